@@ -1,0 +1,19 @@
+# Everything found here is a Debian package from scripts/packages.txt.
+find_package(Threads REQUIRED)
+find_package(PkgConfig REQUIRED)
+find_package(Qt6 REQUIRED COMPONENTS Widgets PrintSupport Multimedia)
+find_package(GTest CONFIG REQUIRED)
+find_package(benchmark REQUIRED)
+find_program(RSVG_CONVERT rsvg-convert REQUIRED)
+
+pkg_check_modules(zlib REQUIRED IMPORTED_TARGET zlib)
+pkg_check_modules(expat REQUIRED IMPORTED_TARGET expat)
+pkg_check_modules(jpeg REQUIRED IMPORTED_TARGET libjpeg libturbojpeg)
+pkg_check_modules(png REQUIRED IMPORTED_TARGET libpng)
+pkg_check_modules(tiff REQUIRED IMPORTED_TARGET libtiff-4)
+pkg_check_modules(lcms REQUIRED IMPORTED_TARGET lcms2)
+pkg_check_modules(ffmpeg REQUIRED IMPORTED_TARGET libavformat libavcodec libavutil libswscale libswresample)
+pkg_check_modules(exempi REQUIRED IMPORTED_TARGET exempi-2.0)
+pkg_check_modules(sodium REQUIRED IMPORTED_TARGET libsodium)
+pkg_check_modules(pam REQUIRED IMPORTED_TARGET pam)
+pkg_check_modules(sqlite REQUIRED IMPORTED_TARGET sqlite3)  # the judge in tests and the peer in benchmarks
