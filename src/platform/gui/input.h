@@ -1,0 +1,26 @@
+// The state of mouse and keyboard, and short modal loops that follow them. Main thread only.
+#pragma once
+
+#include <chrono>
+#include <functional>
+
+#include "platform/gui/message.h"
+
+namespace gui {
+
+/// The KeyState bits as of the latest input event; 0 while no user interface runs.
+uint16_t currentKeyState();
+Point mouseScreenPosition();
+/// The clock of Message::time.
+uint32_t messageTime();
+
+struct TrackingOptions {
+  bool takeKeys = false;              ///< Key presses go to the callback, not to their widget.
+  std::chrono::milliseconds tick{0};  ///< When not 0, the callback gets a kTimer this often.
+};
+
+/// Hands every mouse message of the program to `onMessage`, placed relative to `widget`, until it
+/// answers false or the widget goes. Other events are handled as usual meanwhile.
+void trackInput(Widget& widget, const TrackingOptions& options, const std::function<bool(const Message&)>& onMessage);
+
+}  // namespace gui
