@@ -1,0 +1,27 @@
+// Numbers as text. No state.
+#pragma once
+
+#include <cstdint>
+#include <string>
+#include <string_view>
+
+class CXString;
+
+/// ',' or '.', as the user's locale has it.
+char oiuGetDecimalPtChar();
+
+/// The stored form of 64-bit fields: a negative value is "-" and the digits of its bit pattern.
+void uiuInt64ToString(int64_t value, CXString* text);
+/// Reads that form: all digits count, everything else (the sign too) is skipped.
+int64_t uiuStringToInt64(const CXString& text);
+
+namespace text {
+
+/// Rounded to `decimals` places, without trailing zeros. Stored texts pass '.' as separator.
+std::string formatDecimal(double value, int decimals, char separator = oiuGetDecimalPtChar());
+/// A sign, digits, and a fraction after the first '.' or ','; other characters are skipped.
+double parseDecimal(std::string_view text);
+/// A sign and the digits up to the first other character.
+int32_t parseInteger(std::string_view text);
+
+}  // namespace text

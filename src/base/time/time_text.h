@@ -1,0 +1,44 @@
+// Time values, dates and times of day as text: in the user's locale and in the portable forms
+// that files hold. All texts are local time. Parsers set their result only on success.
+// Safe to call from any thread.
+#pragma once
+
+#include <cstdint>
+
+#include "base/text/cxstring.h"
+
+enum class DateOrder { kMonthDayYear, kDayMonthYear, kYearMonthDay };
+
+/// How the user writes dates and times.
+struct DateConventions {
+  DateOrder order = DateOrder::kMonthDayYear;
+  char dateSeparator = '/';
+  char timeSeparator = ':';
+  bool twelveHourClock = false;
+
+  /// The conventions behind a locale's strftime formats, such as "%d.%m.%Y" and "%T".
+  static DateConventions fromFormats(std::string_view dateFormat, std::string_view timeFormat);
+  /// Those of the user's locale, read once.
+  static const DateConventions& user();
+};
+
+CXString oiuTimeToDateStr(uint32_t time, const DateConventions& style = DateConventions::user());
+CXString oiuTimeToTimeStr(uint32_t time, const DateConventions& style = DateConventions::user());
+/// The date, a blank and the time.
+CXString oiuTimeToStr(uint32_t time, const DateConventions& style = DateConventions::user());
+/// A date with an optional time; ISO dates and English month names are understood too.
+bool oiuStrToTime(const CXString& text, uint32_t* time, const DateConventions& style = DateConventions::user());
+
+/// "2006-12-07 14:30:00".
+CXString oiuTimeToUniversalTimeStr(uint32_t time);
+bool oiuUniversalTimeStrToTime(const CXString& text, uint32_t* time);
+/// Midnight of y-m-d, m/d/y, m.d.y or mmddyy.
+bool oiuDateStrToTime(const CXString& text, uint32_t* time);
+/// h:m:s, h.m.s or hhmmss on 1 January 1970.
+bool oiuTimeStrToTime(const CXString& text, uint32_t* time);
+
+// Date-only and time-only values (see date_only.h) for the user.
+bool oiuStrToDateOnly(const CXString& text, uint32_t* date, const DateConventions& style = DateConventions::user());
+bool oiuDateOnlyToStr(uint32_t date, CXString* text, const DateConventions& style = DateConventions::user());
+bool oiuStrToTimeOnly(const CXString& text, uint32_t* time);
+bool oiuTimeOnlyToStr(uint32_t time, CXString* text);

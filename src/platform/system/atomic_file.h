@@ -1,0 +1,50 @@
+// The one way to replace a file: write a temporary file beside it, sync, rename. Until `commit`
+// succeeds the old file is untouched, whatever fails and whenever the process dies.
+//
+// An existing file keeps its permissions and user attributes, and a symbolic link keeps pointing
+// at it. A write-protected file, or one that somebody holds locked, is not replaced. Failures
+// leave their reason in `errno`. An AtomicFile belongs to one thread.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+#include "platform/system/file.h"
+
+namespace platform {
+
+/// Who may read a file that did not exist before.
+enum class FilePrivacy { kByUmask, kOwnerOnly };
+
+class AtomicFile {
+ public:
+  explicit AtomicFile(const std::string& path, FilePrivacy privacy = FilePrivacy::kByUmask);
+  AtomicFile(const AtomicFile&) = delete;
+  AtomicFile& operator=(const AtomicFile&) = delete;
+  /// Discards what was not committed.
+  ~AtomicFile();
+
+  /// False once opening or a `write` has failed; `commit` then fails too.
+  explicit operator bool() const { return error_ == 0; }
+  bool write(const void* bytes, size_t count);
+  bool write(std::string_view bytes) { return write(bytes.data(), bytes.size()); }
+  /// For writers that seek or need a descriptor. They check their own results.
+  File& file() { return file_; }
+
+  bool commit();
+  /// As `commit`, but fails with EEXIST when the path is taken.
+  bool commitAsNew();
+
+ private:
+  bool finish(bool mayReplace);
+  bool fail();
+
+  std::string path_;
+  std::string temporaryPath_;
+  File file_;
+  int error_ = 0;
+};
+
+bool replaceFile(const std::string& path, std::string_view content, FilePrivacy privacy = FilePrivacy::kByUmask);
+
+}  // namespace platform
