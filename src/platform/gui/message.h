@@ -14,6 +14,7 @@ class QObject;
 
 namespace gui {
 
+class Menu;
 class Port;
 class Widget;
 
@@ -53,6 +54,20 @@ enum class MessageCode {
   kSize,  ///< `area`.
   kClose,
   kDropFiles,  ///< `files`.
+  kWakeUp,     ///< Stands for posted work in a step of the event loop; never sent to a widget.
+
+  // These go to the content of a WindowShell.
+  kActivateApp,    ///< `value`: 1 when the program comes to the front, 0 when it leaves.
+  kEnterSizeMove,  ///< The user starts to resize the window.
+  kSizing,         ///< `area`: the content that the user proposes.
+  kExitSizeMove,
+  kStateChange,  ///< `value`: the new WindowState.
+  kColorsChanged,
+  kQueryEndSession,  ///< An answer of 0 keeps the user logged on.
+  kEnterMenuLoop,
+  kInitMenu,   ///< The menu bar is about to be used, by a click or by an accelerator.
+  kMenuPopup,  ///< `menu` is about to open and may still be changed.
+  kExitMenuLoop,
 };
 
 enum class ScrollCode {
@@ -131,6 +146,7 @@ struct Message {
   Notification notification = Notification::kNone;
   Rect area{};
   Port* port = nullptr;
+  Menu* menu = nullptr;
   std::span<const std::string> files{};
 
   /// The Qt event in hand, for Widget::passOn. Valid only while the message is being handled.

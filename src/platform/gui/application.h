@@ -1,0 +1,20 @@
+// Starts Qt when the first window or font is needed. Without a display Qt runs on its offscreen platform.
+#pragma once
+
+namespace gui {
+
+/// Makes sure that Qt is running. Any thread, but a process that shows windows must call it on its main thread first.
+void ensureApplication();
+
+bool isApplicationStarted();
+
+/// Whether windows would reach a screen. Does not start Qt.
+bool hasDisplay();
+
+/// Whether a box or a dialog can expect an answer: there is a display, or the program has windows of its own.
+bool isInteractive();
+
+/// Sounds the desktop's bell; silent while Qt has not been started.
+void beep();
+
+}  // namespace gui
