@@ -1,0 +1,21 @@
+// Passwords as digests, and scrambled inside packs. Safe on any thread.
+#pragma once
+
+#include <cstdint>
+
+#include "platform/com/four_cc.h"
+
+class CXString;
+struct IPack;
+
+/// What every caller of `uscHashString` passes. It is no secret and does not enter the digest.
+inline constexpr uint32_t kHashGuard = "Hash"_fcc;
+
+/// The MD5 text of the text's UTF-8 form.
+bool uscHashString(const CXString& text, uint32_t guard, CXString* digest);
+
+/// The scrambling key is a setting, 0 unless changed; both ends must have the same.
+bool uscPutEncryptedPassword(IPack* pack, FourCC key, const CXString& password);
+
+/// A pack without the item gives true and leaves the password alone.
+bool uscGetDecryptedPassword(IPack* pack, FourCC key, CXString* password);
