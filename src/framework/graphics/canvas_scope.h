@@ -1,0 +1,34 @@
+// Scopes in which a pane's canvas is ready to draw, inside or outside a paint message. They nest,
+// and the pane must outlive them. Main thread only.
+#pragma once
+
+#include "framework/graphics/canvas.h"
+
+/// Opens a drawing pass. A canvas without a port borrows the window's, in its initial state.
+class ZT_ST_DCCanvas {
+ public:
+  explicit ZT_ST_DCCanvas(ZT_Pane* pane);
+  /// Does nothing when either is null.
+  ZT_ST_DCCanvas(ZT_Canvas* canvas, gui::Widget* window);
+  ~ZT_ST_DCCanvas();
+  ZT_ST_DCCanvas(const ZT_ST_DCCanvas&) = delete;
+  ZT_ST_DCCanvas& operator=(const ZT_ST_DCCanvas&) = delete;
+
+  gui::Port* GetPlatformPort() const { return ZT_Canvas::PortOf(canvas_); }
+  ZT_Canvas* GetCanvas() const { return canvas_; }
+  gui::Widget* GetWindow() const { return window_; }
+
+ protected:
+  ZT_ST_DCCanvas(ZT_Canvas* canvas, gui::Widget* window, ZT_Pane* pane);
+
+ private:
+  ZT_Canvas* canvas_;
+  gui::Widget* window_;
+  std::optional<gui::PortStateGuard> borrowedPort_;
+};
+
+/// The same for a pane that may have no window yet.
+class ZT_CanvasPrep : public ZT_ST_DCCanvas {
+ public:
+  explicit ZT_CanvasPrep(ZT_Pane* pane);
+};
