@@ -13,7 +13,7 @@ using Arguments = std::vector<std::string>;
 /// The program's path, when it is there and may be run.
 std::optional<std::string> findProgram(const std::string& name);
 
-/// Starts the program without waiting. It may outlive this process, and leaves no zombie.
+/// Starts the program without waiting. It may outlive this process.
 bool startProgram(const Arguments& arguments);
 
 /// Runs the program to its end. Answers its exit status (128 + signal when it was killed), or

@@ -1,0 +1,80 @@
+#include "platform/system/accounts.h"
+
+#include <arpa/inet.h>
+#include <ifaddrs.h>
+#include <pwd.h>
+#include <security/pam_appl.h>
+#include <unistd.h>
+
+#include <climits>
+#include <cstdlib>
+#include <cstring>
+#include <memory>
+
+namespace platform {
+namespace {
+
+struct Credentials {
+  const std::string& name;
+  const std::string& password;
+};
+
+/// PAM frees the answers.
+int answerPrompts(int count, const pam_message** prompts, pam_response** answers, void* context) {
+  const auto& credentials = *static_cast<const Credentials*>(context);
+  *answers = static_cast<pam_response*>(std::calloc(static_cast<size_t>(count), sizeof(pam_response)));
+  if (!*answers) return PAM_BUF_ERR;
+  for (int i = 0; i < count; ++i) {
+    if (prompts[i]->msg_style == PAM_PROMPT_ECHO_OFF) (*answers)[i].resp = ::strdup(credentials.password.c_str());
+    if (prompts[i]->msg_style == PAM_PROMPT_ECHO_ON) (*answers)[i].resp = ::strdup(credentials.name.c_str());
+  }
+  return PAM_SUCCESS;
+}
+
+bool holdsZero(const std::string& text) { return text.find('\0') != std::string::npos; }
+
+}  // namespace
+
+std::optional<Account> currentAccount() {
+  constexpr size_t kEntryBytes = 16384;
+  std::vector<char> buffer(kEntryBytes);
+  passwd entry{};
+  passwd* found = nullptr;
+  if (::getpwuid_r(::geteuid(), &entry, buffer.data(), buffer.size(), &found) != 0 || !found) return std::nullopt;
+  return Account{entry.pw_name, entry.pw_dir};
+}
+
+bool verifyAccount(const std::string& name, const std::string& password, const char* rulesFolder) {
+  if (name.empty() || holdsZero(name) || holdsZero(password)) return false;
+  Credentials credentials{name, password};
+  const pam_conv conversation{answerPrompts, &credentials};
+  pam_handle_t* session = nullptr;
+  int result = ::pam_start_confdir("folionix", name.c_str(), &conversation, rulesFolder, &session);
+  if (result != PAM_SUCCESS) return false;
+  constexpr int kFlags = PAM_SILENT | PAM_DISALLOW_NULL_AUTHTOK;
+  result = ::pam_authenticate(session, kFlags);
+  if (result == PAM_SUCCESS) result = ::pam_acct_mgmt(session, kFlags);
+  ::pam_end(session, result);
+  return result == PAM_SUCCESS;
+}
+
+std::string hostName() {
+  char name[HOST_NAME_MAX + 1] = {};
+  return ::gethostname(name, HOST_NAME_MAX) == 0 ? name : "";
+}
+
+std::vector<std::string> localAddresses() {
+  ifaddrs* first = nullptr;
+  if (::getifaddrs(&first) != 0) return {};
+  const std::unique_ptr<ifaddrs, void (*)(ifaddrs*)> owner(first, ::freeifaddrs);
+  std::vector<std::string> addresses;
+  for (const ifaddrs* entry = first; entry; entry = entry->ifa_next) {
+    if (!entry->ifa_addr || entry->ifa_addr->sa_family != AF_INET) continue;
+    const in_addr& address = reinterpret_cast<const sockaddr_in*>(entry->ifa_addr)->sin_addr;
+    char text[INET_ADDRSTRLEN];
+    if (::inet_ntop(AF_INET, &address, text, sizeof text)) addresses.emplace_back(text);
+  }
+  return addresses;
+}
+
+}  // namespace platform

@@ -1,0 +1,93 @@
+#include "platform/system/atomic_file.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <tuple>
+
+#include "platform/system/errno_keeper.h"
+#include "platform/system/file_attributes.h"
+#include "platform/system/file_system.h"
+#include "platform/system/path_at.h"
+#include "platform/system/rename.h"
+#include "platform/system/unique_name.h"
+
+namespace platform {
+namespace {
+
+constexpr uint32_t kOwnerOnly = 0600;
+constexpr uint32_t kEverybody = 0666;
+
+/// Renaming asks only for rights on the folder, so the file's own are checked here.
+bool mayOverwrite(const std::string& path, const FileStatus& status) {
+  if (status.kind != FileKind::kRegular) return failWith(status.kind == FileKind::kFolder ? EISDIR : EINVAL);
+  const PathAt at(path);
+  return ::faccessat(at.folder(), at.name(), W_OK, AT_EACCESS) == 0;
+}
+
+void inheritMetadata(const std::string& path, File& successor) {
+  const File old = File::open(path, FileAccess::kRead);
+  struct stat status {};
+  if (!old || ::fstat(old.descriptor(), &status) != 0) return;
+  copyUserAttributes(old, successor);
+  // Only root may give a file away, but a member of its group may keep the group.
+  if (::fchown(successor.descriptor(), status.st_uid, status.st_gid) != 0) {
+    std::ignore = ::fchown(successor.descriptor(), static_cast<uid_t>(-1), status.st_gid);
+  }
+  ::fchmod(successor.descriptor(), status.st_mode & ACCESSPERMS);
+}
+
+}  // namespace
+
+AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy) : path_(realPath(path).value_or(path)) {
+  const auto old = fileStatus(path_);
+  if (old && !mayOverwrite(path_, *old)) {
+    fail();
+    return;
+  }
+  const uint32_t permissions = old || privacy == FilePrivacy::kOwnerOnly ? kOwnerOnly : kEverybody;
+  file_ = createUniqueFile(parentPath(path_), ".folionix-", ".tmp", permissions, &temporaryPath_);
+  if (!file_) {
+    fail();
+  } else if (old) {
+    inheritMetadata(path_, file_);
+  }
+}
+
+AtomicFile::~AtomicFile() {
+  const ErrnoKeeper keeper;
+  file_ = {};
+  if (!temporaryPath_.empty()) removeFile(temporaryPath_);
+}
+
+bool AtomicFile::write(const void* bytes, size_t count) {
+  if (error_ != 0) return failWith(error_);
+  return file_.write(bytes, count) || fail();
+}
+
+bool AtomicFile::commit() { return finish(true); }
+
+bool AtomicFile::commitAsNew() { return finish(false); }
+
+bool AtomicFile::finish(bool mayReplace) {
+  if (error_ != 0) return failWith(error_);
+  if (!file_.sync() || !file_.close()) return fail();
+  if (!renamePath(temporaryPath_, path_, mayReplace ? Existing::kReplace : Existing::kKeep)) return fail();
+  temporaryPath_.clear();
+  // The new file is in place by now, and some file systems cannot sync a folder.
+  syncFolder(parentPath(path_));
+  return true;
+}
+
+bool AtomicFile::fail() {
+  error_ = errno != 0 ? errno : EIO;
+  return false;
+}
+
+bool replaceFile(const std::string& path, std::string_view content, FilePrivacy privacy) {
+  AtomicFile file(path, privacy);
+  return file.write(content) && file.commit();
+}
+
+}  // namespace platform
