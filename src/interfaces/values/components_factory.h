@@ -7,6 +7,7 @@
 #include "platform/com/unknown.h"
 
 class CXString;
+class osFileSpec;
 struct IDataStream;
 struct IFileRef;
 struct IIDList;
@@ -15,7 +16,6 @@ struct IPixmap;
 struct IQuery;
 struct IRecord;
 struct IUnsortedIDList;
-struct osFileSpec;
 
 inline constexpr CLSID CLSID_ComponentsFactory = "CD9AF710-634E-11D2-A72F-0000C000CDD3"_guid;
 

@@ -6,7 +6,7 @@
 
 #include <cstdint>
 
-#include "base/memory/handle.h"
+#include "base/pack/upk.h"
 #include "platform/com/unknown.h"
 
 class CXString;
@@ -93,7 +93,6 @@ struct IPack : IPackOperations {
   virtual HRESULT listInsertPack(int32_t index, IPack* pack) = 0;
   virtual HRESULT listAppendPack(IPack* pack) = 0;
   virtual HRESULT listAppendIsoStringList(const uisString255* const* texts, int32_t count) = 0;
-  /// Walks the list from its start: `listPacks` reads a whole list in one pass.
   virtual HRESULT listGetPack(int32_t index, IPack** pack) = 0;
 
   /// Stores every item of another record here, replacing those with the same key.
@@ -127,13 +126,8 @@ struct IPack4 : IUnknown {
 struct IPack5 : IUnknown {
   static constexpr IID kIID = "C0ADD807-7336-4EEC-B90A-B39190329BD8"_guid;
 
-  /// A nested list or record arrives whole, its type code first. Clearing `*goOn` ends the walk; answering false fails
-  /// it.
-  using RecordVisitor = bool (*)(FourCC key, FourCC type, int32_t length, const void* data, void* context, bool* goOn);
-  using ListVisitor = bool (*)(int32_t index, FourCC type, int32_t length, const void* data, void* context, bool* goOn);
-
-  virtual HRESULT recEnumerate(RecordVisitor visitor, void* context) = 0;
-  virtual HRESULT listEnumerate(ListVisitor visitor, void* context) = 0;
+  virtual HRESULT recEnumerate(PackRecordCallback visitor, void* context) = 0;
+  virtual HRESULT listEnumerate(PackListCallback visitor, void* context) = 0;
   /// The caller owns the copy.
   virtual HRESULT copyDataHandle(Handle* copy) = 0;
 };

@@ -1,0 +1,53 @@
+#include "components/query/complex_query.h"
+
+#include "base/values/pack_access.h"
+#include "components/pack/pack.h"
+#include "components/query/query_loading.h"
+
+HRESULT CComplexQuery::getItemCount(int32_t* count) {
+  *count = static_cast<int32_t>(items_.size());
+  return S_OK;
+}
+
+HRESULT CComplexQuery::getItem(int32_t index, IQuery** item) {
+  if (index < 0 || index >= std::ssize(items_)) return fail(Error::kIndexOutOfRange);
+  return items_[index].handOut(item);
+}
+
+HRESULT CComplexQuery::appendItem(IQuery* item) {
+  if (!item || item == this) return fail(Error::kBadArgument);
+  items_.emplace_back(item);
+  return S_OK;
+}
+
+HRESULT CComplexQuery::saveToPack(IPack** pack) {
+  *pack = nullptr;
+  const CInterfacePtr<IPack> list = makeObject<CPack>();
+  if (FAILED(list->initList())) return E_FAIL;
+  for (const auto& item : items_) {
+    const auto saved = packs::save(item);
+    if (!saved || FAILED(list->listAppendPack(saved))) return E_FAIL;
+  }
+  return list.handOut(pack);
+}
+
+HRESULT CComplexQuery::loadFromPack(IPack* pack) {
+  items_.clear();
+  if (!checkQueryNesting(pack)) return E_FAIL;
+  if (packs::kind(pack) != pack_type::kList) return toResult(appendLoaded(pack));
+
+  int32_t count = 0;
+  if (FAILED(pack->countItems(&count))) return E_FAIL;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IPack> element;
+    if (FAILED(pack->listGetPack(index, element.out())) || !appendLoaded(element)) return E_FAIL;
+  }
+  return S_OK;
+}
+
+bool CComplexQuery::appendLoaded(IPack* pack) {
+  auto item = loadQuery(pack);
+  if (!item) return false;
+  items_.push_back(std::move(item));
+  return true;
+}
