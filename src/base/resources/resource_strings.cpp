@@ -1,0 +1,107 @@
+#include "base/resources/resource_strings.h"
+
+#include <algorithm>
+#include <set>
+
+#include "base/file/path.h"
+#include "base/resources/resource_files.h"
+#include "base/resources/resource_xml.h"
+#include "base/resources/string_list_file.h"
+#include "base/text/iso_string.h"
+#include "base/text/number_text.h"
+#include "base/xml/xml_nodes.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+using resources::StringEntries;
+using FileNames = std::set<CXString>;
+
+/// Each of them has its own fallback, so a translation may cover only some topics.
+FileNames xmlFilesOf(const tRsrcFileRec& list, uint8_t language) {
+  FileNames names;
+  for (const ResourceFolder folder : {ResourceFolder::kOfLanguage, ResourceFolder::kEnglish, ResourceFolder::kCommon}) {
+    const auto listing = platform::listFolder(nativePath(getResourceFileSpec({}, list.module, language, folder)));
+    for (const CXString name : listing.value_or(std::vector<std::string>())) {
+      // The lists of a dialog or a menu are named "<name>.Strings", and are no topics of a list "<name>".
+      const bool isOwnList = name != list.listName + u".xml" && name.endsWith(u".Strings.xml");
+      if (name.startsWith(list.listName + u'.') && name.endsWith(u".xml") && !isOwnList) names.insert(name);
+    }
+  }
+  return names;
+}
+
+CXString cachePathOf(const tRsrcFileRec& list, uint8_t language) {
+  return getResourceFileSpec(list.listName + u".res", list.module, availableResourceLanguage(list.module, language));
+}
+
+std::optional<StringEntries> LoadStringList(const tRsrcFileRec& list, uint8_t language, const FileNames& sources) {
+  const CXString cache = cachePathOf(list, language);
+  for (const CXString& name : sources) {
+    const auto source = findResourceFile(name, list.module, language);
+    if (!source || !isNewerFile(cache, source->path)) return std::nullopt;
+  }
+  const auto bytes = platform::readFile(nativePath(cache));
+  return bytes ? resources::decodeStringList(bytesOf(*bytes)) : std::nullopt;
+}
+
+/// An installation is often read-only, and the list works without its cache.
+void SaveStringList(const tRsrcFileRec& list, uint8_t language, const StringEntries& entries) {
+  const std::vector<uint8_t> bytes = resources::encodeStringList(entries);
+  platform::AtomicFile file(nativePath(cachePathOf(list, language)));
+  if (file.write(bytes.data(), bytes.size())) file.commit();
+}
+
+bool appendEntries(const CXString& name, const osFileSpec& module, uint8_t language, StringEntries& entries) {
+  CInterfacePtr<IDOMDocument> document;
+  if (!convertFileToDOMDocument(name, module, language, u"strings", document.out())) return false;
+  CXString tag;
+  for (IDOMElement* element = nullptr; (element = getNextDOMElement(document, nullptr, element, &tag));) {
+    CXString id;
+    if (tag != u"string" || FAILED(element->getAttribute(u"id", &id))) continue;
+    CXString value;
+    getNodeValue_withAllSiblings(xml::firstChild(element), &value, false);
+    entries.push_back({text::parseInteger(id.trimmed().toUtf8()), std::move(value)});
+  }
+  return true;
+}
+
+StringEntries loadEntries(const tRsrcFileRec& list, uint8_t language) {
+  const FileNames sources = xmlFilesOf(list, language);
+  if (sources.empty()) return {};
+  if (auto cached = LoadStringList(list, language, sources)) return std::move(*cached);
+
+  StringEntries entries;
+  bool complete = true;
+  for (const CXString& name : sources) complete &= appendEntries(name, list.module, language, entries);
+  std::ranges::stable_sort(entries, {}, &CResourceStrings::Entry::id);
+  if (complete) SaveStringList(list, language, entries);
+  return entries;
+}
+
+}  // namespace
+
+CResourceStrings::CResourceStrings(const tRsrcFileRec* list, uint8_t language) {
+  if (list) entries_ = loadEntries(*list, language);
+}
+
+bool CResourceStrings::loadRawString(int32_t id, CXString* text) const {
+  const auto entry = std::ranges::lower_bound(entries_, id, {}, &Entry::id);
+  const bool found = entry != entries_.end() && entry->id == id;
+  *text = found ? entry->text : u"*** " + CXString(id) + u" ***";
+  return found;
+}
+
+bool CResourceStrings::loadString(int32_t id, CXString* text) const {
+  const bool found = loadRawString(id, text);
+  text->AdaptToProduct();
+  return found;
+}
+
+bool CResourceStrings::loadString(int32_t id, uisString255* text, size_t textBytes) const {
+  CXString whole;
+  const bool found = loadRawString(id, &whole);
+  uisAssign(whole.view(), text, textBytes);
+  return found;
+}

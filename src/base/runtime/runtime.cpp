@@ -1,0 +1,47 @@
+#include "base/runtime/runtime.h"
+
+#include <clocale>
+
+#include "base/com/orvid_com.h"
+#include "base/language/language.h"
+#include "base/notify/updates.h"
+#include "base/resources/resource_strings.h"
+#include "base/settings/server_parameters.h"
+#include "base/thread/main_thread.h"
+#include "base/time/time_value.h"
+
+namespace {
+
+bool libraryStarted = false;
+
+}  // namespace
+
+bool libInit() {
+  if (libraryStarted) return true;
+  std::setlocale(LC_NUMERIC, "");
+  cthInit();
+  uiuInitLanguages();
+  libraryStarted = oiuInit() && umsInit() && rsrcInitStringListCache();
+  return libraryStarted;
+}
+
+void libExit() {
+  if (!std::exchange(libraryStarted, false)) return;
+  cthExit();  // first, because the actions that are still queued may use the rest as they go
+  rsrcDisposeStringListCache();
+  oiuExit();
+  umsExit();
+  oprExit();
+}
+
+const char* libGetModuleName() { return GetModuleName(); }
+
+Runtime::Runtime() {
+  const bool libraryReady = libInit();
+  started_ = comInit() && libraryReady && comregRegisterModules();
+}
+
+Runtime::~Runtime() {
+  libExit();
+  comExit();
+}
