@@ -29,6 +29,7 @@ class CBitMatrix {
  private:
   bool holds(uint32_t x, uint32_t y) const { return x < width_ && y < height_; }
   size_t bitNumber(uint32_t x, uint32_t y) const { return size_t{y} * width_ + x; }
+  void moveRows(uint32_t rows, uint32_t newWidth);
 
   OwnedHandle bits_;
   uint32_t width_ = 0;

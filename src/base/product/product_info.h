@@ -16,6 +16,8 @@ struct ProductInfo {
   bool isServerApplication = false;  ///< A server that is run as an application.
   bool freeThreaded = false;
 
+  bool operator==(const ProductInfo&) const = default;
+
   std::string_view name() const { return keyName.data(); }
   void setName(std::string_view name) {
     keyName.fill('\0');

@@ -14,7 +14,9 @@ inline constexpr uint32_t kHashGuard = "Hash"_fcc;
 /// The MD5 text of the text's UTF-8 form.
 bool uscHashString(const CXString& text, uint32_t guard, CXString* digest);
 
-/// The scrambling key is a setting, 0 unless changed; both ends must have the same.
+/// The preference that holds the scrambling key: 0 unless set. Writer and reader must have the same.
+inline constexpr char kPasswordKeyPreference[] = "PasswordScramblingKey";
+
 bool uscPutEncryptedPassword(IPack* pack, FourCC key, const CXString& password);
 
 /// A pack without the item gives true and leaves the password alone.

@@ -1,0 +1,51 @@
+#include "base/thread/locks.h"
+
+#include <algorithm>
+
+bool CZthReadWriteLock::mayRead(std::thread::id thread) const {
+  if (writeDepth_ > 0) return writer_ == thread;
+  return waitingWriters_ == 0 || std::ranges::find(readers_, thread) != readers_.end();
+}
+
+bool CZthReadWriteLock::mayWrite(std::thread::id thread) const {
+  if (writeDepth_ > 0) return writer_ == thread;
+  return std::ranges::all_of(readers_, [&](std::thread::id reader) { return reader == thread; });
+}
+
+void CZthReadWriteLock::readlock() {
+  const std::thread::id self = std::this_thread::get_id();
+  std::unique_lock guard(mutex_);
+  changed_.wait(guard, [&] { return mayRead(self); });
+  readers_.push_back(self);
+}
+
+bool CZthReadWriteLock::tryReadlock() {
+  const std::thread::id self = std::this_thread::get_id();
+  const std::scoped_lock guard(mutex_);
+  if (!mayRead(self)) return false;
+  readers_.push_back(self);
+  return true;
+}
+
+void CZthReadWriteLock::readunlock() {
+  const std::scoped_lock guard(mutex_);
+  const auto own = std::ranges::find(readers_, std::this_thread::get_id());
+  if (own == readers_.end()) return;
+  readers_.erase(own);
+  if (waitingWriters_ > 0) changed_.notify_all();
+}
+
+void CZthReadWriteLock::writelock() {
+  const std::thread::id self = std::this_thread::get_id();
+  std::unique_lock guard(mutex_);
+  ++waitingWriters_;
+  changed_.wait(guard, [&] { return mayWrite(self); });
+  --waitingWriters_;
+  writer_ = self;
+  ++writeDepth_;
+}
+
+void CZthReadWriteLock::writeunlock() {
+  const std::scoped_lock guard(mutex_);
+  if (writeDepth_ > 0 && --writeDepth_ == 0) changed_.notify_all();
+}
