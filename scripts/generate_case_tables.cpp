@@ -10,6 +10,7 @@
 #include <cstdio>
 #include <map>
 #include <regex>
+#include <set>
 #include <string>
 
 namespace {
@@ -22,7 +23,8 @@ struct Range {
 constexpr Range kRanges[] = {{0x0041, 0x005A}, {0x0061, 0x007A}, {0x00C0, 0x02AF}, {0x0386, 0x058F}, {0x1E00, 0x1FFF},
                              {0x2170, 0x217F}, {0x24D0, 0x24E9}, {0xFB00, 0xFB17}, {0xFF21, 0xFF3A}, {0xFF41, 0xFF5A}};
 
-const std::map<UChar32, UChar32> kUpperExceptions = {{0x0131, 0x0131}, {0x0258, 0x018E}};
+const std::set<UChar32> kWithoutUpper = {0x0131, 0x01DD, 0x0256, 0x0275, 0x0280, 0x03D6, 0x1E9B, 0x1FBE};
+const std::map<UChar32, UChar32> kUpperExceptions = {{0x0258, 0x018E}};
 const std::map<UChar32, UChar32> kStripExceptions = {{0x00C5, 0x00C5}, {0x00E5, 0x00C5}, {0x00D8, 0x00D8},
                                                      {0x00F8, 0x00D8}, {0x0131, 'I'},    {0x0149, '\''}};
 
@@ -33,6 +35,7 @@ bool isOld(UChar32 c) {
 }
 
 UChar32 upper(UChar32 c) {
+  if (kWithoutUpper.contains(c)) return c;
   if (kUpperExceptions.contains(c)) return kUpperExceptions.at(c);
   return isOld(c) && isOld(u_toupper(c)) ? u_toupper(c) : c;
 }
@@ -43,9 +46,9 @@ UChar32 firstOfDecomposition(UChar32 c) {
   return icu::Normalizer2::getNFKDInstance(status)->getDecomposition(c, parts) ? parts.char32At(0) : c;
 }
 
-/// Strokes, bars and hooks have no decomposition; only the character's name tells the plain letter.
+/// Strokes and bars have no decomposition; only the character's name tells the plain letter.
 UChar32 plainLetter(UChar32 c) {
-  static const std::regex kMarked("(.* LETTER [A-Z]+) (WITH .*|BAR)");
+  static const std::regex kMarked("(.* LETTER [A-Z]+) (WITH (STROKE|BAR)|BAR)");
   UErrorCode status = U_ZERO_ERROR;
   char name[128] = {};
   u_charName(c, U_UNICODE_CHAR_NAME, name, sizeof name, &status);

@@ -67,6 +67,7 @@ class CXString {
   uint32_t length() const noexcept { return static_cast<uint32_t>(text_.size()); }
   bool isEmpty() const noexcept { return text_.empty(); }
   std::u16string_view view() const noexcept { return text_; }
+  operator std::u16string_view() const noexcept { return text_; }
   /// The code units, zero-terminated.
   const char16_t* data() const noexcept { return text_.c_str(); }
   char16_t operator[](size_t index) const noexcept { return text_[index]; }
@@ -126,6 +127,10 @@ class CXString {
   int32_t lastIndexOf(char16_t character, uint32_t position = kToEnd) const noexcept;
 
   friend bool operator==(const CXString& a, const CXString& b) noexcept { return a.text_ == b.text_; }
+  template <std::convertible_to<std::u16string_view> Text>
+  requires(!std::is_base_of_v<CXString, Text>) bool operator==(const Text& other) const noexcept {
+    return view() == std::u16string_view(other);
+  }
   friend std::strong_ordering operator<=>(const CXString& a, const CXString& b) noexcept { return a.text_ <=> b.text_; }
 
   // ---- Editing

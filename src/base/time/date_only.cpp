@@ -1,0 +1,61 @@
+#include "base/time/date_only.h"
+
+#include "base/text/cxstring.h"
+#include "base/time/field_scanner.h"
+
+namespace {
+
+constexpr uint32_t kYearBias = 4'000'000;
+constexpr int kYearShift = 9;
+constexpr int kMonthShift = 5;
+constexpr uint32_t kMonthMask = 0xF;
+constexpr uint32_t kDayMask = 0x1F;
+
+constexpr uint32_t kSecond = 1000;
+constexpr uint32_t kMinute = 60 * kSecond;
+constexpr uint32_t kHour = 60 * kMinute;
+
+}  // namespace
+
+bool uiuMakeDateOnly(int32_t year, int32_t month, int32_t day, uint32_t* date) {
+  if (month == 0) day = 0;
+  if (month < 0 || month > 12 || day < 0 || day > 31) return false;
+  *date = (year + kYearBias) << kYearShift | month << kMonthShift | day;
+  return true;
+}
+
+int32_t uiuGetDateOnlyYear(uint32_t date) { return static_cast<int32_t>((date >> kYearShift) - kYearBias); }
+int32_t uiuGetDateOnlyMonth(uint32_t date) { return static_cast<int32_t>(date >> kMonthShift & kMonthMask); }
+int32_t uiuGetDateOnlyDay(uint32_t date) { return static_cast<int32_t>(date & kDayMask); }
+
+bool uiuDateOnlyToUniversalStr(uint32_t date, CXString* text) {
+  text->Format(u"%d-%d-%d", uiuGetDateOnlyYear(date), uiuGetDateOnlyMonth(date), uiuGetDateOnlyDay(date));
+  return true;
+}
+
+bool uiuUniversalStrToDateOnly(const CXString& text, uint32_t* date) {
+  const auto fields = scanFields(text.toUtf8(), "--");
+  return fields.size() == 3 && uiuMakeDateOnly(fields[0], fields[1], fields[2], date);
+}
+
+bool uiuMakeTimeOnly(int32_t hours, int32_t minutes, int32_t seconds, int32_t milliseconds, uint32_t* time) {
+  *time = hours * kHour + minutes * kMinute + seconds * kSecond + milliseconds;
+  return true;
+}
+
+int32_t uiuGetTimeOnlyHour(uint32_t time) { return static_cast<int32_t>(time / kHour); }
+int32_t uiuGetTimeOnlyMinute(uint32_t time) { return static_cast<int32_t>(time % kHour / kMinute); }
+int32_t uiuGetTimeOnlySecond(uint32_t time) { return static_cast<int32_t>(time % kMinute / kSecond); }
+int32_t uiuGetTimeOnlyMillisecond(uint32_t time) { return static_cast<int32_t>(time % kSecond); }
+
+bool uiuTimeOnlyToUniversalStr(uint32_t time, CXString* text) {
+  const int32_t milliseconds = uiuGetTimeOnlyMillisecond(time);
+  text->Format(milliseconds != 0 ? u"%02d:%02d:%02d.%03d" : u"%02d:%02d:%02d", uiuGetTimeOnlyHour(time),
+               uiuGetTimeOnlyMinute(time), uiuGetTimeOnlySecond(time), milliseconds);
+  return true;
+}
+
+bool uiuUniversalStrToTimeOnly(const CXString& text, uint32_t* time) {
+  const auto fields = scanFields(text.toUtf8(), "::.");
+  return fields.size() >= 3 && uiuMakeTimeOnly(fields[0], fields[1], fields[2], fields.size() > 3 ? fields[3] : 0, time);
+}
