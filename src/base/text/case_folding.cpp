@@ -27,7 +27,9 @@ class FoldingMap {
     }
   }
 
-  constexpr char16_t operator()(char16_t unit) const { return static_cast<char16_t>(unit + pages_[pageOf_[unit >> 8]][unit & 0xFF]); }
+  constexpr char16_t operator()(char16_t unit) const {
+    return static_cast<char16_t>(unit + pages_[pageOf_[unit >> 8]][unit & 0xFF]);
+  }
 
  private:
   static constexpr size_t kMaxPages = 13;

@@ -22,8 +22,9 @@ struct Script {
 };
 
 constexpr Script kScripts[] = {
-    {kLanguageJapanese, 932, 128}, {kLanguageKorean, 949, 129}, {kLanguageGreek, 1253, 161}, {kLanguagePolish, 1250, 238},
-    {kLanguageCzech, 1250, 238}, {kLanguageTraditionalChinese, 950, 136}, {kLanguageSimplifiedChinese, 936, 134},
+    {kLanguageJapanese, 932, 128},          {kLanguageKorean, 949, 129}, {kLanguageGreek, 1253, 161},
+    {kLanguagePolish, 1250, 238},           {kLanguageCzech, 1250, 238}, {kLanguageTraditionalChinese, 950, 136},
+    {kLanguageSimplifiedChinese, 936, 134},
 };
 
 std::atomic<uint32_t> libraryCodePage = 0;
@@ -35,8 +36,8 @@ Script scriptOf(uint8_t language) {
 
 std::string iconvName(uint32_t codePage) {
   constexpr std::pair<uint32_t, const char*> kNames[] = {
-      {1200, "UTF-16LE"}, {1201, "UTF-16BE"}, {10000, "MACINTOSH"}, {10001, "CP932"}, {10007, "MAC-CYRILLIC"},
-      {10029, "MAC-CENTRALEUROPE"}, {20127, "ASCII"}, {20866, "KOI8-R"}, {65001, "UTF-8"}};
+      {1200, "UTF-16LE"},           {1201, "UTF-16BE"}, {10000, "MACINTOSH"}, {10001, "CP932"}, {10007, "MAC-CYRILLIC"},
+      {10029, "MAC-CENTRALEUROPE"}, {20127, "ASCII"},   {20866, "KOI8-R"},    {65001, "UTF-8"}};
   constexpr uint32_t kIso8859Base = 28590;
   constexpr uint32_t kIso8859Parts = 16;
   for (const auto& [number, name] : kNames) {

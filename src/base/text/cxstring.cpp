@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <memory>
 #include <mutex>
+#include <utility>
 #include <vector>
 
 #include "base/text/case_folding.h"
@@ -134,13 +135,17 @@ CXString& CXString::append(const char16_t* text, size_t count) {
 
 CXString& CXString::append(const uisString255* text) { return append(uisView(text).data(), uisView(text).size()); }
 
-int CXString::compareTo(const CXString& other, tStringComparisonMode mode) const noexcept { return compareViews(text_, other.text_, mode); }
+int CXString::compareTo(const CXString& other, tStringComparisonMode mode) const noexcept {
+  return compareViews(text_, other.text_, mode);
+}
 
 bool CXString::equals(const CXString& other, tStringComparisonMode mode) const noexcept {
   return length() == other.length() && compareTo(other, mode) == 0;
 }
 
-bool CXString::startsWith(const CXString& other, tStringComparisonMode mode) const noexcept { return startsWith(other, 0, mode); }
+bool CXString::startsWith(const CXString& other, tStringComparisonMode mode) const noexcept {
+  return startsWith(other, 0, mode);
+}
 
 bool CXString::startsWith(const CXString& other, uint32_t position, tStringComparisonMode mode) const noexcept {
   if (isEmpty() || other.isEmpty()) return isEmpty() && other.isEmpty();
@@ -151,9 +156,13 @@ bool CXString::endsWith(const CXString& other, tStringComparisonMode mode) const
   return length() >= other.length() && startsWith(other, length() - other.length(), mode);
 }
 
-int32_t CXString::indexOf(const CXString& other, uint32_t from) const noexcept { return static_cast<int32_t>(text_.find(other.text_, from)); }
+int32_t CXString::indexOf(const CXString& other, uint32_t from) const noexcept {
+  return static_cast<int32_t>(text_.find(other.text_, from));
+}
 
-int32_t CXString::indexOf(char16_t character, uint32_t from) const noexcept { return static_cast<int32_t>(text_.find(character, from)); }
+int32_t CXString::indexOf(char16_t character, uint32_t from) const noexcept {
+  return static_cast<int32_t>(text_.find(character, from));
+}
 
 int32_t CXString::lastIndexOf(const CXString& other, uint32_t position) const noexcept {
   if (position == kToEnd) position = length();
@@ -164,7 +173,9 @@ int32_t CXString::lastIndexOf(char16_t character, uint32_t position) const noexc
   return static_cast<int32_t>(view().substr(0, position).rfind(character));
 }
 
-CXString CXString::substring(uint32_t start, uint32_t count) const { return view().substr(std::min(start, length()), count); }
+CXString CXString::substring(uint32_t start, uint32_t count) const {
+  return view().substr(std::min(start, length()), count);
+}
 
 CXString CXString::trimmed() const {
   constexpr std::u16string_view kBlanks = u" \t\r\n";

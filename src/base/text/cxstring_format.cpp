@@ -74,7 +74,8 @@ std::u16string formatArgument(const Conversion& conversion, const Argument& argu
   } else {
     result = formatNumber(conversion, argument);
   }
-  if (result.size() < conversion.width) result.insert(conversion.has(u'-') ? result.size() : 0, conversion.width - result.size(), u' ');
+  if (result.size() < conversion.width)
+    result.insert(conversion.has(u'-') ? result.size() : 0, conversion.width - result.size(), u' ');
   return result;
 }
 

@@ -70,7 +70,8 @@ std::optional<std::string> text::encode(int32_t encoding, std::u16string_view te
   return encodeUpTo(encoding, text, SIZE_MAX);
 }
 
-bool umfuMapToUnicode(int32_t encoding, const void* source, int32_t sourceLength, char16_t* destination, int32_t capacity, int32_t* count) {
+bool umfuMapToUnicode(int32_t encoding, const void* source, int32_t sourceLength, char16_t* destination,
+                      int32_t capacity, int32_t* count) {
   if (count) *count = 0;
   if (!source || !destination || !count) return false;
   const auto* bytes = static_cast<const char*>(source);
@@ -80,7 +81,8 @@ bool umfuMapToUnicode(int32_t encoding, const void* source, int32_t sourceLength
   return result.has_value();
 }
 
-bool umfuMapFromUnicode(const char16_t* source, int32_t sourceCount, int32_t encoding, void* destination, int32_t capacity, int32_t* count) {
+bool umfuMapFromUnicode(const char16_t* source, int32_t sourceCount, int32_t encoding, void* destination,
+                        int32_t capacity, int32_t* count) {
   if (count) *count = 0;
   if (!source || !destination || !count) return false;
   auto* bytes = static_cast<char*>(destination);

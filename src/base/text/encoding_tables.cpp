@@ -15,9 +15,17 @@ constexpr uint32_t kJapaneseCodePage = 932;
 
 /// The published mapping from which each single-byte table starts.
 constexpr std::pair<int32_t, uint32_t> kCodePages[] = {
-    {kEncodingDos437, 437}, {kEncodingDos850, 850}, {kEncodingDos852, 852}, {kEncodingWindows1250, 1250},
-    {kEncodingWindows1252, 1252}, {kEncodingLatin1, 28591}, {kEncodingLatin2, 28592}, {kEncodingLatin9, 28605},
-    {kEncodingMacRoman, 10000}, {kEncodingMacCyrillic, 10007}, {kEncodingMacCentralEuropean, 10029},
+    {kEncodingDos437, 437},
+    {kEncodingDos850, 850},
+    {kEncodingDos852, 852},
+    {kEncodingWindows1250, 1250},
+    {kEncodingWindows1252, 1252},
+    {kEncodingLatin1, 28591},
+    {kEncodingLatin2, 28592},
+    {kEncodingLatin9, 28605},
+    {kEncodingMacRoman, 10000},
+    {kEncodingMacCyrillic, 10007},
+    {kEncodingMacCentralEuropean, 10029},
 };
 
 /// Where stored data differs from the C library's mappings.
@@ -28,8 +36,8 @@ struct Exception {
 };
 
 constexpr Exception kExceptions[] = {
-    {kEncodingMacRoman, 0xBD, 0x2126}, {kEncodingMacRoman, 0xC6, 0x2206}, {kEncodingMacRoman, 0xDB, 0x00A4},
-    {kEncodingMacRoman, 0xF0, 0xF7FF}, {kEncodingMacCyrillic, 0xA2, 0x00A2}, {kEncodingMacCyrillic, 0xB6, 0x2202},
+    {kEncodingMacRoman, 0xBD, 0x2126},    {kEncodingMacRoman, 0xC6, 0x2206},    {kEncodingMacRoman, 0xDB, 0x00A4},
+    {kEncodingMacRoman, 0xF0, 0xF7FF},    {kEncodingMacCyrillic, 0xA2, 0x00A2}, {kEncodingMacCyrillic, 0xB6, 0x2202},
     {kEncodingMacCyrillic, 0xFF, 0x00A4}, {kEncodingMacJapanese, 0x5C, 0x00A5}, {kEncodingMacJapanese, 0x80, 0x005C},
     {kEncodingMacJapanese, 0xA0, 0x00A0}, {kEncodingMacJapanese, 0xFD, 0x00A9}, {kEncodingMacJapanese, 0xFE, 0x2122},
     {kEncodingMacJapanese, 0xFF, 0x2026},

@@ -59,9 +59,13 @@ bool uisConcatToHdl(Handle handle, std::initializer_list<const uisString255*> so
   return uisAssignToHdl(text, handle);
 }
 
-bool oiuCStrToIsoHdl(const char* text, Handle isoHandle) { return uisAssignToHdl(text::fromUtf8(text ? text : ""), isoHandle); }
+bool oiuCStrToIsoHdl(const char* text, Handle isoHandle) {
+  return uisAssignToHdl(text::fromUtf8(text ? text : ""), isoHandle);
+}
 
-bool oiuHdlToIsoHdl(ConstHandle bytes, Handle isoHandle) { return uisAssignToHdl(text::fromUtf8(charactersOf(bytes)), isoHandle); }
+bool oiuHdlToIsoHdl(ConstHandle bytes, Handle isoHandle) {
+  return uisAssignToHdl(text::fromUtf8(charactersOf(bytes)), isoHandle);
+}
 
 bool oiuIsoHdlToHdl(ConstHandle isoHandle, Handle bytes) {
   const std::string converted = oiuExpandLineBreaks(text::toUtf8(uisHandleView(isoHandle)));
@@ -77,4 +81,6 @@ bool oiuCStrToNewUString(const char* text, char16_t** out) {
   return true;
 }
 
-unsigned char* upsHandle2PStr(ConstHandle bytes, unsigned char* dst, size_t capacity) { return upsAssign(charactersOf(bytes), dst, capacity); }
+unsigned char* upsHandle2PStr(ConstHandle bytes, unsigned char* dst, size_t capacity) {
+  return upsAssign(charactersOf(bytes), dst, capacity);
+}

@@ -13,7 +13,9 @@ namespace {
 constexpr size_t kUsualCapacity = uisCapacity(sizeof(uisString255));
 
 /// By address, since the text need not have the length of the declared array.
-char16_t* unitsOf(uisString255* text) { return reinterpret_cast<char16_t*>(reinterpret_cast<char*>(text) + uisByteSize(0)); }
+char16_t* unitsOf(uisString255* text) {
+  return reinterpret_cast<char16_t*>(reinterpret_cast<char*>(text) + uisByteSize(0));
+}
 
 std::span<char16_t> editable(uisString255* text) { return {unitsOf(text), uisView(text).size()}; }
 
@@ -39,7 +41,9 @@ uisString255* uisAssign(std::u16string_view text, uisString255* dst, size_t dstB
   return dst;
 }
 
-uisString255* uisCopy(const uisString255* src, uisString255* dst, size_t dstBytes) { return uisAssign(uisView(src), dst, dstBytes); }
+uisString255* uisCopy(const uisString255* src, uisString255* dst, size_t dstBytes) {
+  return uisAssign(uisView(src), dst, dstBytes);
+}
 
 uisString255* uisCopyPart(const uisString255* src, int32_t start, int32_t count, uisString255* dst, size_t dstBytes) {
   const std::u16string_view text = uisView(src);
@@ -67,21 +71,29 @@ uisString255* uisConcat(uisString255* dst, size_t dstBytes, std::initializer_lis
   return uisAssign(std::u16string_view(result).substr(0, kUsualCapacity), dst, dstBytes);
 }
 
-int16_t uisCompare(const uisString255* a, const uisString255* b) { return static_cast<int16_t>(text::compare(uisView(a), uisView(b))); }
+int16_t uisCompare(const uisString255* a, const uisString255* b) {
+  return static_cast<int16_t>(text::compare(uisView(a), uisView(b)));
+}
 
 int16_t uisCompareUpper(const uisString255* a, const uisString255* b) {
   return static_cast<int16_t>(text::compareUpper(uisView(a), uisView(b)));
 }
 
-int32_t uisUpper(const uisString255* src, size_t dstBytes, uisString255* dst) { return uisAssign(text::upper(uisView(src)), dst, dstBytes)->length; }
+int32_t uisUpper(const uisString255* src, size_t dstBytes, uisString255* dst) {
+  return uisAssign(text::upper(uisView(src)), dst, dstBytes)->length;
+}
 
-int32_t uisLower(const uisString255* src, size_t dstBytes, uisString255* dst) { return uisAssign(text::lower(uisView(src)), dst, dstBytes)->length; }
+int32_t uisLower(const uisString255* src, size_t dstBytes, uisString255* dst) {
+  return uisAssign(text::lower(uisView(src)), dst, dstBytes)->length;
+}
 
 int32_t uisStripUpper(const uisString255* src, size_t dstBytes, uisString255* dst) {
   return uisAssign(text::stripUpper(uisView(src)), dst, dstBytes)->length;
 }
 
-int32_t uisPos(const uisString255* pattern, const uisString255* text) { return static_cast<int32_t>(uisView(text).find(uisView(pattern))); }
+int32_t uisPos(const uisString255* pattern, const uisString255* text) {
+  return static_cast<int32_t>(uisView(text).find(uisView(pattern)));
+}
 
 int32_t uisPosRev(const uisString255* pattern, int32_t position, const uisString255* text) {
   if (position <= 0) return -1;
@@ -96,7 +108,9 @@ void uisIStrToASCIICStr(const uisString255* src, size_t dstBytes, char* dst) {
   *std::ranges::transform(uisView(src).substr(0, dstBytes - 1), dst, lowByte).out = '\0';
 }
 
-void uisASCII2IStr(const unsigned char* pascalText, size_t dstBytes, uisString255* dst) { uisAssign(widen(upsView(pascalText)), dst, dstBytes); }
+void uisASCII2IStr(const unsigned char* pascalText, size_t dstBytes, uisString255* dst) {
+  uisAssign(widen(upsView(pascalText)), dst, dstBytes);
+}
 
 void uisSwapString(uisString255* text, bool countIsForeign) {
   const auto swapCount = [text] { text->length = static_cast<int32_t>(__builtin_bswap32(text->length)); };
@@ -105,7 +119,9 @@ void uisSwapString(uisString255* text, bool countIsForeign) {
   if (!countIsForeign) swapCount();
 }
 
-void uisSubstituteCharacters(uisString255* text, char16_t from, char16_t to) { std::ranges::replace(editable(text), from, to); }
+void uisSubstituteCharacters(uisString255* text, char16_t from, char16_t to) {
+  std::ranges::replace(editable(text), from, to);
+}
 
 bool uisIsWordBreak(char16_t unit) {
   constexpr std::u16string_view kBreaks = u" !\"%&()*+,-./;=?[]{}";

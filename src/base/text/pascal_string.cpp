@@ -40,7 +40,9 @@ unsigned char* upsAssign(std::string_view text, unsigned char* dst, size_t capac
   return dst;
 }
 
-unsigned char* upsCopy(const unsigned char* src, unsigned char* dst, size_t capacity) { return upsAssign(upsView(src), dst, capacity); }
+unsigned char* upsCopy(const unsigned char* src, unsigned char* dst, size_t capacity) {
+  return upsAssign(upsView(src), dst, capacity);
+}
 
 unsigned char* upsCopyPart(const unsigned char* src, int position, int count, unsigned char* dst, size_t capacity) {
   const std::string_view text = upsView(src);
@@ -53,7 +55,9 @@ unsigned char* upsDelete(unsigned char* text, int position, int count) {
   return upsAssign(result, text);
 }
 
-unsigned char* upsAppend(const unsigned char* src, unsigned char* dst, size_t capacity) { return upsConcat(dst, capacity, {dst, src}); }
+unsigned char* upsAppend(const unsigned char* src, unsigned char* dst, size_t capacity) {
+  return upsConcat(dst, capacity, {dst, src});
+}
 
 unsigned char* upsInsert(const unsigned char* src, unsigned char* dst, int position, size_t capacity) {
   std::string result(upsView(dst));
@@ -77,17 +81,29 @@ unsigned char* upsShortenString(unsigned char* text, int maxLength, const unsign
   return upsAssign(result.erase(markIndex - 1, excess).replace(markIndex, mark.size(), mark), text);
 }
 
-int upsCompare(const unsigned char* a, const unsigned char* b) { return std::clamp(upsView(a).compare(upsView(b)), -1, 1); }
+int upsCompare(const unsigned char* a, const unsigned char* b) {
+  return std::clamp(upsView(a).compare(upsView(b)), -1, 1);
+}
 
-int upsCompareUpper(const unsigned char* a, const unsigned char* b) { return std::clamp(upperCopy(a).compare(upperCopy(b)), -1, 1); }
+int upsCompareUpper(const unsigned char* a, const unsigned char* b) {
+  return std::clamp(upperCopy(a).compare(upperCopy(b)), -1, 1);
+}
 
-int upsPos(const unsigned char* pattern, const unsigned char* text) { return static_cast<int>(upsView(text).find(upsView(pattern)) + 1); }
+int upsPos(const unsigned char* pattern, const unsigned char* text) {
+  return static_cast<int>(upsView(text).find(upsView(pattern)) + 1);
+}
 
-int upsPosUpper(const unsigned char* pattern, const unsigned char* text) { return static_cast<int>(upperCopy(text).find(upperCopy(pattern)) + 1); }
+int upsPosUpper(const unsigned char* pattern, const unsigned char* text) {
+  return static_cast<int>(upperCopy(text).find(upperCopy(pattern)) + 1);
+}
 
-unsigned char* upsNum2PStr(int32_t number, unsigned char* dst, size_t capacity) { return upsAssign(std::to_string(number), dst, capacity); }
+unsigned char* upsNum2PStr(int32_t number, unsigned char* dst, size_t capacity) {
+  return upsAssign(std::to_string(number), dst, capacity);
+}
 
-unsigned char* upsDouble2PStr(double value, int decimals, unsigned char* dst) { return upsAssign(text::formatDecimal(value, decimals), dst); }
+unsigned char* upsDouble2PStr(double value, int decimals, unsigned char* dst) {
+  return upsAssign(text::formatDecimal(value, decimals), dst);
+}
 
 unsigned char* upsFixed2PStr(int32_t fixed, int decimals, unsigned char* dst) {
   constexpr double kFixedOne = 65536;
@@ -106,11 +122,15 @@ uint32_t ups2Type(const unsigned char* text) {
   return code;
 }
 
-const unsigned char* upsType2PStr(uint32_t code) { return inNextBuffer({reinterpret_cast<const char*>(&code), sizeof code}); }
+const unsigned char* upsType2PStr(uint32_t code) {
+  return inNextBuffer({reinterpret_cast<const char*>(&code), sizeof code});
+}
 
 const unsigned char* upsChar2PStr(char character) { return inNextBuffer({&character, 1}); }
 
-unsigned char* upsCStr2PStr(const char* text, size_t capacity, unsigned char* dst) { return upsAssign(text, dst, capacity); }
+unsigned char* upsCStr2PStr(const char* text, size_t capacity, unsigned char* dst) {
+  return upsAssign(text, dst, capacity);
+}
 
 char* upsPStr2CStr(const unsigned char* text, size_t capacity, char* dst) {
   if (capacity > 0) dst[std::string(upsView(text)).copy(dst, capacity - 1)] = '\0';

@@ -22,7 +22,9 @@ HRESULT uStringNew(std::u16string_view text, char16_t** out) {
   return S_OK;
 }
 
-HRESULT uStringNewFromCharString(const char* text, char16_t** out) { return uStringNew(text::fromUtf8(text ? text : ""), out); }
+HRESULT uStringNewFromCharString(const char* text, char16_t** out) {
+  return uStringNew(text::fromUtf8(text ? text : ""), out);
+}
 
 HRESULT uStringNewFromIsoString(const uisString255* text, char16_t** out) { return uStringNew(uisView(text), out); }
 

@@ -57,5 +57,6 @@ bool uiuTimeOnlyToUniversalStr(uint32_t time, CXString* text) {
 
 bool uiuUniversalStrToTimeOnly(const CXString& text, uint32_t* time) {
   const auto fields = scanFields(text.toUtf8(), "::.");
-  return fields.size() >= 3 && uiuMakeTimeOnly(fields[0], fields[1], fields[2], fields.size() > 3 ? fields[3] : 0, time);
+  return fields.size() >= 3 &&
+         uiuMakeTimeOnly(fields[0], fields[1], fields[2], fields.size() > 3 ? fields[3] : 0, time);
 }

@@ -35,7 +35,9 @@ Date dateFrom(std::span<const int32_t> fields, DateOrder order) {
 
 CXString joinDate(const Date& date, const DateConventions& style, const CXString& format) {
   const char separator = style.dateSeparator;
-  const auto join = [&](int32_t a, int32_t b, int32_t c) { return CXString::formatted(format, a, separator, b, separator, c); };
+  const auto join = [&](int32_t a, int32_t b, int32_t c) {
+    return CXString::formatted(format, a, separator, b, separator, c);
+  };
   if (style.order == DateOrder::kMonthDayYear) return join(date.month, date.day, date.year);
   if (style.order == DateOrder::kDayMonthYear) return join(date.day, date.month, date.year);
   return join(date.year, date.month, date.day);
@@ -50,7 +52,12 @@ int32_t completeYear(int32_t year) {
 bool makeTime(const Date& date, Clock clock, uint32_t* time) {
   if (date.year < kFirstYear || date.month < 1) return false;
   const auto field = [&](size_t index) { return index < clock.size() ? clock[index] : 0; };
-  const std::tm local{.tm_sec = field(2), .tm_min = field(1), .tm_hour = field(0), .tm_mday = date.day, .tm_mon = date.month - 1, .tm_year = date.year - kFirstYear};
+  const std::tm local{.tm_sec = field(2),
+                      .tm_min = field(1),
+                      .tm_hour = field(0),
+                      .tm_mday = date.day,
+                      .tm_mon = date.month - 1,
+                      .tm_year = date.year - kFirstYear};
   const uint32_t value = oiuTMToTime(&local);
   if (value != kInvalidTime) *time = value;
   return value != kInvalidTime;
@@ -95,7 +102,8 @@ void applyHalfOfDay(std::string_view upperText, std::span<int32_t> clock) {
 }
 
 std::optional<int32_t> findMonthName(std::string_view upperText) {
-  constexpr std::array<std::string_view, 12> kNames = {"JAN", "FEB", "MAR", "APR", "MAY", "JUN", "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
+  constexpr std::array<std::string_view, 12> kNames = {"JAN", "FEB", "MAR", "APR", "MAY", "JUN",
+                                                       "JUL", "AUG", "SEP", "OCT", "NOV", "DEC"};
   for (size_t i = 0; i < kNames.size(); ++i) {
     if (upperText.find(kNames[i]) != upperText.npos) return static_cast<int32_t>(i + 1);
   }
@@ -105,7 +113,8 @@ std::optional<int32_t> findMonthName(std::string_view upperText) {
 /// A date that is not in the user's form: any separators, perhaps a month's name.
 std::optional<Date> guessDate(std::string upperText, DateOrder userOrder) {
   const auto month = findMonthName(upperText);
-  std::ranges::replace_if(upperText, [](char c) { return kDigits.find(c) == kDigits.npos; }, ' ');
+  std::ranges::replace_if(
+      upperText, [](char c) { return kDigits.find(c) == kDigits.npos; }, ' ');
   const auto numbers = scanFields(upperText, "   ");
   if (numbers.size() != (month ? 2u : 3u)) return std::nullopt;
   const bool yearComesFirst = numbers[0] > 31;
@@ -127,14 +136,16 @@ DateConventions DateConventions::fromFormats(std::string_view dateFormat, std::s
   const size_t month = dateFormat.find_first_of("mbB");
   if (month != dateFormat.npos && dateFormat.find_first_of("de") < month) style.order = DateOrder::kDayMonthYear;
   if (month != dateFormat.npos && dateFormat.find_first_of("yY") < month) style.order = DateOrder::kYearMonthDay;
-  style.dateSeparator = separatorOf(dateFormat.substr(std::min(dateFormat.find_first_not_of("%-"), dateFormat.size())), '/');
+  style.dateSeparator =
+      separatorOf(dateFormat.substr(std::min(dateFormat.find_first_not_of("%-"), dateFormat.size())), '/');
   style.timeSeparator = timeFormat.find('.') != timeFormat.npos ? '.' : ':';
   style.twelveHourClock = timeFormat.find_first_of("rIl") != timeFormat.npos;
   return style;
 }
 
 const DateConventions& DateConventions::user() {
-  static const DateConventions style = fromFormats(platform::userLocale().dateFormat, platform::userLocale().timeFormat);
+  static const DateConventions style =
+      fromFormats(platform::userLocale().dateFormat, platform::userLocale().timeFormat);
   return style;
 }
 
@@ -145,12 +156,15 @@ CXString oiuTimeToDateStr(uint32_t time, const DateConventions& style) {
 
 CXString oiuTimeToTimeStr(uint32_t time, const DateConventions& style) {
   const std::tm local = localFields(time);
-  const CXString rest = CXString::formatted(u"%c%02d%c%02d", style.timeSeparator, local.tm_min, style.timeSeparator, local.tm_sec);
+  const CXString rest =
+      CXString::formatted(u"%c%02d%c%02d", style.timeSeparator, local.tm_min, style.timeSeparator, local.tm_sec);
   if (!style.twelveHourClock) return CXString::formatted(u"%02d%s", local.tm_hour, rest);
   return CXString::formatted(u"%d%s %s", (local.tm_hour + 11) % 12 + 1, rest, local.tm_hour < 12 ? u"AM" : u"PM");
 }
 
-CXString oiuTimeToStr(uint32_t time, const DateConventions& style) { return oiuTimeToDateStr(time, style) + u' ' + oiuTimeToTimeStr(time, style); }
+CXString oiuTimeToStr(uint32_t time, const DateConventions& style) {
+  return oiuTimeToDateStr(time, style) + u' ' + oiuTimeToTimeStr(time, style);
+}
 
 bool oiuStrToTime(const CXString& text, uint32_t* time, const DateConventions& style) {
   const std::string upperText = text::toUtf8(text::upper(text.trimmed().view()));
@@ -170,7 +184,8 @@ bool oiuStrToTime(const CXString& text, uint32_t* time, const DateConventions& s
 
 CXString oiuTimeToUniversalTimeStr(uint32_t time) {
   const std::tm local = localFields(time);
-  return CXString::formatted(u"%04d-%02d-%02d %02d:%02d:%02d", local.tm_year + kFirstYear, local.tm_mon + 1, local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec);
+  return CXString::formatted(u"%04d-%02d-%02d %02d:%02d:%02d", local.tm_year + kFirstYear, local.tm_mon + 1,
+                             local.tm_mday, local.tm_hour, local.tm_min, local.tm_sec);
 }
 
 bool oiuUniversalTimeStrToTime(const CXString& text, uint32_t* time) {

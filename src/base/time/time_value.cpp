@@ -20,8 +20,8 @@ void readConversionMode() {
   conversionMode = usesCurrentOffset ? TimeConversionMode::kCurrentOffset : TimeConversionMode::kRulesOfDate;
 }
 
-void oiuOnPreferencesLoaded(void*, UpdateKind kind, intptr_t) {
-  if (kind == UpdateKind::kPreferencesChanged) readConversionMode();
+void oiuOnPreferencesLoaded(void*, int32_t kind, intptr_t) {
+  if (kind == update_kind::kPreferencesChanged) readConversionMode();
 }
 
 /// The seconds by which local time is ahead of UTC.
