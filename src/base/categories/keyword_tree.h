@@ -1,0 +1,79 @@
+// What lies behind the `dkw` functions: the nodes, their indexes and the cached rows. It keeps these consistent; the
+// rules about what may be changed are the functions'. Nothing recurses, so a tree may have any depth.
+#pragma once
+
+#include <memory>
+#include <unordered_map>
+
+#include "base/categories/keyword_node.h"
+
+class KeywordList {
+ public:
+  using Node = keywords::Node;
+  using Nodes = std::span<Node* const>;
+
+  struct Row {
+    int32_t id;
+    int32_t depth;
+    bool visible;
+  };
+  using Rows = std::vector<Row>;
+
+  KeywordList() = default;
+  KeywordList(const KeywordList&) = delete;
+  KeywordList& operator=(const KeywordList&) = delete;
+
+  /// Null for an unknown id. Only `findParent` takes 0, for the root.
+  Node* find(int32_t id);
+  Node* findParent(int32_t id) { return id == 0 ? &root_ : find(id); }
+  Node& root() { return root_; }
+
+  keywords::NodeSet& all() { return all_; }
+  Nodes aliasesOf(int32_t originalID);
+
+  /// Among them are all whose names differ from this one only in case or accents.
+  Nodes namesakesOf(std::u16string_view name);
+
+  /// A node without a parent yet; null when the id is 0 or taken.
+  Node* create(int32_t id, std::u16string_view name, uint32_t flags, int32_t originalID);
+
+  /// The node must have no kids.
+  void destroy(Node* node);
+
+  void link(Node* node, Node* parent);
+  void unlink(Node* node);
+
+  /// The node must be unlinked.
+  void rename(Node* node, std::u16string_view name);
+
+  /// `kwHasKids` follows the kids, whatever is given.
+  void setFlags(Node* node, uint32_t flags);
+  void setOriginal(Node* node, int32_t originalID);
+
+  /// The rows as they are now; a later change makes new ones and leaves these alone.
+  std::shared_ptr<const Rows> rows(bool visibleOnly);
+
+  /// Null when the walk does not come by the node. Good until the next change.
+  const Row* rowOf(const Node* node, bool visibleOnly, int32_t* position = nullptr);
+  void forgetRows() { rows_ = {}; }
+
+  /// The node, then all below it, depth first.
+  static std::vector<Node*> subtreeOf(Node* node);
+
+ private:
+  void enterName(Node* node, std::u16string_view name);
+  void leaveName(Node* node);
+  void enterAliases(Node* node);
+  void leaveAliases(Node* node);
+  Rows walk(bool visibleOnly);
+
+  std::unordered_map<int32_t, Node> nodes_;
+  Node root_;
+  keywords::NodeSet all_{keywords::kInList};
+  std::unordered_map<size_t, keywords::NodeSet> byNameHash_;
+  std::unordered_map<int32_t, keywords::NodeSet> byOriginal_;
+  int64_t lastSerial_ = 0;
+
+  /// Of the full and the visible walk; null when not known.
+  std::array<std::shared_ptr<const Rows>, 2> rows_;
+};
