@@ -1,11 +1,26 @@
 // The classes of OrvidComponents that can be created by class id.
 #include "base/com/module.h"
 
+#include "components/codec/zlib_codec.h"
 #include "components/dom/dom_implementation.h"
 #include "components/errors/error.h"
 #include "components/errors/error_list.h"
+#include "components/factory/components_factory.h"
+#include "components/file_ref/file_ref.h"
+#include "components/pack/pack.h"
+#include "components/query/complex_query.h"
+#include "components/record/record_obj.h"
 
 constexpr ComponentClass kClasses[] = {
+    // Value objects
+    componentClass<CComponentsFactory>(CLSID_ComponentsFactory, "Orvid.coms.ComponentsFactory.1",
+                                       "Orvid Components public object factory"),
+    componentClass<CComplexQuery>(CLSID_ComplexQuery, "Orvid.coms.ComplexQuery.1", "Orvid Complex Query"),
+    componentClass<CFileRef>(CLSID_FileRef, "Orvid.coms.FileRef.1", "Orvid FileRef Utilities"),
+    componentClass<CPack>(CLSID_Pack, "Orvid.coms.Pack.1", "Orvid Package Utilities"),
+    componentClass<CRecordObj>(CLSID_Record, "Orvid.coms.Record.1", "Orvid Database Record Utility"),
+    componentClass<CZLibCodec>(CLSID_ZLibCodec, "Orvid.coms.ZLibCodec.1", "Orvid ZLIB Codec"),
+
     // Errors and progress
     componentClass<COrvidError>(CLSID_OrvidError, "Orvid.Error.1", "Orvid Error Utility"),
     componentClass<COrvidErrorList>(CLSID_OrvidErrorList, "Orvid.ErrorList.1", "Orvid Error List Utility"),

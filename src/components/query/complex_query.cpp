@@ -33,7 +33,7 @@ HRESULT CComplexQuery::saveToPack(IPack** pack) {
 
 HRESULT CComplexQuery::loadFromPack(IPack* pack) {
   items_.clear();
-  if (!checkQueryNesting(pack)) return E_FAIL;
+  if (!checkQueryPack(pack)) return E_FAIL;
   if (packs::kind(pack) != pack_type::kList) return toResult(appendLoaded(pack));
 
   int32_t count = 0;

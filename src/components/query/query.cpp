@@ -76,7 +76,7 @@ HRESULT CQuery::loadFromPack(IPack* pack) {
   clear();
   // A damaged pack must not pass for a query without conditions, which selects every record.
   bool hasConditions = false;
-  if (!checkQueryNesting(pack) || FAILED(pack->recHasKey(kConditions, &hasConditions))) return E_FAIL;
+  if (!checkQueryPack(pack) || FAILED(pack->recHasKey(kConditions, &hasConditions))) return E_FAIL;
   if (!packs::readIfPresent(pack, kPrimaryTable, &tableName_)) return E_FAIL;
 
   if (hasConditions) {

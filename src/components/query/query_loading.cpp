@@ -7,13 +7,14 @@
 
 namespace {
 
-bool nestsWithin(PackView pack, int levels) {
+bool isWholeWithin(PackView pack, int levels) {
   if (!pack_type::isContainer(pack.type())) return true;
   if (levels == 0) return false;
-  for (const PackItem& item : pack) {
-    if (!nestsWithin(item.value, levels - 1)) return false;
+  PackIterator item = pack.begin();
+  for (; item != std::default_sentinel; ++item) {
+    if (!isWholeWithin(item->value, levels - 1)) return false;
   }
-  return true;
+  return !item.damaged();
 }
 
 template <class Query>
@@ -24,8 +25,8 @@ CInterfacePtr<IQuery> loadAs(IPack* pack) {
 
 }  // namespace
 
-bool checkQueryNesting(IPack* pack) {
-  return (pack && nestsWithin(packs::LockedBytes(pack).view(), kMaxPackDepth)) || reportError(Error::kBadArgument);
+bool checkQueryPack(IPack* pack) {
+  return (pack && isWholeWithin(packs::LockedBytes(pack).view(), kMaxPackDepth)) || reportError(Error::kBadArgument);
 }
 
 CInterfacePtr<IQuery> loadQuery(IPack* pack) {

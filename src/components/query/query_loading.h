@@ -6,8 +6,8 @@
 
 struct IPack;
 
-/// False, with an error, for no pack and for one so deep that loading or evaluating it could overflow the stack.
-bool checkQueryNesting(IPack* pack);
+/// False, with an error, for a pack that is missing, cut short, or so deep that evaluating it could overflow the stack.
+bool checkQueryPack(IPack* pack);
 
 /// A complex query of a list, else a plain one; empty on failure.
 CInterfacePtr<IQuery> loadQuery(IPack* pack);
