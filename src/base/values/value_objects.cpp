@@ -6,12 +6,6 @@
 
 #include "base/com/registry.h"
 #include "base/text/cxstring.h"
-#include "interfaces/values/codec.h"
-#include "interfaces/values/data_stream.h"
-#include "interfaces/values/id_list.h"
-#include "interfaces/values/pack.h"
-#include "interfaces/values/query.h"
-#include "interfaces/values/record.h"
 
 namespace {
 

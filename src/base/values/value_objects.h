@@ -7,12 +7,15 @@
 #include <cstdint>
 #include <span>
 
+#include "interfaces/values/codec.h"
 #include "interfaces/values/components_factory.h"
+#include "interfaces/values/data_stream.h"
 #include "interfaces/values/file_ref.h"
+#include "interfaces/values/id_list.h"
+#include "interfaces/values/pack.h"
+#include "interfaces/values/query.h"
+#include "interfaces/values/record.h"
 #include "platform/com/interface_ptr.h"
-
-struct ICodec;
-struct IComplexQuery;
 
 /// Lives as long as the process. Null while the components module cannot be loaded.
 IComponentsFactory* componentsFactory();
