@@ -11,6 +11,10 @@
 
 namespace platform {
 
+/// A lasting folder below the temporary one that only this user can enter, so that a name chosen in
+/// it cannot be taken by anybody else. Empty on failure.
+std::string privateTemporaryFolder();
+
 /// Owns whatever lies at a path.
 class TemporaryPath {
  public:

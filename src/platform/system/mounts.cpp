@@ -1,0 +1,89 @@
+#include "platform/system/mounts.h"
+
+#include <mntent.h>
+#include <strings.h>
+
+#include <climits>
+#include <memory>
+#include <sstream>
+
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
+
+namespace platform {
+namespace {
+
+std::string trimmed(std::string_view text) {
+  constexpr std::string_view kBlanks = " \t\r\"";
+  const size_t first = text.find_first_not_of(kBlanks);
+  return first == text.npos ? "" : std::string(text.substr(first, text.find_last_not_of(kBlanks) + 1 - first));
+}
+
+/// Collects the "path" of each section; lines before the first section belong to `name`.
+void readShares(const std::string& file, std::string name, std::vector<Share>& shares) {
+  std::istringstream lines(readFile(file).value_or(""));
+  for (std::string line; std::getline(lines, line);) {
+    line = trimmed(line);
+    const size_t equals = line.find('=');
+    if (line.starts_with('[') && line.ends_with(']')) {
+      name = line.substr(1, line.size() - 2);
+    } else if (equals != line.npos && ::strcasecmp(trimmed(line.substr(0, equals)).c_str(), "path") == 0) {
+      const std::string folder = trimmed(line.substr(equals + 1));
+      if (folder.starts_with('/') && !name.empty()) shares.push_back({name, absolutePath(folder)});
+    }
+  }
+}
+
+}  // namespace
+
+bool Mount::isSmb() const { return type == "cifs" || type == "smb3"; }
+
+bool Mount::isNetwork() const {
+  return isSmb() || type.starts_with("nfs") || type == "fuse.sshfs" || type == "fuse.gvfsd-fuse" || type == "ceph" || type == "afs";
+}
+
+bool Mount::isOptical() const { return type == "iso9660" || type == "udf"; }
+
+bool Mount::isMemory() const { return type == "tmpfs" || type == "ramfs"; }
+
+bool Mount::isRemovable() const {
+  if (!source.starts_with("/dev/")) return false;
+  if (pathBelow(folder, "/media") || pathBelow(folder, "/run/media")) return true;
+  // A partition leaves the flag to its disk, one folder up.
+  const std::string device = joinPath("/sys/class/block", fileName(realPath(source).value_or(source)));
+  return readFile(device + "/removable") == "1\n" || readFile(device + "/../removable") == "1\n";
+}
+
+std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder) {
+  if (folder.ends_with('/')) folder.remove_suffix(1);
+  if (!path.starts_with(folder)) return std::nullopt;
+  path.remove_prefix(folder.size());
+  if (!path.empty() && !path.starts_with('/')) return std::nullopt;
+  return path;
+}
+
+std::optional<Mount> mountOf(std::string_view path, const char* table) {
+  const std::unique_ptr<FILE, int (*)(FILE*)> stream(::setmntent(table, "re"), ::endmntent);
+  std::optional<Mount> best;
+  std::vector<char> buffer(4 * PATH_MAX);
+  mntent entry{};
+  while (stream && ::getmntent_r(stream.get(), &entry, buffer.data(), static_cast<int>(buffer.size()))) {
+    const std::string_view folder = entry.mnt_dir;
+    // Of two mounts on one folder the later hides the earlier.
+    if (pathBelow(path, folder) && (!best || folder.size() >= best->folder.size())) {
+      best = Mount{entry.mnt_fsname, entry.mnt_dir, entry.mnt_type};
+    }
+  }
+  return best;
+}
+
+std::vector<Share> sharedFolders(const std::string& configuration, const std::string& userShares) {
+  std::vector<Share> shares;
+  readShares(configuration, "", shares);
+  for (const std::string& name : listFolder(userShares).value_or(std::vector<std::string>())) {
+    readShares(joinPath(userShares, name), name, shares);
+  }
+  return shares;
+}
+
+}  // namespace platform

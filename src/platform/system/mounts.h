@@ -1,0 +1,39 @@
+// The mounted file systems, and the folders that this machine shares over SMB. Each call reads the
+// system's tables anew. Safe to call from any thread.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+namespace platform {
+
+struct Mount {
+  /// A device, "//server/share" or "server:/export".
+  std::string source;
+  std::string folder;
+  std::string type;
+
+  bool isSmb() const;
+  bool isNetwork() const;
+  bool isOptical() const;
+  bool isMemory() const;
+  bool isRemovable() const;
+};
+
+/// The innermost mount that holds the absolute path.
+std::optional<Mount> mountOf(std::string_view path, const char* table = "/proc/self/mounts");
+
+/// What follows the folder in the path ("" or "/..."); nothing when the path lies outside it.
+std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder);
+
+struct Share {
+  std::string name;
+  std::string folder;
+};
+
+/// From Samba's configuration file and its folder of shares made by users.
+std::vector<Share> sharedFolders(const std::string& configuration = "/etc/samba/smb.conf", const std::string& userShares = "/var/lib/samba/usershares");
+
+}  // namespace platform
