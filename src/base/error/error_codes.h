@@ -19,19 +19,25 @@ enum class Error : int32_t {
 
   kFileError = 2000,
   kFileBadParameter = 2001,
+  kPathNotFound = 2004,
   kFileAccessDenied = 2006,
   kFileNotFound = 2008,
+  kCannotChangeFile = 2009,
   kFileExists = 2011,
   kVolumeLocked = 2012,
   kTooManyOpenFiles = 2014,
   kReadWriteFailed = 2016,
   kDiskFull = 2018,
 
+  kLogOnRefused = 3002,
   kNotInitialized = 8000,
   kCategoryNotFound = 8009,
   kCategoryParentNotAllowed = 12003,
+  kNoMailProgram = 19084,
   kCategoryHasKids = 50114,
   kBadHashGuard = 51012,
+  kNoBrowser = 61839,
+  kMailNotSent = 61842,
 };
 
 /// The system error number under which a user cancel is stored and sent. It is no `errno` value.

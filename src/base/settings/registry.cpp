@@ -31,7 +31,7 @@ bool write(const RegistryKey& root, std::string_view subkey, std::string_view na
 /// Whether the key belongs to a class of the component registry, which becomes its current class.
 bool selectsPrivateClass(const RegistryKey& root, std::string_view subkey) {
   if (root.path != HKEY_CLASSES_ROOT.path || !subkey.starts_with(kClassesKey)) return false;
-  const auto id = parseGUID(subkey.substr(0, kClassKeyLength).substr(kClassesKey.size()));
+  const auto id = GUID::parse(subkey.substr(0, kClassKeyLength).substr(kClassesKey.size()));
   return id && comregSetCurrentClass(*id);
 }
 

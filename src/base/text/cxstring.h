@@ -173,7 +173,7 @@ class CXString {
   static CXString fromRsrc(const tRsrcFileRec* list, uint32_t id, uint8_t language = 0);
   /// Replaces __APPLICATION__, __COMPANY__ and __HOMEPAGE__.
   void AdaptToProduct();
-  /// Shows the text to a developer.
+  /// Shows the text to a developer, on standard error.
   void MessageBoxMe() const;
 
  private:
