@@ -27,7 +27,8 @@ bool ofiOpenFile(const CXString& path, FileAccess access, File* file) {
   File opened = File::open(nativeLocalPath(path), access);
   const auto lock = access == FileAccess::kRead ? platform::FileLock::kShared : platform::FileLock::kExclusive;
   // A file system without locks is no reason to refuse.
-  if (!opened || (!opened.tryLock(lock) && errno == EWOULDBLOCK)) return failFileOperation(Error::kFileAccessDenied, path);
+  if (!opened || (!opened.tryLock(lock) && errno == EWOULDBLOCK))
+    return failFileOperation(Error::kFileAccessDenied, path);
   *file = std::move(opened);
   return true;
 }
@@ -40,7 +41,9 @@ bool ofiRead(File& file, size_t count, void* buffer, size_t* bytesRead) {
   return done || failFileOperation(Error::kReadWriteFailed);
 }
 
-bool ofiWrite(File& file, size_t count, const void* bytes) { return file.write(bytes, count) || failFileOperation(Error::kReadWriteFailed); }
+bool ofiWrite(File& file, size_t count, const void* bytes) {
+  return file.write(bytes, count) || failFileOperation(Error::kReadWriteFailed);
+}
 
 bool ofiGetPos(const File& file, uint64_t* position) { return handOut(file.position(), position); }
 
@@ -80,7 +83,8 @@ void* FileMapping::map(uint64_t offset, size_t count, bool writable) {
   }
   const size_t lead = offset % static_cast<size_t>(::getpagesize());
   const size_t size = lead + (count != 0 ? count : fileSize - offset);
-  void* pages = ::mmap(nullptr, size, PROT_READ | (writable ? PROT_WRITE : 0), MAP_SHARED, file_.descriptor(), static_cast<off_t>(offset - lead));
+  void* pages = ::mmap(nullptr, size, PROT_READ | (writable ? PROT_WRITE : 0), MAP_SHARED, file_.descriptor(),
+                       static_cast<off_t>(offset - lead));
   if (pages == MAP_FAILED) return nullptr;
   return views_.emplace(static_cast<char*>(pages) + lead, View{pages, size}).first->first;
 }
@@ -104,7 +108,9 @@ bool FileMapping::close() {
   return file_ ? file_.close() : failWith(EBADF);
 }
 
-bool ofiCreateMemMapping(const File& file, bool writable, FileMapping* mapping) { return checkHandleOperation(mapping->open(file, writable)); }
+bool ofiCreateMemMapping(const File& file, bool writable, FileMapping* mapping) {
+  return checkHandleOperation(mapping->open(file, writable));
+}
 
 bool ofiMemMap(FileMapping& mapping, uint64_t offset, size_t count, bool writable, void** address) {
   void* view = mapping.map(offset, count, writable);
@@ -112,7 +118,9 @@ bool ofiMemMap(FileMapping& mapping, uint64_t offset, size_t count, bool writabl
   return checkHandleOperation(view != nullptr);
 }
 
-bool ofiSyncMapping(FileMapping& mapping, void* address, size_t count) { return checkHandleOperation(mapping.sync(address, count)); }
+bool ofiSyncMapping(FileMapping& mapping, void* address, size_t count) {
+  return checkHandleOperation(mapping.sync(address, count));
+}
 
 bool ofiMemUnmap(FileMapping& mapping, void* address) { return checkHandleOperation(mapping.unmap(address)); }
 

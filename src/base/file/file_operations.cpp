@@ -94,7 +94,8 @@ bool fuwGetFileInfo(const CXString& path, FileInformation* information) {
 bool fuwSetFileInfo(const CXString& path, const FileInformation& information) {
   const std::string native = nativeLocalPath(path);
   if (!platform::exists(native)) return fail(Error::kFileNotFound, path);
-  if (platform::setFileTimes(native, fromFileTime(information.lastWriteTime), fromFileTime(information.lastAccessTime))) return true;
+  if (platform::setFileTimes(native, fromFileTime(information.lastWriteTime), fromFileTime(information.lastAccessTime)))
+    return true;
   return fail(Error::kCannotChangeFile, path);
 }
 
@@ -102,7 +103,8 @@ bool SetFileAttributes_Unicode(const CXString& path, uint32_t attributes) {
   const std::string native = nativeLocalPath(path);
   const auto status = platform::fileStatus(native);
   if (!status) return false;
-  const uint32_t wanted = attributes & kFileAttributeReadOnly ? status->permissions & ~(S_IWUSR | S_IWGRP | S_IWOTH) : status->permissions | S_IWUSR;
+  const uint32_t wanted = attributes & kFileAttributeReadOnly ? status->permissions & ~(S_IWUSR | S_IWGRP | S_IWOTH)
+                                                              : status->permissions | S_IWUSR;
   return wanted == status->permissions || platform::setPermissions(native, wanted);
 }
 
@@ -144,7 +146,9 @@ bool ofiDeleteFolder(const CXString& path) {
   return status && (status->kind == FileKind::kFolder ? platform::removeTree(native) : platform::failWith(ENOTDIR));
 }
 
-bool ofiRenameFolder(const CXString& oldPath, const CXString& newPath) { return MoveFile_Unicode(oldPath, newPath, true); }
+bool ofiRenameFolder(const CXString& oldPath, const CXString& newPath) {
+  return MoveFile_Unicode(oldPath, newPath, true);
+}
 
 bool ofiOpenParser(const CXString& folder, FolderParser* parser) {
   auto names = platform::listFolder(nativeLocalPath(folder));
@@ -172,7 +176,9 @@ bool GetTempFileName_Unicode(const CXString& folder, const CXString& prefix, CXS
 
 bool GetFullPathName_Unicode(const CXString& path, CXString* fullPath) { return ofiGetFullPath(path, fullPath); }
 
-bool GetShortPathName_Unicode(const CXString& path, CXString* shortPath) { return handOut(platform::realPath(nativeLocalPath(path)), shortPath); }
+bool GetShortPathName_Unicode(const CXString& path, CXString* shortPath) {
+  return handOut(platform::realPath(nativeLocalPath(path)), shortPath);
+}
 
 bool GetCurrentDirectory_Unicode(CXString* path) { return ofiGetCurrentFolder(path); }
 

@@ -31,7 +31,8 @@ bool putFolderList(Pack& record, std::u16string_view folderPath) {
 bool putPathRecords(Pack& record, const CXString& path) {
   Pack pathRecord = Pack::record();
   Pack records = Pack::list();
-  return pathRecord.putString(kPathKey, path) && records.appendPack(pathRecord) && record.putPack(kPathRecordsKey, records);
+  return pathRecord.putString(kPathKey, path) && records.appendPack(pathRecord) &&
+         record.putPack(kPathRecordsKey, records);
 }
 
 bool describe(Pack& record, const CXString& path) {
@@ -41,8 +42,8 @@ bool describe(Pack& record, const CXString& path) {
   if (path.view().ends_with(u'/')) fullPath += u'/';
   const uint32_t slash = fullPath.lastIndexOf(u'/');
   return record.putString(kPathKey, path) && putFolderList(record, fullPath.view().substr(0, slash)) &&
-         record.putString(kFileNameKey, fullPath.substring(slash + 1)) && record.putString(kVolumeKey, kRootVolumeLabel) &&
-         putPathRecords(record, path);
+         record.putString(kFileNameKey, fullPath.substring(slash + 1)) &&
+         record.putString(kVolumeKey, kRootVolumeLabel) && putPathRecords(record, path);
 }
 
 std::optional<std::u16string> pathFromPathRecords(PackView reference) {
@@ -116,7 +117,8 @@ bool ofiMakeTempFileRef(const CXString& prefix, Handle* reference) {
   if (folder.empty()) folder = platform::TemporaryFolder("folionix", platform::absolutePath(".")).keep();
   if (folder.empty()) return failFileOperation(Error::kFileAccessDenied, platform::temporaryFolder());
   const platform::TemporaryFile placeholder(prefix.toUtf8(), ".tmp", folder);
-  return placeholder ? ofiMakeWinFileRef(placeholder.path(), reference) : failFileOperation(Error::kFileAccessDenied, folder);
+  return placeholder ? ofiMakeWinFileRef(placeholder.path(), reference)
+                     : failFileOperation(Error::kFileAccessDenied, folder);
 }
 
 void ofiDisposeFileRef(Handle reference) { ommDisposeHdl(reference); }
@@ -129,7 +131,8 @@ bool ofiGetPathFromWinFileRef(Handle reference, CXString* path) {
 }
 
 bool ofiResolveWinFileRef(Handle reference, CXString* path) {
-  return ofiGetPathFromWinFileRef(reference, path) && (ofiExistsFile(*path) || failFileOperation(Error::kFileNotFound, *path));
+  return ofiGetPathFromWinFileRef(reference, path) &&
+         (ofiExistsFile(*path) || failFileOperation(Error::kFileNotFound, *path));
 }
 
 bool ofiFileExists(Handle reference) { return statusOf(reference).has_value(); }
@@ -175,7 +178,8 @@ bool ofiCreateDir(Handle reference) { return createWith(reference, CreateDirecto
 
 bool ofiDelete(Handle reference) {
   CXString path;
-  return ofiResolveWinFileRef(reference, &path) && (DeleteFile_Unicode(path) || failFileOperation(Error::kFileAccessDenied, path));
+  return ofiResolveWinFileRef(reference, &path) &&
+         (DeleteFile_Unicode(path) || failFileOperation(Error::kFileAccessDenied, path));
 }
 
 bool ofiOpen(Handle reference, platform::FileAccess access, platform::File* file) {

@@ -225,7 +225,8 @@ bool listsWord(std::string_view words, std::string_view word) {
 
 const Format* findBy(std::string_view Format::*column, const CXString& key) {
   const std::string word = text::toUtf8(text::lower(key.view()));
-  const auto* found = std::ranges::find_if(kFormats, [&](const Format& format) { return listsWord(format.*column, word); });
+  const auto* found =
+      std::ranges::find_if(kFormats, [&](const Format& format) { return listsWord(format.*column, word); });
   return found != std::end(kFormats) ? found : nullptr;
 }
 

@@ -18,7 +18,9 @@ View takeComponent(View& text, View separators) {
 
 }  // namespace
 
-std::string nativePath(const CXString& path) { return path.indexOf(u'\0') == CXString::kNotFound ? path.toUtf8() : std::string(); }
+std::string nativePath(const CXString& path) {
+  return path.indexOf(u'\0') == CXString::kNotFound ? path.toUtf8() : std::string();
+}
 
 bool ofiGetFullPath(const CXString& path, CXString* fullPath) {
   const std::string native = nativePath(path);

@@ -34,10 +34,11 @@ bool GetVolumeInformation_Unicode(const CXString& path, VolumeInformation* infor
   const auto mount = mountOfExisting(path);
   const auto status = platform::fileStatus(nativePath(path));
   if (!mount || !status) return false;
-  *information = {.label = mount->folder == "/" ? CXString(kRootVolumeLabel) : CXString(platform::fileName(mount->folder)),
-                  .root = mount->folder,
-                  .fileSystem = mount->type,
-                  .serialNumber = static_cast<uint32_t>(status->device)};
+  *information = {
+      .label = mount->folder == "/" ? CXString(kRootVolumeLabel) : CXString(platform::fileName(mount->folder)),
+      .root = mount->folder,
+      .fileSystem = mount->type,
+      .serialNumber = static_cast<uint32_t>(status->device)};
   return true;
 }
 
@@ -59,7 +60,8 @@ bool ofiGetUniversalName(const CXString& path, CXString* networkName) {
   return true;
 }
 
-bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, CXString* shareFolder, const Shares& shares) {
+bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, CXString* shareFolder,
+                       const Shares& shares) {
   const std::string native = nativePath(path);
   for (const platform::Share& share : shares) {
     if (!platform::pathBelow(native, share.folder) || index-- > 0) continue;

@@ -8,7 +8,15 @@
 #include "base/text/cxstring.h"
 #include "platform/system/mounts.h"
 
-enum class DriveType : int32_t { kUnknown = 0, kNoRoot = 1, kRemovable = 2, kFixed = 3, kRemote = 4, kOptical = 5, kMemory = 6 };
+enum class DriveType : int32_t {
+  kUnknown = 0,
+  kNoRoot = 1,
+  kRemovable = 2,
+  kFixed = 3,
+  kRemote = 4,
+  kOptical = 5,
+  kMemory = 6
+};
 
 struct VolumeInformation {
   /// The name of the folder that the volume is mounted on; `kRootVolumeLabel` for the root.
@@ -29,9 +37,11 @@ bool ofiGetUniversalName(const CXString& path, CXString* networkName);
 using Shares = std::vector<platform::Share>;
 
 /// The `index`-th of this machine's shares whose folder holds the path; false when there is none.
-bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, CXString* shareFolder, const Shares& shares = platform::sharedFolders());
+bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, CXString* shareFolder,
+                       const Shares& shares = platform::sharedFolders());
 /// The local path for a network name of one of this machine's shares; false for any other path.
-bool fsuUNCToLocalPathUnicode(const CXString& networkName, CXString* localPath, const Shares& shares = platform::sharedFolders());
+bool fsuUNCToLocalPathUnicode(const CXString& networkName, CXString* localPath,
+                              const Shares& shares = platform::sharedFolders());
 bool fsuUNCToLocalPath(const char* networkName, char* buffer, size_t size);
 /// The name under which other machines reach the path, else the path itself.
 CXString fsuGetCanonicalPathname(const CXString& path, const Shares& shares = platform::sharedFolders());

@@ -14,8 +14,9 @@
 namespace {
 
 /// By language number.
-constexpr std::array<std::string_view, kLanguageSami + 1> kCodes = {
-    "--", "en", "de", "ja", "fr", "it", "pt", "es", "nl", "ko", "el", "pl", "cs", "zh_TW", "zh_CN", "da", "no", "ar", "sv", "nno", "smi"};
+constexpr std::array<std::string_view, kLanguageSami + 1> kCodes = {"--",    "en", "de", "ja", "fr", "it",  "pt",
+                                                                    "es",    "nl", "ko", "el", "pl", "cs",  "zh_TW",
+                                                                    "zh_CN", "da", "no", "ar", "sv", "nno", "smi"};
 
 thread_local uint8_t threadLanguage = kLanguageNone;
 std::atomic<uint8_t> processLanguage = kLanguageNone;
@@ -67,7 +68,9 @@ bool uiuCharBufToLanguageID(std::string_view text, uint8_t* language) {
   return false;
 }
 
-bool uiuStringToLanguageID(const CXString& text, uint8_t* language) { return uiuCharBufToLanguageID(text.toUtf8(), language); }
+bool uiuStringToLanguageID(const CXString& text, uint8_t* language) {
+  return uiuCharBufToLanguageID(text.toUtf8(), language);
+}
 
 bool uiuLanguageIDToString(uint8_t language, CXString* code) {
   if (language < kCodes.size()) *code = kCodes[language];

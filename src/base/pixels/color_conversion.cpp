@@ -15,7 +15,8 @@ constexpr int kPoints = kCells + 1;
 class Lattice {
  public:
   explicit Lattice(Rgb (*sample)(int, int, int)) {
-    for (int i = 0; i < std::ssize(points_); ++i) points_[i] = sample(i / (kPoints * kPoints), i / kPoints % kPoints, i % kPoints);
+    for (int i = 0; i < std::ssize(points_); ++i)
+      points_[i] = sample(i / (kPoints * kPoints), i / kPoints % kPoints, i % kPoints);
   }
 
   Rgb convert(const uint8_t* pixel) const {
@@ -29,7 +30,8 @@ class Lattice {
   /// Each share is rounded down by itself.
   static Rgb mix(const Rgb& low, const Rgb& high, unsigned fraction) {
     Rgb result;
-    for (size_t c = 0; c < result.size(); ++c) result[c] = static_cast<uint8_t>(low[c] * (kCells - fraction) / kCells + high[c] * fraction / kCells);
+    for (size_t c = 0; c < result.size(); ++c)
+      result[c] = static_cast<uint8_t>(low[c] * (kCells - fraction) / kCells + high[c] * fraction / kCells);
     return result;
   }
 
@@ -84,7 +86,8 @@ HRESULT colorConvertPixelToRGB(ColorPixelType type, const uint8_t* source, uint8
   if (type == ColorPixelType::kCmyk) {
     static const Lattice inks(sampleInks);
     const unsigned light = blackCurve(source[3]);
-    std::ranges::transform(inks.convert(source), rgb, [light](uint8_t value) { return static_cast<uint8_t>(value * light >> 8); });
+    std::ranges::transform(inks.convert(source), rgb,
+                           [light](uint8_t value) { return static_cast<uint8_t>(value * light >> 8); });
   } else if (type == ColorPixelType::kLab) {
     static const Lattice lab(sampleLab);
     std::ranges::copy(lab.convert(source), rgb);

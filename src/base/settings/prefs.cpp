@@ -32,7 +32,9 @@ std::optional<Value> read(std::string_view name) {
   return value;
 }
 
-std::vector<uint8_t> readBytes(std::string_view name) { return read<std::vector<uint8_t>>(name).value_or(std::vector<uint8_t>()); }
+std::vector<uint8_t> readBytes(std::string_view name) {
+  return read<std::vector<uint8_t>>(name).value_or(std::vector<uint8_t>());
+}
 
 template <typename Value>
 bool write(std::string_view name, const Value& value) {
@@ -62,7 +64,9 @@ uint32_t CPrefs::getPrefInteger(std::string_view name, uint32_t fallback) const 
   return number == kRetiredDefault && name == kRetiredDefaultPref ? fallback : number;
 }
 
-bool CPrefs::getPrefBool(std::string_view name, bool fallback) const { return read<uint32_t>(name).value_or(fallback) != 0; }
+bool CPrefs::getPrefBool(std::string_view name, bool fallback) const {
+  return read<uint32_t>(name).value_or(fallback) != 0;
+}
 
 uint32_t CPrefs::getPrefBinarySize(std::string_view name) const {
   const auto key = preferencesKey();
@@ -78,7 +82,9 @@ uint32_t CPrefs::getPrefBinary(std::string_view name, void* buffer, uint32_t siz
   return static_cast<uint32_t>(bytes.size());
 }
 
-bool CPrefs::getPrefHdl(std::string_view name, Handle* handle) const { return OwnedHandle::copyOf(readBytes(name)).handOut(handle); }
+bool CPrefs::getPrefHdl(std::string_view name, Handle* handle) const {
+  return OwnedHandle::copyOf(readBytes(name)).handOut(handle);
+}
 
 bool CPrefs::getPrefPack(std::string_view name, IPack** pack) const {
   *pack = nullptr;
@@ -91,7 +97,9 @@ bool CPrefs::getPrefPack(std::string_view name, IPack** pack) const {
   return true;
 }
 
-bool CPrefs::setPrefString(std::string_view name, const CXString& text) const { return write(name, std::string_view(text.toUtf8())); }
+bool CPrefs::setPrefString(std::string_view name, const CXString& text) const {
+  return write(name, std::string_view(text.toUtf8()));
+}
 
 bool CPrefs::setPrefInteger(std::string_view name, uint32_t number) const { return write(name, number); }
 
@@ -101,7 +109,9 @@ bool CPrefs::setPrefBinary(std::string_view name, const void* bytes, uint32_t si
   return write(name, ByteSpan(static_cast<const uint8_t*>(bytes), size));
 }
 
-bool CPrefs::setPrefHdl(std::string_view name, Handle handle) const { return write(name, ByteSpan(handleBytes(handle))); }
+bool CPrefs::setPrefHdl(std::string_view name, Handle handle) const {
+  return write(name, ByteSpan(handleBytes(handle)));
+}
 
 bool CPrefs::setPrefPack(std::string_view name, IPack* pack) const {
   int32_t size = 0;

@@ -62,14 +62,17 @@ std::optional<std::string> fromHexForm(std::string_view form) {
 
 }  // namespace
 
-bool CRegistry::keyExists(const RegistryKey& root, std::string_view subkey) const { return SettingsStore::user().keyExists(pathOf(root, subkey)); }
+bool CRegistry::keyExists(const RegistryKey& root, std::string_view subkey) const {
+  return SettingsStore::user().keyExists(pathOf(root, subkey));
+}
 
 bool CRegistry::valueExists(const RegistryKey& root, std::string_view subkey, std::string_view name) const {
   return read(root, subkey, name).has_value();
 }
 
 bool CRegistry::createKey(const RegistryKey& root, std::string_view subkey) const {
-  return root.isClassMarker || selectsPrivateClass(root, subkey) || SettingsStore::user().createKey(pathOf(root, subkey));
+  return root.isClassMarker || selectsPrivateClass(root, subkey) ||
+         SettingsStore::user().createKey(pathOf(root, subkey));
 }
 
 bool CRegistry::openKey(const RegistryKey& root, std::string_view subkey, bool forWriting, RegistryKey* key) const {
@@ -82,13 +85,16 @@ bool CRegistry::openKey(const RegistryKey& root, std::string_view subkey, bool f
   return true;
 }
 
-bool CRegistry::deleteKey(const RegistryKey& root, std::string_view subkey) const { return SettingsStore::user().removeKey(pathOf(root, subkey)); }
+bool CRegistry::deleteKey(const RegistryKey& root, std::string_view subkey) const {
+  return SettingsStore::user().removeKey(pathOf(root, subkey));
+}
 
 bool CRegistry::deleteValue(const RegistryKey& root, std::string_view subkey, std::string_view name) const {
   return SettingsStore::user().remove(pathOf(root, subkey), name);
 }
 
-bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name, std::string* text) const {
+bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                         std::string* text) const {
   const auto value = read(root, subkey, name);
   if (!value || (value->type != SettingType::kText && value->type != SettingType::kExpandableText)) return false;
   std::optional<std::string> result = value->type == SettingType::kText ? value->bytes : expandVariables(value->bytes);
@@ -97,26 +103,30 @@ bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::
   return result.has_value();
 }
 
-bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name, uint32_t* number) const {
+bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                         uint32_t* number) const {
   const auto value = read(root, subkey, name).value_or(Setting()).integer();
   if (value) *number = *value;
   return value.has_value();
 }
 
-bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name, std::vector<uint8_t>* bytes) const {
+bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                         std::vector<uint8_t>* bytes) const {
   const auto value = read(root, subkey, name);
   if (!value || value->type != SettingType::kBinary) return false;
   bytes->assign(value->bytes.begin(), value->bytes.end());
   return true;
 }
 
-bool CRegistry::getValueSize(const RegistryKey& root, std::string_view subkey, std::string_view name, uint32_t* size) const {
+bool CRegistry::getValueSize(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                             uint32_t* size) const {
   const auto value = read(root, subkey, name);
   if (value) *size = static_cast<uint32_t>(value->bytes.size());
   return value.has_value();
 }
 
-bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name, std::string_view text) const {
+bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                         std::string_view text) const {
   if (root.isClassMarker) {
     comregSetCurrentClassValue(subkey, name, text);
     return true;
@@ -126,14 +136,17 @@ bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::
     return true;
   }
   // The store keeps every byte, so only a text that looks like the hexadecimal form needs it.
-  return write(root, subkey, name, {SettingType::kText, text.starts_with(kHexPrefix) ? toHexForm(text) : std::string(text)});
+  return write(root, subkey, name,
+               {SettingType::kText, text.starts_with(kHexPrefix) ? toHexForm(text) : std::string(text)});
 }
 
-bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name, uint32_t number) const {
+bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                         uint32_t number) const {
   return write(root, subkey, name, Setting::ofInteger(number));
 }
 
-bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name, std::span<const uint8_t> bytes) const {
+bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
+                         std::span<const uint8_t> bytes) const {
   return write(root, subkey, name, {SettingType::kBinary, {bytes.begin(), bytes.end()}});
 }
 
@@ -143,7 +156,8 @@ bool CRegistry::getIndKey(const RegistryKey& key, uint32_t index, std::string* n
   return index < names.size();
 }
 
-bool CRegistry::getIndValueInfo(const RegistryKey& root, std::string_view subkey, uint32_t index, RegistryValueInfo* info) const {
+bool CRegistry::getIndValueInfo(const RegistryKey& root, std::string_view subkey, uint32_t index,
+                                RegistryValueInfo* info) const {
   const auto values = SettingsStore::user().values(pathOf(root, subkey));
   if (index >= values.size()) return false;
   const auto& [name, value] = *std::next(values.begin(), index);

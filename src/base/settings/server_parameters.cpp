@@ -49,7 +49,8 @@ std::atomic<bool> needsUpdate = false;
 std::string parametersKey() {
   // Only an account that may manage services runs the service itself.
   const bool isService = !productInfo().isServerApplication && ::geteuid() == 0;
-  return HKEY_CURRENT_USER.path + (isService ? "\\Software\\Orvid\\PictaraServer\\Parameters" : "\\Software\\Orvid\\PictaraApp\\Parameters");
+  return HKEY_CURRENT_USER.path +
+         (isService ? "\\Software\\Orvid\\PictaraServer\\Parameters" : "\\Software\\Orvid\\PictaraApp\\Parameters");
 }
 
 const Setting* find(const SettingValues& values, std::string_view name) {
@@ -78,7 +79,8 @@ SettingValues missingDefaults(const SettingValues& values) {
   for (const auto& [name, fallback] : {kAdministrator, kDatabaseName, kBackupSuffix, kLogSuffix, kFolderSuffix}) {
     if (!find(values, name)) missing[name] = {SettingType::kExpandableText, fallback};
   }
-  for (const auto& [name, fallback] : {kCacheSize, kPort, kWebPort, kConnectTimeout, kIdleTimeout, kAnswerTimeout, kSortedTimeout, kUpdateAdminView, kDisconnectTimeout, kCloseTimeout}) {
+  for (const auto& [name, fallback] : {kCacheSize, kPort, kWebPort, kConnectTimeout, kIdleTimeout, kAnswerTimeout,
+                                       kSortedTimeout, kUpdateAdminView, kDisconnectTimeout, kCloseTimeout}) {
     if (!findInteger(values, name)) missing[name] = Setting::ofInteger(fallback);
   }
   return missing;

@@ -38,15 +38,20 @@ std::vector<std::string> browsers() {
 
 CXString helpLanguage() {
   CXString code;
-  const bool hasPages = uiuLanguageIDToString(uiuGetModuleDefaultLanguage(), &code) && ofiExistsFolder(getAppFolderPath() + u"/Help/" + code);
+  const bool hasPages = uiuLanguageIDToString(uiuGetModuleDefaultLanguage(), &code) &&
+                        ofiExistsFolder(getAppFolderPath() + u"/Help/" + code);
   return hasPages ? code : u"en";
 }
 
 }  // namespace
 
-bool ShellExecute_Unicode(const CXString& pathOrAddress) { return CApplicationMgr::callApp(kOpenProgram, {pathOrAddress}, false); }
+bool ShellExecute_Unicode(const CXString& pathOrAddress) {
+  return CApplicationMgr::callApp(kOpenProgram, {pathOrAddress}, false);
+}
 
-bool CInternetBrowser::openURL(const CXString& address) const { return ShellExecute_Unicode(address) || HTTPShellOpenURL(address); }
+bool CInternetBrowser::openURL(const CXString& address) const {
+  return ShellExecute_Unicode(address) || HTTPShellOpenURL(address);
+}
 
 bool CInternetBrowser::HTTPShellOpenURL(const CXString& address) const {
   for (const std::string& browser : browsers()) {
@@ -59,7 +64,9 @@ bool CApplicationMgr::OpenURL(const CXString& address) const { return CInternetB
 
 bool CApplicationMgr::ShowHelp(const CXString& topic) const { return ShowHelpEnv(u"Help", topic); }
 
-bool CApplicationMgr::ShowHelpEnv(const CXString& helpFolder, const CXString& topic) const { return OpenURL(helpAddress(helpFolder, topic)); }
+bool CApplicationMgr::ShowHelpEnv(const CXString& helpFolder, const CXString& topic) const {
+  return OpenURL(helpAddress(helpFolder, topic));
+}
 
 CXString CApplicationMgr::helpAddress(const CXString& helpFolder, const CXString& topic) {
   const CXString page = getAppFolderPath() + u'/' + helpFolder + u'/' + helpLanguage() + u"/Output/index.htm";

@@ -83,7 +83,8 @@ CXString messageOf(EventNumber number, LogLevel level, const CXString& first, co
 void keepForDisplay(LogLevel level, const CXString& message) {
   const CXString label = moduleString(level == LogLevel::kError ? Label::kError : Label::kWarning);
   const std::scoped_lock guard(pendingMutex);
-  if (pendingMessages.size() < kMaxPending) pendingMessages.push_back(shortened(CXString::formatted(u"%s: %s\n", label, message)));
+  if (pendingMessages.size() < kMaxPending)
+    pendingMessages.push_back(shortened(CXString::formatted(u"%s: %s\n", label, message)));
 }
 
 }  // namespace
@@ -100,7 +101,8 @@ bool oslExit() {
   return true;
 }
 
-bool oslReportEvent(EventKind kind, EventNumber number, const std::optional<CXString>& first, const std::optional<CXString>& second) {
+bool oslReportEvent(EventKind kind, EventNumber number, const std::optional<CXString>& first,
+                    const std::optional<CXString>& second) {
   const auto level = levelOf(kind);
   if (!productInfo().isServer || !level) return true;
   const CXString firstText = shortened((first ? first : second).value_or(CXString()));

@@ -30,10 +30,12 @@ bool isAccountPassword(const CXString& userName, const CXString& password) {
 
 bool secCheckPassword(const CXString& userName, const CXString& password, bool* isAdministrator) {
   const ProductInfo& product = productInfo();
-  const bool namesAdministrator = product.isServer && userName.equals(config::kAdministrator.text(), kCompareIgnoreCase);
+  const bool namesAdministrator =
+      product.isServer && userName.equals(config::kAdministrator.text(), kCompareIgnoreCase);
   if (isAdministrator) *isAdministrator = namesAdministrator;
 
   const bool admitsAccounts = product.isServer && !product.isServerApplication;
-  if (namesAdministrator ? isAdministratorPassword(password) : admitsAccounts && isAccountPassword(userName, password)) return true;
+  if (namesAdministrator ? isAdministratorPassword(password) : admitsAccounts && isAccountPassword(userName, password))
+    return true;
   return fail(Error::kLogOnRefused, userName);
 }

@@ -77,7 +77,8 @@ std::string fourDigits(double value) {
 bool namesPicas(const CXString& text) {
   const CXString mark = moduleString(UnitText::kPicas);
   const int32_t at = text.indexOf(mark);
-  return at != CXString::kNotFound && text.substring(at + mark.length()).view().find_first_not_of(u" 0123456789") == std::u16string_view::npos;
+  return at != CXString::kNotFound &&
+         text.substring(at + mark.length()).view().find_first_not_of(u" 0123456789") == std::u16string_view::npos;
 }
 
 double pointsOfPicaText(CXString text) {
@@ -114,7 +115,9 @@ void CXString::MessageBoxMe() const {
   errno = reason;
 }
 
-void CXString::floatToString(double value, uint32_t decimals) { *this = text::formatDecimal(value, static_cast<int>(decimals)); }
+void CXString::floatToString(double value, uint32_t decimals) {
+  *this = text::formatDecimal(value, static_cast<int>(decimals));
+}
 
 bool CXString::stringToFloat(double* value) const {
   *value = text::parseDecimal(toUtf8());
@@ -126,7 +129,8 @@ void CXString::byteCountToString(uint64_t bytes) {
   auto value = static_cast<double>(static_cast<int64_t>(bytes));
   size_t unit = 0;
   for (; value > kLargestShown && unit + 1 < kByteUnits.size(); ++unit) value /= kByteUnitStep;
-  *this = (unit == 0 ? fromNumber(static_cast<int64_t>(bytes)) : CXString(fourDigits(value))) + u' ' + moduleString(kByteUnits[unit]);
+  *this = (unit == 0 ? fromNumber(static_cast<int64_t>(bytes)) : CXString(fourDigits(value))) + u' ' +
+          moduleString(kByteUnits[unit]);
 }
 
 uint64_t CXString::byteCountFromString() const {
@@ -152,7 +156,8 @@ void CXString::measurementToString(double inches, MeasurementUnit unit, double r
 
 double CXString::measurementFromString(MeasurementUnit unit, double resolution) const {
   for (const LengthUnit& candidate : kLengthUnits) {
-    const bool isNamed = candidate.unit == MeasurementUnit::kPicas ? namesPicas(*this) : contains(moduleString(candidate.text));
+    const bool isNamed =
+        candidate.unit == MeasurementUnit::kPicas ? namesPicas(*this) : contains(moduleString(candidate.text));
     if (isNamed) unit = candidate.unit;
   }
   if (unit == MeasurementUnit::kPicas) return pointsOfPicaText(*this) / kPointsPerInch;

@@ -39,7 +39,8 @@ void readShares(const std::string& file, std::string name, std::vector<Share>& s
 bool Mount::isSmb() const { return type == "cifs" || type == "smb3"; }
 
 bool Mount::isNetwork() const {
-  return isSmb() || type.starts_with("nfs") || type == "fuse.sshfs" || type == "fuse.gvfsd-fuse" || type == "ceph" || type == "afs";
+  return isSmb() || type.starts_with("nfs") || type == "fuse.sshfs" || type == "fuse.gvfsd-fuse" || type == "ceph" ||
+         type == "afs";
 }
 
 bool Mount::isOptical() const { return type == "iso9660" || type == "udf"; }

@@ -34,6 +34,7 @@ struct Share {
 };
 
 /// From Samba's configuration file and its folder of shares made by users.
-std::vector<Share> sharedFolders(const std::string& configuration = "/etc/samba/smb.conf", const std::string& userShares = "/var/lib/samba/usershares");
+std::vector<Share> sharedFolders(const std::string& configuration = "/etc/samba/smb.conf",
+                                 const std::string& userShares = "/var/lib/samba/usershares");
 
 }  // namespace platform
