@@ -9,6 +9,7 @@ set(CMAKE_INSTALL_RPATH $ORIGIN $ORIGIN/..)
 # folionix_add(<name> LIBRARY|MODULE|PLUGIN|PROGRAM|STATIC
 #              [INTO <folder>]        below bin/: Components, Filters, AssetStores
 #              [FOLDERS <folder>...]  default: the current one
+#              [EXCEPT <folder>...]   subfolders that belong to another deliverable
 #              [QT_FOLDERS <folder>...]  further folders, which may include Qt
 #              [LINK <library>...]    for it and for whoever links it
 #              [USE <library>...]     for it and its tests alone
@@ -18,7 +19,7 @@ set(CMAKE_INSTALL_RPATH $ORIGIN $ORIGIN/..)
 # out in <name>.lproj beside the binary, with each SVG file rendered as PNG. The *_test.cpp files of src/a/b/ and below
 # become the program a_b_test, with the ctest label a.
 function(folionix_add name kind)
-  cmake_parse_arguments(PARSE_ARGV 2 arg "" "INTO" "FOLDERS;QT_FOLDERS;LINK;USE;TESTS_NEED")
+  cmake_parse_arguments(PARSE_ARGV 2 arg "" "INTO" "FOLDERS;EXCEPT;QT_FOLDERS;LINK;USE;TESTS_NEED")
   if(NOT arg_FOLDERS)
     set(arg_FOLDERS .)
   endif()
@@ -89,6 +90,9 @@ endfunction()
 function(_folionix_objects target pch)
   _folionix_glob(sources *.cpp ${ARGN})
   list(FILTER sources EXCLUDE REGEX "_test\\.cpp$")
+  foreach(folder IN LISTS arg_EXCEPT)
+    list(FILTER sources EXCLUDE REGEX "/${folder}/")
+  endforeach()
   add_library(${target} OBJECT ${sources} ${empty_source})
   target_compile_definitions(${target} PRIVATE FOLIONIX_MODULE="${name}")
   target_link_libraries(${target} PRIVATE ${arg_LINK} ${arg_USE})

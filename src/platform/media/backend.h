@@ -1,0 +1,30 @@
+// The seam to FFmpeg. Its libraries take long to load, so only the module built from ffmpeg/ links
+// them, and that module is loaded when a movie or one of the rarer still formats is first decoded.
+#pragma once
+
+#include "platform/media/movie.h"
+#include "platform/media/still_image.h"
+
+namespace media {
+
+class RowSink;
+
+/// Stateless, and safe to call from any thread.
+class Backend {
+ public:
+  virtual Result<std::unique_ptr<Movie>> openMovie(ByteSource& source,
+                                                   std::string_view extension) const = 0;
+  /// Decodes the first frame of a whole file into the sink; throws Failure.
+  virtual void decodeStill(ImageFormat format, std::vector<uint8_t> file, RowSink& sink) const = 0;
+
+ protected:
+  ~Backend() = default;
+};
+
+/// Null when the module or FFmpeg is not installed.
+const Backend* loadBackend();
+
+}  // namespace media
+
+/// The module's entry point.
+extern "C" __attribute__((visibility("default"))) const media::Backend* folionixMediaBackend();

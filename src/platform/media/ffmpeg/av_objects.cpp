@@ -1,0 +1,83 @@
+#include "platform/media/ffmpeg/av_objects.h"
+
+extern "C" {
+#include <libswscale/swscale.h>
+}
+
+#include "platform/media/importers/failure.h"
+
+namespace media {
+namespace {
+
+template <class Owner>
+Owner allocated(typename Owner::pointer object) {
+  require(object != nullptr, Status::kTooLarge);
+  return Owner(object);
+}
+
+/// The scaler assumes standard-definition video unless it is told the frame's matrix and range.
+void applyColorSpace(SwsContext* scaler, const AVFrame& frame) {
+  int* sourceMatrix = nullptr;
+  int* targetMatrix = nullptr;
+  int sourceIsFull = 0;
+  int targetIsFull = 0;
+  int brightness = 0;
+  int contrast = 0;
+  int saturation = 0;
+  if (sws_getColorspaceDetails(scaler, &sourceMatrix, &sourceIsFull, &targetMatrix, &targetIsFull, &brightness,
+                               &contrast, &saturation) < 0) {
+    return;
+  }
+  sws_setColorspaceDetails(scaler, sws_getCoefficients(frame.colorspace),
+                           sourceIsFull || frame.color_range == AVCOL_RANGE_JPEG, targetMatrix, targetIsFull,
+                           brightness, contrast, saturation);
+}
+
+}  // namespace
+
+FramePtr newFrame() { return allocated<FramePtr>(av_frame_alloc()); }
+PacketPtr newPacket() { return allocated<PacketPtr>(av_packet_alloc()); }
+
+CodecPtr openDecoder(AVCodecID id, const AVCodecParameters* parameters) {
+  const AVCodec* codec = avcodec_find_decoder(id);
+  require(codec != nullptr, Status::kUnsupported);
+  CodecPtr decoder = allocated<CodecPtr>(avcodec_alloc_context3(codec));
+  require(!parameters || avcodec_parameters_to_context(decoder.get(), parameters) >= 0);
+  decoder->max_pixels = kMaxFramePixels;
+  require(avcodec_open2(decoder.get(), codec, nullptr) >= 0, Status::kUnsupported);
+  return decoder;
+}
+
+FramePtr decodeAlone(AVCodecContext& decoder, const AVPacket& packet) {
+  require(avcodec_send_packet(&decoder, &packet) >= 0);
+  avcodec_send_packet(&decoder, nullptr);
+  FramePtr frame = newFrame();
+  require(avcodec_receive_frame(&decoder, frame.get()) >= 0);
+  return frame;
+}
+
+Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels) {
+  require(!size.empty() && size.area() <= kMaxFramePixels, Status::kTooLarge);
+  // The scaler writes whole vectors, so it gets a padded frame of FFmpeg's own.
+  const FramePtr scaled = newFrame();
+  scaled->width = static_cast<int>(size.width);
+  scaled->height = static_cast<int>(size.height);
+  scaled->format = channels == 4 ? AV_PIX_FMT_RGBA : AV_PIX_FMT_RGB24;
+  require(av_frame_get_buffer(scaled.get(), 0) >= 0, Status::kTooLarge);
+  const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
+      sws_getContext(frame.width, frame.height, static_cast<AVPixelFormat>(frame.format), scaled->width, scaled->height,
+                     static_cast<AVPixelFormat>(scaled->format), SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_ACCURATE_RND,
+                     nullptr, nullptr, nullptr),
+      sws_freeContext);
+  require(scaler != nullptr, Status::kUnsupported);
+  applyColorSpace(scaler.get(), frame);
+  require(sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, scaled->data, scaled->linesize) > 0);
+
+  Picture picture{size, channels, std::vector<uint8_t>(size.area() * channels)};
+  for (uint32_t y = 0; y < size.height; ++y) {
+    std::copy_n(scaled->data[0] + ptrdiff_t{scaled->linesize[0]} * y, picture.rowBytes(), picture.row(y));
+  }
+  return picture;
+}
+
+}  // namespace media

@@ -1,0 +1,43 @@
+// Owners for FFmpeg's objects, and the conversion of its frames.
+#pragma once
+
+extern "C" {
+#include <libavcodec/avcodec.h>
+#include <libavformat/avformat.h>
+}
+
+#include <memory>
+
+#include "platform/media/movie.h"
+
+namespace media {
+
+template <auto kFree>
+struct FreeByAddress {
+  template <class T>
+  void operator()(T* object) const {
+    kFree(&object);
+  }
+};
+
+using CodecPtr = std::unique_ptr<AVCodecContext, FreeByAddress<avcodec_free_context>>;
+using FormatPtr = std::unique_ptr<AVFormatContext, FreeByAddress<avformat_close_input>>;
+using FramePtr = std::unique_ptr<AVFrame, FreeByAddress<av_frame_free>>;
+using PacketPtr = std::unique_ptr<AVPacket, FreeByAddress<av_packet_free>>;
+
+/// FFmpeg holds whole frames, so this bounds the memory that a false size can cost.
+inline constexpr int64_t kMaxFramePixels = 100'000'000;
+
+// These throw Failure.
+FramePtr newFrame();
+PacketPtr newPacket();
+/// `parameters` may be null for a still image.
+CodecPtr openDecoder(AVCodecID id, const AVCodecParameters* parameters);
+/// Decodes a packet that is a whole picture by itself.
+FramePtr decodeAlone(AVCodecContext& decoder, const AVPacket& packet);
+/// Scales the frame to the size, as red, green, blue and, for four channels, alpha.
+Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels);
+
+std::unique_ptr<Movie> openFFmpegMovie(ByteSource& source, std::string_view extension);
+
+}  // namespace media

@@ -1,0 +1,68 @@
+#include "platform/media/ffmpeg/container.h"
+
+#include "platform/media/importers/failure.h"
+
+namespace media {
+namespace {
+
+constexpr char kDemuxers[] =
+    "aac,ac3,aiff,amr,asf,au,avi,caf,dv,eac3,flac,flic,flv,h264,hevc,m4v,matroska,mov,mp3,mpeg,mpegts,mpegvideo,mxf,"
+    "ogg,qcp,swf,w64,wav";
+constexpr int kBufferBytes = 1 << 16;
+
+}  // namespace
+
+Container::Container(ByteSource& source, std::string_view extension) : source_(source) {
+  openInput();
+  AVFormatContext* format = avformat_alloc_context();
+  require(format != nullptr, Status::kTooLarge);
+  format->pb = input_.get();
+  format->io_open = [](AVFormatContext*, AVIOContext**, const char*, int, AVDictionary**) { return AVERROR(EPERM); };
+  AVDictionary* options = nullptr;
+  av_dict_set(&options, "format_whitelist", kDemuxers, 0);
+  av_dict_set(&options, "protocol_whitelist", "none", 0);
+  const std::string name = "asset." + std::string(extension);
+  const int opened = avformat_open_input(&format, name.c_str(), nullptr, &options);
+  av_dict_free(&options);
+  require(opened >= 0, Status::kUnknownFormat);
+  format_.reset(format);
+
+  // Finding the streams' properties decodes some frames.
+  std::vector<AVDictionary*> limits(format->nb_streams);
+  for (AVDictionary*& limit : limits) av_dict_set_int(&limit, "max_pixels", kMaxFramePixels, 0);
+  const int described = avformat_find_stream_info(format, limits.empty() ? nullptr : limits.data());
+  for (AVDictionary*& limit : limits) av_dict_free(&limit);
+  require(described >= 0 && format->nb_streams > 0);
+}
+
+void Container::openInput() {
+  auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferBytes));
+  if (buffer) input_.reset(avio_alloc_context(buffer, kBufferBytes, 0, this, read, nullptr, seek));
+  if (!input_) av_free(buffer);
+  require(input_ != nullptr, Status::kTooLarge);
+}
+
+void Container::FreeInput::operator()(AVIOContext* input) const {
+  av_freep(&input->buffer);
+  avio_context_free(&input);
+}
+
+int Container::read(void* opaque, uint8_t* buffer, int count) {
+  auto& self = *static_cast<Container*>(opaque);
+  const size_t done = self.source_.readAt(self.position_, {buffer, static_cast<size_t>(count)});
+  self.position_ += done;
+  return done > 0 ? static_cast<int>(done) : AVERROR_EOF;
+}
+
+int64_t Container::seek(void* opaque, int64_t offset, int origin) {
+  auto& self = *static_cast<Container*>(opaque);
+  origin &= ~AVSEEK_FORCE;
+  if (origin == AVSEEK_SIZE) return static_cast<int64_t>(self.source_.size());
+  const uint64_t base = origin == SEEK_CUR ? self.position_ : origin == SEEK_END ? self.source_.size() : 0;
+  const auto position = static_cast<int64_t>(base + static_cast<uint64_t>(offset));
+  if (position < 0) return AVERROR(EINVAL);
+  self.position_ = static_cast<uint64_t>(position);
+  return position;
+}
+
+}  // namespace media

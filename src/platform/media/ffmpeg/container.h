@@ -1,0 +1,35 @@
+// A movie file opened by FFmpeg over a ByteSource. Only self-contained formats are accepted, and
+// FFmpeg may open nothing else: no playlist, no external reference, no network address.
+#pragma once
+
+#include "platform/media/ffmpeg/av_objects.h"
+
+namespace media {
+
+class Container {
+ public:
+  /// Throws Failure.
+  Container(ByteSource& source, std::string_view extension);
+  Container(const Container&) = delete;
+  Container& operator=(const Container&) = delete;
+
+  AVFormatContext* get() const { return format_.get(); }
+  AVFormatContext* operator->() const { return format_.get(); }
+  std::span<AVStream* const> streams() const { return {format_->streams, format_->nb_streams}; }
+
+ private:
+  struct FreeInput {
+    void operator()(AVIOContext* input) const;
+  };
+
+  static int read(void* opaque, uint8_t* buffer, int count);
+  static int64_t seek(void* opaque, int64_t offset, int origin);
+  void openInput();
+
+  ByteSource& source_;
+  uint64_t position_ = 0;
+  std::unique_ptr<AVIOContext, FreeInput> input_;
+  FormatPtr format_;
+};
+
+}  // namespace media

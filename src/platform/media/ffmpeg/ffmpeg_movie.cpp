@@ -1,0 +1,153 @@
+#include <cmath>
+
+#include "platform/media/ffmpeg/movie_description.h"
+#include "platform/media/importers/failure.h"
+
+namespace media {
+namespace {
+
+/// Bounds the time that one frame can cost in a file without key frames or with damaged ones.
+constexpr int kMaxPacketsPerFrame = 2000;
+constexpr double kPosterSeconds = 1;
+constexpr double kLongestSeconds = 1e7;
+
+class FFmpegMovie final : public Movie {
+ public:
+  FFmpegMovie(ByteSource& source, std::string_view extension)
+      : container_(source, extension), info_(describeMovie(container_)) {
+    video_ = largestStream(TrackKind::kVideo);
+    cover_ = largestStream(TrackKind::kCoverArt);
+    const bool hasSound =
+        std::ranges::any_of(info_.tracks, [](const Track& track) { return track.sampleRate > 0 && track.channels > 0; });
+    require(video_ || hasSound);
+    for (AVStream* stream : container_.streams()) {
+      if (stream != video_) stream->discard = AVDISCARD_ALL;
+    }
+    if (video_) {
+      info_.size = trackOf(*video_).size;
+      info_.frameRate = trackOf(*video_).frameRate;
+    }
+  }
+
+  const MovieInfo& info() const override { return info_; }
+  std::string annotation(Annotation which) const override { return findAnnotation(container_, which); }
+
+  std::vector<uint8_t> iccProfile() const override {
+    size_t length = 0;
+    const uint8_t* bytes = video_ ? av_stream_get_side_data(video_, AV_PKT_DATA_ICC_PROFILE, &length) : nullptr;
+    return {bytes, bytes + length};
+  }
+
+  Result<Picture> frameAt(double seconds, Size box) override {
+    if (!video_) return Status::kNoPicture;
+    return catchFailure([&] { return show(*findFrame(seconds), *video_, box); });
+  }
+
+  Result<Picture> poster(Size box) override {
+    if (cover_) {
+      auto cover = catchFailure([&] {
+        const CodecPtr decoder = openDecoder(cover_->codecpar->codec_id, cover_->codecpar);
+        return show(*decodeAlone(*decoder, cover_->attached_pic), *cover_, box);
+      });
+      if (cover) return cover;
+    }
+    const bool isShort = info_.duration > 0 && info_.duration < kPosterSeconds;
+    auto frame = frameAt(isShort ? info_.duration / 2 : kPosterSeconds, box);
+    return frame ? std::move(frame) : frameAt(0, box);
+  }
+
+ private:
+  const Track& trackOf(const AVStream& stream) const { return info_.tracks[static_cast<size_t>(stream.index)]; }
+
+  AVStream* largestStream(TrackKind kind) const {
+    AVStream* largest = nullptr;
+    for (AVStream* stream : container_.streams()) {
+      const Track& track = trackOf(*stream);
+      if (track.kind == kind && track.size.area() > (largest ? trackOf(*largest).size.area() : 0)) largest = stream;
+    }
+    return largest;
+  }
+
+  Picture show(const AVFrame& frame, const AVStream& stream, Size box) const {
+    const Orientation orientation = orientationOf(stream);
+    const Size size = turned(fitInside(trackOf(stream).size, box), orientation);
+    return makeUpright(convertFrame(frame, size, 3), orientation);
+  }
+
+  int64_t timestampOf(double seconds) const {
+    const int64_t microseconds = seconds > 0 ? std::llround(std::min(seconds, kLongestSeconds) * AV_TIME_BASE) : 0;
+    const int64_t start = video_->start_time == AV_NOPTS_VALUE ? 0 : video_->start_time;
+    return av_sat_add64(start, av_rescale_q_rnd(microseconds, {1, AV_TIME_BASE}, video_->time_base, AV_ROUND_DOWN));
+  }
+
+  /// Containers without an index land near the time and not on a key frame, so a search that finds
+  /// nothing early enough starts again further back.
+  FramePtr findFrame(double seconds) {
+    if (!decoder_) decoder_ = openDecoder(video_->codecpar->codec_id, video_->codecpar);
+    const int64_t wanted = timestampOf(seconds);
+    if (info_.duration > 0) seconds = std::min(seconds, info_.duration);
+    FramePtr best;
+    for (const double lead : {0.0, 2.0, 15.0}) {
+      seekTo(seconds - lead);
+      if (FramePtr frame = decodeUntil(wanted)) best = std::move(frame);
+      if (best && best->best_effort_timestamp <= wanted) break;
+      if (seconds - lead <= 0) break;
+    }
+    require(best != nullptr);
+    return best;
+  }
+
+  void seekTo(double seconds) {
+    AVFormatContext* format = container_.get();
+    const bool atStart = !(seconds > 0);
+    // A stream that was cut from a longer one has packets before its first presentation time.
+    const bool byBytes = atStart && (format->iformat->flags & AVFMT_TS_DISCONT);
+    if (!(byBytes && av_seek_frame(format, video_->index, 0, AVSEEK_FLAG_BYTE) >= 0) &&
+        av_seek_frame(format, video_->index, timestampOf(seconds), AVSEEK_FLAG_BACKWARD) < 0 &&
+        av_seek_frame(format, video_->index, timestampOf(0), 0) < 0) {
+      av_seek_frame(format, video_->index, 0, AVSEEK_FLAG_BYTE);
+    }
+    avcodec_flush_buffers(decoder_.get());
+  }
+
+  /// The last frame that starts no later than `wanted`, else the first one after it, else null.
+  FramePtr decodeUntil(int64_t wanted) {
+    const PacketPtr packet = newPacket();
+    FramePtr shown;
+    FramePtr next = newFrame();
+    for (int packets = 0; packets < kMaxPacketsPerFrame; ++packets) {
+      const bool more = readVideoPacket(*packet);
+      avcodec_send_packet(decoder_.get(), more ? packet.get() : nullptr);
+      while (avcodec_receive_frame(decoder_.get(), next.get()) >= 0) {
+        const int64_t time = next->best_effort_timestamp;
+        if (time > wanted && shown) return shown;
+        if (time >= wanted) return next;
+        shown = std::exchange(next, newFrame());
+      }
+      if (!more) break;
+    }
+    return shown;
+  }
+
+  bool readVideoPacket(AVPacket& packet) {
+    do {
+      av_packet_unref(&packet);
+      if (av_read_frame(container_.get(), &packet) < 0) return false;
+    } while (packet.stream_index != video_->index || packet.size == 0);
+    return true;
+  }
+
+  Container container_;
+  MovieInfo info_;
+  AVStream* video_ = nullptr;
+  AVStream* cover_ = nullptr;
+  CodecPtr decoder_;
+};
+
+}  // namespace
+
+std::unique_ptr<Movie> openFFmpegMovie(ByteSource& source, std::string_view extension) {
+  return std::make_unique<FFmpegMovie>(source, extension);
+}
+
+}  // namespace media

@@ -1,0 +1,120 @@
+// GIF, SGI, PICT and Targa. Their headers are read here, so that describing a file loads nothing;
+// FFmpeg decodes the pixels.
+#include "platform/media/backend.h"
+#include "platform/media/importers/importer.h"
+#include "platform/media/importers/source_reader.h"
+
+namespace media {
+namespace {
+
+using namespace std::string_view_literals;
+
+class BackendImporter final : public Importer {
+ public:
+  BackendImporter(ByteSource& source, const ImageInfo& info) : source_(source) { info_ = info; }
+
+  void decode(RowSink& sink) override { decodeWithBackend(info_.format, source_, sink); }
+
+ private:
+  ByteSource& source_;
+};
+
+/// Whether the first frame has a transparent colour.
+bool gifHasTransparency(SourceReader& reader) {
+  constexpr uint8_t kExtension = 0x21;
+  constexpr uint8_t kGraphicControl = 0xF9;
+  while (reader.u8() == kExtension) {
+    const uint8_t label = reader.u8();
+    for (uint8_t length = reader.u8(); length != 0; length = reader.u8()) {
+      if (label == kGraphicControl) return (reader.u8() & 1) != 0;
+      reader.skip(length);
+    }
+  }
+  return false;
+}
+
+Size readPictRect(SourceReader& reader) {
+  std::array<int32_t, 4> edges{};
+  for (int32_t& edge : edges) edge = static_cast<int16_t>(reader.u16());
+  const auto [top, left, bottom, right] = edges;
+  return {static_cast<uint32_t>(std::max(right - left, 0)), static_cast<uint32_t>(std::max(bottom - top, 0))};
+}
+
+}  // namespace
+
+void decodeWithBackend(ImageFormat format, ByteSource& source, RowSink& sink) {
+  // The first frame of even the longest animation lies within this many bytes.
+  constexpr uint64_t kGifPrefixBytes = 64 << 20;
+  const Backend* backend = loadBackend();
+  require(backend != nullptr, Status::kUnavailable);
+  const uint64_t count = format == ImageFormat::kGif ? std::min(source.size(), kGifPrefixBytes) : source.size();
+  backend->decodeStill(format, SourceReader(source, std::endian::big).block(count), sink);
+}
+
+std::unique_ptr<Importer> openGif(ByteSource& source, const FileHead& head) {
+  constexpr uint8_t kHasColorTable = 0x80;
+  if (!startsWith(head, "GIF87a") && !startsWith(head, "GIF89a")) return nullptr;
+  SourceReader reader(source, std::endian::little, "GIF89a"sv.size());
+  ImageInfo info{.format = ImageFormat::kGif, .model = ColorModel::kPalette};
+  info.size = {reader.u16(), reader.u16()};
+  const uint8_t flags = reader.u8();
+  info.bitsPerSample = (flags & 7U) + 1;
+  reader.skip(sizeof(uint16_t) + (flags & kHasColorTable ? 3U << info.bitsPerSample : 0));
+  info.hasAlpha = gifHasTransparency(reader);
+  return std::make_unique<BackendImporter>(source, info);
+}
+
+std::unique_ptr<Importer> openSgi(ByteSource& source, const FileHead& head) {
+  constexpr uint64_t kSampleBytesField = 3;
+  if (!startsWith(head, "\x01\xDA\x00"sv) && !startsWith(head, "\x01\xDA\x01")) return nullptr;
+  SourceReader reader(source, std::endian::big, kSampleBytesField);
+  ImageInfo info{.format = ImageFormat::kSgi, .bitsPerSample = reader.u8() * 8U};
+  reader.skip(sizeof(uint16_t));
+  info.size = {reader.u16(), reader.u16()};
+  const uint16_t channels = reader.u16();
+  if (channels < 3) info.model = ColorModel::kGrey;
+  info.hasAlpha = channels == 2 || channels == 4;
+  return std::make_unique<BackendImporter>(source, info);
+}
+
+std::unique_ptr<Importer> openPict(ByteSource& source, const FileHead&) {
+  constexpr uint64_t kApplicationHeaderBytes = 512;
+  constexpr uint64_t kLeadBytes = 40;
+  constexpr uint32_t kVersion2 = 0x001102FF;
+  constexpr uint32_t kExtendedHeader = 0x0C00FFFE;
+  constexpr double kFixedOne = 65536;
+  for (const uint64_t start : {kApplicationHeaderBytes, uint64_t{0}}) {
+    SourceReader reader(source, std::endian::big, start + sizeof(uint16_t));
+    if (reader.remaining() < kLeadBytes) continue;
+    ImageInfo info{.format = ImageFormat::kPict, .size = readPictRect(reader)};
+    if (reader.u32() != kVersion2) continue;
+    if (reader.u32() == kExtendedHeader) {
+      reader.skip(sizeof(uint16_t));
+      info.horizontalResolution = reader.u32() / kFixedOne;
+      info.verticalResolution = reader.u32() / kFixedOne;
+      info.size = readPictRect(reader);
+    }
+    return std::make_unique<BackendImporter>(source, info);
+  }
+  return nullptr;
+}
+
+std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head) {
+  enum Field { kHasMap = 1, kType = 2, kMapDepth = 7, kWidth = 12, kDepth = 16, kDescriptor = 17, kEnd = 18 };
+  enum Type { kMapped = 1, kTrueColor = 2, kGrey = 3, kRunLength = 8 };
+  constexpr uint8_t kAlphaBits = 0x0F;
+  const auto isDepth = [](uint8_t bits) { return bits == 15 || (bits >= 8 && bits <= 32 && bits % 8 == 0); };
+  const int type = head[kType] & ~kRunLength;
+  const bool mapFits = head[kHasMap] == 1 ? isDepth(head[kMapDepth]) : head[kHasMap] == 0 && type != kMapped;
+  if (source.size() <= kEnd || type < kMapped || type > kGrey || !mapFits || !isDepth(head[kDepth])) return nullptr;
+
+  SourceReader reader(source, std::endian::little, kWidth);
+  ImageInfo info{.format = ImageFormat::kTarga, .size = {reader.u16(), reader.u16()}};
+  if (info.size.empty()) return nullptr;
+  if (type == kMapped) info.model = ColorModel::kPalette;
+  if (type == kGrey) info.model = ColorModel::kGrey;
+  info.hasAlpha = head[kDepth] == 32 && (head[kDescriptor] & kAlphaBits) != 0;
+  return std::make_unique<BackendImporter>(source, info);
+}
+
+}  // namespace media

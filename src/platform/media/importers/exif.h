@@ -1,0 +1,23 @@
+// The few Exif tags that decide how a picture is shown.
+#pragma once
+
+#include <span>
+
+#include "platform/media/picture.h"
+
+namespace media {
+
+struct ExifLayout {
+  Orientation orientation = Orientation::kUpright;
+  /// Pixels per inch; 0 when not given.
+  double horizontalResolution = 0;
+  double verticalResolution = 0;
+};
+
+/// Reads a block that starts with a TIFF header. Damage ends the reading but is no failure.
+ExifLayout readExifLayout(std::span<const uint8_t> block);
+
+/// Upright for a value that the standard does not define.
+Orientation orientationFromTag(uint32_t value);
+
+}  // namespace media

@@ -1,0 +1,52 @@
+// The contract of a still format. Every operation throws Failure.
+#pragma once
+
+#include <array>
+#include <cstring>
+#include <string_view>
+
+#include "platform/media/importers/failure.h"
+#include "platform/media/importers/row_sink.h"
+#include "platform/media/still_image.h"
+
+namespace media {
+
+class Importer {
+ public:
+  virtual ~Importer() = default;
+
+  /// Describes the picture as it is stored, before its orientation is applied.
+  const ImageInfo& info() const { return info_; }
+  virtual std::vector<uint8_t> iccProfile() { return {}; }
+  /// Writes the rows in their stored order. May be called more than once.
+  virtual void decode(RowSink& sink) = 0;
+
+ protected:
+  ImageInfo info_;
+};
+
+/// The first bytes of a file, with zeros after its end.
+using FileHead = std::array<uint8_t, 32>;
+
+inline bool startsWith(std::span<const uint8_t> bytes, std::string_view signature) {
+  return bytes.size() >= signature.size() &&
+         std::memcmp(bytes.data(), signature.data(), signature.size()) == 0;
+}
+
+/// Answers null when the file is of another format.
+using ImporterOpener = std::unique_ptr<Importer> (*)(ByteSource&, const FileHead&);
+
+std::unique_ptr<Importer> openJpeg(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openPng(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openTiff(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openGif(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openBmp(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openPhotoshop(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openSgi(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openPict(ByteSource& source, const FileHead& head);
+std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head);
+
+/// Lets FFmpeg decode the whole file.
+void decodeWithBackend(ImageFormat format, ByteSource& source, RowSink& sink);
+
+}  // namespace media

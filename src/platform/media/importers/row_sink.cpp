@@ -1,0 +1,160 @@
+#include "platform/media/importers/row_sink.h"
+
+#include <algorithm>
+#include <array>
+
+#include "platform/media/importers/failure.h"
+
+namespace media {
+namespace {
+
+constexpr unsigned kFull = 255;
+
+using Rgb = std::array<unsigned, 3>;
+
+unsigned multiply(unsigned a, unsigned b) { return (a * b + kFull / 2) / kFull; }
+unsigned overWhite(unsigned value, unsigned alpha) { return kFull - multiply(kFull - value, alpha); }
+
+template <size_t kSamples, class ToRgb>
+void flattenRow(const uint8_t* in, size_t width, uint32_t channels, uint8_t* out, ToRgb toRgb) {
+  for (size_t x = 0; x < width; ++x, in += kSamples) {
+    const Rgb rgb = toRgb(in);
+    if (channels == 1) {
+      *out++ = static_cast<uint8_t>(rgb[1]);
+    } else {
+      for (const unsigned value : rgb) *out++ = static_cast<uint8_t>(value);
+    }
+  }
+}
+
+template <class Channel>
+Rgb eachChannel(Channel channel) {
+  return {channel(0), channel(1), channel(2)};
+}
+
+}  // namespace
+
+RowSink::RowSink(Size target, uint32_t channels) : picture_{target, channels, {}} {
+  require(target.area() * channels <= kMaxBlockBytes, Status::kTooLarge);
+}
+
+void RowSink::begin(Size source, RowLayout layout) {
+  require(!source.empty());
+  source_ = source;
+  layout_ = layout;
+  rowsWritten_ = 0;
+  rowsEmitted_ = 0;
+  // Only reserved: a file that claims a huge size and ends early touches none of it.
+  picture_.pixels.clear();
+  picture_.pixels.reserve(picture_.rowBytes() * target().height);
+  flatRow_.resize(size_t{source.width} * picture_.channels);
+  if (source == target()) return;
+
+  sums_.assign(flatRow_.size(), 0);
+  columns_.clear();
+  // Measured in units of which a source column has `unit` and a target column `source.width`.
+  const uint64_t unit = target().width;
+  for (uint64_t x = 0; x < unit; ++x) {
+    const uint64_t start = x * source.width;
+    const uint64_t end = start + source.width;
+    const uint64_t first = start / unit;
+    const uint64_t last = (end - 1) / unit;
+    const uint64_t ofFirst = std::min(end, (first + 1) * unit) - start;
+    const uint64_t ofLast = last == first ? 0 : end - last * unit;
+    columns_.push_back({static_cast<uint32_t>(first), static_cast<uint32_t>(last),
+                        static_cast<float>(ofFirst) / static_cast<float>(unit),
+                        static_cast<float>(ofLast) / static_cast<float>(unit)});
+  }
+}
+
+void RowSink::write(const uint8_t* row) {
+  if (rowsWritten_ >= source_.height) return;
+  const uint8_t* flat = flatten(row);
+  if (source_ == target()) {
+    picture_.pixels.insert(picture_.pixels.end(), flat, flat + picture_.rowBytes());
+  } else {
+    accumulate(flat);
+  }
+  ++rowsWritten_;
+}
+
+Picture RowSink::finish() {
+  require(rowsWritten_ != 0);
+  picture_.pixels.resize(picture_.rowBytes() * target().height, kFull);
+  return std::move(picture_);
+}
+
+const uint8_t* RowSink::flatten(const uint8_t* row) {
+  const uint32_t channels = picture_.channels;
+  if (layout_ == (channels == 1 ? RowLayout::kGrey : RowLayout::kRgb)) return row;
+
+  const size_t width = source_.width;
+  uint8_t* out = flatRow_.data();
+  switch (layout_) {
+    case RowLayout::kGrey:
+      flattenRow<1>(row, width, channels, out, [](auto* p) { return Rgb{p[0], p[0], p[0]}; });
+      break;
+    case RowLayout::kGreyAlpha:
+      flattenRow<2>(row, width, channels, out, [](auto* p) {
+        return eachChannel([p](int) { return overWhite(p[0], p[1]); });
+      });
+      break;
+    case RowLayout::kRgb:
+      flattenRow<3>(row, width, channels, out, [](auto* p) { return Rgb{p[0], p[1], p[2]}; });
+      break;
+    case RowLayout::kRgba:
+      flattenRow<4>(row, width, channels, out, [](auto* p) {
+        return eachChannel([p](int c) { return overWhite(p[c], p[3]); });
+      });
+      break;
+    case RowLayout::kPremultipliedRgba:
+      flattenRow<4>(row, width, channels, out, [](auto* p) {
+        return eachChannel([p](int c) { return std::min(kFull, p[c] + kFull - p[3]); });
+      });
+      break;
+    case RowLayout::kCmyk:
+      flattenRow<4>(row, width, channels, out, [](auto* p) {
+        return eachChannel([p](int c) { return multiply(kFull - p[c], kFull - p[3]); });
+      });
+      break;
+    case RowLayout::kInvertedCmyk:
+      flattenRow<4>(row, width, channels, out, [](auto* p) {
+        return eachChannel([p](int c) { return multiply(p[c], p[3]); });
+      });
+      break;
+  }
+  return out;
+}
+
+void RowSink::accumulate(const uint8_t* row) {
+  // A source row is target-height units high and a target row source-height units.
+  uint64_t position = uint64_t{rowsWritten_} * target().height;
+  const uint64_t end = position + target().height;
+  const size_t count = sums_.size();
+  while (position < end) {
+    const uint64_t border = uint64_t{rowsEmitted_ + 1} * source_.height;
+    const auto weight = static_cast<uint32_t>(std::min(end, border) - position);
+    uint32_t* sums = sums_.data();
+    for (size_t index = 0; index < count; ++index) sums[index] += weight * row[index];
+    position += weight;
+    if (position == border) emitRow();
+  }
+}
+
+void RowSink::emitRow() {
+  const size_t channels = picture_.channels;
+  const float scale = static_cast<float>(target().width) / static_cast<float>(source_.area());
+  picture_.pixels.resize(picture_.pixels.size() + picture_.rowBytes());
+  uint8_t* out = picture_.row(rowsEmitted_++);
+  for (const Columns& columns : columns_) {
+    for (size_t channel = 0; channel < channels; ++channel) {
+      const auto sum = [&](size_t x) { return static_cast<float>(sums_[x * channels + channel]); };
+      float total = sum(columns.first) * columns.firstShare + sum(columns.last) * columns.lastShare;
+      for (size_t x = columns.first + 1; x < columns.last; ++x) total += sum(x);
+      *out++ = static_cast<uint8_t>(std::min<float>(kFull, total * scale + 0.5F));
+    }
+  }
+  std::ranges::fill(sums_, 0);
+}
+
+}  // namespace media

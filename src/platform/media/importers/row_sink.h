@@ -1,0 +1,50 @@
+// Takes decoded rows one at a time, flattens them to grey or RGB over white, and averages them
+// down to the wanted size as they arrive, so that a thumbnail never needs the full picture.
+#pragma once
+
+#include "platform/media/picture.h"
+
+namespace media {
+
+/// Interleaved 8-bit samples. In kCmyk 0 is no ink; in kInvertedCmyk 255 is.
+enum class RowLayout { kGrey, kGreyAlpha, kRgb, kRgba, kPremultipliedRgba, kCmyk, kInvertedCmyk };
+
+class RowSink {
+ public:
+  RowSink(Size target, uint32_t channels);
+
+  /// A decoder that can reduce cheaply may do so, as long as it covers this size.
+  Size target() const { return picture_.size; }
+
+  /// Starts, or starts over, with rows of this size and layout.
+  void begin(Size source, RowLayout layout);
+  void write(const uint8_t* row);
+  uint32_t rowsWritten() const { return rowsWritten_; }
+
+  /// The picture; rows that a cut-off file did not deliver are white.
+  Picture finish();
+
+ private:
+  /// The source columns that one target column covers, and its share of the outer two.
+  struct Columns {
+    uint32_t first;
+    uint32_t last;
+    float firstShare;
+    float lastShare;
+  };
+
+  const uint8_t* flatten(const uint8_t* row);
+  void accumulate(const uint8_t* row);
+  void emitRow();
+
+  Picture picture_;
+  Size source_;
+  RowLayout layout_ = RowLayout::kRgb;
+  uint32_t rowsWritten_ = 0;
+  uint32_t rowsEmitted_ = 0;
+  std::vector<uint8_t> flatRow_;
+  std::vector<uint32_t> sums_;
+  std::vector<Columns> columns_;
+};
+
+}  // namespace media

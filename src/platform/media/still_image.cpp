@@ -1,0 +1,70 @@
+#include "platform/media/still_image.h"
+
+#include <cmath>
+
+#include "platform/media/importers/importer.h"
+
+namespace media {
+namespace {
+
+/// Targa has no signature, so it comes last.
+constexpr ImporterOpener kOpeners[] = {openJpeg,      openPng, openTiff, openGif,  openBmp,
+                                       openPhotoshop, openSgi, openPict, openTarga};
+
+/// Limits on what a header may claim, which bound the time that a hostile file can cost.
+constexpr uint32_t kMaxSide = 1'000'000;
+constexpr uint64_t kMaxPixels = uint64_t{1} << 32;
+
+double plausibleResolution(double pixelsPerInch) {
+  constexpr double kHighest = 1e6;
+  return pixelsPerInch >= 1 && pixelsPerInch <= kHighest ? pixelsPerInch : kDefaultResolution;
+}
+
+ImageInfo describeUpright(ImageInfo info) {
+  require(!info.size.empty());
+  require(info.size.width <= kMaxSide && info.size.height <= kMaxSide &&
+              info.size.area() <= kMaxPixels,
+          Status::kTooLarge);
+  info.size = turned(info.size, info.orientation);
+  info.horizontalResolution = plausibleResolution(info.horizontalResolution);
+  info.verticalResolution = plausibleResolution(info.verticalResolution);
+  if (swapsSides(info.orientation)) std::swap(info.horizontalResolution, info.verticalResolution);
+  return info;
+}
+
+}  // namespace
+
+StillImage::StillImage(std::unique_ptr<Importer> importer, const ImageInfo& info)
+    : importer_(std::move(importer)), info_(info) {}
+StillImage::StillImage(StillImage&&) noexcept = default;
+StillImage& StillImage::operator=(StillImage&&) noexcept = default;
+StillImage::~StillImage() = default;
+
+Result<StillImage> StillImage::open(ByteSource& source) {
+  return catchFailure([&] {
+    FileHead head{};
+    source.readAt(0, head);
+    for (const ImporterOpener opener : kOpeners) {
+      if (auto importer = opener(source, head)) {
+        const ImageInfo info = describeUpright(importer->info());
+        return StillImage(std::move(importer), info);
+      }
+    }
+    throw Failure{Status::kUnknownFormat};
+  });
+}
+
+std::vector<uint8_t> StillImage::iccProfile() {
+  auto profile = catchFailure([&] { return importer_->iccProfile(); });
+  return profile ? std::move(*profile) : std::vector<uint8_t>{};
+}
+
+Result<Picture> StillImage::draw(Size box) {
+  return catchFailure([&] {
+    RowSink sink(turned(fitInside(info_.size, box), info_.orientation), info_.isGrey() ? 1 : 3);
+    importer_->decode(sink);
+    return makeUpright(sink.finish(), info_.orientation);
+  });
+}
+
+}  // namespace media

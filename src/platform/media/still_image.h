@@ -1,0 +1,61 @@
+// Reads one still image: JPEG, PNG, TIFF, GIF, BMP, Photoshop, Targa, SGI or PICT, recognised by
+// its content. An object serves one thread at a time; any number of them may work at once.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "platform/media/byte_source.h"
+#include "platform/media/picture.h"
+#include "platform/media/status.h"
+
+namespace media {
+
+class Importer;
+
+enum class ImageFormat { kJpeg, kPng, kTiff, kGif, kBmp, kPhotoshop, kTarga, kSgi, kPict };
+enum class ColorModel { kBlackAndWhite, kGrey, kPalette, kRgb, kCmyk, kLab };
+
+inline constexpr double kDefaultResolution = 72;
+
+struct ImageInfo {
+  ImageFormat format = ImageFormat::kJpeg;
+  /// The size and the resolutions (pixels per inch) are those of the upright picture.
+  Size size;
+  double horizontalResolution = kDefaultResolution;
+  double verticalResolution = kDefaultResolution;
+  ColorModel model = ColorModel::kRgb;
+  uint32_t bitsPerSample = 8;
+  bool hasAlpha = false;
+  /// What draw() does to the stored rows.
+  Orientation orientation = Orientation::kUpright;
+
+  bool isGrey() const { return model == ColorModel::kBlackAndWhite || model == ColorModel::kGrey; }
+};
+
+class StillImage {
+ public:
+  /// Reads the header only. The source must outlive the image.
+  static Result<StillImage> open(ByteSource& source);
+
+  StillImage(StillImage&&) noexcept;
+  StillImage& operator=(StillImage&&) noexcept;
+  ~StillImage();
+
+  const ImageInfo& info() const { return info_; }
+
+  /// The embedded ICC profile, or nothing. draw() does not apply it.
+  std::vector<uint8_t> iccProfile();
+
+  /// The first frame or page at exactly fitInside(info().size, box): upright, over white, with one
+  /// channel when info().isGrey(). A small box saves time and memory; the default is full size.
+  Result<Picture> draw(Size box = {});
+
+ private:
+  StillImage(std::unique_ptr<Importer> importer, const ImageInfo& info);
+
+  std::unique_ptr<Importer> importer_;
+  ImageInfo info_;
+};
+
+}  // namespace media
