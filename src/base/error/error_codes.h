@@ -28,6 +28,7 @@ enum class Error : int32_t {
   kTooManyOpenFiles = 2014,
   kReadWriteFailed = 2016,
   kDiskFull = 2018,
+  kBadImageData = 2020,  ///< The parameter says what is wrong.
 
   kLogOnRefused = 3002,
   kNotInitialized = 8000,

@@ -38,7 +38,7 @@ struct PixelMap {
   bool isGrey8() const { return depth == 8 && !isColor; }
   size_t byteCount() const { return static_cast<size_t>(rowBytes) * static_cast<size_t>(height); }
   /// Valid until the map is next resized or converted.
-  uint8_t* row(int32_t y) const;
+  uint8_t* row(int32_t y) const { return pixels->data + static_cast<ptrdiff_t>(y) * rowBytes; }
 };
 
 /// Fills in everything but the handle. False, with nothing written, for an impossible pixel type or
