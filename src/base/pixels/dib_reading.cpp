@@ -63,7 +63,8 @@ std::optional<Dib> parse(ByteSpan block) {
 bool convertIndexed(const Dib& dib, PixelMap& map) {
   const unsigned bitCount = dib.header.bitCount;
   const bool isColor = std::ranges::any_of(dib.colors, [](auto e) { return e.red != e.green || e.green != e.blue; });
-  if (!upmNewPixelMap(dib.header.width, dib.rowCount(), bitCount == 1 ? 1 : 8, RowAlignment::kByte, isColor, true, map)) {
+  if (!upmNewPixelMap(dib.header.width, dib.rowCount(), bitCount == 1 ? 1 : 8, RowAlignment::kByte, isColor, true,
+                      map)) {
     return false;
   }
   std::array<unsigned, 256> translation{};

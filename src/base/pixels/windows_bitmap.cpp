@@ -130,7 +130,8 @@ bool opmWritePixmapToBMP(IPixmap* pixmap, IDataStream* stream) {
                                            .colorsUsed = colors,
                                            .colorsImportant = colors}));
   writeGreyTable(head, colors);
-  if (FAILED(stream->setPosition(0)) || FAILED(stream->setSize(0)) || !streams::write(stream, head.view())) return false;
+  if (FAILED(stream->setPosition(0)) || FAILED(stream->setSize(0)) || !streams::write(stream, head.view()))
+    return false;
 
   std::vector<uint8_t> row(dibStride(depth, width));
   const MutableByteSpan used(row.data(), packedRowBytes(depth, width));

@@ -19,14 +19,19 @@ HRESULT doneOrRefused(bool done) { return done ? S_OK : S_FALSE; }
 
 template <class Block>
 Block blockOf(const PixelMap& map, const PixelRect& area) {
-  return {map.row(static_cast<int32_t>(area.top)), size_t(map.rowBytes), uint32_t(map.depth), area.left, area.width(),
+  return {map.row(static_cast<int32_t>(area.top)),
+          size_t(map.rowBytes),
+          uint32_t(map.depth),
+          area.left,
+          area.width(),
           area.height()};
 }
 
 PixelRect boundsOf(const PixelMap& map) { return {0, 0, uint32_t(map.width), uint32_t(map.height)}; }
 
 bool resample(const PixelMap& source, const PixelMap& target) {
-  return scalePixelBlock(blockOf<SourceBlock>(source, boundsOf(source)), blockOf<TargetBlock>(target, boundsOf(target)));
+  return scalePixelBlock(blockOf<SourceBlock>(source, boundsOf(source)),
+                         blockOf<TargetBlock>(target, boundsOf(target)));
 }
 
 }  // namespace
@@ -60,8 +65,8 @@ HRESULT CMemoryPixmap::getPixels(uint32_t left, uint32_t top, uint32_t right, ui
   const PixelRect area{left, top, right, bottom};
   const uint32_t depth = map_.depth;
   if (!contains(area) || !area.fitsBuffer(depth, bufferSize)) return fail(ComponentError::kOutOfRange);
-  const TargetBlock target{static_cast<uint8_t*>(buffer), packedRowBytes(depth, area.width()), depth, 0, area.width(),
-                           area.height()};
+  const TargetBlock target{
+      static_cast<uint8_t*>(buffer), packedRowBytes(depth, area.width()), depth, 0, area.width(), area.height()};
   // The bits behind a row's last pixel would otherwise keep whatever the buffer held.
   if (depth < 8) std::fill_n(target.firstRow, target.rowBytes * target.height, 0);
   return toResult(scalePixelBlock(blockOf<SourceBlock>(map_, area), target));
@@ -88,7 +93,8 @@ HRESULT CMemoryPixmap::setFormat(uint32_t depth, uint32_t width, uint32_t height
                                                              RowAlignment::kByte, isColor, false));
   }
   OwnedPixelMap fresh;
-  if (!isValid || !upmNewPixelMap(format.width, format.height, format.depth, RowAlignment::kByte, isColor, false, fresh)) {
+  if (!isValid ||
+      !upmNewPixelMap(format.width, format.height, format.depth, RowAlignment::kByte, isColor, false, fresh)) {
     if (!map_.pixels) fail(ComponentError::kNoMemory);
     return E_FAIL;
   }

@@ -153,8 +153,9 @@ std::array<uint8_t, 4> interpolate(const uint8_t* above, const uint8_t* below, s
   for (size_t c = 0; c < channels; ++c) {
     const size_t left = x.before * channels + c;
     const size_t right = x.after * channels + c;
-    values[c] = (weights[0] * above[left] + weights[1] * above[right] + weights[2] * below[left] +
-                 weights[3] * below[right]) / total;
+    values[c] =
+        (weights[0] * above[left] + weights[1] * above[right] + weights[2] * below[left] + weights[3] * below[right]) /
+        total;
   }
   if (channels > 1 && !toGrey) return {rounded(values[0]), rounded(values[1]), rounded(values[2]), rounded(values[3])};
   const uint8_t grey = rounded(channels == 1 ? 255 - values[0] : (2 * values[0] + 4 * values[1] + values[2]) / 7);

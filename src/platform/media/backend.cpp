@@ -18,8 +18,7 @@ std::string modulePath() {
 const Backend* openModule() {
   void* module = ::dlopen(modulePath().c_str(), RTLD_LAZY | RTLD_LOCAL);
   if (!module) return nullptr;
-  const auto entry =
-      reinterpret_cast<decltype(&folionixMediaBackend)>(::dlsym(module, "folionixMediaBackend"));
+  const auto entry = reinterpret_cast<decltype(&folionixMediaBackend)>(::dlsym(module, "folionixMediaBackend"));
   return entry ? entry() : nullptr;
 }
 

@@ -12,8 +12,7 @@ class RowSink;
 /// Stateless, and safe to call from any thread.
 class Backend {
  public:
-  virtual Result<std::unique_ptr<Movie>> openMovie(ByteSource& source,
-                                                   std::string_view extension) const = 0;
+  virtual Result<std::unique_ptr<Movie>> openMovie(ByteSource& source, std::string_view extension) const = 0;
   /// Decodes the first frame of a whole file into the sink; throws Failure.
   virtual void decodeStill(ImageFormat format, std::vector<uint8_t> file, RowSink& sink) const = 0;
 

@@ -22,8 +22,8 @@ class FileSource final : public ByteSource {
   size_t readAt(uint64_t offset, std::span<uint8_t> buffer) noexcept override {
     size_t done = 0;
     while (done < buffer.size()) {
-      const ssize_t count = ::pread(descriptor_, buffer.data() + done, buffer.size() - done,
-                                    static_cast<off_t>(offset + done));
+      const ssize_t count =
+          ::pread(descriptor_, buffer.data() + done, buffer.size() - done, static_cast<off_t>(offset + done));
       if (count < 0 && errno == EINTR) continue;
       if (count <= 0) break;
       done += static_cast<size_t>(count);

@@ -79,9 +79,7 @@ constexpr Format kFormats[] = {
     {FormatKind::kSound, "QCP Sound", "celp", kQcp},
 };
 
-char toLower(char letter) {
-  return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter;
-}
+char toLower(char letter) { return letter >= 'A' && letter <= 'Z' ? static_cast<char>(letter - 'A' + 'a') : letter; }
 
 }  // namespace
 

@@ -20,20 +20,19 @@ Picture makeUpright(Picture picture, Orientation orientation) {
   using enum Orientation;
   if (orientation == kUpright || picture.size.empty()) return picture;
 
-  const bool fromRight = orientation == kMirror || orientation == kHalfTurn ||
-                         orientation == kTransverse || orientation == kTurnLeft;
-  const bool fromBottom = orientation == kFlip || orientation == kHalfTurn ||
-                          orientation == kTurnRight || orientation == kTransverse;
+  const bool fromRight =
+      orientation == kMirror || orientation == kHalfTurn || orientation == kTransverse || orientation == kTurnLeft;
+  const bool fromBottom =
+      orientation == kFlip || orientation == kHalfTurn || orientation == kTurnRight || orientation == kTransverse;
   const auto pixelBytes = static_cast<ptrdiff_t>(picture.channels);
   const auto rowBytes = static_cast<ptrdiff_t>(picture.rowBytes());
-  const ptrdiff_t first = (fromRight ? rowBytes - pixelBytes : 0) +
-                          (fromBottom ? rowBytes * (picture.size.height - 1) : 0);
+  const ptrdiff_t first =
+      (fromRight ? rowBytes - pixelBytes : 0) + (fromBottom ? rowBytes * (picture.size.height - 1) : 0);
   ptrdiff_t across = fromRight ? -pixelBytes : pixelBytes;
   ptrdiff_t down = fromBottom ? -rowBytes : rowBytes;
   if (swapsSides(orientation)) std::swap(across, down);
 
-  Picture upright{turned(picture.size, orientation), picture.channels,
-                  std::vector<uint8_t>(picture.pixels.size())};
+  Picture upright{turned(picture.size, orientation), picture.channels, std::vector<uint8_t>(picture.pixels.size())};
   uint8_t* out = upright.pixels.data();
   for (ptrdiff_t y = 0; y < upright.size.height; ++y) {
     for (ptrdiff_t x = 0; x < upright.size.width; ++x) {

@@ -40,9 +40,7 @@ enum class Orientation : uint16_t {
   kTurnLeft = 8,
 };
 
-constexpr bool swapsSides(Orientation orientation) {
-  return orientation >= Orientation::kTranspose;
-}
+constexpr bool swapsSides(Orientation orientation) { return orientation >= Orientation::kTranspose; }
 
 /// The size after turning, and equally the size before it.
 constexpr Size turned(Size size, Orientation orientation) {

@@ -22,8 +22,7 @@ double plausibleResolution(double pixelsPerInch) {
 
 ImageInfo describeUpright(ImageInfo info) {
   require(!info.size.empty());
-  require(info.size.width <= kMaxSide && info.size.height <= kMaxSide &&
-              info.size.area() <= kMaxPixels,
+  require(info.size.width <= kMaxSide && info.size.height <= kMaxSide && info.size.area() <= kMaxPixels,
           Status::kTooLarge);
   info.size = turned(info.size, info.orientation);
   info.horizontalResolution = plausibleResolution(info.horizontalResolution);

@@ -17,8 +17,8 @@ class FFmpegMovie final : public Movie {
       : container_(source, extension), info_(describeMovie(container_)) {
     video_ = largestStream(TrackKind::kVideo);
     cover_ = largestStream(TrackKind::kCoverArt);
-    const bool hasSound =
-        std::ranges::any_of(info_.tracks, [](const Track& track) { return track.sampleRate > 0 && track.channels > 0; });
+    const bool hasSound = std::ranges::any_of(
+        info_.tracks, [](const Track& track) { return track.sampleRate > 0 && track.channels > 0; });
     require(video_ || hasSound);
     for (AVStream* stream : container_.streams()) {
       if (stream != video_) stream->discard = AVDISCARD_ALL;

@@ -12,7 +12,16 @@ constexpr uint32_t kProfileOffsetField = 112;
 constexpr uint32_t kEmbeddedProfile = 0x4D424544;
 constexpr size_t kAlpha = 3;
 
-enum HeaderSize : uint32_t { kCore = 12, kShortOs2 = 16, kInfo = 40, kV2 = 52, kV3 = 56, kOs2 = 64, kV4 = 108, kV5 = 124 };
+enum HeaderSize : uint32_t {
+  kCore = 12,
+  kShortOs2 = 16,
+  kInfo = 40,
+  kV2 = 52,
+  kV3 = 56,
+  kOs2 = 64,
+  kV4 = 108,
+  kV5 = 124
+};
 enum Compression : uint32_t { kNone = 0, kRle8 = 1, kRle4 = 2, kBitFields = 3, kAlphaBitFields = 6 };
 enum RleEscape : uint8_t { kEndOfLine = 0, kEndOfPicture = 1, kDelta = 2 };
 

@@ -39,16 +39,14 @@ void readFirstDirectory(SourceReader& reader, ExifLayout& layout, uint32_t& unit
 }  // namespace
 
 Orientation orientationFromTag(uint32_t value) {
-  return value >= ORIENTATION_TOPLEFT && value <= ORIENTATION_LEFTBOT
-             ? static_cast<Orientation>(value)
-             : Orientation::kUpright;
+  return value >= ORIENTATION_TOPLEFT && value <= ORIENTATION_LEFTBOT ? static_cast<Orientation>(value)
+                                                                      : Orientation::kUpright;
 }
 
 ExifLayout readExifLayout(std::span<const uint8_t> block) {
   constexpr uint64_t kDirectoryOffsetField = 4;
   MemorySource source(block);
-  SourceReader reader(source, startsWith(block, "II") ? std::endian::little : std::endian::big,
-                      kDirectoryOffsetField);
+  SourceReader reader(source, startsWith(block, "II") ? std::endian::little : std::endian::big, kDirectoryOffsetField);
   ExifLayout layout;
   uint32_t unit = RESUNIT_INCH;
   try {

@@ -29,8 +29,7 @@ class Importer {
 using FileHead = std::array<uint8_t, 32>;
 
 inline bool startsWith(std::span<const uint8_t> bytes, std::string_view signature) {
-  return bytes.size() >= signature.size() &&
-         std::memcmp(bytes.data(), signature.data(), signature.size()) == 0;
+  return bytes.size() >= signature.size() && std::memcmp(bytes.data(), signature.data(), signature.size()) == 0;
 }
 
 /// Answers null when the file is of another format.

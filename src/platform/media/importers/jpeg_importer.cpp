@@ -93,9 +93,8 @@ class JpegImporter final : public Importer {
     JpegSession session(source_, kIccMarker);
     JOCTET* bytes = nullptr;
     unsigned length = 0;
-    require(session.headerRead && session.codec.run([&] {
-      jpeg_read_icc_profile(session.codec.get(), &bytes, &length);
-    }));
+    require(session.headerRead &&
+            session.codec.run([&] { jpeg_read_icc_profile(session.codec.get(), &bytes, &length); }));
     const std::unique_ptr<JOCTET, decltype(&std::free)> owner(bytes, std::free);
     return {bytes, bytes + length};
   }
@@ -133,8 +132,7 @@ class JpegImporter final : public Importer {
 
   unsigned reductionFor(Size target) const {
     unsigned divisor = kSmallestScale;
-    while (divisor > 1 && (info_.size.width / divisor < target.width ||
-                           info_.size.height / divisor < target.height)) {
+    while (divisor > 1 && (info_.size.width / divisor < target.width || info_.size.height / divisor < target.height)) {
       divisor /= 2;
     }
     return divisor;

@@ -7,7 +7,16 @@
 namespace media {
 namespace {
 
-enum Mode : uint16_t { kBitmap = 0, kGrey = 1, kIndexed = 2, kRgb = 3, kCmyk = 4, kMultichannel = 7, kDuotone = 8, kLab = 9 };
+enum Mode : uint16_t {
+  kBitmap = 0,
+  kGrey = 1,
+  kIndexed = 2,
+  kRgb = 3,
+  kCmyk = 4,
+  kMultichannel = 7,
+  kDuotone = 8,
+  kLab = 9
+};
 enum Resource : uint16_t { kResolution = 1005, kIccProfile = 1039, kExif = 1058 };
 enum Compression : uint16_t { kRaw = 0, kPackBits = 1 };
 

@@ -66,8 +66,8 @@ class PngImporter final : public Importer {
   }
 
   void decode(RowSink& sink) override {
-    constexpr RowLayout kLayoutByChannels[] = {RowLayout::kGrey, RowLayout::kGreyAlpha,
-                                               RowLayout::kRgb, RowLayout::kRgba};
+    constexpr RowLayout kLayoutByChannels[] = {RowLayout::kGrey, RowLayout::kGreyAlpha, RowLayout::kRgb,
+                                               RowLayout::kRgba};
     PngSession session(source_);
     png_structp png = session.png();
     int passes = 1;

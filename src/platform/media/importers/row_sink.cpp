@@ -95,32 +95,27 @@ const uint8_t* RowSink::flatten(const uint8_t* row) {
       flattenRow<1>(row, width, channels, out, [](auto* p) { return Rgb{p[0], p[0], p[0]}; });
       break;
     case RowLayout::kGreyAlpha:
-      flattenRow<2>(row, width, channels, out, [](auto* p) {
-        return eachChannel([p](int) { return overWhite(p[0], p[1]); });
-      });
+      flattenRow<2>(row, width, channels, out,
+                    [](auto* p) { return eachChannel([p](int) { return overWhite(p[0], p[1]); }); });
       break;
     case RowLayout::kRgb:
       flattenRow<3>(row, width, channels, out, [](auto* p) { return Rgb{p[0], p[1], p[2]}; });
       break;
     case RowLayout::kRgba:
-      flattenRow<4>(row, width, channels, out, [](auto* p) {
-        return eachChannel([p](int c) { return overWhite(p[c], p[3]); });
-      });
+      flattenRow<4>(row, width, channels, out,
+                    [](auto* p) { return eachChannel([p](int c) { return overWhite(p[c], p[3]); }); });
       break;
     case RowLayout::kPremultipliedRgba:
-      flattenRow<4>(row, width, channels, out, [](auto* p) {
-        return eachChannel([p](int c) { return std::min(kFull, p[c] + kFull - p[3]); });
-      });
+      flattenRow<4>(row, width, channels, out,
+                    [](auto* p) { return eachChannel([p](int c) { return std::min(kFull, p[c] + kFull - p[3]); }); });
       break;
     case RowLayout::kCmyk:
-      flattenRow<4>(row, width, channels, out, [](auto* p) {
-        return eachChannel([p](int c) { return multiply(kFull - p[c], kFull - p[3]); });
-      });
+      flattenRow<4>(row, width, channels, out,
+                    [](auto* p) { return eachChannel([p](int c) { return multiply(kFull - p[c], kFull - p[3]); }); });
       break;
     case RowLayout::kInvertedCmyk:
-      flattenRow<4>(row, width, channels, out, [](auto* p) {
-        return eachChannel([p](int c) { return multiply(p[c], p[3]); });
-      });
+      flattenRow<4>(row, width, channels, out,
+                    [](auto* p) { return eachChannel([p](int c) { return multiply(p[c], p[3]); }); });
       break;
   }
   return out;

@@ -32,8 +32,7 @@ inline double fromPixelsPerMetre(double pixelsPerMetre) {
 /// A linear intensity from 0 to 1 as an sRGB level.
 inline uint8_t linearToSrgb(double value) {
   if (!(value > 0)) return 0;
-  const double encoded =
-      value <= 0.0031308 ? 12.92 * value : 1.055 * std::pow(value, 1 / 2.4) - 0.055;
+  const double encoded = value <= 0.0031308 ? 12.92 * value : 1.055 * std::pow(value, 1 / 2.4) - 0.055;
   return static_cast<uint8_t>(std::min(encoded, 1.0) * 255 + 0.5);
 }
 
@@ -44,8 +43,7 @@ inline std::array<uint8_t, 3> labToSrgb(double lightness, double a, double b) {
   const double x = 0.9642 * expand(middle + a / 500);
   const double y = expand(middle);
   const double z = 0.8249 * expand(middle - b / 200);
-  return {linearToSrgb(3.1339 * x - 1.6169 * y - 0.4906 * z),
-          linearToSrgb(-0.9788 * x + 1.9161 * y + 0.0335 * z),
+  return {linearToSrgb(3.1339 * x - 1.6169 * y - 0.4906 * z), linearToSrgb(-0.9788 * x + 1.9161 * y + 0.0335 * z),
           linearToSrgb(0.0719 * x - 0.2290 * y + 1.4052 * z)};
 }
 

@@ -10,26 +10,23 @@ int swallowMessage(TIFF*, void*, const char*, const char*, va_list) { return 1; 
 }  // namespace
 
 TiffFile::TiffFile(ByteSource& source) : source_(source) {
-  const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(
-      TIFFOpenOptionsAlloc(), TIFFOpenOptionsFree);
+  const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
+                                                                                 TIFFOpenOptionsFree);
   require(options != nullptr, Status::kTooLarge);
   TIFFOpenOptionsSetMaxSingleMemAlloc(options.get(), kMaxBlockBytes);
   TIFFOpenOptionsSetErrorHandlerExtR(options.get(), swallowMessage, nullptr);
   TIFFOpenOptionsSetWarningHandlerExtR(options.get(), swallowMessage, nullptr);
   const auto write = [](thandle_t, void*, tmsize_t) -> tmsize_t { return -1; };
   const auto close = [](thandle_t) { return 0; };
-  const auto size = [](thandle_t self) -> toff_t {
-    return static_cast<TiffFile*>(self)->source_.size();
-  };
-  tiff_ = TIFFClientOpenExt("", "rm", this, read, write, seek, close, size, nullptr, nullptr,
-                            options.get());
+  const auto size = [](thandle_t self) -> toff_t { return static_cast<TiffFile*>(self)->source_.size(); };
+  tiff_ = TIFFClientOpenExt("", "rm", this, read, write, seek, close, size, nullptr, nullptr, options.get());
   require(tiff_ != nullptr);
 }
 
 uint16_t TiffFile::photometric() const {
-  const uint16_t likely = samplesPerPixel() >= 3  ? PHOTOMETRIC_RGB
+  const uint16_t likely = samplesPerPixel() >= 3 ? PHOTOMETRIC_RGB
                           : bitsPerSample() == 1 ? PHOTOMETRIC_MINISWHITE
-                                                  : PHOTOMETRIC_MINISBLACK;
+                                                 : PHOTOMETRIC_MINISBLACK;
   return field(TIFFTAG_PHOTOMETRIC, likely);
 }
 
@@ -42,8 +39,7 @@ uint16_t TiffFile::alphaKind() const {
 
 tmsize_t TiffFile::read(thandle_t handle, void* buffer, tmsize_t count) {
   auto& self = *static_cast<TiffFile*>(handle);
-  const size_t done = self.source_.readAt(
-      self.position_, {static_cast<uint8_t*>(buffer), static_cast<size_t>(count)});
+  const size_t done = self.source_.readAt(self.position_, {static_cast<uint8_t*>(buffer), static_cast<size_t>(count)});
   self.position_ += done;
   return static_cast<tmsize_t>(done);
 }

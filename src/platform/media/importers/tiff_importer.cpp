@@ -30,8 +30,7 @@ class TiffImporter final : public Importer {
   explicit TiffImporter(ByteSource& source) : source_(source) {
     const TiffFile file(source);
     info_.format = ImageFormat::kTiff;
-    info_.size = {file.field<uint32_t>(TIFFTAG_IMAGEWIDTH, 0),
-                  file.field<uint32_t>(TIFFTAG_IMAGELENGTH, 0)};
+    info_.size = {file.field<uint32_t>(TIFFTAG_IMAGEWIDTH, 0), file.field<uint32_t>(TIFFTAG_IMAGELENGTH, 0)};
     info_.model = modelOf(file);
     info_.bitsPerSample = file.bitsPerSample();
     info_.hasAlpha = file.alphaKind() != EXTRASAMPLE_UNSPECIFIED;

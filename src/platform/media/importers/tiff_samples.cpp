@@ -17,8 +17,7 @@ T load(const uint8_t* row, size_t index) {
 double halfToDouble(uint16_t half) {
   const int exponent = half >> 10 & 0x1F;
   const int fraction = half & 0x3FF;
-  const double magnitude =
-      exponent == 0 ? std::ldexp(fraction, -24) : std::ldexp(fraction + 0x400, exponent - 25);
+  const double magnitude = exponent == 0 ? std::ldexp(fraction, -24) : std::ldexp(fraction + 0x400, exponent - 25);
   return half & 0x8000 ? -magnitude : magnitude;
 }
 
@@ -49,16 +48,14 @@ class SampleDecoder {
         sampleFormat_(file.field<uint16_t>(TIFFTAG_SAMPLEFORMAT, SAMPLEFORMAT_UINT)),
         samples_(file.samplesPerPixel()),
         colors_(colorSamplesOf(photometric)),
-        planar_(samples_ > 1 &&
-                file.field<uint16_t>(TIFFTAG_PLANARCONFIG, 0) == PLANARCONFIG_SEPARATE),
+        planar_(samples_ > 1 && file.field<uint16_t>(TIFFTAG_PLANARCONFIG, 0) == PLANARCONFIG_SEPARATE),
         premultiplied_(file.alphaKind() == EXTRASAMPLE_ASSOCALPHA),
         hasAlpha_(info.hasAlpha && samples_ > colors_),
         used_(colors_ + hasAlpha_) {
     require(samples_ >= colors_ && bits_ >= 1 && (bits_ <= 32 || bits_ == 64));
     block_ = {size_.width, 1};
     if (TIFFIsTiled(tiff_)) {
-      block_ = {file.field<uint32_t>(TIFFTAG_TILEWIDTH, 0),
-                file.field<uint32_t>(TIFFTAG_TILELENGTH, 0)};
+      block_ = {file.field<uint32_t>(TIFFTAG_TILEWIDTH, 0), file.field<uint32_t>(TIFFTAG_TILELENGTH, 0)};
     } else if (planar_) {
       block_.height = std::min(size_.height, file.field(TIFFTAG_ROWSPERSTRIP, size_.height));
     }
@@ -71,8 +68,7 @@ class SampleDecoder {
     blockRowBytes_ = tiled ? TIFFTileRowSize64(tiff_) : TIFFScanlineSize64(tiff_);
     const uint64_t bandRowBytes = uint64_t{size_.width} * used_;
     require(blockRowBytes_ * 8 >= uint64_t{block_.width} * bits_ * (planar_ ? 1 : samples_));
-    require(std::max(blockRowBytes_, bandRowBytes) <= kMaxBlockBytes / block_.height,
-            Status::kTooLarge);
+    require(std::max(blockRowBytes_, bandRowBytes) <= kMaxBlockBytes / block_.height, Status::kTooLarge);
     // Left untouched until data arrive, so that a false size costs no memory.
     raw_ = std::make_unique_for_overwrite<uint8_t[]>(blockRowBytes_ * block_.height);
     band_ = std::make_unique_for_overwrite<uint8_t[]>(bandRowBytes * block_.height);
@@ -98,9 +94,8 @@ class SampleDecoder {
     require(bits_ <= 16 && TIFFGetField(tiff_, TIFFTAG_COLORMAP, &maps[0], &maps[1], &maps[2]));
     palette_.resize(size_t{1} << bits_);
     // Some writers store 8-bit levels in the 16-bit map.
-    const bool wide = std::ranges::any_of(maps, [&](const uint16_t* map) {
-      return *std::max_element(map, map + palette_.size()) > 255;
-    });
+    const bool wide = std::ranges::any_of(
+        maps, [&](const uint16_t* map) { return *std::max_element(map, map + palette_.size()) > 255; });
     for (size_t index = 0; index < palette_.size(); ++index) {
       for (size_t c = 0; c < 3; ++c) {
         palette_[index][c] = static_cast<uint8_t>(maps[c][index] >> (wide ? 8 : 0));
@@ -134,8 +129,7 @@ class SampleDecoder {
 
   /// Spreads one stored row over the band's 8-bit channels; an index becomes its three colours.
   void unpack(const uint8_t* row, size_t width, size_t plane, uint8_t* out) const {
-    if (!planar_ && bits_ == 8 && samples_ == used_ && palette_.empty() &&
-        sampleFormat_ == SAMPLEFORMAT_UINT) {
+    if (!planar_ && bits_ == 8 && samples_ == used_ && palette_.empty() && sampleFormat_ == SAMPLEFORMAT_UINT) {
       std::memcpy(out, row, width * used_);
       return;
     }
