@@ -10,9 +10,6 @@
 namespace config {
 namespace {
 
-/// A stored memory limit of the workers that counts as not set.
-constexpr int32_t kUnsetMemoryLimit = 209710193;
-
 /// Nothing for a setting that has its default, which the file leaves out.
 std::optional<CXString> textToSave(const Key& key) {
   if (key.isText()) {
@@ -23,7 +20,6 @@ std::optional<CXString> textToSave(const Key& key) {
   bool isDefault = number == key.defaultInteger;
   if (&key == &kPortNumber || &key == &kRemoteAdminPortNumber) isDefault = false;
   if (&key == &kCacheSize) isDefault = CPrefs().getPrefInteger(kCacheSizeGiven, 0) == 0;
-  if (&key == &kPictaraToolMaxMemorySizeToLive && number == kUnsetMemoryLimit) isDefault = true;
   return isDefault ? std::nullopt : std::optional(CXString(number));
 }
 

@@ -48,7 +48,9 @@ bool HLdeleteAll(Handle list) { return ommResizeHdl(list, 0); }
 
 int32_t HLsize(ConstHandle list) {
   int32_t count = 0;
-  for (size_t offset = 0; const auto item = itemAt(list, offset); offset += kLengthSize + item->size()) ++count;
+  for (size_t offset = 0; const auto item = itemAt(list, offset); ++count) {
+    offset += kLengthSize + item->size();
+  }
   return count;
 }
 

@@ -120,3 +120,20 @@ bool CPrefs::setPrefPack(std::string_view name, IPack* pack) const {
   const ScopeGuard unlock([pack] { pack->unlockData(); });
   return setPrefBinary(name, bytes, size);
 }
+
+void PrefsBatch::setString(std::string_view name, const CXString& text) {
+  values_[std::string(name)] = CRegistry::textSetting(text.toUtf8());
+}
+
+void PrefsBatch::setInteger(std::string_view name, uint32_t number) {
+  values_[std::string(name)] = platform::Setting::ofInteger(number);
+}
+
+void PrefsBatch::setBinary(std::string_view name, ByteSpan bytes) {
+  values_[std::string(name)] = {platform::SettingType::kBinary, {bytes.begin(), bytes.end()}};
+}
+
+bool PrefsBatch::store() const {
+  const auto key = preferencesKey();
+  return key && CRegistry().setValues(HKEY_CURRENT_USER, *key, values_);
+}

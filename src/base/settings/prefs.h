@@ -11,6 +11,7 @@
 
 #include "base/memory/handle.h"
 #include "base/text/cxstring.h"
+#include "platform/system/settings_store.h"
 
 struct IPack;
 
@@ -41,4 +42,17 @@ class CPrefs {
   /// The value name and the defaults of a key of the configuration files. Outputs may be null.
   bool getConfigInfo(const CXString& keyName, std::string* valueName, CXString* defaultText,
                      uint32_t* defaultInteger) const;
+};
+
+/// Preferences that are stored together, in one write. Of two values under one name the later holds.
+class PrefsBatch {
+ public:
+  void setString(std::string_view name, const CXString& text);
+  void setInteger(std::string_view name, uint32_t number);
+  void setBinary(std::string_view name, ByteSpan bytes);
+
+  bool store() const;
+
+ private:
+  platform::SettingValues values_;
 };

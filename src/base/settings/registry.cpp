@@ -135,9 +135,7 @@ bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::
     comregSetCurrentClassValue(subkey.substr(kClassKeyLength + 1), name, text);
     return true;
   }
-  // The store keeps every byte, so only a text that looks like the hexadecimal form needs it.
-  return write(root, subkey, name,
-               {SettingType::kText, text.starts_with(kHexPrefix) ? toHexForm(text) : std::string(text)});
+  return write(root, subkey, name, textSetting(text));
 }
 
 bool CRegistry::setValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
@@ -163,4 +161,14 @@ bool CRegistry::getIndValueInfo(const RegistryKey& root, std::string_view subkey
   const auto& [name, value] = *std::next(values.begin(), index);
   *info = {name, value.type, static_cast<uint32_t>(value.bytes.size())};
   return true;
+}
+
+bool CRegistry::setValues(const RegistryKey& root, std::string_view subkey,
+                          const platform::SettingValues& values) const {
+  return !root.isClassMarker && SettingsStore::user().set(pathOf(root, subkey), values);
+}
+
+Setting CRegistry::textSetting(std::string_view text) {
+  // The store keeps every byte, so only a text that looks like the hexadecimal form needs it.
+  return {SettingType::kText, text.starts_with(kHexPrefix) ? toHexForm(text) : std::string(text)};
 }

@@ -54,6 +54,10 @@ class CRegistry {
   bool setValue(const RegistryKey& root, std::string_view subkey, std::string_view name, uint32_t number) const;
   bool setValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
                 std::span<const uint8_t> bytes) const;
+  /// All in one write.
+  bool setValues(const RegistryKey& root, std::string_view subkey, const platform::SettingValues& values) const;
+  /// A text as `setValue` stores it.
+  static platform::Setting textSetting(std::string_view text);
 
   bool getIndKey(const RegistryKey& key, uint32_t index, std::string* name) const;
   bool getIndValueInfo(const RegistryKey& root, std::string_view subkey, uint32_t index, RegistryValueInfo* info) const;
