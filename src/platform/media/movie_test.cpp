@@ -1,0 +1,76 @@
+#include "platform/media/movie.h"
+
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace media {
+namespace {
+
+using Bytes = std::vector<uint8_t>;
+
+class MovieTest : public testing::Test {
+ protected:
+  Result<std::unique_ptr<Movie>> encode(std::vector<std::string> arguments, const std::string& extension) {
+    const std::string path = folder_ / ("movie." + extension);
+    arguments.insert(arguments.begin(), {"ffmpeg", "-nostdin", "-v", "error", "-y"});
+    arguments.push_back(path);
+    runTool(arguments);
+    return open(path, extension);
+  }
+
+  Result<std::unique_ptr<Movie>> open(const std::string& path, const std::string& extension) {
+    return Movie::open(*sources_.emplace_back(openFileSource(path)), extension);
+  }
+
+  static void expectColor(const Result<Picture>& picture, const Bytes& color) {
+    ASSERT_TRUE(picture);
+    EXPECT_LE(largestDifference({picture->row(0), 3}, color), 12);
+  }
+
+  TempFolder folder_;
+  std::vector<std::unique_ptr<ByteSource>> sources_;
+};
+
+/// Red for 0.8 seconds, then green until the second 2, then blue until the second 3.
+constexpr char kThreeColors[] =
+    "color=red:64x48:25:0.8[a];color=lime:64x48:25:1.2[b];color=blue:64x48:25:1[c];[a][b][c]concat=3";
+
+TEST_F(MovieTest, GivesItsLengthPosterAndFrames) {
+  for (const std::string extension : {"mp4", "mov", "avi", "mkv", "mpg", "m2ts", "wmv", "flv"}) {
+    SCOPED_TRACE(extension);
+    auto opened = encode({"-f", "lavfi", "-i", kThreeColors}, extension);
+    ASSERT_TRUE(opened);
+    Movie& movie = **opened;
+    EXPECT_NEAR(movie.info().duration, 3, extension == "mpg" ? 1.5 : 0.2);
+    EXPECT_EQ(movie.info().size, (Size{64, 48}));
+    EXPECT_NEAR(movie.info().frameRate, 25, 0.1);
+    EXPECT_EQ(movie.poster({32, 32})->size, (Size{32, 24}));
+    expectColor(movie.poster(), {0, 255, 0});
+    expectColor(movie.frameAt(100), {0, 0, 255});
+    expectColor(movie.frameAt(0), {255, 0, 0});
+  }
+}
+
+TEST_F(MovieTest, DescribesASound) {
+  auto opened = encode({"-f", "lavfi", "-i", "sine=r=8000:d=2", "-metadata", "copyright=Ånn"}, "flac");
+  ASSERT_TRUE(opened);
+  Movie& sound = **opened;
+  EXPECT_DOUBLE_EQ(sound.info().duration, 2);
+  EXPECT_TRUE(sound.info().size.empty());
+  EXPECT_EQ(sound.info().tracks.at(0).sampleRate, 8000);
+  EXPECT_EQ(sound.annotation(Annotation::kCopyright), "Ånn");
+  EXPECT_EQ(sound.poster().status(), Status::kNoPicture);
+}
+
+TEST_F(MovieTest, DoesNotFollowPlaylists) {
+  ASSERT_TRUE(encode({"-f", "lavfi", "-i", kThreeColors}, "ts"));
+  const std::string target = folder_ / "movie.ts";
+  for (const std::string& playlist :
+       {"#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\n" + target + "\n#EXT-X-ENDLIST\n",
+        "ffconcat version 1.0\nfile " + target + '\n'}) {
+    EXPECT_EQ(open(folder_.write("trap.avi", playlist), "avi").status(), Status::kUnknownFormat);
+  }
+}
+
+}  // namespace
+}  // namespace media
