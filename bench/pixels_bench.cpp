@@ -57,7 +57,8 @@ void reducePixmap(benchmark::State& state) {
   const auto operations = small.as<IPixmapOperations>();
   operations->setFormat(24, kThumbnailWidth, kThumbnailHeight);
   for (auto _ : state) {
-    if (FAILED(operations->copyFromPixmap(large, 0, 0, kThumbnailWidth, kThumbnailHeight))) state.SkipWithError("failed");
+    if (FAILED(operations->copyFromPixmap(large, 0, 0, kThumbnailWidth, kThumbnailHeight)))
+      state.SkipWithError("failed");
   }
 }
 BENCHMARK(reducePixmap)->Unit(benchmark::kMillisecond);

@@ -104,7 +104,8 @@ TEST(MemoryPixmap, TravelsAsAThumbnailAndAsJpeg) {
   EXPECT_LE(largestDifference(pixelsOf(newMemoryPixmapFromJPEG(*streams::readAll(stream), 0, 0)), greys.bytes), 4);
 
   CInterfacePtr<IPixmap> none;
-  expectError(newMemoryPixmapFromThumbnail(newRecordPack(), 0, 0).handOut(none.out()), ComponentError::kCannotInitialize);
+  expectError(newMemoryPixmapFromThumbnail(newRecordPack(), 0, 0).handOut(none.out()),
+              ComponentError::kCannotInitialize);
 }
 
 }  // namespace

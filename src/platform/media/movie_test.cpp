@@ -65,9 +65,8 @@ TEST_F(MovieTest, DescribesASound) {
 TEST_F(MovieTest, DoesNotFollowPlaylists) {
   ASSERT_TRUE(encode({"-f", "lavfi", "-i", kThreeColors}, "ts"));
   const std::string target = folder_ / "movie.ts";
-  for (const std::string& playlist :
-       {"#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\n" + target + "\n#EXT-X-ENDLIST\n",
-        "ffconcat version 1.0\nfile " + target + '\n'}) {
+  for (const std::string& playlist : {"#EXTM3U\n#EXT-X-TARGETDURATION:3\n#EXTINF:3,\n" + target + "\n#EXT-X-ENDLIST\n",
+                                      "ffconcat version 1.0\nfile " + target + '\n'}) {
     EXPECT_EQ(open(folder_.write("trap.avi", playlist), "avi").status(), Status::kUnknownFormat);
   }
 }

@@ -91,10 +91,10 @@ TEST(StillImage, ReadsEveryFormatAndSurvivesItsDamage) {
 
 TEST(StillImage, StandsUprightWithItsTrueResolution) {
   const TempFolder folder;
-  const std::pair<std::string, std::string> storedForms[] = {{"TopRight", "-flop"},      {"BottomRight", "-rotate 180"},
-                                                             {"BottomLeft", "-flip"},    {"LeftTop", "-transpose"},
-                                                             {"RightTop", "-rotate 270"}, {"RightBottom", "-transverse"},
-                                                             {"LeftBottom", "-rotate 90"}};
+  const std::pair<std::string, std::string> storedForms[] = {
+      {"TopRight", "-flop"},       {"BottomRight", "-rotate 180"}, {"BottomLeft", "-flip"},
+      {"LeftTop", "-transpose"},   {"RightTop", "-rotate 270"},    {"RightBottom", "-transverse"},
+      {"LeftBottom", "-rotate 90"}};
   std::vector<Bytes> files;
   for (const auto& [tag, turn] : storedForms) {
     files.push_back(makePicture(

@@ -1,4 +1,4 @@
-// Reads the flattened picture that follows the layers. Photoshop has already laid it over white.
+// Reads the flattened picture that follows the layers.
 #include "platform/media/importers/exif.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
@@ -59,6 +59,11 @@ class PhotoshopImporter final : public Importer {
     const uint64_t layerBytes = highWord << 32 | reader.u32();
     require(layerBytes <= reader.remaining());
     pixelsAt_ = reader.position() + layerBytes;
+    if (channels_ > colors_ && layerBytes != 0) {
+      // A negative count of layers says that the first extra channel is the transparency.
+      reader.skip(isLarge_ ? sizeof(uint64_t) : sizeof(uint32_t));
+      info_.hasAlpha = static_cast<int16_t>(reader.u16()) < 0;
+    }
   }
 
   std::vector<uint8_t> iccProfile() override {
@@ -79,6 +84,7 @@ class PhotoshopImporter final : public Importer {
       }
       if (mode_ == kIndexed) lookUpColors(row);
       if (mode_ == kLab) convertLab(row);
+      if (info_.hasAlpha && readRow(planes.back(), y, stored)) clearTransparent(row, stored.data());
       sink.write(row.data());
     }
   }
@@ -106,7 +112,6 @@ class PhotoshopImporter final : public Importer {
     info_.model = modelOfMode();
     colors_ = mode_ == kCmyk ? 4 : mode_ == kRgb || mode_ == kLab ? 3 : 1;
     require(channels_ >= colors_);
-    info_.hasAlpha = channels_ > colors_;
   }
 
   ColorModel modelOfMode() const {
@@ -164,7 +169,7 @@ class PhotoshopImporter final : public Importer {
     uint64_t position = reader.position();
     if (compression == kPackBits) position += height * channels_ * (isLarge_ ? 4 : 2);
     std::vector<Plane> planes;
-    for (size_t channel = 0; channel < colors_; ++channel) {
+    for (size_t channel = 0; channel < colors_ + info_.hasAlpha; ++channel) {
       planes.push_back({SourceReader(source_, std::endian::big, position), {}});
       for (uint64_t y = 0; y < height; ++y) {
         if (compression == kRaw) {
@@ -193,6 +198,14 @@ class PhotoshopImporter final : public Importer {
     if (depth_ == 1) return packedSample(row, x, 1) != 0 ? 0 : 255;
     if (depth_ == 32) return linearToSrgb(std::bit_cast<float>(packedSample(row, x, 32)));
     return row[x * (depth_ / 8)];
+  }
+
+  /// Photoshop has laid the picture over white already, which this leaves as it is; other writers have not.
+  void clearTransparent(std::span<uint8_t> row, const uint8_t* alpha) const {
+    for (size_t x = 0; x < info_.size.width; ++x) {
+      const uint8_t paper = 255 - levelAt(alpha, x);
+      for (uint8_t& level : row.subspan(x * colors_, colors_)) level = std::max(level, paper);
+    }
   }
 
   /// From the right, since each index grows to three bytes in the same row.
