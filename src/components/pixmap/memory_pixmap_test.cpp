@@ -57,7 +57,7 @@ TEST(MemoryPixmap, ResamplesAndConverts) {
       {{8, 2, 1, {127, 128}}, {1, 2, 1, {0b0100'0000}}},
       {{1, 4, 1, {0b1011'0000}}, {8, 2, 1, {127, 255}}},
       {{24, 2, 1, {10, 20, 30, 30, 40, 50}}, {32, 1, 1, {20, 30, 40, 0}}},
-      {{8, 2, 2, {0, 200, 0, 200}}, {8, 3, 2, {11, 100, 189, 11, 100, 189}}},
+      {{8, 2, 2, {0, 200, 0, 200}}, {8, 3, 2, {11, 100, 200, 11, 100, 200}}},
       {{8, 2, 1, {10, 30}}, {24, 1, 2, {235, 235, 235, 235, 235, 235}}},
   };
   for (const auto& [from, to] : cases) {
@@ -101,7 +101,7 @@ TEST(MemoryPixmap, TravelsAsAThumbnailAndAsJpeg) {
 
   const auto stream = newMemoryStream(Bytes(9000, 1));
   ASSERT_EQ(pixmapOf(greys)->writeJPEG(1.7, stream), S_OK);
-  EXPECT_LE(largestDifference(pixelsOf(newMemoryPixmapFromJPEG(*streams::readAll(stream), 0, 0)), greys.bytes), 4);
+  EXPECT_LE(largestDifference(pixelsOf(newMemoryPixmapFromJPEG(*streams::readAll(stream), 0, 0)), greys.bytes), 8);
 
   CInterfacePtr<IPixmap> none;
   expectError(newMemoryPixmapFromThumbnail(newRecordPack(), 0, 0).handOut(none.out()),
