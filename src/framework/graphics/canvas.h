@@ -14,6 +14,25 @@ class ZT_Pane;
 
 class ZT_Canvas {
  public:
+  /// For a scope, gives the canvas a port and no open pass. A pass that it interrupts, such as that
+  /// of a mouse tracker, goes on afterwards with its port, pen and colours.
+  class Redirection {
+   public:
+    Redirection(ZT_Canvas& canvas, gui::Port& port);
+    ~Redirection();
+    Redirection(const Redirection&) = delete;
+    Redirection& operator=(const Redirection&) = delete;
+
+   private:
+    ZT_Canvas& canvas_;
+    gui::Port* const port_;
+    const int16_t drawNesting_;
+    const ZT_Pen pen_;
+    const ZT_Brush brush_;
+    const ZT_RGBColor foreground_;
+    const ZT_RGBColor background_;
+  };
+
   explicit ZT_Canvas(ZT_Pane* destination = nullptr);
   explicit ZT_Canvas(gui::Port* port);
   virtual ~ZT_Canvas();

@@ -18,16 +18,15 @@ class ZT_ST_DCCanvas {
   ZT_Canvas* GetCanvas() const { return canvas_; }
   gui::Widget* GetWindow() const { return window_; }
 
- protected:
+ private:
   ZT_ST_DCCanvas(ZT_Canvas* canvas, gui::Widget* window, ZT_Pane* pane);
 
- private:
   ZT_Canvas* canvas_;
   gui::Widget* window_;
   std::optional<gui::PortStateGuard> borrowedPort_;
 };
 
-/// The same for a pane that may have no window yet.
+/// The same, under the name that drawing code uses for its own pane.
 class ZT_CanvasPrep : public ZT_ST_DCCanvas {
  public:
   explicit ZT_CanvasPrep(ZT_Pane* pane);

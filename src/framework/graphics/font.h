@@ -24,7 +24,7 @@ class ZT_Font {
   void ResetCanvas();
 
   /// A new name starts from the plain style again; a new size keeps the style.
-  void SetName(const CXString& name) { SetNameAndSize(name, pointSize_); }
+  void SetName(const CXString& name);
   void SetNameAndSize(const CXString& name, int16_t points);
   /// 0 is the size of the desktop's font.
   void SetSize(int16_t points);

@@ -12,7 +12,7 @@
 
 namespace graphics {
 
-/// Names a module's resources: the folder that holds them. Empty for the running program's.
+/// The path of a module's file; empty for the running program.
 using ResourceModule = std::string_view;
 
 /// Empty when the module has no such resource.

@@ -14,8 +14,8 @@ class ZT_Picture : public ZT_M_ReferenceCounted {
   explicit ZT_Picture(const gui::Image& image) : image_(image) {}
   /// With `loadAsImage`, the colour of the top left pixel is see-through.
   explicit ZT_Picture(int16_t resourceNumber, bool loadAsImage = false) : ZT_Picture({}, resourceNumber, loadAsImage) {}
-  /// `resourceFolder` is that of another module.
-  ZT_Picture(std::string_view resourceFolder, int16_t resourceNumber, bool loadAsImage);
+  /// From the resources of the module with that file path.
+  ZT_Picture(std::string_view modulePath, int16_t resourceNumber, bool loadAsImage);
 
   int16_t Width() const { return GetRect().Width(); }
   int16_t Height() const { return GetRect().Height(); }

@@ -42,7 +42,7 @@ class ZT_ImgShape_Text : public ZT_ImageableShape {
 
  private:
   int32_t LineHeight() const;
-  size_t FindLineEnd(const gui::Font& font, size_t start, int32_t& width, int32_t& lines) const;
+  size_t FindLineEnd(const gui::Font& font, size_t start, int32_t& lines) const;
 
   CXString text_;
   int16_t lineHeight_;

@@ -27,8 +27,8 @@ enum class Cursor : uint32_t {
 
 std::optional<Cursor> cursorWithNumber(uint32_t number);
 
-/// Shows `cursor` over the whole program until another is shown or the mouse next moves with no
-/// button held, and answers the one it replaced. Does nothing while no user interface runs.
+/// Shows `cursor` over the whole program until another is shown or the mouse enters another widget,
+/// and answers the one it replaced. Does nothing off the main thread or without a user interface.
 Cursor showCursor(Cursor cursor);
 Cursor shownCursor();
 

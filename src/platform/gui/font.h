@@ -61,7 +61,10 @@ class Font {
   QFont native() const;
 
  private:
-  class Record;
+  struct Record;
+
+  const Record& record() const;
+
   std::shared_ptr<const Record> record_;
 };
 

@@ -28,9 +28,9 @@ class Image {
   ~Image();
 
   /// Copies rows that run from top to bottom. Null when `pixels` is too short.
-  static Image fromPixels(Size size, PixelLayout layout, std::span<const std::byte> pixels, size_t rowBytes);
+  static Image fromPixels(Size size, PixelLayout layout, std::span<const uint8_t> pixels, size_t rowBytes);
   /// Reads a PNG, JPEG or BMP file's bytes. Null when they are none of these.
-  static Image decode(std::span<const std::byte> file);
+  static Image decode(std::span<const uint8_t> file);
   /// Main thread only.
   static Image standardIcon(StandardIcon icon, int32_t edge);
 
@@ -41,7 +41,7 @@ class Image {
   Color pixel(Point point) const;  ///< Black outside the image.
   void setPixel(Point point, Color color);
   /// The stored rows from top to bottom, as kBgrx32 or kBgra32 without padding.
-  std::span<const std::byte> pixels() const;
+  std::span<const uint8_t> pixels() const;
   bool operator==(const Image& other) const;
 
   Image cropped(const Rect& area) const;

@@ -2,6 +2,7 @@
 // screen's scale factor is applied below this layer.
 #pragma once
 
+#include <algorithm>
 #include <cstdint>
 
 namespace gui {
@@ -36,6 +37,12 @@ struct Rect {
   constexpr bool isEmpty() const { return right <= left || bottom <= top; }
   bool operator==(const Rect&) const = default;
 };
+
+/// The same corners, with left before right and top before bottom.
+constexpr Rect ordered(const Rect& rect) {
+  return {std::min(rect.left, rect.right), std::min(rect.top, rect.bottom), std::max(rect.left, rect.right),
+          std::max(rect.top, rect.bottom)};
+}
 
 struct Color {
   uint8_t red = 0;

@@ -59,6 +59,7 @@ class Widget {
   void move(Point corner);
   void resize(Size size);
   void raise();
+  void lower();
   Point toScreen(Point point) const;
   Point fromScreen(Point point) const;
 

@@ -1,0 +1,50 @@
+#include "platform/gui/drop_site.h"
+
+#include <QDropEvent>
+#include <bit>
+
+#include "platform/gui/event_translation.h"
+#include "platform/gui/mime_data.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/widget.h"
+
+namespace gui {
+
+bool DropSite::handle(QEvent& event, Widget& widget) {
+  if (!isActive()) return false;
+  const QEvent::Type type = event.type();
+  if (type == QEvent::DragLeave) {
+    if (handler_) handler_->dragLeave();
+    return true;
+  }
+  if (type != QEvent::DragEnter && type != QEvent::DragMove && type != QEvent::Drop) return false;
+
+  auto& drag = static_cast<QDropEvent&>(event);
+  const uint32_t allowed = effectsOf(drag.possibleActions());
+  const uint32_t effects = (handler_ ? askHandler(drag, widget) : takeFiles(drag, widget)) & allowed;
+  // Of several effects, the mildest.
+  if (effects != kDropNone) drag.setDropAction(Qt::DropAction(1u << std::countr_zero(effects)));
+  // A widget that refuses the entry hears nothing more, though another spot in it may take the drop.
+  drag.setAccepted(effects != kDropNone || (handler_ && type == QEvent::DragEnter));
+  return true;
+}
+
+uint32_t DropSite::askHandler(QDropEvent& event, const Widget& widget) {
+  const DragState state{widget.toScreen(fromQt(event.position().toPoint())), keyStateOf(event.modifiers(), event.buttons()),
+                        effectsOf(event.possibleActions())};
+  if (event.type() == QEvent::DragMove) return handler_->dragOver(state);
+  if (event.type() == QEvent::Drop) return data_ ? handler_->drop(*data_, state) : kDropNone;
+  // The handler may still refer to the last drag's data until it hears of this one.
+  const std::unique_ptr<DataSource> previous = std::exchange(data_, std::make_unique<MimeSource>(event.mimeData()));
+  return handler_->dragEnter(*data_, state);
+}
+
+uint32_t DropSite::takeFiles(QDropEvent& event, Widget& widget) {
+  if (event.type() != QEvent::Drop) return event.mimeData()->hasUrls() ? kDropCopy : kDropNone;
+  const std::vector<std::string> files = unpackFileList(MimeSource(event.mimeData()).data(kFormatFiles).value_or(DataBytes()));
+  if (files.empty()) return kDropNone;
+  widget.send({.code = MessageCode::kDropFiles, .position = fromQt(event.position().toPoint()), .files = files});
+  return kDropCopy;
+}
+
+}  // namespace gui

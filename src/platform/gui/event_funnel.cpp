@@ -1,0 +1,267 @@
+#include "platform/gui/event_funnel.h"
+
+#include <QAbstractScrollArea>
+#include <QApplication>
+#include <QtGui/qevent.h>
+#include <unordered_map>
+
+#include "platform/gui/event_translation.h"
+#include "platform/gui/input.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/surface.h"
+#include "platform/gui/widget.h"
+
+namespace gui {
+namespace {
+
+std::unordered_map<const QWidget*, Widget*>& widgets() {
+  // Never destroyed: static objects may hold widgets.
+  static auto* const map = new std::unordered_map<const QWidget*, Widget*>;
+  return *map;
+}
+
+/// Stands behind each character that an input method commits: passing it on accepts the character.
+class ComposedCharacter final : public QEvent {
+ public:
+  ComposedCharacter() : QEvent(QEvent::None) { ignore(); }
+};
+
+struct ScrollAreaAccess : QAbstractScrollArea {
+  using QAbstractScrollArea::viewportEvent;
+};
+
+bool isSwitchedOff(const QObject* receiver) { return !static_cast<const QWidget*>(receiver)->isEnabled(); }
+
+}  // namespace
+
+EventFunnel::EventFunnel(Widget& widget, std::shared_ptr<Surface> surface)
+    : QObject(surface->widget()), widget_(&widget), native_(surface->widget()), surface_(std::move(surface)),
+      selfDrawn_(widget.isSelfDrawn()) {
+  widgets()[native_] = widget_;
+  watch(native_);
+  if (auto* area = qobject_cast<QAbstractScrollArea*>(native_)) watch(area->viewport());
+}
+
+EventFunnel::~EventFunnel() { detach(); }
+
+void EventFunnel::detach() {
+  if (!widget_) return;
+  widgets().erase(native_);
+  dropSite_.setHandler(nullptr);
+  std::exchange(widget_, nullptr)->funnel_ = nullptr;
+}
+
+Widget* EventFunnel::widgetOf(const QWidget* native) {
+  const auto found = widgets().find(native);
+  return found == widgets().end() ? nullptr : found->second;
+}
+
+void EventFunnel::watch(QWidget* part) {
+  part->setMouseTracking(true);
+  part->installEventFilter(this);
+}
+
+Result EventFunnel::passOn(const Message& message) {
+  QEvent* event = message.nativeEvent;
+  QObject* receiver = message.nativeReceiver;
+  if (!event) return 0;
+  event->accept();
+  if (!receiver) return 0;
+  // A viewport's events are handled by its scroll area.
+  auto* area = qobject_cast<QAbstractScrollArea*>(receiver->parent());
+  if (area && area->viewport() == receiver && (area->*&ScrollAreaAccess::viewportEvent)(event)) return 0;
+  receiver->event(event);
+  return 0;
+}
+
+Result EventFunnel::send(Message message, QObject* receiver, QEvent* event) {
+  if (!widget_) return kNotHandled;
+  if (message.time == 0) message.time = messageTime();
+  message.nativeEvent = event;
+  // A plain QWidget has nothing to add, except for moving the focus on Tab.
+  message.nativeReceiver = selfDrawn_ ? nullptr : receiver;
+  return widget_->send(message);
+}
+
+bool EventFunnel::eventFilter(QObject* receiver, QEvent* event) {
+  if (!widget_ || !widget_->handler()) {
+    return widget_ && dropSite_.handle(*event, *widget_);
+  }
+  if (onInput(receiver, *event)) {
+    // Accepted, it does not travel on to the parent's funnel.
+    event->accept();
+    return true;
+  }
+  if (!widget_) return false;
+  if (dropSite_.handle(*event, *widget_)) return true;
+  if (receiver != native_) return false;
+  if (event->type() == QEvent::Paint) return onPaint(static_cast<QPaintEvent&>(*event));
+  if (event->type() == QEvent::Close && native_->isWindow()) {
+    event->ignore();
+    return send({.code = MessageCode::kClose}, receiver, event) != kNotHandled;
+  }
+  onStateChange(*event);
+  return false;
+}
+
+bool EventFunnel::onInput(QObject* receiver, QEvent& event) {
+  if (isMouseEvent(event)) {
+    const Message message = mouseMessage(static_cast<QMouseEvent&>(event), native_);
+    if (message.code == MessageCode::kNone || isSwitchedOff(receiver)) return false;
+    // The Qt controls take the focus by themselves; a self-drawn pane is given it here.
+    if (selfDrawn_ && event.type() == QEvent::MouseButtonPress) widget_->setFocus();
+    send(message, receiver, &event);
+    return true;
+  }
+  switch (event.type()) {
+    case QEvent::Wheel:
+      return !isSwitchedOff(receiver) && onWheel(receiver, static_cast<QWheelEvent&>(event));
+    case QEvent::KeyPress:
+      return onKeyPress(receiver, static_cast<QKeyEvent&>(event));
+    case QEvent::KeyRelease:
+      send(keyMessage(static_cast<QKeyEvent&>(event)), receiver, &event);
+      return true;
+    case QEvent::InputMethod:
+      return onComposedText(receiver, static_cast<QInputMethodEvent&>(event));
+    case QEvent::ContextMenu:
+      if (isSwitchedOff(receiver)) return false;
+      onContextMenu(receiver, static_cast<QContextMenuEvent&>(event));
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool EventFunnel::onWheel(QObject* receiver, QWheelEvent& event) {
+  // Touchpads and fine wheels report fractions of a notch, which add up.
+  const int32_t turn = event.angleDelta().y();
+  if (turn == 0) return false;
+  wheelRemainder_ = (turn > 0) == (wheelRemainder_ > 0) ? wheelRemainder_ + turn : turn;
+  Message message = pointerMessage(MessageCode::kMouseWheel, event, native_);
+  message.value = wheelRemainder_ - wheelRemainder_ % kWheelNotch;
+  wheelRemainder_ -= message.value;
+  if (message.value == 0) return selfDrawn_;
+  send(message, receiver, &event);
+  return true;
+}
+
+bool EventFunnel::onKeyPress(QObject* receiver, QKeyEvent& event) {
+  Message message = keyMessage(event);
+  if (!message.isCharacter) {
+    if (message.key == 0) return false;
+    send(message, receiver, &event);
+    if (message.key == kKeyF1 && message.keyState == 0) send({.code = MessageCode::kHelp});
+    return true;
+  }
+  send(message);
+  message.code = MessageCode::kChar;
+  const std::u16string text = typedText(event);
+  for (size_t i = 0; i < text.size(); ++i) {
+    message.key = text[i];
+    // Qt's handler takes the whole text at once, so only the last unit can pass it on.
+    send(message, receiver, i + 1 == text.size() ? &event : nullptr);
+  }
+  return true;
+}
+
+bool EventFunnel::onComposedText(QObject* receiver, QInputMethodEvent& event) {
+  QString accepted;
+  for (const QChar unit : QString(event.commitString())) {
+    ComposedCharacter character;
+    send({.code = MessageCode::kChar, .key = unit.unicode(), .isCharacter = true}, nullptr, &character);
+    if (character.isAccepted()) accepted += unit;
+  }
+  if (selfDrawn_) return true;
+  event.setCommitString(accepted, event.replacementStart(), event.replacementLength());
+  receiver->event(&event);
+  return true;
+}
+
+void EventFunnel::onContextMenu(QObject* receiver, QContextMenuEvent& event) {
+  Message message{.code = MessageCode::kContextMenu,
+                  .screenPosition = fromQt(event.globalPos()),
+                  .fromKeyboard = event.reason() == QContextMenuEvent::Keyboard};
+  message.position = fromQt(native_->mapFromGlobal(event.globalPos()));
+  event.ignore();
+  send(message, receiver, &event);
+  // A self-drawn widget that passes it on leaves the menu to its parent.
+  if (selfDrawn_ && event.isAccepted() && widget_ && !native_->isWindow() && native_->parentWidget()) {
+    QContextMenuEvent forParent(event.reason(), native_->mapToParent(event.pos()), event.globalPos(), event.modifiers());
+    QApplication::sendEvent(native_->parentWidget(), &forParent);
+  }
+}
+
+void EventFunnel::paintInvalid() {
+  if (!selfDrawn_) return;
+  surface_->validate([&](const Rect& area, bool erase) {
+    if (erase) send({.code = MessageCode::kEraseBackground, .area = area});
+    send({.code = MessageCode::kPaint, .erase = erase, .area = area});
+  });
+}
+
+bool EventFunnel::onPaint(QPaintEvent& event) {
+  if (selfDrawn_) {
+    paintInvalid();
+  } else {
+    // What lies on top of a control is drawn afresh with it.
+    surface_->discard();
+    Result result = kNotHandled;
+    surface_->validate([&](const Rect& area, bool) {
+      result = send({.code = MessageCode::kPaint, .area = area}, native_, &event);
+    });
+    if (result == kNotHandled) return false;
+  }
+  surface_->present(event.region());
+  return true;
+}
+
+void EventFunnel::onStateChange(QEvent& event) {
+  switch (event.type()) {
+    case QEvent::Enter:
+      if (QGuiApplication::mouseButtons() == Qt::NoButton) showCursor(Cursor::kArrow);
+      break;
+    case QEvent::Leave:
+      if (QGuiApplication::mouseButtons() == Qt::NoButton) showCursor(Cursor::kArrow);
+      send({.code = MessageCode::kMouseLeave});
+      break;
+    case QEvent::FocusIn:
+    case QEvent::FocusOut:
+      // An open menu borrows the keyboard without moving the focus.
+      if (static_cast<QFocusEvent&>(event).reason() == Qt::PopupFocusReason) break;
+      send({.code = event.type() == QEvent::FocusIn ? MessageCode::kSetFocus : MessageCode::kKillFocus});
+      break;
+    case QEvent::WindowActivate:
+      if (native_->isWindow()) send({.code = MessageCode::kActivate});
+      break;
+    case QEvent::WindowDeactivate:
+      if (native_->isWindow()) send({.code = MessageCode::kDeactivate});
+      break;
+    case QEvent::Move:
+      if (native_->isWindow()) send({.code = MessageCode::kMove, .position = fromQt(native_->pos())});
+      break;
+    case QEvent::Resize:
+      send({.code = MessageCode::kSize, .area = fromQt(native_->rect())});
+      break;
+    case QEvent::Hide:
+      surface_->discard();
+      break;
+    default:
+      break;
+  }
+}
+
+void EventFunnel::startWidgetTimer(int32_t id, std::chrono::milliseconds period) {
+  stopWidgetTimer(id);
+  timers_[id] = startTimer(period);
+}
+
+void EventFunnel::stopWidgetTimer(int32_t id) {
+  if (const auto timer = timers_.extract(id)) killTimer(timer.mapped());
+}
+
+void EventFunnel::timerEvent(QTimerEvent* event) {
+  const auto timer = std::ranges::find(timers_, event->timerId(), &decltype(timers_)::value_type::second);
+  if (timer != timers_.end()) send({.code = MessageCode::kTimer, .value = timer->first});
+}
+
+}  // namespace gui

@@ -1,0 +1,63 @@
+#include "platform/gui/transfer.h"
+
+#include <QClipboard>
+#include <QDrag>
+#include <QGuiApplication>
+#include <QTimer>
+#include <QWidget>
+
+#include "platform/gui/application.h"
+#include "platform/gui/input.h"
+#include "platform/gui/mime_data.h"
+#include "platform/gui/widget.h"
+
+namespace gui {
+namespace {
+
+constexpr std::chrono::milliseconds kContinuePeriod{50};
+
+QClipboard& clipboard() {
+  ensureApplication();
+  return *QGuiApplication::clipboard();
+}
+
+}  // namespace
+
+void setClipboard(std::span<const FormattedData> items) {
+  if (items.empty()) return clipboard().clear();
+  auto mime = std::make_unique<QMimeData>();
+  for (const FormattedData& item : items) putData(*mime, item.format, item.bytes);
+  clipboard().setMimeData(mime.release());
+}
+
+bool clipboardHas(DataFormat format) { return std::ranges::count(MimeSource(clipboard().mimeData()).formats(), format) > 0; }
+
+std::optional<DataBytes> clipboardData(DataFormat format) { return MimeSource(clipboard().mimeData()).data(format); }
+
+uint32_t runDrag(Widget& widget, const DataSource& data, uint32_t allowedEffects, DragObserver* observer) {
+  if (!widget.native()) return kDropNone;
+  // Qt deletes the drag, and the drag its data.
+  const QPointer<SourceMime> mime = new SourceMime(data);
+  auto* drag = new QDrag(widget.native());
+  drag->setMimeData(mime);
+
+  QTimer pulse;
+  if (observer) {
+    QObject::connect(drag, &QDrag::actionChanged, &pulse,
+                     [&](Qt::DropAction action) { observer->effectChanged(effectsOf(action)); });
+    QObject::connect(&pulse, &QTimer::timeout, [&] {
+      if (!observer->continueDrag(currentKeyState())) QDrag::cancel();
+    });
+    pulse.start(kContinuePeriod);
+  }
+  // Without a key, another program copies: dragging a file out never takes it away by surprise.
+  const uint32_t effect = effectsOf(drag->exec(actionsOf(allowedEffects), Qt::CopyAction));
+  if (mime) {
+    // Another program may ask for the data only after the drop, when the source has moved on.
+    if (effect != kDropNone && !drag->target()) mime->data(QStringLiteral("text/uri-list"));
+    mime->detach();
+  }
+  return effect;
+}
+
+}  // namespace gui
