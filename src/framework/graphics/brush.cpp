@@ -5,7 +5,9 @@
 
 ZT_Pattern::ZT_Pattern(int16_t bitmapNumber) { Set(graphics::loadBitmap(bitmapNumber)); }
 
-void ZT_Pattern::Set(const gui::Image& tile) { tile_ = tile.isNull() ? nullptr : std::make_shared<const gui::Image>(tile); }
+void ZT_Pattern::Set(const gui::Image& tile) {
+  tile_ = tile.isNull() ? nullptr : std::make_shared<const gui::Image>(tile);
+}
 
 ZT_Brush::ZT_Brush(ZT_Canvas* canvas) { UseInCanvas(canvas); }
 

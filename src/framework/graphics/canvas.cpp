@@ -90,8 +90,13 @@ int16_t ZT_Canvas::GetBitDepth() {
 }
 
 ZT_Canvas::Redirection::Redirection(ZT_Canvas& canvas, gui::Port& port)
-    : canvas_(canvas), port_(std::exchange(canvas.port_, &port)), drawNesting_(std::exchange(canvas.drawNesting_, 0)),
-      pen_(canvas.pen_), brush_(canvas.brush_), foreground_(canvas.foreground_), background_(canvas.background_) {}
+    : canvas_(canvas),
+      port_(std::exchange(canvas.port_, &port)),
+      drawNesting_(std::exchange(canvas.drawNesting_, 0)),
+      pen_(canvas.pen_),
+      brush_(canvas.brush_),
+      foreground_(canvas.foreground_),
+      background_(canvas.background_) {}
 
 ZT_Canvas::Redirection::~Redirection() {
   canvas_.port_ = port_;

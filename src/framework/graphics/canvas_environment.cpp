@@ -9,7 +9,8 @@ void ZT_CanvasEnvironment::Load(int16_t resourceNumber) {
   if (bytes.size() < kRecordSize) return;
   ByteReader reader(bytes);
   penSize_ = reader.u16();
-  for (ZT_RGBColor* color : {&penColor_, &brushColor_, &foreground_, &background_}) *color = graphics::readColor(reader);
+  for (ZT_RGBColor* color : {&penColor_, &brushColor_, &foreground_, &background_})
+    *color = graphics::readColor(reader);
   resourceNumber_ = resourceNumber;
 }
 

@@ -1,5 +1,5 @@
 // Scopes in which a pane's canvas is ready to draw, inside or outside a paint message. They nest,
-// and the pane must outlive them. Main thread only.
+// and a pane with a window may be deleted inside them. Main thread only.
 #pragma once
 
 #include "framework/graphics/canvas.h"
@@ -23,7 +23,8 @@ class ZT_ST_DCCanvas {
 
   ZT_Canvas* canvas_;
   gui::Widget* window_;
-  std::optional<gui::PortStateGuard> borrowedPort_;
+  std::weak_ptr<gui::Widget> windowAlive_;
+  std::optional<int> borrowedPortLevel_;
 };
 
 /// The same, under the name that drawing code uses for its own pane.

@@ -31,14 +31,21 @@ void DrawEdge_Bottom(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, 
 void DrawEdge_Left(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, rect, Edge::kLeft, Relief::kRaised); }
 void DrawEdge_Right(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, rect, Edge::kRight, Relief::kRaised); }
 void DrawEdge_Top_On(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, rect, Edge::kTop, Relief::kSunken); }
-void DrawEdge_Bottom_On(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, rect, Edge::kBottom, Relief::kSunken); }
+void DrawEdge_Bottom_On(ZT_Canvas* canvas, const ZT_Rect& rect) {
+  drawEdge(canvas, rect, Edge::kBottom, Relief::kSunken);
+}
 void DrawEdge_Left_On(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, rect, Edge::kLeft, Relief::kSunken); }
-void DrawEdge_Right_On(ZT_Canvas* canvas, const ZT_Rect& rect) { drawEdge(canvas, rect, Edge::kRight, Relief::kSunken); }
+void DrawEdge_Right_On(ZT_Canvas* canvas, const ZT_Rect& rect) {
+  drawEdge(canvas, rect, Edge::kRight, Relief::kSunken);
+}
 
-void ZT_DrawCharAt(ZT_Canvas* canvas, char16_t character, int32_t h, int32_t v) { ZT_DrawTextAt(canvas, CXString(character), h, v); }
+void ZT_DrawCharAt(ZT_Canvas* canvas, char16_t character, int32_t h, int32_t v) {
+  ZT_DrawTextAt(canvas, CXString(character), h, v);
+}
 
 void ZT_DrawTextAt(ZT_Canvas* canvas, const CXString& text, int32_t h, int32_t v) {
-  if (gui::Port* port = ZT_Canvas::PortOf(canvas)) port->drawText({h, v - port->state().font.cellHeight()}, text.view());
+  if (gui::Port* port = ZT_Canvas::PortOf(canvas))
+    port->drawText({h, v - port->state().font.cellHeight()}, text.view());
 }
 
 void ZT_DrawStatusTextAt(ZT_Canvas* canvas, const CXString& text, const ZT_Rect& rect, ZT_E_STATUS_BORDER border) {
@@ -52,16 +59,20 @@ void ZT_DrawStatusTextAt(ZT_Canvas* canvas, const CXString& text, const ZT_Rect&
     }
   }
 
-  const auto tabs = static_cast<int16_t>(std::min<size_t>({text.view().find_first_not_of(u'\t'), text.length(), kJustify_Right}));
+  const auto tabs =
+      static_cast<int16_t>(std::min<size_t>({text.view().find_first_not_of(u'\t'), text.length(), kJustify_Right}));
   ZT_Rect box = rect;
   box.Inset(kTextMargin, 0);
   const gui::PortStateGuard guard(*port);
   port->state().textBackground = gui::TextBackground::kTransparent;
   port->state().textColor = gui::systemColor(gui::SystemColor::kButtonText);
-  port->drawText(box, text.view().substr(tabs), {.alignment = ZT_AlignmentOf(tabs), .singleLine = true, .centerVertically = true});
+  port->drawText(box, text.view().substr(tabs),
+                 {.alignment = ZT_AlignmentOf(tabs), .singleLine = true, .centerVertically = true});
 }
 
-int16_t ZT_GetCharWidth(ZT_Canvas* canvas, char16_t character) { return static_cast<int16_t>(fontOf(canvas).width({&character, 1})); }
+int16_t ZT_GetCharWidth(ZT_Canvas* canvas, char16_t character) {
+  return static_cast<int16_t>(fontOf(canvas).width({&character, 1}));
+}
 
 int32_t ZT_GetStringWidth(ZT_Canvas* canvas, const CXString& text) { return fontOf(canvas).width(text.view()); }
 
@@ -72,7 +83,9 @@ int32_t ZT_GetMaxStringWidth(ZT_Canvas* canvas, const CXString& text) {
 ZT_Rect ZT_GetTextAreaBounds(ZT_Canvas* canvas, const CXString& text, int16_t lineHeight) {
   const gui::Font font = fontOf(canvas);
   int32_t widest = 0;
-  for (const auto line : std::views::split(text.view(), u'\r')) widest = std::max(widest, font.width({line.begin(), line.end()}));
-  const int64_t height = (std::ranges::count(text.view(), u'\r') + 1) * (lineHeight < 0 ? font.lineHeight() : lineHeight);
+  for (const auto line : std::views::split(text.view(), u'\r'))
+    widest = std::max(widest, font.width({line.begin(), line.end()}));
+  const int64_t height =
+      (std::ranges::count(text.view(), u'\r') + 1) * (lineHeight < 0 ? font.lineHeight() : lineHeight);
   return {0, 0, std::min<int32_t>(widest, INT16_MAX), std::min<int64_t>(height, INT16_MAX)};
 }

@@ -16,7 +16,9 @@ std::atomic<bool> ignoreSystemSizing = false;
 
 void ZT_Font::SetIgnoreSystemSizing(bool ignore) { ignoreSystemSizing = ignore; }
 
-void ZT_Font::SetUpdateWindow(gui::Widget* window) { updateWindow_ = window ? window->weak() : std::weak_ptr<gui::Widget>(); }
+void ZT_Font::SetUpdateWindow(gui::Widget* window) {
+  updateWindow_ = window ? window->weak() : std::weak_ptr<gui::Widget>();
+}
 
 void ZT_Font::SetCanvas(ZT_Canvas* canvas) {
   canvas_ = canvas;

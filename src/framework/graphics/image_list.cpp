@@ -4,7 +4,9 @@
 #include "framework/graphics/numbered_resource.h"
 #include "platform/gui/system_colors.h"
 
-ZT_ImageList::ZT_ImageList(int16_t width, int16_t height, bool masked) : masked_(masked) { SetImageSize({width, height}); }
+ZT_ImageList::ZT_ImageList(int16_t width, int16_t height, bool masked) : masked_(masked) {
+  SetImageSize({width, height});
+}
 
 void ZT_ImageList::SetImageSize(const ZT_Size& size) {
   size_.Set(std::max<int16_t>(size.Width(), 1), std::max<int16_t>(size.Height(), 1));
@@ -50,6 +52,7 @@ gui::Image ZT_ImageList::GetImage(int32_t index) const {
 void ZT_ImageList::Draw(ZT_Canvas* canvas, int32_t index, const ZT_Point& leftTop, bool selected) const {
   gui::Port* port = ZT_Canvas::PortOf(canvas);
   if (!port) return;
-  const gui::Image image = selected ? GetImage(index).tinted(gui::systemColor(gui::SystemColor::kHighlight)) : GetImage(index);
+  const gui::Image image =
+      selected ? GetImage(index).tinted(gui::systemColor(gui::SystemColor::kHighlight)) : GetImage(index);
   port->drawImage(image, image.bounds(), ZT_Rect(leftTop, size_));
 }

@@ -9,7 +9,8 @@ namespace {
 
 constexpr uint8_t kLanguageInForce = 0;
 
-std::vector<uint8_t> loadFile(std::string_view kind, int32_t number, std::string_view extension, ResourceModule module) {
+std::vector<uint8_t> loadFile(std::string_view kind, int32_t number, std::string_view extension,
+                              ResourceModule module) {
   const std::string name = std::string(kind) + ' ' + std::to_string(number) + std::string(extension);
   const osFileSpec owner(module.empty() ? platform::executablePath() : std::string(module));
   const std::optional<ResourceFile> file = findResourceFile(name, owner, kLanguageInForce);

@@ -16,7 +16,8 @@ double scaleOf(const ZT_Canvas* canvas, const ZT_Pane* pane) {
 double opacityOf(double transparency) {
   constexpr double kLeastTransparency = 0.01;
   constexpr double kOpaque = 255;
-  const auto alpha = static_cast<uint8_t>(static_cast<int32_t>(-kOpaque * (transparency == 0 ? kLeastTransparency : transparency)));
+  const auto alpha =
+      static_cast<uint8_t>(static_cast<int32_t>(-kOpaque * (transparency == 0 ? kLeastTransparency : transparency)));
   return alpha / kOpaque;
 }
 
@@ -28,7 +29,8 @@ ZT_OffscreenPortCanvas::ZT_OffscreenPortCanvas(const ZT_Rect& bounds, gui::Port*
 ZT_OffscreenPortCanvas::ZT_OffscreenPortCanvas(const ZT_Rect& bounds, ZT_Canvas* compatible, ZT_Pane* pane)
     : ZT_OffscreenPortCanvas(bounds, pane, scaleOf(compatible, pane)) {}
 
-ZT_OffscreenPortCanvas::ZT_OffscreenPortCanvas(const ZT_Rect& bounds, ZT_Pane* pane, double scale) : ZT_Canvas(pane), scale_(scale) {
+ZT_OffscreenPortCanvas::ZT_OffscreenPortCanvas(const ZT_Rect& bounds, ZT_Pane* pane, double scale)
+    : ZT_Canvas(pane), scale_(scale) {
   Resize(bounds);
   WrapPort(&memoryPort_);
 }
@@ -56,19 +58,23 @@ void ZT_OffscreenPortCanvas::CopyImage(ZT_Canvas* destination, const ZT_Rect& to
   if (destination) CopyImage(destination->GetPlatformPort(), to, mode);
 }
 
-void ZT_OffscreenPortCanvas::CopyImage(gui::Port* destination, const ZT_Rect& from, const ZT_Rect& to, gui::CopyMode mode) const {
+void ZT_OffscreenPortCanvas::CopyImage(gui::Port* destination, const ZT_Rect& from, const ZT_Rect& to,
+                                       gui::CopyMode mode) const {
   if (destination) destination->drawImage(GetImage(), from, to, mode);
 }
 
-void ZT_OffscreenPortCanvas::CopyImage(ZT_Canvas* destination, const ZT_Rect& from, const ZT_Rect& to, gui::CopyMode mode) const {
+void ZT_OffscreenPortCanvas::CopyImage(ZT_Canvas* destination, const ZT_Rect& from, const ZT_Rect& to,
+                                       gui::CopyMode mode) const {
   if (destination) CopyImage(destination->GetPlatformPort(), from, to, mode);
 }
 
-void ZT_OffscreenPortCanvas::CopyImageWithBlend(gui::Port* destination, const ZT_Rect& from, const ZT_Rect& to, double transparency) const {
+void ZT_OffscreenPortCanvas::CopyImageWithBlend(gui::Port* destination, const ZT_Rect& from, const ZT_Rect& to,
+                                                double transparency) const {
   if (destination) destination->drawImage(GetImage(), from, to, gui::CopyMode::kCopy, opacityOf(transparency));
 }
 
-void ZT_OffscreenPortCanvas::CopyImageWithBlend(ZT_Canvas* destination, const ZT_Rect& from, const ZT_Rect& to, double transparency) const {
+void ZT_OffscreenPortCanvas::CopyImageWithBlend(ZT_Canvas* destination, const ZT_Rect& from, const ZT_Rect& to,
+                                                double transparency) const {
   if (destination) CopyImageWithBlend(destination->GetPlatformPort(), from, to, transparency);
 }
 

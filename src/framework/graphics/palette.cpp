@@ -53,7 +53,8 @@ int32_t ZT_Palette::FindNearest(gui::Color color) const {
 
 std::unique_ptr<ZT_HandleBlock> ZT_Palette::CopyEntries() const {
   std::vector<uint8_t> bytes;
-  for (const gui::Color entry : entries_) bytes.insert(bytes.end(), {entry.red, entry.green, entry.blue, kReservedEntry});
+  for (const gui::Color entry : entries_)
+    bytes.insert(bytes.end(), {entry.red, entry.green, entry.blue, kReservedEntry});
   auto block = std::make_unique<ZT_HandleBlock>(std::span<const uint8_t>(bytes));
   if (!block->IsValid()) throw ZT_MemoryException();
   block->Lock();

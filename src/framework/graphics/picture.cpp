@@ -20,6 +20,10 @@ void ZT_Picture::Draw(ZT_Canvas* canvas, const ZT_Rect& destination) const {
   Draw(canvas, destination == ZT_ZERO_RECT ? GetRect() : destination, GetRect());
 }
 
-void ZT_Picture::DrawAt(ZT_Canvas* canvas, const ZT_Point& leftTop) const { Draw(canvas, GetRect() + leftTop, GetRect()); }
+void ZT_Picture::DrawAt(ZT_Canvas* canvas, const ZT_Point& leftTop) const {
+  Draw(canvas, GetRect() + leftTop, GetRect());
+}
 
-void ZT_Picture::DrawFromNativeBitmap(ZT_Canvas* canvas, const ZT_Rect& destination) const { Draw(canvas, destination, GetRect()); }
+void ZT_Picture::DrawFromNativeBitmap(ZT_Canvas* canvas, const ZT_Rect& destination) const {
+  Draw(canvas, destination, GetRect());
+}

@@ -32,7 +32,8 @@ void ZT_ImgShape_Area::Frame() {
 }
 
 void ZT_ImgShape_Area::Frame(const ZT_Pattern& pattern) {
-  if (Port() && pattern.GetOSPattern()) Port()->frame(Outline(), {.pattern = pattern.GetOSPattern()}, GetCanvas()->GetPen()->Size());
+  if (Port() && pattern.GetOSPattern())
+    Port()->frame(Outline(), {.pattern = pattern.GetOSPattern()}, GetCanvas()->GetPen()->Size());
 }
 
 void ZT_ImgShape_Area::Fill() {

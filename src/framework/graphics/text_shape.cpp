@@ -40,7 +40,7 @@ CXString ZT_ImgShape_Text::GetTruncatedText() const {
   const size_t fitting = GetCanvas()->GetCurrentFont().fittingLength(text, GetBounds().Width());
   if (fitting >= text.size() || fitting < kEllipsis.size()) return text.substr(0, fitting);
   std::u16string_view kept = text.substr(0, fitting - kEllipsis.size());
-  if (!kept.empty() && isHighSurrogate(kept.back())) kept.remove_suffix(1);
+  if (!kept.empty() && ::text::isHighSurrogate(kept.back())) kept.remove_suffix(1);
   return CXString(kept) + CXString(kEllipsis);
 }
 
@@ -51,7 +51,10 @@ void ZT_ImgShape_Text::DrawTrunc(int16_t justification, int16_t vertical) {
   if (vertical == kAlign_Center) box.top += (box.height() - LineHeight()) / 2 - 1;
   port->state().textBackground = gui::TextBackground::kTransparent;
   port->drawText(box, GetTruncatedText().view(),
-                 {.alignment = ZT_AlignmentOf(justification), .wordBreak = true, .singleLine = !firstLineOnly_, .mnemonics = mnemonics_});
+                 {.alignment = ZT_AlignmentOf(justification),
+                  .wordBreak = true,
+                  .singleLine = !firstLineOnly_,
+                  .mnemonics = mnemonics_});
 }
 
 void ZT_ImgShape_Text::DrawTrunc_Unicode(const CXString& text, int16_t justification, int16_t vertical) {
@@ -59,8 +62,8 @@ void ZT_ImgShape_Text::DrawTrunc_Unicode(const CXString& text, int16_t justifica
   DrawTrunc(justification, vertical);
 }
 
-/// Takes words from `start` until the line is full or a line break comes, and answers where the next line starts. A last
-/// word that overflows stays on the line and adds one to `lines`.
+/// Takes words from `start` until the line is full or a line break comes, and answers where the next line starts. A
+/// last word that overflows stays on the line and adds one to `lines`.
 size_t ZT_ImgShape_Text::FindLineEnd(const gui::Font& font, size_t start, int32_t& lines) const {
   const std::u16string_view text = text_.view();
   const size_t lineBreak = std::min(text.find(u'\r', start), text.size());

@@ -11,8 +11,8 @@ constexpr size_t kMaxFontNameLength = 255;
 
 ZT_TextTrait::ZT_TextTrait(int16_t fontNumber) : style_{.fontNumber = fontNumber} {}
 
-ZT_TextTrait::ZT_TextTrait(const CXString& fontName, int16_t size, int16_t fontNumber, uint8_t style, int16_t justification,
-                           int16_t transferMode, const ZT_RGBColor& color)
+ZT_TextTrait::ZT_TextTrait(const CXString& fontName, int16_t size, int16_t fontNumber, uint8_t style,
+                           int16_t justification, int16_t transferMode, const ZT_RGBColor& color)
     : style_{fontNumber, {}, size, style, justification, transferMode, color} {
   SetFontName(fontName);
 }

@@ -40,9 +40,16 @@ bool superviewWentOff(kZT_E_TRI_STATE_FLAG& state) {
 }  // namespace
 
 ZT_Pane::ZT_Pane(ZT_View* superview, const ZT_S_PaneInfo& info)
-    : location_(info.location), origin_(-info.location), size_(info.size), canvas_(std::make_unique<ZT_Canvas>(this)),
-      paneID_(info.paneID), bindings_(info.bindings), printLocation_(info.location), printSize_(info.size),
-      transparent_(info.transparent), clipSiblings_(info.clipSiblings) {
+    : location_(info.location),
+      origin_(-info.location),
+      size_(info.size),
+      canvas_(std::make_unique<ZT_Canvas>(this)),
+      paneID_(info.paneID),
+      bindings_(info.bindings),
+      printLocation_(info.location),
+      printSize_(info.size),
+      transparent_(info.transparent),
+      clipSiblings_(info.clipSiblings) {
   ZT_Pane::SetSuperview(superview);
   if (!info.visible) {
     visibleState_ = kTriState_Off;
@@ -77,7 +84,9 @@ void ZT_Pane::SetNULLSuperview() {
 
 ZT_Window* ZT_Pane::GetContainingWindow() { return superview_ ? superview_->GetContainingWindow() : nullptr; }
 
-ZT_Pane* ZT_Pane::FromWindow(const gui::Widget* window) { return window ? dynamic_cast<ZT_Pane*>(window->handler()) : nullptr; }
+ZT_Pane* ZT_Pane::FromWindow(const gui::Widget* window) {
+  return window ? dynamic_cast<ZT_Pane*>(window->handler()) : nullptr;
+}
 
 void ZT_Pane::CreatePaneChildWindow(ZT_View* superview, const ZT_Point& location, const ZT_Size& size) {
   AdoptWindow(std::make_unique<gui::Widget>(superview ? superview->GetPlatformWindow() : nullptr, transparent_));

@@ -6,7 +6,9 @@
 #include "framework/panes/adorner.h"
 #include "framework/panes/view.h"
 
-std::unique_ptr<ZT_Canvas> ZT_Pane::SetCanvas(std::unique_ptr<ZT_Canvas> canvas) { return std::exchange(canvas_, std::move(canvas)); }
+std::unique_ptr<ZT_Canvas> ZT_Pane::SetCanvas(std::unique_ptr<ZT_Canvas> canvas) {
+  return std::exchange(canvas_, std::move(canvas));
+}
 
 ZT_Canvas* ZT_Pane::GetTopviewCanvas() const { return superview_ ? superview_->GetTopviewCanvas() : GetCanvas(); }
 

@@ -51,23 +51,34 @@ gui::Result ZT_Pane::HandleWinProcMessage(const gui::Message& message) {
 
 gui::Result ZT_Pane::RouteMessage(const gui::Message& message) {
   switch (message.code) {
-    case MessageCode::kPaint: return On_WM_PAINT(message);
-    case MessageCode::kEraseBackground: return On_WM_ERASEBKGND(message);
+    case MessageCode::kPaint:
+      return On_WM_PAINT(message);
+    case MessageCode::kEraseBackground:
+      return On_WM_ERASEBKGND(message);
     case MessageCode::kMouseMove:
     case MessageCode::kLeftButtonDown:
     case MessageCode::kLeftButtonUp:
-    case MessageCode::kLeftDoubleClick: return OnMouseMessage(message);
-    case MessageCode::kMouseWheel: return OnWheelMessage(message);
-    case MessageCode::kContextMenu: return OnContextMenuMessage(message);
+    case MessageCode::kLeftDoubleClick:
+      return OnMouseMessage(message);
+    case MessageCode::kMouseWheel:
+      return OnWheelMessage(message);
+    case MessageCode::kContextMenu:
+      return OnContextMenuMessage(message);
     case MessageCode::kKeyDown:
       // A key that types something comes again as a character.
       return keysGoToControl_ || message.isCharacter ? gui::Widget::passOn(message) : OfferKeyToTarget(message);
-    case MessageCode::kChar: return std::exchange(swallowNextCharacter_, false) ? 0 : OfferKeyToTarget(message);
-    case MessageCode::kCommand: return On_WM_COMMAND(message);
-    case MessageCode::kNotify: return tellSource(message, &ZT_Pane::On_WM_NOTIFY);
-    case MessageCode::kDrawItem: return tellSource(message, &ZT_Pane::On_WM_DRAWITEM);
-    case MessageCode::kHorizontalScroll: return tellSource(message, &ZT_Pane::On_HSCROLL);
-    case MessageCode::kVerticalScroll: return tellSource(message, &ZT_Pane::On_VSCROLL);
+    case MessageCode::kChar:
+      return std::exchange(swallowNextCharacter_, false) ? 0 : OfferKeyToTarget(message);
+    case MessageCode::kCommand:
+      return On_WM_COMMAND(message);
+    case MessageCode::kNotify:
+      return tellSource(message, &ZT_Pane::On_WM_NOTIFY);
+    case MessageCode::kDrawItem:
+      return tellSource(message, &ZT_Pane::On_WM_DRAWITEM);
+    case MessageCode::kHorizontalScroll:
+      return tellSource(message, &ZT_Pane::On_HSCROLL);
+    case MessageCode::kVerticalScroll:
+      return tellSource(message, &ZT_Pane::On_VSCROLL);
     case MessageCode::kHelp:
       if (ZT_M_Commander* target = ZT_M_Commander::gCurrentTarget) target->DoMenuCommand(kCmd_Help);
       return 0;
@@ -81,8 +92,10 @@ gui::Result ZT_Pane::RouteMessage(const gui::Message& message) {
       auto* idler = dynamic_cast<ZT_M_Idler*>(this);
       return idler && IsEnabled() && IsVisible() ? idler->Handle_WM_TIMER(message) : gui::kNotHandled;
     }
-    case MessageCode::kSizing: return gui::kNotHandled;
-    default: return gui::Widget::passOn(message);
+    case MessageCode::kSizing:
+      return gui::kNotHandled;
+    default:
+      return gui::Widget::passOn(message);
   }
 }
 

@@ -211,7 +211,9 @@ ZT_LongPoint ZT_View::LocalPointToImagePoint(const ZT_Point& point) const {
 }
 
 ZT_LongPoint ZT_View::ClampedScrollPosition(int64_t h, int64_t v) const {
-  const auto clamp = [](int64_t position, int64_t range) { return std::clamp<int64_t>(position, 0, std::max<int64_t>(range, 0)); };
+  const auto clamp = [](int64_t position, int64_t range) {
+    return std::clamp<int64_t>(position, 0, std::max<int64_t>(range, 0));
+  };
   return {clamp(h, int64_t{imageSize_.Width()} - Width()), clamp(v, int64_t{imageSize_.Height()} - Height())};
 }
 

@@ -30,8 +30,8 @@ bool DropSite::handle(QEvent& event, Widget& widget) {
 }
 
 uint32_t DropSite::askHandler(QDropEvent& event, const Widget& widget) {
-  const DragState state{widget.toScreen(fromQt(event.position().toPoint())), keyStateOf(event.modifiers(), event.buttons()),
-                        effectsOf(event.possibleActions())};
+  const DragState state{widget.toScreen(fromQt(event.position().toPoint())),
+                        keyStateOf(event.modifiers(), event.buttons()), effectsOf(event.possibleActions())};
   if (event.type() == QEvent::DragMove) return handler_->dragOver(state);
   if (event.type() == QEvent::Drop) return data_ ? handler_->drop(*data_, state) : kDropNone;
   // The handler may still refer to the last drag's data until it hears of this one.
@@ -41,7 +41,8 @@ uint32_t DropSite::askHandler(QDropEvent& event, const Widget& widget) {
 
 uint32_t DropSite::takeFiles(QDropEvent& event, Widget& widget) {
   if (event.type() != QEvent::Drop) return event.mimeData()->hasUrls() ? kDropCopy : kDropNone;
-  const std::vector<std::string> files = unpackFileList(MimeSource(event.mimeData()).data(kFormatFiles).value_or(DataBytes()));
+  const std::vector<std::string> files =
+      unpackFileList(MimeSource(event.mimeData()).data(kFormatFiles).value_or(DataBytes()));
   if (files.empty()) return kDropNone;
   widget.send({.code = MessageCode::kDropFiles, .position = fromQt(event.position().toPoint()), .files = files});
   return kDropCopy;

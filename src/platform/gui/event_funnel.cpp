@@ -1,8 +1,8 @@
 #include "platform/gui/event_funnel.h"
 
+#include <QtGui/qevent.h>
 #include <QAbstractScrollArea>
 #include <QApplication>
-#include <QtGui/qevent.h>
 #include <unordered_map>
 
 #include "platform/gui/event_translation.h"
@@ -35,7 +35,10 @@ bool isSwitchedOff(const QObject* receiver) { return !static_cast<const QWidget*
 }  // namespace
 
 EventFunnel::EventFunnel(Widget& widget, std::shared_ptr<Surface> surface)
-    : QObject(surface->widget()), widget_(&widget), native_(surface->widget()), surface_(std::move(surface)),
+    : QObject(surface->widget()),
+      widget_(&widget),
+      native_(surface->widget()),
+      surface_(std::move(surface)),
       selfDrawn_(widget.isSelfDrawn()) {
   widgets()[native_] = widget_;
   watch(native_);
@@ -186,7 +189,8 @@ void EventFunnel::onContextMenu(QObject* receiver, QContextMenuEvent& event) {
   send(message, receiver, &event);
   // A self-drawn widget that passes it on leaves the menu to its parent.
   if (selfDrawn_ && event.isAccepted() && widget_ && !native_->isWindow() && native_->parentWidget()) {
-    QContextMenuEvent forParent(event.reason(), native_->mapToParent(event.pos()), event.globalPos(), event.modifiers());
+    QContextMenuEvent forParent(event.reason(), native_->mapToParent(event.pos()), event.globalPos(),
+                                event.modifiers());
     QApplication::sendEvent(native_->parentWidget(), &forParent);
   }
 }
@@ -206,9 +210,8 @@ bool EventFunnel::onPaint(QPaintEvent& event) {
     // What lies on top of a control is drawn afresh with it.
     surface_->discard();
     Result result = kNotHandled;
-    surface_->validate([&](const Rect& area, bool) {
-      result = send({.code = MessageCode::kPaint, .area = area}, native_, &event);
-    });
+    surface_->validate(
+        [&](const Rect& area, bool) { result = send({.code = MessageCode::kPaint, .area = area}, native_, &event); });
     if (result == kNotHandled) return false;
   }
   surface_->present(event.region());

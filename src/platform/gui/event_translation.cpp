@@ -19,16 +19,26 @@ struct NamedKey {
 };
 
 constexpr NamedKey kNamedKeys[] = {
-    {Qt::Key_Backspace, kKeyBackspace, true}, {Qt::Key_Tab, kKeyTab, true},
-    {Qt::Key_Backtab, kKeyTab, true},         {Qt::Key_Return, kKeyReturn, true},
-    {Qt::Key_Enter, kKeyReturn, true},        {Qt::Key_Escape, kKeyEscape, true},
-    {Qt::Key_Shift, kKeyShift, false},        {Qt::Key_Control, kKeyControl, false},
-    {Qt::Key_Alt, kKeyAlt, false},            {Qt::Key_Print, kKeyPrintScreen, false},
-    {Qt::Key_Left, kKeyLeft, false},          {Qt::Key_Right, kKeyRight, false},
-    {Qt::Key_Up, kKeyUp, false},              {Qt::Key_Down, kKeyDown, false},
-    {Qt::Key_Home, kKeyHome, false},          {Qt::Key_End, kKeyEnd, false},
-    {Qt::Key_PageUp, kKeyPageUp, false},      {Qt::Key_PageDown, kKeyPageDown, false},
-    {Qt::Key_Insert, kKeyInsert, false},      {Qt::Key_Delete, kKeyDelete, false},
+    {Qt::Key_Backspace, kKeyBackspace, true},
+    {Qt::Key_Tab, kKeyTab, true},
+    {Qt::Key_Backtab, kKeyTab, true},
+    {Qt::Key_Return, kKeyReturn, true},
+    {Qt::Key_Enter, kKeyReturn, true},
+    {Qt::Key_Escape, kKeyEscape, true},
+    {Qt::Key_Shift, kKeyShift, false},
+    {Qt::Key_Control, kKeyControl, false},
+    {Qt::Key_Alt, kKeyAlt, false},
+    {Qt::Key_Print, kKeyPrintScreen, false},
+    {Qt::Key_Left, kKeyLeft, false},
+    {Qt::Key_Right, kKeyRight, false},
+    {Qt::Key_Up, kKeyUp, false},
+    {Qt::Key_Down, kKeyDown, false},
+    {Qt::Key_Home, kKeyHome, false},
+    {Qt::Key_End, kKeyEnd, false},
+    {Qt::Key_PageUp, kKeyPageUp, false},
+    {Qt::Key_PageDown, kKeyPageDown, false},
+    {Qt::Key_Insert, kKeyInsert, false},
+    {Qt::Key_Delete, kKeyDelete, false},
 };
 
 const NamedKey* findNamedKey(const QKeyEvent& event) {

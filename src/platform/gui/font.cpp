@@ -22,8 +22,8 @@ QFont makeFont(const FontDescription& description) {
   ensureApplication();
   const QFont desktop = QGuiApplication::font();
   QFont font(description.family.empty() ? desktop.family() : toQt(description.family));
-  const int desktopSize = desktop.pixelSize() > 0 ? desktop.pixelSize()
-                                                  : qRound(desktop.pointSizeF() * kPixelsPerInch / kPointsPerInch);
+  const int desktopSize =
+      desktop.pixelSize() > 0 ? desktop.pixelSize() : qRound(desktop.pointSizeF() * kPixelsPerInch / kPointsPerInch);
   font.setPixelSize(description.pixelSize > 0 ? description.pixelSize : desktopSize);
   font.setBold(description.bold);
   font.setItalic(description.italic);

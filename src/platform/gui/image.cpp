@@ -18,32 +18,46 @@ constexpr QImage::Format kAlphaFormat = QImage::Format_ARGB32_Premultiplied;
 
 QImage::Format formatOf(PixelLayout layout) {
   switch (layout) {
-    case PixelLayout::kGray8: return QImage::Format_Grayscale8;
-    case PixelLayout::kRgb24: return QImage::Format_RGB888;
-    case PixelLayout::kBgr24: return QImage::Format_BGR888;
-    case PixelLayout::kRgba32: return QImage::Format_RGBA8888;
+    case PixelLayout::kGray8:
+      return QImage::Format_Grayscale8;
+    case PixelLayout::kRgb24:
+      return QImage::Format_RGB888;
+    case PixelLayout::kBgr24:
+      return QImage::Format_BGR888;
+    case PixelLayout::kRgba32:
+      return QImage::Format_RGBA8888;
     case PixelLayout::kBgra32:
-    case PixelLayout::kBgrx32: break;
+    case PixelLayout::kBgrx32:
+      break;
   }
   return QImage::Format_ARGB32;
 }
 
 QStyle::StandardPixmap pixmapOf(StandardIcon icon) {
   switch (icon) {
-    case StandardIcon::kApplication: return QStyle::SP_DesktopIcon;
-    case StandardIcon::kError: return QStyle::SP_MessageBoxCritical;
-    case StandardIcon::kQuestion: return QStyle::SP_MessageBoxQuestion;
-    case StandardIcon::kWarning: return QStyle::SP_MessageBoxWarning;
-    case StandardIcon::kInformation: return QStyle::SP_MessageBoxInformation;
-    case StandardIcon::kFolder: return QStyle::SP_DirIcon;
-    case StandardIcon::kFile: break;
+    case StandardIcon::kApplication:
+      return QStyle::SP_DesktopIcon;
+    case StandardIcon::kError:
+      return QStyle::SP_MessageBoxCritical;
+    case StandardIcon::kQuestion:
+      return QStyle::SP_MessageBoxQuestion;
+    case StandardIcon::kWarning:
+      return QStyle::SP_MessageBoxWarning;
+    case StandardIcon::kInformation:
+      return QStyle::SP_MessageBoxInformation;
+    case StandardIcon::kFolder:
+      return QStyle::SP_DirIcon;
+    case StandardIcon::kFile:
+      break;
   }
   return QStyle::SP_FileIcon;
 }
 
 /// The stored pixel in the middle of a logical one.
 QPoint storedPixel(const QImage& image, Point point) {
-  const auto middle = [&](int32_t value) { return static_cast<int>(std::floor((value + 0.5) * image.devicePixelRatio())); };
+  const auto middle = [&](int32_t value) {
+    return static_cast<int>(std::floor((value + 0.5) * image.devicePixelRatio()));
+  };
   return {middle(point.x), middle(point.y)};
 }
 
@@ -59,7 +73,8 @@ Image::Image(Size size, Color fill, double scale)
 }
 
 Image::Image(const QImage& native)
-    : native_(std::make_unique<QImage>(native.convertToFormat(native.hasAlphaChannel() ? kAlphaFormat : kOpaqueFormat))) {}
+    : native_(
+          std::make_unique<QImage>(native.convertToFormat(native.hasAlphaChannel() ? kAlphaFormat : kOpaqueFormat))) {}
 
 Image::Image(const Image& other) : native_(std::make_unique<QImage>(*other.native_)) {}
 Image::~Image() = default;

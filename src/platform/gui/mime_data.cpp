@@ -155,6 +155,8 @@ uint32_t effectsOf(Qt::DropActions actions) {
   return actions.toInt() & (kDropCopy | kDropMove | kDropLink);
 }
 
-Qt::DropActions actionsOf(uint32_t effects) { return Qt::DropActions::fromInt(effects & (kDropCopy | kDropMove | kDropLink)); }
+Qt::DropActions actionsOf(uint32_t effects) {
+  return Qt::DropActions::fromInt(effects & (kDropCopy | kDropMove | kDropLink));
+}
 
 }  // namespace gui

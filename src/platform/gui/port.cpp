@@ -13,43 +13,62 @@ constexpr QPointF kHalfPixel(0.5, 0.5);
 
 QPainter::CompositionMode compositionOf(MixMode mode) {
   switch (mode) {
-    case MixMode::kNot: return QPainter::RasterOp_NotDestination;
-    case MixMode::kXor: return QPainter::RasterOp_SourceXorDestination;
-    case MixMode::kNotXor: return QPainter::RasterOp_NotSourceXorDestination;
-    case MixMode::kCopy: break;
+    case MixMode::kNot:
+      return QPainter::RasterOp_NotDestination;
+    case MixMode::kXor:
+      return QPainter::RasterOp_SourceXorDestination;
+    case MixMode::kNotXor:
+      return QPainter::RasterOp_NotSourceXorDestination;
+    case MixMode::kCopy:
+      break;
   }
   return QPainter::CompositionMode_SourceOver;
 }
 
 QPainter::CompositionMode compositionOf(CopyMode mode) {
   switch (mode) {
-    case CopyMode::kAnd: return QPainter::RasterOp_SourceAndDestination;
-    case CopyMode::kOr: return QPainter::RasterOp_SourceOrDestination;
-    case CopyMode::kXor: return QPainter::RasterOp_SourceXorDestination;
-    case CopyMode::kInverted: return QPainter::RasterOp_NotSource;
-    case CopyMode::kCopy: break;
+    case CopyMode::kAnd:
+      return QPainter::RasterOp_SourceAndDestination;
+    case CopyMode::kOr:
+      return QPainter::RasterOp_SourceOrDestination;
+    case CopyMode::kXor:
+      return QPainter::RasterOp_SourceXorDestination;
+    case CopyMode::kInverted:
+      return QPainter::RasterOp_NotSource;
+    case CopyMode::kCopy:
+      break;
   }
   return QPainter::CompositionMode_SourceOver;
 }
 
 Qt::PenStyle styleOf(PenStyle style) {
   switch (style) {
-    case PenStyle::kDash: return Qt::DashLine;
-    case PenStyle::kDot: return Qt::DotLine;
-    case PenStyle::kDashDot: return Qt::DashDotLine;
-    case PenStyle::kDashDotDot: return Qt::DashDotDotLine;
-    case PenStyle::kNone: return Qt::NoPen;
+    case PenStyle::kDash:
+      return Qt::DashLine;
+    case PenStyle::kDot:
+      return Qt::DotLine;
+    case PenStyle::kDashDot:
+      return Qt::DashDotLine;
+    case PenStyle::kDashDotDot:
+      return Qt::DashDotDotLine;
+    case PenStyle::kNone:
+      return Qt::NoPen;
     case PenStyle::kSolid:
-    case PenStyle::kInsideFrame: break;
+    case PenStyle::kInsideFrame:
+      break;
   }
   return Qt::SolidLine;
 }
 
 int32_t widthOf(const Pen& pen) { return std::max(pen.width, 1); }
 
-QPen penOf(const Pen& pen) { return {toQt(pen.color), double(widthOf(pen)), styleOf(pen.style), Qt::FlatCap, Qt::MiterJoin}; }
+QPen penOf(const Pen& pen) {
+  return {toQt(pen.color), double(widthOf(pen)), styleOf(pen.style), Qt::FlatCap, Qt::MiterJoin};
+}
 
-QBrush brushOf(const Brush& brush) { return brush.pattern ? QBrush(brush.pattern->native()) : QBrush(toQt(brush.color)); }
+QBrush brushOf(const Brush& brush) {
+  return brush.pattern ? QBrush(brush.pattern->native()) : QBrush(toQt(brush.color));
+}
 
 /// Where the pen's middle runs so that its stroke stays inside `rect`.
 QRectF strokeInside(const Rect& rect, const Pen& pen) {
@@ -66,7 +85,9 @@ void useTools(QPainter& painter, const Port::State& state) {
 
 /// The pixels of a level or upright line, without the last one.
 QRect straightLine(Point from, Point to, int32_t width) {
-  const auto span = [](int32_t start, int32_t end) { return std::pair(start < end ? start : end + 1, std::abs(end - start)); };
+  const auto span = [](int32_t start, int32_t end) {
+    return std::pair(start < end ? start : end + 1, std::abs(end - start));
+  };
   if (from.y == to.y) {
     const auto [left, length] = span(from.x, to.x);
     return {left, from.y - width / 2, length, width};
@@ -106,7 +127,8 @@ void Port::paint(const std::function<void(QPainter&)>& draw) {
 
   painter->save();
   if (const QRegion* area = paintArea()) painter->setClipRegion(*area);
-  if (state_.clip) painter->setClipRegion(state_.clip->native(), painter->hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
+  if (state_.clip)
+    painter->setClipRegion(state_.clip->native(), painter->hasClipping() ? Qt::IntersectClip : Qt::ReplaceClip);
   painter->translate(-toQt(state_.origin));
   draw(*painter);
   painter->restore();
@@ -229,7 +251,8 @@ void Port::drawText(const Rect& box, std::u16string_view text, const TextFormat&
   const QFont font = state_.font.native();
   const int flags = toQtFlags(format);
   QString lines = toQtLines(text, format);
-  if (format.endEllipsis) lines = QFontMetrics(font).elidedText(lines, Qt::ElideRight, box.width(), flags & Qt::TextShowMnemonic);
+  if (format.endEllipsis)
+    lines = QFontMetrics(font).elidedText(lines, Qt::ElideRight, box.width(), flags & Qt::TextShowMnemonic);
   paint([&](QPainter& painter) {
     painter.setFont(font);
     painter.setPen(toQt(state_.textColor));

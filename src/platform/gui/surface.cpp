@@ -52,7 +52,8 @@ void Surface::prepareImage(bool changing) {
   if (!fitsWidget()) {
     size_ = widget_->size();
     QImage& image = pixels.native();
-    image = QImage(static_cast<int>(std::ceil(size_.width() * scale())), static_cast<int>(std::ceil(size_.height() * scale())),
+    image = QImage(static_cast<int>(std::ceil(size_.width() * scale())),
+                   static_cast<int>(std::ceil(size_.height() * scale())),
                    transparent_ ? QImage::Format_ARGB32_Premultiplied : QImage::Format_RGB32);
     image.setDevicePixelRatio(scale());
     image.fill(transparent_ ? QColor(Qt::transparent) : toQt(systemColor(SystemColor::kWindow)));

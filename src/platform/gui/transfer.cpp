@@ -30,7 +30,9 @@ void setClipboard(std::span<const FormattedData> items) {
   clipboard().setMimeData(mime.release());
 }
 
-bool clipboardHas(DataFormat format) { return std::ranges::count(MimeSource(clipboard().mimeData()).formats(), format) > 0; }
+bool clipboardHas(DataFormat format) {
+  return std::ranges::count(MimeSource(clipboard().mimeData()).formats(), format) > 0;
+}
 
 std::optional<DataBytes> clipboardData(DataFormat format) { return MimeSource(clipboard().mimeData()).data(format); }
 
