@@ -1,0 +1,150 @@
+#include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/stat.h>
+
+#include <csignal>
+
+#include "platform/system/accounts.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
+#include "platform/system/process.h"
+#include "platform/system/settings_store.h"
+#include "platform/system/temporary.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+
+namespace platform {
+namespace {
+
+using Names = std::vector<std::string>;
+
+const ProcessStep kReplaceOnFullDisk("replaceOnFullDisk", [](const StepArguments& arguments) {
+  std::signal(SIGXFSZ, SIG_IGN);
+  const rlimit limit{100000, 100000};
+  ASSERT_EQ(setrlimit(RLIMIT_FSIZE, &limit), 0);
+  AtomicFile file(arguments[0]);
+  EXPECT_FALSE(file.write(std::string(200000, 'x')));
+  EXPECT_FALSE(file.commit());
+});
+
+TEST(AtomicFile, AFailedWriteLeavesTheOldFile) {
+  const TempFolder folder;
+  EXPECT_TRUE(kReplaceOnFullDisk.run({folder.write("a", "old")}));
+  EXPECT_EQ(folder.read("a"), "old");
+  EXPECT_EQ(listFolder(folder.path()), Names{"a"});
+}
+
+TEST(AtomicFile, KeepsLinksAndPermissions) {
+  const TempFolder folder;
+  setPermissions(folder.write("a", "old"), 0640);
+  std::filesystem::create_symlink("a", folder / "link");
+  ASSERT_TRUE(replaceFile(folder / "link", "new"));
+  EXPECT_EQ(readFile(folder / "a"), "new");
+  EXPECT_EQ(fileStatus(folder / "a")->permissions, 0640u);
+  EXPECT_FALSE(readFile(folder / "a", 2));
+}
+
+TEST(FileSystem, AHeldFileSurvivesEverything) {
+  const TempFolder folder;
+  const std::string held = folder.write("sub/held", "catalog");
+  const std::string other = folder.write("other", "x");
+  File holder = File::open(held, FileAccess::kReadWrite);
+  ASSERT_TRUE(holder.tryLock(FileLock::kExclusive));
+
+  EXPECT_FALSE(replaceFile(held, "x"));
+  EXPECT_FALSE(copyFile(other, held, Existing::kReplace));
+  EXPECT_FALSE(movePath(other, held, Existing::kReplace));
+  EXPECT_FALSE(File::open(held, FileAccess::kWrite, FileCreation::kCreateOrTruncate));
+  EXPECT_FALSE(removeTree(folder / "sub"));
+  EXPECT_EQ(errno, EBUSY);
+  EXPECT_EQ(folder.read("sub/held"), "catalog");
+}
+
+TEST(FileSystem, CopiesAndMovesRespectWhatIsThere) {
+  const TempFolder folder;
+  const std::string source = folder.write("a", "content");
+  setFileTimes(source, Timestamp{1000, 0}, std::nullopt);
+  EXPECT_FALSE(copyFile(source, folder.write("b", "kept"), Existing::kKeep));
+  EXPECT_FALSE(movePath(source, folder / "b", Existing::kKeep));
+  EXPECT_FALSE(copyFile(source, source, Existing::kReplace));
+  EXPECT_EQ(folder.read("b"), "kept");
+  ASSERT_TRUE(copyFile(source, folder / "b", Existing::kReplace));
+  EXPECT_EQ(fileStatus(folder / "b")->modified.seconds, 1000);
+  EXPECT_EQ(folder.read("b"), "content");
+}
+
+TEST(FileSystem, MovesFoldersAcrossVolumes) {
+  const TempFolder folder;
+  const TemporaryFolder memory("test", "/dev/shm");
+  if (!memory) GTEST_SKIP() << "There is no second volume.";
+  folder.write("tree/sub/a", "content");
+  std::filesystem::create_symlink("sub/a", folder / "tree/link");
+  ASSERT_TRUE(movePath(folder / "tree", memory.path() + "/moved", Existing::kKeep));
+  EXPECT_EQ(readFile(memory.path() + "/moved/link"), "content");
+  EXPECT_EQ(listFolder(memory.path()), Names{"moved"});
+  EXPECT_FALSE(exists(folder / "tree"));
+}
+
+TEST(FileSystem, LinksAndPipesAreNoTraps) {
+  const TempFolder folder;
+  folder.write("kept/a", "");
+  createFolder(folder / "doomed");
+  std::filesystem::create_symlink("../kept", folder / "doomed/link");
+  mkfifo((folder / "doomed/pipe").c_str(), S_IRWXU);
+  EXPECT_FALSE(readFile(folder / "doomed/pipe"));
+  EXPECT_TRUE(removeTree(folder / "doomed/"));
+  EXPECT_TRUE(exists(folder / "kept/a"));
+}
+
+const ProcessStep kWriteSettings("writeSettings", [](const StepArguments& arguments) {
+  SettingsStore store(arguments[0]);
+  for (uint32_t i = 0; i < 20; ++i) EXPECT_TRUE(store.set("key", arguments[1] + std::to_string(i), Setting::ofInteger(i)));
+});
+
+TEST(SettingsStore, ProcessesLoseNoneOfEachOthersChanges) {
+  const TempFolder folder;
+  SettingsStore store(folder / "settings");
+  StepProcess first = kWriteSettings.start({folder / "settings", "a"});
+  StepProcess second = kWriteSettings.start({folder / "settings", "b"});
+  EXPECT_TRUE(store.set("key", "mine", Setting()));
+  EXPECT_TRUE(first.wait() && second.wait());
+  EXPECT_EQ(store.values("key").size(), 41u);
+  EXPECT_EQ(fileStatus(folder / "settings")->permissions, 0600u);
+}
+
+TEST(SettingsStore, ADamagedFileReadsAsEmptyAndIsSetAside) {
+  const TempFolder folder;
+  ASSERT_TRUE(SettingsStore(folder / "settings").set("key", "name", Setting::ofInteger(1)));
+  const std::string sound = folder.read("settings");
+  for (size_t i = 0; i < sound.size(); ++i) {
+    std::string flipped = sound;
+    flipped[i] ^= 0x40;
+    for (const std::string& bytes : {sound.substr(0, i), flipped}) {
+      EXPECT_FALSE(SettingsStore(folder.write("settings", bytes)).keyExists("key"));
+    }
+  }
+  const std::string damaged = folder.read("settings");
+  SettingsStore store(folder / "settings");
+  EXPECT_TRUE(store.createKey("other") && store.keyExists("other"));
+  EXPECT_EQ(folder.read("settings.damaged"), damaged);
+}
+
+TEST(Process, TellsStatusFromFailureToStart) {
+  EXPECT_EQ(runProgram({"sh", "-c", "exit $#", "name", "a b", "; c"}), 2);
+  EXPECT_FALSE(runProgram({"no such program"}));
+}
+
+TEST(Accounts, NeedTheirPasswordAndLeaveToLogOn) {
+  const TempFolder rules;
+  const std::string check = rules.write("check", "#!/bin/sh\n[ \"$PAM_USER:$(/usr/bin/tr -d '\\0')\" = ann:secret ]\n");
+  setPermissions(check, S_IRWXU);
+  const std::string authentication = "auth required pam_exec.so quiet expose_authtok " + check + "\n";
+  rules.write("folionix", authentication + "account required pam_permit.so\n");
+  EXPECT_TRUE(verifyAccount("ann", "secret", rules.path().c_str()));
+  EXPECT_FALSE(verifyAccount("ann", "wrong", rules.path().c_str()));
+  rules.write("folionix", authentication + "account required pam_deny.so\n");
+  EXPECT_FALSE(verifyAccount("ann", "secret", rules.path().c_str()));
+}
+
+}  // namespace
+}  // namespace platform
