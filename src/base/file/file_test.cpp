@@ -32,12 +32,17 @@ OwnedHandle referenceTo(const CXString& path) {
 
 TEST(Path, Splits) {
   const std::tuple<const char*, PathSyntax, const char*> cases[] = {
-      {R"(C:\a\b\f.txt)", PathSyntax::kWindows, R"(|C:|a\b|f.txt|0)"}, {R"(\\srv\vol\a\f.txt)", PathSyntax::kWindows, "srv|vol|a|f.txt|1"},
-      {"//srv/vol", PathSyntax::kPosix, "srv|vol|||1"}, {"f.txt", PathSyntax::kPosix, "|f.txt|||0"},
-      {R"(/a/b/c\d)", PathSyntax::kPosix, R"(||a/b|c\d|0)"}, {"/f", PathSyntax::kPosix, "|||f|0"}};
+      {R"(C:\a\b\f.txt)", PathSyntax::kWindows, R"(|C:|a\b|f.txt|0)"},
+      {R"(\\srv\vol\a\f.txt)", PathSyntax::kWindows, "srv|vol|a|f.txt|1"},
+      {"//srv/vol", PathSyntax::kPosix, "srv|vol|||1"},
+      {"f.txt", PathSyntax::kPosix, "|f.txt|||0"},
+      {R"(/a/b/c\d)", PathSyntax::kPosix, R"(||a/b|c\d|0)"},
+      {"/f", PathSyntax::kPosix, "|||f|0"}};
   for (const auto& [path, syntax, expected] : cases) {
     const PathParts parts = cruSplitPath(path, syntax);
-    EXPECT_EQ(CXString::formatted("%s|%s|%s|%s|%d", parts.server, parts.share, parts.folders, parts.file, parts.isUNC).toUtf8(), expected);
+    EXPECT_EQ(CXString::formatted("%s|%s|%s|%s|%d", parts.server, parts.share, parts.folders, parts.file, parts.isUNC)
+                  .toUtf8(),
+              expected);
   }
   EXPECT_EQ(ofiGetDirName("/x"), u"/");
   EXPECT_EQ(ofiGetBaseName("/x"), u"x");
@@ -153,7 +158,8 @@ TEST(FileInformation, HasLargeSizesAndSettableTimes) {
 
 TEST(Volumes, NetworkNamesUseTheOuterShare) {
   const TempFolder folder;
-  const Shares shares = platform::sharedFolders(folder.write("smb.conf", "[inner]\n path = /srv/a/b\n[outer]\n; path = /\n Path=/srv/a/\n"), folder / "none");
+  const Shares shares = platform::sharedFolders(
+      folder.write("smb.conf", "[inner]\n path = /srv/a/b\n[outer]\n; path = /\n Path=/srv/a/\n"), folder / "none");
   const CXString name = fsuGetCanonicalPathname("/srv/a/b/f", shares);
   EXPECT_TRUE(name.endsWith("/outer/b/f"));
   CXString local;
@@ -168,7 +174,11 @@ TEST(Volumes, NetworkNamesUseTheOuterShare) {
 }
 
 TEST(MacFileType, PrefersTheMimeType) {
-  const std::tuple<CXString, CXString, CXString> cases[] = {{"", "JPG", "JPEG8BIM"}, {"image/png", "jpg", "PNGfogle"}, {"x/y", "png", "PNG 8BIM"}, {"", "jp", ""}, {"", "", ""}};
+  const std::tuple<CXString, CXString, CXString> cases[] = {{"", "JPG", "JPEG8BIM"},
+                                                            {"image/png", "jpg", "PNGfogle"},
+                                                            {"x/y", "png", "PNG 8BIM"},
+                                                            {"", "jp", ""},
+                                                            {"", "", ""}};
   for (const auto& [mimeType, extension, expected] : cases) {
     CXString type;
     CXString creator;

@@ -18,7 +18,8 @@ std::string locale(const std::string& name, const std::string& code) {
 }
 
 TEST(Language, MatchesCodesByPrefix) {
-  const std::pair<const char*, int> cases[] = {{"en_US", 1}, {"zh_TW", 13}, {"nno", 19}, {"no", 16}, {"--", 0}, {"zh", -1}};
+  const std::pair<const char*, int> cases[] = {{"en_US", 1}, {"zh_TW", 13}, {"nno", 19},
+                                               {"no", 16},   {"--", 0},     {"zh", -1}};
   for (const auto& [code, expected] : cases) {
     uint8_t language = 0;
     EXPECT_EQ(uiuCharBufToLanguageID(code, &language) ? language : -1, expected);

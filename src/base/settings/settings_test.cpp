@@ -58,7 +58,8 @@ TEST(Registry, KeysFormATree) {
 
 TEST(Registry, ExpandsVariables) {
   setenv("SOME_FOLDER", "/x", 1);
-  platform::SettingsStore::user().set("HKEY_CURRENT_USER\\K", "v", {platform::SettingType::kExpandableText, "5% %SOME_FOLDER%/y%"});
+  platform::SettingsStore::user().set("HKEY_CURRENT_USER\\K", "v",
+                                      {platform::SettingType::kExpandableText, "5% %SOME_FOLDER%/y%"});
   std::string text;
   EXPECT_TRUE(CRegistry().getValue(HKEY_CURRENT_USER, "K", "v", &text));
   EXPECT_EQ(text, "5% /x/y%");

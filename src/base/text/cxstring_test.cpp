@@ -25,7 +25,8 @@ TEST(CXString, AnyBytesRoundTrip) {
 }
 
 TEST(CXString, BuffersGetWholeCharactersAndLineFeedsThatFit) {
-  const std::pair<const char*, const char*> cases[] = {{"a\r", "a\r\n"}, {"a\rb", "a\rb"}, {"abcd", "abc"}, {"abé", "ab"}, {"😀", ""}};
+  const std::pair<const char*, const char*> cases[] = {
+      {"a\r", "a\r\n"}, {"a\rb", "a\rb"}, {"abcd", "abc"}, {"abé", "ab"}, {"😀", ""}};
   for (const auto& [text, expected] : cases) {
     char buffer[4];
     CXString(text).getChars(buffer, sizeof buffer);
@@ -69,7 +70,11 @@ TEST(CXString, ReplacesFromTheEnd) {
   const struct {
     CXString text, find, replacement, expected;
     int count;
-  } cases[] = {{"aaa", "a", "aa", "aaaaaa", 3}, {"aaa", "aa", "b", "ab", 1}, {"aabb", "ab", "", "", 2}, {"a    b", "  ", " ", "a b", 3}, {"ab", "", "x", "ab", 0}};
+  } cases[] = {{"aaa", "a", "aa", "aaaaaa", 3},
+               {"aaa", "aa", "b", "ab", 1},
+               {"aabb", "ab", "", "", 2},
+               {"a    b", "  ", " ", "a b", 3},
+               {"ab", "", "x", "ab", 0}};
   for (auto each : cases) {
     EXPECT_EQ(each.text.replaceAllSubstrings(each.find, each.replacement), each.count);
     EXPECT_EQ(each.text, each.expected);
@@ -77,14 +82,19 @@ TEST(CXString, ReplacesFromTheEnd) {
 }
 
 TEST(CXString, FormatsSafely) {
-  EXPECT_EQ(CXString::formatted("%s|%5d|%-3s|%03d|%lu|%2.2X|100% sure %%", "é", -12, "a", -5, -1, 10), u"é|  -12|a  |-05|4294967295|0A|100% sure %");
+  EXPECT_EQ(CXString::formatted("%s|%5d|%-3s|%03d|%lu|%2.2X|100% sure %%", "é", -12, "a", -5, -1, 10),
+            u"é|  -12|a  |-05|4294967295|0A|100% sure %");
   EXPECT_EQ(CXString::formatted("%s %n %s %s %", 7, "x"), u"7 %n x %s %");
   CXString text = "<%s>";
   EXPECT_EQ(text.Format(text, text), 6);
 }
 
 TEST(CXString, ShowsAndReadsByteCounts) {
-  const std::pair<uint64_t, CXString> cases[] = {{9999, "9999 bytes"}, {10000, "9.766 KB"}, {10238976, "9999 KB"}, {10238977, "9.765 MB"}, {uint64_t{50} << 30, "50.00 GB"}};
+  const std::pair<uint64_t, CXString> cases[] = {{9999, "9999 bytes"},
+                                                 {10000, "9.766 KB"},
+                                                 {10238976, "9999 KB"},
+                                                 {10238977, "9.765 MB"},
+                                                 {uint64_t{50} << 30, "50.00 GB"}};
   for (const auto& [bytes, expected] : cases) {
     CXString text;
     text.byteCountToString(bytes);
@@ -95,7 +105,9 @@ TEST(CXString, ShowsAndReadsByteCounts) {
 
 TEST(CXString, MeasurementsNameTheirUnit) {
   using enum MeasurementUnit;
-  const std::pair<MeasurementUnit, CXString> cases[] = {{kInches, "5 in"}, {kCentimetres, "12.7 cm"}, {kMillimetres, "127 mm"}, {kPoints, "360 pt"}, {kPixels, "1500 px"}, {kPicas, "30p00"}};
+  const std::pair<MeasurementUnit, CXString> cases[] = {{kInches, "5 in"},        {kCentimetres, "12.7 cm"},
+                                                        {kMillimetres, "127 mm"}, {kPoints, "360 pt"},
+                                                        {kPixels, "1500 px"},     {kPicas, "30p00"}};
   for (const auto& [unit, expected] : cases) {
     CXString text;
     text.measurementToString(5, unit, 300);
@@ -112,7 +124,9 @@ TEST(CXString, ResolvesResourcesAndPlaceholders) {
 }
 
 TEST(NumberText, Decimals) {
-  const std::tuple<double, int, const char*> cases[] = {{1234.5, 2, "1234.5"}, {2, 2, "2"}, {0.05, 1, "0.1"}, {-0.004, 2, "-0"}, {100, 0, "100"}, {1e20, 2, "100000000000000000000"}};
+  const std::tuple<double, int, const char*> cases[] = {{1234.5, 2, "1234.5"}, {2, 2, "2"},
+                                                        {0.05, 1, "0.1"},      {-0.004, 2, "-0"},
+                                                        {100, 0, "100"},       {1e20, 2, "100000000000000000000"}};
   for (const auto& [value, decimals, expected] : cases) EXPECT_EQ(text::formatDecimal(value, decimals, '.'), expected);
   EXPECT_EQ(text::parseDecimal("-1 000,5 cm"), -1000.5);
   EXPECT_EQ(text::parseInteger("+12x3"), 12);

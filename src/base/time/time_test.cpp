@@ -55,13 +55,22 @@ TEST_F(CentralEuropeanTime, WhatIsShownReadsBack) {
 }
 
 TEST_F(CentralEuropeanTime, ReadsWhatPeopleType) {
-  const std::pair<CXString, CXString> cases[] = {
-      {"12/7/06 12:15 AM", "2006-12-07 00:15:00"}, {"12/7/06 12:15 pm", "2006-12-07 12:15:00"}, {"12/7/85", "1985-12-07 00:00:00"},
-      {"2006-12-07T14:30:05", "2006-12-07 14:30:05"}, {"Dec 7, 2006 2:30 PM", "2006-12-07 14:30:00"}, {"2/30/2006", ""},
-      {"1/1/1950", ""}, {"1/1/2200", ""}, {"1/1/2006 25:00", ""}, {"1/1/99999999999", ""}, {"soon", ""}, {":", ""}};
+  const std::pair<CXString, CXString> cases[] = {{"12/7/06 12:15 AM", "2006-12-07 00:15:00"},
+                                                 {"12/7/06 12:15 pm", "2006-12-07 12:15:00"},
+                                                 {"12/7/85", "1985-12-07 00:00:00"},
+                                                 {"2006-12-07T14:30:05", "2006-12-07 14:30:05"},
+                                                 {"Dec 7, 2006 2:30 PM", "2006-12-07 14:30:00"},
+                                                 {"2/30/2006", ""},
+                                                 {"1/1/1950", ""},
+                                                 {"1/1/2200", ""},
+                                                 {"1/1/2006 25:00", ""},
+                                                 {"1/1/99999999999", ""},
+                                                 {"soon", ""},
+                                                 {":", ""}};
   for (const auto& [typed, expected] : cases) {
     uint32_t time = 0;
-    EXPECT_EQ(oiuStrToTime(typed, &time, kAmerican) ? oiuTimeToUniversalTimeStr(time) : CXString(), expected) << typed.toUtf8();
+    EXPECT_EQ(oiuStrToTime(typed, &time, kAmerican) ? oiuTimeToUniversalTimeStr(time) : CXString(), expected)
+        << typed.toUtf8();
   }
 }
 
@@ -79,7 +88,8 @@ TEST_F(CentralEuropeanTime, FixedForms) {
 }
 
 TEST(DateOnly, TextsRoundTrip) {
-  const std::pair<CXString, CXString> cases[] = {{"-44-3-15", "15.3.44 B.C."}, {"2006-0-0", "2006"}, {"2006-12-0", "12/2006"}, {"2006-2-31", "31.2.2006"}};
+  const std::pair<CXString, CXString> cases[] = {
+      {"-44-3-15", "15.3.44 B.C."}, {"2006-0-0", "2006"}, {"2006-12-0", "12/2006"}, {"2006-2-31", "31.2.2006"}};
   for (const auto& [portable, shown] : cases) {
     uint32_t date = 0;
     CXString text;

@@ -98,7 +98,8 @@ TEST(FileSystem, LinksAndPipesAreNoTraps) {
 
 const ProcessStep kWriteSettings("writeSettings", [](const StepArguments& arguments) {
   SettingsStore store(arguments[0]);
-  for (uint32_t i = 0; i < 20; ++i) EXPECT_TRUE(store.set("key", arguments[1] + std::to_string(i), Setting::ofInteger(i)));
+  for (uint32_t i = 0; i < 20; ++i)
+    EXPECT_TRUE(store.set("key", arguments[1] + std::to_string(i), Setting::ofInteger(i)));
 });
 
 TEST(SettingsStore, ProcessesLoseNoneOfEachOthersChanges) {
