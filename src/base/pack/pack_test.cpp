@@ -134,6 +134,7 @@ TEST(Pack, ListMatchesAModelUnderMixedReadsAndChanges) {
       const Bytes& value = *model.emplace(model.begin() + index, random() % 9, static_cast<uint8_t>(step));
       ASSERT_TRUE(upkListInsertPtr(list.get(), index, kByte, value.data(), value.size()));
     }
+    if (model.empty()) continue;
     const size_t probe = random() % model.size();
     OwnedHandle value;
     ASSERT_TRUE(upkListGetIndHdl(list.get(), probe, nullptr, value.out()));
