@@ -36,5 +36,5 @@ gui::Image opmImageFromPixmap(IPixmap* pixmap) {
   if (!map.isColor) pixels::invert(handleBytes(map.pixels));
   return gui::Image::fromPixels({map.width, map.height},
                                 map.isColor ? gui::PixelLayout::kRgb24 : gui::PixelLayout::kGray8,
-                                std::as_bytes(handleBytes(map.pixels)), map.rowBytes);
+                                handleBytes(map.pixels), map.rowBytes);
 }
