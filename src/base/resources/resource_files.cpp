@@ -58,7 +58,8 @@ CXString getResourceFileSpec(const CXString& name, const osFileSpec& module, uin
   if (module.indexOf(u'/') == CXString::kNotFound) return module;
   if (folder == ResourceFolder::kCommon) return resourceFolderOf(module) + name;
   CXString code;
-  if (folder == ResourceFolder::kEnglish || !uiuLanguageIDToString(language, &code)) code = u"en";
+  const bool ownCode = folder == ResourceFolder::kOfLanguage && language != kLanguageNone;
+  if (!ownCode || !uiuLanguageIDToString(language, &code)) code = u"en";
   return resourceFolderOf(module) + code + u'/' + name;
 }
 

@@ -3,6 +3,7 @@
 #include <clocale>
 
 #include "base/com/orvid_com.h"
+#include "base/error/debug.h"
 #include "base/language/language.h"
 #include "base/notify/updates.h"
 #include "base/resources/resource_strings.h"
@@ -19,7 +20,9 @@ bool libraryStarted = false;
 bool libInit() {
   if (libraryStarted) return true;
   std::setlocale(LC_NUMERIC, "");
+  dbgInit();
   cthInit();
+  oerInit();
   uiuInitLanguages();
   libraryStarted = oiuInit() && umsInit() && rsrcInitStringListCache();
   return libraryStarted;
@@ -32,6 +35,7 @@ void libExit() {
   oiuExit();
   umsExit();
   oprExit();
+  dbgExit();
 }
 
 const char* libGetModuleName() { return GetModuleName(); }
