@@ -7,6 +7,11 @@
 #include "components/errors/error_list.h"
 #include "components/factory/components_factory.h"
 #include "components/file_ref/file_ref.h"
+#include "components/network/channel.h"
+#include "components/network/connection_manager.h"
+#include "components/network/remote_progress.h"
+#include "components/network/tcp_protocol.h"
+#include "components/network/user_info.h"
 #include "components/pack/pack.h"
 #include "components/query/complex_query.h"
 #include "components/record/record_obj.h"
@@ -24,6 +29,19 @@ constexpr ComponentClass kClasses[] = {
     // Errors and progress
     componentClass<COrvidError>(CLSID_OrvidError, "Orvid.Error.1", "Orvid Error Utility"),
     componentClass<COrvidErrorList>(CLSID_OrvidErrorList, "Orvid.ErrorList.1", "Orvid Error List Utility"),
+
+    // Network
+    componentClass<CChannel>(CLSID_Channel, "Orvid.nop.Channel.1", "Orvid Network Channel Utility"),
+    componentClass<CConnectionManager>(CLSID_ConnectionManager, "Orvid.nop.ConnectionManager.1",
+                                       "Orvid Network Connection Manager"),
+    componentClass<CNetwork>(CLSID_Network, "Orvid.nop.Network.1", "Orvid Network Utility"),
+    componentClass<CNetworkProtoTCP>(CLSID_NetworkProtoTCP, "Orvid.nop.NetworkProtoTCP.1",
+                                     "Orvid Network TCP Protocol"),
+    componentClass<CProgressClient>(CLSID_ProgressClient, "Orvid.coms.ProgressClient.1",
+                                    "Orvid Components - Progress Object (Client)"),
+    componentClass<CProgressServer>(CLSID_ProgressServer, "Orvid.coms.ProgressServer.1",
+                                    "Orvid Components - Progress Object (Server)"),
+    componentClass<CUserInfo>(CLSID_UserInfo, "Orvid.coms.UserInfo.1", "Orvid User Info component"),
 
     // XML
     componentClass<CDOMImplementation>(CLSID_DOMImplementation, "Orvid.coms.DOMImplementation.1",

@@ -26,6 +26,9 @@ enum class NetworkError : int32_t {
 /// The message, without a pack, that tells a sink that its peer has gone. It comes once for each connection.
 inline constexpr int32_t kMessagePeerGone = -1;
 
+/// Posted by a progress client to the server object whose work the user has cancelled.
+inline constexpr int32_t kMessageCancelProgress = "SCcp"_fcc;
+
 /// What a sink answers when its object is closed. The sender gets `kObjectGone`, and its target is dropped.
 inline constexpr HRESULT kSinkClosed = 17;
 

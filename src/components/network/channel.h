@@ -1,0 +1,55 @@
+// Frames over a connected socket. A sender writes directly while the socket takes its bytes; a writer thread, started
+// when that first fails, writes the rest.
+#pragma once
+
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+#include "components/network/socket.h"
+#include "platform/com/com_object.h"
+
+namespace network {
+
+inline constexpr size_t kMaxFrameSize = 256 << 20;
+
+}  // namespace network
+
+class CChannel final : public ComObject<IChannel, IChannel2> {
+ public:
+  HRESULT attach(int socket) override;
+  HRESULT send(std::span<const uint8_t> body) override;
+  HRESULT receive(const network::FrameLimits& limits, std::vector<uint8_t>* body) override;
+  HRESULT close() override;
+
+  HRESULT closeWhenSent() override;
+  HRESULT waitForRoom(network::Deadline deadline) override;
+  HRESULT setIdleTimeout(std::chrono::seconds timeout) override;
+  HRESULT getPeer(network::Endpoint* peer) override;
+
+ private:
+  enum class State { kOpen, kClosing, kClosed };
+
+  ~CChannel() override { close(); }
+
+  void closeLocked();
+  void writeQueue();
+  bool writeAll(std::span<const uint8_t> bytes);
+  bool read(size_t count, network::Deadline deadline, std::vector<uint8_t>* bytes);
+  bool fillInput(network::Deadline deadline);
+
+  network::Socket socket_;
+  network::Endpoint peer_;
+  bool compress_ = false;
+
+  std::vector<uint8_t> input_;
+  std::span<const uint8_t> unread_;  ///< Of `input_`.
+
+  std::mutex lock_;
+  std::condition_variable changed_;
+  State state_ = State::kClosed;
+  std::deque<std::vector<uint8_t>> queue_;  ///< The writer leaves a frame here until it is written.
+  size_t queuedBytes_ = 0;
+  std::jthread writer_;
+};

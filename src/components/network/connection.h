@@ -1,0 +1,91 @@
+// One end of a connection whose log-on has succeeded. Safe to call from any thread.
+//
+// The reader thread only sorts what arrives: replies wake their callers, requests go to the dispatch threads, and posts
+// go to a lane on which one of those threads handles them in order.
+#pragma once
+
+#include <deque>
+
+#include "components/network/hub.h"
+#include "components/network/wire.h"
+#include "interfaces/network/user_info.h"
+
+namespace network {
+
+enum class Side { kClient, kServer };
+
+struct OutgoingMessage {
+  int32_t target = 0;
+  int32_t code = 0;
+  IPack* body = nullptr;
+  IMessageSink* caller = nullptr;
+  bool longTask = false;
+};
+
+class Connection : public std::enable_shared_from_this<Connection> {
+ public:
+  Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user);
+  ~Connection();
+
+  Hub& hub() const { return *hub_; }
+  IUserInfo* user() const { return user_; }
+  bool isOpen() const { return open_; }
+
+  /// The body of the reader thread; returns when the connection has ended.
+  void read();
+
+  HRESULT post(const OutgoingMessage& message);
+  HRESULT call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget);
+  void releaseTarget(int32_t target);
+  void quit();
+
+  /// Makes a server object reachable; 0, with the object told so, when the connection has ended.
+  int32_t exportObject(IMessageSink* sink);
+
+  /// A client's connection ends when the last holder has left.
+  void hold() { ++holders_; }
+  void letGo();
+
+ private:
+  struct Call;
+  struct Incoming;
+  using IncomingPtr = std::shared_ptr<Incoming>;
+
+  HRESULT send(Pack envelope, const OutgoingMessage& message);
+  bool waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline);
+  void waitForPosts(uint64_t count);
+
+  bool route(Pack message);
+  IncomingPtr admit(Pack message);
+  void takeReply(Pack reply);
+  void dispatch(const IncomingPtr& request);
+  void answer(const Incoming& request, IMessageSink* sink);
+  HRESULT deliver(IMessageSink* sink, const Incoming& message, IPack** reply, IMessageSink** newSink);
+  CInterfacePtr<IMessageSink> findSink(const Incoming& message);
+  void dropExport(int32_t target);
+  void tellGone(IMessageSink* sink);
+  void end();
+
+  void addToLane(std::function<void()> job);
+  void runLane();
+
+  const std::shared_ptr<Hub> hub_;
+  const CInterfacePtr<IChannel> channel_;
+  const CInterfacePtr<IChannel2> channelControl_;
+  const Side side_;
+  const CInterfacePtr<IUserInfo> user_;
+  std::atomic<bool> open_ = true;
+  std::atomic<int32_t> holders_ = 0;
+
+  std::mutex lock_;
+  std::condition_variable_any progressed_;
+  std::unordered_map<int32_t, Call*> calls_;
+  int32_t lastSequence_ = 0;
+  size_t backlogBytes_ = 0;
+
+  std::deque<std::function<void()>> lane_;
+  uint64_t laneAdded_ = 0;
+  uint64_t laneDone_ = 0;
+};
+
+}  // namespace network

@@ -1,0 +1,204 @@
+#include "components/network/handshake.h"
+
+#include <sodium.h>
+
+#include "base/config/common_preferences.h"
+#include "base/error/error.h"
+#include "base/system/log_on.h"
+#include "base/values/pack_access.h"
+#include "components/network/socket.h"
+#include "components/network/target.h"
+#include "components/network/user_info.h"
+#include "interfaces/network/connection_manager.h"
+
+namespace network {
+namespace {
+
+/// All that a stranger may make the server hold.
+constexpr size_t kMaxHandshakeFrame = 16 << 10;
+
+constexpr FourCC kOldPassword = "OldP"_fcc;
+constexpr FourCC kNewPassword = "NewP"_fcc;
+
+/// A failed answer has raised its error, and counts as none.
+Pack expect(IChannel* channel, Kind kind, Deadline deadline) {
+  Pack message = receiveMessage(channel, {kMaxHandshakeFrame, deadline});
+  if (!message) return {};
+  if (kindOf(message) != kind) {
+    fail(NetworkError::kProtocolViolation);
+    return {};
+  }
+  return kind != Kind::kAccepted || SUCCEEDED(resultOf(message)) ? std::move(message) : Pack();
+}
+
+bool checkVersion(PackView message) {
+  return message.getLong(key::kVersion) >= kDefaultProtocolVersion || reportError(NetworkError::kProtocolViolation);
+}
+
+// ---- The client
+
+bool putSealedCredentials(Pack& message, IUserInfo* user, ByteSpan publicKey) {
+  if (publicKey.size() != crypto_box_PUBLICKEYBYTES || sodium_init() < 0) return fail(NetworkError::kProtocolViolation);
+  const auto credentials = packs::save(user);
+  if (!credentials) return false;
+
+  bool change = false;
+  CXString oldPassword;
+  CXString newPassword;
+  if (const auto changes = queryInterface<IUserInfo4>(user))
+    changes->getPasswordChange(&change, &oldPassword, &newPassword);
+  if (change && !packs::put(credentials, kOldPassword, oldPassword, kNewPassword, newPassword)) return false;
+
+  const packs::LockedBytes plain(credentials);
+  std::vector<uint8_t> sealed(plain.bytes().size() + crypto_box_SEALBYTES);
+  if (crypto_box_seal(sealed.data(), plain.bytes().data(), plain.bytes().size(), publicKey.data()) != 0) {
+    return fail(NetworkError::kProtocolViolation);
+  }
+  return message.putBytes(key::kSealed, sealed);
+}
+
+// ---- The server
+
+class KeyPair {
+ public:
+  KeyPair() {
+    if (sodium_init() >= 0) crypto_box_keypair(public_.data(), secret_.data());
+  }
+  ~KeyPair() { sodium_memzero(secret_.data(), secret_.size()); }
+
+  ByteSpan publicKey() const { return public_; }
+
+  CInterfacePtr<IPack> unseal(ByteSpan sealed) const {
+    if (sealed.size() <= crypto_box_SEALBYTES) return nullptr;
+    std::vector<uint8_t> plain(sealed.size() - crypto_box_SEALBYTES);
+    if (crypto_box_seal_open(plain.data(), sealed.data(), sealed.size(), public_.data(), secret_.data()) != 0)
+      return nullptr;
+    const Pack checked = Pack::fromBytes(plain);
+    return checked ? newPack(checked.bytes()) : nullptr;
+  }
+
+ private:
+  std::array<uint8_t, crypto_box_PUBLICKEYBYTES> public_{};
+  std::array<uint8_t, crypto_box_SECRETKEYBYTES> secret_{};
+};
+
+bool authenticate(IMessageSink* server, CUserInfo* user, IPack* credentials) {
+  CXString name;
+  CXString password;
+  user->getUserName(&name);
+  user->getPassword(&password);
+
+  bool allowed = true;
+  const auto guard = queryInterface<ILoginGuard>(server);
+  if (guard && (FAILED(guard->mayLogIn(user, &allowed)) || !allowed)) return false;
+
+  if (const auto newPassword = packs::find<CXString>(credentials, kNewPassword)) {
+    const auto changer = queryInterface<IUserAuthentication2>(server);
+    const auto oldPassword = packs::find<CXString>(credentials, kOldPassword);
+    if (!changer || !oldPassword || FAILED(changer->changePassword(name, *oldPassword, *newPassword))) return false;
+    password = *newPassword;
+    user->setPassword(password);
+  }
+
+  bool administrator = false;
+  const auto checker = queryInterface<IUserAuthentication>(server);
+  if (checker ? FAILED(checker->logIn(name, password, &administrator))
+              : !secCheckPassword(name, password, &administrator)) {
+    return false;
+  }
+  user->setAdministrator(administrator);
+
+  const auto contexts = queryInterface<IUserAuthentication3>(server);
+  return !contexts || SUCCEEDED(contexts->setUserContext(name, user));
+}
+
+/// The identity that the client claims, with what the server knows better put in its place.
+CInterfacePtr<CUserInfo> describeClient(IPack* credentials, IChannel* channel, int32_t protocolVersion) {
+  const auto user = makeObject<CUserInfo>();
+  if (!credentials || FAILED(user->loadFromPack(credentials))) return nullptr;
+
+  Endpoint peer;
+  queryInterface<IChannel2>(channel)->getPeer(&peer);
+  user->setServerName(addressText(dottedText(peer.address), peer.port));
+
+  int32_t version = 0;
+  user->getClientVersion(&version, nullptr);
+  user->setClientVersion(version, protocolVersion);
+  return user;
+}
+
+std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChannel* channel) {
+  const Deadline deadline = Clock::now() + std::chrono::seconds(CCommonPreferences::getConnectingClientTimeout());
+  const Pack opening = expect(channel, Kind::kOpen, deadline);
+  if (!opening || !checkVersion(opening)) return nullptr;
+  const auto server = hub->serverObject(opening.view().getGUID(key::kServerClass).value_or(GUID_NULL));
+  if (!server) {
+    fail(NetworkError::kUnknownServerClass);
+    return nullptr;
+  }
+
+  const KeyPair keys;
+  Pack offer = newMessage(Kind::kAccepted);
+  if (!offer.putLong(key::kVersion, hub->protocolVersion) || !offer.putBytes(key::kPublicKey, keys.publicKey()) ||
+      FAILED(channel->send(offer.bytes()))) {
+    return nullptr;
+  }
+  const Pack request = expect(channel, Kind::kLogOn, deadline);
+  if (!request) return nullptr;
+
+  const auto credentials = keys.unseal(request.view()[key::kSealed].data());
+  const auto user = describeClient(credentials, channel, *opening.view().getLong(key::kVersion));
+  if (!user || !authenticate(server, user, credentials)) {
+    fail(NetworkError::kLogOnRefused);  // Unless the server object has given a reason of its own.
+    return nullptr;
+  }
+
+  const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, user);
+  bool administrator = false;
+  user->getAdministrator(nullptr, &administrator);
+  Pack welcome = newMessage(Kind::kAccepted);
+  welcome.putBool(key::kAdministrator, administrator);
+  welcome.putLong(key::kTarget, connection->exportObject(server));
+  channel->send(welcome.bytes());
+  return connection;
+}
+
+}  // namespace
+
+CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel,
+                             const CLSID& serverClass, IUserInfo* user, Deadline deadline) {
+  Pack opening = newMessage(Kind::kOpen);
+  if (!opening.putLong(key::kVersion, hub->protocolVersion) || !opening.putGUID(key::kServerClass, serverClass) ||
+      FAILED(channel->send(opening.bytes()))) {
+    return nullptr;
+  }
+  const Pack offer = expect(channel, Kind::kAccepted, deadline);
+  Pack request = newMessage(Kind::kLogOn);
+  if (!offer || !checkVersion(offer) || !putSealedCredentials(request, user, offer.view()[key::kPublicKey].data()) ||
+      FAILED(channel->send(request.bytes()))) {
+    return nullptr;
+  }
+  const Pack welcome = expect(channel, Kind::kAccepted, deadline);
+  if (!welcome) return nullptr;
+  user->setAdministrator(welcome.view().getBool(key::kAdministrator).value_or(false));
+
+  const auto connection = std::make_shared<Connection>(hub, channel, Side::kClient, user);
+  if (!hub->startReading(channel, [connection] { connection->read(); })) {
+    fail(NetworkError::kNotRunning);
+    return nullptr;
+  }
+  return makeTarget(connection, welcome.view().getLong(key::kTarget).value_or(0));
+}
+
+void serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel) {
+  if (const auto connection = admitClient(hub, channel)) {
+    channel.as<IChannel2>()->setIdleTimeout(std::chrono::seconds(CCommonPreferences::getClientIdleTimeout()));
+    connection->read();
+    return;
+  }
+  Pack refusal = newMessage(Kind::kAccepted);
+  putFailure(refusal, E_FAIL);
+  channel->send(refusal.bytes());
+}
+
+}  // namespace network

@@ -1,0 +1,465 @@
+#include <gtest/gtest.h>
+#include <poll.h>
+#include <signal.h>
+#include <zlib.h>
+
+#include <future>
+#include <latch>
+#include <numeric>
+
+#include "base/com/registry.h"
+#include "base/error/error_state.h"
+#include "base/security/thread_context.h"
+#include "base/settings/prefs.h"
+#include "base/values/pack_access.h"
+#include "components/network/channel.h"
+#include "interfaces/errors/error_info.h"
+#include "interfaces/notify/update_source.h"
+#include "interfaces/values/progress.h"
+#include "tests/support/bare_client.h"
+#include "tests/support/second_process.h"
+
+using namespace network;
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr CLSID kServerClass = "7E570000-0000-0000-0000-000000000001"_guid;
+constexpr FourCC kValue = "Valu"_fcc;
+constexpr uint32_t kPatienceMs = 120'000;
+
+enum Request : int32_t {
+  kEcho = 100,
+  kWhoAmI,
+  kFail,
+  kOpenChild,
+  kCountGone,
+  kClose,
+  kPostToCaller,
+  kAskCaller,
+  kWork,
+  kMeet,
+  kHang,
+  kDie,
+  kFindTarget,
+  kStop
+};
+
+template <class Test>
+bool eventually(Test holds) {
+  for (const auto deadline = BareClient::patience(); Clock::now() < deadline; std::this_thread::sleep_for(5ms)) {
+    if (holds()) return true;
+  }
+  return false;
+}
+
+int32_t takeError() { return SavedError::take().code(); }
+constexpr int32_t number(NetworkError error) { return static_cast<int32_t>(error); }
+
+class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUserAuthentication2> {
+ public:
+  HRESULT logIn(const CXString& name, const CXString& password, bool* administrator) override {
+    const std::scoped_lock guard(lock_);
+    *administrator = name == "root";
+    return toResult(password == password_);
+  }
+
+  HRESULT changePassword(const CXString&, const CXString& oldPassword, const CXString& newPassword) override {
+    const std::scoped_lock guard(lock_);
+    if (oldPassword != password_) return E_FAIL;
+    password_ = newPassword;
+    return S_OK;
+  }
+
+  HRESULT setConnectionManager(IUnknown* manager) override {
+    targets_ = queryInterface<IConnectionManager6>(manager);
+    return S_OK;
+  }
+
+  HRESULT handleMessage(IUserInfo*, int32_t code, IPack* request, ITarget* sender, IPack** reply,
+                        IMessageSink** newSink) override {
+    switch (code) {
+      case kMessagePeerGone:
+        ++gone_;
+        return S_OK;
+      case kEcho:
+        return CInterfacePtr(request).handOut(reply);
+      case kWhoAmI:
+        return describeCurrentUser(reply);
+      case kFail:
+        return fail(Error::kFileNotFound, "holiday.jpg");
+      case kOpenChild:
+        return newChild().handOut(newSink);
+      case kCountGone:
+        return packs::record(kValue, gone_.load()).handOut(reply);
+      case kPostToCaller:
+        for (int32_t i = 0; i < 2000; ++i) sender->post(i, nullptr);
+        return S_OK;
+      case kAskCaller:
+        return sender->sendAndWait(kEcho, request, nullptr, reply, nullptr, kPatienceMs);
+      case kWork:
+        return workUntilCancelled(sender);
+      case kMessageCancelProgress:
+        return progress_.as<IProgress2>()->cancel();
+      case kMeet:
+        meeting_.arrive_and_wait();
+        return S_OK;
+      case kHang:
+        stopped.wait(false);
+        return S_OK;
+      case kDie:
+        return ::raise(SIGKILL);
+      case kFindTarget:
+        return targets_->getTargetSink(*packs::get<int32_t>(request, kValue), CInterfacePtr<IMessageSink>().out());
+      case kStop:
+        stopped = true;
+        stopped.notify_all();
+        return S_OK;
+      default:
+        return E_FAIL;
+    }
+  }
+
+  std::atomic<bool> stopped = false;
+
+ private:
+  static HRESULT describeCurrentUser(IPack** reply) {
+    CInterfacePtr<IUserInfo> user;
+    CXString name;
+    bool administrator = false;
+    if (!uscGetCurrentUserInfo(user.out())) return E_FAIL;
+    user->getUserName(&name);
+    user->getAdministrator(nullptr, &administrator);
+    return packs::record(kValue, name + (administrator ? "!" : "")).handOut(reply);
+  }
+
+  CInterfacePtr<IMessageSink> newChild() {
+    return makeObject<FunctionSink>([this](int32_t code, IPack*, IPack**) {
+      if (code == kMessagePeerGone) ++gone_;
+      return code == kClose ? kSinkClosed : S_OK;
+    });
+  }
+
+  HRESULT workUntilCancelled(ITarget* client) {
+    progress_.as<IMessageClient>()->attachTarget(client);
+    progress_->init(nullptr, true, true);
+    progress_->setMaximum(7);
+    progress_->addValue(7);
+    return toResult(eventually([&] {
+      bool cancelled = false;
+      progress_->isCancelled(&cancelled);
+      return cancelled;
+    }));
+  }
+
+  std::mutex lock_;
+  CXString password_ = "secret";
+  std::atomic<int32_t> gone_ = 0;
+  std::latch meeting_{4};
+  CInterfacePtr<IProgress> progress_ = createInstance<IProgress>(CLSID_ProgressServer);
+  CInterfacePtr<IConnectionManager6> targets_;
+};
+
+const ProcessStep kServe("serve", [](const StepArguments&) {
+  const auto manager = startConnectionManager(true);
+  const auto server = makeObject<TestServer>();
+  ASSERT_EQ(manager->registerServerObject(kServerClass, server), S_OK);
+  server->stopped.wait(false);
+  manager->shutdown(kPatienceMs);
+});
+
+/// The server runs in a process of its own.
+class Network : public testing::Test {
+ protected:
+  void SetUp() override {
+    ASSERT_TRUE(eventually([&] { return (target_ = logOn("ann", "secret")) || !takeError(); }));
+    ASSERT_TRUE(target_);
+  }
+
+  void TearDown() override {
+    uerResetError_func();
+    if (SUCCEEDED(target_->post(kStop, nullptr))) {
+      EXPECT_TRUE(server_.wait());
+    }
+    uerResetError_func();
+  }
+
+  CInterfacePtr<ITarget> logOn(const char* name, const char* password) {
+    return client_.logOn(kServerClass, newUser(name, password));
+  }
+
+  static CInterfacePtr<IPack> ask(ITarget* target, int32_t code, IPack* request = nullptr,
+                                  IMessageSink* caller = nullptr) {
+    CInterfacePtr<IPack> reply;
+    if (FAILED(target->sendAndWait(code, request, caller, reply.out(), nullptr, kPatienceMs))) return nullptr;
+    return reply ? reply : newRecordPack();
+  }
+
+  CInterfacePtr<ITarget> openChild() {
+    CInterfacePtr<ITarget> child;
+    target_->sendAndWait(kOpenChild, nullptr, nullptr, nullptr, child.out(), kPatienceMs);
+    return child;
+  }
+
+  int32_t countGone() { return packs::get<int32_t>(ask(target_, kCountGone), kValue).value_or(-1); }
+
+  const CXString address_ = configureFreePort();
+  StepProcess server_ = kServe.start();
+  BareClient client_;
+  CInterfacePtr<ITarget> target_;
+};
+
+TEST_F(Network, TheServerAloneDecidesWhoLogsOnAndAsWhat) {
+  EXPECT_FALSE(logOn("ann", "wrong"));
+  EXPECT_EQ(takeError(), number(NetworkError::kLogOnRefused));
+  EXPECT_FALSE(client_.logOn(CLSID_Pack, newUser("ann", "secret")));
+  EXPECT_EQ(takeError(), number(NetworkError::kUnknownServerClass));
+
+  const auto pretender = newUser("bob", "secret");
+  pretender->setAdministrator(true);
+  EXPECT_EQ(packs::get<CXString>(ask(client_.logOn(kServerClass, pretender), kWhoAmI), kValue), "bob");
+  EXPECT_EQ(packs::get<CXString>(ask(logOn("root", "secret"), kWhoAmI), kValue), "root!");
+
+  const CXString oldPassword = "secret";
+  const CXString newPassword = "better";
+  pretender.as<IUserInfo4>()->setPasswordChange(true, &oldPassword, &newPassword);
+  EXPECT_TRUE(client_.logOn(kServerClass, pretender));
+  EXPECT_TRUE(logOn("bob", "better"));
+  EXPECT_FALSE(logOn("bob", "secret"));
+}
+
+TEST_F(Network, CarriesLargePacksAndErrors) {
+  std::vector<int32_t> numbers(5'000'000);
+  std::iota(numbers.begin(), numbers.end(), 0);
+  const auto echoed = ask(target_, kEcho, packs::record(kValue, std::span<const int32_t>(numbers)));
+  EXPECT_TRUE(packs::get<std::vector<int32_t>>(echoed, kValue) == numbers);
+
+  EXPECT_FALSE(ask(target_, kFail));
+  EXPECT_TRUE(isPendingError(Error::kFileNotFound));
+  EXPECT_EQ(CXString(pendingErrorParameter()), "holiday.jpg");
+  CInterfacePtr<IOrvidErrorInfo> error;
+  ASSERT_EQ(takePendingErrorInfo(error.out()), S_OK);
+  CXString module;
+  error->getModuleName(&module);
+  EXPECT_EQ(module, "Tests");
+}
+
+TEST_F(Network, EachObjectHearsOnceThatItsClientHasGone) {
+  EXPECT_TRUE(ask(openChild(), kEcho));
+  EXPECT_EQ(countGone(), 1) << "released";
+
+  auto closed = openChild();
+  for (const int32_t code : {kClose, kEcho}) {
+    EXPECT_FALSE(ask(closed, code));
+    EXPECT_EQ(takeError(), number(NetworkError::kObjectGone));
+  }
+  closed = nullptr;
+  EXPECT_EQ(countGone(), 2) << "closed, then released";
+
+  const auto other = logOn("bob", "secret");
+  EXPECT_FALSE(ask(other, kMessagePeerGone)) << "a peer cannot fake it";
+  uerResetError_func();
+  other.as<ITarget3>()->quitConnection();
+  EXPECT_TRUE(eventually([&] { return countGone() == 3; }));
+}
+
+TEST_F(Network, ATargetBelongsToItsUser) {
+  const auto child = openChild();
+  int32_t id = 0;
+  child.as<ITarget2>()->getTargetID(&id);
+  EXPECT_TRUE(ask(logOn("ann", "secret"), kFindTarget, packs::record(kValue, id)));
+
+  const auto stranger = logOn("bob", "secret");
+  EXPECT_FALSE(ask(stranger, kFindTarget, packs::record(kValue, id)));
+  CInterfacePtr<IUnknown> connection;
+  stranger.as<ITarget2>()->getConnection(connection.out());
+  child.as<ITarget2>()->setConnection(connection);
+  EXPECT_FALSE(ask(child, kEcho));
+}
+
+TEST_F(Network, PostsComeInOrderBeforeTheReplyAndCallbacksReachAWaitingClient) {
+  std::vector<int32_t> posted;
+  const auto collector = makeObject<FunctionSink>([&](int32_t code, IPack*, IPack**) {
+    posted.push_back(code);
+    return S_OK;
+  });
+  ASSERT_TRUE(ask(target_, kPostToCaller, nullptr, collector));
+  ASSERT_EQ(posted.size(), 2000u);
+  EXPECT_TRUE(std::ranges::is_sorted(posted));
+
+  const auto oracle =
+      makeObject<FunctionSink>([](int32_t, IPack*, IPack** reply) { return packs::record(kValue, 42).handOut(reply); });
+  EXPECT_EQ(packs::get<int32_t>(ask(target_, kAskCaller, nullptr, oracle), kValue), 42);
+  EXPECT_TRUE(eventually([&] { return collector->AddRef() && collector->Release() == 1; })) << "the server lets go";
+}
+
+TEST_F(Network, RequestsOfOneConnectionRunInParallel) {
+  std::vector<std::future<bool>> meetings;
+  for (int i = 0; i < 4; ++i) meetings.push_back(std::async(std::launch::async, [&] { return !!ask(target_, kMeet); }));
+  for (auto& meeting : meetings) EXPECT_TRUE(meeting.get());
+}
+
+class CancelAtTheEnd final : public ComObject<IProgress> {
+ public:
+  HRESULT init(const CXString* title, bool, bool withBar) override { return note(!title && withBar ? "bar" : "?"); }
+  HRESULT setMaximum(int32_t maximum) override { return note(" of " + std::to_string(maximum)); }
+  HRESULT setText(const CXString&) override { return note("?"); }
+  HRESULT setValue(int32_t value) override { return note(" at " + std::to_string(value)); }
+  HRESULT addValue(int32_t) override { return note("?"); }
+  HRESULT isCancelled(bool* cancelled) override {
+    *cancelled = log.ends_with("at 7");
+    return S_OK;
+  }
+
+  std::string log;
+
+ private:
+  HRESULT note(const std::string& event) {
+    log += event;
+    return S_OK;
+  }
+};
+
+TEST_F(Network, ProgressReachesTheClientAndItsCancelTheServer) {
+  const auto shown = makeObject<CancelAtTheEnd>();
+  const auto relay = createInstance<IMessageSink>(CLSID_ProgressClient);
+  relay.as<ISetProgress>()->setProgress(shown);
+  relay.as<IMessageClient>()->attachTarget(target_);
+  EXPECT_EQ(target_->sendLongTask(kWork, nullptr, relay, nullptr, nullptr, kPatienceMs), S_OK);
+  EXPECT_EQ(shown->log, "bar of 7 at 7");
+}
+
+TEST_F(Network, ATimeoutLeavesTheConnectionUsableAndAKilledServerEndsTheWait) {
+  EXPECT_EQ(target_->sendAndWait(kHang, nullptr, nullptr, nullptr, nullptr, 50), E_FAIL);
+  EXPECT_EQ(takeError(), number(NetworkError::kTimeout));
+  EXPECT_TRUE(ask(target_, kWhoAmI));
+
+  const auto told = std::make_shared<std::atomic<int>>(0);
+  const auto listener = makeObject<FunctionSink>([told](int32_t code, IPack*, IPack**) {
+    *told += code == kMessagePeerGone;
+    return S_OK;
+  });
+  EXPECT_FALSE(ask(target_, kDie, nullptr, listener));
+  EXPECT_EQ(takeError(), number(NetworkError::kConnectionLost));
+  EXPECT_TRUE(eventually([&] { return *told == 1; }));
+}
+
+std::vector<uint8_t> frame(std::span<const uint8_t> body, uint32_t header) {
+  std::vector<uint8_t> bytes;
+  for (int shift = 24; shift >= 0; shift -= 8) bytes.push_back(header >> shift);
+  bytes.insert(bytes.end(), body.begin(), body.end());
+  return bytes;
+}
+
+std::vector<uint8_t> compressedFrame(std::span<const uint8_t> plain) {
+  uLongf size = ::compressBound(plain.size());
+  std::vector<uint8_t> packed(size);
+  ::compress(packed.data(), &size, plain.data(), plain.size());
+  return frame(std::span(packed).first(size), size | 1u << 31);
+}
+
+Socket connectSocket() {
+  Socket socket = Socket::open(SOCK_STREAM);
+  const sockaddr_in address = toSocketAddress(BareClient::server());
+  EXPECT_EQ(::connect(socket.get(), reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
+  return socket;
+}
+
+bool serverHangsUp(const Socket& socket) {
+  char ignored[256];
+  while (socket.waitFor(POLLIN, BareClient::patience())) {
+    if (::recv(socket.get(), ignored, sizeof ignored, 0) <= 0) return true;
+  }
+  return false;
+}
+
+TEST_F(Network, AHostilePeerLosesOnlyItsOwnConnection) {
+  std::string timeoutPreference;
+  ASSERT_TRUE(CPrefs().getConfigInfo("ConnectTimeout", &timeoutPreference, nullptr, nullptr));
+  CPrefs().setPrefInteger(timeoutPreference, 1);
+
+  const std::vector<uint8_t> noise(40, 0xEE);
+  const Pack early = newMessage(Kind::kRequest);
+  const std::pair<const char*, std::vector<uint8_t>> attacks[] = {
+      {"oversized", frame({}, INT32_MAX)},
+      {"no pack", frame(noise, noise.size())},
+      {"no deflate stream", frame(noise, noise.size() | 1u << 31)},
+      {"bomb", compressedFrame(std::vector<uint8_t>(8 << 20))},
+      {"request before log-on", frame(early.bytes(), early.bytes().size())},
+      {"truncated", frame(noise, 100)},
+      {"silent", {}},
+  };
+  for (const auto& [name, bytes] : attacks) {
+    const Socket socket = connectSocket();
+    ::send(socket.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    EXPECT_TRUE(serverHangsUp(socket)) << name;
+    EXPECT_TRUE(ask(target_, kWhoAmI)) << name;
+  }
+  CPrefs().prefDeleteValue(timeoutPreference);
+}
+
+TEST_F(Network, TheManagerFindsTheServerAndAttachesAProxy) {
+  const auto manager = startConnectionManager(false);
+  int32_t search = 0;
+  ASSERT_EQ(manager->searchServers(kServerClass, &search), S_OK);
+  CXString found;
+  uint32_t addressNumber = 0;
+  uint32_t flags = 0;
+  ASSERT_TRUE(eventually([&] {
+    return manager.as<IConnectionManager7>()->getNextServer(search, &found, &addressNumber, &flags) == S_OK;
+  }));
+  EXPECT_EQ(flags, kServerOffersClass);
+
+  const auto user = newUser("root", "secret");
+  CInterfacePtr<IUnknown> proxy;
+  EXPECT_EQ(manager->connect(CLSID_ProgressServer, kServerClass, found, user, proxy.out()), S_OK);
+  bool administrator = false;
+  user->getAdministrator(nullptr, &administrator);
+  EXPECT_TRUE(administrator);
+
+  EXPECT_EQ(manager->connect(CLSID_ProgressServer, kServerClass, "127.0.0.1:70000", user, proxy.out()), E_FAIL);
+  EXPECT_EQ(takeError(), number(NetworkError::kBadAddress));
+  manager->shutdown(0);
+  EXPECT_EQ(manager->connect(CLSID_ProgressServer, kServerClass, address_, user, proxy.out()), E_FAIL);
+  EXPECT_EQ(takeError(), number(NetworkError::kNotRunning));
+}
+
+TEST(Channel, ReadsCompressedFramesAndCutsOffAPeerThatNeverReads) {
+  int ends[2];
+  ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
+  const Socket peer(ends[1]);
+  const auto channel = makeObject<CChannel>();
+  channel->attach(ends[0]);
+
+  const std::vector<uint8_t> megabyte(1 << 20, 7);
+  const auto bytes = compressedFrame(megabyte);
+  ::send(peer.get(), bytes.data(), bytes.size(), 0);
+  std::vector<uint8_t> received;
+  EXPECT_EQ(channel->receive({megabyte.size()}, &received), S_OK);
+  EXPECT_TRUE(received == megabyte);
+
+  int taken = 0;
+  while (taken < 1000 && channel->send(megabyte) == S_OK) ++taken;
+  EXPECT_LT(taken, 100);
+  EXPECT_EQ(takeError(), number(NetworkError::kConnectionLost));
+}
+
+TEST(ConnectionManager, CallsIdleListenersUntilTheyLeave) {
+  struct Listener : ComObject<INotifyIdle> {
+    HRESULT onIdle(bool* moreWork) override {
+      *moreWork = ++calls > 0;
+      return S_OK;
+    }
+    std::atomic<int64_t> calls = 0;
+  };
+  const auto listener = makeObject<Listener>();
+  const auto source = startConnectionManager(false).as<IUpdateSource>();
+  source->addListener(INotifyIdle::kIID, listener);
+  EXPECT_TRUE(eventually([&] { return listener->calls > 100; }));
+  source->removeListener(listener);
+  const int64_t calls = listener->calls;
+  source.as<IConnectionManager>()->shutdown(0);
+  EXPECT_EQ(listener->calls, calls);
+}
+
+}  // namespace

@@ -1,0 +1,31 @@
+// Runs jobs on threads that are started as they are needed, up to a limit. Safe to call from any thread.
+#pragma once
+
+#include <cstddef>
+#include <functional>
+#include <memory>
+
+namespace network {
+
+class WorkerPool {
+ public:
+  WorkerPool(const char* name, size_t threadLimit);
+  ~WorkerPool() { stop(); }
+
+  /// Errors that the job leaves pending are dropped. False after `stop`.
+  bool submit(std::function<void()> job);
+
+  /// Runs the jobs that are queued, and joins the threads. A job may call it.
+  void stop();
+
+  /// The share of the time since the last call in which any job ran.
+  double takeActivity();
+
+ private:
+  struct Shared;
+  class Worker;
+
+  std::shared_ptr<Shared> shared_;  ///< A thread that stops its own pool outlives it.
+};
+
+}  // namespace network
