@@ -52,7 +52,7 @@ BENCHMARK_CAPTURE(standard, unite, std::set_union)->Unit(benchmark::kMillisecond
 BENCHMARK_CAPTURE(standard, subtract, std::set_difference)->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(standard, intersect, std::set_intersection)->Unit(benchmark::kMillisecond);
 
-/// The rate must not fall with the size.
+/// Many small writes. The larger stream also pays for fresh pages from the system.
 void memoryStreamGrowth(benchmark::State& state) {
   startRuntime();
   const std::array<uint8_t, 64> piece{};
