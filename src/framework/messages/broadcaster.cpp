@@ -4,6 +4,11 @@
 
 #include "framework/messages/listener.h"
 
+// The optimiser does not see that a Broadcast unlinks itself unless its broadcaster has died.
+#if !defined(__clang__)
+#pragma GCC diagnostic ignored "-Wdangling-pointer"
+#endif
+
 /// A broadcast under way. Broadcasts nest, and each must hear of removals and of the broadcaster's death.
 struct ZT_M_Broadcaster::Broadcast {
   explicit Broadcast(ZT_M_Broadcaster* from) : broadcaster(from), outer(from->innermostBroadcast_) {
