@@ -72,6 +72,8 @@ class WindowShell {
   /// Gives the window the keyboard.
   void activate();
   bool isActive() const;
+  /// Makes sure that the keys of the window go to its content or to something inside it.
+  void takeFocus();
   /// See gui::setInputBlocked.
   void setInputBlocked(bool blocked);
   bool isInputBlocked() const;

@@ -1,0 +1,74 @@
+#include "platform/gui/application.h"
+
+#include <unistd.h>
+
+#include <QApplication>
+#include <QStyleFactory>
+#include <QWindow>
+#include <algorithm>
+#include <atomic>
+#include <clocale>
+#include <cstdlib>
+#include <mutex>
+#include <string>
+
+namespace gui {
+namespace {
+
+// Never destroyed: fonts, images and worker threads may outlive main().
+std::atomic<QApplication*> gApplication = nullptr;
+
+std::string_view environmentValue(const char* name) {
+  const char* value = std::getenv(name);
+  return value ? value : "";
+}
+
+std::string choosePlatform() {
+  // A worker thread that gets here first is drawing text for a process without windows.
+  const bool onMainThread = gettid() == getpid();
+  if (!onMainThread || !hasDisplay()) return "offscreen";
+  const std::string_view chosen = environmentValue("QT_QPA_PLATFORM");
+  return std::string(chosen.empty() ? "xcb" : chosen) + ";offscreen";
+}
+
+void startApplication() {
+  // Qt keeps pointing at its arguments.
+  static std::string* const platform = new std::string(choosePlatform());
+  static char option[] = "-platform";
+  static char* arguments[] = {program_invocation_name, option, platform->data(), nullptr};
+  static int count = 3;
+
+  // Qt switches to the user's locale, which is not a side effect that asking for a font should have.
+  const std::string locale = std::setlocale(LC_ALL, nullptr);
+  auto* application = new QApplication(count, arguments);
+  std::setlocale(LC_ALL, locale.c_str());
+
+  QApplication::setStyle(QStyleFactory::create("Fusion"));
+  QApplication::setQuitOnLastWindowClosed(false);
+  gApplication = application;
+}
+
+}  // namespace
+
+void ensureApplication() {
+  static std::once_flag once;
+  std::call_once(once, startApplication);
+}
+
+bool isApplicationStarted() { return gApplication != nullptr; }
+
+bool hasDisplay() {
+  if (isApplicationStarted()) return QApplication::platformName() != "offscreen";
+  return !environmentValue("DISPLAY").empty() && !environmentValue("QT_QPA_PLATFORM").starts_with("offscreen");
+}
+
+bool isInteractive() {
+  if (hasDisplay()) return true;
+  return isApplicationStarted() && std::ranges::any_of(QApplication::topLevelWindows(), &QWindow::isVisible);
+}
+
+void beep() {
+  if (isApplicationStarted()) QApplication::beep();
+}
+
+}  // namespace gui

@@ -1,0 +1,256 @@
+#include "platform/gui/event_loop.h"
+
+#include <QtGui/qevent.h>
+
+#include <QAbstractEventDispatcher>
+#include <QApplication>
+#include <QThread>
+#include <QTimer>
+#include <QWidget>
+#include <exception>
+#include <utility>
+
+#include "platform/gui/accelerators.h"
+#include "platform/gui/application.h"
+#include "platform/gui/input.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/widget.h"
+
+namespace gui {
+namespace {
+
+constexpr char kBlockedProperty[] = "inputBlocked";
+
+/// One call of processEvents.
+struct Step {
+  explicit Step(const InputHook& inputHook) : hook(&inputHook), outer(std::exchange(innermost, this)) {}
+  Step(const Step&) = delete;
+  ~Step() { innermost = outer; }
+
+  /// Null inside a loop that Qt runs itself, such as that of a pop-up menu or a message box.
+  static Step* current() {
+    return innermost && innermost->loopLevel == QThread::currentThread()->loopLevel() ? innermost : nullptr;
+  }
+
+  void note(const Message& message) {
+    if (!sawInput) last = message;
+    // Qt would otherwise go on to wait after it has delivered what was posted.
+    QAbstractEventDispatcher::instance()->wakeUp();
+  }
+
+  static inline Step* innermost = nullptr;
+
+  const InputHook* hook;
+  Step* const outer;
+  const int loopLevel = QThread::currentThread()->loopLevel();
+  Message last;
+  bool sawInput = false;
+  std::exception_ptr exception;
+};
+
+/// Qt's loop cannot be unwound, so an exception waits for the end of the step and is thrown from there.
+void runGuarded(const std::function<void()>& work) {
+  try {
+    work();
+  } catch (...) {
+    if (!Step::innermost) throw;
+    Step::innermost->exception = std::current_exception();
+  }
+}
+
+void noteWork(MessageCode code) {
+  if (Step::innermost) Step::innermost->note({.code = code, .time = messageTime(), .keyState = currentKeyState()});
+}
+
+MessageCode codeOfButton(Qt::MouseButton button, MessageCode left, MessageCode right, MessageCode middle) {
+  if (button == Qt::LeftButton) return left;
+  return button == Qt::RightButton ? right : middle;
+}
+
+MessageCode inputCodeOf(const QEvent& event) {
+  using enum MessageCode;
+  const auto button = [&event] { return static_cast<const QMouseEvent&>(event).button(); };
+  switch (event.type()) {
+    case QEvent::KeyPress:
+      return static_cast<const QKeyEvent&>(event).modifiers().testFlag(Qt::AltModifier) ? kSysKeyDown : kKeyDown;
+    case QEvent::KeyRelease:
+      return kKeyUp;
+    case QEvent::MouseMove:
+      return kMouseMove;
+    case QEvent::MouseButtonPress:
+      return codeOfButton(button(), kLeftButtonDown, kRightButtonDown, kMiddleButtonDown);
+    case QEvent::MouseButtonRelease:
+      return codeOfButton(button(), kLeftButtonUp, kRightButtonUp, kMiddleButtonUp);
+    case QEvent::MouseButtonDblClick:
+      return codeOfButton(button(), kLeftDoubleClick, kRightDoubleClick, kMiddleButtonDown);
+    case QEvent::Wheel:
+      return kMouseWheel;
+    default:
+      return kNone;
+  }
+}
+
+Message describeInput(MessageCode code, QObject* window, QInputEvent& event) {
+  Message message{.code = code, .time = messageTime(), .nativeEvent = &event, .nativeReceiver = window};
+  if (event.modifiers().testFlag(Qt::ShiftModifier)) message.keyState |= kShift;
+  if (event.modifiers().testFlag(Qt::ControlModifier)) message.keyState |= kControl;
+  if (event.modifiers().testFlag(Qt::AltModifier)) message.keyState |= kAlt;
+  if (event.isSinglePointEvent()) {
+    message.screenPosition = fromQt(static_cast<QSinglePointEvent&>(event).globalPosition().toPoint());
+    message.position = message.screenPosition;
+  } else {
+    message.value = virtualKeyOf(static_cast<QKeyEvent&>(event));
+    message.window = Widget::containing(QApplication::focusWidget());
+  }
+  return message;
+}
+
+/// Releases are let through, so that a button whose press opened a dialog does not stay down.
+bool isBlockable(const QEvent& event) {
+  switch (event.type()) {
+    case QEvent::MouseButtonPress:
+    case QEvent::MouseButtonDblClick:
+    case QEvent::MouseMove:
+    case QEvent::Wheel:
+    case QEvent::KeyPress:
+    case QEvent::InputMethod:
+    case QEvent::ContextMenu:
+    case QEvent::DragEnter:
+    case QEvent::DragMove:
+    case QEvent::Drop:
+    case QEvent::Close:
+      return true;
+    default:
+      return false;
+  }
+}
+
+bool isWindowChange(const QEvent& event) {
+  switch (event.type()) {
+    case QEvent::Close:
+    case QEvent::FocusIn:
+    case QEvent::Drop:
+    case QEvent::Resize:
+    case QEvent::WindowStateChange:
+      return true;
+    default:
+      return false;
+  }
+}
+
+/// Sees every event of the main thread. Input comes by twice: for its QWindow, and then for its QWidget.
+class LoopFilter final : public QObject {
+ public:
+  static void install() {
+    ensureApplication();
+    [[maybe_unused]] static const auto* const instance = new LoopFilter;
+  }
+
+ private:
+  LoopFilter() : QObject(qApp) { qApp->installEventFilter(this); }
+
+  bool eventFilter(QObject* receiver, QEvent* event) override {
+    if (event->type() == QEvent::Timer) noteWork(MessageCode::kTimer);
+    if (receiver->isWindowType()) return filterWindowEvent(receiver, *event);
+    if (!receiver->isWidgetType() || !isBlockable(*event)) return false;
+    if (!isInputBlocked(static_cast<QWidget*>(receiver))) return false;
+    // An accepted event is not offered to the parent; but accepting is also how a close or a drag is agreed to.
+    event->setAccepted(event->isInputEvent());
+    return true;
+  }
+
+  static bool filterWindowEvent(QObject* window, QEvent& event) {
+    const MessageCode code = inputCodeOf(event);
+    Step* const step = Step::current();
+    if (code == MessageCode::kNone || !step || !step->hook) {
+      if (isWindowChange(event)) noteWork(MessageCode::kWakeUp);
+      return false;
+    }
+    const Message message = describeInput(code, window, static_cast<QInputEvent&>(event));
+    step->sawInput = false;
+    step->note({.code = code, .time = message.time, .position = message.position,
+                .screenPosition = message.screenPosition, .keyState = message.keyState, .value = message.value});
+    step->sawInput = true;
+    // An open menu has the keys to itself.
+    if (!*step->hook || QApplication::activePopupWidget()) return false;
+
+    const InputHook* hook = std::exchange(step->hook, nullptr);
+    runGuarded([&] { (*hook)(message); });
+    step->hook = hook;
+    return true;
+  }
+};
+
+}  // namespace
+
+Message processEvents(bool wait, const InputHook& hook) {
+  LoopFilter::install();
+  Step step(hook);
+  const bool busy =
+      QAbstractEventDispatcher::instance()->processEvents(wait ? QEventLoop::WaitForMoreEvents : QEventLoop::AllEvents);
+  // Only the outermost step can be sure that no widget is in the middle of an event.
+  if (!step.outer && step.loopLevel == 0) QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+  if (step.exception) std::rethrow_exception(step.exception);
+  if (step.last.code == MessageCode::kNone && (busy || wait)) return {.code = MessageCode::kPaint};
+  return step.last;
+}
+
+void deliverInput(const Message& message) {
+  if (message.nativeEvent && message.nativeReceiver->isWindowType()) message.nativeReceiver->event(message.nativeEvent);
+}
+
+void post(std::function<void()> work) {
+  ensureApplication();
+  const auto run = [work = std::move(work)] {
+    runGuarded(work);
+    noteWork(MessageCode::kWakeUp);
+  };
+  QMetaObject::invokeMethod(qApp, run, Qt::QueuedConnection);
+}
+
+void setInputBlocked(QWidget* widget, bool blocked) {
+  LoopFilter::install();
+  if (widget) widget->setProperty(kBlockedProperty, blocked);
+}
+
+bool isInputBlocked(const QWidget* widget) {
+  for (; widget; widget = widget->parentWidget()) {
+    if (widget->property(kBlockedProperty).toBool()) return true;
+    if (widget->isWindow()) break;
+  }
+  return false;
+}
+
+Timer::Timer(std::function<void()> callback) : callback_(std::move(callback)) {}
+
+Timer::~Timer() {
+  if (!timer_) return;
+  timer_->stop();
+  timer_->deleteLater();
+}
+
+void Timer::start(std::chrono::milliseconds period) {
+  native().setSingleShot(false);
+  native().start(period);
+}
+
+void Timer::startOnce(std::chrono::milliseconds delay) {
+  native().setSingleShot(true);
+  native().start(delay);
+}
+
+void Timer::stop() {
+  if (timer_) timer_->stop();
+}
+
+bool Timer::isRunning() const { return timer_ && timer_->isActive(); }
+
+QTimer& Timer::native() {
+  if (timer_) return *timer_;
+  ensureApplication();
+  timer_ = new QTimer(qApp);
+  if (callback_) timer_->callOnTimeout([callback = callback_] { runGuarded(callback); });
+  return *timer_;
+}
+
+}  // namespace gui

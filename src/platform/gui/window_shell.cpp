@@ -1,0 +1,357 @@
+#include "platform/gui/window_shell.h"
+
+#include <QtGui/qevent.h>
+
+#include <QApplication>
+#include <QLayout>
+#include <QMainWindow>
+#include <QMdiArea>
+#include <QMdiSubWindow>
+#include <QScreen>
+#include <QSessionManager>
+#include <QSizeGrip>
+#include <QStyle>
+
+#include "platform/gui/application.h"
+#include "platform/gui/image.h"
+#include "platform/gui/native_menu.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/widget.h"
+#include "platform/gui/window_shell_parts.h"
+
+namespace gui {
+namespace {
+
+using Parts = WindowShell::Parts;
+
+// The window manager does not say when the user lets go of a border, so a pause stands for it.
+constexpr std::chrono::milliseconds kResizePause{250};
+
+struct FrameLink {
+  std::weak_ptr<Parts> parts;
+
+  virtual ~FrameLink() = default;
+};
+
+template <class Base>
+class Frame final : public Base, public FrameLink {
+ public:
+  using Base::Base;
+
+ protected:
+  bool event(QEvent* event) override {
+    const bool wanted = event->type() != QEvent::Close && Base::event(event);
+    const std::shared_ptr<Parts> held = parts.lock();
+    return (held && held->handleFrameEvent(*event)) || wanted;
+  }
+  // The commander chain owns the Tab order.
+  bool focusNextPrevChild(bool) override { return false; }
+};
+
+Qt::WindowFlags boxFlagsOf(const WindowStyle& style) {
+  Qt::WindowFlags flags = Qt::CustomizeWindowHint | Qt::WindowTitleHint;
+  if (style.closeBox) flags |= Qt::WindowSystemMenuHint | Qt::WindowCloseButtonHint;
+  flags.setFlag(Qt::WindowMinimizeButtonHint, style.minimizeBox);
+  flags.setFlag(Qt::WindowMaximizeButtonHint, style.maximizeBox);
+  return flags;
+}
+
+Qt::WindowFlags topLevelFlagsOf(const WindowStyle& style) {
+  switch (style.role) {
+    case WindowRole::kDialog:
+      return Qt::Dialog | boxFlagsOf(style);
+    case WindowRole::kTool:
+      return Qt::Tool | boxFlagsOf(style);
+    case WindowRole::kFrameless:
+      return (Qt::Dialog | Qt::FramelessWindowHint).setFlag(Qt::WindowStaysOnTopHint, style.topmost);
+    case WindowRole::kTip:
+      return Qt::ToolTip;
+    default:
+      return (Qt::Window | boxFlagsOf(style)).setFlag(Qt::WindowStaysOnTopHint, style.topmost);
+  }
+}
+
+WindowState stateOf(const QWidget& frame) {
+  if (frame.isMinimized()) return WindowState::kMinimized;
+  return frame.isMaximized() ? WindowState::kMaximized : WindowState::kNormal;
+}
+
+template <class Base>
+std::shared_ptr<Parts> assemble(Frame<Base>* frame, Widget& content, const WindowStyle& style) {
+  auto parts = std::make_shared<Parts>();
+  parts->content = content.weak();
+  parts->style = style;
+  parts->frame = frame;
+  parts->resizePause = std::make_unique<Timer>([weak = std::weak_ptr(parts)] {
+    if (const auto held = weak.lock()) held->tell({.code = MessageCode::kExitSizeMove});
+  });
+  content.native()->setParent(frame);
+  content.native()->move(0, 0);
+  content.setVisible(true);
+  frame->parts = parts;
+  return parts;
+}
+
+void listenToSession(QWidget* frame, const std::weak_ptr<Parts>& weak) {
+  QObject::connect(qApp, &QGuiApplication::applicationStateChanged, frame, [weak](Qt::ApplicationState state) {
+    if (const auto parts = weak.lock()) {
+      parts->tell({.code = MessageCode::kActivateApp, .value = state == Qt::ApplicationActive});
+    }
+  });
+  QObject::connect(qApp, &QGuiApplication::commitDataRequest, frame, [weak](QSessionManager& session) {
+    const auto parts = weak.lock();
+    if (parts && session.allowsInteraction() && parts->tell({.code = MessageCode::kQueryEndSession}) == 0) {
+      session.cancel();
+    }
+  });
+}
+
+}  // namespace
+
+Result Parts::tell(const Message& message) const {
+  Widget* widget = content.lock().get();
+  return widget ? widget->send(message) : kNotHandled;
+}
+
+bool Parts::handleFrameEvent(QEvent& event) {
+  switch (event.type()) {
+    case QEvent::Close:
+      event.ignore();
+      tell({.code = MessageCode::kClose});
+      return true;
+    case QEvent::Move:
+      tell({.code = MessageCode::kMove, .position = fromQt(frame->pos())});
+      break;
+    case QEvent::Resize:
+      handleResize();
+      break;
+    case QEvent::Show:
+    case QEvent::ContentsRectChange:
+      fitContent();
+      break;
+    case QEvent::WindowStateChange:
+      fitContent();
+      tell({.code = MessageCode::kStateChange, .value = static_cast<int32_t>(stateOf(*frame))});
+      break;
+    case QEvent::ActivationChange:
+      if (!mdiChild) tell({.code = frame->isActiveWindow() ? MessageCode::kActivate : MessageCode::kDeactivate});
+      break;
+    case QEvent::ApplicationPaletteChange:
+      tell({.code = MessageCode::kColorsChanged});
+      break;
+    default:
+      break;
+  }
+  return false;
+}
+
+QMargins Parts::contentMargins() const {
+  if (mdiChild) return frame->contentsMargins();
+  return {0, menuBar ? menuBar->sizeHint().height() : 0, 0, 0};
+}
+
+void Parts::fitContent() {
+  const Widget* widget = content.lock().get();
+  if (!widget || !widget->native()) return;
+  if (mdiChild) widget->native()->setVisible(!frame->isMinimized());
+  if (frame->isMinimized()) return;
+  const QRect area = frame->rect().marginsRemoved(contentMargins());
+  if (grip) {
+    grip->move(area.bottomRight() - grip->rect().bottomRight());
+    grip->setEnabled(!frame->isMaximized());
+    grip->raise();
+  }
+  widget->native()->setGeometry(area);
+}
+
+void Parts::applyLimits(QSize contentSize) {
+  const QMargins margins = contentMargins();
+  const QSize limit(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
+  frame->setMinimumSize((style.resizable ? minimum : contentSize).grownBy(margins));
+  frame->setMaximumSize((style.resizable ? maximum : contentSize).grownBy(margins).boundedTo(limit));
+}
+
+void Parts::handleResize() {
+  const bool byUser = frame->isVisible() && frame->size() != requestedSize && stateOf(*frame) == WindowState::kNormal;
+  if (byUser) {
+    if (!resizePause->isRunning()) tell({.code = MessageCode::kEnterSizeMove});
+    resizePause->startOnce(kResizePause);
+    tell({.code = MessageCode::kSizing, .area = Rect::at({}, fromQt(frame->size().shrunkBy(contentMargins())))});
+  }
+  fitContent();
+}
+
+Widget* contentOfFrame(const QWidget* frame) {
+  const auto* link = dynamic_cast<const FrameLink*>(frame);
+  const std::shared_ptr<Parts> parts = link ? link->parts.lock() : nullptr;
+  return parts ? parts->content.lock().get() : nullptr;
+}
+
+std::unique_ptr<WindowShell> WindowShell::makeTopLevel(Widget& content, const WindowStyle& style, WindowShell* owner) {
+  ensureApplication();
+  QWidget* parent = owner && owner->native() ? owner->native()->window() : nullptr;
+  // A QMainWindow, because a maximized MDI child puts its buttons into the menu bar of one.
+  auto* frame = new Frame<QMainWindow>(parent, topLevelFlagsOf(style));
+  frame->layout()->setSizeConstraint(QLayout::SetNoConstraint);
+  frame->setContextMenuPolicy(Qt::NoContextMenu);
+  frame->setAttribute(Qt::WA_ShowWithoutActivating, style.role == WindowRole::kTip);
+  auto parts = assemble(frame, content, style);
+  listenToSession(frame, parts);
+  return std::unique_ptr<WindowShell>(new WindowShell(std::move(parts)));
+}
+
+std::unique_ptr<WindowShell> WindowShell::makeMdiChild(Widget& content, const WindowStyle& style, Widget& area) {
+  auto* mdiArea = qobject_cast<QMdiArea*>(area.native());
+  if (!mdiArea) return nullptr;
+  auto* frame = new Frame<QMdiSubWindow>();
+  mdiArea->addSubWindow(frame, Qt::SubWindow | boxFlagsOf(style));
+  frame->layout()->setSizeConstraint(QLayout::SetNoConstraint);
+  frame->hide();
+  // The commander chain owns the accelerators.
+  for (QAction* action : frame->actions()) action->setShortcuts(QList<QKeySequence>());
+  auto parts = assemble(frame, content, style);
+  parts->mdiChild = true;
+  return std::unique_ptr<WindowShell>(new WindowShell(std::move(parts)));
+}
+
+WindowShell::WindowShell(std::shared_ptr<Parts> parts) : parts_(std::move(parts)) {}
+
+WindowShell::~WindowShell() {
+  parts_->content.reset();
+  if (!parts_->frame) return;
+  parts_->frame->hide();
+  parts_->frame->deleteLater();
+}
+
+QWidget* WindowShell::native() const { return parts_->frame; }
+
+bool WindowShell::isMdiChild() const { return parts_->mdiChild; }
+
+void WindowShell::setTitle(std::u16string_view title) {
+  if (native()) native()->setWindowTitle(toQt(title));
+  parts_->title = title;
+}
+
+std::u16string WindowShell::title() const { return parts_->title; }
+
+void WindowShell::setIcon(const Image& icon) {
+  if (native()) native()->setWindowIcon(QPixmap::fromImage(icon.native()));
+}
+
+Rect WindowShell::frame() const { return native() ? fromQt(native()->frameGeometry()) : Rect(); }
+
+Rect WindowShell::frameOnScreen() const {
+  if (!native() || !isMdiChild()) return frame();
+  return Rect::at(fromQt(native()->mapToGlobal(QPoint())), fromQt(native()->size()));
+}
+
+Size WindowShell::contentSize() const {
+  const Widget* content = parts_->content.lock().get();
+  return content ? content->size() : Size();
+}
+
+void WindowShell::move(Point corner) {
+  if (native()) native()->move(toQt(corner));
+}
+
+void WindowShell::setContentSize(Size size) {
+  if (!native()) return;
+  const std::shared_ptr<Parts> parts = parts_;
+  parts->requestedSize = toQt(size).grownBy(parts->contentMargins());
+  parts->applyLimits(toQt(size));
+  parts->frame->resize(parts->requestedSize);
+  parts->fitContent();
+}
+
+void WindowShell::setContentLimits(Size minimum, Size maximum) {
+  parts_->minimum = toQt(minimum);
+  parts_->maximum = toQt(maximum);
+  if (native()) parts_->applyLimits(toQt(contentSize()));
+}
+
+void WindowShell::setVisible(bool visible) {
+  if (native()) native()->setVisible(visible);
+}
+
+bool WindowShell::isVisible() const { return native() && native()->isVisible(); }
+
+WindowState WindowShell::state() const { return native() ? stateOf(*native()) : WindowState::kNormal; }
+
+void WindowShell::setState(WindowState state) {
+  if (!native()) return;
+  constexpr Qt::WindowState kStates[] = {Qt::WindowNoState, Qt::WindowMinimized, Qt::WindowMaximized};
+  native()->setWindowState((native()->windowState() & Qt::WindowActive) | kStates[static_cast<int>(state)]);
+}
+
+void WindowShell::raise() {
+  if (native()) native()->raise();
+}
+
+void WindowShell::activate() {
+  if (!isVisible() || parts_->style.role == WindowRole::kTip) return;
+  if (auto* child = qobject_cast<QMdiSubWindow*>(native())) child->mdiArea()->setActiveSubWindow(child);
+  if (!native()->isActiveWindow()) native()->activateWindow();
+  takeFocus();
+}
+
+void WindowShell::takeFocus() {
+  const Widget* content = parts_->content.lock().get();
+  if (!native() || !content || !content->native()) return;
+  // Keys reach the framework only through a widget of its own.
+  const QWidget* focus = native()->window()->focusWidget();
+  if (!focus || !content->native()->isAncestorOf(focus)) content->native()->setFocus();
+}
+
+bool WindowShell::isActive() const {
+  if (!native() || !native()->isActiveWindow()) return false;
+  const auto* child = qobject_cast<QMdiSubWindow*>(native());
+  return child ? child->mdiArea()->currentSubWindow() == child : QApplication::activeWindow() == native();
+}
+
+void WindowShell::setInputBlocked(bool blocked) { gui::setInputBlocked(native(), blocked); }
+
+bool WindowShell::isInputBlocked() const { return gui::isInputBlocked(native()); }
+
+void WindowShell::setMenuBar(const std::shared_ptr<Menu>& bar) {
+  auto* window = qobject_cast<QMainWindow*>(native());
+  if (!window || !bar) return;
+  if (!parts_->menuBar) {
+    parts_->menuBar = new NativeMenuBar(parts_->content);
+    window->setMenuBar(parts_->menuBar);
+  }
+  if (parts_->menuBar->showMenus(*bar)) parts_->fitContent();
+}
+
+void WindowShell::showSizeGrip() {
+  if (!native() || parts_->grip) return;
+  parts_->grip = new QSizeGrip(native());
+  parts_->grip->resize(parts_->grip->sizeHint());
+  parts_->grip->show();
+  parts_->fitContent();
+}
+
+Image WindowShell::grab() const { return native() ? Image(native()->grab().toImage()) : Image(); }
+
+Rect workArea() {
+  ensureApplication();
+  return fromQt(QApplication::primaryScreen()->availableGeometry());
+}
+
+int32_t screenDepth() {
+  ensureApplication();
+  return QApplication::primaryScreen()->depth();
+}
+
+int32_t titleBarHeight() {
+  ensureApplication();
+  return QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);
+}
+
+int32_t menuBarHeight() {
+  ensureApplication();
+  QMenuBar sample;
+  sample.addAction("M");
+  return sample.sizeHint().height();
+}
+
+}  // namespace gui
