@@ -76,6 +76,8 @@ class ZT_Application : public ZT_M_EventDispatcher, public ZT_M_Commander {
   /// Closes the regular windows and, if all agree, ends the loop once they are gone. Answers IsFinished.
   virtual bool HandleQuitCommand();
   void DoQuitLaterAction();
+  /// For the desktop, when the last regular window has gone: a quit may have been waiting for that.
+  void ContinueQuitting();
   bool IsQuitting() const { return quitting_; }
   bool IsQuittingLater() const { return quitting_ && !quitLater_; }
   /// Run repeats HandleNextEvent until this is true.

@@ -41,6 +41,7 @@ class ZT_Menu : public ZT_M_ReferenceCounted, public ZT_M_MenuEnabler {
   /// The first item with the command, or 0.
   int16_t GetItemFromCommand(int32_t command) const;
   bool IsSeparator(int16_t item) const;
+  bool IsSubmenu(int16_t item) const;
   bool IsItemEnabled(int16_t item) const;
   bool IsItemMarked(int16_t item) const;
 

@@ -12,6 +12,7 @@
 
 class ZT_Event;
 class ZT_MenuBarWindow_Win;
+struct ZT_S_MenuBarResource;
 
 /// A menu bar described in code. Of `key`, `shortcut` and `accessKey` the first character counts; "-" means none.
 struct ZT_ProcMenuItem {
@@ -116,7 +117,7 @@ class ZT_MenuBar : public ZT_M_MenuEnabler {
 
  private:
   void LoadWinMenuBar(int32_t resourceNumber);
-  void AddTopLevelMenu(int16_t number, const CXString& title, std::shared_ptr<gui::Menu> items);
+  void Build(const ZT_S_MenuBarResource& resource);
   void InsertIntoList(ZT_Menu* menu, size_t position);
   void ShowMenu(const ZT_Menu& menu, int32_t position, gui::Menu* into);
   void SetMenuEnabled(int16_t menuNumber, bool enabled);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -36,4 +37,5 @@ class ZT_MenuResources {
   static void AddMenuBar(int32_t number, ZT_S_MenuBarResource bar);
   static const ZT_MenuResource* FindMenu(int16_t number);
   static const ZT_S_MenuBarResource* FindMenuBar(int32_t number);
+  static std::shared_ptr<gui::Menu> MakePlatformMenu(const ZT_MenuResource& resource);
 };

@@ -48,6 +48,10 @@ std::optional<int32_t> Menu::popUp(Point where, Widget* listener) {
   return choice;
 }
 
+void postCommand(std::weak_ptr<Widget> listener, int32_t command) {
+  post([listener, command] { tell(listener, {.code = MessageCode::kCommand, .value = command}); });
+}
+
 NativeMenu::NativeMenu(std::weak_ptr<Menu> menu, MenuAudience audience, QWidget* parent,
                        const std::function<void()>& beforeOpening)
     : QMenu(parent), menu_(std::move(menu)), audience_(std::move(audience)) {
@@ -91,9 +95,7 @@ QAction* NativeMenu::addItem(const MenuItem& item) {
 NativeMenuBar::NativeMenuBar(std::weak_ptr<Widget> listener) {
   setNativeMenuBar(false);
   audience_.listener = listener;
-  audience_.onChoice = [listener](int32_t command) {
-    post([listener, command] { tell(listener, {.code = MessageCode::kCommand, .value = command}); });
-  };
+  audience_.onChoice = [listener](int32_t command) { postCommand(listener, command); };
 }
 
 bool NativeMenuBar::showMenus(const Menu& bar) {

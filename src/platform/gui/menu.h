@@ -43,6 +43,9 @@ class Menu : public std::enable_shared_from_this<Menu> {
   std::vector<MenuItem> items;
 };
 
+/// Sends kCommand from the event loop, when the menu has left the screen.
+void postCommand(std::weak_ptr<Widget> listener, int32_t command);
+
 /// The kMenuSelect value of an item that opens a submenu.
 inline constexpr int32_t kSubmenuCommand = -1;
 

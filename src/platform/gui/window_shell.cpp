@@ -234,15 +234,15 @@ void WindowShell::setTitle(std::u16string_view title) {
 
 std::u16string WindowShell::title() const { return parts_->title; }
 
-void WindowShell::setIcon(const Image& icon) {
-  if (native()) native()->setWindowIcon(QPixmap::fromImage(icon.native()));
-}
-
 Rect WindowShell::frame() const { return native() ? fromQt(native()->frameGeometry()) : Rect(); }
 
 Rect WindowShell::frameOnScreen() const {
   if (!native() || !isMdiChild()) return frame();
   return Rect::at(fromQt(native()->mapToGlobal(QPoint())), fromQt(native()->size()));
+}
+
+Rect WindowShell::workAreaOfScreen() const {
+  return native() ? fromQt(native()->screen()->availableGeometry()) : workArea();
 }
 
 Size WindowShell::contentSize() const {
@@ -312,16 +312,6 @@ void WindowShell::setInputBlocked(bool blocked) { gui::setInputBlocked(native(),
 
 bool WindowShell::isInputBlocked() const { return gui::isInputBlocked(native()); }
 
-void WindowShell::setMenuBar(const std::shared_ptr<Menu>& bar) {
-  auto* window = qobject_cast<QMainWindow*>(native());
-  if (!window || !bar) return;
-  if (!parts_->menuBar) {
-    parts_->menuBar = new NativeMenuBar(parts_->content);
-    window->setMenuBar(parts_->menuBar);
-  }
-  if (parts_->menuBar->showMenus(*bar)) parts_->fitContent();
-}
-
 void WindowShell::showSizeGrip() {
   if (!native() || parts_->grip) return;
   parts_->grip = new QSizeGrip(native());
@@ -331,6 +321,22 @@ void WindowShell::showSizeGrip() {
 }
 
 Image WindowShell::grab() const { return native() ? Image(native()->grab().toImage()) : Image(); }
+
+void showMenuBar(const Widget& inside, const std::shared_ptr<Menu>& bar) {
+  auto* window = inside.native() ? dynamic_cast<Frame<QMainWindow>*>(inside.native()->window()) : nullptr;
+  const std::shared_ptr<Parts> parts = window ? window->parts.lock() : nullptr;
+  if (!parts || !bar) return;
+  if (!parts->menuBar) {
+    parts->menuBar = new NativeMenuBar(parts->content);
+    window->setMenuBar(parts->menuBar);
+  }
+  if (parts->menuBar->showMenus(*bar)) parts->fitContent();
+}
+
+void setApplicationIcon(const Image& icon) {
+  ensureApplication();
+  QApplication::setWindowIcon(QPixmap::fromImage(icon.native()));
+}
 
 Rect workArea() {
   ensureApplication();
@@ -345,13 +351,6 @@ int32_t screenDepth() {
 int32_t titleBarHeight() {
   ensureApplication();
   return QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);
-}
-
-int32_t menuBarHeight() {
-  ensureApplication();
-  QMenuBar sample;
-  sample.addAction("M");
-  return sample.sizeHint().height();
 }
 
 }  // namespace gui

@@ -53,11 +53,12 @@ class WindowShell {
 
   void setTitle(std::u16string_view title);
   std::u16string title() const;
-  void setIcon(const Image& icon);
 
   /// With its frame; on the screen, or in the MDI area. A top-level frame has no thickness until it has been shown.
   Rect frame() const;
   Rect frameOnScreen() const;
+  /// Of the screen that the window is on.
+  Rect workAreaOfScreen() const;
   Size contentSize() const;
   void move(Point corner);
   void setContentSize(Size size);
@@ -78,8 +79,6 @@ class WindowShell {
   void setInputBlocked(bool blocked);
   bool isInputBlocked() const;
 
-  /// Shows `bar` above the content of a top-level window. Call it again after the bar's own items have changed.
-  void setMenuBar(const std::shared_ptr<Menu>& bar);
   /// A grip in the bottom right corner of the content.
   void showSizeGrip();
 
@@ -94,6 +93,12 @@ class WindowShell {
   std::shared_ptr<Parts> parts_;
 };
 
+/// Shows `bar` on the top-level shell that holds `inside`. Call it again after the bar's own items have changed.
+void showMenuBar(const Widget& inside, const std::shared_ptr<Menu>& bar);
+
+/// The icon of every window.
+void setApplicationIcon(const Image& icon);
+
 /// The area in which MDI children lie, as a child of `parent`.
 std::unique_ptr<Widget> makeMdiArea(Widget& parent);
 /// The content of the area's current child, or null.
@@ -104,6 +109,5 @@ void activateNextMdiChild(Widget& area, bool backwards);
 Rect workArea();
 int32_t screenDepth();
 int32_t titleBarHeight();
-int32_t menuBarHeight();
 
 }  // namespace gui
