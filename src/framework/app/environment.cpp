@@ -23,7 +23,9 @@ gui::Widget* ZT_Environment::GetMenubarPlatformWindow() {
 
 CXString ZT_Environment::GetAppName_Unicode() { return fsAppName; }
 
-ZT_FileSpec ZT_Environment::GetAppDirectory() { return ZT_FileSpec(platform::executablePath()).GetParentDirectorySpec(); }
+ZT_FileSpec ZT_Environment::GetAppDirectory() {
+  return ZT_FileSpec(platform::executablePath()).GetParentDirectorySpec();
+}
 
 ZT_FileSpec ZT_Environment::GetAppSpec() { return GetAppDirectory().GetChildSpec("", true); }
 

@@ -81,7 +81,9 @@ void ZT_M_Commander::enableCutCopyPasteCommands() {
   for (int32_t command = kCmd_Undo; command <= kCmd_SelectAll; ++command) setBarCommandEnabled(command, true);
 }
 
-bool ZT_M_Commander::commandIsCutCopyPaste(int32_t command) { return command >= kCmd_Undo && command <= kCmd_SelectAll; }
+bool ZT_M_Commander::commandIsCutCopyPaste(int32_t command) {
+  return command >= kCmd_Undo && command <= kCmd_SelectAll;
+}
 
 bool ZT_M_Commander::SetIgnoreUpdateMenus(bool ignore) { return std::exchange(gIgnoreUpdateMenus, ignore); }
 

@@ -38,7 +38,8 @@ void showNote(const CXString& title, const CXString& text, gui::BoxIcon icon) {
 void showFailure(const CXString& title, const CXString& text) {
   // The failure has been logged, which is all that can be done without a user.
   if (!gui::isInteractive()) return;
-  const auto answer = gui::showMessageBox({title.view(), text.view(), gui::BoxIcon::kError, gui::BoxButtons::kOkCancel});
+  const auto answer =
+      gui::showMessageBox({title.view(), text.view(), gui::BoxIcon::kError, gui::BoxButtons::kOkCancel});
   if (answer == gui::BoxAnswer::kCancel && isDebuggerAttached()) std::raise(SIGTRAP);
 }
 
@@ -50,14 +51,16 @@ void logFailure(const char* file, int line, const char* error) {
 
 void ZT_Debug::PostAlert(const char* file, int line, const char* error, const char* message) {
   logFailure(file, line, error);
-  CXString text = CXString::formatted("Assertion thrown:\rError: %s\rFile: %s\rLine: %d", CXString(error), CXString(file), line);
+  CXString text =
+      CXString::formatted("Assertion thrown:\rError: %s\rFile: %s\rLine: %d", CXString(error), CXString(file), line);
   if (message) text += CXString("\rMessage: ") + message;
   onMainThread([text] { showFailure("ZT_Debug", text); });
 }
 
 void ZT_Debug::PostException(const char* file, int line, const char* message) {
   logFailure(file, line, message);
-  const CXString text = CXString::formatted("Exception: %s\rFile: %s\rLine: %d", CXString(message), CXString(file), line);
+  const CXString text =
+      CXString::formatted("Exception: %s\rFile: %s\rLine: %d", CXString(message), CXString(file), line);
   onMainThread([text] {
     showFailure("Exception thrown", text);
     ZT_M_EventDispatcher::UpdateMenus();  // The exception may have left commands disabled.

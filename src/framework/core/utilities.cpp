@@ -8,6 +8,7 @@
 
 #include "base/text/cxstring.h"
 #include "platform/gui/application.h"
+#include "platform/gui/event_loop.h"
 #include "platform/gui/input.h"
 
 namespace {
@@ -141,7 +142,7 @@ uint8_t ZT_HexToByte(const char* digits) { return digits ? valueOfDigit(digits[0
 
 void ZT_Beep(bool) { gui::beep(); }
 
-bool ZT_IsKeyDown(gui::Key key) {
+bool ZT_IsKeyDown(uint16_t key) {
   if (key == gui::kKeyShift) return gui::currentKeyState() & gui::kShift;
   if (key == gui::kKeyControl) return gui::currentKeyState() & gui::kControl;
   if (key == gui::kKeyAlt) return gui::currentKeyState() & gui::kAlt;

@@ -52,4 +52,5 @@ uint8_t ZT_HexToByte(const char* digits);
 
 /// The desktop has one bell, which serves for the speaker too.
 void ZT_Beep(bool useSpeaker = false);
-bool ZT_IsKeyDown(gui::Key key);
+/// Takes a gui::VirtualKey, or the gui::Key of Shift, Control or Alt.
+bool ZT_IsKeyDown(uint16_t key);

@@ -145,7 +145,9 @@ bool ZT_Dialog::AllowSubcommanderRemoval(ZT_M_Commander* subcommander) {
 
 // ---- Commands and help
 
-bool ZT_Dialog::TakesMenuCommands() const { return window_ && window_->GetWindowProperty().layer != kWindowLayer_Modal; }
+bool ZT_Dialog::TakesMenuCommands() const {
+  return window_ && window_->GetWindowProperty().layer != kWindowLayer_Modal;
+}
 
 int16_t ZT_Dialog::DoMenuCommand(int32_t command) {
   return TakesMenuCommands() ? ZT_M_Commander::DoMenuCommand(command) : kCommandNotHandled;

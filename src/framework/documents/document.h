@@ -9,7 +9,9 @@ class ZT_Document : public ZT_M_Commander {
 
   /// Null once the window has gone.
   ZT_Window* GetMainWindow() const { return mainWindow_.lock().get(); }
-  void SetMainWindow(ZT_Window* window) { mainWindow_ = window ? window->GetWeakPointer() : std::weak_ptr<ZT_Window>(); }
+  void SetMainWindow(ZT_Window* window) {
+    mainWindow_ = window ? window->GetWeakPointer() : std::weak_ptr<ZT_Window>();
+  }
   bool GetSaveInProgress() const { return saveInProgress_; }
   void SetSaveInProgress(bool saving) { saveInProgress_ = saving; }
   bool GetCloseInProgress() const { return closeInProgress_; }

@@ -198,7 +198,9 @@ void ZT_Menu::SetItemMark(int16_t item, int16_t, bool on) {
   if (gui::MenuItem* entry = ItemAt(item)) entry->checked = on;
 }
 
-void ZT_Menu::SetItemMark(int32_t command, int16_t mark, bool on) { SetItemMark(GetItemFromCommand(command), mark, on); }
+void ZT_Menu::SetItemMark(int32_t command, int16_t mark, bool on) {
+  SetItemMark(GetItemFromCommand(command), mark, on);
+}
 
 void ZT_Menu::SetItemCommand(int32_t command, int16_t item) {
   if (gui::MenuItem* entry = ItemAt(item)) entry->command = command;

@@ -161,7 +161,9 @@ void ZT_MenuBar::DisableAllCommands() {
 }
 
 bool ZT_MenuBar::IsCommandDisabled(int32_t command) const {
-  const auto enables = [command](const ZT_Menu* menu) { return menu->IsItemEnabled(menu->GetItemFromCommand(command)); };
+  const auto enables = [command](const ZT_Menu* menu) {
+    return menu->IsItemEnabled(menu->GetItemFromCommand(command));
+  };
   return GetZTMenu(command) && !firstMenu(menus_, enables);
 }
 

@@ -305,6 +305,8 @@ class ZT_Pane : public virtual ZT_M_EventHandlerAttachable, public gui::MessageH
   void RefreshIf(bool refresh);
   std::optional<gui::Result> CallWindowMessageCallback(const gui::Message& message);
   void NotifySuperviewAltKey(const gui::Message& message);
+  /// The pane's handling of a message that the callback has already seen.
+  gui::Result RouteMessage(const gui::Message& message);
   /// Offers a key to the current target, and passes it on when that does not take it.
   gui::Result OfferKeyToTarget(const gui::Message& message);
 
@@ -332,7 +334,6 @@ class ZT_Pane : public virtual ZT_M_EventHandlerAttachable, public gui::MessageH
   static ZT_Adorner* NthAdorner(const Adorners& adorners, int16_t n);
   void VisitAdorners(Adorners adorners, const std::function<void(ZT_Adorner&)>& visit);
 
-  gui::Result RouteMessage(const gui::Message& message);
   gui::Result OnMouseMessage(const gui::Message& message);
   gui::Result OnWheelMessage(const gui::Message& message);
   gui::Result OnContextMenuMessage(const gui::Message& message);

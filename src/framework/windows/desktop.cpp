@@ -66,7 +66,8 @@ void ZT_Desktop::RemoveRegularWindowFromList(ZT_Window* window) {
 
 ZT_Window* ZT_Desktop::GetTopRegularWindow() const {
   const bool childrenOnly = isMdiProgram() && ZT_MDIMainWindow::Instance();
-  return frontmost(regularList_, [=](const ZT_Window& window) { return !childrenOnly || window.GetShell()->isMdiChild(); });
+  return frontmost(regularList_,
+                   [=](const ZT_Window& window) { return !childrenOnly || window.GetShell()->isMdiChild(); });
 }
 
 ZT_Window* ZT_Desktop::GetTopRegularFloatWindow() const {

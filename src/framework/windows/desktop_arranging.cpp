@@ -60,7 +60,8 @@ void ZT_Desktop::PosWindow_Center(ZT_Window* window) {
   if (!canBePlaced(window)) return;
   const ZT_Rect area = areaOf(*window);
   const int32_t freeHeight = area.Height() - window->Height() - menuBarHeight() - window->TitleBarHeight();
-  window->DoMoveTo(area.GetLeftTop() + ZT_Point((area.Width() - window->Width()) / 2, freeHeight / 2 + menuBarHeight()));
+  window->DoMoveTo(area.GetLeftTop() +
+                   ZT_Point((area.Width() - window->Width()) / 2, freeHeight / 2 + menuBarHeight()));
 }
 
 void ZT_Desktop::PosWindow_Dialog(ZT_Window* window) {
@@ -127,7 +128,8 @@ void ZT_Desktop::DoTileWindowsVertically() {
   if (!front || front->IsCloseInProgress()) return;
   const WindowList windows = restoreAll(regularList_);
   const ZT_Rect room = areaOf(*front);
-  const ZT_Rect area(kGap, front->TitleBarHeight() + menuBarHeight() + kGap, room.Width(), room.Height() + menuBarHeight());
+  const ZT_Rect area(kGap, front->TitleBarHeight() + menuBarHeight() + kGap, room.Width(),
+                     room.Height() + menuBarHeight());
   const ZT_Size tile = GetTiledWindowSize(area, {std::ssize(windows), 1});
   ZT_Point corner = room.GetLeftTop() + ZT_Point(0, menuBarHeight());
   for (ZT_Window* window : windows) {

@@ -7,7 +7,8 @@
 class ZT_MDIMainWindow : public ZT_Window {
  public:
   /// Shows itself at once, in the state that ZT_Startup names.
-  ZT_MDIMainWindow(ZT_M_Commander* superCommander, const ZT_Point& location, const ZT_Size& size, const CXString& title);
+  ZT_MDIMainWindow(ZT_M_Commander* superCommander, const ZT_Point& location, const ZT_Size& size,
+                   const CXString& title);
   ~ZT_MDIMainWindow() override;
 
   static ZT_MDIMainWindow* Instance() { return gInstance; }

@@ -224,6 +224,6 @@ class ZT_Window : public ZT_View, public ZT_M_Commander {
   bool toolTipsEnabled_ = true;
 
   std::mutex lock_;
-  int32_t refCount_ = 0;               // Guarded by lock_, like the next one.
+  int32_t refCount_ = 0;  // Guarded by lock_, like the next one.
   bool closeAwaitsRelease_ = false;
 };

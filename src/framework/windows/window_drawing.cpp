@@ -15,7 +15,7 @@ int32_t drawCaptionButton(gui::Port& port, const gui::Rect& caption, int32_t rig
   const int32_t side = caption.height() - 2;
   const gui::Rect button = gui::Rect::at({right - side, caption.top + 1}, {side, side});
   port.drawButton(button, false);
-  port.drawText(button, symbol, {.alignment = gui::Alignment::kCenter});
+  port.drawText(button, symbol, {.alignment = gui::Alignment::kCenter, .singleLine = true, .centerVertically = true});
   return right - caption.height();
 }
 
@@ -38,8 +38,10 @@ void ZT_Window::Erase(ZT_Region& region) {
 
 void ZT_Window::OnDrawSelf(ZT_Region& region) {
   if (!property_.eraseOnInvalidate) return;
+  const ZT_CanvasPrep drawing(this);
   OnEraseSelf(region);
-  for (int16_t index = 1; index <= GetNumberPreDrawAdorners(); ++index) GetNthPreDrawAdorner(index)->Draw(this);
+  for (int16_t index = 1; index <= GetNumberPreDrawAdorners(); ++index)
+    GetNthPreDrawAdorner(index)->OnDrawAdorner(*GetCanvas(), this);
 }
 
 gui::Result ZT_Window::DrawWindow(const gui::Message& message) { return gui::Widget::passOn(message); }

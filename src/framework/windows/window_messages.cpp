@@ -97,7 +97,7 @@ gui::Result ZT_Window::HandleCommonWinProcMessages(const gui::Message& message) 
       return On_WM_DROPFILES(message);
     default:
       if (framework::handleMenuMessage(message, framework::MenuUpdates::kForEachMenu)) return 0;
-      return HandlePaneMessage(message);
+      return RouteMessage(message);
   }
 }
 

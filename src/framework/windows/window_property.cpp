@@ -5,7 +5,8 @@
 namespace {
 
 ZT_E_WINDOW_KIND usualKindOf(ZT_E_WINDOW_LAYER layer) {
-  constexpr ZT_E_WINDOW_KIND kKinds[] = {kWindowKind_Document, kWindowKind_Palette, kWindowKind_Dialog, kWindowKind_Box};
+  constexpr ZT_E_WINDOW_KIND kKinds[] = {kWindowKind_Document, kWindowKind_Palette, kWindowKind_Dialog,
+                                         kWindowKind_Box};
   return kKinds[layer - kWindowLayer_Regular];
 }
 
@@ -45,7 +46,8 @@ void ZT_S_WindowProperty::SetType(ZT_E_WINDOW_KIND windowKind) {
   switch (kind) {
     case kWindowKind_Document:
     case kWindowKind_TopLevelDocument:
-      style = kWindowStyle_ClipChildren | kWindowStyle_Caption | kWindowStyle_SystemMenu | kWindowStyle_SizingBorder | boxes;
+      style = kWindowStyle_ClipChildren | kWindowStyle_Caption | kWindowStyle_SystemMenu | kWindowStyle_SizingBorder |
+              boxes;
       exStyle = 0;
       break;
     case kWindowKind_ModalDialog:
@@ -62,7 +64,8 @@ void ZT_S_WindowProperty::SetType(ZT_E_WINDOW_KIND windowKind) {
       break;
     case kWindowKind_Palette:
       style = kWindowStyle_Popup | kWindowStyle_Caption | kWindowStyle_SystemMenu | boxes;
-      if (layer == kWindowLayer_Floating) exStyle = kWindowExStyle_Tool | kWindowExStyle_RaisedEdge | kWindowExStyle_Topmost;
+      if (layer == kWindowLayer_Floating)
+        exStyle = kWindowExStyle_Tool | kWindowExStyle_RaisedEdge | kWindowExStyle_Topmost;
       break;
     case kWindowKind_Box:
     case kWindowKind_ShadowBox:

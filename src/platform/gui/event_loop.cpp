@@ -7,6 +7,7 @@
 #include <QThread>
 #include <QTimer>
 #include <QWidget>
+#include <bitset>
 #include <exception>
 #include <utility>
 
@@ -20,6 +21,8 @@ namespace gui {
 namespace {
 
 constexpr char kBlockedProperty[] = "inputBlocked";
+
+std::bitset<256> gHeldKeys;
 
 /// One call of processEvents.
 struct Step {
@@ -138,6 +141,12 @@ bool isWindowChange(const QEvent& event) {
   }
 }
 
+void trackHeldKeys(const QEvent& event) {
+  if (event.type() == QEvent::FocusOut) gHeldKeys.reset();
+  if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) return;
+  gHeldKeys[virtualKeyOf(static_cast<const QKeyEvent&>(event))] = event.type() == QEvent::KeyPress;
+}
+
 /// Sees every event of the main thread. Input comes by twice: for its QWindow, and then for its QWidget.
 class LoopFilter final : public QObject {
  public:
@@ -160,6 +169,7 @@ class LoopFilter final : public QObject {
   }
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
+    trackHeldKeys(event);
     const MessageCode code = inputCodeOf(event);
     Step* const step = Step::current();
     if (code == MessageCode::kNone || !step || !step->hook) {
@@ -168,8 +178,12 @@ class LoopFilter final : public QObject {
     }
     const Message message = describeInput(code, window, static_cast<QInputEvent&>(event));
     step->sawInput = false;
-    step->note({.code = code, .time = message.time, .position = message.position,
-                .screenPosition = message.screenPosition, .keyState = message.keyState, .value = message.value});
+    step->note({.code = code,
+                .time = message.time,
+                .position = message.position,
+                .screenPosition = message.screenPosition,
+                .keyState = message.keyState,
+                .value = message.value});
     step->sawInput = true;
     // An open menu has the keys to itself.
     if (!*step->hook || QApplication::activePopupWidget()) return false;
@@ -206,6 +220,10 @@ void post(std::function<void()> work) {
     noteWork(MessageCode::kWakeUp);
   };
   QMetaObject::invokeMethod(qApp, run, Qt::QueuedConnection);
+}
+
+bool isKeyHeld(uint16_t virtualKey) {
+  return virtualKey != kVirtualNone && virtualKey < gHeldKeys.size() && gHeldKeys[virtualKey];
 }
 
 void setInputBlocked(QWidget* widget, bool blocked) {

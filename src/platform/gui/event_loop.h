@@ -27,6 +27,9 @@ void deliverInput(const Message& message);
 /// Runs `work` from the event loop, nested loops included, and ends the waiting step. Any thread.
 void post(std::function<void()> work);
 
+/// Whether a VirtualKey went down in one of the program's windows and has not come up.
+bool isKeyHeld(uint16_t virtualKey);
+
 /// Makes a widget and its children deaf to the user without greying them.
 void setInputBlocked(QWidget* widget, bool blocked);
 bool isInputBlocked(const QWidget* widget);

@@ -42,8 +42,8 @@ QMessageBox::Icon iconOf(BoxIcon icon) {
 
 BoxAnswer answerOf(int button, BoxAnswer otherwise) {
   constexpr std::pair<int, BoxAnswer> kAnswers[] = {
-      {QMessageBox::Ok, BoxAnswer::kOk}, {QMessageBox::Cancel, BoxAnswer::kCancel},
-      {QMessageBox::Abort, BoxAnswer::kAbort}, {QMessageBox::Retry, BoxAnswer::kRetry},
+      {QMessageBox::Ok, BoxAnswer::kOk},         {QMessageBox::Cancel, BoxAnswer::kCancel},
+      {QMessageBox::Abort, BoxAnswer::kAbort},   {QMessageBox::Retry, BoxAnswer::kRetry},
       {QMessageBox::Ignore, BoxAnswer::kIgnore}, {QMessageBox::Yes, BoxAnswer::kYes},
       {QMessageBox::No, BoxAnswer::kNo}};
   for (const auto& [candidate, answer] : kAnswers) {

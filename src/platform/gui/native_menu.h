@@ -20,7 +20,8 @@ struct MenuAudience {
 /// Fills itself from its menu each time that it opens.
 class NativeMenu final : public QMenu {
  public:
-  NativeMenu(std::weak_ptr<Menu> menu, MenuAudience audience, QWidget* parent, const std::function<void()>& beforeOpening = {});
+  NativeMenu(std::weak_ptr<Menu> menu, MenuAudience audience, QWidget* parent,
+             const std::function<void()>& beforeOpening = {});
 
  private:
   void rebuild();
