@@ -28,7 +28,9 @@ void ZT_View::AddSubPane(ZT_Pane* pane) {
   if (pane->GetPlatformWindow() && GetPlatformWindow()) pane->GetPlatformWindow()->setParent(GetPlatformWindow());
 }
 
-void ZT_View::RemoveSubPane(ZT_Pane* pane) { std::erase(subPanes_, pane); }
+void ZT_View::RemoveSubPane(ZT_Pane* pane) {
+  if (std::erase(subPanes_, pane) > 0) OnSubPaneRemoved(pane);
+}
 
 void ZT_View::DeleteSubPanes() {
   while (!subPanes_.empty()) ZT_View::DeleteSubPane(subPanes_.front());

@@ -94,6 +94,8 @@ class ZT_View : public ZT_Pane {
   explicit ZT_View(const ZT_Rect& frame) : ZT_View(frame.GetLeftTop(), frame.GetSize()) {}
 
   virtual void AdjustImageSize() {}
+  /// The pane may be half destroyed: it is only good for comparing.
+  virtual void OnSubPaneRemoved(ZT_Pane*) {}
   /// Moves the pixels on screen.
   virtual void ScrollViewSelf(int16_t dh, int16_t dv);
   void OnSuperviewScrolled(int16_t dh, int16_t dv, bool refresh) override { DoMove({-dh, -dv}, refresh); }

@@ -1,0 +1,54 @@
+#include "framework/printing/print_view.h"
+
+#include "base/util/scope_guard.h"
+#include "framework/graphics/canvas.h"
+#include "framework/printing/printer.h"
+
+void ZT_PrintView::AddSubpane(ZT_Pane* pane, const ZT_Point& location, const ZT_Size& size) {
+  printedPanes_.push_back(pane);
+  pane->SetPrintLocation(location);
+  pane->SetPrintSize(size);
+}
+
+void ZT_PrintView::GetMaximumTilesNeeded(ZT_Printer* printer, const ZT_Rect& area, uint16_t* across, uint16_t* down) {
+  *across = 1;
+  *down = 1;
+  for (ZT_Pane* pane : printedPanes_) {
+    uint16_t h = 1;
+    uint16_t v = 1;
+    pane->CountTiles(printer, area, &h, &v);
+    *across = std::max(*across, h);
+    *down = std::max(*down, v);
+  }
+}
+
+bool ZT_PrintView::DoPrint(ZT_Printer* printer) {
+  const ScopeGuard endJob([&] { printer->EndPrinting(); });
+  bool printedAll = true;
+  for (int16_t copy = 0; copy < printer->GetNumberCopies(); ++copy) printedAll &= PrintDocument(*printer);
+  return printedAll;
+}
+
+bool ZT_PrintView::PrintDocument(ZT_Printer& printer) {
+  if (!printer.OpenDocument()) return false;
+  uint16_t across = 1;
+  uint16_t down = 1;
+  GetMaximumTilesNeeded(&printer, printer.GetPrintAreaRect(), &across, &down);
+  const int64_t lastPage = std::min<int64_t>(printer.GetLastPage(), int64_t{across} * down);
+
+  ZT_Canvas canvas(printer.GetPrinterPort());
+  bool pagesOpened = true;
+  for (ZT_Pane* pane : printedPanes_) pane->OnBeginPrinting(&printer);
+  for (uint16_t page = std::max<int16_t>(printer.GetFirstPage(), 1); page <= lastPage; ++page) {
+    pagesOpened = printer.OpenPage();
+    if (!pagesOpened) break;
+    PrepareDraw(&canvas);
+    for (ZT_Pane* pane : printedPanes_) {
+      ZT_Region region = printer.GetPageRect();
+      pane->OnPrint(region, &canvas, page);
+    }
+    printer.ClosePage();
+  }
+  for (ZT_Pane* pane : printedPanes_) pane->OnEndPrinting(&printer);
+  return printer.CloseDocument() && pagesOpened;
+}

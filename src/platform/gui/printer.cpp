@@ -1,0 +1,100 @@
+#include "platform/gui/printer.h"
+
+#include <QFile>
+#include <QPageSetupDialog>
+#include <QPainter>
+#include <QPrintDialog>
+#include <QPrinter>
+
+#include "platform/gui/application.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/widget.h"
+
+namespace gui {
+namespace {
+
+constexpr double kUnitsPerInch = 1000;
+
+std::unique_ptr<QPrinter> makePrinter() {
+  ensureApplication();
+  auto printer = std::make_unique<QPrinter>(QPrinter::HighResolution);
+  printer->setFullPage(true);
+  return printer;
+}
+
+QWidget* windowOf(const Widget* owner) { return owner && owner->native() ? owner->native()->window() : nullptr; }
+int32_t fromInches(double inches) { return qRound(inches * kUnitsPerInch); }
+
+}  // namespace
+
+Printer::Printer() : printer_(makePrinter()), painter_(std::make_unique<QPainter>()), port_(*painter_, true) {}
+Printer::~Printer() = default;
+
+bool Printer::isAvailable() const { return printer_->isValid(); }
+
+Size Printer::paperSize() const {
+  const QRectF paper = printer_->pageLayout().fullRect(QPageLayout::Inch);
+  return {fromInches(paper.width()), fromInches(paper.height())};
+}
+
+void Printer::setPaper(Size size, bool landscape) {
+  const QSizeF upright(std::min(size.width, size.height), std::max(size.width, size.height));
+  printer_->setPageSize(QPageSize(upright / kUnitsPerInch, QPageSize::Inch));
+  printer_->setPageOrientation(landscape ? QPageLayout::Landscape : QPageLayout::Portrait);
+}
+
+Point Printer::printableOrigin() const {
+  QPageLayout layout = printer_->pageLayout();
+  layout.setUnits(QPageLayout::Point);
+  return {qRound(layout.minimumMargins().left()), qRound(layout.minimumMargins().top())};
+}
+
+void Printer::setOutputFile(const std::string& path) {
+  printer_->setOutputFormat(QPrinter::PdfFormat);
+  printer_->setOutputFileName(QFile::decodeName(path.c_str()));
+}
+
+std::optional<Margins> Printer::runPageSetup(Widget* owner, const Margins& margins) {
+  if (!isInteractive()) return std::nullopt;
+  printer_->setPageMargins(QMarginsF(margins.left, margins.top, margins.right, margins.bottom) / kUnitsPerInch, QPageLayout::Inch);
+  if (QPageSetupDialog(printer_.get(), windowOf(owner)).exec() != QDialog::Accepted) return std::nullopt;
+  const QMarginsF chosen = printer_->pageLayout().margins(QPageLayout::Inch);
+  return Margins{fromInches(chosen.left()), fromInches(chosen.top()), fromInches(chosen.right()), fromInches(chosen.bottom())};
+}
+
+std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional<bool> selectionOnly) {
+  if (!isInteractive()) return std::nullopt;
+  printer_->setFromTo(0, 0);
+  printer_->setPrintRange(selectionOnly.value_or(false) ? QPrinter::Selection : QPrinter::AllPages);
+  QPrintDialog dialog(printer_.get(), windowOf(owner));
+  dialog.setOption(QAbstractPrintDialog::PrintSelection, selectionOnly.has_value());
+  dialog.setMinMax(1, PrintChoices::kLastPossiblePage);
+  if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+
+  PrintChoices choices{.selectionOnly = printer_->printRange() == QPrinter::Selection};
+  if (!printer_->supportsMultipleCopies()) choices.copies = static_cast<int16_t>(printer_->copyCount());
+  if (printer_->printRange() == QPrinter::PageRange && printer_->fromPage() > 0) {
+    choices.firstPage = static_cast<int16_t>(printer_->fromPage());
+    choices.lastPage = static_cast<int16_t>(std::min<int>(printer_->toPage(), PrintChoices::kLastPossiblePage));
+  }
+  return choices;
+}
+
+bool Printer::beginDocument(std::u16string_view name) {
+  if (painter_->isActive()) return false;
+  printer_->setDocName(toQt(name));
+  printer_->setFullPage(true);
+  if (!painter_->begin(printer_.get())) return false;
+  const double dotsPerPoint = double(printer_->resolution()) / kPointsPerInch;
+  painter_->scale(dotsPerPoint, dotsPerPoint);
+  painter_->translate(toQt(printableOrigin()));
+  port_.state() = {};
+  isFirstPage_ = true;
+  return true;
+}
+
+bool Printer::beginPage() { return painter_->isActive() && (std::exchange(isFirstPage_, false) || printer_->newPage()); }
+
+bool Printer::endDocument() { return painter_->isActive() && painter_->end(); }
+
+}  // namespace gui
