@@ -2,7 +2,8 @@
 
 #include "framework/graphics/canvas_scope.h"
 
-ZT_Control::ZT_Control(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value, int16_t minimum, int16_t maximum)
+ZT_Control::ZT_Control(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value, int16_t minimum,
+                       int16_t maximum)
     : ZT_Pane(superview, info), value_(value), minimum_(minimum), maximum_(maximum), title_(std::move(title)) {}
 
 void ZT_Control::Broadcast(ZT_MESSAGE_TYPE type, int32_t number) {
@@ -26,7 +27,9 @@ int32_t ZT_Control::CalcShortToLongValue(int16_t value) const {
   return static_cast<int32_t>(minimum_ + (range <= INT16_MAX ? value : value * range / INT16_MAX));
 }
 
-int16_t ZT_Control::HitTestControl(ZT_Point& point) { return GetLocalBounds().Contains(point) ? kControlPart_Inside : kControlPart_None; }
+int16_t ZT_Control::HitTestControl(ZT_Point& point) {
+  return GetLocalBounds().Contains(point) ? kControlPart_Inside : kControlPart_None;
+}
 
 void ZT_Control::OnMouseUp(ZT_Point& point) {
   if (pressed_ && GetLocalBounds().Contains(point)) OnControlClicked(kControlPart_None);

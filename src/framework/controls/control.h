@@ -23,7 +23,9 @@ class ZT_Control : public ZT_Pane, public ZT_M_Broadcaster {
   virtual int16_t GetControlMin() const { return CalcLongToShortValue(minimum_); }
   virtual int16_t GetControlMax() const { return CalcLongToShortValue(maximum_); }
   /// Unlike the others, takes the plain value.
-  virtual void SetControlVal(int16_t value, bool broadcast = true) { ZT_Control::SetLongControlValue(value, broadcast); }
+  virtual void SetControlVal(int16_t value, bool broadcast = true) {
+    ZT_Control::SetLongControlValue(value, broadcast);
+  }
   virtual void SetControlMin(int16_t minimum) { SetLongControlMin(CalcShortToLongValue(minimum)); }
   virtual void SetControlMax(int16_t maximum) { SetLongControlMax(CalcShortToLongValue(maximum)); }
   int16_t CalcLongToShortValue(int32_t value) const;
@@ -55,7 +57,8 @@ class ZT_Control : public ZT_Pane, public ZT_M_Broadcaster {
 
  protected:
   /// The subclass makes the window.
-  ZT_Control(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value, int16_t minimum, int16_t maximum);
+  ZT_Control(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value, int16_t minimum,
+             int16_t maximum);
   ZT_Control(ZT_View* superview, const ZT_Point& location, const ZT_Size& size, CXString title, int16_t value,
              int16_t minimum, int16_t maximum)
       : ZT_Control(superview, {location, size}, std::move(title), value, minimum, maximum) {}

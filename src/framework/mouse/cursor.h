@@ -9,7 +9,9 @@
 class ZT_Cursor {
  public:
   /// With `restore`, the cursor from before comes back when the object goes.
-  explicit ZT_Cursor(gui::Cursor cursor = gui::Cursor::kArrow, bool restore = false) : restore_(restore) { Set(cursor); }
+  explicit ZT_Cursor(gui::Cursor cursor = gui::Cursor::kArrow, bool restore = false) : restore_(restore) {
+    Set(cursor);
+  }
   explicit ZT_Cursor(uint32_t number, bool restore = false) : ZT_Cursor(gui::Cursor{number}, restore) {}
   virtual ~ZT_Cursor();
   ZT_Cursor(const ZT_Cursor&) = delete;

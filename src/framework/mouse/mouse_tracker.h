@@ -20,8 +20,13 @@ class ZT_MouseTracker {
  public:
   using Callback = std::function<void(ZT_Pane* pane, ZT_Point& where, void* data)>;
 
-  ZT_MouseTracker(ZT_Pane* pane, Callback tracking, void* data = nullptr, Callback preTrack = {}, Callback postTrack = {})
-      : pane_(pane), data_(data), preTrack_(std::move(preTrack)), tracking_(std::move(tracking)), postTrack_(std::move(postTrack)) {}
+  ZT_MouseTracker(ZT_Pane* pane, Callback tracking, void* data = nullptr, Callback preTrack = {},
+                  Callback postTrack = {})
+      : pane_(pane),
+        data_(data),
+        preTrack_(std::move(preTrack)),
+        tracking_(std::move(tracking)),
+        postTrack_(std::move(postTrack)) {}
   virtual ~ZT_MouseTracker() = default;
 
   /// The post-track callback gets the place of the last move, or (0, 0) when there was none.

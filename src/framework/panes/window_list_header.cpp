@@ -54,8 +54,10 @@ gui::Result ZT_WindowListHeader::HandleWinProcMessage(const gui::Message& messag
     case gui::MessageCode::kPaint:
     case gui::MessageCode::kMouseMove:
     case gui::MessageCode::kLeftButtonDown:
-    case gui::MessageCode::kRightButtonDown: return gui::Widget::passOn(message);
-    default: return ZT_View::HandleWinProcMessage(message);
+    case gui::MessageCode::kRightButtonDown:
+      return gui::Widget::passOn(message);
+    default:
+      return ZT_View::HandleWinProcMessage(message);
   }
 }
 

@@ -31,7 +31,8 @@ class ZT_WindowListHeader : public ZT_View, public ZT_M_Broadcaster {
   /// A column as the control holds it: with the width that the user has given it.
   using HD_ITEM_CXString = gui::HeaderColumn;
 
-  ZT_WindowListHeader(ZT_View* superview, const ZT_S_PaneInfo& info, ZT_E_HEADER_STYLE style = ZT_E_HEADER_STYLE::kButtons);
+  ZT_WindowListHeader(ZT_View* superview, const ZT_S_PaneInfo& info,
+                      ZT_E_HEADER_STYLE style = ZT_E_HEADER_STYLE::kButtons);
 
   void AddItem(const ZT_S_WindoListItemInfo& item) { InsertItem(item, GetItemCount() + 1); }
   void InsertItem(const ZT_S_WindoListItemInfo& item, int16_t position);
@@ -49,7 +50,9 @@ class ZT_WindowListHeader : public ZT_View, public ZT_M_Broadcaster {
   std::vector<ZT_S_WindoListItemInfo>& GetWindowItemsArray() { return items_; }
 
   /// These go to the control alone, and count from 0.
-  int32_t Header_InsertItem_Unicode(int32_t index, const HD_ITEM_CXString& item) { return Header().insert(index, item); }
+  int32_t Header_InsertItem_Unicode(int32_t index, const HD_ITEM_CXString& item) {
+    return Header().insert(index, item);
+  }
   bool Header_SetItem_Unicode(int32_t index, const HD_ITEM_CXString& item) { return Header().set(index, item); }
   std::optional<HD_ITEM_CXString> Header_GetItem_Unicode(int32_t index) const { return Header().get(index); }
 

@@ -4,7 +4,7 @@
 
 #include "base/settings/prefs.h"
 #include "framework/app/environment.h"
-#include "framework/windows/window.h"
+#include "framework/panes/pane.h"
 
 namespace {
 
@@ -18,7 +18,7 @@ static_assert(std::endian::native == std::endian::little && sizeof(gui::Margins)
 
 int64_t toPoints(int64_t units) { return units * gui::kPointsPerInch / kUnitsPerInch; }
 int32_t fromMetric(int32_t tenths) { return static_cast<int32_t>(tenths * kUnitsPerInch / kTenthMillimetresPerInch); }
-gui::Widget* widgetOf(const ZT_Window* window) { return window ? window->GetPlatformWindow() : nullptr; }
+gui::Widget* widgetOf(const ZT_Pane* window) { return window ? window->GetPlatformWindow() : nullptr; }
 
 gui::Margins loadMargins() {
   gui::Margins margins;
@@ -28,17 +28,18 @@ gui::Margins loadMargins() {
 
 }  // namespace
 
-ZT_Printer::ZT_Printer() : device_(std::make_unique<gui::Printer>()), storedMargins_(loadMargins()), margins_(kHalfInchMargins) {}
+ZT_Printer::ZT_Printer()
+    : device_(std::make_unique<gui::Printer>()), storedMargins_(loadMargins()), margins_(kHalfInchMargins) {}
 
 ZT_Printer::~ZT_Printer() { CPrefs().setPrefBinary(kMarginsPreference, &storedMargins_, sizeof storedMargins_); }
 
-bool ZT_Printer::DoPageSetup(ZT_Window* owner) {
+bool ZT_Printer::DoPageSetup(ZT_Pane* owner) {
   const std::optional<gui::Margins> chosen = device_->runPageSetup(widgetOf(owner), storedMargins_);
   if (chosen) storedMargins_ = margins_ = *chosen;
   return chosen.has_value();
 }
 
-bool ZT_Printer::DoPrintDialog(ZT_Window* owner, bool* selection, const tPrintViewSet* set) {
+bool ZT_Printer::DoPrintDialog(ZT_Pane* owner, bool* selection, const tPrintViewSet* set) {
   if (set) SetPaper(*set);
   const auto choices = device_->runPrintDialog(widgetOf(owner), selection ? std::optional(*selection) : std::nullopt);
   if (!choices) return false;
@@ -64,7 +65,8 @@ void ZT_Printer::AdaptPrintRecordToPrintViewSet(const tPrintViewSet* set, bool a
     if (adaptPaper && !hasJob_) device_ = std::make_unique<gui::Printer>();
     return;
   }
-  margins_ = {fromMetric(set->leftMargin), fromMetric(set->topMargin), fromMetric(set->rightMargin), fromMetric(set->bottomMargin)};
+  margins_ = {fromMetric(set->leftMargin), fromMetric(set->topMargin), fromMetric(set->rightMargin),
+              fromMetric(set->bottomMargin)};
   if (adaptPaper) SetPaper(*set);
 }
 
@@ -82,7 +84,9 @@ ZT_Rect ZT_Printer::GetPrintAreaRect() const {
   return onPaper - ZT_Point(device_->printableOrigin());
 }
 
-bool ZT_Printer::OpenDocument() { return hasJob_ && device_->beginDocument(ZT_Environment::GetAppName_Unicode().view()); }
+bool ZT_Printer::OpenDocument() {
+  return hasJob_ && device_->beginDocument(ZT_Environment::GetAppName_Unicode().view());
+}
 
 void ZT_Printer::EndPrinting() {
   device_->endDocument();

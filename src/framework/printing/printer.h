@@ -7,7 +7,7 @@
 #include "framework/geometry/rect.h"
 #include "platform/gui/printer.h"
 
-class ZT_Window;
+class ZT_Pane;
 
 /// Lengths are in tenths of a millimetre.
 struct tPrintViewSet {
@@ -29,8 +29,8 @@ class ZT_Printer {
   bool IsPrinterAvailable() const { return device_->isAvailable(); }
 
   /// Both answer false when the user cancels. `selection`, when given, offers and tells that choice.
-  bool DoPageSetup(ZT_Window* owner);
-  bool DoPrintDialog(ZT_Window* owner, bool* selection = nullptr, const tPrintViewSet* set = nullptr);
+  bool DoPageSetup(ZT_Pane* owner);
+  bool DoPrintDialog(ZT_Pane* owner, bool* selection = nullptr, const tPrintViewSet* set = nullptr);
   /// Prepares a job as the print dialog does when the user chooses a file.
   void PrintToFile(const std::string& path, const gui::PrintChoices& choices = {});
   /// Takes the margins from the set, or the stored ones without one. With `adaptPaper` the paper

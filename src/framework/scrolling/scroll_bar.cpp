@@ -3,24 +3,34 @@
 #include "framework/panes/view.h"
 #include "platform/gui/scroll_bar_widget.h"
 
-int64_t ZT_ScrollTarget(gui::ScrollCode code, int32_t thumb, int32_t value, int32_t unit, int32_t page, bool liveTracking) {
+int64_t ZT_ScrollTarget(gui::ScrollCode code, int32_t thumb, int32_t value, int32_t unit, int32_t page,
+                        bool liveTracking) {
   // A page that is no larger than a unit must still move on, and in the right direction.
   const int64_t pageStep = std::max(int64_t{page} - unit, page > unit ? 1 : int64_t{unit});
   switch (code) {
-    case gui::ScrollCode::kLineUp: return int64_t{value} - unit;
-    case gui::ScrollCode::kLineDown: return int64_t{value} + unit;
-    case gui::ScrollCode::kPageUp: return value - pageStep;
-    case gui::ScrollCode::kPageDown: return value + pageStep;
-    case gui::ScrollCode::kThumbPosition: return thumb;
-    case gui::ScrollCode::kThumbTrack: return liveTracking ? thumb : value;
-    case gui::ScrollCode::kEnd: break;
+    case gui::ScrollCode::kLineUp:
+      return int64_t{value} - unit;
+    case gui::ScrollCode::kLineDown:
+      return int64_t{value} + unit;
+    case gui::ScrollCode::kPageUp:
+      return value - pageStep;
+    case gui::ScrollCode::kPageDown:
+      return value + pageStep;
+    case gui::ScrollCode::kThumbPosition:
+      return thumb;
+    case gui::ScrollCode::kThumbTrack:
+      return liveTracking ? thumb : value;
+    case gui::ScrollCode::kEnd:
+      break;
   }
   return value;
 }
 
-ZT_ScrollBar::ZT_ScrollBar(ZT_View* superview, const ZT_S_PaneInfo& info, gui::Orientation orientation, bool liveTracking)
+ZT_ScrollBar::ZT_ScrollBar(ZT_View* superview, const ZT_S_PaneInfo& info, gui::Orientation orientation,
+                           bool liveTracking)
     : ZT_PlatformControl(superview, info), liveTracking_(liveTracking) {
-  AdoptWindow(std::make_unique<gui::ScrollBarWidget>(nullptr, Width() < Height() ? gui::Orientation::kVertical : orientation));
+  AdoptWindow(
+      std::make_unique<gui::ScrollBarWidget>(nullptr, Width() < Height() ? gui::Orientation::kVertical : orientation));
   enableState_ = kTriState_Latent;
 }
 
@@ -58,15 +68,19 @@ void ZT_ScrollBar::Enable() {
   if (std::exchange(enableState_, kTriState_On) != kTriState_On) EnableSelf();
 }
 
-ZT_Size ZT_ScrollBar::GetBestSize() { return Width() > Height() ? ZT_Size(Width(), kThickness) : ZT_Size(kThickness, Height()); }
+ZT_Size ZT_ScrollBar::GetBestSize() {
+  return Width() > Height() ? ZT_Size(Width(), kThickness) : ZT_Size(kThickness, Height());
+}
 
 gui::Result ZT_ScrollBar::HandleWinProcMessage(const gui::Message& message) {
   switch (message.code) {
     case gui::MessageCode::kMouseMove:
     case gui::MessageCode::kLeftButtonDown:
     case gui::MessageCode::kLeftButtonUp:
-    case gui::MessageCode::kLeftDoubleClick: return gui::Widget::passOn(message);
-    default: return ZT_Control::HandleWinProcMessage(message);
+    case gui::MessageCode::kLeftDoubleClick:
+      return gui::Widget::passOn(message);
+    default:
+      return ZT_Control::HandleWinProcMessage(message);
   }
 }
 

@@ -52,4 +52,5 @@ class ZT_ScrollBar : public ZT_PlatformControl {
 };
 
 /// Where a scroll message leads from `value`. A page step keeps one unit of the old page in sight.
-int64_t ZT_ScrollTarget(gui::ScrollCode code, int32_t thumb, int32_t value, int32_t unit, int32_t page, bool liveTracking);
+int64_t ZT_ScrollTarget(gui::ScrollCode code, int32_t thumb, int32_t value, int32_t unit, int32_t page,
+                        bool liveTracking);

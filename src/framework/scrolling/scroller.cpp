@@ -29,8 +29,10 @@ void synchBar(ZT_ScrollBar* bar, int32_t image, int32_t frame, int32_t position)
 ZT_Scroller::ZT_Scroller(ZT_View* superview, const ZT_S_PaneInfo& info, int16_t hLeftIndent, int16_t hRightIndent,
                          int16_t vTopIndent, int16_t vBottomIndent, bool hasHorizontal, bool hasVertical, bool framed,
                          bool liveTracking, bool smallBars)
-    : ZT_View(superview, info), indents_(hLeftIndent, vTopIndent, hRightIndent, vBottomIndent),
-      thickness_(barThickness(smallBars)), liveTracking_(liveTracking) {
+    : ZT_View(superview, info),
+      indents_(hLeftIndent, vTopIndent, hRightIndent, vBottomIndent),
+      thickness_(barThickness(smallBars)),
+      liveTracking_(liveTracking) {
   SetBackgroundColor(gui::systemColor(gui::SystemColor::kWindow));
   // Until the first move or resize, the bars leave the frame's first pixel free.
   if (hasHorizontal) {
@@ -54,11 +56,13 @@ ZT_ScrollBar* ZT_Scroller::MakeBar(gui::Orientation orientation, const ZT_Rect& 
 }
 
 ZT_Rect ZT_Scroller::HorizontalBarFrame(bool hasVertical) const {
-  return {indents_.left(), Height() - thickness_, Width() - indents_.right() - (hasVertical ? thickness_ - 1 : 0), Height()};
+  return {indents_.left(), Height() - thickness_, Width() - indents_.right() - (hasVertical ? thickness_ - 1 : 0),
+          Height()};
 }
 
 ZT_Rect ZT_Scroller::VerticalBarFrame(bool hasHorizontal) const {
-  return {Width() - thickness_, indents_.top(), Width(), Height() - indents_.bottom() - (hasHorizontal ? thickness_ - 1 : 0)};
+  return {Width() - thickness_, indents_.top(), Width(),
+          Height() - indents_.bottom() - (hasHorizontal ? thickness_ - 1 : 0)};
 }
 
 int16_t ZT_Scroller::GetNeededTotalWidth(int16_t contentWidth, bool, bool hasVertical, bool smallBars) {
@@ -168,7 +172,8 @@ gui::Result ZT_Scroller::HandleWinProcMessage(const gui::Message& message) {
   return 0;
 }
 
-int32_t ZT_Scroller::ScrollStep(const ZT_ScrollBar* bar, gui::ScrollCode code, int32_t thumb, int16_t unit, int16_t page) const {
+int32_t ZT_Scroller::ScrollStep(const ZT_ScrollBar* bar, gui::ScrollCode code, int32_t thumb, int16_t unit,
+                                int16_t page) const {
   if (!bar || !bar->IsEnabled() || unit <= 0) return 0;
   const int32_t value = bar->GetLongControlValue();
   const int64_t target = std::max<int64_t>(ZT_ScrollTarget(code, thumb, value, unit, page, liveTracking_), 0);
@@ -179,12 +184,14 @@ int32_t ZT_Scroller::ScrollStep(const ZT_ScrollBar* bar, gui::ScrollCode code, i
 
 void ZT_Scroller::DoVerticalScroll_Win(gui::ScrollCode code, int32_t thumb) {
   if (!scrollingView_) return;
-  const int32_t step = ScrollStep(verticalBar_, code, thumb, scrollingView_->GetScrollUnit().Height(), scrollingView_->Height());
+  const int32_t step =
+      ScrollStep(verticalBar_, code, thumb, scrollingView_->GetScrollUnit().Height(), scrollingView_->Height());
   if (step != 0) scrollingView_->ScrollViewByLong(0, step, true);
 }
 
 void ZT_Scroller::DoHorizontalScroll_Win(gui::ScrollCode code, int32_t thumb) {
   if (!scrollingView_) return;
-  const int32_t step = ScrollStep(horizontalBar_, code, thumb, scrollingView_->GetScrollUnit().Width(), scrollingView_->Width());
+  const int32_t step =
+      ScrollStep(horizontalBar_, code, thumb, scrollingView_->GetScrollUnit().Width(), scrollingView_->Width());
   if (step != 0) scrollingView_->ScrollViewByLong(step, 0, true);
 }

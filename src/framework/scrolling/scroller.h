@@ -10,8 +10,9 @@ class ZT_ScrollBar;
 class ZT_Scroller : public ZT_View, public ZT_M_Listener {
  public:
   /// The indents leave room at the ends of the bars.
-  ZT_Scroller(ZT_View* superview, const ZT_S_PaneInfo& info, int16_t hLeftIndent, int16_t hRightIndent, int16_t vTopIndent,
-              int16_t vBottomIndent, bool hasHorizontal, bool hasVertical, bool framed, bool liveTracking, bool smallBars);
+  ZT_Scroller(ZT_View* superview, const ZT_S_PaneInfo& info, int16_t hLeftIndent, int16_t hRightIndent,
+              int16_t vTopIndent, int16_t vBottomIndent, bool hasHorizontal, bool hasVertical, bool framed,
+              bool liveTracking, bool smallBars);
 
   ZT_View* GetScrollingView() const { return scrollingView_; }
   void SetScrollingView(ZT_View* view);

@@ -37,9 +37,13 @@ class ZT_Enumerator final : public ComObject<IEnumFORMATETC> {
 
 }  // namespace
 
-std::vector<gui::DataFormat> ZT_IDataObject::formats() const { return source_ ? source_->formats() : std::vector<gui::DataFormat>(); }
+std::vector<gui::DataFormat> ZT_IDataObject::formats() const {
+  return source_ ? source_->formats() : std::vector<gui::DataFormat>();
+}
 
-std::optional<gui::DataBytes> ZT_IDataObject::data(gui::DataFormat format) const { return source_ ? source_->data(format) : std::nullopt; }
+std::optional<gui::DataBytes> ZT_IDataObject::data(gui::DataFormat format) const {
+  return source_ ? source_->data(format) : std::nullopt;
+}
 
 HRESULT ZT_IDataObject::GetData(gui::DataFormat format, gui::DataBytes* bytes) {
   if (!bytes) return E_POINTER;

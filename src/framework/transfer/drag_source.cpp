@@ -24,7 +24,8 @@ void ZT_IDropSource::effectChanged(uint32_t effect) {
 }
 
 ZT_M_DragSource::ZT_M_DragSource(std::vector<gui::DataFormat> formats)
-    : formats_(std::move(formats)), dropSource_(std::make_shared<ZT_IDropSource>()),
+    : formats_(std::move(formats)),
+      dropSource_(std::make_shared<ZT_IDropSource>()),
       dataObject_(makeObject<ZT_IDataObject>(static_cast<const gui::DataSource&>(*this))) {}
 
 ZT_M_DragSource::~ZT_M_DragSource() {
@@ -34,7 +35,9 @@ ZT_M_DragSource::~ZT_M_DragSource() {
 
 std::vector<gui::DataFormat> ZT_M_DragSource::formats() const {
   std::vector<gui::DataFormat> offered = formats_;
-  std::erase_if(offered, [this](gui::DataFormat format) { return const_cast<ZT_M_DragSource*>(this)->OnQueryGetData(format) != S_OK; });
+  std::erase_if(offered, [this](gui::DataFormat format) {
+    return const_cast<ZT_M_DragSource*>(this)->OnQueryGetData(format) != S_OK;
+  });
   return offered;
 }
 
@@ -54,11 +57,18 @@ bool ZT_M_DragSource::BeginDrag(const ZT_Event& mouseDown) {
       case MessageCode::kLeftButtonDown:
       case MessageCode::kLeftButtonUp:
       case MessageCode::kRightButtonDown:
-      case MessageCode::kRightButtonUp: return false;
-      case MessageCode::kKeyDown: return message.key != gui::kKeyEscape;
-      case MessageCode::kMouseMove: isDrag = !slop.Contains(ZT_Point(message.position)); break;
-      case MessageCode::kTimer: isDrag = true; break;
-      default: break;
+      case MessageCode::kRightButtonUp:
+        return false;
+      case MessageCode::kKeyDown:
+        return message.key != gui::kKeyEscape;
+      case MessageCode::kMouseMove:
+        isDrag = !slop.Contains(ZT_Point(message.position));
+        break;
+      case MessageCode::kTimer:
+        isDrag = true;
+        break;
+      default:
+        break;
     }
     return !isDrag;
   });

@@ -29,7 +29,8 @@ class HeaderWidget::View final : public QHeaderView {
 
   void show(int position, const HeaderColumn& column) {
     constexpr size_t kMaxTitleLength = 4095;
-    const std::u16string_view title = column.ownerDrawn ? u"" : std::u16string_view(column.title).substr(0, kMaxTitleLength);
+    const std::u16string_view title =
+        column.ownerDrawn ? u"" : std::u16string_view(column.title).substr(0, kMaxTitleLength);
     auto item = std::make_unique<QStandardItem>(toQt(title));
     item->setTextAlignment(toQt(column.alignment) | Qt::AlignVCenter);
     if (!column.image.isNull()) item->setData(QPixmap::fromImage(column.image.native()), Qt::DecorationRole);
@@ -83,7 +84,9 @@ class HeaderWidget::View final : public QHeaderView {
   std::optional<int> tracked_;
 };
 
-HeaderWidget::HeaderWidget(Widget* parent, bool clickable) : Widget(View::make(clickable), parent) { view()->owner = weak(); }
+HeaderWidget::HeaderWidget(Widget* parent, bool clickable) : Widget(View::make(clickable), parent) {
+  view()->owner = weak();
+}
 
 HeaderWidget::View* HeaderWidget::view() const { return static_cast<View*>(native()); }
 
@@ -117,7 +120,10 @@ std::optional<HeaderColumn> HeaderWidget::get(int32_t position) const {
 
 void HeaderWidget::report(Notification notification, int32_t position) {
   if (!holds(position)) return;
-  notifyParent({.code = MessageCode::kNotify, .value = columns_[position].width, .item = position, .notification = notification});
+  notifyParent({.code = MessageCode::kNotify,
+                .value = columns_[position].width,
+                .item = position,
+                .notification = notification});
 }
 
 }  // namespace gui

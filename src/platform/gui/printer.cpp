@@ -56,10 +56,12 @@ void Printer::setOutputFile(const std::string& path) {
 
 std::optional<Margins> Printer::runPageSetup(Widget* owner, const Margins& margins) {
   if (!isInteractive()) return std::nullopt;
-  printer_->setPageMargins(QMarginsF(margins.left, margins.top, margins.right, margins.bottom) / kUnitsPerInch, QPageLayout::Inch);
+  printer_->setPageMargins(QMarginsF(margins.left, margins.top, margins.right, margins.bottom) / kUnitsPerInch,
+                           QPageLayout::Inch);
   if (QPageSetupDialog(printer_.get(), windowOf(owner)).exec() != QDialog::Accepted) return std::nullopt;
   const QMarginsF chosen = printer_->pageLayout().margins(QPageLayout::Inch);
-  return Margins{fromInches(chosen.left()), fromInches(chosen.top()), fromInches(chosen.right()), fromInches(chosen.bottom())};
+  return Margins{fromInches(chosen.left()), fromInches(chosen.top()), fromInches(chosen.right()),
+                 fromInches(chosen.bottom())};
 }
 
 std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional<bool> selectionOnly) {
@@ -93,7 +95,9 @@ bool Printer::beginDocument(std::u16string_view name) {
   return true;
 }
 
-bool Printer::beginPage() { return painter_->isActive() && (std::exchange(isFirstPage_, false) || printer_->newPage()); }
+bool Printer::beginPage() {
+  return painter_->isActive() && (std::exchange(isFirstPage_, false) || printer_->newPage());
+}
 
 bool Printer::endDocument() { return painter_->isActive() && painter_->end(); }
 

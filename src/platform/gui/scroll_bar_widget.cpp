@@ -18,11 +18,16 @@ std::unique_ptr<QWidget> makeBar(Orientation orientation) {
 
 ScrollCode codeOf(int action) {
   switch (action) {
-    case QScrollBar::SliderSingleStepSub: return ScrollCode::kLineUp;
-    case QScrollBar::SliderSingleStepAdd: return ScrollCode::kLineDown;
-    case QScrollBar::SliderPageStepSub: return ScrollCode::kPageUp;
-    case QScrollBar::SliderPageStepAdd: return ScrollCode::kPageDown;
-    default: return ScrollCode::kThumbPosition;
+    case QScrollBar::SliderSingleStepSub:
+      return ScrollCode::kLineUp;
+    case QScrollBar::SliderSingleStepAdd:
+      return ScrollCode::kLineDown;
+    case QScrollBar::SliderPageStepSub:
+      return ScrollCode::kPageUp;
+    case QScrollBar::SliderPageStepAdd:
+      return ScrollCode::kPageDown;
+    default:
+      return ScrollCode::kThumbPosition;
   }
 }
 
