@@ -1,0 +1,15 @@
+// The classes of the database engine that can be created by class id.
+#include "base/com/module.h"
+
+#include "engine/storage/index/string_index.h"
+
+namespace {
+
+constexpr ComponentClass kClasses[] = {
+    componentClass<CStringIndex>(CLSID_StringIndex, "Orvid.qor.StringIndex.1",
+                                 "Pictara database engine string index file"),
+};
+
+}  // namespace
+
+FOLIONIX_COMPONENT_MODULE(kClasses)

@@ -1,0 +1,231 @@
+#include "engine/storage/container/container.h"
+
+#include "engine/storage/io/storage_error.h"
+
+namespace storage {
+
+Container::Change::Change(Container& container) : guard_(container.changeLock_) {
+  require(!container.closed_, Fault::kFileNotOpen);
+  if (container.isReadOnly()) throw StorageError(Fault::kReadOnly, container.path());
+  if (container.isAbandoned()) throw StorageError(Fault::kWriteFailed, container.path());
+}
+
+Container::Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file)
+    : fileSystem_(*environment.fileSystem),
+      file_(std::move(file)),
+      superPage_(*file_, kind),
+      cache_(environment.cache ? environment.cache : acquireGlobalCache(), *this, kind != ContainerKind::kTemporary) {}
+
+std::unique_ptr<Container> Container::open(const Environment& environment, ContainerKind kind,
+                                           const std::string& path) {
+  auto file = std::make_unique<JournaledFile>(*environment.fileSystem, path, OpenMode::kExisting);
+  std::unique_ptr<Container> container(new Container(environment, kind, std::move(file)));
+  try {
+    container->superPage_.readHeader();
+  } catch (const StorageError& error) {
+    throw StorageError(error.fault(), path, error.where());
+  }
+  container->mapsSound_ = container->superPage_.checkGeometry() && container->superPage_.verifyMaps();
+  return container;
+}
+
+std::unique_ptr<Container> Container::create(const Environment& environment, ContainerKind kind,
+                                             const std::string& path, const ContainerFormat& format) {
+  auto file = std::make_unique<JournaledFile>(*environment.fileSystem, path, OpenMode::kCreate);
+  std::unique_ptr<Container> container(new Container(environment, kind, std::move(file)));
+  container->superPage_.setDefaults(format);
+  container->superPage_.writeInitial();
+  container->commit();
+  return container;
+}
+
+std::unique_ptr<Container> Container::createTemporary(const Environment& environment, std::string pattern) {
+  std::unique_ptr<File> scratch = environment.fileSystem->createTemporary(pattern);
+  auto file = std::make_unique<JournaledFile>(*environment.fileSystem, std::move(scratch), pattern);
+  std::unique_ptr<Container> container(new Container(environment, ContainerKind::kTemporary, std::move(file)));
+  container->superPage_.setDefaults({});
+  container->superPage_.writeInitial();
+  return container;
+}
+
+bool Container::isDamaged() const {
+  const std::shared_lock guard(mapsLock_);
+  return !mapsSound_ || superPage_.needsRepair();
+}
+
+uint64_t Container::freeBytes() const {
+  const std::shared_lock guard(mapsLock_);
+  return uint64_t{kPageSize} * superPage_.freePages();
+}
+
+int32_t Container::fileCount() const {
+  const std::shared_lock guard(mapsLock_);
+  return superPage_.logicalFileCount();
+}
+
+int32_t Container::pagesOf(int32_t file) const {
+  const std::shared_lock guard(mapsLock_);
+  return superPage_.maps().length(file);
+}
+
+void Container::requireSoundMaps() const {
+  if (!mapsSound_) throw StorageError(Fault::kBadContainer, path());
+}
+
+int32_t Container::createFile() {
+  const Change change(*this);
+  requireSoundMaps();
+  const std::scoped_lock guard(mapsLock_);
+  return superPage_.newLogicalFile();
+}
+
+void Container::createFileAt(int32_t file) {
+  const Change change(*this);
+  requireSoundMaps();
+  const std::scoped_lock guard(mapsLock_);
+  require(file > 0 && superPage_.maps().length(file) == CPageMaps::kVacant, Fault::kBadArgument);
+  std::vector<int32_t> fillers;
+  for (int32_t made = superPage_.newLogicalFile(); made != file; made = superPage_.newLogicalFile()) {
+    fillers.push_back(made);
+  }
+  for (const int32_t filler : fillers) superPage_.deleteLogicalFile(filler);
+}
+
+void Container::deleteFile(int32_t file) {
+  const Change change(*this);
+  resizeFile(file, 0);
+  const std::scoped_lock guard(mapsLock_);
+  superPage_.deleteLogicalFile(file);
+}
+
+void Container::resizeFile(int32_t file, int32_t pages) {
+  const Change change(*this);
+  requireSoundMaps();
+  const int32_t oldPages = pagesOf(file);
+  require(file > 0 && oldPages != CPageMaps::kVacant && pages >= 0, Fault::kBadArgument);
+  if (pages < oldPages) cache_.discardPages(file, pages, oldPages);
+  const std::scoped_lock guard(mapsLock_);
+  superPage_.setLogicalFileSize(file, pages);
+}
+
+PinnedBlock Container::pin(int32_t file, uint32_t block, Access access, BlockCheck check) {
+  if (access != Access::kRead) requireSoundMaps();
+  // Loading checks the block's number; without a load it must be checked here.
+  if (access == Access::kOverwrite) require(int64_t{block / kBlocksPerPage} < pagesOf(file), Fault::kDamaged);
+  return cache_.pin({file, block}, access, check);
+}
+
+uint64_t Container::offsetOf(uint64_t key) const {
+  const auto [file, block] = CFileCache::addressOf(key);
+  require(int64_t{block / kBlocksPerPage} < superPage_.maps().length(file), Fault::kDamaged);
+  const uint64_t page = superPage_.maps().map(file)[block / kBlocksPerPage];
+  return page * kPageSize + block % kBlocksPerPage * kBlockSize;
+}
+
+void Container::loadBlock(uint64_t key, MutableBytes bytes) {
+  const std::shared_lock guard(mapsLock_);
+  file_->read(offsetOf(key), bytes);
+}
+
+void Container::saveBlock(uint64_t key, Bytes bytes) {
+  const std::shared_lock guard(mapsLock_);
+  file_->write(offsetOf(key), bytes);
+}
+
+void Container::commit() {
+  const std::scoped_lock guard(changeLock_);
+  if (isReadOnly() || kind() == ContainerKind::kTemporary) return;
+  cache_.flush();
+  superPage_.flush();
+  file_->commit();
+}
+
+void Container::commitIf(const std::function<bool()>& mayCommit, const std::function<void()>& committed) {
+  const std::scoped_lock guard(changeLock_);
+  if (!mayCommit()) return;
+  commit();
+  committed();
+}
+
+void Container::close() {
+  const std::scoped_lock guard(changeLock_);
+  if (closed_) return;
+  std::exception_ptr failure;
+  try {
+    commit();
+  } catch (...) {
+    failure = std::current_exception();
+    abandon();
+  }
+  closed_ = true;
+  cache_.discardAll();
+  file_->close();
+  if (failure) std::rethrow_exception(failure);
+}
+
+void Container::markNeedsRepair(bool needed) {
+  const Change change(*this);
+  // Unsound maps are found again at every opening, and writing them would give them a valid checksum.
+  if (!mapsSound_) return;
+  const std::scoped_lock guard(mapsLock_);
+  superPage_.markNeedsRepair(needed);
+}
+
+void Container::repair() {
+  const Change change(*this);
+  if (mapsSound_) return;
+  {
+    const std::scoped_lock guard(mapsLock_);
+    superPage_.repair();
+    superPage_.markNeedsRepair();  // files may have lost pages: the repair of their content clears this
+  }
+  cache_.discardAll();
+  mapsSound_ = true;
+}
+
+void Container::compact() {
+  const Change change(*this);
+  requireSoundMaps();
+  const std::scoped_lock guard(mapsLock_);
+  superPage_.compact();
+}
+
+bool Container::copyPagesTo(File& target, const BackupProgress& progress) {
+  superPage_.backupTo(target);
+  std::vector<uint8_t> buffer(kPageSize);
+  for (uint32_t page = superPage_.headerPages(); page < superPage_.pageCount(); ++page) {
+    file_->read(uint64_t{page} * kPageSize, buffer);
+    target.write(uint64_t{page} * kPageSize, buffer);
+    if (progress && !progress()) return false;
+  }
+  target.sync();
+  return true;
+}
+
+bool Container::backup(const std::string& target, const BackupProgress& progress) {
+  const std::scoped_lock guard(changeLock_);
+  requireSoundMaps();
+  cache_.flush();
+  // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
+  std::optional<JournaledFile> replaced;
+  if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);
+  if (replaced && !replaced->isWritable()) throw StorageError(Fault::kReadOnly, target);
+
+  const std::string draftPath = target + "-incomplete";
+  const std::unique_ptr<File> draft = fileSystem_.open(draftPath, OpenMode::kCreate);
+  try {
+    if (copyPagesTo(*draft, progress)) {
+      const std::string orphan = JournaledFile::journalPath(target);
+      if (fileSystem_.exists(orphan)) fileSystem_.remove(orphan);
+      fileSystem_.rename(draftPath, target);
+      return true;
+    }
+  } catch (const StorageError&) {
+    fileSystem_.remove(draftPath);
+    throw;
+  }
+  fileSystem_.remove(draftPath);
+  return false;
+}
+
+}  // namespace storage

@@ -1,0 +1,101 @@
+// An open container: numbered logical files on the pages of one journaled file, behind the cache.
+//
+// Safe to call from any thread. Whoever changes a structure holds a Container::Change for the whole step, so a commit
+// never sees half a step; readers take no lock here but the cache's. Locks nest in this order: change lock, the
+// structure's own lock, a cache shard, the page maps, the file. Failures are thrown as StorageError.
+#pragma once
+
+#include <functional>
+#include <shared_mutex>
+
+#include "engine/storage/container/file_cache.h"
+#include "engine/storage/container/super_page.h"
+
+namespace storage {
+
+/// What a container runs on. Tests pass their own.
+struct Environment {
+  FileSystem* fileSystem = &posixFileSystem();
+  std::shared_ptr<CGlobalCache> cache;  ///< Null for the shared one.
+};
+
+class Container final : private BlockStore {
+ public:
+  /// Holds the change lock (which is recursive), after making sure that the container may be written.
+  class Change {
+   public:
+    explicit Change(Container& container);
+
+   private:
+    std::scoped_lock<std::recursive_mutex> guard_;
+  };
+
+  /// Called for each page copied; false stops the backup.
+  using BackupProgress = std::function<bool()>;
+
+  /// A container whose maps do not fit the file still opens, as damaged, and takes no new pages before repair().
+  static std::unique_ptr<Container> open(const Environment& environment, ContainerKind kind, const std::string& path);
+  static std::unique_ptr<Container> create(const Environment& environment, ContainerKind kind, const std::string& path,
+                                           const ContainerFormat& format = {});
+  /// `pattern` is a path that ends in "XXXXXX".
+  static std::unique_ptr<Container> createTemporary(const Environment& environment, std::string pattern);
+
+  const std::string& path() const { return file_->path(); }
+  ContainerKind kind() const { return superPage_.kind(); }
+  uint16_t version() const { return superPage_.version(); }
+  uint16_t minorVersion() const { return superPage_.minorVersion(); }
+  std::endian byteOrder() const { return superPage_.byteOrder(); }
+  bool isReadOnly() const { return closed_ || !file_->isWritable(); }
+  bool isDamaged() const;
+  uint64_t fileSize() const { return file_->size(); }
+  uint64_t freeBytes() const;
+  uint64_t freeBytesOnVolume() const { return fileSystem_.freeSpace(path()); }
+  int32_t fileCount() const;
+  CGlobalCache& globalCache() const { return cache_.global(); }
+  size_t cachedBytes() const { return cache_.global().bytesInUse(this); }
+
+  int32_t createFile();
+  /// Creates the logical file with just that number, which must be vacant.
+  void createFileAt(int32_t file);
+  void deleteFile(int32_t file);
+  /// CPageMaps::kVacant when there is no such file.
+  int32_t pagesOf(int32_t file) const;
+  void resizeFile(int32_t file, int32_t pages);
+  /// Any access but reading needs a Change.
+  PinnedBlock pin(int32_t file, uint32_t block, Access access, BlockCheck check = nullptr);
+
+  /// Makes every change so far durable.
+  void commit();
+  /// The same, unless `mayCommit` says no; `committed` follows a success. Both run under the change lock.
+  void commitIf(const std::function<bool()>& mayCommit, const std::function<void()>& committed);
+  /// Gives up the uncommitted changes and refuses new ones: for a step that was broken off half way.
+  void abandon() { file_->abandon(); }
+  bool isAbandoned() const { return file_->isAbandoned(); }
+  /// Commits and closes. Every later use fails. A container that is destroyed unclosed is left as by a crash.
+  void close();
+
+  void markNeedsRepair(bool needed);
+  void repair();
+  void compact();
+  /// Replaces `target` by a complete copy; false when stopped. Changes wait meanwhile.
+  bool backup(const std::string& target, const BackupProgress& progress);
+
+ private:
+  Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
+  void requireSoundMaps() const;
+  uint64_t offsetOf(uint64_t key) const;
+  void loadBlock(uint64_t key, MutableBytes bytes) override;
+  void saveBlock(uint64_t key, Bytes bytes) override;
+  bool copyPagesTo(File& target, const BackupProgress& progress);
+
+  FileSystem& fileSystem_;
+  const std::unique_ptr<JournaledFile> file_;
+  std::recursive_mutex changeLock_;
+  mutable std::shared_mutex mapsLock_;
+  CSuperPage superPage_;
+  std::atomic<bool> mapsSound_ = true;
+  std::atomic<bool> closed_ = false;
+  CFileCache cache_;  ///< Last, so that no block is evicted into a container that is half gone.
+};
+
+}  // namespace storage

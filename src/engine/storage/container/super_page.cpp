@@ -1,0 +1,283 @@
+#include "engine/storage/container/super_page.h"
+
+#include <array>
+
+#include "engine/storage/io/storage_error.h"
+#include "platform/com/four_cc.h"
+
+using namespace storage;
+
+namespace {
+
+constexpr size_t kTypeAt = 0, kVersionAt = 4, kMinorVersionAt = 6, kAreaSizeAt = 8, kPageSizeAt = 12;
+constexpr size_t kPageCountAt = 16, kFlagsAt = 20, kReservedAt = 21, kFileCountAt = 22;
+constexpr size_t kHeaderSize = 24;
+
+constexpr uint8_t kNeedsRepair = 1;
+constexpr uint32_t kNarrowHeaderPages = 9;
+constexpr uint64_t kNarrowPageLimit = 0x20000;
+constexpr uint64_t kWidePageLimit = uint64_t{1} << 26;  // 2 TB, well above what a catalog lets itself reach
+constexpr uint32_t kLeastGrowth = 8;
+constexpr int32_t kFreeList = CPageMaps::kFreeList;
+
+uint32_t typeCodeOf(ContainerKind kind) {
+  if (kind == ContainerKind::kCatalog) return ".kcf"_fcc;
+  return kind == ContainerKind::kBackup ? "PcBk"_fcc : "PcTm"_fcc;
+}
+
+uint64_t bytesOf(uint64_t pages) { return pages * kPageSize; }
+
+}  // namespace
+
+void CSuperPage::readHeader() {
+  std::array<uint8_t, kHeaderSize> header;
+  file_.read(0, header);
+  order_ = load<uint32_t>(&header[kTypeAt], kForeignOrder) == typeCodeOf(kind_) ? kForeignOrder : std::endian::native;
+  require(load<uint32_t>(&header[kTypeAt], order_) == typeCodeOf(kind_),
+          kind_ == ContainerKind::kCatalog ? Fault::kNotACatalog : Fault::kNotAContainer);
+  version_ = load<uint16_t>(&header[kVersionAt], order_);
+  checkVersion();
+
+  const auto areaSize = load<uint32_t>(&header[kAreaSizeAt], order_);
+  minorVersion_ = load<uint16_t>(&header[kMinorVersionAt], order_);
+  headerPages_ = areaSize / kPageSize;
+  pageCount_ = load<uint32_t>(&header[kPageCountAt], order_);
+  flags_ = header[kFlagsAt];
+  reserved_ = header[kReservedAt];
+  fileCount_ = load<int16_t>(&header[kFileCountAt], order_);
+
+  // The area may be larger than its maps need, since it never shrinks, but not larger than any maps could need.
+  const bool areaFits = hasWideMaps() ? headerPages_ >= 1 && headerPages_ <= headerPagesFor(kWidePageLimit)
+                                      : headerPages_ == kNarrowHeaderPages;
+  require(load<uint32_t>(&header[kPageSizeAt], order_) == kPageSize && areaSize % kPageSize == 0 && areaFits &&
+              areaSize <= file_.size() && headerPages_ <= pageCount_ && fileCount_ >= 1 &&
+              fileCount_ <= CPageMaps::slotCapacity(mapFormat()),
+          Fault::kBadContainer);
+
+  written_.resize(areaSize);
+  file_.read(0, written_);
+  mapsIntact_ = maps_.load(written_, mapFormat(), fileCount_);
+}
+
+void CSuperPage::checkVersion() const {
+  if (kind_ == ContainerKind::kBackup) return require(version_ == kBackupFormatVersion, Fault::kBadBackupVersion);
+  require(version_ == kOldFormatVersion || version_ == kCurrentFormatVersion, Fault::kBadCatalogVersion);
+}
+
+bool CSuperPage::checkGeometry() const { return bytesOf(pageCount_) == file_.size(); }
+
+void CSuperPage::setDefaults(const ContainerFormat& format) {
+  order_ = format.foreignByteOrder ? kForeignOrder : std::endian::native;
+  version_ = kind_ == ContainerKind::kBackup ? kBackupFormatVersion : format.version;
+  checkVersion();
+  pageCount_ = headerPages_ = hasWideMaps() ? 1 : kNarrowHeaderPages;
+  maps_.clear();
+  maps_.createFile();
+  fileCount_ = 1;
+  dirty_ = true;
+}
+
+void CSuperPage::writeInitial() {
+  file_.resize(bytesOf(headerPages_));
+  writeHeaderArea();
+}
+
+void CSuperPage::flush() {
+  if (dirty_ && kind_ != ContainerKind::kTemporary) writeHeaderArea();
+}
+
+std::vector<uint8_t> CSuperPage::encodeHeaderArea() const {
+  std::vector<uint8_t> area(bytesOf(headerPages_));
+  store(&area[kTypeAt], typeCodeOf(kind_), order_);
+  store(&area[kVersionAt], version_, order_);
+  store(&area[kMinorVersionAt], minorVersion_, order_);
+  store(&area[kAreaSizeAt], static_cast<uint32_t>(area.size()), order_);
+  store(&area[kPageSizeAt], kPageSize, order_);
+  store(&area[kPageCountAt], pageCount_, order_);
+  area[kFlagsAt] = flags_;
+  area[kReservedAt] = reserved_;
+  store(&area[kFileCountAt], fileCount_, order_);
+  maps_.write(area, mapFormat());
+  return area;
+}
+
+void CSuperPage::writeHeaderArea() {
+  std::vector<uint8_t> area = encodeHeaderArea();
+  // Forgotten meanwhile, so that the attempt after a failed one writes every block.
+  const std::vector<uint8_t> before = std::exchange(written_, {});
+  for (size_t offset = 0; offset < area.size(); offset += kBlockSize) {
+    if (offset < before.size() && std::memcmp(&before[offset], &area[offset], kBlockSize) == 0) continue;
+    file_.write(offset, Bytes(area).subspan(offset, kBlockSize));
+  }
+  written_ = std::move(area);
+  dirty_ = false;
+}
+
+int32_t CSuperPage::newLogicalFile() {
+  require(fileCount_ < CPageMaps::slotCapacity(mapFormat()), Fault::kTooManyLogicalFiles);
+  const int32_t file = maps_.createFile();
+  ++fileCount_;
+  dirty_ = true;
+  return file;
+}
+
+void CSuperPage::deleteLogicalFile(int32_t file) {
+  setLogicalFileSize(file, 0);
+  maps_.deleteFile(file);
+  --fileCount_;
+  dirty_ = true;
+}
+
+void CSuperPage::setLogicalFileSize(int32_t file, int32_t pages) {
+  const int32_t length = maps_.length(file);
+  require(file > kFreeList && length != CPageMaps::kVacant && pages >= 0, Fault::kBadArgument);
+  if (pages > length) growLogicalFile(file, pages - length);
+  if (pages < length) shrinkLogicalFile(file, length - pages);
+}
+
+uint32_t CSuperPage::headerPagesFor(uint64_t entries) const {
+  if (!hasWideMaps()) return kNarrowHeaderPages;
+  return static_cast<uint32_t>(divideUp(CPageMaps::wideAreaSize(entries), kPageSize));
+}
+
+void CSuperPage::growLogicalFile(int32_t file, int32_t pages) {
+  require(file > kFreeList && maps_.length(file) != CPageMaps::kVacant && pages >= 0, Fault::kBadArgument);
+  while (freePages() < pages) growContainer(pages - freePages());
+
+  // In ascending order, so that a file is read from the disk in the order of its pages.
+  CLFileMap& free = maps_.map(kFreeList);
+  std::sort(free.end() - pages, free.end(), std::greater());
+  for (const uint32_t page : std::span(free).last(pages)) clearPage(page);
+  for (int32_t moved = 0; moved < pages; ++moved) maps_.movePage(kFreeList, file);
+  dirty_ = true;
+}
+
+// Old records on a reused page would otherwise come back to life when a record file is scanned for repair.
+void CSuperPage::clearPage(uint32_t page) {
+  static constexpr std::array<uint8_t, kPageSize> kZeros{};
+  if (page < blank_.size() && blank_[page]) {
+    blank_[page] = false;
+  } else if (kind_ != ContainerKind::kTemporary) {
+    file_.write(bytesOf(page), kZeros);
+  }
+}
+
+void CSuperPage::shrinkLogicalFile(int32_t file, int32_t pages) {
+  for (int32_t moved = 0; moved < pages; ++moved) maps_.movePage(file, kFreeList);
+  dirty_ = true;
+}
+
+void CSuperPage::growContainer(uint32_t pages) {
+  const uint64_t wanted = uint64_t{pageCount_} + std::max(pages, kLeastGrowth);
+  const uint32_t newHeaderPages = std::max(headerPages_, headerPagesFor(wanted - headerPages_));
+  const uint64_t newCount = wanted + (newHeaderPages - headerPages_);
+  if (newCount > (hasWideMaps() ? kWidePageLimit : kNarrowPageLimit)) {
+    throw StorageError(Fault::kContainerTooLarge, file_.path());
+  }
+  file_.resize(bytesOf(newCount));
+  blank_.resize(pageCount_, false);
+  blank_.resize(newCount, true);
+  while (pageCount_ < newCount) maps_.appendPage(kFreeList, pageCount_++);
+  dirty_ = true;
+  while (headerPages_ < newHeaderPages) takeNextPageForHeader();
+}
+
+void CSuperPage::takeNextPageForHeader() {
+  const uint32_t page = headerPages_;
+  const auto place = maps_.findPage(page);
+  require(place && freePages() > 0, Fault::kBadContainer);
+  if (place->slot == kFreeList) {
+    maps_.removeEntry(place->position, kFreeList);
+  } else {
+    CLFileMap& free = maps_.map(kFreeList);
+    copyPage(page, free.back());
+    maps_.map(place->slot)[place->position] = free.back();
+    free.pop_back();
+  }
+  ++headerPages_;
+}
+
+void CSuperPage::copyPage(uint32_t from, uint32_t to) {
+  std::vector<uint8_t> buffer(kPageSize);
+  file_.read(bytesOf(from), buffer);
+  if (to < blank_.size()) blank_[to] = false;
+  file_.write(bytesOf(to), buffer);
+}
+
+void CSuperPage::reserveLogicalFiles(std::span<Reservation> table) {
+  for (size_t entry = 1; entry < table.size(); ++entry) {
+    const auto file = static_cast<size_t>(newLogicalFile());
+    if (file < table.size()) table[file].created = true;
+  }
+}
+
+void CSuperPage::releaseReservedLogicalFiles(std::span<const Reservation> table) {
+  for (size_t file = 1; file < table.size(); ++file) {
+    const auto number = static_cast<int32_t>(file);
+    if (table[file].created && !table[file].used && maps_.length(number) != CPageMaps::kVacant) {
+      deleteLogicalFile(number);
+    }
+  }
+}
+
+void CSuperPage::repair() {
+  pageCount_ = static_cast<uint32_t>(file_.size() / kPageSize);
+  if (!checkGeometry()) file_.resize(bytesOf(pageCount_));
+
+  std::vector<bool> claimed(pageCount_);
+  const auto keepClaimable = [&](CLFileMap& map) {
+    CLFileMap kept;
+    for (auto page = map.rbegin(); page != map.rend(); ++page) {
+      if (isHeaderPage(*page) || *page >= pageCount_ || claimed[*page]) continue;
+      claimed[*page] = true;
+      kept.push_back(*page);
+    }
+    map.assign(kept.rbegin(), kept.rend());
+  };
+  for (int32_t file = kFreeList + 1; file < maps_.slotCount(); ++file) {
+    if (maps_.length(file) > 0) keepClaimable(maps_.map(file));
+  }
+  keepClaimable(maps_.map(kFreeList));
+  for (uint32_t page = headerPages_; page < pageCount_; ++page) {
+    if (!claimed[page]) maps_.appendPage(kFreeList, page);
+  }
+  blank_.clear();
+  while (headerPages_ < headerPagesFor(maps_.totalEntries())) takeNextPageForHeader();
+  mapsIntact_ = dirty_ = true;
+}
+
+void CSuperPage::compact() {
+  if (freePages() == 0) return;
+  CLFileMap& free = maps_.map(kFreeList);
+  std::ranges::sort(free);
+  const uint32_t newCount = pageCount_ - static_cast<uint32_t>(free.size());
+  dirty_ = true;
+  // There are exactly as many holes below the new end as there are used pages above it.
+  auto hole = free.begin();
+  for (int32_t file = kFreeList + 1; file < maps_.slotCount(); ++file) {
+    if (maps_.length(file) == CPageMaps::kVacant) continue;
+    for (uint32_t& page : maps_.map(file)) {
+      if (page < newCount) continue;
+      copyPage(page, *hole);
+      std::swap(page, *hole++);
+    }
+  }
+  file_.resize(bytesOf(newCount));
+  free.clear();
+  pageCount_ = newCount;
+}
+
+void CSuperPage::backupTo(File& target) const {
+  std::vector<uint8_t> area = encodeHeaderArea();
+  area[kFlagsAt] &= ~kNeedsRepair;
+  target.resize(bytesOf(pageCount_));
+  target.write(0, area);
+}
+
+bool CSuperPage::needsRepair() const { return (flags_ & kNeedsRepair) != 0; }
+
+void CSuperPage::markNeedsRepair(bool needed) {
+  if (needed == needsRepair()) return;
+  flags_ ^= kNeedsRepair;
+  dirty_ = true;
+}

@@ -1,0 +1,58 @@
+// The index of a text field: whole values, words or word suffixes, as its user fills it.
+#pragma once
+
+#include "engine/storage/index/file_id_list.h"
+#include "engine/storage/index/index_base.h"
+#include "engine/storage/index/sort_map.h"
+
+class CStringIndex final : public IndexObject<IStringIndex> {
+ public:
+  static constexpr int32_t kNoHasValueList = -1;
+
+  /// The has-value list, in a logical file of the same container, is emptied and deleted with the index.
+  explicit CStringIndex(uint8_t language = 0, int32_t hasValueListFile = kNoHasValueList)
+      : language_(language), hasValueListFile_(hasValueListFile) {}
+
+  HRESULT findFirst(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
+  HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
+  HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) override;
+  HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) override;
+  HRESULT addValue(std::u16string_view text, int32_t recordID, bool* existed = nullptr,
+                   int32_t* position = nullptr) override;
+  HRESULT removeValue(std::u16string_view text, int32_t recordID, bool* found = nullptr,
+                      int32_t* position = nullptr) override;
+  HRESULT addWordSuffixes(std::u16string_view text, int32_t recordID) override;
+  HRESULT removeWordSuffixes(std::u16string_view text, int32_t recordID) override;
+  HRESULT addWords(std::u16string_view text, int32_t recordID) override;
+  HRESULT removeWords(std::u16string_view text, int32_t recordID) override;
+  HRESULT addToHasValueList(int32_t recordID) override;
+  HRESULT removeFromHasValueList(int32_t recordID) override;
+  HRESULT getHasValueList(IIDList** list, bool* present) override;
+  HRESULT browseEntries(IndexEntryFilter& filter, double timeLimitSeconds, const EntrySink& sink, int32_t* position,
+                        bool* done) override;
+  HRESULT addEntries(std::span<const Entry> entries) override;
+  HRESULT copyFrom(ISortedIndex* source) override;
+  HRESULT getLogicalFile(ILogicalFile** file) override;
+  HRESULT getLanguage(uint8_t* language) override;
+  HRESULT setLanguage(uint8_t language) override;
+
+ private:
+  enum class Split { kWords, kPlatformWords, kSuffixes };
+
+  void onEmpty() override;
+  void onOpen() override;
+  void onDelete() override;
+  void adoptOrderOf(CIndexBase& source) override;
+  void openHasValueList();
+
+  storage::Key valueOf(std::u16string_view text) const;
+  /// The distinct keys of a text, in order.
+  storage::KeyList keysOf(std::u16string_view text, int32_t recordID, Split split) const;
+  /// Whether all of them were there.
+  bool removeKeys(const storage::KeyList& keys);
+
+  std::atomic<uint8_t> language_;
+  std::atomic<const SortMap*> sortMap_ = nullptr;
+  int32_t hasValueListFile_;
+  CInterfacePtr<CFileIDList> hasValueList_;
+};

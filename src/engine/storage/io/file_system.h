@@ -1,0 +1,51 @@
+// The one seam between the storage layer and the operating system. The crash tests plug in here.
+// Everything throws StorageError. Reads may run side by side with any other call; writes must not overlap each other.
+#pragma once
+
+#include <memory>
+#include <string>
+
+#include "engine/storage/io/bytes.h"
+
+namespace storage {
+
+class File {
+ public:
+  virtual ~File() = default;
+
+  virtual bool isWritable() const = 0;
+  virtual uint64_t size() = 0;
+  /// What lies beyond the end of the file reads as zeros.
+  virtual void read(uint64_t offset, MutableBytes bytes) = 0;
+  virtual void write(uint64_t offset, Bytes bytes) = 0;
+  /// Growing claims the disk space at once, so that a full disk shows here and not in a later write.
+  virtual void resize(uint64_t size) = 0;
+  virtual void sync() = 0;
+};
+
+enum class OpenMode {
+  kExisting,  ///< Writable where the file and its folder allow it, else read-only.
+  kCreate,    ///< A new or emptied file whose name survives a power cut.
+};
+
+class FileSystem {
+ public:
+  virtual ~FileSystem() = default;
+
+  /// A writable file is locked against every other user, a read-only one against writers.
+  virtual std::unique_ptr<File> open(const std::string& path, OpenMode mode) = 0;
+  /// A private file that vanishes when it is closed. `path` ends in "XXXXXX", which is replaced.
+  virtual std::unique_ptr<File> createTemporary(std::string& path) = 0;
+  virtual bool exists(const std::string& path) = 0;
+  /// These two are durable when they return.
+  virtual void remove(const std::string& path) = 0;
+  virtual void rename(const std::string& from, const std::string& to) = 0;
+  /// The path with symbolic links followed, so that every name of a file leads to the same journal.
+  virtual std::string resolve(const std::string& path) { return path; }
+  /// Free bytes on the volume of the folder that holds `path`.
+  virtual uint64_t freeSpace(const std::string& path) = 0;
+};
+
+FileSystem& posixFileSystem();
+
+}  // namespace storage

@@ -1,0 +1,179 @@
+#include "engine/storage/io/journal.h"
+
+#include <array>
+#include <random>
+
+namespace storage {
+namespace {
+
+// The header, the frames and the commit marks all begin with a checksum of the rest of their bytes.
+constexpr size_t kChecksumSize = 4;
+
+constexpr uint32_t kMagic = 0x314A434B;  // "KCJ1"
+constexpr size_t kMagicAt = 4, kSaltAt = 8, kBaseSizeAt = 16, kFingerprintAt = 24;
+constexpr size_t kSectorSize = 512;
+constexpr size_t kHeaderSize = kSectorSize;
+
+constexpr size_t kBlockNumberAt = 4, kDataAt = 8;
+constexpr size_t kFrameSize = kDataAt + kBlockSize;
+
+constexpr uint32_t kCommitMark = 0xFFFFFFFF;
+constexpr size_t kSizeAt = 8, kDigestAt = 16;
+constexpr size_t kCommitSize = 20;
+
+/// A larger file is cut back at a restart; a smaller one is reused, since overwriting syncs faster than growing.
+constexpr uint64_t kKeptLength = uint64_t{64} << 20;
+
+/// Tells containers apart by their first sector, which holds the page count and the lengths of the logical files.
+uint32_t fingerprintOf(File& container) {
+  std::array<uint8_t, kSectorSize> sector;
+  container.read(0, sector);
+  return checksum(sector);
+}
+
+/// A frame may be overwritten while its transaction is open, so the commit mark vouches for the final ones.
+uint32_t digestOf(const std::vector<uint32_t>& checksums) {
+  uint32_t digest = 0;
+  for (const uint32_t value : checksums) {
+    std::array<uint8_t, sizeof value> bytes;
+    store(bytes.data(), value);
+    digest = checksum(bytes, digest);
+  }
+  return digest;
+}
+
+}  // namespace
+
+Journal::Journal(std::unique_ptr<File> file, File& container, uint64_t containerSize) : file_(std::move(file)) {
+  std::random_device random;
+  salt_ = uint64_t{random()} << 32 | random();
+  restart(container, containerSize);
+}
+
+std::unique_ptr<Journal> Journal::recover(std::unique_ptr<File> file, File& container) {
+  std::unique_ptr<Journal> journal(new Journal(std::move(file)));
+  return journal->replay(container) ? std::move(journal) : nullptr;
+}
+
+// The salt and the position make the frames of an earlier round through the file invalid.
+uint32_t Journal::frameChecksum(uint64_t position, Bytes frame) const {
+  std::array<uint8_t, 2 * sizeof(uint64_t)> place;
+  store(&place[0], salt_);
+  store(&place[sizeof salt_], position);
+  return checksum(frame.subspan(kChecksumSize), checksum(place));
+}
+
+bool Journal::replay(File& container) {
+  std::array<uint8_t, kFrameSize> buffer;
+  const MutableBytes header = MutableBytes(buffer).first(kHeaderSize);
+  file_->read(0, header);
+  salt_ = load<uint64_t>(&header[kSaltAt]);
+  if (load<uint32_t>(&header[kMagicAt]) != kMagic || load<uint32_t>(&header[0]) != frameChecksum(0, header)) {
+    return false;
+  }
+  containerSize_ = load<uint64_t>(&header[kBaseSizeAt]);
+  const uint32_t fingerprint = fingerprintOf(container);
+  bool belongs = load<uint32_t>(&header[kFingerprintAt]) == fingerprint;
+
+  std::vector<std::pair<uint32_t, uint64_t>> frames;
+  std::vector<uint32_t> checksums;
+  const uint64_t length = file_->size();
+  for (uint64_t position = kHeaderSize; position < length;) {
+    file_->read(position, buffer);
+    const auto block = load<uint32_t>(&buffer[kBlockNumberAt]);
+    const Bytes frame = Bytes(buffer).first(block == kCommitMark ? kCommitSize : kFrameSize);
+    const auto stored = load<uint32_t>(&frame[0]);
+    if (stored != frameChecksum(position, frame)) break;
+    if (block == kCommitMark) {
+      if (load<uint32_t>(&frame[kDigestAt]) != digestOf(checksums)) break;
+      for (const auto& [number, place] : frames) positions_[number] = place;
+      containerSize_ = load<uint64_t>(&frame[kSizeAt]);
+      frames.clear();
+      checksums.clear();
+    } else {
+      // A crash during copyInto() may have brought this version of the first sector into the container.
+      if (block == 0 && checksum(frame.subspan(kDataAt, kSectorSize)) == fingerprint) belongs = true;
+      frames.emplace_back(block, position);
+      checksums.push_back(stored);
+    }
+    position += frame.size();
+  }
+  return belongs;
+}
+
+bool Journal::read(uint32_t block, uint32_t offset, MutableBytes bytes) const {
+  const auto found = positions_.find(block);
+  if (found == positions_.end()) return false;
+  file_->read(found->second + kDataAt + offset, bytes);
+  return true;
+}
+
+void Journal::write(uint32_t block, Bytes bytes) {
+  const auto found = positions_.find(block);
+  const bool overwrite = found != positions_.end() && found->second >= transactionStart_;
+  const uint64_t position = overwrite ? found->second : end_;
+
+  std::array<uint8_t, kFrameSize> frame;
+  store(&frame[kBlockNumberAt], block);
+  std::memcpy(&frame[kDataAt], bytes.data(), kBlockSize);
+  const uint32_t sum = frameChecksum(position, frame);
+  store(&frame[0], sum);
+  file_->write(position, frame);
+
+  if (overwrite) {
+    openChecksums_[(position - transactionStart_) / kFrameSize] = sum;
+    return;
+  }
+  openChecksums_.push_back(sum);
+  positions_[block] = position;
+  end_ += kFrameSize;
+}
+
+void Journal::appendCommit(uint64_t containerSize) {
+  std::array<uint8_t, kCommitSize> mark;
+  store(&mark[kBlockNumberAt], kCommitMark);
+  store(&mark[kSizeAt], containerSize);
+  store(&mark[kDigestAt], digestOf(openChecksums_));
+  store(&mark[0], frameChecksum(end_, mark));
+  file_->write(end_, mark);
+
+  end_ += kCommitSize;
+  transactionStart_ = end_;
+  openChecksums_.clear();
+  containerSize_ = containerSize;
+}
+
+void Journal::copyInto(File& container) const {
+  std::vector<std::pair<uint32_t, uint64_t>> blocks(positions_.begin(), positions_.end());
+  std::ranges::sort(blocks);
+  std::array<uint8_t, kBlockSize> buffer;
+  for (const auto& [block, position] : blocks) {
+    const uint64_t offset = uint64_t{block} * kBlockSize;
+    if (offset >= containerSize_) break;
+    file_->read(position + kDataAt, buffer);
+    container.write(offset, buffer);
+  }
+  if (container.size() != containerSize_) container.resize(containerSize_);
+  container.sync();
+}
+
+void Journal::restart(File& container, uint64_t containerSize) {
+  const bool oversized = end_ > kKeptLength;
+  ++salt_;
+  positions_.clear();
+  containerSize_ = containerSize;
+  end_ = transactionStart_ = kHeaderSize;
+
+  std::array<uint8_t, kHeaderSize> header{};
+  store(&header[kMagicAt], kMagic);
+  store(&header[kSaltAt], salt_);
+  store(&header[kBaseSizeAt], containerSize);
+  store(&header[kFingerprintAt], fingerprintOf(container));
+  store(&header[0], frameChecksum(0, header));
+  file_->write(0, header);
+  // Before any old frame goes: replaying only the first transactions of the old round would turn blocks back.
+  file_->sync();
+  if (oversized) file_->resize(kKeptLength);
+}
+
+}  // namespace storage

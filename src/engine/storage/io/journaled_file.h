@@ -1,0 +1,65 @@
+// A file whose changes become visible to the next opener all at once, at commit(), whatever crashes in between.
+// Safe to call from any thread; reads run side by side.
+#pragma once
+
+#include <atomic>
+#include <shared_mutex>
+
+#include "engine/storage/io/journal.h"
+
+namespace storage {
+
+class JournaledFile {
+ public:
+  /// Opens or creates the file and, where a crash left a journal, brings it to its last committed state.
+  JournaledFile(FileSystem& system, const std::string& path, OpenMode mode);
+  /// Scratch storage: no journal, and commit() does nothing.
+  JournaledFile(FileSystem& system, std::unique_ptr<File> scratch, std::string path);
+
+  static std::string journalPath(const std::string& path) { return path + "-journal"; }
+
+  const std::string& path() const { return path_; }
+  bool isWritable() const { return writable_; }
+  uint64_t size() const;
+
+  void read(uint64_t offset, MutableBytes bytes) const;
+  /// Whole blocks only, inside the file.
+  void write(uint64_t offset, Bytes bytes);
+  /// New space reads as zeros.
+  void resize(uint64_t size);
+
+  /// Durable when it returns. It may be tried again after a failed write, but not after a failed sync.
+  void commit();
+  /// Refuses every later change, so that the next opener finds the last committed state.
+  void abandon() { abandoned_ = true; }
+  bool isAbandoned() const { return abandoned_; }
+  /// Leaves the file complete by itself and removes the journal. With uncommitted changes the journal stays instead,
+  /// as after a crash.
+  void close();
+
+ private:
+  void recover();
+  void requireChangeable() const;
+  void prepareChange();
+  void writeBlock(uint32_t block, Bytes bytes);
+  void checkpoint();
+  template <typename Step>
+  void abandonOnFailure(Step step);
+
+  FileSystem& system_;
+  const std::string path_;
+  mutable std::shared_mutex lock_;
+  std::unique_ptr<File> file_;
+  std::unique_ptr<Journal> journal_;
+  std::string journalPath_;  ///< Empty for scratch storage.
+  const bool writable_;
+  uint64_t size_ = 0;
+  uint64_t sizeOnDisk_ = 0;
+  /// No committed state reaches beyond this, so blocks from here on need no journal.
+  uint64_t protectedSize_ = 0;
+  bool changed_ = false;
+  bool wroteInPlace_ = false;
+  std::atomic<bool> abandoned_ = false;
+};
+
+}  // namespace storage

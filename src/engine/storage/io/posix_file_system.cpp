@@ -1,0 +1,180 @@
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <sys/statvfs.h>
+#include <unistd.h>
+
+#include <cerrno>
+#include <cstdlib>
+
+#include "engine/storage/io/file_system.h"
+#include "engine/storage/io/storage_error.h"
+
+namespace storage {
+namespace {
+
+constexpr mode_t kNewFileMode = 0666;
+
+StorageError systemError(int number, Fault otherwise, const std::string& path) {
+  switch (number) {
+    case ENOSPC:
+    case EDQUOT:
+    case EFBIG:
+      return StorageError(Fault::kDiskFull, path);
+    case ENOENT:
+    case ENOTDIR:
+      return StorageError(Fault::kFileNotFound, path);
+    case EWOULDBLOCK:
+      return StorageError(Fault::kFileInUse, path);
+    case EACCES:
+    case EPERM:
+    case EROFS:
+      return StorageError(Fault::kReadOnly, path);
+    default:
+      return StorageError(otherwise, path);
+  }
+}
+
+/// Runs a system call until it is not interrupted, and throws when it fails.
+template <typename Call>
+auto checked(Fault fault, const std::string& path, Call call) {
+  for (;;) {
+    const auto result = call();
+    if (result >= 0) return result;
+    if (errno != EINTR) throw systemError(errno, fault, path);
+  }
+}
+
+std::string folderOf(const std::string& path) {
+  const size_t slash = path.rfind('/');
+  return slash == std::string::npos ? "." : path.substr(0, slash + 1);
+}
+
+/// Best effort, since some file systems cannot sync a folder.
+void syncFolderOf(const std::string& path) {
+  const int folder = ::open(folderOf(path).c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+  if (folder < 0) return;
+  ::fsync(folder);
+  ::close(folder);
+}
+
+class PosixFile final : public File {
+ public:
+  enum class Use { kRead, kWrite, kScratch };
+
+  PosixFile(int descriptor, std::string path, Use use) : descriptor_(descriptor), path_(std::move(path)), use_(use) {}
+  ~PosixFile() override { ::close(descriptor_); }
+
+  void lock() {
+    const int kind = isWritable() ? LOCK_EX : LOCK_SH;
+    checked(Fault::kFileInUse, path_, [&] { return ::flock(descriptor_, kind | LOCK_NB); });
+  }
+
+  bool isWritable() const override { return use_ != Use::kRead; }
+
+  uint64_t size() override {
+    struct stat status {};
+    checked(Fault::kReadFailed, path_, [&] { return ::fstat(descriptor_, &status); });
+    return status.st_size;
+  }
+
+  void read(uint64_t offset, MutableBytes bytes) override {
+    while (!bytes.empty()) {
+      const ssize_t got =
+          checked(Fault::kReadFailed, path_, [&] { return ::pread(descriptor_, bytes.data(), bytes.size(), offset); });
+      if (got == 0) break;
+      offset += got;
+      bytes = bytes.subspan(got);
+    }
+    std::ranges::fill(bytes, 0);
+  }
+
+  void write(uint64_t offset, Bytes bytes) override {
+    while (!bytes.empty()) {
+      const ssize_t done = checked(Fault::kWriteFailed, path_,
+                                   [&] { return ::pwrite(descriptor_, bytes.data(), bytes.size(), offset); });
+      offset += done;
+      bytes = bytes.subspan(done);
+    }
+  }
+
+  void resize(uint64_t newSize) override {
+    const uint64_t oldSize = size();
+    if (use_ == Use::kWrite && newSize > oldSize) {
+      checked(Fault::kWriteFailed, path_, [&] {
+        const int result = ::fallocate(descriptor_, FALLOC_FL_KEEP_SIZE, oldSize, newSize - oldSize);
+        return result < 0 && errno == EOPNOTSUPP ? 0 : result;
+      });
+    }
+    checked(Fault::kWriteFailed, path_, [&] { return ::ftruncate(descriptor_, newSize); });
+  }
+
+  void sync() override {
+    checked(Fault::kWriteFailed, path_, [&] { return ::fdatasync(descriptor_); });
+  }
+
+ private:
+  int descriptor_;
+  std::string path_;
+  Use use_;
+};
+
+class PosixFileSystem final : public FileSystem {
+ public:
+  std::unique_ptr<File> open(const std::string& path, OpenMode mode) override {
+    const bool create = mode == OpenMode::kCreate;
+    // Writing needs the folder too: the journal lies beside the file.
+    const bool writable = create || (mayWrite(path) && mayWrite(folderOf(path)));
+    const int flags = (writable ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0) | O_CLOEXEC | O_NONBLOCK;
+    const int descriptor = checked(Fault::kReadFailed, path, [&] { return ::open(path.c_str(), flags, kNewFileMode); });
+    auto file =
+        std::make_unique<PosixFile>(descriptor, path, writable ? PosixFile::Use::kWrite : PosixFile::Use::kRead);
+    file->lock();
+    if (create) {
+      file->resize(0);  // only now that the lock shows that nobody has it open
+      syncFolderOf(path);
+    }
+    return file;
+  }
+
+  std::unique_ptr<File> createTemporary(std::string& path) override {
+    const int descriptor = checked(Fault::kWriteFailed, path, [&] { return ::mkostemp(path.data(), O_CLOEXEC); });
+    ::unlink(path.c_str());
+    return std::make_unique<PosixFile>(descriptor, path, PosixFile::Use::kScratch);
+  }
+
+  bool exists(const std::string& path) override { return ::access(path.c_str(), F_OK) == 0; }
+
+  void remove(const std::string& path) override {
+    checked(Fault::kWriteFailed, path, [&] { return ::unlink(path.c_str()); });
+    syncFolderOf(path);
+  }
+
+  void rename(const std::string& from, const std::string& to) override {
+    checked(Fault::kWriteFailed, to, [&] { return ::rename(from.c_str(), to.c_str()); });
+    syncFolderOf(to);
+  }
+
+  std::string resolve(const std::string& path) override {
+    const std::unique_ptr<char, decltype(&std::free)> real(::realpath(path.c_str(), nullptr), &std::free);
+    return real ? real.get() : path;
+  }
+
+  uint64_t freeSpace(const std::string& path) override {
+    struct statvfs volume {};
+    checked(Fault::kReadFailed, path, [&] { return ::statvfs(folderOf(path).c_str(), &volume); });
+    return uint64_t{volume.f_bavail} * volume.f_frsize;
+  }
+
+ private:
+  static bool mayWrite(const std::string& path) { return ::faccessat(AT_FDCWD, path.c_str(), W_OK, AT_EACCESS) == 0; }
+};
+
+}  // namespace
+
+FileSystem& posixFileSystem() {
+  static auto* const system = new PosixFileSystem;  // containers may close during static destruction
+  return *system;
+}
+
+}  // namespace storage

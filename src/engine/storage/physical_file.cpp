@@ -1,0 +1,335 @@
+#include "engine/storage/physical_file.h"
+
+#include "base/error/error.h"
+#include "base/system/system_paths.h"
+#include "base/util/scope_guard.h"
+#include "base/values/value_objects.h"
+#include "engine/storage/container/logical_file.h"
+#include "engine/storage/index/file_id_list.h"
+#include "engine/storage/io/guarded.h"
+#include "engine/storage/progress_meter.h"
+#include "interfaces/values/file_ref.h"
+#include "interfaces/values/progress.h"
+
+using namespace storage;
+
+namespace {
+
+constexpr uint64_t kKilobyte = 1024;
+constexpr uint64_t kRequiredMemory = uint64_t{4} << 20;
+
+int32_t kilobytesOf(uint64_t bytes) { return static_cast<int32_t>(std::min<uint64_t>(bytes / kKilobyte, INT32_MAX)); }
+
+std::string pathOf(IFileRef* file) {
+  require(file != nullptr, Fault::kBadArgument);
+  CXString path;
+  check(file->getPath(&path));
+  return path.toUtf8();
+}
+
+class CLogicalFile final : public ComObject<ILogicalFile> {
+ public:
+  CLogicalFile(CPhysicalFile& owner, int32_t number) : owner_(&owner), file_(owner.container(), number) {}
+
+  HRESULT read(void* buffer, int64_t offset, int32_t length) override {
+    return guarded([&] {
+      require(offset >= 0 && length >= 0, Fault::kBadArgument);
+      file_.read(offset, MutableBytes(static_cast<uint8_t*>(buffer), length));
+    });
+  }
+  HRESULT write(const void* buffer, int64_t offset, int32_t length) override {
+    return change(offset >= 0 && length >= 0,
+                  [&] { file_.write(offset, Bytes(static_cast<const uint8_t*>(buffer), length)); });
+  }
+  HRESULT move(int64_t offset, int64_t length, int64_t distance) override {
+    return change(offset >= 0 && length >= 0, [&] { file_.move(offset, length, distance); });
+  }
+  HRESULT getPageCount(int32_t* pages) override {
+    *pages = file_.pages();
+    return S_OK;
+  }
+  HRESULT setPageCount(int32_t pages) override {
+    return change(pages >= 0, [&] { file_.setPages(pages); });
+  }
+  HRESULT getPageSize(int32_t* bytes) override { return owner_->getPageSize(bytes); }
+
+ private:
+  template <typename Work>
+  HRESULT change(bool argumentsValid, Work work) {
+    return guarded([&] {
+      require(argumentsValid, Fault::kBadArgument);
+      const Container::Change change(file_.container());
+      work();
+    });
+  }
+
+  const CInterfacePtr<CPhysicalFile> owner_;
+  const LogicalFile file_;
+};
+
+}  // namespace
+
+CPhysicalFile::CPhysicalFile(ContainerKind kind, Environment environment)
+    : kind_(kind), environment_(std::move(environment)), timer_([this] {
+        try {
+          commitUnlessWriting();
+        } catch (const std::exception&) {
+          lastCommitFailed_ = true;  // the next writer tries again, and can report it
+        }
+      }) {}
+
+void CPhysicalFile::finalRelease() {
+  const ErrorSilencer nobodyToTell;
+  close(false);
+}
+
+Container& CPhysicalFile::container() const {
+  require(container_ != nullptr, Fault::kFileNotOpen);
+  return *container_;
+}
+
+HRESULT CPhysicalFile::open(IFileRef* file, bool* damaged) {
+  return guarded([&] { check(openPath(pathOf(file), damaged)); });
+}
+
+HRESULT CPhysicalFile::create(IFileRef* file, const ContainerFormat& format) {
+  return guarded([&] { check(createPath(pathOf(file), format)); });
+}
+
+HRESULT CPhysicalFile::openPath(const std::string& path, bool* damaged) {
+  return guarded([&] {
+    require(!container_, Fault::kBadArgument);
+    container_ = Container::open(environment_, kind_, path);
+    if (container_->isDamaged()) setOptional(damaged, true);
+  });
+}
+
+HRESULT CPhysicalFile::createPath(const std::string& path, const ContainerFormat& format) {
+  return guarded([&] {
+    require(!container_, Fault::kBadArgument);
+    container_ = Container::create(environment_, kind_, path, format);
+  });
+}
+
+HRESULT CPhysicalFile::createTemporary() {
+  return guarded([&] {
+    require(!container_ && kind_ == ContainerKind::kTemporary, Fault::kBadArgument);
+    CXString folder;
+    check(ospGetTempDir(false, &folder));
+    container_ =
+        Container::createTemporary(environment_, folder.toUtf8() + '/' + program_invocation_short_name + "-XXXXXX");
+  });
+}
+
+HRESULT CPhysicalFile::close(bool damaged) {
+  timer_.stop();
+  if (!container_) return S_OK;
+  return guarded([&] {
+    if (damaged && !container_->isReadOnly() && !container_->isAbandoned()) container_->markNeedsRepair(true);
+    container_->close();
+  });
+}
+
+HRESULT CPhysicalFile::setDamageHandler(std::function<void()> handler) {
+  damageHandler_ = std::move(handler);
+  return S_OK;
+}
+
+void CPhysicalFile::handleDamage() {
+  if (damageFound_.exchange(true)) return;
+  if (!container().isReadOnly()) guarded([&] { container_->markNeedsRepair(true); });
+  if (damageHandler_) damageHandler_();
+}
+
+HRESULT CPhysicalFile::isReadOnly(bool* readOnly) {
+  *readOnly = !container_ || container_->isReadOnly();
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::getMarkFlag(bool* marked) {
+  return guarded([&] { *marked = damageFound_ || container().isDamaged(); });
+}
+
+HRESULT CPhysicalFile::hasForeignByteOrder(bool* foreign) {
+  return guarded([&] { *foreign = container().byteOrder() != std::endian::native; });
+}
+
+HRESULT CPhysicalFile::isBackup(bool* backup) {
+  *backup = kind_ == ContainerKind::kBackup;
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::getFileRef(IFileRef** file) {
+  return guarded([&] {
+    const CInterfacePtr<IFileRef> reference = newFileRef(CXString(container().path()));
+    check(reference.handOut(file));
+  });
+}
+
+HRESULT CPhysicalFile::getFileSize(int64_t* bytes) {
+  return guarded([&] { *bytes = static_cast<int64_t>(container().fileSize()); });
+}
+
+HRESULT CPhysicalFile::getFreeSpace(int32_t* kilobytes) {
+  return guarded([&] { *kilobytes = kilobytesOf(container().freeBytes()); });
+}
+
+HRESULT CPhysicalFile::getMemoryFigures(MemoryFigures* figures) {
+  return guarded([&] {
+    const uint64_t content = container().fileSize() - container_->freeBytes();
+    CGlobalCache& cache = container_->globalCache();
+    *figures = {kilobytesOf(cache.bytesInUse()), kilobytesOf(container_->cachedBytes()),
+                kilobytesOf(std::min<uint64_t>(content, cache.budget())),
+                kilobytesOf(std::min(content, kRequiredMemory))};
+  });
+}
+
+HRESULT CPhysicalFile::beginRead() {
+  accessLock_.readlock();
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::tryBeginRead() { return toResult(accessLock_.tryReadlock()); }
+
+HRESULT CPhysicalFile::endRead() {
+  accessLock_.readunlock();
+  return S_OK;
+}
+
+// The timer looks at the depth under the change lock, so it commits either before this writer's first change or not
+// at all.
+HRESULT CPhysicalFile::beginWrite() {
+  accessLock_.writelock();
+  ++writeDepth_;
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::endWrite() {
+  const ScopeGuard unlock([&] { accessLock_.writeunlock(); });
+  if (--writeDepth_ > 0 || suspensions_ > 0) return S_OK;
+  if (!container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return S_OK;
+  const bool mayWait = saveMode_ == SaveMode::kLater && !lastCommitFailed_ && !container_->isAbandoned();
+  return mayWait && !timer_.request() ? S_OK : commit();
+}
+
+HRESULT CPhysicalFile::suspendCommit() {
+  ++suspensions_;
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::resumeCommit() {
+  return guarded([&] {
+    require(suspensions_ > 0, Fault::kBadArgument);
+    --suspensions_;
+  });
+}
+
+HRESULT CPhysicalFile::commit() {
+  const HRESULT result = guarded([&] { container().commitIf([] { return true; }, [&] { timer_.satisfy(); }); });
+  lastCommitFailed_ = FAILED(result);
+  return result;
+}
+
+void CPhysicalFile::commitUnlessWriting() {
+  container().commitIf([&] { return writeDepth_ == 0 && suspensions_ == 0; }, [&] { timer_.satisfy(); });
+}
+
+HRESULT CPhysicalFile::idle() {
+  return guarded([&] { commitUnlessWriting(); });
+}
+
+HRESULT CPhysicalFile::beginRepair() {
+  return guarded([&] { container().markNeedsRepair(true); });
+}
+
+HRESULT CPhysicalFile::checkAndRepair() {
+  return guarded([&] { container().repair(); });
+}
+
+HRESULT CPhysicalFile::endRepair() {
+  return guarded([&] {
+    container().markNeedsRepair(false);
+    damageFound_ = false;
+  });
+}
+
+HRESULT CPhysicalFile::compact() {
+  return guarded([&] { container().compact(); });
+}
+
+HRESULT CPhysicalFile::writeFullBackup(IFileRef* target, IProgress* progress) {
+  return guarded([&] {
+    require(!backupRunning_.exchange(true), Fault::kBackupRunning);
+    const ScopeGuard finish([&] { backupRunning_ = false; });
+    if (progress) check(progress->setMaximum(static_cast<int32_t>(container().fileSize() / kPageSize)));
+    ProgressMeter meter(progress);
+    container().backup(pathOf(target), [&] { return meter.advance(); });
+  });
+}
+
+HRESULT CPhysicalFile::openLogicalFile(int32_t number, ILogicalFile** file) {
+  return guarded([&] {
+    require(number > 0 && container().pagesOf(number) != CPageMaps::kVacant, Fault::kBadArgument);
+    check(makeObject<CLogicalFile>(*this, number).handOut(file));
+  });
+}
+
+HRESULT CPhysicalFile::createLogicalFile(int32_t* number, ILogicalFile** file) {
+  return guarded([&] {
+    *number = container().createFile();
+    if (file) check(openLogicalFile(*number, file));
+  });
+}
+
+HRESULT CPhysicalFile::deleteLogicalFile(int32_t number) {
+  return guarded([&] { container().deleteFile(number); });
+}
+
+HRESULT CPhysicalFile::deleteAllLogicalFiles() {
+  return guarded([&] {
+    const Container::Change change(container());
+    container_->repair();
+    for (int32_t number = 1; container_->fileCount() > 1; ++number) {
+      if (container_->pagesOf(number) != CPageMaps::kVacant) container_->deleteFile(number);
+    }
+  });
+}
+
+HRESULT CPhysicalFile::getLogicalFileCount(int32_t* count) {
+  return guarded([&] { *count = container().fileCount(); });
+}
+
+HRESULT CPhysicalFile::newIDList(IIDList** list) {
+  *list = nullptr;
+  return guarded([&] {
+    const auto made = makeObject<CFileIDList>();
+    made->markTemporary();
+    int32_t number = 0;
+    check(made->create(this, &number));
+    check(made.handOut(list));
+  });
+}
+
+HRESULT CPhysicalFile::getPageSize(int32_t* bytes) {
+  *bytes = kPageSize;
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::getFormatVersion(int32_t* version, int32_t* minorVersion) {
+  return guarded([&] {
+    *version = container().version();
+    setOptional(minorVersion, container_->minorVersion());
+  });
+}
+
+HRESULT CPhysicalFile::setSaveMode(SaveMode mode) {
+  saveMode_ = mode == SaveMode::kLater ? mode : SaveMode::kAtOnce;
+  return S_OK;
+}
+
+HRESULT CPhysicalFile::checkInterrupt() { return interrupted_ ? report(StorageError(Fault::kInterrupted)) : S_OK; }
+
+HRESULT CPhysicalFile::requestInterrupt(bool requested) {
+  interrupted_ = requested;
+  return S_OK;
+}

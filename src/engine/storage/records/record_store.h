@@ -1,0 +1,79 @@
+// Records as bytes under their IDs: a block file, an index from IDs to blocks, and an index of the free and the
+// recoverable blocks. Both indexes can be made again from the blocks.
+// Reads may run side by side; a change needs a Container::Change and the store to itself. Failures are thrown, and a
+// full disk shows before a change begins.
+#pragma once
+
+#include "engine/storage/btree/btree.h"
+#include "engine/storage/records/block_file.h"
+
+namespace storage {
+
+class RecordStore {
+ public:
+  /// Called once for each live record; false asks to stop.
+  using Progress = std::function<bool()>;
+  struct Recovered {
+    int32_t id;
+    std::vector<int32_t> relatedIDs;
+  };
+
+  static RecordStore create(LogicalFile file);
+  static RecordStore open(LogicalFile file);
+  /// Makes a sound store of whatever intact blocks the file holds.
+  static RecordStore rebuild(LogicalFile file, const Progress& progress);
+  /// Deletes the logical files of the indexes, as far as they can be recognised.
+  static void deleteIndexes(LogicalFile file);
+
+  uint32_t count() const { return ids_.count(); }
+  KeySet::Place find(int32_t id) const;
+  std::optional<int32_t> firstIDFrom(int32_t id) const;
+  void readIDs(uint32_t position, uint32_t limit, const std::function<void(int32_t)>& take) const;
+  std::vector<uint8_t> read(int32_t id) const;
+
+  int32_t newID();
+  void add(int32_t id, Bytes data);
+  void replace(int32_t id, Bytes data);
+  void remove(int32_t id);
+  void removeRecoverably(int32_t id, std::span<const int32_t> relatedIDs);
+  std::optional<Recovered> recoverOne();
+  uint32_t recoverableCount() const;
+
+  bool isMarkedAsChanging() const { return (header_.flags & BlockFile::Header::kChanging) != 0; }
+  void markAsChanging(bool changing);
+  uint64_t liveBytes() const { return liveBytes_; }
+  uint64_t reclaimableBytes() const { return end_ - BlockFile::kFirstBlock - liveBytes_; }
+
+  /// Closes the gaps, gives up the recoverable records and shortens the file.
+  void compact(const Progress& progress);
+
+ private:
+  RecordStore(BlockFile blocks, const BlockFile::Header& header, BTree ids, BTree space);
+  static RecordStore withEmptyIndexes(LogicalFile file, BlockFile::Header header);
+  void indexBlocks(const Progress& progress);
+  void clearTail();
+  void save();
+
+  std::optional<uint64_t> offsetOf(int32_t id) const;
+  Block blockAt(uint64_t offset, BlockState state, int32_t id) const;
+  Block liveBlock(int32_t id) const;
+  std::vector<uint8_t> dataOf(const Block& block) const;
+  void reserveFor(size_t length);
+  uint64_t place(BlockState state, int32_t id, Bytes data);
+  void addLive(int32_t id, Bytes data);
+  void dropLive(const Block& block);
+
+  uint64_t allocate(uint64_t size);
+  void release(uint64_t offset, uint64_t size);
+  void listGap(uint64_t offset, uint64_t size);
+  void unlistGap(uint64_t offset, uint64_t size);
+
+  BlockFile blocks_;
+  BlockFile::Header header_;
+  BTree ids_;
+  BTree space_;
+  uint64_t end_ = BlockFile::kFirstBlock;
+  uint64_t liveBytes_ = 0;
+};
+
+}  // namespace storage
