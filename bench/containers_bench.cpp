@@ -1,5 +1,6 @@
 // The cost of one item must not grow with the size of its container, and building packs must scale with threads.
 #include <benchmark/benchmark.h>
+#include <malloc.h>
 
 #include <random>
 
@@ -9,6 +10,10 @@
 #include "base/text/cxstring.h"
 
 namespace {
+
+/// Small runs reuse the allocator's pages. This lets large ones do so too, or they would measure page faults.
+constexpr int kKeptBytes = 32 << 20;
+[[maybe_unused]] const bool kKeepsPages = mallopt(M_MMAP_THRESHOLD, kKeptBytes) && mallopt(M_TRIM_THRESHOLD, INT32_MAX);
 
 template <class Work>
 void measurePerItem(benchmark::State& state, Work work) {
