@@ -1,0 +1,100 @@
+#include "tests/support/gui_input.h"
+
+#include <QtGui/qevent.h>
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QMessageBox>
+#include <QPointer>
+#include <QScreen>
+#include <QWindow>
+
+#include "platform/gui/application.h"
+#include "platform/gui/event_loop.h"
+#include "platform/gui/image.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/widget.h"
+#include "platform/gui/window_shell.h"
+
+namespace {
+
+void queue(std::function<void()> step) {
+  gui::ensureApplication();
+  QMetaObject::invokeMethod(qApp, std::move(step), Qt::QueuedConnection);
+}
+
+void queueKey(int key, Qt::KeyboardModifiers modifiers, const QString& text) {
+  queue([=] {
+    for (const QEvent::Type type : {QEvent::KeyPress, QEvent::KeyRelease}) {
+      QKeyEvent event(type, key, modifiers, text);
+      const QWidget* popup = QApplication::activePopupWidget();
+      QWindow* window = popup ? popup->windowHandle() : QApplication::focusWindow();
+      if (window) QApplication::sendEvent(window, &event);
+    }
+  });
+}
+
+QString textOfKey(int key) {
+  if (key == Qt::Key_Tab) return "\t";
+  if (key == Qt::Key_Return) return "\r";
+  if (key == Qt::Key_Escape) return "\x1b";
+  if (key == Qt::Key_Backspace) return "\b";
+  return key < Qt::Key_nobreakspace ? QString(QChar(key)).toLower() : QString();
+}
+
+QMessageBox* openMessageBox() { return qobject_cast<QMessageBox*>(QApplication::activeModalWidget()); }
+
+}  // namespace
+
+void pressKey(const std::string& keys) {
+  gui::ensureApplication();
+  const QKeyCombination combination = QKeySequence(QString::fromStdString(keys))[0];
+  const bool typesNothing = combination.keyboardModifiers().testFlag(Qt::ControlModifier);
+  queueKey(combination.key(), combination.keyboardModifiers(), typesNothing ? "" : textOfKey(combination.key()));
+}
+
+void typeText(std::u16string_view text) {
+  for (const char16_t unit : text) queueKey(QChar(unit).toUpper().unicode(), Qt::NoModifier, QChar(unit));
+}
+
+void click(gui::Widget& widget, gui::Point point) {
+  queue([native = QPointer(widget.native()), point] {
+    for (const QEvent::Type type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease}) {
+      if (!native || !native->window()->windowHandle()) return;
+      const QPoint inWindow = native->mapTo(native->window(), gui::toQt(point));
+      const Qt::MouseButtons held = type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton;
+      QMouseEvent event(type, inWindow, native->mapToGlobal(gui::toQt(point)), Qt::LeftButton, held, Qt::NoModifier);
+      QApplication::sendEvent(native->window()->windowHandle(), &event);
+    }
+  });
+}
+
+void clickCloseBox(gui::WindowShell& window) {
+  queue([native = QPointer(window.native())] {
+    if (native) native->close();
+  });
+}
+
+void thenRun(std::function<void()> step) { gui::post(std::move(step)); }
+
+void settleEvents() {
+  // Bounded, since a running timer is never done.
+  constexpr int kMaxSteps = 50;
+  for (int step = 0; step < kMaxSteps; ++step) {
+    if (gui::processEvents(false).code == gui::MessageCode::kNone) return;
+  }
+}
+
+std::string openMessageBoxText() { return openMessageBox() ? openMessageBox()->text().toStdString() : ""; }
+
+void dismissMessageBox() {
+  if (QMessageBox* box = openMessageBox()) box->buttons().front()->click();
+}
+
+bool saveScreenshot(const gui::WindowShell& window, const std::string& path) {
+  return window.grab().native().save(QString::fromStdString(path), "PNG");
+}
+
+bool saveScreenshot(const std::string& path) {
+  return QApplication::primaryScreen()->grabWindow(0).save(QString::fromStdString(path), "PNG");
+}

@@ -1,0 +1,36 @@
+// Stands in for the user of a program on Qt's offscreen platform. Input is queued, so it arrives in order through
+// whichever event loop runs next, as real input does.
+#pragma once
+
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
+
+#include "platform/gui/types.h"
+
+namespace gui {
+class Widget;
+class WindowShell;
+}  // namespace gui
+
+/// To the window that has the keyboard: "Tab", "Shift+Tab", "Ctrl+F4", "Return", "Down".
+void pressKey(const std::string& keys);
+void typeText(std::u16string_view text);
+/// At a point of the widget; it reaches whatever lies on top there.
+void click(gui::Widget& widget, gui::Point point);
+void clickCloseBox(gui::WindowShell& window);
+/// Runs `step` in turn with the queued input.
+void thenRun(std::function<void()> step);
+
+/// Handles events until nothing more is pending.
+void settleEvents();
+/// The text of the open message box, or empty.
+std::string openMessageBoxText();
+/// Presses its default button.
+void dismissMessageBox();
+
+/// Writes the window as a PNG file.
+bool saveScreenshot(const gui::WindowShell& window, const std::string& path);
+/// The same for the whole of a real display, frames and open menus included.
+bool saveScreenshot(const std::string& path);
