@@ -3,6 +3,7 @@
 #include <sys/prctl.h>
 #include <unistd.h>
 
+#include <cctype>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -11,8 +12,8 @@
 
 namespace {
 
-/// Starts a program that dies with this process, and answers the first line that it writes.
-std::string startAndReadLine(std::vector<const char*> arguments) {
+/// Starts a program that dies with this process, and answers the first number that it writes on a line.
+std::string startAndReadNumber(std::vector<const char*> arguments) {
   arguments.push_back(nullptr);
   int ends[2];
   if (pipe(ends) != 0) return "";
@@ -24,19 +25,27 @@ std::string startAndReadLine(std::vector<const char*> arguments) {
   }
   close(ends[1]);
   std::string line;
-  for (char character; read(ends[0], &character, 1) == 1 && character != '\n';) line += character;
-  return line;
+  for (char character; read(ends[0], &character, 1) == 1;) {
+    if (character != '\n') {
+      line += character;
+    } else if (!line.empty() && std::isdigit(static_cast<unsigned char>(line[0]))) {
+      return line;
+    } else {
+      line.clear();
+    }
+  }
+  return "";
 }
 
 }  // namespace
 
 bool startXDisplay() {
   const std::string number =
-      startAndReadLine({"Xvfb", "-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
+      startAndReadNumber({"Xvfb", "-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp", "-noreset"});
   if (number.empty()) return false;
   setenv("DISPLAY", (":" + number).c_str(), 1);
   setenv("QT_QPA_PLATFORM", "xcb", 1);
-  return startAndReadLine({"openbox", "--sm-disable", "--startup", "echo ready"}) == "ready";
+  return startAndReadNumber({"openbox", "--sm-disable", "--startup", "echo 1"}) == "1";
 }
 
 bool xdotool(std::vector<std::string> arguments) {

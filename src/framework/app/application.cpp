@@ -13,6 +13,7 @@
 #include "framework/graphics/numbered_resource.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_resources.h"
+#include "framework/transfer/clipboard.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/window.h"
 #include "framework/windows/window_menu_manager.h"
@@ -59,7 +60,10 @@ ZT_Application::~ZT_Application() {
 
 // ---- Start-up and the loop
 
-void ZT_Application::Initialize() { DoCreateMenuBar(); }
+void ZT_Application::Initialize() {
+  DoCreateMenuBar();
+  ZT_Clipboard::Init();
+}
 
 void ZT_Application::MakeMenuBar() { ZT_MenuBar::Instance()->LoadMenuBar(ZT_MenuResources::kMainMenuBar); }
 

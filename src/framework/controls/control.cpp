@@ -1,5 +1,6 @@
 #include "framework/controls/control.h"
 
+#include "framework/controls/default_button.h"
 #include "framework/graphics/canvas_scope.h"
 
 ZT_Control::ZT_Control(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value, int16_t minimum,
@@ -82,3 +83,5 @@ bool ZT_Control::ReleaseMouse(const gui::Message& message) {
   pressed_ = false;
   return true;
 }
+
+ZT_Control::~ZT_Control() { ZT_DefaultButton::Forget(this); }

@@ -10,6 +10,8 @@ enum ZT_E_CONTROL_PART : int16_t { kControlPart_None = 0, kControlPart_Inside = 
 
 class ZT_Control : public ZT_Pane, public ZT_M_Broadcaster {
  public:
+  ~ZT_Control() override;
+
   // ---- The value. It is clamped when set, but not when the range changes.
   virtual int32_t GetLongControlValue() const { return value_; }
   virtual int32_t GetLongControlMin() const { return minimum_; }

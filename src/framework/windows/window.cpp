@@ -6,6 +6,8 @@
 #include "base/thread/thread_action.h"
 #include "base/util/scope_guard.h"
 #include "framework/app/application.h"
+#include "framework/controls/control.h"
+#include "framework/controls/default_button.h"
 #include "framework/events/main_loop.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/windows/desktop.h"
@@ -309,9 +311,18 @@ void ZT_Window::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
 
 bool ZT_Window::OnKeyDown(uint16_t key, const ZT_Event& event) {
   if (IsEnabled() && !event.IsCtrlKeyDown()) {
+    if (OfferKeyToButtons(key)) return true;
     if (key == gui::kKeyTab && tabGroup_) return tabGroup_->OnTabKey(key, event);
   }
   return ZT_M_Commander::OnKeyDown(key, event);
+}
+
+bool ZT_Window::OfferKeyToButtons(uint16_t key) {
+  if (key == gui::kKeySpace || key == gui::kKeyReturn) {
+    return ZT_DefaultButton::HasButton() && ZT_DefaultButton::GetButton()->HandleDefaultKey();
+  }
+  return key == gui::kKeyEscape && ZT_DefaultButton::HasCancelButton() &&
+         ZT_DefaultButton::GetCancelButton()->HandleCancelKey();
 }
 
 // ---- Closing

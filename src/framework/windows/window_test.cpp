@@ -1,3 +1,5 @@
+#include "framework/controls/control.h"
+#include "framework/controls/default_button.h"
 #include "framework/events/event.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/windows/tab_group.h"
@@ -60,6 +62,23 @@ TEST_F(WindowTest, TabMovesThroughTheGroupAndTheTargetFollowsActivation) {
 
   delete fields[2];
   EXPECT_TRUE(fields[0]->IsCurrentTarget());
+}
+
+TEST_F(WindowTest, EscapeReachesTheCancelButtonOnlyWhileItExists) {
+  struct Cancel : ZT_Control {
+    Cancel(ZT_View* superview, int& count) : ZT_Control(superview, ZT_S_PaneInfo(), "", 0, 0, 1), presses(count) {}
+    bool HandleCancelKey(bool) override { return ++presses; }
+    int& presses;
+  };
+  int presses = 0;
+  auto* cancel = new Cancel(openWindow("Form"), presses);
+  ZT_DefaultButton::SetCancelButton(cancel);
+  pressKey("Esc");
+  thenRun([cancel] { delete cancel; });
+  pressKey("Esc");
+  handleEvents();
+  EXPECT_EQ(presses, 1);
+  EXPECT_FALSE(ZT_DefaultButton::HasCancelButton());
 }
 
 TEST_F(WindowTest, SizesStayWithinTheLimitsAndReachBoundPanes) {

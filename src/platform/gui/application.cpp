@@ -31,7 +31,15 @@ std::string choosePlatform() {
   return std::string(chosen.empty() ? "xcb" : chosen) + ";offscreen";
 }
 
+QtMessageHandler gDefaultMessageHandler = nullptr;
+
+/// The offscreen platform remarks on every raised window and opened menu.
+void dropPlatformRemarks(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  if (!text.startsWith("This plugin does not support")) gDefaultMessageHandler(type, context, text);
+}
+
 void startApplication() {
+  gDefaultMessageHandler = qInstallMessageHandler(dropPlatformRemarks);
   // Qt keeps pointing at its arguments.
   static std::string* const platform = new std::string(choosePlatform());
   static char option[] = "-platform";

@@ -38,7 +38,7 @@ struct Step {
   void note(const Message& message) {
     if (!sawInput) last = message;
     // Qt would otherwise go on to wait after it has delivered what was posted.
-    QAbstractEventDispatcher::instance()->wakeUp();
+    if (message.code != MessageCode::kTimer) QAbstractEventDispatcher::instance()->wakeUp();
   }
 
   static inline Step* innermost = nullptr;
