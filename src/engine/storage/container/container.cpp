@@ -212,7 +212,7 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
   if (replaced && !replaced->isWritable()) throw StorageError(Fault::kReadOnly, target);
 
   const std::string draftPath = target + "-incomplete";
-  const std::unique_ptr<File> draft = fileSystem_.open(draftPath, OpenMode::kCreate);
+  const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, path());
   try {
     if (copyPagesTo(*draft, progress)) {
       const std::string orphan = JournaledFile::journalPath(target);

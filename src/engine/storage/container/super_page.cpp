@@ -18,6 +18,7 @@ constexpr uint32_t kNarrowHeaderPages = 9;
 constexpr uint64_t kNarrowPageLimit = 0x20000;
 constexpr uint64_t kWidePageLimit = uint64_t{1} << 26;  // 2 TB, well above what a catalog lets itself reach
 constexpr uint32_t kLeastGrowth = 8;
+constexpr uint32_t kLostPage = 0;
 constexpr int32_t kFreeList = CPageMaps::kFreeList;
 
 uint32_t typeCodeOf(ContainerKind kind) {
@@ -225,25 +226,43 @@ void CSuperPage::repair() {
   if (!checkGeometry()) file_.resize(bytesOf(pageCount_));
 
   std::vector<bool> claimed(pageCount_);
-  const auto keepClaimable = [&](CLFileMap& map) {
-    CLFileMap kept;
+  const auto markBadEntries = [&](CLFileMap& map) {
     for (auto page = map.rbegin(); page != map.rend(); ++page) {
-      if (isHeaderPage(*page) || *page >= pageCount_ || claimed[*page]) continue;
-      claimed[*page] = true;
-      kept.push_back(*page);
+      if (isHeaderPage(*page) || *page >= pageCount_ || claimed[*page]) {
+        *page = kLostPage;
+      } else {
+        claimed[*page] = true;
+      }
     }
-    map.assign(kept.rbegin(), kept.rend());
+    while (!map.empty() && map.back() == kLostPage) map.pop_back();
   };
   for (int32_t file = kFreeList + 1; file < maps_.slotCount(); ++file) {
-    if (maps_.length(file) > 0) keepClaimable(maps_.map(file));
+    if (maps_.length(file) > 0) markBadEntries(maps_.map(file));
   }
-  keepClaimable(maps_.map(kFreeList));
+  markBadEntries(maps_.map(kFreeList));
+  std::erase(maps_.map(kFreeList), kLostPage);
   for (uint32_t page = headerPages_; page < pageCount_; ++page) {
     if (!claimed[page]) maps_.appendPage(kFreeList, page);
   }
   blank_.clear();
-  while (headerPages_ < headerPagesFor(maps_.totalEntries())) takeNextPageForHeader();
+  while (headerPages_ < headerPagesFor(pageCount_ - headerPages_)) takeNextPageForHeader();
+  replaceLostPages();
   mapsIntact_ = dirty_ = true;
+}
+
+// Closing the gap instead would move everything behind it, and records are recognised by their position.
+void CSuperPage::replaceLostPages() {
+  CLFileMap& free = maps_.map(kFreeList);
+  for (int32_t file = kFreeList + 1; file < maps_.slotCount(); ++file) {
+    if (maps_.length(file) == CPageMaps::kVacant) continue;
+    for (uint32_t& page : maps_.map(file)) {
+      if (page != kLostPage) continue;
+      if (free.empty()) growContainer(1);
+      clearPage(free.back());
+      page = free.back();
+      free.pop_back();
+    }
+  }
 }
 
 void CSuperPage::compact() {

@@ -38,7 +38,8 @@ class CSuperPage {
   void reserveLogicalFiles(std::span<Reservation> table);
   void releaseReservedLogicalFiles(std::span<const Reservation> table);
 
-  /// Makes the maps and the page count agree with the file. A logical file wins a page against the free list.
+  /// Makes the maps and the page count agree with the file. A logical file wins a page against the free list,
+  /// and gets a blank page for one that it has lost.
   void repair();
   /// Moves pages down into the holes and cuts the free pages off.
   void compact();
@@ -66,6 +67,7 @@ class CSuperPage {
   void writeHeaderArea();
   uint32_t headerPagesFor(uint64_t entries) const;
   void takeNextPageForHeader();
+  void replaceLostPages();
   void copyPage(uint32_t from, uint32_t to);
   void clearPage(uint32_t page);
 

@@ -34,6 +34,10 @@ class FileSystem {
 
   /// A writable file is locked against every other user, a read-only one against writers.
   virtual std::unique_ptr<File> open(const std::string& path, OpenMode mode) = 0;
+  /// As kCreate, for a file that takes content of `original` and so must not be readable by more people.
+  virtual std::unique_ptr<File> createLike(const std::string& path, const std::string& /*original*/) {
+    return open(path, OpenMode::kCreate);
+  }
   /// A private file that vanishes when it is closed. `path` ends in "XXXXXX", which is replaced.
   virtual std::unique_ptr<File> createTemporary(std::string& path) = 0;
   virtual bool exists(const std::string& path) = 0;

@@ -65,7 +65,7 @@ void JournaledFile::requireChangeable() const {
 void JournaledFile::prepareChange() {
   requireChangeable();
   if (!journal_ && !journalPath_.empty()) {
-    journal_ = std::make_unique<Journal>(system_.open(journalPath_, OpenMode::kCreate), *file_, size_);
+    journal_ = std::make_unique<Journal>(system_.createLike(journalPath_, path_), *file_, size_);
   }
   changed_ = true;
 }

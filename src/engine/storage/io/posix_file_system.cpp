@@ -122,11 +122,21 @@ class PosixFile final : public File {
 class PosixFileSystem final : public FileSystem {
  public:
   std::unique_ptr<File> open(const std::string& path, OpenMode mode) override {
+    return openWith(path, mode, kNewFileMode);
+  }
+
+  std::unique_ptr<File> createLike(const std::string& path, const std::string& original) override {
+    struct stat status {};
+    const bool known = ::stat(original.c_str(), &status) == 0;
+    return openWith(path, OpenMode::kCreate, known ? (status.st_mode & kNewFileMode) | S_IWUSR : kNewFileMode);
+  }
+
+  static std::unique_ptr<File> openWith(const std::string& path, OpenMode mode, mode_t permissions) {
     const bool create = mode == OpenMode::kCreate;
     // Writing needs the folder too: the journal lies beside the file.
     const bool writable = create || (mayWrite(path) && mayWrite(folderOf(path)));
     const int flags = (writable ? O_RDWR : O_RDONLY) | (create ? O_CREAT : 0) | O_CLOEXEC | O_NONBLOCK;
-    const int descriptor = checked(Fault::kReadFailed, path, [&] { return ::open(path.c_str(), flags, kNewFileMode); });
+    const int descriptor = checked(Fault::kReadFailed, path, [&] { return ::open(path.c_str(), flags, permissions); });
     auto file =
         std::make_unique<PosixFile>(descriptor, path, writable ? PosixFile::Use::kWrite : PosixFile::Use::kRead);
     file->lock();

@@ -1,0 +1,193 @@
+#include <gtest/gtest.h>
+
+#include <filesystem>
+
+#include "base/text/cxstring.h"
+#include "base/values/value_objects.h"
+#include "engine/storage/container/logical_file.h"
+#include "engine/storage/storage_test_support.h"
+#include "tests/support/temp_folder.h"
+
+namespace storage::testing {
+namespace {
+
+constexpr char kPath[] = "catalog.kcf";
+
+/// Logical file 1 has two pages, which begin with the bytes 1 and 2.
+void createSmallCatalog(FileSystem& system, const std::string& path = kPath) {
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->createPath(path), S_OK);
+  const Container::Change change(file->container());
+  const LogicalFile content(file->container(), file->container().createFile());
+  for (const uint8_t page : {1, 2}) content.write((page - 1) * kPageSize, {&page, 1});
+}
+
+uint8_t firstByteOf(Container& container, int32_t file, uint64_t page) {
+  uint8_t byte = 0;
+  LogicalFile(container, file).read(page * kPageSize, {&byte, 1});
+  return byte;
+}
+
+TEST(Container, RefusesBadHeaders) {
+  const struct {
+    size_t offset;
+    uint8_t value;
+    int32_t error;
+  } cases[] = {{0, 'x', 8013},   {4, 10, 8012}, {4, 13, 8012}, {4, 11, 8011},    {8, 1, 8011},     {9, 0, 8011},
+               {11, 0x80, 8011}, {13, 0, 8011}, {22, 0, 8011}, {23, 0x80, 8011}, {23, 0x10, 8011}, {31, 0x7F, 8011}};
+  for (const auto& [offset, value, error] : cases) {
+    MemoryFileSystem system;
+    createSmallCatalog(system);
+    system.content(kPath)[offset] = value;
+    EXPECT_EQ(errorOf(newContainer(system)->openPath(kPath, nullptr)), error) << offset;
+  }
+}
+
+TEST(Container, RepairFitsTheMapsToTheFileAndKeepsUsedPages) {
+  constexpr size_t kFirstFreeEntry = 16400;
+  const std::function<void(MemoryFileSystem::Content&)> damages[] = {
+      [](auto& bytes) { bytes.push_back(0); },
+      [](auto& bytes) { bytes.resize(bytes.size() + 3 * kPageSize); },
+      [](auto& bytes) { bytes[kFirstFreeEntry] = bytes[kFirstFreeEntry + 6 * sizeof(uint32_t)]; },
+  };
+  for (const auto& damage : damages) {
+    MemoryFileSystem system;
+    createSmallCatalog(system);
+    damage(system.content(kPath));
+    bool damaged = false;
+    auto file = newContainer(system);
+    ASSERT_EQ(file->openPath(kPath, &damaged), S_OK);
+    EXPECT_TRUE(damaged);
+    ASSERT_EQ(file->checkAndRepair(), S_OK);
+    ASSERT_EQ(file->endRepair(), S_OK);
+    ASSERT_EQ(file->close(false), S_OK);
+
+    file = newContainer(system);
+    ASSERT_EQ(file->openPath(kPath, &(damaged = false)), S_OK);
+    EXPECT_FALSE(damaged);
+    EXPECT_EQ(firstByteOf(file->container(), 1, 0), 1);
+    EXPECT_EQ(firstByteOf(file->container(), 1, 1), 2);
+  }
+}
+
+TEST(Container, RepairKeepsThePagesBehindALostOneInPlace) {
+  constexpr size_t kFirstUsedEntry = 16400 + 6 * sizeof(uint32_t);
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  system.content(kPath)[kFirstUsedEntry] = 200;
+  const auto container = Container::open({&system, nullptr}, ContainerKind::kCatalog, kPath);
+  container->repair();
+  EXPECT_EQ(firstByteOf(*container, 1, 0), 0);
+  EXPECT_EQ(firstByteOf(*container, 1, 1), 2);
+}
+
+TEST(Container, JournalOfAReplacedFileIsDropped) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  createSmallCatalog(system, "restored.kcf");
+  const auto open = [&](const char* path) {
+    return Container::open({&system, nullptr}, ContainerKind::kCatalog, path);
+  };
+  auto container = open("restored.kcf");
+  container->resizeFile(1, 30);
+  container->close();
+  container = open(kPath);
+  container->deleteFile(1);
+  container->commit();
+  container.reset();  // as a crash would
+  system.content(kPath) = system.content("restored.kcf");
+  EXPECT_EQ(open(kPath)->pagesOf(1), 30);
+}
+
+TEST(Container, NumbersLogicalFilesUpToItsCapacity) {
+  MemoryFileSystem system;
+  auto file = newContainer(system);
+  ASSERT_EQ(file->createPath(kPath), S_OK);
+  int32_t number = 0;
+  for (int count = 1; count < 4093; ++count) ASSERT_EQ(file->createLogicalFile(&number, nullptr), S_OK);
+  EXPECT_EQ(errorOf(file->createLogicalFile(&number, nullptr)), 8014);
+  ASSERT_EQ(file->deleteLogicalFile(17), S_OK);
+  EXPECT_EQ(errorOf(file->deleteLogicalFile(17)), 8010);
+  file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
+  ASSERT_EQ(file->createLogicalFile(&number, nullptr), S_OK);
+  EXPECT_EQ(number, 17);
+}
+
+TEST(Container, HeaderAreaGrowsOverAUsedPage) {
+  const TempFolder folder;
+  for (const bool foreign : {false, true}) {
+    auto container = Container::create({}, ContainerKind::kCatalog, folder / kPath, {foreign});
+    {
+      const Container::Change change(*container);
+      const LogicalFile small(*container, container->createFile());
+      small.setPages(8);
+      for (uint8_t page = 0; page < 8; ++page) small.write(page * kPageSize, {&page, 1});
+      container->commit();
+      LogicalFile(*container, container->createFile()).setPages(4200);
+    }
+    container->close();
+    container = Container::open({}, ContainerKind::kCatalog, folder / kPath);
+    EXPECT_FALSE(container->isDamaged());
+    EXPECT_EQ(container->pagesOf(2), 4200);
+    container->deleteFile(2);
+    container->compact();
+    container->close();
+    container = Container::open({}, ContainerKind::kCatalog, folder / kPath);
+    EXPECT_EQ(container->fileSize(), (2 + 8) * kPageSize);
+    for (uint8_t page = 0; page < 8; ++page) EXPECT_EQ(firstByteOf(*container, 1, page), page);
+  }
+}
+
+TEST(Container, IsLockedWhileOpenAndBacksUpUnmarked) {
+  const TempFolder folder;
+  createSmallCatalog(posixFileSystem(), folder / kPath);
+  const auto file = newContainer(posixFileSystem());
+  ASSERT_EQ(file->openPath(folder / kPath, nullptr), S_OK);
+  EXPECT_EQ(errorOf(newContainer(posixFileSystem())->openPath(folder / kPath, nullptr)), 2010);
+  EXPECT_EQ(errorOf(newContainer(posixFileSystem())->createPath(folder / kPath)), 2010);
+  EXPECT_EQ(errorOf(file->writeFullBackup(newFileRef(CXString(folder / kPath)), nullptr)), 2010);
+
+  ASSERT_EQ(file->beginRepair(), S_OK);
+  ASSERT_EQ(file->writeFullBackup(newFileRef(CXString(folder / "copy.kcf")), nullptr), S_OK);
+  ASSERT_EQ(file->close(false), S_OK);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 2);
+  EXPECT_TRUE(Container::open({}, ContainerKind::kCatalog, folder / kPath)->isDamaged());
+  const auto copy = Container::open({}, ContainerKind::kCatalog, folder / "copy.kcf");
+  EXPECT_FALSE(copy->isDamaged());
+  EXPECT_EQ(firstByteOf(*copy, 1, 1), 2);
+}
+
+TEST(Container, ReadOnlyFileRefusesChanges) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  system.readOnly = true;
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
+  EXPECT_EQ(firstByteOf(file->container(), 1, 0), 1);
+  EXPECT_EQ(errorOf(file->deleteLogicalFile(1)), 2006);
+}
+
+TEST(Container, DelayedSavingCommitsAtIdleButNotInsideAWriteAccess) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
+  const auto filesAfterPowerCut = [&] {
+    MemoryFileSystem survivor;
+    std::mt19937 random;
+    system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
+    return Container::open({&survivor, nullptr}, ContainerKind::kCatalog, kPath)->fileCount();
+  };
+  file->setSaveMode(SaveMode::kLater);
+  file->beginWrite();
+  file->deleteLogicalFile(1);
+  file->idle();
+  EXPECT_EQ(filesAfterPowerCut(), 2);
+  file->endWrite();
+  file->idle();
+  EXPECT_EQ(filesAfterPowerCut(), 1);
+}
+
+}  // namespace
+}  // namespace storage::testing

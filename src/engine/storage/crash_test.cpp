@@ -1,0 +1,185 @@
+// Whatever happens to the disk or the power during a workload, the container reopens undamaged in a committed state.
+#include <gtest/gtest.h>
+
+#include "base/pack/pack.h"
+#include "engine/storage/index/number_index.h"
+#include "engine/storage/records/record_file.h"
+#include "engine/storage/storage_test_support.h"
+
+namespace storage::testing {
+namespace {
+
+constexpr char kPath[] = "catalog.kcf";
+constexpr int32_t kRecordsFile = 1, kIndexFile = 4;
+
+/// The size of each record's payload, which is also its value in the index.
+using State = std::map<int32_t, int32_t>;
+
+Pack recordOf(int32_t id, int32_t size) { return Pack::of("Byte"_fcc, std::vector<uint8_t>(size, id + size)); }
+
+struct Catalog {
+  explicit Catalog(FileSystem& system) : file(newContainer(system)) {}
+
+  bool open(bool* damaged) {
+    return SUCCEEDED(file->openPath(kPath, damaged)) && SUCCEEDED(records->open(file, kRecordsFile)) &&
+           SUCCEEDED(index->openIndex(file, kIndexFile));
+  }
+
+  State read() {
+    int32_t count = 0;
+    int32_t recordCount = 0;
+    EXPECT_EQ(index->count(&count), S_OK);
+    EXPECT_EQ(records->getRecordCount(&recordCount), S_OK);
+    EXPECT_EQ(count, recordCount);
+    std::vector<IIntegerIndex::Entry> entries(count);
+    EXPECT_EQ(index->readEntries(0, &count, entries.data()), S_OK);
+    State state;
+    for (const auto [size, id] : entries) {
+      Pack record;
+      EXPECT_EQ(records->readRecord(id, &record), S_OK);
+      const Pack expected = recordOf(id, size);
+      EXPECT_TRUE(record.bytes().size() == expected.bytes().size() &&
+                  std::memcmp(record.bytes().data(), expected.bytes().data(), expected.bytes().size()) == 0);
+      state[id] = size;
+    }
+    return state;
+  }
+
+  CInterfacePtr<CPhysicalFile> file;
+  CInterfacePtr<CRecordFile> records = makeObject<CRecordFile>();
+  CInterfacePtr<CIntegerIndex> index = makeObject<CIntegerIndex>();
+};
+
+class Workload {
+ public:
+  explicit Workload(MemoryFileSystem& system) : system_(system) {
+    Catalog catalog(system);
+    int32_t number = 0;
+    catalog.file->createPath(kPath);
+    catalog.records->create(catalog.file, &number);
+    catalog.index->createIndex(catalog.file, &number);
+  }
+
+  /// Stops at the first failure, without committing the transaction that it was in.
+  bool run() {
+    Catalog catalog(system_);
+    if (!catalog.open(nullptr)) return false;
+    for (int transaction = 0; transaction < kTransactions; ++transaction) {
+      catalog.file->beginWrite();
+      const bool changed = transaction == kCompaction ? compact(catalog) : change(catalog, transaction);
+      if (!changed) catalog.file->container().abandon();
+      if (FAILED(catalog.file->endWrite()) || !changed) return false;
+      committed_ = underWay_;
+    }
+    return SUCCEEDED(catalog.file->close(false));
+  }
+
+  void expectCommittedState(MemoryFileSystem& disk) const {
+    Catalog catalog(disk);
+    bool damaged = false;
+    ASSERT_TRUE(catalog.open(&damaged));
+    catalog.file->getMarkFlag(&damaged);
+    EXPECT_FALSE(damaged);
+    const State found = catalog.read();
+    EXPECT_TRUE(found == committed_ || found == underWay_);
+  }
+
+ private:
+  static constexpr int kTransactions = 5, kCompaction = 3;
+
+  static bool compact(Catalog& catalog) {
+    return SUCCEEDED(catalog.records->compact(nullptr)) && SUCCEEDED(catalog.file->compact());
+  }
+
+  // The first transaction outgrows the cache and the file.
+  bool change(Catalog& catalog, int transaction) {
+    for (int step = 0; step < (transaction == 0 ? 12 : 4); ++step) {
+      const int32_t id = transaction == 0 ? step : static_cast<int32_t>(random_() % 14);
+      if (const auto old = underWay_.extract(id)) {
+        if (FAILED(catalog.records->deleteRecord(id, false, nullptr))) return false;
+        if (FAILED(catalog.index->removeValue(old.mapped(), id))) return false;
+        if (step % 2 == 0) continue;
+      }
+      const int32_t size = underWay_[id] = static_cast<int32_t>(1 + random_() % 30000);
+      if (FAILED(catalog.records->addRecord(id, recordOf(id, size).view()))) return false;
+      if (FAILED(catalog.index->addValue(size, id))) return false;
+    }
+    return true;
+  }
+
+  MemoryFileSystem& system_;
+  std::mt19937 random_{7};
+  State committed_;
+  State underWay_;
+};
+
+TEST(Crash, PowerCutAtEveryWriteAndSync) {
+  using Loss = MemoryFileSystem::Loss;
+  MemoryFileSystem system;
+  Workload workload(system);
+  std::mt19937 random(1);
+  int cuts = 0;
+  system.beforeCall = [&](bool changes) {
+    if (!changes || HasFailure()) return;
+    SCOPED_TRACE(++cuts);
+    for (const Loss loss : {Loss::kAll, Loss::kNone, Loss::kSomeSectors}) {
+      MemoryFileSystem survivor;
+      system.cutPower(loss, random, survivor);
+      survivor.readOnly = cuts % 3 == 0;  // then the journal is read in place
+      workload.expectCommittedState(survivor);
+    }
+  };
+  ASSERT_TRUE(workload.run());
+  EXPECT_GT(cuts, 200);
+  EXPECT_FALSE(system.exists(JournaledFile::journalPath(kPath)));
+}
+
+TEST(Crash, EveryCallFailsInTurn) {
+  const ErrorSilencer expected;
+  for (int victim = 1, calls = 1; victim <= calls && !HasFailure(); ++victim) {
+    SCOPED_TRACE(victim);
+    MemoryFileSystem system;
+    Workload workload(system);
+    calls = 0;
+    system.beforeCall = [&](bool changes) {
+      if (++calls == victim) throw StorageError(changes ? Fault::kWriteFailed : Fault::kReadFailed);
+    };
+    workload.run();
+    calls = calls < victim ? 0 : victim + 1;
+    system.beforeCall = [](bool) {};
+    workload.expectCommittedState(system);
+  }
+}
+
+TEST(Crash, FullDiskLosesNothingAndWritingGoesOnAfterwards) {
+  MemoryFileSystem system;
+  const Workload setUp(system);
+  Catalog catalog(system);
+  ASSERT_TRUE(catalog.open(nullptr));
+  ASSERT_EQ(catalog.records->addRecord(1, recordOf(1, 10).view()), S_OK);
+  ASSERT_EQ(catalog.index->addValue(10, 1), S_OK);
+
+  system.beforeCall = [](bool changes) { require(!changes, Fault::kDiskFull); };
+  EXPECT_EQ(errorOf(catalog.records->addRecord(2, recordOf(2, 1 << 20).view())), 2017);
+  EXPECT_EQ(errorOf(catalog.file->commit()), 2017);
+  system.beforeCall = [](bool) {};
+  ASSERT_EQ(catalog.file->close(false), S_OK);
+
+  Catalog reopened(system);
+  ASSERT_TRUE(reopened.open(nullptr));
+  EXPECT_EQ(reopened.read(), (State{{1, 10}}));
+}
+
+TEST(Crash, CommitWritesOnlyWhatChanged) {
+  MemoryFileSystem system;
+  ASSERT_TRUE(Workload(system).run());
+  Catalog catalog(system);
+  ASSERT_TRUE(catalog.open(nullptr));
+  system.bytesWritten = 0;
+  catalog.index->addValue(1, 100);
+  catalog.file->commit();
+  EXPECT_LT(system.bytesWritten, 3 * kBlockSize);
+}
+
+}  // namespace
+}  // namespace storage::testing

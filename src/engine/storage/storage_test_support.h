@@ -1,0 +1,141 @@
+// A file system in memory that can fail any call and lose or tear what was not synced, and short ways to containers.
+#pragma once
+
+#include <map>
+#include <random>
+
+#include "base/error/error.h"
+#include "engine/storage/io/storage_error.h"
+#include "engine/storage/physical_file.h"
+
+namespace storage::testing {
+
+class MemoryFileSystem final : public FileSystem {
+ public:
+  using Content = std::vector<uint8_t>;
+  /// What a power cut does to the writes that were not synced.
+  enum class Loss { kAll, kNone, kSomeSectors };
+
+  /// Runs before every call and may throw. `changes` is false for a read.
+  std::function<void(bool changes)> beforeCall = [](bool) {};
+  bool readOnly = false;
+  uint64_t bytesWritten = 0;
+
+  Content& content(const std::string& path) { return nodeAt(path)->current; }
+
+  /// Gives `survivor` what the disk would hold after a power cut now.
+  void cutPower(Loss loss, std::mt19937& random, MemoryFileSystem& survivor) {
+    for (const auto& [path, node] : nodes_) {
+      Content& content = survivor.content(path) = node->synced;
+      for (const Change& change : node->unsynced) {
+        const auto survives = [&] { return loss == Loss::kNone || (loss == Loss::kSomeSectors && random() % 4 != 0); };
+        if (change.bytes.empty() && survives()) content.resize(change.offset);
+        forEachPiece(change.offset, Bytes(change.bytes), kSector, [&](uint32_t sector, uint32_t inner, Bytes piece) {
+          if (survives()) put(content, uint64_t{sector} * kSector + inner, piece);
+        });
+      }
+    }
+  }
+
+  std::unique_ptr<File> open(const std::string& path, OpenMode mode) override {
+    beforeCall(true);
+    require(mode == OpenMode::kCreate || exists(path), Fault::kFileNotFound);
+    if (mode == OpenMode::kCreate) nodes_.erase(path);
+    return std::make_unique<MemoryFile>(*this, nodeAt(path));
+  }
+  std::unique_ptr<File> createTemporary(std::string&) override {
+    return std::make_unique<MemoryFile>(*this, std::make_shared<Node>());
+  }
+  bool exists(const std::string& path) override { return nodes_.contains(path); }
+  void remove(const std::string& path) override {
+    beforeCall(true);
+    nodes_.erase(path);
+  }
+  void rename(const std::string& from, const std::string& to) override {
+    beforeCall(true);
+    nodes_[to] = nodes_.extract(from).mapped();
+  }
+  uint64_t freeSpace(const std::string&) override { return UINT64_MAX; }
+
+ private:
+  static constexpr uint32_t kSector = 512;
+
+  /// Without bytes, a change of the size.
+  struct Change {
+    uint64_t offset;
+    Content bytes;
+  };
+  struct Node {
+    Content current;
+    Content synced;
+    std::vector<Change> unsynced;
+  };
+
+  static void put(Content& content, uint64_t offset, Bytes bytes) {
+    content.resize(std::max<size_t>(content.size(), offset + bytes.size()));
+    std::memcpy(content.data() + offset, bytes.data(), bytes.size());
+  }
+
+  class MemoryFile final : public File {
+   public:
+    MemoryFile(MemoryFileSystem& system, std::shared_ptr<Node> node) : system_(system), node_(std::move(node)) {}
+
+    bool isWritable() const override { return !system_.readOnly; }
+    uint64_t size() override { return node_->current.size(); }
+    void read(uint64_t offset, MutableBytes bytes) override {
+      system_.beforeCall(false);
+      std::memset(bytes.data(), 0, bytes.size());
+      if (offset < size()) std::memcpy(bytes.data(), &node_->current[offset], std::min(bytes.size(), size() - offset));
+    }
+    void write(uint64_t offset, Bytes bytes) override {
+      system_.beforeCall(true);
+      system_.bytesWritten += bytes.size();
+      put(node_->current, offset, bytes);
+      node_->unsynced.push_back({offset, {bytes.begin(), bytes.end()}});
+    }
+    void resize(uint64_t newSize) override {
+      constexpr uint64_t kCapacity = uint64_t{1} << 30;
+      system_.beforeCall(true);
+      require(newSize <= kCapacity, Fault::kDiskFull);
+      node_->current.resize(newSize);
+      node_->unsynced.push_back({newSize, {}});
+    }
+    void sync() override {
+      system_.beforeCall(true);
+      node_->synced = node_->current;
+      node_->unsynced.clear();
+    }
+
+   private:
+    MemoryFileSystem& system_;
+    std::shared_ptr<Node> node_;
+  };
+
+  std::shared_ptr<Node> nodeAt(const std::string& path) {
+    std::shared_ptr<Node>& node = nodes_[path];
+    if (!node) node = std::make_shared<Node>();
+    return node;
+  }
+
+  std::map<std::string, std::shared_ptr<Node>> nodes_;
+};
+
+inline constexpr size_t kTinyCache = 128 << 10;
+
+/// An unopened catalog container that commits at every unlock, with a cache of its own.
+inline CInterfacePtr<CPhysicalFile> newContainer(FileSystem& system, size_t cacheBytes = kTinyCache) {
+  auto file = makeObject<CPhysicalFile>(ContainerKind::kCatalog,
+                                        Environment{&system, std::make_shared<CGlobalCache>(cacheBytes)});
+  file->setSaveMode(SaveMode::kAtOnce);
+  return file;
+}
+
+/// The number of the pending error, which is dropped; 0 when the call succeeded.
+inline int32_t errorOf(bool succeeded) {
+  const int32_t code = succeeded ? 0 : pendingErrorCode();
+  uerResetError_func();
+  return code;
+}
+inline int32_t errorOf(HRESULT result) { return errorOf(SUCCEEDED(result)); }
+
+}  // namespace storage::testing
