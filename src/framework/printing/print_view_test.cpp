@@ -1,0 +1,78 @@
+#include "framework/printing/print_view.h"
+
+#include <gtest/gtest.h>
+
+#include <regex>
+
+#include "framework/graphics/text_shape.h"
+#include "framework/printing/printer.h"
+#include "tests/support/temp_folder.h"
+
+namespace {
+
+class TiledPane : public ZT_Pane {
+ public:
+  TiledPane(uint16_t across, uint16_t down) : ZT_Pane(ZT_ZERO_RECT), across_(across), down_(down) {}
+
+  void CountTiles(ZT_Printer*, const ZT_Rect&, uint16_t* across, uint16_t* down) override {
+    *across = across_;
+    *down = down_;
+  }
+
+  std::vector<int> pages;
+
+ protected:
+  void OnPrintSelf(ZT_Region&, uint16_t page) override {
+    pages.push_back(page);
+    ZT_ImgShape_Text(GetCanvas(), GetLocalBounds(), CXString(int32_t{page})).Draw(kJustify_Left, kAlign_Top);
+  }
+
+ private:
+  uint16_t across_;
+  uint16_t down_;
+};
+
+ptrdiff_t pagesIn(const std::string& pdf) {
+  const std::regex page("/Type /Page\\b");
+  return std::distance(std::sregex_iterator(pdf.begin(), pdf.end(), page), std::sregex_iterator());
+}
+
+TEST(PrintView, PrintsTheChosenPagesOfTheLargestTiling) {
+  const std::tuple<gui::PrintChoices, std::vector<int>, int> cases[] = {
+      {{}, {1, 2, 3, 4, 5, 6}, 6},
+      {{.firstPage = 2, .lastPage = 3, .copies = 2}, {2, 3, 2, 3}, 2},
+  };
+  for (const auto& [choices, pages, pagesInFile] : cases) {
+    const TempFolder folder;
+    ZT_Printer printer;
+    TiledPane wide(2, 1);
+    TiledPane tall(1, 3);
+    ZT_PrintView view(printer.GetPageRect(), &printer);
+    view.AddSubpane(&wide, {36, 36}, {100, 100});
+    view.AddSubpane(&tall, {36, 200}, {100, 100});
+    printer.PrintToFile(folder / "out.pdf", choices);
+    ASSERT_TRUE(view.DoPrint(&printer));
+    EXPECT_EQ(tall.pages, pages);
+    EXPECT_EQ(pagesIn(folder.read("out.pdf")), pagesInFile);
+    EXPECT_EQ(printer.GetPrinterPort(), nullptr);
+  }
+}
+
+TEST(PrintView, ReportsAFileThatCannotBeWritten) {
+  const TempFolder folder;
+  ZT_Printer printer;
+  printer.PrintToFile(folder / "missing/out.pdf");
+  EXPECT_FALSE(ZT_PrintView(printer.GetPageRect(), &printer).DoPrint(&printer));
+}
+
+TEST(Printer, TakesPaperAndMarginsFromASet) {
+  ZT_Printer printer;
+  const tPrintViewSet letter{.paperHeight = 2794, .paperWidth = 2159, .landscape = 1, .topMargin = 254, .leftMargin = 127};
+  printer.AdaptPrintRecordToPrintViewSet(&letter, true);
+  ZT_Point offset;
+  printer.GetNonPrintableOffset(&offset);
+  EXPECT_EQ(printer.GetPageRect(), ZT_Rect(0, 0, 792, 612));
+  EXPECT_EQ(printer.GetPrintAreaRect() + offset, ZT_Rect(36, 72, 792, 612));
+}
+
+}  // namespace

@@ -1,0 +1,56 @@
+#include <gtest/gtest.h>
+
+#include "framework/transfer/clipboard.h"
+#include "framework/transfer/drag_source.h"
+
+namespace {
+
+using namespace std::string_view_literals;
+
+gui::DataBytes bytesOf(std::string_view text) { return {text.begin(), text.end()}; }
+
+TEST(HandleBlock, FreesOnlyWhatItOwnsAndCopiesWithinItsLength) {
+  const OwnedHandle borrowed = OwnedHandle::copyOf(bytesOf("kept"));
+  ZT_HandleBlock block(10);
+  block.Wrap(borrowed, false);
+  block.Wrap(OwnedHandle::create(10).detach(), true);
+  EXPECT_EQ(borrowed.size(), 4);
+  block.SetLength(2);
+  block.CopyTo("abcdef", 6);
+  EXPECT_TRUE(std::ranges::equal(block.Clone()->GetBytes(), bytesOf("ab")));
+}
+
+TEST(Clipboard, GivesBackWhatItWasGiven) {
+  const std::pair<gui::DataFormat, gui::DataBytes> cases[] = {
+      {gui::registerDataFormat("Rec6"), bytesOf("\0\1\xFF"sv)},
+      {gui::kFormatText, bytesOf("Ärger Ë 日本\0"sv)},
+      {gui::kFormatFiles, bytesOf("/a b/#1%\n.jpg\0/not utf-8 \xE4\0"sv)},
+  };
+  ZT_Clipboard clipboard;
+  for (const auto& [format, bytes] : cases) {
+    ZT_HandleBlock block{std::span(bytes)};
+    clipboard.Import(&block, format);
+    ASSERT_TRUE(clipboard.IsFormatAvailable(format));
+    EXPECT_TRUE(std::ranges::equal(clipboard.Export(format)->GetBytes(), bytes)) << format;
+    clipboard.Clear();
+    EXPECT_EQ(clipboard.Export(format), nullptr);
+  }
+}
+
+TEST(DragSource, ItsDataObjectFailsCleanlyOnceItHasGone) {
+  auto source = std::make_unique<ZT_M_DragSource>(std::vector{gui::kFormatText, gui::kFormatFiles});
+  const CInterfacePtr<IDataObject> data = source->GetIDataObject();
+  CInterfacePtr<IEnumFORMATETC> list;
+  ASSERT_EQ(data->EnumFormatEtc(list.out()), S_OK);
+  source.reset();
+
+  gui::DataBytes bytes;
+  EXPECT_TRUE(FAILED(data->GetData(gui::kFormatText, &bytes)));
+  gui::DataFormat formats[3];
+  uint32_t fetched = 0;
+  EXPECT_EQ(list->Skip(2), S_FALSE);
+  EXPECT_EQ(list->Next(formats, &fetched), S_OK);
+  EXPECT_EQ(fetched, 2u);
+}
+
+}  // namespace
