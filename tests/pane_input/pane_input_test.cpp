@@ -1,11 +1,11 @@
 // Qt's events, sent the way the window system sends them, through the funnel to the panes.
 #include <gtest/gtest.h>
 
+#include <QtGui/qevent.h>
 #include <QApplication>
 #include <QHeaderView>
 #include <QMimeData>
 #include <QUrl>
-#include <QtGui/qevent.h>
 
 #include "framework/commander/commander.h"
 #include "framework/events/event.h"
@@ -24,7 +24,12 @@ QWidget* widgetOf(const ZT_Pane* pane) { return pane->GetPlatformWindow()->nativ
 void postMouse(QWidget* widget, QEvent::Type type, QPoint at) {
   const Qt::MouseButton changed = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
   const Qt::MouseButton held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
-  QApplication::postEvent(widget, new QMouseEvent(type, at, widget->mapToGlobal(at), changed, held, Qt::NoModifier));
+  // Made only when due: mouse events that exist together share their device's position.
+  const auto send = [=] {
+    QMouseEvent event(type, at, widget->mapToGlobal(at), changed, held, Qt::NoModifier);
+    QApplication::sendEvent(widget, &event);
+  };
+  QMetaObject::invokeMethod(widget, send, Qt::QueuedConnection);
 }
 
 /// Presses at the first point, moves through the others and lets go at the last.
@@ -45,14 +50,19 @@ class Probe : public ZT_View, public ZT_M_Commander, public ZT_M_DragSource, pub
     keys.emplace_back(key, event.IsCharacter());
     return true;
   }
-  void OnDrop(IDataObject* data, uint16_t, gui::Point, uint32_t*) override { data->GetData(gui::kFormatFiles, &dropped); }
+  void OnDrop(IDataObject* data, uint16_t, gui::Point, uint32_t*) override {
+    data->GetData(gui::kFormatFiles, &dropped);
+  }
 
   std::function<void(ZT_Event&, ZT_Point&)> onClick;
   std::vector<std::pair<int, bool>> keys;
   gui::DataBytes dropped;
 
  protected:
-  void HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t) override { std::function(onClick)(event, point); }
+  void HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t) override {
+    const auto handler = onClick;  // It may delete the pane.
+    handler(event, point);
+  }
 };
 
 class PaneInput : public testing::Test {
@@ -72,7 +82,8 @@ TEST_F(PaneInput, KeysAreToldFromLettersWithTheSameCode) {
   QInputMethodEvent composed;
   composed.setCommitString(QString::fromUtf8("日"));
   QApplication::sendEvent(widgetOf(probe), &composed);
-  EXPECT_EQ(probe->keys, (decltype(probe->keys){{203, false}, {203, true}, {9, true}, {gui::kKeyPrintScreen, false}, {u'日', true}}));
+  EXPECT_EQ(probe->keys, (decltype(probe->keys){
+                             {203, false}, {203, true}, {9, true}, {gui::kKeyPrintScreen, false}, {u'日', true}}));
 }
 
 TEST_F(PaneInput, ATrackerIgnoresTheSlopUntilItHasBeenLeft) {
@@ -108,7 +119,9 @@ TEST_F(PaneInput, FilesFromAnotherProgramAreDropped) {
   files.setUrls({QUrl::fromLocalFile("/pictures/a b.jpg"), QUrl("https://example.org/b.jpg")});
   const Qt::DropActions both = Qt::CopyAction | Qt::MoveAction;
   const std::tuple<Qt::DropActions, Qt::KeyboardModifier, Qt::DropAction> cases[] = {
-      {both, Qt::NoModifier, Qt::MoveAction}, {both, Qt::ControlModifier, Qt::CopyAction}, {Qt::CopyAction, Qt::NoModifier, Qt::CopyAction}};
+      {both, Qt::NoModifier, Qt::MoveAction},
+      {both, Qt::ControlModifier, Qt::CopyAction},
+      {Qt::CopyAction, Qt::NoModifier, Qt::CopyAction}};
   for (const auto& [allowed, keys, action] : cases) {
     QDragEnterEvent enter({5, 5}, allowed, &files, Qt::LeftButton, keys);
     QDropEvent drop({5, 5}, allowed, &files, Qt::LeftButton, keys);

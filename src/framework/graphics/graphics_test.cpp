@@ -82,12 +82,16 @@ TEST_F(CanvasTest, CopiesBlendsAndClones) {
 
 TEST_F(CanvasTest, TextIsCutAndCounted) {
   const auto widthOf = [&](const char* text) { return ZT_GetStringWidth(&canvas, text); };
-  const auto cut = [&](const char* room) { return ZT_ImgShape_Text(&canvas, {0, 0, widthOf(room), 20}, "abcdefgh").GetTruncatedText(); };
+  const auto cut = [&](const char* room) {
+    return ZT_ImgShape_Text(&canvas, {0, 0, widthOf(room), 20}, "abcdefgh").GetTruncatedText();
+  };
   EXPECT_EQ(cut("abcdefgh"), u"abcdefgh");
   EXPECT_EQ(cut("abcde"), u"ab...");
   EXPECT_EQ(cut("ab"), u"ab");
 
-  const auto lines = [&](const char* text) { return ZT_ImgShape_Text(&canvas, {0, 0, widthOf("word word"), 20}, text).GetNumberOfLines(); };
+  const auto lines = [&](const char* text) {
+    return ZT_ImgShape_Text(&canvas, {0, 0, widthOf("word word"), 20}, text).GetNumberOfLines();
+  };
   EXPECT_EQ(lines("ab\rcd"), 2);
   EXPECT_EQ(lines("ab\r\rab\rab\rab\rab\r"), 7);
   EXPECT_EQ(lines("wordwordwordword"), 2);

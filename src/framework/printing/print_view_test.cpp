@@ -67,7 +67,8 @@ TEST(PrintView, ReportsAFileThatCannotBeWritten) {
 
 TEST(Printer, TakesPaperAndMarginsFromASet) {
   ZT_Printer printer;
-  const tPrintViewSet letter{.paperHeight = 2794, .paperWidth = 2159, .landscape = 1, .topMargin = 254, .leftMargin = 127};
+  const tPrintViewSet letter{
+      .paperHeight = 2794, .paperWidth = 2159, .landscape = 1, .topMargin = 254, .leftMargin = 127};
   printer.AdaptPrintRecordToPrintViewSet(&letter, true);
   ZT_Point offset;
   printer.GetNonPrintableOffset(&offset);

@@ -2,6 +2,7 @@
 
 #include <ranges>
 
+#include "framework/graphics/canvas.h"
 #include "framework/panes/adorner.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "platform/gui/system_colors.h"
@@ -145,6 +146,11 @@ void ZT_Scroller::OnSetLocation(const ZT_Point& location, bool refresh) {
 void ZT_Scroller::ShowSelf() {
   ZT_View::ShowSelf();
   SynchScrollBars();
+}
+
+void ZT_Scroller::OnDrawSelf(ZT_Region&) {
+  // For the border, which is drawn next.
+  GetCanvas()->SetForegroundColor(gui::systemColor(gui::SystemColor::kButtonShadow));
 }
 
 void ZT_Scroller::OnSetCursor(const ZT_Point& point) {

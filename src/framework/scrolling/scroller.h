@@ -41,6 +41,7 @@ class ZT_Scroller : public ZT_View, public ZT_M_Listener {
 
  protected:
   void ShowSelf() override;
+  void OnDrawSelf(ZT_Region& region) override;
   void OnSetCursor(const ZT_Point& point) override;
   void OnFinishStreamIn() override;
   void OnSubPaneRemoved(ZT_Pane* pane) override;

@@ -25,7 +25,11 @@ class InputTracker final : public QObject {
     if (options.tick.count() > 0) startTimer(options.tick);
   }
 
-  void run() { loop_.exec(); }
+  void run() {
+    // Events posted in one batch with the press would otherwise wait for the next wake-up.
+    loop_.wakeUp();
+    loop_.exec();
+  }
 
  private:
   bool eventFilter(QObject* receiver, QEvent* event) override {
