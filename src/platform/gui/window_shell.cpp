@@ -40,9 +40,11 @@ class Frame final : public Base, public FrameLink {
 
  protected:
   bool event(QEvent* event) override {
+    // Copied first, since the event may be the one that deletes this widget.
+    const std::weak_ptr<Parts> link = parts;
     const bool wanted = event->type() != QEvent::Close && Base::event(event);
-    const std::shared_ptr<Parts> held = parts.lock();
-    return (held && held->handleFrameEvent(*event)) || wanted;
+    const std::shared_ptr<Parts> held = link.lock();
+    return (held && held->frame && held->handleFrameEvent(*event)) || wanted;
   }
   // The commander chain owns the Tab order.
   bool focusNextPrevChild(bool) override { return false; }
