@@ -1,0 +1,119 @@
+// Keeps a catalog's category table, its tree in memory and the stored cache of that tree in step.
+//
+// Safe to call from any thread: changes take the catalog's write access, check the current user's rights, and tell the
+// catalog's listeners. With a `filter`, it must agree as well.
+#pragma once
+
+#include <atomic>
+
+#include "engine/catalog/category_filter.h"
+#include "engine/catalog/category_tree.h"
+#include "interfaces/database/db_categories.h"
+
+class CQorDatabase;
+struct ICollection;
+struct IRecord;
+struct ITable;
+
+/// A category's type with the values that belong to it.
+struct CategoryForm {
+  static CategoryForm ordinary() { return {}; }
+  static CategoryForm master() { return {.type = CategoryType::kMaster}; }
+  static CategoryForm related(int32_t id) { return {.type = CategoryType::kRelated, .originalID = id}; }
+  static CategoryForm numbered(int32_t volume, int32_t directory) {
+    return {.type = CategoryType::kNumbered, .volumeID = volume, .directoryID = directory};
+  }
+  static CategoryForm folder(const CXString& path) { return {.type = CategoryType::kFolder, .location = path}; }
+  static CategoryForm uri(const CXString& uri) { return {.type = CategoryType::kURI, .location = uri}; }
+
+  CategoryType type = CategoryType::kOrdinary;
+  int32_t originalID = 0;
+  int32_t volumeID = 0;
+  int32_t directoryID = 0;
+  CXString location = {};
+};
+
+class CatalogCategories {
+ public:
+  explicit CatalogCategories(CQorDatabase& catalog);
+  ~CatalogCategories();
+
+  /// Empty while `isLoaded` is false.
+  CCategoryTree& tree() { return tree_; }
+  bool isLoaded() const { return loaded_; }
+  /// The catalog is open and accessible and has a tree; otherwise the reason is reported.
+  bool checkReady();
+
+  // ---- Changes
+  bool create(int32_t parentID, const CXString& name, const CategoryForm& form, int32_t* id,
+              CategoryFilter* filter = nullptr);
+  bool remove(int32_t id, CategoryFilter* filter = nullptr);
+  bool move(int32_t id, int32_t parentID, CategoryFilter* filter = nullptr);
+  bool changeForm(int32_t id, const CategoryForm& form, CategoryFilter* filter = nullptr);
+  bool rename(int32_t id, const CXString& name, CategoryFilter* filter = nullptr);
+
+  // ---- Reading, and collections of categories
+  bool exportCategories(IPack** pack, CategoryFilter* filter = nullptr);
+  bool getCategoriesOfCollection(ICollection* collection, IPack** pack);
+  bool assignCategoryReadAccess(ICollection* collection);
+  bool extendBySubcategories(ICollection* collection);
+  bool collectCategoryIDs(IQuery* query, int32_t flags, Handle* ids);
+
+  // ---- The tree and its cache. For the catalog, which holds an access.
+  /// From the cache, or else from the table. `damaged` tells that the table's links are unsound or unreadable.
+  bool restoreCategoryTree(bool* damaged);
+  /// From the table, whose unsound links are mended.
+  bool reloadCategories(IProgress* progress);
+  bool markCategoryCacheStale();
+  /// Does nothing unless the tree is loaded and newer than the cache.
+  bool saveCache();
+  bool isCacheDirty() const { return cacheDirty_; }
+  void setCacheDirty(bool dirty) { cacheDirty_ = dirty; }
+  void unload();
+
+  // ---- For a mirror copy: the tree follows a record that has been written
+  bool followRecord(int32_t id, IRecord* record);
+  bool followDeletion(int32_t id);
+
+ private:
+  struct FieldIDs {
+    int32_t name;
+    int32_t type;
+    int32_t original;
+    int32_t parent;
+    int32_t folderPath;
+    int32_t folderURI;
+    int32_t volume;
+    int32_t directory;
+  };
+  enum class Links { kLeave, kMend };
+
+  bool bindCategoryFields();
+  bool loadFromCache();
+  bool refreshCategoryCacheNames(IPack* cache);
+  bool loadCategoryTree(IProgress* progress, Links links, bool* unsound);
+  CCategoryTree::Keyword keywordOf(IRecord* record) const;
+  bool insert(int32_t id, const CCategoryTree::Keyword& keyword);
+
+  template <class Work>
+  bool change(Work work);
+  bool mayModify(int32_t id, CategoryFilter* filter);
+  bool checkNameIsFree(const CXString& name);
+  bool checkParent(int32_t parentID);
+  std::optional<int32_t> resolveOriginal(int32_t id, int32_t originalID);
+  bool putForm(IRecord* record, const CategoryForm& form) const;
+  bool clearOtherForms(IRecord* record, CategoryType type) const;
+  bool setInitialCategoryPermissions(int32_t parentID, IRecord* record);
+  bool writeLong(int32_t id, int32_t field, int32_t value);
+  bool removeAssignments(int32_t id);
+  bool announceAdded(int32_t id, const CCategoryTree::Keyword& keyword);
+  bool applyForm(int32_t id, CategoryType type, int32_t originalID);
+
+  CQorDatabase& catalog_;
+  CCategoryTree tree_;
+  CInterfacePtr<ITable> table_;
+  FieldIDs fields_{};
+  std::atomic<bool> loaded_ = false;
+  std::atomic<bool> cacheDirty_ = false;
+  std::mutex saveLock_;  ///< Readers save the cache too.
+};

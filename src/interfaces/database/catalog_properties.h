@@ -1,0 +1,31 @@
+// The keys of a catalog's properties pack that the engine itself looks at.
+#pragma once
+
+#include "platform/com/four_cc.h"
+
+namespace catalog_property {
+
+inline constexpr FourCC kUniqueCategoryNames = "UKWN"_fcc;
+inline constexpr FourCC kPermissions = "Perm"_fcc;  ///< Permission packs by object key.
+inline constexpr FourCC kTriggers = static_cast<FourCC>(-3);
+inline constexpr FourCC kStatistics = "Stat"_fcc;  ///< Never stored.
+inline constexpr FourCC kMirroring = "Mirr"_fcc;
+
+/// The object key of the permissions that top-level categories inherit.
+inline constexpr int32_t kRootCategoryObject = 1;
+
+}  // namespace catalog_property
+
+/// The keys of the `kMirroring` pack.
+namespace mirror_key {
+
+inline constexpr FourCC kWanted = "UseM"_fcc;
+inline constexpr FourCC kIsCopy = "Slav"_fcc;
+inline constexpr FourCC kActive = "ActM"_fcc;  ///< The first full transfer has been made.
+inline constexpr FourCC kAttach = "!Mir"_fcc;  ///< A request to join an existing mirror; never stored.
+inline constexpr FourCC kMode = "MMod"_fcc;
+inline constexpr FourCC kConfiguration = "MCnf"_fcc;
+inline constexpr FourCC kCatalogID = "CUID"_fcc;
+inline constexpr FourCC kPassword = "Pass"_fcc;  ///< Inside the configuration; stored encrypted.
+
+}  // namespace mirror_key
