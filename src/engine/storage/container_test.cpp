@@ -28,6 +28,16 @@ uint8_t firstByteOf(Container& container, int32_t file, uint64_t page) {
   return byte;
 }
 
+// Files must check on machines with and without the processor's instruction.
+TEST(Checksum, IsCrc32cHoweverTheBytesAreCut) {
+  EXPECT_EQ(checksum(std::array<uint8_t, 9>{'1', '2', '3', '4', '5', '6', '7', '8', '9'}), 0xE3069283);
+  std::vector<uint8_t> bytes(9001);
+  std::ranges::generate(bytes, std::mt19937());
+  uint32_t byteByByte = 0;
+  for (const uint8_t& byte : bytes) byteByByte = checksum({&byte, 1}, byteByByte);
+  EXPECT_EQ(checksum(bytes), byteByByte);
+}
+
 TEST(Container, RefusesBadHeaders) {
   const struct {
     size_t offset;

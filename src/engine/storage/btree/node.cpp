@@ -30,13 +30,17 @@ bool Node::isWellFormed(const uint8_t* block) {
   const size_t prefix = node.prefix().size();
   if (node.level() > kMaxLevel || prefix > kMaxKeySize || cells > kBlockSize - prefix) return false;
   if (kSlotsAt + node.size() * node.slotSize() > cells || (!node.isLeaf() && node.size() == 0)) return false;
-  for (uint32_t i = 0, count = node.size(); i < count; ++i) {
-    const size_t cell = load<uint16_t>(node.slot(i));
-    if (cell < cells || cell >= kBlockSize || cell + block[cell] >= kBlockSize || prefix + block[cell] > kMaxKeySize) {
-      return false;
-    }
+  // Every load of a node runs this loop, so it has no branch: a bound that is broken makes a difference negative.
+  const auto lowest = static_cast<int32_t>(cells);
+  const auto longest = static_cast<int32_t>(kMaxKeySize - prefix);
+  const size_t stride = node.slotSize();
+  int32_t slack = 0;
+  for (const uint8_t *slot = node.slot(0), *end = node.slot(node.size()); slot != end; slot += stride) {
+    const int32_t cell = load<uint16_t>(slot);
+    const int32_t length = block[cell & (kBlockSize - 1)];
+    slack |= (cell - lowest) | (longest - length) | (int32_t{kBlockSize} - 1 - cell - length);
   }
-  return true;
+  return slack >= 0;
 }
 
 void Node::setChild(uint32_t index, Child child) {
