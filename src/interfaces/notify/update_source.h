@@ -17,3 +17,10 @@ struct INotifyIdle : IUnknown {
   /// Time for a short step of background work. A listener that has more to do sets `*moreWork`, and never clears it.
   virtual HRESULT onIdle(bool* moreWork) = 0;
 };
+
+struct INotifyClosing : IUnknown {
+  static constexpr IID kIID = "089AD592-5835-11D2-A7F7-0000C000CDD3"_guid;
+
+  /// The source refuses work from now on, and keeps its listeners until they remove themselves.
+  virtual HRESULT hasClosed() = 0;
+};

@@ -1,0 +1,166 @@
+// A table of records. Every write keeps the record file, the field indexes, the view keys, the category relations of
+// old catalogs and the mirror in step; what can be refused is refused before the first of them changes.
+// Safe to call from any thread.
+#pragma once
+
+#include "engine/query/query_evaluation.h"
+#include "engine/tables/common_table.h"
+#include "engine/tables/space_check.h"
+#include "engine/tables/view_keys.h"
+#include "interfaces/database/object_permissions.h"
+#include "interfaces/database/record_triggers.h"
+#include "interfaces/database/table_browsing.h"
+#include "interfaces/database/table_mirroring.h"
+#include "interfaces/values/id_list.h"
+
+class CTriggerList;
+
+class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
+                                          ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle,
+                                          IRecordTriggers, IRecordTriggers2, IObjectPermissions, IDBMirroring> {
+ public:
+  explicit CQorTable(TableContext context) : ComDerived(std::move(context)) {}
+
+  bool open(bool* damaged) override;
+  ViewKeys& viewKeys() { return *viewKeys_; }
+
+  // qor_table_writes.cpp
+  HRESULT addRecord(IRecord* record, int32_t* id) override;
+  HRESULT addRecordWithId(IRecord* record, bool useGivenID, int32_t* id) override;
+  HRESULT updateRecord(int32_t id, IRecord* record) override;
+  HRESULT updateRecordsByQuery(IQuery* query, IRecord* values) override;
+  HRESULT deleteRecord(int32_t id) override;
+  HRESULT deleteRecordsByQuery(IQuery* query) override;
+  HRESULT getRecoverableCount(int32_t* count) override;
+  HRESULT canRecoverRecords(bool* possible) override;
+  HRESULT recoverDeletedRecords(IProgress* progress) override;
+
+  // qor_table_storing.cpp
+  HRESULT addRecordRaw(int32_t requestedID, IRecord* record) override;
+  HRESULT addRecordRawSimple(IRecord* record, int32_t* id) override;
+  HRESULT updateRecordRawSimple(int32_t id, IRecord* record) override;
+  HRESULT deleteRecordRawSimple(int32_t id) override;
+
+  // qor_table_browsing.cpp
+  HRESULT getRecord(int32_t id, IIDList* fields, IRecord** record) override;
+  HRESULT getRecordUnlocked(int32_t id, IIDList* fields, IRecord** record) override;
+  HRESULT getWholeRecord(int32_t id, IRecord** record) override;
+  HRESULT getFirstRecord(int32_t* cursor, IRecord** record) override;
+  HRESULT getNextRecord(int32_t* cursor, IRecord** record) override;
+  HRESULT findRecords(IQuery* query, IIDList* ids) override;
+  HRESULT findAndRestrict(IQuery* query, IIDList* ids) override;
+  HRESULT findAndExtend(IQuery* query, IIDList* ids) override;
+  HRESULT findRecordsUnlocked(IQuery* query, IIDList* ids) override;
+  HRESULT findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) override;
+  HRESULT findByTextUnlocked(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) override;
+  HRESULT beginRead() override { return context().physicalFile->beginRead(); }
+  HRESULT endRead() override { return context().physicalFile->endRead(); }
+
+  // qor_table_id_list.cpp
+  HRESULT countRecords(int32_t* count) override;
+  HRESULT getRecordCount(int32_t* count) override;
+  HRESULT copyAllRecordIDs(IIDList* ids) override;
+  HRESULT copyAllRecordIDsUnlocked(IIDList* ids) override;
+  HRESULT getCount(int32_t* count) override { return getRecordCount(count); }
+  HRESULT getCountUnlocked(int32_t* count) override { return countRecords(count); }
+  HRESULT getIDs(int32_t start, int32_t maximum, int32_t* ids, int32_t* copied) override;
+  HRESULT getIDsUnlocked(int32_t start, int32_t maximum, int32_t* ids, int32_t* copied) override;
+  HRESULT findID(int32_t id, bool* found, int32_t* position) override;
+  HRESULT findIDUnlocked(int32_t id, bool* found, int32_t* position) override;
+  HRESULT removeID(int32_t, bool*, int32_t*) override { return refuseListChange(); }
+  HRESULT addID(int32_t, bool*, int32_t*) override { return refuseListChange(); }
+  HRESULT intersect(IIDList*) override { return refuseListChange(); }
+  HRESULT subtract(IIDList*) override { return refuseListChange(); }
+  HRESULT unite(IIDList*) override { return refuseListChange(); }
+  HRESULT clear() override { return refuseListChange(); }
+  HRESULT copyFrom(IIDList*) override { return refuseListChange(); }
+
+  // qor_table_indexes.cpp
+  HRESULT getIndexKind(int32_t field, IndexKind* kind) override;
+  HRESULT getIndexKindUnlocked(int32_t field, IndexKind* kind) override;
+  HRESULT getFieldIndex(int32_t field, ISortedIndex** index) override;
+  HRESULT getFieldIndexUnlocked(int32_t field, ISortedIndex** index) override;
+  HRESULT fillFieldIndex(IIDList* ids, int32_t field, IndexKind kind, bool holdsAllRecords,
+                         ISortedIndex* target) override;
+  HRESULT fillFieldIndexTimed(IIDList* ids, int32_t field, IndexKind kind, bool holdsAllRecords, ISortedIndex* target,
+                              SortIndexFill* fill) override;
+  HRESULT countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) override;
+  HRESULT removeCategoryKeys(int32_t category) override;
+
+  // qor_table_lists.cpp
+  HRESULT installTrigger(IUserInfo*, int32_t recordID, IPack* trigger, int32_t* key) override;
+  HRESULT removeTrigger(IUserInfo*, int32_t recordID, IPack* trigger) override;
+  HRESULT removeTriggerByKey(IUserInfo*, int32_t recordID, int32_t key) override;
+  HRESULT saveTrigger(IUserInfo*, int32_t recordID, int32_t key, IPack* trigger) override;
+  HRESULT getTriggers(IUserInfo*, int32_t recordID, IPack** triggers) override;
+  HRESULT getObjectPermissions(int32_t recordID, CPermissions* permissions) override;
+  HRESULT setObjectPermissions(int32_t recordID, CPermissions* permissions) override;
+
+  // qor_table_maintenance.cpp
+  HRESULT close() override;
+  HRESULT onIdle(bool* moreWork) override;
+  HRESULT copyRecordsFrom(IUnknown* source, IProgress* progress, bool* cancelled) override;
+  HRESULT rebuildIndexes(IProgress* progress, bool* cancelled) override;
+  HRESULT checkRecordFile(IProgress* progress, bool* cancelled) override;
+  HRESULT compactRecordFile(IProgress* progress, bool* cancelled) override;
+  HRESULT getDataSize(int64_t* bytes) override;
+  HRESULT getReclaimableSize(int64_t* bytes) override;
+  HRESULT prepareReorganization(int32_t value) override;
+  HRESULT reorganize(int32_t first, int32_t second, int32_t third) override;
+  HRESULT mirrorTable() override;
+
+ private:
+  static constexpr int32_t kAnyID = -2;
+
+  /// One of many writes for a query: a record that has gone meanwhile is then no error.
+  enum class Bulk : bool { kNo, kYes };
+  /// Whether the dates of a record that is added are still as the client counts them.
+  enum class Dates { kOfClient, kAsStored };
+
+  /// What a write did, for triggers and listeners. Both records are empty when there was nothing to write.
+  struct Change {
+    int32_t id = kAnyID;
+    CInterfacePtr<IRecord> before;
+    CInterfacePtr<IRecord> after;
+    /// The old and new index positions; collected only while somebody listens for them.
+    CInterfacePtr<IPack> positions;
+  };
+
+  using TriggerEdit = std::function<bool(CTriggerList& list, bool administrator, bool* changed)>;
+  using RecordFileWalk = HRESULT (IRecordFile::*)(int32_t*, IPack**, int32_t*);
+  using RecordFilePass = HRESULT (IRecordFile::*)(IProgress*);
+
+  HRESULT add(IRecord* record, Dates dates, int32_t* id);
+  HRESULT update(int32_t id, IRecord* record, Bulk bulk);
+  HRESULT remove(int32_t id, Bulk bulk);
+  HRESULT forEachFound(IQuery* query, const std::function<HRESULT(int32_t)>& write);
+  Change beginChange(int32_t id) const;
+  void runTriggers(const Change& change);
+  bool announce(const Change& change) const;
+
+  bool storeAddition(IRecord* record, Change& change);
+  bool storeUpdate(IRecord* values, Bulk bulk, Change& change);
+  bool storeDeletion(Bulk bulk, Change& change);
+  bool storeRecovery(Change& change);
+  bool checkListChanges(IRecord* before, IRecord* after);
+  bool updatePendingIndex(int32_t id, IRecord* before, IRecord* values);
+  bool inUpdateBracket(const std::function<bool()>& write);
+
+  CInterfacePtr<IRecord> loadRecord(int32_t id, IIDList* fields);
+  HRESULT walk(RecordFileWalk step, int32_t* cursor, IRecord** record);
+  HRESULT find(IQuery* query, IIDList* ids, MergeMode mode);
+  static HRESULT refuseListChange() { return fail(TableError::kInconsistent); }
+
+  bool findSortingIndex(int32_t field, IndexKind kind, CInterfacePtr<ISortedIndex>* index) const;
+
+  HRESULT editTriggers(int32_t recordID, const TriggerEdit& edit);
+  bool storeList(int32_t pseudoField, IPack* list, IRecord* record);
+
+  HRESULT maintain(Activity activity, const std::function<bool()>& work);
+  HRESULT runPass(Activity activity, RecordFilePass pass, IProgress* progress, bool* cancelled);
+  bool reindexRecords(IProgress* progress, bool* cancelled);
+  bool copyRecord(CQorTable& source, int32_t id);
+
+  std::optional<ViewKeys> viewKeys_;
+  SpaceCheck spaceCheck_;
+};

@@ -1,0 +1,16 @@
+// The items of a record that are not fields of its table.
+#pragma once
+
+#include <cstdint>
+
+namespace pseudo_field {
+/// The IDs of the record's categories, as big-endian 32-bit numbers.
+inline constexpr int32_t kCategories = -1;
+/// In a query: the record's ID.
+inline constexpr int32_t kRecordID = -2;
+inline constexpr int32_t kTriggers = -3;
+/// The record's own permission list. In a query: who may view the record.
+inline constexpr int32_t kPermissions = -4;
+/// In a field list: leave the categories out.
+inline constexpr int32_t kWithoutCategories = -13;
+}  // namespace pseudo_field
