@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <semaphore>
 
 #include "base/text/cxstring.h"
 #include "base/values/value_objects.h"
@@ -197,6 +198,20 @@ TEST(Container, DelayedSavingCommitsAtIdleButNotInsideAWriteAccess) {
   file->endWrite();
   file->idle();
   EXPECT_EQ(filesAfterPowerCut(), 1);
+}
+
+TEST(Container, DelayedSavingCommitsByItself) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  std::counting_semaphore<> writes(0);
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
+  file->setSaveMode(SaveMode::kLater);
+  system.beforeCall = [&](bool changes) { writes.release(changes ? 1 : 0); };
+  file->beginWrite();
+  file->deleteLogicalFile(1);
+  file->endWrite();
+  EXPECT_TRUE(writes.try_acquire_for(std::chrono::minutes(1)));
 }
 
 }  // namespace

@@ -15,16 +15,26 @@ void save(CacheFrame& frame) {
   frame.dirty = false;
 }
 
+uint64_t hashOf(uint64_t key) {
+  constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
+  return (key ^ key >> 32) * kGoldenRatio;
+}
+
 bool isPinned(const CacheFrame& frame) { return frame.pins.load(std::memory_order_acquire) != 0; }
 
 }  // namespace
 
 CGlobalCache::CGlobalCache(size_t budgetBytes)
-    : framesPerShard_(std::max<size_t>(1, budgetBytes / kBlockSize / kShardCount)) {}
+    : framesPerShard_(std::max<size_t>(1, budgetBytes / kBlockSize / kShardCount)) {
+  for (Shard& shard : shards_) shard.buckets.resize(std::bit_ceil(4 * framesPerShard_));
+}
 
-CGlobalCache::Shard& CGlobalCache::shardOf(uint64_t key) {
-  constexpr uint64_t kGoldenRatio = 0x9E3779B97F4A7C15;
-  return shards_[key * kGoldenRatio >> (64 - kShardBits)];
+CGlobalCache::Shard& CGlobalCache::shardOf(uint64_t key) { return shards_[hashOf(key) >> (64 - kShardBits)]; }
+
+CacheFrame*& CGlobalCache::linkTo(Shard& shard, uint64_t key) {
+  CacheFrame** link = &shard.buckets[hashOf(key) >> 32 & (shard.buckets.size() - 1)];
+  while (*link && (*link)->key != key) link = &(*link)->nextInBucket;
+  return *link;
 }
 
 size_t CGlobalCache::bytesInUse(const BlockStore* owner) {
@@ -39,13 +49,11 @@ size_t CGlobalCache::bytesInUse(const BlockStore* owner) {
 PinnedBlock CGlobalCache::pin(BlockStore& owner, uint64_t key, Access access, BlockCheck check, bool& newlyDirty) {
   Shard& shard = shardOf(key);
   const std::scoped_lock guard(shard.lock);
-  CacheFrame* frame = nullptr;
-  if (const auto found = shard.index.find(key); found != shard.index.end()) {
-    frame = found->second;
-  } else {
+  CacheFrame* frame = linkTo(shard, key);
+  if (!frame) {
     frame = &vacantFrame(shard);
     if (access != Access::kOverwrite) owner.loadBlock(key, frame->bytes);
-    shard.index.emplace(key, frame);
+    linkTo(shard, key) = frame;
     shard.vacant.pop_back();
     frame->owner = &owner;
     frame->key = key;
@@ -90,7 +98,8 @@ void CGlobalCache::evictOne(Shard& shard) {
 }
 
 void CGlobalCache::vacate(Shard& shard, CacheFrame& frame) {
-  shard.index.erase(frame.key);
+  CacheFrame*& link = linkTo(shard, frame.key);
+  link = std::exchange(frame.nextInBucket, nullptr);
   frame.owner = nullptr;
   shard.vacant.push_back(&frame);
 }
@@ -98,7 +107,7 @@ void CGlobalCache::vacate(Shard& shard, CacheFrame& frame) {
 void CGlobalCache::flush(uint64_t key) {
   Shard& shard = shardOf(key);
   const std::scoped_lock guard(shard.lock);
-  if (const auto found = shard.index.find(key); found != shard.index.end()) save(*found->second);
+  if (CacheFrame* frame = linkTo(shard, key)) save(*frame);
 }
 
 void CGlobalCache::discard(uint64_t first, uint64_t end) {
@@ -106,7 +115,7 @@ void CGlobalCache::discard(uint64_t first, uint64_t end) {
     for (uint64_t key = first; key < end; ++key) {
       Shard& shard = shardOf(key);
       const std::scoped_lock guard(shard.lock);
-      if (const auto found = shard.index.find(key); found != shard.index.end()) vacate(shard, *found->second);
+      if (CacheFrame* frame = linkTo(shard, key)) vacate(shard, *frame);
     }
     return;
   }

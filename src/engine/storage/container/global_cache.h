@@ -7,7 +7,6 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
-#include <unordered_map>
 #include <utility>
 #include <vector>
 
@@ -38,6 +37,7 @@ struct CacheFrame {
   std::atomic<int32_t> pins = 0;
   BlockStore* owner = nullptr;  ///< Null while the frame holds nothing.
   uint64_t key = 0;
+  CacheFrame* nextInBucket = nullptr;
   bool dirty = false;
   bool checksummed = false;
   bool recentlyUsed = false;
@@ -90,13 +90,15 @@ class CGlobalCache {
 
   struct alignas(64) Shard {
     std::mutex lock;
-    std::unordered_map<uint64_t, storage::CacheFrame*> index;
+    std::vector<storage::CacheFrame*> buckets;  ///< A power of two of them.
     std::vector<std::unique_ptr<storage::CacheFrame>> frames;
     std::vector<storage::CacheFrame*> vacant;
     size_t clockHand = 0;
   };
 
   Shard& shardOf(uint64_t key);
+  /// The pointer to the frame with that key, or the null one at which such a frame is to be hung.
+  static storage::CacheFrame*& linkTo(Shard& shard, uint64_t key);
   storage::CacheFrame& vacantFrame(Shard& shard);
   static void evictOne(Shard& shard);
   static void vacate(Shard& shard, storage::CacheFrame& frame);
