@@ -1,0 +1,41 @@
+// The dialogs that ask for files and folders, and the desktop's icons for them. Main thread only.
+#pragma once
+
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "platform/gui/image.h"
+
+namespace gui {
+
+class Widget;
+
+enum class FileRequestKind { kOpen, kOpenMany, kSave, kFolder };
+
+struct FileType {
+  CXString name;
+  std::vector<CXString> patterns;
+};
+
+struct FileRequest {
+  FileRequestKind kind = FileRequestKind::kOpen;
+  CXString title{};
+  CXString folder{};
+  CXString name{};
+  CXString defaultExtension{};
+  bool confirmOverwrite = true;
+  std::vector<FileType> types{};
+  std::vector<CXString> choices{};  ///< Radio buttons below the files.
+  int32_t choice = 0;
+  Widget* owner = nullptr;
+};
+
+struct FileAnswer {
+  std::vector<CXString> paths;  ///< Empty when the user cancels, or when there is no user to ask.
+  int32_t choice = 0;
+};
+
+FileAnswer askForFiles(const FileRequest& request);
+Image fileIcon(const CXString& path, int32_t edge);
+
+}  // namespace gui
