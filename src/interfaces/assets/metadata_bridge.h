@@ -1,0 +1,43 @@
+// Plug-ins that lead from one asset to another, such as from a file to the side file that describes it.
+#pragma once
+
+#include <span>
+
+#include "platform/com/unknown.h"
+
+class CXString;
+struct IAssetAccess;
+struct IAssetInformation;
+
+namespace conversion_name {
+
+inline constexpr char16_t kGetMetadata[] = u"GetMetadata";  ///< From an asset to its side file.
+inline constexpr char16_t kGetAsset[] = u"GetAsset";        ///< From a side file to its asset.
+
+}  // namespace conversion_name
+
+struct IAssetConvert : IUnknown {
+  static constexpr IID kIID = "B9AD3260-CCC1-11D2-8FA0-0000C0E166DC"_guid;
+
+  /// The conversion that the asset needs before it is cataloged; E_NOTIMPL when there is none.
+  virtual HRESULT GetConversionName(IAssetAccess* asset, CXString* conversion) = 0;
+  virtual HRESULT Convert(IAssetAccess* asset, uint32_t flags, const CXString& conversion, IAssetAccess** result) = 0;
+};
+
+/// Makes a module a metadata bridge. `catalog` is the catalog's persistence pack in stored byte order.
+struct IAssetMetadata : IUnknown {
+  static constexpr IID kIID = "CB0A5710-37A6-11D3-9EEB-0080AD783050"_guid;
+
+  virtual HRESULT ReadMetadata(IAssetAccess* asset, std::span<const uint8_t> catalog, int32_t recordID,
+                               IAssetInformation* record) = 0;
+  virtual HRESULT WriteMetadata(std::span<const uint8_t> catalog, int32_t recordID, IAssetInformation* record,
+                                IAssetAccess* asset) = 0;
+};
+
+struct IExternalMetadata : IUnknown {
+  static constexpr IID kIID = "52A6F0FD-BEA2-44B3-87E4-C3A3C2E2117A"_guid;
+
+  /// Whether the asset is a side file of this module.
+  virtual HRESULT IsMetadataAsset(IAssetAccess* asset, bool* isSideFile) = 0;
+  virtual HRESULT GetMetadataAsset(IAssetAccess* asset, IAssetAccess** sideFile) = 0;
+};
