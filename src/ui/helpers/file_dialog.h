@@ -1,0 +1,49 @@
+// Asks for files to open, or for the name of one to save. Without a user interface it is cancelled. Main thread only.
+#pragma once
+
+#include <vector>
+
+#include "base/text/cxstring.h"
+
+class ZT_Window;
+
+enum FileDialogFlags : uint32_t {
+  kFileDialog_OverwritePrompt = 0x2,
+  kFileDialog_HideReadOnly = 0x4,  ///< There never is such a box.
+  kFileDialog_AllowMultiSelect = 0x200,
+};
+
+class CFileDialogUnicode {
+ public:
+  /// Of a chosen file, counted from 1; 0 after the last.
+  using Position = size_t;
+
+  static constexpr int32_t kConfirmed = 1;
+  static constexpr int32_t kCancelled = 2;
+
+  /// The filter reads "Text files|*.txt;*.text|All files|*.*||". Any of the texts may be null.
+  CFileDialogUnicode(bool openDialog, const CXString* defaultExtension, const CXString* fileName, uint32_t flags,
+                     const CXString* filter, ZT_Window* parent = nullptr);
+  virtual ~CFileDialogUnicode() = default;
+
+  void SetWindowTitle(const CXString& title) { title_ = title; }
+  void SetInitialDirectory(const CXString& folder) { folder_ = folder; }
+
+  virtual int32_t DoModal();
+
+  /// The first chosen file; until there is one, the proposed name.
+  CXString GetPathName() const { return paths_.empty() ? fileName_ : paths_.front(); }
+  Position GetStartPosition() const { return paths_.empty() ? 0 : 1; }
+  CXString GetNextPathName(Position& position) const;
+
+ private:
+  bool openDialog_;
+  uint32_t flags_;
+  ZT_Window* parent_;
+  CXString defaultExtension_;
+  CXString fileName_;
+  CXString filter_;
+  CXString title_;
+  CXString folder_;
+  std::vector<CXString> paths_;
+};
