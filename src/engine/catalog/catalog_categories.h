@@ -1,17 +1,18 @@
 // Keeps a catalog's category table, its tree in memory and the stored cache of that tree in step.
 //
 // Safe to call from any thread: changes take the catalog's write access, check the current user's rights, and tell the
-// catalog's listeners. With a `filter`, it must agree as well.
+// catalog's listeners. An `origin` is the collection through which the user acts, and must agree too.
 #pragma once
 
 #include <atomic>
+#include <functional>
 
-#include "engine/catalog/category_filter.h"
 #include "engine/catalog/category_tree.h"
 #include "interfaces/database/db_categories.h"
 
-class CQorDatabase;
+class CCommonDatabase;
 struct ICollection;
+struct IEnterpriseCollection;
 struct IRecord;
 struct ITable;
 
@@ -35,7 +36,7 @@ struct CategoryForm {
 
 class CatalogCategories {
  public:
-  explicit CatalogCategories(CQorDatabase& catalog);
+  explicit CatalogCategories(CCommonDatabase& catalog);
   ~CatalogCategories();
 
   /// Empty while `isLoaded` is false.
@@ -46,14 +47,14 @@ class CatalogCategories {
 
   // ---- Changes
   bool create(int32_t parentID, const CXString& name, const CategoryForm& form, int32_t* id,
-              CategoryFilter* filter = nullptr);
-  bool remove(int32_t id, CategoryFilter* filter = nullptr);
-  bool move(int32_t id, int32_t parentID, CategoryFilter* filter = nullptr);
-  bool changeForm(int32_t id, const CategoryForm& form, CategoryFilter* filter = nullptr);
-  bool rename(int32_t id, const CXString& name, CategoryFilter* filter = nullptr);
+              IEnterpriseCollection* origin = nullptr);
+  bool remove(int32_t id, IEnterpriseCollection* origin = nullptr);
+  bool move(int32_t id, int32_t parentID, IEnterpriseCollection* origin = nullptr);
+  bool changeForm(int32_t id, const CategoryForm& form, IEnterpriseCollection* origin = nullptr);
+  bool rename(int32_t id, const CXString& name, IEnterpriseCollection* origin = nullptr);
 
   // ---- Reading, and collections of categories
-  bool exportCategories(IPack** pack, CategoryFilter* filter = nullptr);
+  bool exportCategories(IPack** pack, IEnterpriseCollection* origin = nullptr);
   bool getCategoriesOfCollection(ICollection* collection, IPack** pack);
   bool assignCategoryReadAccess(ICollection* collection);
   bool extendBySubcategories(ICollection* collection);
@@ -91,29 +92,33 @@ class CatalogCategories {
   bool bindCategoryFields();
   bool loadFromCache();
   bool refreshCategoryCacheNames(IPack* cache);
-  bool loadCategoryTree(IProgress* progress, Links links, bool* unsound);
+  bool loadCategoryTree(IProgress* progress, Links links);
   CCategoryTree::Keyword keywordOf(IRecord* record) const;
   bool insert(int32_t id, const CCategoryTree::Keyword& keyword);
 
-  template <class Work>
-  bool change(Work work);
-  bool mayModify(int32_t id, CategoryFilter* filter);
+  bool change(const std::function<bool()>& work);
+  bool mayModify(int32_t id, IEnterpriseCollection* origin);
   bool checkNameIsFree(const CXString& name);
   bool checkParent(int32_t parentID);
-  std::optional<int32_t> resolveOriginal(int32_t id, int32_t originalID);
+  std::optional<CCategoryTree::Keyword> existing(int32_t id) const;
+  bool checkOriginal(int32_t id, int32_t originalID) const;
   bool putForm(IRecord* record, const CategoryForm& form) const;
-  bool clearOtherForms(IRecord* record, CategoryType type) const;
+  bool clearFormFields(IRecord* record) const;
   bool setInitialCategoryPermissions(int32_t parentID, IRecord* record);
   bool writeLong(int32_t id, int32_t field, int32_t value);
-  bool removeAssignments(int32_t id);
-  bool announceAdded(int32_t id, const CCategoryTree::Keyword& keyword);
+  bool writeRaw(int32_t id, int32_t field, int32_t value);
+  bool removeOne(int32_t id);
+  bool enter(int32_t id, const CCategoryTree::Keyword& keyword);
   bool applyForm(int32_t id, CategoryType type, int32_t originalID);
+  bool applyParent(int32_t id, int32_t parentID);
+  bool applyName(int32_t id, const CXString& name);
 
-  CQorDatabase& catalog_;
+  CCommonDatabase& catalog_;
   CCategoryTree tree_;
   CInterfacePtr<ITable> table_;
   FieldIDs fields_{};
   std::atomic<bool> loaded_ = false;
   std::atomic<bool> cacheDirty_ = false;
-  std::mutex saveLock_;  ///< Readers save the cache too.
+  bool linksAreSound_ = true;  ///< Else the tree differs from the table, and must not be cached.
+  std::mutex saveLock_;        ///< Readers save the cache too.
 };

@@ -67,6 +67,15 @@ struct IDBCategories3 : IUnknown {
   virtual HRESULT findQueryCategories(IQuery* query, int32_t flags, MemoryHandle** ids) = 0;
 };
 
+/// Offered by a collection of categories.
+struct IDBCategories4 : IUnknown {
+  static constexpr IID kIID = "3147FA84-83F7-49C2-BF13-F26DDCBA80E0"_guid;
+  static constexpr int32_t kNoRootCategory = -1;
+
+  /// The master category that the collection is limited to.
+  virtual HRESULT getRootCategory(int32_t* id) = 0;
+};
+
 struct IDBCategoriesPrivate : IUnknown {
   static constexpr IID kIID = "8A73EAC0-8ABE-11D3-9F43-0080AD783050"_guid;
 

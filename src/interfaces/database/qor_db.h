@@ -79,6 +79,13 @@ struct IQorDBSettings : IUnknown {
   virtual HRESULT isReadOnly(bool* readOnly) = 0;
 };
 
+/// Offered by `CLSID_QorDBPropDlgClient`, to show its dialog over a local catalog. Main thread only.
+struct IQorPropertiesDialog : IUnknown {
+  static constexpr IID kIID = "7C1E5A42-93D6-4B0F-A8E1-2F64C9B3D715"_guid;
+
+  virtual HRESULT show(IQorDBSettings* settings, intptr_t owner) = 0;
+};
+
 /// Offered by the layout for new catalogs.
 struct IDefaultLayoutSetup : IUnknown {
   static constexpr IID kIID = "14EEA5D1-FBEB-11D2-A776-0000C000CDD3"_guid;
