@@ -120,10 +120,14 @@ void updateNumbers(Index* index, FieldChange& change, Read read) {
       [&](auto value) { return index->addValue(value, change.recordID, &change.newPosition); });
 }
 
+bool holdsRelations(const CIndexFile& entry, int32_t flavour) {
+  return flavour == index_bits::kSuffixes && isCrossReferenceField(entry.fieldGUID);
+}
+
 void updateTexts(const CIndexFile& entry, int32_t flavour, FieldChange& change) {
   IStringIndex* index = entry.as<IStringIndex>();
   const int32_t id = change.recordID;
-  const bool relations = flavour == index_bits::kSuffixes && isCrossReferenceField(entry.fieldGUID);
+  const bool relations = holdsRelations(entry, flavour);
   const bool whole = relations || index_flavour::isWholeValue(flavour);
   const bool words = flavour == index_bits::kWords;
   const auto remove = [&](const CXString& text) {
@@ -219,6 +223,18 @@ std::unique_ptr<CCustomIndexer> CIndexFiles::newCustomIndexer(int32_t field) con
     check(attach(*indexer, entry->second, position));
   }
   return indexer;
+}
+
+void CIndexFiles::checkValues(IRecord* record) const {
+  for (const auto& [key, entry] : *this) {
+    if (index_flavour::isSubIndex(key.flavour) || !hasValue(record, key.field)) continue;
+    if (entry.kind == IndexKind::kInteger) readIntegers(record, key.field);
+    if (entry.kind == IndexKind::kReal) readReal(record, key.field);
+    if (entry.kind == IndexKind::kLongInteger) readInt64(record, key.field);
+    if (entry.kind == IndexKind::kString) {
+      (holdsRelations(entry, key.flavour) ? readRelations : readText)(record, key.field);
+    }
+  }
 }
 
 void CIndexFiles::updateRecord(IRecord* oldRecord, IRecord* newRecord, IInterrupt& interrupt, IPack* changes) const {

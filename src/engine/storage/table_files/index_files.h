@@ -59,6 +59,8 @@ class CIndexFiles : public std::map<IndexKey, CIndexFile> {
   /// Brings the open indexes from one state of a record to the next; null stands for no record. With both given, the
   /// fields that `newRecord` neither holds nor marks as undefined stay as they are. `changes` may be null.
   void updateRecord(IRecord* oldRecord, IRecord* newRecord, IInterrupt& interrupt, IPack* changes) const;
+  /// Throws for a value that its index could not read.
+  void checkValues(IRecord* record) const;
   /// The field's content indexer with its sub-indexes attached; null when the field has none.
   std::unique_ptr<CCustomIndexer> newCustomIndexer(int32_t field) const;
 };

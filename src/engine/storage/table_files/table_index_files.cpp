@@ -171,6 +171,34 @@ bool CTableIndexFiles::loadDefinitions(bool* repaired) {
   }));
 }
 
+bool CTableIndexFiles::dropUndefinedIndexes() {
+  return SUCCEEDED(guarded([&] { syncWithMasterTable(); }));
+}
+
+std::vector<int32_t> CTableIndexFiles::forgetIndexesWithoutFiles() {
+  std::vector<int32_t> fields;
+  std::erase_if(entries_, [&](const auto& item) {
+    const auto& [key, entry] = item;
+    if (entry.mainFile != CIndexFile::kNoFile) return false;
+    if (fields.empty() || fields.back() != key.field) fields.push_back(key.field);
+    return true;
+  });
+  return fields;
+}
+
+int32_t CTableIndexFiles::builtKindBits(int32_t field) const {
+  int32_t kindBits = 0;
+  for (const auto& [key, entry] : entries_) {
+    if (key.field != field) continue;
+    kindBits |= index_flavour::isSubIndex(key.flavour) ? kCustomIndexer : key.flavour & (kWholeValue | kSuffixes | kWords);
+  }
+  return kindBits;
+}
+
+bool CTableIndexFiles::checkValues(IRecord* record) const {
+  return SUCCEEDED(guarded([&] { entries_.checkValues(record); }));
+}
+
 void CTableIndexFiles::syncWithMasterTable() {
   for (auto entry = entries_.begin(); entry != entries_.end();) {
     const auto [field, flavour] = entry->first;

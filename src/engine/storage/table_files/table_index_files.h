@@ -12,6 +12,8 @@ class CFieldIndexSet {
   CFieldIndexSet(const CFieldIndexSet&) = delete;
   ~CFieldIndexSet();
 
+  bool isEmpty() const { return entries_.empty(); }
+
  private:
   friend class CTableIndexFiles;
   CIndexFiles entries_;
@@ -25,6 +27,12 @@ class CTableIndexFiles {
   /// Drops the indexes that are no longer defined and takes up the new ones, which are opened or created only when
   /// the others are open. `*repaired`, which may be null, is set when an impossible definition had to be taken out.
   bool loadDefinitions(bool* repaired);
+  /// Only the first half of that: new indexes are left to `newFieldSet`.
+  bool dropUndefinedIndexes();
+  /// Leaves the indexes that were defined but never made to `newFieldSet` too, and answers their fields.
+  std::vector<int32_t> forgetIndexesWithoutFiles();
+  /// The kind bits of the indexes that the field really has.
+  int32_t builtKindBits(int32_t field) const;
   /// Indexes without a file get one, unless `readOnly`.
   bool openAll(bool readOnly);
   bool areFilesOpen() const { return indexFilesOpen_; }
@@ -32,6 +40,8 @@ class CTableIndexFiles {
   /// Deletes the files and the definitions.
   bool deleteAll();
 
+  /// Whether the indexes can read the record's values, so that a write can be refused before anything has changed.
+  bool checkValues(IRecord* record) const;
   /// `changes`, which may be null, gets a record for each field with kOldPositionKey and kNewPositionKey.
   bool addRecord(IRecord* record, IPack* changes) { return update(entries_, nullptr, record, changes); }
   bool removeRecord(IRecord* record, IPack* changes) { return update(entries_, record, nullptr, changes); }
