@@ -3,6 +3,11 @@
 
 namespace permission {
 
+inline constexpr char16_t kViewRecords[] = u"$ViewRecords";
+inline constexpr char16_t kViewCategories[] = u"$ViewCategories";
+inline constexpr char16_t kTriggerAdmin[] = u"$TriggerAdmin";
+inline constexpr char16_t kManageRecordTriggers[] = u"$ManageRecordTriggers";
+inline constexpr char16_t kManageCategoryTriggers[] = u"$ManageCategoryTriggers";
 inline constexpr char16_t kCreateRecords[] = u"$CreateRecords";
 inline constexpr char16_t kModifyRecords[] = u"$ModifyRecords";
 inline constexpr char16_t kDeleteRecords[] = u"$DeleteRecords";

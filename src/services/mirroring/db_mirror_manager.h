@@ -8,15 +8,14 @@ struct IDatabase;
 
 enum class MirrorItemKind : int32_t { kDefinition = 0, kSetting = 1, kRecord = 2 };
 
-/// A definition of the master table or a setting, by name; or a record, by the number of its table and its ID.
+/// A definition of the master table or a setting, by name; or a record, by the name of its table and its ID.
 struct MirrorItem {
   static MirrorItem definition(const CXString& name) { return {MirrorItemKind::kDefinition, name}; }
   static MirrorItem setting(const CXString& name) { return {MirrorItemKind::kSetting, name}; }
-  static MirrorItem record(int32_t table, int32_t id) { return {MirrorItemKind::kRecord, {}, table, id}; }
+  static MirrorItem record(const CXString& table, int32_t id) { return {MirrorItemKind::kRecord, table, id}; }
 
   MirrorItemKind kind;
   CXString name;
-  int32_t table = 0;
   int32_t recordID = 0;
 };
 
