@@ -9,11 +9,12 @@
 #include "engine/storage/table_files/table_record_files.h"
 #include "engine/tables/abstract_table.h"
 #include "interfaces/database/field_properties.h"
+#include "interfaces/database/table_notifications.h"
 
 class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldProperties, IFieldPropertiesPrivate,
                                        IFieldProperties2, IFieldProperties3, IFieldProperties4, IFieldProperties5> {
  public:
-  explicit CCommonTable(TableContext context);
+  explicit CCommonTable(const TableContext& context);
 
   bool open(bool* damaged) override;
 
@@ -73,13 +74,6 @@ class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldPr
   /// The maintenance that keeps other operations out.
   enum class Activity { kNone, kCheckingRecords, kRebuildingIndexes, kCompactingRecords, kReorganizingRecords };
 
-  /// Indexes that are being filled. Writes that the builder's progress object sets off keep them in step.
-  struct PendingIndex {
-    CFieldIndexSet& set;
-    /// The records that have not been entered yet, in descending order.
-    std::vector<int32_t> ids;
-  };
-
   void* findInterface(const IID& iid) override;
   HRESULT forwardQuery(const IID& iid, void** object) override;
   bool deleteFiles() override;
@@ -90,25 +84,39 @@ class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldPr
   /// The record as it is stored, with its ID; empty on failure.
   CInterfacePtr<IRecord> readStoredRecord(int32_t id) const;
   std::optional<std::vector<int32_t>> readRecordIDs() const;
-  bool checkInterrupt() const;
+  bool checkField(int32_t field) const;
+  /// Passes a write on to the indexes that are being built, if any. Null stands for no record.
+  bool updatePendingIndex(int32_t id, IRecord* before, IRecord* values);
 
   CTableRecordFiles recordFiles_;
   CTableIndexFiles indexFiles_;
-  PendingIndex* pendingIndex_ = nullptr;
   std::atomic<Activity> activity_ = Activity::kNone;
-  std::atomic<bool> filesOpen_ = false;
 
  private:
-  template <typename Work>
-  HRESULT changeField(int32_t field, Work work);
+  enum class BuildResult { kBuilt, kCancelled, kFailed };
+  using LayoutEvent = HRESULT (INotifyTableLayout::*)(int32_t);
+
+  /// Indexes that are being filled. Writes that the builder's progress object sets off keep them in step.
+  struct PendingIndex {
+    CFieldIndexSet& set;
+    /// The records that have not been entered yet, in descending order.
+    std::vector<int32_t> ids;
+  };
+
+  HRESULT changeField(int32_t field, LayoutEvent event, const std::function<bool()>& change);
+  HRESULT updateField(int32_t field, const std::function<HRESULT()>& change);
+  bool copyField(const FieldDescription& field);
+  bool copyFieldProperties(const FieldDescription& field);
+  bool copyTableSettings(IFieldPropertiesPrivate& source);
+
+  bool openIndexes();
   bool storeFieldIndexKind(int32_t field, int32_t kindBits);
-  bool copyField(ITable& source, IFieldProperties2* descriptions, int32_t position);
-  bool copyFieldProperties(int32_t field, const FieldDescription& description);
-  bool takeUpIndexDefinitions();
-  bool buildMissingIndexes(int32_t field, bool empty, IProgress* progress);
-  bool enterRecords(CFieldIndexSet& set, IProgress* progress, bool* stopped);
+  BuildResult buildMissingIndexes(int32_t field, bool empty, IProgress* progress);
+  BuildResult enterRecords(CFieldIndexSet& set, IProgress* progress);
 
   CInterfacePtr<IRecordFile> recordFile_;
   bool hasFieldProperties_ = false;
+  PendingIndex* pendingIndex_ = nullptr;
   std::mutex openLock_;
+  std::atomic<bool> filesOpen_ = false;
 };

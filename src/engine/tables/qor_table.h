@@ -12,6 +12,8 @@
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/database/table_mirroring.h"
 #include "interfaces/values/id_list.h"
+#include "interfaces/values/pack.h"
+#include "interfaces/values/record.h"
 
 class CTriggerList;
 
@@ -19,7 +21,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
                                           ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle,
                                           IRecordTriggers, IRecordTriggers2, IObjectPermissions, IDBMirroring> {
  public:
-  explicit CQorTable(TableContext context) : ComDerived(std::move(context)) {}
+  explicit CQorTable(const TableContext& context) : ComDerived(context) {}
 
   bool open(bool* damaged) override;
   ViewKeys& viewKeys() { return *viewKeys_; }
@@ -114,25 +116,22 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
 
   /// One of many writes for a query: a record that has gone meanwhile is then no error.
   enum class Bulk : bool { kNo, kYes };
-  /// Whether the dates of a record that is added are still as the client counts them.
-  enum class Dates { kOfClient, kAsStored };
 
   /// What a write did, for triggers and listeners. Both records are empty when there was nothing to write.
   struct Change {
     int32_t id = kAnyID;
-    CInterfacePtr<IRecord> before;
-    CInterfacePtr<IRecord> after;
+    CInterfacePtr<IRecord> before = nullptr;
+    CInterfacePtr<IRecord> after = nullptr;
     /// The old and new index positions; collected only while somebody listens for them.
-    CInterfacePtr<IPack> positions;
+    CInterfacePtr<IPack> positions = nullptr;
   };
 
-  using TriggerEdit = std::function<bool(CTriggerList& list, bool administrator, bool* changed)>;
+  using TriggerEdit = std::function<bool(CTriggerList& list, bool* changed)>;
   using RecordFileWalk = HRESULT (IRecordFile::*)(int32_t*, IPack**, int32_t*);
   using RecordFilePass = HRESULT (IRecordFile::*)(IProgress*);
 
-  HRESULT add(IRecord* record, Dates dates, int32_t* id);
+  HRESULT add(IRecord* record, int32_t* id);
   HRESULT update(int32_t id, IRecord* record, Bulk bulk);
-  HRESULT remove(int32_t id, Bulk bulk);
   HRESULT forEachFound(IQuery* query, const std::function<HRESULT(int32_t)>& write);
   Change beginChange(int32_t id) const;
   void runTriggers(const Change& change);
@@ -140,13 +139,17 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
 
   bool storeAddition(IRecord* record, Change& change);
   bool storeUpdate(IRecord* values, Bulk bulk, Change& change);
-  bool storeDeletion(Bulk bulk, Change& change);
+  bool storeDeletion(Change& change);
   bool storeRecovery(Change& change);
   bool checkListChanges(IRecord* before, IRecord* after);
-  bool updatePendingIndex(int32_t id, IRecord* before, IRecord* values);
+  bool checkWritable();
+  bool checkInterrupt() const;
+  bool assignID(int32_t* id);
   bool inUpdateBracket(const std::function<bool()>& write);
 
   CInterfacePtr<IRecord> loadRecord(int32_t id, IIDList* fields);
+  /// A record that is missing or damaged is no failure, and leaves `*record` null.
+  bool loadIfReadable(int32_t id, CInterfacePtr<IRecord>* record);
   HRESULT walk(RecordFileWalk step, int32_t* cursor, IRecord** record);
   HRESULT find(IQuery* query, IIDList* ids, MergeMode mode);
   static HRESULT refuseListChange() { return fail(TableError::kInconsistent); }
@@ -154,13 +157,16 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   bool findSortingIndex(int32_t field, IndexKind kind, CInterfacePtr<ISortedIndex>* index) const;
 
   HRESULT editTriggers(int32_t recordID, const TriggerEdit& edit);
-  bool storeList(int32_t pseudoField, IPack* list, IRecord* record);
+  CInterfacePtr<IPack> loadList(int32_t pseudoField, int32_t recordID);
+  bool storeList(int32_t pseudoField, IPack* list, int32_t recordID, IRecord* record);
 
   HRESULT maintain(Activity activity, const std::function<bool()>& work);
   HRESULT runPass(Activity activity, RecordFilePass pass, IProgress* progress, bool* cancelled);
+  bool emptyIndexes();
   bool reindexRecords(IProgress* progress, bool* cancelled);
   bool copyRecord(CQorTable& source, int32_t id);
 
   std::optional<ViewKeys> viewKeys_;
   SpaceCheck spaceCheck_;
+  std::atomic<IUpdateSource*> idleSource_ = nullptr;
 };

@@ -15,6 +15,8 @@ struct TableContext {
   CTempFile& tempFile;
   int32_t formatVersion = 0;
 
+  /// Of the catalog, for messages.
+  CXString fileName() const;
   bool holdsAssets() const { return name == table_name::kAssetRecords; }
   bool holdsCategories() const { return name == table_name::kCategories; }
   /// Old catalogs keep their dates in local time, and the categories of their records in a relation table.

@@ -5,6 +5,7 @@
 
 enum class TableError : int32_t {
   kNoCurrentUser = 6,
+  kReadOnly = 2006,
   kDiskFull = 2017,
   kPermissionDenied = 3006,  ///< The parameter is the permission's name.
   kInconsistent = 8000,

@@ -190,7 +190,8 @@ int32_t CTableIndexFiles::builtKindBits(int32_t field) const {
   int32_t kindBits = 0;
   for (const auto& [key, entry] : entries_) {
     if (key.field != field) continue;
-    kindBits |= index_flavour::isSubIndex(key.flavour) ? kCustomIndexer : key.flavour & (kWholeValue | kSuffixes | kWords);
+    kindBits |=
+        index_flavour::isSubIndex(key.flavour) ? kCustomIndexer : key.flavour & (kWholeValue | kSuffixes | kWords);
   }
   return kindBits;
 }

@@ -1,0 +1,10 @@
+// Tells the mirror manager what became of a record. All succeed at once for a catalog that is not mirrored.
+#pragma once
+
+#include "engine/tables/table_context.h"
+
+struct IRecord;
+
+bool mirrorAddition(const TableContext& table, int32_t id, IRecord* record);
+bool mirrorChange(const TableContext& table, int32_t id, IRecord* record);
+bool mirrorDeletion(const TableContext& table, int32_t id);

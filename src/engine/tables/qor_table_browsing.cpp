@@ -1,0 +1,102 @@
+// Loading and finding records.
+#include "base/values/id_list_access.h"
+#include "engine/tables/qor_table.h"
+#include "engine/tables/record_relations.h"
+#include "engine/tables/record_values.h"
+#include "interfaces/database/database.h"
+
+using namespace record_values;
+
+namespace {
+
+HRESULT handOutToClient(const TableContext& table, const CInterfacePtr<IRecord>& loaded, IRecord** record) {
+  const auto client = clockOfClient();
+  if (!loaded || !client || !convertRecordDates(table, loaded, clockOf(table), *client)) return E_FAIL;
+  return loaded.handOut(record);
+}
+
+}  // namespace
+
+CInterfacePtr<IRecord> CQorTable::loadRecord(int32_t id, IIDList* fields) {
+  const auto wanted = id_lists::read(fields);
+  auto record = wanted ? readStoredRecord(id) : nullptr;
+  if (record && fields) record = filtered(record, *wanted, id);
+  if (!record || std::ranges::binary_search(*wanted, pseudo_field::kWithoutCategories)) return record;
+  return refreshCategoryField(context(), record, id) ? record : nullptr;
+}
+
+bool CQorTable::loadIfReadable(int32_t id, CInterfacePtr<IRecord>* record) {
+  {
+    const ErrorSilencer noFailure;
+    *record = readStoredRecord(id);
+  }
+  return !*record || refreshCategoryField(context(), *record, id);
+}
+
+HRESULT CQorTable::getRecord(int32_t id, IIDList* fields, IRecord** record) {
+  return reading(
+      [&] { return checkAvailable() ? handOutToClient(context(), loadRecord(id, fields), record) : E_FAIL; });
+}
+
+HRESULT CQorTable::getRecordUnlocked(int32_t id, IIDList* fields, IRecord** record) {
+  return (checkOpen() ? loadRecord(id, fields) : nullptr).handOut(record);
+}
+
+HRESULT CQorTable::getWholeRecord(int32_t id, IRecord** record) {
+  return reading([&] { return checkAvailable() ? handOutToClient(context(), readStoredRecord(id), record) : E_FAIL; });
+}
+
+HRESULT CQorTable::walk(RecordFileWalk step, int32_t* cursor, IRecord** record) {
+  *record = nullptr;
+  return reading([&]() -> HRESULT {
+    if (!checkAvailable()) return E_FAIL;
+    if (!hasRecordFile()) return fail(TableError::kNotFound);
+    CInterfacePtr<IPack> values;
+    int32_t id = 0;
+    return FAILED((recordFile().*step)(cursor, values.out(), &id)) ? E_FAIL : recordOver(values, id).handOut(record);
+  });
+}
+
+HRESULT CQorTable::getFirstRecord(int32_t* cursor, IRecord** record) {
+  return walk(&IRecordFile::getFirstRecord, cursor, record);
+}
+
+HRESULT CQorTable::getNextRecord(int32_t* cursor, IRecord** record) {
+  return walk(&IRecordFile::getNextRecord, cursor, record);
+}
+
+HRESULT CQorTable::find(IQuery* query, IIDList* ids, MergeMode mode) {
+  if (!query || !ids) return fail(TableError::kBadArgument);
+  if (!checkReady()) return E_FAIL;
+  const QueriedTable table{
+      name(), &masterTable(), recordFiles_, indexFiles_, context().catalog.asDatabase(), context().formatVersion};
+  return toResult(evaluateQuery(table, query, ids, mode));
+}
+
+HRESULT CQorTable::findRecordsUnlocked(IQuery* query, IIDList* ids) { return find(query, ids, MergeMode::kReplace); }
+
+HRESULT CQorTable::findRecords(IQuery* query, IIDList* ids) {
+  return reading([&] { return find(query, ids, MergeMode::kReplace); });
+}
+
+HRESULT CQorTable::findAndRestrict(IQuery* query, IIDList* ids) {
+  return reading([&] { return find(query, ids, MergeMode::kAnd); });
+}
+
+HRESULT CQorTable::findAndExtend(IQuery* query, IIDList* ids) {
+  return reading([&] { return find(query, ids, MergeMode::kOr); });
+}
+
+HRESULT CQorTable::findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) {
+  return reading([&] { return findByTextUnlocked(field, op, text, ids); });
+}
+
+HRESULT CQorTable::findByTextUnlocked(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) {
+  const auto query = newQuery(name());
+  const auto size = static_cast<int32_t>(text.length() * sizeof(char16_t));
+  if (!query ||
+      FAILED(query->addFieldCondition(Combination::kOr, field, nullptr, op, pack_type::kUnicode, text.data(), size))) {
+    return E_FAIL;
+  }
+  return findRecordsUnlocked(query, ids);
+}

@@ -1,0 +1,150 @@
+// The table's indexes as collections, the calendar and the categories use them.
+#include "base/language/language.h"
+#include "base/time/time_value.h"
+#include "engine/tables/qor_table.h"
+#include "engine/tables/sort_index_filler.h"
+
+namespace {
+
+constexpr int64_t kSecondsPerDay = 86'400;
+
+IndexKind sortingKindOf(BaseType type) {
+  switch (type) {
+    case BaseType::kString:
+      return IndexKind::kString;
+    case BaseType::kBool:
+    case BaseType::kInteger:
+    case BaseType::kDate:
+    case BaseType::kStringList:
+      return IndexKind::kInteger;
+    case BaseType::kReal:
+      return IndexKind::kReal;
+    case BaseType::kInt64:
+      return IndexKind::kLongInteger;
+    default:
+      return IndexKind::kNone;
+  }
+}
+
+/// `*index` is null when the field has none of that flavour.
+template <class Index>
+bool lookUp(const CTableIndexFiles& files, bool (CTableIndexFiles::*get)(int32_t, int32_t, Index**, bool*) const,
+            int32_t field, int32_t flavour, CInterfacePtr<ISortedIndex>* index) {
+  CInterfacePtr<Index> found;
+  bool exists = false;
+  const bool answered = (files.*get)(field, flavour, found.out(), &exists);
+  *index = found;
+  return answered;
+}
+
+/// Dates are unsigned, but their keys are ordered as signed numbers: a range that spans the sign is counted in two.
+std::optional<int32_t> countDates(IIntegerIndex& index, int64_t first, int64_t last) {
+  constexpr int64_t kLastPositiveKey = std::numeric_limits<int32_t>::max();
+  last = std::min<int64_t>(last, std::numeric_limits<uint32_t>::max());
+  int32_t count = 0;
+  for (const auto& [from, to] :
+       {std::pair(first, std::min(last, kLastPositiveKey)), std::pair(std::max(first, kLastPositiveKey + 1), last)}) {
+    if (from > to) continue;
+    int32_t firstPosition = 0;
+    int32_t lastPosition = 0;
+    if (FAILED(index.findFirst(static_cast<int32_t>(from), &firstPosition)) ||
+        FAILED(index.findLast(static_cast<int32_t>(to), &lastPosition))) {
+      return std::nullopt;
+    }
+    count += lastPosition - firstPosition + 1;
+  }
+  return count;
+}
+
+}  // namespace
+
+HRESULT CQorTable::getIndexKind(int32_t field, IndexKind* kind) {
+  return reading([&] { return getIndexKindUnlocked(field, kind); });
+}
+
+HRESULT CQorTable::getIndexKindUnlocked(int32_t field, IndexKind* kind) {
+  tTypedString type;
+  if (!checkAvailable() || FAILED(masterTable().getFieldInfo(name(), field, nullptr, &type))) return E_FAIL;
+  *kind = sortingKindOf(type.type);
+  return toResult(*kind != IndexKind::kNone || reportError(TableError::kFieldNotIndexed));
+}
+
+bool CQorTable::findSortingIndex(int32_t field, IndexKind kind, CInterfacePtr<ISortedIndex>* index) const {
+  constexpr int32_t kNeutral = index_bits::kWholeValue;
+  switch (kind) {
+    case IndexKind::kInteger:
+      return lookUp(indexFiles_, &CTableIndexFiles::getIntegerIndex, field, kNeutral, index);
+    case IndexKind::kReal:
+      return lookUp(indexFiles_, &CTableIndexFiles::getRealIndex, field, kNeutral, index);
+    case IndexKind::kLongInteger:
+      return lookUp(indexFiles_, &CTableIndexFiles::getLongIntegerIndex, field, kNeutral, index);
+    case IndexKind::kString: {
+      const int32_t ofLanguage = index_flavour::ofLanguage(oiuGetModuleDefaultLanguage());
+      return lookUp(indexFiles_, &CTableIndexFiles::getStringIndex, field, ofLanguage, index) &&
+             (*index || lookUp(indexFiles_, &CTableIndexFiles::getStringIndex, field, kNeutral, index));
+    }
+    default:
+      return fail(TableError::kBadArgument);
+  }
+}
+
+HRESULT CQorTable::getFieldIndex(int32_t field, ISortedIndex** index) {
+  return reading([&] { return getFieldIndexUnlocked(field, index); });
+}
+
+HRESULT CQorTable::getFieldIndexUnlocked(int32_t field, ISortedIndex** index) {
+  IndexKind kind = IndexKind::kNone;
+  CInterfacePtr<ISortedIndex> found;
+  if (!checkReady() || FAILED(getIndexKindUnlocked(field, &kind)) || !findSortingIndex(field, kind, &found)) {
+    return E_FAIL;
+  }
+  if (!found) return fail(TableError::kFieldNotIndexed);
+  return found.handOut(index);
+}
+
+HRESULT CQorTable::fillFieldIndex(IIDList* ids, int32_t field, IndexKind kind, bool holdsAllRecords,
+                                  ISortedIndex* target) {
+  SortIndexFill untimed;
+  return fillFieldIndexTimed(ids, field, kind, holdsAllRecords, target, &untimed);
+}
+
+HRESULT CQorTable::fillFieldIndexTimed(IIDList* ids, int32_t field, IndexKind kind, bool holdsAllRecords,
+                                       ISortedIndex* target, SortIndexFill* fill) {
+  if (!ids || !target || !fill) return fail(TableError::kBadArgument);
+  return reading([&] {
+    CInterfacePtr<ISortedIndex> source;
+    if (!checkReady() || !findSortingIndex(field, kind, &source)) return false;
+    const SortIndexJob job{recordFile(), context().tempFile, field, kind, source, *ids, holdsAllRecords, *target};
+    return fillSortIndex(job, *fill);
+  });
+}
+
+HRESULT CQorTable::countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) {
+  std::fill_n(counts, std::max(days, 0), 0);
+  if (context().isLegacyFormat()) oiuConvertDateToLocal(start, &start);
+  return reading([&] {
+    CInterfacePtr<IIntegerIndex> index;
+    bool exists = false;
+    if (!checkReady() || !checkField(field) ||
+        !indexFiles_.getIntegerIndex(field, index_bits::kWholeValue, index.out(), &exists)) {
+      return false;
+    }
+    for (int32_t day = 0; exists && day < days; ++day) {
+      const int64_t first = start + day * kSecondsPerDay;
+      const auto count = countDates(*index, first, first + kSecondsPerDay - 1);
+      if (!count) return false;
+      counts[day] = *count;
+    }
+    return true;
+  });
+}
+
+HRESULT CQorTable::removeCategoryKeys(int32_t category) {
+  CInterfacePtr<IIntegerIndex> index;
+  bool exists = false;
+  if (!checkOpen() || !ensureFilesOpen() ||
+      !indexFiles_.getIntegerIndex(pseudo_field::kCategories, index_bits::kWholeValue, index.out(), &exists)) {
+    return E_FAIL;
+  }
+  return exists ? index->removeKey(category, nullptr) : S_OK;
+}

@@ -1,0 +1,165 @@
+// The storage steps of a write. The caller holds write access.
+#include "engine/tables/mirror_reports.h"
+#include "engine/tables/qor_table.h"
+#include "engine/tables/record_relations.h"
+#include "engine/tables/record_values.h"
+#include "engine/tables/table_permissions.h"
+#include "interfaces/users/permission_names.h"
+
+using record_values::packOf;
+
+HRESULT CQorTable::addRecordRaw(int32_t requestedID, IRecord* record) {
+  Change change{requestedID};
+  return toResult(storeAddition(record, change));
+}
+
+HRESULT CQorTable::addRecordRawSimple(IRecord* record, int32_t* id) {
+  Change change;
+  const bool stored = storeAddition(record, change);
+  if (id) *id = change.id;
+  return toResult(stored);
+}
+
+HRESULT CQorTable::updateRecordRawSimple(int32_t id, IRecord* record) {
+  if (!record) return fail(TableError::kBadArgument);
+  const auto values = record_values::copyOf(record, id);
+  Change change{id};
+  return toResult(values && storeUpdate(values, Bulk::kNo, change));
+}
+
+HRESULT CQorTable::deleteRecordRawSimple(int32_t id) {
+  Change change{id};
+  return toResult(storeDeletion(change));
+}
+
+// After a failure half-way the record file stays marked, so that the catalog is repaired even if it is never closed.
+bool CQorTable::inUpdateBracket(const std::function<bool()>& write) {
+  if (!checkInterrupt() || FAILED(recordFile().beginBatch())) return false;
+  if (write() && SUCCEEDED(recordFile().endBatch())) return true;
+  fail(TableError::kDamaged);
+  context().catalog.markCatalogDamaged();
+  return false;
+}
+
+bool CQorTable::checkInterrupt() const {
+  const auto interrupt = context().container.as<IInterrupt>();
+  return interrupt ? SUCCEEDED(interrupt->checkInterrupt()) : reportError(TableError::kMissingInterface);
+}
+
+bool CQorTable::assignID(int32_t* id) {
+  if (*id == kAnyID) return SUCCEEDED(recordFile().newRecordID(id));
+  bool taken = false;
+  return SUCCEEDED(recordFile().findRecord(*id, &taken, nullptr)) && (!taken || reportError(TableError::kBadArgument));
+}
+
+bool CQorTable::checkWritable() {
+  bool readOnly = false;
+  return checkReady() && SUCCEEDED(context().physicalFile->isReadOnly(&readOnly)) &&
+         (!readOnly || reportError(TableError::kReadOnly));
+}
+
+bool CQorTable::storeAddition(IRecord* record, Change& change) {
+  if (!record) return fail(TableError::kBadArgument);
+  const TableContext& table = context();
+  if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
+  if (table.holdsAssets() && !checkRecordAccess(table, permission::kCreateRecords, nullptr)) return false;
+  const auto values = packOf(record);
+  const auto viewers = viewKeys().viewersOf(record);
+  if (!values || !viewers || !indexFiles_.checkValues(record)) return false;
+  if (!assignID(&change.id) || FAILED(record->setRecordID(change.id))) return false;
+
+  const int32_t id = change.id;
+  change.after = record;
+  return inUpdateBracket([&] {
+    return SUCCEEDED(recordFile().addRecord(id, values.get())) &&
+           indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
+           replaceLegacyCategoryRelations(table, record, id) && viewKeys().updateViewKeys({}, *viewers, id) &&
+           mirrorAddition(table, id, record);
+  });
+}
+
+// The right to change a record does not include its permissions and triggers.
+bool CQorTable::checkListChanges(IRecord* before, IRecord* after) {
+  const TableContext& table = context();
+  const TablePermissions& needed = permissionsOf(table);
+  if (!record_values::haveSameValue(before, after, pseudo_field::kPermissions) &&
+      !checkRecordAccess(table, needed.modifyPermissions, before)) {
+    return false;
+  }
+  return record_values::haveSameValue(before, after, pseudo_field::kTriggers) ||
+         hasCatalogPermission(table, permission::kTriggerAdmin) ||
+         checkRecordAccess(table, needed.manageTriggers, before);
+}
+
+bool CQorTable::storeUpdate(IRecord* values, Bulk bulk, Change& change) {
+  const TableContext& table = context();
+  const int32_t id = change.id;
+  if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
+  CInterfacePtr<IRecord> before;
+  if (bulk == Bulk::kNo) {
+    before = loadRecord(id, nullptr);
+  } else if (!loadIfReadable(id, &before)) {
+    return false;
+  }
+  if (!before) return bulk == Bulk::kYes;
+  if (!checkRecordAccess(table, permissionsOf(table).modify, before)) return false;
+
+  const auto after = record_values::merged(before, values, id);
+  if (!after || !checkListChanges(before, after) || !indexFiles_.checkValues(values)) return false;
+  const auto oldViewers = viewKeys().viewersOf(before);
+  const auto newViewers = viewKeys().viewersOf(after);
+  if (!oldViewers || !newViewers) return false;
+  const bool sameCategories = record_values::haveSameValue(before, after, pseudo_field::kCategories);
+
+  change.before = before;
+  change.after = after;
+  return inUpdateBracket([&] {
+    return SUCCEEDED(recordFile().writeRecord(id, packOf(after).get())) &&
+           indexFiles_.changeRecord(before, values, change.positions.get()) && updatePendingIndex(id, before, values) &&
+           (sameCategories || replaceLegacyCategoryRelations(table, after, id)) &&
+           viewKeys().updateViewKeys(*oldViewers, *newViewers, id) && mirrorChange(table, id, after);
+  });
+}
+
+bool CQorTable::storeDeletion(Change& change) {
+  const TableContext& table = context();
+  const int32_t id = change.id;
+  bool exists = false;
+  if (!checkWritable() || FAILED(recordFile().findRecord(id, &exists, nullptr))) return false;
+  if (!exists) return true;
+
+  // A record that cannot be read can still be deleted, by whoever may delete any record.
+  CInterfacePtr<IRecord> record;
+  if (!loadIfReadable(id, &record) || !checkRecordAccess(table, permissionsOf(table).remove, record)) return false;
+  const auto viewers = viewKeys().viewersOf(record);
+  int32_t recovery = 0;
+  if (!viewers || FAILED(masterTable().getTableRecordRecovery(name(), &recovery))) return false;
+  const bool keep = recovery != 0 && record;
+  CInterfacePtr<IIDList> related;
+  if (keep && !collectRecordRelations(table, id, related.out())) return false;
+
+  change.before = record;
+  return inUpdateBracket([&] {
+    return SUCCEEDED(recordFile().deleteRecord(id, keep, related)) &&
+           (!record || indexFiles_.removeRecord(record, change.positions.get())) &&
+           updatePendingIndex(id, record, nullptr) && replaceLegacyCategoryRelations(table, nullptr, id) &&
+           viewKeys().updateViewKeys(*viewers, {}, id) && mirrorDeletion(table, id);
+  });
+}
+
+bool CQorTable::storeRecovery(Change& change) {
+  const TableContext& table = context();
+  if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
+  return inUpdateBracket([&] {
+    bool found = false;
+    CInterfacePtr<IIDList> related;
+    if (FAILED(recordFile().takeBackRecord(&found, &change.id, related.out()))) return false;
+    if (!found) return true;
+    const int32_t id = change.id;
+    if (!restoreRecordRelations(table, id, related)) return false;
+    change.after = loadRecord(id, nullptr);
+    IRecord* const record = change.after;
+    return record && indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
+           viewKeys().addViewKeys(record, id) && mirrorAddition(table, id, record);
+  });
+}

@@ -1,0 +1,51 @@
+#include "engine/tables/stored_lists.h"
+
+#include "base/bytes/byte_order.h"
+#include "engine/tables/record_values.h"
+
+namespace {
+
+std::optional<std::vector<uint8_t>> readBytes(IRecord* record, int32_t field) {
+  if (!record_values::has(record, field)) return std::vector<uint8_t>();
+  return packs::get<std::vector<uint8_t>>(record_values::packOf(record), field);
+}
+
+bool writeBytes(IRecord* record, int32_t field, ByteSpan bytes) {
+  if (!bytes.empty()) return SUCCEEDED(record->putBytes(field, bytes.data(), static_cast<int32_t>(bytes.size())));
+  return !record_values::has(record, field) || SUCCEEDED(record->deleteValue(field));
+}
+
+}  // namespace
+
+CInterfacePtr<IPack> readStoredList(IRecord* record, int32_t pseudoField) {
+  const auto bytes = readBytes(record, pseudoField);
+  if (!bytes) return nullptr;
+  if (bytes->empty()) return newRecordPack();
+  const auto list = newPack(*bytes);
+  return list && SUCCEEDED(list->swapByteOrder(false)) ? list : nullptr;
+}
+
+bool writeStoredList(IRecord* record, int32_t pseudoField, IPack* list) {
+  if (packs::count(list) == 0) return writeBytes(record, pseudoField, {});
+  const auto swapped = newPack(packs::bytes(list));
+  return swapped && SUCCEEDED(swapped->swapByteOrder(true)) &&
+         writeBytes(record, pseudoField, packs::LockedBytes(swapped).bytes());
+}
+
+std::optional<std::vector<int32_t>> ReadRecordIDListField(IRecord* record) {
+  const auto bytes = readBytes(record, pseudo_field::kCategories);
+  if (!bytes) return std::nullopt;
+  std::vector<int32_t> categories(bytes->size() / sizeof(int32_t));
+  for (size_t i = 0; i < categories.size(); ++i) {
+    categories[i] = loadValue<int32_t>(&(*bytes)[i * sizeof(int32_t)], ByteOrder::kBig);
+  }
+  return categories;
+}
+
+bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories) {
+  std::vector<uint8_t> bytes(categories.size_bytes());
+  for (size_t i = 0; i < categories.size(); ++i) {
+    storeValue(&bytes[i * sizeof(int32_t)], categories[i], ByteOrder::kBig);
+  }
+  return writeBytes(record, pseudo_field::kCategories, bytes);
+}

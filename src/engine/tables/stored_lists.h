@@ -1,0 +1,20 @@
+// The pseudo-fields of a record that hold lists: its categories, its triggers and its permissions.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "platform/com/interface_ptr.h"
+
+struct IPack;
+struct IRecord;
+
+/// The trigger or permission list: an empty pack when the record has none, and null when it cannot be read.
+CInterfacePtr<IPack> readStoredList(IRecord* record, int32_t pseudoField);
+/// An empty list removes the pseudo-field.
+bool writeStoredList(IRecord* record, int32_t pseudoField, IPack* list);
+
+/// The IDs of the record's categories, in no particular order.
+std::optional<std::vector<int32_t>> ReadRecordIDListField(IRecord* record);
+bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories);
