@@ -9,6 +9,7 @@ enum class ClassesError : int32_t {
   kUnknownPackType = 28,
   kNoHandler = 37,
   kFieldNameNotFound = 259,
+  kForeignTrigger = 3006,
   kRecordNameNotFound = 8008,
   kCategoryNotFound = 8009,
   kMayNotMonitor = 45213,

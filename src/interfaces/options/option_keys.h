@@ -43,11 +43,20 @@ inline constexpr FourCC kSetName = "SNam"_fcc;
 inline constexpr FourCC kIsDefault = "IDEF"_fcc;
 inline constexpr FourCC kModuleID = "UID "_fcc;
 
+// In a collection set. One with an original stands for that set's collection, and owns no file.
+inline constexpr FourCC kCollectionFlags = "Flgs"_fcc;
+inline constexpr FourCC kCollectionOriginal = "Orig"_fcc;
+inline constexpr FourCC kCollectionFile = "File"_fcc;
+
 // The groups of the application's own preferences.
 inline constexpr FourCC kDisplayGroup = "SDis"_fcc;
 inline constexpr FourCC kGeneralGroup = "SOpG"_fcc;
 inline constexpr FourCC kSearchGroup = "SSea"_fcc;
 }  // namespace option_key
+
+inline constexpr int32_t kCollectionIsAutomatic = 1;
+/// Inside the shared folder or a user's.
+inline constexpr char kCollectionsFolderName[] = "Collections";
 
 inline constexpr char16_t kApplicationModuleID[] = u"com.orvid.application.pictara";
 /// The user whom a server keeps its own options under, and the one whose options new users start with.

@@ -11,8 +11,6 @@ using namespace trigger_key;
 
 namespace {
 
-constexpr char16_t kForeignTriggersRight[] = u"changing other users' triggers";
-
 bool putIfGiven(IPack* record, FourCC key, IPack* part) { return !part || packs::put(record, key, part); }
 
 CInterfacePtr<IPack> optionalPart(IPack* record, FourCC key) {
@@ -46,7 +44,7 @@ bool CTriggerList::installTrigger(IPack* info, TriggerEvent event, IPack* condit
 bool CTriggerList::saveTrigger(uint32_t key, IPack* trigger) {
   bool allowed = true;
   if (!triggers_ || (packs::has(triggers_, key) && !mayChange(key, &allowed))) return false;
-  if (!allowed) return fail(ClassesError::kPermissionDenied, kForeignTriggersRight);
+  if (!allowed) return fail(ClassesError::kForeignTrigger);
   return packs::put(triggers_, key, trigger);
 }
 

@@ -20,7 +20,7 @@ bool isSame(PackView a, PackView b, int depth) {
   return !item.damaged();
 }
 
-bool isSamePack(IPack* a, IPack* b) {
+bool isSameObjectContent(IPack* a, IPack* b) {
   if (!a || !b) return a == b;
   const packs::LockedBytes first(a);
   const packs::LockedBytes second(b);
@@ -30,6 +30,8 @@ bool isSamePack(IPack* a, IPack* b) {
 
 }  // namespace
 
-bool isSameRecordPack(IPack* a, IPack* b) { return isSamePack(a, b); }
+bool isSamePack(PackView a, PackView b) { return isSame(a, b, 0); }
 
-bool isSameListPack(IPack* a, IPack* b) { return isSamePack(a, b); }
+bool isSameRecordPack(IPack* a, IPack* b) { return isSameObjectContent(a, b); }
+
+bool isSameListPack(IPack* a, IPack* b) { return isSameObjectContent(a, b); }

@@ -1,0 +1,163 @@
+#include "access/options/option_files.h"
+
+#include <tuple>
+
+#include "access/access_error.h"
+#include "access/options/option_kinds.h"
+#include "base/file/file_error.h"
+#include "base/file/path.h"
+#include "base/system/system_paths.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "base/xml/pack_xml.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
+
+namespace options {
+namespace {
+
+using platform::Existing;
+using platform::joinPath;
+
+constexpr int kMaxFilesSetAside = 1000;
+
+std::string optionsFolder() { return joinPath(nativePath(ospGetUserConfDir()), "Options"); }
+
+std::string parentOf(Owner owner) { return joinPath(optionsFolder(), owner == Owner::kUser ? "Users" : "Roles"); }
+
+CXString escapeName(const CXString& name) {
+  constexpr std::string_view kKeptMarks = "-_.!~'()";
+  CXString escaped;
+  for (const char byte : name.toUtf8()) {
+    const bool kept = (byte >= '0' && byte <= '9') || (byte >= 'A' && byte <= 'Z') || (byte >= 'a' && byte <= 'z') ||
+                      kKeptMarks.find(byte) != std::string_view::npos;
+    escaped += kept ? CXString(byte) : CXString::formatted(u"%%%02x", static_cast<uint8_t>(byte));
+  }
+  return escaped;
+}
+
+CXString lowerCase(CXString text) {
+  text.toLower();
+  return text;
+}
+
+std::string_view asText(ByteSpan bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+
+Pack containerOrNone(Pack pack) { return pack_type::isContainer(pack.view().type()) ? std::move(pack) : Pack(); }
+
+Pack readXML(const std::string& path) {
+  const auto text = platform::readFile(path);
+  Pack pack;
+  if (text) xmlBufferToPack(text->data(), text->size(), pack.out());
+  return containerOrNone(std::move(pack));
+}
+
+Pack readCache(const std::string& path, platform::Timestamp xmlTime) {
+  const auto status = platform::fileStatus(path);
+  if (!status || std::tie(status->modified.seconds, status->modified.nanoseconds) <
+                     std::tie(xmlTime.seconds, xmlTime.nanoseconds)) {
+    return {};
+  }
+  const auto bytes = platform::readFile(path);
+  return bytes ? containerOrNone(Pack::fromBytes(bytesOf(*bytes))) : Pack();
+}
+
+/// Nothing is lost when it fails.
+void writeCache(const std::string& path, PackView pack) {
+  const ErrorSilencer silence;
+  const Pack swapped = Pack::copyOf(pack);
+  if (!swapped || !upkSwap(swapped.get(), false) || !platform::replaceFile(path, asText(swapped.bytes()))) {
+    platform::removeFile(path);
+  }
+}
+
+void moveAside(const std::string& path) {
+  for (int number = 0; number < kMaxFilesSetAside; ++number) {
+    const std::string aside = path + ".damaged" + (number == 0 ? "" : std::to_string(number));
+    if (platform::movePath(path, aside, Existing::kKeep) || errno != EEXIST) return;
+  }
+}
+
+Pack recover(const std::string& path) {
+  moveAside(path);
+  const std::string backup = path + ".bak";
+  Pack pack = readXML(backup);
+  if (pack) platform::movePath(backup, path, Existing::kKeep);
+  return pack;
+}
+
+}  // namespace
+
+std::string sharedFolder() { return joinPath(optionsFolder(), "Server"); }
+
+std::optional<std::string> folderOf(Owner owner, const CXString& key) {
+  const CXString name = lowerCase(escapeName(key));
+  if (isPlainFileName(name)) return joinPath(parentOf(owner), name.toUtf8());
+  fail(AccessError::kBadArgument);
+  return std::nullopt;
+}
+
+std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name) {
+  auto folder = folderOf(owner, key);
+  const CXString earlierName = escapeName(name);
+  // A name with a colon could be taken for the key of somebody else.
+  if (!folder || platform::exists(*folder) || !isPlainFileName(earlierName) || name.contains(u":{")) return folder;
+  for (const CXString& candidate : {earlierName, lowerCase(earlierName)}) {
+    const std::string earlier = joinPath(parentOf(owner), candidate.toUtf8());
+    if (platform::isFolder(earlier) && platform::movePath(earlier, *folder, Existing::kKeep)) break;
+  }
+  return folder;
+}
+
+bool createFolder(const std::string& folder) {
+  return platform::createFolders(folder) || failFileOperation(Error::kFileError, folder);
+}
+
+bool isPlainFileName(const CXString& name) {
+  return !name.isEmpty() && name != u"." && name != u".." && name.indexOf(u'/') == CXString::kNotFound &&
+         name.indexOf(u'\0') == CXString::kNotFound;
+}
+
+Pack loadKind(const std::string& folder, std::string_view stem, FileOrigin origin) {
+  const ErrorSilencer silence;
+  const std::string base = joinPath(folder, stem);
+  const auto status = platform::fileStatus(base + ".xml");
+  if (!status) return {};
+  if (Pack cached = readCache(base + ".pack", status->modified)) return cached;
+
+  Pack pack = readXML(base + ".xml");
+  if (origin == FileOrigin::kForeign) return pack;
+  if (!pack) pack = recover(base + ".xml");
+  if (pack) writeCache(base + ".pack", pack);
+  return pack;
+}
+
+Pack loadFolder(const std::string& folder, FileOrigin origin) {
+  Pack options = Pack::record();
+  for (const Kind& kind : kKinds) {
+    const Pack list = loadKind(folder, kind.fileStem, origin);
+    if (list && !options.putPack(kind.code, list)) return {};
+  }
+  return options;
+}
+
+bool writeKind(const std::string& folder, std::string_view stem, PackView pack) {
+  const std::string base = joinPath(folder, stem);
+  const auto stream = newMemoryStream();
+  const Pack copy = Pack::copyOf(pack);
+  if (!stream || !copy || !xmlPackToXMLDataStream(copy.get(), XMLEncoding::kUTF8, true, stream)) {
+    return fail(AccessError::kBadArgument);
+  }
+  const auto text = streams::readAll(stream);
+  if (!text || !createFolder(folder)) return false;
+
+  // File times are too coarse to tell the old cache from a new one after a crash.
+  platform::removeFile(base + ".pack");
+  if (!platform::replaceFile(base + ".xml", asText(*text))) {
+    return failFileOperation(Error::kReadWriteFailed, base + ".xml");
+  }
+  writeCache(base + ".pack", pack);
+  return true;
+}
+
+}  // namespace options

@@ -1,0 +1,38 @@
+// The files of the options store. Paths are native.
+//
+//   Options/Server, Options/Users/<key>, Options/Roles/<key>
+//       <stem>.xml     one kind
+//       <stem>.pack    its big-endian binary form, used while it is not older
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/pack/pack.h"
+#include "base/text/cxstring.h"
+
+namespace options {
+
+enum class Owner { kUser, kRole };
+
+std::string sharedFolder();
+/// Need not exist. Nothing, with an error, for a key that would name some other folder.
+std::optional<std::string> folderOf(Owner owner, const CXString& key);
+/// As `folderOf`, after renaming a folder that an earlier version has named after `name`.
+std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name);
+bool createFolder(const std::string& folder);
+
+/// Not empty, "." or "..", and without a separator.
+bool isPlainFileName(const CXString& name);
+
+/// A store's own files get a cache, and one that cannot be read gives way to its backup or is moved aside.
+enum class FileOrigin { kOwn, kForeign };
+
+/// No pack when the file is missing or unreadable.
+Pack loadKind(const std::string& folder, std::string_view stem, FileOrigin origin);
+/// A record of the kinds that the folder has.
+Pack loadFolder(const std::string& folder, FileOrigin origin);
+/// The old file stays unless the new one is complete.
+bool writeKind(const std::string& folder, std::string_view stem, PackView pack);
+
+}  // namespace options

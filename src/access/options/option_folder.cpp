@@ -1,0 +1,73 @@
+#include "access/options/option_folder.h"
+
+#include <algorithm>
+
+#include "access/access_error.h"
+#include "access/options/option_files.h"
+#include "access/options/option_kinds.h"
+#include "platform/system/file_system.h"
+
+namespace options {
+namespace {
+
+constexpr char kRecentValuesStem[] = "LRU";
+
+}  // namespace
+
+OptionFolder::OptionFolder(std::string path, CXString userKey, CXString userName)
+    : path_(std::move(path)), userKey_(std::move(userKey)), userName_(std::move(userName)) {}
+
+bool OptionFolder::load() {
+  stored_ = loadFolder(path_, FileOrigin::kOwn);
+  const Pack recent = isShared() ? Pack() : loadKind(path_, kRecentValuesStem, FileOrigin::kOwn);
+  if (!stored_ || (recent && !stored_.putPack(option_key::kRecentValues, recent))) return false;
+
+  Pack options = Pack::copyOf(stored_);
+  for (const Kind& kind : kKinds) {
+    if (!options.view().has(kind.code) && !options.putPack(kind.code, Pack::list())) return false;
+  }
+  return startWith(std::move(options));
+}
+
+bool OptionFolder::startWith(Pack options) {
+  if (!options.view().isRecord()) return fail(AccessError::kBadArgument);
+  if (!isShared() &&
+      !(options.putString(option_key::kUserName, userName_) && options.putString(option_key::kUserID, userKey_))) {
+    return false;
+  }
+  options_ = std::move(options);
+  return true;
+}
+
+bool OptionFolder::replace(Pack options) {
+  if (!startWith(std::move(options))) return false;
+  dirty_ = true;
+  return true;
+}
+
+bool OptionFolder::save() {
+  if (!dirty_) return true;
+  // One kind that cannot be written must not cost the others.
+  bool saved = isShared() || saveItem(option_key::kRecentValues, kRecentValuesStem, true);
+  for (const Kind& kind : kKinds) {
+    saved &= saveItem(kind.code, kind.fileStem, !isShared() || kind.sharedFileEvenIfEmpty);
+  }
+  dirty_ = !saved;
+  return saved;
+}
+
+bool OptionFolder::saveItem(FourCC key, std::string_view stem, bool evenIfEmpty) {
+  const PackView stored = stored_.view()[key];
+  PackView item = view()[key];
+  if (std::ranges::equal(item.bytes(), stored.bytes())) return true;
+  if (!stored && item.count() == 0) {
+    const bool madeElsewhere = platform::exists(platform::joinPath(path_, stem) + ".xml");
+    if (!evenIfEmpty || madeElsewhere) return true;
+  }
+
+  const Pack emptied = stored.isRecord() ? Pack::record() : Pack::list();
+  if (!item) item = emptied;
+  return writeKind(path_, stem, item) && stored_.putPack(key, item);
+}
+
+}  // namespace options

@@ -1,0 +1,47 @@
+// The shared options, or those of one user, with the folder that keeps them. It takes no lock.
+#pragma once
+
+#include <string>
+
+#include "base/pack/pack.h"
+#include "base/text/cxstring.h"
+
+namespace options {
+
+class OptionFolder {
+ public:
+  /// A user's folder has the user's key and name; the shared one has neither.
+  explicit OptionFolder(std::string path, CXString userKey = {}, CXString userName = {});
+
+  /// Kinds without a file start as empty lists.
+  bool load();
+
+  const std::string& path() const { return path_; }
+  const CXString& userKey() const { return userKey_; }
+  const CXString& userName() const { return userName_; }
+  bool isShared() const { return userKey_.isEmpty(); }
+  PackView view() const { return options_.view(); }
+  Pack copy() const { return Pack::copyOf(view()); }
+
+  /// A user's options always get the user's key and name, whatever they held.
+  bool startWith(Pack options);
+  /// The same, as a change that is to be saved.
+  bool replace(Pack options);
+  bool isDirty() const { return dirty_; }
+
+  /// Writes only the kinds that have changed here, so that another process's changes to the rest survive.
+  bool save();
+
+ private:
+  bool saveItem(FourCC key, std::string_view stem, bool evenIfEmpty);
+
+  std::string path_;
+  CXString userKey_;
+  CXString userName_;
+  Pack options_ = Pack::record();
+  /// What the files held when they were last read or written.
+  Pack stored_ = Pack::record();
+  bool dirty_ = false;
+};
+
+}  // namespace options
