@@ -8,7 +8,7 @@ namespace options {
 struct Kind {
   FourCC code;
   const char* fileStem;
-  bool checked;                 ///< Whether its sets are subject to a user's rights.
+  bool checked;  ///< Whether its sets are subject to a user's rights.
   bool sharedFileEvenIfEmpty;
 
   /// The item that tells its entries apart.

@@ -25,7 +25,8 @@ CXString setNameIn(const OptionSelector& selector) {
 }
 
 const OptionSelectorTerm* userTermOf(const OptionSelector& selector) {
-  const auto term = std::ranges::find_if(selector, [](auto& one) { return one.key == kUserID || one.key == kUserName; });
+  const auto term =
+      std::ranges::find_if(selector, [](auto& one) { return one.key == kUserID || one.key == kUserName; });
   return term == selector.end() ? nullptr : &*term;
 }
 

@@ -13,7 +13,9 @@
 #include "interfaces/notify/update_source.h"
 #include "platform/com/com_object.h"
 
-class COptionsMgr final : public ComObject<IOptionsMgr, IOptionsMgr2, IOptionsMgr3, IOptionsMgr4, IOptionsMgr5, INotifyOptionsMgr, IHostedOptionsMgr, IMessageSink, INotifyIdle, IUserAuthentication> {
+class COptionsMgr final
+    : public ComObject<IOptionsMgr, IOptionsMgr2, IOptionsMgr3, IOptionsMgr4, IOptionsMgr5, INotifyOptionsMgr,
+                       IHostedOptionsMgr, IMessageSink, INotifyIdle, IUserAuthentication> {
  public:
   COptionsMgr();
 
@@ -25,9 +27,8 @@ class COptionsMgr final : public ComObject<IOptionsMgr, IOptionsMgr2, IOptionsMg
   HRESULT setLRU(const CXString& userName, IPack* recentValues) override;
   HRESULT removeUser(const CXString& userName) override;
   HRESULT copySet(const CXString& userName, FourCC kind, const CXString& source, const CXString& newName,
-                          bool shared) override;
-  HRESULT renameSet(const CXString& userName, FourCC kind, const CXString& oldName,
-                            const CXString& newName) override;
+                  bool shared) override;
+  HRESULT renameSet(const CXString& userName, FourCC kind, const CXString& oldName, const CXString& newName) override;
   HRESULT deleteSet(const CXString& userName, FourCC kind, const CXString& name) override;
   HRESULT newSet(const CXString& userName, FourCC kind, const CXString& name, bool shared, IPack* set) override;
   HRESULT hasChangedSince(const CXString& userName, uint32_t changeCounter, bool* changed) override;
@@ -39,8 +40,7 @@ class COptionsMgr final : public ComObject<IOptionsMgr, IOptionsMgr2, IOptionsMg
   HRESULT setUserOptionAtPath(const CXString& userName, const CXString& path, IPack* value) override;
 
   HRESULT flush() override;
-  HRESULT getOptionsFileRef(const CXString& userKey, const CXString& fileName, bool shared,
-                                    IFileRef** file) override;
+  HRESULT getOptionsFileRef(const CXString& userKey, const CXString& fileName, bool shared, IFileRef** file) override;
 
   HRESULT importSettingsSetsFromFolder(const CXString& folder, SetMergeMode mode) override;
   HRESULT importSettingsSets(IPack* sets, SetMergeMode mode) override;
@@ -59,7 +59,8 @@ class COptionsMgr final : public ComObject<IOptionsMgr, IOptionsMgr2, IOptionsMg
   HRESULT logIn(const CXString& userName, const CXString& password, bool* administrator) override;
 
   // Remote requests: options_requests.cpp
-  HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply, IMessageSink** newSink) override;
+  HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
+                        IMessageSink** newSink) override;
   HRESULT setConnectionManager(IUnknown* /*manager*/) override { return S_OK; }
 
  private:

@@ -64,8 +64,8 @@ bool SetList::merge(PackView set, const CXString& name, SetMergeMode mode) {
 }
 
 ptrdiff_t SetList::indexOf(const CXString& name) const {
-  const auto found =
-      std::ranges::find_if(sets_, [&](const Pack& set) { return set.view().getString(kind_.nameKey()) == name.view(); });
+  const auto found = std::ranges::find_if(
+      sets_, [&](const Pack& set) { return set.view().getString(kind_.nameKey()) == name.view(); });
   return found == sets_.end() ? -1 : found - sets_.begin();
 }
 
