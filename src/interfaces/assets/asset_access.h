@@ -34,3 +34,46 @@ struct IAssetAccess : IUnknown {
   /// E_NOTIMPL for a type that the store cannot create.
   virtual HRESULT CreateChild(const GUID& type, const CXString& name, int32_t reserved, IAssetAccess** child) = 0;
 };
+
+struct IAssetAccess2 : IUnknown {
+  static constexpr IID kIID = "3B515200-0287-11D5-A07C-0080AD783050"_guid;
+
+  /// The name for copies and progress texts, preferred over GetName().
+  virtual HRESULT GetCopyName(CXString* name) = 0;
+};
+
+struct IAssetAccess4 : IUnknown {
+  static constexpr IID kIID = "C0C9ECA3-1FCD-4FEA-9658-DB4303AB550F"_guid;
+
+  /// Within the same container. With `makeUnique`, a name that is taken is varied.
+  virtual HRESULT Rename(const CXString& name, bool makeUnique) = 0;
+};
+
+struct IMacFileAssetAccess2 : IUnknown {
+  static constexpr IID kIID = "83B2DAD1-60D6-11D6-B649-0050BAEBA6C7"_guid;
+
+  /// In this machine's byte order.
+  virtual HRESULT GetFinderFlags(uint16_t* flags) = 0;
+};
+
+/// Answered by an asset that lies inside another asset.
+struct IAssetAccessInAsset : IUnknown {
+  static constexpr IID kIID = "2D1946B1-DB80-11D6-B6BF-0050BAEBA6C7"_guid;
+
+  virtual HRESULT GetContainerAsset(IAssetAccess** container) = 0;
+};
+
+/// Lists the assets inside a container, once.
+struct IAssetParser : IUnknown {
+  static constexpr IID kIID = "E4EF0EB0-547F-11D2-8F14-0000C0E166DC"_guid;
+
+  /// S_FALSE and null at the end.
+  virtual HRESULT Next(IAssetAccess** asset, GUID* type) = 0;
+};
+
+struct IAssetAccessCollection : IUnknown {
+  static constexpr IID kIID = "A11AA5C0-5EAA-11D2-8F1F-0000C0E166DC"_guid;
+
+  virtual HRESULT GetCount(int32_t* count) = 0;
+  virtual HRESULT GetItem(int32_t index, IAssetAccess** asset) = 0;
+};
