@@ -1,6 +1,7 @@
 #include "framework/controls/control.h"
 
 #include "framework/controls/default_button.h"
+#include "framework/controls/radio_button_group.h"
 #include "framework/graphics/canvas_scope.h"
 
 ZT_Control::ZT_Control(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value, int16_t minimum,
@@ -84,4 +85,13 @@ bool ZT_Control::ReleaseMouse(const gui::Message& message) {
   return true;
 }
 
-ZT_Control::~ZT_Control() { ZT_DefaultButton::Forget(this); }
+ZT_Control::~ZT_Control() {
+  ZT_DefaultButton::Forget(this);
+  SetButtonGroup(nullptr);
+}
+
+void ZT_Control::SetButtonGroup(ZT_RadioButtonGroup* group) {
+  ZT_RadioButtonGroup* previous = GetButtonGroup();
+  if (previous && previous != group) previous->RemoveButton(this);
+  buttonGroup_ = group ? group->GetWeakPointer() : std::weak_ptr<ZT_RadioButtonGroup>();
+}

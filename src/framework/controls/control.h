@@ -6,6 +6,8 @@
 #include "framework/messages/message.h"
 #include "framework/panes/pane.h"
 
+class ZT_RadioButtonGroup;
+
 enum ZT_E_CONTROL_PART : int16_t { kControlPart_None = 0, kControlPart_Inside = 129 };
 
 class ZT_Control : public ZT_Pane, public ZT_M_Broadcaster {
@@ -38,6 +40,11 @@ class ZT_Control : public ZT_Pane, public ZT_M_Broadcaster {
   /// The number that the control's broadcasts carry.
   virtual int32_t GetMessage() const { return message_; }
   virtual void SetMessage(int32_t message) { message_ = message; }
+
+  /// Null once the group is destroyed.
+  ZT_RadioButtonGroup* GetButtonGroup() const { return buttonGroup_.lock().get(); }
+  /// Leaves the group that it had; joining the new one is for ZT_RadioButtonGroup::AddButton.
+  void SetButtonGroup(ZT_RadioButtonGroup* group);
 
   // ---- As a default or cancel button. The first two answer whether they used the key.
   virtual bool HandleDefaultKey(bool = true) { return false; }
@@ -84,6 +91,7 @@ class ZT_Control : public ZT_Pane, public ZT_M_Broadcaster {
 
  private:
   CXString title_;
+  std::weak_ptr<ZT_RadioButtonGroup> buttonGroup_;
   int32_t message_ = 0;
   bool isDefaultButton_ = false;
 };

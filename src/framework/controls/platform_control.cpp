@@ -1,7 +1,7 @@
 #include "framework/controls/platform_control.h"
 
 #include "framework/events/event.h"
-#include "framework/panes/view.h"
+#include "framework/windows/window.h"
 
 using gui::MessageCode;
 
@@ -15,6 +15,11 @@ bool isKeptFromControl(const gui::Message& message) {
 }
 
 }  // namespace
+
+ZT_PlatformControl::ZT_PlatformControl(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title, int16_t value,
+                                       int16_t minimum, int16_t maximum)
+    : ZT_Control(superview, info, std::move(title), value, minimum, maximum),
+      ZT_M_Commander(superview ? superview->GetContainingWindow() : nullptr) {}
 
 bool ZT_PlatformControl::CanBecomeTarget() { return IsVisible() && GetPlatformWindow()->isEnabled(); }
 

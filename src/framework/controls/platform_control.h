@@ -18,9 +18,9 @@ class ZT_PlatformControl : public ZT_Control, public ZT_M_Commander {
   bool CanBecomeTarget() override;
 
  protected:
+  /// Keys and commands that it does not use go to its window.
   ZT_PlatformControl(ZT_View* superview, const ZT_S_PaneInfo& info, CXString title = {}, int16_t value = 0,
-                     int16_t minimum = 0, int16_t maximum = 0)
-      : ZT_Control(superview, info, std::move(title), value, minimum, maximum), ZT_M_Commander(nullptr) {}
+                     int16_t minimum = 0, int16_t maximum = 0);
 
   virtual void OnIdleSelf() {}
   void OnDrawSelf(ZT_Region&) override { ClearLastPrepareDrawPane(); }

@@ -2,6 +2,7 @@
 // leaves the group. Main thread only.
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "framework/messages/listener.h"
@@ -11,8 +12,6 @@ class ZT_View;
 
 class ZT_RadioButtonGroup : public ZT_M_Listener {
  public:
-  ~ZT_RadioButtonGroup() override;
-
   /// The first control is turned on; a later one that is on takes over.
   void AddButton(ZT_Control* control);
   void RemoveButton(ZT_Control* control);
@@ -25,6 +24,7 @@ class ZT_RadioButtonGroup : public ZT_M_Listener {
   int16_t GetOnButton() const { return GetButtonPosition(onButton_); }
   void SetViewContainer(ZT_View* view) { viewContainer_ = view; }
   ZT_View* GetViewContainer() const { return viewContainer_; }
+  std::weak_ptr<ZT_RadioButtonGroup> GetWeakPointer() const { return self_; }
 
   void ListenForMessage(ZT_Message& message) override;
 
@@ -37,4 +37,5 @@ class ZT_RadioButtonGroup : public ZT_M_Listener {
   ZT_Control* onButton_ = nullptr;
   std::vector<ZT_Control*> buttons_;
   ZT_View* viewContainer_ = nullptr;
+  std::shared_ptr<ZT_RadioButtonGroup> self_{this, [](ZT_RadioButtonGroup*) {}};
 };
