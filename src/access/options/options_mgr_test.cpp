@@ -1,0 +1,258 @@
+#include "interfaces/options/options_mgr.h"
+
+#include <thread>
+
+#include "access/access_error.h"
+#include "access/options/option_files.h"
+#include "access/options/options_protocol.h"
+#include "base/values/pack_access.h"
+#include "interfaces/network/target.h"
+#include "interfaces/users/permission_names.h"
+#include "platform/system/file_system.h"
+#include "services/utilities/identifiers.h"
+#include "services/utilities/option_path.h"
+#include "tests/support/results.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+#include "tests/support/test_user.h"
+
+using namespace option_key;
+namespace request_key = options_request_key;
+
+namespace {
+
+using PackPtr = CInterfacePtr<IPack>;
+using Manager = CInterfacePtr<IOptionsMgr>;
+using Names = std::vector<CXString>;
+
+constexpr FourCC kValue = "Valu"_fcc;
+constexpr FourCC kViews = set_kind::kRecordView;
+constexpr char16_t kAwkward[] = u"a/[b]: \\<&ü>";
+
+Manager openManager() {
+  const auto manager = createInstance<IOptionsMgr>(CLSID_OptionsMgr);
+  PackPtr options;
+  EXPECT_OK(manager->getOptions({}, options.out(), nullptr));
+  return manager;
+}
+
+CXString ownKey() { return getUserUIDByName(getLocalUserName()); }
+CXString ownPath(const CXString& rest) { return getUserOptionsPath(ownKey()) + rest; }
+std::string ownFolder() { return *options::folderOf(options::Owner::kUser, ownKey()); }
+
+PackPtr packAt(const Manager& manager, const CXString& path) {
+  PackPtr pack;
+  manager.as<IOptionsMgr2>()->getOptionAtPath(path, pack.out());
+  return pack;
+}
+
+Names namesIn(IPack* list) {
+  Names names;
+  const packs::LockedBytes locked(list);
+  for (const PackItem& set : locked.view()) names.push_back(*set.value.getString(kSetName));
+  return names;
+}
+
+PackPtr listOf(const Names& names, int32_t value = 1) {
+  const auto list = newListPack();
+  for (const CXString& name : names) list->listAppendPack(packs::record(kSetName, name, kValue, value, kIsDefault, 1));
+  return list;
+}
+
+const ProcessStep kSeeSets("seeSets", [](const StepArguments&) {
+  const Manager manager = openManager();
+  EXPECT_EQ(namesIn(packAt(manager, ownPath(u"/RCVW"))), (Names{u"copy", kAwkward}));
+  EXPECT_EQ(namesIn(packAt(manager, u"/SSET/RCVW")), Names{u"shared"});
+  EXPECT_EQ(namesIn(packAt(manager, u"/SSET/PrtS")), Names{});
+  EXPECT_EQ(packs::get<int32_t>(packAt(manager, ownPath(u"/MLRU")), kValue), 9);
+});
+
+TEST(OptionsMgr, ANewProcessSeesTheSameFromCachesAndFromXML) {
+  Manager manager = openManager();
+  const auto set = packs::record(kValue, 1);
+  ASSERT_OK(manager->newSet({}, kViews, u"shared", true, set));
+  ASSERT_OK(manager->newSet({}, kViews, u"own", false, set));
+  EXPECT_FAILS(manager->newSet({}, kViews, u"own", true, set), AccessError::kSetNameInUse);
+  ASSERT_OK(manager->copySet({}, kViews, u"shared", u"copy", false));
+  ASSERT_OK(manager->renameSet({}, kViews, u"own", kAwkward));
+  ASSERT_OK(manager->newSet({}, set_kind::kPrint, u"last", true, set));
+  ASSERT_OK(manager->deleteSet({}, set_kind::kPrint, u"last"));
+  ASSERT_OK(manager->setLRU({}, packs::record(kValue, 9)));
+  manager.release();
+
+  EXPECT_TRUE(kSeeSets.run());
+  ASSERT_TRUE(platform::removeFile(ownFolder() + "/RecordViewSets.pack"));
+  writeTestFile(ownFolder() + "/LRU.pack", "reco damaged");
+  EXPECT_TRUE(kSeeSets.run());
+  runTool({"xmllint", "--noout", ownFolder() + "/RecordViewSets.xml"});
+}
+
+TEST(OptionsMgr, AnUnreadableFileIsKeptAndItsBackupUsed) {
+  ASSERT_OK(openManager()->newSet({}, kViews, u"saved", true, newRecordPack()));
+  const std::string file = options::sharedFolder() + "/RecordViewSets";
+  writeTestFile(file + ".xml.bak", readTestFile(file + ".xml"));
+  writeTestFile(file + ".xml", "<broken");
+  platform::removeFile(file + ".pack");
+  EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{u"saved"});
+  EXPECT_EQ(readTestFile(file + ".xml.damaged"), "<broken");
+}
+
+const ProcessStep kSaveForEver("saveForEver", [](const StepArguments&) {
+  const Manager manager = openManager();
+  for (int32_t value = 0;; ++value) {
+    manager.as<IOptionsMgr2>()->setOptionAtPath(u"/SSET/RCVW", listOf(Names(200, u"set"), value));
+    manager.as<IOptionsMgr4>()->flush();
+  }
+});
+
+TEST(OptionsMgr, SurvivesAKillDuringSaves) {
+  const std::string cache = options::sharedFolder() + "/RecordViewSets.pack";
+  for (int round = 0; round < 4; ++round) {
+    platform::removeFile(cache);
+    StepProcess saver = kSaveForEver.start();
+    // The cache is missing exactly while a save is under way.
+    for (const bool present : {true, false}) {
+      while (platform::exists(cache) != present) std::this_thread::yield();
+    }
+    saver.kill();
+    EXPECT_EQ(packs::count(packAt(openManager(), u"/SSET/RCVW")), 200);
+  }
+}
+
+TEST(OptionsMgr, ImportsByModeAndKeepsOneDefault) {
+  const Manager manager = openManager();
+  const auto import = [&](const Names& names, int32_t value, SetMergeMode mode) {
+    EXPECT_OK(manager.as<IOptionsMgr5>()->importSettingsSets(packs::record(kViews, listOf(names, value)), mode));
+  };
+  import({u"A", u"B"}, 1, SetMergeMode::kKeep);
+  import({u"A"}, 2, SetMergeMode::kKeep);
+  import({u"A", u"A"}, 3, SetMergeMode::kAddAsCopy);
+  import({u"B"}, 4, SetMergeMode::kReplace);
+
+  const auto list = packAt(manager, u"/SSET/RCVW");
+  EXPECT_EQ(namesIn(list), (Names{u"A", u"B", u"A 1", u"A 2"}));
+  std::vector<int32_t> found;
+  const packs::LockedBytes locked(list);
+  for (const PackItem& set : locked.view()) {
+    found.insert(found.end(), {*set.value.getLong(kValue), *set.value.getLong(kIsDefault)});
+  }
+  EXPECT_THAT(found, testing::ElementsAre(1, 1, 4, 0, 3, 0, 3, 0));
+}
+
+TEST(OptionsMgr, DeletesACollectionsFileOnlyInItsFolder) {
+  const Manager manager = openManager();
+  const std::string folder = options::sharedFolder();
+  ASSERT_TRUE(options::createFolder(folder + "/Collections"));
+  for (const char* file : {"own", "../outside"}) {
+    writeTestFile(folder + "/Collections/" + file, "x");
+    ASSERT_OK(manager->newSet({}, set_kind::kCollection, u"c", true, packs::record(kCollectionFile, CXString(file))));
+    ASSERT_OK(manager->deleteSet({}, set_kind::kCollection, u"c"));
+  }
+  EXPECT_FALSE(platform::exists(folder + "/Collections/own"));
+  EXPECT_TRUE(platform::exists(folder + "/outside"));
+  EXPECT_FAILS(manager.as<IOptionsMgr5>()->deleteRoleFolder(u".."), AccessError::kBadArgument);
+}
+
+struct OneTimeListener final : ComObject<INotifyPrefsChanged> {
+  HRESULT prefsChanged(const CXString& changed, const CXString& registered) override {
+    heard.push_back(registered + u" " + changed);
+    EXPECT_TRUE(packAt(manager, changed));
+    return queryInterface<INotifyOptionsMgr>(manager)->removeListenerEverywhere(this);
+  }
+
+  IOptionsMgr* manager = nullptr;
+  Names heard;
+};
+
+TEST(OptionsMgr, ListenersMayCallBack) {
+  const Manager manager = openManager();
+  const auto listener = makeObject<OneTimeListener>();
+  listener->manager = manager;
+  for (const char16_t* path : {u"/SSET", u"/", u"/", u"/sset", u"/SSET/RCVW/x"}) {
+    ASSERT_OK(manager.as<INotifyOptionsMgr>()->addListener(path, listener));
+  }
+  ASSERT_OK(manager->newSet({}, kViews, u"one", true, newRecordPack()));
+  ASSERT_OK(manager->newSet({}, kViews, u"two", true, newRecordPack()));
+  EXPECT_EQ(listener->heard, (Names{u"/ /SSET/RCVW", u"/SSET /SSET/RCVW"}));
+}
+
+struct RemoteOptions : testing::Test {
+  RemoteOptions() {
+    manager.as<IOptionsMgr2>()->setOptionAtPath(u"/SSET/RCVW", listOf({u"open", u"hidden", u"fixed"}));
+    bob->maySet = [](const CXString& name, SetOperation operation) {
+      return name == u"open" || (name == u"fixed" && operation == SetOperation::kView);
+    };
+  }
+
+  HRESULT send(OptionsRequest code, IPack* request) {
+    CInterfacePtr<IMessageSink> newSink;
+    return manager.as<IMessageSink>()->handleMessage(bob->connection(), static_cast<int32_t>(code), request, nullptr,
+                                                     reply.out(), newSink.out());
+  }
+  HRESULT get(const CXString& path) { return send(OptionsRequest::kGetAtPath, packs::record(request_key::kPath, path)); }
+  HRESULT set(const CXString& path, IPack* value) {
+    return send(OptionsRequest::kSetAtPath, packs::record(request_key::kPath, path, request_key::kValue, value));
+  }
+  PackPtr value() { return packs::getPack(reply, request_key::kValue); }
+  int32_t sharedValue(const CXString& name) {
+    return packs::get<int32_t>(packAt(manager, u"/SSET/RCVW/[SNam]:[" + name + u"]"), kValue).value_or(0);
+  }
+
+  Manager manager = openManager();
+  CInterfacePtr<TestUser> bob = makeObject<TestUser>(u"bob");
+  PackPtr reply;
+};
+
+TEST_F(RemoteOptions, AUserReadsNeitherHiddenSetsNorOtherUsers) {
+  ASSERT_OK(get(u"/"));
+  EXPECT_EQ(namesIn(packs::getPack(packs::getPack(value(), kSharedSets), kViews)), (Names{u"open", u"fixed"}));
+  EXPECT_EQ(packs::count(packs::getPack(value(), kUsers)), 1);
+  EXPECT_FAILS(get(u"/SSET/RCVW/[SNam]:[hidden]"), AccessError::kNotAllowed);
+  EXPECT_FAILS(get(ownPath({})), AccessError::kNotAllowed);
+  bob->flags = kUserIsAdministrator;
+  EXPECT_OK(get(ownPath({})));
+}
+
+TEST_F(RemoteOptions, NoPathOrRequestGetsAroundTheRightsOnSharedSets) {
+  const auto changed = packs::record(kViews, listOf({u"open", u"fixed"}, 2));
+  EXPECT_FAILS(set(u"/SSET", changed), AccessError::kNotAllowed);
+  EXPECT_FAILS(set(u"/", packs::record(kSharedSets, changed)), AccessError::kNotAllowed);
+  EXPECT_FAILS(set(u"/SSET", newRecordPack()), AccessError::kNotAllowed);
+  EXPECT_FAILS(set(u"/SSET/RCVW/[SNam]:[open]", packs::record(kSetName, u"fixed")), AccessError::kNotAllowed);
+  EXPECT_FAILS(set(ownPath(u"/WrkS"), newListPack()), AccessError::kNotAllowed);
+  EXPECT_FAILS(send(OptionsRequest::kDeleteSet, packs::record(request_key::kKind, 0, request_key::kName, u"fixed")),
+               AccessError::kNotAllowed);
+
+  ASSERT_OK(get(u"/SSET"));
+  ASSERT_OK(set(u"/SSET", value()));
+  ASSERT_OK(send(OptionsRequest::kWriteOptions, packs::record(request_key::kOptions, packs::record(kSharedSets, changed))));
+  ASSERT_OK(send(OptionsRequest::kImportSets,
+                 packs::record(request_key::kValue, changed, request_key::kMergeMode, SetMergeMode::kReplace)));
+  EXPECT_EQ((std::array{sharedValue(u"open"), sharedValue(u"hidden"), sharedValue(u"fixed")}), (std::array{2, 1, 1}));
+}
+
+TEST_F(RemoteOptions, PreferenceGroupsNeedTheirPermissionByAnyPath) {
+  const CXString application = getApplicationOptionsPath(bob->id);
+  const auto general = packs::record("PRSC"_fcc, packs::record(kValue, 1));
+  bob->permissions = {permission::kModifyUserSettingsGeneral};
+  EXPECT_FAILS(set(application + u"/SOpG/PRSC", general), AccessError::kNotAllowed);
+  EXPECT_FAILS(set(application + u"/SOpG", general), AccessError::kNotAllowed);
+  EXPECT_FAILS(set(application, packs::record(kGeneralGroup, general)), AccessError::kNotAllowed);
+  bob->permissions = {permission::kModifyUserSettingsPrint};
+  EXPECT_OK(set(application, packs::record(kGeneralGroup, general)));
+}
+
+TEST_F(RemoteOptions, ANewUserStartsWithTheOptionsOfRolesAndOfTheDefaultUser) {
+  const auto writeViews = [](options::Owner owner, const CXString& key, const Names& names) {
+    const packs::LockedBytes list(listOf(names));
+    EXPECT_TRUE(options::writeKind(*options::folderOf(owner, key), "RecordViewSets", list.view()));
+  };
+  writeViews(options::Owner::kRole, u"R:editors", {u"role", u"both"});
+  writeViews(options::Owner::kUser, getUserUIDByName(kDefaultUserName), {u"both", u"default"});
+  bob->roles = {u"R:editors"};
+  ASSERT_OK(get(getUserOptionsPath(bob->id) + u"/RCVW"));
+  EXPECT_EQ(namesIn(value()), (Names{u"role", u"both", u"default"}));
+}
+
+}  // namespace
