@@ -62,7 +62,9 @@ class TestUser final : public ComObject<IUserContext, IUserContext2> {
   HRESULT getAllServerPermissions(IPack**) override { return E_FAIL; }
   HRESULT hasCategoryPermission(const CXString&, IUnknown*, int32_t, bool*) override { return E_FAIL; }
   HRESULT hasRecordPermission(const CXString&, IUnknown*, bool*) override { return E_FAIL; }
-  HRESULT getSetNames(const CXString&, CPictaraSession*, FourCC, bool, bool, CListOf<CXString>*) override { return E_FAIL; }
+  HRESULT getSetNames(const CXString&, CPictaraSession*, FourCC, bool, bool, CListOf<CXString>*) override {
+    return E_FAIL;
+  }
   HRESULT isSetAllowedOnServer(FourCC, const CXString&, bool*) override { return E_FAIL; }
   HRESULT isSetAllowed(FourCC, const CXString&, bool*) override { return E_FAIL; }
 

@@ -57,7 +57,8 @@ bool takeAllowedSets(const Caller& caller, const Kind& kind, Scope scope, PackVi
 bool takeOptions(const Caller& caller, PackView incoming, OptionFolder& folder) {
   Pack options = folder.copy();
   const PackView recent = incoming[kRecentValues];
-  if (!folder.isShared() && recent.isRecord() && !options.putPack(kRecentValues, recent)) return false;
+  if (!folder.isShared() && pack_type::isContainer(recent.type()) && !options.putPack(kRecentValues, recent))
+    return false;
   for (const Kind& kind : kKinds) {
     const PackView list = incoming[kind.code];
     if (!list.isList()) continue;

@@ -190,7 +190,9 @@ struct RemoteOptions : testing::Test {
     return manager.as<IMessageSink>()->handleMessage(bob->connection(), static_cast<int32_t>(code), request, nullptr,
                                                      reply.out(), newSink.out());
   }
-  HRESULT get(const CXString& path) { return send(OptionsRequest::kGetAtPath, packs::record(request_key::kPath, path)); }
+  HRESULT get(const CXString& path) {
+    return send(OptionsRequest::kGetAtPath, packs::record(request_key::kPath, path));
+  }
   HRESULT set(const CXString& path, IPack* value) {
     return send(OptionsRequest::kSetAtPath, packs::record(request_key::kPath, path, request_key::kValue, value));
   }
@@ -226,7 +228,8 @@ TEST_F(RemoteOptions, NoPathOrRequestGetsAroundTheRightsOnSharedSets) {
 
   ASSERT_OK(get(u"/SSET"));
   ASSERT_OK(set(u"/SSET", value()));
-  ASSERT_OK(send(OptionsRequest::kWriteOptions, packs::record(request_key::kOptions, packs::record(kSharedSets, changed))));
+  ASSERT_OK(
+      send(OptionsRequest::kWriteOptions, packs::record(request_key::kOptions, packs::record(kSharedSets, changed))));
   ASSERT_OK(send(OptionsRequest::kImportSets,
                  packs::record(request_key::kValue, changed, request_key::kMergeMode, SetMergeMode::kReplace)));
   EXPECT_EQ((std::array{sharedValue(u"open"), sharedValue(u"hidden"), sharedValue(u"fixed")}), (std::array{2, 1, 1}));

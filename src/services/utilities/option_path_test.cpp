@@ -23,7 +23,8 @@ TEST(OptionPath, StoresAndFindsUnderAwkwardNames) {
       int32_t number = round;
       // "Name" would find "name" while it has no element of its own.
       for (const CXString& name : std::span(names).first(5)) {
-        ASSERT_TRUE(setOptionsPackByPath(root, getApplicationOptionsPath(name) + u"/SDis", packs::record(kValue, ++number)));
+        ASSERT_TRUE(
+            setOptionsPackByPath(root, getApplicationOptionsPath(name) + u"/SDis", packs::record(kValue, ++number)));
       }
     }
     EXPECT_EQ(packs::count(packs::getPack(root, "USRS"_fcc)), 5);
