@@ -1,0 +1,99 @@
+#include "base/values/pack_access.h"
+#include "base/xml/xml_nodes.h"
+#include "base/xml/xml_reader.h"
+#include "base/xml/xml_writer.h"
+#include "services/options/options_wrapper.h"
+#include "services/options/well_known_options.h"
+
+namespace {
+
+constexpr char16_t kRootElement[] = u"APP_OPTIONS";
+constexpr char16_t kNamespace[] = u"http://www.orvid.example/XML/ns/AppOptions/1.0";
+constexpr char16_t kByteOrderMark = 0xFEFF;
+
+CInterfacePtr<IDOMDocument> documentOf(IPack* options) {
+  const auto converter = queryInterface<IPack3>(options);
+  CInterfacePtr<IDOMDocument> document;
+  CInterfacePtr<IDOMElement> root;
+  CInterfacePtr<IDOMNode> content;
+  const bool built = converter && xmlCreateNewDocumentOfType(kRootElement, {}, {}, document.out()) &&
+                     SUCCEEDED(document->createElementNS(kNamespace, kRootElement, root.out())) &&
+                     SUCCEEDED(document->appendChild(root)) &&
+                     SUCCEEDED(converter->toXMLNode(document, content.out())) &&
+                     SUCCEEDED(root->appendChild(content)) && xmlBeautifyNode(document);
+  return built ? document : nullptr;
+}
+
+}  // namespace
+
+HRESULT COptionsWrapper::getAsXMLString(CXString* text, bool withoutByteOrderMark) {
+  const auto document = documentOf(source_->rootOptions());
+  OwnedHandle bytes;
+  if (!document || !xmlNodeToNewHdl(document, XMLEncoding::kUTF16, bytes.out())) return E_FAIL;
+  auto units = handleItems<char16_t>(bytes.get());
+  if (withoutByteOrderMark && units.size() > 1 && units.front() == kByteOrderMark) units = units.subspan(1);
+  *text = CXString(units.data(), units.size());
+  return S_OK;
+}
+
+HRESULT COptionsWrapper::getAsPack(IPack** pack) {
+  const auto root = source_->rootOptions();
+  return root ? newPack(packs::bytes(root)).handOut(pack) : E_FAIL;
+}
+
+HRESULT COptionsWrapper::getChangedState(bool* changed) {
+  *changed = changed_;
+  return S_OK;
+}
+
+HRESULT COptionsWrapper::setChangedState(bool changed) {
+  changed_ = changed;
+  return S_OK;
+}
+
+HRESULT COptionsWrapper::getPreferences(CPreferences** preferences) {
+  return toResult(source_->getPreferences(preferences));
+}
+
+HRESULT COptionsWrapper::getModuleID(CXString* id) {
+  *id = moduleID_;
+  return S_OK;
+}
+
+HRESULT COptionsWrapper::getModuleType(OptionsModuleType* type) {
+  *type = type_;
+  return S_OK;
+}
+
+HRESULT COptionsWrapper::getAssetHandlingSet(CXString* name) {
+  *name = handlingSet_;
+  return S_OK;
+}
+
+HRESULT COptionsWrapper::getInactiveAssetStoreList(IPack** modules) {
+  const auto listed = source_->modules(handlingSet_);
+  const auto list = newListPack();
+  if (!listed || !list) return E_FAIL;
+  for (const CLSID& id : well_known_options::inactiveModules(*listed)) {
+    if (FAILED(list->listAppendData(pack_type::kGuid, &id, sizeof id))) return E_FAIL;
+  }
+  return list.handOut(modules);
+}
+
+HRESULT COptionsWrapper::getFileFormatList(IPack** formats) {
+  const auto list = source_->formatList(handlingSet_);
+  return (list ? list : newListPack()).handOut(formats);
+}
+
+HRESULT COptionsWrapper::getFilterList(IPack** formats) { return getFileFormatList(formats); }
+
+HRESULT COptionsWrapper::getAddNewFormatsAutomatically(bool* add) {
+  const auto value = source_->setting(handlingSet_, HandlingSetting::kAddNewFormatsAutomatically);
+  if (value) *add = *value != 0;
+  return toResult(value.has_value());
+}
+
+HRESULT COptionsWrapper::canShowUI(bool* allowed) {
+  *allowed = source_->hasUI();
+  return S_OK;
+}
