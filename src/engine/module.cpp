@@ -1,6 +1,7 @@
 // The classes of the database engine that can be created by class id.
 #include "base/com/module.h"
 
+#include "engine/indexers/phoneme_index.h"
 #include "engine/storage/index/string_index.h"
 
 namespace {
@@ -8,6 +9,8 @@ namespace {
 constexpr ComponentClass kClasses[] = {
     componentClass<CStringIndex>(CLSID_StringIndex, "Orvid.qor.StringIndex.1",
                                  "Pictara database engine string index file"),
+    componentClass<CPhonemeIndex>(CLSID_PhonemeIndex, "Orvid.qor.PhonemeIndex.1",
+                                  "Pictara database engine phoneme index file"),
 };
 
 }  // namespace

@@ -17,6 +17,7 @@ struct IQuery;
 struct IRecord;
 struct IRecordBrowser;
 struct IUnsortedIDList;
+struct MemoryHandle;
 
 enum class SortMode : int32_t {
   kUnsorted = 0,  ///< By record ID.
@@ -99,6 +100,14 @@ struct ICollection3 : IUnknown {
 
   /// Without `notify` a category collection does not announce the change.
   virtual HRESULT findAllInMasterCategoryEx(const CXString* masterCategory, bool notify) = 0;
+};
+
+/// Offered by the category collections of a server.
+struct ICollection4 : IUnknown {
+  static constexpr IID kIID = "CC92794A-AC53-499E-BE84-E1BEBE3F6401"_guid;
+
+  /// As IDBCategories3::findQueryCategories.
+  virtual HRESULT findCategoryIDs(IQuery* query, int32_t flags, MemoryHandle** ids) = 0;
 };
 
 /// What a user who sees only the collection may do.

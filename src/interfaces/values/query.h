@@ -21,6 +21,7 @@ enum class QueryType : int32_t {
   kByConditions = 0,  ///< every record when there is no condition
   kAllRecords = 1,
   kNoRecords = 2,
+  kUnfilteredCategories = 3,  ///< by conditions, and a category collection suspends its live filter
 };
 
 enum class ConditionKind : int32_t { kField = 1, kLink = 2, kPaired = 3, kPairedReference = 4 };

@@ -47,6 +47,7 @@ enum class Fault : int32_t {
   kBadBackupVersion = 8063,
   kIndexDamaged = 8067,
   kInterrupted = 8068,
+  kNotAPhonemeIndex = 8070,
 };
 
 class StorageError : public std::exception {

@@ -2,6 +2,7 @@
 
 #include "base/language/language.h"
 #include "base/values/pack_access.h"
+#include "engine/indexers/phoneme_data.h"
 #include "engine/storage/io/bytes.h"
 #include "engine/storage/io/guarded.h"
 #include "interfaces/values/id_list.h"
@@ -142,11 +143,16 @@ void updateTexts(const CIndexFile& entry, int32_t flavour, FieldChange& change) 
   if (had != has) check(has ? index->addToHasValueList(id) : index->removeFromHasValueList(id));
 }
 
+/// A value that is no sound sequence is stored without an entry.
 void updatePhonemes(IPhonemeIndex* index, FieldChange& change) {
-  if (!change.after) return check(index->removeKey(change.recordID, &change.oldPosition));
-  const std::vector<uint8_t> after = readBytes(change.after, change.field);
-  if (!change.before) return check(index->insertData(change.recordID, after, &change.newPosition));
-  check(index->replaceData(change.recordID, readBytes(change.before, change.field), after, &change.newPosition));
+  const auto dataOf = [&](IRecord* record) {
+    return record ? readBytes(record, change.field) : std::vector<uint8_t>();
+  };
+  const std::vector<uint8_t> after = dataOf(change.after);
+  if (after == dataOf(change.before)) return;
+  check(index->removeKey(change.recordID, &change.oldPosition));
+  const std::vector<uint8_t> codes = parsePhonemeData(after);
+  if (!codes.empty()) check(index->insertCodes(change.recordID, codes, &change.newPosition));
 }
 
 void updateContentIndex(CCustomIndexer& indexer, const FieldChange& change) {

@@ -1,0 +1,132 @@
+// The engine's collection: finding, ordering and reading the records of one table, and following its changes.
+// Threads and ownership are as in CCommonCollection.
+#pragma once
+
+#include <atomic>
+
+#include "engine/collection/common_collection.h"
+#include "engine/collection/found_set.h"
+#include "engine/query/id_set.h"
+#include "interfaces/database/table_notifications.h"
+
+class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, ICollection3,
+                                               INotifyTableRecordsInternal, INotifyTableLayout, INotifyIdle> {
+ public:
+  CQorCollection(CCommonDatabase* catalog, ITableBrowsing* table, CXString tableName, IQuery* liveFilter);
+  HRESULT initCollection(IQuery* query);
+
+  // ---- Finding
+  HRESULT findAll() override { return findAllInMasterCategory(nullptr); }
+  HRESULT findByQuery(IQuery* query) override { return findByQueryInMasterCategory(query, nullptr); }
+  HRESULT narrowByQuery(IQuery* query) override { return narrowByQueryInMasterCategory(query, nullptr); }
+  HRESULT extendByQuery(IQuery* query) override { return extendByQueryInMasterCategory(query, nullptr); }
+  HRESULT findAllInMasterCategory(const CXString* master) override { return findAllInMasterCategoryEx(master, true); }
+  HRESULT findAllInMasterCategoryEx(const CXString* master, bool notify) override;
+  HRESULT findByQueryInMasterCategory(IQuery* query, const CXString* master) override;
+  HRESULT narrowByQueryInMasterCategory(IQuery* query, const CXString* master) override;
+  HRESULT extendByQueryInMasterCategory(IQuery* query, const CXString* master) override;
+  HRESULT findAllPrivate() override;
+  HRESULT clone(ICollection** collection) override;
+
+  // ---- Ordering
+  HRESULT enableSorting(const int32_t* fieldIDs, int32_t count, bool exclusive) override;
+  HRESULT disableSorting(const int32_t* fieldIDs, int32_t count) override;
+  HRESULT getSortingFields(int32_t* enabled, int32_t* enabledCount, int32_t* sorted, int32_t* sortedCount) override;
+  HRESULT sortByField(int32_t fieldID) override;
+  HRESULT freezeOrder() override;
+  HRESULT unsort() override;
+  HRESULT setSortDirection(SortDirection direction) override;
+  HRESULT getSorting(SortMode* mode, int32_t* fieldID, SortDirection* direction) override;
+  HRESULT moveRecord(int32_t fromPosition, int32_t toPosition) override;
+  HRESULT moveRecordByID(int32_t recordID, int32_t toPosition, int32_t* fromPosition) override;
+  HRESULT onIdle(bool* moreWork) override;
+
+  // ---- Reading. The locks nest, so the unlocked forms take them like the others.
+  HRESULT getCount(int32_t* count) override;
+  HRESULT getTableName(CXString* name) override;
+  HRESULT getCurrentRecord(IIDList* fields, IRecord** record) override;
+  HRESULT nextRecord(IIDList* fields, IRecord** record) override;
+  HRESULT previousRecord(IIDList* fields, IRecord** record) override;
+  HRESULT getPosition(int32_t* position) override;
+  HRESULT setPosition(int32_t position) override;
+  HRESULT getRecord(int32_t recordID, IIDList* fields, IRecord** record) override;
+  HRESULT containsRecord(int32_t recordID, bool* found) override;
+  HRESULT newRecordBrowser(IIDList* recordIDs, IIDList* fields, IRecordBrowser** browser) override;
+  HRESULT getRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) override;
+  HRESULT getRecordPosition(int32_t recordID, int32_t* position, bool* found) override;
+  HRESULT nextRecordPrivate(IIDList* fields, IRecord** record) override;
+  HRESULT currentRecordPrivate(IIDList* fields, IRecord** record) override;
+  HRESULT getRecordPrivate(int32_t recordID, IIDList* fields, IRecord** record) override;
+  HRESULT getCountUnlocked(int32_t* count) override { return getCount(count); }
+  HRESULT nextRecordUnlocked(IIDList* fields, IRecord** record) override { return nextRecord(fields, record); }
+  HRESULT getTableNameUnlocked(CXString* name) override { return getTableName(name); }
+  HRESULT getRecordIDsUnlocked(int32_t start, int32_t count, IUnsortedIDList** ids) override {
+    return getRecordIDs(start, count, ids);
+  }
+
+  // ---- Adding and removing
+  HRESULT addRecord(int32_t recordID, int32_t* position, bool* added) override;
+  HRESULT addRecordsBulk(const int32_t* ids, int32_t count, int32_t* added, IProgress* progress, bool notify) override;
+  HRESULT addRecords(const int32_t* ids, int32_t count, int32_t* added) override {
+    return addRecordsBulk(ids, count, added, nullptr, true);
+  }
+  HRESULT addRecordsWithProgress(const int32_t* ids, int32_t count, int32_t* added, IProgress* progress) override {
+    return addRecordsBulk(ids, count, added, progress, true);
+  }
+  HRESULT addRecordsNotify(const int32_t* ids, int32_t count, int32_t* added, bool notify) override {
+    return addRecordsBulk(ids, count, added, nullptr, notify);
+  }
+  HRESULT removeRecords(const int32_t* ids, int32_t count, int32_t* removedCount) override;
+  HRESULT removeRecordsAt(int32_t start, int32_t count, int32_t* removedCount) override;
+
+  // ---- What the table tells
+  HRESULT recordAdded(int32_t id, IRecord* record, IPack* changes) override;
+  HRESULT recordUpdated(int32_t id, IRecord* before, IRecord* after, IPack* changes) override;
+  HRESULT recordDeleted(int32_t id, IRecord* record, IPack* changes) override;
+  HRESULT fieldAdded(int32_t /*field*/) override { return S_OK; }
+  HRESULT fieldUpdated(int32_t field) override;
+  HRESULT fieldDeleted(int32_t field) override { return fieldUpdated(field); }
+
+ private:
+  using IDSet = query::IDSet;
+  using Search = HRESULT (ITableBrowsing::*)(IQuery*, IIDList*);
+
+  bool holds(int32_t id) const override { return found_->contains(id); }
+  bool holdsAllRecords() const override { return found_->holdsAllRecords(); }
+  void takeIn(std::span<const int32_t> ids) override;
+  bool leaveOut(int32_t id) override;
+  void finishChange() override;
+  void releaseContents() override;
+
+  /// Fills the found set and begins to listen. A failure closes the collection.
+  HRESULT open(const std::function<void()>& fill);
+  HRESULT find(const std::function<IDSet()>& search, const CXString* master, bool notify);
+  IDSet search(Search how, IQuery* query, const IDSet& start = {}) const;
+  IDSet allRecords() const;
+  /// In a category collection, with all that lies below them.
+  IDSet widened(IDSet ids) const;
+  IDSet withinLiveFilter(IDSet ids) const;
+  IDSet findMasterCategory(const CXString& name) const;
+  void show(const IDSet& ids);
+  int32_t tableCount() const;
+  void recount();
+  void checkCompleteness();
+  void announceChanged();
+
+  /// Those of the records that the table has and the live filter lets through.
+  IDSet admissible(std::span<const int32_t> ids) const;
+  void addAndAnnounce(int32_t id);
+  void addInSteps(std::span<const int32_t> ids, IProgress* progress, int32_t& added);
+  void removeAndAnnounce(int32_t id, IRecord* record);
+  void moveAndAnnounce(int32_t from, int32_t to);
+  /// The record at the cursor, after that has moved by `step`.
+  int32_t advance(int32_t step);
+
+  const CXString tableName_;
+  CInterfacePtr<ITableBrowsing> table_;
+  CInterfacePtr<ITableBrowsingPrivate> storedTable_;
+  std::optional<collection::FoundSet> found_;
+  int32_t cursor_ = 0;
+  /// Spares idle time the locks.
+  std::atomic<bool> wantsIdle_ = false;
+};

@@ -1,0 +1,190 @@
+// How a collection comes about, and how finds replace its records.
+#include "base/values/value_objects.h"
+#include "engine/catalog/common_database.h"
+#include "engine/collection/collection_factory.h"
+#include "engine/collection/qor_collection.h"
+#include "engine/storage/index/id_lists.h"
+#include "interfaces/fields/built_in_fields.h"
+
+using collection::require;
+using storage::check;
+
+CInterfacePtr<ICollection> newQorCollection(CCommonDatabase* catalog, IUnknown* table, IQuery* query,
+                                            IQuery* liveFilter) {
+  const auto browsing = queryInterface<ITableBrowsing>(table);
+  const auto named = queryInterface<ITablePrivate>(table);
+  CXString name;
+  const bool suits = (browsing && named) || reportError(CollectionError::kMissingInterface);
+  if (!suits || FAILED(named->getName(&name))) return nullptr;
+  const auto made = makeObject<CQorCollection>(catalog, browsing, name, liveFilter);
+  return SUCCEEDED(made->initCollection(query)) ? made : nullptr;
+}
+
+CQorCollection::CQorCollection(CCommonDatabase* catalog, ITableBrowsing* table, CXString tableName, IQuery* liveFilter)
+    : ComDerived(catalog, tableName == table_name::kCategories, liveFilter),
+      tableName_(std::move(tableName)),
+      table_(table),
+      storedTable_(table_.as<ITableBrowsingPrivate>()) {}
+
+HRESULT CQorCollection::open(const std::function<void()>& fill) {
+  const HRESULT result = access([&] {
+    const auto source = table_.as<IUpdateSource>();
+    require(source && storedTable_, CollectionError::kMissingInterface);
+    found_.emplace(storedTable_, [this](int32_t field, bool sorted) { announceSortField(field, sorted); });
+    fill();
+    listenTo<INotifyClosing>(source, this);
+    listenTo<INotifyTableRecordsInternal>(source, this);
+    listenTo<INotifyTableLayout>(source, this);
+    listenTo<INotifyIdle>(source, this);
+    if (isCategoryCollection_) listenTo<INotifyDBCategories>(&catalog(), this);
+  });
+  if (FAILED(result)) close();
+  return result;
+}
+
+HRESULT CQorCollection::initCollection(IQuery* query) {
+  return open([&] { show(withinLiveFilter(search(&ITableBrowsing::findRecords, query))); });
+}
+
+HRESULT CQorCollection::clone(ICollection** collection) {
+  return access([&] {
+    const auto copy = makeObject<CQorCollection>(&catalog(), table_, tableName_, liveFilter_);
+    copy->cursor_ = cursor_;
+    check(copy->open([&] { copy->found_->copyFrom(*found_, found_->count() == tableCount()); }));
+    check(copy.handOut(collection));
+  });
+}
+
+void CQorCollection::releaseContents() {
+  wantsIdle_ = false;
+  found_.reset();
+  storedTable_.release();
+  table_.release();
+}
+
+void CQorCollection::finishChange() {
+  if (!found_) return;
+  wantsIdle_ = found_->sorting().hasUnsortedFields();
+  if (found_->takeReordered()) announceChanged();
+}
+
+void CQorCollection::announceChanged() {
+  if (isCategoryCollection_) return announce(&INotifyDBCategories::categoryTreeReset);
+  announce(&INotifyCollectionRecords::collectionChanged, found_->count());
+}
+
+query::IDSet CQorCollection::search(Search how, IQuery* query, const IDSet& start) const {
+  require(query != nullptr, CollectionError::kBadArgument);
+  const auto list = newIDList(start);
+  check(list && SUCCEEDED((table_->*how)(query, list)));
+  return storage::readList(list.get());
+}
+
+query::IDSet CQorCollection::allRecords() const {
+  const auto list = newIDList();
+  check(list && SUCCEEDED(storedTable_->copyAllRecordIDsUnlocked(list)));
+  return storage::readList(list.get());
+}
+
+query::IDSet CQorCollection::widened(IDSet ids) const {
+  if (!isCategoryCollection_ || ids.empty() || !catalog().categories().isLoaded()) return ids;
+  auto subtrees = catalog().categories().tree().addSubTrees(ids);
+  check(subtrees.has_value());
+  return query::unionOf(std::move(ids), std::move(*subtrees));
+}
+
+query::IDSet CQorCollection::withinLiveFilter(IDSet ids) const {
+  if (!liveFilter_ || liveFilterSuspended_ || ids.empty()) return ids;
+  return widened(query::intersectionOf(ids, widened(search(&ITableBrowsing::findRecords, liveFilter_))));
+}
+
+query::IDSet CQorCollection::findMasterCategory(const CXString& name) const {
+  const auto fieldOf = [&](const GUID& uid) {
+    int32_t field = 0;
+    check(catalog().masterTable().findFieldByGUID(table_name::kCategories, uid, &field, nullptr));
+    return field;
+  };
+  const CategoryType type = CategoryType::kMaster;
+  const auto query = newQuery(table_name::kCategories);
+  check(query != nullptr);
+  check(query->addFieldCondition(Combination::kOr, fieldOf(category_field_uid::kCategoryType), nullptr,
+                                 QueryOperator::kEqual, "Long"_fcc, &type, sizeof type));
+  check(query->addFieldCondition(Combination::kAnd, fieldOf(category_field_uid::kName), nullptr, QueryOperator::kEqual,
+                                 "UChr"_fcc, name.data(), static_cast<int32_t>(name.length() * sizeof(char16_t))));
+  return search(&ITableBrowsing::findRecords, query);
+}
+
+int32_t CQorCollection::tableCount() const {
+  int32_t count = 0;
+  check(table_.as<IIDListPrivate>()->getCountUnlocked(&count));
+  return count;
+}
+
+void CQorCollection::show(const IDSet& ids) {
+  found_->replace(ids, std::ssize(ids) == tableCount());
+  checkCompleteness();
+}
+
+void CQorCollection::recount() {
+  if (found_->count() == tableCount()) found_->setHoldsAllRecords(true);
+  checkCompleteness();
+}
+
+void CQorCollection::checkCompleteness() {
+  if (rootCategory_ == kNoRootCategory) {
+    isIncomplete_ = isIncomplete_ && !holdsAllRecords();
+    return;
+  }
+  const CCategoryTree& tree = catalog().categories().tree();
+  const IDSet ids = found_->ids();
+  const auto parents = tree.addAllParents(ids);
+  check(parents.has_value());
+  isIncomplete_ = tree.getThisAndAllKids(rootCategory_).size() != ids.size() + parents->size();
+}
+
+HRESULT CQorCollection::find(const std::function<IDSet()>& search, const CXString* master, bool notify) {
+  return access([&] {
+    IDSet ids = search();
+    IDSet roots;
+    if (master && !master->isEmpty() && !liveFilterSuspended_) {
+      roots = findMasterCategory(*master);
+      ids = query::intersectionOf(ids, widened(roots));
+    }
+    ids = withinLiveFilter(std::move(ids));
+    rootCategory_ = roots.size() == 1 ? roots.front() : kNoRootCategory;
+    additionalCategoryIDs_.release();
+    show(ids);
+    if (notify || !isCategoryCollection_) announceChanged();
+  });
+}
+
+HRESULT CQorCollection::findAllInMasterCategoryEx(const CXString* master, bool notify) {
+  return find([&] { return allRecords(); }, master, notify);
+}
+
+HRESULT CQorCollection::findByQueryInMasterCategory(IQuery* query, const CXString* master) {
+  const auto matches = [&] {
+    IDSet ids = widened(search(&ITableBrowsing::findRecords, query));
+    QueryType type{};
+    check(query->getQueryType(&type));
+    liveFilterSuspended_ |= isCategoryCollection_ && type == QueryType::kUnfilteredCategories;
+    return ids;
+  };
+  return find(matches, master, true);
+}
+
+HRESULT CQorCollection::narrowByQueryInMasterCategory(IQuery* query, const CXString* master) {
+  return find([&] { return widened(search(&ITableBrowsing::findAndRestrict, query, found_->ids())); }, master, true);
+}
+
+HRESULT CQorCollection::extendByQueryInMasterCategory(IQuery* query, const CXString* master) {
+  return find([&] { return widened(search(&ITableBrowsing::findAndExtend, query, found_->ids())); }, master, true);
+}
+
+HRESULT CQorCollection::findAllPrivate() {
+  return access([&] {
+    rootCategory_ = kNoRootCategory;
+    show(allRecords());
+    announceChanged();
+  });
+}

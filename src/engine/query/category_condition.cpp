@@ -1,0 +1,113 @@
+// The condition that a record is assigned to certain categories, to any, or to none.
+#include "base/categories/keyword_sets.h"
+#include "base/values/value_objects.h"
+#include "engine/query/single_result.h"
+#include "engine/query/table_access.h"
+#include "engine/storage/index/id_lists.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/db_categories.h"
+#include "interfaces/database/id_pair_table.h"
+#include "interfaces/database/table_browsing.h"
+#include "interfaces/fields/built_in_fields.h"
+
+using namespace storage;
+using enum QueryOperator;
+
+namespace query {
+namespace {
+
+template <typename Fill>
+IDSet collect(Fill fill) {
+  const CInterfacePtr<IIDList> list = newIDList();
+  check(list && SUCCEEDED(fill(list)));
+  return readList(list.get());
+}
+
+CInterfacePtr<ITable> tableNamed(const QueriedTable& table, const CXString& name) {
+  CInterfacePtr<ITable> other;
+  check(requireInterface<IDatabase>(table.catalog)->getTable(name, other.out()));
+  return other;
+}
+
+IDSet categoriesSelectedBy(const QueriedTable& table, IQuery* subQuery) {
+  CXString name;
+  check(subQuery->getTableName(&name));
+  const auto categories = requireInterface<ITableBrowsingPrivate>(tableNamed(table, name));
+  return collect([&](IIDList* list) { return categories->findRecordsUnlocked(subQuery, list); });
+}
+
+IDSet categoriesNamed(const QueriedTable& table, QueryOperator op, const LinkCondition& link) {
+  const auto categories = requireInterface<ITableBrowsing>(tableNamed(table, link.linkedTable));
+  int32_t nameField = 0;
+  bool found = false;
+  check(table.masterTable->findFieldByGUID(link.linkedTable, category_field_uid::kName, &nameField, &found));
+  require(found, Fault::kInconsistent);
+  return collect([&](IIDList* list) { return categories->findByTextUnlocked(nameField, op, link.entryText, list); });
+}
+
+/// Related categories become their originals, and the flags take in what lies above and below.
+IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, int32_t flags) {
+  const AliasMode mode = flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
+  std::vector<int32_t> all;
+  for (int32_t id : categories) {
+    const OwnedHandle kin = OwnedHandle::create();
+    check(kin.get() != nullptr);
+    if (flags & IDBCategories3::kWithAncestors) check(tree->addCategoryAncestors(id, kin));
+    check(tree->getRelatedOriginal(id, &id));
+    if (flags & IDBCategories3::kWithDescendants) check(tree->addCategoryDescendants(id, mode, kin));
+    all.push_back(id);
+    std::ranges::copy(handleItems<int32_t>(kin.get()), std::back_inserter(all));
+  }
+  return toSet(std::move(all));
+}
+
+/// An index of the records' table has the assignments, or in the old format a table of their own.
+class Assignments {
+ public:
+  Assignments(const QueriedTable& table, const LinkCondition& link) {
+    if (table.formatVersion >= kCurrentFormatVersion) {
+      index_ = bindIndex<IIntegerIndex>(table, pseudo_field::kCategories, {index_bits::kWholeValue}).index;
+      return;
+    }
+    CInterfacePtr<IIDPairTable> pairs;
+    check(requireInterface<IDatabase>(table.catalog)->getIDPairTable(link.relationTable, pairs.out()));
+    relations_ = requireInterface<IIDPairTableExtension>(pairs);
+  }
+
+  bool isIndex() const { return index_ != nullptr; }
+
+  IDSet assignedRecords() const {
+    return index_ ? indexedRecords(index_) : collect([&](IIDList* list) { return relations_->addAllLefts(list); });
+  }
+
+  IDSet recordsOf(const IDSet& categories) const {
+    if (!index_) return collect([&](IIDList* list) { return relations_->addLeftsOf(categories, list); });
+    std::vector<IndexRange> ranges;
+    for (const int32_t id : categories) ranges.push_back(rangeBetween(index_.get(), id, id));
+    return recordsIn(index_, ranges);
+  }
+
+ private:
+  CInterfacePtr<IIntegerIndex> index_;
+  CInterfacePtr<IIDPairTableExtension> relations_;
+};
+
+}  // namespace
+
+CSingleResult bindCategoryCondition(const QueriedTable& table, QueryOperator op, const LinkCondition& link) {
+  const bool searchesText = op == kBeginsWith || op == kContains;
+  const bool byName = !link.subQuery && !link.entryText.isEmpty() && (searchesText || link.entryID == link.kNoEntry);
+  require(searchesText ? byName : op == kEqual || asksForPresence(op), Fault::kBadArgument);
+  const Assignments assignments(table, link);
+  const auto tree = requireInterface<IDBCategoriesPrivate>(table.catalog);
+  if (asksForPresence(op)) return presenceResult(table, op, [assignments] { return assignments.assignedRecords(); });
+
+  const IDSet chosen = link.subQuery ? categoriesSelectedBy(table, link.subQuery) : IDSet{link.entryID};
+  return {
+      [=, &table, &link] {
+        return assignments.recordsOf(expanded(tree, byName ? categoriesNamed(table, op, link) : chosen, link.flags));
+      },
+      [assignments, &table] { return assignments.isIndex() ? assignments.assignedRecords() : allRecords(table); }};
+}
+
+}  // namespace query

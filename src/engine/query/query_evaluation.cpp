@@ -1,0 +1,87 @@
+#include "engine/query/query_evaluation.h"
+
+#include "base/values/value_objects.h"
+#include "engine/query/single_result.h"
+#include "engine/query/table_access.h"
+#include "engine/storage/index/id_lists.h"
+
+using namespace storage;
+
+namespace query {
+namespace {
+
+/// Complex queries share their items, so they can contain each other.
+constexpr int32_t kMaxNesting = 256;
+
+IDSet combined(IDSet running, IDSet other, Combination combination) {
+  return combination == Combination::kAnd ? intersectionOf(running, other)
+                                          : unionOf(std::move(running), std::move(other));
+}
+
+/// From left to right, without precedence.
+IDSet evaluateConditions(const QueriedTable& table, IQuery* query, int32_t count, Combination first, IDSet running) {
+  for (int32_t index = 0; index < count; ++index) {
+    const auto condition = CSingleCondition::readCondition(table, query, index);
+    bindCondition(table, condition).mergeResult(condition, index == 0 ? first : condition.combination, running);
+  }
+  return running;
+}
+
+IDSet evaluatePlain(const QueriedTable& table, IQuery* query, Combination combination, IDSet running) {
+  QueryType type{};
+  check(query->getQueryType(&type));
+  if (type == QueryType::kNoRecords) return combined(std::move(running), {}, combination);
+
+  int32_t count = 0;
+  if (type != QueryType::kAllRecords) {
+    check(query->getConditionCount(&count));
+    CXString name;
+    if (count == 0) {
+      check(query->getTableName(&name));
+      requireSameTable(table, name);
+    }
+  }
+  if (count == 0) return combination == Combination::kAnd ? running : allRecords(table);
+  if (count == 1) return evaluateConditions(table, query, count, combination, std::move(running));
+  return combined(std::move(running), evaluateConditions(table, query, count, Combination::kOr, {}), combination);
+}
+
+Combination combinationOf(IQuery* item) {
+  Combination combination = Combination::kOr;
+  check(requireInterface<IQuery2>(item)->getCombination(&combination));
+  return combination == Combination::kAnd ? Combination::kAnd : Combination::kOr;
+}
+
+IDSet evaluate(const QueriedTable& table, IQuery* query, Combination combination, IDSet running, int32_t depth) {
+  require(query != nullptr && depth < kMaxNesting, Fault::kBadArgument);
+  const auto complex = queryInterface<IComplexQuery>(query);
+  if (!complex) return evaluatePlain(table, query, combination, std::move(running));
+
+  int32_t count = 0;
+  check(complex->getItemCount(&count));
+  IDSet found;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IQuery> item;
+    check(complex->getItem(index, item.out()));
+    if (count == 1) return evaluate(table, item, combination, std::move(running), depth + 1);
+    found = evaluate(table, item, index == 0 ? Combination::kOr : combinationOf(item), std::move(found), depth + 1);
+  }
+  return combined(std::move(running), std::move(found), combination);
+}
+
+}  // namespace
+}  // namespace query
+
+bool evaluateQuery(const QueriedTable& table, IQuery* query, IIDList* list, MergeMode mode) {
+  return SUCCEEDED(guarded([&] {
+    require(list != nullptr, Fault::kBadArgument);
+    const query::IDSet found = mode == MergeMode::kAnd
+                                   ? query::evaluate(table, query, Combination::kAnd, readList(list), 0)
+                                   : query::evaluate(table, query, Combination::kOr, {}, 0);
+    if (mode != MergeMode::kOr) check(list->clear());
+    // An insertion into the middle of a list in memory moves all that follows.
+    if (countOf(list) == 0) return addToList(list, found);
+    const CInterfacePtr<IIDList> additions = newIDList(found);
+    check(additions && SUCCEEDED(list->unite(additions)));
+  }));
+}

@@ -1,0 +1,41 @@
+#include "engine/query/single_result.h"
+
+#include "engine/query/table_access.h"
+
+namespace query {
+
+void CSingleResult::mergeResult(const CSingleCondition& condition, Combination combination, IDSet& running) const {
+  const auto matches = [&] {
+    if (!condition.negated) return computeResult();
+    return computeComplement ? computeComplement() : differenceOf(allIndexedRecords(), computeResult());
+  };
+  if (combination == Combination::kOr) {
+    running = unionOf(std::move(running), matches());
+  } else if (combination == Combination::kAnd && !running.empty()) {
+    // A record without a value passes for "not equal", but never for "less" or "greater".
+    const bool compares = condition.op == QueryOperator::kLessOrEqual || condition.op == QueryOperator::kGreaterOrEqual;
+    running =
+        condition.negated && !compares ? differenceOf(running, computeResult()) : intersectionOf(running, matches());
+  }
+}
+
+CSingleResult presenceResult(const QueriedTable& table, QueryOperator op, std::function<IDSet()> recordsWithValue) {
+  if (op == QueryOperator::kHasValue) return {recordsWithValue, recordsWithValue};
+  return {[&table, recordsWithValue] { return differenceOf(allRecords(table), recordsWithValue()); }, recordsWithValue};
+}
+
+CSingleResult bindCondition(const QueriedTable& table, const CSingleCondition& condition) {
+  return std::visit(
+      [&]<typename Subject>(const Subject& subject) {
+        if constexpr (std::is_same_v<Subject, ValueCondition>) {
+          return bindValueCondition(table, condition.op, subject);
+        } else if constexpr (std::is_same_v<Subject, LinkCondition>) {
+          return bindCategoryCondition(table, condition.op, subject);
+        } else {
+          return bindBoxCondition(table, condition.op, subject);
+        }
+      },
+      condition.subject);
+}
+
+}  // namespace query

@@ -1,0 +1,103 @@
+// Conditions on texts. An index decides alone where its keys can; for several words, and for texts as long as a key,
+// it only names the candidates, whose texts are then read.
+#include <algorithm>
+
+#include "base/text/case_folding.h"
+#include "engine/query/single_result.h"
+#include "engine/query/table_access.h"
+#include "engine/storage/index/word_reader.h"
+
+using namespace storage;
+using namespace index_bits;
+using enum QueryOperator;
+
+namespace query {
+namespace {
+
+/// About how many index entries can be read for the cost of reading one record.
+constexpr int64_t kRecordCost = 100;
+
+using Words = std::vector<std::u16string_view>;
+
+/// Separators are words too.
+Words wordsOf(std::u16string_view text, int32_t flavour) {
+  const auto nextWord = flavour == kWords ? getNextWord : getNextPlatformWord;
+  Words words;
+  std::u16string_view word;
+  for (size_t position = 0; nextWord(text, position, word);) words.push_back(word);
+  return words;
+}
+
+bool isPhrase(std::u16string_view text) { return text.size() > 2 && text.starts_with(u'\'') && text.ends_with(u'\''); }
+
+struct TextSearch {
+  IDSet operator()() const {
+    const Words words = op == kContains ? wordsOf(wanted, bound.flavour) : Words();
+    if (words.size() > 1) return confirmed(candidatesWithAll(words));
+    IDSet found = recordsIn(bound.index, {rangeOf(wanted)});
+    return wanted.size() < IStringIndex::kKeyLength ? found : confirmed(std::move(found));
+  }
+
+  IndexRange rangeOf(std::u16string_view text) const {
+    if (op == kEqual || bound.flavour == kWords) return rangeBetween(bound.index.get(), text, text);
+    IndexRange range;
+    check(bound.index->findPrefix(text, &range.first, &range.end));
+    return range;
+  }
+
+  /// Words as common as a blank rule out too few records to be worth looking up.
+  IDSet candidatesWithAll(const Words& words) const {
+    std::vector<IndexRange> ranges;
+    for (const std::u16string_view word : words) ranges.push_back(rangeOf(word));
+    std::ranges::sort(ranges, {}, &IndexRange::size);
+    IDSet candidates = recordsIn(bound.index, {ranges.front()});
+    for (size_t i = 1; i < ranges.size() && ranges[i].size() < kRecordCost * std::ssize(candidates); ++i) {
+      candidates = intersectionOf(candidates, recordsIn(bound.index, {ranges[i]}));
+    }
+    return candidates;
+  }
+
+  IDSet confirmed(IDSet candidates) const {
+    const std::u16string upperWanted = text::upper(wanted);
+    std::erase_if(candidates, [&](int32_t id) {
+      CXString stored;
+      check(readRecord(table, id)->getString(field, &stored));
+      return !matches(text::upper(stored.view()), upperWanted);
+    });
+    return candidates;
+  }
+
+  bool matches(std::u16string_view text, std::u16string_view part) const {
+    if (bound.flavour == kWholeValue) return op == kEqual ? text == part : text.starts_with(part);
+    if (bound.flavour == kSuffixes) return text.find(part) != text.npos;
+    const Words words = wordsOf(text, kWords);
+    return !std::ranges::search(words, wordsOf(part, kWords)).empty();
+  }
+
+  const QueriedTable& table;
+  QueryOperator op;
+  int32_t field;
+  BoundIndex<IStringIndex> bound;
+  std::u16string wanted;
+};
+
+}  // namespace
+
+CSingleResult bindTextCondition(const QueriedTable& table, QueryOperator op, int32_t field, const CXString& text) {
+  const auto bind = [&](std::initializer_list<int32_t> flavours) {
+    return bindIndex<IStringIndex>(table, field, flavours);
+  };
+  const auto valuesIn = [](const BoundIndex<IStringIndex>& bound) {
+    return [bound] { return indexedRecords(bound.index); };
+  };
+  if (asksForPresence(op)) return presenceResult(table, op, valuesIn(bind({kWholeValue, kSuffixes, kWords})));
+
+  require(op == kBeginsWith || op == kEqual || op == kContains, Fault::kBadArgument);
+  std::u16string_view wanted = text;
+  const bool phrase = op == kContains && isPhrase(wanted) && findIndex<IStringIndex>(table, field, kWords);
+  if (phrase) wanted = wanted.substr(1, wanted.size() - 2);
+  const auto bound = phrase ? bind({kWords}) : op == kContains ? bind({kSuffixes, kWords}) : bind({kWholeValue});
+  return {TextSearch{table, op, field, bound, std::u16string(wanted)}, valuesIn(bound)};
+}
+
+}  // namespace query

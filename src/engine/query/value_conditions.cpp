@@ -1,0 +1,143 @@
+// Conditions on numbers, dates, record IDs, references and content.
+#include <limits>
+
+#include "engine/query/single_result.h"
+#include "engine/query/table_access.h"
+#include "interfaces/database/pseudo_fields.h"
+
+using namespace storage;
+using namespace index_bits;
+using enum QueryOperator;
+
+namespace query {
+namespace {
+
+constexpr int64_t kLastSecondOfDay = 86399;
+
+using Ranges = std::vector<IndexRange>;
+
+template <typename Index>
+std::function<IDSet()> lazyIndexedRecords(CInterfacePtr<Index> index) {
+  return [index] { return indexedRecords(index); };
+}
+
+/// The keys that an operator accepts; a value stands for those up to `upper`.
+template <typename Key>
+std::pair<Key, Key> acceptedKeys(QueryOperator op, Key value, Key upper) {
+  using Limits = std::numeric_limits<Key>;
+  constexpr Key kHighest = Limits::has_infinity ? Limits::infinity() : Limits::max();
+  constexpr Key kLowest = Limits::has_infinity ? -kHighest : Limits::min();
+  return {op == kLessOrEqual ? kLowest : value, op == kGreaterOrEqual ? kHighest : upper};
+}
+
+/// Dates have no sign, so the index has those from 2038 on before all others.
+Ranges dateRanges(IIntegerIndex* index, QueryOperator op, uint32_t date, bool wholeDay) {
+  const auto upper = static_cast<uint32_t>(std::min<int64_t>(date + (wholeDay ? kLastSecondOfDay : 0), UINT32_MAX));
+  const auto [first, last] = acceptedKeys(op, date, upper);
+  const auto low = static_cast<int32_t>(first);
+  const auto high = static_cast<int32_t>(last);
+  if (low >= 0 && high < 0) return {rangeBetween(index, INT32_MIN, high), rangeBetween(index, low, INT32_MAX)};
+  return {rangeBetween(index, low, high)};
+}
+
+/// `ranges` ascend.
+Ranges gapsBetween(ISortedIndex* index, const Ranges& ranges) {
+  Ranges gaps{wholeIndex(index)};
+  for (const IndexRange& range : ranges) {
+    if (range.size() > 0) gaps.push_back({range.end, std::exchange(gaps.back().end, range.first)});
+  }
+  return gaps;
+}
+
+template <typename Index, typename Key>
+CSingleResult bindNumber(const QueriedTable& table, QueryOperator op, const ValueCondition& condition, Key value) {
+  const bool isList = condition.type == BaseType::kStringList;
+  if (asksForPresence(op)) {
+    const auto bound = bindIndex<Index>(table, condition.field, {kWholeValue, kSuffixes});
+    return presenceResult(table, op, lazyIndexedRecords(bound.index));
+  }
+
+  const bool isOrdered = !std::holds_alternative<bool>(condition.value);
+  const bool searchesList = op == kContains && std::holds_alternative<int32_t>(condition.value);
+  require(op == kEqual || searchesList || (isOrdered && (op == kLessOrEqual || op == kGreaterOrEqual)),
+          Fault::kBadArgument);
+  const auto index = bindIndex<Index>(table, condition.field, {searchesList ? kSuffixes : kWholeValue}).index;
+  const auto findRanges = [=, &condition]() -> Ranges {
+    if constexpr (std::is_same_v<Index, IIntegerIndex>) {
+      if (condition.type == BaseType::kDate) return dateRanges(index, op, value, condition.wholeDay);
+    }
+    const auto [low, high] = acceptedKeys(op, value, value);
+    return {rangeBetween(index.get(), low, high)};
+  };
+
+  CSingleResult result{[=] { return recordsIn(index, findRanges()); }, lazyIndexedRecords(index)};
+  // A record with several values may have entries both inside and outside the ranges.
+  if (!isList) result.computeComplement = [=] { return recordsIn(index, gapsBetween(index, findRanges())); };
+  return result;
+}
+
+CSingleResult bindRecordID(const QueriedTable& table, QueryOperator op, int32_t id) {
+  const auto all = [&table] { return allRecords(table); };
+  if (asksForPresence(op)) return presenceResult(table, op, all);
+  const auto matching = [&table, op, id]() -> IDSet {
+    if (op == kEqual) {
+      bool found = false;
+      if (const auto file = recordFileOf(table)) check(file->findRecord(id, &found, nullptr));
+      return found ? IDSet{id} : IDSet{};
+    }
+    if (op != kLessOrEqual && op != kGreaterOrEqual) return {};
+    IDSet ids = allRecords(table);
+    std::erase_if(ids, [&](int32_t other) { return op == kLessOrEqual ? other > id : other < id; });
+    return ids;
+  };
+  return {matching, all};
+}
+
+CSingleResult bindReference(const QueriedTable& table, QueryOperator op, int32_t field, const GUID& relation) {
+  require(op == kContains || asksForPresence(op), Fault::kBadArgument);
+  const auto index = bindIndex<IStringIndex>(table, field, {kSuffixes}).index;
+  if (asksForPresence(op)) return presenceResult(table, op, lazyIndexedRecords(index));
+  const CXString text(relation.toString());
+  return {[=] { return recordsIn(index, {rangeBetween(index.get(), text.view(), text.view())}); },
+          lazyIndexedRecords(index)};
+}
+
+CSingleResult bindSimilarity(const QueriedTable& table, const ValueCondition& condition) {
+  const auto* value = std::get_if<std::vector<uint8_t>>(&condition.value);
+  require(value != nullptr, Fault::kBadArgument);
+  std::unique_ptr<CCustomIndexer> made;
+  check(table.indexFiles.newCustomIndexer(condition.field, &made));
+  require(made != nullptr, Fault::kNotSupported);
+
+  const auto search = [indexer = std::shared_ptr(std::move(made)), value] {
+    int32_t count = 0;
+    check(indexer->search(*value, &count));
+    std::vector<int32_t> hits(count);
+    if (count > 0) check(indexer->getHits(0, &count, hits.data()));
+    hits.resize(count);
+    return toSet(std::move(hits));
+  };
+  return {search, [&table] { return allRecords(table); }};
+}
+
+}  // namespace
+
+CSingleResult bindValueCondition(const QueriedTable& table, QueryOperator op, const ValueCondition& condition) {
+  if (op == kSimilar) return bindSimilarity(table, condition);
+  const ValueCondition::Value& value = condition.value;
+  if (condition.field == pseudo_field::kRecordID) return bindRecordID(table, op, std::get<int32_t>(value));
+  if (condition.field == pseudo_field::kPermissions) return bindViewKeyCondition(table, op, std::get<CXString>(value));
+
+  if (const auto* text = std::get_if<CXString>(&value)) return bindTextCondition(table, op, condition.field, *text);
+  if (const auto* relation = std::get_if<GUID>(&value)) return bindReference(table, op, condition.field, *relation);
+  if (const auto* truth = std::get_if<bool>(&value))
+    return bindNumber<IIntegerIndex, int32_t>(table, op, condition, *truth);
+  if (const auto* number = std::get_if<int32_t>(&value))
+    return bindNumber<IIntegerIndex>(table, op, condition, *number);
+  if (const auto* number = std::get_if<int64_t>(&value))
+    return bindNumber<ILongIntegerIndex>(table, op, condition, *number);
+  if (const auto* number = std::get_if<double>(&value)) return bindNumber<IRealIndex>(table, op, condition, *number);
+  throw StorageError(Fault::kBadArgument);
+}
+
+}  // namespace query
