@@ -2,11 +2,13 @@
 #include "base/com/module.h"
 
 #include "engine/indexers/phoneme_index.h"
+#include "engine/catalog/common_database.h"
 #include "engine/storage/index/string_index.h"
 
 namespace {
 
 constexpr ComponentClass kClasses[] = {
+    componentClass<CQorDatabase>(CLSID_QorDatabase, "Orvid.qor.Database.1", "Pictara engine database object"),
     componentClass<CStringIndex>(CLSID_StringIndex, "Orvid.qor.StringIndex.1",
                                  "Pictara database engine string index file"),
     componentClass<CPhonemeIndex>(CLSID_PhonemeIndex, "Orvid.qor.PhonemeIndex.1",

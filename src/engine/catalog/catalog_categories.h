@@ -69,7 +69,8 @@ class CatalogCategories {
   /// Does nothing unless the tree is loaded and newer than the cache.
   bool saveCache();
   bool isCacheDirty() const { return cacheDirty_; }
-  void setCacheDirty(bool dirty) { cacheDirty_ = dirty; }
+  /// After the stored cache has been replaced.
+  void setCacheDirty(bool dirty);
   void unload();
 
   // ---- For a mirror copy: the tree follows a record that has been written
@@ -107,7 +108,8 @@ class CatalogCategories {
   bool setInitialCategoryPermissions(int32_t parentID, IRecord* record);
   bool writeLong(int32_t id, int32_t field, int32_t value);
   bool writeRaw(int32_t id, int32_t field, int32_t value);
-  bool removeOne(int32_t id);
+  /// Takes a category whose record is gone out of the tree and off the records that had it.
+  bool forget(int32_t id);
   bool enter(int32_t id, const CCategoryTree::Keyword& keyword);
   bool applyForm(int32_t id, CategoryType type, int32_t originalID);
   bool applyParent(int32_t id, int32_t parentID);
@@ -119,6 +121,7 @@ class CatalogCategories {
   FieldIDs fields_{};
   std::atomic<bool> loaded_ = false;
   std::atomic<bool> cacheDirty_ = false;
-  bool linksAreSound_ = true;  ///< Else the tree differs from the table, and must not be cached.
-  std::mutex saveLock_;        ///< Readers save the cache too.
+  bool cacheIsMarked_ = false;  ///< The stored cache says that it is stale.
+  bool linksAreSound_ = true;   ///< Else the tree differs from the table, and must not be cached.
+  std::mutex saveLock_;         ///< Readers save the cache too.
 };

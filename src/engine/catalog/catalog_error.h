@@ -10,6 +10,7 @@ enum class CatalogError : int32_t {
   kNotWritable = 2006,
   kNotOpen = 2009,
   kPermissionDenied = 3006,  ///< The parameter is the permission's name.
+  kDamaged = 8003,
   kNoSuchRecord = 8008,
   kNoSuchCategory = 8009,
   kBadArgument = 8010,

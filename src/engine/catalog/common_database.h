@@ -25,6 +25,7 @@
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/notify/update_source.h"
+#include "interfaces/values/progress.h"
 
 class CTriggerList;
 
@@ -298,6 +299,9 @@ class CCommonDatabase final
   bool rebuildFromMirror(const MirrorSettings& settings, IProgress* progress);
   bool takeOverContent(CCommonDatabase& rebuilt);
   bool applying(const std::function<bool()>& work);
+  static CInterfacePtr<IRecord> recordOfValues(IPack* values);
+  bool changesTree(const CXString& table) const;
+  bool beginCategoryChange(const CXString& table);
   bool addMirroredTable(const CXString& name, IPack* definition);
   bool applyMirroredPreferences(IPack* record);
   bool writeSettingsRecord(const CXString& name, IPack* record);
@@ -328,6 +332,7 @@ class CCommonDatabase final
   CatalogMirroring mirroring_{*this};
 
   std::atomic<std::thread::id> mirrorWriter_;  ///< The thread that may write into a mirror copy.
+  bool closing_ = false;
   bool reloadingFromMirror_ = false;
   MirrorEntryKind rebuildPhase_ = MirrorEntryKind::kNone;
   CInterfacePtr<ITablePrivate> rebuildTable_;

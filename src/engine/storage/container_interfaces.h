@@ -99,7 +99,7 @@ struct IPhysicalFile : IUnknown {
   virtual HRESULT checkAndRepair() = 0;
   virtual HRESULT endRepair() = 0;
   virtual HRESULT compact() = 0;
-  /// A complete copy. `progress` may be null. A cancel leaves the target as it was and is no failure.
+  /// A complete copy. `progress` may be null. A cancel is a failure, and leaves the target as it was.
   virtual HRESULT writeFullBackup(IFileRef* target, IProgress* progress) = 0;
 };
 

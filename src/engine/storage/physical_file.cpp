@@ -263,7 +263,7 @@ HRESULT CPhysicalFile::writeFullBackup(IFileRef* target, IProgress* progress) {
     const ScopeGuard finish([&] { backupRunning_ = false; });
     if (progress) check(progress->setMaximum(static_cast<int32_t>(container().fileSize() / kPageSize)));
     ProgressMeter meter(progress);
-    container().backup(pathOf(target), [&] { return meter.advance(); });
+    check(container().backup(pathOf(target), [&] { return meter.advance(); }) || reportError(Error::kUserCancel));
   });
 }
 

@@ -127,6 +127,28 @@ bool SettingsStore::removeKey(std::string_view key) {
   });
 }
 
+SettingKeys SettingsStore::subtree(std::string_view key) {
+  const std::scoped_lock guard(mutex_);
+  refresh();
+  SettingKeys content;
+  if (const auto found = keys_.find(key); found != keys_.end()) content[""] = found->second;
+  for (const auto& [path, values] : keys_) {
+    if (isBelow(path, key)) content[path.substr(key.size() + 1)] = values;
+  }
+  return content;
+}
+
+bool SettingsStore::replaceSubtree(std::string_view key, const SettingKeys& content) {
+  return change([&](SettingKeys& keys) {
+    std::erase_if(keys, [&](const auto& entry) { return isBelow(entry.first, key); });
+    makeKey(keys, key).clear();
+    for (const auto& [path, values] : content) {
+      makeKey(keys, path.empty() ? std::string(key) : std::string(key) + kSeparator + path) = values;
+    }
+    return true;
+  });
+}
+
 bool SettingsStore::refresh() {
   const auto status = fileStatus(path_);
   const bool isAbsent = !status && errno == ENOENT;

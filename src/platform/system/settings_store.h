@@ -57,6 +57,9 @@ class SettingsStore {
   SettingValues values(std::string_view key);
   std::optional<Setting> get(std::string_view key, std::string_view name);
 
+  /// A key and all keys below it, as they are at one moment, under their paths from that key ("" for itself).
+  SettingKeys subtree(std::string_view key);
+
   bool createKey(std::string_view key);
   /// Creates the key when it is missing.
   bool set(std::string_view key, std::string_view name, Setting value);
@@ -65,6 +68,8 @@ class SettingsStore {
   /// False when there was no such value or key.
   bool remove(std::string_view key, std::string_view name);
   bool removeKey(std::string_view key);
+  /// In one write. `content` has the form that `subtree` gives.
+  bool replaceSubtree(std::string_view key, const SettingKeys& content);
 
  private:
   /// Makes `keys_` what the file holds now. False when the file is there but cannot be read.

@@ -24,6 +24,7 @@ struct MirroringData {
   bool mirrored = false;
   bool isCopy = false;
   GUID catalogID;
+  GUID mode = {};
 };
 
 /// In what `getMirrorInfo` answers: the number of changes that wait to be sent, in 64 bits.
@@ -40,7 +41,7 @@ class CDBMirrorHandler : public CountedHandler {
   virtual bool startMirroring(const GUID& catalog, const GUID& mode, IPack* configuration, bool fullCopyFollows) = 0;
   virtual bool initialCopyDone(const GUID& catalog, bool complete) = 0;
   virtual bool stopMirroring(const GUID& catalog, bool copyFailed) = 0;
-  /// After a repair.
+  /// For a repair: fills the empty `database`, through its IDBRebuild, with what the mirror has of the catalog.
   virtual bool restartMirroring(const MirroringData& data, IPack* configuration, IDatabase* database) = 0;
 
   /// A failure fails the change.

@@ -6,6 +6,12 @@
 using namespace storage;
 
 bool CNamedRecords::create() {
+  const auto guard = lockForChange();
+  {
+    const std::scoped_lock entriesGuard(entriesLock_);
+    entries_.clear();
+    ++generation_;
+  }
   file_ = makeObject<CRecordFile>();
   loaded_ = SUCCEEDED(file_->createAt(container_, logicalFile_));
   return loaded_;

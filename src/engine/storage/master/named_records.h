@@ -19,6 +19,7 @@ class CNamedRecords {
 
   CNamedRecords(ILogicalFileMgr* container, int32_t logicalFile) : container_(container), logicalFile_(logicalFile) {}
 
+  /// Forgets the records that it had.
   bool create();
   /// Loads what can be read, and sets `*damaged` (never clearing it) when that is not everything.
   bool open(bool* damaged);

@@ -1,0 +1,181 @@
+// Where the catalog is, what it can do, and figures about it.
+#include "base/com/registry.h"
+#include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "engine/catalog/catalog_error.h"
+#include "engine/catalog/common_database.h"
+#include "engine/storage/index/sort_map.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+constexpr FourCC kCatalogTypeCode = ".kcf"_fcc;
+constexpr FourCC kBackupTypeCode = "PcBk"_fcc;
+constexpr int64_t kKilobyte = 1024;
+
+HRESULT answerYes(bool* answer) {
+  *answer = true;
+  return S_OK;
+}
+
+int32_t kilobytesOf(int64_t bytes) { return static_cast<int32_t>(std::min<int64_t>(bytes / kKilobyte, INT32_MAX)); }
+
+CXString formatVersionText(int32_t version) {
+  return version == kCurrentFormatVersion ? u"7.0" : version == kOldFormatVersion ? u"6.0" : u"?";
+}
+
+}  // namespace
+
+HRESULT CCommonDatabase::hasPropertiesDialog(bool* present) { return checkUsable() ? answerYes(present) : E_FAIL; }
+HRESULT CCommonDatabase::canCompact(bool* possible) { return checkUsable() ? answerYes(possible) : E_FAIL; }
+HRESULT CCommonDatabase::canRepair(bool* possible) { return answerYes(possible); }
+HRESULT CCommonDatabase::canRebuild(bool* possible) { return answerYes(possible); }
+HRESULT CCommonDatabase::canBackup(bool* possible) { return answerYes(possible); }
+
+HRESULT CCommonDatabase::showPropertiesDialog(intptr_t owner) {
+  if (!checkUsable()) return E_FAIL;
+  const auto dialog = createInstance<IQorPropertiesDialog>(CLSID_QorDBPropDlgClient);
+  if (!dialog) return fail(CatalogError::kMissingInterface);
+  return dialog->show(this, owner);
+}
+
+HRESULT CCommonDatabase::getCommandsClassID(CLSID* id) {
+  *id = CLSID_DBSelector;
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getPropertiesDialogClassIDs(CLSID* server, CLSID* client) {
+  *server = CLSID_QorDBPropDlgServer;
+  *client = CLSID_QorDBPropDlgClient;
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getSerial(int32_t* serial) {
+  *serial = serial_;
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getContainerMark(bool* marked) {
+  return checkUsable() ? container_->getMarkFlag(marked) : E_FAIL;
+}
+
+HRESULT CCommonDatabase::getFileRef(IFileRef** file) { return checkUsable() ? container_->getFileRef(file) : E_FAIL; }
+
+HRESULT CCommonDatabase::getFileRef(IFileRef** file, bool* known) {
+  if (known) *known = true;
+  return getFileRef(file);
+}
+
+HRESULT CCommonDatabase::getFilePath(CXString* path) {
+  CInterfacePtr<IFileRef> file;
+  return SUCCEEDED(getFileRef(file.out())) ? file->getPath(path) : E_FAIL;
+}
+
+HRESULT CCommonDatabase::getFileKind(IFileRef* file, CatalogFileKind* kind) {
+  *kind = CatalogFileKind::kOther;
+  if (!file) return fail(CatalogError::kNullPointer);
+  CInterfacePtr<IDataStream> stream;
+  std::array<uint8_t, sizeof(FourCC)> head{};
+  if (FAILED(file->openStream(StreamMode::kRead, stream.out())) || !streams::readAt(stream, 0, head)) return E_FAIL;
+
+  const auto code = std::bit_cast<FourCC>(head);
+  std::ranges::reverse(head);
+  const auto is = [&](FourCC type) { return code == type || std::bit_cast<FourCC>(head) == type; };
+  if (is(kCatalogTypeCode)) *kind = CatalogFileKind::kCatalog;
+  if (is(kBackupTypeCode)) *kind = CatalogFileKind::kBackup;
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getFormatVersion(int32_t* version, int32_t* minorVersion) {
+  *version = 0;
+  if (minorVersion) *minorVersion = 0;
+  if (state_ == State::kNew || state_ == State::kClosed) return S_OK;
+  return container_->getFormatVersion(version, minorVersion);
+}
+
+HRESULT CCommonDatabase::getSortLanguages(std::vector<uint8_t>* languages) {
+  *languages = listSortMapLanguages();
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getClassID(CLSID* id) {
+  *id = CLSID_QorDatabase;
+  return toResult(checkOpen());
+}
+
+HRESULT CCommonDatabase::saveLocation(IPack** location) {
+  CInterfacePtr<IFileRef> file;
+  CXString path;
+  if (FAILED(getFileRef(file.out())) || FAILED(file->getPath(&path))) return E_FAIL;
+  const auto savedFile = packs::save(file);
+  if (!savedFile) return E_FAIL;
+  return packs::record(kClassKey, CLSID_QorDatabase, kLocationKey, path, kFileKey, savedFile.get()).handOut(location);
+}
+
+HRESULT CCommonDatabase::loadLocation(IPack* location) {
+  if (!checkNew()) return E_FAIL;
+  if (packs::find<GUID>(location, kClassKey).value_or(CLSID_QorDatabase) != CLSID_QorDatabase) {
+    return fail(CatalogError::kBadArgument);
+  }
+  const auto savedFile = packs::getPack(location, kFileKey);
+  const auto file = newFileRef();
+  return savedFile && file && packs::load(file, savedFile) ? open(file) : E_FAIL;
+}
+
+HRESULT CCommonDatabase::isSameLocation(IPack* location, bool* same) {
+  *same = false;
+  CXString path;
+  if (FAILED(getFilePath(&path))) return E_FAIL;
+  *same = packs::find<GUID>(location, kClassKey) == CLSID_QorDatabase &&
+          packs::find<CXString>(location, kLocationKey) == path;
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getMemoryFigures(int32_t* usedInTotal, int32_t* usedByCatalog, int32_t* recommended,
+                                          int32_t* required) {
+  MemoryFigures figures;
+  if (!reading([&] { return SUCCEEDED(container_->getMemoryFigures(&figures)); })) return E_FAIL;
+  *usedInTotal = figures.usedInTotal;
+  *usedByCatalog = figures.usedByContainer;
+  *recommended = figures.recommended;
+  *required = figures.required;
+  return S_OK;
+}
+
+HRESULT CCommonDatabase::getDiskFigures(int32_t* reclaimable, int32_t* freeOnDisk) {
+  return toResult(reading([&] {
+    int32_t freePages = 0;
+    if (FAILED(container_->getFreeSpace(&freePages))) return false;
+    int64_t bytes = freePages * kKilobyte;
+    for (const auto& table : allTables()) {
+      int64_t inTable = 0;
+      if (FAILED(table->getReclaimableSize(&inTable))) return false;
+      bytes += inTable;
+    }
+    *reclaimable = kilobytesOf(bytes);
+    const auto onVolume = platform::freeSpace(container_->container().path());
+    *freeOnDisk = kilobytesOf(static_cast<int64_t>(onVolume.value_or(0)));
+    return true;
+  }));
+}
+
+HRESULT CCommonDatabase::getDeletedRecordCount(int32_t* count) {
+  *count = 0;
+  return toResult(reading([&] {
+    for (const auto& table : allTables()) {
+      int32_t inTable = 0;
+      const auto records = table.as<ITable>();
+      if (records && FAILED(records->getRecoverableCount(&inTable))) return false;
+      *count += inTable;
+    }
+    return true;
+  }));
+}
+
+HRESULT CCommonDatabase::getStatistics(IPack** statistics) {
+  int64_t size = 0;
+  if (!checkUsable() || FAILED(container_->getFileSize(&size))) return E_FAIL;
+  return packs::record(kFormatVersionKey, formatVersionText(formatVersion_), kCurrentSizeKey, size, kMaximumSizeKey,
+                       getMaxCatalogSize())
+      .handOut(statistics);
+}
