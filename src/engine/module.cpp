@@ -1,8 +1,8 @@
 // The classes of the database engine that can be created by class id.
 #include "base/com/module.h"
 
-#include "engine/indexers/phoneme_index.h"
 #include "engine/catalog/common_database.h"
+#include "engine/indexers/phoneme_index.h"
 #include "engine/storage/index/string_index.h"
 
 namespace {
