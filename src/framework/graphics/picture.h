@@ -31,6 +31,9 @@ class ZT_Picture : public ZT_M_ReferenceCounted {
   void DrawSelected(ZT_Canvas* canvas, const ZT_Rect& destination) const { Draw(canvas, destination); }
   void DrawFromNativeBitmap(ZT_Canvas* canvas, const ZT_Rect& destination) const;
 
+ protected:
+  void SetImage(const gui::Image& image) { image_ = image; }
+
  private:
   int16_t resourceNumber_ = -1;
   gui::Image image_;

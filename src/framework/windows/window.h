@@ -72,6 +72,12 @@ class ZT_Window : public ZT_View, public ZT_M_Commander {
   /// Window managers show the content while a border is dragged.
   static bool GetDragFullWindows() { return true; }
   void InitGrip();
+  /// While a window's panels are being rebuilt, its split views do not arrange them on every change of size.
+  bool IsLayoutSuspended() const { return layoutSuspended_; }
+  void SetLayoutSuspended(bool suspended) { layoutSuspended_ = suspended; }
+  /// Makes split views arrange their panels even for the size that they have already.
+  bool IsResizeForced() const { return resizeForced_; }
+  void SetResizeForced(bool forced) { resizeForced_ = forced; }
 
   // ---- Showing and activating
   void Show() override;
@@ -220,6 +226,8 @@ class ZT_Window : public ZT_View, public ZT_M_Commander {
   bool beingDestroyed_ = false;
   bool shrinkingWidth_ = false;
   bool liveResizing_ = false;
+  bool layoutSuspended_ = false;
+  bool resizeForced_ = false;
   bool waitDialogThreadAction_ = false;
   bool toolTipsEnabled_ = true;
 

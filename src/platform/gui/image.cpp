@@ -140,6 +140,11 @@ Image Image::withTransparent(Color color) const {
   return Image(masked);
 }
 
+Image Image::rotated(int32_t quarterTurns) const {
+  constexpr double kQuarterTurn = 90;
+  return Image(native_->transformed(QTransform().rotate(kQuarterTurn * quarterTurns)));
+}
+
 Image Image::tinted(Color color) const {
   if (isNull()) return {};
   QImage mixed = native_->convertToFormat(kAlphaFormat);

@@ -45,6 +45,8 @@ class Image {
   bool operator==(const Image& other) const;
 
   Image cropped(const Rect& area) const;
+  /// Clockwise.
+  Image rotated(int32_t quarterTurns) const;
   Image withTransparent(Color color) const;
   /// Mixed half and half with `color`, keeping the transparency: the selected or disabled look.
   Image tinted(Color color) const;

@@ -30,8 +30,8 @@ class PaintScope {
 
 bool isWhole(double value) { return value == std::floor(value); }
 
-void movePixels(QImage& image, QPoint by) {
-  const QRect to = image.rect() & image.rect().translated(by);
+void movePixels(QImage& image, const QRect& area, QPoint by) {
+  const QRect to = area & area.translated(by);
   const QRect from = to.translated(-by);
   for (int i = 0; i < to.height(); ++i) {
     const int row = by.y() > 0 ? to.height() - 1 - i : i;
@@ -69,13 +69,13 @@ void Surface::invalidate(const QRegion& area, bool erase) {
   widget_->update(area);
 }
 
-void Surface::scroll(int32_t dx, int32_t dy) {
+void Surface::scroll(int32_t dx, int32_t dy, const QRect& area) {
   if (!widget_) return;
-  const QRect whole = widget_->rect();
+  const QRect whole = widget_->rect() & area;
   // At a fractional scale the stored pixels do not line up with the moved picture.
   if (!fitsWidget() || paintArea_ || !isWhole(scale())) return invalidate(whole, true);
-  movePixels(pixels.native(), QPoint(dx, dy) * scale());
-  invalid_ = invalid_.translated(dx, dy) & whole;
+  movePixels(pixels.native(), QRect(whole.topLeft() * scale(), whole.size() * scale()), QPoint(dx, dy) * scale());
+  invalid_ = (invalid_ - whole) + ((invalid_ & whole).translated(dx, dy) & whole);
   invalidate(QRegion(whole) - whole.translated(dx, dy), true);
   widget_->update();
 }

@@ -26,7 +26,7 @@ class Surface final : private SurfacePixels, public Port {
   double scale() const override;
 
   void invalidate(const QRegion& area, bool erase);
-  void scroll(int32_t dx, int32_t dy);
+  void scroll(int32_t dx, int32_t dy, const QRect& area);
   /// Has `painter` draw what is invalid, with the port in its initial state and clipped to that.
   void validate(const Painter& painter);
   /// Inside the widget's paint event: puts the image on screen.

@@ -170,7 +170,9 @@ Port& Widget::port() { return *surface_; }
 void Widget::invalidate(bool erase) { invalidate(Rect::at({}, size()), erase); }
 void Widget::invalidate(const Rect& area, bool erase) { invalidate(Region(area), erase); }
 void Widget::invalidate(const Region& area, bool erase) { surface_->invalidate(area.native(), erase); }
-void Widget::scrollPixels(int32_t dx, int32_t dy) { surface_->scroll(dx, dy); }
+void Widget::scrollPixels(int32_t dx, int32_t dy) { scrollPixels(dx, dy, Rect::at({}, size())); }
+
+void Widget::scrollPixels(int32_t dx, int32_t dy, const Rect& area) { surface_->scroll(dx, dy, toQt(area)); }
 
 void Widget::paintNow() {
   if (!isVisible() || !funnel_) return;

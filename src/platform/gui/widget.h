@@ -86,6 +86,8 @@ class Widget {
   void paintNow();
   /// Moves the pixels, but not the children, and invalidates what is uncovered.
   void scrollPixels(int32_t dx, int32_t dy);
+  /// The same within `area` alone.
+  void scrollPixels(int32_t dx, int32_t dy, const Rect& area);
   /// What the widget and its children look like now.
   Image grab();
 
