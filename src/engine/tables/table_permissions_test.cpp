@@ -4,7 +4,8 @@
 #include "interfaces/users/permission_names.h"
 #include "services/mirroring/db_mirror_manager.h"
 #include "services/permissions/permissions.h"
-#include "services/triggers/trigger_list.h"
+#include "services/triggers/trigger_manager.h"
+#include "tests/support/test_catalog.h"
 #include "tests/support/test_user.h"
 
 namespace table_testing {
@@ -163,6 +164,46 @@ TEST_F(TableRights, OnlyATriggerAdministratorSeesAndChangesForeignTriggers) {
   EXPECT_EQ(visibleTriggers(), 1);
   ASSERT_OK(assets().removeTrigger(nullptr, id, triggerOf(*ann_)));
   EXPECT_FALSE(valueOf<std::vector<uint8_t>>(load(assets(), id), pseudo_field::kTriggers));
+}
+
+class ActionLog final : public CTriggerActionHandler {
+ public:
+  bool runAction(IPack*, TriggerEvent event, IPack*, const GUID&, IPack*, IPack*) override {
+    events.push_back(event);
+    return true;
+  }
+  bool listActions(TriggerEvent, IPack**) override { return false; }
+  bool getClassName(const GUID&, CXString*) override { return false; }
+  bool getClassData(const GUID&, const CXString&, IPack**) override { return false; }
+
+  std::vector<TriggerEvent> events;
+};
+
+TEST_F(TableRights, TheTriggersOfARecordRunWhenItIsChangedOrDeleted) {
+  CTriggerList list(newRecordPack(), ann_->id, false);
+  uint32_t key = 0;
+  for (const TriggerEvent event : {TriggerEvent::kFieldValueChanged, TriggerEvent::kRecordDeleted}) {
+    ASSERT_TRUE(list.installTrigger(packs::record(trigger_key::kOwner, ann_->id), event,
+                                    packs::record(trigger_key::kAnyField, true), GUID::generate(), nullptr, &key));
+  }
+  CInterfacePtr<IPack> triggers;
+  ASSERT_TRUE(list.getTriggerList(triggers.out()));
+  const TestCatalog catalog;
+  const auto table = catalog.table();
+  int32_t id = 0;
+  ASSERT_OK(table->addRecord(withList(pseudo_field::kTriggers, triggers), &id));
+  int32_t field = 0;
+  ASSERT_OK(table->newFieldID(&field));
+  ASSERT_OK(table->addField(field, u"Number", {BaseType::kInteger, {}}));
+  ASSERT_OK(table.as<IFieldProperties>()->setFieldGUID(field, GUID::generate()));
+
+  const CRefPtr<ActionLog> actions = new ActionLog;
+  CTriggerManager::getInstance()->setHandler(actions);
+  EXPECT_OK(table->updateRecord(id, record(field, 1)));
+  EXPECT_OK(table->deleteRecord(id));
+  EXPECT_OK(table->deleteRecord(id));
+  CTriggerManager::getInstance()->removeHandler(actions);
+  EXPECT_THAT(actions->events, ElementsAre(TriggerEvent::kFieldValueChanged, TriggerEvent::kRecordDeleted));
 }
 
 /// Keeps a copy of the size of every record.
