@@ -71,7 +71,8 @@ void LoadTable(benchmark::State& state) {
     // One commit for the whole load, as SQLite gets.
     catalog.file->beginWrite();
     loadAssets(state, [&](const Asset& asset) {
-      add(table, record(kName, CXString(asset.name), kSize, asset.size, kDate, asset.date, kNotes, CXString(asset.notes)));
+      add(table,
+          record(kName, CXString(asset.name), kSize, asset.size, kDate, asset.date, kNotes, CXString(asset.notes)));
     });
     catalog.file->endWrite();
     catalog.file->commit();

@@ -11,8 +11,8 @@ namespace {
 class EventLog final : public ComObject<INotifyTableRecordsInternal, INotifyTableLayout, INotifyClosing, INotifyIdle> {
  public:
   explicit EventLog(IUpdateSource& source) {
-    for (const IID& iid : {INotifyTableRecordsInternal::kIID, INotifyTableLayout::kIID, INotifyClosing::kIID,
-                           INotifyIdle::kIID}) {
+    for (const IID& iid :
+         {INotifyTableRecordsInternal::kIID, INotifyTableLayout::kIID, INotifyClosing::kIID, INotifyIdle::kIID}) {
       EXPECT_OK(source.addListener(iid, unknown()));
     }
   }
@@ -232,7 +232,8 @@ TEST_F(RecordTable, EveryWayOfFillingASortIndexGivesTheSameOrder) {
     numbers[add(assets(), values)] = n;
   }
   const IDs all = allIDs(assets());
-  for (const auto& [field, count] : {std::pair{kName, 20}, {kName, 2000}, {kName, kRecords}, {kFlag, 20}, {kFlag, kRecords}}) {
+  for (const auto& [field, count] :
+       {std::pair{kName, 20}, {kName, 2000}, {kName, kRecords}, {kFlag, 20}, {kFlag, kRecords}}) {
     const IDs chosen(all.begin(), all.begin() + count);
     const bool byName = field == kName;
     IDs expected = chosen;
@@ -290,7 +291,8 @@ TEST_F(RecordTable, ACopyHasTheLayoutAndGivesNoFieldIDTwice) {
 
 TEST_F(RecordTable, ACopySkipsTwoFailuresInARowButNotThree) {
   // Numbers in a text field are harmless until a table has an index for it.
-  for (const bool bad : {true, true, false, true, true, true, false}) add(assets(), bad ? record(kNotes, 1.5) : record());
+  for (const bool bad : {true, true, false, true, true, true, false})
+    add(assets(), bad ? record(kNotes, 1.5) : record());
   BareCatalog other;
   other.addAssetFields();
   ASSERT_OK(other.assets().setFieldIndexKind(kNotes, index_bits::kWholeValue));

@@ -75,8 +75,10 @@ TEST_F(TableRights, EachWriteNeedsItsRightFromTheCatalogOrTheRecord) {
       {kDeleteRecords, [&](int32_t id) { return assets().deleteRecord(id); }},
       {kModifyRecordPermissions, [&](int32_t id) { return assets().setObjectPermissions(id, &newList); }},
       {kModifyRecordPermissions, [&](int32_t id) { return assets().updateRecord(id, newPermissions); }},
-      {kModifyRecordPermissions, [&](int32_t id) { return assets().updateRecord(id, without(pseudo_field::kPermissions)); }},
-      {kManageRecordTriggers, [&](int32_t id) { return assets().installTrigger(nullptr, id, triggerOf(*ann_), nullptr); }},
+      {kModifyRecordPermissions,
+       [&](int32_t id) { return assets().updateRecord(id, without(pseudo_field::kPermissions)); }},
+      {kManageRecordTriggers,
+       [&](int32_t id) { return assets().installTrigger(nullptr, id, triggerOf(*ann_), nullptr); }},
       {kManageRecordTriggers, [&](int32_t id) { return assets().updateRecord(id, newTriggers); }},
   };
   const CXString role = u"R:{1}:editors";
@@ -86,7 +88,8 @@ TEST_F(TableRights, EachWriteNeedsItsRightFromTheCatalogOrTheRecord) {
       SCOPED_TRACE(CXString(right).toUtf8() + " held by " + holder.toUtf8());
       logOff();
       const int32_t id = add(assets(), withList(pseudo_field::kPermissions, grant(right, {holder})));
-      ann_->permissions = {kCreateRecords, kModifyRecords, kDeleteRecords, kModifyRecordPermissions, kManageRecordTriggers};
+      ann_->permissions = {kCreateRecords, kModifyRecords, kDeleteRecords, kModifyRecordPermissions,
+                           kManageRecordTriggers};
       if (holder != u"catalog") ann_->permissions.erase(right);
       logOn(*ann_);
       if (holder == u"catalog" || (holder != bob_->id && CXString(right) != kCreateRecords)) {

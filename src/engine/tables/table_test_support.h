@@ -29,7 +29,9 @@ inline constexpr int32_t kNotes = 5;
 
 class IdleSource final : public ComObject<IUpdateSource> {
  public:
-  HRESULT addListener(const IID& iid, IUnknown* listener) override { return toResult(source.addListener(iid, listener)); }
+  HRESULT addListener(const IID& iid, IUnknown* listener) override {
+    return toResult(source.addListener(iid, listener));
+  }
   HRESULT removeListener(IUnknown* listener) override { return toResult(source.removeListener(listener)); }
 
   CAbstractUpdateSource source{INotifyIdle::kIID};
@@ -81,12 +83,17 @@ class BareCatalog final : public TableCatalog {
   CQorTable& recordTable(const CXString& name) { return static_cast<CQorTable&>(*tables->tableAs<ITable>(name)); }
   CQorTable& assets() { return recordTable(table_name::kAssetRecords); }
   CQorTable& categories() { return recordTable(table_name::kCategories); }
-  CInterfacePtr<IIDPairTable> relations() { return tables->tableAs<IIDPairTable>(table_name::kRecordCategoryRelations); }
+  CInterfacePtr<IIDPairTable> relations() {
+    return tables->tableAs<IIDPairTable>(table_name::kRecordCategoryRelations);
+  }
 
   /// Name, size, date and flag are indexed; the notes are not.
   void addAssetFields() {
-    const std::pair<int32_t, BaseType> fields[] = {{kName, BaseType::kString}, {kSize, BaseType::kInteger},
-        {kDate, BaseType::kDate}, {kFlag, BaseType::kBool}, {kNotes, BaseType::kString}};
+    const std::pair<int32_t, BaseType> fields[] = {{kName, BaseType::kString},
+                                                   {kSize, BaseType::kInteger},
+                                                   {kDate, BaseType::kDate},
+                                                   {kFlag, BaseType::kBool},
+                                                   {kNotes, BaseType::kString}};
     for (const auto& [field, type] : fields) {
       EXPECT_OK(assets().addField(field, CXString(field), {type, {}}));
       EXPECT_OK(assets().setFieldIndexKind(field, field == kNotes ? 0 : index_bits::kWholeValue));
