@@ -45,7 +45,7 @@ class ZT_PopupMenu : public ZT_PlatformControl {
 
  protected:
   void ActivateSelf() override { TellLabel(&ZT_Pane::Activate); }
-  void DeactivateSelf() override { TellLabel(&ZT_Pane::Deactivate); }
+  void DeactivateSelf() override { TellLabel(&ZT_Pane::SuperviewDeactivate); }
   void ShowSelf() override;
   void HideSelf() override;
   void EnableSelf() override;

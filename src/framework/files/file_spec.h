@@ -2,7 +2,11 @@
 // disk.
 #pragma once
 
+#include <memory>
+
 #include "base/text/cxstring.h"
+
+class ZT_Volume;
 
 class ZT_FileSpec {
  public:
@@ -33,6 +37,10 @@ class ZT_FileSpec {
   /// Invalid for the root and for a bare name.
   ZT_FileSpec GetParentDirectorySpec() const;
   ZT_FileSpec GetChildSpec(const CXString& name, bool isDirectory) const;
+  /// See ZT_FileSystem::GetFileType.
+  uint32_t GetType() const;
+  /// Null for an invalid spec.
+  std::unique_ptr<ZT_Volume> GetVolume() const;
 
   void WrapSpec(const CXString& path, bool isDirectory = false) { *this = ZT_FileSpec(path, isDirectory); }
   void WrapSpec(const ZT_FileSpec& parent, const CXString& name, bool isDirectory);

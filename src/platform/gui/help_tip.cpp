@@ -1,14 +1,21 @@
 #include "platform/gui/help_tip.h"
 
+#include <QApplication>
 #include <QHelpEvent>
 #include <QTextDocument>
 #include <QToolTip>
 
-#include "platform/gui/qt_conversions.h"
+#include "platform/gui/application.h"
+#include "platform/gui/qt_text.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
 namespace {
+
+/// As rich text it is wrapped, and a file name is not taken for markup.
+QString tipText(std::u16string_view text) {
+  return text.empty() ? QString() : Qt::convertFromPlainText(toQtText(text), Qt::WhiteSpaceNormal);
+}
 
 class HelpTipFilter final : public QObject {
  public:
@@ -21,10 +28,7 @@ class HelpTipFilter final : public QObject {
   bool eventFilter(QObject* watched, QEvent* event) override {
     if (event->type() != QEvent::ToolTip) return false;
     const auto& help = static_cast<const QHelpEvent&>(*event);
-    const QString text = toQt(textAt_(fromQt(help.pos()))).replace("\r\n", "\n").replace('\r', '\n');
-    // As rich text it is wrapped, and a file name is not taken for markup.
-    const QString shown = text.isEmpty() ? text : Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal);
-    QToolTip::showText(help.globalPos(), shown, static_cast<QWidget*>(watched));
+    QToolTip::showText(help.globalPos(), tipText(textAt_(fromQt(help.pos()))), static_cast<QWidget*>(watched));
     return true;
   }
 
@@ -35,6 +39,21 @@ class HelpTipFilter final : public QObject {
 
 void setHelpTipSource(Widget& widget, std::function<std::u16string(Point)> textAt) {
   if (widget.native()) new HelpTipFilter(widget.native(), std::move(textAt));
+}
+
+void showHelpTip(Widget& owner, Point where, std::u16string_view text) {
+  if (owner.native()) QToolTip::showText(toQt(where), tipText(text), owner.native());
+}
+
+void hideHelpTip() {
+  if (isHelpTipShown()) QToolTip::hideText();
+}
+
+bool isHelpTipShown() { return isApplicationStarted() && QToolTip::isVisible(); }
+
+std::chrono::milliseconds helpTipDelay() {
+  ensureApplication();
+  return std::chrono::milliseconds(QApplication::doubleClickInterval());
 }
 
 }  // namespace gui

@@ -1,0 +1,50 @@
+#include "framework/controls/control_support.h"
+
+#include "framework/graphics/canvas_scope.h"
+#include "framework/windows/tab_group.h"
+#include "framework/windows/window.h"
+#include "platform/gui/system_colors.h"
+
+namespace controls {
+
+ZT_RGBColor textColorOf(const ZT_Pane& pane) {
+  const ZT_TextTrait* trait = pane.GetTextTrait();
+  ZT_RGBColor color = trait ? trait->GetColor() : ZT_RGBColor(gui::systemColor(gui::SystemColor::kButtonText));
+  if (!pane.IsEnabled() || pane.GetActiveState() == kTriState_Off) color.Lighten();
+  return color;
+}
+
+void drawLabel(ZT_Pane& pane, const gui::Rect& box, const CXString& text, gui::TextFormat format) {
+  const ZT_CanvasPrep drawing(&pane);
+  gui::Port* port = drawing.GetPlatformPort();
+  if (!port || text.isEmpty()) return;
+  const gui::PortStateGuard state(*port);
+  port->state().textColor = textColorOf(pane);
+  port->state().textBackground = gui::TextBackground::kTransparent;
+  format.mnemonics = true;
+  port->drawText(box, text, format);
+}
+
+gui::Size labelSize(ZT_Pane& pane, const CXString& text) {
+  const ZT_CanvasPrep drawing(&pane);
+  return pane.GetCanvas()->GetCurrentFont().measure(text, INT16_MAX, {.mnemonics = true});
+}
+
+void drawRelief(gui::Port& port, const gui::Rect& rect, gui::Relief relief) {
+  using enum gui::Edge;
+  for (const gui::Edge edge : {kLeft, kTop, kRight, kBottom}) port.drawEdge(rect, edge, relief);
+}
+
+void moveTarget(ZT_Pane& pane, bool forwards) {
+  const ZT_Window* window = pane.GetContainingWindow();
+  ZT_TabGroup* group = window ? window->GetTabGroup() : nullptr;
+  if (group) forwards ? group->SwitchToNextTarget() : group->SwitchToPreviousTarget();
+}
+
+std::optional<bool> arrowPointsForwards(const gui::Message& message) {
+  if (message.code != gui::MessageCode::kKeyDown || message.isCharacter) return std::nullopt;
+  if (message.key < gui::kKeyLeft || message.key > gui::kKeyDown) return std::nullopt;
+  return message.key == gui::kKeyRight || message.key == gui::kKeyDown;
+}
+
+}  // namespace controls

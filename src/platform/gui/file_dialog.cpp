@@ -1,0 +1,87 @@
+#include "platform/gui/file_dialog.h"
+
+#include <QApplication>
+#include <QButtonGroup>
+#include <QFileDialog>
+#include <QFileIconProvider>
+#include <QGridLayout>
+#include <QPointer>
+#include <QRadioButton>
+
+#include "platform/gui/application.h"
+#include "platform/gui/qt_conversions.h"
+#include "platform/gui/widget.h"
+
+namespace gui {
+namespace {
+
+/// Cameras write "JPG" where filters say "jpg", so a pattern is given in both cases.
+QString inAnyCase(const QString& pattern) {
+  if (pattern == "*.*") return "*";
+  return pattern.toLower() == pattern.toUpper() ? pattern : pattern.toLower() + ' ' + pattern.toUpper();
+}
+
+QStringList nameFilters(const std::vector<FileType>& types) {
+  QStringList filters;
+  for (const FileType& type : types) {
+    QStringList patterns;
+    for (const CXString& pattern : type.patterns) patterns << inAnyCase(toQt(pattern.view()));
+    filters << toQt(type.name.view()) + " (" + patterns.join(' ') + ')';
+  }
+  return filters;
+}
+
+void configure(QFileDialog& dialog, const FileRequest& request) {
+  constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
+                                              QFileDialog::AnyFile, QFileDialog::Directory};
+  // Only Qt's own dialog has room for more controls.
+  dialog.setOption(QFileDialog::DontUseNativeDialog, !request.choices.empty());
+  dialog.setFileMode(kModes[static_cast<int>(request.kind)]);
+  dialog.setAcceptMode(request.kind == FileRequestKind::kSave ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
+  dialog.setOption(QFileDialog::ShowDirsOnly, request.kind == FileRequestKind::kFolder);
+  dialog.setOption(QFileDialog::DontConfirmOverwrite, !request.confirmOverwrite);
+  dialog.setOption(QFileDialog::HideNameFilterDetails);
+  if (request.kind == FileRequestKind::kSave) dialog.setDefaultSuffix(toQt(request.defaultExtension.view()));
+  if (!request.title.isEmpty()) dialog.setWindowTitle(toQt(request.title.view()));
+  if (!request.types.empty()) dialog.setNameFilters(nameFilters(request.types));
+  if (!request.folder.isEmpty()) dialog.setDirectory(toQt(request.folder.view()));
+  if (!request.name.isEmpty()) dialog.selectFile(toQt(request.name.view()));
+}
+
+QButtonGroup* addChoices(QFileDialog& dialog, const FileRequest& request) {
+  auto* group = new QButtonGroup(&dialog);
+  auto* grid = qobject_cast<QGridLayout*>(dialog.layout());
+  for (int index = 0; grid && index < std::ssize(request.choices); ++index) {
+    auto* button = new QRadioButton(toQt(request.choices[index].view()));
+    button->setChecked(index == request.choice);
+    group->addButton(button, index);
+    grid->addWidget(button, grid->rowCount(), 1, 1, -1);
+  }
+  return group;
+}
+
+}  // namespace
+
+FileAnswer askForFiles(const FileRequest& request) {
+  FileAnswer answer{.paths = {}, .choice = request.choice};
+  if (!isInteractive()) return answer;
+  ensureApplication();
+  const QWidget* owner = request.owner ? request.owner->native() : nullptr;
+  // The owner may be closed while the dialog is open, and then takes the dialog with it.
+  const QPointer<QFileDialog> dialog = new QFileDialog(owner ? owner->window() : QApplication::activeWindow());
+  configure(*dialog, request);
+  const QButtonGroup* choices = addChoices(*dialog, request);
+  if (dialog->exec() == QDialog::Accepted && dialog) {
+    for (const QString& path : dialog->selectedFiles()) answer.paths.emplace_back(path.toStdU16String());
+    if (choices->checkedButton()) answer.choice = choices->checkedId();
+  }
+  delete dialog;
+  return answer;
+}
+
+Image fileIcon(const CXString& path, int32_t edge) {
+  ensureApplication();
+  return Image(QFileIconProvider().icon(QFileInfo(toQt(path.view()))).pixmap(edge).toImage());
+}
+
+}  // namespace gui

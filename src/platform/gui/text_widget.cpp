@@ -1,0 +1,227 @@
+#include "platform/gui/text_widget.h"
+
+#include <QAbstractTextDocumentLayout>
+#include <QApplication>
+#include <QClipboard>
+#include <QKeyEvent>
+#include <QLineEdit>
+#include <QMimeData>
+#include <QPlainTextEdit>
+#include <QTextBlock>
+
+#include "base/util/scope_guard.h"
+#include "platform/gui/application.h"
+#include "platform/gui/qt_text.h"
+
+namespace gui {
+namespace {
+
+/// What both of Qt's editors do in the same words.
+template <class Editor>
+class BasicTextWidget : public TextWidget {
+ public:
+  BasicTextWidget() : TextWidget(std::make_unique<Editor>(), nullptr) { editor()->setAcceptDrops(false); }
+
+  void copy() override { change(&Editor::copy); }
+  void undo() override { change(&Editor::undo); }
+  void redo() override { change(&Editor::redo); }
+  bool isReadOnly() const override { return !editor() || editor()->isReadOnly(); }
+  void setReadOnly(bool readOnly) override {
+    change([&](Editor& editor) { editor.setReadOnly(readOnly); });
+  }
+
+ protected:
+  Editor* editor() const { return static_cast<Editor*>(native()); }
+
+  template <class Change>
+  void change(Change apply) {
+    if (!editor()) return;
+    const ScopedValue quiet(changing_, true);
+    std::invoke(apply, *editor());
+  }
+
+  template <class Signal>
+  void reportEditsOn(Signal signal) {
+    QObject::connect(editor(), signal, [this, alive = weak()] {
+      if (alive.expired() || changing_) return;
+      send({.code = MessageCode::kNotify, .source = this, .notification = Notification::kValueChanged});
+    });
+  }
+
+  int32_t clamped(int32_t position) const { return std::clamp(position, 0, length()); }
+
+ private:
+  bool changing_ = false;
+};
+
+class LineWidget final : public BasicTextWidget<QLineEdit> {
+ public:
+  explicit LineWidget(const TextWidgetOptions& options) {
+    editor()->setFrame(options.border);
+    editor()->setTextMargins(options.margin, 0, options.margin, 0);
+    if (options.password) editor()->setEchoMode(QLineEdit::Password);
+    reportEditsOn(&QLineEdit::textEdited);
+  }
+
+  CXString text() const override { return editor() ? fromQtText(editor()->text()) : CXString(); }
+  int32_t length() const override { return editor() ? static_cast<int32_t>(editor()->text().size()) : 0; }
+  bool canUndo() const override { return editor() && editor()->isUndoAvailable(); }
+  bool canRedo() const override { return editor() && editor()->isRedoAvailable(); }
+  void deleteBackwards() override { change(&QLineEdit::backspace); }
+
+  void setText(const CXString& text) override {
+    change([&](QLineEdit& line) {
+      // Qt would cut a longer text silently.
+      line.setMaxLength(std::max<int32_t>(maxLength_, text.length()));
+      line.setText(toQtText(text));
+      line.setCursorPosition(0);
+    });
+  }
+
+  void setMaxLength(int32_t limit) override {
+    maxLength_ = limit;
+    change([&](QLineEdit& line) { line.setMaxLength(std::max(limit, length())); });
+  }
+
+  TextRange selection() const override {
+    if (!editor()) return {};
+    if (editor()->hasSelectedText()) return {editor()->selectionStart(), editor()->selectionEnd()};
+    return {editor()->cursorPosition(), editor()->cursorPosition()};
+  }
+
+  void select(TextRange range) override {
+    const int32_t start = clamped(range.start);
+    change([&](QLineEdit& line) {
+      line.setCursorPosition(start);
+      line.setSelection(start, clamped(range.end) - start);
+    });
+  }
+
+  void replaceSelection(const CXString& text) override {
+    change([&](QLineEdit& line) { line.insert(toQtText(text)); });
+  }
+
+ private:
+  int32_t maxLength_ = INT16_MAX;
+};
+
+class LimitedTextEdit final : public QPlainTextEdit {
+ public:
+  int32_t maxLength = INT32_MAX;
+
+ private:
+  void insertFromMimeData(const QMimeData* data) override {
+    const QTextCursor cursor = textCursor();
+    const int32_t kept = document()->characterCount() - 1 - (cursor.selectionEnd() - cursor.selectionStart());
+    insertPlainText(data->text().left(std::max(maxLength - kept, 0)));
+  }
+};
+
+class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
+ public:
+  explicit PageWidget(const TextWidgetOptions& options) {
+    constexpr int32_t kTextMargin = 2;
+    if (!options.border) editor()->setFrameShape(QFrame::NoFrame);
+    editor()->document()->setDocumentMargin(kTextMargin + options.margin);
+    editor()->setLineWrapMode(options.horizontalScrollBar ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
+    editor()->setHorizontalScrollBarPolicy(options.horizontalScrollBar ? Qt::ScrollBarAsNeeded
+                                                                       : Qt::ScrollBarAlwaysOff);
+    showVerticalScrollBar(options.verticalScrollBar);
+    reportEditsOn(&QPlainTextEdit::textChanged);
+  }
+
+  // The raw text keeps no-break spaces as they are.
+  CXString text() const override { return editor() ? fromQtText(editor()->document()->toRawText()) : CXString(); }
+  int32_t length() const override { return editor() ? editor()->document()->characterCount() - 1 : 0; }
+  bool canUndo() const override { return editor() && editor()->document()->isUndoAvailable(); }
+  bool canRedo() const override { return editor() && editor()->document()->isRedoAvailable(); }
+
+  void setText(const CXString& text) override {
+    change([&](QPlainTextEdit& page) { page.setPlainText(toQtText(text)); });
+  }
+
+  void setMaxLength(int32_t limit) override {
+    change([&](LimitedTextEdit& page) { page.maxLength = limit; });
+  }
+
+  TextRange selection() const override {
+    if (!editor()) return {};
+    return {editor()->textCursor().selectionStart(), editor()->textCursor().selectionEnd()};
+  }
+
+  void select(TextRange range) override {
+    change([&](QPlainTextEdit& page) {
+      QTextCursor cursor(page.document());
+      cursor.setPosition(clamped(range.start));
+      cursor.setPosition(clamped(range.end), QTextCursor::KeepAnchor);
+      page.setTextCursor(cursor);
+    });
+  }
+
+  void replaceSelection(const CXString& text) override {
+    change([&](QPlainTextEdit& page) {
+      page.insertPlainText(toQtText(text));
+      page.ensureCursorVisible();
+    });
+  }
+
+  void deleteBackwards() override {
+    change([](QPlainTextEdit& page) { page.textCursor().deletePreviousChar(); });
+  }
+
+  std::vector<int32_t> lineStarts() const override {
+    if (!editor()) return {0};
+    std::vector<int32_t> starts;
+    const QTextDocument& document = *editor()->document();
+    for (QTextBlock block = document.begin(); block.isValid(); block = block.next()) {
+      document.documentLayout()->blockBoundingRect(block);  // Lays out a block that has not been shown yet.
+      starts.push_back(block.position());
+      for (int line = 1; line < block.layout()->lineCount(); ++line) {
+        starts.push_back(block.position() + block.layout()->lineAt(line).textStart());
+      }
+    }
+    return starts;
+  }
+
+  void showVerticalScrollBar(bool show) override {
+    if (editor()) editor()->setVerticalScrollBarPolicy(show ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
+  }
+};
+
+}  // namespace
+
+std::unique_ptr<TextWidget> TextWidget::make(const TextWidgetOptions& options) {
+  ensureApplication();
+  if (options.multiLine) return std::make_unique<PageWidget>(options);
+  return std::make_unique<LineWidget>(options);
+}
+
+int32_t TextWidget::lineHeight() const { return native() ? native()->fontMetrics().lineSpacing() : 1; }
+
+std::optional<EditAction> editActionOf(const Message& message) {
+  constexpr std::pair<QKeySequence::StandardKey, EditAction> kKeys[] = {
+      {QKeySequence::Undo, EditAction::kUndo},
+      {QKeySequence::Redo, EditAction::kRedo},
+      {QKeySequence::Cut, EditAction::kCut},
+      {QKeySequence::Copy, EditAction::kCopy},
+      {QKeySequence::Paste, EditAction::kPaste},
+      {QKeySequence::Delete, EditAction::kDelete},
+      {QKeySequence::SelectAll, EditAction::kSelectAll}};
+  if (!message.nativeEvent || message.nativeEvent->type() != QEvent::KeyPress) return std::nullopt;
+  for (const auto& [keys, action] : kKeys) {
+    if (static_cast<QKeyEvent*>(message.nativeEvent)->matches(keys)) return action;
+  }
+  return std::nullopt;
+}
+
+CXString clipboardText() {
+  ensureApplication();
+  return fromQtText(QApplication::clipboard()->text());
+}
+
+void setClipboardText(const CXString& text) {
+  ensureApplication();
+  QApplication::clipboard()->setText(toQtText(text));
+}
+
+}  // namespace gui
