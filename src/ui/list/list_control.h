@@ -19,7 +19,10 @@ class CUI_ListControl : public ZT_View, public ZT_M_Commander, public ZT_M_Broad
 
  protected:
   void OnDrawSelf(ZT_Region& region) override;
+  void OnSubPaneRemoved(ZT_Pane* pane) override;
+  /// Hands the target on to the list.
+  void SetTargetSelf() override;
 
  private:
-  CUI_Listview* list_;
+  CUI_Listview* list_ = nullptr;
 };

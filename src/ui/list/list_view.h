@@ -19,6 +19,7 @@
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
 #include "interfaces/selection/selection.h"
+#include "platform/gui/font.h"
 #include "ui/list/list_header.h"
 #include "ui/list/list_types.h"
 
@@ -270,6 +271,7 @@ class CUI_Listview : public ZT_View,
   };
   struct ItemColors;
 
+  static gui::Font FontFor(const ZT_TextTrait* trait);
   const Look& look() const { return looks_[mode_]; }
   bool IsReport() const { return mode_ == kListviewMode_Report; }
   bool HasItem(int32_t index) const { return index >= 0 && index < count_; }
@@ -363,6 +365,7 @@ class CUI_Listview : public ZT_View,
   bool denyDrawing_ = false;
   const bool focusTracking_;
   bool looksFocused_ = false;
+  bool hadFocusBeforePress_ = false;
   bool handlingKey_ = false;
   CXString typedText_;
   double lastTypedAt_ = 0;

@@ -92,12 +92,11 @@ class CUI_Toolbar : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcast
   static constexpr ZT_Point kFloatingOffset{-10, 1};
 
   ZT_View* itemView();
-  /// These three are as in the docked tool bar.
-  int32_t leftEdgeOf(CUI_AbstractToolbarButton& item) const;
-  int32_t leftEdgeFor(int32_t index, const CUI_ToolbarButton& button) const;
-  int32_t rightEdgeOfItems() const;
+  /// These two are as in the docked tool bar.
+  int32_t rightEdgeOf(CUI_AbstractToolbarButton& item) const;
+  int32_t leftEdgeFor(int32_t index) const;
   void placeItemsFrom(int32_t index);
-  /// Answers the window, which is empty and no longer the tool bar's.
+  /// Answers the window, if there is one, which is then empty and no longer the tool bar's.
   CUI_ToolbarWindow* leaveFloatingWindow();
 
   const CXString name_;

@@ -11,10 +11,8 @@ class CUI_ToolbarButtonPane : public CUI_AbstractToolbarButton, public ZT_Pane {
   using PopupItemChosen = std::function<void(void* userData, int32_t item)>;
 
   CUI_ToolbarButtonPane(CUI_Toolbar* toolbar, ZT_View* view, const ZT_S_PaneInfo& info, CUI_ToolbarButton* button);
-  ~CUI_ToolbarButtonPane() override;
 
   ZT_Pane& getPane() override { return *this; }
-  using CUI_AbstractToolbarButton::getSize;
   bool enableButton() override { return showState(CUI_ToolbarButton::kEnabled, true); }
   bool disableButton() override { return showState(CUI_ToolbarButton::kEnabled, false); }
   bool checkButton() override { return showState(CUI_ToolbarButton::kChecked, true); }

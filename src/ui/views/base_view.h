@@ -51,6 +51,7 @@ class CUI_BaseView : public ZT_View, public ZT_M_Listener {
 
  protected:
   void OnDrawSelf(ZT_Region& region) override;
+  void OnSubPaneRemoved(ZT_Pane* pane) override;
   /// Draws what a subclass adds to the title bar, and may narrow the room that is left for the text.
   virtual void drawTitleParts(ZT_Rect& /*titleRect*/) {}
 

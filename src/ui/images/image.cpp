@@ -1,0 +1,132 @@
+#include "ui/images/image.h"
+
+#include <fstream>
+#include <iterator>
+#include <vector>
+
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "base/language/language.h"
+#include "base/pixels/pixel_map.h"
+#include "base/pixels/windows_bitmap.h"
+#include "base/resources/module_resources.h"
+#include "base/resources/resource_files.h"
+#include "base/values/value_objects.h"
+#include "framework/graphics/canvas.h"
+#include "interfaces/pixmap/pixmap_operations.h"
+
+namespace {
+
+constexpr uint32_t kQuarterTurn = 1;
+constexpr uint32_t kHalfTurn = 2;
+constexpr uint32_t kFullTurn = 4;
+
+std::optional<std::vector<uint8_t>> readFile(const CXString& path) {
+  std::ifstream file(nativePath(path), std::ios::binary);
+  if (!file) return std::nullopt;
+  std::vector<uint8_t> bytes;
+  // Reading this way turns a failure, such as that of a folder, into the stream's state.
+  for (char block[BUFSIZ]; file.read(block, sizeof block).gcount() > 0;) {
+    bytes.insert(bytes.end(), block, block + file.gcount());
+  }
+  return bytes;
+}
+
+/// A whole image that is turned also covers the line before the edges that its origin has moved across.
+gui::Rect coveredBy(gui::Rect destination, uint32_t turns) {
+  if (turns == kQuarterTurn || turns == kHalfTurn) --destination.left;
+  if (turns == kHalfTurn) --destination.top;
+  return destination;
+}
+
+}  // namespace
+
+const osFileSpec* baseLibraryModule() { return &GetModuleRsrcFile()->module; }
+
+void CUI_Image::cleanup() { *this = CUI_Image(); }
+
+bool CUI_Image::keep(const gui::Image& bitmap, const CXString& name) {
+  if (bitmap.isNull()) return fail(ImageError::kNotAnImage, name);
+  bitmap_ = bitmap;
+  size_ = bitmap.size();
+  return true;
+}
+
+bool CUI_Image::initialize(CUI_Picture* picture) {
+  // The picture that the image has now must survive being given again.
+  const ZT_Ref<CUI_Picture> previous = picture_;
+  cleanup();
+  if (!picture || !picture->determineSize()) return false;
+  picture_ = picture;
+  size_ = {picture->Width(), picture->Height()};
+  return true;
+}
+
+bool CUI_Image::initialize(const gui::Image& bitmap) {
+  cleanup();
+  return keep(bitmap, {});
+}
+
+bool CUI_Image::initialize(const void* data, uint32_t length) {
+  return initialize(gui::Image::decode({static_cast<const uint8_t*>(data), length}));
+}
+
+bool CUI_Image::initialize(const CXString& name, const osFileSpec* module) {
+  cleanup();
+  if (!module) return fail(Error::kBadArgument);
+  const auto loadFrom = [&](ResourceFolder folder) {
+    const CXString path = getResourceFileSpec(name, *module, uiuGetModuleDefaultLanguage(), folder);
+    const auto bytes = readFile(path);
+    return bytes ? keep(gui::Image::decode(*bytes), path) : reportError(Error::kFileNotFound, path);
+  };
+  {
+    const ErrorSilencer silence;
+    if (loadFrom(ResourceFolder::kOfLanguage) || loadFrom(ResourceFolder::kCommon)) return true;
+  }
+  return loadFrom(ResourceFolder::kEnglish);
+}
+
+bool CUI_Image::setIPixmap(IPixmap* pixmap) {
+  cleanup();
+  return !pixmap || keep(opmImageFromPixmap(pixmap), {});
+}
+
+bool CUI_Image::getIPixmap(IPixmap** result) const {
+  if (bitmap_.isNull()) return fail(Error::kBadArgument);
+  IComponentsFactory* factory = componentsFactory();
+  OwnedPixelMap map;
+  CInterfacePtr<IPixmap> pixmap;
+  if (!factory || !opmConvertFromWindowsBitmap(bitmap_, map) || !upmSetAlignment(map, RowAlignment::kByte) ||
+      FAILED(factory->newPixmap(pixmap.out()))) {
+    return false;
+  }
+  const auto operations = pixmap.as<IPixmapOperations>();
+  return operations && SUCCEEDED(operations->setFormat(map.depth, map.width, map.height)) &&
+         SUCCEEDED(operations->setPixels(map.depth, map.width, map.height, map.byteCount(), map.row(0), 0, 0, map.width,
+                                         map.height)) &&
+         SUCCEEDED(pixmap.handOut(result));
+}
+
+const gui::Image& CUI_Image::turned(uint32_t quarterTurns) const {
+  if (quarterTurns == 0) return bitmap_;
+  if (std::exchange(turnedBy_, quarterTurns) != quarterTurns) turned_ = bitmap_.rotated(quarterTurns);
+  return turned_;
+}
+
+void CUI_Image::Draw(ZT_Canvas* canvas, const ZT_Rect& destination, const ZT_Rect* source, uint32_t rotation) const {
+  gui::Port* port = canvas ? canvas->GetPlatformPort() : nullptr;
+  if (!port) return;
+  if (picture_) return picture_->Draw(*canvas, destination);
+
+  const uint32_t turns = rotation % kFullTurn;
+  const gui::Image& shown = turned(turns);
+  if (source) {
+    port->drawImage(shown, gui::ordered(*source), destination);
+  } else {
+    port->drawImage(shown, shown.bounds(), coveredBy(destination, turns));
+  }
+}
+
+void CUI_Image::DrawCentered(ZT_Canvas* canvas, const ZT_Rect& area) const {
+  DrawAt(canvas, area.GetLeftTop() + ZT_Point((area.Width() - size_.width) / 2, (area.Height() - size_.height) / 2));
+}

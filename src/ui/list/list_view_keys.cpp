@@ -1,0 +1,132 @@
+// How a list view answers the keyboard.
+#include "base/time/time_value.h"
+#include "base/util/scope_guard.h"
+#include "framework/events/event.h"
+#include "ui/list/list_view.h"
+
+namespace {
+
+constexpr uint16_t kDeleteCharacter = 127;
+constexpr double kTypeAheadPauseSeconds = 0.5;
+
+bool movesFocus(uint16_t key, const ZT_Event& event) {
+  return !event.IsCharacter() && key >= gui::kKeyLeft && key <= gui::kKeyPageDown;
+}
+
+bool deletes(uint16_t key, const ZT_Event& event) {
+  return key == gui::kKeyBackspace || key == kDeleteCharacter || (key == gui::kKeyDelete && !event.IsCharacter());
+}
+
+bool belongsToWindow(uint16_t key) { return key == gui::kKeyTab || key == gui::kKeyReturn || key == gui::kKeyEscape; }
+
+}  // namespace
+
+bool CUI_Listview::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (handlingKey_ || (count_ == 0 && !belongsToWindow(key))) return true;
+  const bool extend = multipleSelection_ && event.IsShiftKeyDown() && anchor_ != kNoItem;
+  const bool control = !extend && event.IsCtrlKeyDown();
+  const auto summary = [this] { return std::pair(CountSelected(), GetTheOnlySelectedItem()); };
+  const auto before = summary();
+  const auto alive = Alive();
+
+  handlingKey_ = true;
+  const ScopeGuard done([&] {
+    if (!alive.expired()) handlingKey_ = false;
+  });
+  const bool handled = HandleKey(key, event, extend, control);
+  if (alive.expired()) return true;
+  if (summary() != before) UpdateMenus();
+  if (handled || (deletes(key, event) && HandleDeleteKey(control)) || alive.expired()) return true;
+  // The commanders above may run a dialog, in which this list takes keys again.
+  handlingKey_ = false;
+  return ZT_M_Commander::OnKeyDown(key, event);
+}
+
+bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, bool control) {
+  if (key == gui::kKeySpace) return HandleSpaceKey(control);
+  if (!movesFocus(key, event)) return TypeAhead(key);
+  const int32_t next = FocusAfter(key);
+  if (next != focused_ && HasItem(next)) MoveFocusByKey(next, extend, control);
+  return true;
+}
+
+/// A place without an item leaves the focus where it is.
+int32_t CUI_Listview::FocusAfter(uint16_t key) const {
+  switch (key) {
+    case gui::kKeyLeft:
+      return focused_ - 1;
+    case gui::kKeyRight:
+      return focused_ + 1;
+    case gui::kKeyUp:
+      return focused_ - perLine_;
+    case gui::kKeyDown:
+      return focused_ + perLine_;
+    case gui::kKeyHome:
+      return 0;
+    case gui::kKeyEnd:
+      return count_ - 1;
+    case gui::kKeyPageUp:
+      return FocusAfterPageUp();
+    default:
+      return FocusAfterPageDown();
+  }
+}
+
+int32_t CUI_Listview::FocusAfterPageUp() const {
+  if (FocusedItemIsInFirstRow()) return focused_;
+  const int32_t column = focused_ % perLine_;
+  if (!FocusedItemIsAboveVisibleArea() && !FocusedItemIsTopOfScreen()) return first_ + column;
+  return std::max(focused_ - visibleItems_, column);
+}
+
+int32_t CUI_Listview::FocusAfterPageDown() const {
+  if (FocusedItemIsInLastRow()) return focused_;
+  const int32_t column = std::max(focused_, 0) % perLine_;
+  const bool turnsPage = FocusedItemIsBelowVisibleArea() || FocusedItemIsBottomOfScreen();
+  const int32_t wanted = turnsPage ? focused_ + visibleItems_ : first_ + visibleItems_ - perLine_ + column;
+  const int32_t lastInColumn = (count_ - 1 - column) / perLine_ * perLine_ + column;
+  return std::min(wanted, lastInColumn);
+}
+
+void CUI_Listview::MoveFocusByKey(int32_t index, bool extend, bool control) {
+  SetFocusedItem(index);
+  AssureFocusedItemIsVisible();
+  if (control) return;
+  if (extend) return SelectRange(anchor_, index);
+  anchor_ = index;
+  SelectRange(index, index);
+}
+
+bool CUI_Listview::HandleSpaceKey(bool control) {
+  if (!control && !spaceSelects_) return false;
+  bool select = true;
+  if (control) {
+    select = multipleSelection_ ? !IsSelected(focused_) : CountSelected() == 0;
+  } else if (!multipleSelection_) {
+    ClearSelection(kNoItem, kNoItem);
+  }
+  SetSelected(focused_, select);
+  BroadcastSelectionChanged();
+  return true;
+}
+
+bool CUI_Listview::TypeAhead(uint16_t key) {
+  if (!sorted_ || isVirtual_) return false;
+  if (!(key >= u'a' && key <= u'z') && !(key >= u'0' && key <= u'9')) {
+    typedText_.clear();
+    return false;
+  }
+  const double now = oiuCurrentPreciseTime();
+  if (now - std::exchange(lastTypedAt_, now) > kTypeAheadPauseSeconds) typedText_.clear();
+  typedText_ += static_cast<char16_t>(key);
+
+  for (int32_t index = 0; index < count_; ++index) {
+    CXString text;
+    if (!GetItemText(index, text) || text.compareTo(typedText_, kCompareIgnoreCase) < 0) continue;
+    SetFocusedItem(index);
+    AssureFocusedItemIsVisible();
+    SelectOne(index);
+    break;
+  }
+  return true;
+}
