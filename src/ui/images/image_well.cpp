@@ -19,8 +19,8 @@ CUI_ImageWell::CUI_ImageWell(ZT_View* superview, const ZT_S_PaneInfo& info, cons
     : ZT_Pane(superview, info), framed_(framed) {
   CreatePaneChildWindow();
   alive_ = GetPlatformWindow()->weak();
-  showsPixmap_ = module && !imageName.isEmpty() && image_.initialize(imageName, module) &&
-                 image_.getIPixmap(pixmap_.out());
+  showsPixmap_ =
+      module && !imageName.isEmpty() && image_.initialize(imageName, module) && image_.getIPixmap(pixmap_.out());
 }
 
 CInterfacePtr<IPixmap> CUI_ImageWell::GetPixmap() const {

@@ -122,7 +122,8 @@ void CUI_Listview::DrawItems(const ZT_Region* region, int32_t from, int32_t coun
   if (!IsVisible()) return;
   const ZT_CanvasPrep drawing(this);
   ZT_Rect below = GetContentBounds();
-  const int64_t end = GetDrawing() ? std::min({int64_t{from} + count, int64_t{count_}, int64_t{first_} + visibleItems_}) : 0;
+  const int64_t end =
+      GetDrawing() ? std::min({int64_t{from} + count, int64_t{count_}, int64_t{first_} + visibleItems_}) : 0;
   for (int32_t index = std::max(from, first_); index < end; ++index) below.SetTop(DrawItem(region, index));
   Fill(below, look().background);
   if (focused_ == kNoItem) DrawFocus(region);
@@ -170,7 +171,8 @@ void CUI_Listview::DrawRow(int32_t index, const ZT_Rect& place) {
     const bool isOwnColumn = colorsOneColumn && column == colors.ownColumn;
     if (isOwnColumn) Fill(field, *colors.own);
     GetCanvas()->SetBackgroundColor(isOwnColumn ? *colors.own : rowFill);
-    DrawSingleField(index, column, field, GetCanvas(), kScreenScale, kScreenPass, colors.selected && !isOwnColumn, false);
+    DrawSingleField(index, column, field, GetCanvas(), kScreenScale, kScreenPass, colors.selected && !isOwnColumn,
+                    false);
   }
 }
 
@@ -226,5 +228,6 @@ void CUI_Listview::DrawFocus(const ZT_Region* region) {
   const ZT_Rect place = PlaceOf(index);
   if (region && !region->Contains(place)) return;
   const ZT_CanvasPrep drawing(this);
-  drawing.GetPlatformPort()->frame(gui::Region(place), {theme::mixed(theme::accent(), gui::kBlack, kFocusDarkening)}, 1);
+  drawing.GetPlatformPort()->frame(gui::Region(place), {theme::mixed(theme::accent(), gui::kBlack, kFocusDarkening)},
+                                   1);
 }

@@ -107,7 +107,8 @@ void CUI_ToolbarButtonPane::drawPopupArrow() {
   for (int32_t row = 0; row < kArrowRows; ++row) {
     const int32_t reach = kArrowRows - 1 - row;
     const int32_t y = Height() / 2 + row;
-    drawing.GetPlatformPort()->fill(gui::Rect{tip - reach, y, tip + reach + 1, y + 1}, {theme::text(isEnabledButton())});
+    drawing.GetPlatformPort()->fill(gui::Rect{tip - reach, y, tip + reach + 1, y + 1},
+                                    {theme::text(isEnabledButton())});
   }
 }
 
