@@ -28,6 +28,7 @@ struct FileRequest {
   std::vector<CXString> choices{};  ///< Radio buttons below the files.
   int32_t choice = 0;
   Widget* owner = nullptr;
+  CXString folderButton{};  ///< The text of a further button, which answers the folder that is shown.
 };
 
 struct FileAnswer {

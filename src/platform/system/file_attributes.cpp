@@ -23,3 +23,14 @@ void copyUserAttributes(const File& source, File& target) {
 }
 
 }  // namespace platform
+
+std::optional<std::string> platform::readAttribute(const std::string& path, const char* name) {
+  const ssize_t size = ::getxattr(path.c_str(), name, nullptr, 0);
+  std::string value(std::max<ssize_t>(size, 0), '\0');
+  if (size < 0 || ::getxattr(path.c_str(), name, value.data(), value.size()) != size) return std::nullopt;
+  return value;
+}
+
+bool platform::writeAttribute(const std::string& path, const char* name, std::string_view value) {
+  return ::setxattr(path.c_str(), name, value.data(), value.size(), 0) == 0;
+}

@@ -8,4 +8,7 @@ namespace platform {
 /// Copies as many as the target's file system takes.
 void copyUserAttributes(const File& source, File& target);
 
+std::optional<std::string> readAttribute(const std::string& path, const char* name);
+bool writeAttribute(const std::string& path, const char* name, std::string_view value);
+
 }  // namespace platform

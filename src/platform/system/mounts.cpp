@@ -63,17 +63,22 @@ std::optional<std::string_view> pathBelow(std::string_view path, std::string_vie
   return path;
 }
 
-std::optional<Mount> mountOf(std::string_view path, const char* table) {
+std::vector<Mount> mounts(const char* table) {
   const std::unique_ptr<FILE, int (*)(FILE*)> stream(::setmntent(table, "re"), ::endmntent);
-  std::optional<Mount> best;
+  std::vector<Mount> all;
   std::vector<char> buffer(4 * PATH_MAX);
   mntent entry{};
   while (stream && ::getmntent_r(stream.get(), &entry, buffer.data(), static_cast<int>(buffer.size()))) {
-    const std::string_view folder = entry.mnt_dir;
+    all.push_back({entry.mnt_fsname, entry.mnt_dir, entry.mnt_type});
+  }
+  return all;
+}
+
+std::optional<Mount> mountOf(std::string_view path, const char* table) {
+  std::optional<Mount> best;
+  for (const Mount& mount : mounts(table)) {
     // Of two mounts on one folder the later hides the earlier.
-    if (pathBelow(path, folder) && (!best || folder.size() >= best->folder.size())) {
-      best = Mount{entry.mnt_fsname, entry.mnt_dir, entry.mnt_type};
-    }
+    if (pathBelow(path, mount.folder) && (!best || mount.folder.size() >= best->folder.size())) best = mount;
   }
   return best;
 }

@@ -22,6 +22,8 @@ struct Mount {
   bool isRemovable() const;
 };
 
+/// In the order in which they were mounted.
+std::vector<Mount> mounts(const char* table = "/proc/self/mounts");
 /// The innermost mount that holds the absolute path.
 std::optional<Mount> mountOf(std::string_view path, const char* table = "/proc/self/mounts");
 

@@ -1,0 +1,167 @@
+#include "plugins/stores/file/file_access.h"
+
+#include <algorithm>
+
+#include "base/file/path.h"
+#include "base/system/desktop.h"
+#include "base/values/value_objects.h"
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
+#include "plugins/stores/file/folder_parser.h"
+#include "plugins/stores/file/mac_data.h"
+#include "plugins/stores/file/volume_table.h"
+
+namespace {
+
+/// Nothing for a name that could reach outside the folder.
+std::optional<std::string> childPath(const std::string& folder, const CXString& name) {
+  const std::string native = nativePath(name);
+  if (native.empty() || native == "." || native == ".." || native.find('/') != native.npos) {
+    fail(FileStoreError::kCannotPlace, name, SystemError{EINVAL});
+    return std::nullopt;
+  }
+  return platform::joinPath(folder, native);
+}
+
+/// "b.tif", or else "b (1).tif" and so on.
+std::string firstFreePath(const std::string& wanted) {
+  const size_t dot = wanted.rfind('.');
+  const size_t split = dot != wanted.npos && dot > wanted.rfind('/') ? dot : wanted.size();
+  std::string path = wanted;
+  for (int number = 1; platform::fileStatus(path, platform::Links::kKeep); ++number) {
+    path = wanted.substr(0, split) + " (" + std::to_string(number) + ")" + wanted.substr(split);
+  }
+  return path;
+}
+
+}  // namespace
+
+std::optional<std::string> filePathOf(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  CXString path;
+  if (!file || FAILED(file->GetPath(&path))) return std::nullopt;
+  return nativePath(path);
+}
+
+CInterfacePtr<IAssetAccess> CWinFileAssetAccess::open(IOptions* options, const CXString& path,
+                                                      std::shared_ptr<FollowedLinks> links) {
+  const auto access = makeObject<CWinFileAssetAccess>(options, 0, std::move(links));
+  return SUCCEEDED(access->SetPath(path)) ? access : nullptr;
+}
+
+HRESULT CWinFileAssetAccess::SetPath(const CXString& path) {
+  const auto local = path.startsWith("//") ? VolumeTable::current()->UNCPathToLocalPath(path) : std::nullopt;
+  path_ = local.value_or(nativePath(path));
+  if (!path_.empty()) path_ = platform::absolutePath(path_);
+  isFolder_ = false;
+
+  if (flags_ & access_flag::kCreate) {
+    if (flags_ & access_flag::kFolder) return E_NOTIMPL;
+    if (platform::File::open(path_, platform::FileAccess::kWrite, platform::FileCreation::kCreateNew)) return S_OK;
+    return failOnPath(FileStoreError::kCannotCreate, path_);
+  }
+  const auto status = platform::fileStatus(path_);
+  if (!status) return failOnPath(FileStoreError::kNotFound, path_);
+  if (status->kind == platform::FileKind::kOther) return fail(FileStoreError::kNotFound, path_);
+  isFolder_ = status->kind == platform::FileKind::kFolder;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::GetPath(CXString* path) {
+  *path = path_;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::GetName(CXString* name) {
+  *name = std::string_view(path_).substr(path_.rfind('/') + 1);
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::GetExtension(CXString* extension) {
+  const size_t last = path_.find_last_of("./");
+  *extension = last != path_.npos && path_[last] == '.' ? path_.substr(last + 1) : "";
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::GetMacTypeCreator(CXString* type, CXString* creator) {
+  const auto info = mac_data::readFinderInfo(path_).value_or(mac_data::FinderInfo());
+  *type = info.type;
+  *creator = info.creator;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::GetFinderFlags(uint16_t* flags) {
+  const auto info = mac_data::readFinderInfo(path_);
+  if (info) *flags = info->flags;
+  return toResult(info.has_value());
+}
+
+HRESULT CWinFileAssetAccess::GetDates(uint32_t* created, uint32_t* modified) {
+  const auto status = platform::fileStatus(path_);
+  if (!status) return failOnPath(FileStoreError::kNotFound, path_);
+  if (created) *created = toDate(status->created);
+  if (modified) *modified = toDate(status->modified);
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::IsSameAsset(IAssetAccess* other, bool* same) {
+  const auto otherPath = filePathOf(other);
+  const auto mine = platform::fileStatus(path_);
+  const auto theirs = otherPath ? platform::fileStatus(*otherPath) : std::nullopt;
+  *same = otherPath == path_ || (mine && theirs && mine->isSameFile(*theirs));
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::GetContainer(IAssetAccess** container) {
+  *container = nullptr;
+  if (path_.size() <= 1) return S_FALSE;
+  return open(options_, platform::parentPath(path_)).handOut(container);
+}
+
+HRESULT CWinFileAssetAccess::GetAssetParser(IAssetParser** result) {
+  const auto parser = makeObject<CWinFileAssetParser>(options_, links_);
+  return !isFolder_ || parser->start(path_) ? parser.handOut(result) : E_FAIL;
+}
+
+HRESULT CWinFileAssetAccess::CreateChild(const GUID& type, const CXString& name, int32_t, IAssetAccess** child) {
+  if (type != kFileAssetType) return E_NOTIMPL;
+  const auto path = childPath(path_, name);
+  return path ? open(options_, *path).handOut(child) : E_FAIL;
+}
+
+HRESULT CWinFileAssetAccess::OpenDataStream(StreamMode mode, IDataStream** stream) {
+  return openFileStream(path_, mode).handOut(stream);
+}
+
+HRESULT CWinFileAssetAccess::OpenForkStream(StreamMode mode, IDataStream** stream) {
+  return mac_data::openFork(path_, mode).handOut(stream);
+}
+
+HRESULT CWinFileAssetAccess::Delete() {
+  if (isFolder_ ? platform::removeEmptyFolder(path_) : platform::removeFile(path_)) {
+    platform::removeFile(mac_data::sideFileOf(path_));
+    return S_OK;
+  }
+  const SystemError cause{errno};
+  // What lies on a disc stays there, and its record may still go.
+  if (VolumeTable::current()->volumeOf(path_).type == DriveType::kOptical) return S_OK;
+  return fail(cause.number == ENOENT ? FileStoreError::kNotFound : FileStoreError::kCannotDelete, path_, cause);
+}
+
+HRESULT CWinFileAssetAccess::Rename(const CXString& name, bool makeUnique) {
+  auto target = childPath(platform::parentPath(path_), name);
+  if (!target) return E_FAIL;
+  if (*target == path_) return S_OK;
+  if (makeUnique) target = firstFreePath(*target);
+  if (!platform::movePath(path_, *target, platform::Existing::kKeep)) {
+    return failOnPath(FileStoreError::kCannotPlace, *target);
+  }
+  platform::movePath(mac_data::sideFileOf(path_), mac_data::sideFileOf(*target), platform::Existing::kReplace);
+  path_ = *target;
+  return S_OK;
+}
+
+HRESULT CWinFileAssetAccess::Reveal() {
+  if (ShellExecute_Unicode(platform::parentPath(path_))) return S_OK;
+  return fail(FileStoreError::kCannotReveal, path_);
+}

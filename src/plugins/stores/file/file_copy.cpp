@@ -1,0 +1,125 @@
+// Copying assets of any store into files and folders.
+#include <algorithm>
+
+#include "base/com/registry.h"
+#include "base/file/path.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/values/progress.h"
+#include "platform/system/file_attributes.h"
+#include "platform/system/file_system.h"
+#include "platform/system/temporary.h"
+#include "plugins/sdk/module/plug_in.h"
+#include "plugins/stores/file/file_access.h"
+#include "plugins/stores/file/mac_data.h"
+#include "plugins/stores/file/volume_table.h"
+
+namespace {
+
+constexpr uint32_t kOwnerMayWrite = 0200;
+
+/// Null when there is nothing to show it for, or nothing to show it with.
+CInterfacePtr<IProgress> startProgress(IAssetAccess* source, uint64_t size) {
+  const ErrorSilencer quiet;
+  const auto progress = size ? createInstance<IProgress>(CLSID_ProgressDialog) : nullptr;
+  const CXString title = plug_in::string(kStringCopying);
+  if (!progress || FAILED(progress->init(&title, true, true))) return nullptr;
+  progress->setMaximum(static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)));
+  progress->setText(copyNameOf(source));
+  return progress;
+}
+
+std::vector<uint8_t> readFork(IAssetAccess* source) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDataStream> fork;
+  if (FAILED(source->OpenForkStream(StreamMode::kRead, fork.out())) || !fork) return {};
+  return streams::readAll(fork).value_or(std::vector<uint8_t>());
+}
+
+}  // namespace
+
+std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string& folder, const CopyName& name) {
+  for (int32_t number = name.variant(0).isEmpty() ? 1 : 0;; ++number) {
+    std::string path = platform::joinPath(folder, nativePath(name.variant(number)));
+    if (platform::File::open(path, platform::FileAccess::kWrite, platform::FileCreation::kCreateNew)) return path;
+    if (errno != EEXIST) return std::nullopt;
+  }
+}
+
+HRESULT CWinFileAssetAccess::CopyInto(const GUID& type, int32_t, IAssetAccess* source, IAssetAccess** copy) {
+  if (type != kFileAssetType || !isFolder_ || !source) return fail(FileStoreError::kCannotPlace, path_);
+  const auto path = source->IsContainer() ? createFolderChain(source) : createFreeFile(path_, CopyName(source));
+  if (!path) return failOnPath(FileStoreError::kCannotPlace, path_);
+
+  CXString macType;
+  CXString macCreator;
+  if (!source->IsContainer() && SUCCEEDED(source->GetMacTypeCreator(&macType, &macCreator))) {
+    mac_data::writeFinderInfo(*path, macType, macCreator);
+  }
+  return open(options_, *path).handOut(copy);
+}
+
+// The outermost container maps to this folder, and each one inside it to a folder below.
+std::optional<std::string> CWinFileAssetAccess::createFolderChain(IAssetAccess* source) {
+  CInterfacePtr<IAssetAccess> outer;
+  if (source->GetContainer(outer.out()) != S_OK) return path_;
+  const auto parent = createFolderChain(outer);
+  const CXString name = safeFileName(copyNameOf(source));
+  if (!parent || name.isEmpty()) return parent;
+
+  std::string folder = platform::joinPath(*parent, nativePath(name));
+  if (!platform::isFolder(folder) && !platform::createFolder(folder)) return std::nullopt;
+  return folder;
+}
+
+HRESULT CWinFileAssetAccess::CopyFrom(IAssetAccess* source) {
+  bool same = false;
+  if (!source || (SUCCEEDED(IsSameAsset(source, &same)) && same)) return fail(FileStoreError::kCannotCopy, path_);
+  const auto file = filePathOf(source);
+  return file ? copyFromFile(*file) : copyFromStreams(source);
+}
+
+HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
+  const std::string side = mac_data::sideFileOf(source);
+  if (!platform::copyFile(source, path_, platform::Existing::kReplace) ||
+      (platform::exists(side) &&
+       !platform::copyFile(side, mac_data::sideFileOf(path_), platform::Existing::kReplace))) {
+    return failOnPath(FileStoreError::kCannotCopy, source);
+  }
+  const auto status = platform::fileStatus(path_);
+  if (status && VolumeTable::current()->volumeOf(source).type == DriveType::kOptical) {
+    platform::setPermissions(path_, status->permissions | kOwnerMayWrite);
+  }
+  return S_OK;
+}
+
+// The data go to a file beside this one first, so that a failure or a cancel leaves this one as it was.
+HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
+  CInterfacePtr<IDataStream> data;
+  if (FAILED(source->OpenDataStream(StreamMode::kRead, data.out()))) return E_FAIL;
+  const std::vector<uint8_t> fork = readFork(source);
+  const auto progress = startProgress(source, streams::size(data).value_or(0));
+
+  platform::TemporaryFile draft(".copy", "", platform::parentPath(path_));
+  if (!draft) return failOnPath(FileStoreError::kCannotCopy, path_);
+  auto target = openFileStream(draft.path(), StreamMode::kWrite);
+  if (!target) return E_FAIL;
+  if (const HRESULT copied = copyStream(data, target, progress); FAILED(copied)) return copied;
+  if (FAILED(target->flush())) return E_FAIL;
+  target = nullptr;
+
+  if (const auto old = platform::File::open(path_, platform::FileAccess::kRead))
+    platform::copyUserAttributes(old, draft.file());
+  if (const auto status = platform::fileStatus(path_)) platform::setPermissions(draft.path(), status->permissions);
+  if (!draft.file().sync() || !platform::movePath(draft.path(), path_, platform::Existing::kReplace) ||
+      (!fork.empty() && !mac_data::writeFork(path_, fork))) {
+    return failOnPath(FileStoreError::kCannotCopy, path_);
+  }
+
+  const ErrorSilencer quiet;
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  if (SUCCEEDED(source->GetDates(&created, &modified)))
+    platform::setFileTimes(path_, platform::Timestamp{modified}, {});
+  return S_OK;
+}

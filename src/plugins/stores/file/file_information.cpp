@@ -1,0 +1,188 @@
+#include "plugins/stores/file/file_information.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/file/path.h"
+#include "base/time/time_text.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/category_information.h"
+#include "interfaces/catalog/category_list.h"
+#include "interfaces/fields/common_fields.h"
+#include "platform/system/file_system.h"
+#include "plugins/stores/file/mac_data.h"
+#include "plugins/stores/file/store_context.h"
+#include "plugins/stores/file/volume_table.h"
+
+using namespace record_field_uid;
+
+namespace {
+
+// The same values again, for catalogs whose layout has a field for each platform.
+constexpr GUID kPlatformServerName = "AF4B2E1E-5F6A-11D2-8F20-0000C0E166DC"_guid;
+constexpr GUID kPlatformVolumeName = "AF4B2E1F-5F6A-11D2-8F20-0000C0E166DC"_guid;
+constexpr GUID kPlatformFolderName = "AF4B2E20-5F6A-11D2-8F20-0000C0E166DC"_guid;
+constexpr GUID kPlatformFileName = "AF4B2E21-5F6A-11D2-8F20-0000C0E166DC"_guid;
+
+constexpr GUID kFileType = "AF4B2E17-5F6A-11D2-8F20-0000C0E166DC"_guid;
+constexpr GUID kFileCreator = "AF4B2E18-5F6A-11D2-8F20-0000C0E166DC"_guid;
+constexpr GUID kComments = "4CD8D7E1-C93B-11D5-B5C7-0050BAEBA6C7"_guid;
+
+constexpr uint32_t kPlain = tFieldInfoRec::kDefaultFlags;
+constexpr uint32_t kIdentifying = kPlain | field_flag::kUseInitialValue;
+constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
+constexpr uint32_t kCategoryFlags = 85;
+constexpr auto kNone = ValueInterpretation::kNone;
+constexpr auto kBytes = ValueInterpretation::kDataSize;
+
+constexpr tFieldInfoRec kFields[] = {
+    {kAssetID, BaseType::kInteger, 10008, {}, kIdentifying, kNone},
+    {kDataSize, BaseType::kInteger, 10000, {}, kIdentifying, kBytes},
+    {kResourceForkSize, BaseType::kInteger, 10001, {}, kPlain, kBytes},
+    {kAssetCreated, BaseType::kDate, 10006, {}, kPlain, kNone},
+    {kAssetModified, BaseType::kDate, 10007, {}, kPlain, kNone},
+    {kAssetModificationID, BaseType::kString, 10009, {}, kIdentifying, kNone},
+    {kServerName, BaseType::kString, 10016, {}, kLocating, kNone},
+    {kVolumeName, BaseType::kString, 10017, {}, kLocating, kNone},
+    {kFolderName, BaseType::kString, 10018, {}, kLocating | field_flag::kUserEditable, kNone},
+    {kAssetName, BaseType::kString, 10014, {}, kLocating, kNone},
+    {kPlatformServerName, BaseType::kString, 10002, {}, kPlain, kNone},
+    {kPlatformVolumeName, BaseType::kString, 10003, {}, kPlain, kNone},
+    {kPlatformFolderName, BaseType::kString, 10004, {}, kPlain, kNone},
+    {kPlatformFileName, BaseType::kString, 10005, {}, kPlain, kNone},
+    {kCategories, BaseType::kString, 10010, {}, kCategoryFlags, kNone},
+    {kFileType, BaseType::kString, 10011, {}, kPlain, kNone},
+    {kFileCreator, BaseType::kString, 10012, {}, kPlain, kNone},
+    {kComments, BaseType::kString, 10019, {}, kPlain, kNone},
+};
+
+constexpr tFieldInfoRec kCategoryFields[] = {{category_field_uid::kFolderReference, BaseType::kData, 10013}};
+
+bool isWanted(IAssetInformation* record, const GUID& field) {
+  bool wanted = false;
+  return SUCCEEDED(record->isFieldAvailable(field, &wanted)) && wanted;
+}
+
+void setIfWanted(IAssetInformation* record, std::initializer_list<GUID> fields, const CXString& text) {
+  for (const GUID& field : fields) {
+    if (isWanted(record, field)) record->setString(field, text);
+  }
+}
+
+/// FNV-1a. Catalogs store it, so it never changes.
+int32_t hashOfPath(std::string_view path) {
+  uint32_t hash = 0x811C9DC5;
+  for (const char byte : path) hash = (hash ^ static_cast<uint8_t>(byte)) * 0x01000193;
+  return static_cast<int32_t>(hash);
+}
+
+int32_t toSize(uint64_t size) { return static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)); }
+
+CXString modificationID(const platform::Timestamp& time) {
+  char fraction[16];
+  std::snprintf(fraction, sizeof fraction, ".%09u", time.nanoseconds);
+  return oiuTimeToUniversalTimeStr(toDate(time)) + fraction;
+}
+
+void describeLocation(const std::string& path, IAssetInformation* record) {
+  const auto volumes = VolumeTable::current();
+  const Volume& volume = volumes->volumeOf(path);
+  const auto networkName = volumes->LocalPathToUNCPath(path);
+  const PathParts parts =
+      cruSplitPath_Unicode(networkName.value_or(platform::pathBelow(path, volume.root).value_or(path)));
+  if (networkName) setIfWanted(record, {kPlatformServerName, kServerName}, parts.server);
+  setIfWanted(record, {kPlatformVolumeName, kVolumeName}, networkName ? parts.share : volume.label);
+  setIfWanted(record, {kPlatformFolderName, kFolderName}, parts.folders);
+  setIfWanted(record, {kPlatformFileName, kAssetName}, platform::fileName(path));
+}
+
+void describeStatus(const std::string& path, const platform::FileStatus& status, IAssetInformation* record) {
+  record->setLong(kAssetID, hashOfPath(path));
+  record->setDate(kAssetCreated, toDate(status.created));
+  record->setDate(kAssetModified, toDate(status.modified));
+  record->setLong(kDataSize, toSize(status.size));
+  record->setString(kAssetModificationID, modificationID(status.modified));
+}
+
+void describeMacData(const std::string& path, IAssetInformation* record) {
+  if (const auto size = mac_data::forkSize(path)) record->setLong(kResourceForkSize, toSize(*size));
+  if (isWanted(record, kFileType) || isWanted(record, kFileCreator)) {
+    const auto info = mac_data::readFinderInfo(path).value_or(mac_data::FinderInfo());
+    record->setString(kFileType, info.type);
+    record->setString(kFileCreator, info.creator);
+  }
+  if (const auto comment = mac_data::readComment(path)) record->setString(kComments, *comment);
+}
+
+class FolderCategories {
+ public:
+  FolderCategories(IAssetInformation* record, IAssetStoreMgr* manager)
+      : categories_(queryInterface<ICategoryList>(record)),
+        manager_(manager),
+        byName_(file_option::isOn(queryInterface<IOptions>(record), file_option::kFindFolderCategoryByName)) {}
+
+  std::optional<int32_t> findOrMake(const std::string& folder) {
+    if (!categories_) return std::nullopt;
+    const bool isRoot = folder == "/";
+    const CXString name = isRoot ? CXString(kRootVolumeLabel) : CXString(platform::fileName(folder));
+    int32_t id = 0;
+    if (categories_->FindCategoryByPath(folder, &id) == S_OK) return id;
+    if (byName_ && categories_->FindCategory(asCategoryPath(name), &id) == S_OK) return id;
+
+    const auto parent = isRoot ? ICategoryList::kDefaultRoot : findOrMake(platform::parentPath(folder));
+    if (!parent || categories_->CreateCategory(folder, name, *parent, &id) != S_OK) return std::nullopt;
+    attachReference(id, folder);
+    return id;
+  }
+
+ private:
+  /// In a category path, a colon that belongs to a name is doubled.
+  static CXString asCategoryPath(const CXString& name) {
+    std::u16string path;
+    for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
+    return path;
+  }
+
+  void attachReference(int32_t id, const std::string& folder) {
+    const GUID& field = category_field_uid::kFolderReference;
+    const auto values = categories_.as<ICategoryInformation>();
+    bool wanted = false;
+    if (!manager_ || !values || FAILED(values->isFieldAvailable(id, field, &wanted)) || !wanted) return;
+
+    CInterfacePtr<IAssetAccess> access;
+    CInterfacePtr<IAsset> asset;
+    const auto saved = newMemoryStream();
+    if (!saved || FAILED(manager_->CreateFileAssetAccess(folder, access.out())) ||
+        FAILED(manager_->NewAsset(asset.out())) || FAILED(asset->SetFromAssetAccess(access)) ||
+        FAILED(asset->SaveToStream(saved))) {
+      return;
+    }
+    if (const auto bytes = streams::readAll(saved)) values->setBinary(id, field, bytes->data(), bytes->size());
+  }
+
+  const CInterfacePtr<ICategoryList> categories_;
+  IAssetStoreMgr* const manager_;
+  const bool byName_;
+};
+
+}  // namespace
+
+FieldTable fileFields() { return kFields; }
+FieldTable folderCategoryFields() { return kCategoryFields; }
+
+bool describeFile(const std::string& path, IAssetInformation* record, IAssetStoreMgr* manager) {
+  describeLocation(path, record);
+  const auto status = platform::fileStatus(path);
+  if (!status) return failOnPath(FileStoreError::kNotFound, path);
+  describeStatus(path, *status, record);
+  describeMacData(path, record);
+  if (!isWanted(record, kCategories)) return true;
+
+  const ErrorSilencer quiet;
+  const auto category = FolderCategories(record, manager).findOrMake(platform::parentPath(path));
+  return category && SUCCEEDED(record->setLong(kCategories, *category));
+}

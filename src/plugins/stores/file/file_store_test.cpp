@@ -1,0 +1,185 @@
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <filesystem>
+
+#include "base/com/registry.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/plugins/plug_in_module.h"
+#include "platform/system/file_system.h"
+#include "plugins/stores/file/file_access.h"
+#include "plugins/stores/file/mac_data.h"
+#include "plugins/stores/file/name_mapping.h"
+#include "plugins/stores/file/remote_request.h"
+#include "plugins/stores/file/resolver.h"
+#include "tests/support/printers.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+
+using testing::ElementsAre;
+
+namespace {
+
+/// Every switch of the store is on.
+class AllOn final : public ComObject<IOptions> {
+ public:
+  HRESULT getOptionIntegerValue(const GUID&, int32_t* value) override { return *value = 1, S_OK; }
+  HRESULT getOptionStringValue(const GUID&, char16_t**) override { return E_FAIL; }
+  HRESULT getOptionBinaryValueSize(const GUID&, uint32_t*) override { return E_FAIL; }
+  HRESULT getOptionBinaryValue(const GUID&, void*, uint32_t, uint32_t*) override { return E_FAIL; }
+  HRESULT setOptionIntegerValue(const GUID&, int32_t) override { return E_FAIL; }
+  HRESULT setOptionStringValue(const GUID&, const char16_t*) override { return E_FAIL; }
+  HRESULT setOptionBinaryValue(const GUID&, const void*, uint32_t) override { return E_FAIL; }
+  HRESULT optionHasValue(const GUID&, bool* present) override { return *present = true, S_OK; }
+};
+
+CInterfacePtr<IAssetStore> newStore() {
+  comregGetComponentsOfCategory(CATID_AssetStore);  // Loads the stores.
+  return createInstance<IAssetStore>(CLSID_WindowsFileStore);
+}
+
+CInterfacePtr<IAssetAccess> assetAt(const std::string& path, IOptions* options = nullptr) {
+  return CWinFileAssetAccess::open(options, path);
+}
+
+void collectFiles(IAssetAccess* folder, std::vector<std::string>* paths) {
+  CInterfacePtr<IAssetParser> parser;
+  ASSERT_EQ(folder->GetAssetParser(parser.out()), S_OK);
+  GUID type;
+  for (CInterfacePtr<IAssetAccess> asset; parser->Next(asset.out(), &type) == S_OK;) {
+    asset->IsContainer() ? collectFiles(asset, paths) : paths->push_back(*filePathOf(asset));
+  }
+}
+
+const ProcessStep kResolve("resolve", [](const StepArguments& arguments) {
+  CInterfacePtr<IAssetRef> reference;
+  CInterfacePtr<IAssetAccess> asset;
+  ASSERT_EQ(newStore()->NewAssetRef(openFileStream(arguments[0]), reference.out()), S_OK);
+  ASSERT_EQ(reference->Resolve(0, nullptr, asset.out()), S_OK);
+  EXPECT_EQ(filePathOf(asset), arguments[1]);
+});
+
+TEST(FileStore, AnAwkwardTreeYieldsEachFileOnceWithReferencesThatResolveElsewhere) {
+  const TempFolder folder;
+  std::vector<std::string> files;
+  for (const char* name : {"tree/A.jpg", "tree/a.jpg", "tree/b\\c:d\ne\r\xFF.jpg", "outside/x.jpg", "tree/sub/y.jpg"}) {
+    files.push_back(folder.write(name, "data"));
+  }
+  folder.write("tree/.hidden", "");
+  ::mkfifo((folder / "tree/pipe").c_str(), 0600);
+  for (const auto& [link, target] : {std::pair{"tree/sub/up", ".."},
+                                     {"tree/self", "self"},
+                                     {"tree/twin", "a.jpg"},
+                                     {"tree/out", "../outside"},
+                                     {"tree/out2", "../outside"},
+                                     {"outside/back", "../tree"}}) {
+    std::filesystem::create_symlink(target, folder / link);
+  }
+
+  std::vector<std::string> followed;
+  collectFiles(assetAt(folder / "tree", makeObject<AllOn>()), &followed);
+  EXPECT_EQ(followed, files);
+  std::vector<std::string> plain;
+  collectFiles(assetAt(folder / "tree"), &plain);
+  EXPECT_THAT(plain, ElementsAre(files[0], files[1], files[2], files[4]));
+
+  for (const std::string& file : files) {
+    CInterfacePtr<IAssetRef> reference;
+    ASSERT_EQ(newStore()->CreateAssetRef(assetAt(file), reference.out()), S_OK);
+    ASSERT_EQ(reference->SaveToPack(openFileStream(folder.write("saved", ""), StreamMode::kWrite)), S_OK);
+    EXPECT_TRUE(kResolve.run({folder / "saved", file}));
+  }
+}
+
+TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
+  const TempFolder folder;
+  const auto source = assetAt(folder.write("in/photo.jpg", "pixels"));
+  const uint8_t fork[] = {1, 2, 3};
+  ASSERT_TRUE(mac_data::writeFork(folder / "in/photo.jpg", fork));
+  folder.write("out/photo.jpg", "other");
+
+  CInterfacePtr<IAssetAccess> copy;
+  ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, source, copy.out()), S_OK);
+  ASSERT_EQ(copy->CopyFrom(source), S_OK);
+  EXPECT_EQ(folder.read("out/photo1.jpg"), "pixels");
+
+  ASSERT_EQ(copy.as<IAssetAccess4>()->Rename("photo.jpg", true), S_OK);
+  EXPECT_EQ(filePathOf(copy), folder / "out/photo (1).jpg");
+  CInterfacePtr<IDataStream> copiedFork;
+  ASSERT_EQ(copy->OpenForkStream(StreamMode::kRead, copiedFork.out()), S_OK);
+  EXPECT_THAT(*streams::readAll(copiedFork), ElementsAre(1, 2, 3));
+
+  for (const char* name : {"photo.jpg", "..", "../x", ""})
+    EXPECT_EQ(copy.as<IAssetAccess4>()->Rename(name, false), E_FAIL);
+  std::filesystem::create_hard_link(folder / "in/photo.jpg", folder / "in/same.jpg");
+  EXPECT_EQ(assetAt(folder / "in/same.jpg")->CopyFrom(source), E_FAIL);
+  EXPECT_EQ(copy->Delete(), S_OK);
+  EXPECT_THAT(*platform::listFolder(folder / "out"), ElementsAre("photo.jpg"));
+  uerResetError_func();
+
+  ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, assetAt(folder / "in"), copy.out()), S_OK);
+  EXPECT_EQ(filePathOf(copy), folder / "out" + folder.path() + "/in");
+}
+
+TEST(FileStore, FindsAFileOnItsMediumWhereverThatIsMountedAndNeverOnAnother) {
+  const TempFolder folder;
+  const auto disc = [&](const char* root, const char* label) {
+    return Volume{folder / root, label, DriveType::kOptical};
+  };
+  const VolumeTable before{{{"/", "Computer"}, disc("first", "PICS")}};
+  const VolumeTable after{{{"/", "Computer"}, disc("first", "OTHER"), disc("second", "PICS")}};
+  const std::string wrong = folder.write("first/PHOTOS/IMAGE_1.TIF", "");
+  const std::string right = folder.write("second/Photos/Image 1.tif", "");
+
+  const FileReference reference(BuildReferencePack(wrong, before));
+  EXPECT_EQ(ResolveReference(reference, after, true), right);
+  EXPECT_EQ(ResolveReference(reference, after, false), wrong);
+
+  const VolumeTable mounted{{{"/", "Computer"}, {folder / "second", "second", DriveType::kRemote, "//srv/pics"}}};
+  Pack foreign = Pack::record();
+  foreign.putString(reference_key::kNetworkName, u"\\\\SRV\\pics\\Photos\\Image 1.tif");
+  EXPECT_EQ(ResolveReference(FileReference(foreign), mounted, false), right);
+  EXPECT_EQ(ResolveReference(FileReference(BuildReferencePack(right, mounted)), before, false), std::nullopt);
+}
+
+TEST(FileStore, ShortNamesAreNumberedWhenTheyCollide) {
+  NameMapper mapper(NameForm::kIsoShort);
+  for (const auto& [name, mapped] : {std::pair{"Report one.txt", "REPORTON.TXT"},
+                                     {"Photo 1.jpg", "PHOTO_1.JPG"},
+                                     {"Photo+1.jpg", "PHOTO_2.JPG"},
+                                     {"NAME.TXT;1", "NAME.TXT"},
+                                     {"abcdefghijklm", "ABCDEFGH.IJK"}}) {
+    EXPECT_EQ(mapper.MapName(name, true), CXString(mapped));
+  }
+}
+
+TEST(FileStore, AnswersClientsOnlyForPathsInsideTheSharedVolumes) {
+  const TempFolder folder;
+  CFileSharingInfo written(folder.write("info",
+                                        "[Macintosh]\r Volume Name = Photos\nVolume Path=/export/mac\n# note\n"
+                                        "[windows]\nServer Name = SRV\nEncoding = utf8\n"
+                                        "Volume Name = home\nVolume Path = /export/home\n"));
+  CFileSharingInfo sharing(folder / "copy");
+  ASSERT_TRUE(sharing.SaveVolumeList(written.GetVolumeList()));
+  EXPECT_EQ(sharing.UNCToUnixPath("\\\\srv\\HOME\\ann\\a.txt"), "/export/home/ann/a.txt");
+
+  const auto ask = [&](FourCC key, std::u16string_view path) -> CXString {
+    Pack request = Pack::record();
+    request.putString("mSrv"_fcc, u"any");
+    request.putString(key, path);
+    const auto sent = newMemoryStream();
+    const auto reply = newMemoryStream();
+    if (!WritePackToStream(sent, request) || !answerPathRequest(sharing, sent, reply)) return "refused";
+    if (streams::size(reply) == 0u) return "unknown";
+    const FileReference reference(ReadPackFromStream(reply));
+    return reference.localPath.isEmpty() ? reference.networkName : reference.localPath;
+  };
+  EXPECT_EQ(ask("mLcP"_fcc, u"Photos:2004:a.tif"), "/export/mac/2004/a.tif");
+  EXPECT_EQ(ask("mLcP"_fcc, u"Photos:..:secret"), "unknown");
+  EXPECT_EQ(ask("uLcP"_fcc, u"/export/home/ann/b.tif"), "//SRV/home/ann/b.tif");
+  EXPECT_EQ(ask("uLcP"_fcc, u"/export/home/../secret"), "refused");
+}
+
+}  // namespace

@@ -1,0 +1,61 @@
+#include "plugins/stores/file/folder_parser.h"
+
+#include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
+#include "plugins/stores/file/file_access.h"
+
+FollowedLinks::FollowedLinks(const std::string& start) : start_(platform::realPath(start).value_or(start)) {}
+
+std::optional<std::string> FollowedLinks::follow(const std::string& link) {
+  const auto target = platform::realPath(link);
+  if (!target || platform::pathBelow(*target, start_) || platform::pathBelow(start_, *target)) return std::nullopt;
+
+  const std::scoped_lock guard(lock_);
+  if (const auto known = linkByTarget_.find(*target); known != linkByTarget_.end()) {
+    return known->second == link ? target : std::nullopt;  // A folder may be listed more than once.
+  }
+  for (std::string above = *target; above != "/";) {
+    above = platform::parentPath(above);
+    if (linkByTarget_.contains(above)) return std::nullopt;
+  }
+  linkByTarget_.emplace(*target, link);
+  return target;
+}
+
+bool FollowedLinks::wasReachedByLink(const std::string& path) {
+  const std::scoped_lock guard(lock_);
+  return linkByTarget_.contains(path);
+}
+
+bool CWinFileAssetParser::start(const std::string& folder) {
+  auto names = platform::listFolder(folder);
+  if (!names) return failOnPath(FileStoreError::kNotFound, folder);
+  folder_ = folder;
+  names_ = std::move(*names);
+  if (!links_ && file_option::isOn(options_, file_option::kFollowShortcuts)) {
+    links_ = std::make_shared<FollowedLinks>(folder);
+  }
+  return true;
+}
+
+HRESULT CWinFileAssetParser::Next(IAssetAccess** asset, GUID* type) {
+  const ErrorSilencer quiet;
+  *asset = nullptr;
+  while (next_ < names_.size()) {
+    const auto path = assetPath(names_[next_++]);
+    if (const auto access = path ? CWinFileAssetAccess::open(options_, *path, links_) : nullptr) {
+      if (type) *type = kFileAssetType;
+      return access.handOut(asset);
+    }
+  }
+  return S_FALSE;
+}
+
+std::optional<std::string> CWinFileAssetParser::assetPath(const std::string& name) {
+  if (name.starts_with('.')) return std::nullopt;
+  std::string path = platform::joinPath(folder_, name);
+  const auto status = platform::fileStatus(path, platform::Links::kKeep);
+  if (status && status->kind == platform::FileKind::kLink) return links_ ? links_->follow(path) : std::nullopt;
+  if (links_ && links_->wasReachedByLink(path)) return std::nullopt;
+  return path;
+}

@@ -1,0 +1,33 @@
+// What a Macintosh keeps beside a file's data. Finder data and comments are extended attributes; the resource fork
+// lies in the AppleDouble side file "._name", which may hold Finder data too.
+#pragma once
+
+#include <optional>
+#include <string>
+
+#include "base/text/cxstring.h"
+#include "interfaces/values/file_ref.h"
+#include "platform/com/interface_ptr.h"
+
+namespace mac_data {
+
+struct FinderInfo {
+  CXString type;
+  CXString creator;
+  uint16_t flags = 0;
+};
+
+std::string sideFileOf(const std::string& path);
+
+std::optional<FinderInfo> readFinderInfo(const std::string& path);
+/// For a new file. False where the file system has no attributes, or type and creator are not four characters each.
+bool writeFinderInfo(const std::string& path, const CXString& type, const CXString& creator);
+
+std::optional<CXString> readComment(const std::string& path);
+
+std::optional<uint32_t> forkSize(const std::string& path);
+/// Null, with no error, when the file has no fork. The fork cannot grow through the stream.
+CInterfacePtr<IDataStream> openFork(const std::string& path, StreamMode mode);
+bool writeFork(const std::string& path, std::span<const uint8_t> fork);
+
+}  // namespace mac_data

@@ -1,0 +1,87 @@
+#include "plugins/stores/file/reference_pack.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "base/file/path.h"
+
+using namespace reference_key;
+
+namespace {
+
+/// The outermost share comes first.
+Pack listSharesOf(const std::string& path, Shares shares) {
+  std::erase_if(shares, [&](const auto& share) { return !platform::pathBelow(path, share.folder); });
+  if (shares.empty()) return {};
+  const auto outermost = std::ranges::min_element(shares, {}, [](const auto& share) { return share.folder.size(); });
+  std::rotate(shares.begin(), outermost, outermost + 1);
+
+  Pack list = Pack::list();
+  for (const platform::Share& share : shares) {
+    Pack item = Pack::record();
+    item.putString(kShareName, CXString(share.name).view());
+    item.putString(kShareFolder, CXString(share.folder).view());
+    list.appendPack(item);
+  }
+  return list;
+}
+
+CXString readPath(PackView pack, FourCC key) {
+  std::u16string path = pack.getString(key).value_or(u"");
+  if (!path.starts_with(u'/')) std::ranges::replace(path, u'\\', u'/');
+  return path;
+}
+
+}  // namespace
+
+Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
+  const Volume& volume = volumes.volumeOf(path);
+  const auto networkName = volumes.LocalPathToUNCPath(path);
+  const PathParts parts = networkName ? cruSplitPath_Unicode(*networkName) : PathParts();
+  const auto type = static_cast<uint8_t>(networkName ? DriveType::kRemote : volume.type);
+  const Pack shares = listSharesOf(path, volumes.shares);
+
+  Pack pack = Pack::record();
+  const auto putText = [&](FourCC key, const CXString& text) {
+    return text.isEmpty() || pack.putString(key, text.view());
+  };
+  const bool built = pack.putBytes(kDriveType, {&type, 1}) && putText(kLocalPath, path) &&
+                     putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
+                     putText(kVolumeLabel, networkName ? parts.share : volume.label) &&
+                     (!shares || pack.putPack(kShares, shares)) &&
+                     (volume.root == "/" || putText(kVolumeRoot, volume.root));
+  return built ? std::move(pack) : Pack();
+}
+
+FileReference::FileReference(PackView pack)
+    : driveType(static_cast<DriveType>(pack[kDriveType].as<uint8_t>().value_or(0))),
+      localPath(readPath(pack, kLocalPath)),
+      networkName(readPath(pack, kNetworkName)),
+      server(pack.getString(kServer).value_or(u"")),
+      volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
+      volumeRoot(readPath(pack, kVolumeRoot)),
+      inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
+  for (const PackItem& share : pack[kShares]) {
+    const size_t folderLength = readPath(share.value, kShareFolder).view().size();
+    if (folderLength > localPath.view().size()) continue;
+    otherNetworkNames.push_back(CXString("//") + server + u'/' + share.value.getString(kShareName).value_or(u"") +
+                                localPath.view().substr(folderLength));
+  }
+}
+
+std::vector<CXString> FileReference::namesOnVolume() const {
+  std::u16string_view path = networkName.isEmpty() ? localPath.view() : networkName.view();
+  size_t leading = path.starts_with(u"//") ? 2 : path.starts_with(u'/') ? 0 : 1;  // Server and share, or a drive.
+  if (path.starts_with(volumeRoot.view())) path.remove_prefix(volumeRoot.view().size());
+
+  std::vector<CXString> names;
+  for (const auto part : std::views::split(path, u'/')) {
+    if (part.empty()) continue;
+    if (leading > 0) {
+      --leading;
+    } else {
+      names.emplace_back(std::u16string_view(part.begin(), part.end()));
+    }
+  }
+  return names;
+}

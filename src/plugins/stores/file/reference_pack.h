@@ -1,0 +1,39 @@
+// The saved form of a file reference. References made on Windows hold their paths in that system's syntax.
+#pragma once
+
+#include "base/pack/pack.h"
+#include "plugins/stores/file/volume_table.h"
+
+namespace reference_key {
+
+inline constexpr FourCC kDriveType = "DTyp"_fcc;
+inline constexpr FourCC kLocalPath = "LocP"_fcc;
+inline constexpr FourCC kNetworkName = "UNCP"_fcc;
+inline constexpr FourCC kServer = "WSrv"_fcc;
+inline constexpr FourCC kVolumeLabel = "VlLb"_fcc;
+inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;  ///< Where the volume was mounted, unless it is the root.
+inline constexpr FourCC kShares = "WShs"_fcc;
+inline constexpr FourCC kShareName = "WShN"_fcc;
+inline constexpr FourCC kShareFolder = "WShP"_fcc;
+inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
+
+}  // namespace reference_key
+
+Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes);
+
+/// A reference pack read for use on this machine: every path has forward slashes.
+struct FileReference {
+  explicit FileReference(PackView pack);
+
+  /// The folders and the file below the volume's root, or below the share.
+  std::vector<CXString> namesOnVolume() const;
+
+  DriveType driveType = DriveType::kUnknown;
+  CXString localPath;
+  CXString networkName;
+  CXString server;
+  CXString volumeLabel;
+  CXString volumeRoot;
+  std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
+  bool inAssetsFolder = false;
+};

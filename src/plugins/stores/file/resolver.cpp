@@ -1,0 +1,85 @@
+#include "plugins/stores/file/resolver.h"
+
+#include <algorithm>
+
+#include "base/file/path.h"
+#include "platform/system/file_system.h"
+#include "plugins/stores/file/name_mapping.h"
+
+namespace {
+
+using Path = std::optional<std::string>;
+
+Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
+  std::vector<Path> candidates;
+  if (!reference.networkName.isEmpty()) candidates.push_back(volumes.UNCPathToLocalPath(reference.networkName));
+
+  // The local path of a file on another machine's share means nothing here.
+  const bool isLocal =
+      reference.server.isEmpty() || reference.server.equals(GetLocalComputerName(), kCompareIgnoreCase);
+  const bool mayBeOtherDisc = labelCheck && reference.driveType == DriveType::kOptical;
+  if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/"))
+    candidates.push_back(nativePath(reference.localPath));
+
+  for (const CXString& name : reference.otherNetworkNames) candidates.push_back(volumes.UNCPathToLocalPath(name));
+  const auto found = std::ranges::find_if(candidates, [](const Path& path) { return path && platform::exists(*path); });
+  return found == candidates.end() ? std::nullopt : *found;
+}
+
+/// The volume shows the names in that form.
+std::string MapPathNames(std::string path, std::vector<CXString> names, NameForm form) {
+  NameMapper mapper(form);
+  for (size_t i = names.size(); i-- > 0;) names[i] = mapper.MapName(names[i], i + 1 == names.size());
+  for (const CXString& name : names) path = platform::joinPath(path, nativePath(name));
+  return path;
+}
+
+/// The reference holds the names in that form.
+Path findByListing(std::string path, const std::vector<CXString>& names, NameForm form) {
+  for (const CXString& name : names) {
+    NameMapper mapper(form);
+    const auto listed = platform::listFolder(path).value_or(std::vector<std::string>());
+    const auto match = std::ranges::find_if(
+        listed, [&](const std::string& entry) { return mapper.MapName(entry, &name == &names.back()) == name; });
+    if (match == listed.end()) return std::nullopt;
+    path = platform::joinPath(path, *match);
+  }
+  return path;
+}
+
+Path FindPathOnDrive(const Volume& volume, const std::vector<CXString>& names, NameForm form) {
+  if (std::string mapped = MapPathNames(volume.root, names, form); platform::exists(mapped)) return mapped;
+  return form == NameForm::kUnchanged ? std::nullopt : findByListing(volume.root, names, form);
+}
+
+bool labelsMatch(const CXString& shown, const CXString& stored, NameForm form) {
+  const auto mapped = [&](const CXString& label) { return NameMapper(form).MapName(label, false); };
+  return shown.equals(stored, kCompareIgnoreCase) || mapped(shown).equals(stored, kCompareIgnoreCase) ||
+         shown.equals(mapped(stored), kCompareIgnoreCase);
+}
+
+Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& volumes) {
+  const std::vector<CXString> names = reference.namesOnVolume();
+  if (std::ranges::count(names, CXString("..")) > 0 || (names.empty() && reference.volumeLabel.isEmpty())) {
+    return std::nullopt;
+  }
+  for (const NameForm form : std::span(kAllNameForms).first(reference.driveType == DriveType::kOptical ? 5 : 1)) {
+    for (const Volume& volume : volumes.volumes) {
+      if (reference.driveType != DriveType::kUnknown && volume.type != reference.driveType) continue;
+      if (!reference.volumeLabel.isEmpty() && !labelsMatch(volume.label, reference.volumeLabel, form)) continue;
+      if (auto path = FindPathOnDrive(volume, names, form)) return path;
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+Path ResolveReference(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
+  const Path stored = ResolveByCandidates(reference, volumes, labelCheck);
+  return stored ? stored : ResolveByVolumeSearch(reference, volumes);
+}
+
+bool liesOnRemovableMedium(const FileReference& reference) {
+  return reference.driveType == DriveType::kRemovable || reference.driveType == DriveType::kOptical;
+}

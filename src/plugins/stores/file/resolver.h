@@ -1,0 +1,12 @@
+// Finds where the file of a reference lies now: at its stored path, through a share, or on a medium that is mounted
+// elsewhere or shows its names in another form. No state.
+#pragma once
+
+#include "plugins/stores/file/reference_pack.h"
+
+/// With `labelCheck`, a file on a disc is taken only from a disc with the stored label.
+std::optional<std::string> ResolveReference(const FileReference& reference, const VolumeTable& volumes,
+                                            bool labelCheck);
+
+/// Whether the user could make the file appear by inserting a medium.
+bool liesOnRemovableMedium(const FileReference& reference);

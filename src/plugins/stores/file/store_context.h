@@ -1,0 +1,56 @@
+// What the file store shares with every object that it makes.
+#pragma once
+
+#include <algorithm>
+#include <cerrno>
+
+#include "base/error/error.h"
+#include "interfaces/options/options.h"
+#include "platform/com/interface_ptr.h"
+#include "platform/system/file_system.h"
+
+enum class FileStoreError : int32_t {
+  kNotFound = 5,
+  kCannotDelete = 6,
+  kCannotCreate = 7,
+  kEmptyReference = 8,
+  kUnreadable = 10,
+  kCannotCopy = 11,
+  kCannotPlace = 12,  ///< Making something in a folder, or renaming.
+  kCannotReveal = 13,
+  kNoPath = 203,
+};
+
+enum FileStoreString : int32_t {
+  kStringFileType = 101,
+  kStringFileTypeDescription = 102,
+  kStringReferenceKind = 103,
+  kStringFileFilter = 200,
+  kStringInsertLabelled = 201,
+  kStringInsertMedium = 202,
+  kStringCopying = 204,
+  kStringSelectFolder = 208,
+};
+
+namespace file_option {
+
+inline constexpr GUID kFollowShortcuts = "C50D5C39-8BB5-11D2-8F2A-0000C0E166DC"_guid;
+inline constexpr GUID kFindFolderCategoryByName = "C50D5C3D-8BB5-11D2-8F2A-0000C0E166DC"_guid;
+inline constexpr GUID kCDROMLabelCheck = "BAB89DD1-E595-11D6-B6C8-0050BAEBA6C7"_guid;
+
+/// An option that is missing or cannot be read is off.
+inline bool isOn(IOptions* options, const GUID& option) {
+  const ErrorSilencer quiet;
+  int32_t value = 0;
+  return options && SUCCEEDED(options->getOptionIntegerValue(option, &value)) && value != 0;
+}
+
+}  // namespace file_option
+
+/// Reports the reason that `errno` holds.
+inline Failure failOnPath(ErrorCode code, std::string_view path) {
+  const SystemError cause{errno};
+  return fail(code, path, cause);
+}
+
+inline uint32_t toDate(const platform::Timestamp& time) { return std::clamp<int64_t>(time.seconds, 0, UINT32_MAX); }

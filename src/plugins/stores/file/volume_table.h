@@ -1,0 +1,32 @@
+// The volumes and shares of this machine, as they were a moment ago. A table never changes, so threads may share it.
+#pragma once
+
+#include <memory>
+
+#include "base/file/volumes.h"
+
+struct Volume {
+  std::string root;
+  CXString label;
+  DriveType type = DriveType::kFixed;
+  std::string networkName;  ///< "//server/share" for a mounted share.
+};
+
+struct VolumeTable {
+  /// Read anew when the last one is some seconds old.
+  static std::shared_ptr<const VolumeTable> current();
+  static std::shared_ptr<const VolumeTable> read();
+
+  /// The innermost volume that holds the path. Fixed disks are part of the root volume.
+  const Volume& volumeOf(std::string_view path) const;
+
+  /// The name under which other machines reach the path, if it has one.
+  std::optional<CXString> LocalPathToUNCPath(const std::string& path) const;
+  /// For a network name of a mounted share or of one of this machine's own.
+  std::optional<std::string> UNCPathToLocalPath(const CXString& networkName) const;
+
+  std::vector<Volume> volumes;  ///< The root comes first.
+  Shares shares;
+};
+
+CXString GetLocalComputerName();
