@@ -69,6 +69,26 @@ void click(gui::Widget& widget, gui::Point point) {
   });
 }
 
+void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to) {
+  QWidget* native = widget.native();
+  // Placed now, since the drag may move the widget; queued one by one, since the press may run a loop of its own.
+  const auto queueMouse = [native](QEvent::Type type, QPoint point) {
+    const QPoint inWindow = native->mapTo(native->window(), point);
+    queue([=, window = QPointer(native->window()->windowHandle()), onScreen = native->mapToGlobal(point)] {
+      const Qt::MouseButton changed = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
+      const Qt::MouseButtons held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+      QMouseEvent event(type, inWindow, onScreen, changed, held, Qt::NoModifier);
+      if (window) QApplication::sendEvent(window, &event);
+    });
+  };
+  queueMouse(QEvent::MouseButtonPress, gui::toQt(from));
+  if (from != to) {
+    queueMouse(QEvent::MouseMove, (gui::toQt(from) + gui::toQt(to)) / 2);
+    queueMouse(QEvent::MouseMove, gui::toQt(to));
+  }
+  queueMouse(QEvent::MouseButtonRelease, gui::toQt(to));
+}
+
 void clickCloseBox(gui::WindowShell& window) {
   queue([native = QPointer(window.native())] {
     if (native) native->close();

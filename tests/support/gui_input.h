@@ -19,6 +19,8 @@ void pressKey(const std::string& keys);
 void typeText(std::u16string_view text);
 /// At a point of the widget; it reaches whatever lies on top there.
 void click(gui::Widget& widget, gui::Point point);
+/// Presses at `from`, moves in two steps and lets go at `to`.
+void dragMouse(gui::Widget& widget, gui::Point from, gui::Point to);
 void clickCloseBox(gui::WindowShell& window);
 /// Runs `step` in turn with the queued input.
 void thenRun(std::function<void()> step);

@@ -1,0 +1,25 @@
+#include "ui/buttons/image_button.h"
+
+#include "tests/support/gui.h"
+#include "tests/support/message_log.h"
+
+namespace {
+
+using ImageButton = GuiTest;
+
+TEST_F(ImageButton, TogglesOnlyWhenReleasedInside) {
+  auto* button = new CUI_ImageButton(openWindow("Button"), {20, 20}, u"W_CheckBox_On.png", baseLibraryModule());
+  ASSERT_EQ(button->GetSize(), ZT_Size(18, 18));
+  for (const bool before : {false, true}) {
+    for (const bool inside : {false, true}) {
+      const MessageLog log(*button);
+      button->SetValue(before, false);
+      dragMouse(*button->GetPlatformWindow(), {2, 2}, {inside ? 14 : 80, 10});
+      settleEvents();
+      EXPECT_EQ(button->GetValue(), before != inside);
+      EXPECT_EQ(log.count(CUI_ImageButton::kDefaultMessage), inside ? 1 : 0);
+    }
+  }
+}
+
+}  // namespace
