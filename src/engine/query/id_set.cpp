@@ -59,6 +59,25 @@ IDSet differenceOf(const IDSet& left, const IDSet& right) {
   return result;
 }
 
+Ranges overlapOf(const Ranges& left, const Ranges& right) {
+  Ranges overlap;
+  for (const IndexRange& one : left) {
+    for (const IndexRange& other : right) {
+      const IndexRange common{std::max(one.first, other.first), std::min(one.end, other.end)};
+      if (common.size() > 0) overlap.push_back(common);
+    }
+  }
+  return overlap;
+}
+
+Ranges gapsBetween(ISortedIndex* index, const Ranges& ranges) {
+  Ranges gaps{wholeIndex(index)};
+  for (const IndexRange& range : ranges) {
+    if (range.size() > 0) gaps.push_back({range.end, std::exchange(gaps.back().end, range.first)});
+  }
+  return gaps;
+}
+
 IndexRange wholeIndex(ISortedIndex* index) {
   IndexRange range;
   check(index->count(&range.end));

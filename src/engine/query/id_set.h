@@ -26,6 +26,11 @@ IDSet unionOf(IDSet left, IDSet right);
 IDSet intersectionOf(const IDSet& left, const IDSet& right);
 IDSet differenceOf(const IDSet& left, const IDSet& right);
 
+/// Ascending, without overlaps.
+using Ranges = std::vector<IndexRange>;
+
+Ranges overlapOf(const Ranges& left, const Ranges& right);
+Ranges gapsBetween(ISortedIndex* index, const Ranges& ranges);
 IndexRange wholeIndex(ISortedIndex* index);
 IDSet recordsIn(ISortedIndex* index, const std::vector<IndexRange>& ranges);
 

@@ -18,11 +18,39 @@ IDSet combined(IDSet running, IDSet other, Combination combination) {
                                           : unionOf(std::move(running), std::move(other));
 }
 
+/// Narrows `entries` by the conditions from `next` on that are joined by AND and bound to the same index, and moves
+/// `next` past them. Thus "from ... to ..." reads only what lies between, and not two halves of the index.
+Ranges narrowedByFollowers(const QueriedTable& table, std::span<const CSingleCondition> conditions, size_t& next,
+                           const ISortedIndex* index, Ranges entries) {
+  for (; next < conditions.size() && conditions[next].combination == Combination::kAnd; ++next) {
+    const CSingleResult result = bindCondition(table, conditions[next]);
+    const auto more = result.passingEntries(conditions[next], Combination::kAnd);
+    if (!more || result.positions.index != index) break;
+    entries = overlapOf(entries, *more);
+  }
+  return entries;
+}
+
 /// From left to right, without precedence.
 IDSet evaluateConditions(const QueriedTable& table, IQuery* query, int32_t count, Combination first, IDSet running) {
-  for (int32_t index = 0; index < count; ++index) {
-    const auto condition = CSingleCondition::readCondition(table, query, index);
-    bindCondition(table, condition).mergeResult(condition, index == 0 ? first : condition.combination, running);
+  std::vector<CSingleCondition> conditions;
+  for (int32_t index = 0; index < count; ++index)
+    conditions.push_back(CSingleCondition::readCondition(table, query, index));
+  conditions.front().combination = first;
+
+  for (size_t next = 0; next < conditions.size();) {
+    const CSingleCondition& condition = conditions[next++];
+    const Combination combination = condition.combination;
+    const CSingleResult result = bindCondition(table, condition);
+    // What follows narrows all that was found so far, which is just this result only in these two cases.
+    const bool leads = combination == (running.empty() ? Combination::kOr : Combination::kAnd);
+    if (const auto entries = leads ? result.passingEntries(condition, combination) : std::nullopt) {
+      ISortedIndex* index = result.positions.index;
+      running = combined(std::move(running),
+                         recordsIn(index, narrowedByFollowers(table, conditions, next, index, *entries)), combination);
+    } else {
+      result.mergeResult(condition, combination, running);
+    }
   }
   return running;
 }

@@ -4,18 +4,31 @@
 
 namespace query {
 
+namespace {
+
+/// Joined by AND, a record without a value passes for "not equal", but never for "less" or "greater".
+bool letsValuelessPass(const CSingleCondition& condition, Combination combination) {
+  const bool compares = condition.op == QueryOperator::kLessOrEqual || condition.op == QueryOperator::kGreaterOrEqual;
+  return combination == Combination::kAnd && condition.negated && !compares;
+}
+
+}  // namespace
+
+std::optional<Ranges> CSingleResult::passingEntries(const CSingleCondition& condition, Combination combination) const {
+  if (!positions.index || letsValuelessPass(condition, combination)) return std::nullopt;
+  return condition.negated ? gapsBetween(positions.index, positions.find()) : positions.find();
+}
+
 void CSingleResult::mergeResult(const CSingleCondition& condition, Combination combination, IDSet& running) const {
   const auto matches = [&] {
-    if (!condition.negated) return computeResult();
-    return computeComplement ? computeComplement() : differenceOf(allIndexedRecords(), computeResult());
+    if (const auto entries = passingEntries(condition, combination)) return recordsIn(positions.index, *entries);
+    return condition.negated ? differenceOf(allIndexedRecords(), computeResult()) : computeResult();
   };
   if (combination == Combination::kOr) {
     running = unionOf(std::move(running), matches());
   } else if (combination == Combination::kAnd && !running.empty()) {
-    // A record without a value passes for "not equal", but never for "less" or "greater".
-    const bool compares = condition.op == QueryOperator::kLessOrEqual || condition.op == QueryOperator::kGreaterOrEqual;
-    running =
-        condition.negated && !compares ? differenceOf(running, computeResult()) : intersectionOf(running, matches());
+    running = letsValuelessPass(condition, combination) ? differenceOf(running, computeResult())
+                                                        : intersectionOf(running, matches());
   }
 }
 

@@ -12,13 +12,18 @@ namespace query {
 /// Making one only chooses indexes; records are looked for when it is merged, if they can make a difference.
 struct CSingleResult {
   void mergeResult(const CSingleCondition& condition, Combination combination, IDSet& running) const;
+  /// The entries of `positions.index` whose records, and no others, pass the condition; nothing if there are none such.
+  std::optional<Ranges> passingEntries(const CSingleCondition& condition, Combination combination) const;
 
   /// The records that match, leaving the condition's negation aside.
   std::function<IDSet()> computeResult;
   /// The records among which a negated condition chooses: those with an entry in the bound index, or all without one.
   std::function<IDSet()> allIndexedRecords;
-  /// Optional: the difference of the two, where an index has it at hand.
-  std::function<IDSet()> computeComplement = {};
+  /// Only where the result is ranges of an index in which no record has two entries.
+  struct Positions {
+    ISortedIndex* index = nullptr;
+    std::function<Ranges()> find = {};
+  } positions = {};
 };
 
 /// The result of "has a value" or "has no value".

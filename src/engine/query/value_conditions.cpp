@@ -14,8 +14,6 @@ namespace {
 
 constexpr int64_t kLastSecondOfDay = 86399;
 
-using Ranges = std::vector<IndexRange>;
-
 template <typename Index>
 std::function<IDSet()> lazyIndexedRecords(CInterfacePtr<Index> index) {
   return [index] { return indexedRecords(index); };
@@ -38,15 +36,6 @@ Ranges dateRanges(IIntegerIndex* index, QueryOperator op, uint32_t date, bool wh
   const auto high = static_cast<int32_t>(last);
   if (low >= 0 && high < 0) return {rangeBetween(index, INT32_MIN, high), rangeBetween(index, low, INT32_MAX)};
   return {rangeBetween(index, low, high)};
-}
-
-/// `ranges` ascend.
-Ranges gapsBetween(ISortedIndex* index, const Ranges& ranges) {
-  Ranges gaps{wholeIndex(index)};
-  for (const IndexRange& range : ranges) {
-    if (range.size() > 0) gaps.push_back({range.end, std::exchange(gaps.back().end, range.first)});
-  }
-  return gaps;
 }
 
 template <typename Index, typename Key>
@@ -72,7 +61,7 @@ CSingleResult bindNumber(const QueriedTable& table, QueryOperator op, const Valu
 
   CSingleResult result{[=] { return recordsIn(index, findRanges()); }, lazyIndexedRecords(index)};
   // A record with several values may have entries both inside and outside the ranges.
-  if (!isList) result.computeComplement = [=] { return recordsIn(index, gapsBetween(index, findRanges())); };
+  if (!isList) result.positions = {index, findRanges};
   return result;
 }
 

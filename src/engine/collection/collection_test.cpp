@@ -1,0 +1,190 @@
+#include "engine/collection/collection_error.h"
+#include "engine/collection/collection_test_support.h"
+#include "interfaces/database/db_notifications.h"
+#include "interfaces/database/record_browser.h"
+
+using namespace query_testing;
+
+namespace {
+
+int32_t idOf(IRecord* record) {
+  int32_t id = -1;
+  if (record) record->getRecordID(&id);
+  return id;
+}
+
+class Collection : public ::testing::Test {
+ protected:
+  void idle() {
+    for (bool moreWork = true; std::exchange(moreWork, false);) ASSERT_OK(catalog_->processIdle(&moreWork));
+  }
+
+  SearchedCatalog catalog_;
+  const int32_t large_ = catalog_.add(kSize, 30);
+  const int32_t small_ = catalog_.add(kSize, 10);
+  const int32_t medium_ = catalog_.add(kSize, 20);
+  CInterfacePtr<ICollection> all_ = collectionOf(catalog_, table_name::kAssetRecords);
+  CInterfacePtr<IRecord> read_;
+};
+
+TEST_F(Collection, FindsResetTheOrderAndAFailedOneChangesNothing) {
+  ASSERT_OK(all_->sortByField(kSize));
+  EXPECT_FAILS(all_->findByQuery(where(kSize, kEqual, true)), 8035);
+  EXPECT_FAILS(all_->sortByField(kRemark), CollectionError::kFieldNotSortable);
+  EXPECT_FAILS(all_->moveRecord(0, 1), CollectionError::kBadArgument);
+  EXPECT_THAT(orderOf(all_), ElementsAre(small_, medium_, large_));
+
+  ASSERT_OK(all_->narrowByQuery(where(kSize, kLess, 15)));
+  ASSERT_OK(all_->extendByQuery(where(kSize, kGreater, 25)));
+  EXPECT_THAT(orderOf(all_), ElementsAre(large_, small_));
+}
+
+TEST_F(Collection, CursorAndBrowserWalkTheRecords) {
+  all_->sortByField(kSize);
+  ASSERT_OK(all_->nextRecord(nullptr, read_.out()));
+  EXPECT_EQ(idOf(read_), medium_);
+  all_->setPosition(2);
+  CInterfacePtr<IRecordBrowser> browser;
+  ASSERT_OK(all_->newRecordBrowser(newIDList(orderOf(all_)), nullptr, browser.out()));
+
+  catalog_.table()->deleteRecord(small_);
+  ASSERT_OK(all_->getCurrentRecord(nullptr, read_.out()));
+  EXPECT_EQ(idOf(read_), large_);
+  EXPECT_FAILS(all_->nextRecord(nullptr, read_.out()), CollectionError::kNoSuchRecord);
+
+  ASSERT_OK(browser->browseFirst(read_.out()));
+  ASSERT_OK(browser->browseNext(read_.out()));
+  EXPECT_EQ(idOf(read_), medium_);
+  EXPECT_FAILS(browser->browseNext(read_.out()), CollectionError::kNoSuchRecord);
+}
+
+TEST_F(Collection, NothingGetsPastTheLiveFilter) {
+  const auto filtered = collectionOf(catalog_, table_name::kAssetRecords, where(kSize, kLess, 100));
+  const int32_t secret = catalog_.add(kSize, 500);
+  const auto unfiltering = newQuery(table_name::kAssetRecords);
+  unfiltering->setQueryType(QueryType::kUnfilteredCategories);
+
+  EXPECT_FAILS(filtered->getRecord(secret, nullptr, read_.out()), CollectionError::kNoSuchRecord);
+  bool added = true;
+  ASSERT_OK(filtered->addRecord(secret, nullptr, &added));
+  EXPECT_FALSE(added);
+  ASSERT_OK(filtered->addRecords(std::array{secret, small_}.data(), 2, nullptr));
+  EXPECT_THAT(orderOf(filtered), ElementsAre(large_, small_, medium_));
+  ASSERT_OK(filtered->findByQuery(unfiltering));
+  EXPECT_THAT(orderOf(filtered), ElementsAre(large_, small_, medium_));
+  CInterfacePtr<IRecordBrowser> browser;
+  ASSERT_OK(filtered->newRecordBrowser(newIDList(IDs{secret}), nullptr, browser.out()));
+  EXPECT_FAILS(browser->browseFirst(read_.out()), CollectionError::kNoSuchRecord);
+}
+
+TEST_F(Collection, BatchIsAnnouncedOnceAndCountsWhatTheTableHas) {
+  const auto listener = Replayer::of(all_);
+  int32_t count = 0;
+  ASSERT_OK(all_->removeRecordsAt(1, 5, &count));
+  EXPECT_EQ(count, 2);
+  all_->freezeOrder();
+  ASSERT_OK(all_->addRecords(std::array{medium_, 999, large_, small_}.data(), 4, &count));
+  EXPECT_EQ(count, 3);
+  EXPECT_EQ(listener->reloads, 1);
+  EXPECT_THAT(listener->order, ElementsAre(large_, medium_, small_));
+}
+
+TEST_F(Collection, CloneKeepsItsSortAndFollowsTheTable) {
+  all_->sortByField(kSize);
+  all_->setSortDirection(SortDirection::kDescending);
+  CInterfacePtr<ICollection> copy;
+  ASSERT_OK(all_->clone(copy.out()));
+  all_->close();
+  const int32_t added = catalog_.add(kSize, 15);
+  EXPECT_THAT(orderOf(copy), ElementsAre(large_, medium_, added, small_));
+}
+
+TEST_F(Collection, PreparedFieldCatchesUpInIdleTime) {
+  const auto listener = Replayer::of(all_);
+  const int32_t field = kSize;
+  all_->enableSorting(&field, 1, true);
+  all_->findByQuery(where(kSize, kGreater, 10));
+  EXPECT_THAT(listener->sortEvents, ElementsAre(kSize, -kSize));
+  idle();
+  for (const int32_t size : {40, 50}) catalog_.table()->updateRecord(medium_, record(kSize, size));
+  idle();
+  EXPECT_THAT(listener->sortEvents, ElementsAre(kSize, -kSize, kSize, -kSize, kSize));
+  all_->sortByField(kSize);
+  EXPECT_THAT(orderOf(all_), ElementsAre(large_, medium_));
+}
+
+TEST_F(Collection, SortEndsWithItsIndex) {
+  all_->sortByField(kSize);
+  const auto listener = Replayer::of(all_);
+  ASSERT_OK(catalog_.table()->setFieldIndexKind(kSize, 0));
+  EXPECT_THAT(listener->order, ElementsAre(large_, small_, medium_));
+  all_->sortByField(kTitle);
+  ASSERT_OK(catalog_.table()->removeField(kTitle));
+  int32_t fields = -1;
+  all_->getSortingFields(nullptr, &fields, nullptr, nullptr);
+  EXPECT_EQ(fields, 0);
+}
+
+TEST_F(Collection, OutlivesItsCatalogClosed) {
+  const auto listener = Replayer::of(all_);
+  catalog_.reopen();
+  EXPECT_TRUE(listener->closed);
+  EXPECT_FAILS(all_->findAll(), CollectionError::kClosed);
+  EXPECT_OK(all_->close());
+}
+
+class CategoryLog final : public ComObject<INotifyDBCategories> {
+ public:
+  HRESULT categoryAdded(int32_t, int32_t id, CategoryType, const CXString&) override { return note('+', id); }
+  HRESULT relatedCategoryAdded(int32_t, int32_t, int32_t id, const CXString&) override { return note('@', id); }
+  HRESULT categoryDeleted(int32_t id) override { return note('-', id); }
+  HRESULT categoryChangedParent(int32_t id, int32_t) override { return note('^', id); }
+  HRESULT categoryChangedType(int32_t id, CategoryType) override { return note('t', id); }
+  HRESULT categoryChangedToRelated(int32_t id, int32_t) override { return note('r', id); }
+  HRESULT categoryRenamed(int32_t id, const CXString&) override { return note('n', id); }
+  HRESULT categoryTreeReset() override { return note('*', 0); }
+
+  using Events = std::vector<std::pair<char, int32_t>>;
+  Events take() { return std::exchange(events_, {}); }
+
+ private:
+  HRESULT note(char event, int32_t id) {
+    events_.emplace_back(event, id);
+    return S_OK;
+  }
+
+  Events events_;
+};
+
+TEST_F(Collection, OfOneMasterCategoryShowsAndGuardsOnlyItsSubtree) {
+  using Events = CategoryLog::Events;
+  const auto tree = catalog_.as<IDBCategories>();
+  const CXString name = u"Places";
+  const int32_t places = catalog_.addCategory(name);
+  const int32_t europe = catalog_.addCategory(u"Europe", places);
+  const int32_t outside = catalog_.addCategory(u"Outside");
+  ASSERT_OK(catalog_.as<IDBCategories2>()->makeMasterCategory(places));
+  const auto view = collectionOf(catalog_, table_name::kCategories);
+  const auto log = makeObject<CategoryLog>();
+  view.as<IUpdateSource>()->addListener(INotifyDBCategories::kIID, log);
+
+  ASSERT_OK(view.as<ICollection2>()->findAllInMasterCategory(&name));
+  EXPECT_THAT(orderOf(view), ElementsAre(places, europe));
+  int32_t id = 0;
+  view.as<IDBCategories4>()->getRootCategory(&id);
+  EXPECT_EQ(id, places);
+  EXPECT_FAILS(view.as<IDBCategories>()->createCategory(outside, u"No", &id), CollectionError::kNotInCollection);
+  EXPECT_FAILS(view.as<IDBCategories>()->deleteCategory(outside), CollectionError::kNotInCollection);
+
+  int32_t paris = 0;
+  ASSERT_OK(view.as<IDBCategories>()->createCategory(europe, u"Paris", &paris));
+  tree->renameCategory(outside, u"Elsewhere");
+  tree->renameCategory(europe, u"Continent");
+  EXPECT_EQ(log->take(), (Events{{'*', 0}, {'+', paris}, {'n', europe}}));
+  tree->moveCategory(europe, outside);
+  tree->moveCategory(europe, places);
+  tree->deleteCategory(paris);
+  EXPECT_EQ(log->take(), (Events{{'-', paris}, {'-', europe}, {'+', europe}, {'+', paris}, {'-', paris}}));
+}
+
+}  // namespace

@@ -1,0 +1,144 @@
+#include "engine/query/query_test_support.h"
+#include "engine/tables/stored_lists.h"
+#include "interfaces/database/db_categories.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "services/permissions/permissions.h"
+
+using namespace query_testing;
+
+namespace {
+
+class Query : public ::testing::Test {
+ protected:
+  int32_t addTo(const IDs& categories) {
+    const auto values = record(kSize, 1);
+    WriteRecordIDListField(values, categories);
+    return catalog_.store(values);
+  }
+
+  IDs linked(QueryOperator op, int32_t category, const CXString& name = {}, int32_t flags = 0) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    query->addLinkCondition(kOr, nullptr, table_name::kCategories, table_name::kRecordCategoryRelations, op, category,
+                            &name, flags);
+    return catalog_.find(query);
+  }
+
+  SearchedCatalog catalog_;
+};
+
+TEST_F(Query, InvalidOneGivesItsErrorAndLeavesTheList) {
+  catalog_.add(kSize, 1);
+  const auto truncated = newQuery(table_name::kAssetRecords);
+  truncated->addFieldCondition(kOr, kSize, nullptr, kEqual, "Long"_fcc, "ab", 2);
+  const std::pair<CInterfacePtr<IQuery>, int32_t> cases[] = {
+      {where(kSize, kEqual, CXString("1")), 8035},
+      {where(kRemark, kEqual, CXString("a")), 8033},
+      {where(kTitle, kContains, CXString("a")), 8033},
+      {where(kTitle, kLess, CXString("a")), 8010},
+      {where(kFlag, kGreater, true), 8010},
+      {where(kSize, kEqual), 8010},
+      {where(kSize, static_cast<QueryOperator>(99), 1), 8010},
+      {where(777, kEqual, 1), 8028},
+      {with(where(kSize, kEqual, 2), kAnd, kSize, kBeginsWith, 1), 8010},
+      {newQuery(table_name::kCategories), 8010},
+      {truncated, 8010},
+  };
+  for (const auto& [query, error] : cases) {
+    const auto list = newIDList(IDs{41, 42});
+    EXPECT_FAILS(catalog_.browsing()->findRecords(query, list), error);
+    EXPECT_EQ(id_lists::read(list), (IDs{41, 42}));
+  }
+}
+
+TEST_F(Query, TypeAndEmptinessDecideWithoutConditions) {
+  const int32_t id = catalog_.add(kSize, 1);
+  const auto query = newQuery(u"assetrecords");
+  EXPECT_THAT(catalog_.find(query), ElementsAre(id));
+  query->setQueryType(QueryType::kNoRecords);
+  EXPECT_THAT(catalog_.find(query), IsEmpty());
+  EXPECT_THAT(catalog_.find(newComplexQuery().as<IQuery>()), IsEmpty());
+}
+
+TEST_F(Query, DateWithoutTimeCoversItsDay) {
+  const int32_t midnight = 86400 * 10000;
+  IDs ids;
+  for (const int32_t second : {-1, 0, 86399, 86400}) ids.push_back(catalog_.add(kDate, midnight + second));
+  const auto day = [&](QueryOperator op) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    query->addFieldCondition(kOr, kDate, nullptr, op, "Long"_fcc, &midnight, sizeof midnight);
+    return catalog_.find(query);
+  };
+  EXPECT_THAT(day(kLess), ElementsAre(ids[0]));
+  EXPECT_THAT(day(kEqual), ElementsAre(ids[1], ids[2]));
+  EXPECT_THAT(day(kGreater), ElementsAre(ids[3]));
+}
+
+TEST_F(Query, ApostrophesMakeAPhraseOnlyWithAWordIndex) {
+  const int32_t city = catalog_.add(kCaption, CXString("In New York."), kNotes, CXString("new york"));
+  const int32_t county = catalog_.add(kCaption, CXString("new yorkshire"), kNotes, CXString("'new york'"));
+  EXPECT_THAT(catalog_.find(where(kCaption, kContains, CXString("'new york'"))), ElementsAre(city));
+  EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString("'new york'"))), ElementsAre(county));
+}
+
+TEST_F(Query, CategoriesAreFoundByIDNameKinshipAndSubQuery) {
+  const int32_t animals = catalog_.addCategory(u"Animals");
+  const int32_t cats = catalog_.addCategory(u"Cats", animals);
+  int32_t pets = 0;
+  ASSERT_OK(catalog_.as<IDBCategories>()->createRelatedCategory(0, cats, u"Pets", &pets));
+  const int32_t animal = addTo({animals});
+  const int32_t cat = addTo({cats});
+  const int32_t stone = addTo({});
+
+  EXPECT_THAT(linked(kEqual, animals), ElementsAre(animal));
+  EXPECT_THAT(linked(kEqual, animals, {}, IDBCategories3::kWithDescendants), ElementsAre(animal, cat));
+  EXPECT_THAT(linked(kEqual, cats, {}, IDBCategories3::kWithAncestors), ElementsAre(animal, cat));
+  EXPECT_THAT(linked(kEqual, pets), ElementsAre(cat));
+  EXPECT_THAT(linked(kBeginsWith, -1, u"ca"), ElementsAre(cat));
+  EXPECT_THAT(linked(kHasNoValue, -1), ElementsAre(stone));
+
+  const auto named =
+      with(newQuery(table_name::kCategories), kOr, category_field_id::kName, kEqual, CXString("Animals"));
+  const auto query = newQuery(table_name::kAssetRecords);
+  query.as<IQuery3>()->addLinkSubQueryCondition(kOr, nullptr, table_name::kCategories,
+                                                table_name::kRecordCategoryRelations, kEqual, named, 0);
+  EXPECT_THAT(catalog_.find(query), ElementsAre(animal));
+}
+
+TEST_F(Query, BoxLiesAroundValuesOrAReferenceRecord) {
+  const int32_t centre = catalog_.add(kSize, 10, kDate, 100, kTitle, CXString("centre"));
+  const int32_t corner = catalog_.add(kSize, 12, kDate, 95);
+  catalog_.add(kSize, 13, kDate, 100);
+  catalog_.add(kSize, 10, kDate, 106);
+
+  const auto given = newQuery(table_name::kAssetRecords);
+  given->addPairedCondition(kOr, kSize, kDate, nullptr, kSimilar, 10, 100, 5, 10, 0);
+  EXPECT_THAT(catalog_.find(given), ElementsAre(centre, corner));
+  const auto around = [&](int32_t id, const CXString& name) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    query->addPairedReferenceCondition(kOr, kSize, kDate, nullptr, kSimilar, id, &name, kTitle, 5, 10, 0);
+    return catalog_.find(query);
+  };
+  EXPECT_THAT(around(centre, {}), ElementsAre(centre, corner));
+  EXPECT_THAT(around(0, u"Centre"), ElementsAre(centre, corner));
+  EXPECT_THAT(around(centre, u"nobody"), IsEmpty());
+}
+
+TEST_F(Query, ViewersWhoseKeysAreCutAlikeStayApart) {
+  const auto viewer = [](const char* id) { return CXString(u"U:{") + id + u"}:" + std::u16string(60, u'n'); };
+  const auto addFor = [&](const CXString& user) {
+    const auto values = record(kSize, 1);
+    const auto list = packs::record(permission_key::kNames, packs::record(0, CXString("P:$ViewRecords"), 1, user),
+                                    permission_key::kGrants, packs::record(0, IDs{1}));
+    writeStoredList(values, pseudo_field::kPermissions, list);
+    return catalog_.store(values);
+  };
+  const int32_t first = addFor(viewer("1"));
+  addFor(viewer("2"));
+  const int32_t third = addFor(u"R:{3}:staff");
+  const int32_t open = catalog_.add(kSize, 1);
+  EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kContains, viewer("1"))), ElementsAre(first));
+  EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kEqual, CXString("R:{3}:staff"))), ElementsAre(third));
+  EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kHasNoValue)), ElementsAre(open));
+}
+
+}  // namespace
