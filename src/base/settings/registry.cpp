@@ -96,9 +96,7 @@ bool CRegistry::deleteValue(const RegistryKey& root, std::string_view subkey, st
 bool CRegistry::getValue(const RegistryKey& root, std::string_view subkey, std::string_view name,
                          std::string* text) const {
   const auto value = read(root, subkey, name);
-  if (!value || (value->type != SettingType::kText && value->type != SettingType::kExpandableText)) return false;
-  std::optional<std::string> result = value->type == SettingType::kText ? value->bytes : expandVariables(value->bytes);
-  if (result->starts_with(kHexPrefix)) result = fromHexForm(*result);
+  std::optional<std::string> result = value ? textOf(*value) : std::nullopt;
   if (result) *text = std::move(*result);
   return result.has_value();
 }
@@ -166,6 +164,12 @@ bool CRegistry::getIndValueInfo(const RegistryKey& root, std::string_view subkey
 bool CRegistry::setValues(const RegistryKey& root, std::string_view subkey,
                           const platform::SettingValues& values) const {
   return !root.isClassMarker && SettingsStore::user().set(pathOf(root, subkey), values);
+}
+
+std::optional<std::string> CRegistry::textOf(const Setting& value) {
+  if (value.type != SettingType::kText && value.type != SettingType::kExpandableText) return std::nullopt;
+  const std::string text = value.type == SettingType::kText ? value.bytes : expandVariables(value.bytes);
+  return text.starts_with(kHexPrefix) ? fromHexForm(text) : text;
 }
 
 Setting CRegistry::textSetting(std::string_view text) {

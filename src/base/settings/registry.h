@@ -58,6 +58,7 @@ class CRegistry {
   bool setValues(const RegistryKey& root, std::string_view subkey, const platform::SettingValues& values) const;
   /// A text as `setValue` stores it.
   static platform::Setting textSetting(std::string_view text);
+  static std::optional<std::string> textOf(const platform::Setting& value);
 
   bool getIndKey(const RegistryKey& key, uint32_t index, std::string* name) const;
   bool getIndValueInfo(const RegistryKey& root, std::string_view subkey, uint32_t index, RegistryValueInfo* info) const;

@@ -192,9 +192,10 @@ bool CatalogMirroring::transferEverything() {
       return manager().itemAdded(mirrorID_, itemOf(kind, entry.first), newPack(entry.second->bytes()));
     });
   };
+  // String lists travel in their definitions, and the categories of a record in the record.
   const auto transferRecords = [](ITablePrivate* table) {
     const auto records = queryInterface<IDBMirroring>(table);
-    return records ? SUCCEEDED(records->mirrorTable()) : reportError(CatalogError::kMissingInterface);
+    return !records || SUCCEEDED(records->mirrorTable());
   };
   return transfer(catalog_.miscTable(), MirrorEntryKind::kSettings) &&
          transfer(catalog_.masterTable().records(), MirrorEntryKind::kTableDefinition) &&

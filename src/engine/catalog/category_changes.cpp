@@ -6,6 +6,7 @@
 #include "base/values/pack_access.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
+#include "engine/tables/stored_lists.h"
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/id_pair_table.h"
@@ -118,9 +119,7 @@ bool CatalogCategories::setInitialCategoryPermissions(int32_t parentID, IRecord*
   bool inherits = false;
   CInterfacePtr<IPack> permissions;
   if (!ofParent.getInitialChildCategoryPermissions(&inherits, permissions.out())) return false;
-  const packs::LockedBytes stored(permissions);
-  const auto size = static_cast<int32_t>(stored.bytes().size());
-  return !inherits || SUCCEEDED(record->putBytes(pseudo_field::kPermissions, stored.bytes().data(), size));
+  return !inherits || writeStoredList(record, pseudo_field::kPermissions, permissions);
 }
 
 bool CatalogCategories::writeLong(int32_t id, int32_t field, int32_t value) {

@@ -39,6 +39,7 @@ bool removeIfPresent(IPack* pack, FourCC key) { return !packs::has(pack, key) ||
 class [[nodiscard]] SourceAccess {
  public:
   explicit SourceAccess(IDatabasePrivate* source) {
+    if (!queryInterface<IDatabase>(source)) return;
     for (const auto& table : tablesOf(source).value_or(Tables())) {
       if (!table_) table_ = table.as<ITableBrowsing>();
     }
@@ -146,6 +147,10 @@ bool CCommonDatabase::copyRecordsFrom(IDatabasePrivate* source, IProgress* progr
     total += count;
   }
 
+  // Records that are copied are no news, so the triggers in the properties must not hear of them.
+  const auto properties = miscTable_->getCatalogProperties();
+  if (!properties || !miscTable_->setCatalogProperties(newRecordPack())) return false;
+
   const ProgressReport report(progress);
   report.beginPhase(CatalogText::kCopyingTables, total);
   for (const auto& table : *tables) {
@@ -159,7 +164,7 @@ bool CCommonDatabase::copyRecordsFrom(IDatabasePrivate* source, IProgress* progr
     *cancelled = *cancelled || report.isCancelled();
     if (*cancelled) break;
   }
-  return true;
+  return miscTable_->setCatalogProperties(properties);
 }
 
 bool CCommonDatabase::copyCatalog(IDatabase* source, IFileRef* target, CopyMode mode, IProgress* progress,

@@ -62,11 +62,10 @@ bool CCommonDatabase::takeOverContent(CCommonDatabase& rebuilt) {
   for (const auto& [name, definition] : rebuilt.masterTable_->records().snapshots()) {
     if (!addMirroredTable(name, newPack(definition->bytes()))) return false;
   }
-  for (const auto& [name, record] : rebuilt.miscTable_->snapshots()) {
-    if (!miscTable_->writeRecord(name, *record)) return false;
-  }
   bool cancelled = false;
-  return rebuilt.reading([&] { return copyRecordsFrom(&rebuilt, nullptr, &cancelled); });
+  return rebuilt.reading([&] { return copyRecordsFrom(&rebuilt, nullptr, &cancelled); }) &&
+         std::ranges::all_of(rebuilt.miscTable_->snapshots(),
+                             [&](const auto& entry) { return miscTable_->writeRecord(entry.first, *entry.second); });
 }
 
 bool CCommonDatabase::addMirroredTable(const CXString& name, IPack* definition) {

@@ -6,8 +6,6 @@
 //   Tables\<list>\<position>             ID
 //   Tables\...\...\<language code>       Name
 //   Relations\<relation>                 Left, Right
-#include <charconv>
-
 #include "base/language/language.h"
 #include "base/pack/pack.h"
 #include "base/product/product_info.h"
@@ -49,7 +47,6 @@ constexpr char kRight[] = "Right";
 constexpr char kExactName[] = "ExactName";
 
 constexpr char kSeparator = '\\';
-constexpr std::string_view kHexPrefix = "$hex-> ";
 
 std::string layoutKey() {
   return HKEY_CURRENT_USER.path + "\\Software\\Orvid\\" + std::string(productInfo().name()) +
@@ -61,20 +58,13 @@ std::string languageCode(uint8_t language) {
   return language != kLanguageNone && uiuLanguageIDToString(language, &code) ? code.toUtf8() : kNeutralLanguage;
 }
 
-std::string toHex(std::string_view bytes) {
-  std::string digits;
-  for (const uint8_t byte : bytes) digits += CXString::formatted(u"%02x", byte).toUtf8();
-  return digits;
-}
-
-std::string fromHex(std::string_view digits) {
-  std::string bytes;
-  for (; digits.size() >= 2; digits.remove_prefix(2)) {
-    uint8_t byte = 0;
-    std::from_chars(digits.data(), digits.data() + 2, byte, 16);
-    bytes += static_cast<char>(byte);
+bool findLanguage(const CXString& code, uint8_t* found) {
+  for (const uint8_t language : installedLanguages()) {
+    if (!code.equals(languageCode(language), kCompareIgnoreCase)) continue;
+    *found = language;
+    return true;
   }
-  return bytes;
+  return false;
 }
 
 class KeyWriter {
@@ -103,9 +93,7 @@ class KeyWriter {
   }
 
   void putText(const char* name, const CXString& value) const {
-    const std::string text = value.toUtf8();
-    const bool survives = text.find('\0') == text.npos && !text.starts_with(kHexPrefix);
-    values_[name] = CRegistry::textSetting(survives ? text : std::string(kHexPrefix) + toHex(text));
+    values_[name] = CRegistry::textSetting(value.toUtf8());
   }
 
   void putTexts(const Texts& texts) const {
@@ -159,16 +147,17 @@ class KeyReader {
 
   std::optional<CXString> text(const char* name) const {
     const Setting* value = find(name);
-    if (!value) return std::nullopt;
-    const std::string_view text = value->bytes.c_str();
-    return text.starts_with(kHexPrefix) ? CXString(fromHex(text.substr(kHexPrefix.size()))) : CXString(text);
+    const auto text = value ? CRegistry::textOf(*value) : std::nullopt;
+    return text ? std::optional<CXString>(*text) : std::nullopt;
   }
 
   Texts texts() const {
     Texts texts;
-    if (const auto neutral = subkey(kNeutralLanguage).text(kName)) texts[kLanguageNone] = *neutral;
-    for (const uint8_t language : installedLanguages()) {
-      if (const auto own = subkey(languageCode(language)).text(kName)) texts[language] = *own;
+    for (const KeyReader& key : subkeys()) {
+      const CXString code = key.name();
+      uint8_t language = kLanguageNone;
+      const auto text = key.text(kName);
+      if (text && (code.toUtf8() == kNeutralLanguage || findLanguage(code, &language))) texts[language] = *text;
     }
     return texts;
   }

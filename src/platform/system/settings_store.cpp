@@ -54,6 +54,12 @@ std::optional<uint32_t> Setting::integer() const {
 }
 
 bool SettingNameLess::operator()(std::string_view a, std::string_view b) const {
+  // Paths share long beginnings, which need no folding.
+  constexpr size_t kStride = 16;
+  while (a.size() >= kStride && b.size() >= kStride && std::memcmp(a.data(), b.data(), kStride) == 0) {
+    a.remove_prefix(kStride);
+    b.remove_prefix(kStride);
+  }
   return std::ranges::lexicographical_compare(a, b, {}, foldCase, foldCase);
 }
 
@@ -143,7 +149,7 @@ bool SettingsStore::replaceSubtree(std::string_view key, const SettingKeys& cont
     std::erase_if(keys, [&](const auto& entry) { return isBelow(entry.first, key); });
     makeKey(keys, key).clear();
     for (const auto& [path, values] : content) {
-      makeKey(keys, path.empty() ? std::string(key) : std::string(key) + kSeparator + path) = values;
+      keys[path.empty() ? std::string(key) : std::string(key) + kSeparator + path] = values;
     }
     return true;
   });

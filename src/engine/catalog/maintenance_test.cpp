@@ -1,0 +1,131 @@
+#include "engine/catalog/catalog_test_support.h"
+#include "platform/system/file_system.h"
+
+namespace catalog_test {
+namespace {
+
+class Maintenance : public testing::Test {
+ protected:
+  void SetUp() override {
+    fill(catalog);
+    original = dumpOf(catalog.get());
+  }
+
+  /// Changes the file of the closed catalog, and opens it again.
+  void spoil(const std::function<void(std::string& file)>& change) {
+    ASSERT_OK(catalog->closeCatalog());
+    std::string file = readTestFile(catalog.path());
+    change(file);
+    writeTestFile(catalog.path(), file);
+    catalog.reopen();
+  }
+
+  void repair() {
+    ASSERT_OK(catalog->repairCatalog(nullptr));
+    catalog.reopen();
+    ASSERT_FALSE(isDamaged(catalog.get()));
+  }
+
+  TestCatalog catalog;
+  Dump original;
+  const std::string target = catalog.folder() / "Target.kcf";
+};
+
+TEST_F(Maintenance, CopyBackupCompactionAndRepairEqualTheirSource) {
+  ASSERT_OK(catalog->setWriteAccessPassword(u"secret"));
+  writeTestFile(target, "an older file");
+  const auto copy = makeObject<CCommonDatabase>();
+  ASSERT_OK(copy->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr));
+  EXPECT_EQ(dumpOf(copy), original);
+  EXPECT_EQ(copy->name(), u"Copy of Test");
+  EXPECT_EQ(copy->miscTable().getPassword(), u"");
+  ASSERT_OK(copy->closeCatalog());
+
+  ASSERT_OK(catalog->backupTo(target, nullptr, nullptr));
+  EXPECT_EQ(dumpOf(openTestCatalog(target)), original);
+  ASSERT_OK(catalog->compact(nullptr));
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+  repair();
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, ACancelLeavesEveryFileAsItWas) {
+  writeTestFile(target, "the only good backup");
+  const auto files = platform::listFolder(catalog.folder().path());
+  const auto progress = makeObject<CancelledProgress>();
+  bool cancelled = false;
+  EXPECT_OK(makeObject<CCommonDatabase>()->copyFrom(catalog.get(), newFileRef(target), progress, &cancelled));
+  EXPECT_TRUE(cancelled);
+  EXPECT_FAILS(catalog->backupTo(target, nullptr, progress), Error::kUserCancel);
+  EXPECT_OK(catalog->compact(progress));
+  EXPECT_OK(catalog->repairCatalog(progress));
+  EXPECT_EQ(readTestFile(target), "the only good backup");
+  EXPECT_EQ(platform::listFolder(catalog.folder().path()), files);
+  catalog.reopen();
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, SpoiledTreePagesAreRepaired) {
+  spoil([](std::string& file) {
+    constexpr size_t kNodeSize = 4096;
+    constexpr size_t kTagOffset = 12;
+    int32_t spoiled = 0;
+    for (size_t node = 0; node + 2 * kNodeSize <= file.size(); node += kNodeSize) {
+      const std::string tag = file.substr(node + kTagOffset, 4);
+      if (tag != "Tree" && tag != "eerT") continue;
+      std::fill_n(&file[node + kNodeSize], kNodeSize, 'x');
+      ++spoiled;
+    }
+    ASSERT_GT(spoiled, 10);
+  });
+  repair();
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, ASpoiledRecordCostsOnlyItself) {
+  const int32_t id = findByName(catalog.get(), QueryOperator::kEqual, u"picture 33").at(0);
+  spoil([](std::string& file) {
+    const ByteSpan name = bytesOf(std::u16string_view(u"picture 33"));
+    file.at(file.find(std::string(name.begin(), name.end()))) = 'x';
+  });
+  repair();
+  original.erase("AssetRecords record " + std::to_string(id));
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, ASpoiledPageMapIsNoticedAndRepaired) {
+  spoil([](std::string& file) {
+    constexpr size_t kLengthOfAVacantFile = 24 + 4 * 4000;
+    const int32_t pages = 3;
+    std::memcpy(&file[kLengthOfAVacantFile], &pages, sizeof pages);
+  });
+  EXPECT_TRUE(isDamaged(catalog.get()));
+  EXPECT_FAILS(makeObject<CCommonDatabase>()->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr),
+               CatalogError::kDamaged);
+  repair();
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, RepairMakesAMissingStringList) {
+  ASSERT_OK(catalog->deleteTable(table_name::kRating));
+  repair();
+  CInterfacePtr<IStringListTable> list;
+  EXPECT_OK(catalog->getStringListTable(table_name::kRating, list.out()));
+}
+
+TEST_F(Maintenance, AnOldFormatCatalogIsCopiedThereAndBack) {
+  const auto old = makeObject<CCommonDatabase>();
+  old->setFormatForCreation({.foreignByteOrder = true, .version = kOldFormatVersion});
+  ASSERT_OK(old->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr));
+  CInterfacePtr<IPack> statistics;
+  ASSERT_OK(old->getStatistics(statistics.out()));
+  EXPECT_EQ(packs::find<CXString>(statistics, IDatabaseStatistics::kFormatVersionKey), CXString(u"6.0"));
+  EXPECT_EQ(packs::find<int64_t>(statistics, IDatabaseStatistics::kMaximumSizeKey), 4273995775);
+
+  const auto back = makeObject<CCommonDatabase>();
+  ASSERT_OK(back->copyFrom(old, newFileRef(catalog.folder() / "Back.kcf"), nullptr, nullptr));
+  EXPECT_EQ(dumpOf(back), original);
+}
+
+}  // namespace
+}  // namespace catalog_test
