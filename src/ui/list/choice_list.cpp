@@ -81,6 +81,8 @@ void CUI_ChoiceList::ListenForMessage(ZT_Message& message) {
 }
 
 void CUI_ChoiceList::SetTargetSelf() {
+  // The list hands the target up while it is being deleted.
+  if (!GetListview()) return;
   if (CountItems() > 0 && GetListview()->CountSelected() == 0) GetListview()->SelectOne(0);
   CUI_ListControl::SetTargetSelf();
 }

@@ -95,7 +95,8 @@ CUI_Listview::ItemColors CUI_Listview::ColorsOf(int32_t index) const {
 
 ZT_RGBColor CUI_Listview::TextColorOf(const tListItemRec* record, const tItemInfo& info, bool selected) const {
   if (!info.valid && record && italicIDs_.contains(record->data)) return ZT_RGB_RED_COLOR;
-  if (selected) return look().background;
+  // The grey of an inactive selection is too pale for light text.
+  if (selected) return looksFocused_ ? look().background : ZT_RGB_BLACK_COLOR;
   if (info.valid) return info.color;
   if (!IsEnabled()) return theme::text(false);
   return !textFunc_ && GetTextTrait() ? GetTextTrait()->GetColor() : ZT_RGB_BLACK_COLOR;

@@ -25,7 +25,12 @@ bool CUI_Listview::OnKeyDown(uint16_t key, const ZT_Event& event) {
   if (handlingKey_ || (count_ == 0 && !belongsToWindow(key))) return true;
   const bool extend = multipleSelection_ && event.IsShiftKeyDown() && anchor_ != kNoItem;
   const bool control = !extend && event.IsCtrlKeyDown();
-  const auto summary = [this] { return std::pair(CountSelected(), GetTheOnlySelectedItem()); };
+  const auto summary = [this] {
+    const int32_t count = CountSelected();
+    int32_t only = kNoItem;
+    if (count == 1) GetNextSelect(only);
+    return std::pair(count, only);
+  };
   const auto before = summary();
   const auto alive = Alive();
 
