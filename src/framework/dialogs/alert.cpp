@@ -24,12 +24,16 @@ gui::BoxIcon iconOf(int16_t style) {
 
 }  // namespace
 
-int16_t ZT_Alert::Alert_One_Title(const CXString& text, const CXString& title, int16_t style, int16_t,
-                                  ZT_Window* owner) {
+gui::BoxAnswer ZT_Alert::Ask(const CXString& text, const CXString& title, int16_t style, ZT_Window* owner) {
   if (gui::isInteractive()) framework::connectMainLoop();
   const ZT_ModalScope modal;
-  gui::showMessageBox(
+  return gui::showMessageBox(
       {title.view(), text.view(), iconOf(style), buttonsOf(style), owner ? owner->GetPlatformWindow() : nullptr});
+}
+
+int16_t ZT_Alert::Alert_One_Title(const CXString& text, const CXString& title, int16_t style, int16_t,
+                                  ZT_Window* owner) {
+  Ask(text, title, style, owner);
   return 1;
 }
 

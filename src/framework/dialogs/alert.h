@@ -6,6 +6,7 @@
 #include <string>
 
 #include "base/text/cxstring.h"
+#include "platform/gui/message_box.h"
 
 class ZT_Window;
 
@@ -23,10 +24,12 @@ enum ZT_E_ALERT_STYLE : int16_t {
   kAlert_IconInformation = 0x40,
 };
 
-/// Each answers 1 whichever button was pressed; for the answer use gui::showMessageBox inside a ZT_ModalScope. The
+/// Only Ask tells which button was pressed; the others answer 1. The
 /// argument after the style is not read. Without a title of its own a box has the application's name.
 class ZT_Alert {
  public:
+  static gui::BoxAnswer Ask(const CXString& text, const CXString& title, int16_t style, ZT_Window* owner = nullptr);
+
   static int16_t Alert_One_Title(const CXString& text, const CXString& title, int16_t style, int16_t = -1,
                                  ZT_Window* owner = nullptr);
   static int16_t Alert_One(const CXString& text, int16_t style, int16_t = -1, ZT_Window* owner = nullptr);

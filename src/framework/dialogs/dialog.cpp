@@ -67,6 +67,15 @@ void ZT_Dialog::Hide() {
   if (window_) window_->Hide();
 }
 
+void ZT_Dialog::EndModalRun() {
+  heartbeat_.stop();
+  results_.clear();
+  firstStep_ = true;
+  Hide();
+  modalScope_.reset();
+  if (window_ && window_->IsClosing()) window_->ForgetClosing();
+}
+
 // ---- The modal step
 
 void ZT_Dialog::DoDialog(ZT_Message& result) {

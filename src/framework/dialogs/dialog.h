@@ -24,6 +24,7 @@ class ZT_DialogWindow : public ZT_Window {
   ZT_DialogWindow(ZT_Dialog* dialog, const ZT_S_WindowProperty& property, const CXString& title, ZT_Window* parent);
 
   ZT_Dialog* GetDialog() const { return dialog_; }
+  bool OKToCloseWindow() override;
   void Activate() override { DlgActivate(); }
   void Deactivate() override { DlgDeactivate(); }
   void DlgActivate() override;
@@ -62,6 +63,8 @@ class ZT_Dialog : public ZT_M_Listener, public ZT_M_EventDispatcher, public ZT_M
   ZT_DialogWindow* GetWindow() const { return window_; }
   ZT_UndoManager* GetUndoManager() const { return window_ ? undoManager_ : nullptr; }
   void Hide();
+  /// Hides the dialog and frees the other windows. The next DoDialog is a first step again.
+  void EndModalRun();
   /// Whether the other windows are blocked while the dialog runs.
   void SetActivateAndEnable(bool block) { activateAndEnable_ = block; }
 
@@ -71,6 +74,8 @@ class ZT_Dialog : public ZT_M_Listener, public ZT_M_EventDispatcher, public ZT_M
 
   virtual void DlgActivate() {}
   virtual void DlgDeactivate() {}
+  /// False keeps the window open when the user closes it.
+  virtual bool OKToCloseDialog() { return true; }
   virtual void OnOKButton() {}
   virtual void OnCancelButton() {}
   virtual void OnMessage(int32_t) {}

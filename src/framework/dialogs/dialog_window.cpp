@@ -4,6 +4,8 @@ ZT_DialogWindow::ZT_DialogWindow(ZT_Dialog* dialog, const ZT_S_WindowProperty& p
                                  ZT_Window* parent)
     : ZT_Window(dialog, property, title, true, parent), dialog_(dialog) {}
 
+bool ZT_DialogWindow::OKToCloseWindow() { return dialog_->OKToCloseDialog(); }
+
 void ZT_DialogWindow::DlgActivate() {
   dialog_->DlgActivate();
   ZT_Window::Activate();

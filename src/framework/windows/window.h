@@ -129,6 +129,8 @@ class ZT_Window : public ZT_View, public ZT_M_Commander {
   void DoCloseLaterAction();
   bool IsCloseInProgress() const { return closeInProgress_; }
   bool IsClosing() const { return closing_; }
+  /// Makes a window that has closed without deleting itself fit to be shown again.
+  void ForgetClosing() { closing_ = closeInProgress_ = false; }
   bool GetDeleteOnClose() const { return deleteOnClose_; }
   void SetDeleteOnClose(bool deleteOnClose) { deleteOnClose_ = deleteOnClose; }
   int32_t AddRef();

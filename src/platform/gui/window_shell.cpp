@@ -289,6 +289,15 @@ void WindowShell::raise() {
   if (native()) native()->raise();
 }
 
+void WindowShell::makeTopmost() {
+  QWidget* window = native();
+  if (!window || !window->isWindow()) return;
+  const bool visible = window->isVisible();
+  window->setWindowFlag(Qt::WindowStaysOnTopHint);  // This hides the window.
+  if (visible) window->show();
+  window->raise();
+}
+
 void WindowShell::activate() {
   if (!isVisible() || parts_->style.role == WindowRole::kTip) return;
   if (auto* child = qobject_cast<QMdiSubWindow*>(native())) child->mdiArea()->setActiveSubWindow(child);
@@ -343,6 +352,21 @@ void setApplicationIcon(const Image& icon) {
 Rect workArea() {
   ensureApplication();
   return fromQt(QApplication::primaryScreen()->availableGeometry());
+}
+
+Size mainScreenSize() {
+  ensureApplication();
+  return fromQt(QApplication::primaryScreen()->geometry()).size();
+}
+
+Size virtualScreenSize() {
+  ensureApplication();
+  return fromQt(QApplication::primaryScreen()->virtualGeometry()).size();
+}
+
+double screenScale() {
+  ensureApplication();
+  return QApplication::primaryScreen()->devicePixelRatio();
 }
 
 int32_t screenDepth() {

@@ -70,6 +70,8 @@ class WindowShell {
   WindowState state() const;
   void setState(WindowState state);
   void raise();
+  /// Keeps a top-level window above all others.
+  void makeTopmost();
   /// Gives the window the keyboard.
   void activate();
   bool isActive() const;
@@ -107,6 +109,11 @@ void activateNextMdiChild(Widget& area, bool backwards);
 
 /// The part of the main screen that panels leave free.
 Rect workArea();
+Size mainScreenSize();
+/// Of all screens together.
+Size virtualScreenSize();
+/// Device pixels for each logical one, on the main screen.
+double screenScale();
 int32_t screenDepth();
 int32_t titleBarHeight();
 

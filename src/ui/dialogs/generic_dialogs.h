@@ -24,7 +24,7 @@ struct DialogLabel {
 
 /// Asks in the main thread and waits; any thread may call it. Button 1 is the rightmost and the default. Answers the
 /// label of the pressed button. Closing the window presses kDlgCancel, or else button 2. With nobody to ask, the
-/// answer is kDlgNoButton.
+/// answer is kDlgCancel or kDlgNo, if offered, and else kDlgNoButton.
 DialogLabel dlgShowDialog(DialogIcon icon, const CXString& message, DialogLabel label1, DialogLabel label2 = {},
                           DialogLabel label3 = {}, DialogLabel label4 = {}, const CXString* title = nullptr);
 DialogLabel dlgShowDialog2(DialogIcon icon, const CXString& message, DialogLabel label1, DialogLabel label2,

@@ -5,6 +5,7 @@
 #include "framework/graphics/rgb_color.h"
 #include "platform/gui/image.h"
 
+class CXString;
 class ZT_Canvas;
 class ZT_Icon;
 class osFileSpec;
@@ -17,5 +18,7 @@ void Draw3DFrameEx(ZT_Canvas* canvas, const ZT_Rect& rect, bool raised, int32_t 
 gui::Image GetLabelPict(const ZT_RGBColor& color, const ZT_Rect& rect);
 ZT_RGBColor GetSelectionColor(bool active);
 
+/// A picture file of the module's resources; null when it is missing or damaged.
+gui::Image loadModulePicture(const CXString& fileName, const osFileSpec& module);
 /// The module's "Icon <number>.png", or else the base library's, as a new icon without references.
 bool Load_ZT_Icon(int32_t number, const osFileSpec& module, ZT_Icon** icon);

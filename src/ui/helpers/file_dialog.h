@@ -4,14 +4,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
-
-class ZT_Window;
-
-enum FileDialogFlags : uint32_t {
-  kFileDialog_OverwritePrompt = 0x2,
-  kFileDialog_HideReadOnly = 0x4,  ///< There never is such a box.
-  kFileDialog_AllowMultiSelect = 0x200,
-};
+#include "framework/files/file_dialogs.h"
 
 class CFileDialogUnicode {
  public:

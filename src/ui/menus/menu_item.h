@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "base/text/cxstring.h"
+#include "platform/gui/image.h"
 #include "platform/gui/menu.h"
 #include "ui/menus/menu_node.h"
 
