@@ -13,6 +13,7 @@
 #include "components/network/tcp_protocol.h"
 #include "components/network/user_info.h"
 #include "components/pack/pack.h"
+#include "components/progress/progress_dialog.h"
 #include "components/query/complex_query.h"
 #include "components/record/record_obj.h"
 
@@ -29,6 +30,8 @@ constexpr ComponentClass kClasses[] = {
     // Errors and progress
     componentClass<COrvidError>(CLSID_OrvidError, "Orvid.Error.1", "Orvid Error Utility"),
     componentClass<COrvidErrorList>(CLSID_OrvidErrorList, "Orvid.ErrorList.1", "Orvid Error List Utility"),
+    componentClass<CProgressDialog>(CLSID_ProgressDialog, "Orvid.coms.ProgressDialog.1",
+ "Orvid Components - Progress Dialog Object"),
 
     // Network
     componentClass<CChannel>(CLSID_Channel, "Orvid.nop.Channel.1", "Orvid Network Channel Utility"),

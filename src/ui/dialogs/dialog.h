@@ -10,7 +10,6 @@
 #include "framework/dialogs/dialog.h"
 #include "ui/dialogs/dialog_item.h"
 
-class ZT_Control;
 class ZT_RadioButtonGroup;
 struct IComponentsFactory;
 
@@ -50,7 +49,7 @@ class CUI_Dialog : public ZT_Dialog, public ZT_M_Idler {
   /// Before every step of the modal loop, so it must be cheap.
   virtual void EnableButtons() {}
   void DoDialog(ZT_Message& message) override;
-  void DlgActivate() override;
+  void DlgActivate() override { OfferButtons(); }
   void RedrawAllUserDrawnTextItems() override;
   ZT_E_KEY_NOTICE OnAltKeyPressed(uint16_t key) override;
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
@@ -84,6 +83,8 @@ class CUI_Dialog : public ZT_Dialog, public ZT_M_Idler {
 
   /// Measures the item's text and counts its lines: h is the width, v the height of a line.
   static ZT_Point GetDialogStringMetrics(tDialogItemRec* item);
+  /// False in a program without a user interface, and where windows would reach no screen.
+  static bool CanAskUser();
 
   // ---- Placing
   void SetAlwaysOnTop();
@@ -91,8 +92,11 @@ class CUI_Dialog : public ZT_Dialog, public ZT_M_Idler {
   void RestorePosition(const CXString& name);
 
  protected:
-  /// Gives each item the letter that its text marks with "&", unless an earlier item has it.
+  /// Gives each item the letter that its text marks with "&", unless an earlier item has it. Call it again after
+  /// changing the texts of buttons.
   void FindAccelerators();
+  /// Shows any text as it stands in a static item, which grows with the window until the text fits.
+  void SetMessageText(int32_t id, const CXString& text);
   /// Periodic work while the dialog runs.
   void OnIdleSelf(ZT_Event&) override {}
 
@@ -102,20 +106,19 @@ class CUI_Dialog : public ZT_Dialog, public ZT_M_Idler {
   osFileSpec pictureModule_;
 
  private:
-  class ControlMaker;
   class RunningScope;
 
   bool CreateTheDialog(ZT_Window* owner);
+  bool Describe(const CXString& name, const osFileSpec& module);
   void RunSteps();
-  void TakeKeyboard();
-  int32_t FirstInputItem() const;
+  void OfferButtons();
+  ZT_M_Commander* FirstTarget();
 
   ZT_M_Commander* commander_;
   DialogDescription description_;
   std::vector<std::unique_ptr<ZT_RadioButtonGroup>> radioGroups_;
-  ZT_Control* cancelButton_ = nullptr;
-  ZT_Control* defaultButton_ = nullptr;
-  int32_t focusItem_ = 0;
+  int32_t defaultItem_ = kDialogOK;
+  int32_t cancelItem_ = kDialogCancel;
   bool itemsCreated_ = false;
   bool done_ = false;
   int32_t result_ = kDialogNotRun;

@@ -6,7 +6,7 @@
 #include "base/text/cxstring.h"
 #include "framework/files/file_dialogs.h"
 
-class CFileDialogUnicode {
+class CFileDialogUnicode : public ZT_FileDialog {
  public:
   /// Of a chosen file, counted from 1; 0 after the last.
   using Position = size_t;
@@ -17,10 +17,9 @@ class CFileDialogUnicode {
   /// The filter reads "Text files|*.txt;*.text|All files|*.*||". Any of the texts may be null.
   CFileDialogUnicode(bool openDialog, const CXString* defaultExtension, const CXString* fileName, uint32_t flags,
                      const CXString* filter, ZT_Window* parent = nullptr);
-  virtual ~CFileDialogUnicode() = default;
 
   void SetWindowTitle(const CXString& title) { title_ = title; }
-  void SetInitialDirectory(const CXString& folder) { folder_ = folder; }
+  void SetInitialDirectory(const CXString& folder) { SetDefaultLocation(ZT_FileSpec(folder)); }
 
   virtual int32_t DoModal();
 
@@ -37,6 +36,5 @@ class CFileDialogUnicode {
   CXString fileName_;
   CXString filter_;
   CXString title_;
-  CXString folder_;
   std::vector<CXString> paths_;
 };
