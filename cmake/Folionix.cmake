@@ -65,6 +65,8 @@ endfunction()
 
 # Builds every component server and plug-in.
 add_custom_target(modules)
+# Lays out the resources of every deliverable, without building its code.
+add_custom_target(resources)
 
 # folionix_test(<name> LABEL <label> SOURCES <file>... [LINK <library>...] [NEEDS <target>...])
 function(folionix_test name)
@@ -149,4 +151,5 @@ function(_folionix_resources name output)
   endforeach()
   add_custom_target(${name}_resources DEPENDS ${resources})
   add_dependencies(${name} ${name}_resources)
+  add_dependencies(resources ${name}_resources)
 endfunction()

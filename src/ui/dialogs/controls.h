@@ -13,6 +13,7 @@
 #include "framework/controls/up_down_arrows.h"
 #include "framework/text/key_input_filter.h"
 #include "framework/text/text_field.h"
+#include "platform/gui/font.h"
 
 /// Lets digits through, and for decimal numbers one "." or ",".
 class CNumberChecker final : public ZT_KeyInputFilter {

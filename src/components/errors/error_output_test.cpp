@@ -1,0 +1,74 @@
+#include "components/errors/error_output.h"
+
+#include <thread>
+
+#include "base/com/registry.h"
+#include "base/error/error_state.h"
+#include "components/component_error.h"
+#include "components/errors/error_dialogs.h"
+#include "platform/system/file.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
+
+namespace {
+
+class ErrorOutput : public GuiTest {
+ protected:
+  ErrorOutput() {
+    ProductInfo product = testProductInfo();
+    product.hasUI = true;
+    updSetInfo(product);
+  }
+  ~ErrorOutput() override { updSetInfo(testProductInfo()); }
+
+  static void showFromAWorker(const std::vector<CXString>& messages) {
+    std::jthread([&] {
+      const auto list = createInstance<IOrvidErrorList>(CLSID_OrvidErrorList);
+      for (const CXString& message : messages) {
+        const auto error = createInstance<IOrvidErrorInfo>(CLSID_OrvidError);
+        error->setMessage(message);
+        list->addError({}, error);
+      }
+      list->show();
+    }).join();
+  }
+
+  COrvidErrorOutput output;
+  bool seen = false;
+};
+
+TEST_F(ErrorOutput, ShowsAWorkersErrorsAsAListThatCanBeSaved) {
+  const TestResources folder;
+  showFromAWorker({"First\tfault", "Second"});
+  const WhenDialogShows user([&](CUI_Dialog& dialog) {
+    const auto& list = dynamic_cast<CErrorListOutput&>(dialog);
+    const ErrorKeeper keepPending;
+    EXPECT_TRUE(list.SaveAs(folder.pathOf("errors.txt").string()));
+    EXPECT_FALSE(list.SaveAs(folder.pathOf("absent/errors.txt").string()));
+    EXPECT_TRUE(isPendingError(ComponentError::kFileWrite));
+    uerIgnoreError();
+    seen = true;
+    pressKey("Escape");
+  });
+  ASSERT_TRUE(runUntil([&] { return seen; }));
+  EXPECT_EQ(platform::readFile(folder.pathOf("errors.txt")), "First fault\r\nSecond\r\n");
+}
+
+TEST_F(ErrorOutput, ShowsSingleErrorsOneAfterTheOther) {
+  showFromAWorker({"First"});
+  showFromAWorker({"Second"});
+  std::optional<WhenDialogShows> next;
+  const WhenDialogShows user([&](CUI_Dialog& first) {
+    EXPECT_EQ(first.GetItemText(CSingleErrorDlg::kText), u"First");
+    first.EndDialog(kDialogOK);
+    next.emplace([&](CUI_Dialog& second) {
+      EXPECT_EQ(second.GetItemText(CSingleErrorDlg::kText), u"Second");
+      seen = true;
+      pressKey("Return");
+    });
+  });
+  EXPECT_TRUE(runUntil([&] { return seen; }));
+}
+
+}  // namespace

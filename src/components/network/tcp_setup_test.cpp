@@ -1,0 +1,35 @@
+#include "base/com/registry.h"
+#include "base/config/common_preferences.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "components/network/tcp_protocol.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+
+namespace {
+
+using TCPSetup = GuiTest;
+
+TEST_F(TCPSetup, StoresOnlyAConfirmedPortThatIsValidAndCouldBeSaved) {
+  const auto setup = makeObject<CNetworkProtoTCP>().as<ISetup>();
+  const auto enter = [&](std::u16string_view port, std::vector<std::string> keys) {
+    const WhenDialogShows user([&](CUI_Dialog&) {
+      typeText(port);
+      for (const std::string& key : keys) pressKey(key);
+    });
+    return setup->showSetup();
+  };
+  EXPECT_EQ(enter(u"4000", {"Return"}), E_FAIL) << "there is no configuration file yet";
+  EXPECT_NE(pendingErrorCode(), 0);
+  uerIgnoreError();
+
+  @@FILE@@
+  EXPECT_EQ(enter(u"4000", {"Escape"}), E_FAIL);
+  EXPECT_EQ(enter(u"70000", {"Return", "Escape"}), E_FAIL);
+  EXPECT_EQ(CCommonPreferences::getClientPort(), CCommonPreferences::getDefaultPort());
+  EXPECT_EQ(enter(u"4000", {"Return"}), S_OK);
+  ASSERT_TRUE(CCommonPreferences::load());
+  EXPECT_EQ(CCommonPreferences::getClientPort(), 4000);
+}
+
+}  // namespace

@@ -1,0 +1,61 @@
+#include <thread>
+
+#include "base/com/registry.h"
+#include "base/thread/main_thread.h"
+#include "components/progress/progress_window.h"
+#include "interfaces/values/progress.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
+
+namespace {
+
+class Progress : public GuiTest {
+ protected:
+  Progress() {
+    ProductInfo product = testProductInfo();
+    product.hasUI = true;
+    updSetInfo(product);
+  }
+  ~Progress() override { updSetInfo(testProductInfo()); }
+
+  CInterfacePtr<IProgress> progress = createInstance<IProgress>(CLSID_ProgressDialog);
+};
+
+TEST_F(Progress, OfAWorkerAppearsAfterASecondAndCancelReachesIt) {
+  const auto start = std::chrono::steady_clock::now();
+  const std::jthread worker([mine = std::move(progress)](std::stop_token stop) mutable {
+    mine->init(nullptr, true, true);
+    for (bool cancelled = false; !cancelled && !stop.stop_requested(); mine->isCancelled(&cancelled)) mine->addValue(1);
+    mine = nullptr;
+  });
+  ASSERT_TRUE(runUntil(frontDialog));
+  EXPECT_GE(std::chrono::steady_clock::now() - start, std::chrono::seconds(1));
+  clickItem(*frontDialog(), kDialogCancel);
+  EXPECT_TRUE(runUntil([] { return !frontDialog(); }));
+}
+
+TEST_F(Progress, ManyReportsMakeOneUpdateThatShowsTheLast) {
+  progress->init(nullptr, false, true);
+  progress->setValue(kProgressShowNow);
+  ASSERT_TRUE(frontDialog());
+  std::jthread([this] {
+    progress->setMaximum(400'000);
+    for (int i = 0; i < 100'000; ++i) progress->addValue(1);
+    progress->setText("Last");
+  }).join();
+  EXPECT_LE(runMainThreadActions(), 1);
+  EXPECT_TRUE(runUntil([] { return frontDialog()->GetItemText(CProgDlog::kStatusText) == u"Last"; }));
+  EXPECT_EQ(frontDialog()->GetItemText(CProgDlog::kPercentText), u"25%");
+  progress = nullptr;
+  EXPECT_FALSE(frontDialog());
+}
+
+TEST_F(Progress, IsSilentWithoutAUserInterface) {
+  updSetInfo(testProductInfo());
+  progress->init(nullptr, true, true);
+  EXPECT_EQ(progress->setValue(kProgressShowNow), S_OK);
+  EXPECT_FALSE(frontDialog());
+}
+
+}  // namespace

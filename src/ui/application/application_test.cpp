@@ -1,0 +1,49 @@
+#include "ui/application/application.h"
+
+#include <gmock/gmock.h>
+
+#include "framework/app/startup.h"
+#include "tests/support/gui_input.h"
+#include "ui/application/main_window.h"
+#include "ui/application/status_bar.h"
+
+namespace {
+
+class Program final : public CUI_Application {
+ public:
+  static constexpr int16_t kStatusHeight = 22;
+
+  Program() : CUI_Application(nullptr) {}
+
+  void BuildMenus() override { steps.emplace_back("menus"); }
+  void DoAppInit() override {
+    steps.emplace_back("init");
+    statusbar_ = new CUI_Statusbar(GetMDIFrameWindow(), {ZT_ZERO_POINT, {100, kStatusHeight}});
+  }
+  void HandleStartupAction() override {
+    steps.emplace_back("start");
+    GetMDIFrameWindow()->GetShell()->setContentSize({500, 400});
+    CUI_MDIMainWindow::PostOpenDocuments(7);
+  }
+  void DoOpenDocumentsViaIPC(int32_t key) override { steps.push_back("open " + std::to_string(key)); }
+  void OnIdle() override {
+    if (IsQuitting()) return;
+    steps.emplace_back("idle");
+    EXPECT_EQ(statusbar_->GetPortBoundsRect(), ZT_Rect(0, 400 - statusbar_->Height(), 500, 400));
+    EXPECT_EQ(GetMDIFrameWindow()->GetContentHeight(), 400 - statusbar_->Height());
+    DoMenuCommand(kCmd_Quit);
+  }
+
+  std::vector<std::string> steps;
+};
+
+TEST(Application, StartsUpFitsItsBarsAndRunsUntilItQuits) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  const ZT_Startup startup(nullptr, u"", gui::WindowState::kNormal, true);
+  Program program;
+  EXPECT_NE(program.GetComFac(), nullptr);
+  program.Run();
+  EXPECT_THAT(program.steps, testing::ElementsAre("menus", "init", "start", "open 7", "idle"));
+}
+
+}  // namespace

@@ -1,0 +1,164 @@
+#include "ui/dialogs/dialog.h"
+
+#include <thread>
+
+#include "base/error/error_state.h"
+#include "base/thread/thread_action.h"
+#include "platform/gui/font.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
+#include "ui/dialogs/dialog_metrics.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/item_cache.h"
+#include "ui/ui_error.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr char kButtons[] =
+    R"(<group orientation="h"><glue/><button id="2">Cancel</button><button id="1">OK</button></group>)";
+
+class Dialog : public GuiTest {
+ protected:
+  std::unique_ptr<CUI_Dialog> build(const std::string& items) {
+    resources.writeDialog("Dlg", items);
+    return std::make_unique<CUI_Dialog>(nullptr, "Dlg", resources.module());
+  }
+
+  TestResources resources;
+};
+
+gui::Rect frameOf(CUI_Dialog& dialog, int32_t id) { return dialog.GetItemPane(id)->GetPortBoundsRect(); }
+
+TEST_F(Dialog, NamesADescriptionThatIsMissingOrDamaged) {
+  resources.write("Broken.xml", "<!DOCTYPE dialog><dialog>");
+  resources.write("Untyped.xml", "<dialog><title>T</title></dialog>");
+  resources.writeDialog("Twice", R"(<button id="3"/><group><static id="3"/></group>)");
+  for (const CXString name : {"Absent", "Broken", "Untyped", "Twice"}) {
+    CUI_Dialog dialog(nullptr, name, resources.module());
+    EXPECT_TRUE(isPendingError(name == u"Absent" ? UIError::kResourceMissing : UIError::kResourceDamaged));
+    EXPECT_EQ(CXString(pendingErrorParameter()), name + u".xml");
+    EXPECT_EQ(dialog.DoModalDialog(), kDialogNotRun);
+    uerIgnoreError();
+  }
+}
+
+TEST_F(Dialog, TakesTextsFromItsListAndLeavesOutWhatIsNotForIt) {
+  resources.write("Dlg.Strings.xml", R"(<!DOCTYPE strings><strings><string id="-1">Titel</string>
+      <string id="3">&amp;Speichern</string><string id="5">***DontShowItem***</string></strings>)");
+  const auto dialog = build(R"(<button id="3">Save</button><checkbox id="4">&amp;Sort</checkbox><button id="5">Gone</button>
+      <group platform="mac"><button id="6"/></group><edit id="7">R&amp;S</edit>)");
+  EXPECT_EQ(dialog->GetWindow()->GetTitle(), "Titel");
+  EXPECT_EQ(dialog->GetItemText(3), u"&Speichern");
+  EXPECT_EQ(dialog->GetItemText(4), u"Sort");
+  EXPECT_EQ(dialog->GetItemText(7), u"R&S");
+  EXPECT_FALSE(dialog->GetItemPane(5) || dialog->GetItemPane(6));
+  EXPECT_EQ(dialog->GetCheckValue(6), kCheckMixed);
+}
+
+TEST_F(Dialog, GluesStretchesAndCentres) {
+  const auto dialog = build(R"(<static id="9">)" + std::string(90, 'x') + R"(</static>
+      <group orientation="h"><progress id="3"/><button id="4">Stop</button></group>
+      <checkbox id="5" x_center="9">Centred</checkbox>)" + kButtons);
+  const int32_t width = dialog->GetWindow()->GetSize().Width();
+  EXPECT_EQ(frameOf(*dialog, 1).right, width - dm.marginH);
+  EXPECT_EQ(frameOf(*dialog, 1).size(), (gui::Size{dm.buttonWidth, dm.buttonHeight}));
+  EXPECT_EQ(frameOf(*dialog, 1).bottom, dialog->GetWindow()->GetSize().Height() - dm.marginV);
+  EXPECT_EQ(frameOf(*dialog, 2).right, frameOf(*dialog, 1).left - dm.gapStandard);
+  EXPECT_EQ(frameOf(*dialog, 3).right, frameOf(*dialog, 4).left - dm.gapStandard);
+  EXPECT_NEAR(frameOf(*dialog, 5).left, width - frameOf(*dialog, 5).right, 1);
+}
+
+TEST_F(Dialog, UsesOnlyAWholeAndCurrentCache) {
+  build(kButtons);
+  const fs::path cache = resources.pathOf("Dlg.res");
+  DialogDescription description;
+  const auto isUsed = [&] { return dialogs::LoadItemList("Dlg", *resources.module(), &description); };
+  ASSERT_EQ(fs::file_size(cache), 1048u + 3 * 708);
+  EXPECT_TRUE(isUsed());
+  for (const size_t size : {1048 + 2 * 708, 1048 + 700, 1048, 0}) {
+    fs::resize_file(cache, size);
+    EXPECT_FALSE(isUsed()) << size;
+  }
+
+  // Where the resource folder takes no cache, the user's does.
+  fs::remove(cache);
+  fs::create_directories(cache / "in the way");
+  build(kButtons);
+  EXPECT_TRUE(isUsed());
+  fs::last_write_time(resources.pathOf("Dlg.xml"), fs::last_write_time(cache) + std::chrono::hours(1));
+  EXPECT_FALSE(isUsed());
+}
+
+TEST_F(Dialog, EndsByReturnEscapeAndTheCloseBoxAndRunsAgain) {
+  const auto dialog = build(std::string(R"(<edit id="3"/>)") + kButtons);
+  const auto runWith = [&](std::function<void(CUI_Dialog&)> step) {
+    const WhenDialogShows user(std::move(step));
+    return dialog->DoModalDialog();
+  };
+  EXPECT_EQ(runWith([](CUI_Dialog& shown) { clickCloseBox(*shown.GetWindow()->GetShell()); }), kDialogCancel);
+  EXPECT_EQ(runWith([](CUI_Dialog&) { pressKey("Return"); }), kDialogOK);
+  EXPECT_EQ(runWith([](CUI_Dialog&) { pressKey("Escape"); }), kDialogCancel);
+  EXPECT_FALSE(dialog->GetWindow()->IsVisible());
+}
+
+TEST_F(Dialog, AccessKeysReachItemsAndFieldsFilterNumbers) {
+  const auto dialog = build(std::string(R"(<edit id="3"/><static key_id="4">&amp;Width</static>
+      <edit id="4" keyfilter="float">99</edit><checkbox id="5">&amp;Keep</checkbox>)") + kButtons);
+  const WhenDialogShows user([](CUI_Dialog&) {
+    typeText(u"kw");
+    pressKey("Alt+W");
+    typeText(u"3a,5.");
+    pressKey("Alt+K");
+    pressKey("Return");
+  });
+  ASSERT_EQ(dialog->DoModalDialog(), kDialogOK);
+  EXPECT_EQ(dialog->GetItemText(3), u"kw");
+  EXPECT_EQ(dialog->GetItemText(4), u"3,5");
+  EXPECT_EQ(dialog->GetCheckValue(5), kCheckOn);
+}
+
+TEST_F(Dialog, AQuestionAnswersTheLabelThatWasPressed) {
+  const CXString longLabel = u"Replace Every Single One of the Files";
+  const auto ask = [&](std::function<void(CUI_Dialog&)> step) {
+    const WhenDialogShows user(std::move(step));
+    return dlgShowDialog2(kDlgIconQuestion, CXString(std::u16string(60, u'x')) + u"\r\r\r\r\rA & B", kDlgYes, kDlgNo, kDlgCancel,
+                          &longLabel, kDlgNo);
+  };
+  EXPECT_EQ(ask([](CUI_Dialog&) { pressKey("Return"); }), kDlgNo);
+  EXPECT_EQ(ask([](CUI_Dialog&) { pressKey("Escape"); }), kDlgCancel);
+  EXPECT_EQ(ask([](CUI_Dialog& shown) { clickCloseBox(*shown.GetWindow()->GetShell()); }), kDlgCancel);
+  EXPECT_EQ(ask([](CUI_Dialog& shown) {
+              EXPECT_TRUE(dlgIsVisible());
+              EXPECT_GE(frameOf(shown, 4).left, 0);
+              EXPECT_GE(frameOf(shown, 5).height(), 6 * gui::Font().cellHeight());
+              EXPECT_GE(frameOf(shown, 4).top, frameOf(shown, 5).bottom);
+              clickItem(shown, 4);
+            }),
+            &longLabel);
+  EXPECT_FALSE(dlgIsVisible());
+}
+
+TEST_F(Dialog, AWorkerAsksThroughTheMainThread) {
+  ProductInfo product = testProductInfo();
+  product.hasUI = true;
+  updSetInfo(product);
+  const WhenDialogShows user([](CUI_Dialog&) { pressKey("Return"); });
+  std::optional<DialogLabel> answer;
+  const std::jthread worker([&] {
+    const DialogLabel pressed = dlgShowDialog(kDlgIconWarning, "Go on?", kDlgOK, kDlgCancel);
+    postToMainThread([&answer, pressed] { answer = pressed; });
+  });
+  ASSERT_TRUE(runUntil([&] { return answer.has_value(); }));
+  EXPECT_EQ(answer, kDlgOK);
+  updSetInfo(testProductInfo());
+}
+
+TEST(Question, GetsItsSafeAnswerWithoutAUserInterface) {
+  EXPECT_EQ(dlgShowDialog(kDlgIconQuestion, "Delete?", kDlgYes, kDlgNo), kDlgNo);
+  EXPECT_EQ(dlgShowDialog(kDlgIconQuestion, "Save?", kDlgYes, kDlgNo, kDlgCancel), kDlgCancel);
+}
+
+}  // namespace

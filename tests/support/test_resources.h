@@ -1,0 +1,59 @@
+// A module that consists of nothing but the resource files that a test writes, and a user who works through dialogs.
+#pragma once
+
+#include <filesystem>
+#include <fstream>
+
+#include "framework/windows/desktop.h"
+#include "tests/support/gui_input.h"
+#include "tests/support/temp_folder.h"
+#include "ui/dialogs/dialog.h"
+
+class TestResources {
+ public:
+  TestResources() { std::filesystem::create_directories(pathOf("")); }
+
+  const osFileSpec* module() const { return &module_; }
+  std::filesystem::path pathOf(const std::string& name) const { return root() + "/Sample.lproj/en/" + name; }
+
+  /// Dated back, since a cache must be newer and the file system's clock is coarse.
+  void write(const std::string& name, const std::string& content) const {
+    std::ofstream(pathOf(name)) << content;
+    std::filesystem::last_write_time(pathOf(name), std::filesystem::last_write_time(pathOf(name)) - std::chrono::hours(1));
+  }
+  void writeDialog(const std::string& name, const std::string& items) const {
+    write(name + ".xml", "<!DOCTYPE dialog><dialog><title>Sample</title>" + items + "</dialog>");
+  }
+
+ private:
+  std::string root() const { return CXString(folder_.path()).toUtf8(); }
+
+  TempFolder folder_;
+  osFileSpec module_{root() + "/Sample.so"};
+};
+
+/// The dialog that was opened last, or null.
+inline CUI_Dialog* frontDialog() {
+  const auto& windows = ZT_Desktop::Instance()->GetModalLayerList();
+  auto* window = windows.empty() ? nullptr : dynamic_cast<ZT_DialogWindow*>(windows.back());
+  return window ? dynamic_cast<CUI_Dialog*>(window->GetDialog()) : nullptr;
+}
+
+/// Runs `step` from the event loop as soon as a dialog is on screen. The object must live until then.
+class WhenDialogShows {
+ public:
+  explicit WhenDialogShows(std::function<void(CUI_Dialog&)> step) : step_(std::move(step)) {
+    timer_.start(std::chrono::milliseconds(20));
+  }
+
+ private:
+  std::function<void(CUI_Dialog&)> step_;
+  gui::Timer timer_{[this] {
+    CUI_Dialog* dialog = frontDialog();
+    if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+    timer_.stop();
+    step_(*dialog);
+  }};
+};
+
+inline void clickItem(CUI_Dialog& dialog, int32_t id) { click(*dialog.GetItemPane(id)->GetPlatformWindow(), {8, 8}); }
