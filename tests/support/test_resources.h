@@ -14,7 +14,7 @@ class TestResources {
   TestResources() { std::filesystem::create_directories(pathOf("")); }
 
   const osFileSpec* module() const { return &module_; }
-  std::filesystem::path pathOf(const std::string& name) const { return root() + "/Sample.lproj/en/" + name; }
+  std::filesystem::path pathOf(const std::string& name) const { return folder_ / ("Sample.lproj/en/" + name); }
 
   /// Dated back, since a cache must be newer and the file system's clock is coarse.
   void write(const std::string& name, const std::string& content) const {
@@ -26,10 +26,8 @@ class TestResources {
   }
 
  private:
-  std::string root() const { return CXString(folder_.path()).toUtf8(); }
-
   TempFolder folder_;
-  osFileSpec module_{root() + "/Sample.so"};
+  osFileSpec module_{folder_ / "Sample.so"};
 };
 
 /// The dialog that was opened last, or null.

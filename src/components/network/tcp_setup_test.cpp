@@ -1,7 +1,7 @@
-#include "base/com/registry.h"
 #include "base/config/common_preferences.h"
+#include "base/config/config_file.h"
+#include "base/config/config_keys.h"
 #include "base/error/error.h"
-#include "base/resources/module_resources.h"
 #include "components/network/tcp_protocol.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
@@ -23,7 +23,8 @@ TEST_F(TCPSetup, StoresOnlyAConfirmedPortThatIsValidAndCouldBeSaved) {
   EXPECT_NE(pendingErrorCode(), 0);
   uerIgnoreError();
 
-  @@FILE@@
+  writeTestFile(configFilePath(ConfigFolder::kUser, u"client.xml").toUtf8(),
+ "<Config xmlns='" + CXString(config::kClient.namespaceURI).toUtf8() + "'><Threads>2</Threads></Config>");
   EXPECT_EQ(enter(u"4000", {"Escape"}), E_FAIL);
   EXPECT_EQ(enter(u"70000", {"Return", "Escape"}), E_FAIL);
   EXPECT_EQ(CCommonPreferences::getClientPort(), CCommonPreferences::getDefaultPort());
