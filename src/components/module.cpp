@@ -31,7 +31,7 @@ constexpr ComponentClass kClasses[] = {
     componentClass<COrvidError>(CLSID_OrvidError, "Orvid.Error.1", "Orvid Error Utility"),
     componentClass<COrvidErrorList>(CLSID_OrvidErrorList, "Orvid.ErrorList.1", "Orvid Error List Utility"),
     componentClass<CProgressDialog>(CLSID_ProgressDialog, "Orvid.coms.ProgressDialog.1",
- "Orvid Components - Progress Dialog Object"),
+                                    "Orvid Components - Progress Dialog Object"),
 
     // Network
     componentClass<CChannel>(CLSID_Channel, "Orvid.nop.Channel.1", "Orvid Network Channel Utility"),

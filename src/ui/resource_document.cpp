@@ -57,7 +57,8 @@ std::optional<CXString> attributeOf(IDOMElement* element, const CXString& name) 
 int32_t numberOf(IDOMElement* element, const CXString& name, int32_t fallback) {
   const auto value = attributeOf(element, name);
   if (!value) return fallback;
-  return static_cast<int32_t>(std::clamp<int64_t>(std::strtoll(value->getCharBuf(), nullptr, 10), INT32_MIN, INT32_MAX));
+  return static_cast<int32_t>(
+      std::clamp<int64_t>(std::strtoll(value->getCharBuf(), nullptr, 10), INT32_MIN, INT32_MAX));
 }
 
 bool flagOf(IDOMElement* element, const CXString& name, bool fallback) {

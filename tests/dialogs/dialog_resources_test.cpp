@@ -15,14 +15,17 @@ namespace {
 namespace fs = std::filesystem;
 using enum DialogItemKind;
 
-std::string nameOf(const tDialogItemRec& item) { return "item " + std::to_string(item.id) + " '" + item.text.toUtf8() + "'"; }
+std::string nameOf(const tDialogItemRec& item) {
+  return "item " + std::to_string(item.id) + " '" + item.text.toUtf8() + "'";
+}
 
 bool overlap(const gui::Rect& a, const gui::Rect& b) {
   return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
 }
 
 bool holds(const gui::Rect& outer, const gui::Rect& inner) {
-  return outer.left <= inner.left && outer.top <= inner.top && inner.right <= outer.right && inner.bottom <= outer.bottom;
+  return outer.left <= inner.left && outer.top <= inner.top && inner.right <= outer.right &&
+         inner.bottom <= outer.bottom;
 }
 
 /// Items that refer to each other's place may be meant to take turns there.
@@ -73,7 +76,8 @@ void expectSoundDialog(const CXString& name, const osFileSpec& module) {
 }
 
 bool isDialog(const fs::path& file) {
-  return file.extension() == ".xml" && platform::readFile(file).value_or("").find("<!DOCTYPE dialog") != std::string::npos;
+  return file.extension() == ".xml" &&
+         platform::readFile(file).value_or("").find("<!DOCTYPE dialog") != std::string::npos;
 }
 
 using DialogResources = GuiTest;

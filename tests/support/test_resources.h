@@ -19,7 +19,8 @@ class TestResources {
   /// Dated back, since a cache must be newer and the file system's clock is coarse.
   void write(const std::string& name, const std::string& content) const {
     std::ofstream(pathOf(name)) << content;
-    std::filesystem::last_write_time(pathOf(name), std::filesystem::last_write_time(pathOf(name)) - std::chrono::hours(1));
+    std::filesystem::last_write_time(pathOf(name),
+                                     std::filesystem::last_write_time(pathOf(name)) - std::chrono::hours(1));
   }
   void writeDialog(const std::string& name, const std::string& items) const {
     write(name + ".xml", "<!DOCTYPE dialog><dialog><title>Sample</title>" + items + "</dialog>");

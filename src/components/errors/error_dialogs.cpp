@@ -46,7 +46,9 @@ CXString withoutFolders(const CXString& path) {
 // ---- One error
 
 CSingleErrorDlg::CSingleErrorDlg(IOrvidErrorInfo* error, CXString context, ZT_Window* parent)
-    : CUI_Dialog(nullptr, "Dlg SingleError", thisModule(), nullptr, parent), error_(error), context_(std::move(context)) {}
+    : CUI_Dialog(nullptr, "Dlg SingleError", thisModule(), nullptr, parent),
+      error_(error),
+      context_(std::move(context)) {}
 
 bool CSingleErrorDlg::InitDialog() {
   int32_t code = 0;
@@ -144,5 +146,6 @@ void CErrorListOutput::AskAndSave() {
 bool CErrorListOutput::SaveAs(const CXString& path) const {
   std::string content;
   for (const CXString& row : rows_) content += row.toUtf8() + "\r\n";
-  return platform::replaceFile(path.toUtf8(), content) || reportError(ComponentError::kFileWrite, {}, SystemError{errno});
+  return platform::replaceFile(path.toUtf8(), content) ||
+         reportError(ComponentError::kFileWrite, {}, SystemError{errno});
 }

@@ -43,7 +43,8 @@ void presentInTurn(Presentation presentation) {
 void presentLater(const Presentation& presentation) {
   const ErrorSilencer silent;
   const bool mayHaveWindows = isMainThread() ? hasWindows() : updGetProductHasUI();
-  if (!mayHaveWindows || !postToMainThread([presentation] { presentInTurn(presentation); })) presentation.withoutDialog();
+  if (!mayHaveWindows || !postToMainThread([presentation] { presentInTurn(presentation); }))
+    presentation.withoutDialog();
 }
 
 COrvidErrorOutput output;

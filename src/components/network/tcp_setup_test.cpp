@@ -23,8 +23,9 @@ TEST_F(TCPSetup, StoresOnlyAConfirmedPortThatIsValidAndCouldBeSaved) {
   EXPECT_NE(pendingErrorCode(), 0);
   uerIgnoreError();
 
-  writeTestFile(configFilePath(ConfigFolder::kUser, u"client.xml").toUtf8(),
- "<Config xmlns='" + CXString(config::kClient.namespaceURI).toUtf8() + "'><Threads>2</Threads></Config>");
+  writeTestFile(
+      configFilePath(ConfigFolder::kUser, u"client.xml").toUtf8(),
+      "<Config xmlns='" + CXString(config::kClient.namespaceURI).toUtf8() + "'><Threads>2</Threads></Config>");
   EXPECT_EQ(enter(u"4000", {"Escape"}), E_FAIL);
   EXPECT_EQ(enter(u"70000", {"Return", "Escape"}), E_FAIL);
   EXPECT_EQ(CCommonPreferences::getClientPort(), CCommonPreferences::getDefaultPort());

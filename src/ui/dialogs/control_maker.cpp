@@ -116,7 +116,8 @@ ZT_Pane* ControlMaker::MakeControl(Item& item, Items subItems) {
     case kEdit:
       return MakeEdit(item);
     case kRadio:
-      return Numbered(item, new ZT_RadioButton(parent, info, item.text, openGroups_.empty() ? nullptr : openGroups_.back()));
+      return Numbered(item,
+                      new ZT_RadioButton(parent, info, item.text, openGroups_.empty() ? nullptr : openGroups_.back()));
     case kCheckBox:
       return Numbered(item, new ZT_CheckBox(parent, info, item.text));
     case kTabGroup:

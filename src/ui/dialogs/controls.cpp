@@ -120,7 +120,8 @@ void CUI_PrimaryGroupBox::OnDrawSelf(ZT_Region&) {
   prepareText(*port, *this);
   const CXString title = GetText_Unicode();
   const gui::TextFormat format{.singleLine = true, .mnemonics = true};
-  const gui::Size titleSize = checkBox_ ? gui::Size(checkBox_->GetSize()) : port->state().font.measure(title, Width(), format);
+  const gui::Size titleSize =
+      checkBox_ ? gui::Size(checkBox_->GetSize()) : port->state().font.measure(title, Width(), format);
   const gui::Rect titleBox = gui::Rect::at({dm.gapStandard, titleTop_}, titleSize);
   gui::Rect frame = GetVisibleBounds();
   if (!title.isEmpty()) {
@@ -132,11 +133,11 @@ void CUI_PrimaryGroupBox::OnDrawSelf(ZT_Region&) {
   const gui::Brush line{gui::systemColor(gui::SystemColor::kButtonShadow)};
   const int32_t gap = title.isEmpty() ? 0 : dm.padding;
   const int32_t resumeAt = title.isEmpty() ? titleBox.left : titleBox.right + gap;
-  for (const gui::Rect& piece : {gui::Rect{0, frame.top, titleBox.left - gap, frame.top + 1},
-                                 gui::Rect{resumeAt, frame.top, frame.right, frame.top + 1},
-                                 gui::Rect{0, frame.top, 1, frame.bottom},
-                                 gui::Rect{frame.right - 1, frame.top, frame.right, frame.bottom},
-                                 gui::Rect{0, frame.bottom - 1, frame.right, frame.bottom}}) {
+  for (const gui::Rect& piece :
+       {gui::Rect{0, frame.top, titleBox.left - gap, frame.top + 1},
+        gui::Rect{resumeAt, frame.top, frame.right, frame.top + 1}, gui::Rect{0, frame.top, 1, frame.bottom},
+        gui::Rect{frame.right - 1, frame.top, frame.right, frame.bottom},
+        gui::Rect{0, frame.bottom - 1, frame.right, frame.bottom}}) {
     port->fill(piece, line);
   }
 }

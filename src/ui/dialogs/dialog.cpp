@@ -57,9 +57,7 @@ CUI_Dialog::CUI_Dialog(ZT_M_Commander* commander, const CXString& name, const os
 
 CUI_Dialog::~CUI_Dialog() { StopIdling(); }
 
-bool CUI_Dialog::CanAskUser() {
-  return (updGetProductHasUI() || ZT_MDIMainWindow::Instance()) && gui::isInteractive();
-}
+bool CUI_Dialog::CanAskUser() { return (updGetProductHasUI() || ZT_MDIMainWindow::Instance()) && gui::isInteractive(); }
 
 // ---- Building
 
@@ -142,7 +140,8 @@ ZT_M_Commander* CUI_Dialog::FirstTarget() {
   };
   for (const tDialogItemRec& item : description_.items) {
     const bool takesInput = (item.type == DialogItemKind::kEdit && !item.readOnly) ||
-                            (item.type == DialogItemKind::kPopup && item.editable) || item.type == DialogItemKind::kList;
+                            (item.type == DialogItemKind::kPopup && item.editable) ||
+                            item.type == DialogItemKind::kList;
     if (takesInput && isUsable(item)) return dialogs::keyboardTargetOf(item);
   }
   const tDialogItemRec* button = description_.find(defaultItem_);

@@ -46,7 +46,8 @@ void CUI_Dialog::FindAccelerators() {
     item.accelerator = taken ? 0 : letter;
     used += letter;
     if (!taken) continue;
-    if (dialogs::isDeveloperMode()) ZT_Alert::Alert_One(CXString(u"Duplicate Accelerator Key found: ") + letter, kAlert_OK);
+    if (dialogs::isDeveloperMode())
+      ZT_Alert::Alert_One(CXString(u"Duplicate Accelerator Key found: ") + letter, kAlert_OK);
     RemoveFirstAmpersandPrefix(item.text);
     if (button) SetItemText(item.id, item.text);
   }

@@ -37,16 +37,26 @@ struct ElementKind {
 };
 
 constexpr ElementKind kElements[] = {
-    {u"button", kButton, true},       {u"button7", kButton, true},
-    {u"group", kGroup, true},         {u"groupbox", kGroupBox, true},
-    {u"radiogroup", kRadioGroup, true}, {u"static", kStatic, true},
-    {u"edit", kEdit, true},           {u"radio", kRadio, false},
-    {u"checkbox", kCheckBox, false},  {u"tabgroup", kTabGroup, true},
-    {u"tab", kTab, true},             {u"popup", kPopup, true},
-    {u"picture", kPicture, false},    {u"progress", kProgress, false},
-    {u"up_down_arrow", kUpDownArrows, true}, {u"menuitem", kMenuItem, true},
-    {u"separator", kMenuItem, false}, {u"column", kColumn, true},
-    {u"list", kList, true},           {u"item_separator", kItemSeparator, false},
+    {u"button", kButton, true},
+    {u"button7", kButton, true},
+    {u"group", kGroup, true},
+    {u"groupbox", kGroupBox, true},
+    {u"radiogroup", kRadioGroup, true},
+    {u"static", kStatic, true},
+    {u"edit", kEdit, true},
+    {u"radio", kRadio, false},
+    {u"checkbox", kCheckBox, false},
+    {u"tabgroup", kTabGroup, true},
+    {u"tab", kTab, true},
+    {u"popup", kPopup, true},
+    {u"picture", kPicture, false},
+    {u"progress", kProgress, false},
+    {u"up_down_arrow", kUpDownArrows, true},
+    {u"menuitem", kMenuItem, true},
+    {u"separator", kMenuItem, false},
+    {u"column", kColumn, true},
+    {u"list", kList, true},
+    {u"item_separator", kItemSeparator, false},
     {u"icon", kIcon, false},
 };
 
@@ -65,8 +75,10 @@ constexpr std::pair<const char16_t*, int32_t Item::*> kNumbers[] = {
     {u"icon", &Item::icon},
 };
 
-constexpr std::pair<const char16_t*, int32_t Item::*> kMeasures[] = {
-    {u"indent", &Item::indent}, {u"lines", &Item::lines}, {u"height", &Item::imageHeight}, {u"width", &Item::imageWidth}};
+constexpr std::pair<const char16_t*, int32_t Item::*> kMeasures[] = {{u"indent", &Item::indent},
+                                                                     {u"lines", &Item::lines},
+                                                                     {u"height", &Item::imageHeight},
+                                                                     {u"width", &Item::imageWidth}};
 
 constexpr std::pair<const char16_t*, bool Item::*> kFlags[] = {
     {u"disabled", &Item::disabled}, {u"readonly", &Item::readOnly},     {u"password", &Item::password},

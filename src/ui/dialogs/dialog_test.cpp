@@ -48,7 +48,8 @@ TEST_F(Dialog, NamesADescriptionThatIsMissingOrDamaged) {
 TEST_F(Dialog, TakesTextsFromItsListAndLeavesOutWhatIsNotForIt) {
   resources.write("Dlg.Strings.xml", R"(<!DOCTYPE strings><strings><string id="-1">Titel</string>
       <string id="3">&amp;Speichern</string><string id="5">***DontShowItem***</string></strings>)");
-  const auto dialog = build(R"(<button id="3">Save</button><checkbox id="4">&amp;Sort</checkbox><button id="5">Gone</button>
+  const auto dialog =
+      build(R"(<button id="3">Save</button><checkbox id="4">&amp;Sort</checkbox><button id="5">Gone</button>
       <group platform="mac"><button id="6"/></group><edit id="7">R&amp;S</edit>)");
   EXPECT_EQ(dialog->GetWindow()->GetTitle(), "Titel");
   EXPECT_EQ(dialog->GetItemText(3), u"&Speichern");
@@ -61,7 +62,8 @@ TEST_F(Dialog, TakesTextsFromItsListAndLeavesOutWhatIsNotForIt) {
 TEST_F(Dialog, GluesStretchesAndCentres) {
   const auto dialog = build(R"(<static id="9">)" + std::string(90, 'x') + R"(</static>
       <group orientation="h"><progress id="3"/><button id="4">Stop</button></group>
-      <checkbox id="5" x_center="9">Centred</checkbox>)" + kButtons);
+      <checkbox id="5" x_center="9">Centred</checkbox>)" +
+                            kButtons);
   const int32_t width = dialog->GetWindow()->GetSize().Width();
   EXPECT_EQ(frameOf(*dialog, 1).right, width - dm.marginH);
   EXPECT_EQ(frameOf(*dialog, 1).size(), (gui::Size{dm.buttonWidth, dm.buttonHeight}));
@@ -106,7 +108,8 @@ TEST_F(Dialog, EndsByReturnEscapeAndTheCloseBoxAndRunsAgain) {
 
 TEST_F(Dialog, AccessKeysReachItemsAndFieldsFilterNumbers) {
   const auto dialog = build(std::string(R"(<edit id="3"/><static key_id="4">&amp;Width</static>
-      <edit id="4" keyfilter="float">99</edit><checkbox id="5">&amp;Keep</checkbox>)") + kButtons);
+      <edit id="4" keyfilter="float">99</edit><checkbox id="5">&amp;Keep</checkbox>)") +
+                            kButtons);
   const WhenDialogShows user([](CUI_Dialog&) {
     typeText(u"kw");
     pressKey("Alt+W");
@@ -124,8 +127,8 @@ TEST_F(Dialog, AQuestionAnswersTheLabelThatWasPressed) {
   const CXString longLabel = u"Replace Every Single One of the Files";
   const auto ask = [&](std::function<void(CUI_Dialog&)> step) {
     const WhenDialogShows user(std::move(step));
-    return dlgShowDialog2(kDlgIconQuestion, CXString(std::u16string(60, u'x')) + u"\r\r\r\r\rA & B", kDlgYes, kDlgNo, kDlgCancel,
-                          &longLabel, kDlgNo);
+    return dlgShowDialog2(kDlgIconQuestion, CXString(std::u16string(60, u'x')) + u"\r\r\r\r\rA & B", kDlgYes, kDlgNo,
+                          kDlgCancel, &longLabel, kDlgNo);
   };
   EXPECT_EQ(ask([](CUI_Dialog&) { pressKey("Return"); }), kDlgNo);
   EXPECT_EQ(ask([](CUI_Dialog&) { pressKey("Escape"); }), kDlgCancel);

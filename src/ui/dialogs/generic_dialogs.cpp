@@ -40,7 +40,9 @@ struct Question {
     const auto found = std::ranges::find(labels, label);
     return found == labels.end() ? 0 : static_cast<int32_t>(found - labels.begin()) + kFirstButton;
   }
-  DialogLabel safeAnswer() const { return buttonWith(kDlgCancel) ? kDlgCancel : buttonWith(kDlgNo) ? kDlgNo : kDlgNoButton; }
+  DialogLabel safeAnswer() const {
+    return buttonWith(kDlgCancel) ? kDlgCancel : buttonWith(kDlgNo) ? kDlgNo : kDlgNoButton;
+  }
 };
 
 CXString textOf(DialogLabel label) {

@@ -34,15 +34,56 @@ struct Unused {
 using Field = std::variant<int32_t Item::*, bool Item::*, CXString Item::*, char16_t Item::*, Unused>;
 
 /// A record, after its kind.
-constexpr Field kFields[] = {
-    &Item::text, &Item::x, &Item::y, &Item::height, &Item::width, &Item::id, &Item::level, &Item::disabled,
-    &Item::indent, &Item::glue, &Item::gapBelow, &Item::leftAlign, &Item::rightAlign, &Item::yRef, &Item::yCenter,
-    &Item::xCenter, &Item::smallFont, &Item::sameWidth, &Item::sameWidthAsPopupEditPart, &Item::lineCount,
-    &Item::textWidth, &Item::accelerator, &Item::keyItem, &Item::image, &Item::imageFile, &Item::layoutLevel,
-    &Item::frame, &Item::bold, &Item::editable, &Item::lines, &Item::hasSample, &Item::readOnly, &Item::password,
-    &Item::keyFilter, &Item::hScroll, &Item::horizontal, &Item::checkbox, &Item::bottomRef, &Item::header,
-    &Item::sorted, &Item::customDraw, &Item::imageHeight, &Item::imageWidth, &Item::icon, Unused{},
-    Unused{Item::kNoPage}, Unused{}, Unused{}, Unused{}, &Item::extraWidth};
+constexpr Field kFields[] = {&Item::text,
+                             &Item::x,
+                             &Item::y,
+                             &Item::height,
+                             &Item::width,
+                             &Item::id,
+                             &Item::level,
+                             &Item::disabled,
+                             &Item::indent,
+                             &Item::glue,
+                             &Item::gapBelow,
+                             &Item::leftAlign,
+                             &Item::rightAlign,
+                             &Item::yRef,
+                             &Item::yCenter,
+                             &Item::xCenter,
+                             &Item::smallFont,
+                             &Item::sameWidth,
+                             &Item::sameWidthAsPopupEditPart,
+                             &Item::lineCount,
+                             &Item::textWidth,
+                             &Item::accelerator,
+                             &Item::keyItem,
+                             &Item::image,
+                             &Item::imageFile,
+                             &Item::layoutLevel,
+                             &Item::frame,
+                             &Item::bold,
+                             &Item::editable,
+                             &Item::lines,
+                             &Item::hasSample,
+                             &Item::readOnly,
+                             &Item::password,
+                             &Item::keyFilter,
+                             &Item::hScroll,
+                             &Item::horizontal,
+                             &Item::checkbox,
+                             &Item::bottomRef,
+                             &Item::header,
+                             &Item::sorted,
+                             &Item::customDraw,
+                             &Item::imageHeight,
+                             &Item::imageWidth,
+                             &Item::icon,
+                             Unused{},
+                             Unused{Item::kNoPage},
+                             Unused{},
+                             Unused{},
+                             Unused{},
+                             &Item::extraWidth};
 
 void writeText(ByteWriter& out, const CXString& text, size_t bytes) {
   std::string padded(bytes, '\0');
@@ -88,7 +129,11 @@ std::vector<uint8_t> layoutKey(size_t itemCount) {
   look.bytes({reinterpret_cast<const uint8_t*>(&dm), sizeof dm});
 
   const gui::Size screen = gui::mainScreenSize();
-  return ByteWriter().i32(screen.width).i32(screen.height).u32(checksumOf(look.view()) << 8 | uiuGetModuleDefaultLanguage()).take();
+  return ByteWriter()
+      .i32(screen.width)
+      .i32(screen.height)
+      .u32(checksumOf(look.view()) << 8 | uiuGetModuleDefaultLanguage())
+      .take();
 }
 
 std::optional<DialogDescription> decode(ByteSpan bytes) {
@@ -97,7 +142,8 @@ std::optional<DialogDescription> decode(ByteSpan bytes) {
   DialogDescription dialog{readText(in, kTitleBytes), {in.i32(), in.i32()}};
   const ByteSpan key = in.bytes(layoutKey(0).size());
   const size_t count = in.remaining() / kRecordBytes;
-  if (count == 0 || in.remaining() % kRecordBytes != 0 || !std::ranges::equal(key, layoutKey(count))) return std::nullopt;
+  if (count == 0 || in.remaining() % kRecordBytes != 0 || !std::ranges::equal(key, layoutKey(count)))
+    return std::nullopt;
 
   dialog.items.resize(count);
   for (Item& item : dialog.items) {

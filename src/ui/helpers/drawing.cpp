@@ -1,9 +1,9 @@
 #include "ui/helpers/drawing.h"
 
+#include "base/bytes/byte_order.h"
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/resources/resource_files.h"
-#include "base/bytes/byte_order.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/icon.h"
 #include "platform/gui/port.h"
@@ -43,7 +43,8 @@ void Draw3DFrameEx(ZT_Canvas* canvas, const ZT_Rect& rect, bool raised, int32_t 
   if (!port) return;
   const gui::Color light = lightEdgeOn(canvas->GetBackgroundColor());
   const gui::Color dark = darkEdgeOn(canvas->GetBackgroundColor());
-  const gui::Rect edge{rect.left() - 1, rect.top() - topOffset * thickness, rect.right() + thickness - 1, rect.bottom()};
+  const gui::Rect edge{rect.left() - 1, rect.top() - topOffset * thickness, rect.right() + thickness - 1,
+                       rect.bottom()};
 
   const gui::PortStateGuard guard(*port);
   port->state().pen = {raised ? light : dark, thickness};

@@ -16,9 +16,13 @@ CFileDialogUnicode::CFileDialogUnicode(bool openDialog, const CXString* defaultE
       filter_(orEmpty(filter)) {}
 
 int32_t CFileDialogUnicode::DoModal() {
-  const auto openKind = flags_ & kFileDialog_AllowMultiSelect ? gui::FileRequestKind::kOpenMany : gui::FileRequestKind::kOpen;
+  const auto openKind =
+      flags_ & kFileDialog_AllowMultiSelect ? gui::FileRequestKind::kOpenMany : gui::FileRequestKind::kOpen;
   std::vector<CXString> chosen = Ask({.kind = openDialog_ ? openKind : gui::FileRequestKind::kSave,
-.title = title_, .name = fileName_, .defaultExtension = defaultExtension_, .confirmOverwrite = (flags_ & kFileDialog_OverwritePrompt) != 0},
+                                      .title = title_,
+                                      .name = fileName_,
+                                      .defaultExtension = defaultExtension_,
+                                      .confirmOverwrite = (flags_ & kFileDialog_OverwritePrompt) != 0},
                                      parent_, filter_);
   if (chosen.empty()) return kCancelled;
   paths_ = std::move(chosen);

@@ -77,7 +77,11 @@ void markPlugInEntry(CUI_MenuNode& node, int32_t command, IDOMElement* element) 
 class MenuFile {
  public:
   MenuFile(const CXString& name, const osFileSpec& module, CUI_Menu& menu, int nesting = 0)
-      : fileName_(name + u".xml"), module_(module), menu_(menu), nesting_(nesting), strings_(readOwnStrings(name, module)) {}
+      : fileName_(name + u".xml"),
+        module_(module),
+        menu_(menu),
+        nesting_(nesting),
+        strings_(readOwnStrings(name, module)) {}
 
   bool load(int32_t id, MenuKind kind) {
     if (nesting_ > kMaxNesting) return fail(UIError::kResourceDamaged, fileName_);

@@ -16,7 +16,9 @@ struct Recorder final : ZT_M_Commander {
     commands.push_back(command);
     return kCommandHandled;
   }
-  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler*) override { ZT_MenuBar::Instance()->EnableMenuCommand(command); }
+  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler*) override {
+    ZT_MenuBar::Instance()->EnableMenuCommand(command);
+  }
 
   std::vector<int32_t> commands;
 };
@@ -30,7 +32,8 @@ std::vector<std::string> shownTexts(const gui::Menu* menu) {
 class Menus : public GuiTest {
  protected:
   Menus() {
-    resources.write("Bar.xml", R"(<menubar><menu id="5" file="None" platform="mac"/><menu id="129" file="File"/></menubar>)");
+    resources.write("Bar.xml",
+                    R"(<menubar><menu id="5" file="None" platform="mac"/><menu id="129" file="File"/></menubar>)");
     resources.write("File.xml", R"(<menu>
         <menuitem cmd="101" ctrl="true" shift="true" key="O"/>
         <menuitem cmd="102" key="F5">&amp;Refresh</menuitem>
@@ -42,7 +45,8 @@ class Menus : public GuiTest {
         <menuitem cmd="2002" keepPLX="true">Kept</menuitem></menu>)");
     resources.write("File.Strings.xml", R"(<!DOCTYPE strings><strings><string id="-1">&amp;File</string>
         <string id="101">&amp;Open</string></strings>)");
-    resources.write("More.xml", R"(<menu><title>More</title><menuitem cmd="106" alt="true" key="left">Back</menuitem></menu>)");
+    resources.write("More.xml",
+                    R"(<menu><title>More</title><menuitem cmd="106" alt="true" key="left">Back</menuitem></menu>)");
     EXPECT_TRUE(loadMenuBarFromXML("Bar.xml", resources.module()));
     EXPECT_TRUE(bar->getMenu(CXString("File"), &file));
   }
@@ -56,8 +60,7 @@ class Menus : public GuiTest {
 };
 
 TEST_F(Menus, AreBuiltFromTheirFilesAndFollowChanges) {
-  EXPECT_THAT(fileTexts(),
-              ElementsAre("&Open\tCtrl+Shift+O", "&Refresh\tF5", "Plain", "-", "More", "Dropped", "Kept"));
+  EXPECT_THAT(fileTexts(), ElementsAre("&Open\tCtrl+Shift+O", "&Refresh\tF5", "Plain", "-", "More", "Dropped", "Kept"));
   CUI_Menu* more = nullptr;
   CUI_MenuItem* item = nullptr;
   ASSERT_TRUE(bar->getMenuAndSubMenuByID(140, &more) && more->setName("Less") && file->setName("Catalog"));
