@@ -67,6 +67,7 @@ QPen penOf(const Pen& pen) {
 }
 
 QBrush brushOf(const Brush& brush) {
+  if (brush.hollow) return Qt::NoBrush;
   return brush.pattern ? QBrush(brush.pattern->native()) : QBrush(toQt(brush.color));
 }
 
@@ -74,6 +75,12 @@ QBrush brushOf(const Brush& brush) {
 QRectF strokeInside(const Rect& rect, const Pen& pen) {
   const double half = widthOf(pen) / 2.0;
   return QRectF(toQt(ordered(rect))).adjusted(half, half, -half, -half);
+}
+
+QPolygonF polygonOf(std::span<const Point> corners) {
+  QPolygonF polygon;
+  for (const Point corner : corners) polygon.append(toQt(corner) + kHalfPixel);
+  return polygon;
 }
 
 void useTools(QPainter& painter, const Port::State& state) {
@@ -192,12 +199,17 @@ void Port::drawEllipse(const Rect& rect) {
   });
 }
 
-void Port::drawPolygon(std::span<const Point> corners) {
-  QPolygonF polygon;
-  for (const Point corner : corners) polygon.append(toQt(corner) + kHalfPixel);
+void Port::drawPolygon(std::span<const Point> corners, FillRule rule) {
   paintMixed([&](QPainter& painter) {
     useTools(painter, state_);
-    painter.drawPolygon(polygon);
+    painter.drawPolygon(polygonOf(corners), rule == FillRule::kWinding ? Qt::WindingFill : Qt::OddEvenFill);
+  });
+}
+
+void Port::drawPolyline(std::span<const Point> corners) {
+  paintMixed([&](QPainter& painter) {
+    useTools(painter, state_);
+    painter.drawPolyline(polygonOf(corners));
   });
 }
 

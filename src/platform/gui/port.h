@@ -25,6 +25,7 @@ enum class MixMode { kNot = 6, kXor = 7, kNotXor = 10, kCopy = 13 };
 enum class CopyMode { kCopy, kAnd, kOr, kXor, kInverted };
 enum class TextBackground { kTransparent = 1, kOpaque = 2 };
 enum class PenStyle { kSolid, kDash, kDot, kDashDot, kDashDotDot, kNone, kInsideFrame };
+enum class FillRule { kAlternate, kWinding };
 enum class Edge { kLeft, kTop, kRight, kBottom };
 enum class Relief { kRaised, kSunken };
 
@@ -37,6 +38,7 @@ struct Pen {
 struct Brush {
   Color color = kWhite;
   std::shared_ptr<const Image> pattern{};  ///< Tiled in place of the colour when set.
+  bool hollow = false;                     ///< Leaves the inside of shapes alone.
 };
 
 class Port {
@@ -83,7 +85,9 @@ class Port {
   void drawRectangle(const Rect& rect);
   void drawRoundedRectangle(const Rect& rect, Size corner);
   void drawEllipse(const Rect& rect);
-  void drawPolygon(std::span<const Point> corners);
+  void drawPolygon(std::span<const Point> corners, FillRule rule = FillRule::kAlternate);
+  /// With the pen alone, and not closed.
+  void drawPolyline(std::span<const Point> corners);
 
   void fill(const Rect& rect, const Brush& brush);
   void fill(const Region& region, const Brush& brush);

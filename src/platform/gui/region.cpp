@@ -1,5 +1,6 @@
 #include "platform/gui/region.h"
 
+#include <QPolygon>
 #include <QRegion>
 #include <cstdlib>
 
@@ -26,6 +27,12 @@ Region::Region(const Rect& rect) : Region(QRegion(toQt(ordered(rect)))) {}
 Region::Region(const QRegion& native) : native_(std::make_unique<QRegion>(native)) {}
 Region::Region(const Region& other) : Region(*other.native_) {}
 Region::~Region() = default;
+
+Region Region::polygon(std::span<const Point> corners) {
+  QPolygon outline;
+  for (const Point corner : corners) outline.append(toQt(corner));
+  return Region(QRegion(outline));
+}
 
 Region& Region::operator=(const Region& other) {
   *native_ = *other.native_;

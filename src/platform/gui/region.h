@@ -2,6 +2,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 
 #include "platform/gui/types.h"
 
@@ -17,6 +18,9 @@ class Region {
   Region(const Region& other);
   Region& operator=(const Region& other);
   ~Region();
+
+  /// The inside by the alternate rule.
+  static Region polygon(std::span<const Point> corners);
 
   bool isEmpty() const;
   Rect bounds() const;  ///< All 0 for an empty region.

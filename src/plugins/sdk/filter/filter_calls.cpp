@@ -1,0 +1,123 @@
+// How a filter has other filters work on an asset.
+#include "base/error/error.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "plugins/sdk/filter/filter_module.h"
+
+namespace {
+
+/// Makes a called filter the source of a record's values, until the end of the scope.
+class RecordSource {
+ public:
+  explicit RecordSource(IAssetInformation* record) : record_(record) {}
+  RecordSource(const RecordSource&) = delete;
+  RecordSource& operator=(const RecordSource&) = delete;
+  ~RecordSource() {
+    if (nesting_) nesting_->setSource(previousModule_, previousFields_);
+    if (plain_) plain_->setSource(GUID_NULL, nullptr);
+  }
+
+  /// Only the first call has an effect.
+  bool attach(const CLSID& module, IFilter* filter) {
+    if (nesting_ || plain_) return true;
+    const auto fields = queryInterface<IFieldSupport>(filter);
+    if (!fields) return false;
+    if (const auto nesting = queryInterface<IAssetInformationSrc2>(record_)) {
+      if (FAILED(nesting->getSource(&previousModule_, previousFields_.out()))) return false;
+      nesting_ = nesting;
+      return SUCCEEDED(nesting_->setSource(module, fields));
+    }
+    plain_ = queryInterface<IAssetInformationSrc>(record_);
+    return plain_ && SUCCEEDED(plain_->setSource(module, fields));
+  }
+
+ private:
+  IAssetInformation* const record_;
+  CInterfacePtr<IAssetInformationSrc2> nesting_;
+  CInterfacePtr<IAssetInformationSrc> plain_;
+  CLSID previousModule_;
+  CInterfacePtr<IFieldSupport> previousFields_;
+};
+
+struct ActiveFormat {
+  CInterfacePtr<IFilter> filter;
+  int32_t index = kNoFormat;
+};
+
+/// S_FALSE when the entry is switched off or belongs to another filter.
+HRESULT readEntry(IFilterMgr* manager, int32_t position, const CLSID& wanted, ActiveFormat* format) {
+  CInterfacePtr<IFormatEntry> entry;
+  bool active = false;
+  if (FAILED(manager->GetFormatEntry(position, entry.out())) || FAILED(entry->IsActive(&active))) return E_FAIL;
+  if (!active) return S_FALSE;
+
+  CLSID id;
+  if (FAILED(entry->GetModuleClassID(&id)) || FAILED(entry->GetFormatIndex(&format->index))) return E_FAIL;
+  if (id != wanted || format->index == kNoFormat) return S_FALSE;
+
+  CInterfacePtr<IPlugInModule> module;
+  if (FAILED(entry->GetFilterModule(module.out()))) return E_FAIL;
+  format->filter = module.as<IFilter>();
+  return toResult(format->filter != nullptr);
+}
+
+bool callFormats(IFilterMgr* manager, const CLSID& id, IAssetAccess* asset, FilterDirection direction,
+                 IAssetInformation* record) {
+  int32_t count = 0;
+  if (!manager || FAILED(manager->GetFormatCount(&count))) return false;
+  RecordSource source(record);
+  for (int32_t position = 0; position < count; ++position) {
+    ActiveFormat format;
+    const HRESULT found = readEntry(manager, position, id, &format);
+    if (found == S_FALSE) continue;
+    if (FAILED(found) || !source.attach(id, format.filter)) return false;
+
+    if (direction == FilterDirection::kRead) {
+      if (FAILED(format.filter->GetAssetInformation(asset, format.index, record))) return false;
+    } else if (const auto writer = format.filter.as<IFilter3>()) {
+      if (FAILED(writer->WriteAssetInformation(record, format.index, asset))) return false;
+    } else {
+      return SUCCEEDED(format.filter->PutAssetInformation(record, asset));
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+HRESULT CFilterModule::CallAllFilters(IAssetAccess* asset, FilterDirection direction, IAssetInformation* record) {
+  const ErrorSilencer silence;
+  const bool reads = direction == FilterDirection::kRead;
+  if (const auto manager = host<IFilterMgr3>()) {
+    return toResult(SUCCEEDED(reads ? manager->GetAssetInformationNoGeneric(asset, record)
+                                    : manager->WriteAssetInformation(record, asset)));
+  }
+  const auto manager = host<IFilterMgr>();
+  if (!manager) return E_FAIL;
+  return toResult(
+      SUCCEEDED(reads ? manager->GetAssetInformation(asset, record) : manager->WriteAssetInformation(record, asset)));
+}
+
+HRESULT CFilterModule::CallFilter(const CLSID& filter, IAssetAccess* asset, FilterDirection direction,
+                                  IAssetInformation* record) {
+  const ErrorSilencer silence;
+  try {
+    return toResult(callFormats(host<IFilterMgr>(), filter, asset, direction, record));
+  } catch (...) {
+    // What one filter cannot read must not end the work of the filter that called it.
+    return E_FAIL;
+  }
+}
+
+HRESULT CFilterModule::CallIptcReader(IAssetAccess* asset, FilterDirection direction, IAssetInformation* record) {
+  return CallFilter(CLSID_IptcReader, asset, direction, record);
+}
+
+HRESULT CFilterModule::CallCompoundDocumentFilter(IAssetAccess* asset, IPixmap** thumbnail) {
+  const ErrorSilencer silence;
+  const auto manager = host<IFilterMgr>();
+  CInterfacePtr<IPlugInModule> module;
+  if (!manager || FAILED(manager->GetModule(CLSID_OleDocReader, module.out()))) return E_FAIL;
+  const auto documents = module.as<ICompoundDocumentFilter>();
+  return toResult(documents && SUCCEEDED(documents->GetStoredThumbnail(asset, thumbnail)));
+}

@@ -1,0 +1,74 @@
+#include "plugins/sdk/filter/filter_helpers.h"
+
+#include "base/resources/jpeg_resource.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/options/option_ids.h"
+#include "interfaces/options/options.h"
+#include "plugins/sdk/module/plug_in.h"
+
+namespace filter {
+
+CXString extensionOf(IAssetAccess* asset) {
+  CXString extension;
+  return SUCCEEDED(asset->GetExtension(&extension)) ? extension : CXString();
+}
+
+CXString macTypeOf(IAssetAccess* asset) {
+  const ErrorSilencer silence;
+  CXString type;
+  CXString creator;
+  return SUCCEEDED(asset->GetMacTypeCreator(&type, &creator)) ? type : CXString();
+}
+
+CInterfacePtr<IDataStream> openData(IAssetAccess* asset, StreamMode mode) {
+  CInterfacePtr<IDataStream> stream;
+  return SUCCEEDED(asset->OpenDataStream(mode, stream.out())) ? stream : nullptr;
+}
+
+std::optional<std::vector<uint8_t>> readHead(IDataStream* stream, uint64_t limit) {
+  const auto size = stream ? streams::size(stream) : std::nullopt;
+  return size ? streams::readRange(stream, 0, std::min(*size, limit)) : std::nullopt;
+}
+
+bool wants(IAssetInformation* record, const GUID& field) { return wantsAny(record, {&field, 1}).value_or(false); }
+
+std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fields) {
+  for (const GUID& field : fields) {
+    bool wanted = false;
+    if (FAILED(record->isFieldAvailable(field, &wanted))) return std::nullopt;
+    if (wanted) return true;
+  }
+  return false;
+}
+
+bool storeReal(IAssetInformation* record, const GUID& field, double value) {
+  return !wants(record, field) || SUCCEEDED(record->setDouble(field, value));
+}
+
+bool storeEntry(IAssetInformation* record, const GUID& field, int32_t entry) {
+  return !wants(record, field) || SUCCEEDED(record->setStringListValue(field, entry));
+}
+
+uint32_t thumbnailSize(IOptions* options) {
+  constexpr uint32_t kDefault = 256;
+  int32_t size = 0;
+  const bool known = options && SUCCEEDED(options->getOptionIntegerValue(option_id::kThumbnailSize, &size));
+  return known && size > 0 ? size : kDefault;
+}
+
+std::vector<uint8_t> builtInJpeg(int32_t number) {
+  OwnedHandle jpeg;
+  if (!rsrcGetJPEGInBuffer(plug_in::resources(), number, jpeg.out(), nullptr)) return {};
+  return {jpeg.bytes().begin(), jpeg.bytes().end()};
+}
+
+CInterfacePtr<IPixmap> pixmapFromJpeg(std::span<const uint8_t> jpeg) {
+  IComponentsFactory* factory = componentsFactory();
+  if (!factory || jpeg.empty()) return nullptr;
+  CInterfacePtr<IPixmap> pixmap;
+  const HRESULT result = factory->newPixmapFromJPEG(jpeg.data(), static_cast<int32_t>(jpeg.size()), pixmap.out());
+  return SUCCEEDED(result) ? pixmap : nullptr;
+}
+
+}  // namespace filter

@@ -1,0 +1,49 @@
+// Short forms of what every filter asks of assets, records and its own resources.
+#pragma once
+
+#include "base/text/cxstring.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/values/data_stream.h"
+#include "platform/com/interface_ptr.h"
+
+#include <optional>
+#include <span>
+
+struct IOptions;
+
+namespace filter {
+
+/// These three are empty when the asset cannot tell.
+CXString extensionOf(IAssetAccess* asset);
+CXString macTypeOf(IAssetAccess* asset);
+CInterfacePtr<IDataStream> openData(IAssetAccess* asset, StreamMode mode = StreamMode::kRead);
+
+/// The first bytes of a stream, at most `limit`.
+std::optional<std::vector<uint8_t>> readHead(IDataStream* stream, uint64_t limit);
+
+/// False also when the record cannot tell.
+bool wants(IAssetInformation* record, const GUID& field);
+/// Nothing when the record cannot tell.
+std::optional<bool> wantsAny(IAssetInformation* record, std::span<const GUID> fields);
+
+/// These store a value that the record wants, and are false only when that fails.
+bool storeReal(IAssetInformation* record, const GUID& field, double value);
+bool storeEntry(IAssetInformation* record, const GUID& field, int32_t entry);
+
+/// The longer side of the thumbnails that the catalog keeps. `options` may be null.
+uint32_t thumbnailSize(IOptions* options);
+
+/// The bytes of <number>.jpg among the plug-in's resources; empty when there is none.
+std::vector<uint8_t> builtInJpeg(int32_t number);
+CInterfacePtr<IPixmap> pixmapFromJpeg(std::span<const uint8_t> jpeg);
+
+/// Answers GetAssetObject with an object of the interface that was asked for; E_FAIL when it is empty.
+template <class I>
+HRESULT handOutObject(CInterfacePtr<I> object, void** result) {
+  *result = object.detach();
+  return toResult(*result != nullptr);
+}
+
+}  // namespace filter

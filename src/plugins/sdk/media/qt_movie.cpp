@@ -1,0 +1,113 @@
+#include "plugins/sdk/media/qt_movie.h"
+
+#include <algorithm>
+
+#include "base/text/utf8.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/filter/filter_module.h"
+#include "plugins/sdk/media/stream_source.h"
+#include "plugins/sdk/module/plug_in.h"
+#include "plugins/sdk/pixmaps/gworld_pixmap.h"
+
+namespace {
+
+using namespace record_field_uid;
+using media::Annotation;
+
+constexpr double kMovieResolution = 72;
+constexpr size_t kLongestAnnotation = 255;
+constexpr int32_t kDefaultPoster = 2002;
+
+constexpr GUID kMeasuredFields[] = {
+    kColorMode, kHorizontalResolution, kVerticalResolution, kWidth, kHeight, kThumbnail, kDuration,
+};
+
+constexpr std::pair<Annotation, GUID> kAnnotationFields[] = {
+    {Annotation::kOriginalFormat, movie_field_uid::kOriginalFormat},
+    {Annotation::kRequirements, movie_field_uid::kRequirements},
+    {Annotation::kCopyright, kCopyrightNotice},
+    {Annotation::kDirector, movie_field_uid::kDirector},
+    {Annotation::kProducer, movie_field_uid::kProducer},
+    {Annotation::kPerformers, movie_field_uid::kPerformers},
+    {Annotation::kSource, kSource},
+    {Annotation::kInformation, movie_field_uid::kInformation},
+    {Annotation::kWriter, movie_field_uid::kWriter},
+};
+
+std::optional<bool> wantsAnything(IAssetInformation* record) {
+  std::vector<GUID> fields(std::begin(kMeasuredFields), std::end(kMeasuredFields));
+  for (const auto& [annotation, field] : kAnnotationFields) fields.push_back(field);
+  return filter::wantsAny(record, fields);
+}
+
+CXString asOneLine(std::string_view annotation) {
+  std::string line(text::utf8Prefix(annotation, kLongestAnnotation));
+  std::ranges::replace(line, '\r', ' ');
+  std::ranges::replace(line, '\n', ' ');
+  return line;
+}
+
+}  // namespace
+
+CInterfacePtr<IPixmap> LoadDefaultPosterPixmap() { return filter::pixmapFromJpeg(filter::builtInJpeg(kDefaultPoster)); }
+
+bool CQTMovie::OpenMovie() {
+  if (movie_) return true;
+  source_ = StreamSource::open(asset_);
+  if (!source_) return false;
+  CXString extension = filter::extensionOf(asset_);
+  extension.toLower();
+  auto opened = media::Movie::open(*source_, extension.toUtf8());
+  if (!opened) return plug_in::fail(plug_in::KitError::kMovieUnreadable, static_cast<int32_t>(opened.status()));
+  movie_ = std::move(*opened);
+  return true;
+}
+
+CInterfacePtr<IPixmap> CQTMovie::GetPosterPixmap(media::Size box) {
+  auto poster = movie_->poster(box);
+  if (poster) return makeObject<CGWorldPixmap>(std::move(*poster));
+  return movie_->info().size.empty() ? LoadDefaultPosterPixmap() : nullptr;
+}
+
+HRESULT CQTMovie::WriteInformation(IAssetInformation* record) {
+  const auto wanted = wantsAnything(record);
+  if (!wanted) return E_FAIL;
+  if (!*wanted) return S_OK;
+  return toResult(OpenMovie() && writeDimensions(record) && writeThumbnail(record) &&
+                  filter::storeReal(record, kDuration, movie_->info().duration) && writeAnnotations(record));
+}
+
+bool CQTMovie::writeDimensions(IAssetInformation* record) const {
+  const media::Size size = movie_->info().size;
+  if (size.empty()) return true;
+  return filter::storeEntry(record, kColorMode, color_mode::kColor) &&
+         filter::storeReal(record, kHorizontalResolution, kMovieResolution) &&
+         filter::storeReal(record, kVerticalResolution, kMovieResolution) &&
+         filter::storeReal(record, kWidth, size.width / kMovieResolution) &&
+         filter::storeReal(record, kHeight, size.height / kMovieResolution);
+}
+
+bool CQTMovie::writeThumbnail(IAssetInformation* record) {
+  if (!filter::wants(record, kThumbnail)) return true;
+  const uint32_t side = filter::thumbnailSize(options_);
+  // A movie whose frames cannot be decoded still has its other values.
+  const auto poster = GetPosterPixmap({side, side});
+  return !poster || SUCCEEDED(record->setPixmap(kThumbnail, poster));
+}
+
+bool CQTMovie::writeAnnotations(IAssetInformation* record) const {
+  return std::ranges::all_of(kAnnotationFields, [&](const auto& row) {
+    return SUCCEEDED(CFilterModule::SetStringField(record, row.second, asOneLine(movie_->annotation(row.first))));
+  });
+}
+
+HRESULT CQTMovie::GetObject(const IID& iid, void** object) {
+  if (iid != IQuickTimeMovie::kIID && iid != IPixmap::kIID) return E_NOTIMPL;
+  if (!OpenMovie()) return E_FAIL;
+  return iid == IPixmap::kIID ? filter::handOutObject(GetPosterPixmap({}), object) : QueryInterface(iid, object);
+}
+
+HRESULT CQTMovie::GetMovie(media::Movie** movie) {
+  *movie = movie_.get();
+  return S_OK;
+}

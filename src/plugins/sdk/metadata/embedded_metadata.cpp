@@ -1,0 +1,196 @@
+#include "plugins/sdk/metadata/embedded_metadata.h"
+
+#include <optional>
+
+#include "base/bytes/byte_reader.h"
+#include "base/error/error.h"
+#include "base/values/stream_access.h"
+
+namespace metadata {
+namespace {
+
+using namespace std::string_view_literals;
+using Bytes = std::vector<uint8_t>;
+
+/// Where the containers keep one kind of metadata.
+struct Places {
+  uint16_t tiffTag;
+  uint16_t photoshopResource;
+};
+constexpr Places kXmp{700, 1060};
+constexpr Places kIptc{33723, 1028};
+constexpr uint16_t kPhotoshopTiffTag = 34377;
+
+constexpr size_t kHeadSize = 256;
+/// How many segments, chunks or resources of one file are looked at.
+constexpr int kMostParts = 20000;
+
+std::string_view textOf(ByteSpan bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
+
+class File {
+ public:
+  explicit File(IDataStream* stream) : stream_(stream), size_(streams::size(stream).value_or(0)) {
+    head_ = readUpTo(0, kHeadSize);
+  }
+
+  uint64_t size() const { return size_; }
+  std::string_view head() const { return textOf(head_); }
+  bool isJpeg() const { return head().starts_with("\xFF\xD8\xFF"); }
+  bool isTiff() const { return head().starts_with("II*\0"sv) || head().starts_with("MM\0*"sv); }
+
+  /// Empty unless the whole range is there and is not too large.
+  Bytes read(uint64_t offset, uint64_t count) const {
+    if (count > kLargestBlock || offset > size_ || count > size_ - offset) return {};
+    return streams::readRange(stream_, offset, count).value_or(Bytes());
+  }
+  Bytes readUpTo(uint64_t offset, uint64_t count) const {
+    return offset < size_ ? read(offset, std::min(count, size_ - offset)) : Bytes();
+  }
+  /// 0 beyond the end.
+  template <class T>
+  T number(uint64_t offset, ByteOrder order = ByteOrder::kBig) const {
+    return ByteReader(read(offset, sizeof(T)), order).read<T>();
+  }
+  bool has(uint64_t offset, std::string_view text) const { return textOf(read(offset, text.size())) == text; }
+
+ private:
+  IDataStream* const stream_;
+  const uint64_t size_;
+  Bytes head_;
+};
+
+/// The segments of that marker that start with the signature, joined and without it.
+Bytes jpegSegments(const File& file, uint8_t wanted, std::string_view signature) {
+  constexpr uint8_t kFill = 0xFF;
+  constexpr uint8_t kStartOfScan = 0xDA;
+  Bytes joined;
+  uint64_t position = 2;
+  for (int part = 0; part < kMostParts && joined.size() < kLargestBlock; ++part) {
+    const Bytes bytes = file.read(position, 4);
+    ByteReader header(bytes, ByteOrder::kBig);
+    if (header.u8() != kFill) break;
+    const uint8_t marker = header.u8();
+    const size_t length = header.u16();
+    if (marker == kStartOfScan) break;
+    if (marker == wanted && length >= 2 + signature.size() && file.has(position + 4, signature)) {
+      const Bytes content = file.read(position + 4 + signature.size(), length - 2 - signature.size());
+      joined.insert(joined.end(), content.begin(), content.end());
+    }
+    position += marker == kFill ? 1 : 2 + length;
+  }
+  return joined;
+}
+
+Bytes photoshopResource(ByteSpan resources, uint16_t wanted) {
+  ByteReader reader(resources, ByteOrder::kBig);
+  while (reader.skip(sizeof(uint32_t))) {
+    const uint16_t id = reader.u16();
+    reader.skip(reader.u8());
+    reader.alignTo(2);
+    const ByteSpan data = reader.bytes(reader.u32());
+    if (id == wanted) return {data.begin(), data.end()};
+    reader.alignTo(2);
+  }
+  return {};
+}
+
+Bytes photoshopFileResources(const File& file) {
+  constexpr uint64_t kColorDataLength = 26;
+  const uint64_t lengthAt = kColorDataLength + 4 + file.number<uint32_t>(kColorDataLength);
+  return file.readUpTo(lengthAt + 4, std::min<uint64_t>(file.number<uint32_t>(lengthAt), kLargestBlock));
+}
+
+Bytes tiffValue(const File& file, uint16_t wanted) {
+  constexpr size_t kEntrySize = 12;
+  constexpr uint16_t kLongType = 4;
+  const ByteOrder order = file.head().starts_with("II") ? ByteOrder::kLittle : ByteOrder::kBig;
+  const uint64_t directory = file.number<uint32_t>(4, order);
+  const Bytes entries = file.read(directory + 2, file.number<uint16_t>(directory, order) * kEntrySize);
+  for (ByteReader reader(entries, order); reader.has(kEntrySize);) {
+    const uint16_t tag = reader.u16();
+    const uint64_t unit = reader.u16() == kLongType ? 4 : 1;
+    const uint64_t length = unit * reader.u32();
+    const uint32_t offset = reader.u32();
+    // A value short enough to stand in the entry holds no metadata.
+    if (tag == wanted && length > sizeof offset) return file.read(offset, length);
+  }
+  return {};
+}
+
+Bytes pngPacket(const File& file) {
+  // The keyword, then: not compressed, no language, no translated keyword.
+  constexpr auto kStart = "iTXtXML:com.adobe.xmp\0\0\0\0\0"sv;
+  constexpr uint64_t kChunkFrame = 12;
+  uint64_t position = 8;
+  for (int part = 0; part < kMostParts; ++part) {
+    const Bytes header = file.read(position, 4 + kStart.size());
+    if (header.empty()) break;
+    const uint64_t length = ByteReader(header, ByteOrder::kBig).u32();
+    if (textOf(header).ends_with(kStart)) return file.read(position + header.size(), length + 4 - kStart.size());
+    position += length + kChunkFrame;
+  }
+  return {};
+}
+
+Bytes webPPacket(const File& file) {
+  uint64_t position = 12;
+  for (int part = 0; part < kMostParts && position < file.size(); ++part) {
+    const uint64_t length = file.number<uint32_t>(position + 4, ByteOrder::kLittle);
+    if (file.has(position, "XMP ")) return file.read(position + 8, length);
+    position += 8 + length + length % 2;
+  }
+  return {};
+}
+
+Bytes gifPacket(const File& file) {
+  // Writers put the extension before the first picture.
+  constexpr uint64_t kReach = 256 << 10;
+  constexpr auto kSignature = "XMP DataXMP"sv;
+  const Bytes start = file.readUpTo(0, kReach);
+  const size_t found = textOf(start).find(kSignature);
+  if (found == std::string_view::npos) return {};
+  const auto first = start.begin() + found + kSignature.size();
+  constexpr uint8_t kTrailerStart = 1;
+  return {first, std::find(first, start.end(), kTrailerStart)};
+}
+
+Bytes barePacket(const File& file) {
+  const size_t start = file.head().find('<');
+  if (start == std::string_view::npos || file.head().substr(0, start).find('\0') != std::string_view::npos) return {};
+  for (const std::string_view opening : {"<?xpacket begin"sv, "<x:xmpmeta"sv, "<x:xapmeta"sv}) {
+    if (file.head().find(opening) != std::string_view::npos) return file.read(start, file.size() - start);
+  }
+  return {};
+}
+
+/// Nothing for a file that is neither TIFF nor Photoshop.
+std::optional<Bytes> taggedBlock(const File& file, const Places& places) {
+  if (file.head().starts_with("8BPS")) return photoshopResource(photoshopFileResources(file), places.photoshopResource);
+  if (!file.isTiff()) return std::nullopt;
+  Bytes value = tiffValue(file, places.tiffTag);
+  return value.empty() ? photoshopResource(tiffValue(file, kPhotoshopTiffTag), places.photoshopResource) : value;
+}
+
+}  // namespace
+
+std::vector<uint8_t> findXmpPacket(IDataStream* stream) {
+  constexpr uint8_t kApp1 = 0xE1;
+  const ErrorSilencer silence;
+  const File file(stream);
+  if (file.isJpeg()) return jpegSegments(file, kApp1, "http://ns.adobe.com/xap/1.0/\0"sv);
+  if (auto block = taggedBlock(file, kXmp)) return std::move(*block);
+  if (file.head().starts_with("\x89PNG")) return pngPacket(file);
+  if (file.head().starts_with("GIF8")) return gifPacket(file);
+  if (file.head().starts_with("RIFF") && file.has(8, "WEBP")) return webPPacket(file);
+  return barePacket(file);
+}
+
+std::vector<uint8_t> findIptcDatasets(IDataStream* stream) {
+  constexpr uint8_t kApp13 = 0xED;
+  const ErrorSilencer silence;
+  const File file(stream);
+  if (file.isJpeg()) return photoshopResource(jpegSegments(file, kApp13, "Photoshop 3.0\0"sv), kIptc.photoshopResource);
+  return taggedBlock(file, kIptc).value_or(Bytes());
+}
+
+}  // namespace metadata

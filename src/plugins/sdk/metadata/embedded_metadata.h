@@ -1,0 +1,22 @@
+// Finds the XMP packet and the IPTC datasets of a file by following its structure, so the cost does not grow with the
+// size of its pictures. Nothing is reported: a damaged file simply has no metadata.
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <vector>
+
+struct IDataStream;
+
+namespace metadata {
+
+/// What stands before the datasets when one filter hands them to another.
+inline constexpr std::array<uint8_t, 4> kIptcMarker = {0x1C, 0x01, 0x3C, 0x00};
+inline constexpr uint64_t kLargestBlock = 16 << 20;
+
+/// Of a JPEG, TIFF, Photoshop, PNG, GIF or WebP file, or of a stream that is a packet. Empty when there is none.
+std::vector<uint8_t> findXmpPacket(IDataStream* stream);
+/// Of a JPEG, TIFF or Photoshop file. Empty when there are none.
+std::vector<uint8_t> findIptcDatasets(IDataStream* stream);
+
+}  // namespace metadata
