@@ -1,0 +1,191 @@
+#include "plugins/filters/any_file/any_file_reader.h"
+
+#include "base/bytes/byte_reader.h"
+#include "base/text/encoding.h"
+#include "interfaces/catalog/category_list.h"
+#include "interfaces/fields/common_fields.h"
+#include "platform/gui/file_types.h"
+#include "plugins/filters/any_file/setup_dialog.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/mac/mac_res_file.h"
+#include "plugins/sdk/pixmaps/gworld_pixmap.h"
+
+namespace {
+
+using namespace record_field_uid;
+using enum BaseType;
+
+constexpr tFieldInfoRec kFields[] = {
+    {kDescription, kString, 10011}, {kCategories, kString, 10013}, {kSoftware, kString, 10009},
+    {kThumbnail, kPicture, 10010},  {kFileFormat, kString, 10012},
+};
+
+constexpr FourCC kPictureResource = "PICT"_fcc;
+constexpr FourCC kTextResource = "TEXT"_fcc;
+constexpr FourCC kStringResource = "STR "_fcc;
+constexpr FourCC kStringListResource = "STR#"_fcc;
+constexpr int16_t kApplicationNameID = -16396;
+
+/// Empty when there is none. The bytes belong to the fork.
+ByteSpan firstResource(CMacResFile& fork, FourCC type) {
+  Handle data = nullptr;
+  fork.GetIndResource(type, 0, &data);
+  return handleBytes(data);
+}
+
+CXString readMacText(ByteReader& reader, size_t length) {
+  return text::decode(kEncodingMacRoman, reader.text(length)).value_or(u"");
+}
+
+CXString readPascalString(ByteReader& reader) { return readMacText(reader, reader.u8()); }
+
+CXString descriptionIn(CMacResFile& fork) {
+  ByteReader reader(firstResource(fork, kTextResource));
+  return readMacText(reader, reader.size());
+}
+
+CXString softwareIn(CMacResFile& fork) {
+  Handle name = nullptr;
+  const bool isNamed = fork.GetResource(kStringResource, kApplicationNameID, &name);
+  ByteReader reader(isNamed ? handleBytes(name) : firstResource(fork, kStringResource));
+  return readPascalString(reader);
+}
+
+void assignCategories(CMacResFile& fork, IAssetInformation* record) {
+  ByteReader reader(firstResource(fork, kStringListResource));
+  if (!reader.skip(sizeof(uint16_t)) || !filter::wants(record, kCategories)) return;
+  const auto categories = queryInterface<ICategoryList>(record);
+  const ErrorSilencer silence;
+  while (categories && !reader.atEnd()) {
+    const CXString name = readPascalString(reader);
+    int32_t id = 0;
+    if (name.isEmpty()) continue;
+    if (categories->FindCategory(name, &id) == S_OK ||
+        SUCCEEDED(categories->CreateCategoryPath(name, ICategoryList::kDefaultRoot, &id))) {
+      record->setLong(kCategories, id);
+    }
+  }
+}
+
+}  // namespace
+
+CAnyFileReader::CAnyFileReader() : CFilterModule(u"AnyFileReaderAboutDlg", kFields) {}
+
+HRESULT CAnyFileReader::Initialize(IUnknown* host, IOptions* options) {
+  const HRESULT result = CFilterModule::Initialize(host, options);
+  if (SUCCEEDED(result)) list_.Load(options);
+  return result;
+}
+
+CGenericFormat* CAnyFileReader::formatAt(int32_t index) {
+  if (index == kNoFormat) return nullptr;
+  list_.Refresh(options());
+  return list_.find(index);
+}
+
+HRESULT CAnyFileReader::GetFormatCount(int32_t* count) {
+  list_.Refresh(options());
+  *count = static_cast<int32_t>(list_.formats.size());
+  return S_OK;
+}
+
+HRESULT CAnyFileReader::formatText(int32_t format, CXString CGenericFormat::*member, CXString* text) {
+  const CGenericFormat* entry = formatAt(format);
+  if (!entry) return E_FAIL;
+  *text = entry->*member;
+  return S_OK;
+}
+
+HRESULT CAnyFileReader::GetFormatName(int32_t format, uint8_t, CXString* name) {
+  return formatText(format, &CGenericFormat::name, name);
+}
+
+HRESULT CAnyFileReader::GetFormatExtension(int32_t format, CXString* extension) {
+  return formatText(format, &CGenericFormat::extension, extension);
+}
+
+HRESULT CAnyFileReader::GetFormatMacType(int32_t format, CXString* type) {
+  return formatText(format, &CGenericFormat::macType, type);
+}
+
+HRESULT CAnyFileReader::GetFormatMacCreator(int32_t format, CXString* creator) {
+  creator->clear();
+  return toResult(formatAt(format) != nullptr);
+}
+
+HRESULT CAnyFileReader::GetFieldString(CXString* text) {
+  *text = u"$Keywords";
+  return S_OK;
+}
+
+bool CAnyFileReader::matches(IAssetAccess* asset, int32_t format) {
+  const CGenericFormat* entry = formatAt(format);
+  if (!entry) return format == kNoFormat;
+  return (!entry->extension.isEmpty() && entry->extension == filter::extensionOf(asset)) ||
+         (!entry->macType.isEmpty() && entry->macType == filter::macTypeOf(asset));
+}
+
+CInterfacePtr<IPixmap> CAnyFileReader::thumbnail(IAssetAccess* asset, const CGenericFormat* format, CMacResFile& fork) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IPixmap> pixmap;
+  CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource), pixmap.out());
+  if (!pixmap && format) pixmap = filter::pixmapFromJpeg(format->samplePicture);
+  if (!pixmap) GetTypeIconPixmap(asset, {}, pixmap.out());
+  return pixmap ? pixmap : filter::pixmapFromJpeg(filter::builtInJpeg(CGenericFormat::kBuiltInPicture));
+}
+
+HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+  if (!matches(asset, format)) return E_FAIL;
+  const CGenericFormat* entry = list_.find(format);
+  if (filter::wants(record, kFileFormat)) {
+    SetStringField(record, kFileFormat, entry ? entry->name : gui::fileTypeDescription(filter::extensionOf(asset)));
+  }
+
+  CMacResFile fork;
+  fork.Open(asset);
+  if (filter::wants(record, kThumbnail)) {
+    const auto picture = thumbnail(asset, entry, fork);
+    if (!picture) return E_FAIL;
+    record->setPixmap(kThumbnail, picture);
+  }
+  SetStringField(record, kDescription, descriptionIn(fork));
+  assignCategories(fork, record);
+  SetStringField(record, kSoftware, softwareIn(fork));
+  return S_OK;
+}
+
+HRESULT CAnyFileReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t width,
+                                       int32_t height, void** object) {
+  if (iid != IPixmap::kIID) return E_NOTIMPL;
+  CMacResFile fork;
+  if (!matches(asset, format) || !fork.Open(asset)) return E_FAIL;
+  const media::Size box{static_cast<uint32_t>(std::max(width, 0)), static_cast<uint32_t>(std::max(height, 0))};
+  CInterfacePtr<IPixmap> pixmap;
+  CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource), pixmap.out(), box);
+  return filter::handOutObject(pixmap, object);
+}
+
+HRESULT CAnyFileReader::FormatSetup(int32_t format, bool* optionsChanged) {
+  if (!ProductHasUI()) return E_NOTIMPL;
+  *optionsChanged = false;
+  list_.Refresh(options());
+  const CGenericFormat* existing = list_.find(format);
+  const CGenericFormat before = existing ? *existing : CGenericFormat{GUID::generate()};
+  CAnyFileReaderSetupDlg dialog(before, !existing);
+  dialog.executeInMainThreadInternal();
+  if (!dialog.isDeleted() && dialog.format() == before) return S_OK;
+
+  // Found anew, since the list may have been reloaded while the dialog was open.
+  std::vector<CGenericFormat>& formats = list_.formats;
+  const auto place = std::ranges::find(formats, before.id, &CGenericFormat::id);
+  if (dialog.isDeleted()) {
+    if (place == formats.end()) return E_FAIL;
+    formats.erase(place);
+  } else if (place == formats.end()) {
+    formats.push_back(dialog.format());
+  } else {
+    *place = dialog.format();
+  }
+  *optionsChanged = true;
+  return toResult(list_.Save(options()));
+}

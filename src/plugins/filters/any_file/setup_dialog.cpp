@@ -1,0 +1,128 @@
+#include "plugins/filters/any_file/setup_dialog.h"
+
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "framework/files/file_dialogs.h"
+#include "framework/text/text_field.h"
+#include "platform/gui/file_types.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/module/plug_in_dialog.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/images/image_well.h"
+
+namespace {
+
+enum Item : int32_t {
+  kDelete = 3,
+  kExtension = 4,
+  kName = 5,
+  kMacType = 6,
+  kUseSample = 8,
+  kChooseSample = 9,
+  kSample = 10,
+  kNoSample = 11,
+};
+
+enum Text : int32_t { kJpegFilter = 300, kNameMissing = 301, kBadMacType = 302, kExtensionMissing = 303 };
+
+constexpr uint32_t kMacTypeLength = 4;
+
+bool isJpeg(const std::vector<uint8_t>& bytes) { return bytes.size() >= 2 && bytes[0] == 0xFF && bytes[1] == 0xD8; }
+
+class CAnyFileReaderSetupDlgLocal final : public PlugInDialog {
+ public:
+  CAnyFileReaderSetupDlgLocal(CGenericFormat& format, bool isNew)
+      : PlugInDialog(u"DlgSetupAnyFileReader"), format_(format), isNew_(isNew), sample_(format.samplePicture) {}
+
+  bool InitDialog() override {
+    SetItemText(kName, format_.name);
+    SetItemText(kExtension, format_.extension);
+    SetItemText(kMacType, format_.macType);
+    const bool hasSample = !sample_.empty();
+    SetRadioValue(hasSample ? kUseSample : kNoSample, true);
+    useSample(hasSample);
+    EnableItem(kDelete, !isNew_);
+    if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kExtension)) field->AddListener(this);
+    FocusItem(kExtension);
+    return true;
+  }
+
+  void ListenForMessage(ZT_Message& message) override {
+    if (message.GetType() == kMessageType_TextEdit) return proposeName();
+    switch (message.GetMessage()) {
+      case kDialogOK:
+        if (!validate()) return;
+        break;
+      case kDelete:
+        return EndDialog(kDelete);
+      case kUseSample:
+      case kNoSample:
+        return useSample(GetRadioValue(kUseSample));
+      case kChooseSample:
+        return chooseSample();
+    }
+    CUI_Dialog::ListenForMessage(message);
+  }
+
+  void ExitDialog(bool ok) override {
+    if (!ok) return;
+    const CXString extension = GetItemText(kExtension);
+    format_.extension = extension.startsWith(u".") ? extension.substring(1) : extension;
+    format_.name = GetItemText(kName);
+    format_.macType = GetItemText(kMacType);
+    format_.samplePicture = GetRadioValue(kUseSample) ? sample_ : std::vector<uint8_t>();
+  }
+
+ private:
+  bool validate() {
+    if (GetItemText(kExtension).isEmpty()) return complain(kExtensionMissing, kExtension);
+    if (GetItemText(kName).isEmpty()) return complain(kNameMissing, kName);
+    const uint32_t typeLength = GetItemText(kMacType).length();
+    return typeLength == 0 || typeLength == kMacTypeLength || complain(kBadMacType, kMacType);
+  }
+
+  bool complain(Text text, Item item) {
+    dlgMessageBox(GetWindow(), plug_in::resources(), text);
+    FocusItem(item);
+    return false;
+  }
+
+  /// Only when the extension has changed, so that the user can empty the name to type another.
+  void proposeName() {
+    const CXString typed = GetItemText(kExtension);
+    if (std::exchange(lastExtension_, typed) == typed || !GetItemText(kName).isEmpty()) return;
+    SetItemText(kName, gui::fileTypeDescription(typed.substring(typed.lastIndexOf(u'.') + 1)));
+  }
+
+  void useSample(bool use) {
+    EnableItem(kChooseSample, use);
+    ShowHideItem(kSample, use);
+    if (!use) return;
+    if (sample_.empty()) sample_ = filter::builtInJpeg(CGenericFormat::kBuiltInPicture);
+    if (auto* well = GetItemPane<CUI_ImageWell>(kSample)) well->SetPixmap(filter::pixmapFromJpeg(sample_));
+  }
+
+  void chooseSample() {
+    ZT_SelectFile_Dialog chooser;
+    if (!chooser.AskForFile(plug_in::string(plug_in::kNameString), GetWindow(), u"jpg", 0, plug_in::string(kJpegFilter))) {
+      return;
+    }
+    const auto stream = openFileStream(chooser.GetNthFileSpec(1)->GetPath());
+    auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+    if (!bytes || !isJpeg(*bytes)) return;
+    sample_ = std::move(*bytes);
+    useSample(true);
+  }
+
+  CGenericFormat& format_;
+  const bool isNew_;
+  std::vector<uint8_t> sample_;
+  CXString lastExtension_ = format_.extension;
+};
+
+}  // namespace
+
+bool CAnyFileReaderSetupDlg::run() {
+  isDeleted_ = CAnyFileReaderSetupDlgLocal(format_, isNew_).DoModalDialog() == kDelete;
+  return true;
+}

@@ -1,0 +1,102 @@
+#include "plugins/filters/iptc/iptc_datasets.h"
+
+#include <algorithm>
+#include <ranges>
+
+#include "base/bytes/byte_reader.h"
+#include "base/bytes/byte_writer.h"
+#include "base/text/code_page.h"
+#include "base/text/utf8.h"
+#include "plugins/sdk/metadata/embedded_metadata.h"
+
+namespace {
+
+constexpr uint8_t kTag = 0x1C;
+constexpr uint8_t kEnvelopeRecord = 1;
+constexpr uint8_t kApplicationRecord = 2;
+constexpr uint8_t kLastRecord = 9;
+constexpr uint8_t kCharacterSet = 90;
+constexpr std::string_view kUtf8Escape = "\x1B%G";
+/// In a length, says that the rest of it counts the bytes of the real length.
+constexpr uint16_t kExtendedLength = 0x8000;
+
+/// The others of the application record hold its version, pictures and programs' own data.
+bool holdsText(uint8_t number) {
+  constexpr uint8_t kRasterizedCaption = 125;
+  constexpr uint8_t kFirstPreviewDataset = 200;
+  return number != 0 && number != kRasterizedCaption && number < kFirstPreviewDataset;
+}
+
+uint64_t readLength(ByteReader& reader) {
+  const uint16_t word = reader.u16();
+  if (word < kExtendedLength) return word;
+  uint64_t length = 0;
+  for (const uint8_t byte : reader.bytes(word - kExtendedLength)) length = length << 8 | byte;
+  return length;
+}
+
+}  // namespace
+
+IptcDatasets::IptcDatasets(ByteSpan bytes) {
+  ByteReader reader(bytes, ByteOrder::kBig);
+  hasMarker_ = std::ranges::equal(ByteReader(bytes).bytes(metadata::kIptcMarker.size()), metadata::kIptcMarker);
+  if (hasMarker_) reader.skip(metadata::kIptcMarker.size());
+  while (reader.peek<uint8_t>() == kTag) {
+    reader.u8();
+    Dataset dataset{reader.u8(), reader.u8(), std::string(reader.text(readLength(reader)))};
+    if (dataset.record == 0 || dataset.record > kLastRecord) reader.invalidate();
+    if (reader.ok()) datasets_.push_back(std::move(dataset));
+  }
+  isWhole_ = reader.ok() && (hasMarker_ || !empty()) && std::ranges::all_of(reader.rest(), std::logical_not());
+  convertToUtf8();
+}
+
+// Many programs write UTF-8 without declaring it, and the reverse, so the text itself decides.
+void IptcDatasets::convertToUtf8() {
+  for (Dataset& dataset : datasets_) {
+    if (dataset.record != kApplicationRecord || !holdsText(dataset.number) || text::isValidUtf8(dataset.data)) continue;
+    dataset.data = text::toUtf8(text::fromForeign(dataset.data));
+  }
+}
+
+CXString IptcDatasets::text(uint8_t number) const {
+  std::string lines;
+  for (const Dataset& dataset : datasets_) {
+    if (dataset.record != kApplicationRecord || dataset.number != number) continue;
+    if (!lines.empty()) lines += '\r';
+    lines += dataset.data.substr(0, dataset.data.find('\0'));
+  }
+  CXString decoded;
+  decoded.setFromUTF8(lines);
+  return decoded;
+}
+
+void IptcDatasets::setText(uint8_t number, const CXString& text, bool repeats) {
+  std::erase_if(datasets_, [&](const Dataset& each) { return each.record == kApplicationRecord && each.number == number; });
+  const std::string utf8 = text.toUtf8();
+  for (size_t start = 0; start < utf8.size();) {
+    const size_t end = repeats ? std::min(utf8.find_first_of("\r\n", start), utf8.size()) : utf8.size();
+    if (end > start) datasets_.push_back({kApplicationRecord, number, utf8.substr(start, end - start)});
+    start = end + 1;
+  }
+}
+
+std::vector<uint8_t> IptcDatasets::toBytes() const {
+  std::vector<Dataset> ordered = datasets_;
+  std::erase_if(ordered, [](const Dataset& each) { return each.record == kEnvelopeRecord && each.number == kCharacterSet; });
+  ordered.push_back({kEnvelopeRecord, kCharacterSet, std::string(kUtf8Escape)});
+  std::ranges::stable_sort(ordered, {}, &Dataset::record);
+
+  ByteWriter writer(ByteOrder::kBig);
+  if (hasMarker_) writer.bytes(metadata::kIptcMarker);
+  for (const Dataset& dataset : ordered) {
+    writer.u8(kTag).u8(dataset.record).u8(dataset.number);
+    if (dataset.data.size() < kExtendedLength) {
+      writer.u16(static_cast<uint16_t>(dataset.data.size()));
+    } else {
+      writer.u16(kExtendedLength + sizeof(uint32_t)).u32(static_cast<uint32_t>(dataset.data.size()));
+    }
+    writer.text(dataset.data);
+  }
+  return writer.take();
+}

@@ -1,0 +1,70 @@
+#include "plugins/filters/media/qt_graphic.h"
+
+#include "base/error/error.h"
+#include "interfaces/fields/common_fields.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/media/stream_source.h"
+#include "plugins/sdk/pixmaps/gworld_pixmap.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+constexpr uint32_t kWidestPreview = 4095;
+constexpr GUID kPictureFields[] = {kColorMode, kHorizontalResolution, kVerticalResolution, kWidth, kHeight, kThumbnail};
+
+int32_t colorModeOf(const media::ImageInfo& info) {
+  if (info.model == media::ColorModel::kBlackAndWhite) return color_mode::kBlackAndWhite;
+  return info.isGrey() ? color_mode::kGrayscale : color_mode::kColor;
+}
+
+/// The media layer gives a resolution for every picture.
+bool storeMeasures(const media::ImageInfo& info, IAssetInformation* record) {
+  return filter::storeEntry(record, kColorMode, colorModeOf(info)) &&
+         filter::storeReal(record, kHorizontalResolution, info.horizontalResolution) &&
+         filter::storeReal(record, kVerticalResolution, info.verticalResolution) &&
+         filter::storeReal(record, kWidth, info.size.width / info.horizontalResolution) &&
+         filter::storeReal(record, kHeight, info.size.height / info.verticalResolution);
+}
+
+bool reportUnreadable(media::Status status) {
+  return fail(MediaFilterError::kPictureUnreadable, static_cast<int32_t>(status));
+}
+
+}  // namespace
+
+bool CQTGraphic::open() {
+  image_.reset();
+  source_ = StreamSource::open(asset_);
+  if (!source_) return false;
+  auto opened = media::StillImage::open(*source_);
+  if (!opened) return reportUnreadable(opened.status());
+  image_ = std::move(*opened);
+  return true;
+}
+
+CInterfacePtr<IPixmap> CQTGraphic::draw(media::Size box) {
+  auto picture = image_->draw(box);
+  if (picture) return makeObject<CGWorldPixmap>(std::move(*picture));
+  reportUnreadable(picture.status());
+  return nullptr;
+}
+
+bool CQTGraphic::storeThumbnail(IAssetInformation* record) {
+  if (!filter::wants(record, kThumbnail)) return true;
+  const ErrorSilencer silence;
+  const uint32_t side = filter::thumbnailSize(options_);
+  const auto thumbnail = draw({side, side});
+  return thumbnail && SUCCEEDED(record->setPixmap(kThumbnail, thumbnail));
+}
+
+HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
+  const auto wanted = filter::wantsAny(record, kPictureFields);
+  if (!wanted) return E_FAIL;
+  return toResult(!*wanted || (open() && storeMeasures(image_->info(), record) && storeThumbnail(record)));
+}
+
+HRESULT CQTGraphic::GetObject(const IID& iid, void** object) {
+  if (iid != IPixmap::kIID) return E_NOTIMPL;
+  return open() ? filter::handOutObject(draw({kWidestPreview, 0}), object) : E_FAIL;
+}

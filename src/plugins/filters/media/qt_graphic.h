@@ -1,0 +1,33 @@
+// Reads one still image for one question. It borrows the options, which may be null, and the asset.
+#pragma once
+
+#include <optional>
+
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "platform/com/interface_ptr.h"
+#include "platform/media/still_image.h"
+
+struct IAssetAccess;
+struct IOptions;
+
+enum class MediaFilterError : int32_t { kPictureUnreadable = 11 };
+
+class CQTGraphic {
+ public:
+  CQTGraphic(IOptions* options, IAssetAccess* asset) : options_(options), asset_(asset) {}
+
+  HRESULT GetAssetInformation(IAssetInformation* record);
+  /// IPixmap only: the picture at its own size, but at most 4095 pixels wide.
+  HRESULT GetObject(const IID& iid, void** object);
+
+ private:
+  bool open();
+  CInterfacePtr<IPixmap> draw(media::Size box);
+  bool storeThumbnail(IAssetInformation* record);
+
+  IOptions* const options_;
+  IAssetAccess* const asset_;
+  std::unique_ptr<media::ByteSource> source_;
+  std::optional<media::StillImage> image_;  ///< Reads source_.
+};

@@ -1,0 +1,110 @@
+#include "plugins/filters/media/qt_movie_reader.h"
+
+#include "platform/media/formats.h"
+#include "plugins/filters/media/qt_graphic.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/media/qt_movie.h"
+#include "plugins/sdk/module/plug_in.h"
+
+namespace {
+
+using namespace record_field_uid;
+using enum BaseType;
+
+constexpr tFieldValueRec kColorModes[] = {
+    {color_mode::kBlackAndWhite, 10020}, {color_mode::kGrayscale, 10021}, {color_mode::kColor, 10022}};
+
+constexpr tFieldInfoRec kFields[] = {
+    {kFileFormat, kString, 10012},
+    {kColorMode, kStringList, 10014, kColorModes},
+    {kHorizontalResolution, kReal, 10015},
+    {kVerticalResolution, kReal, 10016},
+    {kWidth, kReal, 10017},
+    {kHeight, kReal, 10018},
+    {kThumbnail, kPicture, 10010},
+    {kSource, kString, 10001},
+    {movie_field_uid::kRequirements, kString, 10002},
+    {movie_field_uid::kDirector, kString, 10003},
+    {movie_field_uid::kProducer, kString, 10004},
+    {movie_field_uid::kPerformers, kString, 10005},
+    {movie_field_uid::kInformation, kString, 10006},
+    {movie_field_uid::kWriter, kString, 10007},
+    {movie_field_uid::kOriginalFormat, kString, 10008},
+    {kDuration, kReal, 10023},
+    {kCopyrightNotice, kString, 10009},
+};
+
+/// The formats that have a name in the string list, by Mac type. The others keep the media layer's.
+constexpr std::pair<std::string_view, int32_t> kFormatNames[] = {
+    {"MooV", 1000}, {"VfW ", 1001}, {"FLI ", 1002}, {"GIFf", 1003}, {"dvc!", 1004}, {"AIFF", 1006},
+    {"WAVE", 1008}, {"ULAW", 1010}, {"celp", 1011}, {"PICT", 1012}, {".SGI", 1013}, {"BMPf", 1014},
+    {"JPEG", 1015}, {"PNGf", 1017}, {"8BPS", 1018}, {"TPIC", 1020}, {"TIFF", 1021}, {"MPEG", 1025},
+};
+
+const media::Format* formatAt(int32_t index) {
+  return index >= 0 && index < std::ssize(media::formats()) ? &media::formats()[index] : nullptr;
+}
+
+CXString nameOf(const media::Format& format) {
+  for (const auto& [macType, name] : kFormatNames) {
+    if (macType == format.macType) return plug_in::string(name);
+  }
+  return format.name;
+}
+
+/// The format, if the asset has one of its extensions. No decoder starts for the many calls that end here.
+const media::Format* matchingFormat(IAssetAccess* asset, int32_t index) {
+  const media::Format* format = media::formatForExtension(filter::extensionOf(asset).toUtf8());
+  return format == formatAt(index) ? format : nullptr;
+}
+
+template <class Describe>
+HRESULT describe(int32_t index, CXString* text, Describe textOf) {
+  const media::Format* format = formatAt(index);
+  if (!format) return E_FAIL;
+  *text = textOf(*format);
+  return S_OK;
+}
+
+}  // namespace
+
+CQtMovieReader::CQtMovieReader() : CFilterModule(u"QtMovieReaderAboutDlg", kFields) {}
+
+HRESULT CQtMovieReader::GetFormatCount(int32_t* count) {
+  *count = static_cast<int32_t>(media::formats().size());
+  return S_OK;
+}
+
+HRESULT CQtMovieReader::GetFormatName(int32_t format, uint8_t, CXString* name) { return describe(format, name, nameOf); }
+
+HRESULT CQtMovieReader::GetFormatExtension(int32_t format, CXString* extension) {
+  return describe(format, extension, [](const media::Format& each) { return each.extensions.front(); });
+}
+
+HRESULT CQtMovieReader::GetFormatMacType(int32_t format, CXString* type) {
+  return describe(format, type, [](const media::Format& each) { return each.macType; });
+}
+
+HRESULT CQtMovieReader::GetFormatMacCreator(int32_t format, CXString* creator) {
+  return describe(format, creator, [](const media::Format&) { return CXString(); });
+}
+
+HRESULT CQtMovieReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+  const media::Format* matched = matchingFormat(asset, format);
+  if (!matched) return E_FAIL;
+  const HRESULT result = matched->kind == media::FormatKind::kStill
+                             ? CQTGraphic(options(), asset).GetAssetInformation(record)
+                             : makeObject<CQTMovie>(options(), asset)->WriteInformation(record);
+  SetStringField(record, kFileFormat, nameOf(*matched));
+  return result;
+}
+
+HRESULT CQtMovieReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t, int32_t,
+                                       void** object) {
+  if (iid != IQuickTimeMovie::kIID && iid != IPixmap::kIID) return E_NOTIMPL;
+  const media::Format* matched = matchingFormat(asset, format);
+  if (!matched) return E_FAIL;
+  return toResult(SUCCEEDED(matched->kind == media::FormatKind::kStill
+                                ? CQTGraphic(options(), asset).GetObject(iid, object)
+                                : makeObject<CQTMovie>(options(), asset)->GetObject(iid, object)));
+}

@@ -1,0 +1,69 @@
+#include "plugins/filters/xmp/xmp_packet_reader.h"
+
+#include <exempi/xmp.h>
+
+#include <memory>
+
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/metadata/description_fields.h"
+#include "plugins/sdk/metadata/embedded_metadata.h"
+
+namespace {
+
+using metadata::DescriptionField;
+using XmpDocument = std::unique_ptr<std::remove_pointer_t<XmpPtr>, decltype(&xmp_free)>;
+using XmpText = std::unique_ptr<std::remove_pointer_t<XmpStringPtr>, decltype(&xmp_string_free)>;
+
+constexpr tFormatInfoRec kFormats[] = {{"xmp", 200}};
+
+XmpDocument parse(const std::vector<uint8_t>& bytes) {
+  std::string_view packet(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+  // Containers may pad the packet.
+  packet = packet.substr(0, packet.rfind('>') + 1);
+  if (packet.empty()) return {nullptr, xmp_free};
+  static const bool started = xmp_init();
+  return {started ? xmp_new(packet.data(), packet.size()) : nullptr, xmp_free};
+}
+
+/// Of a list, a line for each item; of translations, the default one.
+std::string valueOf(XmpPtr document, const DescriptionField& field) {
+  const XmpText value(xmp_string_new(), xmp_string_free);
+  uint32_t form = 0;
+  if (!xmp_get_property(document, field.schema, field.property, value.get(), &form)) return {};
+  if (!XMP_IS_PROP_ARRAY(form)) return xmp_string_cstr(value.get());
+  if (XMP_IS_ARRAY_ALTTEXT(form)) {
+    const XmpText language(xmp_string_new(), xmp_string_free);
+    xmp_get_localized_text(document, field.schema, field.property, "", "x-default", language.get(), value.get(), &form);
+    return xmp_string_cstr(value.get());
+  }
+
+  std::string lines;
+  for (int32_t item = 1; xmp_get_array_item(document, field.schema, field.property, item, value.get(), &form); ++item) {
+    if (!lines.empty()) lines += '\r';
+    lines += xmp_string_cstr(value.get());
+  }
+  return lines;
+}
+
+}  // namespace
+
+CXmpPacketReader::CXmpPacketReader()
+    : CFilterModule(u"XmpPacketReaderAboutDlg", metadata::kDescriptionFieldTable, kFormats) {}
+
+HRESULT CXmpPacketReader::IsPreferredFormat(int32_t, bool* preferred) {
+  *preferred = true;
+  return S_OK;
+}
+
+HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInformation* record) {
+  const auto stream = filter::openData(asset);
+  if (!stream) return E_FAIL;
+  const XmpDocument document = parse(metadata::findXmpPacket(stream));
+  if (!document) return E_FAIL;
+  for (const DescriptionField& field : metadata::kDescriptionFields) {
+    CXString value;
+    value.setFromUTF8(valueOf(document.get(), field));
+    if (FAILED(SetStringField(record, field.uid, value))) return E_FAIL;
+  }
+  return S_OK;
+}
