@@ -1,5 +1,6 @@
 // The filter of last resort, which takes any file when called with kNoFormat, and the filter of the formats that the
-// user defines. It gives a type description and an icon, and what a Macintosh resource fork tells. One thread at a time.
+// user defines. It gives a type description and an icon, and what a Macintosh resource fork tells. One thread at a
+// time.
 #pragma once
 
 #include "plugins/filters/any_file/generic_format.h"

@@ -104,10 +104,11 @@ class CAnyFileReaderSetupDlgLocal final : public PlugInDialog {
 
   void chooseSample() {
     ZT_SelectFile_Dialog chooser;
-    if (!chooser.AskForFile(plug_in::string(plug_in::kNameString), GetWindow(), u"jpg", 0, plug_in::string(kJpegFilter))) {
+    if (!chooser.AskForFile(plug_in::string(plug_in::kNameString), GetWindow(), u"jpg", 0,
+                            plug_in::string(kJpegFilter))) {
       return;
     }
-    const auto stream = openFileStream(chooser.GetNthFileSpec(1)->GetPath());
+    const auto stream = openFileStream(chooser.GetNthFileSpec(1)->GetFullPath());
     auto bytes = stream ? streams::readAll(stream) : std::nullopt;
     if (!bytes || !isJpeg(*bytes)) return;
     sample_ = std::move(*bytes);

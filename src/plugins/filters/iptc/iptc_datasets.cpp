@@ -72,7 +72,8 @@ CXString IptcDatasets::text(uint8_t number) const {
 }
 
 void IptcDatasets::setText(uint8_t number, const CXString& text, bool repeats) {
-  std::erase_if(datasets_, [&](const Dataset& each) { return each.record == kApplicationRecord && each.number == number; });
+  std::erase_if(datasets_,
+                [&](const Dataset& each) { return each.record == kApplicationRecord && each.number == number; });
   const std::string utf8 = text.toUtf8();
   for (size_t start = 0; start < utf8.size();) {
     const size_t end = repeats ? std::min(utf8.find_first_of("\r\n", start), utf8.size()) : utf8.size();
@@ -83,7 +84,8 @@ void IptcDatasets::setText(uint8_t number, const CXString& text, bool repeats) {
 
 std::vector<uint8_t> IptcDatasets::toBytes() const {
   std::vector<Dataset> ordered = datasets_;
-  std::erase_if(ordered, [](const Dataset& each) { return each.record == kEnvelopeRecord && each.number == kCharacterSet; });
+  std::erase_if(ordered,
+                [](const Dataset& each) { return each.record == kEnvelopeRecord && each.number == kCharacterSet; });
   ordered.push_back({kEnvelopeRecord, kCharacterSet, std::string(kUtf8Escape)});
   std::ranges::stable_sort(ordered, {}, &Dataset::record);
 

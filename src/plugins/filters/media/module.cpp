@@ -3,6 +3,7 @@
 #include "plugins/filters/media/qt_movie_reader.h"
 
 constexpr ComponentClass kClasses[] = {
-    componentClass<CQtMovieReader>(CLSID_QtMovieReader, "Orvid.Filter.QuickTime.1", "Orvid QuickTime Filter", CATID_Filter),
+    componentClass<CQtMovieReader>(CLSID_QtMovieReader, "Orvid.Filter.QuickTime.1", "Orvid QuickTime Filter",
+                                   CATID_Filter),
 };
 FOLIONIX_COMPONENT_MODULE(kClasses)

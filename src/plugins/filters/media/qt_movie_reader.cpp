@@ -75,7 +75,9 @@ HRESULT CQtMovieReader::GetFormatCount(int32_t* count) {
   return S_OK;
 }
 
-HRESULT CQtMovieReader::GetFormatName(int32_t format, uint8_t, CXString* name) { return describe(format, name, nameOf); }
+HRESULT CQtMovieReader::GetFormatName(int32_t format, uint8_t, CXString* name) {
+  return describe(format, name, nameOf);
+}
 
 HRESULT CQtMovieReader::GetFormatExtension(int32_t format, CXString* extension) {
   return describe(format, extension, [](const media::Format& each) { return each.extensions.front(); });

@@ -30,7 +30,8 @@ bool looksLikeText(std::string_view start) {
   if (start.empty() || start.starts_with("%!PS-Adobe") || start.starts_with("%PDF") || start.starts_with("%JTF")) {
     return false;
   }
-  return std::ranges::all_of(start, [](uint8_t c) { return c == '\t' || c == '\n' || c == '\r' || (c >= ' ' && c < 254); });
+  return std::ranges::all_of(start,
+                             [](uint8_t c) { return c == '\t' || c == '\n' || c == '\r' || (c >= ' ' && c < 254); });
 }
 
 /// The beginning of a file, up to any zero byte and without its byte-order mark.
@@ -93,7 +94,8 @@ CInterfacePtr<IPixmap> renderPreview(IDataStream* stream, int32_t size) {
   gui::Image page({size, size}, gui::kWhite);
   gui::Port port(page);
   port.state().textBackground = gui::TextBackground::kTransparent;
-  port.drawText(page.bounds(), Block(stream, kPreviewBytes).decode(kPreviewBytes), {.wordBreak = true, .expandTabs = true});
+  port.drawText(page.bounds(), Block(stream, kPreviewBytes).decode(kPreviewBytes),
+                {.wordBreak = true, .expandTabs = true});
   const auto pixmap = makeObject<CPicturePixmap>();
   return SUCCEEDED(pixmap->SetPicture(newBitmapPicture(page), size)) ? pixmap : nullptr;
 }

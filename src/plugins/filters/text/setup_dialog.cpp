@@ -11,7 +11,8 @@ enum Item : int32_t { kCopyText = 3, kLengthLabel = 4, kMaximumLength = 5, kDrop
 
 class CPlainTextSetupDlgLocal final : public PlugInDialog {
  public:
-  explicit CPlainTextSetupDlgLocal(CPlainTextOptions& options) : PlugInDialog(u"DlgSetupTextReader"), options_(options) {}
+  explicit CPlainTextSetupDlgLocal(CPlainTextOptions& options)
+      : PlugInDialog(u"DlgSetupTextReader"), options_(options) {}
 
   bool InitDialog() override {
     SetItemText(kMaximumLength, CXString::fromNumber(options_.maximumLength));

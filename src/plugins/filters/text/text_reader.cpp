@@ -53,7 +53,8 @@ HRESULT CTextReader::GetAssetObject(IAssetAccess* asset, int32_t, const IID& iid
   if (iid != IPixmap::kIID) return E_NOTIMPL;
   const auto stream = plain_text::open(asset);
   if (!stream) return E_FAIL;
-  return filter::handOutObject(plain_text::renderPreview(stream, CPlainTextOptions::load(options()).previewSize), object);
+  return filter::handOutObject(plain_text::renderPreview(stream, CPlainTextOptions::load(options()).previewSize),
+                               object);
 }
 
 HRESULT CTextReader::FormatSetup(int32_t, bool* optionsChanged) {

@@ -140,7 +140,8 @@ CanvasResult CanvasForEachBand(tCanvas& canvas, const gui::Rect& area, const Can
 
 gui::Color CanvasRGBColor(uint16_t red, uint16_t green, uint16_t blue) {
   const int shift = std::max({red, green, blue}) < 256 ? 0 : 8;
-  return {static_cast<uint8_t>(red >> shift), static_cast<uint8_t>(green >> shift), static_cast<uint8_t>(blue >> shift)};
+  return {static_cast<uint8_t>(red >> shift), static_cast<uint8_t>(green >> shift),
+          static_cast<uint8_t>(blue >> shift)};
 }
 
 gui::Rect CanvasMapRect(const gui::Rect& target, const gui::Rect& source, const gui::Rect& rect) {

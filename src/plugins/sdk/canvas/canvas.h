@@ -87,7 +87,9 @@ inline void CanvasMoveTo(tCanvas& canvas, gui::Point point) {
   canvas.pen = point;
   if (canvas.surface) canvas.surface->port.moveTo(point);
 }
-inline void CanvasMove(tCanvas& canvas, gui::Point by) { CanvasMoveTo(canvas, {canvas.pen.x + by.x, canvas.pen.y + by.y}); }
+inline void CanvasMove(tCanvas& canvas, gui::Point by) {
+  CanvasMoveTo(canvas, {canvas.pen.x + by.x, canvas.pen.y + by.y});
+}
 inline gui::Point CanvasGetPen(const tCanvas& canvas) { return canvas.pen; }
 inline void CanvasSetPenColor(tCanvas& canvas, gui::Color color) { canvas.penColor = color; }
 inline void CanvasSetFillColor(tCanvas& canvas, gui::Color color) { canvas.fillColor = color; }

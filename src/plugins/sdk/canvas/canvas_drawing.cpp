@@ -64,7 +64,8 @@ void CanvasShapePolygon(tCanvas& canvas, const CanvasPolygon& polygon, uint32_t 
   if (!canvas.surface || polygon.size() < 2) return;
   // Filled and outlined apart, so that an open polygon's outline stays open.
   if (flags & kFill) {
-    portFor(canvas, kFill)->drawPolygon(polygon, flags & kWinding ? gui::FillRule::kWinding : gui::FillRule::kAlternate);
+    portFor(canvas, kFill)
+        ->drawPolygon(polygon, flags & kWinding ? gui::FillRule::kWinding : gui::FillRule::kAlternate);
   }
   if (flags & kFrame) portFor(canvas, kFrame)->drawPolyline(polygon);
 }

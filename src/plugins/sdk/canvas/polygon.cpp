@@ -21,7 +21,9 @@ void PolyAddPoint(CanvasPolygon& polygon, gui::Point point) {
   polygon.push_back(point);
 }
 
-void PolyAppend(CanvasPolygon& polygon, CanvasPolygon other) { polygon.insert(polygon.end(), other.begin(), other.end()); }
+void PolyAppend(CanvasPolygon& polygon, CanvasPolygon other) {
+  polygon.insert(polygon.end(), other.begin(), other.end());
+}
 
 CanvasResult PolyClose(CanvasPolygon& polygon) {
   if (polygon.empty()) return CanvasResult::kFailed;

@@ -63,7 +63,8 @@ HRESULT CFilterModule::GetTypeFilePath(IAssetAccess* asset, const FileTypeHint& 
 
 HRESULT CFilterModule::GetTypeIconPixmap(IAssetAccess* asset, const FileTypeHint& hint, IPixmap** icon) {
   CInterfacePtr<IPixmap> stored;
-  if (asset && SUCCEEDED(CallCompoundDocumentFilter(asset, stored.out()))) return stored ? stored.handOut(icon) : E_FAIL;
+  if (asset && SUCCEEDED(CallCompoundDocumentFilter(asset, stored.out())))
+    return stored ? stored.handOut(icon) : E_FAIL;
 
   // The desktop chooses icons by extension, so no file of the type is needed.
   const gui::Image image = gui::fileTypeIcon(typeExtension(asset, hint), kIconSize);

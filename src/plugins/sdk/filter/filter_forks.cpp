@@ -43,5 +43,6 @@ HRESULT CFilterModule::WriteIPTCToResourceFork(IAssetInformation* record, IAsset
   const auto written = stream ? streams::readAll(stream) : std::nullopt;
   if (!written || written->size() < metadata::kIptcMarker.size()) return E_FAIL;
   if (std::ranges::equal(*written, old.bytes())) return S_OK;
-  return toResult(CMacResFile::ReplaceFirst(fork, kIptcResource, ByteSpan(*written).subspan(metadata::kIptcMarker.size())));
+  return toResult(
+      CMacResFile::ReplaceFirst(fork, kIptcResource, ByteSpan(*written).subspan(metadata::kIptcMarker.size())));
 }

@@ -84,7 +84,8 @@ class CFilterModule : public ComDerived<CPlugInModule, IFilter, IFilter2, IFilte
   HRESULT CreateStreamAsset(IDataStream* data, IDataStream* fork, IAssetAccess** asset);
 
   // ---- Files and icons
-  /// With `mayCopy`, the asset's own file or else a temporary copy; without, only the file that a multi-type asset wraps.
+  /// With `mayCopy`, the asset's own file or else a temporary copy; without, only the file that a multi-type asset
+  /// wraps.
   HRESULT GetAssetFilePath(IAssetAccess* asset, bool mayCopy, AssetFile* file);
   /// The asset's file, else an empty temporary one of the same type. `asset` may be null.
   HRESULT GetTypeFilePath(IAssetAccess* asset, const FileTypeHint& hint, AssetFile* file);

@@ -11,6 +11,7 @@ class PlugInDialog : public CUI_Dialog {
   explicit PlugInDialog(const CXString& name) {
     const CXString suffix = u".xml";
     const bool hasSuffix = name.endsWith(suffix, kCompareIgnoreCase);
-    CreateDialogUI(hasSuffix ? name.substring(0, name.length() - suffix.length()) : name, &plug_in::resources()->module);
+    CreateDialogUI(hasSuffix ? name.substring(0, name.length() - suffix.length()) : name,
+                   &plug_in::resources()->module);
   }
 };

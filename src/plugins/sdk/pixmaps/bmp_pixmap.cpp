@@ -48,7 +48,8 @@ HRESULT CBMPPixmap::Init(IDataStream* stream, const tDIBInfo& info) {
   info_ = info;
   height_ = std::abs(info.height);
   rowBytes_ = dibRowBytes(info.bitCount, info.width);
-  if (rowBytes_ > kMostExpandedBytes || height_ * rowBytes_ > UINT32_MAX || info.bitsOffset > *streamSize) return E_FAIL;
+  if (rowBytes_ > kMostExpandedBytes || height_ * rowBytes_ > UINT32_MAX || info.bitsOffset > *streamSize)
+    return E_FAIL;
   if (isRunLengthCoded()) {
     if (!DecodeRLE(*streamSize)) return E_FAIL;
   } else {

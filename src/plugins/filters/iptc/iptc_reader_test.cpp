@@ -1,0 +1,49 @@
+#include "base/values/stream_access.h"
+#include "plugins/filters/iptc/iptc_datasets.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using namespace std::string_view_literals;
+
+TEST(IptcFilter, ReadsPicturesAndLeavesThemAsTheyAre) {
+  const TempFolder folder;
+  const auto filter = loadFilter(CLSID_IptcReader);
+  for (const std::string format : {"jpg", "tif", "psd"}) {
+    SCOPED_TRACE(format);
+    const auto plain = makePicture("-size 8x8 xc:red", format);
+    EXPECT_FALSE(readWith(filter, memoryAsset(u"a", plain)));
+    const std::string path = folder.write("a." + format, std::string(plain.begin(), plain.end()));
+    runTool({"exiftool", "-q", "-IPTC:Keywords=Möwe", "-IPTC:Keywords=sea", path});
+    const std::string before = readTestFile(path);
+    const auto asset = makeObject<StreamAsset>(u"a", openFileStream(path, StreamMode::kReadWrite));
+    const auto record = readWith(filter, asset);
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kKeywords], u"Möwe\rsea");
+
+    record->texts[kKeywords] = u"changed";
+    EXPECT_EQ(filter.as<IFilter3>()->WriteAssetInformation(record, 0, asset), E_NOTIMPL);
+    EXPECT_EQ(readTestFile(path), before);
+  }
+}
+
+TEST(IptcFilter, RewritesAStreamOfDatasetsAndKeepsWhatItDoesNotKnow) {
+  const auto stream = newMemoryStream(bytesOf("\x1C\x01\x3C\0\x1C\x02\x19\0\x03old\x1C\x02\x0F\0\x01\xE4"sv));
+  const auto record = makeObject<NotingRecord>();
+  record->texts = {{kKeywords, u"猫\rdog"}, {kCaption, std::u16string(40000, u'x')}};
+  const auto writer = loadFilter(CLSID_IptcReader).as<IFilter3>();
+  ASSERT_OK(writer->WriteAssetInformation(record, 0, makeObject<StreamAsset>(u"a", stream)));
+
+  const IptcDatasets written(*streams::readAll(stream));
+  EXPECT_EQ(written.text(25), u"猫\rdog");
+  EXPECT_EQ(written.text(120).length(), 40000u);
+  EXPECT_EQ(written.text(15), u"ä");
+  EXPECT_EQ(writer->WriteAssetInformation(record, 0, memoryAsset(u"a", bytesOf("\x1C\x02\x19\0\x01zOther data"sv))),
+            E_NOTIMPL);
+}
+
+}  // namespace

@@ -1,0 +1,85 @@
+#include "interfaces/plugins/field_support.h"
+#include "plugins/filters/media/qt_graphic.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using Bytes = std::vector<uint8_t>;
+
+CInterfacePtr<NotingRecord> read(IAssetAccess* asset) { return readWith(loadFilter(CLSID_QtMovieReader), asset); }
+
+TEST(MediaFilter, GivesSizeModeAndAnUprightThumbnailInEveryFormat) {
+  for (const std::string format : {"jpg", "png", "tif", "gif", "bmp", "psd", "tga", "sgi", "pict"}) {
+    SCOPED_TRACE(format);
+    const auto record =
+        read(memoryAsset("a." + format, makePicture(quadrantArguments(6000, 600) + " -orient TopLeft", format)));
+    ASSERT_TRUE(record);
+    EXPECT_NEAR(record->numbers[kWidth] * record->numbers[kHorizontalResolution], 6000, 0.01);
+    EXPECT_NEAR(record->numbers[kHeight] * record->numbers[kVerticalResolution], 600, 0.01);
+    EXPECT_EQ(record->numbers[kColorMode], color_mode::kColor);
+    EXPECT_FALSE(record->texts[kFileFormat].isEmpty());
+    const ReadPixels thumbnail(record->pictures[kThumbnail]);
+    ASSERT_EQ(thumbnail.width, 256u);
+    EXPECT_LT(largestDifference(thumbnail.at(60, 4), Bytes{255, 0, 0}), 12);
+    EXPECT_LT(largestDifference(thumbnail.at(60, 20), Bytes{0, 0, 255}), 12);
+  }
+}
+
+TEST(MediaFilter, GreyComesWithWhiteAsZeroAndPreviewsAreLimited) {
+  const auto asset = memoryAsset(u"A.JPEG", makePicture("-size 8190x20 xc:black -type Grayscale", "jpg"));
+  const auto record = read(asset);
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->numbers[kColorMode], color_mode::kGrayscale);
+  CInterfacePtr<IPixmap> preview;
+  ASSERT_OK(loadFilter(CLSID_QtMovieReader)->GetAssetObject(asset, 0, IPixmap::kIID, 0, 0, preview.outVoid()));
+  const ReadPixels pixels(preview);
+  EXPECT_EQ(pixels.width, 4095u);
+  EXPECT_EQ(pixels.at(9, 5), Bytes{255});
+}
+
+TEST(MediaFilter, ReportsDamageButNotAForeignExtension) {
+  const Bytes junk(100, 7);
+  EXPECT_FALSE(read(memoryAsset(u"a.doc", junk)));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  const ErrorKeeper keep;
+  EXPECT_FALSE(read(memoryAsset(u"a.jpg", junk)));
+  EXPECT_TRUE(isPendingError(MediaFilterError::kPictureUnreadable));
+  uerIgnoreError();
+}
+
+TEST(MediaFilter, NamesAllItsFields) {
+  const auto fields = loadFilter(CLSID_QtMovieReader).as<IFieldSupport>();
+  int32_t index = 0;
+  for (GUID uid; SUCCEEDED(fields->GetFieldUID(index, &uid)); ++index) {
+    bool found = false;
+    CXString name;
+    EXPECT_TRUE(SUCCEEDED(fields->GetFieldName(uid, 0, &found, &name)) && found) << index;
+  }
+  EXPECT_EQ(index, 17);
+}
+
+TEST(MediaFilter, ReadsMoviesAndSounds) {
+  const TempFolder folder;
+  runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "color=red:s=144x72:d=2", "-metadata", "copyright=One\nTwo",
+           folder / "a.mov"});
+  runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "sine=d=1", folder / "a.wav"});
+
+  const auto movie = read(memoryAsset(u"a.mov", bytesOf(folder.read("a.mov"))));
+  ASSERT_TRUE(movie);
+  EXPECT_NEAR(movie->numbers[kDuration], 2, 0.1);
+  EXPECT_EQ(movie->numbers[kWidth], 2);
+  EXPECT_EQ(movie->texts[kCopyrightNotice], u"One Two");
+  EXPECT_LT(largestDifference(ReadPixels(movie->pictures[kThumbnail]).at(9, 9), Bytes{255, 0, 0}), 12);
+
+  const auto sound = read(memoryAsset(u"a.wav", bytesOf(folder.read("a.wav"))));
+  ASSERT_TRUE(sound);
+  EXPECT_NEAR(sound->numbers[kDuration], 1, 0.1);
+  EXPECT_FALSE(sound->numbers.contains(kWidth));
+  EXPECT_EQ(ReadPixels(sound->pictures[kThumbnail]).width, 128u);
+}
+
+}  // namespace

@@ -1,0 +1,40 @@
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+TEST(XmpFilter, ReadsThePacketOfEachContainerAndNeverWrites) {
+  const TempFolder folder;
+  const auto filter = loadFilter(CLSID_XmpPacketReader);
+  for (const std::string format : {"jpg", "tif", "psd", "png", "gif"}) {
+    SCOPED_TRACE(format);
+    const auto plain = makePicture("-size 8x8 xc:red", format);
+    EXPECT_FALSE(readWith(filter, memoryAsset(u"a", plain)));
+    const std::string path = folder.write("a." + format, std::string(plain.begin(), plain.end()));
+    runTool({"exiftool", "-q", "-XMP:Subject=Möwe", "-XMP:Subject=sea", "-XMP:Description=Calm", path});
+    const auto asset = memoryAsset(u"a", bytesOf(readTestFile(path)));
+    const auto record = readWith(filter, asset);
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kKeywords], u"Möwe\rsea");
+    EXPECT_EQ(record->texts[kCaption], u"Calm");
+    EXPECT_EQ(filter.as<IFilter3>()->WriteAssetInformation(record, 0, asset), E_NOTIMPL);
+  }
+}
+
+TEST(XmpFilter, ReadsABarePacketAndRefusesABrokenOne) {
+  const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
+    <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+    <rdf:Description rdf:about="" xmlns:p="http://ns.adobe.com/photoshop/1.0/" p:Source="Archive"/></rdf:RDF></x:xmpmeta>)";
+  const auto filter = loadFilter(CLSID_XmpPacketReader);
+  const auto record = readWith(filter, memoryAsset(u"a", bytesOf(packet)));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kSource], u"Archive");
+  const auto broken = readWith(filter, memoryAsset(u"a", bytesOf(packet.substr(0, 150))));
+  EXPECT_TRUE(!broken || broken->texts.empty());
+}
+
+}  // namespace
