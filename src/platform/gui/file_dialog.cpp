@@ -2,10 +2,12 @@
 
 #include <QApplication>
 #include <QButtonGroup>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QGridLayout>
 #include <QPointer>
+#include <QPushButton>
 #include <QRadioButton>
 
 #include "platform/gui/application.h"
@@ -14,6 +16,8 @@
 
 namespace gui {
 namespace {
+
+constexpr int kFolderChosen = QDialog::Accepted + 1;
 
 /// Cameras write "JPG" where filters say "jpg", so a pattern is given in both cases.
 QString inAnyCase(const QString& pattern) {
@@ -35,7 +39,7 @@ void configure(QFileDialog& dialog, const FileRequest& request) {
   constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
                                               QFileDialog::AnyFile, QFileDialog::Directory};
   // Only Qt's own dialog has room for more controls.
-  dialog.setOption(QFileDialog::DontUseNativeDialog, !request.choices.empty());
+  dialog.setOption(QFileDialog::DontUseNativeDialog, !request.choices.empty() || !request.folderButton.isEmpty());
   dialog.setFileMode(kModes[static_cast<int>(request.kind)]);
   dialog.setAcceptMode(request.kind == FileRequestKind::kSave ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   dialog.setOption(QFileDialog::ShowDirsOnly, request.kind == FileRequestKind::kFolder);
@@ -60,6 +64,13 @@ QButtonGroup* addChoices(QFileDialog& dialog, const FileRequest& request) {
   return group;
 }
 
+void addFolderButton(QFileDialog& dialog, const CXString& text) {
+  auto* buttons = dialog.findChild<QDialogButtonBox*>();
+  if (text.isEmpty() || !buttons) return;
+  QObject::connect(buttons->addButton(toQt(text.view()), QDialogButtonBox::ActionRole), &QPushButton::clicked, &dialog,
+                   [&dialog] { static_cast<QDialog&>(dialog).done(kFolderChosen); });
+}
+
 }  // namespace
 
 FileAnswer askForFiles(const FileRequest& request) {
@@ -71,8 +82,12 @@ FileAnswer askForFiles(const FileRequest& request) {
   const QPointer<QFileDialog> dialog = new QFileDialog(owner ? owner->window() : QApplication::activeWindow());
   configure(*dialog, request);
   const QButtonGroup* choices = addChoices(*dialog, request);
-  if (dialog->exec() == QDialog::Accepted && dialog) {
-    for (const QString& path : dialog->selectedFiles()) answer.paths.emplace_back(path.toStdU16String());
+  addFolderButton(*dialog, request.folderButton);
+  const int result = dialog->exec();
+  if (result != QDialog::Rejected && dialog) {
+    const QStringList paths =
+        result == kFolderChosen ? QStringList(dialog->directory().absolutePath()) : dialog->selectedFiles();
+    for (const QString& path : paths) answer.paths.emplace_back(path.toStdU16String());
     if (choices->checkedButton()) answer.choice = choices->checkedId();
   }
   delete dialog;

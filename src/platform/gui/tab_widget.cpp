@@ -24,8 +24,9 @@ class TabWidget::Row final : public QTabBar {
   }
 
   QSize tabSizeHint(int index) const override {
-    constexpr int kBorders = 8;
-    const int fitted = fontMetrics().size(Qt::TextShowMnemonic, tabText(index)).width() + 2 * padding + kBorders;
+    // The style cuts a title that reaches into its margins.
+    const int margins = std::max(2 * padding, style()->pixelMetric(QStyle::PM_TabBarTabHSpace) + 2);
+    const int fitted = fontMetrics().size(Qt::TextShowMnemonic, tabText(index)).width() + margins;
     return {tabSize.width > 0 ? tabSize.width : fitted, tabSize.height};
   }
   QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index); }
