@@ -25,8 +25,9 @@ CInterfacePtr<IDOMDocument> readResourceDocument(const CXString& fileName, const
 }
 
 CInterfacePtr<IDOMElement> rootOf(IDOMDocument* document) {
+  // Not documentElement, which knows only a root that a document type has declared.
   CInterfacePtr<IDOMElement> root;
-  if (document) document->documentElement(root.out());
+  if (document) xmlGetFirstElement(document, root.out());
   return root;
 }
 

@@ -67,6 +67,9 @@ gui::Result ZT_Pane::RouteMessage(const gui::Message& message) {
     case MessageCode::kKeyDown:
       // A key that types something comes again as a character.
       return keysGoToControl_ || message.isCharacter ? gui::Widget::passOn(message) : OfferKeyToTarget(message);
+    case MessageCode::kSysKeyDown:
+      // An access key, which Qt's text controls would type.
+      return message.key > gui::kKeySpace && message.key < gui::kKeyLeft ? 0 : gui::Widget::passOn(message);
     case MessageCode::kChar:
       return std::exchange(swallowNextCharacter_, false) ? 0 : OfferKeyToTarget(message);
     case MessageCode::kCommand:

@@ -154,7 +154,11 @@ void Widget::setTextColor(Color color) {
 }
 
 void Widget::setBackgroundColor(Color color) {
-  setPaletteColor(native(), {QPalette::Window, QPalette::Base}, color);
+  setPaletteColor(native(), {QPalette::Window}, color);
+  // A container would pass the colour of fields on to those inside it.
+  for (const char* field : {"QLineEdit", "QAbstractScrollArea", "QComboBox", "QAbstractSpinBox"}) {
+    if (native() && native()->inherits(field)) setPaletteColor(native(), {QPalette::Base}, color);
+  }
   if (auto* label = qobject_cast<QLabel*>(native())) label->setAutoFillBackground(true);
 }
 
