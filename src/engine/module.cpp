@@ -9,6 +9,7 @@ namespace {
 
 constexpr ComponentClass kClasses[] = {
     componentClass<CQorDatabase>(CLSID_QorDatabase, "Orvid.qor.Database.1", "Pictara engine database object"),
+    componentClass<CPhysicalFile>(CLSID_PhysicalFile, "Orvid.qor.PhysicalFile.1", "Pictara database engine file"),
     componentClass<CStringIndex>(CLSID_StringIndex, "Orvid.qor.StringIndex.1",
                                  "Pictara database engine string index file"),
     componentClass<CPhonemeIndex>(CLSID_PhonemeIndex, "Orvid.qor.PhonemeIndex.1",

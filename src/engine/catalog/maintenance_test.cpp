@@ -127,5 +127,26 @@ TEST_F(Maintenance, AnOldFormatCatalogIsCopiedThereAndBack) {
   EXPECT_EQ(dumpOf(back), original);
 }
 
+TEST_F(Maintenance, ABackupContainerIsConvertedWithItsNameAndPassword) {
+  const auto old = makeObject<CCommonDatabase>();
+  old->setFormatForCreation({.version = kOldFormatVersion});
+  ASSERT_OK(old->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr));
+  ASSERT_OK(old->setCatalogName(u"Saved"));
+  ASSERT_TRUE(old->miscTable().setPassword(u"plain"));
+  ASSERT_OK(old->closeCatalog());
+  // A backup container is laid out as an old catalog, under its own type code and version.
+  std::string file = readTestFile(target);
+  const FourCC type = "PcBk"_fcc;
+  std::memcpy(&file[0], &type, sizeof type);
+  std::memcpy(&file[sizeof type], &kBackupFormatVersion, sizeof kBackupFormatVersion);
+  writeTestFile(target, file);
+
+  const auto converted = makeObject<CCommonDatabase>();
+  ASSERT_OK(converted->convert(newFileRef(target), newFileRef(catalog.folder() / "New.kcf"), nullptr, nullptr));
+  EXPECT_EQ(dumpOf(converted), original);
+  EXPECT_EQ(converted->name(), u"Saved");
+  EXPECT_EQ(converted->miscTable().getPassword(), u"plain");
+}
+
 }  // namespace
 }  // namespace catalog_test

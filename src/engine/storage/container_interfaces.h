@@ -11,6 +11,8 @@ struct IFileRef;
 struct IIDList;
 struct IProgress;
 
+inline constexpr CLSID CLSID_PhysicalFile = "3E8B6C14-52A7-4D90-B1F3-7A0C95D2E648"_guid;
+
 /// A logical file as a stream of bytes. Its user keeps readers and writers of the same bytes apart.
 struct ILogicalFile : IUnknown {
   static constexpr IID kIID = "48EC782B-31F1-11D2-8CB0-0000C000CDD3"_guid;
