@@ -1,3 +1,4 @@
+#include "engine/catalog/common_database.h"
 #include "engine/query/query_test_support.h"
 #include "engine/tables/stored_lists.h"
 #include "interfaces/database/db_categories.h"
@@ -139,6 +140,30 @@ TEST_F(Query, ViewersWhoseKeysAreCutAlikeStayApart) {
   EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kContains, viewer("1"))), ElementsAre(first));
   EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kEqual, CXString("R:{3}:staff"))), ElementsAre(third));
   EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kHasNoValue)), ElementsAre(open));
+}
+
+TEST(OldFormatQuery, FindsCategoriesInTheRelationTable) {
+  const TempFolder folder;
+  const auto catalog = makeObject<CCommonDatabase>();
+  catalog->setFormatForCreation({.version = kOldFormatVersion});
+  ASSERT_OK(catalog->createWithLayout(nullptr, newFileRef(folder / "Old.kcf")));
+  CInterfacePtr<ITable> table;
+  ASSERT_OK(catalog->getTable(table_name::kAssetRecords, table.out()));
+  int32_t cats = 0, cat = 0, stone = 0;
+  ASSERT_OK(catalog->createCategory(0, u"Cats", &cats));
+  const auto values = record(record_field_id::kRecordName, CXString("any"));
+  ASSERT_OK(table->addRecord(values, &stone));
+  WriteRecordIDListField(values, IDs{cats});
+  ASSERT_OK(table->addRecord(values, &cat));
+
+  for (const auto& [op, id] : {std::pair{kEqual, cat}, {kNotEqual, stone}, {kHasValue, cat}, {kHasNoValue, stone}}) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    query->addLinkCondition(kOr, nullptr, table_name::kCategories, table_name::kRecordCategoryRelations, op, cats,
+                            nullptr, 0);
+    const auto list = newIDList();
+    ASSERT_OK(table.as<ITableBrowsing>()->findRecords(query, list));
+    EXPECT_EQ(id_lists::read(list), IDs{id});
+  }
 }
 
 }  // namespace
