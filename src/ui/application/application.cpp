@@ -5,7 +5,9 @@
 #include "base/thread/main_thread.h"
 #include "framework/app/environment.h"
 #include "framework/app/splash_screen.h"
+#include "framework/app/startup.h"
 #include "framework/menus/menu_bar.h"
+#include "framework/tooltips/tool_tips_manager.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/errors/error_info.h"
 #include "ui/application/main_window.h"
@@ -15,6 +17,12 @@
 namespace {
 
 bool isMDIStyle() { return ZT_Environment::GetMenuBarStyle() == kMenuBarStyle_MDI; }
+
+void startToolTips() {
+  if (ZT_ToolTipsManager::Instance()) return;
+  new ZT_ToolTipsManager;
+  ZT_Startup::AtShutdown([] { delete ZT_ToolTipsManager::Instance(); });
+}
 
 }  // namespace
 
@@ -48,6 +56,7 @@ void CUI_Application::Run() {
   SwitchTarget(this);
   ShowSplashScreen();
   Initialize();
+  startToolTips();
   BuildMenus();
   MakeMenuBar();
   ZT_MenuBar::Instance()->EnableMenuCommand(kCmd_Quit);
