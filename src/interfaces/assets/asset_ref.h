@@ -34,3 +34,10 @@ struct IPictara4ToAssetRef : IUnknown {
   /// The caller owns the slot, which is in stored byte order.
   virtual HRESULT SaveToMediaRefSlot(Handle* slot) = 0;
 };
+
+/// A reference that is asked before the others of its level, and whose failure fails the level.
+struct IAssetRef2 : IUnknown {
+  static constexpr IID kIID = "55F7C770-4464-11D5-A0B3-0080AD783050"_guid;
+
+  virtual HRESULT PrepareResolve(uint32_t flags, IAssetAccess* container) = 0;
+};

@@ -85,3 +85,18 @@ struct IRemoteHandler : IUnknown {
   virtual HRESULT HandleRemoteRequest(const CLSID& module, const CXString& client, IDataStream* request,
                                       IDataStream* reply) = 0;
 };
+
+/// Opens, on a server, a stream that a client has asked this module for.
+struct IRemoteHandler2 : IUnknown {
+  static constexpr IID kIID = "51A69C30-F8EC-11D4-8915-0060978E387A"_guid;
+
+  virtual HRESULT OpenRemoteStream(const CLSID& module, const CXString& client, IDataStream* request, StreamMode mode,
+                                   IDataStream** stream) = 0;
+};
+
+struct IAssetStoreInAsset2 : IUnknown {
+  static constexpr IID kIID = "5F9D9441-EFCA-11D5-B5EB-0050BAEBA6C7"_guid;
+
+  /// Whether the store's containers are files, so that the user may not be limited to folders when choosing one.
+  virtual HRESULT HasFileContainers(bool* has) = 0;
+};

@@ -10,6 +10,11 @@ struct IAssetInformation;
 struct IOptions;
 struct IPlugInModule;
 
+/// Passes queries for other interfaces on to its host. Its modules hold it, so its owner calls Shutdown.
+inline constexpr CLSID CLSID_FilterMgr = "EF7F7AD0-5EC6-11D2-8F1F-0000C0E166DC"_guid;
+inline constexpr CLSID CLSID_FilterMgrClient = "D90E53E1-6725-11D5-A0D1-0080AD783050"_guid;
+inline constexpr CLSID CLSID_FilterMgrServer = "A61EBAF1-6721-11D5-A0D1-0080AD783050"_guid;
+
 /// One row of the format table.
 struct IFormatEntry : IUnknown {
   static constexpr IID kIID = "59C10FD0-6DAA-11D2-8F32-0000C0E166DC"_guid;
@@ -31,6 +36,21 @@ struct IFormatEntry : IUnknown {
   virtual HRESULT SetActive(bool active) = 0;
   virtual HRESULT HasSetup() = 0;
   virtual HRESULT Setup(bool* changed) = 0;
+};
+
+struct IFormatEntry2 : IUnknown {
+  static constexpr IID kIID = "4F49E699-C897-4CD6-BBBB-7A82FC672516"_guid;
+
+  /// The user's choice, also while the filter is missing.
+  virtual HRESULT GetActiveFlag(bool* active) = 0;
+  virtual HRESULT HasFilter(bool* present) = 0;
+};
+
+struct IFormatEntry3 : IUnknown {
+  static constexpr IID kIID = "5636CD92-B4B3-4199-8653-A80B30D55117"_guid;
+
+  /// Language 0 sets the name under which the format is stored.
+  virtual HRESULT SetFormatName(uint8_t language, const CXString& name) = 0;
 };
 
 struct IFilterMgr : IUnknown {
@@ -57,6 +77,13 @@ struct IFilterMgr : IUnknown {
   virtual HRESULT WriteAssetInformation(IAssetInformation* record, IAssetAccess* asset) = 0;
 };
 
+struct IFilterMgr2 : IUnknown {
+  static constexpr IID kIID = "21ED4EFC-E97D-493F-92BA-C5BE813638BB"_guid;
+
+  /// As Initialize, but the table starts from the format list that the handling set has stored.
+  virtual HRESULT Initialize2(IUnknown* host, IOptions* options) = 0;
+};
+
 /// The walks without the filter of last resort.
 struct IFilterMgr3 : IUnknown {
   static constexpr IID kIID = "C97FCD17-95C5-4540-964F-5CCF1871881F"_guid;
@@ -66,4 +93,11 @@ struct IFilterMgr3 : IUnknown {
                                           void** object, IAssetAccess** cache) = 0;
   virtual HRESULT WriteAssetInformation(IAssetInformation* record, IAssetAccess* asset) = 0;
   virtual HRESULT RemoveFormatEntry(int32_t index) = 0;
+};
+
+struct IFilterMgr4 : IUnknown {
+  static constexpr IID kIID = "D33127C4-FA31-42D7-98D5-0C0AE9DB26B4"_guid;
+
+  /// The filters read `asset`. `source` is what it was converted from, and answers the interfaces that it lacks.
+  virtual HRESULT GetAssetInformation2(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record) = 0;
 };
