@@ -24,6 +24,7 @@ class Libraries {
     run("PRAGMA cache_size = -262144; BEGIN;"
         "CREATE TABLE assets(id INTEGER PRIMARY KEY, name TEXT COLLATE NOCASE, size INTEGER, notes TEXT)");
     load();
+    everything = collectionOf(catalog, table_name::kAssetRecords);
     run("CREATE INDEX by_name ON assets(name); CREATE INDEX by_size ON assets(size);"
         "CREATE VIRTUAL TABLE words USING fts5(notes, content=assets, content_rowid=id, tokenize=trigram);"
         "INSERT INTO words(words) VALUES('rebuild'); COMMIT");
@@ -49,6 +50,7 @@ class Libraries {
   }
 
   SearchedCatalog catalog;
+  CInterfacePtr<ICollection> everything;
 
  private:
   void run(const char* sql) { sqlite3_exec(database_, sql, nullptr, nullptr, nullptr); }
@@ -108,12 +110,18 @@ IDs containsSqlite(Libraries& all) {
   return all.select("SELECT rowid FROM words WHERE words MATCH '\"" + all.word().substr(0, 4) + "\"'");
 }
 
-IDs sortOurs(Libraries& all) {
+IDs openAndSortOurs(Libraries& all) {
   const auto collection = collectionOf(all.catalog, table_name::kAssetRecords);
   collection->sortByField(kTitle);
   IDs order = orderOf(collection);
   collection->close();
   return order;
+}
+IDs sortOurs(Libraries& all) {
+  all.everything->unsort();
+  all.everything->disableSorting(nullptr, 0);
+  all.everything->sortByField(kTitle);
+  return orderOf(all.everything);
 }
 IDs sortSqlite(Libraries& all) { return all.select("SELECT id FROM assets ORDER BY name"); }
 
@@ -136,6 +144,7 @@ BENCHMARK_CAPTURE(Find, between_ours, betweenOurs);
 BENCHMARK_CAPTURE(Find, between_sqlite, betweenSqlite);
 BENCHMARK_CAPTURE(Find, contains_ours, containsOurs);
 BENCHMARK_CAPTURE(Find, contains_sqlite, containsSqlite);
+BENCHMARK_CAPTURE(Find, open_and_sort_ours, openAndSortOurs);
 BENCHMARK_CAPTURE(Find, sort_ours, sortOurs);
 BENCHMARK_CAPTURE(Find, sort_sqlite, sortSqlite);
 BENCHMARK(EditUnderSortedCollection)->Arg(1)->Arg(50)->Arg(100)->Iterations(2000);
