@@ -1,0 +1,23 @@
+// Asks the user for a server, a user name and a password, and remembers the answers in the preferences. Any thread may
+// call it: the dialog runs on the main one.
+#pragma once
+
+#include <cstdint>
+
+class CXString;
+
+class CConnectToServerDialog {
+ public:
+  /// The preference that says whether passwords may be stored.
+  static constexpr char kRememberPasswordPreference[] = "RememberPassword";
+
+  /// 1 for OK, 2 for Cancel, -1 when the dialog could not be shown. A guest's user name is empty.
+  static int32_t DoConnectToServerDialog(CXString* address, CXString* userName, CXString* password);
+  /// Whether the user has confirmed.
+  static bool GetLoginParams(CXString* address, CXString* userName, CXString* password);
+
+  /// `*length` gives the buffer's capacity and receives the number of bytes.
+  static bool EncryptPassword(const CXString& password, void* buffer, int32_t* length);
+  /// Gives zero-terminated UTF-8.
+  static bool DecryptPassword(const void* scrambled, int32_t length, char* buffer, int32_t capacity);
+};
