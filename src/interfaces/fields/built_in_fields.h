@@ -158,8 +158,11 @@ inline constexpr int32_t kLinkWhenAdding = 0x04;
 inline constexpr int32_t kLinkWhenUpdating = 0x08;
 inline constexpr int32_t kLinkWhenSaving = 0x10;
 inline constexpr int32_t kReadAllWhenAdding = 0x20;
+inline constexpr int32_t kReadAllWhenUpdating = 0x40;
 inline constexpr int32_t kLinkToAllMatching = 0x80;
 inline constexpr int32_t kFieldLevelRights = 0x100;
+inline constexpr int32_t kMandatory = 0x200;
+inline constexpr int32_t kHideInSortPopup = 0x400;
 
 }  // namespace field_flag
 

@@ -1,0 +1,61 @@
+// The field values of a catalog's categories, for plug-ins that know only interfaces. One thread uses it at a time.
+#pragma once
+
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/catalog/category_information.h"
+#include "interfaces/plugins/field_support.h"
+#include "model/fields/layout_table.h"
+#include "platform/com/com_object.h"
+
+class CAppEnv;
+
+class CCategoryInformation final
+    : public ComObject<ICategoryInformation, ICategoryInformation2, ICategoryFieldSupport> {
+ public:
+  /// `env` must outlive the object.
+  CCategoryInformation(ICategories* tree, ICatalog* catalog, CAppEnv* env);
+
+  HRESULT isFieldAvailable(int32_t category, const GUID& field, bool* available) override;
+  HRESULT hasValue(int32_t category, const GUID& field, bool* present) override;
+  HRESULT deleteValue(int32_t category, const GUID& field) override;
+
+  HRESULT setBool(int32_t category, const GUID& field, bool value) override;
+  HRESULT setLong(int32_t category, const GUID& field, int32_t value) override;
+  HRESULT setStringListValue(int32_t category, const GUID& field, int32_t entry) override;
+  HRESULT setDouble(int32_t category, const GUID& field, double value) override;
+  HRESULT setDate(int32_t category, const GUID& field, uint32_t time) override;
+  HRESULT setString(int32_t category, const GUID& field, const CXString& value) override;
+  HRESULT setBinary(int32_t category, const GUID& field, const void* data, uint32_t size) override;
+  HRESULT setPixmap(int32_t category, const GUID& field, IPixmap* picture) override;
+
+  HRESULT getBool(int32_t category, const GUID& field, bool* value) override;
+  HRESULT getLong(int32_t category, const GUID& field, int32_t* value) override;
+  HRESULT getStringListValue(int32_t category, const GUID& field, int32_t* entry) override;
+  HRESULT getDouble(int32_t category, const GUID& field, double* value) override;
+  HRESULT getDate(int32_t category, const GUID& field, uint32_t* time) override;
+  HRESULT getString(int32_t category, const GUID& field, CXString* value) override;
+  HRESULT getBinarySize(int32_t category, const GUID& field, uint32_t* size) override;
+  HRESULT getBinary(int32_t category, const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) override;
+  HRESULT getPixmap(int32_t category, const GUID& field, IPixmap** picture) override;
+
+  /// A search that fails finds nothing.
+  HRESULT findByBool(const GUID& field, bool value, IUnsortedIDList** categories) override;
+  HRESULT findByLong(const GUID& field, int32_t value, IUnsortedIDList** categories) override;
+  HRESULT findByStringListValue(const GUID& field, int32_t entry, IUnsortedIDList** categories) override;
+  HRESULT findByDouble(const GUID& field, double value, IUnsortedIDList** categories) override;
+  HRESULT findByDate(const GUID& field, uint32_t time, IUnsortedIDList** categories) override;
+  HRESULT findByString(const GUID& field, const CXString& value, IUnsortedIDList** categories) override;
+
+  HRESULT isFieldWrittenBack(int32_t category, const GUID& field, bool* wanted) override;
+  HRESULT GetCategoryFieldSupport(IFieldSupport** fields) override;
+
+ private:
+  CInterfacePtr<IUnsortedIDList> search(const GUID& field, FourCC type, const void* value, int32_t size);
+  HRESULT find(const GUID& field, FourCC type, const void* value, int32_t size, IUnsortedIDList** categories);
+
+  CInterfacePtr<ICatalog> catalog_;
+  CInterfacePtr<ICategories> tree_;
+  CInterfacePtr<IFieldSupport> fieldSupport_;
+  CAppEnv* env_;
+};
