@@ -112,3 +112,10 @@ struct IHostedOptionsMgr : IUnknown {
   /// The host owns the manager and so is not kept alive by it: it passes null before it goes.
   virtual HRESULT setHost(IOptionsHost* host) = 0;
 };
+
+/// Offered by the proxy of a server's options manager.
+struct IOptionsMgrClient : IUnknown {
+  static constexpr IID kIID = "1EEAB197-43A6-4E16-9CE1-92D09FF4B3DE"_guid;
+
+  virtual HRESULT setLanguage(uint8_t language) = 0;
+};

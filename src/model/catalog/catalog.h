@@ -5,7 +5,6 @@
 
 #include <atomic>
 
-#include "base/memory/handle.h"
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/catalog.h"
 #include "model/heap/identity.h"
@@ -118,8 +117,8 @@ class CCatalog final : public CObjectHeap {
   bool newEmptyCopy(const CXString& name, CCatalogCollection** copy);
   bool convertTo(const CXString& name, const GUID& engine);
   bool sendMessage(const CXString& className, const CXString& message, const CXString& parameters, CXString* result);
-  /// The caller disposes of the reply.
-  bool sendMessage(const CXString& className, const void* data, uint32_t length, Handle* reply);
+  /// The reply is a block from `ommNewPtr`, which belongs to the caller.
+  bool sendMessage(const CXString& className, const void* data, uint32_t length, void** reply);
 
  private:
   /// What an operation needs of the user. Each includes that the catalog is open.
