@@ -41,3 +41,19 @@ struct IExternalMetadata : IUnknown {
   virtual HRESULT IsMetadataAsset(IAssetAccess* asset, bool* isSideFile) = 0;
   virtual HRESULT GetMetadataAsset(IAssetAccess* asset, IAssetAccess** sideFile) = 0;
 };
+
+struct ICategoryInformation;
+
+/// A bridge that also keeps the metadata of categories, and can take back what it has written.
+struct IAssetMetadata2 : IUnknown {
+  static constexpr IID kIID = "A7DED4A2-20F2-11D4-BB8B-000502BBDBCD"_guid;
+  using CatalogReference = std::span<const uint8_t>;
+
+  virtual HRESULT ReadCategoryMetadata(CatalogReference catalog, int32_t category, ICategoryInformation* values) = 0;
+  virtual HRESULT WriteCategoryMetadata(CatalogReference catalog, int32_t category, ICategoryInformation* values) = 0;
+  virtual HRESULT WriteCategoryMetadataTo(CatalogReference catalog, int32_t category, ICategoryInformation* values,
+                                          IAssetAccess* asset) = 0;
+  virtual HRESULT RemoveMetadata(CatalogReference catalog, int32_t recordID, IAssetInformation* record,
+                                 IAssetAccess* asset) = 0;
+  virtual HRESULT RemoveCategoryMetadata(CatalogReference catalog, int32_t category, ICategoryInformation* values) = 0;
+};

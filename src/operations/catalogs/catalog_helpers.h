@@ -1,0 +1,57 @@
+// Small questions about catalogs and records. No state; failures leave whatever error their cause has reported.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/catalog/table_layout.h"
+#include "platform/com/interface_ptr.h"
+
+struct IAssetInformation;
+struct IAssetStoreMgr;
+struct IAssetTag;
+struct IAssetTagCollection;
+struct ICatalog;
+struct IDatabase;
+struct IFieldSupport;
+struct IIDList;
+struct IPack;
+
+// ---- Catalog references: the pack from which a catalog can be opened again, as bytes in stored order.
+
+bool duGetPersistPackByCatalog(ICatalog* catalog, IPack** pack);
+/// Without the password, as plug-ins get it.
+std::optional<std::vector<uint8_t>> catalogReferenceOf(ICatalog* catalog);
+bool duOpenDatabaseByReference(std::span<const uint8_t> reference, IDatabase** database);
+/// Only for a catalog on a server.
+bool duGetConnectInfoByReference(std::span<const uint8_t> reference, int32_t* catalogID, CXString* address,
+                                 CXString* userName, CXString* password);
+bool duSetPreferredServer(IAssetStoreMgr* stores, ICatalog* catalog);
+
+// ---- Catalogs
+
+/// A catalog without a name is called after its file; with `store` it keeps that name. `name` may be null.
+void duGetNonEmptyCatalogName(IDatabase* database, CXString* name, bool store);
+/// A strict catalog keeps a copy of every asset in a folder of its own.
+bool duCatalogIsStrict(ICatalog* catalog);
+bool duGetDatabaseID(ICatalog* catalog, int32_t* id);
+CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog, LayoutKind kind);
+bool duIsFieldDeletable(const GUID& field);
+bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields);
+bool duGetFieldSupport(LayoutKind table, IFieldSupport** fields);
+/// Of all records. The caller closes it.
+bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collection);
+
+// ---- Records
+
+CInterfacePtr<ICatalog> catalogOf(IAssetTag* record);
+bool duGetCatalogID(IAssetTag* record, int32_t* id);
+bool duGetRecordName(IAssetTag* record, CXString* name, bool preferAssetName = false);
+/// With all its fields.
+bool duGetNewAssetTag(ICatalog* catalog, IAssetTagCollection* collection, IAssetTag** record, int32_t recordID);
+/// Empty for a field without a value.
+std::optional<std::vector<uint8_t>> readBinaryValue(IAssetInformation* record, const GUID& field);
+
+bool StringToDate(const CXString& text, uint32_t* time);

@@ -1,0 +1,56 @@
+// Reads exported records or categories into a catalog. One object reads one stream, on one thread. A faulty line
+// ends the import and brings in nothing; the lines before it stay. A cancel is a success.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/values/pack.h"
+#include "platform/com/interface_ptr.h"
+
+class CPermissions;
+class ImportSource;
+struct CAppEnv;
+struct IAssetInformation;
+struct IAssetTag;
+struct IAssetTagCollection;
+struct ICatalog;
+struct ICategories;
+struct IDataStream;
+
+enum class t_VersionOfExportFormat : int32_t { kV6 = 0, kV5 = 1, kV4 = 2, kOldest = 3, kUnknown = 4 };
+
+class CImport {
+ public:
+  CImport();
+  ~CImport();
+
+  /// Reads the header. New records join `collection`, which may be null.
+  bool initialize(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTagCollection* collection,
+                  IDataStream* stream, LayoutKind kind, bool silent);
+  t_VersionOfExportFormat getVersionOfExportFormat() const;
+
+  /// An empty name stands for the only template that the user may use, if there is just one.
+  bool usePermissions(const CXString& templateName);
+  bool usePermissions(const CPermissions& permissions);
+
+  /// Outputs may be null.
+  bool ImportAssetTags(std::vector<int32_t>* newRecords);
+  bool importAssetTag(IAssetTag** record);
+  /// With `merge`, a category that its parent has already is used again.
+  bool ImportCategories(bool merge, int32_t* firstCategory, std::vector<int32_t>* categories);
+
+  /// Sets the field of a record, of a category, or of both. An empty text sets nothing.
+  static bool setFieldValueFromString(ICatalog* catalog, IAssetInformation* record, ICategories* categories,
+                                      int32_t category, const GUID& field, BaseType type, const CXString& text);
+
+ private:
+  bool fillRecord(IAssetTag* record, const std::vector<CXString>& tokens);
+
+  std::unique_ptr<ImportSource> source_;
+  CInterfacePtr<IAssetTagCollection> collection_;
+  CInterfacePtr<IPack> permissions_;
+};

@@ -1,0 +1,22 @@
+// The errors of saving, querying, importing and exporting. Each number is also that of its message.
+#pragma once
+
+#include "base/error/error.h"
+
+enum class DataError : int32_t {
+  kNoCatalog = 3003,
+  kBadCondition = 4009,
+  kRecordProtected = 19002,
+  kUnknownExportFormat = 32827,
+  kGroupNameTaken = 32916,
+  kQuerySyntax = 45215,
+  kUnknownField = 45217,
+  kNoWriteBackRecord = 45221,
+  kQueryItemNotFound = 45230,
+  kBadBoolean = 45236,
+  kBadComparison = 45239,
+  kBadDate = 45253,
+  kStrictCopyFailed = 46071,
+  kBadExportFile = 51103,
+  kCategoriesMerged = 52011,
+};

@@ -1,0 +1,48 @@
+// Turns the text of a query into a query object for one catalog. docs/queries.md describes the language.
+#pragma once
+
+#include "base/containers/list_of.h"
+#include "base/text/cxstring.h"
+#include "interfaces/catalog/super_collection_types.h"
+
+struct CAppEnv;
+struct IAssetTagSuperCollection;
+struct ICatalog;
+struct ICategories;
+struct IDatabase;
+
+namespace parse_flag {
+
+/// What a category condition includes when it has no options of its own.
+inline constexpr int32_t kCategoriesAbove = 0x2;
+inline constexpr int32_t kCategoriesBelow = 0x4;
+inline constexpr int32_t kRelatedCategories = 0x8;
+
+/// With either of the first two, alone in their group, an unknown field gives the query that finds nothing.
+inline constexpr int32_t kUnknownFieldFindsNothing = 0x10000;
+inline constexpr int32_t kUnknownFieldTolerated = 0x20000;
+inline constexpr int32_t kUnknownFieldGroup = 0x70000;
+
+/// A value that a string list lacks is no error, and equals no record's.
+inline constexpr int32_t kUnknownEntryTolerated = 0x80000;
+
+}  // namespace parse_flag
+
+/// An empty text finds nothing.
+bool quFromString(const CXString& text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
+                  IQuery** query);
+
+/// Appends a query for each catalog. One that lacks a field gets the query that finds nothing.
+bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSuperCollection* collection,
+                           bool categories, int32_t flags, CListOf<tQueryRec>* queries);
+
+/// False for a text in the tabbed form.
+bool quIsComplexQuery(const CXString& text);
+/// From the tabbed form to the free one.
+bool quConvertToComplexQuery(CXString* text);
+
+/// The plainer reader for the filters of users' permissions: the tabbed form, in words only.
+bool duCreateIQueryFromRecordQueryString(CAppEnv* env, ICatalog* catalog, ICategories* categories, const CXString& text,
+                                         IQuery** query);
+bool duCreateIQueryFromCategoryQueryString(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                           const CXString& text, IQuery** query);

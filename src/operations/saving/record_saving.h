@@ -1,0 +1,36 @@
+// The one way to store a record: check the right, store, write the metadata back into the asset, and keep related
+// records in step. Runs on the calling thread; a question is put on the main one.
+#pragma once
+
+#include <cstdint>
+
+struct CAppEnv;
+struct IAssetAccess;
+struct IAssetInformation;
+struct IAssetTag;
+struct ICatalog;
+struct ICategories;
+
+enum class tWriteMetaMode : int32_t { kStoreOnly = 0, kMayAsk = 1, kNeverAsk = 2 };
+
+/// `stamp` sets the record's modification time. Whether the metadata reached the asset does not affect the result.
+bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool stamp);
+
+/// These two do what they can and always answer true. `categories` may be null.
+bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
+                             bool interactive);
+/// For a record that is about to be deleted.
+bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive,
+                              bool removeMetadata);
+
+/// Clears `*interactive` unless the handling set lets the user be asked.
+bool duCheckWriteMetadata(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool checkModules, bool* interactive);
+
+/// Whether the asset is the side file of a metadata bridge.
+bool duIsMetadataAsset(CAppEnv* env, IAssetAccess* asset);
+
+/// Does not save the record.
+bool duInitVersionHistoryIfEmpty(IAssetAccess* asset, IAssetInformation* record);
+
+/// In a strict catalog, copies the asset into the catalog's folder and saves the record with the copy's reference.
+bool duSynchronizeStrictCatalog(IAssetTag* record, CAppEnv* env, uint32_t accessFlags);

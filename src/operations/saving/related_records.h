@@ -1,0 +1,50 @@
+// Keeps the two cross-reference fields in step: a reference in one of them has a back-reference in the other field of
+// the record that it names. References into other catalogs are left alone.
+#pragma once
+
+#include <array>
+#include <span>
+
+#include "interfaces/catalog/super_collection_types.h"
+#include "services/values/asset_xref_field.h"
+
+class CPictaraSession;
+struct CAppEnv;
+struct IAssetTag;
+struct IAssetTagCollection;
+struct ICatalog;
+
+/// What saving a record is about to change in its cross-reference fields.
+class XRefChanges {
+ public:
+  /// Before the record is stored.
+  bool capture(ICatalog* catalog, IAssetTag* record);
+  /// After it.
+  bool mirror(CAppEnv* env, ICatalog* catalog, IAssetTag* record) const;
+
+ private:
+  struct Change {
+    bool differs = false;
+    CAssetXRefField before;
+    CAssetXRefField now;
+  };
+
+  std::array<Change, 2> changes_;
+};
+
+bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive);
+
+/// The numbers are those of the dialog's buttons.
+enum class RelationAnswer : int32_t { kCancel = 2, kYes = 3, kNo = 4 };
+
+/// Tells the user of the records that are related to one that is to be deleted, and deletes nothing. When its asset
+/// goes too and the answer is yes, `contained` receives the records of assets inside it that `doomed` does not list.
+RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::span<const tRecordRec> doomed,
+                                      std::vector<int32_t>* contained);
+
+/// Keeps those that are protected or that the user may not delete.
+bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> records, CPictaraSession* session, CAppEnv* env);
+
+/// Both steps at once, for a record whose asset has gone already or stays.
+RelationAnswer duCheckRelatedRecords(IAssetTag* record, bool assetGone, std::span<const tRecordRec> doomed,
+                                     CPictaraSession* session, CAppEnv* env);
