@@ -4,6 +4,7 @@
 // The table holds the layout as a listener, so it lives until the table closes or `closeLayout` is called.
 #pragma once
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <mutex>
@@ -12,6 +13,9 @@
 #include "interfaces/catalog/table_layout.h"
 #include "platform/com/com_object.h"
 
+class CachedFields;
+struct CCachedField;
+struct FieldTable;
 struct IDatabase;
 
 class CTableLayout final : public ComObject<ITableLayout, ITableLayout2, ITableLayout3, ITest, IUpdateSource,
@@ -73,7 +77,6 @@ class CTableLayout final : public ComObject<ITableLayout, ITableLayout2, ITableL
 
  private:
   struct Binding;
-  struct Field;
   struct IgnoringCase {
     bool operator()(const CXString& a, const CXString& b) const { return a.compareTo(b, kCompareIgnoreCase) < 0; }
   };
@@ -85,8 +88,12 @@ class CTableLayout final : public ComObject<ITableLayout, ITableLayout2, ITableL
   /// A call's own hold on the table. Null when closed or unbound, which only `bound` reports.
   std::shared_ptr<Binding> binding() const;
   std::shared_ptr<Binding> bound() const;
-  /// False, with the reason reported, when there is no such field.
-  Field findField(const GUID& field) const;
+  /// Both are null on failure.
+  std::shared_ptr<const CachedFields> cachedFields() const;
+  std::shared_ptr<const CCachedField> findField(const GUID& field) const;
+  HRESULT changeField(const GUID& field, const std::function<HRESULT(const FieldTable&, int32_t)>& change);
+  /// Visits the IDs of the indexed fields that use the string list, until `visit` fails.
+  HRESULT forEachListField(const CXString& listName, const std::function<bool(const FieldTable&, int32_t)>& visit);
   CInterfacePtr<IStringListTable> cachedStringList(IDatabase* database, const CXString& name);
 
   const LayoutKind kind_ = LayoutKind::kRecords;

@@ -1,6 +1,6 @@
 // The field definitions of a catalog's record table or category table. A field is named by its GUID, which is the same
 // in every catalog. Safe to call from any thread. The object also offers IUpdateSource, for INotifyTableLayout and
-// INotifyClosing. Errors: 13 for a field that the table lacks, 25 once the catalog has closed.
+// INotifyClosing. Errors: for a field that the table lacks 10 when reading and 13 when changing; 25 once closed.
 #pragma once
 
 #include "interfaces/engine/master_table.h"

@@ -1,4 +1,4 @@
-// The keys of a catalog's properties pack that the engine itself looks at.
+// The keys of a catalog's properties pack.
 #pragma once
 
 #include "platform/com/four_cc.h"
@@ -10,6 +10,13 @@ inline constexpr FourCC kPermissions = "Perm"_fcc;  ///< Permission packs by obj
 inline constexpr FourCC kTriggers = static_cast<FourCC>(-3);
 inline constexpr FourCC kStatistics = "Stat"_fcc;  ///< Never stored.
 inline constexpr FourCC kMirroring = "Mirr"_fcc;
+
+inline constexpr FourCC kStructureVersion = "Vers"_fcc;
+inline constexpr FourCC kAssetLocationMode = "COUS"_fcc;
+inline constexpr FourCC kAssetLocation = "COFO"_fcc;
+inline constexpr FourCC kAssetLocationOption = "DAAC"_fcc;
+/// The `kAssetLocationMode` of a catalog whose assets may lie only in its central location.
+inline constexpr int32_t kStrictAssetLocation = 3;
 
 /// The object key of the permissions that top-level categories inherit.
 inline constexpr int32_t kRootCategoryObject = 1;

@@ -142,11 +142,16 @@ constexpr bool IsBuiltInFieldGUID(GUID uid) {
   return inRange && uid == category_field_uid::kName;
 }
 
-/// The keys of a field's properties pack that built-in fields have.
+/// The keys of a field's properties pack.
 namespace field_property {
 
 inline constexpr FourCC kFlags = "fFlg"_fcc;
 inline constexpr FourCC kValueInterpretation = "fVlI"_fcc;
+inline constexpr FourCC kInitialValue = "fIVl"_fcc;
+inline constexpr FourCC kMetadataLinks = "fMtL"_fcc;
+inline constexpr FourCC kAssetLinks = "fLnk"_fcc;
+inline constexpr FourCC kListSettings = "fESL"_fcc;
+inline constexpr FourCC kRules = "ERLs"_fcc;
 
 }  // namespace field_property
 

@@ -6,6 +6,7 @@ namespace permission {
 inline constexpr char16_t kViewRecords[] = u"$ViewRecords";
 inline constexpr char16_t kViewCategories[] = u"$ViewCategories";
 inline constexpr char16_t kTriggerAdmin[] = u"$TriggerAdmin";
+inline constexpr char16_t kManageCatalogMirroring[] = u"$ManageCatalogMirroring";
 inline constexpr char16_t kManageCatalogTriggers[] = u"$ManageCatalogTriggers";
 inline constexpr char16_t kManageRecordTriggers[] = u"$ManageRecordTriggers";
 inline constexpr char16_t kManageCategoryTriggers[] = u"$ManageCategoryTriggers";

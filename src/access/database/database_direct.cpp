@@ -1,0 +1,37 @@
+#include "access/database/database_direct.h"
+
+#include "access/database/database_migration.h"
+#include "access/database/database_settings.h"
+
+namespace {
+
+CInterfacePtr<IDatabase> wrapIf(bool ready, IDatabase* engine) {
+  if (ready) return makeObject<CDatabaseDirect>(engine);
+  const ErrorSilencer silence;
+  engine->closeCatalog();
+  return nullptr;
+}
+
+}  // namespace
+
+HRESULT CDatabaseDirect::QueryInterface(const IID& iid, void** object) {
+  return iid == IUnknown::kIID ? forwardQuery(iid, object) : ComObject::QueryInterface(iid, object);
+}
+
+HRESULT CDatabaseDirect::getTable(const CXString& name, IUnknown* client, ITable** table) {
+  const bool guarded = guard_ && (name == table_name::kAssetRecords || name == table_name::kCategories);
+  if (!guarded) return engine_->getTable(name, table);
+  CInterfacePtr<ITable> plain;
+  return SUCCEEDED(engine_->getTable(name, plain.out())) ? guard_(engine_, client, plain, table) : E_FAIL;
+}
+
+HRESULT CDatabaseDirect::getProperties(IPack** properties) { return readCatalogProperties(engine_).handOut(properties); }
+
+HRESULT CDatabaseDirect::setProperties(IPack* properties) { return toResult(applyCatalogProperties(properties, engine_)); }
+
+// The migration names the catalog, and completes one whose template was old.
+CInterfacePtr<IDatabase> wrapNewCatalog(IDatabase* engine) {
+  return wrapIf(initializeNewCatalog(engine) && migrateCatalog(engine), engine);
+}
+
+CInterfacePtr<IDatabase> wrapOpenedCatalog(IDatabase* engine) { return wrapIf(migrateCatalog(engine), engine); }

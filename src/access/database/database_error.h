@@ -1,0 +1,34 @@
+// The errors and texts of layouts and database managers, beyond those of the whole module. Each number is that of an
+// entry in the module's "Strings" list.
+#pragma once
+
+#include "access/access_error.h"
+
+enum class DatabaseError : int32_t {
+  kSelfTestFailed = 1,  ///< The parameter is the step.
+  kComponentNotCreated = 2,
+  kBuiltInField = 9,
+  kNoSuchField = 13,
+  kUnbound = 14,
+  kUnknownLayoutKind = 18,
+  kMissingInterface = 20,
+  kBadFieldIndex = 21,
+  kLayoutClosed = 25,
+  kNoFreeFieldID = 26,
+  kCatalogNotOnServer = 32,
+  kEngineNotInstalled = 67,
+  kNoEngineOfThatName = 70,  ///< The parameter is the name.
+  kNoEngine = 71,
+  kUnknownFileKind = 72,
+  kFieldExists = 84,
+  kCatalogReadOnly = 1030,
+};
+
+enum class DatabaseText : int32_t {
+  kCategoriesField = 46,
+  kRelatedSubAssetsField = 1013,
+  kRelatedMasterAssetsField = 1014,
+  kLabelField = 1015,
+  kRatingField = 1016,
+  kAutoSyncTemplateField = 1025,
+};

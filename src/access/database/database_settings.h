@@ -1,0 +1,43 @@
+// The settings of a catalog that a user edits as a whole, as one pack (interfaces/database/database_properties.h).
+// No state. A failure is left in the thread's error state, and what was changed before it stays changed.
+#pragma once
+
+#include "access/database/database_error.h"
+#include "access/layout/field_table.h"
+#include "interfaces/database/database_properties.h"
+#include "interfaces/values/pack.h"
+
+/// How a server offers the catalog.
+struct CatalogSharing {
+  int32_t catalogID = 0;
+  bool shared = false;
+  bool webShared = false;
+};
+
+/// A server's plug-ins, asked before each change to a table's fields. False refuses it, and has reported why.
+class FieldChangeGuard {
+ public:
+  virtual bool addField(int32_t fieldID, const CXString& name, const tTypedString& type) = 0;
+  virtual bool modifyField(int32_t fieldID) = 0;
+  virtual bool deleteField(int32_t fieldID) = 0;
+
+ protected:
+  ~FieldChangeGuard() = default;
+};
+
+/// What a server adds to a change of the settings.
+struct SettingsServer {
+  /// Without it the central asset location and the mirroring cannot be changed.
+  std::function<bool(const CXString& user, const CXString& catalog, const CXString& permission)> hasPermission;
+  FieldChangeGuard* recordFields = nullptr;
+  FieldChangeGuard* categoryFields = nullptr;
+};
+
+CInterfacePtr<IPack> readCatalogProperties(IDatabase* database, const CatalogSharing& sharing = {});
+/// Settings for which the permission is missing are passed over.
+bool applyCatalogProperties(IPack* properties, IDatabase* database, const SettingsServer& server = {});
+
+/// A list of the descriptions of the fields that have a GUID.
+CInterfacePtr<IPack> describeTableFields(const FieldTable& fields);
+/// Deletes the fields that the list leaves out, and changes or creates those marked as modified. `guard` may be null.
+bool applyFieldDescriptions(const FieldTable& fields, IPack* descriptions, FieldChangeGuard* guard);

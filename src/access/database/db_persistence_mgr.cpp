@@ -1,0 +1,179 @@
+#include "access/database/db_persistence_mgr.h"
+
+#include <algorithm>
+
+#include "access/database/database_direct.h"
+#include "access/database/database_error.h"
+#include "access/database/stored_databases.h"
+#include "base/com/registry.h"
+#include "base/product/product_info.h"
+#include "base/security/passwords.h"
+#include "base/security/scrambler.h"
+#include "base/settings/prefs.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/persistence.h"
+#include "interfaces/network/user_info.h"
+#include "services/databases/process_databases.h"
+
+namespace {
+
+using namespace persist_key;
+
+constexpr int32_t kMaxPasswordBytes = 2047;
+
+int32_t scramblingKey() { return static_cast<int32_t>(CPrefs().getPrefInteger(kPasswordKeyPreference, 0)); }
+
+bool putPassword(IPack* pack, const CXString& password) {
+  const std::string plain = password.toUtf8();
+  const OwnedHandle scrambled = OwnedHandle::create();
+  return scrambled && uscEncryptText(scramblingKey(), plain.data(), static_cast<int32_t>(plain.size()), scrambled) &&
+         SUCCEEDED(pack->recPutBytes(kPassword, scrambled.data(), scrambled.size()));
+}
+
+bool readPassword(IPack* pack, CXString* password) {
+  std::vector<uint8_t> bytes;
+  if (!packs::read(pack, kPassword, &bytes)) return false;
+  const OwnedHandle scrambled = OwnedHandle::copyOf(bytes);
+  std::string plain(bytes.size(), '\0');  // Scrambling never shortens a text.
+  auto length = static_cast<int32_t>(plain.size());
+  if (!scrambled || !uscDecryptText(scramblingKey(), scrambled, plain.data(), &length)) return false;
+  *password = std::string_view(plain).substr(0, std::min(length, kMaxPasswordBytes));
+  return true;
+}
+
+CServer* connect(ServerAccess& access, ServerLogin login, const CXString& otherAddress) {
+  if (otherAddress.isEmpty()) return access.connect(login);
+  {
+    const ErrorKeeper keep;
+    if (CServer* server = access.connect(login)) return server;
+    uerResetError_func();
+  }
+  login.address = otherAddress;
+  return access.connect(login);
+}
+
+}  // namespace
+
+CDBPersistenceMgr::CDBPersistenceMgr() : stored_(std::make_shared<StoredDatabases>()) {}
+
+HRESULT CDBPersistenceMgr::setConnectionManager(IConnectionManager* manager) {
+  CInterfacePtr<IConnectionManager> other(manager);
+  const std::scoped_lock guard(lock_);
+  std::swap(connectionManager_, other);
+  return S_OK;
+}
+
+CInterfacePtr<IConnectionManager> CDBPersistenceMgr::connectionManager() const {
+  const std::scoped_lock guard(lock_);
+  return connectionManager_;
+}
+
+HRESULT CDBPersistenceMgr::storeDatabase(IDatabase* database) { return toResult(stored_->store(database)); }
+
+HRESULT CDBPersistenceMgr::isRemotePack(IPack* pack, bool* remote) {
+  if (!pack) return fail(AccessError::kBadArgument);
+  return pack->recHasKey(kAddress, remote);
+}
+
+HRESULT CDBPersistenceMgr::getConnectParams(IPack* pack, CXString* address, CXString* userName, CXString* password) {
+  return toResult(packs::read(pack, kAddress, address, kUserName, userName) && readPassword(pack, password));
+}
+
+HRESULT CDBPersistenceMgr::setConnectParams(IPack* pack, const CXString& address, const CXString& userName,
+                                            const CXString& password) {
+  if (!pack) return fail(AccessError::kBadArgument);
+  // The number of another server must not be tried with this password.
+  const bool stale = packs::has(pack, kNumericAddress) && packs::find<CXString>(pack, kAddress) != address;
+  return toResult((!stale || SUCCEEDED(pack->recDeleteItem(kNumericAddress))) &&
+                  packs::put(pack, kAddress, address, kUserName, userName) && putPassword(pack, password));
+}
+
+HRESULT CDBPersistenceMgr::openLocalDatabase(const CXString& path, const CLSID& catalogClass, IDatabase** database) {
+  *database = nullptr;
+  const auto file = newFileRef(path);
+  const auto savedFile = file ? packs::save(file) : nullptr;
+  if (!savedFile) return E_FAIL;
+  const auto location = packs::record(IPersistence::kClassKey, catalogClass, IPersistence::kLocationKey, path,
+                                      IPersistence::kFileKey, savedFile);
+  const auto pack = location ? packs::record(kLocation, location, kClass, catalogClass) : nullptr;
+  return pack ? openLocal(pack, location, database) : E_FAIL;
+}
+
+HRESULT CDBPersistenceMgr::openDatabase(IPack* persistPack, IDatabase** database, CServer** server, bool askLogin) {
+  *database = nullptr;
+  if (server) *server = nullptr;
+  const auto location = packs::getPack(persistPack, kLocation);
+  if (!location) return E_FAIL;
+  return packs::has(persistPack, kAddress) ? openRemote(persistPack, location, database, server, askLogin)
+                                           : openLocal(persistPack, location, database);
+}
+
+HRESULT CDBPersistenceMgr::openLocal(IPack* persistPack, IPack* location, IDatabase** database) {
+  const ErrorKeeper keep;  // Showing an error needs the main thread, which may be waiting for the lock.
+  const std::scoped_lock guard(opening_);
+  CInterfacePtr<IDatabase> catalog;
+  if (!stored_->find(location, &catalog)) return E_FAIL;
+  if (catalog) return catalog.handOut(database);
+
+  CLSID catalogClass;
+  if (!packs::read(persistPack, kClass, &catalogClass)) return E_FAIL;
+  const auto persistence = createInstance<IPersistence>(catalogClass);
+  const auto engine = persistence.as<IDatabase>();
+  if (!engine) return fail(DatabaseError::kComponentNotCreated);
+  if (FAILED(persistence->loadLocation(location))) return E_FAIL;
+  catalog = wrapOpenedCatalog(engine);
+  return catalog && stored_->store(catalog) ? catalog.handOut(database) : E_FAIL;
+}
+
+HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IDatabase** database, CServer** server,
+                                      bool askLogin) {
+  ServerLogin login;
+  CXString numericAddress;
+  if (FAILED(getConnectParams(persistPack, &login.address, &login.userName, &login.password)) ||
+      !packs::readIfPresent(persistPack, kNumericAddress, &numericAddress)) {
+    return E_FAIL;
+  }
+  const auto access = serverAccess();
+  if (!access || !connectionManager()) return fail(AccessError::kNotConnected);
+
+  if (askLogin && !login.userName.isEmpty() && updGetProductHasUI()) {
+    const CXString storedAddress = login.address;
+    if (!access->askLogin(&login)) return E_FAIL;
+    if (login.address != storedAddress) numericAddress.clear();
+  }
+  CServer* connection = connect(*access, login, numericAddress);
+  if (!connection) return E_FAIL;
+  const auto catalog = access->findDatabase(connection, location);
+  if (catalog && server) {
+    *server = connection;
+  } else {
+    access->release(connection);
+  }
+  if (!catalog) return fail(DatabaseError::kCatalogNotOnServer);
+  return catalog.handOut(database);
+}
+
+HRESULT CDBPersistenceMgr::getPersistPack(IDatabase* database, IUserInfo* userInfo, IPack** pack) {
+  const auto persistence = queryInterface<IPersistence>(database);
+  if (!persistence) return fail(DatabaseError::kMissingInterface);
+  CInterfacePtr<IPack> location;
+  CLSID catalogClass;
+  if (FAILED(persistence->saveLocation(location.out())) || FAILED(persistence->getClassID(&catalogClass))) return E_FAIL;
+  const auto result = packs::record(kLocation, location, kClass, catalogClass);
+  return result && (!userInfo || putLogin(userInfo, result)) ? result.handOut(pack) : E_FAIL;
+}
+
+bool CDBPersistenceMgr::putLogin(IUserInfo* user, IPack* pack) const {
+  ServerLogin login;
+  if (FAILED(user->getUserName(&login.userName)) || FAILED(user->getServerName(&login.address)) ||
+      FAILED(user->getPassword(&login.password))) {
+    return false;
+  }
+  CXString numeric;
+  if (const auto resolver = connectionManager().as<IConnectionMgrServices2>()) {
+    const ErrorSilencer silence;
+    if (FAILED(resolver->resolveAddress(login.address, &numeric))) numeric.clear();
+  }
+  return packs::put(pack, kUserName, login.userName, kAddress, login.address) &&
+         (numeric.isEmpty() || packs::put(pack, kNumericAddress, numeric)) && putPassword(pack, login.password);
+}

@@ -1,0 +1,93 @@
+// The string lists of a layout's fields.
+#include <algorithm>
+
+#include "access/catalog/cached_string_list_table.h"
+#include "access/layout/table_layout_binding.h"
+#include "interfaces/database/record_browser.h"
+#include "interfaces/values/query.h"
+
+HRESULT CTableLayout::getStringListTable(const GUID& field, CXString* listName, IStringListTable** table) {
+  const auto fields = bound();
+  const auto found = fields ? findField(field) : nullptr;
+  if (!found) return E_FAIL;
+  if (listName) *listName = found->type.stringListTable;
+  return cachedStringList(fields->database, found->type.stringListTable).handOut(table);
+}
+
+CInterfacePtr<IStringListTable> CTableLayout::cachedStringList(IDatabase* database, const CXString& name) {
+  std::unique_lock guard(lock_);
+  if (const auto known = stringLists_.find(name); known != stringLists_.end()) return known->second;
+  guard.unlock();
+
+  CInterfacePtr<IStringListTable> stored;
+  if (FAILED(database->getStringListTable(name, stored.out()))) return nullptr;
+  // It listens to its table only from its first use, so one that loses the race below simply goes.
+  const CInterfacePtr<IStringListTable> made = makeObject<CCachedStringListTable>(stored.get(), this);
+
+  guard.lock();
+  const auto kept = closed_ ? nullptr : stringLists_.try_emplace(name, made).first->second;
+  guard.unlock();
+  if (!kept) reportError(DatabaseError::kLayoutClosed);
+  return kept;
+}
+
+bool CTableLayout::forgetStringList(const CXString& name) {
+  std::unique_lock guard(lock_);
+  const auto entry = stringLists_.extract(name);
+  guard.unlock();
+  if (entry) entry.mapped().as<ICachedStringListTable>()->close();
+  return true;
+}
+
+bool CTableLayout::stringListChanged(const CXString& name) {
+  const auto table = binding();
+  if (!table) return true;
+  const auto fields = table->cache.loadCache();
+  if (!fields) return false;
+  const auto user = std::ranges::find_if(fields->all(), [&](const auto& field) {
+    return field->type.type == BaseType::kStringList && field->type.stringListTable == name;
+  });
+  return user != fields->all().end() && refreshField((*user)->fieldID);
+}
+
+HRESULT CTableLayout::createStringList(const CXString& wantedName, CXString* actualName, IStringListTable** table) {
+  const auto fields = bound();
+  return toResult(fields && createValueTable(fields->database, wantedName, actualName, table));
+}
+
+HRESULT CTableLayout::deleteStringList(const CXString& name) {
+  const auto fields = bound();
+  if (!fields) return E_FAIL;
+  if (name.isEmpty()) return fail(AccessError::kBadArgument);
+  return toResult(SUCCEEDED(fields->database->deleteTable(name)) && forgetStringList(name));
+}
+
+HRESULT CTableLayout::forEachListField(const CXString& listName,
+                                       const std::function<bool(const FieldTable&, int32_t)>& visit) {
+  const auto table = bound();
+  const auto fields = table ? table->cache.loadCache() : nullptr;
+  return toResult(fields && std::ranges::all_of(fields->all(), [&](const auto& field) {
+                    const bool concerned = field->type.type == BaseType::kStringList &&
+                                           field->type.stringListTable.equals(listName, kCompareIgnoreCase) &&
+                                           (field->indexKind & index_bits::kWholeValue);
+                    return !concerned || visit(*table, field->fieldID);
+                  }));
+}
+
+HRESULT CTableLayout::isStringListValueUsed(const CXString& listName, int32_t value, bool* used) {
+  *used = false;
+  return forEachListField(listName, [&](const FieldTable& table, int32_t fieldID) {
+    if (*used) return true;
+    const auto browser = table.browse(table.queryEqual(fieldID, value), {fieldID});
+    int32_t count = 0;
+    if (!browser || FAILED(browser->browseCount(&count))) return false;
+    *used = count > 0;
+    return true;
+  });
+}
+
+HRESULT CTableLayout::replaceStringListValue(const CXString& listName, int32_t oldValue, int32_t newValue) {
+  return forEachListField(listName, [&](const FieldTable& table, int32_t fieldID) {
+    return table.replaceListValue(fieldID, oldValue, newValue);
+  });
+}

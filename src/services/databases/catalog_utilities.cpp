@@ -1,0 +1,43 @@
+#include "services/databases/catalog_utilities.h"
+
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "interfaces/database/database.h"
+#include "interfaces/fields/common_fields.h"
+
+namespace {
+
+CXString nameFromFile(IDatabase* database) {
+  CXString path;
+  if (FAILED(database->getFilePath(&path))) return {};
+  const CXString file = ofiGetBaseName(path);
+  if (file.endsWith(u"Users.kcf", kCompareIgnoreCase)) return u"$Users";
+  if (file.endsWith(u"UsersAndGroups.kcf", kCompareIgnoreCase)) return u"$UsersAndGroups";
+  return file;
+}
+
+}  // namespace
+
+void duGetNonEmptyCatalogName(IDatabase* database, CXString* name, bool store) {
+  const ErrorSilencer silence;
+  CXString found;
+  if (!database || FAILED(database->getCatalogName(&found))) return;
+  if (found.isEmpty()) {
+    found = nameFromFile(database);
+    if (store && !found.isEmpty()) database->setCatalogName(found);
+  }
+  if (name) *name = found;
+}
+
+bool isBuiltInCategoryField(const GUID& field) {
+  // Their GUIDs differ only in the first part, which counts up from the name's to the parent ID's.
+  GUID inFamily = category_field_uid::kName;
+  inFamily.Data1 = field.Data1;
+  return field == inFamily && field >= category_field_uid::kName && field <= category_field_uid::kParentID;
+}
+
+bool duIsFieldDeletable(const GUID& field) {
+  using namespace record_field_uid;
+  return field != kAssetRef && field != kAssetID && field != kAssetModificationID && field != kCategories &&
+         !isBuiltInCategoryField(field);
+}
