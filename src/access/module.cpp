@@ -1,12 +1,17 @@
 // The classes of PictaraComponents that can be created by class id.
 #include "base/com/module.h"
 
+#include "access/database/db_manager_local.h"
+#include "access/database/db_persistence_mgr.h"
 #include "access/options/options_mgr.h"
 
 constexpr ComponentClass kClasses[] = {
     // Catalogs
 
     // Databases
+    componentClass<CDBPersistenceMgr>(CLSID_DBPersistenceMgr, "Orvid.gdb.DBPersistenceMgr.1",
+                                      "Database persistence manager"),
+    componentClass<CDBManagerLocal>(CLSID_DBManagerLocal, "Orvid.gdb.DBManagerLocal.1", "Database Manager (local)"),
 
     // Collections
 

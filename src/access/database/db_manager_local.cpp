@@ -1,9 +1,10 @@
 #include "access/database/db_manager_local.h"
 
-#include "access/collections/super_collection_local.h"
+#include "access/collections/new_super_collection.h"
 #include "access/database/database_dialogs.h"
 #include "access/database/database_direct.h"
 #include "access/database/database_error.h"
+#include "interfaces/database/super_collection.h"
 
 std::optional<CLSID> CDBManagerLocal::chooseEngine() {
   const auto* installed = selectors_.engines();
@@ -189,5 +190,5 @@ HRESULT CDBManagerLocal::isDefaultLayoutUserDefined(bool* userDefined) {
 }
 
 HRESULT CDBManagerLocal::newSuperCollection(ISuperCollection** collection) {
-  return makeObject<CSuperCollectionLocal>().as<ISuperCollection>().handOut(collection);
+  return newLocalSuperCollection().handOut(collection);
 }

@@ -90,6 +90,13 @@ struct IMessageClient : IUnknown {
   virtual HRESULT attachTarget(ITarget* target) = 0;
 };
 
+/// A proxy that shows a dialog as soon as it has its target. `owner` is the dialog's parent window, or 0.
+struct IMessageClient2 : IUnknown {
+  static constexpr IID kIID = "309BA7D8-BC6A-47FA-80C9-8E6C3EA6F164"_guid;
+
+  virtual HRESULT attachTarget(ITarget* target, intptr_t owner) = 0;
+};
+
 /// A stub, which is given the object that it serves.
 struct ISetBaseObject : IUnknown {
   static constexpr IID kIID = "E4BA1A40-51FB-11D2-83EC-008048E85C63"_guid;

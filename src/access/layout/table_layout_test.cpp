@@ -1,0 +1,134 @@
+#include "access/layout/table_layout.h"
+
+#include <thread>
+
+#include "access/database/database_error.h"
+#include "access/layout/field_table.h"
+#include "base/language/language.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "tests/support/results.h"
+#include "tests/support/test_catalog.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+constexpr GUID kField = "00000100-0000-0000-0000-000000000000"_guid;
+
+class Listener final : public ComObject<INotifyTableLayout, INotifyClosing> {
+ public:
+  HRESULT fieldAdded(int32_t) override { return note("added"); }
+  HRESULT fieldUpdated(int32_t) override { return note("updated"); }
+  HRESULT fieldDeleted(int32_t) override { return note("deleted"); }
+  HRESULT hasClosed() override { return note("closed"); }
+
+  std::vector<std::string> events;
+
+ private:
+  HRESULT note(const char* event) {
+    events.emplace_back(event);
+    return S_OK;
+  }
+};
+
+class TableLayout : public testing::Test {
+ protected:
+  TestCatalog catalog;
+  CInterfacePtr<CTableLayout> records = makeObject<CTableLayout>(LayoutKind::kRecords, catalog.get());
+  CInterfacePtr<CTableLayout> categories = makeObject<CTableLayout>(LayoutKind::kCategories, catalog.get());
+};
+
+TEST_F(TableLayout, FollowsChangesMadeThroughAnotherLayoutUntilTheCatalogCloses) {
+  const auto other = makeObject<CTableLayout>(LayoutKind::kRecords, catalog.get());
+  const auto listener = makeObject<Listener>();
+  ASSERT_OK(records->addListener(INotifyTableLayout::kIID, listener->unknown()));
+  ASSERT_OK(records->addListener(INotifyClosing::kIID, listener->unknown()));
+
+  ASSERT_OK(other->createField(kField, u"Price", {BaseType::kReal, {}}));
+  EXPECT_FAILS(records->createField(kField, u"Again", {}), DatabaseError::kFieldExists);
+  ASSERT_OK(other->setFieldName(kField, kLanguageGerman, u"Preis"));
+  ASSERT_OK(other->setFieldPack(kField, packs::record(field_property::kFlags, 7)));
+
+  GUID field;
+  bool found = false;
+  CInterfacePtr<IPack> pack;
+  EXPECT_OK(records->findFieldByName(u"Preis", kLanguageEnglish, &found, &field));
+  EXPECT_TRUE(found && field == kField);
+  ASSERT_OK(records->getFieldPack(kField, pack.out()));
+  packs::put(pack, field_property::kFlags, 8);
+  ASSERT_OK(records->getFieldPack(kField, pack.out()));
+  EXPECT_EQ(packs::find<int32_t>(pack, field_property::kFlags), 7) << "a reader's change stays its own";
+
+  ASSERT_OK(other->deleteField(kField));
+  int32_t id = 0;
+  EXPECT_FAILS(records->getFieldID(kField, &id), AccessError::kFieldNotFound);
+  EXPECT_FAILS(categories->deleteField(category_field_uid::kCategoryType), DatabaseError::kBuiltInField);
+  ASSERT_OK(catalog->closeCatalog());
+  EXPECT_FAILS(records->getFieldCount(&id), DatabaseError::kLayoutClosed);
+  EXPECT_THAT(listener->events, ElementsAre("added", "updated", "updated", "deleted", "closed"));
+}
+
+TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
+  tTypedString type{BaseType::kStringList, {}};
+  CInterfacePtr<IStringListTable> list;
+  int32_t field = 0;
+  ASSERT_OK(categories->createStringList(u"Season", &type.stringListTable, list.out()));
+  ASSERT_OK(categories->createField(kField, u"Season", type));
+  ASSERT_OK(categories->setIndexKind(kField, index_bits::kWholeValue));
+  ASSERT_OK(categories->buildIndex(kField, index_bits::kWholeValue, nullptr, false));
+  ASSERT_OK(categories->getFieldID(kField, &field));
+
+  const auto table = catalog.table(table_name::kCategories);
+  const auto addWith = [&](const CXString& name, std::vector<int32_t> values) {
+    const int32_t id = catalog.addCategory(name);
+    const auto record = newRecord();
+    values.size() == 1 ? record->putLong(field, values[0]) : record.as<IRecord3>()->putLongArray(field, values.data(), 2);
+    EXPECT_OK(table->updateRecord(id, record));
+    return id;
+  };
+  addWith(u"One", {1});
+  addWith(u"Two", {1, 2});
+  const auto isUsed = [&](int32_t value) {
+    bool used = false;
+    EXPECT_OK(categories->isStringListValueUsed(u"SEASON", value, &used));
+    return used;
+  };
+  EXPECT_TRUE(isUsed(1));
+  ASSERT_OK(categories->replaceStringListValue(u"Season", 1, 3));
+  EXPECT_THAT((std::array{isUsed(1), isUsed(2), isUsed(3)}), ElementsAre(false, true, true));
+}
+
+TEST_F(TableLayout, PassesItsSelfTestOnAnEmptyTable) {
+  GUID field;
+  for (int32_t count = 0; SUCCEEDED(records->getFieldCount(&count)) && count > 0;) {
+    ASSERT_OK(records->getIndFieldGUID(0, &field));
+    ASSERT_OK(records->deleteField(field));
+  }
+  EXPECT_OK(records->runSelfTest());
+}
+
+TEST_F(TableLayout, ReadersRaceWithChangesAndAClose) {
+  std::vector<std::jthread> readers;
+  for (int i = 0; i < 3; ++i) {
+    readers.emplace_back([&] {
+      const ErrorSilencer silence;
+      for (int32_t count = 0; SUCCEEDED(records->getFieldCount(&count));) {
+        CInterfacePtr<IPack> pack;
+        CInterfacePtr<IStringListTable> list;
+        records->getFieldPack(kField, pack.out());
+        if (SUCCEEDED(records->getStringListTable(record_field_uid::kLabel, nullptr, list.out()))) {
+          list->countStrings(&count);
+        }
+      }
+    });
+  }
+  for (int i = 0; i < 20; ++i) {
+    EXPECT_OK(records->createField(kField, u"Passing", {}));
+    EXPECT_OK(records->deleteField(kField));
+  }
+  EXPECT_OK(catalog->closeCatalog());
+}
+
+}  // namespace

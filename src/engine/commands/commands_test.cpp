@@ -1,0 +1,74 @@
+#include "base/values/pack_access.h"
+#include "engine/commands/commands_error.h"
+#include "engine/commands/db_selector.h"
+#include "engine/commands/remote_properties.h"
+#include "tests/support/gui.h"
+#include "tests/support/results.h"
+#include "tests/support/test_catalog.h"
+#include "tests/support/test_resources.h"
+
+namespace {
+
+using CatalogDialogs = GuiTest;
+
+TEST(CatalogCommands, RefusesBackupsThatAreNotFullAndFilesThatAreNoCatalog) {
+  const TestCatalog catalog;
+  const auto commands = makeObject<CDBSelector>();
+  const std::string target = catalog.folder().write("Old.bak", "precious");
+  EXPECT_FAILS(commands->backupCatalogSilent(catalog.get(), target, u""), CatalogError::kNotSupported);
+  EXPECT_FAILS(commands->backupCatalogSilent(catalog.get(), target, u"quick"), CommandError::kUnknownBackupKind);
+  CInterfacePtr<IDatabase> opened;
+  EXPECT_FAILS(commands->openCatalogFile(newFileRef(target), opened.out()), CommandError::kNotACatalog);
+  EXPECT_EQ(readTestFile(target), "precious");
+}
+
+TEST(CatalogCommands, WritesSizesWithAboutFourDigits) {
+  const std::pair<int32_t, const char*> cases[] = {{0, "0 B"},       {9, "9216 B"},       {10, "10.00 kB"},
+                                                   {100, "100.0 kB"}, {10'001, "9.767 MB"}, {102'400, "100.0 MB"}};
+  for (const auto& [kilobytes, text] : cases) EXPECT_EQ(kilobytesToText(kilobytes).toUtf8(), text);
+}
+
+TEST(CatalogCommands, TheServerEndReportsAndChangesTheSaveMode) {
+  const TestCatalog catalog;
+  const auto stub = makeObject<CQorDBPropDlgServer>();
+  CInterfacePtr<IPack> reply;
+  CInterfacePtr<IMessageSink> sink;
+  const auto send = [&](int32_t code) { return stub->handleMessage(nullptr, code, nullptr, nullptr, reply.out(), sink.out()); };
+  EXPECT_FAILS(send("Get "_fcc), CommandError::kNoPeer);
+  ASSERT_OK(stub->setBaseObject(catalog.get()));
+  for (const bool atOnce : {false, true}) {
+    ASSERT_OK(send(atOnce ? "Flus"_fcc : "!Fls"_fcc));
+    ASSERT_OK(send("Get "_fcc));
+    EXPECT_EQ(packs::find<bool>(reply, "Flus"_fcc), atOnce);
+  }
+}
+
+TEST_F(CatalogDialogs, APathIsTrimmedAndOfferedAgain) {
+  const auto commands = makeObject<CDBSelector>();
+  CXString path;
+  const auto confirm = [&](std::u16string_view typed) {
+    const WhenDialogShows user([&](CUI_Dialog&) {
+      typeText(typed);
+      pressKey("Return");
+    });
+    return commands->askNewPath(&path);
+  };
+  ASSERT_OK(confirm(u" /srv/a.kcf "));
+  ASSERT_OK(confirm(u""));
+  EXPECT_EQ(path, u"/srv/a.kcf");
+  EXPECT_FAILS(confirm(u" "), Error::kUserCancel);
+}
+
+TEST_F(CatalogDialogs, AdvancedSettingsStoreTheSaveMode) {
+  const TestCatalog catalog;
+  const auto settings = catalog.as<IQorDBSettings>();
+  ASSERT_OK(settings->setSaveMode(true));
+  const WhenDialogShows user([](CUI_Dialog&) {
+    pressKey("Alt+L");
+    pressKey("Return");
+  });
+  ASSERT_OK(catalog->showPropertiesDialog(0));
+  EXPECT_FALSE(CatalogFigures::of(settings).value().savesAtOnce);
+}
+
+}  // namespace

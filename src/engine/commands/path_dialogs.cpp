@@ -1,0 +1,92 @@
+// The dialogs in which the user types a catalog's path, or browses for it on a server.
+#include "base/resources/module_resources.h"
+#include "base/settings/prefs.h"
+#include "engine/commands/commands_error.h"
+#include "engine/commands/db_selector.h"
+#include "framework/text/text_field.h"
+#include "services/databases/process_databases.h"
+#include "ui/dialogs/dialog.h"
+
+namespace {
+
+struct PathQuestion {
+  const char16_t* dialog;
+  const char* lastPathPreference;
+  const char16_t* helpTopic;
+};
+
+constexpr PathQuestion kNew{u"Dlg New Catalog", "{3AC99CE1-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewCat"};
+constexpr PathQuestion kOpen{u"Dlg Open Catalog", "{3AC99CE0-3C34-4f91-B9B7-E7412CE546A7}", u"d_AddCat"};
+constexpr PathQuestion kClone{u"Dlg Clone Catalog", "{3AC99CE2-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewEmptyCat"};
+constexpr PathQuestion kCopy{u"Dlg Copy Catalog", "{3AC99CE3-3C34-4f91-B9B7-E7412CE546A7}", u"d_ConvertToCat"};
+constexpr PathQuestion kBackup{u"Dlg Backup Catalog", "{3AC99CE4-3C34-4f91-B9B7-E7412CE546A7}", u"d_BackupCat"};
+
+class CQorDBSelectorGenericDlg final : public CUI_Dialog {
+ public:
+  CQorDBSelectorGenericDlg(const PathQuestion& question, IUnknown* fileManager)
+      : CUI_Dialog(nullptr, question.dialog, &GetModuleRsrcFile()->module),
+        question_(question),
+        fileManager_(fileManager) {}
+
+  const CXString& path() const { return path_; }
+
+  bool InitDialog() override {
+    SetHelpID(question_.helpTopic);
+    ShowPath(CPrefs().getPrefString(question_.lastPathPreference));
+    FocusItem(kPathField);
+    ShowHideItem(kBrowseButton, fileManager_ && server_);
+    return true;
+  }
+
+  void ExitDialog(bool ok) override {
+    if (ok && GetItemText(kPathField, path_)) CPrefs().setPrefString(question_.lastPathPreference, path_);
+  }
+
+  void ListenForMessage(ZT_Message& message) override {
+    const bool fromControl = message.GetType() == kMessageType_Control;
+    if (fromControl && message.GetMessage() == kHelpButton) return ShowDialogHelp();
+    if (fromControl && message.GetMessage() == kBrowseButton) return Browse();
+    CUI_Dialog::ListenForMessage(message);
+  }
+
+ private:
+  enum Item : int32_t { kHelpButton = 3, kPathField = 4, kBrowseButton = 6 };
+
+  void ShowPath(const CXString& path) {
+    SetItemText(kPathField, path);
+    if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kPathField)) field->SelectAll();
+  }
+
+  void Browse() {
+    CXString path = GetItemText(kPathField);
+    if (server_ && server_->chooseFile(fileManager_, moduleString(CommandText::kServerFilePrompt), &path)) ShowPath(path);
+  }
+
+  const PathQuestion& question_;
+  IUnknown* const fileManager_;
+  const std::shared_ptr<ServerAccess> server_ = serverAccess();
+  CXString path_;
+};
+
+HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* path) {
+  if (!path) return fail(CommandError::kNoPlaceForPath);
+  path->clear();
+  CQorDBSelectorGenericDlg dialog(question, owner);
+  const int32_t result = dialog.DoModalDialog();
+  if (result != kDialogOK && result != kDialogCancel) return fail(CommandError::kDialogFailed);
+  *path = dialog.path().trimmed();
+  return toResult(!path->isEmpty() || reportError(Error::kUserCancel));
+}
+
+}  // namespace
+
+HRESULT CDBSelector::askNewPath(IUnknown* owner, CXString* path) { return runPathDialog(kNew, owner, path); }
+HRESULT CDBSelector::askOpenPath(IUnknown* owner, CXString* path) { return runPathDialog(kOpen, owner, path); }
+HRESULT CDBSelector::askCopyPath(IUnknown* owner, CXString* path) { return runPathDialog(kCopy, owner, path); }
+HRESULT CDBSelector::askClonePath(IUnknown* owner, CXString* path) { return runPathDialog(kClone, owner, path); }
+
+HRESULT CDBSelector::askBackupPath(IUnknown* owner, CXString* path, CXString* options, bool* minimal) {
+  if (options) *options = u"full";
+  if (minimal) *minimal = false;
+  return runPathDialog(kBackup, owner, path);
+}
