@@ -4,8 +4,8 @@
 
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
-#include "framework/controls/popup_menu.h"
 #include "framework/text/text_field.h"
+#include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog.h"
 
 namespace {
@@ -19,10 +19,9 @@ class CEngineSelectorDialog final : public CUI_Dialog {
 
   bool InitDialog() override {
     SetHelpID(u"d_SelEngine");
-    auto* menu = GetItemPane<ZT_PopupMenu>(kEngineMenu);
+    auto* menu = GetItemPane<CUI_PopupMenu>(kEngineMenu);
     if (!menu) return false;
-    int32_t position = 0;
-    for (const InstalledEngine& engine : engines_) menu->AppendItem_Unicode(engine.name, position++);
+    for (const InstalledEngine& engine : engines_) menu->AppendMenuItem_Unicode(engine.name);
 
     const auto last = std::ranges::find(engines_, CPrefs().getPrefString(kLastEngine), &InstalledEngine::name);
     menu->SetControlVal(static_cast<int16_t>(last == engines_.end() ? 1 : last - engines_.begin() + 1), false);
@@ -30,7 +29,7 @@ class CEngineSelectorDialog final : public CUI_Dialog {
   }
 
   void ExitDialog(bool ok) override {
-    const int32_t index = ok ? GetItemPane<ZT_PopupMenu>(kEngineMenu)->GetControlVal() - 1 : -1;
+    const int32_t index = ok ? GetItemPane<CUI_PopupMenu>(kEngineMenu)->GetControlVal() - 1 : -1;
     if (index < 0 || index >= std::ssize(engines_)) return;
     selected_ = engines_[index].id;
     CPrefs().setPrefString(kLastEngine, engines_[index].name);

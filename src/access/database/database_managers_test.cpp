@@ -89,8 +89,7 @@ TEST_F(DatabaseManagers, CopiesClonesAndBacksUpButNeverOntoTheOpenCatalog) {
   ASSERT_OK(catalog.commands->newCatalogSilent({}, catalog.folder / "Copy.kcf", catalog.folder / "New.kcf", other.out()));
   ASSERT_OK(other->closeCatalog());
   ASSERT_OK(catalog.commands->backupCatalogSilent({}, catalog.get(), catalog.folder / "Test.bak", u"Full"));
-  ASSERT_OK(
-      catalog.commands->convertCatalogSilent({}, catalog.folder / "Test.bak", catalog.folder / "Back.kcf", other.out()));
+  ASSERT_OK(catalog.commands->openCatalogSilent({}, catalog.folder / "Test.bak", other.out()));
   ASSERT_OK(other->closeCatalog());
 
   EXPECT_EQ(catalog.commands->backupCatalogSilent({}, catalog.get(), catalog.path(), u"full"), E_FAIL);
@@ -104,10 +103,12 @@ TEST_F(DatabaseManagers, KeepsALoginScrambled) {
   const auto manager = catalog.persistence.as<IDBPersistenceMgr2>();
   for (const CXString password : {u"", u"sésame ouvre-toi"}) {
     const auto pack = newRecordPack();
-    ServerLogin login;
+    CXString address;
+    CXString user;
+    CXString read;
     ASSERT_OK(manager->setConnectParams(pack, u"host", u"ann", password));
-    ASSERT_OK(manager->getConnectParams(pack, &login.address, &login.userName, &login.password));
-    EXPECT_EQ(login.password, password);
+    ASSERT_OK(manager->getConnectParams(pack, &address, &user, &read));
+    EXPECT_EQ(read, password);
     const auto bytes = packs::bytes(pack);
     EXPECT_THAT(std::string(bytes.begin(), bytes.end()), testing::Not(testing::HasSubstr("ouvre")));
   }
@@ -119,7 +120,7 @@ TEST_F(DatabaseManagers, MigratesAnOldCatalogOnce) {
   std::optional<FieldDescription> path;
   ASSERT_TRUE(table(table_name::kCategories).describe(category_field_uid::kWindowsFolderPath, &path));
   const auto record = newRecord();
-  record->putString(path->id, u"C:\\Pictures");
+  record->putString(path->id, uR"(\\server\Pictures)");
   ASSERT_OK(table(table_name::kCategories).table->updateRecord(folder, record));
   ASSERT_OK(table().table->removeField(record_field_id::kRating));
   ASSERT_OK(catalog->setCatalogProperties(newRecordPack()));

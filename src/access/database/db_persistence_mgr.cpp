@@ -13,7 +13,8 @@
 #include "base/values/pack_access.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/network/user_info.h"
-#include "services/databases/process_databases.h"
+#include "model/server/connect_to_server_dialog.h"
+#include "model/server/server.h"
 
 namespace {
 
@@ -41,15 +42,24 @@ bool readPassword(IPack* pack, CXString* password) {
   return true;
 }
 
-CServer* connect(ServerAccess& access, ServerLogin login, const CXString& otherAddress) {
-  if (otherAddress.isEmpty()) return access.connect(login);
-  {
+struct ServerLogin {
+  CXString address;
+  CXString userName;
+  CXString password;
+};
+
+CRefPtr<CServer> connect(const ServerLogin& login, const CXString& otherAddress) {
+  CRefPtr<CServer> server;
+  const auto connectTo = [&](const CXString& address) {
+    return CServer::connectToServer(address, login.userName, login.password, nullptr, server.out());
+  };
+  if (!otherAddress.isEmpty()) {
     const ErrorKeeper keep;
-    if (CServer* server = access.connect(login)) return server;
+    if (connectTo(login.address)) return server;
     uerResetError_func();
   }
-  login.address = otherAddress;
-  return access.connect(login);
+  connectTo(otherAddress.isEmpty() ? login.address : otherAddress);
+  return server;
 }
 
 }  // namespace
@@ -133,23 +143,20 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
       !packs::readIfPresent(persistPack, kNumericAddress, &numericAddress)) {
     return E_FAIL;
   }
-  const auto access = serverAccess();
-  if (!access || !connectionManager()) return fail(AccessError::kNotConnected);
+  if (!connectionManager()) return fail(AccessError::kNotConnected);
 
   if (askLogin && !login.userName.isEmpty() && updGetProductHasUI()) {
     const CXString storedAddress = login.address;
-    if (!access->askLogin(&login)) return E_FAIL;
+    if (!CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password)) return E_FAIL;
     if (login.address != storedAddress) numericAddress.clear();
   }
-  CServer* connection = connect(*access, login, numericAddress);
+  auto connection = connect(login, numericAddress);
   if (!connection) return E_FAIL;
-  const auto catalog = access->findDatabase(connection, location);
-  if (catalog && server) {
-    *server = connection;
-  } else {
-    access->release(connection);
+  CInterfacePtr<IDatabase> catalog;
+  if (!connection->getDatabaseByPack(location, catalog.out()) || !catalog) {
+    return fail(DatabaseError::kCatalogNotOnServer);
   }
-  if (!catalog) return fail(DatabaseError::kCatalogNotOnServer);
+  if (server) *server = connection.detach();
   return catalog.handOut(database);
 }
 

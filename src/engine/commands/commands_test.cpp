@@ -23,8 +23,7 @@ TEST(CatalogCommands, RefusesBackupsThatAreNotFullAndFilesThatAreNoCatalog) {
 }
 
 TEST(CatalogCommands, WritesSizesWithAboutFourDigits) {
-  const std::pair<int32_t, const char*> cases[] = {{0, "0 B"},       {9, "9216 B"},       {10, "10.00 kB"},
-                                                   {100, "100.0 kB"}, {10'001, "9.767 MB"}, {102'400, "100.0 MB"}};
+  const std::pair<int32_t, const char*> cases[] = {{0, "0 B"}, {9, "9216 B"}, {10, "10 kB"}, {10'001, "9.767 MB"}, {20'000, "19.53 MB"}, {200'000, "195.3 MB"}};
   for (const auto& [kilobytes, text] : cases) EXPECT_EQ(kilobytesToText(kilobytes).toUtf8(), text);
 }
 

@@ -34,7 +34,7 @@ class CQorDBSelectorGenericDlg final : public CUI_Dialog {
     SetHelpID(question_.helpTopic);
     ShowPath(CPrefs().getPrefString(question_.lastPathPreference));
     FocusItem(kPathField);
-    ShowHideItem(kBrowseButton, fileManager_ && server_);
+    ShowHideItem(kBrowseButton, fileManager_ && chooseFile_);
     return true;
   }
 
@@ -59,12 +59,12 @@ class CQorDBSelectorGenericDlg final : public CUI_Dialog {
 
   void Browse() {
     CXString path = GetItemText(kPathField);
-    if (server_ && server_->chooseFile(fileManager_, moduleString(CommandText::kServerFilePrompt), &path)) ShowPath(path);
+    if (chooseFile_ && chooseFile_(fileManager_, moduleString(CommandText::kServerFilePrompt), &path)) ShowPath(path);
   }
 
   const PathQuestion& question_;
   IUnknown* const fileManager_;
-  const std::shared_ptr<ServerAccess> server_ = serverAccess();
+  const ServerFileChooser chooseFile_ = serverFileChooser();
   CXString path_;
 };
 

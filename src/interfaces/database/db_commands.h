@@ -62,7 +62,7 @@ struct IDBCommands : IUnknown {
 
   virtual HRESULT newCatalog(IDatabase** catalog) = 0;
   virtual HRESULT openCatalog(IDatabase** catalog) = 0;
-  /// The built-in engine restores a backup by opening it, and fails here without an error.
+  /// The built-in engine opens a backup like any catalog, and fails here without an error.
   virtual HRESULT restoreCatalog(IDatabase** catalog) = 0;
   /// A new, empty catalog with the tables and fields of `source`.
   virtual HRESULT cloneCatalog(IDatabase* source, IDatabase** catalog) = 0;
