@@ -77,7 +77,8 @@ class FieldEditor {
  private:
   bool deleteField(const FieldDescription& field) const {
     return (!guard_ || guard_->deleteField(field.id)) && SUCCEEDED(fields_.table->removeField(field.id)) &&
-           (field.type.type != BaseType::kStringList || deleteListIfUnused(fields_.database, field.type.stringListTable));
+           (field.type.type != BaseType::kStringList ||
+            deleteListIfUnused(fields_.database, field.type.stringListTable));
   }
 
   bool applyToCategoriesField(IPack* description) const {
@@ -127,8 +128,8 @@ class FieldEditor {
 
     if (const auto direct = fields_.properties.as<IFieldProperties3>()) {
       const auto neutral = packs::find<CXString>(names, kLanguageNone);
-      const bool renamed = neutral && *neutral != field.internalName &&
-                           neutral != packs::find<CXString>(field.names, kLanguageNone);
+      const bool renamed =
+          neutral && *neutral != field.internalName && neutral != packs::find<CXString>(field.names, kLanguageNone);
       return SUCCEEDED(
           direct->setFieldDescription(field.id, renamed ? *neutral : CXString(), kLanguageNone, {}, names, settings));
     }

@@ -25,9 +25,13 @@ HRESULT CDatabaseDirect::getTable(const CXString& name, IUnknown* client, ITable
   return SUCCEEDED(engine_->getTable(name, plain.out())) ? guard_(engine_, client, plain, table) : E_FAIL;
 }
 
-HRESULT CDatabaseDirect::getProperties(IPack** properties) { return readCatalogProperties(engine_).handOut(properties); }
+HRESULT CDatabaseDirect::getProperties(IPack** properties) {
+  return readCatalogProperties(engine_).handOut(properties);
+}
 
-HRESULT CDatabaseDirect::setProperties(IPack* properties) { return toResult(applyCatalogProperties(properties, engine_)); }
+HRESULT CDatabaseDirect::setProperties(IPack* properties) {
+  return toResult(applyCatalogProperties(properties, engine_));
+}
 
 // The migration names the catalog, and completes one whose template was old.
 CInterfacePtr<IDatabase> wrapNewCatalog(IDatabase* engine) {

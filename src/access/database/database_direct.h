@@ -31,7 +31,9 @@ class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IData
   HRESULT getContainerMark(bool* marked) override { return engine_->getContainerMark(marked); }
   HRESULT hasWriteAccessPassword(bool* present) override { return engine_->hasWriteAccessPassword(present); }
   HRESULT getWriteAccessPassword(CXString* stored) override { return engine_->getWriteAccessPassword(stored); }
-  HRESULT setWriteAccessPassword(const CXString& password) override { return engine_->setWriteAccessPassword(password); }
+  HRESULT setWriteAccessPassword(const CXString& password) override {
+    return engine_->setWriteAccessPassword(password);
+  }
   HRESULT removeWriteAccessPassword() override { return engine_->removeWriteAccessPassword(); }
   HRESULT getCatalogName(CXString* name) override { return engine_->getCatalogName(name); }
   HRESULT setCatalogName(const CXString& name) override { return engine_->setCatalogName(name); }
@@ -41,19 +43,35 @@ class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IData
   HRESULT setCatalogProperties(IPack* properties) override { return engine_->setCatalogProperties(properties); }
   HRESULT hasPropertiesDialog(bool* present) override { return engine_->hasPropertiesDialog(present); }
   HRESULT showPropertiesDialog(intptr_t owner) override { return engine_->showPropertiesDialog(owner); }
-  HRESULT createRecordBrowser(IQuery* query, IIDList* fieldIDs, IRecordBrowser** browser) override { return engine_->createRecordBrowser(query, fieldIDs, browser); }
-  HRESULT createCollection(IQuery* query, ICollection** collection) override { return engine_->createCollection(query, collection); }
+  HRESULT createRecordBrowser(IQuery* query, IIDList* fieldIDs, IRecordBrowser** browser) override {
+    return engine_->createRecordBrowser(query, fieldIDs, browser);
+  }
+  HRESULT createCollection(IQuery* query, ICollection** collection) override {
+    return engine_->createCollection(query, collection);
+  }
   HRESULT getTable(const CXString& name, ITable** table) override { return engine_->getTable(name, table); }
-  HRESULT getStringListTable(const CXString& name, IStringListTable** table) override { return engine_->getStringListTable(name, table); }
-  HRESULT getIDPairTable(const CXString& name, IIDPairTable** table) override { return engine_->getIDPairTable(name, table); }
+  HRESULT getStringListTable(const CXString& name, IStringListTable** table) override {
+    return engine_->getStringListTable(name, table);
+  }
+  HRESULT getIDPairTable(const CXString& name, IIDPairTable** table) override {
+    return engine_->getIDPairTable(name, table);
+  }
   HRESULT getUserPermissions(IPack** permissions) override { return engine_->getUserPermissions(permissions); }
   HRESULT setUserPermissions(IPack* permissions) override { return engine_->setUserPermissions(permissions); }
   HRESULT createTable(const CXString& name, ITable** table) override { return engine_->createTable(name, table); }
-  HRESULT createTableKind1(const CXString& name, ITable** table) override { return engine_->createTableKind1(name, table); }
-  HRESULT createStringListTable(const CXString& name, IStringListTable** table) override { return engine_->createStringListTable(name, table); }
-  HRESULT createIDPairTable(const CXString& name, IIDPairTable** table) override { return engine_->createIDPairTable(name, table); }
+  HRESULT createTableKind1(const CXString& name, ITable** table) override {
+    return engine_->createTableKind1(name, table);
+  }
+  HRESULT createStringListTable(const CXString& name, IStringListTable** table) override {
+    return engine_->createStringListTable(name, table);
+  }
+  HRESULT createIDPairTable(const CXString& name, IIDPairTable** table) override {
+    return engine_->createIDPairTable(name, table);
+  }
   HRESULT deleteTable(const CXString& name) override { return engine_->deleteTable(name); }
-  HRESULT makeUniqueTableName(const CXString& wanted, CXString* name) override { return engine_->makeUniqueTableName(wanted, name); }
+  HRESULT makeUniqueTableName(const CXString& wanted, CXString* name) override {
+    return engine_->makeUniqueTableName(wanted, name);
+  }
   HRESULT canCompact(bool* possible) override { return engine_->canCompact(possible); }
   HRESULT compact(IProgress* progress) override { return engine_->compact(progress); }
   HRESULT canRepair(bool* possible) override { return engine_->canRepair(possible); }
@@ -61,7 +79,9 @@ class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IData
   HRESULT repairCatalog(IProgress* progress) override { return engine_->repairCatalog(progress); }
   HRESULT repairCatalogLocally(IProgress* progress) override { return engine_->repairCatalogLocally(progress); }
   HRESULT canBackup(bool* possible) override { return engine_->canBackup(possible); }
-  HRESULT backupTo(const CXString& path, IPack* options, IProgress* progress) override { return engine_->backupTo(path, options, progress); }
+  HRESULT backupTo(const CXString& path, IPack* options, IProgress* progress) override {
+    return engine_->backupTo(path, options, progress);
+  }
   HRESULT closeCatalog() override { return engine_->closeCatalog(); }
   HRESULT storeAsDefaultLayout() override { return engine_->storeAsDefaultLayout(); }
   HRESULT reloadDefaultLayout() override { return engine_->reloadDefaultLayout(); }

@@ -75,7 +75,8 @@ TEST_F(DatabaseManagers, RefusesWhatIsNoCatalog) {
   const std::string foreign = catalog.folder.write("Notes.kcf", "no catalog");
   EXPECT_FAILS(catalog.commands.as<IDBCommands>()->openCatalogFile(newFileRef(foreign), opened.out()),
                DatabaseError::kUnknownFileKind);
-  EXPECT_FAILS(catalog.commands->openCatalogSilent(u"Other", foreign, opened.out()), DatabaseError::kNoEngineOfThatName);
+  EXPECT_FAILS(catalog.commands->openCatalogSilent(u"Other", foreign, opened.out()),
+               DatabaseError::kNoEngineOfThatName);
   for (const std::string& path : {foreign, catalog.folder / "Missing.kcf"}) {
     EXPECT_EQ(catalog.persistence->openLocalDatabase(path, CLSID_QorDatabase, opened.out()), E_FAIL);
     EXPECT_NE(pendingErrorCode(), 0);
@@ -86,7 +87,8 @@ TEST_F(DatabaseManagers, RefusesWhatIsNoCatalog) {
 TEST_F(DatabaseManagers, CopiesClonesAndBacksUpButNeverOntoTheOpenCatalog) {
   CInterfacePtr<IDatabase> other;
   ASSERT_OK(catalog.commands->copyCatalogSilent({}, catalog.get(), catalog.folder / "Copy.kcf"));
-  ASSERT_OK(catalog.commands->newCatalogSilent({}, catalog.folder / "Copy.kcf", catalog.folder / "New.kcf", other.out()));
+  ASSERT_OK(
+      catalog.commands->newCatalogSilent({}, catalog.folder / "Copy.kcf", catalog.folder / "New.kcf", other.out()));
   ASSERT_OK(other->closeCatalog());
   ASSERT_OK(catalog.commands->backupCatalogSilent({}, catalog.get(), catalog.folder / "Test.bak", u"Full"));
   ASSERT_OK(catalog.commands->openCatalogSilent({}, catalog.folder / "Test.bak", other.out()));

@@ -62,8 +62,7 @@ bool addListField(const FieldTable& records, const GUID& guid, DatabaseText name
 bool addRelationLabelRatingFields(IDatabase* database) {
   using namespace record_field_uid;
   const auto records = FieldTable::open(database, table_name::kAssetRecords);
-  return records &&
-         addRelationField(*records, kRelatedSubAssets, DatabaseText::kRelatedSubAssetsField, kNotIndexed) &&
+  return records && addRelationField(*records, kRelatedSubAssets, DatabaseText::kRelatedSubAssetsField, kNotIndexed) &&
          addRelationField(*records, kRelatedMasterAssets, DatabaseText::kRelatedMasterAssetsField,
                           index_bits::kSuffixes) &&
          addListField(*records, kLabel, DatabaseText::kLabelField, kLabelColors) &&
@@ -153,7 +152,9 @@ bool stampCurrentVersion(IDatabase* database) {
 bool dropStrictAssetLocation(IPack* properties) {
   using namespace catalog_property;
   if (packs::find<int32_t>(properties, kAssetLocationMode) != kStrictAssetLocation) return true;
-  const auto remove = [&](FourCC key) { return !packs::has(properties, key) || SUCCEEDED(properties->recDeleteItem(key)); };
+  const auto remove = [&](FourCC key) {
+    return !packs::has(properties, key) || SUCCEEDED(properties->recDeleteItem(key));
+  };
   return packs::put(properties, kAssetLocationMode, 0) && remove(kAssetLocation) && remove(kAssetLocationOption);
 }
 

@@ -1,5 +1,6 @@
 // Brings a catalog to the current structure version when it is opened. No state; failures are left in the thread's
-// error state. The version is stamped last and every step looks before it adds, so a failed migration is simply run again.
+// error state. The version is stamped last and every step looks before it adds, so a failed migration is simply run
+// again.
 #pragma once
 
 #include <span>

@@ -19,11 +19,12 @@ bool putStoredSettings(IDatabase* database, IPack* settings) {
   if (FAILED(database->getCatalogProperties(stored.out()))) return false;
   const auto uniqueNames = packs::find<bool>(stored, stored_key::kUniqueCategoryNames);
   const auto mirroring = packs::findPack(stored, stored_key::kMirroring);
-  return packs::put(settings, kAssetLocationMode, packs::find<int32_t>(stored, stored_key::kAssetLocationMode).value_or(0),
-                    kAssetLocationOption,
+  return packs::put(settings, kAssetLocationMode,
+                    packs::find<int32_t>(stored, stored_key::kAssetLocationMode).value_or(0), kAssetLocationOption,
                     asNumber(packs::find<bool>(stored, stored_key::kAssetLocationOption).value_or(false))) &&
          (!uniqueNames || packs::put(settings, kUniqueCategoryNames, asNumber(*uniqueNames))) &&
-         packs::put(settings, kAssetLocation, packs::find<Bytes>(stored, stored_key::kAssetLocation).value_or(Bytes())) &&
+         packs::put(settings, kAssetLocation,
+                    packs::find<Bytes>(stored, stored_key::kAssetLocation).value_or(Bytes())) &&
          (!mirroring || packs::put(settings, kMirroring, mirroring));
 }
 
@@ -76,7 +77,8 @@ bool copyAssetLocation(IPack* settings, IPack* stored) {
   }
   const Bytes location = packs::find<Bytes>(settings, kAssetLocation).value_or(Bytes());
   if (!location.empty()) return packs::put(stored, stored_key::kAssetLocation, location);
-  return !packs::has(stored, stored_key::kAssetLocation) || SUCCEEDED(stored->recDeleteItem(stored_key::kAssetLocation));
+  return !packs::has(stored, stored_key::kAssetLocation) ||
+         SUCCEEDED(stored->recDeleteItem(stored_key::kAssetLocation));
 }
 
 bool copyMirroring(IPack* settings, IPack* stored) {

@@ -165,7 +165,8 @@ HRESULT CDBPersistenceMgr::getPersistPack(IDatabase* database, IUserInfo* userIn
   if (!persistence) return fail(DatabaseError::kMissingInterface);
   CInterfacePtr<IPack> location;
   CLSID catalogClass;
-  if (FAILED(persistence->saveLocation(location.out())) || FAILED(persistence->getClassID(&catalogClass))) return E_FAIL;
+  if (FAILED(persistence->saveLocation(location.out())) || FAILED(persistence->getClassID(&catalogClass)))
+    return E_FAIL;
   const auto result = packs::record(kLocation, location, kClass, catalogClass);
   return result && (!userInfo || putLogin(userInfo, result)) ? result.handOut(pack) : E_FAIL;
 }

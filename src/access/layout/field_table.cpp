@@ -138,8 +138,9 @@ bool FieldTable::buildIndexes(int32_t fieldID, bool isNew) const {
 
 CInterfacePtr<IQuery> FieldTable::queryEqual(int32_t fieldID, int32_t value) const {
   auto query = newQuery(name);
-  const bool built = query && SUCCEEDED(query->addFieldCondition(Combination::kOr, fieldID, nullptr,
-                                                                 QueryOperator::kEqual, "Long"_fcc, &value, sizeof value));
+  const bool built =
+      query && SUCCEEDED(query->addFieldCondition(Combination::kOr, fieldID, nullptr, QueryOperator::kEqual, "Long"_fcc,
+                                                  &value, sizeof value));
   return built ? query : nullptr;
 }
 

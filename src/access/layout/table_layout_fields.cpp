@@ -180,7 +180,8 @@ HRESULT CTableLayout::changeField(const GUID& field, const std::function<HRESULT
 }
 
 HRESULT CTableLayout::setFieldName(const GUID& field, uint8_t language, const CXString& name) {
-  return changeField(field, [&](auto& fields, int32_t id) { return fields.properties->setExternalName(id, name, language); });
+  return changeField(field,
+                     [&](auto& fields, int32_t id) { return fields.properties->setExternalName(id, name, language); });
 }
 
 HRESULT CTableLayout::setIndexKind(const GUID& field, int32_t kindBits) {
@@ -192,8 +193,9 @@ HRESULT CTableLayout::setFieldPack(const GUID& field, IPack* pack) {
 }
 
 HRESULT CTableLayout::buildIndex(const GUID& field, int32_t /*indexBits*/, IProgress* progress, bool interruptible) {
-  return changeField(
-      field, [&](auto& fields, int32_t id) { return fields.table->buildFieldIndexNoFlag(id, progress, interruptible); });
+  return changeField(field, [&](auto& fields, int32_t id) {
+    return fields.table->buildFieldIndexNoFlag(id, progress, interruptible);
+  });
 }
 
 HRESULT CTableLayout::needsIndexProgress(const GUID& /*field*/, int32_t /*indexBits*/) {

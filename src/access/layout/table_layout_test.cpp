@@ -84,7 +84,8 @@ TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
   const auto addWith = [&](const CXString& name, std::vector<int32_t> values) {
     const int32_t id = catalog.addCategory(name);
     const auto record = newRecord();
-    values.size() == 1 ? record->putLong(field, values[0]) : record.as<IRecord3>()->putLongArray(field, values.data(), 2);
+    values.size() == 1 ? record->putLong(field, values[0])
+                       : record.as<IRecord3>()->putLongArray(field, values.data(), 2);
     EXPECT_OK(table->updateRecord(id, record));
     return id;
   };

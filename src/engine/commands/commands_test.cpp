@@ -23,7 +23,8 @@ TEST(CatalogCommands, RefusesBackupsThatAreNotFullAndFilesThatAreNoCatalog) {
 }
 
 TEST(CatalogCommands, WritesSizesWithAboutFourDigits) {
-  const std::pair<int32_t, const char*> cases[] = {{0, "0 B"}, {9, "9216 B"}, {10, "10 kB"}, {10'001, "9.767 MB"}, {20'000, "19.53 MB"}, {200'000, "195.3 MB"}};
+  const std::pair<int32_t, const char*> cases[] = {{0, "0 B"},           {9, "9216 B"},        {10, "10 kB"},
+                                                   {10'001, "9.767 MB"}, {20'000, "19.53 MB"}, {200'000, "195.3 MB"}};
   for (const auto& [kilobytes, text] : cases) EXPECT_EQ(kilobytesToText(kilobytes).toUtf8(), text);
 }
 
@@ -32,7 +33,9 @@ TEST(CatalogCommands, TheServerEndReportsAndChangesTheSaveMode) {
   const auto stub = makeObject<CQorDBPropDlgServer>();
   CInterfacePtr<IPack> reply;
   CInterfacePtr<IMessageSink> sink;
-  const auto send = [&](int32_t code) { return stub->handleMessage(nullptr, code, nullptr, nullptr, reply.out(), sink.out()); };
+  const auto send = [&](int32_t code) {
+    return stub->handleMessage(nullptr, code, nullptr, nullptr, reply.out(), sink.out());
+  };
   EXPECT_FAILS(send("Get "_fcc), CommandError::kNoPeer);
   ASSERT_OK(stub->setBaseObject(catalog.get()));
   for (const bool atOnce : {false, true}) {
