@@ -31,7 +31,9 @@ enum class Error : int32_t {
   kBadImageData = 2020,  ///< The parameter says what is wrong.
 
   kLogOnRefused = 3002,
+  kCatalogNotOpen = 3003,
   kNotInitialized = 8000,
+  kRecordNotFound = 8008,
   kCategoryNotFound = 8009,
   kCategoryParentNotAllowed = 12003,
   kNoMailProgram = 19084,

@@ -65,7 +65,7 @@ struct IAssetTagSuperCollection : IUnknown {
   virtual HRESULT getBasicFieldType(const GUID& field, int32_t* type) = 0;
   virtual HRESULT getSortIndexed(const GUID& field, bool* indexed) = 0;
   virtual HRESULT getStringEnum(int32_t catalogID, const GUID& field, CXString* name, IStringListTable** list) = 0;
-  virtual HRESULT moveMasterField(const GUID& field, const GUID* before) = 0;
+  virtual HRESULT moveMasterField(const GUID& field, const GUID& target) = 0;
   virtual HRESULT countMasterFields(int32_t* count) = 0;
   virtual HRESULT getIndMasterField(int32_t index, GUID* field) = 0;
   virtual HRESULT getFieldName(const GUID& field, CXString* name, bool* found) = 0;

@@ -1,0 +1,64 @@
+// The record's categories: one binary value of big-endian IDs.
+#include <algorithm>
+
+#include "access/catalog/asset_tag.h"
+#include "access/catalog/catalog_object_error.h"
+#include "access/catalog/record_values.h"
+#include "base/bytes/byte_order.h"
+#include "interfaces/database/pseudo_fields.h"
+
+using pseudo_field::kCategories;
+
+std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
+  if (!isBound()) return std::nullopt;
+  const auto value = holds(kCategories) ? record_values::bytes(recordFor(kCategories), kCategories) : record_values::Bytes();
+  if (!value) return std::nullopt;
+
+  std::vector<int32_t> categories(value->size() / sizeof(int32_t));
+  for (size_t index = 0; index < categories.size(); ++index) {
+    categories[index] = loadValue<int32_t>(value->data() + index * sizeof(int32_t), ByteOrder::kBig);
+  }
+  return categories;
+}
+
+HRESULT CAssetTag::writeCategories(std::vector<int32_t> categories) {
+  if (!isBound() || !prepareChanges()) return E_FAIL;
+  for (int32_t& category : categories) storeValue(&category, category, ByteOrder::kBig);
+  return changes_->putBytes(kCategories, categories.data(), categories.size() * sizeof(int32_t));
+}
+
+HRESULT CAssetTag::countCategories(int32_t* count) {
+  const auto categories = readCategories();
+  return categories ? answer(count, categories->size()) : E_FAIL;
+}
+
+HRESULT CAssetTag::getCategoryID(int32_t index, int32_t* category) {
+  const auto categories = readCategories();
+  if (!categories) return E_FAIL;
+  if (index < 0 || index >= std::ssize(*categories)) return fail(CatalogObjectError::kBadPosition);
+  return answer(category, (*categories)[index]);
+}
+
+HRESULT CAssetTag::removeAllCategories() { return writeCategories({}); }
+
+HRESULT CAssetTag::addCategory(int32_t category) {
+  auto categories = readCategories();
+  if (!categories) return E_FAIL;
+  if (std::ranges::find(*categories, category) != categories->end()) return S_OK;
+  categories->push_back(category);
+  return writeCategories(std::move(*categories));
+}
+
+HRESULT CAssetTag::removeCategory(int32_t category) {
+  auto categories = readCategories();
+  if (!categories) return E_FAIL;
+  return std::erase(*categories, category) > 0 ? writeCategories(std::move(*categories)) : S_OK;
+}
+
+HRESULT CAssetTag::removeCategoryAt(int32_t index) {
+  auto categories = readCategories();
+  if (!categories) return E_FAIL;
+  if (index < 0 || index >= std::ssize(*categories)) return fail(CatalogObjectError::kBadPosition);
+  categories->erase(categories->begin() + index);
+  return writeCategories(std::move(*categories));
+}

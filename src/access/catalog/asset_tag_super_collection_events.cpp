@@ -1,0 +1,142 @@
+// Passing changes on. Counts, selection and sorting follow first, so that listeners find them in step.
+#include "access/catalog/asset_tag_super_collection.h"
+#include "access/catalog/catalog_object_error.h"
+#include "access/catalog/listener_lists.h"
+
+HRESULT CAssetTagSuperCollection::addListener(const IID& iid, IUnknown* listener) {
+  return listening::add(iid, listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_, propertyListeners_);
+}
+
+HRESULT CAssetTagSuperCollection::removeListener(IUnknown* listener) {
+  removeListenerFrom(listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_, propertyListeners_);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::setSendCollectionChanged(bool send, bool* previous) {
+  const bool before = sendCollectionChanged_.exchange(send);
+  if (previous) *previous = before;
+  return S_OK;
+}
+
+// ---- The collection
+
+HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
+  // A listener that adds the record itself would hear of it again.
+  const tRecordRec record{catalogID, recordID};
+  if (beingAdded_.exchange(record) == record) return S_OK;
+
+  const int32_t count = readCount().value_or(rowCount() + 1);
+  if (count > rowCount()) insertRow(position);
+  matchRowCount(count);
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, position);
+  beingAdded_ = kNoRecord;
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition, bool moved) {
+  moveRow(oldPosition, newPosition);
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldPosition, newPosition, moved);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
+  const int32_t count = readCount().value_or(rowCount());
+  if (count == rowCount() - 1) deleteRow(position);
+  matchRowCount(count);
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, position);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::collectionChanged(int32_t catalogID, int32_t count) {
+  resync(catalogID, count);
+  return S_OK;
+}
+
+void CAssetTagSuperCollection::resync(int32_t catalogID, int32_t count) {
+  if (!sendCollectionChanged_) return;
+  if (catalogID == kAllCatalogs) {
+    resetRows(count);
+  } else if (const auto current = readCount(); current && *current != rowCount()) {
+    resetRows(*current);
+  }
+  reconcileSorting();
+  recordListeners_.notify(&INotifySuperCollectionRecords::collectionChanged, catalogID, count);
+}
+
+HRESULT CAssetTagSuperCollection::hasClosed(int32_t catalogID) {
+  const CInterfacePtr<CAssetTagSuperCollection> self(this);
+  const ErrorSilencer silencer;
+  const auto count = readTotalCount() ? readCount() : std::nullopt;
+  if (!count) totalCount_ = 0;
+  resetRows(count.value_or(0));
+  closingListeners_.notify(&INotifyClosingSC::hasClosed, catalogID);
+  resync(catalogID, count.value_or(0));
+  return toResult(count.has_value());
+}
+
+// ---- The record tables
+
+HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordID) {
+  ++totalCount_;
+  tableListeners_.notify(&INotifyTableRecordsSC::recordAdded, catalogID, recordID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID) {
+  tableListeners_.notify(&INotifyTableRecordsSC::recordUpdated, catalogID, recordID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID) {
+  --totalCount_;
+  tableListeners_.notify(&INotifyTableRecordsSC::recordDeleted, catalogID, recordID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::fieldAdded(int32_t catalogID, int32_t field) {
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldAdded, catalogID, field);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::fieldUpdated(int32_t catalogID, int32_t field) {
+  dropSortFieldIfGone();
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldUpdated, catalogID, field);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::fieldDeleted(int32_t catalogID, int32_t field) {
+  dropSortFieldIfGone();
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldDeleted, catalogID, field);
+  return S_OK;
+}
+
+// ---- The catalogs
+
+HRESULT CAssetTagSuperCollection::nameChanged(int32_t catalogID, const CXString& name) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::nameChanged, catalogID, name);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::writeAccessPasswordChanged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::writeAccessPasswordChanged, catalogID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::catalogPropertiesChanged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::catalogPropertiesChanged, catalogID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::isDamaged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::isDamaged, catalogID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::userPermsChanged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::userPermsChanged, catalogID);
+  return S_OK;
+}
+
+HRESULT CAssetTagSuperCollection::accessibleHasChanged(int32_t /*catalogID*/, bool /*accessible*/) {
+  return fail(CatalogObjectError::kNotRelayed);
+}

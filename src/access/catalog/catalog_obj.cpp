@@ -1,0 +1,232 @@
+// Binding, rights, closing, and the database's notifications.
+#include "access/catalog/catalog_obj.h"
+
+#include "access/catalog/catalog_object_error.h"
+#include "access/catalog/listener_lists.h"
+#include "access/catalog/listening.h"
+#include "base/security/password_hash.h"
+#include "interfaces/fields/table_names.h"
+#include "interfaces/database/remote_database.h"
+#include "interfaces/database/server_databases.h"
+
+namespace {
+
+bool isWriteAccessPassword(IDatabase* database, const CXString& password) {
+  CXString stored;
+  return SUCCEEDED(database->getWriteAccessPassword(&stored)) && passwordMatches(stored, password);
+}
+
+}  // namespace
+
+std::shared_ptr<const BoundDatabase> CCatalogObj::open() const {
+  auto binding = snapshot(binding_);
+  if (!binding) reportError(Error::kCatalogNotOpen);
+  return binding;
+}
+
+HRESULT CCatalogObj::initialize(IDatabase* database, IUserInfo* user, const CXString* password, IRecordCache* cache) {
+  if (!allGiven(database)) return E_FAIL;
+  const auto binding = std::make_shared<BoundDatabase>(BoundDatabase{database, user, cache, nullptr});
+  binding->records = binding->openTable(table_name::kAssetRecords);
+  Rights rights;
+  if (!binding->records || !rights.readFrom(*binding, password)) return E_FAIL;
+  const auto cacheUser = cache ? binding->records.as<ISetCache>() : nullptr;
+  if (cacheUser && FAILED(cacheUser->setCache(database, table_name::kAssetRecords, cache))) return E_FAIL;
+
+  replace(rights_, rights);
+  if (const auto previous = replace(binding_, binding)) {
+    listening::stop<INotifyClosing, INotifyDBProperties>(previous->database, this);
+  }
+  if (listening::start<INotifyClosing, INotifyDBProperties>(database, this)) return S_OK;
+  listening::stop<INotifyClosing, INotifyDBProperties>(database, this);
+  replace(binding_, nullptr);
+  return E_FAIL;
+}
+
+HRESULT CCatalogObj::initializeFromManager(int32_t catalogID, IUserInfo* user, const CXString* password,
+                                           IRecordCache* cache, IDBManagerServer3* manager) {
+  if (!allGiven(manager)) return E_FAIL;
+  replace(manager_, manager);
+  catalogID_ = catalogID;
+  CInterfacePtr<IDatabase> database;
+  if (FAILED(manager->getDatabase(catalogID, database.out()))) return E_FAIL;
+  return initialize(database, user, password, cache);
+}
+
+bool CCatalogObj::getUserFilter(LayoutKind kind, IUserInfo* user, IQuery** filter) const {
+  const auto manager = snapshot(manager_);
+  return !manager || SUCCEEDED(manager->getRecordFilter(catalogID_, user, kind, filter));
+}
+
+HRESULT CCatalogObj::getDatabase(IDatabase** database) {
+  const auto catalog = open();
+  return catalog && allGiven(database) ? catalog->database.handOut(database) : E_FAIL;
+}
+
+HRESULT CCatalogObj::getIsRemote(bool* remote) {
+  const auto catalog = open();
+  return catalog ? answer(remote, catalog->isRemote()) : E_FAIL;
+}
+
+HRESULT CCatalogObj::getUserInfo(IUserInfo** user) {
+  const auto catalog = open();
+  if (!catalog || !allGiven(user)) return E_FAIL;
+  *user = CInterfacePtr(catalog->user).detach();
+  return S_OK;
+}
+
+HRESULT CCatalogObj::getUserName(CXString* name) {
+  const auto catalog = open();
+  if (!catalog || !allGiven(name)) return E_FAIL;
+  return catalog->user ? catalog->user->getName(name) : answer(name, CXString());
+}
+
+// ---- Rights
+
+bool CCatalogObj::Rights::readFrom(const BoundDatabase& catalog, const CXString* password) {
+  granted = catalog_rights::kAll;
+  fullAccess = true;
+  const auto remote = catalog.database.as<IRemoteDatabase>();
+  if ((remote && FAILED(remote->getUserRights(&granted, &fullAccess, nullptr))) ||
+      FAILED(catalog.database->isReadOnly(&readOnly)) || FAILED(catalog.database->hasWriteAccessPassword(&locked))) {
+    return false;
+  }
+  if (locked && password) locked = !isWriteAccessPassword(catalog.database, *password);
+  return true;
+}
+
+int32_t CCatalogObj::Rights::effective() const {
+  using namespace catalog_rights;
+  return readOnly || locked ? (granted & ~(kWrite | kAdminister)) | kReadOnly : granted;
+}
+
+HRESULT CCatalogObj::getAccessRights(int32_t* rights) {
+  return open() ? answer(rights, snapshot(rights_).effective()) : E_FAIL;
+}
+
+HRESULT CCatalogObj::getIsLocked(bool* locked) {
+  return answer(locked, snapshot(rights_).locked);
+}
+
+HRESULT CCatalogObj::getHasFullAccess(bool* full) {
+  return answer(full, snapshot(rights_).fullAccess);
+}
+
+HRESULT CCatalogObj::unlock(const CXString& password) {
+  const auto catalog = open();
+  bool readOnly = false;
+  if (!catalog || FAILED(catalog->database->isReadOnly(&readOnly)) || readOnly) return E_FAIL;
+  if (!isWriteAccessPassword(catalog->database, password)) return E_FAIL;
+  const std::scoped_lock guard(lock_);
+  rights_.locked = false;
+  return S_OK;
+}
+
+// ---- Closing
+
+HRESULT CCatalogObj::addOpenReference() {
+  ++openCount_;
+  return S_OK;
+}
+
+void CCatalogObj::closeSharedCategories() {
+  if (const auto categories = replace(categories_, nullptr)) categories->close();
+}
+
+HRESULT CCatalogObj::close() {
+  const CInterfacePtr<CCatalogObj> self(this);
+  closeSharedCategories();
+  if (--openCount_ > 0) return S_OK;
+  const auto catalog = snapshot(binding_);
+  return catalog ? catalog->database->closeCatalog() : S_OK;
+}
+
+HRESULT CCatalogObj::hasClosed() {
+  const CInterfacePtr<CCatalogObj> self(this);
+  const auto catalog = replace(binding_, nullptr);
+  if (!catalog) return fail(Error::kCatalogNotOpen);
+  closeSharedCategories();
+  listening::stop<INotifyDBProperties, INotifyClosing>(catalog->database, this);
+  replace(properties_, nullptr);
+  closingListeners_.notify(&INotifyClosing::hasClosed);
+  return S_OK;
+}
+
+// ---- Notifications
+
+HRESULT CCatalogObj::addListener(const IID& iid, IUnknown* listener) {
+  if (iid == INotifyClosing::kIID) return toResult(SUCCEEDED(listening::addExactly(listener, closingListeners_)));
+  return addListenerTo(iid, listener, propertyListeners_);
+}
+
+HRESULT CCatalogObj::removeListener(IUnknown* listener) {
+  removeListenerFrom(listener, closingListeners_, propertyListeners_);
+  return S_OK;
+}
+
+HRESULT CCatalogObj::nameChanged(const CXString& name) {
+  propertyListeners_.notify(&INotifyDBProperties::nameChanged, name);
+  return S_OK;
+}
+
+HRESULT CCatalogObj::writeAccessPasswordChanged() {
+  propertyListeners_.notify(&INotifyDBProperties::writeAccessPasswordChanged);
+  return S_OK;
+}
+
+HRESULT CCatalogObj::catalogPropertiesChanged() {
+  if (const auto cached = snapshot(properties_)) cached->load();
+  propertyListeners_.notify(&INotifyDBProperties::catalogPropertiesChanged);
+  return S_OK;
+}
+
+HRESULT CCatalogObj::isDamaged() {
+  propertyListeners_.notify(&INotifyDBProperties::isDamaged);
+  return S_OK;
+}
+
+HRESULT CCatalogObj::userPermsChanged() {
+  propertyListeners_.notify(&INotifyDBProperties::userPermsChanged);
+  return S_OK;
+}
+
+HRESULT CCatalogObj::accessibleHasChanged(bool /*accessible*/) { return S_OK; }
+
+// ---- Sharing
+
+template <class Use>
+HRESULT CCatalogObj::onServer(Use use) {
+  const auto catalog = open();
+  const auto remote = catalog ? catalog->database.as<IRemoteDatabase>() : nullptr;
+  CInterfacePtr<IServerDatabases> server;
+  int32_t id = 0;
+  if (!remote || FAILED(remote->getServer(server.out())) || FAILED(remote->getDatabaseID(&id))) return E_FAIL;
+  return use(server.get(), id);
+}
+
+HRESULT CCatalogObj::getAllowSharing(bool* shared) {
+  if (!allGiven(shared)) return E_FAIL;
+  return onServer([&](IServerDatabases* server, int32_t id) { return server->getSharing(id, shared); });
+}
+
+HRESULT CCatalogObj::allowSharing() {
+  return onServer([](IServerDatabases* server, int32_t id) { return server->setSharing(id, true); });
+}
+
+HRESULT CCatalogObj::disallowSharing() {
+  const auto catalog = open();
+  const auto remote = catalog ? catalog->database.as<IRemoteDatabase>() : nullptr;
+  // Without a message, the user is asked for one and for the delay.
+  if (!remote || FAILED(remote->disconnectAllClients(0, {}))) return E_FAIL;
+  return onServer([](IServerDatabases* server, int32_t id) { return server->setSharing(id, false); });
+}
+
+HRESULT CCatalogObj::getPublishToWWW(bool* published) {
+  if (!allGiven(published)) return E_FAIL;
+  return onServer([&](IServerDatabases* server, int32_t id) { return server->getWebSharing(id, published); });
+}
+
+HRESULT CCatalogObj::setPublishToWWW(bool published) {
+  return onServer([&](IServerDatabases* server, int32_t id) { return server->setWebSharing(id, published); });
+}
+

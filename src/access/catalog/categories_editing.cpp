@@ -1,0 +1,159 @@
+// Making and changing categories. The catalog does the work and checks the permissions.
+#include "access/catalog/catalog_object_error.h"
+#include "access/catalog/categories_obj.h"
+#include "access/catalog/initial_values.h"
+#include "base/file/path.h"
+#include "base/values/value_objects.h"
+
+// ---- The values of new categories
+
+CInterfacePtr<IRecord> CCategoriesObj::initialValues() {
+  std::unique_lock guard(lock_);
+  if (!initialValues_) {
+    const uint64_t changes = layoutChanges_;
+    guard.unlock();
+    const auto values = initialCategoryValues(layout_);
+    guard.lock();
+    if (!values || changes != layoutChanges_) return values;
+    initialValues_ = values;
+  }
+  const auto copy = newRecord();
+  return copy && SUCCEEDED(copy->mergeRecord(initialValues_)) ? copy : nullptr;
+}
+
+HRESULT CCategoriesObj::dropInitialValues() {
+  const std::scoped_lock guard(lock_);
+  ++layoutChanges_;
+  initialValues_ = nullptr;
+  return S_OK;
+}
+
+HRESULT CCategoriesObj::fieldAdded(int32_t) { return dropInitialValues(); }
+HRESULT CCategoriesObj::fieldUpdated(int32_t) { return dropInitialValues(); }
+HRESULT CCategoriesObj::fieldDeleted(int32_t) { return dropInitialValues(); }
+
+HRESULT CCategoriesObj::completeCategory(int32_t id, const CXString* url) {
+  const auto values = initialValues();
+  int32_t count = 0;
+  if (!values || (url && FAILED(values->putString(fields_.url, *url))) || FAILED(values->getValueCount(&count)) ||
+      (count > 0 && FAILED(table_->updateRecord(id, values)))) {
+    return E_FAIL;
+  }
+  return collection_->addRecord(id, nullptr, nullptr);
+}
+
+HRESULT CCategoriesObj::adopt(int32_t parentID, int32_t id, CategoryType type, const CXString& name,
+                              const CXString* url) {
+  // A server's own notification comes later, and a restricted view may get none.
+  categoryAdded(parentID, id, static_cast<CategoryType>(static_cast<uint32_t>(type) | kwExpanded), name);
+  return completeCategory(id, url);
+}
+
+// ---- Creating
+
+HRESULT CCategoriesObj::createCategory(int32_t parentID, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createCategory(parentID, name, id))) return E_FAIL;
+  return adopt(parentID, *id, CategoryType::kOrdinary, name);
+}
+
+HRESULT CCategoriesObj::createRelatedCategory(int32_t parentID, int32_t originalID, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createRelatedCategory(parentID, originalID, name, id))) return E_FAIL;
+  relatedCategoryAdded(parentID, originalID, *id, name);
+  return completeCategory(*id, nullptr);
+}
+
+HRESULT CCategoriesObj::createMacDirectoryCategory(int32_t parentID, int32_t volumeID, int32_t directoryID, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createNumberedCategory(parentID, volumeID, directoryID, name, id))) return E_FAIL;
+  return adopt(parentID, *id, CategoryType::kNumbered, name);
+}
+
+HRESULT CCategoriesObj::createMacDirectoryCategoryWithURL(int32_t parentID, const CXString& url, int32_t volumeID, int32_t directoryID, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createNumberedCategory(parentID, volumeID, directoryID, name, id))) return E_FAIL;
+  return adopt(parentID, *id, CategoryType::kNumbered, name, &url);
+}
+
+HRESULT CCategoriesObj::createWindowsDirectoryCategory(int32_t parentID, const CXString& folder, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createFolderCategory(parentID, folder, name, id))) return E_FAIL;
+  const CXString url = ofiGetURI(folder);
+  return adopt(parentID, *id, CategoryType::kFolder, name, &url);
+}
+
+HRESULT CCategoriesObj::createURLDirectoryCategory(int32_t parentID, const CXString& url, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createURICategory(parentID, url, name, id))) return E_FAIL;
+  return adopt(parentID, *id, CategoryType::kURI, name);
+}
+
+HRESULT CCategoriesObj::createCategoryPath(const CXString& path, int32_t* id, bool reuse) {
+  return findOrCreateCategoryPath(path, kTopLevelCategory, id, reuse);
+}
+
+HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) {
+  if (!allGiven(id)) return E_FAIL;
+  int32_t current = startID;
+  for (const CXString& name : category_path::split(path)) {
+    if (const auto kid = namedKid(current, name)) {
+      current = *kid;
+    } else if (!reuse || FAILED(findCategoryByName(name, &current))) {
+      if (FAILED(createCategory(current, name, &current))) return findCategoryByName(path, id);
+    }
+  }
+  return answer(id, current);
+}
+
+// ---- Changing
+
+HRESULT CCategoriesObj::deleteCategory(int32_t id) {
+  return SUCCEEDED(service_->deleteCategory(id)) ? categoryDeleted(id) : E_FAIL;
+}
+
+HRESULT CCategoriesObj::moveCategory(int32_t id, int32_t parentID) {
+  if (FAILED(service_->moveCategory(id, parentID))) return E_FAIL;
+  if (!binding_.isRemote()) return S_OK;  // The notification has been here already.
+
+  const ErrorSilencer silencer;
+  withTree([&] { return dkwSetParent(tree_.list(), id, parentID); });
+  return S_OK;
+}
+
+bool CCategoriesObj::isMasterNameTaken(int32_t id, const CXString& name) {
+  int32_t other = 0;
+  return withTree([&] { return dkwMasterCategoryExists(tree_.list(), id, name, &other); });
+}
+
+HRESULT CCategoriesObj::renameCategory(int32_t id, const CXString& name) {
+  uint32_t flags = 0;
+  const bool isMaster = SUCCEEDED(getCategoryType(id, &flags)) && (flags & kwMaster);
+  if (isMaster && isMasterNameTaken(id, name)) return fail(CatalogObjectError::kMasterNameTaken, name);
+  return service_->renameCategory(id, name);
+}
+
+HRESULT CCategoriesObj::makeMasterCategory(int32_t id, bool report) {
+  int32_t parentID = 0;
+  CXString name;
+  if (FAILED(getCategory(false, id, nullptr, &parentID, nullptr, &name, nullptr))) return fail(Error::kCategoryNotFound, id);
+  if (isMasterNameTaken(id, name)) return report ? fail(CatalogObjectError::kMasterNameTaken, name) : S_OK;
+  if (parentID != kTopLevelCategory) return report ? fail(CatalogObjectError::kMasterNotOnTop, name) : S_OK;
+  const auto masters = service_.as<IDBCategories2>();
+  return masters ? masters->makeMasterCategory(id) : fail(CatalogObjectError::kMissingInterface);
+}
+
+HRESULT CCategoriesObj::makeNormalCategory(int32_t id) {
+  return service_->makeOrdinaryCategory(id);
+}
+
+HRESULT CCategoriesObj::makeRelatedCategory(int32_t id, int32_t originalID) {
+  return service_->makeRelatedCategory(id, originalID);
+}
+
+HRESULT CCategoriesObj::setMacDirectory(int32_t id, int32_t volumeID, int32_t directoryID) {
+  return service_->makeNumberedCategory(id, volumeID, directoryID);
+}
+
+HRESULT CCategoriesObj::setWindowsFolder(int32_t id, const CXString& folder) {
+  return service_->makeFolderCategory(id, folder);
+}
+
+HRESULT CCategoriesObj::setURLFolder(int32_t id, const CXString& url) {
+  return service_->makeURICategory(id, url);
+}
+

@@ -1,0 +1,136 @@
+#include "access/catalog/record_copy.h"
+
+#include <vector>
+
+#include "access/catalog/catalog_object_error.h"
+#include "base/text/cxstring.h"
+#include "base/values/pack_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/catalog/table_layout.h"
+#include "services/permissions/permissions.h"
+
+namespace record_copy {
+namespace {
+
+CInterfacePtr<ITableLayout> layoutOf(IUnknown* tag) {
+  const auto origin = queryInterface<IAssetTagChangeInfo>(tag);
+  CInterfacePtr<ICatalog> catalog;
+  CInterfacePtr<ITableLayout> layout;
+  if (allGiven(origin) && SUCCEEDED(origin->getCatalog(catalog.out()))) catalog->getRecordLayout(layout.out());
+  return layout;
+}
+
+/// The value of one field on its way from record to record.
+struct FieldCopy {
+  template <class Interface, class Value, class Argument>
+  bool plain(HRESULT (Interface::*get)(const GUID&, Value*), HRESULT (Interface::*set)(const GUID&, Argument)) const {
+    const auto from = queryInterface<Interface>(source);
+    const auto to = queryInterface<Interface>(target);
+    Value value{};
+    return allGiven(from, to) && SUCCEEDED((from.get()->*get)(field, &value)) &&
+           SUCCEEDED((to.get()->*set)(field, value));
+  }
+
+  bool listEntries() const {
+    const auto from = queryInterface<IAssetInformation4>(source);
+    const auto to = queryInterface<IAssetInformation4>(target);
+    int32_t count = 0;
+    if (!allGiven(from, to) || FAILED(from->getStringListValues(field, nullptr, &count))) return false;
+    std::vector<int32_t> entries(count);
+    return SUCCEEDED(from->getStringListValues(field, entries.data(), &count)) &&
+           SUCCEEDED(to->setStringListValues(field, entries.data(), count));
+  }
+
+  bool binary() const {
+    uint32_t size = 0;
+    if (FAILED(source->getBinarySize(field, &size))) return false;
+    std::vector<uint8_t> bytes(size);
+    return (size == 0 || SUCCEEDED(source->getBinary(field, bytes.data(), size, &size))) &&
+           SUCCEEDED(target->setBinary(field, bytes.data(), size));
+  }
+
+  bool as(BaseType type) const {
+    using Values = IAssetInformation;
+    switch (type) {
+      case BaseType::kString:
+        return plain(&Values::getString, &Values::setString);
+      case BaseType::kBool:
+        return plain(&Values::getBool, &Values::setBool);
+      case BaseType::kInteger:
+        return plain(&Values::getLong, &Values::setLong);
+      case BaseType::kReal:
+        return plain(&Values::getDouble, &Values::setDouble);
+      case BaseType::kDate:
+        return plain(&Values::getDate, &Values::setDate);
+      case BaseType::kInt64:
+        return plain(&IAssetInformation4::getLong64, &IAssetInformation4::setLong64);
+      case BaseType::kStringList:
+        return listEntries();
+      case BaseType::kData:
+      case BaseType::kPicture:
+      case BaseType::kAudio:
+        return binary();
+    }
+    return true;
+  }
+
+  IAssetInformation* source;
+  IAssetInformation* target;
+  GUID field;
+};
+
+}  // namespace
+
+bool copyValues(IUnknown* source, IUnknown* target) {
+  const auto sourceLayout = layoutOf(source);
+  const auto targetLayout = layoutOf(target);
+  const auto from = queryInterface<IAssetInformation>(source);
+  const auto to = queryInterface<IAssetInformation>(target);
+  int32_t count = 0;
+  if (!allGiven(sourceLayout, targetLayout, from, to) || FAILED(sourceLayout->getFieldCount(&count))) return false;
+
+  for (int32_t index = 0; index < count; ++index) {
+    GUID field{};
+    bool present = false;
+    bool wanted = false;
+    if (FAILED(sourceLayout->getIndFieldGUID(index, &field)) || FAILED(from->hasValue(field, &present)) ||
+        FAILED(targetLayout->hasField(field, &wanted))) {
+      return false;
+    }
+    if (!present || !wanted) continue;
+    tTypedString type;
+    if (FAILED(sourceLayout->getFieldType(field, &type)) || !FieldCopy{from, to, field}.as(type.type)) return false;
+  }
+  return true;
+}
+
+bool copyCategories(IUnknown* source, ICategories* sourceCategories, IUnknown* target, ICategories* targetCategories) {
+  const auto from = queryInterface<IAssetTagCategories>(source);
+  const auto to = queryInterface<IAssetTagCategories>(target);
+  int32_t count = 0;
+  if (!allGiven(from, to) || FAILED(from->countCategories(&count))) return false;
+
+  for (int32_t index = 0; index < count; ++index) {
+    int32_t id = 0;
+    CXString path;
+    if (FAILED(from->getCategoryID(index, &id)) || FAILED(sourceCategories->getCategoryPath(id, &path)) ||
+        FAILED(targetCategories->createCategoryPath(path, &id, true)) || FAILED(to->addCategory(id))) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool copyPermissions(IUnknown* source, IUnknown* target) {
+  const auto from = queryInterface<IAssetInformation5>(source);
+  const auto to = queryInterface<IAssetInformation5>(target);
+  CPermissions permissions;
+  if (!allGiven(from, to) || FAILED(from->getPermissions(&permissions))) return false;
+  // A record without a list of its own must not gain an empty one, which grants nothing.
+  return packs::count(permissions.peekIPermissionsPack()) == 0 || SUCCEEDED(to->setPermissions(&permissions));
+}
+
+}  // namespace record_copy

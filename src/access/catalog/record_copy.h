@@ -1,0 +1,16 @@
+// Copies the contents of one asset tag into another, which may belong to another catalog. Nothing is saved.
+#pragma once
+
+#include "platform/com/unknown.h"
+
+struct ICategories;
+
+namespace record_copy {
+
+/// Those of the fields that both catalogs have.
+bool copyValues(IUnknown* source, IUnknown* target);
+/// By path; categories that the target lacks are made.
+bool copyCategories(IUnknown* source, ICategories* sourceCategories, IUnknown* target, ICategories* targetCategories);
+bool copyPermissions(IUnknown* source, IUnknown* target);
+
+}  // namespace record_copy

@@ -1,0 +1,46 @@
+// The base of both kinds of record set: how many records there are, and which of them are selected. Safe to call from
+// any thread. While nothing is selected, following a change costs the same for any number of records.
+#pragma once
+
+#include <mutex>
+
+#include "base/memory/handle.h"
+#include "interfaces/selection/selection.h"
+#include "platform/com/com_object.h"
+
+class RecordSelection : public ComObject<ISelection> {
+ public:
+  // ISelection
+  HRESULT setSelection(bool selected, int32_t first, int32_t count) override;
+  HRESULT isSelected(int32_t element, bool* selected) override;
+  HRESULT getNextSelect(int32_t* element, bool* found) override;
+  HRESULT countSelected(int32_t* count) override;
+  HRESULT selectAll(bool selected) override;
+  HRESULT getSelectionBits(uint8_t* buffer, int32_t size) override;
+  HRESULT addElems(int32_t count, int32_t position) override;
+  HRESULT deleteElem(int32_t element) override;
+  HRESULT moveElem(int32_t from, int32_t to) override;
+
+ protected:
+  int32_t rowCount() const;
+  /// Leaves nothing selected. Until the first call there is no selection.
+  void resetRows(int32_t count);
+  /// These ignore positions that do not exist. A new row is not selected.
+  void insertRow(int32_t position);
+  void deleteRow(int32_t position);
+  void moveRow(int32_t from, int32_t to);
+  void reverseRows();
+  /// Adds rows at the end, or starts anew when there are too many.
+  void matchRowCount(int32_t count);
+
+ private:
+  // These need the lock.
+  bool exists() const;
+  bool holdsRow(int32_t position) const { return position >= 0 && position < count_; }
+  bool prepareBits();
+
+  mutable std::recursive_mutex lock_;
+  bool exists_ = false;
+  int32_t count_ = 0;
+  OwnedHandle bits_;  ///< Null until something is selected.
+};

@@ -1,0 +1,3 @@
+#include "access/catalog/sorting_preferences.h"
+
+std::optional<SortingPreferences> SortingPreferences::of(CPictaraSession* /*session*/) { return SortingPreferences(); }
