@@ -1,16 +1,17 @@
 // The classes of PictaraComponents that can be created by class id.
 #include "base/com/module.h"
 
-#include "access/database/db_manager_local.h"
-#include "access/database/db_persistence_mgr.h"
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_obj.h"
+#include "access/database/db_manager_local.h"
+#include "access/database/db_persistence_mgr.h"
 #include "access/options/options_mgr.h"
 
 constexpr ComponentClass kClasses[] = {
     // Catalogs
     componentClass<CCatalogObj>(CLSID_Catalog, "Orvid.ctl.Catalog.1", "Orvid Catalog"),
-    componentClass<CAssetTagSuperCollection>(CLSID_AssetTagSuperCollection, "Orvid.ctl.AssetTagSuperCollection.1", "Asset Tag Super Collection"),
+    componentClass<CAssetTagSuperCollection>(CLSID_AssetTagSuperCollection, "Orvid.ctl.AssetTagSuperCollection.1",
+                                             "Asset Tag Super Collection"),
 
     // Databases
     componentClass<CDBPersistenceMgr>(CLSID_DBPersistenceMgr, "Orvid.gdb.DBPersistenceMgr.1",

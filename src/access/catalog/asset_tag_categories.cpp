@@ -11,7 +11,8 @@ using pseudo_field::kCategories;
 
 std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
   if (!isBound()) return std::nullopt;
-  const auto value = holds(kCategories) ? record_values::bytes(recordFor(kCategories), kCategories) : record_values::Bytes();
+  const auto value =
+      holds(kCategories) ? record_values::bytes(recordFor(kCategories), kCategories) : record_values::Bytes();
   if (!value) return std::nullopt;
 
   std::vector<int32_t> categories(value->size() / sizeof(int32_t));

@@ -58,7 +58,9 @@ HRESULT CAssetTag::setString(const GUID& field, const CXString& value) {
 
 HRESULT CAssetTag::setDate(const GUID& field, uint32_t time) { return setLong(field, static_cast<int32_t>(time)); }
 
-HRESULT CAssetTag::setStringListValue(const GUID& field, int32_t entry) { return setStringListValues(field, &entry, 1); }
+HRESULT CAssetTag::setStringListValue(const GUID& field, int32_t entry) {
+  return setStringListValues(field, &entry, 1);
+}
 
 HRESULT CAssetTag::setStringListValues(const GUID& field, const int32_t* entries, int32_t count) {
   int32_t id = 0;
@@ -71,7 +73,8 @@ HRESULT CAssetTag::setStringListValuesByID(int32_t field, const int32_t* entries
     const auto current = record_values::numbers(record, field);
     return current && std::ranges::is_permutation(*current, std::span(entries, count));
   };
-  return change(field, isSame, [&](IRecord* record) { return record_values::putNumbers(record, field, entries, count); });
+  return change(field, isSame,
+                [&](IRecord* record) { return record_values::putNumbers(record, field, entries, count); });
 }
 
 HRESULT CAssetTag::setLong64(const GUID& field, int64_t value) {

@@ -57,9 +57,7 @@ bool CAssetTagCollection::knowsFields() const {
   return isBound() && (fields_ || reportError(CatalogObjectError::kNotSupported));
 }
 
-HRESULT CAssetTagCollection::getBaseObject(IUnknown** object) {
-  return isBound() ? records_.handOut(object) : E_FAIL;
-}
+HRESULT CAssetTagCollection::getBaseObject(IUnknown** object) { return isBound() ? records_.handOut(object) : E_FAIL; }
 
 HRESULT CAssetTagCollection::reserved(void* argument) {
   return isBound() && allGiven(argument) ? fail(CatalogObjectError::kNotSupported) : E_FAIL;
@@ -67,9 +65,7 @@ HRESULT CAssetTagCollection::reserved(void* argument) {
 
 // ---- Finding and counting
 
-HRESULT CAssetTagCollection::findAll() {
-  return isBound() ? records_->findAll() : E_FAIL;
-}
+HRESULT CAssetTagCollection::findAll() { return isBound() ? records_->findAll() : E_FAIL; }
 
 HRESULT CAssetTagCollection::findByQuery(IQuery* query) {
   return allGiven(records_, query) ? records_->findByQuery(query) : E_FAIL;
@@ -128,17 +124,14 @@ HRESULT CAssetTagCollection::replaceSortings(const int32_t* fieldIDs, int32_t co
   return isBound() ? records_->disableSorting(fieldIDs, count) : E_FAIL;
 }
 
-HRESULT CAssetTagCollection::getSortings(int32_t* enabled, int32_t* enabledCount, int32_t* sorted, int32_t* sortedCount) {
+HRESULT CAssetTagCollection::getSortings(int32_t* enabled, int32_t* enabledCount, int32_t* sorted,
+                                         int32_t* sortedCount) {
   return isBound() ? records_->getSortingFields(enabled, enabledCount, sorted, sortedCount) : E_FAIL;
 }
 
-HRESULT CAssetTagCollection::setFreeOrder() {
-  return knowsFields() ? records_->freezeOrder() : E_FAIL;
-}
+HRESULT CAssetTagCollection::setFreeOrder() { return knowsFields() ? records_->freezeOrder() : E_FAIL; }
 
-HRESULT CAssetTagCollection::clearOrder() {
-  return knowsFields() ? records_->unsort() : E_FAIL;
-}
+HRESULT CAssetTagCollection::clearOrder() { return knowsFields() ? records_->unsort() : E_FAIL; }
 
 HRESULT CAssetTagCollection::setSorting(const GUID& field) {
   int32_t id = 0;
@@ -205,9 +198,7 @@ HRESULT CAssetTagCollection::getCurrentAssetTag(IIDList* fields, IAssetTag** tag
   return allGiven(records_, fields, tag) ? getAssetTagAt(cursor_, fields, tag) : E_FAIL;
 }
 
-HRESULT CAssetTagCollection::getNextAssetTag(IIDList* fields, IAssetTag** tag) {
-  return stepCursor(1, fields, tag);
-}
+HRESULT CAssetTagCollection::getNextAssetTag(IIDList* fields, IAssetTag** tag) { return stepCursor(1, fields, tag); }
 
 HRESULT CAssetTagCollection::getPreviousAssetTag(IIDList* fields, IAssetTag** tag) {
   return stepCursor(-1, fields, tag);
@@ -245,9 +236,7 @@ HRESULT CAssetTagCollection::addAssetTag(IAssetTag* tag) {
   return allGiven(tag) && SUCCEEDED(tag->getRecordID(&id)) ? addRecordByID(id, nullptr) : E_FAIL;
 }
 
-HRESULT CAssetTagCollection::removeRecordByID(int32_t recordID) {
-  return removeRecordsByID(&recordID, 1, nullptr);
-}
+HRESULT CAssetTagCollection::removeRecordByID(int32_t recordID) { return removeRecordsByID(&recordID, 1, nullptr); }
 
 HRESULT CAssetTagCollection::removeRecordsByID(const int32_t* ids, int32_t count, int32_t* removedCount) {
   return isBound() ? withStaleCount(records_->removeRecords(ids, count, removedCount)) : E_FAIL;
@@ -264,4 +253,3 @@ HRESULT CAssetTagCollection::moveRecord(int32_t fromPosition, int32_t toPosition
 HRESULT CAssetTagCollection::moveRecordByID(int32_t recordID, int32_t toPosition, int32_t* fromPosition) {
   return isBound() ? records_->moveRecordByID(recordID, toPosition, fromPosition) : E_FAIL;
 }
-

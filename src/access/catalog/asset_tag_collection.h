@@ -12,9 +12,9 @@
 #include "access/notify/update_sources.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/cached_collection.h"
 #include "interfaces/database/field_properties.h"
 #include "interfaces/notify/cataloging_progress.h"
-#include "interfaces/database/cached_collection.h"
 
 class CAssetTagCollection final
     : public ComDerived<RecordSelection, IAssetTagCollection, IAssetTagCollection2, IAssetTagCollection3, IUpdateSource,

@@ -3,11 +3,15 @@
 #include "access/catalog/listener_lists.h"
 
 HRESULT CAssetTagCollection::addListener(const IID& iid, IUnknown* listener) {
-  return listening::add(iid, listener, closingListeners_, recordListeners_, sortingListeners_, tableListeners_, layoutListeners_, catalogingListeners_, recordListenersSC_, tableListenersSC_, layoutListenersSC_, closingListenersSC_, propertyListenersSC_);
+  return listening::add(iid, listener, closingListeners_, recordListeners_, sortingListeners_, tableListeners_,
+                        layoutListeners_, catalogingListeners_, recordListenersSC_, tableListenersSC_,
+                        layoutListenersSC_, closingListenersSC_, propertyListenersSC_);
 }
 
 HRESULT CAssetTagCollection::removeListener(IUnknown* listener) {
-  removeListenerFrom(listener, closingListeners_, recordListeners_, sortingListeners_, tableListeners_, layoutListeners_, catalogingListeners_, recordListenersSC_, tableListenersSC_, layoutListenersSC_, closingListenersSC_, propertyListenersSC_);
+  removeListenerFrom(listener, closingListeners_, recordListeners_, sortingListeners_, tableListeners_,
+                     layoutListeners_, catalogingListeners_, recordListenersSC_, tableListenersSC_, layoutListenersSC_,
+                     closingListenersSC_, propertyListenersSC_);
   return S_OK;
 }
 
@@ -29,7 +33,8 @@ HRESULT CAssetTagCollection::recordAdded(int32_t recordID, int32_t position) {
 HRESULT CAssetTagCollection::recordUpdated(int32_t recordID, int32_t oldPosition, int32_t newPosition, bool moved) {
   moveRow(oldPosition, newPosition);
   recordListeners_.notify(&INotifyCollectionRecords::recordUpdated, recordID, oldPosition, newPosition, moved);
-  recordListenersSC_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID_.load(), recordID, oldPosition, newPosition, moved);
+  recordListenersSC_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID_.load(), recordID, oldPosition,
+                            newPosition, moved);
   return S_OK;
 }
 
@@ -154,4 +159,3 @@ HRESULT CAssetTagCollection::assetFailed(const CXString& assetName, const CXStri
   catalogingListeners_.notify(&ICatalogingProgress::assetFailed, assetName, message);
   return S_OK;
 }
-

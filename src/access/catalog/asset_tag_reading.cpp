@@ -35,7 +35,9 @@ HRESULT CAssetTag::getPermissions(CPermissions* permissions) {
 
 // ---- By field ID
 
-HRESULT CAssetTag::hasValueByID(int32_t field, bool* present) { return isBound() ? answer(present, holds(field)) : E_FAIL; }
+HRESULT CAssetTag::hasValueByID(int32_t field, bool* present) {
+  return isBound() ? answer(present, holds(field)) : E_FAIL;
+}
 
 HRESULT CAssetTag::getBoolByID(int32_t field, bool* value) {
   return canRead(value) ? recordFor(field)->getBool(field, value) : E_FAIL;
@@ -132,7 +134,8 @@ HRESULT CAssetTag::getPixmapSized(const GUID& field, int32_t width, int32_t heig
 
 HRESULT CAssetTag::isChanged(const GUID& field, bool* changed) {
   int32_t id = 0;
-  return canRead(field, &id, changed) ? answer(changed, deletedFields_.contains(id) || record_values::has(changes_, id)) : E_FAIL;
+  return canRead(field, &id, changed) ? answer(changed, deletedFields_.contains(id) || record_values::has(changes_, id))
+                                      : E_FAIL;
 }
 
 HRESULT CAssetTag::hadValue(const GUID& field, bool* present) {

@@ -80,9 +80,7 @@ HRESULT CAssetTagSuperCollection::catchUp(HRESULT result) {
   return S_OK;
 }
 
-HRESULT CAssetTagSuperCollection::getCount(int32_t* count) {
-  return isBound() ? answer(count, rowCount()) : E_FAIL;
-}
+HRESULT CAssetTagSuperCollection::getCount(int32_t* count) { return isBound() ? answer(count, rowCount()) : E_FAIL; }
 
 HRESULT CAssetTagSuperCollection::getTotalCount(int32_t* count) {
   return isBound() ? answer(count, totalCount_.load()) : E_FAIL;
@@ -95,9 +93,13 @@ HRESULT CAssetTagSuperCollection::addLocalCatalog(ICatalog* catalog, int32_t* ca
   return catchUp(toResult(local && SUCCEEDED(local->addCatalog(catalog, catalogID)) && readTotalCount()));
 }
 
-HRESULT CAssetTagSuperCollection::addRemoteCatalog(ICatalog* catalog, IAssetTagCollection* collection, ICategories* categories, int32_t serverCatalogID, int32_t* catalogID) {
+HRESULT CAssetTagSuperCollection::addRemoteCatalog(ICatalog* catalog, IAssetTagCollection* collection,
+                                                   ICategories* categories, int32_t serverCatalogID,
+                                                   int32_t* catalogID) {
   const auto remote = wrapped<ISuperCollectionRemote>();
-  return catchUp(toResult(remote && SUCCEEDED(remote->addCatalog(catalog, collection, categories, serverCatalogID, catalogID)) && readTotalCount()));
+  return catchUp(toResult(remote &&
+                          SUCCEEDED(remote->addCatalog(catalog, collection, categories, serverCatalogID, catalogID)) &&
+                          readTotalCount()));
 }
 
 HRESULT CAssetTagSuperCollection::removeCatalogByID(int32_t catalogID) {
@@ -109,11 +111,13 @@ HRESULT CAssetTagSuperCollection::countCatalogs(int32_t* count) {
   return isBound() ? collection_->countCatalogs(count) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::getIndCatalog(int32_t index, ICatalog** catalog, int32_t* catalogID, IAssetTagCollection** collection, ICategories** categories) {
+HRESULT CAssetTagSuperCollection::getIndCatalog(int32_t index, ICatalog** catalog, int32_t* catalogID,
+                                                IAssetTagCollection** collection, ICategories** categories) {
   return isBound() ? collection_->getIndCatalog(index, catalog, catalogID, collection, categories) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::getCatalogByID(int32_t catalogID, ICatalog** catalog, IAssetTagCollection** collection, ICategories** categories) {
+HRESULT CAssetTagSuperCollection::getCatalogByID(int32_t catalogID, ICatalog** catalog,
+                                                 IAssetTagCollection** collection, ICategories** categories) {
   return isBound() ? collection_->getCatalogByID(catalogID, catalog, collection, categories) : E_FAIL;
 }
 
@@ -128,7 +132,8 @@ HRESULT CAssetTagSuperCollection::setICategories(int32_t catalogID, ICategories*
 
 // ---- Records
 
-HRESULT CAssetTagSuperCollection::getIndAssetTag(int32_t position, IIDList* fields, IAssetTag** tag, int32_t* catalogID) {
+HRESULT CAssetTagSuperCollection::getIndAssetTag(int32_t position, IIDList* fields, IAssetTag** tag,
+                                                 int32_t* catalogID) {
   return isBound() ? collection_->getIndAssetTag(position, fields, tag, catalogID) : E_FAIL;
 }
 
@@ -161,7 +166,8 @@ HRESULT CAssetTagSuperCollection::addRecords(const tRecordRec* records, int32_t 
   return isBound() ? catchUp(collection_->addAssetTagsByID(records, count, addedCount)) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::addRecordsWithProgress(const tRecordRec* records, int32_t count, int32_t* addedCount) {
+HRESULT CAssetTagSuperCollection::addRecordsWithProgress(const tRecordRec* records, int32_t count,
+                                                         int32_t* addedCount) {
   if (!isBound()) return E_FAIL;
   const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
   if (!progress) return fail(CatalogObjectError::kCannotCreate, "CProgressDialog");
@@ -183,18 +189,22 @@ HRESULT CAssetTagSuperCollection::getRecordFieldValues(const GUID* fields, int32
   return collection ? collection->getRecordFieldValues(fields, fieldCount, values) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::getRecordFieldValuesOf(const tRecordRec* records, int32_t recordCount, const GUID* fields, int32_t fieldCount, IPack** values) {
+HRESULT CAssetTagSuperCollection::getRecordFieldValuesOf(const tRecordRec* records, int32_t recordCount,
+                                                         const GUID* fields, int32_t fieldCount, IPack** values) {
   if (!records) return getRecordFieldValues(fields, fieldCount, values);
   const auto collection = wrapped<ISuperCollection5>();
-  return collection ? collection->getRecordFieldValuesOfFields(records, recordCount, fields, fieldCount, values) : E_FAIL;
+  return collection ? collection->getRecordFieldValuesOfFields(records, recordCount, fields, fieldCount, values)
+                    : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::getRecordFieldValuesByID(int32_t catalogID, int32_t recordID, IIDList* fields, IPack** values) {
+HRESULT CAssetTagSuperCollection::getRecordFieldValuesByID(int32_t catalogID, int32_t recordID, IIDList* fields,
+                                                           IPack** values) {
   const auto collection = wrapped<ISuperCollection6>();
   return collection ? collection->getRecordValues(catalogID, recordID, fields, values) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::getDailyStatistics(const GUID& field, uint32_t firstDay, int32_t* counts, int32_t days) {
+HRESULT CAssetTagSuperCollection::getDailyStatistics(const GUID& field, uint32_t firstDay, int32_t* counts,
+                                                     int32_t days) {
   const auto collection = wrapped<ISuperCollection7>();
   return collection ? collection->getDailyStatistics(field, firstDay, counts, days) : E_FAIL;
 }
@@ -205,11 +215,10 @@ HRESULT CAssetTagSuperCollection::findCategories(const CListOf<tQueryRec>& queri
   return isBound() ? collection_->findCategories(queries, mode) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::findAllCategories() {
-  return isBound() ? collection_->findAllCategories() : E_FAIL;
-}
+HRESULT CAssetTagSuperCollection::findAllCategories() { return isBound() ? collection_->findAllCategories() : E_FAIL; }
 
-HRESULT CAssetTagSuperCollection::findCategoriesWithString(const CListOf<tQueryRec>& queries, tQueryCombine mode, const CXString* masterCategory) {
+HRESULT CAssetTagSuperCollection::findCategoriesWithString(const CListOf<tQueryRec>& queries, tQueryCombine mode,
+                                                           const CXString* masterCategory) {
   const auto collection = wrapped<ISuperCollection2>();
   return collection ? collection->findCategoriesInMasterSet(queries, mode, masterCategory) : E_FAIL;
 }
@@ -238,7 +247,8 @@ HRESULT CAssetTagSuperCollection::getSortIndexed2(const GUID& field, bool* index
   return collection ? collection->getSortIndexed2(field, indexed) : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::getStringEnum(int32_t catalogID, const GUID& field, CXString* name, IStringListTable** list) {
+HRESULT CAssetTagSuperCollection::getStringEnum(int32_t catalogID, const GUID& field, CXString* name,
+                                                IStringListTable** list) {
   return isBound() ? collection_->getStringEnum(catalogID, field, name, list) : E_FAIL;
 }
 
@@ -274,13 +284,17 @@ HRESULT CAssetTagSuperCollection::fillFromCollectionSet(const CXString& setName,
   return S_OK;
 }
 
-HRESULT CAssetTagSuperCollection::newSetFromSuperCollection(const CXString& name, int32_t namePattern, const CXString& fileName, int32_t folder, int32_t reserved, CPictaraSession* session, CXString* writtenName) {
+HRESULT CAssetTagSuperCollection::newSetFromSuperCollection(const CXString& name, int32_t namePattern,
+                                                            const CXString& fileName, int32_t folder, int32_t reserved,
+                                                            CPictaraSession* session, CXString* writtenName) {
   const auto collection = wrapped<ISuperCollection6>();
-  return collection ? collection->saveToCollectionsFolder(name, namePattern, fileName, folder, reserved, session, writtenName) : E_FAIL;
+  return collection
+             ? collection->saveToCollectionsFolder(name, namePattern, fileName, folder, reserved, session, writtenName)
+             : E_FAIL;
 }
 
-HRESULT CAssetTagSuperCollection::deleteCollectionFile(const CXString& fileName, int32_t folder, CPictaraSession* session) {
+HRESULT CAssetTagSuperCollection::deleteCollectionFile(const CXString& fileName, int32_t folder,
+                                                       CPictaraSession* session) {
   const auto collection = wrapped<ISuperCollection6>();
   return collection ? collection->deleteCollectionFile(fileName, folder, session) : E_FAIL;
 }
-

@@ -21,12 +21,15 @@ class CAssetTagSuperCollection final
  public:
   // IAssetTagSuperCollection
   HRESULT initialize(CPictaraSession* session, ISuperCollection* collection) override;
-  HRESULT addRemoteCatalog(ICatalog* catalog, IAssetTagCollection* collection, ICategories* categories, int32_t serverCatalogID, int32_t* catalogID) override;
+  HRESULT addRemoteCatalog(ICatalog* catalog, IAssetTagCollection* collection, ICategories* categories,
+                           int32_t serverCatalogID, int32_t* catalogID) override;
   HRESULT addLocalCatalog(ICatalog* catalog, int32_t* catalogID) override;
   HRESULT removeCatalogByID(int32_t catalogID) override;
   HRESULT countCatalogs(int32_t* count) override;
-  HRESULT getIndCatalog(int32_t index, ICatalog** catalog, int32_t* catalogID, IAssetTagCollection** collection, ICategories** categories) override;
-  HRESULT getCatalogByID(int32_t catalogID, ICatalog** catalog, IAssetTagCollection** collection, ICategories** categories) override;
+  HRESULT getIndCatalog(int32_t index, ICatalog** catalog, int32_t* catalogID, IAssetTagCollection** collection,
+                        ICategories** categories) override;
+  HRESULT getCatalogByID(int32_t catalogID, ICatalog** catalog, IAssetTagCollection** collection,
+                         ICategories** categories) override;
   HRESULT setCatalogCategories(int32_t catalogID, ICategories* categories) override;
   HRESULT getCount(int32_t* count) override;
   HRESULT getTotalCount(int32_t* count) override;
@@ -64,7 +67,8 @@ class CAssetTagSuperCollection final
 
   // IAssetTagSuperCollection2
   HRESULT setICategories(int32_t catalogID, ICategories* categories) override;
-  HRESULT findCategoriesWithString(const CListOf<tQueryRec>& queries, tQueryCombine mode, const CXString* masterCategory) override;
+  HRESULT findCategoriesWithString(const CListOf<tQueryRec>& queries, tQueryCombine mode,
+                                   const CXString* masterCategory) override;
   HRESULT findAllCategoriesWithString(const CXString* masterCategory) override;
 
   // IAssetTagSuperCollection3
@@ -79,11 +83,13 @@ class CAssetTagSuperCollection final
   HRESULT setSendCollectionChanged(bool send, bool* previous) override;
 
   // IAssetTagSuperCollection5
-  HRESULT getRecordFieldValuesOf(const tRecordRec* records, int32_t recordCount, const GUID* fields, int32_t fieldCount, IPack** values) override;
+  HRESULT getRecordFieldValuesOf(const tRecordRec* records, int32_t recordCount, const GUID* fields, int32_t fieldCount,
+                                 IPack** values) override;
 
   // IAssetTagSuperCollection6
   HRESULT fillFromCollectionSet(const CXString& setName, CCollectionSpec* spec, tFillFromSetMode mode) override;
-  HRESULT newSetFromSuperCollection(const CXString& name, int32_t namePattern, const CXString& fileName, int32_t folder, int32_t reserved, CPictaraSession* session, CXString* writtenName) override;
+  HRESULT newSetFromSuperCollection(const CXString& name, int32_t namePattern, const CXString& fileName, int32_t folder,
+                                    int32_t reserved, CPictaraSession* session, CXString* writtenName) override;
   HRESULT deleteCollectionFile(const CXString& fileName, int32_t folder, CPictaraSession* session) override;
   HRESULT getRecordFieldValuesByID(int32_t catalogID, int32_t recordID, IIDList* fields, IPack** values) override;
   HRESULT getSuperCollection(IUnknown** collection) override;
@@ -97,7 +103,8 @@ class CAssetTagSuperCollection final
 
   // INotifySuperCollectionRecords
   HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;
-  HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition, bool moved) override;
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
+                        bool moved) override;
   HRESULT recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) override;
   HRESULT collectionChanged(int32_t catalogID, int32_t count) override;
 

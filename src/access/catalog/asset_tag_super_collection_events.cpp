@@ -4,11 +4,13 @@
 #include "access/catalog/listener_lists.h"
 
 HRESULT CAssetTagSuperCollection::addListener(const IID& iid, IUnknown* listener) {
-  return listening::add(iid, listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_, propertyListeners_);
+  return listening::add(iid, listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_,
+                        propertyListeners_);
 }
 
 HRESULT CAssetTagSuperCollection::removeListener(IUnknown* listener) {
-  removeListenerFrom(listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_, propertyListeners_);
+  removeListenerFrom(listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_,
+                     propertyListeners_);
   return S_OK;
 }
 
@@ -33,9 +35,11 @@ HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordI
   return S_OK;
 }
 
-HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition, bool moved) {
+HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition,
+                                                int32_t newPosition, bool moved) {
   moveRow(oldPosition, newPosition);
-  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldPosition, newPosition, moved);
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldPosition, newPosition,
+                          moved);
   return S_OK;
 }
 

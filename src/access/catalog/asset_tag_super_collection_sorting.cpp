@@ -44,9 +44,7 @@ HRESULT CAssetTagSuperCollection::getSortDirection(SortDirection* direction) {
   return getSorting(nullptr, nullptr, direction);
 }
 
-HRESULT CAssetTagSuperCollection::getSortingByID(GUID* field) {
-  return getSorting(nullptr, field, nullptr);
-}
+HRESULT CAssetTagSuperCollection::getSortingByID(GUID* field) { return getSorting(nullptr, field, nullptr); }
 
 HRESULT CAssetTagSuperCollection::setPreferredSorting(const GUID& field) {
   changeSorting([&](Sorting& chosen) { chosen = {SortMode::kUnsorted, field, chosen.direction}; });
@@ -96,7 +94,8 @@ bool CAssetTagSuperCollection::sort(const GUID& field, IProgress* progress, bool
 
   const auto sorter = collection_.as<ISuperCollection3>();
   if (!sorter) return fail(CatalogObjectError::kMissingInterface);
-  if (SUCCEEDED(sorter->probeInterface3())) return SUCCEEDED(sorter->sortByFieldCancellable(field, progress, cancelled));
+  if (SUCCEEDED(sorter->probeInterface3()))
+    return SUCCEEDED(sorter->sortByFieldCancellable(field, progress, cancelled));
   return SUCCEEDED(collection_->sortByField(field)) && driveSort(progress, collection_, cancelled);
 }
 
@@ -130,15 +129,14 @@ bool CAssetTagSuperCollection::keepSorting(int32_t count, bool* sorted) {
   if (!progress) return fail(CatalogObjectError::kCannotCreate, "CProgressDialog");
   bool cancelled = false;
   ++sortsRunning_;
-  const bool done = SUCCEEDED(setSortDirection(chosen.direction)) && SUCCEEDED(setSortingByID(chosen.field, progress, &cancelled));
+  const bool done =
+      SUCCEEDED(setSortDirection(chosen.direction)) && SUCCEEDED(setSortingByID(chosen.field, progress, &cancelled));
   --sortsRunning_;
   if (sorted) *sorted = done && !cancelled;
   return done;
 }
 
-HRESULT CAssetTagSuperCollection::sortIfAllowed(bool* sorted) {
-  return toResult(keepSorting(rowCount(), sorted));
-}
+HRESULT CAssetTagSuperCollection::sortIfAllowed(bool* sorted) { return toResult(keepSorting(rowCount(), sorted)); }
 
 void CAssetTagSuperCollection::reconcileSorting() {
   const auto actual = readSorting();
@@ -166,7 +164,8 @@ HRESULT CAssetTagSuperCollection::findKeepingSorting(Find find) {
   const bool reversed = sorting().direction == SortDirection::kDescending;
   // Listeners hear of the result once, and not of every step.
   sendCollectionChanged_ = false;
-  const bool found = SUCCEEDED(find()) && (!reversed || SUCCEEDED(collection_->setSortDirection(SortDirection::kDescending)));
+  const bool found =
+      SUCCEEDED(find()) && (!reversed || SUCCEEDED(collection_->setSortDirection(SortDirection::kDescending)));
   const auto actual = found ? readSorting() : std::nullopt;
   if (actual) changeSorting([&](Sorting& chosen) { chosen = {actual->mode, chosen.field, actual->direction}; });
 
@@ -186,4 +185,3 @@ HRESULT CAssetTagSuperCollection::findRecords(const CListOf<tQueryRec>& queries,
 HRESULT CAssetTagSuperCollection::findAllRecords() {
   return findKeepingSorting([&] { return collection_->findAllRecords(); });
 }
-

@@ -2,12 +2,12 @@
 
 #include "access/catalog/catalog_object_error.h"
 #include "base/com/registry.h"
+#include "interfaces/database/cached_collection.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/qor_db.h"
-#include "interfaces/network/target.h"
-#include "interfaces/database/cached_collection.h"
 #include "interfaces/database/remote_database.h"
+#include "interfaces/network/target.h"
 
 namespace {
 

@@ -4,10 +4,10 @@
 #include "base/text/cxstring.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/record_cache.h"
 #include "interfaces/database/table.h"
 #include "interfaces/network/user_info.h"
 #include "platform/com/interface_ptr.h"
-#include "interfaces/database/record_cache.h"
 
 struct BoundDatabase {
   bool isRemote() const;

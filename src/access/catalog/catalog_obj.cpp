@@ -5,9 +5,9 @@
 #include "access/catalog/listener_lists.h"
 #include "access/catalog/listening.h"
 #include "base/security/password_hash.h"
-#include "interfaces/fields/table_names.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/fields/table_names.h"
 
 namespace {
 
@@ -104,13 +104,9 @@ HRESULT CCatalogObj::getAccessRights(int32_t* rights) {
   return open() ? answer(rights, snapshot(rights_).effective()) : E_FAIL;
 }
 
-HRESULT CCatalogObj::getIsLocked(bool* locked) {
-  return answer(locked, snapshot(rights_).locked);
-}
+HRESULT CCatalogObj::getIsLocked(bool* locked) { return answer(locked, snapshot(rights_).locked); }
 
-HRESULT CCatalogObj::getHasFullAccess(bool* full) {
-  return answer(full, snapshot(rights_).fullAccess);
-}
+HRESULT CCatalogObj::getHasFullAccess(bool* full) { return answer(full, snapshot(rights_).fullAccess); }
 
 HRESULT CCatalogObj::unlock(const CXString& password) {
   const auto catalog = open();
@@ -229,4 +225,3 @@ HRESULT CCatalogObj::getPublishToWWW(bool* published) {
 HRESULT CCatalogObj::setPublishToWWW(bool published) {
   return onServer([&](IServerDatabases* server, int32_t id) { return server->setWebSharing(id, published); });
 }
-

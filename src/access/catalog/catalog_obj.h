@@ -15,8 +15,8 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
-#include "platform/com/com_object.h"
 #include "interfaces/database/db_manager_server.h"
+#include "platform/com/com_object.h"
 
 class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICatalog4, ICatalog5, IEnterpriseCatalog,
                                            IUpdateSource, INotifyClosing, INotifyDBProperties> {
@@ -70,10 +70,12 @@ class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICata
   HRESULT setProperties(IPack* properties) override;
 
   // ICatalog4
-  HRESULT copyAssetTagWithCategories(IUnknown* source, ICategories* sourceCategories, ICategories* targetCategories, IAssetTag** copy) override;
+  HRESULT copyAssetTagWithCategories(IUnknown* source, ICategories* sourceCategories, ICategories* targetCategories,
+                                     IAssetTag** copy) override;
 
   // ICatalog5
-  HRESULT initializeFromManager(int32_t catalogID, IUserInfo* user, const CXString* password, IRecordCache* cache, IDBManagerServer3* manager) override;
+  HRESULT initializeFromManager(int32_t catalogID, IUserInfo* user, const CXString* password, IRecordCache* cache,
+                                IDBManagerServer3* manager) override;
 
   // IEnterpriseCatalog
   HRESULT newAssetTagCollectionEx(IQuery* query, bool unfiltered, IAssetTagCollection** collection) override;

@@ -44,15 +44,17 @@ HRESULT CCatalogObj::copyAssetTagWithCategories(IUnknown* source, ICategories* s
   CInterfacePtr<IAssetTag> made;
   if (FAILED(newAssetTag(made.out())) || !allGiven(source, copy)) return E_FAIL;
   const bool withCategories = sourceCategories && targetCategories;
-  const bool copied = record_copy::copyValues(source, made) &&
-                      (!withCategories || record_copy::copyCategories(source, sourceCategories, made, targetCategories)) &&
-                      record_copy::copyPermissions(source, made);
+  const bool copied =
+      record_copy::copyValues(source, made) &&
+      (!withCategories || record_copy::copyCategories(source, sourceCategories, made, targetCategories)) &&
+      record_copy::copyPermissions(source, made);
   return copied && SUCCEEDED(made->saveRecord()) ? made.handOut(copy) : E_FAIL;
 }
 
 HRESULT CCatalogObj::newRecordBrowser(IQuery* query, IIDList* fields, IRecordBrowser** browser) {
   const auto catalog = open();
-  return catalog && allGiven(query, fields, browser) ? catalog->database->createRecordBrowser(query, fields, browser) : E_FAIL;
+  return catalog && allGiven(query, fields, browser) ? catalog->database->createRecordBrowser(query, fields, browser)
+                                                     : E_FAIL;
 }
 
 HRESULT CCatalogObj::getStringListTable(const CXString& name, IStringListTable** table) {
@@ -215,4 +217,3 @@ HRESULT CCatalogObj::canBackup(bool* possible) {
   const auto catalog = open();
   return catalog && allGiven(possible) ? catalog->database->canBackup(possible) : E_FAIL;
 }
-

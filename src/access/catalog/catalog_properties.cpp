@@ -46,7 +46,8 @@ bool CCatalogProperties::Settings::readFrom(const BoundDatabase& catalog) {
   bool hasPassword = false;
   if (FAILED(database->getCatalogProperties(pack.out())) || !readPack(pack) ||
       FAILED(database->getCatalogName(&name)) || FAILED(database->hasWriteAccessPassword(&hasPassword)) ||
-      (hasPassword && FAILED(database->getWriteAccessPassword(&password))) || FAILED(database->getFilePath(&fullName))) {
+      (hasPassword && FAILED(database->getWriteAccessPassword(&password))) ||
+      FAILED(database->getFilePath(&fullName))) {
     return false;
   }
   const auto records = catalog.openTable(table_name::kAssetRecords);
@@ -138,50 +139,32 @@ HRESULT CCatalogProperties::setRestrictedPermissions(bool restricted) {
   return set(&Settings::restrictedPermissions, restricted);
 }
 
-HRESULT CCatalogProperties::getWriteAccessPassword(CXString* password) {
-  return get(&Settings::password, password);
-}
+HRESULT CCatalogProperties::getWriteAccessPassword(CXString* password) { return get(&Settings::password, password); }
 
 HRESULT CCatalogProperties::setWriteAccessPassword(const CXString& password) {
   return set(&Settings::password, password);
 }
 
-HRESULT CCatalogProperties::clearWriteAccessPassword() {
-  return set(&Settings::password, {});
-}
+HRESULT CCatalogProperties::clearWriteAccessPassword() { return set(&Settings::password, {}); }
 
 HRESULT CCatalogProperties::hasWriteAccessPassword(bool* present) {
   CXString password;
   return SUCCEEDED(getWriteAccessPassword(&password)) ? answer(present, !password.isEmpty()) : E_FAIL;
 }
 
-HRESULT CCatalogProperties::getName(CXString* name) {
-  return get(&Settings::name, name);
-}
+HRESULT CCatalogProperties::getName(CXString* name) { return get(&Settings::name, name); }
 
-HRESULT CCatalogProperties::setName(const CXString& name) {
-  return set(&Settings::name, name);
-}
+HRESULT CCatalogProperties::setName(const CXString& name) { return set(&Settings::name, name); }
 
-HRESULT CCatalogProperties::getFullName(CXString* name) {
-  return get(&Settings::fullName, name);
-}
+HRESULT CCatalogProperties::getFullName(CXString* name) { return get(&Settings::fullName, name); }
 
-HRESULT CCatalogProperties::getKeepDeleted(bool* keep) {
-  return get(&Settings::keepDeleted, keep);
-}
+HRESULT CCatalogProperties::getKeepDeleted(bool* keep) { return get(&Settings::keepDeleted, keep); }
 
-HRESULT CCatalogProperties::setKeepDeleted(bool keep) {
-  return set(&Settings::keepDeleted, keep);
-}
+HRESULT CCatalogProperties::setKeepDeleted(bool keep) { return set(&Settings::keepDeleted, keep); }
 
-HRESULT CCatalogProperties::getNativeThumbnailSize(int32_t* size) {
-  return get(&Settings::thumbnailSize, size);
-}
+HRESULT CCatalogProperties::getNativeThumbnailSize(int32_t* size) { return get(&Settings::thumbnailSize, size); }
 
-HRESULT CCatalogProperties::setNativeThumbnailSize(int32_t size) {
-  return set(&Settings::thumbnailSize, size);
-}
+HRESULT CCatalogProperties::setNativeThumbnailSize(int32_t size) { return set(&Settings::thumbnailSize, size); }
 
 HRESULT CCatalogProperties::getKeepCategoryNamesUnique(bool* unique) {
   return get(&Settings::uniqueCategoryNames, unique);
@@ -195,9 +178,7 @@ HRESULT CCatalogProperties::getCentralAssetLocationUsage(int32_t* usage) {
   return get(&Settings::locationUsage, usage);
 }
 
-HRESULT CCatalogProperties::setCentralAssetLocationUsage(int32_t usage) {
-  return set(&Settings::locationUsage, usage);
-}
+HRESULT CCatalogProperties::setCentralAssetLocationUsage(int32_t usage) { return set(&Settings::locationUsage, usage); }
 
 HRESULT CCatalogProperties::getWriteMetadataToAssets(int32_t* mode) {
   if (!allGiven(mode)) return E_FAIL;
@@ -205,9 +186,7 @@ HRESULT CCatalogProperties::getWriteMetadataToAssets(int32_t* mode) {
   return answer(mode, settings_.writeMetadata);
 }
 
-HRESULT CCatalogProperties::setWriteMetadataToAssets(int32_t mode) {
-  return set(&Settings::writeMetadata, mode);
-}
+HRESULT CCatalogProperties::setWriteMetadataToAssets(int32_t mode) { return set(&Settings::writeMetadata, mode); }
 
 HRESULT CCatalogProperties::getCentralAssetLocation(IAssetStoreMgr* stores, IAsset** location) {
   std::optional<std::vector<uint8_t>> reference;
@@ -242,4 +221,3 @@ HRESULT CCatalogProperties::setUserPermissions(IPack* permissions) {
   const auto bound = database();
   return bound && allGiven(permissions) ? bound->setUserPermissions(permissions) : E_FAIL;
 }
-

@@ -56,7 +56,8 @@ class OpenCatalog {
 
   CInterfacePtr<ITableLayout> layout(LayoutKind kind) {
     CInterfacePtr<ITableLayout> found;
-    EXPECT_OK(kind == LayoutKind::kRecords ? catalog->getRecordLayout(found.out()) : catalog->getCategoryLayout(found.out()));
+    EXPECT_OK(kind == LayoutKind::kRecords ? catalog->getRecordLayout(found.out())
+                                           : catalog->getCategoryLayout(found.out()));
     return found;
   }
 

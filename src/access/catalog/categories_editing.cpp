@@ -62,23 +62,29 @@ HRESULT CCategoriesObj::createRelatedCategory(int32_t parentID, int32_t original
   return completeCategory(*id, nullptr);
 }
 
-HRESULT CCategoriesObj::createMacDirectoryCategory(int32_t parentID, int32_t volumeID, int32_t directoryID, const CXString& name, int32_t* id) {
-  if (!allGiven(id) || FAILED(service_->createNumberedCategory(parentID, volumeID, directoryID, name, id))) return E_FAIL;
+HRESULT CCategoriesObj::createMacDirectoryCategory(int32_t parentID, int32_t volumeID, int32_t directoryID,
+                                                   const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createNumberedCategory(parentID, volumeID, directoryID, name, id)))
+    return E_FAIL;
   return adopt(parentID, *id, CategoryType::kNumbered, name);
 }
 
-HRESULT CCategoriesObj::createMacDirectoryCategoryWithURL(int32_t parentID, const CXString& url, int32_t volumeID, int32_t directoryID, const CXString& name, int32_t* id) {
-  if (!allGiven(id) || FAILED(service_->createNumberedCategory(parentID, volumeID, directoryID, name, id))) return E_FAIL;
+HRESULT CCategoriesObj::createMacDirectoryCategoryWithURL(int32_t parentID, const CXString& url, int32_t volumeID,
+                                                          int32_t directoryID, const CXString& name, int32_t* id) {
+  if (!allGiven(id) || FAILED(service_->createNumberedCategory(parentID, volumeID, directoryID, name, id)))
+    return E_FAIL;
   return adopt(parentID, *id, CategoryType::kNumbered, name, &url);
 }
 
-HRESULT CCategoriesObj::createWindowsDirectoryCategory(int32_t parentID, const CXString& folder, const CXString& name, int32_t* id) {
+HRESULT CCategoriesObj::createWindowsDirectoryCategory(int32_t parentID, const CXString& folder, const CXString& name,
+                                                       int32_t* id) {
   if (!allGiven(id) || FAILED(service_->createFolderCategory(parentID, folder, name, id))) return E_FAIL;
   const CXString url = ofiGetURI(folder);
   return adopt(parentID, *id, CategoryType::kFolder, name, &url);
 }
 
-HRESULT CCategoriesObj::createURLDirectoryCategory(int32_t parentID, const CXString& url, const CXString& name, int32_t* id) {
+HRESULT CCategoriesObj::createURLDirectoryCategory(int32_t parentID, const CXString& url, const CXString& name,
+                                                   int32_t* id) {
   if (!allGiven(id) || FAILED(service_->createURICategory(parentID, url, name, id))) return E_FAIL;
   return adopt(parentID, *id, CategoryType::kURI, name);
 }
@@ -130,16 +136,15 @@ HRESULT CCategoriesObj::renameCategory(int32_t id, const CXString& name) {
 HRESULT CCategoriesObj::makeMasterCategory(int32_t id, bool report) {
   int32_t parentID = 0;
   CXString name;
-  if (FAILED(getCategory(false, id, nullptr, &parentID, nullptr, &name, nullptr))) return fail(Error::kCategoryNotFound, id);
+  if (FAILED(getCategory(false, id, nullptr, &parentID, nullptr, &name, nullptr)))
+    return fail(Error::kCategoryNotFound, id);
   if (isMasterNameTaken(id, name)) return report ? fail(CatalogObjectError::kMasterNameTaken, name) : S_OK;
   if (parentID != kTopLevelCategory) return report ? fail(CatalogObjectError::kMasterNotOnTop, name) : S_OK;
   const auto masters = service_.as<IDBCategories2>();
   return masters ? masters->makeMasterCategory(id) : fail(CatalogObjectError::kMissingInterface);
 }
 
-HRESULT CCategoriesObj::makeNormalCategory(int32_t id) {
-  return service_->makeOrdinaryCategory(id);
-}
+HRESULT CCategoriesObj::makeNormalCategory(int32_t id) { return service_->makeOrdinaryCategory(id); }
 
 HRESULT CCategoriesObj::makeRelatedCategory(int32_t id, int32_t originalID) {
   return service_->makeRelatedCategory(id, originalID);
@@ -153,7 +158,4 @@ HRESULT CCategoriesObj::setWindowsFolder(int32_t id, const CXString& folder) {
   return service_->makeFolderCategory(id, folder);
 }
 
-HRESULT CCategoriesObj::setURLFolder(int32_t id, const CXString& url) {
-  return service_->makeURICategory(id, url);
-}
-
+HRESULT CCategoriesObj::setURLFolder(int32_t id, const CXString& url) { return service_->makeURICategory(id, url); }

@@ -31,7 +31,8 @@ CInterfacePtr<IRecord> CCategoriesObj::folderRecord(int32_t id, CategoryType bit
 
 HRESULT CCategoriesObj::getMacDirectory(int32_t id, int32_t* volumeID, int32_t* directoryID) {
   const auto record = folderRecord(id, CategoryType::kNumbered, CategoryType::kFolder);
-  return toResult(record && allGiven(volumeID, directoryID) && SUCCEEDED(record->getLong(fields_.volume, volumeID)) && SUCCEEDED(record->getLong(fields_.directory, directoryID)));
+  return toResult(record && allGiven(volumeID, directoryID) && SUCCEEDED(record->getLong(fields_.volume, volumeID)) &&
+                  SUCCEEDED(record->getLong(fields_.directory, directoryID)));
 }
 
 HRESULT CCategoriesObj::getWindowsFolder(int32_t id, CXString* folder) {
@@ -76,7 +77,8 @@ bool CCategoriesObj::findByText(int32_t field, const CXString& text, CInterfaceP
 bool CCategoriesObj::findByNumbers(int32_t volumeID, int32_t directoryID, CInterfacePtr<IRecord>* found) {
   const auto query = newQuery(table_name::kCategories);
   const auto require = [&](Combination combination, int32_t field, int32_t value) {
-    return SUCCEEDED(query->addFieldCondition(combination, field, nullptr, QueryOperator::kEqual, kNumberType, &value, sizeof value));
+    return SUCCEEDED(query->addFieldCondition(combination, field, nullptr, QueryOperator::kEqual, kNumberType, &value,
+                                              sizeof value));
   };
   const auto any = [](IRecord*) { return true; };
   return query && require(Combination::kOr, fields_.volume, volumeID) &&

@@ -225,27 +225,20 @@ HRESULT CCategoriesObj::extendCategoriesByQuery(IQuery* query, const CXString* m
   return findInView(query, masterCategory, &ICollection::extendByQuery, &ICollection2::extendByQueryInMasterCategory);
 }
 
-HRESULT CCategoriesObj::showAllCategories() {
-  return showAllCategories(nullptr);
-}
+HRESULT CCategoriesObj::showAllCategories() { return showAllCategories(nullptr); }
 
-HRESULT CCategoriesObj::findCategoriesByQuery(IQuery* query) {
-  return findCategoriesByQuery(query, nullptr);
-}
+HRESULT CCategoriesObj::findCategoriesByQuery(IQuery* query) { return findCategoriesByQuery(query, nullptr); }
 
-HRESULT CCategoriesObj::narrowCategoriesByQuery(IQuery* query) {
-  return narrowCategoriesByQuery(query, nullptr);
-}
+HRESULT CCategoriesObj::narrowCategoriesByQuery(IQuery* query) { return narrowCategoriesByQuery(query, nullptr); }
 
-HRESULT CCategoriesObj::extendCategoriesByQuery(IQuery* query) {
-  return extendCategoriesByQuery(query, nullptr);
-}
+HRESULT CCategoriesObj::extendCategoriesByQuery(IQuery* query) { return extendCategoriesByQuery(query, nullptr); }
 
 HRESULT CCategoriesObj::addCategoriesToView(const int32_t* ids, int32_t count, int32_t* addedCount,
                                             bool withoutProgress) {
   const auto progress = withoutProgress ? nullptr : createInstance<IProgress>(CLSID_ProgressDialog);
   if (!withoutProgress && !progress) return fail(CatalogObjectError::kCannotCreate, "CProgressDialog");
-  return changeView(TreeKind::kAsItIs, [&] { return collection_->addRecordsWithProgress(ids, count, addedCount, progress); });
+  return changeView(TreeKind::kAsItIs,
+                    [&] { return collection_->addRecordsWithProgress(ids, count, addedCount, progress); });
 }
 
 HRESULT CCategoriesObj::removeCategoryFromView(int32_t id) {

@@ -25,17 +25,22 @@ class CCategoriesObj final
   bool initCategories(ICatalog* catalog, const BoundDatabase& binding, ITableLayout* layout, IQuery* filter);
 
   // ICategories
-  HRESULT traverseCategories(bool visibleOnly, int32_t firstRow, int32_t rowCount, const KeywordVisitor& visit) override;
+  HRESULT traverseCategories(bool visibleOnly, int32_t firstRow, int32_t rowCount,
+                             const KeywordVisitor& visit) override;
   HRESULT createCategory(int32_t parentID, const CXString& name, int32_t* id) override;
   HRESULT createRelatedCategory(int32_t parentID, int32_t originalID, const CXString& name, int32_t* id) override;
-  HRESULT createMacDirectoryCategory(int32_t parentID, int32_t volumeID, int32_t directoryID, const CXString& name, int32_t* id) override;
-  HRESULT createWindowsDirectoryCategory(int32_t parentID, const CXString& folder, const CXString& name, int32_t* id) override;
+  HRESULT createMacDirectoryCategory(int32_t parentID, int32_t volumeID, int32_t directoryID, const CXString& name,
+                                     int32_t* id) override;
+  HRESULT createWindowsDirectoryCategory(int32_t parentID, const CXString& folder, const CXString& name,
+                                         int32_t* id) override;
   HRESULT createURLDirectoryCategory(int32_t parentID, const CXString& url, const CXString& name, int32_t* id) override;
   HRESULT deleteCategory(int32_t id) override;
   HRESULT findCategoryByName(const CXString& name, int32_t* id) override;
   HRESULT countCategories(bool visibleOnly, int32_t* count) override;
-  HRESULT getCategory(bool visibleOnly, int32_t id, int32_t* row, int32_t* parentID, uint32_t* flags, CXString* name, int32_t* level) override;
-  HRESULT getIndCategory(bool visibleOnly, int32_t row, int32_t* id, int32_t* parentID, uint32_t* flags, CXString* name, int32_t* level) override;
+  HRESULT getCategory(bool visibleOnly, int32_t id, int32_t* row, int32_t* parentID, uint32_t* flags, CXString* name,
+                      int32_t* level) override;
+  HRESULT getIndCategory(bool visibleOnly, int32_t row, int32_t* id, int32_t* parentID, uint32_t* flags, CXString* name,
+                         int32_t* level) override;
   HRESULT findCategoriesByName(int32_t match, const CXString& text, int32_t* ids, int32_t* count) override;
   HRESULT categoryExists(int32_t id, bool* exists) override;
   HRESULT categoryNameExists(const CXString& name, bool* exists) override;
@@ -110,8 +115,10 @@ class CCategoriesObj final
   HRESULT setInt64Value(int32_t id, const GUID& field, int64_t value) override;
   HRESULT getCatalog(ICatalog** catalog) override;
   HRESULT getCategoryPermissions(int32_t id, CPermissions* permissions) override;
-  HRESULT findOrFixMacDirectoryCategory(const CXString* url, int32_t volumeID, int32_t directoryID, int32_t* id) override;
-  HRESULT createMacDirectoryCategoryWithURL(int32_t parentID, const CXString& url, int32_t volumeID, int32_t directoryID, const CXString& name, int32_t* id) override;
+  HRESULT findOrFixMacDirectoryCategory(const CXString* url, int32_t volumeID, int32_t directoryID,
+                                        int32_t* id) override;
+  HRESULT createMacDirectoryCategoryWithURL(int32_t parentID, const CXString& url, int32_t volumeID,
+                                            int32_t directoryID, const CXString& name, int32_t* id) override;
 
   // IEnterpriseCategories
   HRESULT showAllCategories() override;
@@ -220,8 +227,8 @@ class CCategoriesObj final
   mutable std::mutex lock_;
   CCategoryTree tree_;
   bool stale_ = true;
-  uint64_t treeChanges_ = 0;  ///< A tree that was read while this moved on may lack a change.
-  int32_t viewChanges_ = 0;   ///< Those under way; each ends by announcing the whole tree.
+  uint64_t treeChanges_ = 0;   ///< A tree that was read while this moved on may lack a change.
+  int32_t viewChanges_ = 0;    ///< Those under way; each ends by announcing the whole tree.
   bool resetPending_ = false;  ///< A server has yet to announce the reset of a view change.
   CInterfacePtr<IRecord> initialValues_;
   uint64_t layoutChanges_ = 0;

@@ -21,19 +21,24 @@ HRESULT CCategoriesObj::traverseCategories(bool visibleOnly, int32_t firstRow, i
   };
   if (!allGiven(visit)) return E_FAIL;
   withTree([&] { return dkwTraverse(tree_.list(), visibleOnly, firstRow, rowCount, keep); });
-  return toResult(std::ranges::all_of(rows, [&](const Row& row) { return visit(row.category, row.visible, row.name); }));
+  return toResult(
+      std::ranges::all_of(rows, [&](const Row& row) { return visit(row.category, row.visible, row.name); }));
 }
 
 HRESULT CCategoriesObj::countCategories(bool visibleOnly, int32_t* count) {
   return answer(count, withTree([&] { return dkwCountKeywords(tree_.list(), visibleOnly); }));
 }
 
-HRESULT CCategoriesObj::getCategory(bool visibleOnly, int32_t id, int32_t* row, int32_t* parentID, uint32_t* flags, CXString* name, int32_t* level) {
-  return toResult(withTree([&] { return dkwGetKeyword(tree_.list(), visibleOnly, id, row, parentID, flags, name, level); }));
+HRESULT CCategoriesObj::getCategory(bool visibleOnly, int32_t id, int32_t* row, int32_t* parentID, uint32_t* flags,
+                                    CXString* name, int32_t* level) {
+  return toResult(
+      withTree([&] { return dkwGetKeyword(tree_.list(), visibleOnly, id, row, parentID, flags, name, level); }));
 }
 
-HRESULT CCategoriesObj::getIndCategory(bool visibleOnly, int32_t row, int32_t* id, int32_t* parentID, uint32_t* flags, CXString* name, int32_t* level) {
-  return toResult(withTree([&] { return dkwGetIndKeyword(tree_.list(), visibleOnly, row, id, parentID, flags, name, level); }));
+HRESULT CCategoriesObj::getIndCategory(bool visibleOnly, int32_t row, int32_t* id, int32_t* parentID, uint32_t* flags,
+                                       CXString* name, int32_t* level) {
+  return toResult(
+      withTree([&] { return dkwGetIndKeyword(tree_.list(), visibleOnly, row, id, parentID, flags, name, level); }));
 }
 
 HRESULT CCategoriesObj::categoryExists(int32_t id, bool* exists) {
@@ -148,7 +153,8 @@ HRESULT CCategoriesObj::findCategoriesByName(int32_t match, const CXString& text
 
 HRESULT CCategoriesObj::findCategoryByName(const CXString& name, int32_t* id) {
   int32_t count = 1;
-  return toResult(allGiven(id) && SUCCEEDED(findCategoriesByName(category_match::kEquals, name, id, &count)) && count > 0);
+  return toResult(allGiven(id) && SUCCEEDED(findCategoriesByName(category_match::kEquals, name, id, &count)) &&
+                  count > 0);
 }
 
 HRESULT CCategoriesObj::categoryNameExists(const CXString& name, bool* exists) {

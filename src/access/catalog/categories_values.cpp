@@ -23,7 +23,9 @@ HRESULT CCategoriesObj::readValue(int32_t id, const GUID& field, const void* out
   return fields && SUCCEEDED(collection_->getRecord(id, fields, record.out())) ? get(record.get(), key) : E_FAIL;
 }
 
-HRESULT CCategoriesObj::canEditField(int32_t /*id*/, const GUID& /*field*/, bool* editable) { return answer(editable, true); }
+HRESULT CCategoriesObj::canEditField(int32_t /*id*/, const GUID& /*field*/, bool* editable) {
+  return answer(editable, true);
+}
 
 HRESULT CCategoriesObj::hasFieldValue(int32_t id, const GUID& field, bool* present) {
   return readValue(id, field, present, [&](IRecord* record, int32_t key) { return record->hasValue(key, present); });
@@ -38,7 +40,8 @@ HRESULT CCategoriesObj::getLongValue(int32_t id, const GUID& field, int32_t* val
 }
 
 HRESULT CCategoriesObj::getStringListValue(int32_t id, const GUID& field, int32_t* entry) {
-  return readValue(id, field, entry, [&](IRecord* record, int32_t key) { return record->getLongConverted(key, entry); });
+  return readValue(id, field, entry,
+                   [&](IRecord* record, int32_t key) { return record->getLongConverted(key, entry); });
 }
 
 HRESULT CCategoriesObj::getDoubleValue(int32_t id, const GUID& field, double* value) {
@@ -46,31 +49,39 @@ HRESULT CCategoriesObj::getDoubleValue(int32_t id, const GUID& field, double* va
 }
 
 HRESULT CCategoriesObj::getDateValue(int32_t id, const GUID& field, uint32_t* time) {
-  return readValue(id, field, time, [&](IRecord* record, int32_t key) { return record_values::getDate(record, key, time); });
+  return readValue(id, field, time,
+                   [&](IRecord* record, int32_t key) { return record_values::getDate(record, key, time); });
 }
 
 HRESULT CCategoriesObj::getStringValue(int32_t id, const GUID& field, CXString* value) {
-  return readValue(id, field, value, [&](IRecord* record, int32_t key) { return record_values::getText(record, key, value); });
+  return readValue(id, field, value,
+                   [&](IRecord* record, int32_t key) { return record_values::getText(record, key, value); });
 }
 
 HRESULT CCategoriesObj::getBinarySize(int32_t id, const GUID& field, uint32_t* size) {
-  return readValue(id, field, size, [&](IRecord* record, int32_t key) { return record_values::getBinarySize(record, key, size); });
+  return readValue(id, field, size,
+                   [&](IRecord* record, int32_t key) { return record_values::getBinarySize(record, key, size); });
 }
 
 HRESULT CCategoriesObj::getBinaryValue(int32_t id, const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) {
-  return readValue(id, field, size, [&](IRecord* record, int32_t key) { return record_values::getBinary(record, key, buffer, capacity, size); });
+  return readValue(id, field, size, [&](IRecord* record, int32_t key) {
+    return record_values::getBinary(record, key, buffer, capacity, size);
+  });
 }
 
 HRESULT CCategoriesObj::getPixmapValue(int32_t id, const GUID& field, IPixmap** picture) {
-  return readValue(id, field, picture, [&](IRecord* record, int32_t key) { return record_values::getPicture(record, key, 0, 0, picture); });
+  return readValue(id, field, picture,
+                   [&](IRecord* record, int32_t key) { return record_values::getPicture(record, key, 0, 0, picture); });
 }
 
 HRESULT CCategoriesObj::getLongArrayValue(int32_t id, const GUID& field, int32_t* values, int32_t* count) {
-  return readValue(id, field, count, [&](IRecord* record, int32_t key) { return record_values::getNumbers(record, key, values, count); });
+  return readValue(id, field, count,
+                   [&](IRecord* record, int32_t key) { return record_values::getNumbers(record, key, values, count); });
 }
 
 HRESULT CCategoriesObj::getInt64Value(int32_t id, const GUID& field, int64_t* value) {
-  return readValue(id, field, value, [&](IRecord* record, int32_t key) { return record_values::getInt64(record, key, value); });
+  return readValue(id, field, value,
+                   [&](IRecord* record, int32_t key) { return record_values::getInt64(record, key, value); });
 }
 
 HRESULT CCategoriesObj::getCategoryPermissions(int32_t id, CPermissions* permissions) {
@@ -115,7 +126,8 @@ HRESULT CCategoriesObj::setDoubleValue(int32_t id, const GUID& field, double val
 }
 
 HRESULT CCategoriesObj::setDateValue(int32_t id, const GUID& field, uint32_t time) {
-  return writeValue(id, field, [&](IRecord* record, int32_t key) { return record->putLong(key, static_cast<int32_t>(time)); });
+  return writeValue(id, field,
+                    [&](IRecord* record, int32_t key) { return record->putLong(key, static_cast<int32_t>(time)); });
 }
 
 HRESULT CCategoriesObj::setBinaryValue(int32_t id, const GUID& field, const void* data, uint32_t size) {
@@ -123,11 +135,13 @@ HRESULT CCategoriesObj::setBinaryValue(int32_t id, const GUID& field, const void
 }
 
 HRESULT CCategoriesObj::setLongArrayValue(int32_t id, const GUID& field, const int32_t* values, int32_t count) {
-  return writeValue(id, field, [&](IRecord* record, int32_t key) { return record_values::putNumbers(record, key, values, count); });
+  return writeValue(
+      id, field, [&](IRecord* record, int32_t key) { return record_values::putNumbers(record, key, values, count); });
 }
 
 HRESULT CCategoriesObj::setInt64Value(int32_t id, const GUID& field, int64_t value) {
-  return writeValue(id, field, [&](IRecord* record, int32_t key) { return record_values::putInt64(record, key, value); });
+  return writeValue(id, field,
+                    [&](IRecord* record, int32_t key) { return record_values::putInt64(record, key, value); });
 }
 
 HRESULT CCategoriesObj::setPixmapValue(int32_t id, const GUID& field, IPixmap* picture) {

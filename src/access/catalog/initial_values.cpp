@@ -18,7 +18,8 @@ constexpr FourCC kInitialValueKey = "fIVl"_fcc;
 HRESULT putEntryNamed(const CXString& name, ITableLayout* layout, const GUID& field, int32_t id, IRecord* record) {
   CInterfacePtr<IStringListTable> list;
   int32_t count = 0;
-  if (FAILED(layout->getStringListTable(field, nullptr, list.out())) || FAILED(list->countStrings(&count))) return E_FAIL;
+  if (FAILED(layout->getStringListTable(field, nullptr, list.out())) || FAILED(list->countStrings(&count)))
+    return E_FAIL;
   for (int32_t position = 0; position < count; ++position) {
     int32_t entry = 0;
     CXString text;
