@@ -14,30 +14,30 @@ namespace {
 constexpr FourCC kRestrictedPermissionsKey = "UPON"_fcc;
 constexpr FourCC kThumbnailSizeKey = "THSZ"_fcc;
 constexpr FourCC kWriteMetadataKey = "MetW"_fcc;
-constexpr FourCC kLocationUsageKey = "COUS"_fcc;
-constexpr FourCC kLocationKey = "COFO"_fcc;
 
 }  // namespace
 
 // ---- Loading and saving
 
 bool CCatalogProperties::Settings::readPack(IPack* pack) {
-  location = packs::find<std::vector<uint8_t>>(pack, kLocationKey);
+  location = packs::find<std::vector<uint8_t>>(pack, catalog_property::kAssetLocation);
   return packs::readIfPresent(pack, kRestrictedPermissionsKey, &restrictedPermissions) &&
          packs::readIfPresent(pack, catalog_property::kUniqueCategoryNames, &uniqueCategoryNames) &&
          packs::readIfPresent(pack, kThumbnailSizeKey, &thumbnailSize) &&
          packs::readIfPresent(pack, kWriteMetadataKey, &writeMetadata) &&
-         packs::readIfPresent(pack, kLocationUsageKey, &locationUsage);
+         packs::readIfPresent(pack, catalog_property::kAssetLocationMode, &locationUsage);
 }
 
 bool CCatalogProperties::Settings::writePack(IPack* pack) const {
-  if (!packs::put(pack, kRestrictedPermissionsKey, restrictedPermissions, kLocationUsageKey, locationUsage,
-                  kThumbnailSizeKey, thumbnailSize, catalog_property::kUniqueCategoryNames, uniqueCategoryNames,
-                  kWriteMetadataKey, writeMetadata)) {
+  if (!packs::put(pack, kRestrictedPermissionsKey, restrictedPermissions, catalog_property::kAssetLocationMode,
+                  locationUsage, kThumbnailSizeKey, thumbnailSize, catalog_property::kUniqueCategoryNames,
+                  uniqueCategoryNames, kWriteMetadataKey, writeMetadata)) {
     return false;
   }
-  if (location) return SUCCEEDED(pack->recPutBytes(kLocationKey, location->data(), location->size()));
-  return !packs::has(pack, kLocationKey) || SUCCEEDED(pack->recDeleteItem(kLocationKey));
+  if (location)
+    return SUCCEEDED(pack->recPutBytes(catalog_property::kAssetLocation, location->data(), location->size()));
+  return !packs::has(pack, catalog_property::kAssetLocation) ||
+         SUCCEEDED(pack->recDeleteItem(catalog_property::kAssetLocation));
 }
 
 bool CCatalogProperties::Settings::readFrom(const BoundDatabase& catalog) {

@@ -102,6 +102,7 @@ bool dkwSetType(KeywordList* list, int32_t id, uint32_t type) {
   Node* node = list->find(id);
   if (!node) return false;
   list->setFlags(node, (node->flags & ~kwTypeBits) | (type & kwTypeBits));
+  if (!node->has(kwAlias)) list->setOriginal(node, 0);
   const auto isHidden = [](const Node* kid) { return kid->has(kwHidden); };
   if (isHidden(node) && std::ranges::all_of(node->parent->kids.unsorted(), isHidden)) {
     list->setFlags(node->parent, node->parent->flags | kwNoVisibleKids);
