@@ -1,0 +1,174 @@
+// Following the members' changes, and passing them on.
+#include "access/collections/super_collection_local.h"
+#include "base/error/error.h"
+
+namespace {
+
+/// A new field is complete once it has been given its UID and its description, each of which is told as an update.
+constexpr int32_t kUpdatesOfANewField = 2;
+
+/// Only the interface's own pointer can be removed again, so no other is added.
+template <class Events>
+HRESULT addExactly(UpdateSrc<Events>& list, IUnknown* listener) {
+  const auto events = queryInterface<Events>(listener);
+  if (!events) return E_NOINTERFACE;
+  return events.get() == listener ? list.addListener(events) : S_OK;
+}
+
+}  // namespace
+
+HRESULT CSuperCollectionLocal::addListener(const IID& iid, IUnknown* listener) {
+  if (iid == INotifySuperCollectionRecords::kIID) return addExactly(recordListeners_, listener);
+  if (iid == INotifyTableRecordsSC::kIID) return addExactly(tableListeners_, listener);
+  if (iid == INotifyTableLayoutSC::kIID) return addExactly(layoutListeners_, listener);
+  if (iid == INotifyClosingSC::kIID) return addExactly(closingListeners_, listener);
+  if (iid == INotifyDBPropertiesSC::kIID) return addExactly(propertyListeners_, listener);
+  return E_NOINTERFACE;
+}
+
+HRESULT CSuperCollectionLocal::removeListener(IUnknown* listener) {
+  removeListenerFrom(listener, recordListeners_, tableListeners_, layoutListeners_, closingListeners_,
+                     propertyListeners_);
+  return S_OK;
+}
+
+// ---- Items. What fails here is no failure of the change that is being told, so it reports nothing.
+
+HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
+  const tRecordRec item{catalogID, recordID};
+  int32_t index = items_.find(item);
+  if (index == ItemList::kNotFound) {
+    const ErrorSilencer silence;
+    const auto place = positionFor(item, position, ItemList::kNotFound);
+    if (!place) return S_OK;
+    index = items_.insert(*place, item);
+  }
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, index);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID, int32_t, int32_t newPosition,
+                                             bool moved) {
+  const tRecordRec item{catalogID, recordID};
+  const int32_t oldIndex = items_.find(item);
+  if (oldIndex == ItemList::kNotFound) return S_OK;
+
+  int32_t newIndex = oldIndex;
+  {
+    const ErrorSilencer silence;
+    const auto sorting = currentSorting();
+    if (!sorting) return S_OK;
+    if (sorting->mode == SortMode::kByField) {
+      items_.remove(item);
+      newIndex = items_.insert(positionFor(item, newPosition, oldIndex).value_or(oldIndex), item);
+    }
+  }
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldIndex, newIndex, moved);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID, int32_t) {
+  if (inBulkChange_ == this) return S_OK;
+  const int32_t index = items_.remove({catalogID, recordID});
+  if (index != ItemList::kNotFound) {
+    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
+  }
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::collectionChanged(int32_t catalogID, int32_t) {
+  if (inBulkChange_ == this) return S_OK;
+  loadCatalogRecords(catalogID, true);
+  announceAllChanged();
+  return S_OK;
+}
+
+void CSuperCollectionLocal::announceAllChanged() {
+  recordListeners_.notify(&INotifySuperCollectionRecords::collectionChanged, kAllCatalogs, items_.count());
+}
+
+// ---- Fields
+
+HRESULT CSuperCollectionLocal::fieldAdded(int32_t catalogID, int32_t field) {
+  {
+    const std::scoped_lock guard(pendingLock_);
+    pendingFieldUpdates_[{catalogID, field}] = kUpdatesOfANewField;
+  }
+  return toResult(layout_.addField(catalogID, field, layoutOf(catalogID)));
+}
+
+int32_t CSuperCollectionLocal::takePendingUpdate(int32_t catalogID, int32_t field) {
+  const std::scoped_lock guard(pendingLock_);
+  const auto entry = pendingFieldUpdates_.find({catalogID, field});
+  if (entry == pendingFieldUpdates_.end()) return 0;
+  const int32_t expected = entry->second--;
+  if (entry->second == 0) pendingFieldUpdates_.erase(entry);
+  return expected;
+}
+
+HRESULT CSuperCollectionLocal::fieldUpdated(int32_t catalogID, int32_t field) {
+  const int32_t expected = takePendingUpdate(catalogID, field);
+  if (expected > 1) return S_OK;
+  layout_.tryToUpdateInvalidMasterEntries(catalogID, field);
+  const bool updated = layout_.updateField(catalogID, field, fieldRefresher());
+  const auto event = expected == 1 ? &INotifyTableLayoutSC::fieldAdded : &INotifyTableLayoutSC::fieldUpdated;
+  layoutListeners_.notify(event, catalogID, field);
+  return toResult(updated);
+}
+
+HRESULT CSuperCollectionLocal::fieldDeleted(int32_t catalogID, int32_t field) {
+  {
+    const std::scoped_lock guard(pendingLock_);
+    pendingFieldUpdates_.erase({catalogID, field});
+  }
+  const bool removed = layout_.removeField(catalogID, field, fieldRefresher());
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldDeleted, catalogID, field);
+  return toResult(removed);
+}
+
+// ---- Passed on as they are
+
+HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID) {
+  tableListeners_.notify(&INotifyTableRecordsSC::recordAdded, catalogID, recordID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID) {
+  tableListeners_.notify(&INotifyTableRecordsSC::recordUpdated, catalogID, recordID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID) {
+  tableListeners_.notify(&INotifyTableRecordsSC::recordDeleted, catalogID, recordID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::hasClosed(int32_t catalogID) {
+  closingListeners_.notify(&INotifyClosingSC::hasClosed, catalogID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::nameChanged(int32_t catalogID, const CXString& name) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::nameChanged, catalogID, name);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::writeAccessPasswordChanged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::writeAccessPasswordChanged, catalogID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::catalogPropertiesChanged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::catalogPropertiesChanged, catalogID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::isDamaged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::isDamaged, catalogID);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::userPermsChanged(int32_t catalogID) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::userPermsChanged, catalogID);
+  return S_OK;
+}

@@ -1,0 +1,178 @@
+// The multi-catalog collection of this process. Its items mirror the members' own collections: it hears their changes,
+// follows them, and passes them on with positions in the item list. It merges their sorted orders and their fields.
+//
+// Safe to call from any thread. Members are never called while a lock of the items is held, and notifications take no
+// lock that a caller holds while it waits for a member. A server's stub derives from it.
+#pragma once
+
+#include <atomic>
+#include <map>
+
+#include "access/collections/item_merge.h"
+#include "access/notify/update_sources.h"
+#include "base/util/scope_guard.h"
+#include "model/layout/super_layout.h"
+
+class CSuperCollectionLocal
+    : public ComDerived<CSuperCollectionBase, ISuperCollectionLocal, ISuperCollection3, ISuperCollection4,
+                        ISuperCollection5, ISuperCollection6, ISuperCollection7, IUpdateSource,
+                        INotifySuperCollectionRecords, INotifyTableRecordsSC, INotifyTableLayoutSC, INotifyClosingSC,
+                        INotifyDBPropertiesSC> {
+ public:
+  CSuperCollectionLocal() : CGDBObject("SuperCollectionLocal") {}
+
+  // Members: super_collection_local.cpp
+  HRESULT addCatalog(ICatalog* catalog, int32_t* catalogID) override;
+  /// Takes over the collection. After a failure it is closed, and nothing else has changed.
+  HRESULT attach(ICatalog* catalog, int32_t catalogID, IAssetTagCollection* collection);
+  HRESULT removeCatalog(int32_t catalogID) override { return toResult(removeMember(catalogID)); }
+  HRESULT getTotalCount(int32_t* count) override;
+  HRESULT clone(ISuperCollection** copy) override;
+
+  // Items and finds: super_collection_items.cpp
+  HRESULT getCount(int32_t* count) override;
+  HRESULT getItemCount(int32_t* count) override { return getCount(count); }
+  HRESULT getIndAssetTag(int32_t index, IIDList* fieldIDs, IAssetTag** tag, int32_t* catalogID) override;
+  HRESULT getAssetTagPosition(int32_t catalogID, int32_t recordID, int32_t* index) override;
+  HRESULT getCatalogRecordIDs(int32_t first, int32_t count, IUnsortedIDList** ids) override;
+  /// Cut to what exists.
+  ItemList::Items getItemRange(int32_t first, int32_t count) const { return items_.range(first, count); }
+  HRESULT moveAssetTag(int32_t fromIndex, int32_t toIndex) override;
+  HRESULT addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) override;
+  HRESULT addAssetTagsByID(const tRecordRec* pairs, int32_t count, int32_t* added) override;
+  HRESULT addAssetTagsByIDWithProgress(const tRecordRec* pairs, int32_t count, int32_t* added,
+                                       IProgress* progress) override;
+  HRESULT removeAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) override;
+  HRESULT removeAssetTagsByID(const tRecordRec* pairs, int32_t count) override;
+  HRESULT loadCatalogRecords(int32_t catalogID, bool replace) override;
+  HRESULT findRecords(const CListOf<tQueryRec>& queries, tQueryCombine mode) override;
+  HRESULT findAllRecords() override;
+
+  // Sorting: super_collection_sorting.cpp
+  HRESULT getSorting(SortMode* kind, GUID* fieldUID, SortDirection* direction) override;
+  HRESULT getSortDirection(SortDirection* direction) override { return getSorting(nullptr, nullptr, direction); }
+  HRESULT getSortField(GUID* fieldUID) override { return getSorting(nullptr, fieldUID, nullptr); }
+  HRESULT setSortDirection(SortDirection direction) override;
+  HRESULT sortByField(const GUID& fieldUID) override { return sortMembers(fieldUID, nullptr); }
+  HRESULT setFreesorted() override;
+  HRESULT canSortByField(const GUID& fieldUID, bool* possible) override;
+  HRESULT beginMerge(int32_t* total) override;
+  HRESULT mergeStep(int32_t* merged, bool* more) override { return mergeStepCancellable(merged, more, nullptr); }
+  HRESULT mergeStepCancellable(int32_t* merged, bool* more, bool* cancelled) override;
+  HRESULT endMerge(bool apply) override;
+  HRESULT probeInterface3() override { return S_OK; }
+  HRESULT sortByFieldCancellable(const GUID& fieldUID, IProgress* progress, bool* cancelled) override;
+  HRESULT requestCancel(bool on) override;
+  HRESULT isCancelRequested(bool* requested) override;
+  HRESULT resortAssetTag(int32_t catalogID, int32_t recordID, int32_t* oldIndex, int32_t* newIndex) override;
+
+  // Fields: super_collection_fields.cpp
+  HRESULT hasMasterField(const GUID& fieldUID, const CXString* name, bool* has) override;
+  HRESULT getBasicFieldType(const GUID& fieldUID, int32_t* type) override;
+  HRESULT getSortIndexed(const GUID& fieldUID, bool* indexed) override;
+  HRESULT getSortIndexed2(const GUID& fieldUID, bool* indexed) override;
+  HRESULT moveMasterField(const GUID& fieldUID, const GUID& targetUID) override;
+  HRESULT countMasterFields(int32_t* count) override;
+  HRESULT getIndMasterField(int32_t index, GUID* fieldUID) override;
+  HRESULT getMasterFieldProperty(const GUID& fieldUID, int32_t* value) override;
+  HRESULT getFieldName(const GUID& fieldUID, CXString* name, bool* found) override;
+  HRESULT getFieldNameForLanguage(const GUID& fieldUID, uint8_t language, CXString* name, bool* found) override;
+  HRESULT getFieldDefinitions(std::vector<CSuperLayoutFieldData>* fields) override;
+  HRESULT getFieldDefinitionsForLanguage(uint8_t language, std::vector<CSuperLayoutFieldData>* fields) override;
+
+  // Values: super_collection_values.cpp
+  HRESULT getRecordFieldValues(const GUID* fieldUIDs, int32_t fieldCount, IPack** values) override;
+  HRESULT getRecordFieldValuesOfFields(const tRecordRec* pairs, int32_t pairCount, const GUID* fieldUIDs,
+                                       int32_t fieldCount, IPack** values) override;
+  HRESULT getRecordValues(int32_t catalogID, int32_t recordID, IIDList* fields, IPack** values) override;
+  HRESULT getDailyStatistics(const GUID& fieldUID, uint32_t firstDay, int32_t* counts, int32_t length) override;
+
+  // Collection files: super_collection_files.cpp
+  HRESULT fillFromCollectionSet(const CXString& setName, CPictaraSession* session, CCollectionSpec* spec,
+                                tFillFromSetMode mode) override;
+  HRESULT saveToCollectionsFolder(const CXString& name, int32_t namePattern, const CXString& fileName, int32_t folder,
+                                  int32_t reserved, CPictaraSession* session, CXString* writtenName) override;
+  HRESULT deleteCollectionFile(const CXString& fileName, int32_t folder, CPictaraSession* session) override;
+
+  // Notifications: super_collection_events.cpp
+  HRESULT addListener(const IID& iid, IUnknown* listener) override;
+  HRESULT removeListener(IUnknown* listener) override;
+  HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
+                        bool moved) override;
+  HRESULT recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) override;
+  HRESULT collectionChanged(int32_t catalogID, int32_t count) override;
+  HRESULT recordAdded(int32_t catalogID, int32_t recordID) override;
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID) override;
+  HRESULT recordDeleted(int32_t catalogID, int32_t recordID) override;
+  HRESULT fieldAdded(int32_t catalogID, int32_t field) override;
+  HRESULT fieldUpdated(int32_t catalogID, int32_t field) override;
+  HRESULT fieldDeleted(int32_t catalogID, int32_t field) override;
+  HRESULT hasClosed(int32_t catalogID) override;
+  HRESULT nameChanged(int32_t catalogID, const CXString& name) override;
+  HRESULT writeAccessPasswordChanged(int32_t catalogID) override;
+  HRESULT catalogPropertiesChanged(int32_t catalogID) override;
+  HRESULT isDamaged(int32_t catalogID) override;
+  HRESULT userPermsChanged(int32_t catalogID) override;
+  /// Not passed on.
+  HRESULT accessibleHasChanged(int32_t, bool) override { return S_OK; }
+
+ protected:
+  void memberRemoved(const tCollectionRec& member) override;
+
+ private:
+  struct Sorting {
+    SortMode mode = SortMode::kUnsorted;
+    GUID field;
+    SortDirection direction = SortDirection::kAscending;
+  };
+
+  /// While it lives, the deletions and reloads that this thread causes are left to the operation that made it.
+  [[nodiscard]] ScopedValue<const CSuperCollectionLocal*> bulkChange() const { return {inBulkChange_, this}; }
+
+  bool listenTo(IAssetTagCollection* collection);
+  void stopListeningTo(IAssetTagCollection* collection);
+  void appendItems(int32_t catalogID, std::span<const int32_t> recordIDs, bool replace);
+
+  /// Runs a find in each member, and then shows what they hold.
+  HRESULT findInMembers(const std::function<bool(const tCollectionRec&)>& find);
+  void announceAllChanged();
+
+  std::optional<Sorting> currentSorting();
+  /// `cancelled` is null for a sort that cannot be cancelled.
+  HRESULT sortMembers(const GUID& fieldUID, bool* cancelled);
+  bool addSortedSources(const Members& sources, ItemMerge& merge) const;
+  HRESULT runMerge(IProgress* progress, bool& cancelled);
+  /// Where an item that is not in the list belongs; `otherwise` when the order does not tell.
+  std::optional<int32_t> positionFor(const tRecordRec& item, int32_t memberPosition, int32_t otherwise);
+  std::optional<int32_t> sortedPosition(const tRecordRec& item, const Sorting& sorting);
+
+  HRESULT isIndexedEverywhere(const GUID& fieldUID, int32_t indexBit, bool* indexed);
+  CXString nameOf(const CSuperLayout::MasterField& field, uint8_t language) const;
+  bool readFieldProperties(const CSuperLayout::MasterField& field, CSuperLayoutFieldData& data) const;
+  CSuperLayout::Refresh fieldRefresher() const;
+
+  /// Counts an update of the field, and answers how many were still expected of its creation.
+  int32_t takePendingUpdate(int32_t catalogID, int32_t field);
+
+  static inline thread_local const CSuperCollectionLocal* inBulkChange_ = nullptr;
+
+  ItemList items_;
+  CSuperLayout layout_;
+
+  std::atomic<int32_t> cancelRequests_ = 0;
+  /// Held for a whole cancellable sort.
+  CZthSimpleLock sortLock_;
+  CZthSimpleLock mergeLock_;
+  std::optional<ItemMerge> merge_;
+
+  std::mutex pendingLock_;
+  /// By catalog ID and field ID.
+  std::map<std::pair<int32_t, int32_t>, int32_t> pendingFieldUpdates_;
+
+  CUpdateSrcSuperCollectionRecords recordListeners_;
+  CUpdateSrcTableRecordsSC tableListeners_;
+  CUpdateSrcTableLayoutSC layoutListeners_;
+  CUpdateSrcClosingSC closingListeners_;
+  CUpdateSrcDBPropertiesSC propertyListeners_;
+};

@@ -1,0 +1,274 @@
+// Sorting the members, merging their orders, and finding the place of a single record.
+#include <numeric>
+
+#include "access/access_error.h"
+#include "access/collections/super_collection_local.h"
+#include "interfaces/values/progress.h"
+
+namespace {
+
+constexpr int32_t kItemsPerStep = 500;
+
+/// False only when the field has an index whose order the member has not made ready. Nothing on failure.
+std::optional<bool> isOrderReady(const tCollectionRec& member, const GUID& field) {
+  const auto layout = member.checkAccessible() ? member.layout() : nullptr;
+  bool exists = false;
+  int32_t indexKind = 0;
+  if (!layout || FAILED(layout->hasField(field, &exists))) return std::nullopt;
+  if (exists && FAILED(layout->getIndexKind(field, &indexKind))) return std::nullopt;
+  if (!(indexKind & index_bits::kWholeValue)) return true;
+
+  int32_t fieldID = 0;
+  int32_t count = 0;
+  if (FAILED(layout->getFieldID(field, &fieldID))) return std::nullopt;
+  if (FAILED(member.collection->getSortings(nullptr, &count, nullptr, nullptr))) return std::nullopt;
+  std::vector<int32_t> enabled(count);
+  if (count > 0 && FAILED(member.collection->getSortings(enabled.data(), &count, nullptr, nullptr))) return std::nullopt;
+  return std::ranges::find(enabled, fieldID) != enabled.end();
+}
+
+bool sortMember(const tCollectionRec& member, const GUID& field, const CSuperLayout& layout) {
+  // A catalog may lack the field, which is no failure of the sort.
+  const ErrorSilencer silence;
+  if (SUCCEEDED(member.collection->setSorting(field))) return true;
+  const auto own = layout.getFidByCatalogID(field, member.catalogID);
+  if (own && *own != field && SUCCEEDED(member.collection->setSorting(*own))) return true;
+  member.collection->clearOrder();
+  return false;
+}
+
+}  // namespace
+
+// ---- The members' order
+
+std::optional<CSuperCollectionLocal::Sorting> CSuperCollectionLocal::currentSorting() {
+  std::optional<Sorting> sorting;
+  for (const tCollectionRec& member : members()) {
+    Sorting own;
+    const bool read = SUCCEEDED(member.collection->getSorting(&own.mode, &own.field, &own.direction));
+    sorting = read ? std::optional(own) : std::nullopt;
+    if (read && own.mode == SortMode::kByField) break;
+  }
+  return sorting;
+}
+
+HRESULT CSuperCollectionLocal::getSorting(SortMode* kind, GUID* fieldUID, SortDirection* direction) {
+  const auto sorting = currentSorting();
+  if (!sorting) return E_FAIL;
+  if (kind) *kind = sorting->mode;
+  if (fieldUID && sorting->mode == SortMode::kByField) *fieldUID = sorting->field;
+  if (direction) *direction = sorting->direction;
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::setSortDirection(SortDirection direction) {
+  const auto bulk = bulkChange();
+  bool accepted = false;
+  for (const tCollectionRec& member : members()) accepted |= SUCCEEDED(member.collection->setSortDirection(direction));
+  if (accepted) items_.edit([](ItemList::Items& items, uint64_t) { std::ranges::reverse(items); });
+  return toResult(accepted);
+}
+
+HRESULT CSuperCollectionLocal::sortMembers(const GUID& fieldUID, bool* cancelled) {
+  const auto bulk = bulkChange();
+  bool sorted = false;
+  for (const tCollectionRec& member : members()) {
+    if (cancelled && cancelRequests_ != 0) {
+      *cancelled = true;
+      return S_OK;
+    }
+    sorted |= sortMember(member, fieldUID, layout_);
+  }
+  return sorted ? S_OK : fail(AccessError::kFieldNotFound);
+}
+
+HRESULT CSuperCollectionLocal::setFreesorted() {
+  const auto bulk = bulkChange();
+  bool frozen = true;
+  for (const tCollectionRec& member : members()) frozen &= SUCCEEDED(member.collection->setFreeOrder());
+  return toResult(frozen);
+}
+
+HRESULT CSuperCollectionLocal::canSortByField(const GUID& fieldUID, bool* possible) {
+  std::optional<bool> ready = true;
+  for (const tCollectionRec& member : members()) {
+    ready = isOrderReady(member, fieldUID);
+    if (ready != true) break;
+  }
+  if (ready && possible) *possible = *ready;
+  return toResult(ready.has_value());
+}
+
+// ---- Merging
+
+bool CSuperCollectionLocal::addSortedSources(const Members& sources, ItemMerge& merge) const {
+  std::optional<std::pair<SortDirection, BaseType>> common;
+  for (const tCollectionRec& member : sources) {
+    Sorting sorting;
+    auto ids = member.recordIDs();
+    if (!ids || FAILED(member.collection->getSorting(&sorting.mode, &sorting.field, &sorting.direction))) return false;
+
+    SortKeyReader keys;
+    if (sorting.mode == SortMode::kByField && sources.size() > 1) {
+      const auto layout = member.layout();
+      tTypedString type;
+      int32_t fieldID = 0;
+      if (!layout || FAILED(layout->getFieldType(sorting.field, &type))) return false;
+      if (FAILED(layout->getFieldID(sorting.field, &fieldID))) return false;
+
+      const std::pair own{sorting.direction, type.type};
+      if (own != common.value_or(own) || !isComparable(type.type)) return fail(AccessError::kBadArgument);
+      common = own;
+      merge.setDirection(sorting.direction);
+      keys = SortKeyReader(member.collection, fieldID, type.type);
+    }
+    merge.addSource(member.catalogID, std::move(*ids), std::move(keys));
+  }
+  return true;
+}
+
+HRESULT CSuperCollectionLocal::beginMerge(int32_t* total) {
+  const std::scoped_lock guard(mergeLock_);
+  merge_.reset();
+  ItemMerge merge(items_.version());
+
+  // Members that have no items take no part when only one has any, however they are sorted.
+  Members sources = members();
+  if (sources.size() > 1) {
+    const ItemList::Items items = items_.all();
+    const auto differ = [](const tRecordRec& a, const tRecordRec& b) { return a.catalogID != b.catalogID; };
+    if (std::ranges::adjacent_find(items, differ) == items.end()) {
+      std::erase_if(sources, [&](const tCollectionRec& member) {
+        return items.empty() || member.catalogID != items.front().catalogID;
+      });
+    }
+  }
+  if (!addSortedSources(sources, merge)) return E_FAIL;
+
+  // The order of one catalog is taken over at once, so there is no progress to show.
+  const bool single = sources.size() <= 1;
+  while (single && merge.hasMore()) merge.takeNext();
+  if (total) *total = single ? 0 : merge.total();
+  merge_ = std::move(merge);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::mergeStepCancellable(int32_t* merged, bool* more, bool* cancelled) {
+  const std::scoped_lock guard(mergeLock_);
+  if (!merge_) return fail(AccessError::kBadArgument);
+  const auto isCancelled = [&] { return cancelled && cancelRequests_ != 0; };
+  for (int32_t left = kItemsPerStep; left > 0 && merge_->hasMore() && !isCancelled(); --left) {
+    if (!merge_->takeNext()) return E_FAIL;
+  }
+  if (merged) *merged = merge_->merged();
+  if (more) *more = merge_->hasMore();
+  if (cancelled) *cancelled = isCancelled();
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::endMerge(bool apply) {
+  const std::scoped_lock guard(mergeLock_);
+  if (merge_ && apply) merge_->applyTo(items_);
+  merge_.reset();
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::runMerge(IProgress* progress, bool& cancelled) {
+  int32_t total = 0;
+  if (FAILED(beginMerge(&total))) return E_FAIL;
+  bool succeeded = !progress || SUCCEEDED(progress->setMaximum(total));
+  for (bool more = true; succeeded && more && !cancelled;) {
+    int32_t merged = 0;
+    succeeded = SUCCEEDED(mergeStepCancellable(&merged, &more, &cancelled));
+    if (succeeded && progress && !cancelled) succeeded = SUCCEEDED(progress->isCancelled(&cancelled));
+    if (succeeded && progress && !cancelled) succeeded = SUCCEEDED(progress->setValue(std::min(merged, total)));
+  }
+  endMerge(succeeded && !cancelled);
+  return toResult(succeeded);
+}
+
+HRESULT CSuperCollectionLocal::sortByFieldCancellable(const GUID& fieldUID, IProgress* progress, bool* cancelled) {
+  requestCancel(true);
+  const std::scoped_lock guard(sortLock_);
+  requestCancel(false);
+
+  bool stopped = cancelRequests_ != 0;
+  HRESULT result = stopped ? S_OK : sortMembers(fieldUID, &stopped);
+  if (SUCCEEDED(result) && !stopped) result = runMerge(progress, stopped);
+  if (cancelled) *cancelled = stopped;
+  return result;
+}
+
+HRESULT CSuperCollectionLocal::requestCancel(bool on) {
+  cancelRequests_ += on ? 1 : -1;
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::isCancelRequested(bool* requested) {
+  if (requested) *requested = cancelRequests_ != 0;
+  return S_OK;
+}
+
+// ---- The place of one record
+
+std::optional<int32_t> CSuperCollectionLocal::sortedPosition(const tRecordRec& item, const Sorting& sorting) {
+  std::map<int32_t, SortKeyReader> readers;
+  if (const auto field = layout_.getMasterFieldEntry(sorting.field)) {
+    for (const tCollectionRec& member : members()) {
+      const auto entry = field->entryOf(member.catalogID);
+      if (entry) readers.try_emplace(member.catalogID, member.collection, entry->shortID, field->type.type);
+    }
+  }
+
+  MergeKey key;
+  if (!readers[item.catalogID].read(item.recordID, key)) return std::nullopt;
+  int32_t first = 0;
+  int32_t last = items_.count();
+  if (!key) return sorting.direction == SortDirection::kAscending ? last : first;
+
+  while (first < last) {
+    const int32_t middle = std::midpoint(first, last);
+    const auto other = items_.at(middle);
+    MergeKey otherKey;
+    if (!other || !readers[other->catalogID].read(other->recordID, otherKey)) return std::nullopt;
+    if (sortsBefore(key, otherKey, sorting.direction)) {
+      last = middle;
+    } else {
+      first = middle + 1;
+    }
+  }
+  return first;
+}
+
+std::optional<int32_t> CSuperCollectionLocal::positionFor(const tRecordRec& item, int32_t memberPosition,
+                                                          int32_t otherwise) {
+  constexpr int32_t kMostSearches = 8;
+  int32_t catalogs = 0;
+  countCatalogs(&catalogs);
+  if (catalogs == 1) return memberPosition;
+
+  const auto sorting = currentSorting();
+  if (!sorting) return std::nullopt;
+  bool ready = false;
+  if (sorting->mode != SortMode::kByField || FAILED(canSortByField(sorting->field, &ready)) || !ready) return otherwise;
+
+  // Other threads may change the items during a search, which holds no lock.
+  for (int32_t search = 1;; ++search) {
+    const uint64_t version = items_.version();
+    const auto position = sortedPosition(item, *sorting);
+    if (version == items_.version() || search == kMostSearches) return position;
+  }
+}
+
+HRESULT CSuperCollectionLocal::resortAssetTag(int32_t catalogID, int32_t recordID, int32_t* oldIndex,
+                                              int32_t* newIndex) {
+  const auto sorting = currentSorting();
+  bool ready = false;
+  if (!sorting || (sorting->mode == SortMode::kByField && FAILED(canSortByField(sorting->field, &ready)))) return E_FAIL;
+  if (ready) {
+    return SUCCEEDED(removeAssetTagByID(catalogID, recordID, oldIndex)) ? addAssetTagByID(catalogID, recordID, newIndex)
+                                                                        : E_FAIL;
+  }
+  getAssetTagPosition(catalogID, recordID, oldIndex);
+  return getAssetTagPosition(catalogID, recordID, newIndex);
+}
