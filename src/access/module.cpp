@@ -3,6 +3,8 @@
 
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_obj.h"
+#include "access/collections/collection_local.h"
+#include "access/collections/record_cache.h"
 #include "access/database/db_manager_local.h"
 #include "access/database/db_persistence_mgr.h"
 #include "access/options/options_mgr.h"
@@ -19,6 +21,8 @@ constexpr ComponentClass kClasses[] = {
     componentClass<CDBManagerLocal>(CLSID_DBManagerLocal, "Orvid.gdb.DBManagerLocal.1", "Database Manager (local)"),
 
     // Collections
+    componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1", "Local (cached) Record Collection"),
+    componentClass<CRecordCache>(CLSID_RecordCache, "Orvid.gdb.RecordCache.1", "The Record Cache"),
 
     // Assets and filters
 

@@ -9,6 +9,7 @@
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
 #include "interfaces/database/record_cache.h"
+#include "interfaces/values/record.h"
 #include "platform/com/com_object.h"
 
 class CRecordCache final : public ComObject<IRecordCache, IRecordCacheKeyGen> {

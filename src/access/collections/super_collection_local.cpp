@@ -28,7 +28,7 @@ auto registrations(CSuperCollectionLocal* collection) {
 HRESULT getCatalogID(ICatalog* catalog, int32_t* id) {
   CInterfacePtr<IDatabase> database;
   if (FAILED(catalog->getDatabase(database.out()))) return E_FAIL;
-  if (const auto remote = database.as<IRemoteDatabase>()) return remote->getCatalogID(id);
+  if (const auto remote = database.as<IRemoteDatabase>()) return remote->getDatabaseID(id);
   if (const auto direct = database.as<IDirectDatabase>()) return direct->getSerial(id);
   return fail(AccessError::kBadArgument);
 }

@@ -1,0 +1,161 @@
+#include <random>
+
+#include "access/collections/collections_folder.h"
+#include "access/collections/collections_test_support.h"
+#include "access/collections/prefetch_request.h"
+#include "access/collections/record_id_cache.h"
+#include "access/remote/gdb_object.h"
+#include "access/remote/remote_error.h"
+#include "base/settings/registry.h"
+#include "interfaces/database/cached_collection.h"
+#include "interfaces/database/record_cache.h"
+#include "platform/system/file_system.h"
+
+using namespace collections_testing;
+
+namespace {
+
+template <class... Values>
+CInterfacePtr<IRecord> numbered(int32_t id, const Values&... values) {
+  const auto made = record(values...);
+  made->setRecordID(id);
+  return made;
+}
+
+TEST(ItemList, AgreesWithAVector) {
+  ItemList list;
+  Items model;
+  std::mt19937 random(3);
+  for (int32_t step = 0; step < 12'000; ++step) {
+    const bool growing = step < 6000;
+    const auto position = static_cast<int32_t>(random() % (model.size() + 1));
+    if (position == std::ssize(model) || random() % 8 < (growing ? 7u : 1u)) {
+      ASSERT_EQ(list.insert(position, {step % 3, step}), position);
+      model.insert(model.begin() + position, {step % 3, step});
+    } else {
+      ASSERT_EQ(list.at(position), model[position]);
+      ASSERT_EQ(list.remove(model[position]), position);
+      model.erase(model.begin() + position);
+    }
+  }
+  EXPECT_EQ(list.all(), model);
+}
+
+TEST(RecordIDCache, PagesAtItsBordersAndCentresElsewhere) {
+  const std::pair<int32_t, CRecordIDCache::Range> cases[] = {
+      {300, {300, 100}}, {199, {100, 100}}, {1000, {951, 100}}, {5, {0, 100}}, {5000, {1950, 50}}};
+  CRecordIDCache cache;
+  cache.setTotalCount(2000);
+  cache.storeWindow(200, IDs(150));
+  for (const auto& [position, range] : cases) {
+    cache.setRequestedIndex(position);
+    EXPECT_EQ(cache.chooseWindow(), range) << position;
+  }
+  EXPECT_FAILS(cache.lookupID(2000, nullptr), RemoteError::kPastTheEnd);
+}
+
+TEST(CollectionLocal, AnswersAsTheEngineDoesThroughChanges) {
+  Member catalog;
+  for (int32_t i = 0; i < 250; ++i) catalog.add(kRank, i * 37 % 101);
+  CInterfacePtr<ICollection> engine;
+  ASSERT_OK(catalog->createCollection(newQuery(table_name::kAssetRecords), engine.out()));
+  const auto cached = createInstance<ICollection>(CLSID_CollectionLocal);
+  EXPECT_FAILS(cached->findAll(), AccessError::kNoTarget);
+  ASSERT_OK(cached.as<ISetBaseObject>()->setBaseObject(engine));
+
+  const auto idsOf = [](ICollection* collection, int32_t start, int32_t count) {
+    CInterfacePtr<IUnsortedIDList> ids;
+    EXPECT_OK(collection->getRecordIDs(start, count, ids.out()));
+    return id_lists::read(ids).value();
+  };
+  const auto expectSame = [&] {
+    for (const auto& [start, count] : {std::pair{90, 30}, {0, 1000}, {240, 50}, {95, 10}}) {
+      EXPECT_EQ(idsOf(cached, start, count), idsOf(engine, start, count));
+    }
+  };
+  expectSame();
+  ASSERT_OK(cached->sortByField(kRank));
+  expectSame();
+  catalog.add(kRank, -1);
+  expectSame();
+  ASSERT_OK(catalog.table()->deleteRecord(7));
+  expectSame();
+
+  CInterfacePtr<IRecord> read;
+  int32_t id = 0;
+  ASSERT_OK(cached->setPosition(248));
+  ASSERT_OK(cached->nextRecord(newIDList(), read.out()));
+  read->getRecordID(&id);
+  EXPECT_THAT(idsOf(engine, 249, 1), ElementsAre(id));
+  EXPECT_FAILS(cached->nextRecord(newIDList(), read.out()), RemoteError::kPastTheEnd);
+  EXPECT_OK(cached->close());
+}
+
+TEST(RecordCache, MergesEvictsAndAsksOnlyForWhatItLacks) {
+  const auto cache = createInstance<IRecordCache>(CLSID_RecordCache);
+  const auto keys = cache.as<IRecordCacheKeyGen>();
+  int64_t key = -1;
+  ASSERT_OK(keys->acquireKey(cache.get(), u"Table", &key));
+  const auto holds = [&](int32_t id, const IDs& fields) {
+    CInterfacePtr<IRecord> found;
+    EXPECT_OK(cache->lookupRecord(id, key, newIDList(fields), found.out()));
+    return found != nullptr;
+  };
+  ASSERT_OK(cache->storeRecord(numbered(1, 1, 10), key));
+  ASSERT_OK(cache->storeRecord(numbered(2, 2, 20), key));
+  EXPECT_FALSE(holds(1, {1, 2}));
+
+  // The second record brings a field that sorts before the first one's.
+  CPrefetchRequest sent;
+  CPrefetchRequest received;
+  CInterfacePtr<IPack> pack;
+  ASSERT_OK(cache->fillPrefetchRequest(key, newIDList(IDs{1, 2, 3}), 1, newIDList(IDs{1, 2}), &sent));
+  ASSERT_OK(sent.writeToPack(pack.out()));
+  ASSERT_OK(received.readFromPack(pack));
+  for (const auto& [id, lacking] : {std::pair{1, IDs{2}}, {2, {1}}, {3, {1, 2}}}) {
+    CInterfacePtr<IIDList> fields;
+    bool mustSend = false;
+    ASSERT_OK(received.getRecordRequest(id, fields.out(), &mustSend));
+    EXPECT_EQ(id_lists::read(fields), lacking);
+    EXPECT_EQ(mustSend, id == 2);
+  }
+  packs::put(pack, "prMW"_fcc, 1 << 16, "prMH"_fcc, 1 << 16);
+  EXPECT_FAILS(received.readFromPack(pack), AccessError::kBadArgument);
+  EXPECT_EQ(received.getRecordCount(), 0);
+
+  ASSERT_OK(cache->storeRecord(numbered(1, 2, 11), key));
+  EXPECT_TRUE(holds(1, {1, 2}));
+  uint32_t used = 0;
+  cache->getMemoryInUse(&used);
+  cache->setCapacity(used - 1);
+  EXPECT_FALSE(holds(1, {1}));
+  EXPECT_TRUE(holds(2, {2}));
+  ASSERT_OK(keys->releaseKey(key));
+  cache->getMemoryInUse(&used);
+  EXPECT_EQ(used, 0u);
+  EXPECT_FAILS(keys->releaseKey(key), AccessError::kBadArgument);
+}
+
+TEST(CollectionsFolder, NumbersNewFilesAndStaysInsideItself) {
+  const TempFolder root;
+  ASSERT_TRUE(platform::createFolder(root / "Collections"));
+  const CollectionsFolder folder(root / "Collections");
+  const auto content = packs::record(1, 2);
+  EXPECT_EQ(folder.saveAsNew('A', content), CXString("A0"));
+  EXPECT_EQ(folder.saveAsNew('A', content), CXString("A1"));
+  EXPECT_TRUE(folder.save("A0", content) && folder.remove("A0") && folder.remove("A0"));
+  for (const char* name : {"../escaped", "..", ".", ""}) {
+    EXPECT_FAILS(toResult(folder.save(name, content)), AccessError::kBadArgument);
+    EXPECT_FAILS(toResult(folder.remove(name)), AccessError::kBadArgument);
+  }
+}
+
+TEST(GDBObject, TakesTheTimeoutOfItsKindBeforeTheDefault) {
+  EXPECT_EQ(CGDBObject("TableClient").timeout(), CGDBObject::kDefaultTimeout);
+  CRegistry().setValue(HKEY_CURRENT_USER, CGDBObject::kTimeoutsKey, "DEFAULT", 5000u);
+  CRegistry().setValue(HKEY_CURRENT_USER, CGDBObject::kTimeoutsKey, "TableClient", 60'000u);
+  EXPECT_EQ(CGDBObject("TableClient").timeout(), 60'000u);
+  EXPECT_EQ(CGDBObject("OptionsClient").timeout(), 5000u);
+}
+
+}  // namespace

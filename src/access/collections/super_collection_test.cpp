@@ -1,0 +1,260 @@
+#include <map>
+#include <random>
+#include <thread>
+
+#include "access/access_error.h"
+#include "access/collections/collections_test_support.h"
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/notify/super_collection_events.h"
+#include "interfaces/notify/update_source.h"
+#include "platform/com/com_object.h"
+
+using namespace collections_testing;
+using ::testing::UnorderedElementsAreArray;
+
+namespace {
+
+/// Keeps a copy of the items from the notifications alone.
+class Follower : public ComObject<INotifySuperCollectionRecords, INotifyTableLayoutSC> {
+ public:
+  explicit Follower(Library& library) : items(library.items()), library_(library) {
+    const auto source = library.collection.as<IUpdateSource>();
+    source->addListener(INotifySuperCollectionRecords::kIID, static_cast<INotifySuperCollectionRecords*>(this));
+    source->addListener(INotifyTableLayoutSC::kIID, static_cast<INotifyTableLayoutSC*>(this));
+  }
+
+  HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override {
+    items.insert(items.begin() + position, {catalogID, recordID});
+    return S_OK;
+  }
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t from, int32_t to, bool) override {
+    recordDeleted(catalogID, recordID, from);
+    return recordAdded(catalogID, recordID, to);
+  }
+  HRESULT recordDeleted(int32_t, int32_t, int32_t position) override {
+    items.erase(items.begin() + position);
+    return S_OK;
+  }
+  HRESULT collectionChanged(int32_t, int32_t) override {
+    items = library_.items();
+    return S_OK;
+  }
+  HRESULT fieldAdded(int32_t, int32_t) override { return note('a'); }
+  HRESULT fieldUpdated(int32_t, int32_t) override { return note('u'); }
+  HRESULT fieldDeleted(int32_t, int32_t) override { return note('d'); }
+
+  Items items;
+  std::string fieldEvents;
+
+ private:
+  HRESULT note(char event) {
+    fieldEvents += event;
+    return S_OK;
+  }
+
+  Library& library_;
+};
+
+class CancellingProgress : public ComObject<IProgress> {
+ public:
+  HRESULT init(const CXString*, bool, bool) override { return S_OK; }
+  HRESULT setMaximum(int32_t) override { return S_OK; }
+  HRESULT setText(const CXString&) override { return S_OK; }
+  HRESULT setValue(int32_t) override { return S_OK; }
+  HRESULT addValue(int32_t) override { return S_OK; }
+  HRESULT isCancelled(bool* cancelled) override {
+    *cancelled = true;
+    return S_OK;
+  }
+};
+
+/// Three catalogs whose ranks tie often and are sometimes missing.
+class SuperCollection : public ::testing::Test {
+ protected:
+  static constexpr int32_t kNoRank = 1000;
+
+  void fill(int32_t recordsEach) {
+    for (Member& member : library.members) EXPECT_OK(local()->addCatalog(member.catalog, &member.id));
+    for (Member& member : library.members) {
+      for (int32_t i = 0; i < recordsEach; ++i) add(member);
+    }
+  }
+
+  void add(Member& member) {
+    const int32_t rank = random() % 7 == 0 ? kNoRank : static_cast<int32_t>(random() % 40) - 20;
+    ranks[{member.id, rank == kNoRank ? member.add() : member.add(kRank, rank)}] = rank;
+  }
+
+  IDs ranksOf(const Items& items) {
+    IDs found;
+    for (const tRecordRec& item : items) found.push_back(ranks.at(item));
+    return found;
+  }
+
+  CInterfacePtr<ISuperCollectionLocal> local() { return collection.as<ISuperCollectionLocal>(); }
+
+  Library library{3};
+  const CInterfacePtr<ISuperCollection> collection = library.collection;
+  std::unordered_map<tRecordRec, int32_t> ranks;
+  std::mt19937 random{7};
+};
+
+TEST_F(SuperCollection, MergesLikeAStableSortAndACancelLeavesEveryItem) {
+  fill(250);
+  Items expected = library.items();
+  EXPECT_FALSE(library.sort(kRankUID, makeObject<CancellingProgress>()));
+  EXPECT_EQ(library.items(), expected);
+
+  ASSERT_TRUE(library.sort(kRankUID));
+  std::ranges::stable_sort(expected, {}, [&](const tRecordRec& item) { return ranks.at(item); });
+  EXPECT_EQ(library.items(), expected);
+
+  ASSERT_OK(collection->setSortDirection(SortDirection::kDescending));
+  std::ranges::reverse(expected);
+  EXPECT_EQ(library.items(), expected);
+  ASSERT_TRUE(library.sort(kRankUID));
+  EXPECT_EQ(ranksOf(library.items()), ranksOf(expected));
+}
+
+TEST_F(SuperCollection, MergesTextsWithoutCaseOrAccents) {
+  fill(0);
+  auto& members = library.members;
+  const tRecordRec zebra{members[0].id, members[0].add(kWord, CXString(u"Zebra"))};
+  const tRecordRec eclair{members[1].id, members[1].add(kWord, CXString(u"éclair"))};
+  const tRecordRec apple{members[2].id, members[2].add(kWord, CXString(u"apple"))};
+  ASSERT_TRUE(library.sort(kWordUID));
+  EXPECT_THAT(library.items(), ElementsAre(apple, eclair, zebra));
+}
+
+TEST_F(SuperCollection, StaysSortedAndAnnouncesEveryChange) {
+  fill(30);
+  ASSERT_TRUE(library.sort(kRankUID));
+  const auto follower = makeObject<Follower>(library);
+  for (int step = 0; step < 300; ++step) {
+    Member& member = library.members[random() % 3];
+    const auto own = std::ranges::find(follower->items, member.id, &tRecordRec::catalogID);
+    if (step % 3 == 0 || own == follower->items.end()) {
+      add(member);
+    } else if (const tRecordRec item = *own; step % 3 == 1) {
+      ranks[item] = static_cast<int32_t>(random() % 40) - 20;
+      ASSERT_OK(member.table()->updateRecord(item.recordID, record(kRank, ranks[item])));
+    } else {
+      ASSERT_OK(member.table()->deleteRecord(item.recordID));
+      ranks.erase(item);
+    }
+    ASSERT_EQ(library.items(), follower->items);
+    ASSERT_EQ(follower->items.size(), ranks.size());
+    ASSERT_TRUE(std::ranges::is_sorted(ranksOf(follower->items))) << step;
+  }
+}
+
+TEST_F(SuperCollection, KeepsChangesThatComeDuringAMerge) {
+  fill(5);
+  ASSERT_OK(collection->sortByField(kRankUID));
+  ASSERT_OK(collection->beginMerge(nullptr));
+  ASSERT_OK(collection->mergeStep(nullptr, nullptr));
+  ASSERT_OK(library.members[0].table()->deleteRecord(library.items().front().recordID));
+  add(library.members[1]);
+  const Items before = library.items();
+  ASSERT_OK(collection->endMerge(true));
+  EXPECT_THAT(library.items(), UnorderedElementsAreArray(before));
+}
+
+TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
+  fill(4);
+  const Items all = library.items();
+  const int32_t first = library.members[0].id;
+  ASSERT_OK(collection->findRecords({{first, newQuery(table_name::kAssetRecords)}}, tQueryCombine::kReplace));
+  EXPECT_EQ(library.items(), Items(all.begin(), all.begin() + 4));
+
+  // Present, repeated, of no member, and not in the catalog.
+  const Items offered{all[9], all[0], all[5], all[9], {-7, 1}, {first, 9999}, all[8]};
+  int32_t added = 0;
+  ASSERT_OK(collection->addAssetTagsByID(offered.data(), std::ssize(offered), &added));
+  EXPECT_EQ(added, 3);
+  ASSERT_OK(collection.as<ISuperCollection4>()->removeAssetTagsByID(&all[1], 2));
+  ASSERT_OK(collection->moveAssetTag(0, 2));
+  EXPECT_THAT(library.items(), ElementsAre(all[3], all[9], all[0], all[5], all[8]));
+
+  CInterfacePtr<IUnsortedIDList> ids;
+  ASSERT_OK(collection->getCatalogRecordIDs(1, 2, ids.out()));
+  EXPECT_EQ(id_lists::read(ids), (IDs{all[3].recordID, all[9].catalogID}));
+  EXPECT_FAILS(collection->getCatalogRecordIDs(9, 2, ids.out()), AccessError::kBadArgument);
+
+  CInterfacePtr<ISuperCollection> copy;
+  int32_t count = 0;
+  ASSERT_OK(collection->clone(copy.out()));
+  copy->getCount(&count);
+  EXPECT_EQ(count, 5);
+  copy->removeAllCatalogs();
+
+  ASSERT_OK(collection->findAllRecords());
+  ASSERT_OK(collection->removeCatalogAt(0));
+  EXPECT_EQ(library.items(), Items(all.begin() + 4, all.end()));
+  ASSERT_OK(collection->removeAllCatalogs());
+  collection->countMasterFields(&count);
+  EXPECT_EQ(count, 0);
+  // Every use has been given back, and no more.
+  bool open = false;
+  library.members[0]->queryWritable(&open);
+  EXPECT_TRUE(open);
+}
+
+TEST_F(SuperCollection, FollowsTheFieldsOfItsCatalogs) {
+  fill(0);
+  const auto follower = makeObject<Follower>(library);
+  bool answer = false;
+  ASSERT_OK(collection->getSortIndexed(kRankUID, &answer));
+  EXPECT_TRUE(answer);
+
+  const GUID extra = GUID::generate();
+  CInterfacePtr<ITableLayout> layout;
+  ASSERT_OK(library.members[1].catalog->getRecordLayout(layout.out()));
+  ASSERT_OK(layout->createField(extra, u"Extra", {BaseType::kReal, {}}));
+  ASSERT_OK(layout->setFieldName(extra, 0, u"Weight"));
+  EXPECT_THAT(follower->fieldEvents, ::testing::StartsWith("a"));
+
+  std::vector<CSuperLayoutFieldData> fields;
+  ASSERT_OK(collection->getFieldDefinitions(&fields));
+  EXPECT_EQ(fields.front().name, u"Categories");
+  EXPECT_EQ(fields.back().fieldUID, extra);
+  EXPECT_EQ(fields.back().name, u"Weight");
+  EXPECT_FALSE(fields.back().sortIndexed);
+
+  ASSERT_OK(layout->deleteField(extra));
+  ASSERT_OK(collection->hasMasterField(extra, nullptr, &answer));
+  EXPECT_FALSE(answer);
+}
+
+TEST_F(SuperCollection, PacksOnlyTheValuesThatExist) {
+  fill(0);
+  library.members[0].add(kRank, 5);
+  library.members[2].add(kWord, CXString(u"five"));
+  const GUID wanted[] = {kRankUID, GUID::generate(), kWordUID};
+  CInterfacePtr<IPack> values;
+  ASSERT_OK(collection.as<ISuperCollection4>()->getRecordFieldValues(wanted, 3, values.out()));
+
+  using namespace field_values_key;
+  const auto listIn = [](IPack* pack) { return packs::listPacks(packs::getPack(pack, kList)).value(); };
+  const auto records = listIn(values);
+  ASSERT_EQ(records.size(), 2u);
+  ASSERT_EQ(listIn(records[0]).size(), 1u);
+  EXPECT_EQ(packs::get<int32_t>(listIn(records[0])[0], kValue), 5);
+  EXPECT_EQ(packs::get<int32_t>(records[1], kCatalogID), library.members[2].id);
+  EXPECT_EQ(packs::get<CXString>(listIn(records[1])[0], kValue), CXString(u"five"));
+}
+
+TEST_F(SuperCollection, LosesNoRecordWhileCatalogsAreFilledAtOnce) {
+  fill(3);
+  ASSERT_TRUE(library.sort(kRankUID));
+  std::vector<std::jthread> writers;
+  for (Member& member : library.members) {
+    writers.emplace_back([&member] {
+      for (int32_t i = 0; i < 100; ++i) member.add(kRank, i % 17);
+    });
+  }
+  writers.clear();
+  EXPECT_EQ(library.items().size(), 309u);
+}
+
+}  // namespace
