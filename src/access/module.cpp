@@ -21,7 +21,8 @@ constexpr ComponentClass kClasses[] = {
     componentClass<CDBManagerLocal>(CLSID_DBManagerLocal, "Orvid.gdb.DBManagerLocal.1", "Database Manager (local)"),
 
     // Collections
-    componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1", "Local (cached) Record Collection"),
+    componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1",
+                                     "Local (cached) Record Collection"),
     componentClass<CRecordCache>(CLSID_RecordCache, "Orvid.gdb.RecordCache.1", "The Record Cache"),
 
     // Assets and filters

@@ -41,7 +41,8 @@ HRESULT CCollectionLocal::startNotifications() {
   if (!source) return fail(RemoteError::kMissingInterface);
   const auto listen = [&]<class Events>(Events* self) { return SUCCEEDED(source->addListener(Events::kIID, self)); };
   return toResult(listen(static_cast<INotifyClosing*>(this)) && listen(static_cast<INotifyCollectionRecords*>(this)) &&
-                  listen(static_cast<INotifyDBCategories*>(this)) && listen(static_cast<INotifyCollectionSorting*>(this)));
+                  listen(static_cast<INotifyDBCategories*>(this)) &&
+                  listen(static_cast<INotifyCollectionSorting*>(this)));
 }
 
 HRESULT CCollectionLocal::stopNotifications() {
@@ -49,7 +50,8 @@ HRESULT CCollectionLocal::stopNotifications() {
   if (!source) return fail(RemoteError::kMissingInterface);
   const auto leave = [&](IUnknown* self) { return SUCCEEDED(source->removeListener(self)); };
   return toResult(leave(static_cast<INotifyClosing*>(this)) && leave(static_cast<INotifyCollectionRecords*>(this)) &&
-                  leave(static_cast<INotifyDBCategories*>(this)) && leave(static_cast<INotifyCollectionSorting*>(this)));
+                  leave(static_cast<INotifyDBCategories*>(this)) &&
+                  leave(static_cast<INotifyCollectionSorting*>(this)));
 }
 
 HRESULT CCollectionLocal::close() {
@@ -85,24 +87,25 @@ HRESULT CCollectionLocal::doFindAll(const CXString* masterCategory) {
 
 HRESULT CCollectionLocal::doFindByQuery(IQuery* query, const CXString* masterCategory) {
   const auto limited = engineFor(masterCategory);
-  return limited ? limited->findByQueryInMasterCategory(query, masterCategory) : callEngine(&ICollection::findByQuery, query);
+  return limited ? limited->findByQueryInMasterCategory(query, masterCategory)
+                 : callEngine(&ICollection::findByQuery, query);
 }
 
 HRESULT CCollectionLocal::doNarrowByQuery(IQuery* query, const CXString* masterCategory) {
   const auto limited = engineFor(masterCategory);
-  return limited ? limited->narrowByQueryInMasterCategory(query, masterCategory) : callEngine(&ICollection::narrowByQuery, query);
+  return limited ? limited->narrowByQueryInMasterCategory(query, masterCategory)
+                 : callEngine(&ICollection::narrowByQuery, query);
 }
 
 HRESULT CCollectionLocal::doExtendByQuery(IQuery* query, const CXString* masterCategory) {
   const auto limited = engineFor(masterCategory);
-  return limited ? limited->extendByQueryInMasterCategory(query, masterCategory) : callEngine(&ICollection::extendByQuery, query);
+  return limited ? limited->extendByQueryInMasterCategory(query, masterCategory)
+                 : callEngine(&ICollection::extendByQuery, query);
 }
 
 // ---- Questions and order
 
-HRESULT CCollectionLocal::doGetCount(int32_t* count) {
-  return callEngine(&ICollection::getCount, count);
-}
+HRESULT CCollectionLocal::doGetCount(int32_t* count) { return callEngine(&ICollection::getCount, count); }
 
 HRESULT CCollectionLocal::doEnableSorting(const int32_t* fieldIDs, int32_t count, bool exclusive) {
   return callEngine(&ICollection::enableSorting, fieldIDs, count, exclusive);
@@ -112,25 +115,20 @@ HRESULT CCollectionLocal::doDisableSorting(const int32_t* fieldIDs, int32_t coun
   return callEngine(&ICollection::disableSorting, fieldIDs, count);
 }
 
-HRESULT CCollectionLocal::doGetSortingFields(int32_t* enabled, int32_t* enabledCount, int32_t* sorted, int32_t* sortedCount) {
+HRESULT CCollectionLocal::doGetSortingFields(int32_t* enabled, int32_t* enabledCount, int32_t* sorted,
+                                             int32_t* sortedCount) {
   return callEngine(&ICollection::getSortingFields, enabled, enabledCount, sorted, sortedCount);
 }
 
-HRESULT CCollectionLocal::doSortByField(int32_t fieldID) {
-  return callEngine(&ICollection::sortByField, fieldID);
-}
+HRESULT CCollectionLocal::doSortByField(int32_t fieldID) { return callEngine(&ICollection::sortByField, fieldID); }
 
 HRESULT CCollectionLocal::doSetSortDirection(SortDirection direction) {
   return callEngine(&ICollection::setSortDirection, direction);
 }
 
-HRESULT CCollectionLocal::doUnsort() {
-  return callEngine(&ICollection::unsort);
-}
+HRESULT CCollectionLocal::doUnsort() { return callEngine(&ICollection::unsort); }
 
-HRESULT CCollectionLocal::doFreezeSortOrder() {
-  return callEngine(&ICollection::freezeOrder);
-}
+HRESULT CCollectionLocal::doFreezeSortOrder() { return callEngine(&ICollection::freezeOrder); }
 
 HRESULT CCollectionLocal::doGetSortState(SortMode* mode, int32_t* fieldID, SortDirection* direction) {
   return callEngine(&ICollection::getSorting, mode, fieldID, direction);
@@ -156,9 +154,7 @@ HRESULT CCollectionLocal::doGetRecordIDs(int32_t start, int32_t count, IUnsorted
   return callEngine(&ICollection::getRecordIDs, start, count, ids);
 }
 
-HRESULT CCollectionLocal::getTableName(CXString* name) {
-  return callEngine(&ICollection::getTableName, name);
-}
+HRESULT CCollectionLocal::getTableName(CXString* name) { return callEngine(&ICollection::getTableName, name); }
 
 HRESULT CCollectionLocal::getRecordPosition(int32_t recordID, int32_t* position, bool* found) {
   return callEngine(&ICollection::getRecordPosition, recordID, position, found);
@@ -172,9 +168,7 @@ HRESULT CCollectionLocal::moveRecordByID(int32_t recordID, int32_t toPosition, i
   return callEngine(&ICollection::moveRecordByID, recordID, toPosition, fromPosition);
 }
 
-HRESULT CCollectionLocal::clone(ICollection** collection) {
-  return callEngine(&ICollection::clone, collection);
-}
+HRESULT CCollectionLocal::clone(ICollection** collection) { return callEngine(&ICollection::clone, collection); }
 
 // ---- Adding and removing
 
@@ -186,7 +180,8 @@ HRESULT CCollectionLocal::addRecord(int32_t recordID, int32_t* position, bool* a
   return afterChanging(callEngine(&ICollection::addRecord, recordID, position, added));
 }
 
-HRESULT CCollectionLocal::addRecordsWithProgress(const int32_t* ids, int32_t count, int32_t* addedCount, IProgress* progress) {
+HRESULT CCollectionLocal::addRecordsWithProgress(const int32_t* ids, int32_t count, int32_t* addedCount,
+                                                 IProgress* progress) {
   return afterChanging(callEngine(&ICollection::addRecordsWithProgress, ids, count, addedCount, progress));
 }
 

@@ -5,9 +5,7 @@ HRESULT CCollectionLocal::addListener(const IID& iid, IUnknown* listener) {
   return toResult(listeners_.addListener(iid, listener));
 }
 
-HRESULT CCollectionLocal::removeListener(IUnknown* listener) {
-  return toResult(listeners_.removeListener(listener));
-}
+HRESULT CCollectionLocal::removeListener(IUnknown* listener) { return toResult(listeners_.removeListener(listener)); }
 
 HRESULT CCollectionLocal::hasClosed() {
   dropContent();
@@ -70,6 +68,4 @@ HRESULT CCollectionLocal::categoryRenamed(int32_t id, const CXString& name) {
   return listeners_.relay(&INotifyDBCategories::categoryRenamed, id, name);
 }
 
-HRESULT CCollectionLocal::categoryTreeReset() {
-  return listeners_.relay(&INotifyDBCategories::categoryTreeReset);
-}
+HRESULT CCollectionLocal::categoryTreeReset() { return listeners_.relay(&INotifyDBCategories::categoryTreeReset); }

@@ -19,7 +19,8 @@ bool write(platform::AtomicFile& file, IPack* content) {
 
 std::optional<std::string> CollectionsFolder::pathOf(const CXString& name) const {
   const std::string bytes = name.toUtf8();
-  if (bytes.empty() || bytes == "." || bytes == ".." || bytes.find('/') != bytes.npos || bytes.find('\0') != bytes.npos) {
+  if (bytes.empty() || bytes == "." || bytes == ".." || bytes.find('/') != bytes.npos ||
+      bytes.find('\0') != bytes.npos) {
     reportError(AccessError::kBadArgument);
     return std::nullopt;
   }

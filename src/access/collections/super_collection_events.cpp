@@ -63,7 +63,8 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
       newIndex = items_.insert(positionFor(item, newPosition, oldIndex).value_or(oldIndex), item);
     }
   }
-  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldIndex, newIndex, moved);
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldIndex, newIndex,
+                          moved);
   return S_OK;
 }
 

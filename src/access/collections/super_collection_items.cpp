@@ -191,7 +191,8 @@ HRESULT CSuperCollectionLocal::findRecords(const CListOf<tQueryRec>& queries, tQ
   return findInMembers([&](const tCollectionRec& member) {
     const auto meant = queriesFor(member.catalogID, queries);
     if (meant.empty()) return SUCCEEDED(member.collection->findByQuery(nothing));
-    return std::ranges::all_of(meant, [&](IQuery* query) { return SUCCEEDED(findWith(member.collection, query, mode)); });
+    return std::ranges::all_of(meant,
+                               [&](IQuery* query) { return SUCCEEDED(findWith(member.collection, query, mode)); });
   });
 }
 

@@ -23,7 +23,8 @@ std::optional<bool> isOrderReady(const tCollectionRec& member, const GUID& field
   if (FAILED(layout->getFieldID(field, &fieldID))) return std::nullopt;
   if (FAILED(member.collection->getSortings(nullptr, &count, nullptr, nullptr))) return std::nullopt;
   std::vector<int32_t> enabled(count);
-  if (count > 0 && FAILED(member.collection->getSortings(enabled.data(), &count, nullptr, nullptr))) return std::nullopt;
+  if (count > 0 && FAILED(member.collection->getSortings(enabled.data(), &count, nullptr, nullptr)))
+    return std::nullopt;
   return std::ranges::find(enabled, fieldID) != enabled.end();
 }
 
@@ -264,7 +265,8 @@ HRESULT CSuperCollectionLocal::resortAssetTag(int32_t catalogID, int32_t recordI
                                               int32_t* newIndex) {
   const auto sorting = currentSorting();
   bool ready = false;
-  if (!sorting || (sorting->mode == SortMode::kByField && FAILED(canSortByField(sorting->field, &ready)))) return E_FAIL;
+  if (!sorting || (sorting->mode == SortMode::kByField && FAILED(canSortByField(sorting->field, &ready))))
+    return E_FAIL;
   if (ready) {
     return SUCCEEDED(removeAssetTagByID(catalogID, recordID, oldIndex)) ? addAssetTagByID(catalogID, recordID, newIndex)
                                                                         : E_FAIL;
