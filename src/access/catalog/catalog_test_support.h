@@ -11,10 +11,9 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "tests/support/results.h"
 #include "tests/support/test_catalog.h"
 
-#define ASSERT_OK(call) ASSERT_EQ((call), S_OK) << "error " << pendingErrorCode()
-#define EXPECT_OK(call) EXPECT_EQ((call), S_OK) << "error " << pendingErrorCode()
 
 /// The error with which a call has failed, which is then forgotten; -1 for a success.
 inline int32_t errorOf(HRESULT result) {

@@ -1,0 +1,158 @@
+#include <thread>
+
+#include "access/catalog/asset_tag_super_collection.h"
+#include "access/catalog/catalog_test_support.h"
+#include "access/collections/new_super_collection.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/string_list_table.h"
+
+namespace {
+
+using record_field_uid::kRecordName;
+
+class CatalogObjTest : public testing::Test, public OpenCatalog {};
+
+std::vector<int32_t> selectedRows(ISelection* selection) {
+  std::vector<int32_t> rows;
+  bool found = false;
+  for (int32_t row = -1; SUCCEEDED(selection->getNextSelect(&row, &found)) && found;) rows.push_back(row);
+  return rows;
+}
+
+TEST_F(CatalogObjTest, TheLastOpenReferenceClosesTheCatalog) {
+  catalog->addOpenReference();
+  catalog->addOpenReference();
+  CXString name;
+  ASSERT_OK(catalog->close());
+  EXPECT_OK(catalog->getCatalogName(&name));
+  ASSERT_OK(catalog->close());
+  EXPECT_EQ(errorOf(catalog->getCatalogName(&name)), 3003);
+}
+
+TEST_F(CatalogObjTest, SavingPropertiesKeepsOtherKeysAndThePassword) {
+  constexpr FourCC kForeignKey = "Frgn"_fcc;
+  ASSERT_OK(file->setCatalogProperties(packs::record(kForeignKey, 5)));
+  ASSERT_OK(file->setWriteAccessPassword("secret"));
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  EXPECT_EQ(ask<int32_t>(properties, &ICatalogProperties::getNativeThumbnailSize), 256);
+  properties->setNativeThumbnailSize(512);
+  properties->setName("Renamed");
+  ASSERT_OK(properties->save());
+
+  reopen();
+  CInterfacePtr<IPack> stored;
+  ASSERT_OK(file->getCatalogProperties(stored.out()));
+  EXPECT_EQ(packs::find<int32_t>(stored, kForeignKey), 5);
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  EXPECT_EQ(ask<int32_t>(properties, &ICatalogProperties::getNativeThumbnailSize), 512);
+  EXPECT_EQ(ask<CXString>(catalog, &ICatalog::getCatalogName), u"Renamed");
+
+  EXPECT_EQ(errorOf(catalog->unlock("Secret")), 0);
+  EXPECT_EQ(ask<int32_t>(catalog, &ICatalog::getAccessRights), 0x11);
+  EXPECT_OK(catalog->unlock("secret"));
+  EXPECT_EQ(ask<int32_t>(catalog, &ICatalog::getAccessRights), 0x8007);
+}
+
+TEST_F(CatalogObjTest, TheSelectionStaysWithItsRecords) {
+  std::vector<int32_t> ids;
+  for (const char* name : {"a", "b", "c", "d", "e"}) ids.push_back(file.addRecord(name));
+  const auto records = allRecords();
+  const auto selection = records.as<ISelection>();
+  ASSERT_OK(records->setSorting(kRecordName));
+  ASSERT_OK(selection->setSelection(true, 3, INT32_MAX));
+  EXPECT_EQ(selectedRows(selection), (std::vector{3, 4}));
+  ASSERT_OK(records->setSortDirection(SortDirection::kDescending));
+  EXPECT_EQ(selectedRows(selection), (std::vector{0, 1}));
+  ASSERT_OK(file.table()->deleteRecord(ids.back()));
+  EXPECT_EQ(selectedRows(selection), std::vector{0});
+  EXPECT_EQ(ask<int32_t>(records, &IAssetTagCollection::countRecords), 4);
+
+  CInterfacePtr<IAssetTag> tag;
+  EXPECT_EQ(errorOf(records->getPreviousAssetTag(newIDList(), tag.out())), 12);
+  ASSERT_OK(records->getNextAssetTag(newIDList(), tag.out()));
+  EXPECT_EQ(ask<int32_t>(tag, &IAssetTag::getRecordID), ids[2]);
+  records->setCurrentIndex(4);
+  EXPECT_EQ(errorOf(records->getCurrentAssetTag(newIDList(), tag.out())), 8008);
+  EXPECT_EQ(errorOf(records->setSorting(GUID{})), 10);
+  records->close();
+}
+
+TEST_F(CatalogObjTest, ACachedStringListFollowsItsTable) {
+  CInterfacePtr<IStringListTable> cached;
+  CInterfacePtr<IStringListTable> table;
+  ASSERT_OK(layout(LayoutKind::kRecords)->getStringListTable(record_field_uid::kLabel, nullptr, cached.out()));
+  ASSERT_OK(file->getStringListTable(table_name::kLabel, table.out()));
+  int32_t id = 0;
+  CXString text;
+  const auto textAt = [&](int32_t position) {
+    EXPECT_OK(cached->getStringAt(position, 0, nullptr, &text, nullptr));
+    return text;
+  };
+  const CXString first = textAt(0);
+  ASSERT_OK(table->insertStringAt(0, "Front", 0, &id));
+  EXPECT_EQ(textAt(1), first);
+  EXPECT_EQ(textAt(0), u"Front");
+  ASSERT_OK(table->setString(id, 0, "Changed"));
+  EXPECT_OK(cached->getStringByID(id, 0, &text, nullptr));
+  EXPECT_EQ(text, u"Changed");
+  ASSERT_OK(table->removeStringByID(id));
+  EXPECT_EQ(textAt(0), first);
+  catalog->close();
+  EXPECT_EQ(errorOf(cached->countStrings(&id)), 24);
+}
+
+TEST_F(CatalogObjTest, ASuperCollectionKeepsItsSortingAndCounts) {
+  OpenCatalog other;
+  const int32_t second = file.addRecord("b");
+  const int32_t last = other.file.addRecord("c");
+  const int32_t first = other.file.addRecord("a");
+  const auto all = makeObject<CAssetTagSuperCollection>();
+  ASSERT_OK(all->initialize(nullptr, newLocalSuperCollection()));
+  const auto here = ask<int32_t>(all, &IAssetTagSuperCollection::addLocalCatalog, catalog);
+  const auto there = ask<int32_t>(all, &IAssetTagSuperCollection::addLocalCatalog, other.catalog);
+  EXPECT_EQ(ask<int32_t>(all, &IAssetTagSuperCollection::getTotalCount), 3);
+
+  ASSERT_OK(all->setSortingByID(kRecordName, nullptr, nullptr));
+  ASSERT_OK(all->findAllRecords());
+  CInterfacePtr<IUnsortedIDList> items;
+  ASSERT_OK(all->getCatalogRecordIDs(0, 6, items.out()));
+  EXPECT_EQ(id_lists::read(items), (std::vector{there, first, here, second, there, last}));
+
+  all->setSelection(true, 0, 1);
+  EXPECT_EQ(errorOf(all->moveAssetTag(0, 3)), 12);
+  ASSERT_OK(all->moveAssetTag(0, 2));
+  EXPECT_EQ(selectedRows(all), std::vector{2});
+  ASSERT_OK(all->removeCatalogByID(here));
+  EXPECT_EQ(ask<int32_t>(all, &IAssetTagSuperCollection::getCount), 2);
+  EXPECT_TRUE(selectedRows(all).empty());
+  EXPECT_OK(all->reset());
+}
+
+TEST_F(CatalogObjTest, ReadersWritersAndACloseRace) {
+  constexpr int32_t kRounds = 100;
+  const auto tree = categories();
+  const auto repeat = [](auto work) {
+    return std::jthread([work] {
+      const ErrorSilencer silencer;
+      for (int32_t round = 0; round < kRounds; ++round) work(round);
+    });
+  };
+  const auto create = [&](int32_t round) { tree->createCategory(0, CXString(round), &round); };
+  const std::jthread threads[] = {
+      repeat(create),
+      repeat(create),
+      repeat([&](int32_t round) { catalog->setRestrictedPermissions(round % 2 == 0); }),
+      repeat([&](int32_t) { tree.as<IEnterpriseCategories>()->showAllCategories(); }),
+      repeat([&](int32_t) {
+        CInterfacePtr<IAssetTag> tag;
+        if (FAILED(catalog->newAssetTag(tag.out()))) return;
+        tag.as<IAssetInformation>()->setString(kRecordName, "name");
+        tag->saveRecord();
+      }),
+  };
+  for (uint32_t field = 1; field <= 10; ++field) addField(field, BaseType::kString, LayoutKind::kCategories);
+  EXPECT_OK(catalog->close());
+}
+
+}  // namespace
