@@ -14,7 +14,6 @@
 #include "tests/support/results.h"
 #include "tests/support/test_catalog.h"
 
-
 /// The error with which a call has failed, which is then forgotten; -1 for a success.
 inline int32_t errorOf(HRESULT result) {
   const int32_t code = FAILED(result) ? pendingErrorCode() : -1;

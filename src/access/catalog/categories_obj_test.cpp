@@ -8,7 +8,9 @@ namespace {
 
 class CategoriesTest : public testing::Test, public OpenCatalog {
  protected:
-  int32_t add(int32_t parentID, const CXString& name) { return ask<int32_t>(tree, &ICategories::createCategory, parentID, name); }
+  int32_t add(int32_t parentID, const CXString& name) {
+    return ask<int32_t>(tree, &ICategories::createCategory, parentID, name);
+  }
 
   CInterfacePtr<ICategories> tree = categories();
 };
@@ -92,7 +94,8 @@ TEST_F(CategoriesTest, FoldersAreFoundExactly) {
 TEST_F(CategoriesTest, NewCategoriesGetTheLayoutsInitialValues) {
   add(0, "before the field");
   const GUID note = addField(1, BaseType::kString, LayoutKind::kCategories);
-  const auto properties = packs::record(field_property::kFlags, field_flag::kUseInitialValue, "fIVl"_fcc, CXString("abc"));
+  const auto properties =
+      packs::record(field_property::kFlags, field_flag::kUseInitialValue, "fIVl"_fcc, CXString("abc"));
   ASSERT_OK(layout(LayoutKind::kCategories)->setFieldPack(note, properties));
   const int32_t id = add(0, "A");
   EXPECT_EQ(ask<CXString>(tree, &ICategories::getStringValue, id, note), u"abc");
