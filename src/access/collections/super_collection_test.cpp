@@ -7,6 +7,7 @@
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/notify/super_collection_events.h"
 #include "interfaces/notify/update_source.h"
+#include "interfaces/values/progress.h"
 #include "platform/com/com_object.h"
 
 using namespace collections_testing;
