@@ -28,6 +28,13 @@ class Member : public TestCatalog {
     EXPECT_OK(catalog->initialize(get(), nullptr, nullptr, nullptr));
   }
 
+  void addField(int32_t field, BaseType type, const GUID& uid) {
+    EXPECT_OK(table()->addField(field, CXString(field), {type, {}}));
+    EXPECT_OK(as<IMasterTable>()->setFieldGUID(table_name::kAssetRecords, field, uid));
+    EXPECT_OK(table()->setFieldIndexKind(field, index_bits::kWholeValue));
+    EXPECT_OK(table()->buildFieldIndexNoFlag(field, nullptr, false));
+  }
+
   template <class... Values>
   int32_t add(const Values&... values) {
     int32_t added = 0;
@@ -37,14 +44,6 @@ class Member : public TestCatalog {
 
   const CInterfacePtr<ICatalog> catalog = createInstance<ICatalog>(CLSID_Catalog);
   int32_t id = 0;
-
- private:
-  void addField(int32_t field, BaseType type, const GUID& uid) {
-    EXPECT_OK(table()->addField(field, CXString(field), {type, {}}));
-    EXPECT_OK(as<IMasterTable>()->setFieldGUID(table_name::kAssetRecords, field, uid));
-    EXPECT_OK(table()->setFieldIndexKind(field, index_bits::kWholeValue));
-    EXPECT_OK(table()->buildFieldIndexNoFlag(field, nullptr, false));
-  }
 };
 
 class Library {

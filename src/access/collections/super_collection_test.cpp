@@ -15,6 +15,8 @@ using ::testing::UnorderedElementsAreArray;
 
 namespace {
 
+constexpr GUID kSharedUID = "00000003-1111-2222-3333-444444444444"_guid;
+
 /// Keeps a copy of the items from the notifications alone.
 class Follower : public ComObject<INotifySuperCollectionRecords, INotifyTableLayoutSC> {
  public:
@@ -75,7 +77,7 @@ class SuperCollection : public ::testing::Test {
   static constexpr int32_t kNoRank = 1000;
 
   void fill(int32_t recordsEach) {
-    for (Member& member : library.members) EXPECT_OK(local()->addCatalog(member.catalog, &member.id));
+    library.join();
     for (Member& member : library.members) {
       for (int32_t i = 0; i < recordsEach; ++i) add(member);
     }
@@ -91,8 +93,6 @@ class SuperCollection : public ::testing::Test {
     for (const tRecordRec& item : items) found.push_back(ranks.at(item));
     return found;
   }
-
-  CInterfacePtr<ISuperCollectionLocal> local() { return collection.as<ISuperCollectionLocal>(); }
 
   Library library{3};
   const CInterfacePtr<ISuperCollection> collection = library.collection;
@@ -195,10 +195,10 @@ TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
   ASSERT_OK(collection->removeAllCatalogs());
   collection->countMasterFields(&count);
   EXPECT_EQ(count, 0);
-  // Every use has been given back, and no more.
-  bool open = false;
+  // The catalog outlived the copy, and has closed with its last use.
+  bool open = true;
   library.members[0]->queryWritable(&open);
-  EXPECT_TRUE(open);
+  EXPECT_FALSE(open);
 }
 
 TEST_F(SuperCollection, FollowsTheFieldsOfItsCatalogs) {
@@ -225,6 +225,38 @@ TEST_F(SuperCollection, FollowsTheFieldsOfItsCatalogs) {
   ASSERT_OK(layout->deleteField(extra));
   ASSERT_OK(collection->hasMasterField(extra, nullptr, &answer));
   EXPECT_FALSE(answer);
+}
+
+TEST_F(SuperCollection, SortsByAFieldThatStandsForAnother) {
+  const GUID other = GUID::generate();
+  constexpr int32_t kOther = 22;
+  Library two(2);
+  two.members[1].addField(kOther, BaseType::kInteger, other);
+  two.members[0].addField(kOther, BaseType::kInteger, kSharedUID);
+  two.join();
+  ASSERT_OK(two.collection->moveMasterField(other, kSharedUID));
+  const auto add = [&](int catalog, int32_t value) {
+    return tRecordRec{two.members[catalog].id, two.members[catalog].add(kOther, value)};
+  };
+  const tRecordRec high = add(0, 9);
+  const tRecordRec low = add(1, 1);
+  ASSERT_TRUE(two.sort(kSharedUID));
+  const tRecordRec middle = add(1, 5);
+  EXPECT_THAT(two.items(), ElementsAre(low, middle, high));
+}
+
+TEST_F(SuperCollection, SumsTheRecordsOfEachDay) {
+  constexpr int32_t kTaken = 22;
+  constexpr int32_t kDay = 86'400;
+  for (const int catalog : {0, 2}) {
+    library.members[catalog].addField(kTaken, BaseType::kDate, kSharedUID);
+    library.members[catalog].add(kTaken, 10 * kDay + 5);
+  }
+  library.members[2].add(kTaken, 12 * kDay);
+  fill(0);
+  IDs counts(3, -1);
+  ASSERT_OK(collection.as<ISuperCollection7>()->getDailyStatistics(kSharedUID, 10 * kDay, counts.data(), 3));
+  EXPECT_THAT(counts, ElementsAre(2, 0, 1));
 }
 
 TEST_F(SuperCollection, PacksOnlyTheValuesThatExist) {
