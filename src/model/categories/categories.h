@@ -80,5 +80,4 @@ class CCategories final : public CObjectHeap {
   CatalogBinding binding_;
   tCategoriesKind kind_ = tCategoriesKind::kAll;
   int32_t id_ = -1;
-  uint32_t treeIdentity_ = 0;
 };

@@ -66,5 +66,4 @@ class CCategory final : public CObjectHeap {
 
   CatalogBinding binding_;
   int32_t id_ = kNone;
-  uint32_t treeIdentity_ = 0;
 };

@@ -8,7 +8,7 @@
 #include "model/fields/layout_table.h"
 #include "platform/com/com_object.h"
 
-class CAppEnv;
+struct CAppEnv;
 
 class CCategoryInformation final
     : public ComObject<ICategoryInformation, ICategoryInformation2, ICategoryFieldSupport> {

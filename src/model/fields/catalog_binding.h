@@ -1,6 +1,6 @@
-// What ties an object of the model to an open catalog: the references that it holds, and the listeners that take them
-// away when the catalog closes or the object's subject is deleted. Those may run on any thread, so each operation works
-// on its own copy of the references.
+// What ties an object of the model to an open catalog: the references that it holds, and a listener that notes when
+// the catalog closes or the object's subject is deleted. That and `reset` may happen on any thread, so each operation
+// keeps the references alive for itself.
 #pragma once
 
 #include <memory>
@@ -19,14 +19,14 @@ class CatalogBinding {
   CatalogBinding& operator=(const CatalogBinding&) = delete;
   ~CatalogBinding();
 
-  /// Listens for the closing of the catalog, if the references have one.
-  bool bind(IRef* parent, CatalogReferences references);
+  /// Listens for the closing of the catalog, if the references have one. `source` is the component that gives the
+  /// object its identity, and is among the references.
+  bool bind(CatalogReferences references, const void* source);
   void reset();
 
   /// Each makes `isSubjectDeleted` true once the source announces the deletion of that ID.
   bool watchField(ITableLayout* layout, int32_t fieldID);
   bool watchString(IStringListTable* table, int32_t stringID);
-  bool watchRecord(IUnknown* table, int32_t recordID);
   bool isSubjectDeleted() const;
 
   /// Null, with the error reported, before `bind` and after `reset` or the closing.
@@ -34,12 +34,12 @@ class CatalogBinding {
   bool getSession(CPictaraSession** session) const;
   bool getParent(IRef** parent) const;
 
-  /// A serial number of the catalog, which outlasts its closing. 0 without one.
-  uint32_t catalogIdentity() const { return catalogIdentity_; }
+  /// The serial number of the source, which outlasts the closing.
+  uint32_t identity() const { return identity_; }
 
  private:
   class Listener;
 
   const CInterfacePtr<Listener> listener_;
-  uint32_t catalogIdentity_ = 0;
+  uint32_t identity_ = 0;
 };

@@ -12,7 +12,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/layout_table.h"
 
-class CAppEnv;
+struct CAppEnv;
 class CUserContext;
 struct IFieldSupport;
 

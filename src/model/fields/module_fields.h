@@ -8,7 +8,7 @@
 #include "interfaces/plugins/field_support.h"
 #include "model/fields/layout_table.h"
 
-class CAppEnv;
+struct CAppEnv;
 struct IPlugInModule;
 
 /// Stands for the cataloger where a module is named.
@@ -47,14 +47,15 @@ class CModuleFields {
  private:
   struct Kind {
     bool wanted = false;
+    bool gathered = false;
     std::vector<tModuleField> fields;
   };
 
   CInterfacePtr<IFieldSupport> fieldSupportOf(const CLSID& module);
   CInterfacePtr<IPlugInModule> findModule(const CLSID& module) const;
   bool gather(const CLSID& module, Kind* kind);
-  bool gatherAssetStores();
-  bool gatherFilters();
+  template <class Manager>
+  bool gatherAll(Manager* manager, Kind* kind);
 
   CAppEnv* env_ = nullptr;
   CInterfacePtr<ICatalog> catalog_;

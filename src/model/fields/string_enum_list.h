@@ -45,7 +45,6 @@ class CStringEnumList final : public CObjectHeap {
 
   CatalogBinding binding_;
   GUID field_;
-  uint32_t sourceIdentity_ = 0;
   /// The IDs in display order, by language.
   std::map<uint8_t, std::vector<int32_t>> orders_;
 };

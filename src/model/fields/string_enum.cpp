@@ -1,0 +1,65 @@
+#include "model/fields/string_enum.h"
+
+#include "model/fields/catalog_references.h"
+#include "services/classes_error.h"
+
+bool CStringEnum::initialize(CPictaraSession* session, IFieldSupport* moduleFields, const GUID& moduleField,
+                             int32_t valueIndex, uint8_t language) {
+  moduleField_ = moduleField;
+  valueIndex_ = valueIndex;
+  language_ = language;
+  CatalogReferences references;
+  references.session = session;
+  references.moduleFields = moduleFields;
+  // Reading the text also gives the ID.
+  CXString text;
+  return binding_.bind(std::move(references), moduleFields) && getString(&text);
+}
+
+bool CStringEnum::initialize(CPictaraSession* session, CCatalog* catalog, IStringListTable* table, int32_t id,
+                             uint8_t language) {
+  id_ = id;
+  language_ = language;
+  auto references = CatalogReferences::of(nullptr, session, catalog);
+  references.strings = table;
+  return binding_.bind(std::move(references), table) && binding_.watchString(table, id);
+}
+
+std::shared_ptr<const CatalogReferences> CStringEnum::use() const {
+  const auto held = binding_.use();
+  if (!held || !binding_.isSubjectDeleted()) return held;
+  reportError(ClassesError::E45244);
+  return nullptr;
+}
+
+bool CStringEnum::getID(int32_t* id) const {
+  *id = binding_.isSubjectDeleted() ? kNoID : id_;
+  return use() != nullptr;
+}
+
+bool CStringEnum::getLanguageID(uint8_t* language) const {
+  *language = language_;
+  return use() != nullptr;
+}
+
+bool CStringEnum::getString(CXString* text) {
+  text->clear();
+  const auto held = use();
+  if (!held) return false;
+  if (held->strings) return SUCCEEDED(held->strings->getStringByID(id_, language_, text, nullptr));
+
+  CXString name;
+  bool named = false;
+  if (FAILED(held->moduleFields->GetFieldValueName(moduleField_, language_, valueIndex_, &id_, &name, &named))) {
+    return false;
+  }
+  if (named) *text = std::move(name);
+  return true;
+}
+
+bool CStringEnum::setString(const CXString& text) {
+  const auto held = use();
+  if (!held) return false;
+  if (held->moduleFields) return fail(ClassesError::E28);
+  return held->checkAdminPermission() && SUCCEEDED(held->strings->setString(id_, language_, text));
+}

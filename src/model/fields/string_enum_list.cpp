@@ -1,0 +1,140 @@
+#include "model/fields/string_enum_list.h"
+
+#include "base/language/language.h"
+#include "interfaces/values/pack.h"
+#include "model/fields/catalog_references.h"
+#include "model/fields/display_order.h"
+#include "model/fields/string_enum.h"
+#include "services/classes_error.h"
+
+namespace {
+
+bool checkWritable(const std::shared_ptr<const CatalogReferences>& held) {
+  if (!held) return false;
+  return held->moduleFields ? reportError(ClassesError::E28) : held->checkAdminPermission();
+}
+
+std::optional<int32_t> idAt(IStringListTable* table, int32_t index) {
+  int32_t id = 0;
+  CXString text;
+  if (FAILED(table->getStringAt(index, kLanguageNone, &id, &text, nullptr))) return std::nullopt;
+  return id;
+}
+
+std::optional<int32_t> findModuleValue(IFieldSupport* fields, const GUID& field, int32_t id, uint8_t language) {
+  int32_t count = 0;
+  if (FAILED(fields->GetFieldValueCount(field, &count))) return std::nullopt;
+  for (int32_t index = 0; index < count; ++index) {
+    int32_t valueID = 0;
+    CXString name;
+    bool named = false;
+    if (FAILED(fields->GetFieldValueName(field, language, index, &valueID, &name, &named))) return std::nullopt;
+    if (valueID == id) return index;
+  }
+  reportError(ClassesError::E28);
+  return std::nullopt;
+}
+
+}  // namespace
+
+bool CStringEnumList::initialize(CPictaraSession* session, IFieldSupport* moduleFields, const GUID& moduleField) {
+  field_ = moduleField;
+  CatalogReferences references;
+  references.session = session;
+  references.moduleFields = moduleFields;
+  return binding_.bind(std::move(references), moduleFields);
+}
+
+bool CStringEnumList::initialize(CPictaraSession* session, CCatalog* catalog, const GUID& field, ITableLayout* layout,
+                                 IStringListTable* table) {
+  field_ = field;
+  auto references = CatalogReferences::of(nullptr, session, catalog);
+  references.layout = layout;
+  references.strings = table;
+  return binding_.bind(std::move(references), table);
+}
+
+bool CStringEnumList::getID(int32_t* id) const {
+  *id = static_cast<int32_t>(binding_.identity());
+  return true;
+}
+
+bool CStringEnumList::getName(CXString* name) const {
+  const auto held = binding_.use();
+  if (!held) return false;
+  name->clear();
+  return held->moduleFields || SUCCEEDED(held->strings->getTableName(name));
+}
+
+bool CStringEnumList::countString(int32_t* count) const {
+  const auto held = binding_.use();
+  if (!held) return false;
+  if (held->moduleFields) return SUCCEEDED(held->moduleFields->GetFieldValueCount(field_, count));
+  return SUCCEEDED(held->strings->countStrings(count));
+}
+
+bool CStringEnumList::getString(int32_t index, CStringEnum** entry) {
+  return getString(index, uiuGetModuleDefaultLanguage(), entry);
+}
+
+bool CStringEnumList::getString(int32_t index, uint8_t language, CStringEnum** entry) {
+  const auto held = binding_.use();
+  if (!held) return false;
+  if (held->moduleFields) return handOutInitialized(entry, held->session, held->moduleFields, field_, index, language);
+  const auto id = held->layout ? getStringID(*held, index, language) : idAt(held->strings, index);
+  return id && handOutInitialized(entry, held->session, held->catalogWrapper, held->strings, *id, language);
+}
+
+bool CStringEnumList::getStringByID(int32_t id, uint8_t language, CStringEnum** entry) {
+  const auto held = binding_.use();
+  if (!held) return false;
+  if (held->strings) return handOutInitialized(entry, held->session, held->catalogWrapper, held->strings, id, language);
+  const auto index = findModuleValue(held->moduleFields, field_, id, language);
+  return index && handOutInitialized(entry, held->session, held->moduleFields, field_, *index, language);
+}
+
+std::optional<int32_t> CStringEnumList::getStringID(const CatalogReferences& held, int32_t index, uint8_t language) {
+  int32_t count = 0;
+  if (FAILED(held.strings->countStrings(&count))) return std::nullopt;
+
+  // Another count also shows an entry that somebody else has added or removed.
+  std::vector<int32_t>& order = orders_[language];
+  if (std::ssize(order) != count) {
+    CInterfacePtr<IPack> options;
+    if (FAILED(held.layout->getFieldPack(field_, options.out()))) return std::nullopt;
+    auto ids = displayOrder(held.strings, options, language);
+    if (!ids) return std::nullopt;
+    order = std::move(*ids);
+  }
+  if (index >= 0 && index < std::ssize(order)) return order[index];
+  reportError(ClassesError::E28);
+  return std::nullopt;
+}
+
+bool CStringEnumList::addString(const CXString& text, int32_t* id) {
+  const auto held = binding_.use();
+  clearIDList();
+  return checkWritable(held) && SUCCEEDED(held->strings->appendString(uiuGetModuleDefaultLanguage(), text, id));
+}
+
+bool CStringEnumList::addString(const CXString& text, int32_t position, int32_t* id) {
+  const auto held = binding_.use();
+  clearIDList();
+  return checkWritable(held) &&
+         SUCCEEDED(held->strings->insertStringAt(uiuGetModuleDefaultLanguage(), text, position, id));
+}
+
+bool CStringEnumList::removeString(int32_t index, int32_t replacementID) {
+  const auto held = binding_.use();
+  const auto id = checkWritable(held) ? idAt(held->strings, index) : std::nullopt;
+  return id && removeStringByID(*id, replacementID);
+}
+
+bool CStringEnumList::removeStringByID(int32_t id, int32_t replacementID) {
+  const auto held = binding_.use();
+  if (!checkWritable(held) || FAILED(held->strings->removeStringByID(id))) return false;
+  clearIDList();
+  const auto records = layoutOf(held->catalog, LayoutKind::kRecords);
+  CXString name;
+  return records && getName(&name) && SUCCEEDED(records->replaceStringListValue(name, id, replacementID));
+}
