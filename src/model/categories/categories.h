@@ -12,7 +12,6 @@
 
 class CCatalogCollection;
 class CCategory;
-enum class tExportFormat : int32_t;
 struct IAssetTagCategories;
 
 enum class tCategoriesKind : int32_t { kAll = 0, kSubCategories = 1, kOfRecord = 3 };
@@ -61,14 +60,14 @@ class CCategories final : public CObjectHeap {
   bool removeCategory(const CXString& name, const CXString& environment);
   bool removeCategoryByID(int32_t id, const CXString& environment);
 
-  bool exportCategories(const CXString& path, tExportFormat form) const;
+  bool exportCategories(const CXString& path, bool utf8) const;
 
  private:
   using Held = std::shared_ptr<const CatalogReferences>;
 
   Held use() const;
   Held useForCreating() const;
-  std::optional<std::vector<int32_t>> recordCategoryIDs(const Held& held) const;
+  std::optional<std::vector<int32_t>> memberIDs(const Held& held) const;
   std::optional<int32_t> idAt(const Held& held, int32_t index) const;
   std::optional<int32_t> idNamed(const Held& held, const CXString& name) const;
   bool checkMember(const Held& held, int32_t id) const;

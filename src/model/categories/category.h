@@ -7,7 +7,6 @@
 class CCatalogCollection;
 class CCategories;
 class CFields;
-enum class tExportFormat : int32_t;
 struct ICatalog;
 struct ICategories;
 
@@ -32,6 +31,10 @@ class CCategory final : public CObjectHeap {
   uint32_t hashCode() const;
   bool equals(const CCategory* other) const;
 
+  /// Both report why not. An ID means nothing in another catalog.
+  static bool checkExists(ICategories* tree, int32_t id);
+  static bool checkIsOf(ICatalog* catalog, const CCategory* category);
+
   int32_t id() const { return id_; }
   bool getID(int32_t* id) const;
   /// The root has the catalog's name.
@@ -54,15 +57,15 @@ class CCategory final : public CObjectHeap {
   /// Hands out null for the root.
   bool getFields(CFields** fields);
 
-  bool exportCategory(const CXString& path, tExportFormat form) const;
+  bool exportCategory(const CXString& path, bool utf8) const;
 
  private:
   using Held = std::shared_ptr<const CatalogReferences>;
 
   Held use() const;
   Held useForMoving() const;
-  bool readFlags(uint32_t* flags) const;
-  bool checkSameCatalog(const CCategory* other) const;
+  /// Each argument may be null. For the root they are left alone.
+  bool describe(int32_t* row, uint32_t* flags, int32_t* level) const;
 
   CatalogBinding binding_;
   int32_t id_ = kNone;

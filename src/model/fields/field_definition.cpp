@@ -126,7 +126,7 @@ bool CFieldDefinition::setValueInterpretation(ValueInterpretation interpretation
 
 bool CFieldDefinition::getLinkedFieldList(CFieldList** links) const {
   const auto held = use();
-  return held && handOutInitialized(links, held->session, held->catalogWrapper, CFieldList::Mode::LINKED, table_, &uid_);
+  return held && handOutInitialized(links, held->session, held->catalogWrapper, CFieldList::Mode::kLinks, table_, &uid_);
 }
 
 bool CFieldDefinition::getStringEnumList(CStringEnumList** list) const {

@@ -1,6 +1,6 @@
 #include "model/fields/field_definitions.h"
 
-#include "DB_UTILS"
+#include "operations/catalogs/catalog_helpers.h"
 #include "base/language/language.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/catalog_references.h"

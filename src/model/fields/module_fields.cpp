@@ -1,7 +1,7 @@
 #include "model/fields/module_fields.h"
 
 #include "CATALOG_FIELD_SUPPORT"
-#include "DB_UTILS"
+#include "operations/catalogs/catalog_helpers.h"
 #include "base/language/language.h"
 #include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/plugins/plug_in_module.h"

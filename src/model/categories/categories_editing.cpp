@@ -1,0 +1,128 @@
+#include "model/categories/categories.h"
+#include "model/categories/category.h"
+#include "model/categories/category_transfer.h"
+#include "model/fields/field_texts.h"
+#include "services/classes_error.h"
+#include "services/permissions/permission_helper.h"
+#include "services/utilities/utils.h"
+
+using enum tCategoriesKind;
+
+CCategories::Held CCategories::useForCreating() const {
+  const Held held = use();
+  if (!held || !CPermissionHelper::checkPermission(held->session, held->catalog, permission::kCreateCategories)) {
+    return nullptr;
+  }
+  if (kind_ != kOfRecord) return held;
+  reportError(ClassesError::E45233);
+  return nullptr;
+}
+
+bool CCategories::newCategory(CCategory** category) {
+  const Held held = use();
+  CXString name = fieldText(FieldText::kNewCategory);
+  return held && CUtils::makeUniqueName(held->catalog, held->tree, &name) && newCategory(name, category);
+}
+
+bool CCategories::newCategory(const CXString& name, CCategory** category) {
+  const Held held = useForCreating();
+  int32_t id = 0;
+  return held && SUCCEEDED(held->tree->createCategory(parentID(), name, &id)) && handOut(held, id, category);
+}
+
+bool CCategories::newWindowsDirectoryCategory(const CXString& name, const CXString& folder, CCategory** category) {
+  const Held held = useForCreating();
+  int32_t id = 0;
+  return held && SUCCEEDED(held->tree->createWindowsDirectoryCategory(parentID(), folder, name, &id)) &&
+         handOut(held, id, category);
+}
+
+bool CCategories::newMacOSDirectoryCategory(const CXString& name, int32_t volumeID, int32_t directoryID,
+                                            CCategory** category) {
+  const Held held = useForCreating();
+  int32_t id = 0;
+  return held && SUCCEEDED(held->tree->createMacDirectoryCategory(parentID(), volumeID, directoryID, name, &id)) &&
+         handOut(held, id, category);
+}
+
+bool CCategories::newURLDirectoryCategory(const CXString& name, const CXString& url, CCategory** category) {
+  const Held held = useForCreating();
+  int32_t id = 0;
+  return held && SUCCEEDED(held->tree->createURLDirectoryCategory(parentID(), url, name, &id)) &&
+         handOut(held, id, category);
+}
+
+bool CCategories::newRelatedCategory(const CXString& name, CCategory* target, CCategory** category) {
+  const Held held = useForCreating();
+  int32_t id = 0;
+  return held && CCategory::checkIsOf(held->catalog, target) &&
+         SUCCEEDED(held->tree->createRelatedCategory(parentID(), target->id(), name, &id)) &&
+         handOut(held, id, category);
+}
+
+bool CCategories::newMasterCategory(const CXString& name, CCategory** category) {
+  const Held held = useForCreating();
+  if (!held) return false;
+  if (parentID() != CCategory::kRoot) return fail(ClassesError::E221);
+  int32_t id = 0;
+  if (FAILED(held->tree->createCategory(CCategory::kRoot, name, &id))) return false;
+  const auto masters = held->tree.as<ICategories2>();
+  if (masters && SUCCEEDED(masters->makeMasterCategory(id, /*report=*/true))) return handOut(held, id, category);
+  held->tree->deleteCategory(id);
+  return false;
+}
+
+bool CCategories::addCategory(const CXString& environment, CCategory* source, CCategory** category) {
+  const Held held = kind_ == kOfRecord ? use() : useForCreating();
+  if (!held) return false;
+  if (kind_ == kOfRecord) {
+    return CCategory::checkIsOf(held->catalog, source) && addRecordCategory(source->id()) &&
+           (!category || giveRef(CRefPtr<CCategory>(source), category));
+  }
+
+  if (!source) return fail(ClassesError::E28);
+  CInterfacePtr<ICatalog> sourceCatalog;
+  CInterfacePtr<ICategories> sourceTree;
+  CAppEnv* env = nullptr;
+  if (!source->getICatalog(sourceCatalog.out()) || !source->getICategories(sourceTree.out()) ||
+      !held->session->getAppEnv(environment, held->catalog, nullptr, &env)) {
+    return false;
+  }
+  const auto id = category_transfer::copy(env, sourceCatalog, sourceTree, source->id(), *held, parentID());
+  return id && (!category || handOut(held, *id, category));
+}
+
+bool CCategories::addRecordCategory(int32_t id) {
+  const Held held = use();
+  if (!held) return false;
+  if (kind_ != kOfRecord) return fail(ClassesError::E45232);
+  int32_t original = id;
+  return CCategory::checkExists(held->tree, id) && SUCCEEDED(held->tree->getAliasOriginal(id, &original, nullptr)) &&
+         CCategory::checkExists(held->tree, original) && SUCCEEDED(held->recordCategories->addCategory(original));
+}
+
+bool CCategories::remove(const Held& held, int32_t id, const CXString& environment) {
+  if (kind_ == kOfRecord) return SUCCEEDED(held->recordCategories->removeCategory(id));
+  if (id == CCategory::kRoot) return fail(ClassesError::E221);
+  CAppEnv* env = nullptr;
+  return CPermissionHelper::checkPermission(held->session, held->catalog, permission::kDeleteCategories) &&
+         held->session->getAppEnv(environment, held->catalog, nullptr, &env) &&
+         category_transfer::deleteWithDependents(env, *held, id);
+}
+
+bool CCategories::removeCategory(int32_t index, const CXString& environment) {
+  const Held held = use();
+  const auto id = idAt(held, index);
+  return id && remove(held, *id, environment);
+}
+
+bool CCategories::removeCategory(const CXString& name, const CXString& environment) {
+  const Held held = use();
+  const auto id = idNamed(held, name);
+  return id && remove(held, *id, environment);
+}
+
+bool CCategories::removeCategoryByID(int32_t id, const CXString& environment) {
+  const Held held = use();
+  return held && (kind_ == kOfRecord || checkMember(held, id)) && remove(held, id, environment);
+}

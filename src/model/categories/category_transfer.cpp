@@ -1,0 +1,90 @@
+#include "model/categories/category_transfer.h"
+
+#include <algorithm>
+
+#include "base/file/file_error.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "model/categories/category.h"
+#include "operations/exchange/import.h"
+#include "operations/saving/category_metadata.h"
+#include "platform/system/atomic_file.h"
+#include "services/classes_error.h"
+#include "services/permissions/permissions.h"
+
+namespace category_transfer {
+namespace {
+
+CInterfacePtr<IDataStream> exportToStream(CAppEnv* env, ICatalog* catalog, ICategories* tree,
+                                          CExport::CategoryChoice chosen, bool utf8) {
+  const auto stream = newMemoryStream();
+  const auto count = static_cast<int32_t>(chosen ? chosen->size() : 0);
+  CExport exporter;
+  const bool exported =
+      stream && exporter.initialize(env, catalog, tree, stream, utf8, LayoutKind::kCategories, /*noProgress=*/true) &&
+      exporter.exportCategories(chosen, count, /*visibleOnly=*/false);
+  return exported ? stream : nullptr;
+}
+
+/// The first alias, else the first category below, else `CCategory::kNone`.
+std::optional<int32_t> firstDependent(ICategories* tree, int32_t id) {
+  int32_t aliases = 0;
+  int32_t kids = 0;
+  int32_t dependent = CCategory::kNone;
+  if (FAILED(tree->countAliases(id, &aliases)) || FAILED(tree->countKids(id, &kids))) return std::nullopt;
+  if (aliases == 0 && kids == 0) return dependent;
+  if (FAILED(aliases > 0 ? tree->getIndAlias(id, 0, &dependent) : tree->getIndKid(id, 0, &dependent))) {
+    return std::nullopt;
+  }
+  return dependent;
+}
+
+}  // namespace
+
+bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen, const CXString& path, bool utf8) {
+  CAppEnv* env = nullptr;
+  if (!held.session->getDefaultAppEnvByICatalog(held.catalog, &env)) return false;
+  const auto stream = exportToStream(env, held.catalog, held.tree, chosen, utf8);
+  const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+  if (!bytes) return false;
+  platform::AtomicFile file(path.toUtf8());
+  return (file.write(bytes->data(), bytes->size()) && file.commit()) || failFileOperation(Error::kReadWriteFailed, path);
+}
+
+std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* sourceTree, int32_t sourceID,
+                            const CatalogReferences& target, int32_t parentID) {
+  const auto stream = exportToStream(env, sourceCatalog, sourceTree, std::span(&sourceID, 1), /*utf8=*/true);
+  const auto source = queryInterface<ICategories3>(sourceTree);
+  CPermissions permissions;
+  CImport importer;
+  int32_t id = CCategory::kNone;
+  const bool imported = stream && source && SUCCEEDED(source->getCategoryPermissions(sourceID, &permissions)) &&
+                        importer.initialize(env, target.catalog, target.tree, nullptr, stream, LayoutKind::kCategories,
+                                            /*silent=*/true) &&
+                        importer.usePermissions(permissions) &&
+                        importer.ImportCategories(/*merge=*/false, &id, nullptr);
+  if (!imported || id == CCategory::kNone || FAILED(target.tree->moveCategory(id, parentID))) return std::nullopt;
+  return id;
+}
+
+bool deleteWithDependents(CAppEnv* env, const CatalogReferences& held, int32_t id) {
+  std::vector<int32_t> pending{id};
+  while (!pending.empty()) {
+    const int32_t current = pending.back();
+    const auto dependent = firstDependent(held.tree, current);
+    if (!dependent) return false;
+    if (*dependent == CCategory::kNone) {
+      if (!duRemoveCategoryMetadata(env, held.catalog, held.tree.get(), current)) return false;
+      if (FAILED(held.tree->deleteCategory(current))) return false;
+      pending.pop_back();
+    } else if (std::ranges::find(pending, *dependent) == pending.end()) {
+      pending.push_back(*dependent);
+    } else {
+      // Only a damaged tree has such a circle.
+      return fail(ClassesError::E221);
+    }
+  }
+  return true;
+}
+
+}  // namespace category_transfer

@@ -1,0 +1,116 @@
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/remote_database.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "model/files/collection_file_reader.h"
+#include "model/files/collection_keys.h"
+#include "model/files/layout_conversion.h"
+#include "model/server/server.h"
+#include "model/session/pictara.h"
+#include "services/classes_error.h"
+
+namespace {
+
+using namespace collection_file;
+
+/// Opens the catalogs of one file into a collection.
+class Loader {
+ public:
+  explicit Loader(CMultiCatalogCollection* target) : collection(target) {}
+
+  bool load(const CXString& path, CCollectionSpec* spec) {
+    const auto stream = openFileStream(path);
+    const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+    const auto contents = bytes ? parse(*bytes) : std::nullopt;
+    if (!contents || !addCatalogs(*contents, path)) return false;
+    if (!collection) return fail(ClassesError::E530);
+    if (!spec) return true;
+
+    if (!spec->LoadFromPack(contents->pack, &catalogIDs, /*withCategories=*/true)) return false;
+    if (contents->isVersion6) {
+      spec->normalLayout = convertVersion6Layout(contents->pack, WindowMode::kNormal);
+      spec->paletteLayout = convertVersion6Layout(contents->pack, WindowMode::kPalette);
+      if (!spec->normalLayout || !spec->paletteLayout) return false;
+    }
+    spec->filePack = contents->pack;
+    spec->catalogIDs = catalogIDs;
+    return true;
+  }
+
+  CRefPtr<CMultiCatalogCollection> collection;
+  CRefPtr<CServer> server;
+  CatalogIDList catalogIDs;
+
+ private:
+  bool addCatalogs(const Contents& contents, const CXString& path) {
+    const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
+    if (!manager) return fail(ClassesError::E37);
+    const bool askLogin = packs::find<int32_t>(contents.pack, kPasswordRemembered).value_or(0) == 0;
+
+    for (const auto& description : contents.catalogs) {
+      CInterfacePtr<IDatabase> database;
+      CRefPtr<CServer> connection;
+      if (description) {
+        // Why a catalog does not open is worth telling only when no other is left to show.
+        const bool lastChance = !collection && &description == &contents.catalogs.back();
+        const ErrorSilencer mode(lastChance ? uerGetMode() : uerMode::kSilent);
+        if (FAILED(manager->openDatabase(description, database.out(), connection.out(), askLogin))) database.release();
+      }
+      int32_t id = kSkippedCatalog;
+      if (!database && !updGetProductHasUI()) return fail(ClassesError::E3006, path);
+      if (database && !addCatalog(database, connection, &id)) return false;
+      catalogIDs.append(id);
+    }
+    return true;
+  }
+
+  bool addCatalog(IDatabase* database, CServer* connection, int32_t* id) {
+    if (!CCatalog::checkAndRepairDatabase(database)) {
+      database->closeCatalog();
+      return false;
+    }
+    const auto remote = queryInterface<IRemoteDatabase>(database);
+    return remote ? addServedCatalog(remote, connection, id) : addLocalCatalog(database, id);
+  }
+
+  bool addLocalCatalog(IDatabase* database, int32_t* id) {
+    CRefPtr<CCatalogCollection> member;
+    return CCatalogCollection::createFromLocalDatabase(database, member.out()) &&
+           (collection || CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out())) &&
+           collection->addCatalogCollection(member, id);
+  }
+
+  bool addServedCatalog(IRemoteDatabase* database, CServer* connection, int32_t* id) {
+    int32_t idOnServer = 0;
+    if (!connection || FAILED(database->getDatabaseID(&idOnServer))) return false;
+    server = connection;
+    return (collection || connection->newMultiCatalogCollection(collection.out())) &&
+           collection->addRemoteDatabase(idOnServer, id);
+  }
+};
+
+}  // namespace
+
+bool CCollectionFileMCC::Load(const osFileSpec& file, CCollectionSpec* spec, CMultiCatalogCollection** collection,
+                              CServer** server) {
+  return LoadUnicode(file, spec, collection, server);
+}
+
+bool CCollectionFileMCC::LoadUnicode(const CXString& path, CCollectionSpec* spec, CMultiCatalogCollection** collection,
+                                     CServer** server) {
+  Loader loader(*collection);
+  {
+    const ErrorCollector errors;
+    if (!loader.load(path, spec)) return false;
+  }
+  if (!*collection) *collection = loader.collection.detach();
+  if (server && loader.server) *server = loader.server.detach();
+  if (loader.catalogIDs.contains(kSkippedCatalog)) reportError(ClassesError::E530);
+  return true;
+}

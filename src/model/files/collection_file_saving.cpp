@@ -1,0 +1,129 @@
+#include "base/file/file_error.h"
+#include "base/settings/prefs.h"
+#include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "model/files/collection_keys.h"
+#include "model/server/connect_to_server_dialog.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "platform/system/atomic_file.h"
+#include "services/classes_error.h"
+
+namespace {
+
+using namespace collection_file;
+
+// The views of the oldest form.
+constexpr FourCC kDetailsView = "DTVW"_fcc;
+constexpr FourCC kThumbnailView = "THVW"_fcc;
+constexpr FourCC kColumnField = "FILD"_fcc;
+constexpr FourCC kColumnAlignment = "ALGN"_fcc;
+constexpr FourCC kColumnWidth = "CILW"_fcc;
+constexpr FourCC kColumnUsesFont = "USFT"_fcc;
+constexpr int32_t kNameAlignment = 2;
+constexpr int32_t kThumbnailAlignment = 1;
+constexpr int32_t kStandardWidth = 100;
+
+/// Describes catalogs for one file and writes it, so that it knows whether the file holds a password.
+class FileWriter {
+ public:
+  bool remembersPasswords() const { return remembersPasswords_; }
+
+  CInterfacePtr<IPack> describe(ICatalog* catalog) {
+    CInterfacePtr<IPack> pack;
+    if (!duGetPersistPackByCatalog(catalog, pack.out())) return nullptr;
+    if (!packs::has(pack, persist_key::kPassword)) return pack;
+    if (!remembersPasswords_) return SUCCEEDED(pack->recDeleteItem(persist_key::kPassword)) ? pack : nullptr;
+    privacy_ = platform::FilePrivacy::kOwnerOnly;
+    return pack;
+  }
+
+  bool write(const CXString& path, std::string_view magic, IPack* content) const {
+    if (FAILED(content->swapByteOrder(/*toForeign=*/true))) return false;
+    const packs::LockedBytes locked(content);
+    platform::AtomicFile file(path.toUtf8(), privacy_);
+    return (file.write(magic) && file.write(locked.bytes().data(), locked.bytes().size()) && file.commit()) ||
+           failFileOperation(Error::kReadWriteFailed, path);
+  }
+
+ private:
+  const bool remembersPasswords_ = CPrefs().getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false);
+  platform::FilePrivacy privacy_ = platform::FilePrivacy::kByUmask;
+};
+
+bool putCatalogs(IAssetTagSuperCollection* records, FileWriter* writer, CatalogIDList* ids, IPack* content) {
+  const auto list = newListPack();
+  int32_t count = 0;
+  if (!list || FAILED(records->countCatalogs(&count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<ICatalog> catalog;
+    int32_t id = 0;
+    if (FAILED(records->getIndCatalog(index, catalog.out(), &id, nullptr, nullptr))) return false;
+    ids->append(id);
+    const auto bytes = packs::bytes(writer->describe(catalog));
+    const auto size = static_cast<int32_t>(bytes.size());
+    if (bytes.empty() || FAILED(list->listAppendData(pack_type::kByte, bytes.data(), size))) return false;
+  }
+  return count == 0 || packs::put(content, kCatalogs, list.get());
+}
+
+bool putRecordIDs(IAssetTagCollection* records, IPack* content) {
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> list;
+  if (FAILED(records->countRecords(&count))) return false;
+  if (count > 0 && FAILED(records->getRecordIDs(0, count, list.out()))) return false;
+  const auto ids = id_lists::read(list);
+  return ids && packs::put(content, kRecords, std::span<const int32_t>(*ids));
+}
+
+bool putStandardViews(IPack* content) {
+  const auto columns = newListPack();
+  const auto addColumn = [&](const GUID& field, int32_t alignment) {
+    const auto column =
+        packs::record(kColumnField, field, kColumnAlignment, alignment, kColumnWidth, kStandardWidth, kColumnUsesFont, 0);
+    return column && SUCCEEDED(columns->listAppendPack(column));
+  };
+  return columns && addColumn(record_field_uid::kRecordName, kNameAlignment) &&
+         packs::put(content, kDetailsView, columns.get()) &&
+         addColumn(record_field_uid::kThumbnail, kThumbnailAlignment) &&
+         packs::put(content, kThumbnailView, columns.get());
+}
+
+}  // namespace
+
+bool CCollectionFileMCC::Save(const CCollectionSpec* spec, CMultiCatalogCollection* collection, IFileRef* file) {
+  CXString path;
+  return SUCCEEDED(file->getPath(&path)) && SaveUnicode(spec, collection, path);
+}
+
+bool CCollectionFileMCC::SaveUnicode(const CCollectionSpec* spec, CMultiCatalogCollection* collection,
+                                     const CXString& path) {
+  const CInterfacePtr<IAssetTagSuperCollection> records = collection->peekIAssetTagSuperCollection();
+  if (!records) return fail(ClassesError::E45231);
+  const auto content = newRecordPack();
+  FileWriter writer;
+  CatalogIDList catalogs;
+  return content && putCatalogs(records, &writer, &catalogs, content) &&
+         saveCollectionToPack(records, nullptr, &catalogs, content) &&
+         (!spec || spec->SaveToPack(content, &catalogs, collection->isRemote())) &&
+         packs::put(content, kPasswordRemembered, int32_t{writer.remembersPasswords()}) &&
+         writer.write(path, kMagic, content);
+}
+
+bool CCollectionFileMCC::Save5(IAssetTagCollection* records, IDatabase* database, ICatalog* catalog, IFileRef* file) {
+  const auto content = newRecordPack();
+  CXString path;
+  if (!content || FAILED(file->getPath(&path))) return false;
+  FileWriter writer;
+  if (database) {
+    const auto description = writer.describe(catalog);
+    if (!description || !packs::put(content, kCatalogs, description.get())) return false;
+  }
+  return (!records || putRecordIDs(records, content)) && putStandardViews(content) &&
+         writer.write(path, kMagic5, content);
+}

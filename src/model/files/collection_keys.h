@@ -1,0 +1,25 @@
+// The form of a collection file: a magic text, then one record pack in big-endian order.
+#pragma once
+
+#include <string_view>
+
+#include "platform/com/four_cc.h"
+
+namespace collection_file {
+
+inline constexpr std::string_view kMagic = "Pictara Collection 7.0";
+inline constexpr std::string_view kMagic6 = "Pictara Collection 6.0";
+inline constexpr std::string_view kMagic5 = "Pictara Collect. 5.0v2";
+
+/// A list of the catalogs' persistence packs, each as opaque bytes in the writer's own order.
+inline constexpr FourCC kCatalogs = "DBSP"_fcc;
+/// Pairs of a position in `kCatalogs` and an ID.
+inline constexpr FourCC kRecords = "ATCL"_fcc;
+inline constexpr FourCC kExpandedCategories = "EXCT"_fcc;
+/// A list with the category IDs of each catalog.
+inline constexpr FourCC kCategoryCollection = "CTCL"_fcc;
+inline constexpr FourCC kNormalLayout = "ReLa"_fcc;
+inline constexpr FourCC kPaletteLayout = "PaLa"_fcc;
+inline constexpr FourCC kPasswordRemembered = "RMPW"_fcc;
+
+}  // namespace collection_file

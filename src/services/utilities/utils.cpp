@@ -1,0 +1,231 @@
+#include "services/utilities/utils.h"
+
+#include "base/language/language.h"
+#include "base/time/time_text.h"
+#include "base/values/id_list_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/asset_versions.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/qor_db.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
+#include "model/fields/field_def.h"
+#include "model/fields/field_texts.h"
+#include "model/session/pictara.h"
+#include "services/classes_error.h"
+
+namespace {
+
+/// In a larger collection a name is looked up in the whole catalog.
+constexpr int32_t kMostRecordsToScan = 49;
+
+bool searchRecordName(ICatalog* catalog, int32_t nameField, const CXString& name, std::optional<int32_t>* id) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  const auto size = static_cast<int32_t>(name.length() * sizeof(char16_t));
+  CInterfacePtr<IAssetTagCollection> found;
+  if (!query ||
+      FAILED(query->addFieldCondition(Combination::kOr, nameField, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
+                                      name.data(), size)) ||
+      FAILED(catalog->newAssetTagCollection(query, found.out()))) {
+    return false;
+  }
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> first;
+  const bool read =
+      SUCCEEDED(found->countRecords(&count)) && (count == 0 || SUCCEEDED(found->getRecordIDs(0, 1, first.out())));
+  *id = id_lists::at(first, 0);
+  found->close();
+  return read;
+}
+
+bool scanRecordNames(IAssetTagCollection* collection, int32_t count, int32_t nameField, const CXString& name,
+                     std::optional<int32_t>* id) {
+  CInterfacePtr<IUnsortedIDList> list;
+  if (count > 0 && FAILED(collection->getRecordIDs(0, count, list.out()))) return false;
+  const auto ids = id_lists::read(list);
+  const auto fields = newIDList({&nameField, 1});
+  if (!ids || !fields) return false;
+  for (const int32_t candidate : *ids) {
+    CInterfacePtr<IAssetTag> record;
+    if (FAILED(collection->getAssetTagByID(candidate, fields, record.out()))) return false;
+    const ErrorSilencer silence;
+    const auto values = record.as<IAssetInformation>();
+    CXString recordName;
+    if (values && SUCCEEDED(values->getString(record_field_uid::kRecordName, &recordName)) && recordName == name) {
+      *id = candidate;
+      break;
+    }
+  }
+  return true;
+}
+
+bool isCategoriesFieldName(const CXString& name) {
+  if (name == fieldText(FieldText::kCategoriesField)) return true;
+  for (int32_t index = 0; index < uiuGetLanguageCount(); ++index) {
+    if (name == fieldText(FieldText::kCategoriesField, uiuGetIndLanguage(index))) return true;
+  }
+  return false;
+}
+
+/// Repairing and compacting take a served catalog off its server's lists.
+struct Publication {
+  explicit Publication(ICatalog* catalog) {
+    if (FAILED(catalog->getAllowSharing(&shared))) shared = false;
+    if (FAILED(catalog->getPublishToWWW(&published))) published = false;
+  }
+
+  bool shared = false;
+  bool published = false;
+};
+
+}  // namespace
+
+bool CUtils::getSelectorName(CPictaraSession* /*session*/, const CLSID& selector, CXString* name) {
+  const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
+  if (!commands) return fail(ClassesError::E37);
+  return SUCCEEDED(commands->getSelectorName(selector, name));
+}
+
+bool CUtils::getDefaultSelector(CLSID* selector) {
+  *selector = CLSID_DBSelector;
+  return true;
+}
+
+bool CUtils::getRecordIDFromName(CPictaraSession* /*session*/, ICatalog* catalog, IAssetTagCollection* collection,
+                                 const CXString& name, int32_t* id) {
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  int32_t nameField = 0;
+  int32_t count = 0;
+  if (!layout || FAILED(layout->getFieldID(record_field_uid::kRecordName, &nameField)) ||
+      FAILED(collection->countRecords(&count))) {
+    return false;
+  }
+  std::optional<int32_t> found;
+  const bool searched = count > kMostRecordsToScan ? searchRecordName(catalog, nameField, name, &found)
+                                                   : scanRecordNames(collection, count, nameField, name, &found);
+  if (!searched) return false;
+  if (!found) return fail(ClassesError::E8008, name);
+  *id = *found;
+  return true;
+}
+
+bool CUtils::getIAssetTagCollection(CPictaraSession* /*session*/, ICatalog* catalog, tQueryType type,
+                                    IAssetTagCollection** collection) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  return query && SUCCEEDED(query->setQueryType(type)) && SUCCEEDED(catalog->newAssetTagCollection(query, collection));
+}
+
+bool CUtils::getFieldGUIDFromIndex(CPictaraSession* /*session*/, ICatalog* catalog, LayoutKind table, int32_t index,
+                                   GUID* field) {
+  if (table == LayoutKind::kRecords && index-- == 0) return false;
+  const auto layout = layoutOf(catalog, table);
+  return layout && SUCCEEDED(layout->getIndFieldGUID(index, field));
+}
+
+bool CUtils::getFieldGUIDFromID(CPictaraSession* /*session*/, ICatalog* catalog, LayoutKind table, int32_t shortID,
+                                GUID* field) {
+  if (table == LayoutKind::kRecords && shortID == CFieldDef::kCategoriesFieldID) return false;
+  const auto layout = layoutOf(catalog, table);
+  return layout && SUCCEEDED(layout->getFieldGUID(shortID, field));
+}
+
+bool CUtils::getFieldGUIDFromName(CPictaraSession* /*session*/, ICatalog* catalog, LayoutKind table,
+                                  const CXString& name, GUID* field, bool report) {
+  const auto layout = layoutOf(catalog, table).as<ITableLayout2>();
+  bool found = false;
+  if (!layout || FAILED(layout->findFieldByName(name, uiuGetModuleDefaultLanguage(), &found, field))) return false;
+  if (found) return true;
+  if (table == LayoutKind::kRecords && isCategoriesFieldName(name)) {
+    *field = record_field_uid::kCategories;
+    return true;
+  }
+  return report && reportError(ClassesError::kFieldNameNotFound, name);
+}
+
+bool CUtils::getCategoryIDFromIndex(CPictaraSession* /*session*/, ICategories* categories, int32_t index, int32_t* id) {
+  return SUCCEEDED(categories->getIndCategory(/*visibleOnly=*/false, index, id, nullptr, nullptr, nullptr, nullptr)) ||
+         reportError(ClassesError::E8009, index);
+}
+
+bool CUtils::getCategoryIDFromName(CPictaraSession* /*session*/, ICategories* categories, const CXString& name,
+                                   int32_t* id) {
+  return SUCCEEDED(categories->findCategoryByName(name, id)) || reportError(ClassesError::E8009, name);
+}
+
+bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name) {
+  CInterfacePtr<ICatalogProperties> properties;
+  bool unique = false;
+  if (FAILED(catalog->getPropertiesObject(properties.out())) ||
+      FAILED(properties->getKeepCategoryNamesUnique(&unique)) || !unique) {
+    return true;
+  }
+  const CXString original = *name;
+  bool taken = false;
+  for (int32_t number = 1; SUCCEEDED(categories->categoryNameExists(*name, &taken)) && taken; ++number) {
+    *name = original + u' ' + CXString(number);
+  }
+  return true;
+}
+
+bool CUtils::rebuildCatalog(CPictaraSession* /*session*/, ICatalog* catalog) {
+  const Publication before(catalog);
+  bool succeeded = SUCCEEDED(catalog->repairCatalog(nullptr));
+  if (before.shared) succeeded &= SUCCEEDED(catalog->allowSharing());
+  if (before.published) succeeded &= SUCCEEDED(catalog->setPublishToWWW(true));
+  return succeeded;
+}
+
+bool CUtils::compressCatalog(CPictaraSession* /*session*/, ICatalog* catalog) {
+  const Publication before(catalog);
+  CInterfacePtr<IDatabase> database;
+  const bool compacted = SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->compact(nullptr));
+  if (before.shared) catalog->allowSharing();
+  return compacted;
+}
+
+bool CUtils::getThumbnailDataFromAssetTag(IAssetTag* record, Handle* data) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  bool present = false;
+  uint32_t size = 0;
+  if (!values || FAILED(values->hasValue(record_field_uid::kThumbnail, &present)) || !present ||
+      FAILED(values->getBinarySize(record_field_uid::kThumbnail, &size)) || size == 0) {
+    return false;
+  }
+  auto bytes = OwnedHandle::create(static_cast<int32_t>(size));
+  return bytes.get() && SUCCEEDED(values->getBinary(record_field_uid::kThumbnail, bytes.data(), size, &size)) &&
+         bytes.handOut(data);
+}
+
+bool CUtils::setVersionThumbnailFromAssetTag(IAssetAccess* access, int32_t version, IAssetTag* record) {
+  if (version == 0) {
+    const auto versions = queryInterface<IAssetAccessVersions>(access);
+    int32_t count = 0;
+    if (!versions || FAILED(versions->VCOUNT(&count)) || count == 0 || FAILED(versions->VAT(count - 1, &version))) {
+      return false;
+    }
+  }
+  const auto thumbnails = queryInterface<IAssetAccessVersions3>(access);
+  if (!thumbnails) return false;
+  bool present = false;
+  if (SUCCEEDED(thumbnails->VHAS(version, &present)) && present) return true;
+  OwnedHandle bytes;
+  return getThumbnailDataFromAssetTag(record, bytes.out()) &&
+         SUCCEEDED(thumbnails->VSET(version, bytes.data(), bytes.size()));
+}
+
+bool CUtils::StringToDate(const CXString& text, uint32_t* time) {
+  constexpr uint32_t kLongestDate = 32;
+  return oiuStrToTime(text.substring(0, kLongestDate), time);
+}
+
+bool CUtils::stringToOsFileSpec(const CXString& path, osFileSpec* file) {
+  *file = path;
+  return true;
+}
