@@ -8,7 +8,7 @@
 #include "interfaces/fields/table_names.h"
 #include "model/categories/category.h"
 #include "model/categories/category_transfer.h"
-#include "services/classes_error.h"
+#include "model/fields/field_error.h"
 
 namespace {
 
@@ -20,10 +20,11 @@ CInterfacePtr<IRecordBrowser> browseURLs(ICatalog* catalog, int32_t urlField, co
   const auto fields = newIDList({&urlField, 1});
   const auto size = static_cast<int32_t>(url.length() * sizeof(char16_t));
   CInterfacePtr<IRecordBrowser> browser;
-  const bool opened = query && fields &&
-                      SUCCEEDED(query->addFieldCondition(Combination::kOr, urlField, nullptr, QueryOperator::kBeginsWith,
-                                                         pack_type::kUnicode, url.data(), size)) &&
-                      SUCCEEDED(catalog->newRecordBrowser(query, fields, browser.out()));
+  const bool opened =
+      query && fields &&
+      SUCCEEDED(query->addFieldCondition(Combination::kOr, urlField, nullptr, QueryOperator::kBeginsWith,
+                                         pack_type::kUnicode, url.data(), size)) &&
+      SUCCEEDED(catalog->newRecordBrowser(query, fields, browser.out()));
   return opened ? browser : nullptr;
 }
 
@@ -40,7 +41,7 @@ bool CCategories::initialize(IRef* parent, CPictaraSession* session, CCatalogCol
   kind_ = kind;
   id_ = id;
   auto references = CatalogReferences::of(parent, session, collection);
-  if (!session || !references.catalog || !references.tree) return fail(ClassesError::E28);
+  if (!session || !references.catalog || !references.tree) return fail(FieldError::kNotApplicable);
   if (kind == kOfRecord) {
     IAssetTagCollection* records = collection->peekIAssetTagCollection();
     references.recordCategories = recordCategories;
@@ -54,11 +55,13 @@ CCategories::Held CCategories::use() const {
   const Held held = binding_.use();
   if (!held || kind_ == kAll || kind_ == kSubCategories) return held;
   if (kind_ == kOfRecord && held->recordCategories && !binding_.isSubjectDeleted()) return held;
-  reportError(kind_ == kOfRecord ? ClassesError::E8008 : ClassesError::E221, id_);
+  reportError(kind_ == kOfRecord ? FieldError::kRecordGone : FieldError::kNotPossible, id_);
   return nullptr;
 }
 
-uint32_t CCategories::hashCode() const { return identityHash(binding_.identity() + id_ + static_cast<uint32_t>(kind_)); }
+uint32_t CCategories::hashCode() const {
+  return identityHash(binding_.identity() + id_ + static_cast<uint32_t>(kind_));
+}
 
 bool CCategories::equals(const CCategories* other) const {
   return other && binding_.identity() == other->binding_.identity() && kind_ == other->kind_ && id_ == other->id_;
@@ -111,7 +114,7 @@ std::optional<int32_t> CCategories::idNamed(const Held& held, const CXString& na
       if (SUCCEEDED(held->tree->getCategoryName(id, &candidate)) && candidate == name) return id;
     }
   }
-  reportError(ClassesError::E8009, name);
+  reportError(FieldError::kCategoryGone, name);
   return std::nullopt;
 }
 
@@ -120,7 +123,7 @@ bool CCategories::checkMember(const Held& held, int32_t id) const {
   if (kind_ == kAll) return true;
   if (kind_ == kSubCategories) {
     int32_t parent = 0;
-    return SUCCEEDED(held->tree->getParent(id, &parent)) && (parent == id_ || reportError(ClassesError::E28));
+    return SUCCEEDED(held->tree->getParent(id, &parent)) && (parent == id_ || reportError(FieldError::kNotApplicable));
   }
   const auto ids = memberIDs(held);
   return ids && std::ranges::find(*ids, id) != ids->end();
@@ -194,7 +197,7 @@ bool CCategories::findURLSubCategoryIDs(const CXString& url, CListOf<int32_t>* i
 bool CCategories::exportCategories(const CXString& path, bool utf8) const {
   const Held held = use();
   if (!held) return false;
-  if (kind_ == kSubCategories) return fail(ClassesError::E253);
+  if (kind_ == kSubCategories) return fail(FieldError::kCannotExportSubCategories);
   if (kind_ == kAll) return category_transfer::exportToFile(*held, std::nullopt, path, utf8);
   const auto ids = memberIDs(held);
   return ids && category_transfer::exportToFile(*held, *ids, path, utf8);

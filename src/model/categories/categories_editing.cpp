@@ -1,8 +1,8 @@
 #include "model/categories/categories.h"
 #include "model/categories/category.h"
 #include "model/categories/category_transfer.h"
+#include "model/fields/field_error.h"
 #include "model/fields/field_texts.h"
-#include "services/classes_error.h"
 #include "services/permissions/permission_helper.h"
 #include "services/utilities/utils.h"
 
@@ -14,7 +14,7 @@ CCategories::Held CCategories::useForCreating() const {
     return nullptr;
   }
   if (kind_ != kOfRecord) return held;
-  reportError(ClassesError::E45233);
+  reportError(FieldError::kCannotCreateInRecord);
   return nullptr;
 }
 
@@ -63,7 +63,7 @@ bool CCategories::newRelatedCategory(const CXString& name, CCategory* target, CC
 bool CCategories::newMasterCategory(const CXString& name, CCategory** category) {
   const Held held = useForCreating();
   if (!held) return false;
-  if (parentID() != CCategory::kRoot) return fail(ClassesError::E221);
+  if (parentID() != CCategory::kRoot) return fail(FieldError::kNotPossible);
   int32_t id = 0;
   if (FAILED(held->tree->createCategory(CCategory::kRoot, name, &id))) return false;
   const auto masters = held->tree.as<ICategories2>();
@@ -80,7 +80,7 @@ bool CCategories::addCategory(const CXString& environment, CCategory* source, CC
            (!category || giveRef(CRefPtr<CCategory>(source), category));
   }
 
-  if (!source) return fail(ClassesError::E28);
+  if (!source) return fail(FieldError::kNotApplicable);
   CInterfacePtr<ICatalog> sourceCatalog;
   CInterfacePtr<ICategories> sourceTree;
   CAppEnv* env = nullptr;
@@ -95,7 +95,7 @@ bool CCategories::addCategory(const CXString& environment, CCategory* source, CC
 bool CCategories::addRecordCategory(int32_t id) {
   const Held held = use();
   if (!held) return false;
-  if (kind_ != kOfRecord) return fail(ClassesError::E45232);
+  if (kind_ != kOfRecord) return fail(FieldError::kNotOfRecord);
   int32_t original = id;
   return CCategory::checkExists(held->tree, id) && SUCCEEDED(held->tree->getAliasOriginal(id, &original, nullptr)) &&
          CCategory::checkExists(held->tree, original) && SUCCEEDED(held->recordCategories->addCategory(original));
@@ -103,7 +103,7 @@ bool CCategories::addRecordCategory(int32_t id) {
 
 bool CCategories::remove(const Held& held, int32_t id, const CXString& environment) {
   if (kind_ == kOfRecord) return SUCCEEDED(held->recordCategories->removeCategory(id));
-  if (id == CCategory::kRoot) return fail(ClassesError::E221);
+  if (id == CCategory::kRoot) return fail(FieldError::kNotPossible);
   CAppEnv* env = nullptr;
   return CPermissionHelper::checkPermission(held->session, held->catalog, permission::kDeleteCategories) &&
          held->session->getAppEnv(environment, held->catalog, nullptr, &env) &&

@@ -3,8 +3,8 @@
 #include "interfaces/database/database.h"
 #include "model/categories/categories.h"
 #include "model/categories/category_transfer.h"
+#include "model/fields/field_error.h"
 #include "model/record/fields.h"
-#include "services/classes_error.h"
 #include "services/permissions/permission_helper.h"
 
 namespace {
@@ -34,7 +34,7 @@ bool CCategory::createCategory(IRef* parent, CPictaraSession* session, CCatalogC
 bool CCategory::initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, int32_t id) {
   id_ = id;
   auto references = CatalogReferences::of(parent, session, collection);
-  if (!session || !references.catalog || !references.tree) return fail(ClassesError::E28);
+  if (!session || !references.catalog || !references.tree) return fail(FieldError::kNotApplicable);
   references.subject = std::make_shared<WatchedItem>();
   return references.subject->watch(ChangeWatch::of(references.catalog, references.tree.get()), id) &&
          (id == kRoot || checkExists(references.tree, id)) && binding_.bind(references, references.tree);
@@ -42,19 +42,19 @@ bool CCategory::initialize(IRef* parent, CPictaraSession* session, CCatalogColle
 
 bool CCategory::checkExists(ICategories* tree, int32_t id) {
   bool exists = false;
-  return SUCCEEDED(tree->categoryExists(id, &exists)) && (exists || reportError(ClassesError::E8009, id));
+  return SUCCEEDED(tree->categoryExists(id, &exists)) && (exists || reportError(FieldError::kCategoryGone, id));
 }
 
 bool CCategory::checkIsOf(ICatalog* catalog, const CCategory* category) {
-  if (!category) return fail(ClassesError::E28);
+  if (!category) return fail(FieldError::kNotApplicable);
   const Held held = category->use();
-  return held && (held->catalog == catalog || reportError(ClassesError::E28));
+  return held && (held->catalog == catalog || reportError(FieldError::kNotApplicable));
 }
 
 CCategory::Held CCategory::use() const {
   const Held held = binding_.use();
   if (!held || !binding_.isSubjectDeleted()) return held;
-  reportError(ClassesError::E8009, id_);
+  reportError(FieldError::kCategoryGone, id_);
   return nullptr;
 }
 
@@ -64,7 +64,7 @@ CCategory::Held CCategory::useForMoving() const {
     return nullptr;
   }
   if (id_ != kRoot) return held;
-  reportError(ClassesError::E221);
+  reportError(FieldError::kNotPossible);
   return nullptr;
 }
 
@@ -102,7 +102,8 @@ bool CCategory::getName(CXString* name) const {
 bool CCategory::describe(int32_t* row, uint32_t* flags, int32_t* level) const {
   const Held held = use();
   if (!held) return false;
-  return id_ == kRoot || SUCCEEDED(held->tree->getCategory(/*visibleOnly=*/false, id_, row, nullptr, flags, nullptr, level));
+  return id_ == kRoot ||
+         SUCCEEDED(held->tree->getCategory(/*visibleOnly=*/false, id_, row, nullptr, flags, nullptr, level));
 }
 
 bool CCategory::getType(uint32_t* type) const {
@@ -118,7 +119,7 @@ bool CCategory::getLevel(int32_t* level) const {
 }
 
 bool CCategory::getCollectionIndex(int32_t* index) const {
-  return describe(index, nullptr, nullptr) && (id_ != kRoot || reportError(ClassesError::E221));
+  return describe(index, nullptr, nullptr) && (id_ != kRoot || reportError(FieldError::kNotPossible));
 }
 
 bool CCategory::isDisabled(bool* disabled) const {
@@ -150,12 +151,12 @@ bool CCategory::setParentCategory(CCategory* parent) {
   const Held held = useForMoving();
   if (!held) return false;
   const int32_t parentID = parent ? parent->id_ : kRoot;
-  if (parentID == kNone) return fail(ClassesError::E8009, parentID);
+  if (parentID == kNone) return fail(FieldError::kCategoryGone, parentID);
   bool allowed = false;
   if ((parent && !checkIsOf(held->catalog, parent)) || FAILED(held->tree->isAllowedParent(id_, parentID, &allowed))) {
     return false;
   }
-  if (!allowed) return fail(ClassesError::E12005, nameOrID(held->tree, parentID));
+  if (!allowed) return fail(FieldError::kParentNotAllowed, nameOrID(held->tree, parentID));
   return SUCCEEDED(held->tree->moveCategory(id_, parentID));
 }
 
@@ -164,7 +165,7 @@ bool CCategory::getOriginalCategory(CCategory** original) {
   if (!held) return false;
   int32_t originalID = id_;
   if (id_ == kRoot || FAILED(held->tree->getAliasOriginal(id_, &originalID, nullptr)) || originalID == id_) {
-    return fail(ClassesError::E255);
+    return fail(FieldError::kNoOriginal);
   }
   return createCategory(this, held->session, held->collection, originalID, original);
 }
@@ -177,7 +178,7 @@ bool CCategory::setOriginalCategory(CCategory* target) {
   const bool done = target->id_ != kRoot && SUCCEEDED(held->tree->countKids(id_, &kids)) && kids == 0 &&
                     SUCCEEDED(held->tree->getAliasOriginal(target->id_, &originalID, nullptr)) && originalID != id_ &&
                     SUCCEEDED(held->tree->makeRelatedCategory(id_, originalID));
-  return done || reportError(ClassesError::E221);
+  return done || reportError(FieldError::kNotPossible);
 }
 
 bool CCategory::getSubCategories(CCategories** categories) {

@@ -1,7 +1,8 @@
 #include "model/categories/category_information.h"
 
-#include "CATALOG_FIELD_SUPPORT"
+#include "base/error/error.h"
 #include "base/values/value_objects.h"
+#include "cataloging/modules/catalog_field_support.h"
 #include "interfaces/fields/table_names.h"
 #include "model/fields/field_def.h"
 
@@ -80,7 +81,8 @@ HRESULT CCategoryInformation::getBinarySize(int32_t category, const GUID& field,
   return tree_->getBinarySize(category, field, size);
 }
 
-HRESULT CCategoryInformation::getBinary(int32_t category, const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) {
+HRESULT CCategoryInformation::getBinary(int32_t category, const GUID& field, void* buffer, uint32_t capacity,
+                                        uint32_t* size) {
   return tree_->getBinaryValue(category, field, buffer, capacity, size);
 }
 

@@ -6,10 +6,10 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "model/categories/category.h"
+#include "model/fields/field_error.h"
 #include "operations/exchange/import.h"
 #include "operations/saving/category_metadata.h"
 #include "platform/system/atomic_file.h"
-#include "services/classes_error.h"
 #include "services/permissions/permissions.h"
 
 namespace category_transfer {
@@ -48,7 +48,8 @@ bool exportToFile(const CatalogReferences& held, CExport::CategoryChoice chosen,
   const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
   if (!bytes) return false;
   platform::AtomicFile file(path.toUtf8());
-  return (file.write(bytes->data(), bytes->size()) && file.commit()) || failFileOperation(Error::kReadWriteFailed, path);
+  return (file.write(bytes->data(), bytes->size()) && file.commit()) ||
+         failFileOperation(Error::kReadWriteFailed, path);
 }
 
 std::optional<int32_t> copy(CAppEnv* env, ICatalog* sourceCatalog, ICategories* sourceTree, int32_t sourceID,
@@ -81,7 +82,7 @@ bool deleteWithDependents(CAppEnv* env, const CatalogReferences& held, int32_t i
       pending.push_back(*dependent);
     } else {
       // Only a damaged tree has such a circle.
-      return fail(ClassesError::E221);
+      return fail(FieldError::kNotPossible);
     }
   }
   return true;

@@ -6,7 +6,7 @@
 
 #include "interfaces/database/table_notifications.h"
 #include "model/fields/catalog_references.h"
-#include "services/classes_error.h"
+#include "model/fields/field_error.h"
 
 /// Holds all that notifications touch, so that one under way never reaches an object that has gone.
 class CatalogBinding::Listener final : public ComObject<INotifyClosing, INotifyTableLayout, INotifyStringListTable> {
@@ -87,7 +87,7 @@ CatalogBinding::~CatalogBinding() { reset(); }
 
 bool CatalogBinding::bind(CatalogReferences references, const void* source) {
   if (!references.session || !source || !(references.catalog || references.moduleFields)) {
-    return fail(ClassesError::E3003);
+    return fail(FieldError::kNoCatalog);
   }
   const bool needsListener = references.catalog && !references.subject;
   if (needsListener && !listener_->subscribe<INotifyClosing>(references.catalog)) return false;
@@ -120,7 +120,7 @@ bool CatalogBinding::isSubjectDeleted() const {
 std::shared_ptr<const CatalogReferences> CatalogBinding::use() const {
   auto held = listener_->references();
   if (held && !listener_->closed && !(held->subject && held->subject->isClosed())) return held;
-  reportError(ClassesError::E3003);
+  reportError(FieldError::kNoCatalog);
   return nullptr;
 }
 

@@ -1,6 +1,6 @@
 #include "model/fields/catalog_references.h"
 
-#include "services/classes_error.h"
+#include "model/fields/field_error.h"
 #include "services/permissions/permission_helper.h"
 
 CatalogReferences CatalogReferences::of(IRef* parent, CPictaraSession* session, CCatalog* wrapper) {
@@ -29,5 +29,5 @@ bool CatalogReferences::checkAdminPermission() const {
   const bool allowed =
       SUCCEEDED(catalog->getHasFullAccess(&fullAccess)) &&
       (fullAccess || CPermissionHelper::hasPermission(session, catalog, permission::kModifyCatalogSettings));
-  return allowed || reportError(ClassesError::E45223);
+  return allowed || reportError(FieldError::kMayNotChangeSettings);
 }

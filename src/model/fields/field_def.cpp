@@ -1,9 +1,9 @@
 #include "model/fields/field_def.h"
 
 #include "base/language/language.h"
+#include "model/fields/field_error.h"
 #include "model/fields/field_options.h"
 #include "model/fields/field_texts.h"
-#include "services/classes_error.h"
 
 CFieldDef::CFieldDef() = default;
 
@@ -23,7 +23,7 @@ bool CFieldDef::initialize(CAppEnv* env, ICatalog* catalog, tLayoutTable table, 
   return layout_ != nullptr;
 }
 
-bool CFieldDef::checkBound() const { return layout_ || reportError(ClassesError::E3003); }
+bool CFieldDef::checkBound() const { return layout_ || reportError(FieldError::kNoCatalog); }
 
 bool CFieldDef::getUID(GUID* uid) const {
   if (newlyCreated_) return false;
@@ -143,7 +143,7 @@ bool CFieldDef::getOriginalIndexKind(int32_t* kind) {
 bool CFieldDef::setIndexKind(int32_t kind) {
   if (!canSetIndexKind() || !loadIndexKind()) return false;
   if (kind == cache_.indexKind) return true;
-  if (uid_ == category_field_uid::kName && !(kind & index_bits::kWholeValue)) return fail(ClassesError::E28);
+  if (uid_ == category_field_uid::kName && !(kind & index_bits::kWholeValue)) return fail(FieldError::kNotApplicable);
   cache_.indexKind = kind;
   cache_.indexKindChanged = true;
   return true;

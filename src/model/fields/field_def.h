@@ -10,6 +10,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/values/pack.h"
 #include "model/fields/layout_table.h"
 
 struct CAppEnv;

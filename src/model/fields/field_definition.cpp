@@ -4,14 +4,14 @@
 
 #include "model/fields/catalog_references.h"
 #include "model/fields/field_def.h"
+#include "model/fields/field_error.h"
 #include "model/fields/string_enum_list.h"
 #include "model/record/field_list.h"
-#include "services/classes_error.h"
 
 namespace {
 
 bool checkOrdinary(const CFieldDef& field, bool forInitialValue) {
-  return !field.IsSpecialCategoryField(forInitialValue) || reportError(ClassesError::E45242);
+  return !field.IsSpecialCategoryField(forInitialValue) || reportError(FieldError::kSpecialCategoryField);
 }
 
 template <class T>
@@ -36,7 +36,7 @@ bool CFieldDefinition::initialize(IRef* parent, CPictaraSession* session, CCatal
 std::shared_ptr<const CatalogReferences> CFieldDefinition::use() const {
   const auto held = binding_.use();
   if (!held || !binding_.isSubjectDeleted()) return held;
-  reportError(ClassesError::E45244);
+  reportError(FieldError::kDeleted);
   return nullptr;
 }
 
@@ -126,7 +126,8 @@ bool CFieldDefinition::setValueInterpretation(ValueInterpretation interpretation
 
 bool CFieldDefinition::getLinkedFieldList(CFieldList** links) const {
   const auto held = use();
-  return held && handOutInitialized(links, held->session, held->catalogWrapper, CFieldList::Mode::kLinks, table_, &uid_);
+  return held &&
+         handOutInitialized(links, held->session, held->catalogWrapper, CFieldList::Mode::kLinks, table_, &uid_);
 }
 
 bool CFieldDefinition::getStringEnumList(CStringEnumList** list) const {

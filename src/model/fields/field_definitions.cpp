@@ -1,12 +1,12 @@
 #include "model/fields/field_definitions.h"
 
-#include "operations/catalogs/catalog_helpers.h"
 #include "base/language/language.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/catalog_references.h"
 #include "model/fields/field_definition.h"
+#include "model/fields/field_error.h"
 #include "model/fields/string_enum_list.h"
-#include "services/classes_error.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "services/permissions/permission_helper.h"
 #include "services/utilities/utils.h"
 
@@ -21,7 +21,7 @@ struct ShortID {
 };
 
 std::optional<GUID> reportNoSuchField() {
-  reportError(ClassesError::E33087);
+  reportError(FieldError::kNoSuchField);
   return std::nullopt;
 }
 
@@ -121,7 +121,7 @@ bool CFieldDefinitions::remove(const Key& key) {
   const auto held = useForWriting();
   const auto field = held ? findField(*held, table_, key) : std::nullopt;
   if (!field) return false;
-  if (!duIsFieldDeletable(*field)) return fail(ClassesError::E28);
+  if (!duIsFieldDeletable(*field)) return fail(FieldError::kNotApplicable);
   return SUCCEEDED(held->layout->deleteField(*field));
 }
 
@@ -137,7 +137,7 @@ bool CFieldDefinitions::addFieldDefinition(const GUID& field, BaseType type, con
   const auto held = useForWriting();
   if (!held) return false;
   if (type == BaseType::kStringList || type < BaseType::kString || type > BaseType::kInt64) {
-    return fail(ClassesError::E28);
+    return fail(FieldError::kNotApplicable);
   }
   return addField(held->layout, field, {type, {}}, name);
 }
@@ -146,7 +146,7 @@ bool CFieldDefinitions::addFieldDefinition(const GUID& field, BaseType type, con
                                            CStringEnumList* list) {
   const auto held = useForWriting();
   if (!held) return false;
-  if (type != BaseType::kStringList) return fail(ClassesError::E28);
+  if (type != BaseType::kStringList) return fail(FieldError::kNotApplicable);
   CXString listName;
   return list && list->getName(&listName) && addField(held->layout, field, {type, listName}, name);
 }

@@ -25,8 +25,8 @@ bool CLayout::getFieldDefinitions(CFieldDefinitions** definitions) {
 
 bool CLayout::getAvailableFields(CFieldList** fields) {
   const auto held = binding_.use();
-  return held &&
-         handOutInitialized(fields, held->session, held->catalogWrapper, CFieldList::Mode::kModuleFields, table_, nullptr);
+  return held && handOutInitialized(fields, held->session, held->catalogWrapper, CFieldList::Mode::kModuleFields,
+                                    table_, nullptr);
 }
 
 bool CLayout::createNewFieldUID(GUID* uid) {

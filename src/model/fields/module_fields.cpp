@@ -1,14 +1,14 @@
 #include "model/fields/module_fields.h"
 
-#include "CATALOG_FIELD_SUPPORT"
-#include "operations/catalogs/catalog_helpers.h"
 #include "base/language/language.h"
+#include "cataloging/modules/catalog_field_support.h"
 #include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/plugins/plug_in_module.h"
+#include "model/fields/field_error.h"
 #include "model/fields/field_options.h"
 #include "model/fields/field_texts.h"
 #include "model/session/app_env.h"
-#include "services/classes_error.h"
+#include "operations/catalogs/catalog_helpers.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ uint32_t defaultModuleFlags(const GUID& field) {
 template <class Manager>
 CInterfacePtr<IPlugInModule> moduleOf(Manager* manager, const CLSID& id) {
   if (!manager) {
-    reportError(ClassesError::E37);
+    reportError(FieldError::kManagerMissing);
     return nullptr;
   }
   const ErrorSilencer silence;
@@ -71,7 +71,7 @@ bool CModuleFields::fill() {
 
 template <class Manager>
 bool CModuleFields::gatherAll(Manager* manager, Kind* kind) {
-  if (!manager) return fail(ClassesError::E37);
+  if (!manager) return fail(FieldError::kManagerMissing);
   int32_t modules = 0;
   if (FAILED(manager->GetModuleCount(&modules))) return false;
   for (int32_t index = 0; index < modules; ++index) {
@@ -124,7 +124,7 @@ CInterfacePtr<IFieldSupport> CModuleFields::fieldSupportOf(const CLSID& module) 
   // A metadata bridge works on whatever fields the catalog has.
   if (plugIn.as<IAssetMetadata>()) {
     if (catalog_) return makeObject<CCatalogFieldSupport>(env_, catalog_, table_);
-    reportError(ClassesError::E45221);
+    reportError(FieldError::kNoCatalogFields);
     return nullptr;
   }
   if (table_ == LayoutKind::kRecords) return plugIn.as<IFieldSupport>();
@@ -167,7 +167,8 @@ bool CModuleFields::getFieldType(const GUID& moduleField, const CLSID& module, B
 
 bool CModuleFields::getFieldFlags(const GUID& moduleField, const CLSID& module, uint32_t* flags) {
   const auto support = fieldSupportOf(module);
-  if (const auto withFlags = support.as<IFieldSupport2>()) return SUCCEEDED(withFlags->GetFieldFlags(moduleField, flags));
+  if (const auto withFlags = support.as<IFieldSupport2>())
+    return SUCCEEDED(withFlags->GetFieldFlags(moduleField, flags));
   *flags = defaultModuleFlags(moduleField);
   return support != nullptr;
 }
@@ -177,5 +178,6 @@ bool CModuleFields::getFieldValueInterpretation(const GUID& moduleField, const C
   *interpretation = ValueInterpretation::kNone;
   const auto support = fieldSupportOf(module);
   const auto interpreting = support.as<IFieldSupport4>();
-  return support && (!interpreting || SUCCEEDED(interpreting->GetFieldValueInterpretation(moduleField, interpretation)));
+  return support &&
+         (!interpreting || SUCCEEDED(interpreting->GetFieldValueInterpretation(moduleField, interpretation)));
 }

@@ -1,7 +1,7 @@
 #include "model/fields/string_enum.h"
 
 #include "model/fields/catalog_references.h"
-#include "services/classes_error.h"
+#include "model/fields/field_error.h"
 
 bool CStringEnum::initialize(CPictaraSession* session, IFieldSupport* moduleFields, const GUID& moduleField,
                              int32_t valueIndex, uint8_t language) {
@@ -28,7 +28,7 @@ bool CStringEnum::initialize(CPictaraSession* session, CCatalog* catalog, IStrin
 std::shared_ptr<const CatalogReferences> CStringEnum::use() const {
   const auto held = binding_.use();
   if (!held || !binding_.isSubjectDeleted()) return held;
-  reportError(ClassesError::E45244);
+  reportError(FieldError::kDeleted);
   return nullptr;
 }
 
@@ -60,6 +60,6 @@ bool CStringEnum::getString(CXString* text) {
 bool CStringEnum::setString(const CXString& text) {
   const auto held = use();
   if (!held) return false;
-  if (held->moduleFields) return fail(ClassesError::E28);
+  if (held->moduleFields) return fail(FieldError::kNotApplicable);
   return held->checkAdminPermission() && SUCCEEDED(held->strings->setString(id_, language_, text));
 }

@@ -4,14 +4,14 @@
 #include "interfaces/values/pack.h"
 #include "model/fields/catalog_references.h"
 #include "model/fields/display_order.h"
+#include "model/fields/field_error.h"
 #include "model/fields/string_enum.h"
-#include "services/classes_error.h"
 
 namespace {
 
 bool checkWritable(const std::shared_ptr<const CatalogReferences>& held) {
   if (!held) return false;
-  return held->moduleFields ? reportError(ClassesError::E28) : held->checkAdminPermission();
+  return held->moduleFields ? reportError(FieldError::kNotApplicable) : held->checkAdminPermission();
 }
 
 std::optional<int32_t> idAt(IStringListTable* table, int32_t index) {
@@ -31,7 +31,7 @@ std::optional<int32_t> findModuleValue(IFieldSupport* fields, const GUID& field,
     if (FAILED(fields->GetFieldValueName(field, language, index, &valueID, &name, &named))) return std::nullopt;
     if (valueID == id) return index;
   }
-  reportError(ClassesError::E28);
+  reportError(FieldError::kNotApplicable);
   return std::nullopt;
 }
 
@@ -107,7 +107,7 @@ std::optional<int32_t> CStringEnumList::getStringID(const CatalogReferences& hel
     order = std::move(*ids);
   }
   if (index >= 0 && index < std::ssize(order)) return order[index];
-  reportError(ClassesError::E28);
+  reportError(FieldError::kNotApplicable);
   return std::nullopt;
 }
 

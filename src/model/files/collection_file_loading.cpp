@@ -7,13 +7,13 @@
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_keys.h"
 #include "model/files/layout_conversion.h"
 #include "model/server/server.h"
 #include "model/session/pictara.h"
-#include "services/classes_error.h"
 
 namespace {
 
@@ -29,7 +29,7 @@ class Loader {
     const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
     const auto contents = bytes ? parse(*bytes) : std::nullopt;
     if (!contents || !addCatalogs(*contents, path)) return false;
-    if (!collection) return fail(ClassesError::E530);
+    if (!collection) return fail(FieldError::kCollectionIncomplete);
     if (!spec) return true;
 
     if (!spec->LoadFromPack(contents->pack, &catalogIDs, /*withCategories=*/true)) return false;
@@ -50,7 +50,7 @@ class Loader {
  private:
   bool addCatalogs(const Contents& contents, const CXString& path) {
     const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
-    if (!manager) return fail(ClassesError::E37);
+    if (!manager) return fail(FieldError::kManagerMissing);
     const bool askLogin = packs::find<int32_t>(contents.pack, kPasswordRemembered).value_or(0) == 0;
 
     for (const auto& description : contents.catalogs) {
@@ -63,7 +63,7 @@ class Loader {
         if (FAILED(manager->openDatabase(description, database.out(), connection.out(), askLogin))) database.release();
       }
       int32_t id = kSkippedCatalog;
-      if (!database && !updGetProductHasUI()) return fail(ClassesError::E3006, path);
+      if (!database && !updGetProductHasUI()) return fail(FieldError::kCatalogRefused, path);
       if (database && !addCatalog(database, connection, &id)) return false;
       catalogIDs.append(id);
     }
@@ -111,6 +111,6 @@ bool CCollectionFileMCC::LoadUnicode(const CXString& path, CCollectionSpec* spec
   }
   if (!*collection) *collection = loader.collection.detach();
   if (server && loader.server) *server = loader.server.detach();
-  if (loader.catalogIDs.contains(kSkippedCatalog)) reportError(ClassesError::E530);
+  if (loader.catalogIDs.contains(kSkippedCatalog)) reportError(FieldError::kCollectionIncomplete);
   return true;
 }

@@ -1,8 +1,8 @@
 #include "model/files/collection_file_reader.h"
 
 #include "base/values/pack_access.h"
+#include "model/fields/field_error.h"
 #include "model/files/collection_keys.h"
-#include "services/classes_error.h"
 
 namespace collection_file {
 namespace {
@@ -16,14 +16,15 @@ CInterfacePtr<IPack> catalogAt(IPack* list, int32_t index) {
   if (bytes.empty() || FAILED(list->listGetData(index, &type, bytes.data(), &size))) return nullptr;
 
   const auto pack = newPack(bytes);
-  if (pack && packs::kind(pack) != pack_type::kRecord && FAILED(pack->swapByteOrder(/*toForeign=*/false))) return nullptr;
+  if (pack && packs::kind(pack) != pack_type::kRecord && FAILED(pack->swapByteOrder(/*toForeign=*/false)))
+    return nullptr;
   return packs::kind(pack) == pack_type::kRecord ? pack : nullptr;
 }
 
 bool readContents(std::span<const uint8_t> bytes, Contents* contents) {
   const std::string_view text(reinterpret_cast<const char*>(bytes.data()), bytes.size());
   contents->isVersion6 = text.starts_with(kMagic6);
-  if (!contents->isVersion6 && !text.starts_with(kMagic)) return fail(ClassesError::E32829);
+  if (!contents->isVersion6 && !text.starts_with(kMagic)) return fail(FieldError::kNoCollectionFile);
   if (bytes.size() == kMagic.size()) return fail(Error::kFileBadParameter);
 
   contents->pack = newPack(bytes.subspan(kMagic.size()));
@@ -41,7 +42,7 @@ bool readContents(std::span<const uint8_t> bytes, Contents* contents) {
 std::optional<Contents> parse(std::span<const uint8_t> bytes) {
   Contents contents;
   if (readContents(bytes, &contents)) return contents;
-  if (pendingErrorCode() == 0) reportError(ClassesError::E32829);
+  if (pendingErrorCode() == 0) reportError(FieldError::kNoCollectionFile);
   return std::nullopt;
 }
 

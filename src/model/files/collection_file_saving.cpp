@@ -4,15 +4,16 @@
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/catalog.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
 #include "model/files/collection_keys.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/system/atomic_file.h"
-#include "services/classes_error.h"
 
 namespace {
 
@@ -84,8 +85,8 @@ bool putRecordIDs(IAssetTagCollection* records, IPack* content) {
 bool putStandardViews(IPack* content) {
   const auto columns = newListPack();
   const auto addColumn = [&](const GUID& field, int32_t alignment) {
-    const auto column =
-        packs::record(kColumnField, field, kColumnAlignment, alignment, kColumnWidth, kStandardWidth, kColumnUsesFont, 0);
+    const auto column = packs::record(kColumnField, field, kColumnAlignment, alignment, kColumnWidth, kStandardWidth,
+                                      kColumnUsesFont, 0);
     return column && SUCCEEDED(columns->listAppendPack(column));
   };
   return columns && addColumn(record_field_uid::kRecordName, kNameAlignment) &&
@@ -104,7 +105,7 @@ bool CCollectionFileMCC::Save(const CCollectionSpec* spec, CMultiCatalogCollecti
 bool CCollectionFileMCC::SaveUnicode(const CCollectionSpec* spec, CMultiCatalogCollection* collection,
                                      const CXString& path) {
   const CInterfacePtr<IAssetTagSuperCollection> records = collection->peekIAssetTagSuperCollection();
-  if (!records) return fail(ClassesError::E45231);
+  if (!records) return fail(FieldError::kCollectionClosed);
   const auto content = newRecordPack();
   FileWriter writer;
   CatalogIDList catalogs;

@@ -1,3 +1,4 @@
+#include "base/error/error.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
@@ -97,7 +98,8 @@ bool CCollectionFileMCC::loadCollectionFromPack(IAssetTagSuperCollection* tags, 
   if (!readPairs(pack, kRecords, catalogs, &pairs)) return false;
 
   int32_t added = 0;
-  if (tags && (!emptyIntoFreeOrder(tags) || FAILED(tags->addRecordsWithProgress(pairs.data(), pairs.count(), &added)))) {
+  if (tags &&
+      (!emptyIntoFreeOrder(tags) || FAILED(tags->addRecordsWithProgress(pairs.data(), pairs.count(), &added)))) {
     return false;
   }
   return !records ||

@@ -62,7 +62,8 @@ bool readSettings(IPack* file, const OldWindow& window, Settings* settings) {
          read(window.view, &settings->view) && read(kViewDivider, &settings->viewDivider) &&
          read(kWindowDivider, &settings->windowDivider) && read(kSelectedMaster, &settings->selectedMaster) &&
          read(kViewSet, &settings->viewSet) && read(kOldColumnWidths, &settings->columnWidths) &&
-         (!settings->sorted || (read(kSortField, &settings->sortField) && read(kSortDirection, &settings->sortDirection)));
+         (!settings->sorted ||
+          (read(kSortField, &settings->sortField) && read(kSortDirection, &settings->sortDirection)));
 }
 
 /// A negative width stood for a hidden pane.
@@ -126,8 +127,8 @@ CInterfacePtr<IPack> convertVersion6Layout(IPack* filePack, WindowMode mode) {
   if (settings.showsRecords) panes.push_back(recordPane(settings));
   const Pack content = asSplit(newView(kSplitViewClass, settings.width, settings.height), /*vertical=*/false, panes);
   if (!content) return nullptr;
-  return packs::record(kLeft, settings.left, kTop, settings.top, kWidth, settings.width, kHeight, settings.height, kState,
-                       settings.state, kWindowDivider, settings.windowDivider, kContent, content.get());
+  return packs::record(kLeft, settings.left, kTop, settings.top, kWidth, settings.width, kHeight, settings.height,
+                       kState, settings.state, kWindowDivider, settings.windowDivider, kContent, content.get());
 }
 
 }  // namespace collection_file

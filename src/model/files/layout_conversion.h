@@ -1,4 +1,5 @@
-// Collection files of version 6 keep their window as flat values. This builds the tree of views that a window reads now.
+// Collection files of version 6 keep their window as flat values. This builds the tree of views that a window reads
+// now.
 #pragma once
 
 #include "interfaces/values/pack.h"

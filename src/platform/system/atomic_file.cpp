@@ -26,7 +26,7 @@ bool mayOverwrite(const std::string& path, const FileStatus& status) {
   return ::faccessat(at.folder(), at.name(), W_OK, AT_EACCESS) == 0;
 }
 
-void inheritMetadata(const std::string& path, File& successor) {
+void inheritMetadata(const std::string& path, File& successor, FilePrivacy privacy) {
   const File old = File::open(path, FileAccess::kRead);
   struct stat status {};
   if (!old || ::fstat(old.descriptor(), &status) != 0) return;
@@ -35,7 +35,7 @@ void inheritMetadata(const std::string& path, File& successor) {
   if (::fchown(successor.descriptor(), status.st_uid, status.st_gid) != 0) {
     std::ignore = ::fchown(successor.descriptor(), static_cast<uid_t>(-1), status.st_gid);
   }
-  ::fchmod(successor.descriptor(), status.st_mode & ACCESSPERMS);
+  ::fchmod(successor.descriptor(), status.st_mode & (privacy == FilePrivacy::kOwnerOnly ? S_IRWXU : ACCESSPERMS));
 }
 
 }  // namespace
@@ -51,7 +51,7 @@ AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy) : path_(rea
   if (!file_) {
     fail();
   } else if (old) {
-    inheritMetadata(path_, file_);
+    inheritMetadata(path_, file_, privacy);
   }
 }
 

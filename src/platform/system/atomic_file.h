@@ -13,7 +13,7 @@
 
 namespace platform {
 
-/// Who may read a file that did not exist before.
+/// Who may read the file. `kOwnerOnly` also takes the rights of others from a file that existed before.
 enum class FilePrivacy { kByUmask, kOwnerOnly };
 
 class AtomicFile {

@@ -89,7 +89,7 @@ struct Publication {
 
 bool CUtils::getSelectorName(CPictaraSession* /*session*/, const CLSID& selector, CXString* name) {
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
-  if (!commands) return fail(ClassesError::E37);
+  if (!commands) return fail(ClassesError::kNoHandler);
   return SUCCEEDED(commands->getSelectorName(selector, name));
 }
 
@@ -111,7 +111,7 @@ bool CUtils::getRecordIDFromName(CPictaraSession* /*session*/, ICatalog* catalog
   const bool searched = count > kMostRecordsToScan ? searchRecordName(catalog, nameField, name, &found)
                                                    : scanRecordNames(collection, count, nameField, name, &found);
   if (!searched) return false;
-  if (!found) return fail(ClassesError::E8008, name);
+  if (!found) return fail(ClassesError::kRecordNameNotFound, name);
   *id = *found;
   return true;
 }
@@ -151,12 +151,12 @@ bool CUtils::getFieldGUIDFromName(CPictaraSession* /*session*/, ICatalog* catalo
 
 bool CUtils::getCategoryIDFromIndex(CPictaraSession* /*session*/, ICategories* categories, int32_t index, int32_t* id) {
   return SUCCEEDED(categories->getIndCategory(/*visibleOnly=*/false, index, id, nullptr, nullptr, nullptr, nullptr)) ||
-         reportError(ClassesError::E8009, index);
+         reportError(ClassesError::kCategoryNotFound, index);
 }
 
 bool CUtils::getCategoryIDFromName(CPictaraSession* /*session*/, ICategories* categories, const CXString& name,
                                    int32_t* id) {
-  return SUCCEEDED(categories->findCategoryByName(name, id)) || reportError(ClassesError::E8009, name);
+  return SUCCEEDED(categories->findCategoryByName(name, id)) || reportError(ClassesError::kCategoryNotFound, name);
 }
 
 bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString* name) {
@@ -207,17 +207,18 @@ bool CUtils::setVersionThumbnailFromAssetTag(IAssetAccess* access, int32_t versi
   if (version == 0) {
     const auto versions = queryInterface<IAssetAccessVersions>(access);
     int32_t count = 0;
-    if (!versions || FAILED(versions->VCOUNT(&count)) || count == 0 || FAILED(versions->VAT(count - 1, &version))) {
+    if (!versions || FAILED(versions->CountVersions(&count)) || count == 0 ||
+        FAILED(versions->GetVersionAt(count - 1, &version))) {
       return false;
     }
   }
   const auto thumbnails = queryInterface<IAssetAccessVersions3>(access);
   if (!thumbnails) return false;
   bool present = false;
-  if (SUCCEEDED(thumbnails->VHAS(version, &present)) && present) return true;
+  if (SUCCEEDED(thumbnails->HasThumbnail(version, &present)) && present) return true;
   OwnedHandle bytes;
   return getThumbnailDataFromAssetTag(record, bytes.out()) &&
-         SUCCEEDED(thumbnails->VSET(version, bytes.data(), bytes.size()));
+         SUCCEEDED(thumbnails->SetThumbnail(version, bytes.data(), bytes.size()));
 }
 
 bool CUtils::StringToDate(const CXString& text, uint32_t* time) {
