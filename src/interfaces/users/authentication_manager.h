@@ -7,6 +7,15 @@
 class CXString;
 struct IPack;
 
+inline constexpr GUID kUserPasswordField = "24B7790B-6646-4CFE-9FEB-5879FD1B8DA4"_guid;
+
+/// A user's pack holds a list of field values, each a record.
+namespace user_pack_key {
+inline constexpr FourCC kFieldValues = "FVal"_fcc;
+inline constexpr FourCC kField = "GUID"_fcc;
+inline constexpr FourCC kValue = "Valu"_fcc;
+}  // namespace user_pack_key
+
 struct IAuthenticationManager : IUnknown {
   static constexpr IID kIID = "B9A151EB-BCF2-406B-90B9-43939210A3FE"_guid;
 
@@ -25,6 +34,7 @@ struct IAuthenticationManager : IUnknown {
   virtual HRESULT saveFieldDefinition(const GUID& field, IPack* definition) = 0;
   virtual HRESULT deleteFieldDefinition(const GUID& field) = 0;
   virtual HRESULT createUser(const CXString& loginName, IPack** user) = 0;
+  /// The value of the password field comes scrambled.
   virtual HRESULT saveUser(const CXString& loginName, IPack* user) = 0;
   virtual HRESULT createRole(const CXString& roleName, IPack** role) = 0;
   virtual HRESULT renameRole(const CXString& roleName, const CXString& newName) = 0;
@@ -34,6 +44,13 @@ struct IAuthenticationManager : IUnknown {
   virtual HRESULT isSimpleMode(bool* simple) = 0;
   virtual HRESULT isUserAdmin(const CXString& loginName, bool* administrator) = 0;
   virtual HRESULT setAdvancedMode() = 0;
+  virtual HRESULT getAvailableProductList(IPack** products) = 0;
+  virtual HRESULT createOpenCatalogClientGroup(const CXString& name, IPack** group) = 0;
+  virtual HRESULT renameOpenCatalogClientGroup(const CXString& name, const CXString& newName) = 0;
+  virtual HRESULT saveOpenCatalogClientGroup(const CXString& name, IPack* group) = 0;
+  virtual HRESULT deleteOpenCatalogClientGroup(const CXString& name) = 0;
+  virtual HRESULT getOpenCatalogClientGroupNames(IPack** names) = 0;
+  virtual HRESULT getOpenCatalogClientGroupData(const CXString& name, IPack** group) = 0;
   /// Without a catalog it concerns a server permission.
   virtual HRESULT hasPermission(const CXString& loginName, const CXString* catalog, const CXString& permission,
                                 bool* granted) = 0;

@@ -18,6 +18,8 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, I
   /// `handlingSet` is empty for none.
   static bool createOptionsWrapper(std::shared_ptr<OptionsSource> source, const CXString& moduleID,
                                    OptionsModuleType type, const CXString& handlingSet, IOptions** options);
+  static bool createOptionsWrapper(CPreferences* preferences, const CXString& moduleID, OptionsModuleType type,
+                                   const CXString& handlingSet, IOptions** options);
   /// For another module, with the preferences and the handling set of `pattern`.
   static bool createOptionsWrapper(IOptions* pattern, const CXString& moduleID, OptionsModuleType type,
                                    IOptions** options);
