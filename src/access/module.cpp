@@ -1,6 +1,11 @@
 // The classes of PictaraComponents that can be created by class id.
 #include "base/com/module.h"
 
+#include "access/assets/filters/filter_mgr.h"
+#include "access/assets/remote/asset_store_mgr_client.h"
+#include "access/assets/remote/filter_mgr_client.h"
+#include "access/assets/remote/manager_stubs.h"
+#include "access/assets/stores/asset_store_mgr.h"
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_obj.h"
 #include "access/collections/collection_local.h"
@@ -26,6 +31,14 @@ constexpr ComponentClass kClasses[] = {
     componentClass<CRecordCache>(CLSID_RecordCache, "Orvid.gdb.RecordCache.1", "The Record Cache"),
 
     // Assets and filters
+    componentClass<CAssetStoreMgr>(CLSID_AssetStoreMgr, "Orvid.AssetStoreMgr.1", "Orvid AssetStore Manager"),
+    componentClass<CAssetStoreMgrClient>(CLSID_AssetStoreMgrClient, "Orvid.gdb.AssetStoreMgrClient.1",
+                                         "AssetStore Manager (Client)"),
+    componentClass<CAssetStoreMgrServer>(CLSID_AssetStoreMgrServer, "Orvid.AssetStoreMgrServer.1",
+                                         "Orvid AssetStore Manager Server"),
+    componentClass<CFilterMgr>(CLSID_FilterMgr, "Orvid.FilterMgr.1", "Orvid Filter Manager"),
+    componentClass<CFilterMgrClient>(CLSID_FilterMgrClient, "Orvid.FilterMgrClient.1", "FilterMgrClient"),
+    componentClass<CFilterMgrServer>(CLSID_FilterMgrServer, "Orvid.FilterMgrServer.1", "Orvid Filter Manager Server"),
 
     // Options and users
     componentClass<COptionsMgr>(CLSID_OptionsMgr, "Orvid.OptionsMgr.1", "OptionsMgr"),

@@ -30,6 +30,7 @@ class MemoryOptions final : public OptionsSource, public std::enable_shared_from
 
   bool getPreferences(CPreferences**) override { return false; }
   bool hasUI() override { return false; }
+  bool hasPermission(IAssetTag*, const CXString&) override { return true; }
   bool isTempOptionsPackSet() override { return temporary; }
   CInterfacePtr<IPack> rootOptions() override { return root; }
   std::unique_ptr<OptionValueStore> openRecentSettings(const CXString& module) override {

@@ -11,6 +11,7 @@
 #include "platform/com/interface_ptr.h"
 
 class CPreferences;
+struct IAssetTag;
 
 /// Values under names that are compared without case. A getter answers nothing for a missing value or another type.
 class OptionValueStore {
@@ -82,6 +83,8 @@ class OptionsSource {
   /// A new reference.
   virtual bool getPreferences(CPreferences** preferences) = 0;
   virtual bool hasUI() = 0;
+  /// Whether the session's user may do this with the record.
+  virtual bool hasPermission(IAssetTag* record, const CXString& permission) = 0;
   virtual bool isTempOptionsPackSet() = 0;
   /// The session's whole tree.
   virtual CInterfacePtr<IPack> rootOptions() = 0;

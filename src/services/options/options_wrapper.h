@@ -27,6 +27,8 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, I
   COptionsWrapper(std::shared_ptr<OptionsSource> source, CXString moduleID, OptionsModuleType type,
                   CXString handlingSet);
 
+  OptionsSource& source() const { return *source_; }
+
   // By name.
   HRESULT getOptionIntegerValue(const CXString& option, int32_t* value) override;
   HRESULT getOptionStringValue(const CXString& option, char16_t** value) override;

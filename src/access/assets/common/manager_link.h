@@ -1,0 +1,18 @@
+// What the filter manager and the stubs need of their asset-store manager beyond its public interfaces.
+#pragma once
+
+#include <memory>
+#include <mutex>
+
+#include "interfaces/assets/asset_host.h"
+
+using CallLock = std::shared_ptr<std::recursive_mutex>;
+
+struct IManagerLink : IUnknown {
+  static constexpr IID kIID = "3E7A90C3-5B28-4D6F-A1C4-87F2D09B6E53"_guid;
+
+  /// Filters call the stores and bridges call the filters, so with a lock each the two managers could deadlock.
+  virtual CallLock callLock() = 0;
+  /// Whether the server lets a client do this. A refusal is reported.
+  virtual bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) = 0;
+};

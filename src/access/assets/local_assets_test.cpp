@@ -1,0 +1,222 @@
+// From a file on disk to a filled record, through both managers and the built plug-ins.
+#include <gmock/gmock.h>
+#include <sys/inotify.h>
+#include <unistd.h>
+
+#include "access/assets/common/answer.h"
+#include "access/assets/common/asset_error.h"
+#include "base/error/error_state.h"
+#include "interfaces/assets/asset_store.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "tests/support/asset_managers.h"
+#include "tests/support/results.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using assets::answer;
+using namespace record_field_uid;
+
+/// Takes the first value of each field, as the cataloger's record does, and notes whose turn it was.
+class TaggedRecord final : public ComObject<IAssetInformation, IAssetInformationSrc2> {
+ public:
+  std::map<GUID, CLSID> writers;
+  std::map<GUID, double> numbers;
+  std::map<GUID, CXString> texts;
+  std::vector<CLSID> turns;
+  CLSID source;
+  std::function<void()> onUse = [] {};
+
+  HRESULT setSource(const CLSID& module, IFieldSupport*) override {
+    if (!module.isNull() && (turns.empty() || turns.back() != module)) turns.push_back(module);
+    return answer(&source, module);
+  }
+  HRESULT getSource(CLSID* module, IFieldSupport**) override { return answer(module, source); }
+  HRESULT isFieldAvailable(const GUID& field, bool* free) override {
+    onUse();
+    return answer(free, !writers.contains(field));
+  }
+  HRESULT hasValue(const GUID& field, bool* present) override { return answer(present, writers.contains(field)); }
+  HRESULT setBool(const GUID& field, bool value) override { return setDouble(field, value); }
+  HRESULT setLong(const GUID& field, int32_t value) override { return setDouble(field, value); }
+  HRESULT setStringListValue(const GUID& field, int32_t value) override { return setDouble(field, value); }
+  HRESULT setDate(const GUID& field, uint32_t value) override { return setDouble(field, value); }
+  HRESULT setBinary(const GUID& field, const void*, uint32_t size) override { return setDouble(field, size); }
+  HRESULT setPixmap(const GUID& field, IPixmap*) override { return setDouble(field, 1); }
+  HRESULT setDouble(const GUID& field, double value) override {
+    writers[field] = source;
+    return answer(&numbers[field], value);
+  }
+  HRESULT setString(const GUID& field, const CXString& value) override {
+    writers[field] = source;
+    return answer(&texts[field], value);
+  }
+
+  HRESULT deleteValue(const GUID&) override { return E_FAIL; }
+  HRESULT getBool(const GUID&, bool*) override { return E_FAIL; }
+  HRESULT getLong(const GUID&, int32_t*) override { return E_FAIL; }
+  HRESULT getStringListValue(const GUID&, int32_t*) override { return E_FAIL; }
+  HRESULT getDouble(const GUID&, double*) override { return E_FAIL; }
+  HRESULT getDate(const GUID&, uint32_t*) override { return E_FAIL; }
+  HRESULT getString(const GUID&, CXString*) override { return E_FAIL; }
+  HRESULT getBinarySize(const GUID&, uint32_t*) override { return E_FAIL; }
+  HRESULT getBinary(const GUID&, void*, uint32_t, uint32_t*) override { return E_FAIL; }
+  HRESULT getPixmap(const GUID&, IPixmap**) override { return E_FAIL; }
+};
+
+int countOpenings(const std::string& path, const std::function<void()>& work) {
+  const int watch = inotify_init1(IN_NONBLOCK);
+  // Reads and closes are watched too, since equal events in a row are merged.
+  inotify_add_watch(watch, path.c_str(), IN_OPEN | IN_ACCESS | IN_CLOSE);
+  work();
+  int openings = 0;
+  for (inotify_event event{}; read(watch, &event, sizeof event) > 0;) openings += (event.mask & IN_OPEN) != 0;
+  close(watch);
+  return openings;
+}
+
+class LocalAssets : public testing::Test {
+ protected:
+  /// With a title in XMP.
+  std::string writeJpeg() {
+    const auto picture = makePicture(quadrantArguments(64, 48), "jpg");
+    const std::string xmp = std::string("http://ns.adobe.com/xap/1.0/") + '\0' +
+                            "<x:xmpmeta xmlns:x='adobe:ns:meta/'>"
+                            "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+                            "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/'><dc:title><rdf:Alt>"
+                            "<rdf:li xml:lang='x-default'>Harbour</rdf:li></rdf:Alt></dc:title>"
+                            "</rdf:Description></rdf:RDF></x:xmpmeta>";
+    const size_t length = xmp.size() + 2;
+    std::string jpeg(picture.begin(), picture.end());
+    jpeg.insert(2, std::string("\xFF\xE1") + static_cast<char>(length >> 8) + static_cast<char>(length) + xmp);
+    return folder.write("photo.jpg", jpeg);
+  }
+
+  CInterfacePtr<IFormatEntry> entry(int32_t index) {
+    CInterfacePtr<IFormatEntry> found;
+    managers.filters->GetFormatEntry(index, found.out());
+    return found;
+  }
+
+  const TempFolder folder;
+  AssetManagers managers;
+  const CInterfacePtr<TaggedRecord> record = makeObject<TaggedRecord>();
+};
+
+TEST_F(LocalAssets, AJpegFillsOneRecordFromTheStoreAndTheFiltersInTableOrder) {
+  const std::string path = writeJpeg();
+  const auto file = managers.file(path);
+  const int openings = countOpenings(path, [&] {
+    EXPECT_OK(managers.stores->GetAssetInformation(file, record));
+    EXPECT_OK(managers.filters->GetAssetInformation(file, record));
+  });
+  RecordProperty("openings", openings);
+  EXPECT_THAT(openings, testing::AllOf(testing::Ge(1), testing::Le(3)));
+
+  EXPECT_EQ(record->texts[kAssetName].toUtf8(), "photo.jpg");
+  EXPECT_EQ(record->writers[kAssetName], CLSID_WindowsFileStore);
+  EXPECT_EQ(record->texts[kTitle].toUtf8(), "Harbour");
+  EXPECT_EQ(record->writers[kTitle], CLSID_XmpPacketReader);
+  EXPECT_EQ(record->numbers[kHorizontalPixels], 64);
+  EXPECT_EQ(record->numbers[kVerticalPixels], 48);
+  EXPECT_EQ(record->writers[kThumbnail], CLSID_QtMovieReader);
+  EXPECT_LT(std::ranges::find(record->turns, CLSID_XmpPacketReader),
+            std::ranges::find(record->turns, CLSID_QtMovieReader));
+  EXPECT_EQ(record->turns.back(), CLSID_AnyFileReader);
+  EXPECT_TRUE(record->source.isNull());
+
+  CInterfacePtr<IPixmap> preview;
+  EXPECT_OK(managers.filters->GetAssetObject(file, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr));
+  EXPECT_OK(managers.filters->WriteAssetInformation(record, file));
+  EXPECT_EQ(pendingErrorCode(), 0);
+}
+
+TEST_F(LocalAssets, AnUnknownFormatIsReadOnlyWhenTheSetAllowsIt) {
+  const auto file = managers.file(folder.write("odd.zzz", std::string("\1\2\0\3\4\0\0\xFF", 8)));
+  managers.settings->handlingSettings[HandlingSetting::kCatalogUnknownFormats] = 0;
+  EXPECT_FAILS(managers.filters->GetAssetInformation(file, record), AssetError::kNoFilterSucceeded);
+  managers.settings->handlingSettings[HandlingSetting::kCatalogUnknownFormats] = 1;
+  EXPECT_FAILS(managers.filters.as<IFilterMgr3>()->GetAssetInformationNoGeneric(file, record),
+               AssetError::kNoFilterSucceeded);
+  EXPECT_OK(managers.filters->GetAssetInformation(file, record));
+}
+
+TEST_F(LocalAssets, OnlyACancelEndsTheWalk) {
+  const auto file = managers.file(writeJpeg());
+  record->onUse = [&] {
+    if (record->source == CLSID_XmpPacketReader) throw std::runtime_error("a faulty filter");
+  };
+  EXPECT_OK(managers.filters->GetAssetInformation(file, record));
+  EXPECT_EQ(record->numbers[kHorizontalPixels], 64);
+
+  record->onUse = [] { reportError(Error::kUserCancel); };
+  EXPECT_EQ(managers.filters->GetAssetInformation(file, record), E_ABORT);
+  EXPECT_NE(record->turns.back(), CLSID_AnyFileReader);
+  uerIgnoreError();
+}
+
+TEST_F(LocalAssets, TheStoredListKeepsItsChoicesAndItsMissingFilters) {
+  CXString name;
+  CLSID module;
+  ASSERT_OK(entry(0)->GetFormatName(0, &name));
+  ASSERT_OK(entry(0)->GetModuleClassID(&module));
+  int32_t installed = 0;
+  managers.filters->GetFormatCount(&installed);
+  const auto stored = managers.settings->formats = newListPack();
+  stored->listAppendPack(packs::record("FFFN"_fcc, CXString("Gone")));
+  stored->listAppendPack(packs::record("FFFN"_fcc, name, "UID "_fcc, CXString(module.toString()), "FAct"_fcc, 0));
+
+  for (const int32_t addNew : {1, 0}) {
+    managers.settings->handlingSettings[HandlingSetting::kAddNewFormatsAutomatically] = addNew;
+    managers.filters.as<IModulesReload>()->ReloadModules();
+    int32_t count = 0;
+    managers.filters->GetFormatCount(&count);
+    EXPECT_EQ(count, addNew ? installed + 1 : 2);
+  }
+  for (const int32_t index : {0, 1}) {
+    bool active = true;
+    bool present = false;
+    entry(index)->IsActive(&active);
+    entry(index).as<IFormatEntry2>()->HasFilter(&present);
+    EXPECT_FALSE(active);
+    EXPECT_EQ(present, index == 1);
+  }
+  EXPECT_FAILS(managers.filters->MoveFormatEntry(0, 2), AccessError::kBadArgument);
+  EXPECT_TRUE(entry(1));
+}
+
+CInterfacePtr<IAsset> load(const AssetManagers& managers, const std::vector<uint8_t>& reference) {
+  CInterfacePtr<IAsset> asset;
+  managers.stores->NewAsset(asset.out());
+  return SUCCEEDED(asset->LoadFromStream(newMemoryStream(reference))) ? asset : nullptr;
+}
+
+const ProcessStep kResolve("resolve", [](const StepArguments& arguments) {
+  const AssetManagers managers;
+  const std::string saved = readTestFile(arguments[0]);
+  CInterfacePtr<IAssetAccess> access;
+  CInterfacePtr<IDataStream> data;
+  ASSERT_OK(load(managers, {saved.begin(), saved.end()})->GetAssetAccess(0, access.out()));
+  ASSERT_OK(access->OpenDataStream(StreamMode::kRead, data.out()));
+  EXPECT_THAT(streams::readAll(data).value(), testing::ElementsAreArray(arguments[1]));
+});
+
+TEST_F(LocalAssets, ASavedReferenceResolvesInANewProcess) {
+  auto reference = managers.referenceTo(folder.write("a.txt", "the bytes"));
+  EXPECT_TRUE(kResolve.run({folder.write("saved", std::string(reference.begin(), reference.end())), "the bytes"}));
+
+  managers.settings->listedModules.storages = {{CLSID_WindowsFileStore, false}};
+  managers.stores.as<IModulesReload>()->ReloadModules();
+  CInterfacePtr<IAssetAccess> access;
+  EXPECT_FAILS(load(managers, reference)->GetAssetAccess(0, access.out()), AssetError::kStoreSwitchedOff);
+  reference.resize(reference.size() / 2);
+  EXPECT_FALSE(load(managers, reference));
+  uerIgnoreError();
+}
+
+}  // namespace

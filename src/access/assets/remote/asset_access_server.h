@@ -1,0 +1,40 @@
+// Serves one open asset to one client, and asks the server for the caller's rights at every request. Messages may come
+// on any thread.
+#pragma once
+
+#include <mutex>
+
+#include "access/assets/common/manager_link.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/network/target.h"
+#include "platform/com/com_object.h"
+
+class CAssetAccessServer final : public ComObject<IMessageSink> {
+ public:
+  /// `asset` is the name under which the rights to `access` are asked for. `origin` is the asset of a record from which
+  /// the client has come here, and entitles it to see the folders above.
+  CAssetAccessServer(IAssetStoreMgr* stores, IAssetAccess* access, IAsset* asset, IAsset* origin)
+      : stores_(stores), access_(access), asset_(asset), origin_(origin) {}
+
+  /// Answers a request with this stub and the asset's description.
+  HRESULT serve(IPack** description, IMessageSink** stub);
+
+  HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
+                        IMessageSink** newSink) override;
+  HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
+
+ private:
+  bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) const;
+  CInterfacePtr<IAsset> nameOf(IAssetAccess* access) const;
+  HRESULT openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub);
+  HRESULT openOuter(IUserInfo* user, int32_t code, IPack** reply, IMessageSink** stub);
+  HRESULT openChild(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub);
+  HRESULT openPreview(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub);
+
+  std::mutex lock_;
+  const CInterfacePtr<IAssetStoreMgr> stores_;
+  const CInterfacePtr<IAssetAccess> access_;
+  const CInterfacePtr<IAsset> asset_;
+  const CInterfacePtr<IAsset> origin_;
+};
