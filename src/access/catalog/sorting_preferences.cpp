@@ -1,3 +1,16 @@
 #include "access/catalog/sorting_preferences.h"
 
-std::optional<SortingPreferences> SortingPreferences::of(CPictaraSession* /*session*/) { return SortingPreferences(); }
+#include "model/session/pictara_session.h"
+#include "services/preferences/application_preferences.h"
+#include "services/preferences/preferences.h"
+
+std::optional<SortingPreferences> SortingPreferences::of(CPictaraSession* session) {
+  if (!session) return SortingPreferences();
+  CRefPtr<CPreferences> all;
+  CRefPtr<CApplicationPreferences> application;
+  if (!session->getPreferences(all.out()) || !all->getApplicationPreferences(application.out()) || !application) {
+    return std::nullopt;
+  }
+  return SortingPreferences{application->getSearchKeepSortingPersistant(),
+                            application->getSearchMaxRecordsForSorting()};
+}
