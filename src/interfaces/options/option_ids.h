@@ -12,6 +12,9 @@ inline constexpr GUID kAddAndUpdate = "C50D5C33-68B5-11D2-8F2A-0000C0E166DC"_gui
 inline constexpr GUID kHandleDuplicates = "C50D5C34-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kWhileCataloging = "C50D5C35-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kOptimizeThumbnail = "C50D5C36-68B5-11D2-8F2A-0000C0E166DC"_guid;
+/// These two are kept with the values that the user has last used. The second is a list pack of asset references.
+inline constexpr GUID kExcludeDamagedAssets = "C50D5C37-68B5-11D2-8F2A-0000C0E166DC"_guid;
+inline constexpr GUID kExcludedAssets = "C50D5C38-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kResolveLinkedAsset = "C50D5C39-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kCopyToCentralAssetLocation = "C50D5C3B-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kSearchFlags = "C50D5C3F-68B5-11D2-8F2A-0000C0E166DC"_guid;

@@ -1,0 +1,190 @@
+// Turns assets into the records of one catalog, and brings records up to date, under one asset handling set.
+//
+// One thread uses an object at a time, and the process treats one asset at a time. The failure of a single asset is
+// collected under its name and the run goes on; a full disk, a cancel, or a damaged or closed catalog ends it.
+#pragma once
+
+#include <memory>
+#include <optional>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "cataloging/run/processing_method.h"
+#include "platform/com/interface_ptr.h"
+
+class CCatalogerAssetTag;
+class CCatalogingProgress;
+class CCatalogingProgressDialog;
+class CPictaraSession;
+class CRecordList;
+struct CAppEnv;
+struct IAsset;
+struct IAssetAccessCollection;
+struct IAssetInformation;
+struct IAssetTag;
+struct ICatalog;
+struct ICategories;
+struct IFieldSupport;
+struct IIDList;
+struct ITableLayout;
+enum class LayoutKind : int32_t;
+
+namespace cataloging {
+class CentralFolder;
+class ExcludedAssets;
+class FieldMaps;
+class FieldPresets;
+class RecordTemplates;
+}  // namespace cataloging
+
+/// What its store says about an asset's identity.
+struct AssetBaseInfo {
+  std::optional<uint32_t> assetID;
+  std::optional<uint32_t> fileIdentifier;
+  CXString modificationID;
+  CXString name;
+};
+
+class CCataloger {
+ public:
+  static constexpr int32_t kNoCategory = -1;
+
+  /// The environment must outlive the object.
+  CCataloger(CAppEnv* env, ICatalog* catalog, ICategories* categories);
+  CCataloger(const CCataloger&) = delete;
+  CCataloger& operator=(const CCataloger&) = delete;
+  ~CCataloger();
+
+  // ---- A run
+
+  /// The collection that should receive a run's records: `current`, or a new one if the user prefers that.
+  static bool PrepareCatalogAssets(CPictaraSession* session, IAssetTagCollection* current,
+                                   IAssetTagCollection** records);
+  /// Leaves the error-collecting level of `CatalogAssets` open, for the caller to end.
+  void SuppresEndCollectingErrors() { endCollecting_ = false; }
+  /// `records`, which receives the new records, `procedure` and `progress` may be null.
+  bool CatalogAssets(IAssetTagCollection* records, IAssetAccessCollection* assets, const CXString& permissionTemplate,
+                     uint32_t flags, CatalogingProgressProc procedure, void* data, int32_t categoryID,
+                     bool showProgress, CCatalogingProgress* progress);
+  void checkCanceled();
+  bool isDamaged() const;
+  bool isNotAccessible() const;
+  bool getForceUpdate() const { return forceUpdate_; }
+
+  // ---- Identifying assets
+
+  static bool GetFieldSupport(LayoutKind table, IFieldSupport** fields);
+  bool GetAssetBaseInfo(IAssetAccess* asset, AssetBaseInfo* info);
+  bool GetAssetModID(IAssetAccess* asset, CXString* modificationID);
+  /// False, without an error, when the asset has no record.
+  static bool findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
+                                 IIDList** recordIDs);
+  bool checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID, bool* upToDate);
+
+  // ---- Existing records
+
+  /// Comes before `UpdateAssetInCatalog` and `CatalogAsset`.
+  bool StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress);
+  bool UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID, bool* unchanged);
+  bool IsUpdatingAssetTagsCanceled() const;
+  bool EndUpdatingAssetTags() { return true; }
+  /// For a record whose asset is now `asset`. The records of its sub-assets follow.
+  bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress);
+  /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
+  /// sub-assets that have gone, as far as the user may delete them.
+  bool CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset, IAssetTagCollection* records,
+                    bool update, CRecordList* orphans, int32_t categoryID);
+
+ private:
+  /// Where an asset stands in the walk. Every pointer may be null.
+  struct Placement {
+    IAssetTagCollection* records = nullptr;
+    IAssetAccess* parentAsset = nullptr;
+    IAssetTag* parentRecord = nullptr;
+    bool parentCopied = false;
+    int32_t categoryID = kNoCategory;
+  };
+  struct Outcome {
+    assetProcessingMethod method = kAssetFailed;
+    CInterfacePtr<IAssetTag> record;
+    bool copied = false;
+  };
+  struct Matches {
+    std::vector<int32_t> records;
+    /// The asset is the source from which the records' asset was copied.
+    bool bySource = false;
+  };
+  enum class Purpose { kCataloging, kUpdating, kRefreshingReference };
+
+  // cataloger.cpp
+  bool init(CatalogingProgressProc procedure, void* data, bool showProgress, Purpose purpose);
+  void createProgress();
+  bool countsAssets() const;
+  bool hasEnded();
+  void checkForStop(bool succeeded);
+  void report(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID = 0);
+  CInterfacePtr<CCatalogerAssetTag> newTag() const;
+  CInterfacePtr<IAssetTag> fetchRecord(IAssetTagCollection* records, int32_t id);
+  IAssetTagCollection* privateCollection();
+
+  // cataloger_walk.cpp
+  bool catalogAll(IAssetAccessCollection* assets, const Placement& place);
+  bool countAssetsToBeCataloged(IAssetAccessCollection* assets);
+  bool countAssetsToBeCataloged(IAssetAccess* asset);
+  template <class Visit>
+  bool forEachSubAsset(IAssetAccess* asset, const Visit& visit);
+  bool catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update);
+  bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
+  bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
+  bool linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place);
+  bool updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
+                          const Placement& place, Outcome* outcome);
+
+  // cataloger_search.cpp
+  bool hasUsableIdentityField() const;
+  bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found);
+  bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
+
+  // cataloger_add.cpp
+  bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
+  bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
+  bool runFilters(IAssetAccess* filterSource, IAssetAccess* asset, IAssetInformation* tag);
+  bool readMetadata(IAssetAccess* asset, IAssetTag* record, IAssetInformation* tag);
+  bool postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place);
+
+  // cataloger_update.cpp
+  bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,
+                            const Placement& place, bool* unchanged);
+  bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject);
+  bool refreshReference(IAssetTag* record, IAssetAccess* asset);
+
+  CAppEnv* const env_;
+  const CInterfacePtr<ICatalog> catalog_;
+  const CInterfacePtr<ICategories> categories_;
+  const CInterfacePtr<ICategories> categoriesInUse_;
+  CInterfacePtr<ITableLayout> layout_;
+  CInterfacePtr<IIDList> recordFields_;
+  CInterfacePtr<IAssetTagCollection> privateCollection_;
+  std::vector<uint8_t> catalogReference_;
+
+  std::shared_ptr<cataloging::FieldMaps> fieldMaps_;
+  std::unique_ptr<cataloging::CentralFolder> centralFolder_;
+  std::unique_ptr<cataloging::ExcludedAssets> excluded_;
+  std::unique_ptr<cataloging::FieldPresets> presets_;
+  std::unique_ptr<cataloging::RecordTemplates> templates_;
+
+  CatalogingProgressProc procedure_ = nullptr;
+  void* procedureData_ = nullptr;
+  CCatalogingProgress* progress_ = nullptr;
+  std::unique_ptr<CCatalogingProgress> ownProgress_;
+  CCatalogingProgressDialog* dialog_ = nullptr;
+
+  CXString permissionTemplate_;
+  uint32_t flags_ = 0;
+  int32_t total_ = 0;
+  int32_t processed_ = 0;
+  bool stop_ = false;
+  bool canceled_ = false;
+  bool forceUpdate_ = false;
+  bool endCollecting_ = true;
+};
