@@ -5,6 +5,7 @@
 
 enum class DataError : int32_t {
   kNoCatalog = 3003,
+  kNotPermitted = 3006,
   kBadCondition = 4009,
   kRecordProtected = 19002,
   kUnknownExportFormat = 32827,

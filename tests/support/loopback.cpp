@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "base/com/registry.h"
+#include "base/config/config_keys.h"
 #include "base/settings/prefs.h"
 
 CXString configureFreePort() {
@@ -15,10 +16,13 @@ CXString configureFreePort() {
   }
   ::close(probe);
 
-  std::string portPreference;
-  CPrefs().getConfigInfo("PortNumber", &portPreference, nullptr, nullptr);
-  CPrefs().setPrefInteger(portPreference, ntohs(address.sin_port));
-  return "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+  const std::string text = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+  configurePortOf(text);
+  return text;
+}
+
+void configurePortOf(const std::string& address) {
+  CPrefs().setPrefInteger(config::kPortNumber.preference, std::stoi(address.substr(address.find(':') + 1)));
 }
 
 CInterfacePtr<IConnectionManager> startConnectionManager(bool serve) {

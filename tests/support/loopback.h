@@ -12,6 +12,9 @@
 /// Makes a free port the configured one, and answers the address of a server on it.
 CXString configureFreePort();
 
+/// A process that starts loads the configuration anew: a second one calls this with the address that it is to serve.
+void configurePortOf(const std::string& address);
+
 /// Null when it cannot be started.
 CInterfacePtr<IConnectionManager> startConnectionManager(bool serve);
 

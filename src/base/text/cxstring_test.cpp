@@ -117,7 +117,7 @@ TEST(CXString, MeasurementsNameTheirUnit) {
 }
 
 TEST(CXString, ResolvesResourcesAndPlaceholders) {
-  EXPECT_EQ(CXString::fromRsrc(GetModuleRsrcFile("Orvid_Lib"), 123), u"*** 123 ***");
+  EXPECT_EQ(CXString::fromRsrc(GetModuleRsrcFile("Orvid_Lib"), 987654), u"*** 987654 ***");
   CXString text = "__APPLICATION__ by __COMPANY__";
   text.AdaptToProduct();
   EXPECT_EQ(text, u"Folionix by Orvid");

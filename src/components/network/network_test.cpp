@@ -160,7 +160,8 @@ class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUs
   CInterfacePtr<IConnectionManager6> targets_;
 };
 
-const ProcessStep kServe("serve", [](const StepArguments&) {
+const ProcessStep kServe("serve", [](const StepArguments& arguments) {
+  configurePortOf(arguments[0]);
   const auto manager = startConnectionManager(true);
   const auto server = makeObject<TestServer>();
   ASSERT_EQ(manager->registerServerObject(kServerClass, server), S_OK);
@@ -204,7 +205,7 @@ class Network : public testing::Test {
   int32_t countGone() { return packs::get<int32_t>(ask(target_, kCountGone), kValue).value_or(-1); }
 
   const CXString address_ = configureFreePort();
-  StepProcess server_ = kServe.start();
+  StepProcess server_ = kServe.start({address_.toUtf8()});
   BareClient client_;
   CInterfacePtr<ITarget> target_;
 };

@@ -6,6 +6,13 @@
 /// The type of every file, folder and archive member.
 inline constexpr GUID kFileAssetType = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
 
+/// The asset identifier of a file: the FNV-1a hash of its path. Catalogs store it, so it never changes.
+constexpr int32_t fileIdentifier(std::string_view path) {
+  uint32_t hash = 0x811C9DC5;
+  for (const char byte : path) hash = (hash ^ static_cast<uint8_t>(byte)) * 0x01000193;
+  return static_cast<int32_t>(hash);
+}
+
 /// Answered by the assets of the file store.
 struct IWinFileAssetAccess : IUnknown {
   static constexpr IID kIID = "8371B6E0-494A-11D2-8F06-0000C0E166DC"_guid;

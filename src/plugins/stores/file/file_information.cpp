@@ -2,13 +2,14 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <ctime>
 
 #include "base/file/path.h"
-#include "base/time/time_text.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/category_information.h"
 #include "interfaces/catalog/category_list.h"
@@ -73,19 +74,17 @@ void setIfWanted(IAssetInformation* record, std::initializer_list<GUID> fields, 
   }
 }
 
-/// FNV-1a. Catalogs store it, so it never changes.
-int32_t hashOfPath(std::string_view path) {
-  uint32_t hash = 0x811C9DC5;
-  for (const char byte : path) hash = (hash ^ static_cast<uint8_t>(byte)) * 0x01000193;
-  return static_cast<int32_t>(hash);
-}
-
 int32_t toSize(uint64_t size) { return static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)); }
 
+/// In UTC, so that it does not change with the time zone.
 CXString modificationID(const platform::Timestamp& time) {
-  char fraction[16];
-  std::snprintf(fraction, sizeof fraction, ".%09u", time.nanoseconds);
-  return oiuTimeToUniversalTimeStr(toDate(time)) + fraction;
+  const std::time_t seconds = time.seconds;
+  std::tm fields{};
+  ::gmtime_r(&seconds, &fields);
+  char text[64];
+  const size_t length = std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &fields);
+  std::snprintf(text + length, sizeof text - length, ".%09u", time.nanoseconds);
+  return text;
 }
 
 void describeLocation(const std::string& path, IAssetInformation* record) {
@@ -101,7 +100,7 @@ void describeLocation(const std::string& path, IAssetInformation* record) {
 }
 
 void describeStatus(const std::string& path, const platform::FileStatus& status, IAssetInformation* record) {
-  record->setLong(kAssetID, hashOfPath(path));
+  record->setLong(kAssetID, fileIdentifier(path));
   record->setDate(kAssetCreated, toDate(status.created));
   record->setDate(kAssetModified, toDate(status.modified));
   record->setLong(kDataSize, toSize(status.size));

@@ -1,0 +1,211 @@
+#include "operations/catalogs/catalog_helpers.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "base/pack/pack.h"
+#include "base/product/product_info.h"
+#include "base/time/time_text.h"
+#include "base/values/pack_access.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/database/remote_database.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
+#include "interfaces/network/user_info.h"
+#include "interfaces/values/id_list.h"
+#include "interfaces/values/query.h"
+#include "model/session/pictara.h"
+
+namespace {
+
+constexpr int32_t kStrictUsage = 3;
+
+CInterfacePtr<IDatabase> databaseOf(ICatalog* catalog) {
+  CInterfacePtr<IDatabase> database;
+  if (catalog) catalog->getDatabase(database.out());
+  return database;
+}
+
+CInterfacePtr<IPack> readReference(std::span<const uint8_t> reference) {
+  const Pack checked = Pack::fromBytes(reference);
+  return checked ? newPack(checked.bytes()) : nullptr;
+}
+
+CInterfacePtr<IDatabase> openDatabase(IPack* pack) {
+  const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
+  CInterfacePtr<IDatabase> database;
+  if (!manager || !pack) return nullptr;
+  if (updGetProductHasUI()) {
+    const ErrorSilencer quiet;
+    if (SUCCEEDED(manager->openDatabase(pack, database.out(), nullptr, false))) return database;
+  }
+  manager->openDatabase(pack, database.out(), nullptr, updGetProductHasUI());
+  return database;
+}
+
+}  // namespace
+
+bool duGetPersistPackByCatalog(ICatalog* catalog, IPack** pack) {
+  const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
+  const auto database = databaseOf(catalog);
+  bool remote = false;
+  CInterfacePtr<IUserInfo> user;
+  return manager && database && SUCCEEDED(catalog->getIsRemote(&remote)) &&
+         (!remote || SUCCEEDED(catalog->getUserInfo(user.out()))) &&
+         SUCCEEDED(manager->getPersistPack(database, user, pack));
+}
+
+std::optional<std::vector<uint8_t>> catalogReferenceOf(ICatalog* catalog) {
+  CInterfacePtr<IPack> pack;
+  if (!duGetPersistPackByCatalog(catalog, pack.out())) return std::nullopt;
+  if (packs::has(pack, persist_key::kPassword) && FAILED(pack->recDeleteItem(persist_key::kPassword)))
+    return std::nullopt;
+  if (FAILED(pack->swapByteOrder(true))) return std::nullopt;
+  return packs::bytes(pack);
+}
+
+bool duOpenDatabaseByReference(std::span<const uint8_t> reference, IDatabase** database) {
+  return SUCCEEDED(openDatabase(readReference(reference)).handOut(database));
+}
+
+bool duGetConnectInfoByReference(std::span<const uint8_t> reference, int32_t* catalogID, CXString* address,
+                                 CXString* userName, CXString* password) {
+  const auto pack = readReference(reference);
+  if (!packs::has(pack, persist_key::kAddress)) return false;
+  const auto remote = openDatabase(pack).as<IRemoteDatabase>();
+  const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr2>();
+  CXString texts[3];
+  if (!remote || !manager || FAILED(manager->getConnectParams(pack, &texts[0], &texts[1], &texts[2])) ||
+      FAILED(remote->getDatabaseID(catalogID))) {
+    return false;
+  }
+  std::tie(*address, *userName, *password) = std::tie(texts[0], texts[1], texts[2]);
+  return true;
+}
+
+bool duSetPreferredServer(IAssetStoreMgr* stores, ICatalog* catalog) {
+  const auto database = databaseOf(catalog);
+  if (!database) return false;
+  const auto servers = queryInterface<IAssetStoreMgr4>(stores);
+  if (!servers || !database.as<IRemoteDatabase>()) return true;
+
+  CInterfacePtr<IPack> pack;
+  CXString address;
+  CXString alternate;
+  return duGetPersistPackByCatalog(catalog, pack.out()) &&
+         packs::read(pack, persist_key::kAddress, &address, persist_key::kNumericAddress, &alternate) &&
+         SUCCEEDED(servers->AddRemoteServer(address, alternate));
+}
+
+void duGetNonEmptyCatalogName(IDatabase* database, CXString* result, bool store) {
+  const ErrorSilencer quiet;
+  CXString name;
+  if (FAILED(database->getCatalogName(&name))) return;
+  if (CXString path; name.isEmpty() && SUCCEEDED(database->getFilePath(&path))) {
+    name = ofiGetBaseName(path);
+    if (name.endsWith("Users.kcf", kCompareIgnoreCase)) name = "$Users";
+    if (name.endsWith("UsersAndGroups.kcf", kCompareIgnoreCase)) name = "$UsersAndGroups";
+    if (store) database->setCatalogName(name);
+  }
+  if (result) *result = name;
+}
+
+bool duCatalogIsStrict(ICatalog* catalog) {
+  CInterfacePtr<ICatalogProperties> properties;
+  int32_t usage = 0;
+  return SUCCEEDED(catalog->getPropertiesObject(properties.out())) &&
+         SUCCEEDED(properties->getCentralAssetLocationUsage(&usage)) && usage == kStrictUsage;
+}
+
+bool duGetDatabaseID(ICatalog* catalog, int32_t* id) {
+  const auto database = databaseOf(catalog);
+  if (const auto remote = database.as<IRemoteDatabase>()) return SUCCEEDED(remote->getDatabaseID(id));
+  const auto direct = database.as<IDirectDatabase>();
+  return direct && SUCCEEDED(direct->getSerial(id));
+}
+
+CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog, LayoutKind kind) {
+  CInterfacePtr<ITableLayout> layout;
+  if (catalog)
+    kind == LayoutKind::kRecords ? catalog->getRecordLayout(layout.out()) : catalog->getCategoryLayout(layout.out());
+  return layout;
+}
+
+bool duIsFieldDeletable(const GUID& field) {
+  using namespace record_field_uid;
+  using namespace category_field_uid;
+  constexpr GUID kIndispensable[] = {kAssetRef,     kAssetID,           kAssetModificationID, kCategories,
+                                     kName,         kWindowsFolderPath, kMacintoshVolumeID,   kMacintoshDirectoryID,
+                                     kCategoryType, kURLFolderPath,     kOriginalID,          kParentID};
+  return std::ranges::count(kIndispensable, field) == 0;
+}
+
+bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  int32_t count = 0;
+  if (!layout || FAILED(layout->getFieldCount(&count))) return false;
+  std::vector<int32_t> ids(count);
+  for (int32_t i = 0; i < count; ++i) {
+    GUID field;
+    if (FAILED(layout->getIndFieldGUID(i, &field)) || FAILED(layout->getFieldID(field, &ids[i]))) return false;
+  }
+  return SUCCEEDED(newIDList(ids).handOut(fields));
+}
+
+bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collection) {
+  const auto all = newQuery(table_name::kAssetRecords);
+  return all && SUCCEEDED(all->setQueryType(QueryType::kAllRecords)) &&
+         SUCCEEDED(catalog->newAssetTagCollection(all, collection));
+}
+
+CInterfacePtr<ICatalog> catalogOf(IAssetTag* record) {
+  CInterfacePtr<ICatalog> catalog;
+  if (const auto changes = queryInterface<IAssetTagChangeInfo>(record)) changes->getCatalog(catalog.out());
+  return catalog;
+}
+
+bool duGetCatalogID(IAssetTag* record, int32_t* id) { return duGetDatabaseID(catalogOf(record), id); }
+
+bool duGetRecordName(IAssetTag* record, CXString* name, bool preferAssetName) {
+  const ErrorSilencer quiet;
+  *name = CXString();
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto read = [&](const GUID& field) {
+    bool present = false;
+    return values && SUCCEEDED(values->hasValue(field, &present)) && present &&
+           SUCCEEDED(values->getString(field, name));
+  };
+  GUID first = record_field_uid::kRecordName;
+  GUID second = record_field_uid::kAssetName;
+  if (preferAssetName) std::swap(first, second);
+  return (read(first) && !name->isEmpty()) || read(second);
+}
+
+bool duGetNewAssetTag(ICatalog* catalog, IAssetTagCollection* collection, IAssetTag** record, int32_t recordID) {
+  CInterfacePtr<IIDList> fields;
+  return duCreateRecordLayoutIDList(catalog, fields.out()) &&
+         SUCCEEDED(collection->getAssetTagByID(recordID, fields, record));
+}
+
+std::optional<std::vector<uint8_t>> readBinaryValue(IAssetInformation* record, const GUID& field) {
+  bool present = false;
+  uint32_t size = 0;
+  if (!record || FAILED(record->hasValue(field, &present)) ||
+      (present && FAILED(record->getBinarySize(field, &size)))) {
+    return std::nullopt;
+  }
+  std::vector<uint8_t> bytes(size);
+  if (size && FAILED(record->getBinary(field, bytes.data(), size, &size))) return std::nullopt;
+  return bytes;
+}
+
+bool StringToDate(const CXString& text, uint32_t* time) { return oiuStrToTime(text.view().substr(0, 32), time); }

@@ -1,0 +1,27 @@
+// What the writer and the reader of export files agree on: lines that end in CR, of tokens that TABs separate.
+#pragma once
+
+#include <string_view>
+
+namespace export_format {
+
+inline constexpr char kSeparator = '\t';
+inline constexpr char kLineEnd = '\r';
+
+/// Inside a token, each of the first stands as the one of the second in the same place.
+inline constexpr std::string_view kReserved = "\t\r\n";
+inline constexpr std::string_view kSubstitutes = "\x1D\x1E\x1F";
+
+/// By `t_VersionOfExportFormat`. There never were record files of the first.
+inline constexpr std::string_view kRecordVersions[] = {"", "v5.0 Orvid(r) Pictara(r) Record Export",
+                                                       "v4.0 Orvid(r) Pictara(r) Record Export", "Orvid(r) Pictara(r)"};
+inline constexpr std::string_view kCategoryVersions[] = {
+    "v6.0 Orvid(r) Pictara(r) Keyword Export", "v5.0 Orvid(r) Pictara(r) Keyword Export",
+    "v4.0 Orvid(r) Pictara(r) Keyword Export", "Orvid(r) Pictara(r) Keyword Export"};
+
+inline constexpr std::string_view kUtf8 = "%UTF-8";
+inline constexpr std::string_view kNames = "%Fieldnames";
+inline constexpr std::string_view kUIDs = "%FieldUIDs";
+inline constexpr std::string_view kData = "%Data";
+
+}  // namespace export_format

@@ -1,0 +1,154 @@
+#include "operations/exchange/field_values.h"
+
+#include "base/error/error.h"
+#include "base/language/language.h"
+#include "base/memory/blocks.h"
+#include "base/text/number_text.h"
+#include "base/time/time_text.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "operations/query/query_values.h"
+
+namespace {
+
+constexpr int kDecimals = 4;
+
+template <class Interface, class... Parameters>
+CInterfacePtr<Interface> ownerOf(HRESULT (Interface::*)(Parameters...), IUnknown* object) {
+  return queryInterface<Interface>(object);
+}
+
+CInterfacePtr<IStringListTable> stringListOf(ITableLayout* layout, const GUID& field) {
+  CXString name;
+  CInterfacePtr<IStringListTable> list;
+  layout->getStringListTable(field, &name, list.out());
+  return list;
+}
+
+CXString formatReal(double value) {
+  std::string text = text::formatDecimal(value, kDecimals, '.');
+  if (text.find('.') != text.npos) {
+    text.erase(text.find_last_not_of('0') + 1);
+    if (text.ends_with('.')) text.pop_back();
+  }
+  return text;
+}
+
+}  // namespace
+
+template <class RecordMethod, class CategoryMethod, class... Arguments>
+bool FieldValues::call(RecordMethod ofRecord, CategoryMethod ofCategories, const GUID& field,
+                       Arguments&&... arguments) const {
+  if (const auto record = ownerOf(ofRecord, record_)) return SUCCEEDED((record.get()->*ofRecord)(field, arguments...));
+  const auto categories = ownerOf(ofCategories, categories_);
+  return categories && SUCCEEDED((categories.get()->*ofCategories)(category_, field, arguments...));
+}
+
+std::optional<CXString> FieldValues::formatFieldValue(const GUID& field, BaseType type) const {
+  bool present = false;
+  if (!call(&IAssetInformation::hasValue, &ICategories::hasFieldValue, field, &present)) return std::nullopt;
+  if (!present) return CXString();
+
+  const auto read = [&](auto value, auto ofRecord, auto ofCategories, auto format) -> std::optional<CXString> {
+    if (!call(ofRecord, ofCategories, field, &value)) return std::nullopt;
+    return CXString(format(value));
+  };
+  const auto decimal = [](int64_t value) { return std::to_string(value); };
+  switch (type) {
+    case BaseType::kString:
+      return read(CXString(), &IAssetInformation::getString, &ICategories::getStringValue, std::identity());
+    case BaseType::kBool:
+      return read(false, &IAssetInformation::getBool, &ICategories::getBoolValue, decimal);
+    case BaseType::kInteger:
+      return read(int32_t(), &IAssetInformation::getLong, &ICategories::getLongValue, decimal);
+    case BaseType::kInt64:
+      return read(int64_t(), &IAssetInformation4::getLong64, &ICategories3::getInt64Value, decimal);
+    case BaseType::kReal:
+      return read(0.0, &IAssetInformation::getDouble, &ICategories::getDoubleValue, formatReal);
+    case BaseType::kDate:
+      return read(uint32_t(), &IAssetInformation::getDate, &ICategories::getDateValue, oiuTimeToUniversalTimeStr);
+    case BaseType::kStringList:
+      return formatEntry(field);
+    case BaseType::kData:
+    case BaseType::kPicture:
+    case BaseType::kAudio:
+      return formatBytes(field);
+  }
+  return CXString();
+}
+
+std::optional<CXString> FieldValues::formatEntry(const GUID& field) const {
+  int32_t entry = 0;
+  if (!call(&IAssetInformation::getStringListValue, &ICategories::getStringListValue, field, &entry))
+    return std::nullopt;
+  if (field == category_field_uid::kCategoryType) return CXString(entry);
+
+  const ErrorSilencer quiet;
+  CXString text;
+  bool exact = false;
+  if (const auto list = stringListOf(layout_, field))
+    list->getStringByID(entry, oiuGetModuleDefaultLanguage(), &text, &exact);
+  return text;
+}
+
+std::optional<CXString> FieldValues::formatBytes(const GUID& field) const {
+  uint32_t size = 0;
+  if (!call(&IAssetInformation::getBinarySize, &ICategories::getBinarySize, field, &size)) return std::nullopt;
+  std::vector<uint8_t> bytes(size);
+  if (size &&
+      !call(&IAssetInformation::getBinary, &ICategories::getBinaryValue, field, bytes.data(), uint32_t{size}, &size)) {
+    return std::nullopt;
+  }
+  constexpr char16_t kDigits[] = u"0123456789ABCDEF";
+  std::u16string text;
+  text.reserve(2 * bytes.size());
+  for (const uint8_t byte : bytes) text.append({kDigits[byte >> 4], kDigits[byte & 0xF]});
+  return text;
+}
+
+bool FieldValues::setFromText(const GUID& field, BaseType type, const CXString& text) const {
+  if (text.isEmpty()) return true;
+  const std::string ascii = text.toUtf8();
+  switch (type) {
+    case BaseType::kString:
+      return call(&IAssetInformation::setString, &ICategories::setStringValue, field, text);
+    case BaseType::kBool:
+      return call(&IAssetInformation::setBool, &ICategories::setBoolValue, field, text::parseInteger(ascii) != 0);
+    case BaseType::kInteger:
+      return field == category_field_uid::kParentID || field == category_field_uid::kOriginalID ||
+             call(&IAssetInformation::setLong, &ICategories::setLongValue, field, text::parseInteger(ascii));
+    case BaseType::kInt64:
+      return call(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, field, uiuStringToInt64(text));
+    case BaseType::kReal:
+      return call(&IAssetInformation::setDouble, &ICategories::setDoubleValue, field, text::parseDecimal(ascii));
+    case BaseType::kDate: {
+      uint32_t time = 0;
+      return (oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time)) &&
+             call(&IAssetInformation::setDate, &ICategories::setDateValue, field, time);
+    }
+    case BaseType::kStringList: {
+      const auto entry = findOrAddEntry(field, text);
+      return entry && call(&IAssetInformation::setStringListValue, &ICategories::setStringListValue, field, *entry);
+    }
+    case BaseType::kData:
+    case BaseType::kPicture:
+    case BaseType::kAudio: {
+      std::vector<uint8_t> bytes(ascii.size() / 2);
+      const auto size = static_cast<uint32_t>(bytes.size());
+      return ascii.size() % 2 == 0 && ummHex2Bin(ascii.c_str(), bytes.data(), size) &&
+             call(&IAssetInformation::setBinary, &ICategories::setBinaryValue, field, bytes.data(), size);
+    }
+  }
+  return true;
+}
+
+std::optional<int32_t> FieldValues::findOrAddEntry(const GUID& field, const CXString& text) const {
+  const uint8_t language = oiuGetModuleDefaultLanguage();
+  const auto list = stringListOf(layout_, field);
+  if (!list) return std::nullopt;
+  if (const auto entry = findEntryByText(list, text, {&language, 1}, kCompareExact)) return entry;
+  int32_t added = 0;
+  return SUCCEEDED(list->appendString(language, text, &added)) ? std::optional(added) : std::nullopt;
+}

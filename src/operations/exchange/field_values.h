@@ -1,0 +1,38 @@
+// The field values of one record or one category, as the texts of an export file. It borrows what it is given.
+#pragma once
+
+#include <optional>
+
+#include "base/text/cxstring.h"
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/engine/master_table.h"
+
+struct IAssetInformation;
+struct ICategories;
+
+class FieldValues {
+ public:
+  FieldValues(ITableLayout* layout, IAssetInformation* record) : layout_(layout), record_(record) {}
+  FieldValues(ITableLayout* layout, ICategories* categories, int32_t category)
+      : layout_(layout), categories_(categories), category_(category) {}
+
+  /// Empty for no value, and nothing when it cannot be read.
+  std::optional<CXString> formatFieldValue(const GUID& field, BaseType type) const;
+
+  /// A text that a string list lacks becomes a new entry.
+  bool setFromText(const GUID& field, BaseType type, const CXString& text) const;
+
+ private:
+  /// Calls the record's method or its twin for categories.
+  template <class RecordMethod, class CategoryMethod, class... Arguments>
+  bool call(RecordMethod ofRecord, CategoryMethod ofCategories, const GUID& field, Arguments&&... arguments) const;
+
+  std::optional<CXString> formatEntry(const GUID& field) const;
+  std::optional<CXString> formatBytes(const GUID& field) const;
+  std::optional<int32_t> findOrAddEntry(const GUID& field, const CXString& text) const;
+
+  ITableLayout* layout_;
+  IAssetInformation* record_ = nullptr;
+  ICategories* categories_ = nullptr;
+  int32_t category_ = 0;
+};

@@ -1,0 +1,217 @@
+#include <unordered_map>
+
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/text/number_text.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/exchange/import_source.h"
+#include "operations/saving/category_metadata.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+using namespace category_field_uid;
+
+namespace {
+
+enum Kind : int32_t {
+  kUnknown = -1,
+  kNormal = 0,
+  kAlias = 4,
+  kMacFolder = 8,
+  kFolder = 24,
+  kURLFolder = 40,
+  kMaster = 64
+};
+
+constexpr int32_t kOrphanSuffix = 32824;
+constexpr int32_t kKeepOrphans = 32825;
+constexpr int32_t kTopLevel = 0;
+
+int32_t numberIn(const CXString& token) { return text::parseInteger(token.toUtf8()); }
+
+/// The IDs are those of the exporting catalog.
+struct CategoryLine {
+  CXString name;
+  int32_t kind = kNormal;
+  int32_t id = 0;
+  std::optional<int32_t> parent;
+  CXString parentName;
+  int32_t original = 0;
+  int32_t volume = 0;
+  int32_t directory = 0;
+  CXString folder;
+  CXString url;
+};
+
+class CategoryImporter {
+ public:
+  CategoryImporter(ImportSource& source, bool merge) : source_(source), tree_(source.categories), merge_(merge) {}
+
+  bool run() {
+    const bool read = readLines();
+    // Also after a fault or a cancel: no alias is left waiting for its original.
+    const bool resolved = resolveAliasKWs();
+    return read && resolved && (!mergedByName_ || reportError(DataError::kCategoriesMerged));
+  }
+
+  std::vector<int32_t> imported;
+
+ private:
+  bool readLines() {
+    while (!source_.isEndOfStream()) {
+      const auto tokens = source_.readLine();
+      if (!tokens) return false;
+      const auto line = source_.hasFixedColumns() ? parseV4(*tokens) : parseV5(*tokens);
+      if (!line) return source_.refuseLine();
+      if (line->name.isEmpty()) continue;
+
+      const auto id = findOrCreate(*line);
+      if (!id) return false;
+      imported.push_back(*id);
+      newIDs_.try_emplace(line->id, *id);
+      setValues(*id, *tokens);
+      if (!source_.showProgress(line->name)) break;
+    }
+    return true;
+  }
+
+  std::optional<CategoryLine> parseV5(const ImportSource::Tokens& tokens) const {
+    if (tokens.size() <= source_.columns.size() || !source_.columnOf(kCategoryType)) return std::nullopt;
+    const auto column = [&](const GUID& uid) {
+      const auto index = source_.columnOf(uid);
+      return index ? tokens[*index] : CXString();
+    };
+    const auto extra = std::span(tokens).subspan(source_.columns.size());
+    const CategoryLine line{.name = column(kName),
+                            .kind = numberIn(column(kCategoryType)),
+                            .id = numberIn(extra[0]),
+                            .parent = numberIn(extra.size() > 1 ? extra[1] : column(kParentID)),
+                            .original = numberIn(extra.size() > 2 ? extra[2] : column(kOriginalID)),
+                            .volume = numberIn(column(kMacintoshVolumeID)),
+                            .directory = numberIn(column(kMacintoshDirectoryID)),
+                            .folder = column(kWindowsFolderPath),
+                            .url = column(kURLFolderPath)};
+    return extra.size() <= (line.kind == kAlias ? 3u : 2u) ? std::optional(line) : std::nullopt;
+  }
+
+  std::optional<CategoryLine> parseV4(const ImportSource::Tokens& tokens) {
+    enum Column : size_t { kOwnName, kParentName, kID, kParent, kLetter, kFirstNumber, kSecondNumber };
+    const auto token = [&](Column column) { return column < tokens.size() ? tokens[column] : CXString(); };
+    lastID_ = kID < tokens.size() ? numberIn(tokens[kID]) : lastID_ % INT32_MAX + 1;
+
+    CategoryLine line{.name = tokens[kOwnName], .id = lastID_};
+    sawParentID_ |= kParent < tokens.size();
+    if (sawParentID_) line.parent = numberIn(token(kParent));
+    line.parentName = token(kParentName);
+    line.original = line.volume = numberIn(token(kFirstNumber));
+    line.directory = numberIn(token(kSecondNumber));
+
+    const CXString letter = kLetter < tokens.size() ? tokens[kLetter] : "N";
+    line.kind = letter == "N" ? kNormal : letter == "A" ? kAlias : letter == "D" ? kMacFolder : kUnknown;
+    const size_t last = line.kind == kMacFolder ? kSecondNumber : line.kind == kAlias ? kFirstNumber : kLetter;
+    return tokens.size() <= last + 1 ? std::optional(line) : std::nullopt;
+  }
+
+  std::optional<int32_t> mapID(int32_t oldID) const {
+    const auto found = newIDs_.find(oldID);
+    return found == newIDs_.end() ? std::nullopt : std::optional(found->second);
+  }
+
+  std::optional<int32_t> findAnywhere(const CXString& name) const {
+    const ErrorSilencer quiet;
+    int32_t id = 0;
+    return !name.isEmpty() && tree_->findCategoryByName(name, &id) == S_OK ? std::optional(id) : std::nullopt;
+  }
+
+  std::optional<int32_t> findOrCreate(const CategoryLine& line) {
+    const int32_t parent =
+        line.parent == kTopLevel
+            ? kTopLevel
+            : (line.parent ? mapID(*line.parent) : findAnywhere(line.parentName)).value_or(kTopLevel);
+    int32_t id = 0;
+    if (const ErrorSilencer quiet; merge_ && tree_->getNamedKid(parent, line.name, &id) == S_OK) return id;
+    if (const auto namesake = source_.uniqueCategoryNames ? findAnywhere(line.name) : std::nullopt) {
+      mergedByName_ = true;
+      return namesake;
+    }
+    if (const auto known = mapID(line.id)) return known;
+    if (FAILED(create(line, parent, &id))) return std::nullopt;
+    duReadCategoryMetadata(source_.env, source_.catalog, tree_, id);
+    return id;
+  }
+
+  HRESULT create(const CategoryLine& line, int32_t parent, int32_t* id) {
+    switch (line.kind) {
+      case kMacFolder:
+        return tree_->createMacDirectoryCategory(parent, line.volume, line.directory, line.name, id);
+      case kFolder:
+        return tree_->createWindowsDirectoryCategory(parent, line.folder, line.name, id);
+      case kURLFolder:
+        return tree_->createURLDirectoryCategory(parent, line.url, line.name, id);
+      case kNormal:
+      case kAlias:
+      case kMaster:
+        break;
+      default:
+        return source_.refuseLine();
+    }
+    // An alias is an ordinary category until its original is known.
+    if (FAILED(tree_->createCategory(parent, line.name, id))) return E_FAIL;
+    if (line.kind == kAlias) aliases_.emplace_back(*id, line.original);
+    return line.kind == kMaster ? queryInterface<ICategories2>(tree_)->makeMasterCategory(*id, false) : S_OK;
+  }
+
+  void setValues(int32_t id, const ImportSource::Tokens& tokens) const {
+    const ErrorSilencer skipBadValues;
+    const FieldValues values(source_.layout, tree_, id);
+    for (size_t i = 0; i < source_.columns.size(); ++i) {
+      // The fields that cannot be deleted are the ones that give the tree its structure.
+      const auto& column = source_.columns[i];
+      if (column.field && duIsFieldDeletable(*column.field)) values.setFromText(*column.field, column.type, tokens[i]);
+    }
+  }
+
+  bool resolveAliasKWs() {
+    std::vector<int32_t> orphans;
+    for (const auto& [alias, oldOriginal] : aliases_) {
+      const ErrorSilencer quiet;
+      const auto original = mapID(oldOriginal);
+      if (!original || FAILED(tree_->makeRelatedCategory(alias, *original))) orphans.push_back(alias);
+    }
+    return orphans.empty() || importHandleUnresolvedAliases(orphans);
+  }
+
+  bool importHandleUnresolvedAliases(const std::vector<int32_t>& orphans) {
+    const CXString question = CXString::formatted(moduleString(kKeepOrphans), static_cast<int32_t>(orphans.size()));
+    const bool keep = !source_.isInteractive() || !updGetProductHasUI() ||
+                      dlgShowDialog(kDlgIconQuestion, question, kDlgYes, kDlgNo) != kDlgNo;
+    return std::ranges::all_of(orphans, [&](int32_t id) {
+      if (!keep) {
+        duRemoveCategoryMetadata(source_.env, source_.catalog, tree_, id);
+        return SUCCEEDED(tree_->deleteCategory(id));
+      }
+      CXString name;
+      return SUCCEEDED(tree_->getCategoryName(id, &name)) &&
+             SUCCEEDED(tree_->renameCategory(id, name + u' ' + moduleString(kOrphanSuffix)));
+    });
+  }
+
+  ImportSource& source_;
+  ICategories* const tree_;
+  const bool merge_;
+  std::unordered_map<int32_t, int32_t> newIDs_;
+  std::vector<std::pair<int32_t, int32_t>> aliases_;  ///< The new ID, and the old one of the original.
+  bool mergedByName_ = false;
+  int32_t lastID_ = 0;
+  bool sawParentID_ = false;
+};
+
+}  // namespace
+
+bool CImport::ImportCategories(bool merge, int32_t* firstCategory, std::vector<int32_t>* categories) {
+  CategoryImporter importer(*source_, merge);
+  const bool succeeded = importer.run();
+  if (firstCategory) *firstCategory = importer.imported.empty() ? -1 : importer.imported.front();
+  if (categories) categories->insert(categories->end(), importer.imported.begin(), importer.imported.end());
+  return succeeded;
+}

@@ -1,0 +1,165 @@
+#include "base/pack/pack.h"
+#include "base/references/media_ref.h"
+#include "base/text/number_text.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/plugins/plug_in_module.h"
+#include "model/session/app_env.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
+#include "operations/exchange/import_source.h"
+#include "operations/saving/record_saving.h"
+#include "services/permissions/permissions.h"
+
+using namespace record_field_uid;
+
+namespace {
+
+/// The slots of a version-4 media reference, and the stores that understand them.
+constexpr std::pair<GUID, CLSID> kResolvers[] = {
+    {"78B71D70-E243-11D0-8CD5-0000C0E166DC"_guid, "A5298D51-4643-11D2-8F00-0000C0E166DC"_guid},
+    {"BAF22C54-E1A6-11D0-8B7B-0000C000CDD3"_guid, CLSID_WindowsFileStore},
+};
+
+ResolverKey storedKey(GUID resolver) {
+  return std::bit_cast<ResolverKey>(GUID{__builtin_bswap32(resolver.Data1), __builtin_bswap16(resolver.Data2),
+                                         __builtin_bswap16(resolver.Data3), resolver.Data4});
+}
+
+bool convertV4MediaRefToAsset(IAssetStoreMgr* stores, IAssetTag* record, std::span<const uint8_t> bytes) {
+  const Pack media = Pack::fromBytes(bytes);
+  CInterfacePtr<IAsset> asset;
+  if (!media || FAILED(stores->NewAsset(asset.out()))) return false;
+  for (const auto& [resolver, storeID] : kResolvers) {
+    const ErrorSilencer quiet;
+    CInterfacePtr<IPlugInModule> module;
+    Pack slot;
+    if (FAILED(stores->GetModule(storeID, module.out())) ||
+        !umrGetKeyMediaRefSlot(media.get(), storedKey(resolver), slot.out())) {
+      continue;
+    }
+    CInterfacePtr<IAssetRef> reference;
+    if (const auto store = module.as<IAssetStore>()) store->CreateAssetRef(nullptr, reference.out());
+    const auto converter = reference.as<IPictara4ToAssetRef>();
+    if (!converter || FAILED(converter->LoadFromMediaRefSlot(slot.get())) || FAILED(asset->AddAssetRef(reference)))
+      return false;
+  }
+  return SUCCEEDED(record->setAsset(asset));
+}
+
+bool convertV4ThumbnailToAsset(IAssetInformation* values, std::span<const uint8_t> bytes) {
+  const Pack thumbnail = Pack::fromBytes(bytes);
+  CInterfacePtr<IPixmap> picture;
+  return thumbnail &&
+         SUCCEEDED(componentsFactory()->newPixmapFromThumbnail(newPack(thumbnail.bytes()), picture.out())) &&
+         SUCCEEDED(values->setPixmap(kThumbnail, picture));
+}
+
+bool convertV4Values(CAppEnv* env, IAssetTag* record, IAssetInformation* values) {
+  const auto reference = readBinaryValue(values, kAssetRef);
+  const auto thumbnail = readBinaryValue(values, kThumbnail);
+  return reference && (reference->empty() || convertV4MediaRefToAsset(env->assetStoreMgr, record, *reference)) &&
+         thumbnail && (thumbnail->empty() || convertV4ThumbnailToAsset(values, *thumbnail));
+}
+
+}  // namespace
+
+CImport::CImport() = default;
+CImport::~CImport() = default;
+
+bool CImport::initialize(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTagCollection* collection,
+                         IDataStream* stream, LayoutKind kind, bool silent) {
+  collection_ = collection;
+  source_ = std::make_unique<ImportSource>(env, catalog, categories, stream);
+  return source_->open(kind, silent);
+}
+
+t_VersionOfExportFormat CImport::getVersionOfExportFormat() const {
+  return source_ ? source_->version : t_VersionOfExportFormat::kUnknown;
+}
+
+bool CImport::usePermissions(const CXString& templateName) {
+  permissions_ = nullptr;
+  return findPermissionTemplate(source_->env, source_->catalog, templateName, permissions_.out());
+}
+
+bool CImport::usePermissions(const CPermissions& permissions) {
+  permissions_ = permissions.peekIPermissionsPack();
+  return true;
+}
+
+bool CImport::ImportAssetTags(std::vector<int32_t>* newRecords) {
+  while (!source_->isEndOfStream() && source_->showProgress({})) {
+    CInterfacePtr<IAssetTag> record;
+    int32_t id = 0;
+    if (!importAssetTag(record.out()) || FAILED(record->getRecordID(&id))) return false;
+    if (newRecords) newRecords->push_back(id);
+  }
+  return true;
+}
+
+bool CImport::importAssetTag(IAssetTag** result) {
+  ImportSource& source = *source_;
+  const auto tokens = source.readLine();
+  if (!tokens) return false;
+  if (tokens->size() < source.columns.size()) return source.refuseLine();
+  if (const auto name = source.columnOf(kRecordName)) source.showProgress((*tokens)[*name]);
+
+  CInterfacePtr<IAssetTag> record;
+  if (FAILED(source.catalog->newAssetTag(record.out())) || !fillRecord(record, *tokens) ||
+      !duSaveAssetTag(source.env, record, tWriteMetaMode::kMayAsk, false)) {
+    return false;
+  }
+  if (!duSynchronizeStrictCatalog(record, source.env, 0)) {
+    record->deleteRecord();
+    return false;
+  }
+  if (collection_ && FAILED(collection_->addAssetTag(record))) return false;
+  return !result || SUCCEEDED(record.handOut(result));
+}
+
+bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens) {
+  const ImportSource& source = *source_;
+  const auto information = queryInterface<IAssetInformation>(record);
+  const FieldValues values(source.layout, information);
+  for (size_t i = 0; i < source.columns.size(); ++i) {
+    const ErrorSilencer skipBadValues;
+    const auto& column = source.columns[i];
+    if (!column.field || tokens[i].isEmpty()) continue;
+    if (source.hasFixedColumns() && column.field == kColorMode) {
+      information->setStringListValue(kColorMode, text::parseInteger(tokens[i].toUtf8()));
+    } else {
+      values.setFromText(*column.field, column.type, tokens[i]);
+    }
+  }
+
+  for (const CXString& path : std::span(tokens).subspan(source.columns.size())) {
+    int32_t category = 0;
+    if (!path.isEmpty() &&
+        (FAILED(source.categories->createCategoryPath(path, &category, source.uniqueCategoryNames)) ||
+         FAILED(queryInterface<IAssetTagCategories>(record)->addCategory(category)))) {
+      return false;
+    }
+  }
+
+  if (source.version == t_VersionOfExportFormat::kV4 && !convertV4Values(source.env, record, information)) return false;
+  if (!permissions_) return true;
+  CPermissions permissions(permissions_);
+  return SUCCEEDED(information.as<IAssetInformation5>()->setPermissions(&permissions));
+}
+
+bool CImport::setFieldValueFromString(ICatalog* catalog, IAssetInformation* record, ICategories* categories,
+                                      int32_t category, const GUID& field, BaseType type, const CXString& text) {
+  if (record && field == kCategories) return true;
+  const auto layout = layoutOf(catalog, record ? LayoutKind::kRecords : LayoutKind::kCategories);
+  return layout && (!record || FieldValues(layout, record).setFromText(field, type, text)) &&
+         (!categories || FieldValues(layout, categories, category).setFromText(field, type, text));
+}

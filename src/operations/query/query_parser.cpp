@@ -1,0 +1,267 @@
+// The grammar of query strings: conditions, joined by operators and grouped by parentheses.
+#include "base/com/registry.h"
+#include "base/util/scope_guard.h"
+#include "base/values/value_objects.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/pseudo_fields.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/table_names.h"
+#include "interfaces/values/query_conditions.h"
+#include "operations/operations_error.h"
+#include "operations/query/parse_input.h"
+#include "operations/query/query_strings.h"
+#include "operations/query/query_table.h"
+
+namespace {
+
+constexpr int32_t kAndNumber = 17;
+constexpr int32_t kOrNumber = 18;
+constexpr int32_t kMaxNesting = 32;
+
+/// The items of one pair of parentheses. They combine from left to right, so a leading group needs no level of its own.
+class Group {
+ public:
+  const CInterfacePtr<IQuery>& query() const { return query_; }
+
+  /// The query that takes the next condition.
+  CInterfacePtr<IQuery> receiver(const CXString& table) const {
+    return query_ && !query_.as<IComplexQuery>() ? query_ : newQuery(table);
+  }
+
+  bool add(const CInterfacePtr<IQuery>& item, Combination combination) {
+    if (!query_) query_ = item;
+    if (!item || item == query_) return true;
+    auto complex = query_.as<IComplexQuery>();
+    if (!complex) {
+      complex = newComplexQuery();
+      CXString table;
+      if (!complex || FAILED(query_->getTableName(&table)) || FAILED(complex->appendItem(query_))) return false;
+      query_ = complex.as<IQuery>();
+      query_->setTableName(table);
+    }
+    return SUCCEEDED(item.as<IQuery2>()->setCombination(combination)) && SUCCEEDED(complex->appendItem(item));
+  }
+
+ private:
+  CInterfacePtr<IQuery> query_;
+};
+
+/// The value of a category condition: ":options:" and then a name or a path.
+struct CategoryValue {
+  bool parse(std::u16string_view value) {
+    text = value;
+    if (!value.starts_with(u':') || value.starts_with(u"::")) return true;
+    const size_t end = value.find(u':', 1);
+    if (end == value.npos) return fail(DataError::kQuerySyntax, value.substr(1));
+    const std::u16string_view options = value.substr(1, end - 1);
+    text = value.substr(end + 1);
+
+    const auto flagFor = [&](std::u16string_view letters, int32_t flag) {
+      return options.find_first_of(letters) == options.npos ? 0 : flag;
+    };
+    flags = flagFor(u"Aa", parse_flag::kCategoriesAbove) | flagFor(u"Bb", parse_flag::kCategoriesBelow) |
+            flagFor(u"Rr", parse_flag::kRelatedCategories);
+    const size_t first = options.find_first_of(u"0123456789");
+    if (first == options.npos) return true;
+    id = *asInteger(options.substr(first, options.find_first_not_of(u"0123456789", first) - first));
+    return id > 0 || reportError(DataError::kQuerySyntax, options.substr(first));
+  }
+
+  int32_t flags;
+  int32_t id = LinkCondition::kNoEntry;
+  CXString text{};
+};
+
+class CParser {
+ public:
+  CParser(std::u16string_view text, uint8_t language, IDatabase* database, int32_t flags)
+      : input_(text, !quIsComplexQuery(text)), languages_(language), database_(database), flags_(flags) {}
+
+  /// A query that is null finds nothing.
+  bool parse(const CXString& tableName, CInterfacePtr<IQuery>* query) {
+    QueryTable table(database_, tableName, languages_);
+    if (!table.load() || !parseGroup(table, Combination::kOr, query)) return false;
+    if (stopped_) *query = nullptr;
+    return true;
+  }
+
+ private:
+  bool parseGroup(QueryTable& table, Combination combination, CInterfacePtr<IQuery>* result) {
+    Group group;
+    for (bool first = true; !stopped_ && input_.hasMore() && !(nesting_ && input_.peekChar(u')')); first = false) {
+      if (first && input_.isTabbed()) input_.acceptChar(u'\t');
+      if (!first && !parseOperator(&combination)) return false;
+
+      CInterfacePtr<IQuery> item;
+      if (!input_.isTabbed() && input_.acceptChar(u'(')) {
+        if (!parseNested(table, combination, &item)) return false;
+      } else if (item = group.receiver(table.name()); !item || !parseCondition(table, combination, item)) {
+        return false;
+      }
+      if (!group.add(item, combination)) return false;
+    }
+    *result = group.query();
+    return true;
+  }
+
+  /// What follows an opening parenthesis, with the closing one.
+  bool parseNested(QueryTable& table, Combination combination, CInterfacePtr<IQuery>* result) {
+    if (nesting_ >= kMaxNesting) return fail(DataError::kQuerySyntax, "(");
+    const ScopedValue deeper(nesting_, nesting_ + 1);
+    return parseGroup(table, combination, result) && (stopped_ || input_.expectChar(u')'));
+  }
+
+  CXString nextOperatorToken() {
+    if (input_.isTabbed()) input_.acceptChar(u'\n');
+    return input_.nextToken();
+  }
+
+  bool parseOperator(Combination* combination) {
+    CXString token = nextOperatorToken();
+    if (input_.isTabbed() && token.isEmpty()) {
+      if (!input_.expectChar(u'\r')) return false;
+      token = nextOperatorToken();
+    }
+    constexpr QueryWord kWords[] = {kWordOr, kWordAnd};
+    const auto number = asInteger(token);
+    const auto word = token == "||" || number == kOrNumber    ? kWordOr
+                      : token == "&&" || number == kAndNumber ? kWordAnd
+                                                              : languages_.findWord(token, kWords);
+    if (!word) return fail(DataError::kQuerySyntax, token);
+    *combination = word == kWordOr ? Combination::kOr : Combination::kAnd;
+    return endCell();
+  }
+
+  bool endCell() { return !input_.isTabbed() || input_.expectChar(u'\t'); }
+
+  bool parseCondition(QueryTable& table, Combination combination, IQuery* query) {
+    const CXString fieldToken = input_.nextToken();
+    const tFieldDesc* field = table.findField(fieldToken);
+    if (!field) {
+      const int32_t tolerance = flags_ & parse_flag::kUnknownFieldGroup;
+      stopped_ = tolerance == parse_flag::kUnknownFieldFindsNothing || tolerance == parse_flag::kUnknownFieldTolerated;
+      return stopped_ || reportError(DataError::kUnknownField, fieldToken);
+    }
+
+    ComparisonList offered;
+    quGetComparisonIDList(field->uid, field->type.type, field->interpretation, field->indexKind, &offered);
+    const auto comparison = endCell() ? languages_.findComparison(input_.nextToken(), offered) : std::nullopt;
+    QueryOperator op{};
+    if (!comparison || !quGetComparisonFromID(*comparison, &op)) return false;
+
+    const bool needsValue = op != QueryOperator::kHasValue && op != QueryOperator::kHasNoValue;
+    const bool parsed = needsValue ? endCell() && parseValue(table, *field, combination, op, query)
+                        : field->id == pseudo_field::kCategories
+                            ? addCategory(query, combination, op, {0})
+                            : ConditionValue::none().addTo(query, combination, field->id, op);
+    if (input_.isTabbed()) {
+      if (!needsValue) input_.acceptChar(u'\t');
+      input_.acceptChar(u'\r');
+    }
+    return parsed;
+  }
+
+  bool parseValue(QueryTable& table, const tFieldDesc& field, Combination combination, QueryOperator op,
+                  IQuery* query) {
+    const CXString text = input_.nextToken(field.indexKind & index_bits::kWords);
+    if (field.id == pseudo_field::kCategories) return parseCategory(table, text, combination, op, query);
+    if (field.uid == record_field_uid::kThumbnail) return table.addSimilarity(query, combination, op, text);
+    const auto value = table.parseValue(field, text, flags_);
+    return value && value->addTo(query, combination, field.id, op);
+  }
+
+  bool parseCategory(QueryTable& table, const CXString& text, Combination combination, QueryOperator op,
+                     IQuery* query) {
+    CategoryValue category{flags_};
+    if (!category.parse(text.view())) return false;
+    if (category.text.view().find(u':') != std::u16string_view::npos) {
+      const auto id = table.findCategory(category.text);
+      if (!id) return false;
+      category.id = *id;
+    }
+    if (input_.isTabbed() || category.id != LinkCondition::kNoEntry || !category.text.isEmpty() ||
+        !input_.acceptChar(u'(')) {
+      return addCategory(query, combination, op, category);
+    }
+
+    QueryTable categories(database_, table_name::kCategories, languages_);
+    CInterfacePtr<IQuery> inner;
+    if (!categories.load() || !parseNested(categories, combination, &inner)) return false;
+    if (stopped_) return true;
+    if (!inner) return fail(DataError::kQuerySyntax, "()");
+    return SUCCEEDED(queryInterface<IQuery3>(query)->addLinkSubQueryCondition(
+        combination, &records_, table_name::kCategories, table_name::kRecordCategoryRelations, op, inner,
+        category.flags));
+  }
+
+  bool addCategory(IQuery* query, Combination combination, QueryOperator op, const CategoryValue& category) const {
+    return SUCCEEDED(query->addLinkCondition(combination, &records_, table_name::kCategories,
+                                             table_name::kRecordCategoryRelations, op, category.id, &category.text,
+                                             category.flags));
+  }
+
+  const CXString records_ = table_name::kAssetRecords;
+  CParseInput input_;
+  const CParserLanguages languages_;
+  IDatabase* const database_;
+  const int32_t flags_;
+  int32_t nesting_ = 0;
+  bool stopped_ = false;  ///< By an unknown field that is tolerated.
+};
+
+}  // namespace
+
+bool quFromString(const CXString& text, uint8_t language, IDatabase* database, bool categories, int32_t flags,
+                  IQuery** result) {
+  const CXString table = categories ? CXString(table_name::kCategories) : CXString(table_name::kAssetRecords);
+  const std::u16string_view trimmed = text.view().substr(0, text.view().find_last_not_of(u"\r\n") + 1);
+  CInterfacePtr<IQuery> query;
+  if (!trimmed.empty() && !CParser(trimmed, language, database, flags).parse(table, &query)) return false;
+  if (!query) {
+    query = newQuery(table);
+    if (!query || FAILED(query->setQueryType(QueryType::kNoRecords))) return false;
+  }
+  return SUCCEEDED(query.handOut(result));
+}
+
+bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSuperCollection* collection,
+                           bool categories, int32_t flags, CListOf<tQueryRec>* queries) {
+  flags = (flags & ~parse_flag::kUnknownFieldGroup) | parse_flag::kUnknownFieldFindsNothing;
+  int32_t count = 0;
+  if (FAILED(collection->countCatalogs(&count))) return false;
+  for (int32_t i = 0; i < count; ++i) {
+    CInterfacePtr<ICatalog> catalog;
+    CInterfacePtr<IDatabase> database;
+    tQueryRec entry;
+    if (FAILED(collection->getIndCatalog(i, catalog.out(), &entry.catalogID, nullptr, nullptr)) ||
+        FAILED(catalog->getDatabase(database.out())) ||
+        !quFromString(text, language, database, categories, flags, entry.query.out()) || !queries->append(entry)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+bool quIsComplexQuery(const CXString& text) {
+  constexpr int kMaxTabs = 3;
+  int tabs = 0;
+  int minimum = 1;
+  bool hasText = false;
+  char16_t previous = 0;
+  for (const char16_t unit : text.view()) {
+    if (unit == u'\t') {
+      if (++tabs > kMaxTabs) return true;
+    } else if (unit == u'\n' || unit == u'\r') {
+      if (tabs < minimum && unit == u'\n' && previous != u'\r') return true;
+      tabs = 0;
+      minimum = 2;
+      hasText = false;
+    } else {
+      hasText = true;
+    }
+    previous = unit;
+  }
+  return hasText && tabs < minimum;
+}

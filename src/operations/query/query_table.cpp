@@ -1,0 +1,280 @@
+#include "operations/query/query_table.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "base/memory/blocks.h"
+#include "base/resources/module_resources.h"
+#include "base/text/number_text.h"
+#include "base/time/date_only.h"
+#include "base/time/time_text.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/pseudo_fields.h"
+#include "interfaces/database/record_browser.h"
+#include "interfaces/database/string_list_table.h"
+#include "interfaces/database/table.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
+#include "interfaces/values/id_list.h"
+#include "interfaces/values/record.h"
+#include "operations/operations_error.h"
+#include "operations/query/query_strings.h"
+
+using namespace record_field_uid;
+
+namespace {
+
+constexpr int32_t kCategoriesNumber = 19;
+constexpr int32_t kTrueNumber = 15;
+constexpr int32_t kFalseNumber = 16;
+constexpr int32_t kDateOnly = 5;
+constexpr int32_t kTimeOnly = 6;
+constexpr int32_t kMeanRange = 10;
+constexpr int32_t kDeviationRange = 30;
+constexpr size_t kGuidLength = 38;
+constexpr size_t npos = std::u16string_view::npos;
+
+std::nullopt_t refuse(ErrorCode code, const CXString& text) {
+  fail(code, text);
+  return std::nullopt;
+}
+
+std::optional<ConditionValue> parseBoolean(const CXString& text, const CParserLanguages& languages) {
+  constexpr QueryWord kWords[] = {kWordTrue, kWordFalse};
+  const auto number = asInteger(text);
+  const auto word = number == kTrueNumber    ? kWordTrue
+                    : number == kFalseNumber ? kWordFalse
+                                             : languages.findWord(text, kWords);
+  if (!word) return refuse(DataError::kBadBoolean, text);
+  return ConditionValue::of<uint8_t>(pack_type::kBool, word == kWordTrue);
+}
+
+std::optional<ConditionValue> parseInteger(const CXString& text, int32_t interpretation) {
+  uint32_t value = text::parseInteger(text.toUtf8());
+  if ((interpretation == kDateOnly && !uiuUniversalStrToDateOnly(text, &value) && !oiuStrToDateOnly(text, &value)) ||
+      (interpretation == kTimeOnly && !uiuUniversalStrToTimeOnly(text, &value) && !oiuStrToTimeOnly(text, &value))) {
+    return refuse(DataError::kBadDate, text);
+  }
+  return ConditionValue::of(pack_type::kLong, value);
+}
+
+std::optional<ConditionValue> parseData(const GUID& field, const CXString& text) {
+  const std::string digits = text.toUtf8();
+  if (field == kRelatedSubAssets || field == kRelatedMasterAssets) {
+    const auto relation = GUID::parse(digits);
+    if (!relation) return refuse(DataError::kQuerySyntax, text);
+    return ConditionValue::of(pack_type::kGuid, *relation);
+  }
+  std::vector<uint8_t> bytes(digits.size() / 2);
+  if (!ummHex2Bin(digits.c_str(), bytes.data(), static_cast<int32_t>(bytes.size())))
+    return refuse(DataError::kQuerySyntax, text);
+  return ConditionValue{pack_type::kByte, std::move(bytes)};
+}
+
+/// A doubled colon belongs to a name.
+std::vector<CXString> splitCategoryPath(std::u16string_view path) {
+  std::vector<CXString> names(1);
+  for (size_t i = 0; i < path.size(); ++i) {
+    if (path[i] == u':' && !path.substr(i).starts_with(u"::")) {
+      names.emplace_back();
+      continue;
+    }
+    names.back() += path[i];
+    i += path[i] == u':';
+  }
+  return names;
+}
+
+std::optional<int32_t> longOf(IRecord* record, std::optional<int32_t> field) {
+  bool present = false;
+  int32_t value = 0;
+  if (!field || FAILED(record->hasValue(*field, &present)) || !present || FAILED(record->getLong(*field, &value)))
+    return std::nullopt;
+  return value;
+}
+
+}  // namespace
+
+bool QueryTable::load() {
+  CInterfacePtr<ITable> table;
+  int32_t count = 0;
+  if (FAILED(database_->getTable(name_, table.out())) || FAILED(table->getFieldCount(&count))) return false;
+  properties_ = table.as<IFieldProperties>();
+  const auto descriptions = table.as<IFieldProperties2>();
+  if (!properties_ || !descriptions) return false;
+
+  std::optional<int32_t> thumbnailField;
+  for (int32_t i = 0; i < count; ++i) {
+    FieldDescription field;
+    if (FAILED(descriptions->getFieldDescriptionAt(i, 0, &field))) return false;
+    if (field.guid == kThumbnail) thumbnailField = field.id;
+    if (field.indexKind == 0) continue;
+    if (field.guid == kThumbnailMean || field.guid == kThumbnailStddev) {
+      (field.guid == kThumbnailMean ? meanField_ : deviationField_) = field.id;
+      continue;
+    }
+    fields_.push_back({field.guid, field.id, field.type, field.indexKind,
+                       packs::find<int32_t>(field.properties, field_property::kValueInterpretation).value_or(0)});
+  }
+  if (thumbnailField && meanField_ && deviationField_) {
+    fields_.push_back({kThumbnail, *thumbnailField, {BaseType::kPicture}, index_bits::kWholeValue});
+  }
+  fields_.push_back({kCategories, pseudo_field::kCategories, {}, index_bits::kWholeValue | index_bits::kSuffixes});
+  fields_.push_back({kRecordIDField, pseudo_field::kRecordID, {BaseType::kInteger}, index_bits::kSuffixes});
+  return true;
+}
+
+const tFieldDesc* QueryTable::findField(const CXString& token) {
+  const std::u16string_view text = token.view();
+  const bool hasBraces = text.size() >= kGuidLength && text[0] == u'{' && text[kGuidLength - 1] == u'}';
+  auto uid = hasBraces ? GUID::parse(CXString(text.substr(0, kGuidLength)).toUtf8()) : std::nullopt;
+  if (asInteger(token) == kCategoriesNumber) uid = kCategories;
+  if (!uid) return findByName(token);
+
+  if (const auto found = std::ranges::find(fields_, *uid, &tFieldDesc::uid); found != fields_.end()) return &*found;
+  const size_t colon = text.find(u':', kGuidLength);
+  return colon == npos ? nullptr : findByName(text.substr(colon + 1));
+}
+
+const tFieldDesc* QueryTable::findByName(const CXString& name) {
+  if (name.isEmpty()) return nullptr;
+  for (const uint8_t language : languages_.withNeutral()) {
+    for (tFieldDesc& field : fields_) {
+      if (nameOf(field, language).equals(name, kCompareIgnoreCase)) return &field;
+    }
+  }
+  return nullptr;
+}
+
+const CXString& QueryTable::nameOf(tFieldDesc& field, uint8_t language) const {
+  const auto [entry, isNew] = field.names.try_emplace(language);
+  CXString& name = entry->second;
+  if (!isNew) return name;
+
+  const ErrorSilencer quiet;
+  bool found = false;
+  if (field.id == pseudo_field::kRecordID) {
+    name = "ID";
+  } else if (field.id == pseudo_field::kCategories) {
+    if (language) name = CXString::fromRsrc(GetModuleRsrcFile(), kWordCategories, language);
+  } else if (FAILED(properties_->getExternalName(field.id, language, &name, &found)) || !found) {
+    name = CXString();
+  }
+  return name;
+}
+
+std::optional<ConditionValue> QueryTable::parseValue(const tFieldDesc& field, const CXString& text,
+                                                     int32_t parseFlags) const {
+  switch (field.type.type) {
+    case BaseType::kString:
+      return ConditionValue::ofText(text);
+    case BaseType::kBool:
+      return parseBoolean(text, languages_);
+    case BaseType::kInteger:
+      return parseInteger(text, field.interpretation);
+    case BaseType::kReal:
+      return ConditionValue::of(pack_type::kDouble, text::parseDecimal(text.toUtf8()));
+    case BaseType::kDate:
+      return parseDateValue(text);
+    case BaseType::kData:
+      return parseData(field.uid, text);
+    case BaseType::kInt64:
+      return ConditionValue::of(pack_type::kInt64, uiuStringToInt64(text));
+    case BaseType::kStringList: {
+      const auto entry = findEntry(field, text, parseFlags);
+      if (!entry) return refuse(DataError::kQuerySyntax, text);
+      return ConditionValue::of(pack_type::kLong, *entry);
+    }
+    default:
+      return refuse(DataError::kQuerySyntax, text);
+  }
+}
+
+std::optional<int32_t> QueryTable::findEntry(const tFieldDesc& field, const CXString& text, int32_t parseFlags) const {
+  CInterfacePtr<IStringListTable> list;
+  if (FAILED(database_->getStringListTable(field.type.stringListTable, list.out()))) return std::nullopt;
+
+  const ErrorSilencer quiet;
+  const auto exists = [&](std::optional<int32_t> id) {
+    CXString entry;
+    bool exact = false;
+    return id && SUCCEEDED(list->getStringByID(*id, 0, &entry, &exact));
+  };
+  const auto byText = [&](const CXString& name) {
+    return findEntryByText(list, name, languages_.withNeutral(), kCompareIgnoreCase);
+  };
+
+  if (const auto id = byText(text)) return id;
+  const size_t colon = text.view().find(u':');
+  if (const auto id = asInteger(text.view().substr(0, colon)); exists(id)) return id;
+  if (const auto id = colon == npos ? std::nullopt : byText(text.view().substr(colon + 1))) return id;
+  if (!(parseFlags & parse_flag::kUnknownEntryTolerated)) return std::nullopt;
+
+  int32_t unused = INT32_MAX;
+  while (exists(unused)) --unused;
+  return unused;
+}
+
+bool QueryTable::addSimilarity(IQuery* query, Combination combination, QueryOperator op, const CXString& text) const {
+  std::optional<int32_t> mean;
+  std::optional<int32_t> deviation;
+  if (const size_t second = text.view().find(u':', 1); text.startsWith(":") && second != npos) {
+    mean = asInteger(text.view().substr(1, second - 1));
+    deviation = asInteger(text.view().substr(second + 1));
+  }
+  if (!mean || !deviation) {
+    const int32_t wanted[] = {meanField_, deviationField_};
+    const auto records = findByText(table_name::kAssetRecords, kRecordName, text, wanted);
+    mean = records.empty() ? std::nullopt : longOf(records.front(), meanField_);
+    deviation = records.empty() ? std::nullopt : longOf(records.front(), deviationField_);
+  }
+  if (!mean || !deviation) return fail(DataError::kQueryItemNotFound);
+  const CXString table = table_name::kAssetRecords;
+  return SUCCEEDED(query->addPairedCondition(combination, meanField_, deviationField_, &table, op, *mean, *deviation,
+                                             kMeanRange, kDeviationRange, 0));
+}
+
+std::optional<int32_t> QueryTable::findCategory(const CXString& path) const {
+  const auto parentField = fieldID(table_name::kCategories, category_field_uid::kParentID);
+  if (!parentField) return refuse(DataError::kQueryItemNotFound, path);
+  int32_t current = 0;
+  for (const CXString& name : splitCategoryPath(path.view())) {
+    const auto namesakes = findByText(table_name::kCategories, category_field_uid::kName, name, {&*parentField, 1});
+    const auto child =
+        std::ranges::find_if(namesakes, [&](IRecord* record) { return longOf(record, parentField) == current; });
+    if (child == namesakes.end() || FAILED((*child)->getRecordID(&current)))
+      return refuse(DataError::kQueryItemNotFound, path);
+  }
+  return current;
+}
+
+std::optional<int32_t> QueryTable::fieldID(const CXString& tableName, const GUID& field) const {
+  CInterfacePtr<ITable> table;
+  database_->getTable(tableName, table.out());
+  const auto descriptions = table.as<IFieldProperties2>();
+  FieldDescription description;
+  if (!descriptions || FAILED(descriptions->getFieldDescriptionByGUID(field, 0, &description))) return std::nullopt;
+  return description.id;
+}
+
+std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table, const GUID& field,
+                                                           const CXString& text,
+                                                           std::span<const int32_t> wanted) const {
+  const auto id = fieldID(table, field);
+  const auto query = newQuery(table);
+  CInterfacePtr<IRecordBrowser> browser;
+  int32_t count = 0;
+  if (!id || !query || !ConditionValue::ofText(text).addTo(query, Combination::kOr, *id, QueryOperator::kEqual) ||
+      FAILED(database_->createRecordBrowser(query, newIDList(wanted), browser.out())) ||
+      FAILED(browser->browseCount(&count))) {
+    return {};
+  }
+  std::vector<CInterfacePtr<IRecord>> records;
+  for (CInterfacePtr<IRecord> record; std::ssize(records) < count; records.push_back(record)) {
+    if (FAILED(records.empty() ? browser->browseFirst(record.out()) : browser->browseNext(record.out())) || !record)
+      break;
+  }
+  return records;
+}

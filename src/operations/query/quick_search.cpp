@@ -1,0 +1,126 @@
+#include "operations/query/quick_search.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/engine/master_table.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
+#include "operations/query/query_strings.h"
+
+namespace {
+
+struct Word {
+  std::u16string text;
+  bool required = false;
+  bool negated = false;
+};
+
+struct SearchedField {
+  CXString uid;
+  bool byParts;
+};
+
+CXString quoted(std::u16string_view text) {
+  std::u16string token = u"\"";
+  for (const char16_t unit : text) {
+    if (unit == u'"' || unit == u'\\') token += u'\\';
+    token += unit;
+  }
+  return token + u'"';
+}
+
+Word takeWord(std::u16string_view& rest) {
+  const auto skipSpaces = [&] { rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size())); };
+  Word word;
+  skipSpaces();
+  word.required = rest.starts_with(u"&&");
+  if (word.required || rest.starts_with(u"||")) rest.remove_prefix(2);
+  skipSpaces();
+  word.negated = rest.size() >= 2 && rest[0] == u'-' && rest[1] != u' ';
+  if (word.negated) rest.remove_prefix(1);
+
+  for (bool inPhrase = false; !rest.empty();) {
+    const char16_t unit = rest.front();
+    rest.remove_prefix(1);
+    if (unit == (inPhrase ? u'"' : u' ')) break;
+    if (unit == u'"' && rest.find(u'"') != rest.npos) {
+      inPhrase = true;
+    } else {
+      word.text += unit;
+    }
+  }
+  return word;
+}
+
+/// The kinds of index that the field has in every catalog that knows it; 0 when none does.
+int32_t commonIndexKind(IAssetTagSuperCollection* collection, const GUID& field) {
+  if (field == record_field_uid::kCategories) return index_bits::kSuffixes;
+  std::optional<int32_t> common;
+  int32_t count = 0;
+  collection->countCatalogs(&count);
+  for (int32_t i = 0; i < count; ++i) {
+    CInterfacePtr<ICatalog> catalog;
+    int32_t catalogID = 0;
+    collection->getIndCatalog(i, catalog.out(), &catalogID, nullptr, nullptr);
+    const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+    bool present = false;
+    int32_t kind = 0;
+    if (!layout || FAILED(layout->hasField(field, &present)) || (present && FAILED(layout->getIndexKind(field, &kind))))
+      return 0;
+    if (present) common = kind & common.value_or(kind);
+  }
+  return common.value_or(0);
+}
+
+CXString conditionsFor(const Word& word, const std::vector<SearchedField>& fields) {
+  CXString conditions;
+  for (const SearchedField& field : fields) {
+    if (!conditions.isEmpty()) conditions += word.negated ? " && " : " || ";
+    const char* comparison = field.byParts ? (word.negated ? " !? " : " ? ") : (word.negated ? " != " : " == ");
+    conditions += field.uid + comparison + quoted(word.text);
+  }
+  return conditions;
+}
+
+}  // namespace
+
+bool quConvertQuickSearchForFieldList(const CXString& typed, std::span<const GUID> wanted,
+                                      IAssetTagSuperCollection* collection, CXString* query) {
+  const ErrorSilencer quiet;
+  *query = CXString();
+  std::vector<SearchedField> fields;
+  for (const GUID& field : wanted) {
+    const int32_t kind = commonIndexKind(collection, field);
+    const bool byParts = kind & (index_bits::kSuffixes | index_bits::kWords);
+    if (byParts || (kind & index_bits::kWholeValue)) fields.push_back({field.toString(), byParts});
+  }
+  for (std::u16string_view rest = typed.view(); !rest.empty() && !fields.empty();) {
+    const Word word = takeWord(rest);
+    if (word.text.empty()) continue;
+    if (!query->isEmpty()) *query += word.required ? " && " : " || ";
+    *query += CXString("(") + conditionsFor(word, fields) + u')';
+  }
+  return !query->isEmpty();
+}
+
+bool quConvertQuickSearch(const CXString& typed, CPictaraSession* session, IAssetTagSuperCollection* collection,
+                          CXString* query) {
+  const ErrorSilencer quiet;
+  return quConvertQuickSearchForFieldList(typed, quickSearchFieldsOf(session), collection, query);
+}
+
+bool quConvertToComplexQuery(CXString* text) {
+  CXString converted;
+  for (std::u16string_view rest = text->view(); !rest.empty();) {
+    const size_t end = std::min(rest.find_first_of(u"\t\r\n"), rest.size());
+    if (end > 0 && !converted.isEmpty()) converted += u' ';
+    if (end > 0) converted += quoted(rest.substr(0, end));
+    rest.remove_prefix(std::min(end + 1, rest.size()));
+  }
+  *text = converted;
+  return true;
+}

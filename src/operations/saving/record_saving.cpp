@@ -1,0 +1,225 @@
+#include "operations/saving/record_saving.h"
+
+#include "base/resources/module_resources.h"
+#include "base/time/time_value.h"
+#include "cataloging/tag/write_back_record.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/options/option_ids.h"
+#include "interfaces/options/options.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "interfaces/plugins/plug_in_module.h"
+#include "interfaces/users/permission_names.h"
+#include "model/session/app_env.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
+#include "operations/operations_error.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/saving/metadata_modules.h"
+#include "operations/saving/related_records.h"
+#include "services/permissions/permission_helper.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace {
+
+enum WriteMetadataOption : int32_t { kNever = 0, kSilently = 1, kAskingIfNeeded = 2 };
+
+constexpr int32_t kAskToFindAsset = 45220;
+constexpr GUID kVersionHistory = "AF4B2E70-5F6A-11D2-8F20-0000C0E166DC"_guid;
+
+constexpr CLSID kSideFileBridges[] = {
+    CLSID_TagFileBridge,
+    "8A631A62-0248-11D5-B509-0050BAEBA6C7"_guid,  // XML
+    "D912C72A-662C-4757-A444-1AF016B971D9"_guid,  // XMP
+    "C40E2F40-FDA7-4DB7-8EED-C8A20C7E0B74"_guid,  // The thumbnail files of raw pictures
+};
+
+bool maySave(CAppEnv* env, IAssetTag* record) {
+  int32_t id = 0;
+  CPictaraSession* session = sessionOf(env);
+  return SUCCEEDED(record->getRecordID(&id)) && session &&
+         CPermissionHelper::checkPermission(
+             session, record, id == IAssetTag::kNewRecord ? permission::kCreateRecords : permission::kModifyRecords);
+}
+
+CInterfacePtr<IAssetAccess> openAsset(CAppEnv* env, IAssetTag* record, uint32_t flags) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  CInterfacePtr<IAssetAccess> access;
+  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out()))) asset->GetAssetAccess(flags, access.out());
+  return access;
+}
+
+/// A record and its asset, as the plug-ins are handed them.
+struct WriteBack {
+  WriteBack(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record, bool interactive)
+      : asset(openAsset(env, record, 0)) {
+    if (!asset && interactive &&
+        dlgShowDialog(kDlgIconWarning, moduleString(kAskToFindAsset), kDlgYes, kDlgCancel) == kDlgYes) {
+      asset = openAsset(env, record, resolve_flag::kMayAskUser);
+    }
+    const ErrorSilencer quiet;
+    if (asset && SUCCEEDED(record->getRecordID(&recordID)))
+      values = newWriteBackRecord(env, catalog, categories, record);
+  }
+
+  CInterfacePtr<IAssetAccess> asset;
+  int32_t recordID = 0;
+  CInterfacePtr<IAssetInformation> values;  ///< Null when nothing can be written.
+};
+
+bool claimsAsSideFile(IAssetStoreMgr* stores, const CLSID& id, IAssetAccess* asset) {
+  CInterfacePtr<IPlugInModule> module;
+  if (FAILED(stores->GetModule(id, module.out()))) return false;
+  if (const auto bridge = module.as<IExternalMetadata>()) {
+    bool claimed = false;
+    return isModuleEnabled(stores, id, ModuleRole::kBridge) && SUCCEEDED(bridge->IsMetadataAsset(asset, &claimed)) &&
+           claimed;
+  }
+  const auto converter = module.as<IAssetConvert>();
+  CInterfacePtr<IAssetAccess> owner;
+  return converter && isModuleEnabled(stores, id, ModuleRole::kProcessor) &&
+         SUCCEEDED(converter->Convert(asset, 0, conversion_name::kGetAsset, owner.out()));
+}
+
+std::optional<CXString> describeVersion(IAssetAccessVersions* versions, int32_t index) {
+  int32_t number = 0;
+  uint32_t time = 0;
+  CXString user;
+  CXString comment;
+  if (FAILED(versions->GetVersionAt(index, &number)) || FAILED(versions->SelectVersion(number)) ||
+      FAILED(versions->GetVersionInfo(&time, &user, &comment))) {
+    return std::nullopt;
+  }
+  CXString date;
+  date.setDate(time, false);
+  return CXString(number) + u'\t' + date + u'\t' + user + u'\t' + comment + u'\r';
+}
+
+bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uint32_t flags) {
+  const ErrorSilencer quiet;
+  const auto original = openAsset(env, record, flags);
+  CInterfacePtr<ICatalogProperties> properties;
+  CInterfacePtr<IAsset> location;
+  CInterfacePtr<IAssetAccess> folder;
+  CInterfacePtr<IAssetAccess> copy;
+  if (!original || FAILED(catalog->getPropertiesObject(properties.out())) ||
+      FAILED(properties->getCentralAssetLocation(env->assetStoreMgr, location.out())) || !location ||
+      FAILED(location->GetAssetAccess(flags, folder.out())) ||
+      FAILED(folder->CopyInto(kFileAssetType, flags & 1, original, copy.out()))) {
+    return false;
+  }
+  CInterfacePtr<IAsset> asset;
+  if (SUCCEEDED(copy->CopyFrom(original)) && SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) &&
+      SUCCEEDED(asset->SetFromAssetAccess(copy)) && SUCCEEDED(record->setAsset(asset))) {
+    refreshAssetIdentifier(record, asset);
+    if (duSaveAssetTag(env, record, tWriteMetaMode::kNeverAsk, true)) return true;
+  }
+  copy->Delete();
+  return false;
+}
+
+}  // namespace
+
+bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool stamp) {
+  if (!maySave(env, record)) return false;
+  if (const auto values = queryInterface<IAssetInformation>(record); values && stamp) {
+    const ErrorSilencer quiet;
+    values->setDate(record_field_uid::kRecordModified, oiuCurrentTime());
+  }
+
+  const auto catalog = catalogOf(record);
+  XRefChanges changes;
+  if (!catalog || !changes.capture(catalog, record) || FAILED(record->saveRecord())) return false;
+  if (mode == tWriteMetaMode::kStoreOnly) return true;
+
+  CInterfacePtr<ICategories> categories;
+  const auto enterprise = catalog.as<IEnterpriseCatalog>();
+  const bool hasCategories = !enterprise || SUCCEEDED(enterprise->getCategories(categories.out()));
+  duWriteAssetTagMetadata(env, catalog, categories, record, mode == tWriteMetaMode::kMayAsk);
+  return hasCategories && changes.mirror(env, catalog, record);
+}
+
+bool duCheckWriteMetadata(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool checkModules, bool* interactive) {
+  if (!catalog) return fail(DataError::kNoCatalog);
+  int32_t option = kNever;
+  if (FAILED(env->options->getOptionIntegerValue(option_id::kWriteMetadata, &option))) option = kNever;
+  *interactive = *interactive && option == kAskingIfNeeded;
+  if (option == kNever || (checkModules && !hasMetadataModule(env))) return false;
+
+  const auto values = queryInterface<IAssetInformation>(record);
+  bool hasAsset = true;
+  return !values || FAILED(values->hasValue(record_field_uid::kAssetRef, &hasAsset)) || hasAsset;
+}
+
+bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
+                             bool interactive) {
+  if (!duCheckWriteMetadata(env, catalog, record, false, &interactive)) return true;
+  const WriteBack back(env, catalog, categories, record, interactive);
+  const ErrorSilencer quiet;
+  const auto reference = back.values ? catalogReferenceOf(catalog) : std::nullopt;
+  if (reference && SUCCEEDED(env->assetStoreMgr->WriteMetadata(*reference, back.recordID, back.values, back.asset)) &&
+      SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset))) {
+    env->filterMgr->WriteAssetInformation(back.values, back.asset);
+  }
+  return true;
+}
+
+bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive,
+                              bool removeMetadata) {
+  const auto catalog = catalogOf(record);
+  if (!catalog || !removeBackReferences(env, catalog, record, interactive) || !removeMetadata ||
+      !duCheckWriteMetadata(env, catalog, record, true, &interactive)) {
+    return true;
+  }
+  const WriteBack back(env, catalog, categories, record, interactive);
+  if (!back.values) return true;
+  const ErrorSilencer quiet;
+  callMetadataModules(env, catalog, back.values, [&](auto* bridge, auto reference) {
+    return bridge->RemoveMetadata(reference, back.recordID, back.values, back.asset);
+  });
+  return true;
+}
+
+bool duIsMetadataAsset(CAppEnv* env, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  return std::ranges::any_of(kSideFileBridges,
+                             [&](const CLSID& id) { return claimsAsSideFile(env->assetStoreMgr, id, asset); });
+}
+
+bool duInitVersionHistoryIfEmpty(IAssetAccess* asset, IAssetInformation* record) {
+  const auto versions = queryInterface<IAssetAccessVersions>(asset);
+  bool available = false;
+  bool filled = false;
+  if (!versions) return true;
+  if (FAILED(record->isFieldAvailable(kVersionHistory, &available))) return false;
+  if (available && FAILED(record->hasValue(kVersionHistory, &filled))) return false;
+  if (!available || filled) return true;
+
+  int32_t selected = 0;
+  int32_t count = 0;
+  if (FAILED(versions->GetSelectedVersion(&selected)) || FAILED(versions->CountVersions(&count))) return false;
+  CXString history;
+  while (count > 0) {
+    const auto line = describeVersion(versions, count - 1);
+    if (!line) break;
+    history += *line;
+    --count;
+  }
+  return SUCCEEDED(versions->SelectVersion(selected)) && count == 0 &&
+         SUCCEEDED(record->setString(kVersionHistory, history));
+}
+
+bool duSynchronizeStrictCatalog(IAssetTag* record, CAppEnv* env, uint32_t accessFlags) {
+  const auto catalog = catalogOf(record);
+  if (!catalog) return false;
+  return !duCatalogIsStrict(catalog) || copyIntoAssetFolder(env, catalog, record, accessFlags) ||
+         reportError(DataError::kStrictCopyFailed);
+}

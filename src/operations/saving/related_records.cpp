@@ -1,0 +1,261 @@
+#include "operations/saving/related_records.h"
+
+#include <unordered_set>
+
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/operations_error.h"
+#include "operations/saving/record_saving.h"
+#include "services/permissions/permission_helper.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace {
+
+using Reference = CAssetXRefField::Reference;
+
+/// Each is the other's partner.
+constexpr GUID kFields[] = {record_field_uid::kRelatedSubAssets, record_field_uid::kRelatedMasterAssets};
+
+constexpr GUID kInsideAsset = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
+constexpr GUID kVariant = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
+constexpr GUID kAlternate = "9ED0887F-40E8-4091-A91C-DE356C869251"_guid;
+
+enum Question : int32_t { kHasVariants = 52021, kHasAlternates = 52022, kContainsAssets = 52023 };
+
+/// The field into which this thread is writing back-references, which must not be mirrored back.
+thread_local const GUID* fieldBeingMirrored = nullptr;
+
+/// Fetches any record of a catalog. The collection is made only when one is asked for.
+class RecordFinder {
+ public:
+  explicit RecordFinder(ICatalog* catalog) : catalog_(catalog) {}
+  ~RecordFinder() {
+    if (all_) all_->close();
+  }
+
+  /// Null, with no error, when it does not exist.
+  CInterfacePtr<IAssetTag> find(int32_t id) {
+    const ErrorSilencer quiet;
+    CInterfacePtr<IAssetTag> record;
+    if (all_ || duCreateAssetTagCollection(catalog_, all_.out())) duGetNewAssetTag(catalog_, all_, record.out(), id);
+    return record;
+  }
+
+ private:
+  ICatalog* catalog_;
+  CInterfacePtr<IAssetTagCollection> all_;
+};
+
+std::optional<CAssetXRefField> readField(IAssetTag* record, const GUID& field) {
+  const auto bytes = readBinaryValue(queryInterface<IAssetInformation>(record), field);
+  CAssetXRefField value;
+  if (!bytes || (!bytes->empty() && !value.setData(*bytes))) return std::nullopt;
+  return value;
+}
+
+/// Empty for a record whose catalog lacks the field.
+CAssetXRefField readFieldQuietly(IAssetTag* record, const GUID& field) {
+  const ErrorSilencer quiet;
+  return readField(record, field).value_or(CAssetXRefField());
+}
+
+std::vector<Reference> localReferences(const CAssetXRefField& value) {
+  std::vector<Reference> references;
+  value.enumerateXRefAssets([&](const CXString&, const Reference& reference) {
+    if (reference.location.empty() && reference.recordID != CAssetXRefField::kAnyRecord)
+      references.push_back(reference);
+    return true;
+  });
+  return references;
+}
+
+/// Saves the record when `edit` has changed the field. One that is missing, or lacks the field, is passed over.
+template <class Edit>
+bool editField(CAppEnv* env, IAssetTag* record, const GUID& field, tWriteMetaMode mode, bool stamp, Edit edit) {
+  std::optional<CAssetXRefField> value;
+  if (const ErrorSilencer quiet; record) value = readField(record, field);
+  if (!value || !edit(*value)) return true;
+  const auto bytes = value->getData();
+  return SUCCEEDED(queryInterface<IAssetInformation>(record)->setBinary(field, bytes.data(), bytes.size())) &&
+         duSaveAssetTag(env, record, mode, stamp);
+}
+
+bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAssetXRefField& now, CAppEnv* env,
+                ICatalog* catalog, IAssetTag* record) {
+  const ScopedValue guard(fieldBeingMirrored, &partner);
+  int32_t id = 0;
+  CXString name;
+  if (FAILED(record->getRecordID(&id))) return false;
+  duGetRecordName(record, &name);
+
+  RecordFinder records(catalog);
+  const auto edit = [&](const Reference& reference, auto change) {
+    return reference.relation == kInsideAsset ||
+           editField(env, records.find(reference.recordID), partner, tWriteMetaMode::kNeverAsk, true, change);
+  };
+  const auto withdraw = [&](const Reference& reference) {
+    return edit(reference,
+                [&](CAssetXRefField& value) { return value.findAssetXRef({}, id) && value.removeAssetXRef({}, id); });
+  };
+  const auto add = [&](const Reference& reference) {
+    return edit(reference, [&](CAssetXRefField& value) {
+      const bool missing = !value.findAssetXRef({}, id);
+      if (missing) value.appendAssetXRefThisCatalog(name, id, reference.relation);
+      return missing;
+    });
+  };
+  return std::ranges::all_of(localReferences(before), withdraw) && std::ranges::all_of(localReferences(now), add);
+}
+
+struct Relations {
+  int32_t variants = 0;
+  int32_t alternates = 0;
+  std::vector<int32_t> contained;
+};
+
+Relations collectRelations(IAssetTag* start, bool followContained) {
+  const auto catalog = catalogOf(start);
+  RecordFinder records(catalog);
+  Relations found;
+  int32_t startID = 0;
+  start->getRecordID(&startID);
+  std::unordered_set<int32_t> visited{startID};
+
+  const auto visit = [&](IAssetTag* record) {
+    for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[0]))) {
+      found.variants += reference.relation == kVariant;
+      found.alternates += reference.relation == kAlternate;
+      if (followContained && reference.relation == kInsideAsset && visited.insert(reference.recordID).second) {
+        found.contained.push_back(reference.recordID);
+      }
+    }
+  };
+  visit(start);
+  for (size_t next = 0; next < found.contained.size(); ++next) visit(records.find(found.contained[next]));
+  return found;
+}
+
+bool isProtected(IAssetTag* record) {
+  const ErrorSilencer quiet;
+  bool flag = false;
+  return SUCCEEDED(queryInterface<IAssetInformation>(record)->getBool(record_field_uid::kDontDelete, &flag)) && flag;
+}
+
+}  // namespace
+
+bool XRefChanges::capture(ICatalog* catalog, IAssetTag* record) {
+  const auto layout = layoutOf(catalog, LayoutKind::kRecords);
+  const auto original = queryInterface<IAssetTagChangeInfo>(record);
+  for (size_t i = 0; i < changes_.size(); ++i) {
+    bool present = false;
+    bool changed = false;
+    bool hadValue = false;
+    if (!layout || FAILED(layout->hasField(kFields[i], &present))) return false;
+    if (present && FAILED(original->isChanged(kFields[i], &changed))) return false;
+    if (!changed) continue;
+
+    uint32_t size = 0;
+    if (FAILED(original->hadValue(kFields[i], &hadValue)) ||
+        (hadValue && FAILED(original->getOriginalBinarySize(kFields[i], &size)))) {
+      return false;
+    }
+    std::vector<uint8_t> before(size);
+    if (size && FAILED(original->getOriginalBinary(kFields[i], before.data(), size, &size))) return false;
+    const auto now = readField(record, kFields[i]);
+    if (!now || (size && !changes_[i].before.setData(before))) return false;
+    changes_[i].now = *now;
+    changes_[i].differs = now->getData() != changes_[i].before.getData();
+  }
+  return true;
+}
+
+bool XRefChanges::mirror(CAppEnv* env, ICatalog* catalog, IAssetTag* record) const {
+  for (size_t i = 0; i < changes_.size(); ++i) {
+    const Change& change = changes_[i];
+    if (!change.differs || fieldBeingMirrored == &kFields[i]) continue;
+    if (!mirrorInto(kFields[1 - i], change.before, change.now, env, catalog, record)) return false;
+  }
+  return true;
+}
+
+bool removeBackReferences(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool interactive) {
+  const ErrorSilencer quiet;
+  int32_t id = 0;
+  if (FAILED(record->getRecordID(&id))) return false;
+  RecordFinder records(catalog);
+  const auto mode = interactive ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kNeverAsk;
+  for (size_t i = 0; i < std::size(kFields); ++i) {
+    const ScopedValue guard(fieldBeingMirrored, &kFields[1 - i]);
+    for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[i]))) {
+      if (!editField(env, records.find(reference.recordID), kFields[1 - i], mode, false, [&](CAssetXRefField& value) {
+            return value.findAssetXRef({}, id) && value.removeAssetXRef({}, id);
+          })) {
+        return false;
+      }
+    }
+  }
+  return true;
+}
+
+RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::span<const tRecordRec> doomed,
+                                      std::vector<int32_t>* contained) {
+  contained->clear();
+  if (!updGetProductHasUI()) return RelationAnswer::kYes;
+  Relations related = collectRelations(record, assetGoes);
+  const auto [question, count] = !related.contained.empty()
+                                     ? std::pair(kContainsAssets, static_cast<int32_t>(related.contained.size()))
+                                 : related.alternates ? std::pair(kHasAlternates, related.alternates)
+                                                      : std::pair(kHasVariants, related.variants);
+  CXString name;
+  if (count == 0 || !duGetRecordName(record, &name)) return RelationAnswer::kYes;
+
+  const DialogLabel answer = dlgShowDialog(kDlgIconQuestion, CXString::formatted(moduleString(question), name, count),
+                                           kDlgYes, kDlgNo, doomed.size() > 1 ? kDlgCancel : kDlgNoButton);
+  if (answer != kDlgYes) return answer == kDlgNo ? RelationAnswer::kNo : RelationAnswer::kCancel;
+
+  if (int32_t catalogID = 0; duGetCatalogID(record, &catalogID)) {
+    std::erase_if(related.contained, [&](int32_t id) {
+      return std::ranges::count(doomed, tRecordRec{catalogID, id}) > 0;
+    });
+    *contained = std::move(related.contained);
+  }
+  return RelationAnswer::kYes;
+}
+
+bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> ids, CPictaraSession* session, CAppEnv* env) {
+  RecordFinder records(catalog);
+  for (const int32_t id : ids) {
+    const auto record = records.find(id);
+    const auto may = [&](const char16_t* right) {
+      return CPermissionHelper::hasPermission(session, record.get(), right);
+    };
+    if (!record || !may(permission::kDeleteRecords) || !may(permission::kModifyRecords) ||
+        !may(permission::kTransferAssets)) {
+      continue;
+    }
+    if (CXString name; isProtected(record)) {
+      duGetRecordName(record, &name);
+      fail(DataError::kRecordProtected, name);
+      continue;
+    }
+    duRemoveAssetTagMetadata(env, record, nullptr, false, false);
+    if (FAILED(record->deleteRecord())) return false;
+  }
+  return true;
+}
+
+RelationAnswer duCheckRelatedRecords(IAssetTag* record, bool assetGone, std::span<const tRecordRec> doomed,
+                                     CPictaraSession* session, CAppEnv* env) {
+  std::vector<int32_t> contained;
+  const RelationAnswer answer = askAboutRelatedRecords(record, assetGone, doomed, &contained);
+  deleteRelatedRecords(catalogOf(record), contained, session, env);
+  return answer;
+}
