@@ -11,6 +11,8 @@ inline constexpr GUID kAuthor = "AF4B2E2B-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kSource = "AF4B2E3B-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kTitle = "AF4B2E43-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kDuration = "AF4B2E68-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kCheckOutUser = "AF4B2E6D-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kCheckOutAsset = "AF4B2E6F-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kDocumentText = "50B69355-0FA0-4D6C-85D1-FCBD11883221"_guid;
 
 }  // namespace record_field_uid

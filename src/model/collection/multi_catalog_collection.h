@@ -6,6 +6,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
@@ -15,16 +16,18 @@
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "model/heap/object_heap.h"
 
-class AllowedSets;
+class CApplicationPreferences;
 class CAsset;
 class CCatalog;
 class CCatalogCollection;
+class CImport;
 class CRecord;
 class CRecords;
 class CServer;
 struct IAssetAccessCollection2;
 struct INotifyClosingSC;
 struct INotifySuperCollectionRecords;
+enum class LayoutKind : int32_t;
 
 class CMultiCatalogCollection final : public CObjectHeap {
  public:
@@ -148,8 +151,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// With the found records in their order or, without `keepFound`, with the given ones.
   bool clone(CMultiCatalogCollection** copy, bool keepFound, std::span<const tRecordRec> records);
   bool save(const CXString& path);
-  bool exportRecords(const CXString& path, bool asXML);
-  bool exportCategories(const CXString& path, bool asXML);
+  bool exportRecords(const CXString& path, bool utf8);
+  bool exportCategories(const CXString& path, bool utf8);
   bool importRecords(int32_t catalogID, const CXString& permissions, const CXString& path);
   bool importCategories(int32_t catalogID, const CXString& path);
   bool doAction(const CXString& action, CAsset* asset, IAssetAccessCollection2* assets);
@@ -182,13 +185,20 @@ class CMultiCatalogCollection final : public CObjectHeap {
   template <class Interface, class... Parameters, class... Arguments>
   bool call(HRESULT (Interface::*method)(Parameters...), Arguments&&... arguments);
 
-  bool findMember(int32_t catalogID, Member* member);
+  void unbind();
+  std::optional<Member> peekMember(int32_t catalogID);
+  /// The ID under which that catalog is a member; its own when it is none.
+  int32_t memberIDOf(CCatalogCollection* collection);
   void appendMember(CCatalogCollection* collection, int32_t catalogID, int32_t* reportedID);
   bool addServedCollection(const Binding& binding, CCatalogCollection* collection, int32_t* catalogID);
   bool addRemoteCatalogByID(CServer* server, int32_t databaseID, int32_t* catalogID);
   bool addCatalogsFromCollectionSet(const CXString& setName);
   bool newEmptyCollection(CMultiCatalogCollection** collection);
   bool copyCatalogsInto(CMultiCatalogCollection* copy, CSparseArray<int32_t>* newIDs);
+  bool findPosition(int32_t catalogID, int32_t recordID, int32_t* index);
+  bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
+  CRefPtr<CApplicationPreferences> applicationPreferences();
+  bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
   bool finishFind(int32_t* count);
   template <class Listener>
   bool setListener(Listener* listener, CInterfacePtr<Listener>* stored);

@@ -6,7 +6,7 @@
 #include "interfaces/catalog/table_layout.h"
 #include "platform/com/interface_ptr.h"
 
-class CAppEnv;
+struct CAppEnv;
 class CFieldDef;
 
 class CCatalogFields {

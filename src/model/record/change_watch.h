@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <mutex>
 
 #include "platform/com/interface_ptr.h"
 
@@ -12,6 +13,7 @@ struct IAssetTagCollection;
 struct ICatalog;
 struct ICategories;
 struct IIDList;
+struct ITableLayout;
 
 /// Listens for as long as somebody holds it. Safe to call from any thread.
 class ChangeWatch {
@@ -41,6 +43,11 @@ class ChangeWatch {
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<IUnknown> table_;
   CInterfacePtr<Listener> listener_;
+
+  std::mutex fieldsLock_;
+  CInterfacePtr<ITableLayout> layout_;
+  CInterfacePtr<IIDList> fields_;
+  uint64_t fieldsRevision_ = 0;
 };
 
 /// What has happened to one record or category. Its owner keeps `watch` and `stop` apart from the other calls.

@@ -50,9 +50,8 @@ class CField final : public CObjectHeap {
   bool isInLayout() const;
   bool isCategoriesField() const;
   bool checkConsistency() const;
-  bool checkPermission() const;
   bool readType(BaseType* type) const;
-  /// Calls `work` with the owner's RecordValues or CategoryValues.
+  /// Calls `work` with the owner's ValueStore.
   template <class Work>
   bool withValues(bool changes, Work work) const;
 

@@ -12,8 +12,10 @@
 
 class CCatalog;
 class CFieldListEntry;
+class CModuleFields;
 class CPictaraSession;
 class CStringEnumList;
+enum class ValueInterpretation : int32_t;
 
 class CFieldList final : public CObjectHeap {
  public:
@@ -65,7 +67,7 @@ class CFieldListEntry final : public CObjectHeap {
   bool getName(CXString* name);
   bool getFieldType(BaseType* type);
   bool getFieldFlags(uint32_t* flags);
-  bool getFieldValueInterpretation(int32_t* interpretation);
+  bool getFieldValueInterpretation(ValueInterpretation* interpretation);
   bool getStringEnumList(CStringEnumList** list);
   /// Only of a module's categories field. Empty when the module names none.
   bool getDefaultMasterCategoryName(CXString* name);
@@ -74,6 +76,8 @@ class CFieldListEntry final : public CObjectHeap {
   ~CFieldListEntry() override;
 
   bool checkConsistency() const;
+
+  CModuleFields& directory() const;
 
   CRefPtr<CFieldList> list_;
   CLSID module_;

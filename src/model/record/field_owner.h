@@ -43,6 +43,8 @@ class FieldOwner {
   const CInterfacePtr<ICategories>& categories() const { return categories_; }
 
  private:
+  bool bindCatalog(IRef* parent, CPictaraSession* session, CCatalogCollection* collection);
+
   CRefPtr<IRef> parent_;
   CRefPtr<CPictaraSession> session_;
   CRefPtr<CCatalogCollection> collection_;

@@ -5,14 +5,14 @@
 #pragma once
 
 #include <functional>
-#include <optional>
+#include <initializer_list>
 
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
 #include "model/heap/object_heap.h"
 #include "model/record/change_watch.h"
 
-class CAppEnv;
+struct CAppEnv;
 class CAsset;
 class CAssetReference;
 class CCatalogCollection;
@@ -41,7 +41,7 @@ class CRecord final : public CObjectHeap {
   /// An empty `handlingSet` is the catalog's default set.
   bool initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, IAssetTag* tag,
                   const CXString& handlingSet, int32_t collectionIndex);
-  /// Reads the record itself, and leaves its thumbnail until somebody needs it.
+  /// Reads the record from the collection, and leaves its thumbnail until somebody needs it.
   bool initializeByID(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, int32_t recordID,
                       const CXString& handlingSet, int32_t collectionIndex);
   void reset() override;
@@ -82,11 +82,11 @@ class CRecord final : public CObjectHeap {
   bool copyAssetTo(CAsset* folder, CAsset** copy);
   bool moveAssetTo(CAsset* folder, CAsset** moved);
   bool convertAsset(CAsset* folder, const CXString& options, const CLSID& converter, CAsset** converted);
-  bool renameAsset(const CXString& name, bool flag);
+  bool renameAsset(const CXString& name, bool makeUnique);
   bool optimizeThumbnail();
   /// By a multiple of 90 degrees.
   bool rotateThumbnail(int32_t degrees);
-  bool exportRecord(const CXString& path, bool asXML);
+  bool exportRecord(const CXString& path, bool utf8);
   /// `target`, `collection` and `results` may be null.
   bool doAction(const CXString& action, CAsset* target, CMultiCatalogCollection* collection,
                 IAssetAccessCollection2* results);
@@ -100,9 +100,10 @@ class CRecord final : public CObjectHeap {
   // ---- For callers that hold the lock
   bool checkConsistency(TagUse use = TagUse::kAny);
   bool fetchTag(TagUse use);
-  CRefPtr<CAppEnv> getAppEnv();
+  bool fetchTagWithoutThumbnail();
+  CAppEnv* getAppEnv();
   /// The consistency check and the permissions, then the environment.
-  CRefPtr<CAppEnv> beginOperation(std::initializer_list<const char16_t*> permissions = {});
+  CAppEnv* beginOperation(std::initializer_list<const char16_t*> permissions = {});
   bool hasPermission(const CXString& permission);
   bool checkPermission(const CXString& permission);
   bool saveTag(CAppEnv* environment);

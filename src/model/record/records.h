@@ -47,7 +47,7 @@ class CRecords final : public CObjectHeap {
   bool copyAssetsTo(CAsset* folder);
   /// Without `recordIDs`, the assets of all found records.
   bool moveAssetsTo(CAsset* folder, const std::vector<int32_t>* recordIDs, const CXString& handlingSet);
-  bool exportRecords(const CXString& path, bool asXML);
+  bool exportRecords(const CXString& path, bool utf8);
 
  private:
   ~CRecords() override;

@@ -1,0 +1,145 @@
+// The finds of a CMultiCatalogCollection.
+#include "base/language/language.h"
+#include "interfaces/options/option_ids.h"
+#include "model/collection/binding.h"
+#include "model/collection/catalog_entries.h"
+#include "model/collection/record_filter_state.h"
+#include "model/record/records_error.h"
+#include "model/session/app_env.h"
+#include "operations/query/query_strings.h"
+#include "services/preferences/application_preferences.h"
+
+namespace {
+
+constexpr uint32_t kCombineBits = 0x3;
+constexpr uint32_t kParserBits = parse_flag::kUnknownFieldGroup | parse_flag::kUnknownEntryTolerated;
+constexpr int32_t kLiveFilterFlags = parse_flag::kUnknownFieldFindsNothing | parse_flag::kUnknownEntryTolerated;
+
+tQueryCombine combineOf(uint32_t mode) { return static_cast<tQueryCombine>(mode & kCombineBits); }
+
+bool readDefaultSearchFlags(CPictaraSession* session, int32_t* flags) {
+  CAppEnv* environment = nullptr;
+  return session->getDefaultAppEnvByCatalogName({}, &environment, true) && environment->options &&
+         SUCCEEDED(environment->options->getOptionIntegerValue(option_id::kSearchFlags, flags));
+}
+
+CInterfacePtr<IQuery> newMatchingQuery(std::span<const int32_t> categoryIDs, int32_t flags) {
+  const bool wholeCatalog = std::ranges::find(categoryIDs, kTopLevelCategory) != categoryIDs.end();
+  return wholeCatalog ? newRecordQuery(QueryType::kAllRecords) : newCategoryQuery(categoryIDs, Combination::kOr, flags);
+}
+
+std::optional<RecordFilterRules> readRules(CPictaraSession* session, const CXString& setName) {
+  CRefPtr<CRecordFilterSets> sets;
+  CRefPtr<CRecordFilterSet> set;
+  if (!CRecordFilterSets::createRecordFilterSets(session, false, sets.out()) || !sets->getSet(setName, set.out())) {
+    return std::nullopt;
+  }
+  return RecordFilterRules{.relation = set->getAssetRelationID(),
+                           .towardsMasters = set->getDirection() != CRecordFilterSet::tDirection::kSubAssets,
+                           .levels = set->getScope(),
+                           .kinds = set->getTypeRestrictionMode(),
+                           .listedKinds = set->getTypeRestrictions().items(),
+                           .query = set->getQueryString()};
+}
+
+}  // namespace
+
+bool CMultiCatalogCollection::parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries) {
+  const auto binding = open();
+  return binding &&
+         quQueryListFromString(text, oiuGetModuleDefaultLanguage(), binding->records, categories, flags, queries);
+}
+
+bool CMultiCatalogCollection::finishFind(int32_t* count) {
+  return performPostProcessQuery() && (!count || countRecords(count));
+}
+
+bool CMultiCatalogCollection::find(const CXString& text, uint32_t mode, int32_t* count) {
+  const auto preferences = applicationPreferences();
+  CListOf<tQueryRec> queries;
+  return preferences && parse(text, false, preferences->getSearchFlags() | (mode & kParserBits), &queries) &&
+         findRecords(queries, combineOf(mode)) && finishFind(count);
+}
+
+bool CMultiCatalogCollection::findCategories(const CXString& text, uint32_t mode, int32_t* count) {
+  if (count) *count = 0;
+  const auto binding = open();
+  const auto preferences = binding ? applicationPreferences() : nullptr;
+  CListOf<tQueryRec> queries;
+  if (!preferences || !parse(text, true, preferences->getSearchFlags(), &queries)) return false;
+  if (FAILED(binding->records->findCategories(queries, combineOf(mode)))) return false;
+  if (!count) return true;
+
+  const auto entries = listCatalogs(binding->records);
+  if (!entries) return false;
+  for (const CatalogEntry& entry : *entries) {
+    int32_t found = 0;
+    if (entry.categories && FAILED(entry.categories->countCategories(false, &found))) return false;
+    *count += found;
+  }
+  return true;
+}
+
+bool CMultiCatalogCollection::findAll() {
+  return call(&IAssetTagSuperCollection::findAllRecords) && performPostProcessQuery();
+}
+
+bool CMultiCatalogCollection::findAllCategories() { return call(&IAssetTagSuperCollection::findAllCategories); }
+
+bool CMultiCatalogCollection::findNoRecords() {
+  const auto nothing = newRecordQuery(QueryType::kNoRecords);
+  return nothing && findRecords({{kAllCatalogs, nothing}}, tQueryCombine::kReplace);
+}
+
+bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode,
+                                                  const int32_t* flags, int32_t* count) {
+  const auto binding = open();
+  int32_t searchFlags = flags ? *flags : 0;
+  CListOf<int32_t> catalogIDs;
+  if (!binding || (!flags && !readDefaultSearchFlags(binding->session, &searchFlags))) return false;
+  if (!createCatalogMap(binding->records, &catalogIDs)) return false;
+
+  CListOf<tQueryRec> queries;
+  for (const int32_t catalogID : catalogIDs) {
+    const auto query = newMatchingQuery(categories.get(catalogID), searchFlags);
+    if (!query) return false;
+    queries.append({catalogID, query});
+  }
+  return findRecords(queries, combineOf(mode)) && finishFind(count);
+}
+
+bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
+  return call(&IAssetTagSuperCollection::findRecords, queries, combine);
+}
+
+bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
+  if (!open()) return false;
+  {
+    const std::scoped_lock guard(lock_);
+    liveFilter_ = text;
+  }
+  return performPostProcessQuery();
+}
+
+bool CMultiCatalogCollection::getRecordLiveFilter(CXString* text) {
+  const std::scoped_lock guard(lock_);
+  *text = liveFilter_;
+  return true;
+}
+
+bool CMultiCatalogCollection::performPostProcessQuery() {
+  CXString filter;
+  getRecordLiveFilter(&filter);
+  if (filter.isEmpty()) return true;
+  CListOf<tQueryRec> queries;
+  return parse(filter, false, kLiveFilterFlags, &queries) && findRecords(queries, tQueryCombine::kNarrow);
+}
+
+bool CMultiCatalogCollection::applyRecordFilter(CMultiCatalogCollection* source, std::span<const tRecordRec> records,
+                                                const CXString& setName, IProgress* progress) {
+  const auto binding = open();
+  if (!binding) return false;
+  if (!source) return fail(ClassesError::kBadArgument);
+  auto rules = removeAllRecords() ? readRules(binding->session, setName) : std::nullopt;
+  return rules && CRecordFilterState(this, std::move(*rules), progress).run(source, records);
+}

@@ -1,0 +1,169 @@
+// The life of the collection, its identity and its listeners.
+#include "base/com/registry.h"
+#include "interfaces/database/super_collection.h"
+#include "interfaces/notify/super_collection_events.h"
+#include "interfaces/notify/update_source.h"
+#include "model/collection/binding.h"
+#include "model/record/new_object.h"
+#include "model/record/records_error.h"
+#include "model/session/pictara.h"
+
+namespace {
+
+/// So that a super collection which outlives the wrapper does not keep calling the wrapper's listeners.
+void stopListening(IAssetTagSuperCollection* records, IUnknown* listener) {
+  const ErrorSilencer quiet;
+  const auto source = queryInterface<IUpdateSource>(records);
+  if (source && listener) source->removeListener(listener);
+}
+
+}  // namespace
+
+bool CMultiCatalogCollection::createLocalMultiCatalogCollection(CMultiCatalogCollection** collection) {
+  *collection = nullptr;
+  const auto manager = CPictara::g_pILocalDBMgrCommands.as<IDBSuperCollection>();
+  CInterfacePtr<ISuperCollection> found;
+  if (!manager || FAILED(manager->newSuperCollection(found.out()))) return false;
+  CPictaraSession* session = CPictaraSession::peekLocalPictaraSession();
+  const auto records = createInstance<IAssetTagSuperCollection>(CLSID_AssetTagSuperCollection);
+  return session && records && SUCCEEDED(records->initialize(session, found)) &&
+         newInitialized(collection, session, session, nullptr, records, true);
+}
+
+CMultiCatalogCollection::CMultiCatalogCollection() : CObjectHeap("MultiCatalogCollection") {}
+
+CMultiCatalogCollection::~CMultiCatalogCollection() { reset(); }
+
+bool CMultiCatalogCollection::initialize(IRef* parent, CPictaraSession* session, CServer* server,
+                                         IAssetTagSuperCollection* records, bool closes) {
+  if (!session || !records) return fail(ClassesError::kBadArgument);
+  const auto binding = std::make_shared<Binding>();
+  binding->parent = parent;
+  binding->session = session;
+  binding->server = server;
+  binding->records = records;
+  binding->id.bind(records);
+  binding->closes = closes;
+  binding->sets = std::make_unique<AllowedSets>(session, records);
+  const bool listening = binding->sets->listen();
+
+  reset();
+  const std::scoped_lock guard(lock_);
+  binding_ = binding;
+  remote_ = server != nullptr;
+  return listening;
+}
+
+void CMultiCatalogCollection::unbind() {
+  std::unique_lock guard(lock_);
+  const auto binding = std::exchange(binding_, nullptr);
+  const auto recordListener = std::move(recordListener_);
+  const auto catalogListener = std::move(catalogListener_);
+  guard.unlock();
+
+  if (!binding) return;
+  if (binding->closes) binding->records->reset();
+  stopListening(binding->records, recordListener);
+  stopListening(binding->records, catalogListener);
+}
+
+void CMultiCatalogCollection::reset() {
+  const std::scoped_lock membership(membershipLock_);
+  // The session and the server must outlast the members.
+  const auto binding = peekBinding();
+  unbind();
+
+  std::unique_lock guard(lock_);
+  const std::vector<Member> members = std::exchange(members_, {});
+  guard.unlock();
+  for (const Member& member : members) member.collection->reset();
+}
+
+bool CMultiCatalogCollection::close() {
+  reset();
+  return true;
+}
+
+void CMultiCatalogCollection::handleClosingProc(void* context) {
+  static_cast<CMultiCatalogCollection*>(context)->unbind();
+}
+
+std::shared_ptr<const CMultiCatalogCollection::Binding> CMultiCatalogCollection::peekBinding() {
+  const std::scoped_lock guard(lock_);
+  return binding_;
+}
+
+std::shared_ptr<const CMultiCatalogCollection::Binding> CMultiCatalogCollection::open() {
+  auto binding = peekBinding();
+  if (!binding) reportError(RecordsError::kCollectionNotOpen);
+  return binding;
+}
+
+bool CMultiCatalogCollection::getPictaraSession(CPictaraSession** session) {
+  const auto binding = open();
+  return binding && shareRef(binding->session, session);
+}
+
+bool CMultiCatalogCollection::getServer(CServer** server) {
+  const auto binding = open();
+  return binding && shareRef(binding->server, server);
+}
+
+bool CMultiCatalogCollection::getAssetTagSuperCollection(IAssetTagSuperCollection** records) {
+  const auto binding = open();
+  return binding && (!records || shareRef(binding->records, records));
+}
+
+bool CMultiCatalogCollection::getParent(IRef** parent) {
+  const auto binding = peekBinding();
+  return shareRef(binding ? binding->parent : nullptr, parent);
+}
+
+CPictaraSession* CMultiCatalogCollection::peekPictaraSession() {
+  const auto binding = peekBinding();
+  return binding ? binding->session.get() : nullptr;
+}
+
+IAssetTagSuperCollection* CMultiCatalogCollection::peekIAssetTagSuperCollection() {
+  const auto binding = peekBinding();
+  return binding ? binding->records.get() : nullptr;
+}
+
+bool CMultiCatalogCollection::isRemote() {
+  const std::scoped_lock guard(lock_);
+  return remote_;
+}
+
+uint32_t CMultiCatalogCollection::getID() {
+  const auto binding = open();
+  return binding ? binding->id.value() : 0;
+}
+
+uint32_t CMultiCatalogCollection::hashCode() {
+  const uint32_t id = getID();
+  return id == 0 ? 0 : identityHash(id);
+}
+
+bool CMultiCatalogCollection::equals(CMultiCatalogCollection* other) {
+  return other && hashCode() == other->hashCode();
+}
+
+template <class Listener>
+bool CMultiCatalogCollection::setListener(Listener* listener, CInterfacePtr<Listener>* stored) {
+  const auto binding = open();
+  const auto source = binding ? binding->records.template as<IUpdateSource>() : nullptr;
+  if (!source) return false;
+  std::unique_lock guard(lock_);
+  const auto previous = std::exchange(*stored, listener);
+  guard.unlock();
+  if (listener) return SUCCEEDED(source->addListener(Listener::kIID, listener));
+  return !previous || SUCCEEDED(source->removeListener(previous));
+}
+
+bool CMultiCatalogCollection::setRecordListener(INotifySuperCollectionRecords* listener) {
+  return setListener(listener, &recordListener_);
+}
+
+bool CMultiCatalogCollection::setCatalogListener(INotifyClosingSC* listener) {
+  return setListener(listener, &catalogListener_);
+}

@@ -1,0 +1,201 @@
+#include "model/collection/multi_catalog_collection.h"
+
+#include "model/collection/record_filter_state.h"
+#include "model/record/records_test_support.h"
+#include "services/sets/named_sets.h"
+#include "services/values/asset_xref_field.h"
+
+using namespace records_testing;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+using Levels = RecordFilterRules::Levels;
+
+namespace {
+
+constexpr uint32_t kReplace = 0;
+constexpr uint32_t kNarrow = 1;
+constexpr uint32_t kExtend = 2;
+
+std::vector<std::string> namesIn(CMultiCatalogCollection* collection) {
+  int32_t count = 0;
+  require(collection->countRecords(&count));
+  std::vector<std::string> names;
+  for (int32_t index = 0; index < count; ++index) {
+    CRefPtr<CRecord> record;
+    require(collection->getRecord(index, record.out()));
+    names.push_back(nameOf(record));
+  }
+  return names;
+}
+
+CXString nameContains(const std::string& text) { return "\"Record Name\" contains \"" + text + "\""; }
+
+/// Gives a record links to records of its own catalog.
+auto linksTo(std::vector<int32_t> ids) {
+  return [ids](IAssetTag* tag) {
+    CAssetXRefField links;
+    for (const int32_t id : ids) links.appendAssetXRefThisCatalog(CXString(id), id, kContainmentRelation);
+    const auto bytes = links.getData();
+    queryInterface<IAssetInformation>(tag)->setBinary(record_field_uid::kRelatedSubAssets, bytes.data(), bytes.size());
+  };
+}
+
+class MultiCatalog : public testing::Test {
+ protected:
+  void join() {
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(both.out()));
+    require(both->addCatalogCollection(first.collection, &firstID));
+    require(both->addCatalogCollection(second.collection, &secondID));
+    require(both->findAll());
+  }
+
+  void joinWithAnimals() {
+    for (const char* name : {"red fox", "blue jay", "red deer"}) first.add(name);
+    for (const char* name : {"arctic fox", "red ant"}) second.add(name);
+    join();
+  }
+
+  std::vector<std::string> related(const RecordFilterRules& rules, std::vector<int32_t> ids) {
+    std::vector<tRecordRec> records;
+    for (const int32_t id : ids) records.push_back({firstID, id});
+    require(both->removeAllRecords() && CRecordFilterState(both, rules, nullptr).run(both, records));
+    return namesIn(both);
+  }
+
+  TempFolder folder;
+  StartedModel model;
+  OpenCatalog first{folder / "a.kcf"};
+  OpenCatalog second{folder / "b.kcf"};
+  CRefPtr<CMultiCatalogCollection> both;
+  int32_t firstID = 0;
+  int32_t secondID = 0;
+  int32_t count = 0;
+};
+
+TEST_F(MultiCatalog, SearchesNarrowsSortsAndFilters) {
+  joinWithAnimals();
+  ASSERT_TRUE(both->find(nameContains("red"), kReplace, &count)) << pendingErrorCode();
+  EXPECT_EQ(count, 3);
+  ASSERT_TRUE(both->find(nameContains("jay"), kExtend, nullptr) && both->setSorting(record_field_uid::kRecordName));
+  EXPECT_THAT(namesIn(both), ElementsAre("blue jay", "red ant", "red deer", "red fox"));
+  ASSERT_TRUE(both->find(nameContains("fox"), kNarrow, nullptr));
+  EXPECT_THAT(namesIn(both), ElementsAre("red fox"));
+
+  ASSERT_TRUE(both->setRecordLiveFilter(nameContains("fox")) && both->findAll() && both->setRecordLiveFilter({}));
+  EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red fox"));
+}
+
+TEST_F(MultiCatalog, CopiesKeepTheOrderAndOutliveTheOriginal) {
+  joinWithAnimals();
+  ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName));
+  std::vector<tRecordRec> found;
+  CRefPtr<CMultiCatalogCollection> same;
+  CRefPtr<CMultiCatalogCollection> chosen;
+  CRefPtr<CMultiCatalogCollection> plain;
+  ASSERT_TRUE(both->getFoundRecords(&found) && both->clone(same.out(), true, {}));
+  ASSERT_TRUE(both->clone(chosen.out(), false, std::span(found).first(2)) && both->clone(plain.out()));
+  both->close();
+
+  EXPECT_THAT(namesIn(same), ElementsAre("arctic fox", "blue jay", "red ant", "red deer", "red fox"));
+  EXPECT_THAT(namesIn(chosen), UnorderedElementsAre("arctic fox", "blue jay"));
+  EXPECT_TRUE(plain->countTotalRecords(&count) && count == 5);
+  EXPECT_REFUSED(both->countCatalogs(&count), RecordsError::kCollectionNotOpen);
+  EXPECT_REFUSED(both->findRecords({}, tQueryCombine::kReplace), RecordsError::kCollectionNotOpen);
+}
+
+TEST_F(MultiCatalog, ARemovedCatalogTakesItsRecordsAlong) {
+  joinWithAnimals();
+  CRefPtr<CRecord> record;
+  ASSERT_TRUE(both->getRecord(4, record.out()) && both->indexOf(record, &count));
+  EXPECT_EQ(count, 4);
+  ASSERT_TRUE(both->removeCatalogCollection(first.collection));
+  EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red ant"));
+  EXPECT_REFUSED(both->getRecord(firstID, 1, record.out()), RecordsError::kDoesNotApply);
+  EXPECT_REFUSED(both->addRemoteDatabase(1, nullptr), RecordsError::kNotOnServer);
+
+  CRefPtr<CMultiCatalogCollection> copy;
+  ASSERT_TRUE(both->removeCatalogCollectionByCatalogID(secondID) && both->clone(copy.out(), true, {}));
+  EXPECT_THAT(namesIn(copy), IsEmpty());
+}
+
+TEST_F(MultiCatalog, FindsByCategories) {
+  int32_t birds = 0;
+  int32_t blue = 0;
+  ASSERT_OK(first.collection->peekICategories()->createCategory(0, "Birds", &birds));
+  ASSERT_OK(first.collection->peekICategories()->createCategory(0, "Blue", &blue));
+  const auto in = [](std::vector<int32_t> ids) {
+    return [ids](IAssetTag* tag) {
+      for (const int32_t id : ids) queryInterface<IAssetTagCategories>(tag)->addCategory(id);
+    };
+  };
+  const int32_t jay = first.add("jay", in({birds, blue}));
+  const int32_t crow = first.add("crow", in({birds}));
+  first.add("whale", in({blue}));
+  second.add("ant");
+  join();
+
+  CMultiCatalogCollection::CategoriesByCatalog wanted;
+  wanted[firstID] = {blue};
+  ASSERT_TRUE(both->findMatchingRecords(wanted, kReplace, nullptr, nullptr)) << pendingErrorCode();
+  EXPECT_THAT(namesIn(both), UnorderedElementsAre("jay", "whale"));
+  wanted[secondID] = {kTopLevelCategory};
+  EXPECT_TRUE(both->findMatchingRecords(wanted, kReplace, nullptr, &count) && count == 3);
+
+  EXPECT_THAT(related({filter_relation::kAnyCategory}, {jay}), UnorderedElementsAre("jay", "crow", "whale"));
+  EXPECT_THAT(related({filter_relation::kAllCategories}, {jay}), ElementsAre("jay"));
+  EXPECT_THAT(related({filter_relation::kAllCategories}, {jay, crow}), UnorderedElementsAre("jay", "crow"));
+}
+
+TEST_F(MultiCatalog, FollowsRelationsByLevelAndThroughCycles) {
+  const int32_t leaf = first.add("leaf");
+  const int32_t branch = first.add("branch", linksTo({leaf}));
+  const int32_t twig = first.add("twig");
+  const int32_t root = first.add("root", linksTo({branch, twig}));
+  const int32_t ping = first.add("ping", linksTo({root + 2}));
+  ASSERT_EQ(first.add("pong", linksTo({ping})), root + 2);
+  join();
+
+  const auto down = [](Levels levels) { return RecordFilterRules{kContainmentRelation, false, levels}; };
+  EXPECT_THAT(related(down(Levels::kOneLevel), {root}), UnorderedElementsAre("branch", "twig"));
+  EXPECT_THAT(related(down(Levels::kLastLevel), {root}), UnorderedElementsAre("leaf", "twig"));
+  EXPECT_THAT(related(down(Levels::kAllLevels), {root}), UnorderedElementsAre("branch", "leaf", "twig"));
+  EXPECT_THAT(related(down(Levels::kAllLevels), {ping}), UnorderedElementsAre("pong", "ping"));
+  EXPECT_THAT(related({kDefaultXRefRelation}, {root}), IsEmpty());
+
+  RecordFilterRules narrowed = down(Levels::kAllLevels);
+  narrowed.query = nameContains("leaf");
+  EXPECT_THAT(related(narrowed, {root}), ElementsAre("leaf"));
+  narrowed.kinds = RecordFilterRules::Kinds::kOnlyListed;
+  EXPECT_THAT(related(narrowed, {root}), IsEmpty());
+}
+
+TEST_F(MultiCatalog, FollowsAChainThatWouldOverflowTheStack) {
+  constexpr int32_t kLength = 100'000;
+  int32_t head = first.add("link");
+  for (int32_t made = 0; made < kLength; ++made) head = first.add("link", linksTo({head}));
+  join();
+  const tRecordRec start{firstID, head};
+  ASSERT_TRUE(both->removeAllRecords());
+  ASSERT_TRUE(
+      CRecordFilterState(both, {kContainmentRelation, false, Levels::kAllLevels}, nullptr).run(both, {&start, 1}));
+  EXPECT_TRUE(both->countRecords(&count));
+  EXPECT_EQ(count, kLength);
+}
+
+TEST_F(MultiCatalog, SeesAHandlingSetThatIsAddedLater) {
+  join();
+  uint32_t before = 0;
+  CXString name;
+  ASSERT_TRUE(both->AH_GetCount(first.catalog, &before));
+  ASSERT_TRUE(both->AH_GetDefaultSet(0, first.catalog, &name)) << pendingErrorCode();
+
+  CRefPtr<CNamedSets> sets;
+  ASSERT_TRUE(CNamedSets::createNamedSets(both->peekPictaraSession(), false, set_kind::kAssetHandling, sets.out()));
+  ASSERT_TRUE(sets->copySet(name, "Mine", false));
+  bool exists = false;
+  EXPECT_TRUE(both->AH_SetExists("Mine", first.catalog, &exists) && exists);
+  EXPECT_FALSE(both->AH_GetIndSet(before + 1, first.catalog, &name));
+}
+
+}  // namespace

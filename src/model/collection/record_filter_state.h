@@ -1,0 +1,62 @@
+// One run of a record filter: fills a collection with the records that are related to a selection. One thread uses an
+// object, once.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "base/pack/pack_view.h"
+#include "base/text/cxstring.h"
+#include "interfaces/catalog/super_collection_types.h"
+#include "services/sets/record_filter_sets.h"
+
+class CMultiCatalogCollection;
+struct IProgress;
+
+/// What a record filter set says.
+struct RecordFilterRules {
+  using Levels = CRecordFilterSet::tScope;
+  using Kinds = CRecordFilterSet::tTypeRestrictionMode;
+
+  GUID relation;
+  bool towardsMasters = false;
+  Levels levels = Levels::kOneLevel;
+  Kinds kinds = Kinds::kNone;
+  std::vector<GUID> listedKinds{};
+  std::optional<CXString> query{};
+};
+
+class CRecordFilterState {
+ public:
+  /// The target holds no records yet. `progress` may be null.
+  CRecordFilterState(CMultiCatalogCollection* target, RecordFilterRules rules, IProgress* progress);
+
+  /// After a failure or a cancel, the target keeps what was found until then.
+  bool run(CMultiCatalogCollection* source, std::span<const tRecordRec> records);
+
+ private:
+  bool findRelated(CMultiCatalogCollection* source, std::span<const tRecordRec> records);
+  bool findByCategories(CMultiCatalogCollection* source, std::span<const tRecordRec> records, Combination combination);
+  bool restrictKinds();
+  bool keeps(ByteSpan assetReference) const;
+
+  CMultiCatalogCollection* target_;
+  RecordFilterRules rules_;
+  IProgress* progress_;
+};
+
+/// A record's value of one field; empty when it has none. False stops the walk.
+using FieldValueVisitor = std::function<bool(const tRecordRec& record, PackView value)>;
+
+/// Reads one field of many records at once. Records that are gone are left out, and a cancel is a failure.
+bool visitFieldValues(CMultiCatalogCollection* collection, std::span<const tRecordRec> records, const GUID& field,
+                      IProgress* progress, const FieldValueVisitor& visit);
+
+/// For sets of records.
+struct RecordHash {
+  size_t operator()(const tRecordRec& record) const {
+    return static_cast<size_t>(static_cast<uint32_t>(record.catalogID)) << 32 | static_cast<uint32_t>(record.recordID);
+  }
+};

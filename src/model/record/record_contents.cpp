@@ -1,0 +1,48 @@
+// The operations of CRecord on its thumbnail, and its export.
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/pixmap/pixmap_operations.h"
+#include "interfaces/users/permission_names.h"
+#include "model/record/record.h"
+#include "model/record/records_error.h"
+#include "operations/exchange/export.h"
+#include "platform/system/atomic_file.h"
+
+bool CRecord::changeThumbnail(const std::function<HRESULT(IPixmapOperations*)>& change) {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation({permission::kModifyRecords});
+  const auto values = environment ? tag_.as<IAssetInformation>() : nullptr;
+  CInterfacePtr<IPixmap> thumbnail;
+  if (!values || FAILED(values->getPixmap(record_field_uid::kThumbnail, thumbnail.out()))) return false;
+  const auto operations = thumbnail.as<IPixmapOperations>();
+  return operations && SUCCEEDED(change(operations)) &&
+         SUCCEEDED(values->setPixmap(record_field_uid::kThumbnail, thumbnail)) && saveTag(environment);
+}
+
+bool CRecord::optimizeThumbnail() { return changeThumbnail(&IPixmapOperations::optimize); }
+
+bool CRecord::rotateThumbnail(int32_t degrees) {
+  constexpr int32_t kQuarterTurn = 90;
+  if (degrees % kQuarterTurn != 0) return fail(RecordsError::kBadAngle);
+  return changeThumbnail([degrees](IPixmapOperations* pixels) { return pixels->rotate(degrees / kQuarterTurn); });
+}
+
+bool CRecord::exportRecord(const CXString& path, bool utf8) {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation();
+  // Through memory, so that a failed export leaves an existing file alone.
+  const auto stream = environment ? newMemoryStream() : nullptr;
+  CExport exporter;
+  if (!stream || !exporter.initialize(environment, catalog_, categories_, stream, utf8, LayoutKind::kRecords, true) ||
+      !exporter.exportAssetTag(tag_)) {
+    return false;
+  }
+  const auto text = streams::readAll(stream);
+  if (!text) return false;
+  const std::string_view content(reinterpret_cast<const char*>(text->data()), text->size());
+  if (!platform::replaceFile(path.toUtf8(), content)) return fail(Error::kCannotChangeFile, path, SystemError{errno});
+  return true;
+}
