@@ -3,6 +3,7 @@
 #include <sys/inotify.h>
 #include <unistd.h>
 
+#include "access/assets/asset/multi_type_asset.h"
 #include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "base/error/error_state.h"
@@ -39,7 +40,7 @@ class TaggedRecord final : public ComObject<IAssetInformation, IAssetInformation
   HRESULT getSource(CLSID* module, IFieldSupport**) override { return answer(module, source); }
   HRESULT isFieldAvailable(const GUID& field, bool* free) override {
     onUse();
-    return answer(free, !writers.contains(field));
+    return answer(free, field != kCategories && !writers.contains(field));
   }
   HRESULT hasValue(const GUID& field, bool* present) override { return answer(present, writers.contains(field)); }
   HRESULT setBool(const GUID& field, bool value) override { return setDouble(field, value); }
@@ -122,8 +123,8 @@ TEST_F(LocalAssets, AJpegFillsOneRecordFromTheStoreAndTheFiltersInTableOrder) {
   EXPECT_EQ(record->writers[kAssetName], CLSID_WindowsFileStore);
   EXPECT_EQ(record->texts[kTitle].toUtf8(), "Harbour");
   EXPECT_EQ(record->writers[kTitle], CLSID_XmpPacketReader);
-  EXPECT_EQ(record->numbers[kHorizontalPixels], 64);
-  EXPECT_EQ(record->numbers[kVerticalPixels], 48);
+  EXPECT_NEAR(record->numbers[kWidth] * record->numbers[kHorizontalResolution], 64, 0.01);
+  EXPECT_NEAR(record->numbers[kHeight] * record->numbers[kVerticalResolution], 48, 0.01);
   EXPECT_EQ(record->writers[kThumbnail], CLSID_QtMovieReader);
   EXPECT_LT(std::ranges::find(record->turns, CLSID_XmpPacketReader),
             std::ranges::find(record->turns, CLSID_QtMovieReader));
@@ -152,7 +153,7 @@ TEST_F(LocalAssets, OnlyACancelEndsTheWalk) {
     if (record->source == CLSID_XmpPacketReader) throw std::runtime_error("a faulty filter");
   };
   EXPECT_OK(managers.filters->GetAssetInformation(file, record));
-  EXPECT_EQ(record->numbers[kHorizontalPixels], 64);
+  EXPECT_NEAR(record->numbers[kWidth] * record->numbers[kHorizontalResolution], 64, 0.01);
 
   record->onUse = [] { reportError(Error::kUserCancel); };
   EXPECT_EQ(managers.filters->GetAssetInformation(file, record), E_ABORT);
@@ -190,10 +191,38 @@ TEST_F(LocalAssets, TheStoredListKeepsItsChoicesAndItsMissingFilters) {
   EXPECT_TRUE(entry(1));
 }
 
+TEST_F(LocalAssets, DataInMemoryBecomeOneTemporaryFileForAsLongAsTheFiltersNeedIt) {
+  const auto data = newMemoryStream(std::vector<uint8_t>{'a', 'b', 'c'});
+  CInterfacePtr<IAssetAccess> inMemory;
+  ASSERT_OK(managers.stores->CreateStreamAssetAccess({.name = u"note.txt", .data = data}, inMemory.out()));
+  auto wrapped = makeObject<CMultiTypeAsset>(inMemory, inMemory, managers.stores);
+  CXString paths[2];
+  for (CXString& path : paths) {
+    CInterfacePtr<IAssetAccess> file;
+    ASSERT_OK(wrapped->GetFileAccess(file.out(), &path));
+  }
+  EXPECT_EQ(paths[0], paths[1]);
+  EXPECT_EQ(readTestFile(paths[0].toUtf8()), "abc");
+  wrapped.release();
+  EXPECT_NE(access(paths[0].toUtf8().c_str(), F_OK), 0);
+}
+
 CInterfacePtr<IAsset> load(const AssetManagers& managers, const std::vector<uint8_t>& reference) {
   CInterfacePtr<IAsset> asset;
   managers.stores->NewAsset(asset.out());
   return SUCCEEDED(asset->LoadFromStream(newMemoryStream(reference))) ? asset : nullptr;
+}
+
+TEST_F(LocalAssets, AnAssetSavedUnderAContainerIsItsNextLevel) {
+  const auto outer = load(managers, managers.referenceTo(folder.write("outer", "")));
+  const auto inner = load(managers, managers.referenceTo(folder.write("inner", "")));
+  const auto stream = newMemoryStream();
+  ASSERT_OK(inner.as<IAsset4>()->SaveToStreamUnder(outer, stream));
+  CInterfacePtr<IAssetRef> innermost;
+  CXString path;
+  ASSERT_OK(load(managers, streams::readAll(stream).value())->GetRef(1, 0, innermost.out()));
+  innermost.as<IWinFileAssetRef>()->GetPath(&path);
+  EXPECT_EQ(path.toUtf8(), folder / "inner");
 }
 
 const ProcessStep kResolve("resolve", [](const StepArguments& arguments) {
