@@ -5,6 +5,7 @@
 #include "base/product/product_info.h"
 #include "model/session/pictara_session.h"
 #include "services/options/options_wrapper.h"
+#include "services/permissions/permission_helper.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/options_generation.h"
 #include "services/sets/asset_handling_sets.h"
@@ -162,6 +163,9 @@ class PreferencesOptions final : public OptionsSource {
   explicit PreferencesOptions(CPreferences* preferences) : preferences_(preferences) {}
 
   bool getPreferences(CPreferences** preferences) override { return SUCCEEDED(preferences_.handOut(preferences)); }
+  bool hasPermission(IAssetTag* record, const CXString& permission) override {
+    return CPermissionHelper::hasPermission(preferences_->peekPictaraSession(), record, permission);
+  }
   bool hasUI() override { return updGetProductHasUI(); }
   bool isTempOptionsPackSet() override { return session() && session()->isTempOptionsPackSet(); }
 
