@@ -1,0 +1,73 @@
+// The numbers of the program's commands, beside those that the framework reserves. Menus and tool bars name them.
+#pragma once
+
+#include <cstdint>
+
+#include "framework/commander/commands.h"
+
+// ---- Of the application
+inline constexpr int32_t kCmd_OpenRecent = 40;
+inline constexpr int32_t kCmd_OpenCollection = 42;
+inline constexpr int32_t kCmd_ShowToolbar = 43;
+inline constexpr int32_t kCmd_RecentFirst = 1100;
+inline constexpr int32_t kCmd_RecentLast = 1109;
+
+// ---- Of a collection window
+inline constexpr int32_t kCmd_CloseWindow = 41;
+inline constexpr int32_t kCmd_ToggleCategoryPane = 60;
+inline constexpr int32_t kCmd_CatalogFiles = 600;
+inline constexpr int32_t kCmd_CatalogFolder = 601;
+inline constexpr int32_t kCmd_SaveCollection = 602;
+inline constexpr int32_t kCmd_CatalogProperties = 603;
+inline constexpr int32_t kCmd_BackupCatalog = 604;
+inline constexpr int32_t kCmd_RepairCatalog = 605;
+inline constexpr int32_t kCmd_CompactCatalog = 606;
+inline constexpr int32_t kCmd_ImportRecords = 607;
+inline constexpr int32_t kCmd_ImportCategories = 608;
+inline constexpr int32_t kCmd_ExportFoundRecords = 609;
+inline constexpr int32_t kCmd_ExportAllCategories = 524;
+inline constexpr int32_t kCmd_AddCatalog = 610;
+
+// ---- Of a record view. kCmd_Clear deletes the selected records.
+inline constexpr int32_t kCmd_OpenAssets = 4;
+inline constexpr int32_t kCmd_UpdateRecords = 35;
+inline constexpr int32_t kCmd_RecatalogRecords = 36;
+inline constexpr int32_t kCmd_DeselectAll = 55;
+inline constexpr int32_t kCmd_UpdateAssetReferences = 77;
+inline constexpr int32_t kCmd_RevealAssets = 93;
+inline constexpr int32_t kCmd_CopyAssets = 96;
+inline constexpr int32_t kCmd_MoveAssets = 97;
+inline constexpr int32_t kCmd_MailAssets = 98;
+inline constexpr int32_t kCmd_RotateLeft = 514;
+inline constexpr int32_t kCmd_RotateRight = 515;
+inline constexpr int32_t kCmd_Rotate180 = 516;
+inline constexpr int32_t kCmd_ShowThumbnails = 700;
+inline constexpr int32_t kCmd_ShowDetails = 701;
+inline constexpr int32_t kCmd_QuickSearch = 702;
+inline constexpr int32_t kCmd_FindAllRecords = 703;
+inline constexpr int32_t kCmd_LiveFilter = 704;
+inline constexpr int32_t kCmd_SortAscending = 705;
+inline constexpr int32_t kCmd_SortDescending = 706;
+inline constexpr int32_t kCmd_RemoveFromCollection = 707;
+inline constexpr int32_t kCmd_ExportSelectedRecords = 708;
+/// The first of each range clears the value; the n-th after it sets the n-th label, or n stars.
+inline constexpr int32_t kCmd_LabelFirst = 1731;
+inline constexpr int32_t kCmd_LabelLast = 1781;
+inline constexpr int32_t kCmd_RatingFirst = 1782;
+inline constexpr int32_t kCmd_RatingLast = 1832;
+
+// ---- Of the category tree
+inline constexpr int32_t kCmd_NewCategory = 107;
+inline constexpr int32_t kCmd_DuplicateCategories = 108;
+inline constexpr int32_t kCmd_ShowOriginalCategories = 109;
+inline constexpr int32_t kCmd_ShowRelatedCategories = 110;
+inline constexpr int32_t kCmd_ShowCategoriesContaining = 111;
+inline constexpr int32_t kCmd_FindCategoryRecords = 112;
+inline constexpr int32_t kCmd_CopyCategoryAssets = 113;
+inline constexpr int32_t kCmd_ExpandCategories = 114;
+inline constexpr int32_t kCmd_ExpandAllCategories = 115;
+inline constexpr int32_t kCmd_CollapseCategories = 116;
+inline constexpr int32_t kCmd_CollapseAllCategories = 117;
+inline constexpr int32_t kCmd_RemoveCategories = 126;
+inline constexpr int32_t kCmd_CloseCatalog = 343;
+inline constexpr int32_t kCmd_ExportSelectedCategories = 523;
