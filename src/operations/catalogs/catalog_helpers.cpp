@@ -106,19 +106,6 @@ bool duSetPreferredServer(IAssetStoreMgr* stores, ICatalog* catalog) {
          SUCCEEDED(servers->AddRemoteServer(address, alternate));
 }
 
-void duGetNonEmptyCatalogName(IDatabase* database, CXString* result, bool store) {
-  const ErrorSilencer quiet;
-  CXString name;
-  if (FAILED(database->getCatalogName(&name))) return;
-  if (CXString path; name.isEmpty() && SUCCEEDED(database->getFilePath(&path))) {
-    name = ofiGetBaseName(path);
-    if (name.endsWith("Users.kcf", kCompareIgnoreCase)) name = "$Users";
-    if (name.endsWith("UsersAndGroups.kcf", kCompareIgnoreCase)) name = "$UsersAndGroups";
-    if (store) database->setCatalogName(name);
-  }
-  if (result) *result = name;
-}
-
 bool duCatalogIsStrict(ICatalog* catalog) {
   CInterfacePtr<ICatalogProperties> properties;
   int32_t usage = 0;
@@ -131,22 +118,6 @@ bool duGetDatabaseID(ICatalog* catalog, int32_t* id) {
   if (const auto remote = database.as<IRemoteDatabase>()) return SUCCEEDED(remote->getDatabaseID(id));
   const auto direct = database.as<IDirectDatabase>();
   return direct && SUCCEEDED(direct->getSerial(id));
-}
-
-CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog, LayoutKind kind) {
-  CInterfacePtr<ITableLayout> layout;
-  if (catalog)
-    kind == LayoutKind::kRecords ? catalog->getRecordLayout(layout.out()) : catalog->getCategoryLayout(layout.out());
-  return layout;
-}
-
-bool duIsFieldDeletable(const GUID& field) {
-  using namespace record_field_uid;
-  using namespace category_field_uid;
-  constexpr GUID kIndispensable[] = {kAssetRef,     kAssetID,           kAssetModificationID, kCategories,
-                                     kName,         kWindowsFolderPath, kMacintoshVolumeID,   kMacintoshDirectoryID,
-                                     kCategoryType, kURLFolderPath,     kOriginalID,          kParentID};
-  return std::ranges::count(kIndispensable, field) == 0;
 }
 
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {

@@ -7,6 +7,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
+#include "model/fields/layout_table.h"
 #include "platform/com/interface_ptr.h"
 
 struct IAssetInformation;
@@ -37,7 +38,6 @@ void duGetNonEmptyCatalogName(IDatabase* database, CXString* name, bool store);
 /// A strict catalog keeps a copy of every asset in a folder of its own.
 bool duCatalogIsStrict(ICatalog* catalog);
 bool duGetDatabaseID(ICatalog* catalog, int32_t* id);
-CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog, LayoutKind kind);
 bool duIsFieldDeletable(const GUID& field);
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields);
 bool duGetFieldSupport(LayoutKind table, IFieldSupport** fields);
