@@ -13,9 +13,9 @@ namespace {
 
 constexpr size_t kMaxPasswordLength = 255;
 
-int32_t scramblingKey() { return static_cast<int32_t>(CPrefs().getPrefInteger(kPasswordKeyPreference, 0)); }
-
 }  // namespace
+
+int32_t uscPasswordKey() { return static_cast<int32_t>(CPrefs().getPrefInteger(kPasswordKeyPreference, 0)); }
 
 bool uscHashString(const CXString& text, uint32_t guard, CXString* digest) {
   if (guard != kHashGuard) return fail(Error::kBadHashGuard);
@@ -31,7 +31,7 @@ bool uscPutEncryptedPassword(IPack* pack, FourCC key, const CXString& password) 
   plain.utf16(password.view());
   const OwnedHandle scrambled = OwnedHandle::create();
   return scrambled &&
-         uscEncryptText(scramblingKey(), plain.view().data(), static_cast<int32_t>(plain.size()), scrambled) &&
+         uscEncryptText(uscPasswordKey(), plain.view().data(), static_cast<int32_t>(plain.size()), scrambled) &&
          SUCCEEDED(pack->recPutBytes(key, scrambled.data(), scrambled.size()));
 }
 
@@ -47,7 +47,7 @@ bool uscGetDecryptedPassword(IPack* pack, FourCC key, CXString* password) {
 
   std::array<uint8_t, kMaxPasswordLength * sizeof(char16_t)> plain{};
   auto length = static_cast<int32_t>(plain.size());
-  if (!uscDecryptText(scramblingKey(), scrambled, plain.data(), &length)) return false;
+  if (!uscDecryptText(uscPasswordKey(), scrambled, plain.data(), &length)) return false;
   *password = ByteReader(plain, ByteOrder::kBig).utf16(length / sizeof(char16_t));
   return true;
 }

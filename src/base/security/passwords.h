@@ -16,6 +16,7 @@ bool uscHashString(const CXString& text, uint32_t guard, CXString* digest);
 
 /// The preference that holds the scrambling key: 0 unless set. Writer and reader must have the same.
 inline constexpr char kPasswordKeyPreference[] = "PasswordScramblingKey";
+int32_t uscPasswordKey();
 
 bool uscPutEncryptedPassword(IPack* pack, FourCC key, const CXString& password);
 

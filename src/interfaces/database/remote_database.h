@@ -5,6 +5,7 @@
 #include "platform/com/unknown.h"
 
 class CXString;
+struct IProgress;
 struct IServerDatabases;
 
 struct IRemoteDatabase : IUnknown {
@@ -32,6 +33,8 @@ struct IRemoteDatabase : IUnknown {
   virtual HRESULT closeWithDisconnect(int32_t clientID) = 0;
   /// Asks the other clients to leave, and waits for them.
   virtual HRESULT prepareExclusiveAccess() = 0;
+  /// To a path on the server. `options` holds the word "full" or "minimal"; `progress` may be null.
+  virtual HRESULT backupOnServer(const CXString& path, const CXString& options, IProgress* progress) = 0;
 };
 
 /// Messages to the modules of the server, which are named by the text form of their class id.

@@ -10,6 +10,7 @@
 #include "model/heap/identity.h"
 #include "model/heap/object_heap.h"
 #include "model/heap/shared_ref.h"
+#include "model/heap/weak_ref.h"
 
 class CAssetReference;
 class CCatalogCollection;
@@ -142,4 +143,5 @@ class CCatalog final : public CObjectHeap {
   SharedRef<CPictaraSession> session_;
   SharedRef<IRef> parent_;
   SharedRef<CNotifyClosing> closingListener_;
+  WeakSelf<CCatalog> self_{this};
 };

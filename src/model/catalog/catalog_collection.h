@@ -13,6 +13,7 @@
 #include "model/heap/identity.h"
 #include "model/heap/object_heap.h"
 #include "model/heap/shared_ref.h"
+#include "model/heap/weak_ref.h"
 
 class CAsset;
 class CCatalog;
@@ -27,6 +28,7 @@ struct IAssetAccessCollection;
 struct ICatalogingProgress;
 enum assetProcessingMethod : int32_t;
 enum class LayoutKind : int32_t;
+enum class tCategoriesKind : int32_t;
 
 using tFindBarMode = tQueryCombine;
 
@@ -153,7 +155,9 @@ class CCatalogCollection final : public CObjectHeap {
   bool hlpFind(IAssetTagCollection* records, const CXString& text, tQueryCombine mode, int32_t* count) const;
   CInterfacePtr<IAssetTagCollection> allRecords();
   bool checkServerAnswers() const;
-  /// Takes over `records`, which may be null for a failure.
+  bool wrapCategories(tCategoriesKind kind, CCategories** categories);
+  bool import(LayoutKind table, const CXString& setName, const CXString& templateName, const CXString& path);
+  /// Takes over `records`, also when it fails.
   bool newSibling(IAssetTagCollection* records, CCatalogCollection** collection);
 
   CInterfacePtr<ICatalog> catalogObject_;
@@ -171,4 +175,5 @@ class CCatalogCollection final : public CObjectHeap {
   SharedRef<IAssetTagCollection> allRecords_;
   SharedRef<ICatalogingProgress> progress_;
   SharedRef<CNotifyClosing> closingListener_;
+  WeakSelf<CCatalogCollection> self_{this};
 };

@@ -1,7 +1,8 @@
 #include "model/heap/object_heap.h"
 
-#include <cstring>
+#include <map>
 #include <mutex>
+#include <string_view>
 
 namespace {
 
@@ -12,13 +13,20 @@ constexpr uint64_t kDying = uint64_t{1} << 30;
 constexpr uint64_t ordinaryReferences(uint64_t counts) { return counts % kOneChild; }
 
 std::mutex listLock;
-CObjectHeap* newest = nullptr;
+
+/// The newest object of each class, so that stopping one class never walks past the objects of another. Never
+/// destroyed, since objects may be released while the process ends.
+std::map<std::string_view, CObjectHeap*>& newestByClass() {
+  static auto& lists = *new std::map<std::string_view, CObjectHeap*>;
+  return lists;
+}
 
 }  // namespace
 
-CObjectHeap::CObjectHeap(const char* className) : className_(className) {
+CObjectHeap::CObjectHeap(const char* className) {
   const std::scoped_lock guard(listLock);
-  next_ = std::exchange(newest, this);
+  newest_ = &newestByClass()[className];
+  next_ = std::exchange(*newest_, this);
   if (next_) next_->previous_ = this;
 }
 
@@ -49,7 +57,9 @@ void CObjectHeap::ReleaseChild() {
 
 void CObjectHeap::start() {
   const std::scoped_lock guard(listLock);
-  while (newest) newest->removeFromList();
+  for (auto& [name, newest] : newestByClass()) {
+    while (newest) newest->removeFromList();
+  }
 }
 
 void CObjectHeap::stop(const char* className) {
@@ -58,11 +68,13 @@ void CObjectHeap::stop(const char* className) {
 
 CRefPtr<CObjectHeap> CObjectHeap::takeNextToStop(const char* className) {
   const std::scoped_lock guard(listLock);
-  for (CObjectHeap* object = newest; object; object = object->next_) {
-    if (className && std::strcmp(className, object->className_) != 0) continue;
-    if (!object->tryAddRef()) continue;
-    object->removeFromList();
-    return CRefPtr<CObjectHeap>::adopt(object);
+  for (const auto& [name, newest] : newestByClass()) {
+    if (className && name != className) continue;
+    for (CObjectHeap* object = newest; object; object = object->next_) {
+      if (!object->tryAddRef()) continue;
+      object->removeFromList();
+      return CRefPtr<CObjectHeap>::adopt(object);
+    }
   }
   return nullptr;
 }
@@ -76,7 +88,7 @@ bool CObjectHeap::tryAddRef() {
 }
 
 void CObjectHeap::removeFromList() {
-  if (newest == this) newest = next_;
+  if (*newest_ == this) *newest_ = next_;
   if (previous_) previous_->next_ = next_;
   if (next_) next_->previous_ = previous_;
   previous_ = nullptr;

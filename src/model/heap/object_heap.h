@@ -20,6 +20,8 @@ class CObjectHeap : public IRef {
   void Release() override;
   virtual void AddChildRef();
   virtual void ReleaseChild();
+  /// Takes a reference unless the last one has gone: for those who know an object without owning it.
+  bool tryAddRef();
 
   /// Lets go of everything that the object holds; its operations fail from then on.
   virtual void reset() = 0;
@@ -37,13 +39,12 @@ class CObjectHeap : public IRef {
 
  private:
   static CRefPtr<CObjectHeap> takeNextToStop(const char* className);
-  bool tryAddRef();
   void removeFromList();
 
   /// Ordinary references in the low half and child references in the high one, so that both change at once.
   std::atomic<uint64_t> counts_ = 1;
-  const char* className_;
-  // The list of the objects that `stop` has yet to reach.
+  // The list of the objects of this class that `stop` has yet to reach.
+  CObjectHeap** newest_ = nullptr;
   CObjectHeap* previous_ = nullptr;
   CObjectHeap* next_ = nullptr;
 };

@@ -26,6 +26,13 @@ class SharedRef {
     return object;
   }
 
+  bool setIfEmpty(const CRefPtr<T>& object) {
+    const std::scoped_lock guard(lock_);
+    if (object_) return false;
+    object_ = object;
+    return true;
+  }
+
   CRefPtr<T> take() { return set(nullptr); }
 
  private:

@@ -14,6 +14,7 @@
 #include "base/thread/locks.h"
 #include "model/heap/object_heap.h"
 #include "model/heap/shared_ref.h"
+#include "model/heap/weak_ref.h"
 
 class CCatalogCollection;
 class CCatalogingOptions;
@@ -30,6 +31,9 @@ struct IRecordCache;
 struct IServerDatabases;
 struct IUserContext;
 struct IUserInfo;
+
+/// Of the user's two default asset handling sets, the one for bringing assets and records into a catalog.
+inline constexpr int32_t kCatalogingSetKind = 1;
 
 class CPictaraSession final : public CObjectHeap {
  public:
@@ -128,7 +132,8 @@ class CPictaraSession final : public CObjectHeap {
   bool createUserContext();
 
   bool getPreferences(CPreferences** preferences, bool childReference);
-  bool updateOptionsPack_locked();
+  /// The pack in force, brought up to date; empty when it cannot be loaded.
+  CInterfacePtr<IPack> currentOptions_locked();
   bool loadOptionsPack_locked();
   void preferencesChangedProc(const CXString& path);
   void applyPreferenceUpdates_locked();
@@ -160,4 +165,5 @@ class CPictaraSession final : public CObjectHeap {
   CInterfacePtr<IPack> options_;
   CInterfacePtr<IPack> temporaryOptions_;
   uint32_t changeCount_ = 0;
+  WeakSelf<CPictaraSession> self_{this};
 };

@@ -1,0 +1,137 @@
+#include <thread>
+
+#include "base/values/id_list_access.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "model/catalog/choose_catalog_dialog.h"
+#include "model/catalog/super_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "tests/support/gui.h"
+#include "tests/support/started_model.h"
+
+namespace {
+
+class Catalog : public testing::Test, public StartedModel {
+ protected:
+  static std::vector<int32_t> shown(CCatalogCollection* collection) {
+    CInterfacePtr<IUnsortedIDList> ids;
+    EXPECT_EQ(collection->peekIAssetTagCollection()->getRecordIDs(0, 100, ids.out()), S_OK);
+    return *id_lists::read(ids);
+  }
+
+  bool isOpen() const {
+    bool open = false;
+    return SUCCEEDED(file->queryWritable(&open)) && open;
+  }
+
+  TestCatalog file;
+};
+
+TEST_F(Catalog, StoresValidSettingsAndRefusesOthers) {
+  {
+    const auto collection = collectionOf(file);
+    const auto catalog = catalogIn(collection);
+    EXPECT_TRUE(catalog->setName("Pictures") && catalog->setNativeThumbnailSize(1024));
+    EXPECT_EQ(errorOfCall(catalog->setName("")), 45222);
+    EXPECT_EQ(errorOfCall(catalog->setNativeThumbnailSize(15)), 45225);
+    EXPECT_EQ(errorOfCall(catalog->setCentralAssetLocationUsage(4)), 1003);
+    EXPECT_EQ(errorOfCall(catalog->setWriteMetadataToAssets(3)), 28);
+    CXString reply;
+    EXPECT_EQ(errorOfCall(catalog->sendMessage("module", "message", "", &reply)), 254);
+    EXPECT_TRUE(catalog->setWriteAccessPassword("secret"));
+  }
+  file.reopen();
+  const auto catalog = catalogIn(collectionOf(file));
+  CXString name;
+  uint32_t size = 0;
+  EXPECT_TRUE(catalog->getName(&name) && catalog->getNativeThumbnailSize(&size));
+  EXPECT_TRUE(name == u"Pictures" && size == 1024);
+  EXPECT_EQ(errorOfCall(catalog->setWriteAccessPassword("other")), 45229);
+  EXPECT_EQ(errorOfCall(catalog->unlock("wrong")), 45228);
+  EXPECT_TRUE(catalog->unlock("secret") && catalog->setWriteAccessPassword("other"));
+}
+
+TEST_F(Catalog, ClosesWithTheLastCollectionOverItsDatabase) {
+  auto first = collectionOf(file);
+  auto second = collectionOf(file);
+  EXPECT_TRUE(catalogIn(first)->equals(catalogIn(second)));
+  first.release();
+  EXPECT_EQ(collectionOf(file)->peekICatalog(), second->peekICatalog());
+  EXPECT_TRUE(second->findAll() && isOpen());
+  second.release();
+  EXPECT_FALSE(isOpen());
+}
+
+TEST_F(Catalog, FindsSortsAndMovesRecords) {
+  const int32_t pear = file.addRecord("pear");
+  const int32_t apple = file.addRecord("apple");
+  const int32_t plum = file.addRecord("plum");
+  const auto collection = collectionOf(file);
+  CXString field;
+  ASSERT_TRUE(collection->setSorting("Record Name") && collection->getSorting(&field));
+  EXPECT_EQ(field, u"Record Name");
+  EXPECT_EQ(shown(collection), (std::vector{apple, pear, plum}));
+  ASSERT_TRUE(collection->moveRecordByID(plum, 0));
+  CRefPtr<CCatalogCollection> copy;
+  ASSERT_TRUE(collection->cloneCatalogCollection(copy.out()));
+
+  ASSERT_TRUE(collection->find("\"Record Name\" is \"pear\"", tQueryCombine::kReplace, nullptr)) << pendingErrorCode();
+  EXPECT_EQ(shown(collection), std::vector{pear});
+  CInterfacePtr<IAssetTag> notFound;
+  EXPECT_TRUE(collection->getAssetTagByID(plum, notFound.out()));
+  EXPECT_EQ(shown(copy), (std::vector{plum, apple, pear}));
+}
+
+TEST_F(Catalog, WrappersAnswerWithTheirErrorWhenAnotherThreadClosesIt) {
+  const auto collection = collectionOf(file);
+  const auto catalog = catalogIn(collection);
+  CXString name;
+  std::thread closer([&] { file->closeCatalog(); });
+  for (CRefPtr<CCatalogCollection> sibling; collection->newCatalogCollectionAllRecords(sibling.out());) {
+    catalog->getName(&name);
+  }
+  closer.join();
+  uerIgnoreError();
+  EXPECT_EQ(errorOfCall(collection->findAll()), 45231);
+  EXPECT_EQ(errorOfCall(catalog->getName(&name)), 3003);
+  EXPECT_FALSE(CCatalogCollection::isValidCatalogCollection(collection));
+}
+
+TEST_F(Catalog, ACopyOfASuperCollectionHoldsTheGivenRecordsAndKeepsTheCatalogOpen) {
+  file.addRecord("left out");
+  const int32_t kept = file.addRecord("kept");
+  CRefPtr<CSuperCollection> original;
+  CRefPtr<CSuperCollection> copy;
+  int32_t catalogID = 0;
+  ASSERT_TRUE(CSuperCollection::createEmptySuperCollection(original.out()));
+  EXPECT_TRUE(original->cloneSuperCollection(copy.out(), {}));
+  ASSERT_TRUE(original->addDirectCatalog(file.get(), &catalogID));
+  ASSERT_TRUE(original->cloneSuperCollection(copy.out(), std::vector<tRecordRec>{{catalogID, kept}}));
+  original.release();
+
+  int32_t count = 0;
+  EXPECT_TRUE(copy->getCount(&count) && isOpen());
+  EXPECT_EQ(count, 1);
+  copy.release();
+  EXPECT_FALSE(isOpen());
+}
+
+TEST_F(Catalog, IsChosenFromThoseThatTheFilterAdmits) {
+  const TestProgram program;
+  const TestCatalog other;
+  const auto wanted = collectionOf(other);
+  CRefPtr<CMultiCatalogCollection> both;
+  ASSERT_TRUE(session->newMultiCatalogCollection(both.out()));
+  ASSERT_TRUE(both->addCatalogCollection(collectionOf(file)) && both->addCatalogCollection(wanted));
+
+  CChooseCatalogDialogFromMCC dialog(
+      {.collection = both,
+       .usage = tModificationUsage::kCatalogAssets,
+       .filter = [&](ICatalog* catalog, tModificationUsage) { return catalog == wanted->peekICatalog(); }});
+  const WhenDialogShows user([](CUI_Dialog& shown) { shown.EndDialog(kDialogOK); });
+  ASSERT_EQ(dialog.DoModalDialog(), kDialogOK);
+  EXPECT_EQ(dialog.GetSelected_SC_Idx(), 1);
+  EXPECT_FALSE(dialog.GetSelectedHandlingSet().isEmpty());
+  both->close();
+}
+
+}  // namespace

@@ -1,0 +1,156 @@
+#include "model/catalog/central_asset_location.h"
+
+#include "base/com/registry.h"
+#include "base/error/error.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/central_location.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/database/database_properties.h"
+#include "interfaces/network/user_info.h"
+#include "interfaces/users/permission_names.h"
+#include "interfaces/values/progress.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/references/xml_asset_ref.h"
+#include "services/permissions/permission_helper.h"
+
+namespace {
+
+constexpr uint32_t kTransferTitle = 521;
+constexpr GUID kCopyType = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
+// What the stores may do to reach an asset.
+constexpr uint32_t kMayAskUser = 1;
+constexpr uint32_t kMayFetchFromServer = 2;
+
+std::vector<CInterfacePtr<IAssetRef>> referencesOf(IAsset* asset) {
+  std::vector<CInterfacePtr<IAssetRef>> references;
+  int32_t levels = 0;
+  asset->GetLevelCount(&levels);
+  for (int32_t level = 0; level < levels; ++level) {
+    int32_t count = 0;
+    asset->GetRefCount(level, &count);
+    for (int32_t index = 0; index < count; ++index) {
+      CInterfacePtr<IAssetRef> reference;
+      if (SUCCEEDED(asset->GetRef(level, index, reference.out()))) references.push_back(reference);
+    }
+  }
+  return references;
+}
+
+/// Copies a catalog's assets into a location, and points the records at the copies.
+struct Transfer {
+  bool transferAllAssetsToCentralLocation(ICatalog* catalog) const {
+    CInterfacePtr<IAssetTagCollection> records;
+    if (!duCreateAssetTagCollection(catalog, records.out())) return false;
+    const ScopeGuard close([&] { records->close(); });
+    int32_t count = 0;
+    CInterfacePtr<IUnsortedIDList> list;
+    if (FAILED(records->countRecords(&count)) || FAILED(records->getRecordIDs(0, count, list.out()))) return false;
+    const auto ids = id_lists::read(list);
+    const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+    const CXString title = moduleString(kTransferTitle);
+    if (!ids || !progress || FAILED(progress->init(&title, false, true))) return false;
+    progress->setMaximum(count);
+
+    return std::ranges::all_of(*ids, [&](int32_t id) {
+      CInterfacePtr<IAssetTag> record;
+      if (!duGetNewAssetTag(catalog, records, record.out(), id)) return false;
+      if (CXString name; duGetRecordName(record, &name)) progress->setText(name);
+      const bool transferred = transferRecordAssetToCentralLocation(record);
+      progress->addValue(1);
+      return transferred;
+    });
+  }
+
+  bool transferRecordAssetToCentralLocation(IAssetTag* record) const {
+    CInterfacePtr<IAsset> asset;
+    if (FAILED(record->createAsset(stores, asset.out()))) return false;
+    if (std::ranges::any_of(referencesOf(asset), [this](IAssetRef* part) { return holds(part); })) return true;
+
+    CInterfacePtr<IAssetAccess> source;
+    CInterfacePtr<IAssetAccess> copy;
+    if (FAILED(asset->GetAssetAccess(flags, source.out())) ||
+        FAILED(folder->CopyInto(kCopyType, static_cast<int32_t>(flags & kMayAskUser), source, copy.out()))) {
+      return false;
+    }
+    if (SUCCEEDED(copy->CopyFrom(source)) && pointAt(record, copy)) return true;
+    copy->Delete();
+    return false;
+  }
+
+  bool holds(IAssetRef* part) const {
+    const auto container = queryInterface<IAssetRef3>(location);
+    CLSID ownStore;
+    CLSID partStore;
+    bool inside = false;
+    return container && SUCCEEDED(location->GetStoreClassID(&ownStore)) &&
+           SUCCEEDED(part->GetStoreClassID(&partStore)) && ownStore == partStore &&
+           SUCCEEDED(container->containsAssetRef(part, &inside)) && inside;
+  }
+
+  bool pointAt(IAssetTag* record, IAssetAccess* copy) const {
+    CInterfacePtr<IAsset> asset;
+    if (FAILED(stores->NewAsset(asset.out())) || FAILED(asset->SetFromAssetAccess(copy)) ||
+        FAILED(record->setAsset(asset))) {
+      return false;
+    }
+    refreshAssetIdentifier(record, asset);
+    return SUCCEEDED(record->saveRecord());
+  }
+
+  IAssetStoreMgr* stores;
+  IAssetRef* location;
+  IAssetAccess* folder;
+  uint32_t flags;
+};
+
+bool getNames(ICatalog* catalog, CXString* catalogName, CXString* serverName) {
+  CInterfacePtr<IUserInfo> user;
+  return SUCCEEDED(catalog->getCatalogName(catalogName)) && SUCCEEDED(catalog->getUserInfo(user.out())) &&
+         (!user || SUCCEEDED(user->getServerName(serverName)));
+}
+
+}  // namespace
+
+CentralAssetLocation::CentralAssetLocation(IPack* properties) {
+  const ErrorSilencer silence;
+  packs::readIfPresent(properties, settings_key::kAssetLocationMode, &usage_);
+  packs::readIfPresent(properties, settings_key::kAssetLocation, &reference_);
+}
+
+bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* session, ICatalog* catalog,
+                                                          Change change) const {
+  if (reference_.empty()) return true;
+  CAppEnv* env = nullptr;
+  CXString catalogName;
+  CXString serverName;
+  CInterfacePtr<IAsset> asset;
+  if (!session || !session->getDefaultAppEnvByICatalog(catalog, &env) || !getNames(catalog, &catalogName, &serverName) ||
+      FAILED(env->assetStoreMgr->NewAsset(asset.out())) || FAILED(asset->LoadFromStream(newMemoryStream(reference_)))) {
+    return false;
+  }
+
+  const uint32_t asking = updGetProductHasUI() ? kMayAskUser : 0;
+  const auto references = referencesOf(asset);
+  CInterfacePtr<IAssetAccess> folder;
+  if (references.empty() || FAILED(references.front()->Resolve(asking, nullptr, folder.out()))) return false;
+  const auto registry = folder.as<IAssetAccess3>();
+  if (!registry) return false;
+  if (change == Change::kUnregister) return SUCCEEDED(registry->unregisterCatalog(catalogName, serverName));
+  if (FAILED(registry->registerCatalog(catalogName, serverName, usage_ == kForAllAssets))) return false;
+
+  if (usage_ == kForAllAssets) {
+    const bool mayFetch = CPermissionHelper::hasPermission(session, catalog, permission::kTransferAssets);
+    const Transfer transfer{env->assetStoreMgr, references.front(), folder, asking | (mayFetch ? kMayFetchFromServer : 0)};
+    transfer.transferAllAssetsToCentralLocation(catalog);
+  }
+  return true;
+}

@@ -1,0 +1,27 @@
+// The place where a catalog keeps copies of its assets, as its properties describe it. A value.
+#pragma once
+
+#include <cstdint>
+#include <vector>
+
+class CPictaraSession;
+struct ICatalog;
+struct IPack;
+
+class CentralAssetLocation {
+ public:
+  /// The usage with which every asset of the catalog lies there. It is also the highest.
+  static constexpr uint32_t kForAllAssets = 3;
+  enum class Change { kUnregister, kRegister };
+
+  explicit CentralAssetLocation(IPack* properties);
+  bool operator==(const CentralAssetLocation&) const = default;
+
+  /// Tells the location's store that the catalog begins or ends to use it. A catalog that begins to use it for all
+  /// assets has them copied there, up to the first that fails. Without a location there is nothing to do.
+  bool updateCentralAssetLocationMode(CPictaraSession* session, ICatalog* catalog, Change change) const;
+
+ private:
+  uint32_t usage_ = 0;
+  std::vector<uint8_t> reference_;
+};

@@ -1,0 +1,33 @@
+// Watches how busy a server is, over a connection of its own. One thread at a time; the listener is called on the
+// thread that brings the news.
+#pragma once
+
+#include "model/heap/object_heap.h"
+#include "model/heap/shared_ref.h"
+#include "model/heap/weak_ref.h"
+#include "services/sinks/server_sinks.h"
+
+class CServer;
+struct IServerDatabases;
+
+class CActivityMonitor final : public CObjectHeap {
+ public:
+  CActivityMonitor();
+  ~CActivityMonitor() override;
+
+  bool initialize(CServer* server);
+  void reset() override;
+  /// Whether the user may monitor the catalog. A refusal is reported.
+  bool hasPermission(const CXString& catalogName);
+  /// In place of the previous one; null removes it.
+  bool registerActivityListener(INotifyActivity* listener);
+
+ private:
+  static void activityChanged(void* context, double activity);
+
+  CRefPtr<CServer> server_;
+  CInterfacePtr<IServerDatabases> connection_;
+  SharedRef<INotifyActivity> listener_;
+  SinkRegistration<CNotifyActivity> sink_;
+  WeakSelf<CActivityMonitor> self_{this};
+};

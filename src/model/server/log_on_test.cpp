@@ -1,0 +1,67 @@
+#include "base/settings/prefs.h"
+#include "model/server/auto_collection_server_list.h"
+#include "model/server/connect_to_server_dialog.h"
+#include "model/server/set_password_dialog.h"
+#include "tests/support/gui.h"
+
+namespace {
+
+using Entry = tAutoCollectionServerListEntry;
+
+std::vector<Entry> entriesOf(CPersistentAutoCollectionServerList list) {
+  std::vector<Entry> entries;
+  for (Entry entry; list.getIndEntry(static_cast<int32_t>(entries.size()), &entry);) entries.push_back(entry);
+  return entries;
+}
+
+TEST(AutoCollectionServerList, StoresEachLogOnOnceAndNoPasswordThatIsAskedFor) {
+  const Entry a{"a", "S", "U", "one", false};
+  const Entry c{"c", "S", "V", "three", false};
+  CPersistentAutoCollectionServerList list;
+  for (const Entry& entry : {a, a, Entry{"b", "S", "U", "two", true}, c}) ASSERT_TRUE(list.addUnique(entry));
+  EXPECT_TRUE(list.removeUnique("A") && list.removeDuplicateServerEntries_Temp());
+  EXPECT_EQ(entriesOf(list), (std::vector<Entry>{{"a", "S", "U", "one", true}, c}));
+  EXPECT_EQ(entriesOf({}), (std::vector<Entry>{a, {"b", "S", "U", "", true}, c}));
+
+  ASSERT_TRUE(CPrefs().setPrefBinary("AutoCollectionServerList_v2", "damaged", 7));
+  int32_t count = 0;
+  EXPECT_FALSE(CPersistentAutoCollectionServerList().getCount(&count));
+}
+
+using LogOnDialogs = GuiTest;
+
+TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
+  enum Item { kAddress = 6, kUser = 9, kPassword = 10, kRemember = 11 };
+  const auto ask = [](std::function<void(CUI_Dialog&)> fillIn) {
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      fillIn(dialog);
+      dialog.EndDialog(kDialogOK);
+    });
+    CXString address, name, password;
+    EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));
+    return (address + u'/' + name + u'/' + password).toUtf8();
+  };
+  ask([](CUI_Dialog& dialog) {
+    dialog.SetItemText(kAddress, "host");
+    dialog.SetItemText(kUser, "ann");
+    dialog.SetItemText(kPassword, "sécret");
+    dialog.SetCheckValue(kRemember, kCheckOn);
+  });
+  EXPECT_EQ(ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); }), "host/ann/sécret");
+  EXPECT_EQ(CPrefs().getPrefBinarySize("LastUsedPassword"), 0u);
+}
+
+TEST_F(LogOnDialogs, TakeANewPasswordThatIsRepeated) {
+  tPasswordRec passwords{.server = "host"};
+  const WhenDialogShows user([](CUI_Dialog&) {
+    for (const auto* text : {u"old", u"new", u"new"}) {
+      typeText(text);
+      pressKey("Tab");
+    }
+    pressKey("Return");
+  });
+  EXPECT_EQ(CDlgSetPassword::DoDlgSetPassword(&passwords), kDialogOK);
+  EXPECT_TRUE(passwords.oldPassword == u"old" && passwords.newPassword == u"new");
+}
+
+}  // namespace

@@ -1,0 +1,92 @@
+#include "model/server/remote_address_popup.h"
+
+#include "base/error/error.h"
+#include "base/time/time_value.h"
+#include "framework/controls/combo_popup_menu.h"
+#include "interfaces/database/server_databases.h"
+#include "services/utilities/identifiers.h"
+
+CRemoteAddressPopup::CRemoteAddressPopup(IConnectionManager* connections, bool onlyMarked)
+    : connections_(connections), onlyMarked_(onlyMarked) {}
+
+bool CRemoteAddressPopup::initialize(ZT_ComboPopupMenu* menu) {
+  menu_ = menu;
+  lastUpdate_ = 0;
+  interval_ = kShortestInterval;
+  return restart();
+}
+
+bool CRemoteAddressPopup::restart() {
+  servers_.removeAll();
+  if (menu_) menu_->RemoveAllMenuItems();
+  const ErrorSilencer silence;
+  if (!connections_ || FAILED(connections_->searchServers(CLSID_DBManagerServer, &search_))) search_ = kNoSearch;
+  return true;
+}
+
+CXString CRemoteAddressPopup::getAddressText() const { return menu_ ? menu_->GetText_Unicode() : CXString(); }
+
+void CRemoteAddressPopup::setAddressText(const CXString& text) {
+  // Setting the same text would move the caret of a user who is typing.
+  if (menu_ && text != getAddressText()) menu_->SetText_Unicode(text);
+}
+
+void CRemoteAddressPopup::CheckServers() {
+  if (!menu_ || search_ == kNoSearch) return;
+  const ErrorSilencer silence;
+  addNextServer();
+  UpdateServerList();
+}
+
+void CRemoteAddressPopup::addNextServer() {
+  constexpr uint32_t kServiceTimeoutMs = 1;
+  const auto results = connections_.as<IConnectionManager7>();
+  bool hasThread = false;
+  if (const auto threads = connections_.as<IConnectionManager4>()) threads->hasIOThread(&hasThread);
+  if (!results || (!hasThread && FAILED(connections_->service(kServiceTimeoutMs)))) return;
+
+  CXString name;
+  uint32_t addressNumber = 0;
+  uint32_t flags = 0;
+  if (FAILED(results->getNextServer(search_, &name, &addressNumber, &flags))) return;
+  if ((onlyMarked_ && !(flags & kServerOffersClass)) || name.isEmpty() || servers_.contains(name)) return;
+  const CXString typed = getAddressText();
+  servers_.put(name, addressNumber);
+  appendEntry(name, addressNumber);
+  setAddressText(typed);
+}
+
+void CRemoteAddressPopup::appendEntry(const CXString& name, intptr_t addressNumber) {
+  menu_->InsertMenuItem_Unicode(name, menu_->CountItemsInMenu());
+  menu_->SetItemData(menu_->CountItemsInMenu(), addressNumber);
+}
+
+void CRemoteAddressPopup::UpdateServerList() {
+  if (interval_ > kLongestInterval || oiuCurrentTime() - lastUpdate_ < interval_) return;
+  int16_t entry = 1;
+  for (int16_t left = menu_->CountItemsInMenu(); left > 0; --left) {
+    const CXString address = menu_->GetMenuItemText_Unicode(entry);
+    const CXString name = isIPAddress(address.toUtf8()) ? findName(address) : address;
+    if (name == address) {
+      ++entry;
+      continue;
+    }
+    const CXString typed = getAddressText();
+    const intptr_t addressNumber = menu_->GetItemData(entry);
+    menu_->RemoveMenuItem(entry);
+    appendEntry(name, addressNumber);
+    setAddressText(typed == address ? name : typed);
+  }
+  lastUpdate_ = oiuCurrentTime();
+}
+
+CXString CRemoteAddressPopup::findName(const CXString& address) {
+  const auto resolver = connections_.as<IConnectionMgrServices>();
+  CXString name;
+  if (!resolver || FAILED(resolver->addressToName(address, &name))) {
+    name = address;
+    ++interval_;
+  }
+  interval_ = name == address ? interval_ + 1 : kShortestInterval;
+  return name;
+}
