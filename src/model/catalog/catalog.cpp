@@ -150,6 +150,6 @@ bool CCatalog::getCatalogReference(COrvidPackage** reference) {
   const auto persistence = database(Access::kOpen).as<IPersistence>();
   CInterfacePtr<IPack> location;
   auto created = makeObject<COrvidPackage>();
-  return persistence && SUCCEEDED(persistence->saveLocation(location.out())) &&
-         created->initializeFromPack(location) && giveRef(std::move(created), reference);
+  return persistence && SUCCEEDED(persistence->saveLocation(location.out())) && created->initializeFromPack(location) &&
+         giveRef(std::move(created), reference);
 }

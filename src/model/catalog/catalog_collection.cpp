@@ -193,7 +193,8 @@ bool CCatalogCollection::newCatalogCollection(const CXString& text, CCatalogColl
   if (!session || !CUtils::getIAssetTagCollection(session, catalogObject_, QueryType::kNoRecords, records.out())) {
     return false;
   }
-  if (text.isEmpty() || hlpFind(records, text, tQueryCombine::kReplace, nullptr)) return newSibling(records, collection);
+  if (text.isEmpty() || hlpFind(records, text, tQueryCombine::kReplace, nullptr))
+    return newSibling(records, collection);
   records->close();
   return false;
 }

@@ -75,7 +75,8 @@ bool CCatalogCollection::findMatchingRecords(Handle categoryIDs, tQueryCombine m
   const Combination combination = flags & kMatchAnyCategory ? Combination::kOr : Combination::kAnd;
   for (const int32_t id : handleItems<int32_t>(categoryIDs)) {
     if (FAILED(query->addLinkCondition(combination, &table, table_name::kCategories,
-                                       table_name::kRecordCategoryRelations, QueryOperator::kEqual, id, nullptr, flags))) {
+                                       table_name::kRecordCategoryRelations, QueryOperator::kEqual, id, nullptr,
+                                       flags))) {
       return false;
     }
   }

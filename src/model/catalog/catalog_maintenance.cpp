@@ -47,7 +47,8 @@ bool repair(IDatabase* database) {
 CInterfacePtr<IServerDatabases> serverOf(IDatabase* database, int32_t* id) {
   const auto remote = queryInterface<IRemoteDatabase>(database);
   CInterfacePtr<IServerDatabases> server;
-  return remote && SUCCEEDED(remote->getDatabaseID(id)) && SUCCEEDED(remote->getServer(server.out())) ? server : nullptr;
+  return remote && SUCCEEDED(remote->getDatabaseID(id)) && SUCCEEDED(remote->getServer(server.out())) ? server
+                                                                                                      : nullptr;
 }
 
 bool checkServed(IDatabase* database) {

@@ -3,13 +3,13 @@
 #include <map>
 
 #include "base/com/registry.h"
-#include "services/sinks/catalog_sinks.h"
 #include "interfaces/database/database.h"
 #include "interfaces/network/user_info.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
+#include "services/sinks/catalog_sinks.h"
 #include "services/utilities/utils.h"
 
 namespace catalog_opening {
@@ -37,9 +37,8 @@ struct LocalCatalogs {
   }
 
   bool add(IDatabase* database, ICatalog* catalog) {
-    const auto listener = makeObject<CNotifyClosing>(Delivery::kDirect, database, [](void* closed) {
- localCatalogs().remove(static_cast<IDatabase*>(closed));
- });
+    const auto listener = makeObject<CNotifyClosing>(
+        Delivery::kDirect, database, [](void* closed) { localCatalogs().remove(static_cast<IDatabase*>(closed)); });
     {
       const std::scoped_lock guard(entriesLock);
       entries[database] = {catalog, listener};

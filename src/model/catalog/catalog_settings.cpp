@@ -58,7 +58,9 @@ bool CCatalog::getUserName(CXString* name) {
   return checkConsistency() && read(userOf(catalog_), &IUserInfo::getUserName, name);
 }
 
-bool CCatalog::getIsRemoteCatalog(bool* remote) { return checkConsistency() && SUCCEEDED(catalog_->getIsRemote(remote)); }
+bool CCatalog::getIsRemoteCatalog(bool* remote) {
+  return checkConsistency() && SUCCEEDED(catalog_->getIsRemote(remote));
+}
 
 bool CCatalog::getIsReadOnly(bool* readOnly) { return read(database(Access::kOpen), &IDatabase::isReadOnly, readOnly); }
 

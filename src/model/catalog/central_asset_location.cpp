@@ -133,8 +133,9 @@ bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* sessi
   CXString catalogName;
   CXString serverName;
   CInterfacePtr<IAsset> asset;
-  if (!session || !session->getDefaultAppEnvByICatalog(catalog, &env) || !getNames(catalog, &catalogName, &serverName) ||
-      FAILED(env->assetStoreMgr->NewAsset(asset.out())) || FAILED(asset->LoadFromStream(newMemoryStream(reference_)))) {
+  if (!session || !session->getDefaultAppEnvByICatalog(catalog, &env) ||
+      !getNames(catalog, &catalogName, &serverName) || FAILED(env->assetStoreMgr->NewAsset(asset.out())) ||
+      FAILED(asset->LoadFromStream(newMemoryStream(reference_)))) {
     return false;
   }
 
@@ -149,7 +150,8 @@ bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* sessi
 
   if (usage_ == kForAllAssets) {
     const bool mayFetch = CPermissionHelper::hasPermission(session, catalog, permission::kTransferAssets);
-    const Transfer transfer{env->assetStoreMgr, references.front(), folder, asking | (mayFetch ? kMayFetchFromServer : 0)};
+    const Transfer transfer{env->assetStoreMgr, references.front(), folder,
+                            asking | (mayFetch ? kMayFetchFromServer : 0)};
     transfer.transferAllAssetsToCentralLocation(catalog);
   }
   return true;

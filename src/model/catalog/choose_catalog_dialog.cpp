@@ -10,8 +10,8 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/server/modal_dialog.h"
 #include "model/session/pictara_session.h"
-#include "services/users/user_context.h"
 #include "services/preferences/preferences.h"
+#include "services/users/user_context.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 
@@ -155,7 +155,8 @@ CInterfacePtr<ICatalog> CChooseCatalogDialogFromMCC::GetSelectedCatalog() {
 }
 
 std::vector<CXString> CChooseCatalogDialogFromMCC::allowedNames(const Choice& choice, ICatalog* catalog) {
-  const auto getName = choice.ofTemplates ? &CMultiCatalogCollection::PT_GetIndSet : &CMultiCatalogCollection::AH_GetIndSet;
+  const auto getName =
+      choice.ofTemplates ? &CMultiCatalogCollection::PT_GetIndSet : &CMultiCatalogCollection::AH_GetIndSet;
   const ErrorSilencer silence;
   std::vector<CXString> names;
   for (CXString name; (parameters_.collection->*getName)(static_cast<uint32_t>(names.size()), catalog, &name);) {
@@ -207,7 +208,8 @@ void CChooseCatalogDialogFromMCC::followCatalog() {
 }
 
 void CChooseCatalogDialogFromMCC::followMenu(Choice& choice) {
-  if (choice.customizable && choice.menu->GetControlVal() == choice.menu->CountItemsInMenu()) return DoCustomize(choice);
+  if (choice.customizable && choice.menu->GetControlVal() == choice.menu->CountItemsInMenu())
+    return DoCustomize(choice);
   choice.chosen = choice.menu->GetText_Unicode();
 }
 

@@ -195,7 +195,8 @@ bool CSuperCollection::addRemoteCatalogByID(CServer* server, int32_t databaseID,
     catalog->getCatalogName(&name);
     return fail(ClassesError::kMinimalSetsMissing, name);
   }
-  if (FAILED(records_->addRemoteCatalog(catalog, collection->peekIAssetTagCollection(), nullptr, databaseID, catalogID))) {
+  if (FAILED(
+          records_->addRemoteCatalog(catalog, collection->peekIAssetTagCollection(), nullptr, databaseID, catalogID))) {
     return false;
   }
   members_.push_back({*catalogID, collection});

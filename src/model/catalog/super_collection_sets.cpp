@@ -58,7 +58,8 @@ bool CSuperCollection::minimalSetsAvailable(ICatalog* catalog) {
   const Names sets = handlingSets(sets_.get(), catalog);
   CListOf<CXString> views;
   return sets && !sets->empty() &&
-         CPermissionHelper::getAllowedSets(set_kind::kRecordView, session_, records_, catalog, &views) && !views.empty();
+         CPermissionHelper::getAllowedSets(set_kind::kRecordView, session_, records_, catalog, &views) &&
+         !views.empty();
 }
 
 bool CSuperCollection::AH_GetState(bool* advanced) {

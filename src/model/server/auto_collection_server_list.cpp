@@ -101,9 +101,9 @@ bool CPersistentAutoCollectionServerList::saveListToPrefs(std::vector<Entry> ent
   const auto list = newListPack();
   if (!list) return false;
   for (const Entry& entry : entries) {
-    const auto item = packs::record(kIDKey, entry.uniqueID, kServerKey, entry.server, kUserKey, entry.userName,
-                                    kPasswordKey, entry.askPassword ? CXString() : entry.password, kAskKey,
-                                    entry.askPassword);
+    const auto item =
+        packs::record(kIDKey, entry.uniqueID, kServerKey, entry.server, kUserKey, entry.userName, kPasswordKey,
+                      entry.askPassword ? CXString() : entry.password, kAskKey, entry.askPassword);
     if (!item || FAILED(list->listAppendPack(item))) return false;
   }
   const std::vector<uint8_t> plain = packs::bytes(list);

@@ -160,7 +160,8 @@ bool CServer::openCatalogByID(int32_t id, const CXString* writePassword, CCatalo
   CInterfacePtr<IDatabase> database;
   if (!connectedAsAdmin(&administrator) || !getDatabaseByID(id, database.out())) return false;
   const bool usable = !administrator || repairAsAdministrator(id, database);
-  const auto catalog = usable ? catalog_opening::newCatalogObject(session_, database, userInfo_, writePassword) : nullptr;
+  const auto catalog =
+      usable ? catalog_opening::newCatalogObject(session_, database, userInfo_, writePassword) : nullptr;
   if (catalog) return giveRef(catalog_opening::newOwningCollection(this, session_, catalog, true), collection);
   if (database) database->closeCatalog();
   return false;

@@ -89,8 +89,7 @@ void releaseOptionsAndSession() {
 
 bool CPictara::initModule() {
   if (g_bInited) return true;
-  const bool started = createFactory() && startNetwork() &&
-                       createDatabaseManagers();
+  const bool started = createFactory() && startNetwork() && createDatabaseManagers();
   g_LanguageID = oiuGetModuleDefaultLanguage();
   return finishStart(started && SUCCEEDED(GetModuleFileSpec(&g_moduleSpec)));
 }

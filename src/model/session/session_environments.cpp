@@ -64,7 +64,8 @@ bool CPictaraSession::getAppEnv(const CXString& setName, CAppEnv** env, bool opt
   if (!open_) return false;
   applyPreferenceUpdates_locked();
   const bool isNew = !environments_.contains(setName);
-  CAppEnv* const found = (isNew ? environments_.put(setName, std::make_unique<CAppEnv>()) : environments_[setName]).get();
+  CAppEnv* const found =
+      (isNew ? environments_.put(setName, std::make_unique<CAppEnv>()) : environments_[setName]).get();
   if (!completeAppEnv(setName, optionsOnly, found)) {
     if (isNew) environments_.remove(setName);
     return false;
@@ -75,10 +76,10 @@ bool CPictaraSession::getAppEnv(const CXString& setName, CAppEnv** env, bool opt
 
 bool CPictaraSession::completeAppEnv(const CXString& setName, bool optionsOnly, CAppEnv* env) {
   CRefPtr<CPreferences> preferences;
-  if (!env->options && !(getPreferences(preferences.out(), true) &&
-                         COptionsWrapper::createOptionsWrapper(preferences, kApplicationModuleID,
-                                                               OptionsModuleType::kApplication, setName,
-                                                               env->options.out()))) {
+  if (!env->options &&
+      !(getPreferences(preferences.out(), true) &&
+        COptionsWrapper::createOptionsWrapper(preferences, kApplicationModuleID, OptionsModuleType::kApplication,
+                                              setName, env->options.out()))) {
     return false;
   }
   if (optionsOnly || env->filterMgr) return true;
@@ -177,6 +178,6 @@ bool CPictaraSession::getRemoteAssetStoreList(Handle* list) {
   if (!getDefaultAppEnvByCatalogName({}, &env)) return false;
   const auto stores = env->assetStoreMgr.as<IAssetStoreMgr5>();
   CInterfacePtr<IPack> servers;
-  return !stores ||
-         (SUCCEEDED(stores->GetRemoteServerList(servers.out())) && OwnedHandle::copyOf(packs::bytes(servers)).handOut(list));
+  return !stores || (SUCCEEDED(stores->GetRemoteServerList(servers.out())) &&
+                     OwnedHandle::copyOf(packs::bytes(servers)).handOut(list));
 }

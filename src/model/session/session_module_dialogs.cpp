@@ -39,8 +39,8 @@ CInterfacePtr<IPack> newSetupPack(const CXString& setName, const CLSID& module, 
   }
   const auto modules = listOf(packs::record(option_key::kModuleID, CXString(module.toString()), kModuleTypeKey,
                                             OptionsModuleType::kPlugIn, option_key::kGeneralGroup, moduleOptions));
-  const auto sets = modules ? listOf(packs::record(option_key::kSetName, setName, set_kind::kModulePreferences, modules))
-                            : nullptr;
+  const auto sets =
+      modules ? listOf(packs::record(option_key::kSetName, setName, set_kind::kModulePreferences, modules)) : nullptr;
   const auto shared = sets ? packs::record(set_kind::kAssetHandling, sets) : nullptr;
   return shared ? rpkClonePack(packs::record(option_key::kSharedSets, shared)) : nullptr;
 }
