@@ -67,7 +67,7 @@ HRESULT ChooseAssetStore(const StoreList& candidates, CInterfacePtr<IAssetStore>
     index = dialog.selected();
     return true;
   };
-  if (candidates.size() > 1 && updGetProductHasUI() && !(isMainThread() ? ask() : callInMainThread(ask))) {
+  if (candidates.size() > 1 && !(isMainThread() ? ask() : !updGetProductHasUI() || callInMainThread(ask))) {
     return cancelled();
   }
   chosen = candidates[index];

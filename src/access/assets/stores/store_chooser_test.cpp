@@ -3,6 +3,9 @@
 #include "base/error/error.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/gui.h"
+#include "ui/list/list_control.h"
+#include "ui/list/list_view.h"
+#include "tests/support/test_resources.h"
 
 #include "interfaces/plugins/plug_in_module.h"
 
@@ -10,7 +13,7 @@ namespace {
 
 using StoreChooser = GuiTest;
 
-TEST_F(StoreChooser, TakesOnlyASelectedStore) {
+TEST_F(StoreChooser, AnswersTheSelectedStoreOrACancel) {
   const AssetManagers managers[2];
   assets::StoreList candidates;
   for (const AssetManagers& each : managers) {
@@ -19,18 +22,16 @@ TEST_F(StoreChooser, TakesOnlyASelectedStore) {
     candidates.push_back(module.as<IAssetStore>());
   }
   CInterfacePtr<IAssetStore> chosen;
-  const auto choose = [&](std::vector<std::string> keys) {
+  const auto choose = [&](int32_t button) {
     const WhenDialogShows user([&](CUI_Dialog& dialog) {
-      for (const std::string& key : keys) {
-        pressKey(key);
-        dialog.EnableButtons();
-      }
+      dialog.GetItemPane<CUI_ListControl>(4)->GetListview()->SelectOne(1);
+      dialog.EndDialog(button);
     });
     return assets::ChooseAssetStore(candidates, chosen);
   };
-  EXPECT_EQ(choose({"Return", "Escape"}), E_ABORT);
+  EXPECT_EQ(choose(kDialogCancel), E_ABORT);
   uerIgnoreError();
-  EXPECT_EQ(choose({"End", "Return"}), S_OK);
+  EXPECT_EQ(choose(kDialogOK), S_OK);
   EXPECT_EQ(chosen.get(), candidates[1].get());
 }
 
