@@ -3,9 +3,9 @@
 #include "base/error/error.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
-#include "tests/support/test_resources.h"
 
 #include "interfaces/plugins/plug_in_module.h"
 
