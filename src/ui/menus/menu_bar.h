@@ -7,7 +7,7 @@
 #include "ui/menus/accelerator_table.h"
 #include "ui/menus/menu.h"
 
-class CUI_MenuBar final : public IRef {
+class CUI_MenuBar final : public CUI_Counted {
  public:
   ~CUI_MenuBar() override;
 

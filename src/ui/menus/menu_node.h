@@ -10,12 +10,12 @@
 /// Commands above this belong to Java plug-ins ("PLX").
 inline constexpr int32_t kLastNativeCommand = 2000;
 
-class IRef {
+class CUI_Counted {
  public:
-  IRef() = default;
-  IRef(const IRef&) = delete;
-  IRef& operator=(const IRef&) = delete;
-  virtual ~IRef() = default;
+  CUI_Counted() = default;
+  CUI_Counted(const CUI_Counted&) = delete;
+  CUI_Counted& operator=(const CUI_Counted&) = delete;
+  virtual ~CUI_Counted() = default;
 
   uint32_t AddRef() { return ++references_; }
   uint32_t Release() {
@@ -24,7 +24,7 @@ class IRef {
     return left;
   }
 
-  bool equals(const IRef* other) const { return this == other; }
+  bool equals(const CUI_Counted* other) const { return this == other; }
   intptr_t hashCode() const { return reinterpret_cast<intptr_t>(this); }
 
  private:
@@ -32,7 +32,7 @@ class IRef {
 };
 
 /// Once it has been invalidated, every operation of a node answers false and changes nothing.
-class CUI_MenuNode : public IRef {
+class CUI_MenuNode : public CUI_Counted {
  public:
   bool checkConsistency() const { return valid_; }
   bool isEnabled() const { return enabled_; }
