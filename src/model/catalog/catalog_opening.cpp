@@ -76,7 +76,7 @@ CInterfacePtr<ICatalog> newCatalogObject(CPictaraSession* session, IDatabase* da
   auto catalog = createInstance<ICatalog>(CLSID_Catalog);
   if (!identity || !catalog) return nullptr;
   if (FAILED(catalog->initialize(database, identity, writePassword, session->peekIRecordCache()))) return nullptr;
-  return catalog;
+  return addOpenReference(catalog) ? catalog : nullptr;
 }
 
 CInterfacePtr<ICatalog> openLocalCatalog(CPictaraSession* session, IDatabase* database) {

@@ -1,12 +1,14 @@
 #include <thread>
 
 #include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "model/catalog/choose_catalog_dialog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -59,6 +61,15 @@ TEST_F(Catalog, ClosesWithTheLastCollectionOverItsDatabase) {
   EXPECT_TRUE(second->findAll() && isOpen());
   second.release();
   EXPECT_FALSE(isOpen());
+}
+
+TEST_F(Catalog, StoresItsPropertiesAlthoughTheNewLocationCannotBeReached) {
+  const auto catalog = catalogIn(collectionOf(file));
+  CInterfacePtr<IPack> properties;
+  ASSERT_TRUE(catalog->getProperties(properties.out()));
+  ASSERT_TRUE(packs::put(properties, "CALS"_fcc, 3, "CALO"_fcc, std::vector<uint8_t>{1, 2, 3}));
+  EXPECT_TRUE(catalog->setProperties(properties));
+  EXPECT_EQ(pendingErrorCode(), 0);
 }
 
 TEST_F(Catalog, FindsSortsAndMovesRecords) {

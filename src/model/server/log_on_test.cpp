@@ -3,6 +3,7 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/set_password_dialog.h"
 #include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -54,10 +55,11 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
 TEST_F(LogOnDialogs, TakeANewPasswordThatIsRepeated) {
   tPasswordRec passwords{.server = "host"};
   const WhenDialogShows user([](CUI_Dialog&) {
-    for (const auto* text : {u"old", u"new", u"new"}) {
+    for (const auto* text : {u"old", u"new"}) {
       typeText(text);
       pressKey("Tab");
     }
+    typeText(u"new");
     pressKey("Return");
   });
   EXPECT_EQ(CDlgSetPassword::DoDlgSetPassword(&passwords), kDialogOK);
