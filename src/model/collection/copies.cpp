@@ -68,6 +68,8 @@ bool CMultiCatalogCollection::clone(CMultiCatalogCollection** copy, bool keepFou
   CSparseArray<int32_t> newIDs;
   if (!newEmptyCollection(made.out()) || !copyCatalogsInto(made, &newIDs)) return false;
 
+  if (newIDs.empty()) return giveRef(made, copy);
+
   std::vector<tRecordRec> found;
   if (keepFound) {
     if (!getFoundRecords(&found)) return false;

@@ -9,6 +9,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/progress.h"
 #include "model/collection/catalog_entries.h"
+#include "model/collection/field_reader.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/collection/relation_walk.h"
 #include "services/pack/orvid_package.h"
@@ -57,15 +58,9 @@ std::optional<GUID> kindOf(ByteSpan assetReference) {
   return entry == std::end(kStoreKinds) ? std::nullopt : std::optional(entry->kind);
 }
 
-bool isCancelled(IProgress* progress) {
-  bool cancelled = false;
-  return progress && SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled;
-}
-
-}  // namespace
-
+/// Reads one field of many found records at once. Records that are gone are left out, and a cancel is a failure.
 bool visitFieldValues(CMultiCatalogCollection* collection, std::span<const tRecordRec> records, const GUID& field,
-                      IProgress* progress, const FieldValueVisitor& visit) {
+                      IProgress* progress, const std::function<void(const tRecordRec&, PackView)>& visit) {
   if (records.empty()) return true;
   CInterfacePtr<IPack> values;
   if (!collection->getRecordFieldValues(records, {&field, 1}, values.out())) return false;
@@ -75,9 +70,16 @@ bool visitFieldValues(CMultiCatalogCollection* collection, std::span<const tReco
     const auto recordID = item.value.getLong(field_values_key::kRecordID);
     if (isCancelled(progress) || !catalogID || !recordID) return false;
     const PackView firstField = item.value[field_values_key::kList].begin()->value;
-    if (!visit({*catalogID, *recordID}, firstField[field_values_key::kValue])) return false;
+    visit({*catalogID, *recordID}, firstField[field_values_key::kValue]);
   }
   return true;
+}
+
+}  // namespace
+
+bool isCancelled(IProgress* progress) {
+  bool cancelled = false;
+  return progress && SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled;
 }
 
 CRecordFilterState::CRecordFilterState(CMultiCatalogCollection* target, RecordFilterRules rules, IProgress* progress)
@@ -113,17 +115,17 @@ bool CRecordFilterState::findByCategories(CMultiCatalogCollection* source, std::
   if (inAll && std::ranges::adjacent_find(records, catalogsDiffer) != records.end()) return true;
 
   std::map<int32_t, std::set<int32_t>> categoriesByCatalog;
-  const auto gather = [&](const tRecordRec& record, PackView value) {
-    const auto ids = value.asArray<int32_t>();
+  FieldReader reader(source);
+  for (const tRecordRec& record : records) {
+    const auto ids = isCancelled(progress_) ? std::nullopt : reader.categories(record);
+    if (!ids) return false;
     const auto [entry, isFirst] = categoriesByCatalog.try_emplace(record.catalogID);
     if (isFirst || !inAll) {
-      entry->second.insert(ids.begin(), ids.end());
+      entry->second.insert(ids->begin(), ids->end());
     } else {
-      std::erase_if(entry->second, [&](int32_t id) { return std::ranges::find(ids, id) == ids.end(); });
+      std::erase_if(entry->second, [&](int32_t id) { return std::ranges::find(*ids, id) == ids->end(); });
     }
-    return true;
-  };
-  if (!visitFieldValues(source, records, record_field_uid::kCategories, progress_, gather)) return false;
+  }
 
   CListOf<tQueryRec> queries;
   for (const auto& [catalogID, categories] : categoriesByCatalog) {
@@ -153,7 +155,6 @@ bool CRecordFilterState::restrictKinds() {
     read = visitFieldValues(target_, block, record_field_uid::kAssetRef, progress_,
                             [&](const tRecordRec& record, PackView value) {
                               if (keeps(value.data())) confirmed.insert(record);
-                              return true;
                             });
     std::ranges::copy_if(block, std::back_inserter(unwanted),
                          [&](const tRecordRec& record) { return !confirmed.contains(record); });

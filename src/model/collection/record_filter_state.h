@@ -2,7 +2,6 @@
 // object, once.
 #pragma once
 
-#include <functional>
 #include <optional>
 #include <span>
 #include <vector>
@@ -47,12 +46,8 @@ class CRecordFilterState {
   IProgress* progress_;
 };
 
-/// A record's value of one field; empty when it has none. False stops the walk.
-using FieldValueVisitor = std::function<bool(const tRecordRec& record, PackView value)>;
-
-/// Reads one field of many records at once. Records that are gone are left out, and a cancel is a failure.
-bool visitFieldValues(CMultiCatalogCollection* collection, std::span<const tRecordRec> records, const GUID& field,
-                      IProgress* progress, const FieldValueVisitor& visit);
+/// False without a progress.
+bool isCancelled(IProgress* progress);
 
 /// For sets of records.
 struct RecordHash {

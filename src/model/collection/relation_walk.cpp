@@ -29,26 +29,30 @@ std::optional<int32_t> RelationWalk::catalogAt(ByteSpan location, int32_t ownCat
   return std::nullopt;
 }
 
-bool RelationWalk::pushLinks(CMultiCatalogCollection* source, std::span<const tRecordRec> records, const GUID& field) {
+bool RelationWalk::pushLinks(FieldReader& reader, bool inTarget, std::span<const tRecordRec> records,
+                             const GUID& field) {
   const auto first = std::ssize(stack_);
-  const bool read = visitFieldValues(source, records, field, progress_, [&](const tRecordRec& record, PackView value) {
-    const auto from = source == target_ ? std::optional(record) : std::nullopt;
-    const auto push = [&](const CXString& /*assetName*/, const CAssetXRefField::Reference& link) {
+  for (const tRecordRec& record : records) {
+    const auto value = isCancelled(progress_) ? std::nullopt : reader.bytes(record, field);
+    CAssetXRefField links;
+    if (!value || !links.setData(*value)) return false;
+    const auto from = inTarget ? std::optional(record) : std::nullopt;
+    links.enumerateXRefAssets([&](const CXString& /*assetName*/, const CAssetXRefField::Reference& link) {
       const auto catalogID = link.relation == relation_ ? catalogAt(link.location, record.catalogID) : std::nullopt;
       if (catalogID) stack_.push_back({from, {*catalogID, link.recordID}});
       return true;
-    };
-    CAssetXRefField links;
-    return links.setData(value.data()) && links.enumerateXRefAssets(push);
-  });
+    });
+  }
   std::reverse(stack_.begin() + first, stack_.end());
-  return read;
+  return true;
 }
 
 bool RelationWalk::follow(CMultiCatalogCollection* source, std::span<const tRecordRec> records, bool towardsMasters,
                           RecordFilterRules::Levels levels) {
   const GUID& field = towardsMasters ? record_field_uid::kRelatedMasterAssets : record_field_uid::kRelatedSubAssets;
-  if (!pushLinks(source, records, field)) return false;
+  FieldReader sourceReader(source);
+  FieldReader targetReader(target_);
+  if (!pushLinks(sourceReader, source == target_, records, field)) return false;
   while (!stack_.empty()) {
     const Link link = stack_.back();
     stack_.pop_back();
@@ -58,7 +62,8 @@ bool RelationWalk::follow(CMultiCatalogCollection* source, std::span<const tReco
       passed_.insert(*link.from);
       seen_.insert(*link.from);
     }
-    if (levels != RecordFilterRules::Levels::kOneLevel && !pushLinks(target_, {&link.to, 1}, field)) return false;
+    if (levels != RecordFilterRules::Levels::kOneLevel && !pushLinks(targetReader, true, {&link.to, 1}, field))
+      return false;
   }
   return true;
 }
