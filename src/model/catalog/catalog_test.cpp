@@ -64,7 +64,12 @@ TEST_F(Catalog, ClosesWithTheLastCollectionOverItsDatabase) {
 }
 
 TEST_F(Catalog, StoresItsPropertiesAlthoughTheNewLocationCannotBeReached) {
-  const auto catalog = catalogIn(collectionOf(file));
+  file->closeCatalog();
+  CInterfacePtr<IDatabase> managed;
+  CRefPtr<CCatalogCollection> collection;
+  ASSERT_EQ(CPictara::g_pILocalDBMgrCommands->openCatalogFile(newFileRef(file.path()), managed.out()), S_OK);
+  ASSERT_TRUE(CCatalogCollection::createFromLocalDatabase(managed, collection.out()));
+  const auto catalog = catalogIn(collection);
   CInterfacePtr<IPack> properties;
   ASSERT_TRUE(catalog->getProperties(properties.out()));
   ASSERT_TRUE(packs::put(properties, "CALS"_fcc, 3, "CALO"_fcc, std::vector<uint8_t>{1, 2, 3}));
