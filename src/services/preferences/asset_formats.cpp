@@ -53,7 +53,7 @@ PackPtr formatTable(CPictaraSession* session, IPack* formats, bool addNewFormats
 
   CAppEnv* environment = nullptr;
   int32_t count = 0;
-  if (!session->getAppEnv(setName, &environment) || FAILED(environment->filterMgr->UpdateFormatTable()) ||
+  if (!session->getAppEnv(setName, &environment) || FAILED(environment->filterMgr->BuildFormatTable()) ||
       FAILED(environment->filterMgr->GetFormatCount(&count))) {
     return nullptr;
   }

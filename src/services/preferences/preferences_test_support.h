@@ -3,23 +3,16 @@
 
 #include <gmock/gmock.h>
 
-#include "model/session/pictara.h"
-#include "model/session/pictara_session.h"
 #include "services/preferences/pack_lookup.h"
 #include "services/preferences/preferences.h"
+#include "tests/support/started_model.h"
 
-class PreferencesSession {
+class PreferencesSession : public StartedModel {
  public:
   PreferencesSession() {
-    if (CPictara::initModule()) session = CPictara::peekLocalPictaraSession();
-    if (!session || !session->getPreferences(preferences.out())) throw std::runtime_error("No local session.");
-  }
-  ~PreferencesSession() {
-    preferences.release();
-    CPictara::exitModule();
+    if (!session->getPreferences(preferences.out())) throw std::runtime_error("The session has no preferences.");
   }
 
-  CPictaraSession* session = nullptr;
   CRefPtr<CPreferences> preferences;
 };
 

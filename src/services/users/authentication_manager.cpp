@@ -3,7 +3,6 @@
 #include "base/com/registry.h"
 #include "base/security/passwords.h"
 #include "base/security/scrambler.h"
-#include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/user_info.h"
@@ -22,9 +21,8 @@ bool scrambleValue(IPack* field) {
   if (!packs::read(field, user_pack_key::kValue, &password)) return false;
   const std::string bytes = password.toUtf8();
   if (bytes.size() > kMaxPasswordBytes) return fail(Error::kBadArgument);
-  const auto key = static_cast<int32_t>(CPrefs().getPrefInteger(kPasswordKeyPreference, 0));
   const OwnedHandle scrambled = OwnedHandle::create();
-  return uscEncryptText(key, bytes.data(), static_cast<int32_t>(bytes.size()), scrambled) &&
+  return uscEncryptText(uscPasswordKey(), bytes.data(), static_cast<int32_t>(bytes.size()), scrambled) &&
          packs::put(field, user_pack_key::kValue, std::span<const uint8_t>(scrambled.bytes()));
 }
 

@@ -60,6 +60,23 @@ TEST_F(CatalogUsers, AnEntryChangesOnlyItself) {
   EXPECT_FALSE(may);
 }
 
+TEST_F(CatalogUsers, AFilterIsStoredOnlyWhenItParses) {
+  const auto ann = addUser(u"Ann");
+  const auto storedQuery = [&] {
+    CPctUserPerms stored;
+    return stored.readFromCatalog(open) ? stored.entries()[1].recordQueryPack : nullptr;
+  };
+  const CXString filter = u"Record Name\tcontains\tbird";
+  ASSERT_TRUE(ann->setRecordFilter(filter));
+  EXPECT_FALSE(ann->setRecordFilter(u"No Such Field\tcontains\tbird"));
+  uerIgnoreError();
+  CXString text;
+  EXPECT_TRUE(ann->getRecordFilter(&text) && storedQuery());
+  EXPECT_EQ(text, filter);
+  ASSERT_TRUE(ann->setRecordFilter({}));
+  EXPECT_FALSE(storedQuery());
+}
+
 TEST_F(CatalogUsers, RemovingAGroupMovesItsUsersAndKeepsOtherChanges) {
   const auto editors = addGroup(u"Editors");
   addGroup(u"Interns");
