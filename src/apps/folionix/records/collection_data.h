@@ -1,0 +1,70 @@
+// What a record view knows of its collection: the found records by position, their selection, and what has changed
+// since it last looked. Main thread only, though the collection may change on any thread.
+#pragma once
+
+#include <functional>
+#include <optional>
+#include <vector>
+
+#include "apps/folionix/records/common_collection_data.h"
+#include "apps/folionix/records/record_changes.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/selection/selection.h"
+
+class CMultiCatalogCollection;
+
+/// One shown record.
+struct tInfoItemRec {
+  tRecordRec record;
+  CInterfacePtr<IAssetTag> tag;
+};
+
+/// An entry of a string-list field.
+struct tValueListEntry {
+  int32_t id = 0;
+  CXString text;
+};
+
+class CCollectionData : public CCommonCollectionData {
+ public:
+  /// `onChange` is called from the event loop when changes begin to wait for `TakeChanges`.
+  CCollectionData(CMultiCatalogCollection* collection, std::function<void()> onChange);
+  ~CCollectionData();
+
+  CMultiCatalogCollection* GetCollection() const { return collection_.get(); }
+  IAssetTagSuperCollection* GetSuperCollection() const { return records_; }
+  CInterfacePtr<ISelection> GetSelection() const { return records_.as<ISelection>(); }
+  RecordChanges TakeChanges() { return watcher_->take(); }
+
+  int32_t CountRecords() const;
+  /// Found or not.
+  int32_t CountTotalRecords() const;
+  int32_t CountSelected() const;
+  std::optional<tRecordRec> GetRecordAt(int32_t index) const;
+  std::optional<tInfoItemRec> GetItemAt(int32_t index) const;
+  std::optional<int32_t> IndexOf(const tRecordRec& record) const;
+  /// In display order, and no more than `limit`.
+  std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
+  /// Whether one of the catalogs takes changes.
+  bool IsWritable() const;
+
+  /// Both apply the live filter.
+  bool FindRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine = tQueryCombine::kReplace);
+  bool FindAllRecords();
+  /// Below the master category of a tab; null is no limit.
+  bool FindCategories(const CXString* tab, const CListOf<tQueryRec>& queries,
+                      tQueryCombine combine = tQueryCombine::kReplace);
+  bool FindAllCategories(const CXString* tab);
+
+  /// The entries of a string-list field, in their order. `kAllCatalogs` takes the first catalog that has any.
+  std::vector<tValueListEntry> GetValueList(const GUID& field, int32_t catalogID = kAllCatalogs) const;
+  /// The most stars that every catalog has for the field; 0 when none has it.
+  int32_t GetRatingMaximum(const GUID& field) const;
+  std::vector<int32_t> GetCatalogIDs() const;
+
+ private:
+  const CRefPtr<CMultiCatalogCollection> collection_;
+  CInterfacePtr<IAssetTagSuperCollection> records_;
+  CInterfacePtr<RecordWatcher> watcher_;
+};

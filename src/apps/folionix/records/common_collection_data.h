@@ -1,0 +1,26 @@
+// The values that the user has last used in the program's windows. They are kept with the session's preferences.
+// Main thread only; the session must outlive the object.
+#pragma once
+
+#include "base/text/cxstring.h"
+#include "model/heap/ref.h"
+
+class CLRUSettings;
+class CPictaraSession;
+
+class CCommonCollectionData {
+ public:
+  explicit CCommonCollectionData(CPictaraSession* session) : session_(session) {}
+
+  CPictaraSession* GetSession() const { return session_; }
+
+  int32_t GetLRUValue(const CXString& key, int32_t fallback) const;
+  CXString GetLRUText(const CXString& key, const CXString& fallback = {}) const;
+  bool SetLRUValue(const CXString& key, int32_t value);
+  bool SetLRUText(const CXString& key, const CXString& text);
+
+ private:
+  CRefPtr<CLRUSettings> Settings() const;
+
+  CPictaraSession* const session_;
+};

@@ -1,0 +1,109 @@
+// The panel that shows the found records of a collection, as thumbnails or as a list of details, between a search bar
+// and a status strip. It carries out the commands on selected records, and broadcasts kMessageType_Selection when the
+// selection changes and kMessageType_RecordViewLayout when GetLayout would answer something new. Main thread only.
+#pragma once
+
+#include <memory>
+#include <optional>
+
+#include "apps/folionix/records/collection_data.h"
+#include "framework/commander/commander.h"
+#include "framework/messages/broadcaster.h"
+#include "interfaces/database/collection.h"
+#include "platform/gui/event_loop.h"
+#include "services/sets/view_sets.h"
+#include "ui/views/base_view.h"
+
+class CRecordBar;
+class CRecordList;
+class CStatusItem;
+class ZT_PopupMenu;
+
+inline constexpr auto kMessageType_RecordViewLayout = static_cast<ZT_MESSAGE_TYPE>(27);
+
+class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broadcaster {
+ public:
+  /// `layout` is what GetLayout gave, or null.
+  CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection, IPack* layout);
+  ~CRecordView() override;
+
+  bool initialize() override;
+  /// Lets go of the collection. The view is empty from then on.
+  void finalize() override;
+  bool GetLayout(IPack** layout) override;
+
+  // ---- Between `initialize` and `finalize`
+  CMultiCatalogCollection* GetCollection() const { return data_->GetCollection(); }
+  CCollectionData* GetCollectionData() const { return data_.get(); }
+  CRecordList* GetRecordList() const { return list_; }
+  CStatusItem* GetStatusItem() const { return status_; }
+  /// Gives the keyboard to the records.
+  void FocusRecords();
+  /// Shows the collection as it is now. The view does that by itself a moment after each change.
+  void CatchUp();
+
+  tPreferredView GetViewKind() const { return viewKind_; }
+  /// Anything but the details means thumbnails.
+  void SetViewKind(tPreferredView kind);
+  const CXString& GetCurrentViewSetName() const { return viewSetName_; }
+  /// An unknown name stands for the default set.
+  void SwitchViewSet(const CXString& name);
+
+  bool SortByField(const GUID& field);
+  bool SetSortDirection(SortDirection direction);
+  void UpdateSortIndicator();
+
+  /// Finds all records.
+  bool FindRecords();
+  /// Replaces the found records by those with the typed words; no words find all.
+  bool QuickSearch(const CXString& words);
+  /// The words narrow what has been found, and whatever is found later.
+  bool ApplyLiveFilter(const CXString& words);
+  bool ClearLiveFilter() { return ApplyLiveFilter({}); }
+
+  /// Unlike the commander's two, these ask nobody else. False for a command that is not the view's.
+  bool HandleCommand(int32_t command);
+  bool UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler);
+
+  int16_t DoMenuCommand(int32_t command) override;
+  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
+  void ListenForMessage(ZT_Message& message) override;
+  void OnSetSize(const ZT_Size& size) override;
+  ZT_Size GetMinSize() override;
+
+ private:
+  struct CommandState {
+    bool enabled = false;
+    std::optional<bool> checked{};
+  };
+
+  void CreatePanes();
+  void PlacePanes();
+  void RestoreLayout();
+  void ApplyViewSet();
+  void UpdateStatus();
+  void OnSelectionChanged();
+  void OnLayoutChanged();
+  void OnColumnClicked(const GUID& field);
+  void OnSearch(const CXString& words, bool live);
+  bool Sort(const GUID& field, SortDirection direction);
+  bool FinishFind(bool found);
+
+  /// Nothing for a command that is not the view's.
+  std::optional<CommandState> StateOf(int32_t command) const;
+  void Run(int32_t command);
+
+  CRefPtr<CMultiCatalogCollection> collection_;
+  std::unique_ptr<CCollectionData> data_;
+  CRecordBar* bar_ = nullptr;
+  CRecordList* list_ = nullptr;
+  CStatusItem* status_ = nullptr;
+  ZT_PopupMenu* viewSetPopup_ = nullptr;
+  gui::Timer catchUpTimer_;
+
+  tPreferredView viewKind_ = tPreferredView::kThumbnails;
+  CXString viewSetName_;
+  std::vector<CXString> viewSetNames_;
+  int32_t reportedSelection_ = 0;
+};
