@@ -1,0 +1,156 @@
+#include <gmock/gmock.h>
+
+#include "base/error/error_state.h"
+#include "base/values/stream_access.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/exchange/export.h"
+#include "operations/exchange/import.h"
+#include "operations/saving/record_saving.h"
+#include "services/values/asset_xref_field.h"
+#include "tests/support/catalog_object.h"
+#include "tests/support/started_model.h"
+
+using namespace record_field_uid;
+using testing::HasSubstr;
+
+namespace {
+
+class Exchange : public testing::Test {
+ protected:
+  void SetUp() override { ASSERT_TRUE(model_.session->getDefaultAppEnvByICatalog(source_.catalog, &env_)); }
+
+  static CInterfacePtr<IAssetTag> recordOf(TestCatalogObject& catalog, int32_t id) {
+    CInterfacePtr<IAssetTagCollection> all;
+    CInterfacePtr<IAssetTag> record;
+    EXPECT_TRUE(duCreateAssetTagCollection(catalog.catalog, all.out()) &&
+                duGetNewAssetTag(catalog.catalog, all, record.out(), id));
+    all->close();
+    return record;
+  }
+
+  std::string exported(TestCatalogObject& from, LayoutKind kind, const std::vector<int32_t>& records = {}) {
+    const auto stream = newMemoryStream();
+    CExport writer;
+    EXPECT_TRUE(writer.initialize(env_, from.catalog, from.categories, stream, true, kind, true));
+    for (const int32_t id : records) EXPECT_TRUE(writer.exportAssetTag(recordOf(from, id)));
+    EXPECT_TRUE(kind == LayoutKind::kRecords || writer.exportCategories(std::nullopt, 0, false));
+    const auto bytes = *streams::readAll(stream);
+    return {bytes.begin(), bytes.end()};
+  }
+
+  /// Answers the error, and leaves the new IDs in `imported_`.
+  int32_t import(std::string_view text, LayoutKind kind) {
+    imported_.clear();
+    CImport reader;
+    const auto stream = newMemoryStream({reinterpret_cast<const uint8_t*>(text.data()), text.size()});
+    const bool read = reader.initialize(env_, target_.catalog, target_.categories, nullptr, stream, kind, true) &&
+                      (kind == LayoutKind::kRecords ? reader.ImportAssetTags(&imported_)
+                                                    : reader.ImportCategories(true, nullptr, &imported_));
+    return read ? 0 : SavedError::take().code();
+  }
+
+  int32_t categoryAt(const CXString& path) {
+    int32_t id = -1;
+    target_.categories->findCategoryByPath(path, 0, &id);
+    return id;
+  }
+
+  StartedModel model_;
+  TestCatalogObject source_;
+  TestCatalogObject target_;
+  CAppEnv* env_ = nullptr;
+  std::vector<int32_t> imported_;
+};
+
+TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
+  const auto fill = [](IAssetInformation* values) {
+    const uint8_t bytes[] = {0, 10, 255};
+    values->setString(kCaption, u"tab\t, break\r, \u00C4 \u65E5\u672C");
+    values->setBool(kDontDelete, true);
+    values->setLong(kDataSize, -7);
+    values->setDouble(kHorizontalResolution, 72.125);
+    values->setDate(kAssetModified, 1'000'000'000);
+    values->setStringListValue(kRating, 3);
+    values->setBinary(kAnnotation, bytes, sizeof bytes);
+  };
+  const std::string text =
+      exported(source_, LayoutKind::kRecords, {source_.addRecord("full", fill, "Top:A::B"), source_.addRecord("bare")});
+  for (const char* part : {"tab\x1D, break\x1E, \xC3\x84", "\t72.125\t", "000AFF", "\tTop:A::B\r"})
+    EXPECT_THAT(text, HasSubstr(part));
+
+  ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
+  EXPECT_EQ(exported(target_, LayoutKind::kRecords, imported_), text);
+}
+
+TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
+  const std::string header =
+      "v5.0 Orvid(r) Pictara(r) Record Export\r\n%Fieldnames\r\nRecord Name\tUnknown\r\n%Data\r\n";
+  const std::tuple<std::string, int32_t, size_t> cases[] = {
+      {header, 0, 0},
+      {header + "a\tb\tTop\r\n", 0, 1},
+      {header + "a\tb\rshort\rc\td\r", 51103, 1},
+      {"\xEF\xBB\xBF" + header, 32827, 0},
+      {"v5.0 Orvid(r) Pictara(r) Record Export\r%Data\r", 51103, 0},
+      {"v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\ra\tb\r%FieldUIDs\rx\r%Data\r", 51103, 0},
+      {"v5.0 Orvid(r) Pictara(r) Record Export\r", 51103, 0},
+  };
+  for (const auto& [text, error, count] : cases) {
+    EXPECT_EQ(import(text, LayoutKind::kRecords), error) << text;
+    EXPECT_EQ(imported_.size(), count) << text;
+  }
+}
+
+TEST_F(Exchange, CategoriesMergeAndAliasesFindTheirOriginals) {
+  int32_t first = 0;
+  int32_t original = 0;
+  int32_t alias = 0;
+  source_.categories->createCategoryPath("A", &first, false);
+  source_.categories->createCategoryPath("Z:Original", &original, false);
+  source_.categories->createRelatedCategory(first, original, "Alias", &alias);
+  target_.categories->createCategoryPath("Other:Than:Those", &first, false);
+
+  const std::string text = exported(source_, LayoutKind::kCategories);
+  ASSERT_EQ(import(text, LayoutKind::kCategories), 0);
+  const auto once = imported_;
+  ASSERT_EQ(import(text, LayoutKind::kCategories), 0);
+  EXPECT_EQ(imported_, once);
+  bool related = false;
+  target_.categories->getAliasOriginal(categoryAt("A:Alias"), &original, &related);
+  EXPECT_TRUE(related);
+  EXPECT_EQ(original, categoryAt("Z:Original"));
+
+  const std::string old =
+      "v4.0 Orvid(r) Pictara(r) Keyword Export\rPets\rCats\tPets\rLost\t\t9\t0\tA\t77\rOdd\t\t10\t0\tX\r";
+  EXPECT_EQ(import(old, LayoutKind::kCategories), 51103);
+  EXPECT_GT(categoryAt("Pets:Cats"), 0);
+  EXPECT_GT(categoryAt("Lost (original missing)"), 0);
+}
+
+TEST_F(Exchange, SavingMirrorsReferencesIntoTheRelatedRecord) {
+  const int32_t master = source_.addRecord("master");
+  const int32_t variant = source_.addRecord("variant");
+  const auto save = [&](const CAssetXRefField& value) {
+    const auto record = recordOf(source_, master);
+    const auto bytes = value.getData();
+    record.as<IAssetInformation>()->setBinary(kRelatedSubAssets, bytes.data(), bytes.size());
+    return duSaveAssetTag(env_, record, tWriteMetaMode::kNeverAsk, true);
+  };
+  const auto pointsBack = [&] {
+    CAssetXRefField value;
+    const auto bytes = *readBinaryValue(recordOf(source_, variant).as<IAssetInformation>(), kRelatedMasterAssets);
+    return !bytes.empty() && value.setData(bytes) && value.findAssetXRef({}, master);
+  };
+  CAssetXRefField linked;
+  linked.appendAssetXRefThisCatalog("variant", variant, "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid);
+
+  ASSERT_TRUE(save(linked));
+  EXPECT_TRUE(pointsBack());
+  ASSERT_TRUE(save({}));
+  EXPECT_FALSE(pointsBack());
+  ASSERT_TRUE(save(linked));
+  duRemoveAssetTagMetadata(env_, recordOf(source_, master), nullptr, false, false);
+  EXPECT_FALSE(pointsBack());
+}
+
+}  // namespace
