@@ -1,0 +1,44 @@
+// The files that belong to an asset, and copies of assets. No state. A look-up that finds nothing reports no error.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/assets/asset_access.h"
+#include "platform/com/interface_ptr.h"
+
+class CPictaraSession;
+struct CAppEnv;
+struct IAssetTag;
+
+using AssetPtr = CInterfacePtr<IAssetAccess>;
+
+inline constexpr CLSID CLSID_DCSConverter = "5B9E8EC0-CCC7-11D2-8FA0-0000C0E166DC"_guid;
+inline constexpr CLSID CLSID_OPIConverter = "FCD43330-CD7C-11D2-8FA2-0000C0E166DC"_guid;
+
+namespace conversion_name {
+inline constexpr const char16_t* kGetPlates[] = {u"GetCyan", u"GetMagenta", u"GetYellow", u"GetBlack"};
+inline constexpr char16_t kGetLowRes[] = u"GetLowRes";
+inline constexpr char16_t kGetHiRes[] = u"GetHiRes";
+}  // namespace conversion_name
+
+/// Which modules are asked.
+enum class Modules { kActive, kAll };
+
+AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess* asset, const CXString& conversion,
+                                Modules modules = Modules::kActive);
+std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
+/// The colour plates, then the metadata side files.
+std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
+
+/// An empty counterpart of `source` in the container or, `withSourceContainer`, in a replica of its folders there.
+AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer = false);
+/// The same with the source's data. A failure leaves no file behind.
+AssetPtr copyAssetInto(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer = false);
+/// Deletes what was made in vain, without touching the pending error.
+void discardAsset(IAssetAccess* asset);
+
+/// Only an asset with versions needs the right. A denial is reported.
+bool checkTransferPermission(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset);
+std::optional<osFileSpec> localFilePath(IAssetAccess* asset);
