@@ -29,3 +29,11 @@ struct ICategoryList : IUnknown {
   virtual HRESULT CreateURLCategory(const CXString& address, const CXString& name, int32_t parent,
                                     int32_t* category) = 0;
 };
+
+struct ICategoryList2 : ICategoryList {
+  using Base = ICategoryList;
+  static constexpr IID kIID = "91A7D060-E926-11D3-9F90-0080AD783050"_guid;
+
+  virtual HRESULT CreateRelatedCategory(const CXString& name, int32_t parent, int32_t original, int32_t* category) = 0;
+  virtual HRESULT GetParent(int32_t category, int32_t* parent) = 0;
+};

@@ -17,6 +17,8 @@ inline constexpr GUID kExcludeDamagedAssets = "C50D5C37-68B5-11D2-8F2A-0000C0E16
 inline constexpr GUID kExcludedAssets = "C50D5C38-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kResolveLinkedAsset = "C50D5C39-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kCopyToCentralAssetLocation = "C50D5C3B-68B5-11D2-8F2A-0000C0E166DC"_guid;
+/// Answered only by the record that is being cataloged, from its catalog.
+inline constexpr GUID kUniqueCategoryNames = "C50D5C3D-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kSearchFlags = "C50D5C3F-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kSimilarityMeanValueRange = "C50D5C40-68B5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kSimilarityStdDevRange = "C50D5C41-68B5-11D2-8F2A-0000C0E166DC"_guid;

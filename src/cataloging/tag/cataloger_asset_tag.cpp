@@ -1,0 +1,181 @@
+#include "cataloging/tag/cataloger_asset_tag.h"
+
+#include <algorithm>
+
+#include "cataloging/run/cataloging_error.h"
+#include "cataloging/tag/write_back_record.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+
+CCatalogerAssetTag::CCatalogerAssetTag(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                       CCatalogingProgress* progress, std::shared_ptr<cataloging::FieldMaps> maps)
+    : context_{.owner = unknown(),
+               .env = env,
+               .catalog = catalog,
+               .shownCategories = categories,
+               .categories = cataloging::categoriesInUse(catalog, categories),
+               .progress = progress,
+               .maps = maps ? std::move(maps) : std::make_shared<cataloging::FieldMaps>(env, catalog)} {
+  if (!categories) context_.shownCategories = context_.categories;
+}
+
+CInterfacePtr<IAssetInformation> newWriteBackRecord(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                    IAssetTag* record) {
+  auto tag = makeObject<CCatalogerAssetTag>(env, catalog, categories, nullptr);
+  if (FAILED(tag->initialize(queryInterface<IAssetInformation>(record), CatalogingStep::kWritingBack))) return nullptr;
+  return tag;
+}
+
+HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep step) {
+  context_.step = step;
+  context_.record = record;
+  context_.recordCategories = queryInterface<IAssetTagCategories>(record);
+  if (record && !context_.recordCategories) return E_NOINTERFACE;
+  written_.clear();
+  categoryValues_.startStep();
+  base_ = {};
+  colorMode_.reset();
+  return context_.catalog->getRecordLayout(layout_.out());
+}
+
+void* CCatalogerAssetTag::findInterface(const IID& iid) {
+  if (iid == IReferencedAssets::kIID) {
+    bool remote = false;
+    return SUCCEEDED(context_.catalog->getIsRemote(&remote)) && remote ? references_.findInterface(iid) : nullptr;
+  }
+  if (void* own = ComObject::findInterface(iid)) return own;
+  if (void* face = categories_.findInterface(iid)) return face;
+  if (void* face = categoryValues_.findInterface(iid)) return face;
+  return facts_.findInterface(iid);
+}
+
+HRESULT CCatalogerAssetTag::setSource(const CLSID& module, IFieldSupport* fields) {
+  context_.module = module;
+  context_.moduleFields = fields;
+  context_.moduleCategoryFields = nullptr;
+  const auto withCategories = queryInterface<ICategoryFieldSupport>(fields);
+  return toResult(!withCategories ||
+                  SUCCEEDED(withCategories->GetCategoryFieldSupport(context_.moduleCategoryFields.out())));
+}
+
+HRESULT CCatalogerAssetTag::getSource(CLSID* module, IFieldSupport** fields) {
+  *module = context_.module;
+  context_.moduleFields.handOut(fields);
+  return S_OK;
+}
+
+std::optional<uint32_t>* CCatalogerAssetTag::baseNumber(const GUID& field) {
+  if (field == record_field_uid::kAssetID) return &base_.assetID;
+  return field == record_field_uid::kUnixFileIdentifier ? &base_.fileIdentifier : nullptr;
+}
+
+CXString* CCatalogerAssetTag::baseText(const GUID& field) {
+  if (field == record_field_uid::kAssetModificationID) return &base_.modificationID;
+  return field == record_field_uid::kAssetName ? &base_.name : nullptr;
+}
+
+bool CCatalogerAssetTag::isWritten(const GUID& catalogField) const {
+  return std::ranges::find(written_, catalogField) != written_.end();
+}
+
+bool CCatalogerAssetTag::recordTakes(const GUID& catalogField) const {
+  bool available = false;
+  return catalogField == record_field_uid::kCategories ||
+         (SUCCEEDED(context_.record->isFieldAvailable(catalogField, &available)) && available);
+}
+
+bool CCatalogerAssetTag::continuesReferences(const GUID& field) const {
+  return field == record_field_uid::kRelatedSubAssets && context_.module == context_.referencingModule;
+}
+
+HRESULT CCatalogerAssetTag::isFieldAvailable(const GUID& field, bool* available) {
+  if (gathersBaseInfo()) {
+    *available = (baseNumber(field) || baseText(field)) && !isWritten(field);
+    return S_OK;
+  }
+  *available = context_.isWriting() && std::ranges::any_of(targets(field), [&](const tFieldMapEntry& target) {
+                 const bool open = target.combine || !isWritten(target.field) || continuesReferences(field);
+                 return open && recordTakes(target.field);
+               });
+  return S_OK;
+}
+
+HRESULT CCatalogerAssetTag::isFieldWrittenBack(const GUID& field, bool* wanted) {
+  *wanted = context_.step == CatalogingStep::kWritingBack && !targets(field).empty();
+  return S_OK;
+}
+
+const GUID* CCatalogerAssetTag::fieldWithValue(const GUID& field) {
+  for (const tFieldMapEntry& target : targets(field)) {
+    bool present = target.field == record_field_uid::kCategories;
+    if (present || (SUCCEEDED(context_.record->hasValue(target.field, &present)) && present)) return &target.field;
+  }
+  return nullptr;
+}
+
+HRESULT CCatalogerAssetTag::hasValue(const GUID& field, bool* present) {
+  *present = gathersBaseInfo() ? isWritten(field) : fieldWithValue(field) != nullptr;
+  return S_OK;
+}
+
+template <class Interface, class... Results>
+HRESULT CCatalogerAssetTag::read(const GUID& field, HRESULT (Interface::*getter)(const GUID&, Results...),
+                                 Results... results) {
+  const auto record = context_.record.as<Interface>();
+  if (!record) return fail(Error::kNotInitialized);
+  const GUID* source = fieldWithValue(field);
+  if (!source) return fail(CatalogingError::kNoLinkedValue);
+  return (record.get()->*getter)(*source, results...);
+}
+
+HRESULT CCatalogerAssetTag::getBool(const GUID& field, bool* value) {
+  return read(field, &IAssetInformation::getBool, value);
+}
+
+HRESULT CCatalogerAssetTag::getLong(const GUID& field, int32_t* value) {
+  if (const auto* number = baseNumber(field); number && *number) {
+    *value = static_cast<int32_t>(**number);
+    return S_OK;
+  }
+  return read(field, &IAssetInformation::getLong, value);
+}
+
+HRESULT CCatalogerAssetTag::getLong64(const GUID& field, int64_t* value) {
+  return read(field, &IAssetInformation4::getLong64, value);
+}
+
+HRESULT CCatalogerAssetTag::getStringListValue(const GUID& field, int32_t* entry) {
+  return read(field, &IAssetInformation::getStringListValue, entry);
+}
+
+HRESULT CCatalogerAssetTag::getStringListValues(const GUID& field, int32_t* entries, int32_t* count) {
+  return read(field, &IAssetInformation4::getStringListValues, entries, count);
+}
+
+HRESULT CCatalogerAssetTag::getDouble(const GUID& field, double* value) {
+  return read(field, &IAssetInformation::getDouble, value);
+}
+
+HRESULT CCatalogerAssetTag::getDate(const GUID& field, uint32_t* time) {
+  return read(field, &IAssetInformation::getDate, time);
+}
+
+HRESULT CCatalogerAssetTag::getString(const GUID& field, CXString* value) {
+  if (gathersBaseInfo() && baseText(field) && isWritten(field)) {
+    *value = *baseText(field);
+    return S_OK;
+  }
+  return read(field, &IAssetInformation::getString, value);
+}
+
+HRESULT CCatalogerAssetTag::getBinarySize(const GUID& field, uint32_t* size) {
+  return read(field, &IAssetInformation::getBinarySize, size);
+}
+
+HRESULT CCatalogerAssetTag::getBinary(const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) {
+  return read(field, &IAssetInformation::getBinary, buffer, capacity, size);
+}
+
+HRESULT CCatalogerAssetTag::getPixmap(const GUID& field, IPixmap** picture) {
+  return read(field, &IAssetInformation::getPixmap, picture);
+}

@@ -1,0 +1,90 @@
+// A record as plug-ins see it while it is cataloged or written back. They name their own fields; the tag leads each
+// value along the catalog's field links and converts it. The first value that a catalog field gets in a step stays,
+// except where texts combine. A value that does not fit leaves its error pending and fails nothing. For one thread.
+#pragma once
+
+#include "cataloging/run/cataloger.h"
+#include "cataloging/tag/tag_catalog_facts.h"
+#include "cataloging/tag/tag_categories.h"
+#include "cataloging/tag/tag_category_values.h"
+#include "cataloging/tag/tag_references.h"
+
+class CCatalogerAssetTag final
+    : public ComObject<IAssetInformation, IAssetInformation2, IAssetInformation4, IAssetInformationSrc2> {
+ public:
+  /// `categories` and `progress` may be null. The tags of one run share their `maps`.
+  CCatalogerAssetTag(CAppEnv* env, ICatalog* catalog, ICategories* categories, CCatalogingProgress* progress,
+                     std::shared_ptr<cataloging::FieldMaps> maps = nullptr);
+
+  /// `record` is null for the step of base information.
+  HRESULT initialize(IAssetInformation* record, CatalogingStep step);
+  /// What that step has gathered.
+  const AssetBaseInfo& baseInfo() const { return base_; }
+
+  HRESULT setSource(const CLSID& module, IFieldSupport* fields) override;
+  HRESULT getSource(CLSID* module, IFieldSupport** fields) override;
+
+  HRESULT isFieldAvailable(const GUID& field, bool* available) override;
+  HRESULT isFieldWrittenBack(const GUID& field, bool* wanted) override;
+  HRESULT hasValue(const GUID& field, bool* present) override;
+
+  // cataloger_asset_tag_writing.cpp
+  HRESULT deleteValue(const GUID& field) override;
+  HRESULT setBool(const GUID& field, bool value) override;
+  HRESULT setLong(const GUID& field, int32_t value) override;
+  HRESULT setLong64(const GUID& field, int64_t value) override;
+  HRESULT setStringListValue(const GUID& field, int32_t entry) override;
+  HRESULT setStringListValues(const GUID& field, const int32_t* entries, int32_t count) override;
+  HRESULT setDouble(const GUID& field, double value) override;
+  HRESULT setDate(const GUID& field, uint32_t time) override;
+  HRESULT setString(const GUID& field, const CXString& value) override;
+  HRESULT setBinary(const GUID& field, const void* data, uint32_t size) override;
+  HRESULT setPixmap(const GUID& field, IPixmap* picture) override;
+
+  HRESULT getBool(const GUID& field, bool* value) override;
+  HRESULT getLong(const GUID& field, int32_t* value) override;
+  HRESULT getLong64(const GUID& field, int64_t* value) override;
+  HRESULT getStringListValue(const GUID& field, int32_t* entry) override;
+  HRESULT getStringListValues(const GUID& field, int32_t* entries, int32_t* count) override;
+  HRESULT getDouble(const GUID& field, double* value) override;
+  HRESULT getDate(const GUID& field, uint32_t* time) override;
+  HRESULT getString(const GUID& field, CXString* value) override;
+  HRESULT getBinarySize(const GUID& field, uint32_t* size) override;
+  HRESULT getBinary(const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) override;
+  HRESULT getPixmap(const GUID& field, IPixmap** picture) override;
+
+ private:
+  void* findInterface(const IID& iid) override;
+
+  bool gathersBaseInfo() const { return context_.step == CatalogingStep::kBaseInformation; }
+  /// Null for a field that is no base information of that type.
+  std::optional<uint32_t>* baseNumber(const GUID& field);
+  CXString* baseText(const GUID& field);
+
+  std::span<const tFieldMapEntry> targets(const GUID& field) { return context_.targets(LayoutKind::kRecords, field); }
+  bool isWritten(const GUID& catalogField) const;
+  bool recordTakes(const GUID& catalogField) const;
+  bool continuesReferences(const GUID& field) const;
+  const GUID* fieldWithValue(const GUID& field);
+  template <class Interface, class... Results>
+  HRESULT read(const GUID& field, HRESULT (Interface::*getter)(const GUID&, Results...), Results... results);
+
+  enum class Overwrite { kNever, kToCombine, kAlways };
+  template <class Store>
+  HRESULT write(const GUID& field, const Store& store, Overwrite overwrite = Overwrite::kNever);
+  template <class Setter, class... Values>
+  bool show(Setter setter, const tFieldMapEntry& target, const Values&... values);
+  CXString combinedText(const tFieldMapEntry& target, const CXString& text) const;
+
+  cataloging::TagContext context_;
+  cataloging::TagCategories categories_{context_};
+  cataloging::TagCategoryValues categoryValues_{context_};
+  cataloging::TagReferences references_{context_};
+  cataloging::TagCatalogFacts facts_{context_};
+
+  CInterfacePtr<ITableLayout> layout_;
+  /// The catalog fields that have had their value in this step.
+  std::vector<GUID> written_;
+  AssetBaseInfo base_;
+  std::optional<int32_t> colorMode_;
+};

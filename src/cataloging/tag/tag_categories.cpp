@@ -1,0 +1,140 @@
+#include "cataloging/tag/tag_categories.h"
+
+#include "cataloging/tag/value_conversion.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/catalog/category_information.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/saving/category_metadata.h"
+
+namespace cataloging {
+namespace {
+
+constexpr int32_t kTopLevel = 0;
+
+// The category flags that plug-ins get to see.
+constexpr uint32_t kRelated = 0x04;
+constexpr uint32_t kFolder = 0x08;
+constexpr uint32_t kFileSystemFolder = 0x10;
+constexpr uint32_t kURLFolder = 0x20;
+
+bool keepsNamesUnique(ICatalog* catalog) {
+  CInterfacePtr<ICatalogProperties> properties;
+  bool unique = false;
+  return SUCCEEDED(catalog->getPropertiesObject(properties.out())) &&
+         SUCCEEDED(properties->getKeepCategoryNamesUnique(&unique)) && unique;
+}
+
+}  // namespace
+
+int32_t TagCategories::rootOf(const GUID& moduleField) {
+  const CXString& name = tag_.maps->categoryRoot(tag_.module, moduleField, tag_.moduleFields);
+  const auto masters = tag_.categories.as<ICategories2>();
+  const ErrorSilencer quiet;
+  int32_t root = kTopLevel;
+  if (name.isEmpty() || !masters || FAILED(masters->findMasterCategory(name, &root))) return kTopLevel;
+  return root == ICategories2::kNoMasterCategory ? kTopLevel : root;
+}
+
+int32_t TagCategories::orDefaultRoot(int32_t parent) {
+  return parent == kDefaultRoot ? rootOf(record_field_uid::kCategories) : parent;
+}
+
+/// A view that shows the parent gains the new category.
+bool TagCategories::showWithParent(int32_t parent, int32_t category) {
+  if (tag_.categories.get() == tag_.shownCategories.get()) return true;
+  const auto view = tag_.shownCategories.as<IEnterpriseCategories>();
+  if (!view) return fail(Error::kNotInitialized);
+  bool parentIsShown = false;
+  if (FAILED(tag_.shownCategories->categoryExists(parent, &parentIsShown))) return false;
+  int32_t added = 0;
+  return !parentIsShown || SUCCEEDED(view->addCategoriesToView(&category, 1, &added, true));
+}
+
+template <class Method, class... Arguments>
+HRESULT TagCategories::create(int32_t parent, int32_t* category, Method method, const Arguments&... arguments) {
+  if (!tag_.categories) return fail(Error::kNotInitialized);
+  {
+    const ErrorSilencer quiet;
+    if (FAILED(call(tag_.categories, method, parent, arguments..., category))) return E_FAIL;
+  }
+  if (!showWithParent(parent, *category)) return E_FAIL;
+  duReadCategoryMetadata(tag_.env, tag_.catalog, queryInterface<ICategoryInformation>(tag_.owner).get(), *category);
+  return S_OK;
+}
+
+HRESULT TagCategories::GetCategoryType(int32_t category, int32_t* type) {
+  uint32_t flags = 0;
+  if (FAILED(call(tag_.categories, &ICategories::getCategory, false, category, nullptr, nullptr, &flags, nullptr,
+                  nullptr))) {
+    return E_FAIL;
+  }
+  const uint32_t folderKind = flags & kFileSystemFolder ? kFileSystemFolder : flags & kURLFolder;
+  *type = static_cast<int32_t>(flags & kFolder ? kFolder | folderKind : flags & kRelated);
+  return S_OK;
+}
+
+HRESULT TagCategories::FindCategory(const CXString& path, int32_t* category) {
+  const int32_t root = orDefaultRoot(kDefaultRoot);
+  if (SUCCEEDED(call(tag_.categories, &ICategories::findCategoryByPath, path, root, category))) return S_OK;
+  return call(tag_.categories, &ICategories::findCategoryByPath, path, kTopLevel, category);
+}
+
+bool TagCategories::findOrCreateKid(int32_t parent, const CXString& name, int32_t* category) {
+  {
+    const ErrorSilencer quiet;
+    if (SUCCEEDED(tag_.categories->getNamedKid(parent, name, category))) return true;
+  }
+  return SUCCEEDED(create(parent, category, &ICategories::createCategory, name));
+}
+
+HRESULT TagCategories::CreateCategoryPath(const CXString& path, int32_t parent, int32_t* category) {
+  if (!tag_.categories) return fail(Error::kNotInitialized);
+  *category = orDefaultRoot(parent);
+  if (path.isEmpty()) return toResult(findOrCreateKid(*category, path, category));
+  for (CXString rest = path; !rest.isEmpty();) {
+    CXString name;
+    if (FAILED(tag_.categories->splitFirstPathComponent(&rest, &name))) return E_FAIL;
+    if (!name.isEmpty() && !findOrCreateKid(*category, name, category)) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT TagCategories::CreateMacFolderCategory(int32_t volume, int32_t directory, const CXString& name, int32_t parent,
+                                               int32_t* category) {
+  return create(orDefaultRoot(parent), category, &ICategories::createMacDirectoryCategory, volume, directory, name);
+}
+
+HRESULT TagCategories::CreateCategory(const CXString& folder, const CXString& name, int32_t parent, int32_t* category) {
+  return create(orDefaultRoot(parent), category, &ICategories::createWindowsDirectoryCategory, folder, name);
+}
+
+HRESULT TagCategories::CreateURLCategory(const CXString& address, const CXString& name, int32_t parent,
+                                         int32_t* category) {
+  return create(orDefaultRoot(parent), category, &ICategories::createURLDirectoryCategory, address, name);
+}
+
+HRESULT TagCategories::CreateRelatedCategory(const CXString& name, int32_t parent, int32_t original,
+                                             int32_t* category) {
+  return create(orDefaultRoot(parent), category, &ICategories::createRelatedCategory, original, name);
+}
+
+bool TagCategories::createFromLine(const GUID& moduleField, const CXString& line, int32_t* category) {
+  const bool reuse = keepsNamesUnique(tag_.catalog);
+  if (const auto rooted = tag_.categories.as<ICategories2>()) {
+    return SUCCEEDED(rooted->findOrCreateCategoryPath(line, rootOf(moduleField), category, reuse));
+  }
+  return SUCCEEDED(tag_.categories->createCategoryPath(line, category, reuse));
+}
+
+bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text) {
+  if (!tag_.categories) return fail(Error::kNotInitialized);
+  for (const CXString& line : splitLines(text)) {
+    int32_t category = 0;
+    const bool known = SUCCEEDED(tag_.categories->findCategoryByName(line, &category));
+    if (!known && !createFromLine(moduleField, line, &category)) return false;
+    if (FAILED(addCategory(category))) return false;
+  }
+  return true;
+}
+
+}  // namespace cataloging

@@ -1,0 +1,183 @@
+#include "cataloging/tag/value_conversion.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/error/error.h"
+#include "base/language/language.h"
+#include "base/resources/module_resources.h"
+#include "base/text/number_text.h"
+#include "base/time/time_text.h"
+#include "cataloging/run/cataloging_error.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/database/string_list_table.h"
+
+namespace cataloging {
+namespace {
+
+constexpr uint32_t kDecimalsOfReals = 4;
+constexpr uint32_t kLongestDateText = 32;
+
+/// Towards zero. Numbers from files may lie outside any integer's range.
+int64_t truncated(double value) {
+  constexpr double kLimit = 9e18;
+  return std::isnan(value) ? 0 : static_cast<int64_t>(std::clamp(value, -kLimit, kLimit));
+}
+
+bool writeListEntryNamed(IAssetInformation* record, ITableLayout* layout, const GUID& field, const CXString& text) {
+  CInterfacePtr<IStringListTable> list;
+  if (FAILED(layout->getStringListTable(field, nullptr, list.out()))) return false;
+  const auto entry = findListEntry(list, text, uiuGetModuleDefaultLanguage());
+  if (!entry) return fail(CatalogingError::kTextNotConvertible, text);
+  return SUCCEEDED(record->setStringListValue(field, *entry));
+}
+
+}  // namespace
+
+bool textToBool(const CXString& text) {
+  if (text.isEmpty() || text == u"0") return false;
+  for (int32_t index = 0; index < uiuGetLanguageCount(); ++index) {
+    const auto word = CXString::fromRsrc(GetModuleRsrcFile(), static_cast<uint32_t>(CatalogingText::kFalse),
+                                         uiuGetIndLanguage(index));
+    if (text.equals(word, kCompareIgnoreCase)) return false;
+  }
+  return true;
+}
+
+CXString boolToText(bool value) { return moduleString(value ? CatalogingText::kTrue : CatalogingText::kFalse); }
+
+CXString joinNumbers(std::span<const int32_t> numbers) {
+  CXString text;
+  for (const int32_t number : numbers) {
+    if (!text.isEmpty()) text += u',';
+    text += CXString(number);
+  }
+  return text;
+}
+
+std::vector<CXString> splitLines(const CXString& text) {
+  std::vector<CXString> lines;
+  for (std::u16string_view rest = text; !rest.empty();) {
+    const std::u16string_view line = rest.substr(0, rest.find_first_of(u"\r\n"));
+    if (!line.empty()) lines.emplace_back(line);
+    rest.remove_prefix(std::min(line.size() + 1, rest.size()));
+  }
+  return lines;
+}
+
+std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language) {
+  int32_t count = 0;
+  if (FAILED(list->countStrings(&count))) return std::nullopt;
+  for (int32_t position = 0; position < count; ++position) {
+    int32_t id = 0;
+    CXString name;
+    if (SUCCEEDED(list->getStringAt(position, language, &id, &name, nullptr)) && name == text) return id;
+  }
+  return std::nullopt;
+}
+
+CXString listEntryText(ITableLayout* layout, const GUID& field, int32_t entry) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IStringListTable> list;
+  CXString text;
+  if (SUCCEEDED(layout->getStringListTable(field, nullptr, list.out()))) {
+    list->getStringByID(entry, uiuGetModuleDefaultLanguage(), &text, nullptr);
+  }
+  return text;
+}
+
+bool writeBool(IAssetInformation* record, const tFieldMapEntry& target, bool value) {
+  if (target.type == BaseType::kString) return SUCCEEDED(record->setString(target.field, boolToText(value)));
+  return writeInteger(record, target, value);
+}
+
+bool writeInteger(IAssetInformation* record, const tFieldMapEntry& target, int64_t value) {
+  switch (target.type) {
+    case BaseType::kString:
+      return SUCCEEDED(record->setString(target.field, CXString::fromNumber(value)));
+    case BaseType::kBool:
+      return SUCCEEDED(record->setBool(target.field, value != 0));
+    case BaseType::kInteger:
+      return SUCCEEDED(record->setLong(target.field, static_cast<int32_t>(value)));
+    case BaseType::kReal:
+      return SUCCEEDED(record->setDouble(target.field, static_cast<double>(value)));
+    case BaseType::kInt64: {
+      const auto wide = queryInterface<IAssetInformation4>(record);
+      return wide && SUCCEEDED(wide->setLong64(target.field, value));
+    }
+    default:
+      return fail(CatalogingError::kWrongFieldType);
+  }
+}
+
+bool writeIntegers(IAssetInformation* record, const tFieldMapEntry& target, std::span<const int32_t> values) {
+  switch (target.type) {
+    case BaseType::kString:
+      return SUCCEEDED(record->setString(target.field, joinNumbers(values)));
+    case BaseType::kBool:
+      return SUCCEEDED(record->setBool(target.field, !values.empty()));
+    case BaseType::kInteger:
+    case BaseType::kReal:
+      return values.empty() || writeInteger(record, target, values.front());
+    case BaseType::kStringList: {
+      const auto lists = queryInterface<IAssetInformation4>(record);
+      return lists &&
+             SUCCEEDED(lists->setStringListValues(target.field, values.data(), static_cast<int32_t>(values.size())));
+    }
+    default:
+      return fail(CatalogingError::kWrongFieldType);
+  }
+}
+
+bool writeReal(IAssetInformation* record, const tFieldMapEntry& target, double value) {
+  switch (target.type) {
+    case BaseType::kString: {
+      CXString text;
+      text.floatToString(value, kDecimalsOfReals);
+      return SUCCEEDED(record->setString(target.field, text));
+    }
+    case BaseType::kBool:
+      return SUCCEEDED(record->setBool(target.field, value != 0));
+    case BaseType::kReal:
+      return SUCCEEDED(record->setDouble(target.field, value));
+    default:
+      return writeInteger(record, target, truncated(value));
+  }
+}
+
+bool writeDate(IAssetInformation* record, const tFieldMapEntry& target, uint32_t time) {
+  if (target.type == BaseType::kString) return SUCCEEDED(record->setString(target.field, oiuTimeToStr(time)));
+  if (target.type == BaseType::kDate) return SUCCEEDED(record->setDate(target.field, time));
+  return fail(CatalogingError::kWrongFieldType);
+}
+
+bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& target, const CXString& text) {
+  switch (target.type) {
+    case BaseType::kString:
+      return SUCCEEDED(record->setString(target.field, text));
+    case BaseType::kBool:
+      return SUCCEEDED(record->setBool(target.field, textToBool(text)));
+    case BaseType::kInteger:
+      return writeInteger(record, target, text::parseInteger(text.trimmed().toUtf8()));
+    case BaseType::kInt64:
+      return writeInteger(record, target, uiuStringToInt64(text));
+    case BaseType::kReal: {
+      double value = 0;
+      text.stringToFloat(&value);
+      return writeReal(record, target, value);
+    }
+    case BaseType::kDate: {
+      uint32_t time = 0;
+      if (!oiuStrToTime(text.substring(0, kLongestDateText), &time)) {
+        return fail(CatalogingError::kTextNotConvertible, text);
+      }
+      return writeDate(record, target, time);
+    }
+    case BaseType::kStringList:
+      return writeListEntryNamed(record, layout, target.field, text);
+    default:
+      return fail(CatalogingError::kWrongFieldType);
+  }
+}
+
+}  // namespace cataloging

@@ -1,0 +1,32 @@
+// Writes a module's value into a catalog field of another type. A value that the type cannot take is reported.
+#pragma once
+
+#include "cataloging/tag/field_maps.h"
+
+struct IAssetInformation;
+
+namespace cataloging {
+
+/// False for the empty text, "0", and the word for false in any installed language.
+bool textToBool(const CXString& text);
+CXString boolToText(bool value);
+CXString joinNumbers(std::span<const int32_t> numbers);
+/// The lines that are not empty.
+std::vector<CXString> splitLines(const CXString& text);
+/// The ID of the entry that has exactly this text in the language.
+std::optional<int32_t> findListEntry(IStringListTable* list, const CXString& text, uint8_t language);
+/// Empty, without an error, when the field has no such entry.
+CXString listEntryText(ITableLayout* layout, const GUID& field, int32_t entry);
+
+bool writeBool(IAssetInformation* record, const tFieldMapEntry& target, bool value);
+bool writeInteger(IAssetInformation* record, const tFieldMapEntry& target, int64_t value);
+bool writeIntegers(IAssetInformation* record, const tFieldMapEntry& target, std::span<const int32_t> values);
+bool writeReal(IAssetInformation* record, const tFieldMapEntry& target, double value);
+bool writeDate(IAssetInformation* record, const tFieldMapEntry& target, uint32_t time);
+bool writeText(IAssetInformation* record, ITableLayout* layout, const tFieldMapEntry& target, const CXString& text);
+
+constexpr bool isBinaryType(BaseType type) {
+  return type == BaseType::kData || type == BaseType::kPicture || type == BaseType::kAudio;
+}
+
+}  // namespace cataloging
