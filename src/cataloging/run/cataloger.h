@@ -6,6 +6,7 @@
 
 #include <memory>
 #include <optional>
+#include <set>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -134,28 +135,32 @@ class CCataloger {
   template <class Visit>
   bool forEachSubAsset(IAssetAccess* asset, const Visit& visit);
   bool catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update);
+  bool updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome);
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);
-  bool linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place);
+  bool linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome);
   bool updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
                           const Placement& place, Outcome* outcome);
 
   // cataloger_search.cpp
   bool hasUsableIdentityField() const;
   bool searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource, Matches* found);
+
+  // cataloger_check_in.cpp
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
 
   // cataloger_add.cpp
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
-  bool runFilters(IAssetAccess* filterSource, IAssetAccess* asset, IAssetInformation* tag);
-  bool readMetadata(IAssetAccess* asset, IAssetTag* record, IAssetInformation* tag);
+  bool fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place);
+  bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, IAssetInformation* tag);
+  static bool assignCategory(IAssetTag* record, int32_t categoryID);
   bool postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place);
 
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,
                             const Placement& place, bool* unchanged);
-  bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject);
+  bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);
   bool refreshReference(IAssetTag* record, IAssetAccess* asset);
 
   CAppEnv* const env_;
@@ -183,6 +188,9 @@ class CCataloger {
   uint32_t flags_ = 0;
   int32_t total_ = 0;
   int32_t processed_ = 0;
+  int32_t failures_ = 0;
+  /// While one record is cataloged again: the records whose assets have been met.
+  std::set<int32_t>* seenRecords_ = nullptr;
   bool stop_ = false;
   bool canceled_ = false;
   bool forceUpdate_ = false;

@@ -12,7 +12,14 @@ inline constexpr GUID kSource = "AF4B2E3B-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kTitle = "AF4B2E43-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kDuration = "AF4B2E68-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kCheckOutUser = "AF4B2E6D-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kCheckOutDate = "AF4B2E6E-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kCheckOutAsset = "AF4B2E6F-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kThumbnailWidth = "A187F29D-D1F4-4581-B05F-C94F97F6D705"_guid;
+inline constexpr GUID kThumbnailHeight = "0BC13111-5DD0-4F6C-BE94-2059FBBE5FA5"_guid;
+/// Of the asset from which the record's asset was copied into the catalog's folder.
+inline constexpr GUID kSourceAssetID = "32BB2908-B0D3-4776-AD9A-96953A157AAF"_guid;
+inline constexpr GUID kSourceAssetName = "345B73BF-DF8C-474C-A5B2-71C81C2E0BD8"_guid;
+inline constexpr GUID kSourceAssetRef = "67E920E5-CD3D-4AC2-B89D-499A26FACBD0"_guid;
 inline constexpr GUID kDocumentText = "50B69355-0FA0-4D6C-85D1-FCBD11883221"_guid;
 
 }  // namespace record_field_uid

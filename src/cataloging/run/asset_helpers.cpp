@@ -1,0 +1,110 @@
+#include "cataloging/run/asset_helpers.h"
+
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/fields/table_names.h"
+#include "model/fields/module_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
+
+namespace cataloging {
+
+std::optional<CXString> getAssetName(IAssetAccess* asset) {
+  CXString name;
+  const auto displayed = queryInterface<IAssetAccess2>(asset);
+  if (!asset || FAILED(displayed ? displayed->GetCopyName(&name) : asset->GetName(&name))) return std::nullopt;
+  return name;
+}
+
+CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access) {
+  CInterfacePtr<IAsset> asset;
+  if (FAILED(env->assetStoreMgr->NewAsset(asset.out())) || FAILED(asset->SetFromAssetAccess(access))) return nullptr;
+  return asset;
+}
+
+CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags) {
+  CInterfacePtr<IAssetAccess> access;
+  return asset && SUCCEEDED(asset->GetAssetAccess(flags, access.out())) ? access : nullptr;
+}
+
+CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t flags) {
+  CInterfacePtr<IAsset> asset;
+  return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) ? accessOf(asset, flags) : nullptr;
+}
+
+bool isSameAsset(IAssetAccess* a, IAssetAccess* b) {
+  bool same = false;
+  return a && b && SUCCEEDED(a->IsSameAsset(b, &same)) && same;
+}
+
+std::optional<std::vector<uint8_t>> saveAsset(IAsset* asset) {
+  const auto stream = newMemoryStream();
+  if (!asset || !stream || FAILED(asset->SaveToStream(stream))) return std::nullopt;
+  return streams::readAll(stream);
+}
+
+CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference) {
+  const auto stream = newMemoryStream(reference);
+  CInterfacePtr<IAsset> asset;
+  if (!stream || FAILED(env->assetStoreMgr->NewAsset(asset.out())) || FAILED(asset->LoadFromStream(stream))) {
+    return nullptr;
+  }
+  return asset;
+}
+
+bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container) {
+  if (!asset) return false;
+  const auto nested = container ? queryInterface<IAssetTag2>(record) : nullptr;
+  return SUCCEEDED(nested ? nested->setAssetWithRecord(asset, container) : record->setAsset(asset));
+}
+
+std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {
+  int32_t value = 0;
+  if (FAILED(env->options->getOptionIntegerValue(option, &value))) return std::nullopt;
+  return value;
+}
+
+bool hasField(ITableLayout* layout, const GUID& field) {
+  bool exists = false;
+  return SUCCEEDED(layout->hasField(field, &exists)) && exists;
+}
+
+bool isIndexed(ITableLayout* layout, const GUID& field) {
+  int32_t kind = 0;
+  return hasField(layout, field) && SUCCEEDED(layout->getIndexKind(field, &kind)) && (kind & index_bits::kWholeValue);
+}
+
+bool wants(IAssetInformation* record, const GUID& field) {
+  bool available = false;
+  return SUCCEEDED(record->isFieldAvailable(field, &available)) && available;
+}
+
+bool hasValue(IAssetInformation* record, const GUID& field) {
+  bool present = false;
+  return wants(record, field) && SUCCEEDED(record->hasValue(field, &present)) && present;
+}
+
+std::optional<CXString> textOf(IAssetInformation* record, const GUID& field) {
+  CXString text;
+  if (!hasValue(record, field) || FAILED(record->getString(field, &text))) return std::nullopt;
+  return text;
+}
+
+int32_t idOf(IAssetTag* record) {
+  int32_t id = IAssetTag::kNewRecord;
+  record->getRecordID(&id);
+  return id;
+}
+
+CInterfacePtr<IQuery> newRecordQuery(QueryType type) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  return query && SUCCEEDED(query->setQueryType(type)) ? query : nullptr;
+}
+
+HostModuleScope::HostModuleScope(IAssetInformationSrc2* tag) : tag_(tag) {
+  tag->getSource(&module_, fields_.out());
+  CInterfacePtr<IFieldSupport> own;
+  duGetFieldSupport(LayoutKind::kRecords, own.out());
+  tag->setSource(kCatalogerModule, own);
+}
+
+}  // namespace cataloging

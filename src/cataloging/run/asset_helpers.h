@@ -1,0 +1,58 @@
+// Small steps on assets and records that the parts of the cataloger share. Results are empty on failure.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/plugins/field_support.h"
+#include "interfaces/values/query.h"
+#include "model/session/app_env.h"
+
+namespace cataloging {
+
+/// The display name, else the plain one.
+std::optional<CXString> getAssetName(IAssetAccess* asset);
+CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access);
+CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags = 0);
+/// The record's own asset.
+CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t flags = 0);
+bool isSameAsset(IAssetAccess* a, IAssetAccess* b);
+
+/// An asset's reference as records and options store it.
+std::optional<std::vector<uint8_t>> saveAsset(IAsset* asset);
+CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference);
+/// `container`, which may be null, is the record of the asset that this one lies in.
+bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container);
+
+std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);
+
+bool hasField(ITableLayout* layout, const GUID& field);
+bool isIndexed(ITableLayout* layout, const GUID& field);
+bool wants(IAssetInformation* record, const GUID& field);
+bool hasValue(IAssetInformation* record, const GUID& field);
+std::optional<CXString> textOf(IAssetInformation* record, const GUID& field);
+int32_t idOf(IAssetTag* record);
+CInterfacePtr<IQuery> newRecordQuery(QueryType type);
+
+/// While it lives, what is written into a cataloging tag follows the links of the cataloger's own fields.
+class [[nodiscard]] HostModuleScope {
+ public:
+  explicit HostModuleScope(IAssetInformationSrc2* tag);
+  HostModuleScope(const HostModuleScope&) = delete;
+  HostModuleScope& operator=(const HostModuleScope&) = delete;
+  ~HostModuleScope() { tag_->setSource(module_, fields_); }
+
+ private:
+  IAssetInformationSrc2* const tag_;
+  CLSID module_;
+  CInterfacePtr<IFieldSupport> fields_;
+};
+
+}  // namespace cataloging

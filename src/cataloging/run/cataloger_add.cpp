@@ -1,0 +1,96 @@
+// Makes the record of an asset that has none.
+#include "cataloging/run/central_folder.h"
+#include "cataloging/run/field_presets.h"
+#include "cataloging/run/own_values.h"
+#include "cataloging/run/record_templates.h"
+#include "cataloging/run/sub_asset_links.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/saving/record_saving.h"
+
+using namespace cataloging;
+
+namespace {
+
+bool isPlainFile(IAssetAccess* asset) { return queryInterface<IWinFileAssetAccess>(asset) != nullptr; }
+
+}  // namespace
+
+bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, Outcome* outcome) {
+  AssetCopy copy;
+  CInterfacePtr<IAssetTag> record;
+  const bool saved = centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, &copy) &&
+                     SUCCEEDED(catalog_->newAssetTag(record.out())) && fillNewRecord(record, source, copy.asset(), place) &&
+                     duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
+  if (record && idOf(record) != IAssetTag::kNewRecord) copy.keep();
+
+  IAssetAccess* const asset = copy.asset() ? copy.asset() : source;
+  const bool succeeded = saved && postProcessSaveAssetTag(record, asset, place) &&
+                         (!place.records || SUCCEEDED(place.records->addAssetTag(record)));
+  if (succeeded) {
+    *outcome = {kAssetAdded, record, copy.asset() != nullptr};
+    report(place.records, kAssetAdded, asset, idOf(record));
+  }
+  checkForStop(succeeded);
+  return succeeded;
+}
+
+bool CCataloger::fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto tag = newTag();
+  IAssetAccess* const asset = copy ? copy : source;
+  IAssetAccess* const filterSource = isPlainFile(copy) && !isPlainFile(source) ? copy : source;
+  const bool remembersSource = (copy || place.parentCopied) && !centralFolder_->deletesSources();
+  return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
+         setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
+         (!remembersSource || readOriginalCatalogingAssetInfo(source, tag)) && presets_->presetFields(values) &&
+         readAssetInformation(catalog_, asset, tag, nullptr) && runPlugIns(filterSource, asset, record, tag) &&
+         assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) &&
+         templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
+}
+
+bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag) {
+  using namespace record_field_uid;
+  const HostModuleScope host(tag);
+  if (wants(tag, kSourceAssetID) || wants(tag, kSourceAssetName)) {
+    AssetBaseInfo info;
+    if (!GetAssetBaseInfo(source, &info)) return false;
+    if (info.assetID) tag->setLong(kSourceAssetID, static_cast<int32_t>(*info.assetID));
+    if (!info.name.isEmpty()) tag->setString(kSourceAssetName, info.name);
+  }
+  if (!wants(tag, kSourceAssetRef)) return true;
+  const auto reference = saveAsset(assetOf(env_, source));
+  return reference &&
+         SUCCEEDED(tag->setBinary(kSourceAssetRef, reference->data(), static_cast<uint32_t>(reference->size())));
+}
+
+bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record,
+                            IAssetInformation* tag) {
+  if (!(flags_ & kCatalogingStoreOnly)) {
+    const auto filters = env_->filterMgr.as<IFilterMgr4>();
+    const HRESULT result = filters ? filters->GetAssetInformation2(filterSource, asset, tag)
+                                   : env_->filterMgr->GetAssetInformation(filterSource, tag);
+    if (FAILED(result)) return false;
+  }
+  if (FAILED(env_->assetStoreMgr->GetAssetInformation(asset, tag))) return false;
+  // A bridge that finds no side file does not fail the record.
+  env_->assetStoreMgr->ReadMetadata(asset, catalogReference_, idOf(record), tag);
+  // A value that did not fit must not stand in for the reason why saving fails.
+  if (!isPendingError(Error::kUserCancel)) uerIgnoreError();
+  return true;
+}
+
+bool CCataloger::assignCategory(IAssetTag* record, int32_t categoryID) {
+  if (categoryID == kNoCategory) return true;
+  const auto assignments = queryInterface<IAssetTagCategories>(record);
+  return assignments && SUCCEEDED(assignments->addCategory(categoryID));
+}
+
+bool CCataloger::postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place) {
+  if (!place.parentAsset || !place.parentRecord) return true;
+  return addContainmentLink(env_, place.parentRecord, record_field_uid::kRelatedSubAssets, record, asset) &&
+         addContainmentLink(env_, record, record_field_uid::kRelatedMasterAssets, place.parentRecord, place.parentAsset);
+}

@@ -1,0 +1,142 @@
+// Finds the records that an asset has already: indexed fields select candidates, and their references decide.
+#include "base/pack/pack_types.h"
+#include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/database/record_browser.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/values/record.h"
+
+using namespace cataloging;
+using namespace record_field_uid;
+
+namespace {
+
+std::optional<int32_t> fieldID(ITableLayout* layout, const GUID& field) {
+  int32_t id = 0;
+  if (!hasField(layout, field) || FAILED(layout->getFieldID(field, &id))) return std::nullopt;
+  return id;
+}
+
+bool allow(IQuery* query, ITableLayout* layout, const GUID& field, QueryOperator op, FourCC type, const void* value,
+           size_t size) {
+  const auto id = fieldID(layout, field);
+  return id && SUCCEEDED(query->addFieldCondition(Combination::kOr, *id, nullptr, op, type, value,
+                                                  static_cast<int32_t>(size)));
+}
+
+/// The name selects only when no number can: it is shared by too many records, and is compared afterwards.
+CInterfacePtr<IQuery> candidateQuery(ITableLayout* layout, const AssetBaseInfo& info, bool alsoBySource) {
+  const auto query = newRecordQuery(QueryType::kByConditions);
+  if (!query) return nullptr;
+  const std::pair<GUID, std::optional<uint32_t>> numbers[] = {
+      {kAssetID, info.assetID},
+      {kUnixFileIdentifier, info.fileIdentifier},
+      {kSourceAssetID, alsoBySource ? info.assetID : std::nullopt}};
+  bool selects = false;
+  for (const auto& [field, number] : numbers) {
+    if (!number || !isIndexed(layout, field)) continue;
+    if (!allow(query, layout, field, QueryOperator::kEqual, pack_type::kLong, &*number, sizeof *number)) return nullptr;
+    selects = true;
+  }
+  if (selects) return query;
+  if (info.name.isEmpty() || !isIndexed(layout, kAssetName)) return newRecordQuery(QueryType::kNoRecords);
+  const bool built = allow(query, layout, kAssetName, QueryOperator::kHasNoValue, pack_type::kUnicode, nullptr, 0) &&
+                     allow(query, layout, kAssetName, QueryOperator::kEqual, pack_type::kUnicode, info.name.data(),
+                           info.name.length() * sizeof(char16_t));
+  return built ? query : nullptr;
+}
+
+bool has(IRecord* record, std::optional<int32_t> field) {
+  bool present = false;
+  return field && SUCCEEDED(record->hasValue(*field, &present)) && present;
+}
+
+bool mayBeNamed(IRecord* record, std::optional<int32_t> field, const CXString& name) {
+  CXString stored;
+  return name.isEmpty() || !has(record, field) || FAILED(record->getString(*field, &stored)) ||
+         stored.equals(name, kCompareIgnoreCase);
+}
+
+bool refersTo(CAppEnv* env, IRecord* record, std::optional<int32_t> field, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  int32_t size = 0;
+  if (!has(record, field) || FAILED(record->getBytes(*field, nullptr, &size))) return false;
+  std::vector<uint8_t> reference(size);
+  return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) &&
+         isSameAsset(accessOf(loadAsset(env, reference)), asset);
+}
+
+}  // namespace
+
+bool CCataloger::GetAssetBaseInfo(IAssetAccess* asset, AssetBaseInfo* info) {
+  const auto tag = newTag();
+  if (FAILED(tag->initialize(nullptr, CatalogingStep::kBaseInformation)) ||
+      FAILED(env_->assetStoreMgr->GetAssetInformation(asset, tag))) {
+    return false;
+  }
+  *info = tag->baseInfo();
+  return true;
+}
+
+bool CCataloger::GetAssetModID(IAssetAccess* asset, CXString* modificationID) {
+  AssetBaseInfo info;
+  if (!GetAssetBaseInfo(asset, &info)) return false;
+  *modificationID = info.modificationID;
+  return true;
+}
+
+bool CCataloger::hasUsableIdentityField() const {
+  return isIndexed(layout_, kAssetID) || isIndexed(layout_, kUnixFileIdentifier) || isIndexed(layout_, kAssetName);
+}
+
+bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo& info, bool alsoBySource,
+                                       Matches* found) {
+  if (!layout_) return fail(Error::kCatalogNotOpen);
+  const auto reference = fieldID(layout_, kAssetRef);
+  const auto name = fieldID(layout_, kAssetName);
+  const auto source = alsoBySource ? fieldID(layout_, kSourceAssetRef) : std::nullopt;
+  std::vector<int32_t> fields;
+  for (const auto& field : {reference, name, source}) {
+    if (field) fields.push_back(*field);
+  }
+
+  const auto query = candidateQuery(layout_, info, alsoBySource);
+  CInterfacePtr<IRecordBrowser> candidates;
+  int32_t count = 0;
+  if (!query || FAILED(catalog_->newRecordBrowser(query, newIDList(fields), candidates.out())) ||
+      FAILED(candidates->browseCount(&count))) {
+    return false;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IRecord> record;
+    if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) return false;
+    const bool direct = mayBeNamed(record, name, info.name) && refersTo(env_, record, reference, asset);
+    if (!direct && !refersTo(env_, record, source, asset)) continue;
+    found->bySource = found->bySource || !direct;
+    if (FAILED(record->getRecordID(&found->records.emplace_back()))) return false;
+  }
+  return true;
+}
+
+bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
+                                    IIDList** recordIDs) {
+  CCataloger cataloger(env, catalog, categories);
+  AssetBaseInfo info;
+  Matches found;
+  return cataloger.GetAssetBaseInfo(asset, &info) && cataloger.searchCatalogForAsset(asset, info, false, &found) &&
+         !found.records.empty() && SUCCEEDED(newIDList(found.records).handOut(recordIDs));
+}
+
+bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID,
+                                      bool* upToDate) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (!values) return fail(Error::kBadArgument);
+  *upToDate = !forceUpdate_ && textOf(values, kAssetModificationID) == modificationID;
+  if (!*upToDate) return true;
+  const auto storedName = textOf(values, kAssetName);
+  const auto name = getAssetName(asset);
+  *upToDate = !storedName || !name || storedName == name;
+  return true;
+}

@@ -1,0 +1,130 @@
+// Brings existing records up to date from their assets.
+#include <algorithm>
+
+#include "base/util/scope_guard.h"
+#include "cataloging/progress/cataloging_progress.h"
+#include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/own_values.h"
+#include "cataloging/run/sub_asset_links.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "model/record/record_list.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_saving.h"
+#include "services/permissions/permission_helper.h"
+
+using namespace cataloging;
+
+namespace {
+
+bool hasCategory(IAssetTag* record, int32_t category) {
+  const auto assignments = queryInterface<IAssetTagCategories>(record);
+  int32_t count = 0;
+  if (assignments) assignments->countCategories(&count);
+  for (int32_t index = 0; index < count; ++index) {
+    int32_t assigned = 0;
+    if (SUCCEEDED(assignments->getCategoryID(index, &assigned)) && assigned == category) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
+                                      const CXString& modificationID, const Placement& place, bool* unchanged) {
+  const bool gainsCategory = place.categoryID != kNoCategory && !hasCategory(record, place.categoryID);
+  const bool succeeded =
+      checkAssetIsUpToDate(record, asset, modificationID, unchanged) &&
+      (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
+      (!gainsCategory || assignCategory(record, place.categoryID)) &&
+      ((*unchanged && !gainsCategory) || duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false)) &&
+      postProcessSaveAssetTag(record, asset, place);
+  if (succeeded && seenRecords_) seenRecords_->insert(idOf(record));
+  checkForStop(succeeded);
+  return succeeded;
+}
+
+bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto tag = newTag();
+  return SUCCEEDED(tag->initialize(values, CatalogingStep::kUpdating)) &&
+         setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
+         readAssetInformation(catalog_, asset, tag, values) && runPlugIns(asset, asset, record, tag) &&
+         postProcessAssetInformation(tag, values);
+}
+
+bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress) {
+  if (!init(nullptr, nullptr, showProgress, Purpose::kUpdating)) return false;
+  if (progress_) progress_->setTotalCount(recordCount);
+  forceUpdate_ = forceUpdate;
+  return true;
+}
+
+bool CCataloger::IsUpdatingAssetTagsCanceled() const { return progress_ && progress_->getCanceled(); }
+
+bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID,
+                                      bool* unchanged) {
+  *unchanged = true;
+  if (hasEnded()) return true;
+  if (progress_) {
+    const auto name = textOf(queryInterface<IAssetInformation>(record), record_field_uid::kRecordName);
+    progress_->startCatalogingAsset(name.value_or(CXString()));
+  }
+  const auto access = accessOf(asset);
+  const bool succeeded = access && updateAssetInCatalog(record, access, asset, modificationID, {}, unchanged);
+  const assetProcessingMethod success = *unchanged ? kAssetIgnored : kAssetUpdated;
+  if (progress_) progress_->endCatalogingAsset(succeeded ? success : kAssetFailed);
+  return succeeded;
+}
+
+bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress) {
+  if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
+  const bool succeeded = refreshReference(record, asset);
+  checkForStop(succeeded);
+  return succeeded;
+}
+
+bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto tag = newTag();
+  const auto oldDepth = referenceDepth(record);
+  if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
+      FAILED(tag->initialize(values, CatalogingStep::kUpdating))) {
+    return false;
+  }
+  followAssetName(asset, values);
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) &&
+         duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) && links.updateXRefFields(record, *oldDepth) &&
+         (*oldDepth == 0 || links.detachFromMasters(record));
+}
+
+bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset,
+                              IAssetTagCollection* records, bool update, CRecordList* orphans, int32_t categoryID) {
+  if (!presets_ && !init(nullptr, nullptr, false, Purpose::kUpdating)) return false;
+  const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
+  std::set<int32_t> gone;
+  if (update && orphans && record) gone = links.recordsBelow(record);
+
+  std::set<int32_t> seen;
+  const ScopedValue tracking(seenRecords_, &seen);
+  const int32_t failuresBefore = failures_;
+  if (!catalogAnyAsset(record, asset, {.records = records, .categoryID = categoryID}, update)) return false;
+  // Only a complete walk shows that a sub-asset has gone.
+  if (hasEnded() || failures_ != failuresBefore) return true;
+
+  std::erase_if(gone, [&](int32_t id) { return seen.contains(id); });
+  if (gone.empty()) return true;
+  int32_t catalogID = 0;
+  if (!duGetDatabaseID(catalog_, &catalogID)) return fail(CatalogingError::kNoCatalogID);
+  if (!links.unlink(record, gone)) return false;
+  const ErrorSilencer quiet;
+  for (const int32_t id : gone) {
+    const auto orphan = fetchRecord(nullptr, id);
+    if (orphan && CPermissionHelper::hasPermission(session, orphan.get(), permission::kDeleteRecords)) {
+      orphans->addRecord(catalogID, id);
+    }
+  }
+  return true;
+}

@@ -1,0 +1,212 @@
+// The walk over assets and what lies inside them, and the decision on each.
+#include <mutex>
+
+#include "base/error/error_state.h"
+#include "base/thread/locks.h"
+#include "cataloging/progress/cataloging_progress.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/central_folder.h"
+#include "cataloging/run/excluded_assets.h"
+#include "interfaces/options/option_ids.h"
+#include "operations/saving/record_saving.h"
+#include "services/values/asset_xref_field.h"
+
+using namespace cataloging;
+
+namespace {
+
+enum CatalogingAction : int32_t { kAddOnly = 0, kAddAndUpdate = 1, kUpdateOnly = 2 };
+
+/// Held from the search for an asset's records to the saving of a new one, so that two runs cannot both add it.
+CZthRecursiveLock g_catalogingLock;
+
+void collectUnderName(IAssetAccess* asset) {
+  if (pendingErrorCode() != 0) uerCollectLastError(getAssetName(asset).value_or(CXString()));
+}
+
+CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {
+  const auto stores = env->assetStoreMgr.as<IAssetStoreMgr2>();
+  CInterfacePtr<IAssetParser> parser;
+  if (SUCCEEDED(stores ? stores->GetAssetParser(asset, parser.out()) : asset->GetAssetParser(parser.out()))) {
+    return parser;
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+/// An asset that cannot be looked into has none. Its error, if it has one, is left pending.
+template <class Visit>
+bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit) {
+  const auto parser = flags_ & kCatalogingNoSubAssets ? nullptr : parserOf(env_, asset);
+  while (parser && !hasEnded()) {
+    CInterfacePtr<IAssetAccess> inner;
+    GUID relation;
+    const HRESULT result = parser->Next(inner.out(), &relation);
+    if (result != S_OK) return SUCCEEDED(result);
+    if (relation == kContainmentRelation && !visit(inner)) return false;
+  }
+  return true;
+}
+
+bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& place) {
+  if (progress_ && countsAssets()) {
+    progress_->startCountingTotal();
+    const bool counted = countAssetsToBeCataloged(assets);
+    progress_->endCountingTotal();
+    if (!counted) return false;
+  }
+  int32_t count = 0;
+  if (FAILED(assets->GetCount(&count))) return false;
+  bool succeeded = true;
+  for (int32_t index = 0; index < count && !hasEnded(); ++index) {
+    CInterfacePtr<IAssetAccess> asset;
+    succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
+  }
+  return succeeded;
+}
+
+bool CCataloger::countAssetsToBeCataloged(IAssetAccessCollection* assets) {
+  int32_t count = 0;
+  if (FAILED(assets->GetCount(&count))) return false;
+  for (int32_t index = 0; index < count && !hasEnded(); ++index) {
+    CInterfacePtr<IAssetAccess> asset;
+    if (FAILED(assets->GetItem(index, asset.out()))) return false;
+    countAssetsToBeCataloged(asset);
+  }
+  return true;
+}
+
+bool CCataloger::countAssetsToBeCataloged(IAssetAccess* asset) {
+  if (!asset->IsContainer() && !duIsMetadataAsset(env_, asset)) {
+    progress_->increaseTotal();
+    ++total_;
+    report(nullptr, kAssetCounted, nullptr);
+  }
+  // What cannot be listed is reported when its turn comes.
+  forEachSubAsset(asset, [this](IAssetAccess* inner) { return countAssetsToBeCataloged(inner); });
+  uerIgnoreError();
+  return true;
+}
+
+bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update) {
+  if (hasEnded()) return true;
+  const bool isFolder = asset->IsContainer();
+  Outcome outcome;
+  if (!isFolder) {
+    if (duIsMetadataAsset(env_, asset)) return true;
+    bool checkedIn = false;
+    bool succeeded = tryToCheckInAsset(asset, &checkedIn);
+    if (succeeded && !checkedIn) {
+      succeeded = update && existing ? updateExistingRecord(existing, asset, &outcome)
+                                     : catalogSingleAsset(asset, place, update, &outcome);
+    }
+    if (succeeded) {
+      uerIgnoreError();
+      if (checkedIn) return true;
+    } else {
+      if (canceled_) return false;
+      collectUnderName(asset);
+      if (stop_ || (update && existing)) return false;
+    }
+  }
+
+  const Placement inside{place.records, isFolder ? nullptr : asset, outcome.record,
+                         place.parentCopied || outcome.copied, place.categoryID};
+  const int32_t failuresBefore = failures_;
+  const bool listed =
+      forEachSubAsset(asset, [&](IAssetAccess* inner) { return catalogAnyAsset(nullptr, inner, inside, false); });
+  const bool complete = listed && pendingErrorCode() == 0;
+  if (!complete && !canceled_) {
+    ++failures_;
+    collectUnderName(asset);
+  }
+  if (stop_ || canceled_) return listed;
+
+  if (complete && failures_ == failuresBefore && outcome.copied && !update && !place.parentAsset) {
+    centralFolder_->deleteSourceIfWanted(asset);
+  }
+  return listed || !update;
+}
+
+bool CCataloger::updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome) {
+  CXString modificationID;
+  bool unchanged = false;
+  outcome->record = record;
+  return GetAssetModID(asset, &modificationID) &&
+         updateAssetInCatalog(record, asset, nullptr, modificationID, {}, &unchanged);
+}
+
+bool CCataloger::catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome) {
+  const auto name = getAssetName(asset);
+  if (name) {
+    if (progress_) progress_->startCatalogingAsset(*name);
+    ++processed_;
+  }
+  const bool succeeded = name && addOrUpdate(asset, *name, place, update, outcome);
+  if (!succeeded) {
+    *outcome = {};
+    ++failures_;
+    report(place.records, kAssetFailed, asset);
+    if (!canceled_) collectUnderName(asset);
+  }
+  if (progress_) progress_->endCatalogingAsset(outcome->method);
+  return succeeded;
+}
+
+bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update,
+                             Outcome* outcome) {
+  const std::scoped_lock oneAtATime(g_catalogingLock);
+  if (excluded_->isAssetExcluded(asset)) return fail(CatalogingError::kAssetExcluded, name);
+  const auto excludeDamaged = integerOption(env_, option_id::kExcludeDamagedAssets);
+  ProvisionalExclusion exclusion(env_);
+  if (!excludeDamaged || (*excludeDamaged && !exclusion.addAssetToExcludedList(asset))) return false;
+
+  const auto action = update ? kAddAndUpdate : integerOption(env_, option_id::kAddAndUpdate);
+  const auto addDuplicates = update ? 0 : integerOption(env_, option_id::kHandleDuplicates);
+  if (!action || !addDuplicates) return false;
+
+  AssetBaseInfo info;
+  Matches found;
+  if (!(action == kAddOnly && *addDuplicates) && hasUsableIdentityField()) {
+    if (!GetAssetBaseInfo(asset, &info)) return false;
+    if (place.parentAsset) info.name.clear();
+    if (!searchCatalogForAsset(asset, info, true, &found)) return false;
+  }
+  if (found.records.empty()) {
+    if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);
+    return addAssetToCatalog(asset, place, outcome);
+  }
+
+  outcome->method = kAssetIgnored;
+  const bool succeeded = action == kAddOnly ? linkFoundRecords(asset, found, place, outcome)
+                                            : updateFoundRecords(asset, info.modificationID, found, place, outcome);
+  if (succeeded && outcome->method == kAssetIgnored) report(place.records, kAssetIgnored, asset);
+  return succeeded;
+}
+
+bool CCataloger::linkFoundRecords(IAssetAccess* asset, const Matches& found, const Placement& place, Outcome* outcome) {
+  if (seenRecords_) seenRecords_->insert(found.records.begin(), found.records.end());
+  if (!place.parentAsset || !place.parentRecord) return true;
+  for (const int32_t id : found.records) {
+    outcome->record = fetchRecord(place.records, id);
+    if (!outcome->record || !postProcessSaveAssetTag(outcome->record, asset, place)) return false;
+  }
+  return true;
+}
+
+bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modificationID, const Matches& found,
+                                    const Placement& place, Outcome* outcome) {
+  for (const int32_t id : found.records) {
+    outcome->record = fetchRecord(place.records, id);
+    if (!outcome->record) return false;
+    const auto own = found.bySource ? accessOf(env_, outcome->record) : CInterfacePtr(asset);
+    bool unchanged = false;
+    if (!own || !updateAssetInCatalog(outcome->record, own, nullptr, modificationID, place, &unchanged)) return false;
+    if (unchanged) continue;
+    outcome->method = kAssetUpdated;
+    report(place.records, kAssetUpdated, asset, id);
+  }
+  return true;
+}

@@ -1,0 +1,85 @@
+#include "cataloging/run/own_values.h"
+
+#include "base/time/time_value.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/pixmap/pixmap_operations.h"
+#include "operations/saving/record_saving.h"
+
+namespace cataloging {
+namespace {
+
+using namespace record_field_uid;
+
+constexpr int32_t kNotRotated = 0;
+
+bool describeThumbnail(IAssetInformation* tag, IAssetInformation* record) {
+  if (!hasValue(record, kThumbnail)) return true;
+  CInterfacePtr<IPixmap> thumbnail;
+  if (FAILED(record->getPixmap(kThumbnail, thumbnail.out()))) return false;
+  uint32_t depth = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  if (SUCCEEDED(thumbnail->getDimensions(&depth, &width, &height))) {
+    tag->setLong(kThumbnailWidth, static_cast<int32_t>(width));
+    tag->setLong(kThumbnailHeight, static_cast<int32_t>(height));
+  }
+  const auto operations = thumbnail.as<IPixmapOperations>();
+  int32_t mean = 0;
+  int32_t deviation = 0;
+  return operations && SUCCEEDED(operations->measure(&mean, &deviation)) &&
+         SUCCEEDED(tag->setLong(kThumbnailMean, mean)) && SUCCEEDED(tag->setLong(kThumbnailStddev, deviation));
+}
+
+bool derivePixels(IAssetInformation* tag, IAssetInformation* record, const GUID& lengthField,
+                  const GUID& resolutionField, const GUID& pixelsField) {
+  if (!wants(tag, pixelsField) || !hasValue(record, lengthField) || !hasValue(record, resolutionField)) return true;
+  double inches = 0;
+  double resolution = 0;
+  if (FAILED(record->getDouble(lengthField, &inches)) || FAILED(record->getDouble(resolutionField, &resolution))) {
+    return false;
+  }
+  const double pixels = inches * resolution + 0.5;
+  const bool plausible = pixels >= 0 && pixels <= INT32_MAX;
+  return !plausible || SUCCEEDED(tag->setLong(pixelsField, static_cast<int32_t>(pixels)));
+}
+
+}  // namespace
+
+void followAssetName(IAssetAccess* asset, IAssetInformation* record) {
+  const ErrorSilencer quiet;
+  const auto recordName = textOf(record, kRecordName);
+  const auto name = getAssetName(asset);
+  if (name && recordName && recordName == textOf(record, kAssetName) && name != recordName) {
+    record->setString(kRecordName, *name);
+  }
+}
+
+bool readAssetInformation(ICatalog* catalog, IAssetAccess* asset, CCatalogerAssetTag* tag, IAssetInformation* updated) {
+  const HostModuleScope host(tag);
+  if (wants(tag, kRecordName)) {
+    const auto name = getAssetName(asset);
+    if (!name || FAILED(tag->setString(kRecordName, *name))) return false;
+  } else if (updated) {
+    followAssetName(asset, updated);
+  }
+  if (wants(tag, kUserName)) {
+    CXString user;
+    if (FAILED(catalog->getUserName(&user)) || FAILED(tag->setString(kUserName, user))) return false;
+  }
+  const uint32_t now = oiuCurrentTime();
+  return SUCCEEDED(tag->setDate(kRecordCreated, now)) && SUCCEEDED(tag->setDate(kRecordModified, now)) &&
+         duInitVersionHistoryIfEmpty(asset, tag);
+}
+
+bool postProcessAssetInformation(CCatalogerAssetTag* tag, IAssetInformation* record) {
+  const HostModuleScope host(tag);
+  return describeThumbnail(tag, record) && SUCCEEDED(tag->setStringListValue(kThumbnailRotation, kNotRotated)) &&
+         derivePixels(tag, record, kWidth, kHorizontalResolution, kHorizontalPixels) &&
+         derivePixels(tag, record, kHeight, kVerticalResolution, kVerticalPixels);
+}
+
+}  // namespace cataloging

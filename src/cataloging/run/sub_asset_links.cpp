@@ -1,0 +1,167 @@
+#include "cataloging/run/sub_asset_links.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "base/pack/pack.h"
+#include "base/pack/upk.h"
+#include "base/values/pack_access.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_saving.h"
+#include "services/values/asset_xref_field.h"
+
+namespace cataloging {
+namespace {
+
+using record_field_uid::kAssetRef;
+using record_field_uid::kRelatedMasterAssets;
+using record_field_uid::kRelatedSubAssets;
+
+constexpr FourCC kLevelKey = "Levl"_fcc;
+
+std::optional<CAssetXRefField> readLinks(IAssetTag* record, const GUID& field) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  CAssetXRefField links;
+  if (!hasValue(values, field)) return links;
+  const auto bytes = readBinaryValue(values, field);
+  if (!bytes || !links.setData(*bytes)) return std::nullopt;
+  return links;
+}
+
+bool saveBytes(CAppEnv* env, IAssetTag* record, const GUID& field, std::span<const uint8_t> bytes) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto size = static_cast<uint32_t>(bytes.size());
+  return SUCCEEDED(bytes.empty() ? values->deleteValue(field) : values->setBinary(field, bytes.data(), size)) &&
+         duSaveAssetTag(env, record, tWriteMetaMode::kMayAsk, false);
+}
+
+/// The records of this catalog that the field links by containment.
+std::set<int32_t> linkedRecords(IAssetTag* record, const GUID& field) {
+  std::set<int32_t> ids;
+  const auto links = readLinks(record, field).value_or(CAssetXRefField());
+  links.enumerateXRefAssets([&](const CXString&, const CAssetXRefField::Reference& link) {
+    if (link.relation == kContainmentRelation && link.location.empty() && link.recordID >= 0) ids.insert(link.recordID);
+    return true;
+  });
+  return ids;
+}
+
+struct ReferenceItem {
+  CInterfacePtr<IPack> pack;
+  int32_t level;
+};
+
+std::optional<std::vector<ReferenceItem>> readReference(IAssetTag* record) {
+  const auto bytes = readBinaryValue(queryInterface<IAssetInformation>(record), kAssetRef);
+  if (!bytes) return std::nullopt;
+  std::vector<ReferenceItem> items;
+  if (bytes->empty()) return items;
+  const Pack native = Pack::fromBytes(*bytes);
+  const auto list = native ? packs::listPacks(newPack(native.bytes())) : std::nullopt;
+  if (!list) return std::nullopt;
+  for (const auto& item : *list) {
+    const auto level = packs::get<int32_t>(item, kLevelKey);
+    if (!level) return std::nullopt;
+    items.push_back({item, *level});
+  }
+  return items;
+}
+
+int32_t depthOf(std::span<const ReferenceItem> items) {
+  return items.empty() ? 0 : std::ranges::max(items, {}, &ReferenceItem::level).level;
+}
+
+/// The container's items, then those of `inner` that lay below its old reference; in stored byte order.
+std::optional<std::vector<uint8_t>> mergeReferences(std::span<const ReferenceItem> container,
+                                                    std::span<const ReferenceItem> inner, int32_t oldDepth) {
+  const auto list = newListPack();
+  for (const ReferenceItem& item : container) {
+    if (FAILED(list->listAppendPack(item.pack))) return std::nullopt;
+  }
+  for (const auto& [pack, level] : inner) {
+    if (level <= oldDepth) continue;
+    if (!packs::put(pack, kLevelKey, level - oldDepth + depthOf(container)) || FAILED(list->listAppendPack(pack))) {
+      return std::nullopt;
+    }
+  }
+  if (FAILED(list->swapByteOrder(true))) return std::nullopt;
+  return packs::bytes(list);
+}
+
+}  // namespace
+
+bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other,
+                        IAssetAccess* otherAsset) {
+  if (!wants(queryInterface<IAssetInformation>(record), field)) return true;
+  auto links = readLinks(record, field);
+  if (!links) return false;
+  if (links->findAssetXRef({}, idOf(other))) return true;
+  links->appendAssetXRefThisCatalog(getAssetName(otherAsset).value_or(CXString()), idOf(other), kContainmentRelation);
+  return saveBytes(env, record, field, links->getData());
+}
+
+std::optional<int32_t> referenceDepth(IAssetTag* record) {
+  const auto items = readReference(record);
+  if (!items) return std::nullopt;
+  return depthOf(*items);
+}
+
+CInterfacePtr<IAssetTag> SubAssetLinks::find(int32_t recordID) const {
+  const ErrorSilencer quiet;
+  return fetch_(recordID);
+}
+
+std::set<int32_t> SubAssetLinks::recordsBelow(IAssetTag* record) const {
+  std::set<int32_t> below;
+  std::vector<CInterfacePtr<IAssetTag>> pending{record};
+  while (!pending.empty()) {
+    const auto ids = linkedRecords(pending.back(), kRelatedSubAssets);
+    pending.pop_back();
+    for (const int32_t id : ids) {
+      if (id == idOf(record) || below.contains(id)) continue;
+      auto inner = find(id);
+      if (!inner) continue;
+      below.insert(id);
+      pending.push_back(std::move(inner));
+    }
+  }
+  return below;
+}
+
+bool SubAssetLinks::updateXRefFields(IAssetTag* record, int32_t oldDepth) const {
+  const auto container = readReference(record);
+  return container && std::ranges::all_of(recordsBelow(record), [&](int32_t id) {
+           const auto inner = find(id);
+           const auto items = inner ? readReference(inner) : std::nullopt;
+           const auto merged = items ? mergeReferences(*container, *items, oldDepth) : std::nullopt;
+           return !merged || saveBytes(env_, inner, kAssetRef, *merged);
+         });
+}
+
+bool SubAssetLinks::removeLinks(IAssetTag* record, const GUID& field, const std::set<int32_t>& ids) const {
+  auto links = readLinks(record, field);
+  if (!links) return false;
+  bool changed = false;
+  for (const int32_t id : ids) changed |= links->removeAssetXRefThisCatalog(id);
+  return !changed || saveBytes(env_, record, field, links->getData());
+}
+
+bool SubAssetLinks::detachFromMasters(IAssetTag* record) const {
+  const auto masters = linkedRecords(record, kRelatedMasterAssets);
+  for (const int32_t id : masters) {
+    const auto master = find(id);
+    if (master && !removeLinks(master, kRelatedSubAssets, {idOf(record)})) return false;
+  }
+  return removeLinks(record, kRelatedMasterAssets, masters);
+}
+
+bool SubAssetLinks::unlink(IAssetTag* record, const std::set<int32_t>& gone) const {
+  const auto below = recordsBelow(record);
+  return removeLinks(record, kRelatedSubAssets, gone) && std::ranges::all_of(below, [&](int32_t id) {
+           const auto inner = find(id);
+           return !inner || removeLinks(inner, kRelatedSubAssets, gone);
+         });
+}
+
+}  // namespace cataloging

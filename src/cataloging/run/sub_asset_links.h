@@ -1,0 +1,39 @@
+// The links between the record of a container and the records of the assets inside it.
+#pragma once
+
+#include <functional>
+#include <set>
+
+#include "cataloging/run/asset_helpers.h"
+
+namespace cataloging {
+
+/// Saves `record` unless the link is there already, or its catalog lacks the field.
+bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other, IAssetAccess* otherAsset);
+/// The highest level in the record's asset reference.
+std::optional<int32_t> referenceDepth(IAssetTag* record);
+
+/// Walks down from a record. Links that lead in a circle or to a deleted record are passed over.
+class SubAssetLinks {
+ public:
+  using Fetch = std::function<CInterfacePtr<IAssetTag>(int32_t recordID)>;
+
+  SubAssetLinks(CAppEnv* env, Fetch fetch) : env_(env), fetch_(std::move(fetch)) {}
+
+  std::set<int32_t> recordsBelow(IAssetTag* record) const;
+  /// Gives the records below the record its new reference in place of the old one, which had that depth.
+  bool updateXRefFields(IAssetTag* record, int32_t oldDepth) const;
+  /// For a record whose asset no longer lies inside the assets of its masters.
+  bool detachFromMasters(IAssetTag* record) const;
+  /// Removes the links to `gone` from the record and from those below it.
+  bool unlink(IAssetTag* record, const std::set<int32_t>& gone) const;
+
+ private:
+  CInterfacePtr<IAssetTag> find(int32_t recordID) const;
+  bool removeLinks(IAssetTag* record, const GUID& field, const std::set<int32_t>& ids) const;
+
+  CAppEnv* const env_;
+  const Fetch fetch_;
+};
+
+}  // namespace cataloging
