@@ -120,6 +120,7 @@ bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const
   const bool complete = listed && pendingErrorCode() == 0;
   if (!complete && !canceled_) {
     ++failures_;
+    if (isFolder && pendingErrorCode() != 0) report(place.records, kAssetFailed, asset);
     collectUnderName(asset);
   }
   if (stop_ || canceled_) return listed;

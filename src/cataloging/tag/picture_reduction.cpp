@@ -89,7 +89,7 @@ CInterfacePtr<IPixmap> reducePicture(IPixmap* source, const Reduction& wanted) {
 
   CInterfacePtr<IPixmap> result = source;
   const bool changes = format != original || wanted.optimize;
-  if (changes || !result.as<IPixmapOperations>()) {
+  if (changes || wanted.alwaysCopy || !result.as<IPixmapOperations>()) {
     result = redraw(source, format, wanted.optimize, changes && mode == color_mode::kBlackAndWhite);
   }
   return result && SUCCEEDED(result->setQuality(highQuality)) ? result : nullptr;

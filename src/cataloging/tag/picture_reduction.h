@@ -17,6 +17,7 @@ struct Reduction {
   /// The bits of `option_id::kThumbnailQuality`.
   int32_t highQuality = 0;
   bool optimize = false;
+  bool alwaysCopy = false;
 };
 
 /// Never enlarges. The result answers IPixmapOperations, and may be the source itself.

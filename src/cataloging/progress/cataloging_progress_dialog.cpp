@@ -1,0 +1,198 @@
+#include "cataloging/progress/cataloging_progress_dialog.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/thread/thread_action.h"
+#include "base/util/scope_guard.h"
+#include "cataloging/progress/cataloging_progress.h"
+#include "cataloging/run/cataloging_error.h"
+#include "framework/app/application.h"
+#include "framework/controls/progress_indicator.h"
+#include "ui/dialogs/controls.h"
+#include "ui/images/image_well.h"
+
+std::atomic<bool> m_bIsWinToolProgress = false;
+
+namespace {
+
+enum Item : int32_t {
+  kName = 3,
+  kRemainingTime = 4,
+  kTotal = 5,
+  kProcessed = 6,
+  kAdded = 7,
+  kUpdated = 8,
+  kIgnored = 9,
+  kFailed = 10,
+  kRemaining = 11,
+  kThumbnail = 12,
+  kFieldValues = 13,
+  kBar = 14,
+};
+
+constexpr std::chrono::seconds kShowDelay{1};
+constexpr std::chrono::milliseconds kFieldTextPeriod{200};
+constexpr int kMaxPumpedEvents = 10;
+constexpr int16_t kBarSteps = 1000;
+
+/// Owned here, and touched by the main thread alone.
+std::vector<CCatalogingProgressDialog*> g_dialogs;
+
+void pumpEvents() {
+  static bool pumping = false;
+  ZT_Application* application = ZT_Application::Instance();
+  if (pumping || !application) return;
+  const ScopedValue inPump(pumping, true);
+  for (int step = 0; step < kMaxPumpedEvents && application->HandleNextEvent(false);) ++step;
+}
+
+}  // namespace
+
+CXString remainingTimeText(uint32_t seconds) {
+  using enum CatalogingText;
+  constexpr uint64_t kStep = 5;
+  constexpr uint64_t kSixty = 60;
+  constexpr uint64_t kMany = 6;
+  const uint64_t rounded = (seconds + kStep - 1) / kStep * kStep;
+  const uint64_t hours = rounded / (kSixty * kSixty);
+  const uint64_t minutes = rounded / kSixty % kSixty;
+  const uint64_t rest = rounded % kSixty;
+  const auto text = [](CatalogingText id, auto... numbers) { return CXString::formatted(moduleString(id), numbers...); };
+  if (hours >= kMany) return text(kHoursLeft, hours);
+  if (hours > 1) return text(kHoursAndMinutesLeft, hours, minutes);
+  if (hours == 1) return text(kOneHourAndMinutesLeft, minutes);
+  if (minutes >= kMany) return text(kMinutesLeft, minutes);
+  if (minutes > 1) return text(kMinutesAndSecondsLeft, minutes, rest);
+  return text(minutes == 1 ? kOneMinuteAndSecondsLeft : kSecondsLeft, rest);
+}
+
+CCatalogingProgressDialog::CCatalogingProgressDialog(ZT_Window* owner, bool countingAssets)
+    : CUI_Dialog(nullptr, countingAssets ? "Cataloging Progress" : "Cataloging Progress Small",
+                 &GetModuleRsrcFile()->module, nullptr, owner) {
+  if (auto* name = GetItemPane<CUI_StaticText>(kName)) {
+    name->SetLiteralText();
+    name->SetTruncText();
+  }
+  if (auto* bar = GetItemPane<ZT_ProgressIndicator>(kBar)) bar->SetRange(0, kBarSteps);
+  g_dialogs.push_back(this);
+}
+
+CCatalogingProgressDialog::~CCatalogingProgressDialog() { std::erase(g_dialogs, this); }
+
+CCatalogingProgressDialog* CCatalogingProgressDialog::create(ZT_Window* owner, CAppEnv*, bool countingAssets) {
+  std::unique_ptr<CCatalogingProgressDialog> dialog;
+  const ErrorSilencer quiet;
+  callInMainThread([&] {
+    if (!ZT_Application::Instance()) return true;
+    dialog.reset(new CCatalogingProgressDialog(owner, countingAssets));
+    if (!dialog->IsBuilt()) dialog.reset();
+    return true;
+  });
+  return dialog.release();
+}
+
+void CCatalogingProgressDialog::deleteThis(CCatalogingProgressDialog* dialog) {
+  callInMainThread([dialog] {
+    if (std::ranges::find(g_dialogs, dialog) != g_dialogs.end()) delete dialog;
+    return true;
+  });
+}
+
+void CCatalogingProgressDialog::DoIdle() {
+  static bool running = false;
+  if (running) return;
+  const ScopedValue inPass(running, true);
+  for (size_t index = g_dialogs.size(); index-- > 0;) {
+    if (index >= g_dialogs.size()) continue;
+    CCatalogingProgressDialog* const dialog = g_dialogs[index];
+    if (dialog->finished_) {
+      delete dialog;
+    } else if (dialog->servesThread_) {
+      dialog->pumpMessages();
+      if (dialog->shown_) dialog->updateAllValues();
+    }
+  }
+}
+
+void CCatalogingProgressDialog::setCatalogingProgress(CCatalogingProgress* progress) {
+  const std::scoped_lock guard(bindingLock_);
+  progress_ = progress;
+  finished_ = !progress;
+}
+
+void CCatalogingProgressDialog::pumpMessages() {
+  if (!shown_ && (!servesThread_ || Clock::now() > created_ + kShowDelay)) {
+    shown_ = true;
+    GetWindow()->Show();
+    if (m_bIsWinToolProgress) GetWindow()->Select();
+  }
+  if (!servesThread_) pumpEvents();
+}
+
+void CCatalogingProgressDialog::changeText(int32_t item, const CXString& text) {
+  if (GetItemText(item) != text) SetItemText(item, text);
+}
+
+void CCatalogingProgressDialog::updateAllValues() {
+  const std::scoped_lock guard(bindingLock_);
+  if (!progress_ || canceled_) return;
+  const std::pair<Item, uint32_t> numbers[] = {{kTotal, progress_->total()},
+                                               {kProcessed, progress_->processed()},
+                                               {kAdded, progress_->count(kAssetAdded)},
+                                               {kUpdated, progress_->count(kAssetUpdated)},
+                                               {kIgnored, progress_->count(kAssetIgnored)},
+                                               {kFailed, progress_->count(kAssetFailed)}};
+  for (const auto& [item, number] : numbers) changeText(item, CXString::fromNumber(number));
+  if (progress_->getCountingAssets() && progress_->hasFinishedCounting()) showRemainder(*progress_);
+  updateFieldValues(*progress_);
+}
+
+void CCatalogingProgressDialog::showRemainder(const CCatalogingProgress& progress) {
+  if (!countingEnded_) countingEnded_ = Clock::now();
+  const uint64_t total = progress.total();
+  const uint64_t processed = progress.processed();
+  if (auto* bar = GetItemPane<ZT_ProgressIndicator>(kBar); bar && total > 0) {
+    bar->SetCurrentPosition(static_cast<int16_t>(std::min(processed, total) * kBarSteps / total));
+  }
+  if (processed > total) {
+    changeText(kRemaining, u"?");
+    changeText(kRemainingTime, u"?");
+    return;
+  }
+  const auto elapsed = std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - *countingEnded_);
+  const auto left = processed == 0 ? 0 : elapsed * (total - processed) / processed / std::chrono::seconds(1);
+  changeText(kRemaining, CXString::fromNumber(static_cast<int64_t>(total - processed)));
+  changeText(kRemainingTime, remainingTimeText(static_cast<uint32_t>(left)));
+}
+
+void CCatalogingProgressDialog::updateFieldValues(const CCatalogingProgress& progress) {
+  CXString name;
+  CXString fieldText;
+  CInterfacePtr<IPixmap> thumbnail;
+  progress.getMembers(&name, &fieldText, thumbnail.out());
+  changeText(kName, name);
+  if (auto* well = GetItemPane<CUI_ImageWell>(kThumbnail)) well->SetPixmap(thumbnail);
+  if (Clock::now() < nextFieldText_ || fieldText.isEmpty()) return;
+  changeText(kFieldValues, fieldText);
+  nextFieldText_ = Clock::now() + kFieldTextPeriod;
+}
+
+void CCatalogingProgressDialog::ListenForMessage(ZT_Message& message) {
+  if (message.GetType() == kMessageType_Control && message.GetMessage() == kDialogCancel) cancel();
+}
+
+bool CCatalogingProgressDialog::OKToCloseDialog() {
+  cancel();
+  return false;
+}
+
+void CCatalogingProgressDialog::cancel() {
+  canceled_ = true;
+  EnableItem(kDialogCancel, false);
+  const std::scoped_lock guard(bindingLock_);
+  if (progress_) progress_->setCanceled();
+}

@@ -1,0 +1,86 @@
+#include "cataloging/run/central_folder.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "base/error/error_state.h"
+#include "base/resources/module_resources.h"
+#include "cataloging/run/cataloging_error.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/options/option_ids.h"
+#include "operations/selection/asset_files.h"
+
+namespace cataloging {
+namespace {
+
+enum LocationUsage : int32_t { kAsHandlingSetSays = 1, kAlways = 2, kExclusively = 3 };
+
+AssetPtr containerOf(IAssetAccess* asset) {
+  AssetPtr container;
+  if (asset) asset->GetContainer(container.out());
+  return container;
+}
+
+}  // namespace
+
+AssetCopy::~AssetCopy() {
+  if (!kept_) std::ranges::for_each(files_, discardAsset);
+}
+
+bool AssetCopy::add(CInterfacePtr<IAssetAccess> file) {
+  if (!file) return false;
+  files_.push_back(std::move(file));
+  return true;
+}
+
+bool CentralFolder::find(ICatalog* catalog) {
+  folder_ = nullptr;
+  deletesSources_ = false;
+  CInterfacePtr<ICatalogProperties> properties;
+  int32_t usage = 0;
+  if (FAILED(catalog->getPropertiesObject(properties.out())) ||
+      FAILED(properties->getCentralAssetLocationUsage(&usage))) {
+    return false;
+  }
+  if (usage == kAsHandlingSetSays) {
+    const auto wanted = integerOption(env_, option_id::kCopyToCentralAssetLocation);
+    if (!wanted || !*wanted) return wanted.has_value();
+  } else if (usage != kAlways && usage != kExclusively) {
+    return true;
+  }
+
+  deletesSources_ = integerOption(env_, option_id::kDeleteAssetAfterCopy).value_or(0);
+  copiesSubAssets_ = integerOption(env_, option_id::kCopySubAssetsToCollectionFolder).value_or(0);
+  CInterfacePtr<IAsset> location;
+  if (SUCCEEDED(properties->getCentralAssetLocation(env_->assetStoreMgr, location.out()))) folder_ = accessOf(location);
+  if (!folder_) uerCollectLastError(moduleString(CatalogingText::kCentralFolder));
+  return folder_ != nullptr;
+}
+
+bool CentralFolder::holds(IAssetAccess* asset) const {
+  const ErrorSilencer quiet;
+  const auto container = containerOf(asset);
+  return isSameAsset(container, folder_) || isSameAsset(containerOf(container), folder_);
+}
+
+bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const {
+  if (!folder_ || (isSubAsset && !copiesSubAssets_) || holds(asset)) return true;
+  {
+    const ErrorSilencer mode(isSubAsset ? uerMode::kSilent : uerGetMode());
+    if (!copy->add(copyAssetInto(folder_, asset))) return isSubAsset;
+  }
+  const auto destination = containerOf(copy->asset());
+  return destination && std::ranges::all_of(relatedFilesOf(env_, asset), [&](IAssetAccess* companion) {
+           return copy->add(copyAssetInto(destination, companion));
+         });
+}
+
+void CentralFolder::deleteSourceIfWanted(IAssetAccess* source) const {
+  if (!deletesSources_) return;
+  // Only the files that have been copied.
+  std::ranges::for_each(relatedFilesOf(env_, source), discardAsset);
+  discardAsset(source);
+}
+
+}  // namespace cataloging

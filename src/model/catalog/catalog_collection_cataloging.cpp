@@ -1,0 +1,133 @@
+// Brings assets into a collection's catalog: in this process for a local catalog, else through a worker.
+#include "base/error/error.h"
+#include "base/error/error_state.h"
+#include "base/pack/pack.h"
+#include "base/product/product_info.h"
+#include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
+#include "cataloging/assets/asset.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/workers/cataloger_manager.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/database/remote_database.h"
+#include "interfaces/errors/error_info.h"
+#include "interfaces/network/user_info.h"
+#include "interfaces/users/permission_names.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/session/pictara.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/references/xml_asset_ref.h"
+#include "services/permissions/permission_helper.h"
+
+namespace {
+
+struct Listener {
+  CatalogingCallback callback;
+  void* userData;
+};
+
+/// On one line. The error stays pending.
+CXString pendingErrorText() {
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString text;
+  if (FAILED(takePendingErrorInfo(error.out()))) return text;
+  error->getFullText(&text);
+  setPendingErrorInfo(error);
+  text.replaceAllSubstrings(u"\n", u" ");
+  text.replaceAllSubstrings(u"\r", u" ");
+  return text;
+}
+
+void catalogAssetsCallback(IAssetTagCollection*, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID,
+                           int32_t, int32_t, void* data) {
+  const auto& listener = *static_cast<const Listener*>(data);
+  if (method == kAssetCounted || !listener.callback) return;
+  const CXString message = method == kAssetFailed ? pendingErrorText() : CXString();
+  listener.callback(method, cataloging::getAssetName(asset).value_or(CXString()), recordID, message, listener.userData);
+}
+
+/// Without showing what has been collected, of which the callback has heard. A failed run leaves its last error.
+void endCollecting(bool succeeded) {
+  CInterfacePtr<IOrvidErrorList> errors;
+  CInterfacePtr<IOrvidErrorInfo> last;
+  int32_t count = 0;
+  if (!succeeded && uerGetCollectedErrors(errors.out()) && SUCCEEDED(errors->getCount(&count)) && count > 0) {
+    errors->getError(count - 1, nullptr, last.out());
+  }
+  const ErrorKeeper unseen;
+  uerEndCollectingErrors();
+  if (last) setPendingErrorInfo(last);
+}
+
+bool catalogThroughWorker(CAppEnv* env, ICatalog* catalog, IAssetAccessCollection* assets, const CXString& setName,
+                          const CXString& templateName, uint32_t flags, const Listener& listener) {
+  int32_t catalogID = 0;
+  CInterfacePtr<IUserInfo> user;
+  if (!duGetDatabaseID(catalog, &catalogID) || FAILED(catalog->getUserInfo(user.out()))) return false;
+  const auto client = user.as<IUserInfo2>();
+  const auto stores = env->assetStoreMgr.as<IAssetStoreMgr5>();
+  if (!client || !stores) return fail(Error::kNotInitialized);
+
+  CXString server;
+  CXString name;
+  CXString password;
+  CXString clientID;
+  CXString list;
+  CInterfacePtr<IPack> servers;
+  return SUCCEEDED(user->getServerName(&server)) && SUCCEEDED(user->getUserName(&name)) &&
+         SUCCEEDED(user->getPassword(&password)) && SUCCEEDED(client->getClientID(&clientID)) &&
+         SUCCEEDED(stores->GetRemoteServerList(servers.out())) &&
+         CCatalogerManager::assetAccessCollectionToString(env, assets, &list) &&
+         CPictara::g_catalogerManager.catalogAsset(server, name, password, catalogID, list, setName, templateName, flags,
+                                                   clientID, Pack::fromBytes(packs::bytes(servers)).get(),
+                                                   listener.callback, nullptr, listener.userData, updGetProductHasUI(),
+                                                   CCataloger::kNoCategory);
+}
+
+}  // namespace
+
+bool CCatalogCollection::catalogAsset(CAsset* asset, const CXString& setName, const CXString& templateName,
+                                      uint32_t flags, CatalogingCallback callback, void* userData) {
+  if (!asset || !asset->peekIAssetAccess()) return fail(Error::kBadArgument);
+  CInterfacePtr<IAssetAccessCollection> assets;
+  return duGetIAssetAccessCollection(asset->peekIAssetAccess(), assets.out()) &&
+         catalogAssets(assets, setName, templateName, flags, callback, userData);
+}
+
+bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXString& setName,
+                                       const CXString& templateName, uint32_t flags, CatalogingCallback callback,
+                                       void* userData) {
+  constexpr int32_t kDefaultForCataloging = 1;
+  const auto session = openSession();
+  ICatalog* const catalog = catalogObject_;
+  CXString resolvedName;
+  CAppEnv* env = nullptr;
+  bool remote = false;
+  if (!session || !CPermissionHelper::checkPermission(session, catalog, permission::kCreateRecords) ||
+      !session->getAppEnv(setName, catalog, &resolvedName, &env, false, kDefaultForCataloging) ||
+      FAILED(catalog->getIsRemote(&remote))) {
+    return false;
+  }
+  Listener listener{callback, userData};
+  if (remote) return catalogThroughWorker(env, catalog, assets, resolvedName, templateName, flags, listener);
+
+  CCataloger cataloger(env, catalog, categories_);
+  cataloger.SuppresEndCollectingErrors();
+  const bool succeeded = cataloger.CatalogAssets(records_, assets, templateName, flags, catalogAssetsCallback, &listener,
+                                                 CCataloger::kNoCategory, false, nullptr);
+  endCollecting(succeeded);
+  return succeeded;
+}
+
+bool CCatalogCollection::findAsset(CAsset* asset) {
+  CAppEnv* const env = defaultEnvironment(false);
+  if (!env || !asset || !removeAllRecords()) return false;
+  CInterfacePtr<IIDList> found;
+  if (!CCataloger::findAssetInCatalog(env, catalogObject_, categories_, asset->peekIAssetAccess(), found.out())) {
+    return true;
+  }
+  const auto ids = id_lists::read(found);
+  return ids && SUCCEEDED(records_->addRecordsWithoutProgress(ids->data(), static_cast<int32_t>(ids->size()), nullptr));
+}
