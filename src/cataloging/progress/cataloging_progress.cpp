@@ -98,7 +98,8 @@ void CCatalogingProgress::addFieldText(const GUID& field, const CXString& text) 
   const ErrorSilencer quiet;
   const bool isCategory = field == kCategories;
   CXString label = isCategory ? moduleString(CatalogingText::kCategories) : CXString();
-  if (!isCategory && (!layout_ || FAILED(layout_->getFieldName(field, uiuGetModuleDefaultLanguage(), &label, nullptr)))) {
+  if (!isCategory &&
+      (!layout_ || FAILED(layout_->getFieldName(field, uiuGetModuleDefaultLanguage(), &label, nullptr)))) {
     return;
   }
 

@@ -61,7 +61,9 @@ CXString remainingTimeText(uint32_t seconds) {
   const uint64_t hours = rounded / (kSixty * kSixty);
   const uint64_t minutes = rounded / kSixty % kSixty;
   const uint64_t rest = rounded % kSixty;
-  const auto text = [](CatalogingText id, auto... numbers) { return CXString::formatted(moduleString(id), numbers...); };
+  const auto text = [](CatalogingText id, auto... numbers) {
+    return CXString::formatted(moduleString(id), numbers...);
+  };
   if (hours >= kMany) return text(kHoursLeft, hours);
   if (hours > 1) return text(kHoursAndMinutesLeft, hours, minutes);
   if (hours == 1) return text(kOneHourAndMinutesLeft, minutes);

@@ -54,8 +54,8 @@ bool CCataloger::PrepareCatalogAssets(CPictaraSession* session, IAssetTagCollect
                                       IAssetTagCollection** records) {
   CRefPtr<CPreferences> preferences;
   CRefPtr<CApplicationPreferences> application;
-  if (session && (!session->getPreferences(preferences.out()) ||
-                  !preferences->getApplicationPreferences(application.out()))) {
+  if (session &&
+      (!session->getPreferences(preferences.out()) || !preferences->getApplicationPreferences(application.out()))) {
     return false;
   }
   if (!application || application->getAlwaysCatalogInFrontmostCollection()) {
@@ -102,7 +102,8 @@ bool CCataloger::init(CatalogingProgressProc procedure, void* data, bool showPro
   auto reference = catalogReferenceOf(catalog_);
   if (!reference) return false;
   catalogReference_ = std::move(*reference);
-  if (purpose == Purpose::kCataloging && (!centralFolder_->find(catalog_) || !excluded_->buildExcludedAssetList(env_))) {
+  if (purpose == Purpose::kCataloging &&
+      (!centralFolder_->find(catalog_) || !excluded_->buildExcludedAssetList(env_))) {
     return false;
   }
   presets_ = std::make_unique<FieldPresets>(env_, catalog_, categoriesInUse_, layout_);

@@ -23,7 +23,8 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   AssetCopy copy;
   CInterfacePtr<IAssetTag> record;
   const bool saved = centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, &copy) &&
-                     SUCCEEDED(catalog_->newAssetTag(record.out())) && fillNewRecord(record, source, copy.asset(), place) &&
+                     SUCCEEDED(catalog_->newAssetTag(record.out())) &&
+                     fillNewRecord(record, source, copy.asset(), place) &&
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   if (record && idOf(record) != IAssetTag::kNewRecord) copy.keep();
 
@@ -92,5 +93,6 @@ bool CCataloger::assignCategory(IAssetTag* record, int32_t categoryID) {
 bool CCataloger::postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place) {
   if (!place.parentAsset || !place.parentRecord) return true;
   return addContainmentLink(env_, place.parentRecord, record_field_uid::kRelatedSubAssets, record, asset) &&
-         addContainmentLink(env_, record, record_field_uid::kRelatedMasterAssets, place.parentRecord, place.parentAsset);
+         addContainmentLink(env_, record, record_field_uid::kRelatedMasterAssets, place.parentRecord,
+                            place.parentAsset);
 }

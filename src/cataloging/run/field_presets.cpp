@@ -58,8 +58,9 @@ bool FieldPresets::load() {
     if (!fields.getIndField(index, &field)) return false;
     if (!field.UseInitialValue()) continue;
     if (!field.loadType()) return false;
-    presets_.push_back(
-        {{field.uid(), field.type(), false}, field.getValueInterpretation() == kSeveralEntries, field.GetInitialValue()});
+    presets_.push_back({{field.uid(), field.type(), false},
+                        field.getValueInterpretation() == kSeveralEntries,
+                        field.GetInitialValue()});
   }
   return true;
 }

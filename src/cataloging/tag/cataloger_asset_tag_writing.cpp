@@ -31,8 +31,9 @@ bool CCatalogerAssetTag::show(Setter setter, const tFieldMapEntry& target, const
 
 HRESULT CCatalogerAssetTag::deleteValue(const GUID& field) {
   HRESULT last = S_OK;
-  const HRESULT allowed = write(
-      field, [&](const tFieldMapEntry& target) { return SUCCEEDED(last = context_.record->deleteValue(target.field)); });
+  const HRESULT allowed = write(field, [&](const tFieldMapEntry& target) {
+    return SUCCEEDED(last = context_.record->deleteValue(target.field));
+  });
   return FAILED(allowed) ? allowed : last;
 }
 

@@ -80,8 +80,8 @@ bool catalogThroughWorker(CAppEnv* env, ICatalog* catalog, IAssetAccessCollectio
          SUCCEEDED(user->getPassword(&password)) && SUCCEEDED(client->getClientID(&clientID)) &&
          SUCCEEDED(stores->GetRemoteServerList(servers.out())) &&
          CCatalogerManager::assetAccessCollectionToString(env, assets, &list) &&
-         CPictara::g_catalogerManager.catalogAsset(server, name, password, catalogID, list, setName, templateName, flags,
-                                                   clientID, Pack::fromBytes(packs::bytes(servers)).get(),
+         CPictara::g_catalogerManager.catalogAsset(server, name, password, catalogID, list, setName, templateName,
+                                                   flags, clientID, Pack::fromBytes(packs::bytes(servers)).get(),
                                                    listener.callback, nullptr, listener.userData, updGetProductHasUI(),
                                                    CCataloger::kNoCategory);
 }
@@ -115,8 +115,8 @@ bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXS
 
   CCataloger cataloger(env, catalog, categories_);
   cataloger.SuppresEndCollectingErrors();
-  const bool succeeded = cataloger.CatalogAssets(records_, assets, templateName, flags, catalogAssetsCallback, &listener,
-                                                 CCataloger::kNoCategory, false, nullptr);
+  const bool succeeded = cataloger.CatalogAssets(records_, assets, templateName, flags, catalogAssetsCallback,
+                                                 &listener, CCataloger::kNoCategory, false, nullptr);
   endCollecting(succeeded);
   return succeeded;
 }

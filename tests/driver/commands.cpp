@@ -1,0 +1,153 @@
+#include "tests/driver/commands.h"
+
+#include <png.h>
+
+#include <cstdio>
+#include <fstream>
+
+#include "base/error/error.h"
+#include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/processing_method.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/pixmap/pixmap_operations.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/session/pictara.h"
+#include "model/session/pictara_session.h"
+#include "operations/exchange/export.h"
+#include "operations/query/quick_search.h"
+#include "platform/com/com_object.h"
+#include "tests/driver/open_catalog.h"
+
+using namespace record_field_uid;
+
+namespace driver {
+namespace {
+
+class PathList final : public ComObject<IAssetAccessCollection> {
+ public:
+  std::vector<CInterfacePtr<IAssetAccess>> assets;
+
+  HRESULT GetCount(int32_t* count) override {
+    *count = static_cast<int32_t>(assets.size());
+    return S_OK;
+  }
+  HRESULT GetItem(int32_t index, IAssetAccess** asset) override { return assets.at(index).handOut(asset); }
+};
+
+void printOutcome(assetProcessingMethod method, const CXString& path, int32_t, const CXString& message, void*) {
+  constexpr char kLetters[] = "CAUIE";
+  const std::string name = path.substring(path.lastIndexOf(u'/') + 1).toUtf8();
+  std::printf("%c\t%s\n", kLetters[method], name.c_str());
+  std::fflush(stdout);
+  if (method == kAssetFailed) complain(path.toUtf8() + ": " + message.toUtf8());
+}
+
+std::string textOf(IAssetInformation* record, const GUID& field) {
+  return cataloging::textOf(record, field).value_or(CXString()).toUtf8();
+}
+
+std::string numberOf(IAssetInformation* record, const GUID& field) {
+  int32_t number = 0;
+  return cataloging::hasValue(record, field) && SUCCEEDED(record->getLong(field, &number)) ? std::to_string(number)
+                                                                                           : "";
+}
+
+CAppEnv* environmentOf(const OpenCatalog& catalog) {
+  CAppEnv* env = nullptr;
+  return CPictara::peekLocalPictaraSession()->getDefaultAppEnvByICatalog(catalog->peekICatalog(), &env) ? env : nullptr;
+}
+
+bool quickSearch(const OpenCatalog& catalog, Arguments words) {
+  CXString typed;
+  for (const std::string& word : words) typed += CXString(word) + u' ';
+  CPictaraSession* session = CPictara::peekLocalPictaraSession();
+  CRefPtr<CMultiCatalogCollection> view;
+  CRefPtr<CCatalogCollection> member;
+  CXString query;
+  return session->newMultiCatalogCollection(view.out()) && catalog->newCatalogCollection({}, member.out()) &&
+         view->addCatalogCollection(member) &&
+         quConvertQuickSearch(typed.trimmed(), session, view->peekIAssetTagSuperCollection(), &query) &&
+         catalog->find(query, tQueryCombine::kReplace, nullptr);
+}
+
+bool writePng(IPixmap* picture, const std::string& path) {
+  constexpr uint32_t kColorDepth = 24;
+  uint32_t depth = 0;
+  png_image image{.version = PNG_IMAGE_VERSION, .format = PNG_FORMAT_RGB};
+  const auto operations = queryInterface<IPixmapOperations>(picture);
+  if (!operations || FAILED(picture->getDimensions(&depth, &image.width, &image.height)) ||
+      FAILED(operations->setFormat(kColorDepth, image.width, image.height))) {
+    return false;
+  }
+  std::vector<uint8_t> pixels(PNG_IMAGE_SIZE(image));
+  if (FAILED(
+          picture->getPixels(0, 0, image.width, image.height, static_cast<uint32_t>(pixels.size()), pixels.data()))) {
+    return false;
+  }
+  return png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr) || complain(image.message);
+}
+
+}  // namespace
+
+bool add(const std::string& path, Arguments paths) {
+  OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
+  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  if (!env) return false;
+  const auto list = makeObject<PathList>();
+  for (const std::string& name : paths) {
+    CInterfacePtr<IAssetAccess> asset;
+    if (SUCCEEDED(env->assetStoreMgr->CreateFileAssetAccess(absolutePath(name), asset.out()))) {
+      list->assets.push_back(asset);
+    } else {
+      printOutcome(kAssetFailed, absolutePath(name), 0, u"The file could not be found.", nullptr);
+      uerIgnoreError();
+    }
+  }
+  return catalog->catalogAssets(list, {}, {}, 0, printOutcome, nullptr) && catalog.close();
+}
+
+bool list(const std::string& path, Arguments words) {
+  const OpenCatalog catalog(path);
+  return catalog && (words.empty() || quickSearch(catalog, words)) &&
+         catalog.forEachRecord({kRecordName, kHorizontalPixels, kVerticalPixels, kFileFormat}, [](auto* record) {
+           return std::printf("%s\t%s\t%s\t%s\n", textOf(record, kRecordName).c_str(),
+                              numberOf(record, kHorizontalPixels).c_str(), numberOf(record, kVerticalPixels).c_str(),
+                              textOf(record, kFileFormat).c_str()) > 0;
+         });
+}
+
+bool thumbnail(const std::string& path, Arguments nameAndFile) {
+  const OpenCatalog catalog(path);
+  CInterfacePtr<IPixmap> picture;
+  const auto takeIfNamed = [&](IAssetInformation* record) {
+    return picture || textOf(record, kRecordName) != nameAndFile[0] || !cataloging::hasValue(record, kThumbnail) ||
+           SUCCEEDED(record->getPixmap(kThumbnail, picture.out()));
+  };
+  if (!catalog || !catalog.forEachRecord({kRecordName, kThumbnail}, takeIfNamed)) return false;
+  return picture ? writePng(picture, nameAndFile[1]) : complain("there is no thumbnail of " + nameAndFile[0]);
+}
+
+bool exportRecords(const std::string& path, Arguments file) {
+  const OpenCatalog catalog(path);
+  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  if (!env) return false;
+  if (!std::ofstream(file[0])) return complain("cannot write " + file[0]);
+  const auto stream = openFileStream(absolutePath(file[0]), StreamMode::kWrite);
+  CExport exporter;
+  const auto write = [&](IAssetInformation* record) {
+    return exporter.exportAssetTag(queryInterface<IAssetTag>(record));
+  };
+  return stream &&
+         exporter.initialize(env, catalog->peekICatalog(), catalog->peekICategories(), stream, true,
+                             LayoutKind::kRecords, true) &&
+         catalog.forEachRecord({}, write) && SUCCEEDED(stream->flush());
+}
+
+bool importRecords(const std::string& path, Arguments file) {
+  OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
+  return catalog && catalog->importRecords({}, {}, absolutePath(file[0])) && catalog.close();
+}
+
+}  // namespace driver

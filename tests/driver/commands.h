@@ -1,0 +1,22 @@
+// The commands of catalog-driver. Each answers whether it has succeeded, and otherwise leaves its error pending or
+// has printed it.
+#pragma once
+
+#include <span>
+#include <string>
+
+namespace driver {
+
+using Arguments = std::span<const std::string>;
+
+bool add(const std::string& catalog, Arguments paths);
+bool list(const std::string& catalog, Arguments words);
+bool thumbnail(const std::string& catalog, Arguments nameAndFile);
+bool exportRecords(const std::string& catalog, Arguments file);
+bool importRecords(const std::string& catalog, Arguments file);
+bool check(const std::string& catalog, Arguments none);
+
+/// Prints a line on standard error. Always false.
+bool complain(const std::string& text);
+
+}  // namespace driver

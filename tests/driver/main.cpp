@@ -1,0 +1,72 @@
+// catalog-driver: works on a local catalog without a display, for the end-to-end tests and the benchmarks.
+#include <algorithm>
+#include <cstdio>
+#include <cstdlib>
+#include <vector>
+
+#include "base/error/error.h"
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/runtime/runtime.h"
+#include "base/text/cxstring.h"
+#include "interfaces/errors/error_info.h"
+#include "model/session/pictara.h"
+#include "tests/driver/commands.h"
+
+namespace {
+
+struct Command {
+  std::string_view name;
+  const char* usage;
+  size_t fewestArguments;
+  size_t mostArguments;
+  bool (*run)(const std::string& catalog, driver::Arguments arguments);
+};
+
+constexpr Command kCommands[] = {
+    {"add", "PATH...", 1, SIZE_MAX, driver::add},           {"list", "[WORD...]", 0, SIZE_MAX, driver::list},
+    {"thumbnail", "NAME OUT.png", 2, 2, driver::thumbnail}, {"export", "FILE", 1, 1, driver::exportRecords},
+    {"import", "FILE", 1, 1, driver::importRecords},        {"check", "", 0, 0, driver::check},
+};
+
+int printUsage() {
+  for (const Command& command : kCommands) {
+    std::fprintf(stderr, "usage: catalog-driver %s CATALOG %s\n", command.name.data(), command.usage);
+  }
+  return EXIT_FAILURE;
+}
+
+void printPendingError() {
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString text;
+  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&text);
+  driver::complain(text.isEmpty() ? "the command has failed" : text.toUtf8());
+}
+
+}  // namespace
+
+bool driver::complain(const std::string& text) {
+  std::fprintf(stderr, "catalog-driver: %s\n", text.c_str());
+  return false;
+}
+
+int main(int argc, char** argv) {
+  const std::vector<std::string> words(argv + 1, argv + argc);
+  if (words.size() < 2) return printUsage();
+  const auto* command = std::ranges::find(kCommands, words[0], &Command::name);
+  const auto arguments = driver::Arguments(words).subspan(2);
+  if (command == std::end(kCommands) || arguments.size() < command->fewestArguments ||
+      arguments.size() > command->mostArguments) {
+    return printUsage();
+  }
+
+  ProductInfo product;
+  product.setName("Folionix");
+  updSetInfo(product);
+  const Runtime runtime;
+  const ErrorKeeper keepErrors;
+  const bool succeeded = runtime.started() && CPictara::initModule() && command->run(words[1], arguments);
+  if (!succeeded) printPendingError();
+  CPictara::exitModule();
+  return succeeded && std::fflush(stdout) == 0 ? EXIT_SUCCESS : EXIT_FAILURE;
+}
