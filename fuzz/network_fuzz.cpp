@@ -12,6 +12,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   int ends[2];
   if (size == 0 || size > kSocketBuffer || ::socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) return 0;
   startTestRuntime();
+  const ErrorKeeper keepErrors;  // As on a reader thread; showing them would take most of the time.
 
   const network::Socket peer(ends[1]);
   ::send(peer.get(), data + 1, size - 1, 0);

@@ -22,7 +22,7 @@ constexpr uint32_t kCompressedBit = 1u << 31;
 constexpr size_t kCompressFrom = 1024;
 constexpr size_t kBlockSize = 64 << 10;
 
-/// A frame is always taken while less than this waits, so the queue never exceeds it by more than one frame.
+/// A frame is taken while less than this waits beside the largest one, which alone is no sign of a slow peer.
 constexpr size_t kQueueLimit = 64 << 20;
 constexpr size_t kRoomyQueue = 4 << 20;
 
@@ -101,7 +101,9 @@ HRESULT CChannel::send(std::span<const uint8_t> body) {
 
   std::unique_lock guard(lock_);
   std::optional<size_t> written;
-  if (state_ == State::kOpen && queuedBytes_ < kQueueLimit) written = queue_.empty() ? writeSome(socket_, frame) : 0;
+  if (state_ == State::kOpen && queuedBytes_ < kQueueLimit + largestQueued_) {
+    written = queue_.empty() ? writeSome(socket_, frame) : 0;
+  }
   if (!written) {
     if (state_ == State::kOpen) closeLocked();
     guard.unlock();
@@ -110,6 +112,7 @@ HRESULT CChannel::send(std::span<const uint8_t> body) {
   if (*written == frame.size()) return S_OK;
 
   frame.erase(frame.begin(), frame.begin() + *written);
+  largestQueued_ = std::max(queue_.empty() ? 0 : largestQueued_, frame.size());
   queuedBytes_ += frame.size();
   queue_.push_back(std::move(frame));
   if (!writer_.joinable()) writer_ = std::jthread([this] { writeQueue(); });

@@ -51,5 +51,6 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   State state_ = State::kClosed;
   std::deque<std::vector<uint8_t>> queue_;  ///< The writer leaves a frame here until it is written.
   size_t queuedBytes_ = 0;
+  size_t largestQueued_ = 0;  ///< Since the queue was last empty.
   std::jthread writer_;
 };

@@ -1,5 +1,7 @@
 #include "components/network/connection.h"
 
+#include <stdexcept>
+
 #include "base/error/error.h"
 #include "base/security/thread_context.h"
 #include "base/thread/main_thread.h"
@@ -258,6 +260,9 @@ HRESULT Connection::deliver(IMessageSink* sink, const Incoming& message, IPack**
     result = sink->handleMessage(user_, code, bodyOf(message.pack), message.sender, reply, newSink);
   } catch (const std::bad_alloc&) {
     return fail(Error::kOutOfMemory);
+  } catch (const std::logic_error&) {
+    // A container has refused a count or an index from the peer, which must not end the process.
+    return fail(Error::kBadArgument);
   }
   if (result != kSinkClosed) return result;
 

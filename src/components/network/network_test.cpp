@@ -32,6 +32,7 @@ enum Request : int32_t {
   kEcho = 100,
   kWhoAmI,
   kFail,
+  kReserve,
   kOpenChild,
   kCountGone,
   kClose,
@@ -88,6 +89,8 @@ class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUs
         return describeCurrentUser(reply);
       case kFail:
         return fail(Error::kFileNotFound, "holiday.jpg");
+      case kReserve:
+        return toResult(!std::vector<int32_t>(*packs::get<int32_t>(request, kValue)).empty());
       case kOpenChild:
         return newChild().handOut(newSink);
       case kCountGone:
@@ -243,6 +246,12 @@ TEST_F(Network, CarriesLargePacksAndErrors) {
   CXString module;
   error->getModuleName(&module);
   EXPECT_EQ(module, "Tests");
+}
+
+TEST_F(Network, AnImpossibleCountFailsOnlyItsRequest) {
+  EXPECT_FALSE(ask(target_, kReserve, packs::record(kValue, -1)));
+  EXPECT_EQ(takeError(), static_cast<int32_t>(Error::kBadArgument));
+  EXPECT_TRUE(ask(target_, kWhoAmI));
 }
 
 TEST_F(Network, EachObjectHearsOnceThatItsClientHasGone) {
@@ -443,6 +452,17 @@ TEST(Channel, ReadsCompressedFramesAndCutsOffAPeerThatNeverReads) {
   while (taken < 1000 && channel->send(megabyte) == S_OK) ++taken;
   EXPECT_LT(taken, 100);
   EXPECT_EQ(takeError(), number(NetworkError::kConnectionLost));
+}
+
+TEST(Channel, TakesMoreFramesBehindOneThatIsLargerThanItsQueue) {
+  int ends[2];
+  ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
+  const Socket peer(ends[1]);
+  const auto channel = makeObject<CChannel>();
+  channel->attach(ends[0]);
+
+  EXPECT_EQ(channel->send(std::vector<uint8_t>(66 << 20)), S_OK);
+  EXPECT_EQ(channel->send(newMessage(Kind::kRelease).bytes()), S_OK);
 }
 
 TEST(ConnectionManager, CallsIdleListenersUntilTheyLeave) {

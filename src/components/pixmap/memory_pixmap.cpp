@@ -34,6 +34,15 @@ bool resample(const PixelMap& source, const PixelMap& target) {
                          blockOf<TargetBlock>(target, boundsOf(target)));
 }
 
+/// Room for some whole rows; for fewer when memory is short.
+OwnedHandle newBand(uint64_t rowBytes, uint32_t height) {
+  const ErrorSilencer quiet;
+  for (uint64_t rows = std::clamp<uint64_t>(kBandBytes / rowBytes, 1, height); rows > 0; rows = 2 * rows / 3) {
+    if (OwnedHandle band = OwnedHandle::create(static_cast<int32_t>(rows * rowBytes))) return band;
+  }
+  return {};
+}
+
 }  // namespace
 
 bool CMemoryPixmap::hasPixels() const { return map_.pixels || reportError(ComponentError::kNoData); }
@@ -114,9 +123,9 @@ HRESULT CMemoryPixmap::copyFromPixmap(IPixmap* source, uint32_t left, uint32_t t
   if (area.width() == 0 || area.height() == 0 || width == 0 || height == 0) return S_OK;
   const uint64_t rowBytes = packedRowBytes(depth, width);
   if (rowBytes == 0 || rowBytes > INT32_MAX) return E_FAIL;
-  const uint64_t bandRows = std::clamp<uint64_t>(kBandBytes / rowBytes, 1, height);
-  const OwnedHandle band = OwnedHandle::create(static_cast<int32_t>(bandRows * rowBytes));
+  const OwnedHandle band = newBand(rowBytes, height);
   if (!band) return E_FAIL;
+  const uint64_t bandRows = band.size() / rowBytes;
 
   const auto targetRow = [&](uint64_t row) { return top + static_cast<uint32_t>(row * area.height() / height); };
   for (uint32_t first = 0, end = 0; first < height; first = end) {

@@ -1,5 +1,6 @@
 #include "components/query/complex_query.h"
 
+#include "base/error/error.h"
 #include "base/values/pack_access.h"
 #include "components/pack/pack.h"
 #include "components/query/query_loading.h"
@@ -36,11 +37,11 @@ HRESULT CComplexQuery::loadFromPack(IPack* pack) {
   if (!checkQueryPack(pack)) return E_FAIL;
   if (packs::kind(pack) != pack_type::kList) return toResult(appendLoaded(pack));
 
-  int32_t count = 0;
-  if (FAILED(pack->countItems(&count))) return E_FAIL;
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IPack> element;
-    if (FAILED(pack->listGetPack(index, element.out())) || !appendLoaded(element)) return E_FAIL;
+  // One walk: fetching by index would start at the head of the list each time.
+  const packs::LockedBytes list(pack);
+  for (const PackItem& element : list.view()) {
+    if (!pack_type::isContainer(element.value.type())) return fail(Error::kBadArgument);
+    if (!appendLoaded(CPack::copyOf(element.value.bytes()))) return E_FAIL;
   }
   return S_OK;
 }
