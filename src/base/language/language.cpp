@@ -4,12 +4,14 @@
 #include <array>
 #include <atomic>
 
+#include "base/com/registry.h"
 #include "base/config/common_preferences.h"
 #include "base/config/config_keys.h"
 #include "base/product/product_info.h"
 #include "base/resources/resource_strings.h"
 #include "base/text/code_page.h"
 #include "base/text/number_text.h"
+#include "interfaces/dom/dom.h"
 
 namespace {
 
@@ -22,11 +24,12 @@ thread_local uint8_t threadLanguage = kLanguageNone;
 std::atomic<uint8_t> processLanguage = kLanguageNone;
 std::atomic<uint8_t> inputLanguage = kLanguageNone;
 
-bool isProductKnown() {
+/// The product names the file, and a component parses it. A load without either would store only the defaults.
+bool canReadConfiguration() {
   const ProductInfo* info = nullptr;
   bool isSet = false;
   updGetInfo(&info, &isSet);
-  return isSet;
+  return isSet && createInstance<IDOMImplementation>(CLSID_DOMImplementation);
 }
 
 bool claimProcessLanguage(uint8_t language) {
@@ -84,7 +87,7 @@ void uiuSetModuleDefaultLanguage(uint8_t language) {
 
 uint8_t uiuGetModuleDefaultLanguage() {
   if (threadLanguage != kLanguageNone) return threadLanguage;
-  if (processLanguage == kLanguageNone && isProductKnown()) readConfiguredLanguages();
+  if (processLanguage == kLanguageNone && canReadConfiguration()) readConfiguredLanguages();
   const uint8_t language = processLanguage;
   return language != kLanguageNone ? language : uint8_t{kLanguageEnglish};
 }

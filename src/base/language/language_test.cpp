@@ -4,11 +4,13 @@
 
 #include <thread>
 
+#include "base/config/config_keys.h"
 #include "base/system/system_paths.h"
 #include "base/text/code_page.h"
 #include "base/util/scope_guard.h"
 #include "platform/system/file_system.h"
 #include "tests/support/printers.h"
+#include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
 
 namespace {
@@ -45,12 +47,27 @@ TEST(Language, SoundLocaleFilesNarrowTheInstalledLanguages) {
   EXPECT_EQ(german.name, u"Deutsch");
 }
 
-TEST(Language, ConfigurationSetsTheProcessAndAThreadMayDiffer) {
+void configureGermanWithGreekInput() {
   const std::string folder = ospGetUserConfDir().toUtf8();
   ASSERT_TRUE(platform::createFolders(folder));
   writeTestFile(folder + "/client.xml",
                 "<ns:Config xmlns:ns=\"http://www.orvid.example/ns/ClientConfig/1.0\">\n"
                 "<ns:Language>de</ns:Language><ns:InputLanguage>el</ns:InputLanguage></ns:Config>");
+}
+
+const ProcessStep kStartsAsConfigured("startsAsConfigured", [](const StepArguments&) {
+  EXPECT_EQ(config::kInputLanguage.text(), u"el");
+  EXPECT_EQ(uiuGetModuleDefaultLanguage(), kLanguageGerman);
+  EXPECT_EQ(text::fromForeign("\xE1"), u"α");
+});
+
+TEST(Language, AProgramStartsInTheConfiguredOne) {
+  configureGermanWithGreekInput();
+  EXPECT_TRUE(kStartsAsConfigured.run());
+}
+
+TEST(Language, ConfigurationSetsTheProcessAndAThreadMayDiffer) {
+  configureGermanWithGreekInput();
   const ScopeGuard restore(uiuInvalidateModuleDefaultLanguage);
   uiuInvalidateModuleDefaultLanguage();
   EXPECT_EQ(uiuGetInputLanguage(), kLanguageGreek);

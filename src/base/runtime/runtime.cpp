@@ -43,6 +43,8 @@ const char* libGetModuleName() { return GetModuleName(); }
 Runtime::Runtime() {
   const bool libraryReady = libInit();
   started_ = comInit() && libraryReady && comregRegisterModules();
+  // The first question loads the configuration, which must not happen later over settings that the program has changed.
+  uiuGetModuleDefaultLanguage();
 }
 
 Runtime::~Runtime() {
