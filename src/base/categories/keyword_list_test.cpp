@@ -100,6 +100,12 @@ TEST_F(Categories, NamesAreFoundAmongAccentedNamesakes) {
   EXPECT_TRUE(dkwMasterCategoryExists(list, 11, "CAFE", &id) && id == 10);
   EXPECT_FALSE(dkwMasterCategoryExists(list, 10, "CAFE", &id));
   EXPECT_TRUE(dkwMasterCategoryExists(list, 0, "$all", &id) && id == 0);
+
+  ASSERT_TRUE(dkwNewKeyword(list, 0, 900, "Tea", 0));
+  EXPECT_TRUE(dkwNameExists(list, "Tea"));
+  ASSERT_TRUE(dkwSetName(list, 900, "CAFE"));
+  EXPECT_FALSE(dkwNameExists(list, "Tea"));
+  EXPECT_TRUE(dkwNameExists(list, "CAFE"));
 }
 
 TEST_F(Categories, AVisitorMayDeleteWhatLiesAhead) {

@@ -33,7 +33,11 @@ Node* KeywordList::find(int32_t id) {
 
 KeywordList::Nodes KeywordList::aliasesOf(int32_t originalID) { return lookUp(byOriginal_, originalID); }
 KeywordList::Nodes KeywordList::namesakesOf(std::u16string_view name) {
-  return lookUp(byNameHash_, hashOf(fold(name)));
+  if (!byNameHash_) {
+    byNameHash_.emplace().reserve(nodes_.size());
+    for (Node* node : all_.unsorted()) indexName(node);
+  }
+  return lookUp(*byNameHash_, hashOf(fold(name)));
 }
 
 Node* KeywordList::create(int32_t id, std::u16string_view name, uint32_t flags, int32_t originalID) {
@@ -96,12 +100,16 @@ void KeywordList::enterName(Node* node, std::u16string_view name) {
   node->foldedName = fold(name);
   node->serial = ++lastSerial_;
   all_.add(node);
-  byNameHash_.try_emplace(hashOf(node->foldedName), keywords::kInNamesakes).first->second.add(node);
+  if (byNameHash_) indexName(node);
+}
+
+void KeywordList::indexName(Node* node) {
+  byNameHash_->try_emplace(hashOf(node->foldedName), keywords::kInNamesakes).first->second.add(node);
 }
 
 void KeywordList::leaveName(Node* node) {
   all_.remove(node);
-  removeFrom(byNameHash_, hashOf(node->foldedName), node);
+  if (byNameHash_) removeFrom(*byNameHash_, hashOf(node->foldedName), node);
 }
 
 void KeywordList::enterAliases(Node* node) {

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <unordered_map>
 
 #include "base/categories/keyword_node.h"
@@ -63,6 +64,7 @@ class KeywordList {
  private:
   void enterName(Node* node, std::u16string_view name);
   void leaveName(Node* node);
+  void indexName(Node* node);
   void enterAliases(Node* node);
   void leaveAliases(Node* node);
   Rows walk(bool visibleOnly);
@@ -70,7 +72,8 @@ class KeywordList {
   std::unordered_map<int32_t, Node> nodes_;
   Node root_;
   keywords::NodeSet all_{keywords::kInList};
-  std::unordered_map<size_t, keywords::NodeSet> byNameHash_;
+  /// Built at the first search by name: most lists are only loaded and shown.
+  std::optional<std::unordered_map<size_t, keywords::NodeSet>> byNameHash_;
   std::unordered_map<int32_t, keywords::NodeSet> byOriginal_;
   int64_t lastSerial_ = 0;
 
