@@ -107,6 +107,24 @@ TEST(Thread, StopWakesEveryKindOfWaitAndLetsRunEnd) {
   EXPECT_FALSE(actionRan);
 }
 
+TEST(Thread, ASuspendedOneGoesOnWhenResumedOrStopped) {
+  for (const auto release : {&CZthThread::resume, &CZthThread::stop}) {
+    CZthEvent go;
+    std::atomic<bool> released = false;
+    Worker worker([&] {
+      go.wait();
+      EXPECT_TRUE(released);
+    });
+    ASSERT_TRUE(worker.start());
+    ASSERT_TRUE(worker.suspend());
+    go.set();
+    EXPECT_FALSE(worker.join(20));
+    released = true;
+    EXPECT_TRUE((worker.*release)());
+    EXPECT_TRUE(worker.join());
+  }
+}
+
 TEST(Thread, DeletesItselfWhenAsked) {
   CZthEvent deleted;
   auto* worker = new Worker([held = std::shared_ptr<CZthEvent>(&deleted, std::mem_fn(&CZthEvent::set))] {});
