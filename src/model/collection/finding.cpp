@@ -81,7 +81,12 @@ bool CMultiCatalogCollection::findCategories(const CXString& text, uint32_t mode
 }
 
 bool CMultiCatalogCollection::findAll() {
-  return call(&IAssetTagSuperCollection::findAllRecords) && performPostProcessQuery();
+  if (!call(&IAssetTagSuperCollection::findAllRecords)) return false;
+  {
+    const std::scoped_lock guard(lock_);
+    finds_.clear();
+  }
+  return performPostProcessQuery();
 }
 
 bool CMultiCatalogCollection::findAllCategories() { return call(&IAssetTagSuperCollection::findAllCategories); }
@@ -109,7 +114,27 @@ bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& cat
 }
 
 bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
-  return call(&IAssetTagSuperCollection::findRecords, queries, combine);
+  if (!call(&IAssetTagSuperCollection::findRecords, queries, combine)) return false;
+  const std::scoped_lock guard(lock_);
+  if (combine == tQueryCombine::kReplace) finds_.clear();
+  finds_.push_back({queries, combine});
+  return true;
+}
+
+bool CMultiCatalogCollection::repeatFinds() {
+  std::unique_lock guard(lock_);
+  const std::vector<Find> finds = finds_;
+  guard.unlock();
+
+  const bool startsFromAll = finds.empty() || finds.front().combine != tQueryCombine::kReplace;
+  if (startsFromAll && !call(&IAssetTagSuperCollection::findAllRecords)) return false;
+  return std::ranges::all_of(finds, [this](const Find& find) {
+    return call(&IAssetTagSuperCollection::findRecords, find.queries, find.combine);
+  });
+}
+
+bool CMultiCatalogCollection::replaceRecordLiveFilter(const CXString& text) {
+  return repeatFinds() && setRecordLiveFilter(text);
 }
 
 bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
@@ -132,7 +157,8 @@ bool CMultiCatalogCollection::performPostProcessQuery() {
   getRecordLiveFilter(&filter);
   if (filter.isEmpty()) return true;
   CListOf<tQueryRec> queries;
-  return parse(filter, false, kLiveFilterFlags, &queries) && findRecords(queries, tQueryCombine::kNarrow);
+  return parse(filter, false, kLiveFilterFlags, &queries) &&
+         call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kNarrow);
 }
 
 bool CMultiCatalogCollection::applyRecordFilter(CMultiCatalogCollection* source, std::span<const tRecordRec> records,

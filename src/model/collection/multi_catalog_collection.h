@@ -139,6 +139,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
   /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`.
   bool setRecordLiveFilter(const CXString& text);
+  /// The same, but first repeats the last finds, so that what the previous filter has hidden comes back.
+  bool replaceRecordLiveFilter(const CXString& text);
   bool getRecordLiveFilter(CXString* text);
   bool performPostProcessQuery();
   /// Replaces the found records by those that the named record filter relates to `records` of `source`, which may be
@@ -174,6 +176,10 @@ class CMultiCatalogCollection final : public CObjectHeap {
  private:
   struct Binding;
   struct Member;
+  struct Find {
+    CListOf<tQueryRec> queries;
+    tQueryCombine combine;
+  };
 
   ~CMultiCatalogCollection() override;
 
@@ -199,6 +205,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
   CRefPtr<CApplicationPreferences> applicationPreferences();
   bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
+  bool repeatFinds();
   bool finishFind(int32_t* count);
   template <class Listener>
   bool setListener(Listener* listener, CInterfacePtr<Listener>* stored);
@@ -209,6 +216,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CInterfacePtr<INotifySuperCollectionRecords> recordListener_;
   CInterfacePtr<INotifyClosingSC> catalogListener_;
   CXString liveFilter_;
+  std::vector<Find> finds_;  ///< Those that have led from all records to the found ones.
   bool remote_ = false;
 
   CZthSimpleLock membershipLock_;  ///< Held while a catalog joins or leaves, and by whoever needs them all to stay.

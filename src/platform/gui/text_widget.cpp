@@ -69,6 +69,10 @@ class LineWidget final : public BasicTextWidget<QLineEdit> {
   bool canRedo() const override { return editor() && editor()->isRedoAvailable(); }
   void deleteBackwards() override { change(&QLineEdit::backspace); }
 
+  void setPrompt(const CXString& prompt) override {
+    change([&](QLineEdit& line) { line.setPlaceholderText(toQtText(prompt)); });
+  }
+
   void setText(const CXString& text) override {
     change([&](QLineEdit& line) {
       // Qt would cut a longer text silently.

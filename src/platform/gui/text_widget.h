@@ -64,6 +64,8 @@ class TextWidget : public Widget {
   virtual void setMaxLength(int32_t length) = 0;
   /// Where each line starts as it is shown; there is always one.
   virtual std::vector<int32_t> lineStarts() const { return {0}; }
+  /// What an empty line shows in grey.
+  virtual void setPrompt(const CXString& /*prompt*/) {}
   virtual void showVerticalScrollBar(bool /*show*/) {}
   int32_t lineHeight() const;
 

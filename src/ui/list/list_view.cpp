@@ -169,6 +169,14 @@ bool CUI_Listview::InsertItems(int32_t at, int32_t count) {
   return true;
 }
 
+void CUI_Listview::SetItemCount(int32_t count) {
+  count_ = std::max(count, 0);
+  focused_ = std::min(focused_, count_ - 1);
+  anchor_ = std::min(anchor_, count_ - 1);
+  RecalcScrollBars();
+  InvalAll();
+}
+
 void CUI_Listview::DeleteItem(int32_t index) {
   if (!HasItem(index)) return;
   const bool wasSelected = IsSelected(index);

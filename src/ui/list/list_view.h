@@ -53,6 +53,8 @@ class CUI_Listview : public ZT_View,
 
   void SetNonVirtual() { isVirtual_ = false; }
   int32_t GetItemCount() const { return count_; }
+  /// For a virtual list whose owner keeps the selection. The scroll position stays as far as it can.
+  void SetItemCount(int32_t count);
   /// Empty items, which are not sorted.
   bool InsertItems(int32_t at, int32_t count);
   /// These two answer where the item went, which a sorted list decides; kNoItem in a virtual list.
@@ -112,6 +114,8 @@ class CUI_Listview : public ZT_View,
   void BroadcastSelectionChanged() { Notify(kMessageType_Selection, kListMessage_SelectionChanged); }
   int32_t GetFocusedItem() const { return focused_; }
   void SetFocusedItem(int32_t index);
+  /// Also where a range that is selected with Shift begins.
+  void SetFocusAndAnchor(int32_t index) { SetFocusedItem(anchor_ = index); }
 
   // ---- Modes. New sizes count from the next SetViewMode.
 

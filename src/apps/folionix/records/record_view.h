@@ -15,7 +15,7 @@
 #include "ui/views/base_view.h"
 
 class CRecordBar;
-class CRecordList;
+class CRecordListView;
 class CStatusItem;
 class ZT_PopupMenu;
 
@@ -35,7 +35,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   // ---- Between `initialize` and `finalize`
   CMultiCatalogCollection* GetCollection() const { return data_->GetCollection(); }
   CCollectionData* GetCollectionData() const { return data_.get(); }
-  CRecordList* GetRecordList() const { return list_; }
+  CRecordListView* GetRecordList() const { return list_; }
   CStatusItem* GetStatusItem() const { return status_; }
   /// Gives the keyboard to the records.
   void FocusRecords();
@@ -49,6 +49,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// An unknown name stands for the default set.
   void SwitchViewSet(const CXString& name);
 
+  /// `IAssetTagSuperCollection::kNoSortField` leaves the records as they stand from now on.
   bool SortByField(const GUID& field);
   bool SetSortDirection(SortDirection direction);
   void UpdateSortIndicator();
@@ -78,6 +79,13 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
     std::optional<bool> checked{};
   };
 
+  struct Sorting {
+    SortMode mode = SortMode::kUnsorted;
+    /// What the user chose, even where it is not in force.
+    std::optional<GUID> field;
+    SortDirection direction = SortDirection::kAscending;
+  };
+
   void CreatePanes();
   void PlacePanes();
   void RestoreLayout();
@@ -86,18 +94,20 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void OnSelectionChanged();
   void OnLayoutChanged();
   void OnColumnClicked(const GUID& field);
-  void OnSearch(const CXString& words, bool live);
-  bool Sort(const GUID& field, SortDirection direction);
-  bool FinishFind(bool found);
+  Sorting GetSorting() const;
+  /// Keeps the selection.
+  bool Reorder(const std::function<bool()>& change);
+  bool Find(const std::function<bool()>& find);
 
   /// Nothing for a command that is not the view's.
   std::optional<CommandState> StateOf(int32_t command) const;
   void Run(int32_t command);
+  void RunOperation(int32_t command);
 
   CRefPtr<CMultiCatalogCollection> collection_;
   std::unique_ptr<CCollectionData> data_;
   CRecordBar* bar_ = nullptr;
-  CRecordList* list_ = nullptr;
+  CRecordListView* list_ = nullptr;
   CStatusItem* status_ = nullptr;
   ZT_PopupMenu* viewSetPopup_ = nullptr;
   gui::Timer catchUpTimer_;
@@ -105,5 +115,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   tPreferredView viewKind_ = tPreferredView::kThumbnails;
   CXString viewSetName_;
   std::vector<CXString> viewSetNames_;
+  /// The catalogs that the shown fields were looked up in.
+  std::vector<int32_t> catalogIDs_;
   int32_t reportedSelection_ = 0;
 };

@@ -1,0 +1,148 @@
+#include "apps/folionix/records/collection_data.h"
+
+#include <algorithm>
+#include <array>
+
+#include "base/error/error.h"
+#include "base/language/language.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/database/string_list_table.h"
+#include "interfaces/values/id_list.h"
+#include "model/collection/multi_catalog_collection.h"
+
+namespace {
+
+constexpr int32_t kIDsPerRecord = 2;
+
+}  // namespace
+
+CCollectionData::CCollectionData(CMultiCatalogCollection* collection, std::function<void()> onChange)
+    : CCommonCollectionData(collection->peekPictaraSession()),
+      collection_(collection),
+      records_(collection->peekIAssetTagSuperCollection()),
+      watcher_(makeObject<RecordWatcher>()) {
+  watcher_->start(records_, std::move(onChange));
+}
+
+CCollectionData::~CCollectionData() { watcher_->stop(); }
+
+// ---- Records. A position may be out of date when it is asked for, so none of these reports an error.
+
+int32_t CCollectionData::CountRecords() const {
+  int32_t count = 0;
+  return SUCCEEDED(records_->getCount(&count)) ? count : 0;
+}
+
+int32_t CCollectionData::CountTotalRecords() const {
+  int32_t count = 0;
+  return SUCCEEDED(records_->getTotalCount(&count)) ? count : 0;
+}
+
+int32_t CCollectionData::CountSelected() const {
+  int32_t count = 0;
+  return SUCCEEDED(GetSelection()->countSelected(&count)) ? count : 0;
+}
+
+std::optional<tRecordRec> CCollectionData::GetRecordAt(int32_t index) const {
+  const ErrorSilencer silence;
+  CInterfacePtr<IUnsortedIDList> list;
+  std::array<int32_t, kIDsPerRecord> ids{};
+  int32_t copied = 0;
+  if (index < 0 || FAILED(records_->getCatalogRecordIDs(index * kIDsPerRecord, kIDsPerRecord, list.out())) ||
+      FAILED(list->getIDs(0, kIDsPerRecord, ids.data(), &copied)) || copied != kIDsPerRecord) {
+    return std::nullopt;
+  }
+  return tRecordRec{ids[0], ids[1]};
+}
+
+std::optional<tInfoItemRec> CCollectionData::GetItemAt(int32_t index) const {
+  const ErrorSilencer silence;
+  tInfoItemRec item;
+  if (FAILED(records_->getIndAssetTag(index, nullptr, item.tag.out(), &item.record.catalogID)) ||
+      FAILED(item.tag->getRecordID(&item.record.recordID))) {
+    return std::nullopt;
+  }
+  return item;
+}
+
+std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record) const {
+  const ErrorSilencer silence;
+  int32_t index = -1;
+  const bool found = SUCCEEDED(records_->getAssetTagPosition(record.catalogID, record.recordID, &index)) && index >= 0;
+  return found ? std::optional(index) : std::nullopt;
+}
+
+std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const {
+  const auto selection = GetSelection();
+  std::vector<tRecordRec> selected;
+  int32_t index = -1;
+  bool found = false;
+  while (selected.size() < limit && SUCCEEDED(selection->getNextSelect(&index, &found)) && found) {
+    if (const auto record = GetRecordAt(index)) selected.push_back(*record);
+  }
+  return selected;
+}
+
+// ---- Catalogs
+
+std::vector<int32_t> CCollectionData::GetCatalogIDs() const {
+  const ErrorSilencer silence;
+  std::vector<int32_t> ids;
+  collection_->getCatalogIDs(&ids);
+  return ids;
+}
+
+bool CCollectionData::IsWritable() const {
+  const ErrorSilencer silence;
+  return std::ranges::any_of(GetCatalogIDs(), [this](int32_t id) {
+    CInterfacePtr<ICatalog> catalog;
+    int32_t rights = 0;
+    bool locked = true;
+    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) &&
+           SUCCEEDED(catalog->getAccessRights(&rights)) && SUCCEEDED(catalog->getIsLocked(&locked)) && !locked &&
+           (rights & catalog_rights::kWrite) && !(rights & catalog_rights::kReadOnly);
+  });
+}
+
+std::vector<tValueListEntry> CCollectionData::GetValueList(const GUID& field, int32_t catalogID) const {
+  const ErrorSilencer silence;
+  std::vector<tValueListEntry> entries;
+  for (const int32_t id : catalogID == kAllCatalogs ? GetCatalogIDs() : std::vector{catalogID}) {
+    CXString name;
+    CInterfacePtr<IStringListTable> list;
+    int32_t count = 0;
+    if (FAILED(records_->getStringEnum(id, field, &name, list.out())) || !list) continue;
+    list->countStrings(&count);
+    entries.resize(count);
+    for (int32_t index = 0; index < count; ++index) {
+      list->getStringAt(index, oiuGetModuleDefaultLanguage(), &entries[index].id, &entries[index].text, nullptr);
+    }
+    if (count > 0) break;
+  }
+  return entries;
+}
+
+int32_t CCollectionData::GetRatingMaximum(const GUID& field) const {
+  int32_t maximum = 0;
+  for (const int32_t id : GetCatalogIDs()) {
+    const auto stars = static_cast<int32_t>(GetValueList(field, id).size());
+    if (stars > 0 && (maximum == 0 || stars < maximum)) maximum = stars;
+  }
+  return maximum;
+}
+
+// ---- Finding
+
+bool CCollectionData::FindRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
+  return collection_->findRecords(queries, combine) && collection_->performPostProcessQuery();
+}
+
+bool CCollectionData::FindAllRecords() { return collection_->findAll(); }
+
+bool CCollectionData::FindCategories(const CXString* tab, const CListOf<tQueryRec>& queries, tQueryCombine combine) {
+  return SUCCEEDED(records_.as<IAssetTagSuperCollection2>()->findCategoriesWithString(queries, combine, tab));
+}
+
+bool CCollectionData::FindAllCategories(const CXString* tab) {
+  return SUCCEEDED(records_.as<IAssetTagSuperCollection2>()->findAllCategoriesWithString(tab));
+}

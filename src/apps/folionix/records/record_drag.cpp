@@ -1,0 +1,25 @@
+#include "apps/folionix/records/record_drag.h"
+
+#include <algorithm>
+#include <cstring>
+
+gui::DataFormat recordDragFormat() { return gui::registerDataFormat("Rec6"); }
+
+gui::DataBytes packRecords(std::span<const tRecordRec> records) {
+  const auto count = static_cast<uint32_t>(records.size());
+  gui::DataBytes bytes(sizeof count + records.size_bytes());
+  std::memcpy(bytes.data(), &count, sizeof count);
+  if (count > 0) std::memcpy(bytes.data() + sizeof count, records.data(), records.size_bytes());
+  return bytes;
+}
+
+std::vector<tRecordRec> unpackRecords(std::span<const uint8_t> bytes) {
+  uint32_t count = 0;
+  if (bytes.size() < sizeof count) return {};
+  std::memcpy(&count, bytes.data(), sizeof count);
+  const auto pairs = bytes.subspan(sizeof count);
+  if (count == 0 || pairs.size() != count * sizeof(tRecordRec)) return {};
+  std::vector<tRecordRec> records(count);
+  std::memcpy(records.data(), pairs.data(), pairs.size());
+  return records;
+}

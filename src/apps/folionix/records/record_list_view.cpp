@@ -1,0 +1,178 @@
+#include "apps/folionix/records/record_list_view.h"
+
+#include <algorithm>
+
+#include "apps/folionix/records/record_drag.h"
+#include "apps/folionix/records/record_drawing.h"
+#include "apps/folionix/records/record_menu.h"
+#include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/shell/commands.h"
+#include "framework/graphics/canvas.h"
+#include "platform/gui/port.h"
+
+namespace {
+
+constexpr int32_t kNarrowestColumn = 16;
+constexpr int32_t kWidestColumn = 2000;
+
+}  // namespace
+
+CRecordListView::CRecordListView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
+                                 CCollectionData& data, ColumnHandler onColumnClicked)
+    : CUI_Listview(superview, superCommander, info, true, data.GetSelection(), false, {recordDragFormat()}),
+      data_(data),
+      onColumnClicked_(std::move(onColumnClicked)),
+      nothingFound_{moduleString(RecordText::kNothingFound), moduleString(RecordText::kNothingFoundAdvice)} {
+  const auto drawCell = [this](int32_t index, int32_t column, tListItemRec*, ZT_Rect& area, auto...) {
+    DrawCell(index, column, area);
+    return true;
+  };
+  SetItemInfoFuncs(
+      nullptr, drawCell, [this](int32_t index, ZT_Rect& area, auto...) { DrawTile(index, area); }, nullptr,
+      [this](tHeaderEventKind, int32_t column, void*) { OnColumnClicked(column); });
+}
+
+// ---- What is shown
+
+void CRecordListView::SetViewFields(CViewFields view, tListviewMode mode) {
+  columnWidths_ = GetColumnWidths();
+  DeleteAllColumns();
+  view_ = std::move(view);
+  cache_.clear();
+
+  const gui::Size tile = record_drawing::tileSize(view_);
+  SetThumbnailSize(mode, tile.width);
+  SetThumbnailSpacing(mode, view_.spacing);
+  SetMinItemHeight(tile.height);
+  SetTextHeight(record_drawing::rowHeight(view_));
+  SetShowFrame(mode, view_.showFrame);
+  SetBackColor(mode, view_.background);
+  if (mode == kListviewMode_Report) BuildColumns();
+  SetViewMode(mode, true);
+  if (CountSelected() > 0) AssureFocusedItemIsVisible();
+}
+
+void CRecordListView::BuildColumns() {
+  const bool hasWidths = columnWidths_.size() == view_.fields.size();
+  for (int32_t index = 0; index < view_.CountFields(); ++index) {
+    const tViewFieldInfo& field = view_.fields[index];
+    const int32_t width = hasWidths ? columnWidths_[index] : record_drawing::columnWidth(field);
+    InsertColumn(index, {.title = field.displayName,
+                         .format = field.isNumber() ? kHeaderFormat_Right : kHeaderFormat_Left,
+                         .width = static_cast<int16_t>(std::clamp(width, kNarrowestColumn, kWidestColumn))});
+    GetWindowListHeader()->SetEnablingState(index + 1, field.sortable);
+  }
+}
+
+std::vector<int32_t> CRecordListView::GetColumnWidths() const {
+  if (GetColumnCount() == 0) return columnWidths_;
+  std::vector<int32_t> widths;
+  for (int32_t column = 1; column <= GetColumnCount(); ++column) {
+    widths.push_back(GetWindowListHeader()->GetColumnWidth(column));
+  }
+  return widths;
+}
+
+void CRecordListView::SetColumnWidths(std::vector<int32_t> widths) {
+  columnWidths_ = std::move(widths);
+  if (GetColumnCount() == 0) return;
+  DeleteAllColumns();
+  BuildColumns();
+}
+
+// ---- Sorting
+
+void CRecordListView::MarkSortColumn(const std::optional<GUID>& field, SortDirection direction) {
+  const auto found = std::ranges::find_if(view_.fields, [&](const auto& each) { return field == each.uid; });
+  sortColumn_ = found == view_.fields.end() ? 0 : static_cast<int32_t>(found - view_.fields.begin()) + 1;
+  GetWindowListHeader()->SetUnderlinedColumn(sortColumn_);
+  GetWindowListHeader()->setSortDirection(static_cast<int32_t>(direction));
+}
+
+void CRecordListView::OnColumnClicked(int32_t column) {
+  if (const tViewFieldInfo* field = view_.GetFieldInfo(column - 1)) onColumnClicked_(GUID(field->uid));
+  noActiveColumn_ = sortColumn_ != column;
+}
+
+// ---- Following the collection
+
+void CRecordListView::CatchUp(const RecordChanges& changes) {
+  // Whole catalogs may have been replaced or repaired, which says nothing of single records.
+  if (changes.manyTouched || changes.replaced) cache_.clear();
+  for (const tRecordRec& record : changes.touched) cache_.forget(record);
+  if (changes.replaced) {
+    SetFirstVisItem(0);
+    SetFocusedItem(kNoItem);
+  }
+  SetItemCount(data_.CountRecords());
+  FollowSelection();
+}
+
+/// The selection moves with its records, while the focus is only a position.
+void CRecordListView::FollowSelection() {
+  int32_t first = kNoItem;
+  if (!IsSelected(GetFocusedItem()) && GetNextSelect(first) && first < GetItemCount()) SetFocusAndAnchor(first);
+}
+
+void CRecordListView::SelectRecords(std::span<const tRecordRec> records) {
+  const auto selection = data_.GetSelection();
+  ExternalFastSelectAll(false);
+  for (const tRecordRec& record : records) {
+    if (const auto index = data_.IndexOf(record)) selection->setSelection(true, *index, 1);
+  }
+  FollowSelection();
+  AssureFocusedItemIsVisible();
+  BroadcastSelectionChanged();
+}
+
+// ---- Drawing
+
+const ShownRecord* CRecordListView::GetShownRecord(int32_t index) {
+  const auto record = data_.GetRecordAt(index);
+  if (!record) return nullptr;
+  if (const ShownRecord* known = cache_.find(*record)) return known;
+  const auto item = data_.GetItemAt(index);
+  if (!item) return nullptr;
+  const gui::Port* port = GetCanvas()->GetPlatformPort();
+  return &cache_.add(item->record, readShownRecord(data_, *item, view_, port ? port->scale() : 1));
+}
+
+void CRecordListView::DrawTile(int32_t index, const ZT_Rect& area) {
+  const ShownRecord* record = GetShownRecord(index);
+  if (!record) return;
+  record_drawing::drawTile(*GetCanvas()->GetPlatformPort(), area, view_, *record, GetCanvas()->GetBackgroundColor());
+}
+
+void CRecordListView::DrawCell(int32_t index, int32_t column, const ZT_Rect& area) {
+  const ShownRecord* record = GetShownRecord(index);
+  if (!record || !view_.GetFieldInfo(column)) return;
+  record_drawing::drawCell(*GetCanvas()->GetPlatformPort(), area, view_, column, *record,
+                           GetCanvas()->GetBackgroundColor());
+}
+
+void CRecordListView::OnDrawSelf(ZT_Region& region) {
+  CUI_Listview::OnDrawSelf(region);
+  if (GetItemCount() > 0) return;
+  const Hint empty{moduleString(RecordText::kEmptyCatalog), moduleString(RecordText::kEmptyCatalogAdvice)};
+  const Hint& hint = data_.CountTotalRecords() == 0 ? empty : nothingFound_;
+  record_drawing::drawHint(*GetCanvas()->GetPlatformPort(), GetContentBounds(), hint.title, hint.advice,
+                           view_.background);
+}
+
+// ---- Input
+
+bool CRecordListView::HandleDeleteKey(bool control) {
+  DoMenuCommand(control ? kCmd_RemoveFromCollection : kCmd_Clear);
+  return true;
+}
+
+ZT_Menu* CRecordListView::GetContextMenu(const ZT_Point&) {
+  SwitchTarget(this);
+  menu_ = makeRecordMenu(data_);
+  return menu_.get();
+}
+
+HRESULT CRecordListView::OnGetData(gui::DataFormat, gui::DataBytes* bytes) {
+  *bytes = packRecords(data_.GetSelectedRecords());
+  return S_OK;
+}

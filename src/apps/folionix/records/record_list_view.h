@@ -1,0 +1,60 @@
+// The records themselves, as tiles or as rows. It reads only those in sight, and shares the collection's selection.
+// The collection data must outlive it. Main thread only.
+#pragma once
+
+#include "apps/folionix/records/shown_record_cache.h"
+#include "framework/menus/menu.h"
+#include "ui/list/list_view.h"
+
+class CRecordListView final : public CUI_Listview {
+ public:
+  using ColumnHandler = std::function<void(const GUID& field)>;
+
+  CRecordListView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info, CCollectionData& data,
+                  ColumnHandler onColumnClicked);
+
+  const CViewFields& GetViewFields() const { return view_; }
+  void SetViewFields(CViewFields view, tListviewMode mode);
+  /// Those of the details, also while thumbnails are shown. Widths for another number of columns are ignored.
+  std::vector<int32_t> GetColumnWidths() const;
+  void SetColumnWidths(std::vector<int32_t> widths);
+  /// Nothing marks no column.
+  void MarkSortColumn(const std::optional<GUID>& field, SortDirection direction);
+  /// What the list says while its catalogs have records but none is found.
+  void SetNothingFoundHint(const CXString& title, const CXString& advice) { nothingFound_ = {title, advice}; }
+
+  void CatchUp(const RecordChanges& changes);
+  /// Selects those of the records that are there, and scrolls to the first.
+  void SelectRecords(std::span<const tRecordRec> records);
+  /// Null when the record cannot be read; valid until the next call.
+  const ShownRecord* GetShownRecord(int32_t index);
+  size_t CountCachedRecords() const { return cache_.size(); }
+
+  bool isInMainRecordView() override { return true; }
+  bool HandleDeleteKey(bool control) override;
+  ZT_Menu* GetContextMenu(const ZT_Point& point) override;
+
+ protected:
+  void OnDrawSelf(ZT_Region& region) override;
+  HRESULT OnGetData(gui::DataFormat format, gui::DataBytes* bytes) override;
+
+ private:
+  struct Hint {
+    CXString title;
+    CXString advice;
+  };
+
+  void BuildColumns();
+  void DrawTile(int32_t index, const ZT_Rect& area);
+  void DrawCell(int32_t index, int32_t column, const ZT_Rect& area);
+  void OnColumnClicked(int32_t column);
+  void FollowSelection();
+
+  CCollectionData& data_;
+  const ColumnHandler onColumnClicked_;
+  Hint nothingFound_;
+  CViewFields view_;
+  ShownRecordCache cache_;
+  std::vector<int32_t> columnWidths_;
+  ZT_Ref<ZT_Menu> menu_;
+};

@@ -1,0 +1,76 @@
+#include "apps/folionix/records/record_menu.h"
+
+#include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/records/shown_record.h"
+#include "apps/folionix/shell/commands.h"
+
+namespace {
+
+constexpr gui::Size kSwatchSize{14, 14};
+
+gui::MenuItem itemOf(const CXString& text, int32_t command) {
+  gui::MenuItem item;
+  item.text = text.view();
+  item.command = command;
+  return item;
+}
+
+CXString labelName(int32_t index) {
+  const int32_t text = static_cast<int32_t>(RecordText::kFirstLabel) + index;
+  if (text <= static_cast<int32_t>(RecordText::kLastLabel)) return moduleString(text);
+  return CXString::formatted(moduleString(RecordText::kNumberedLabel), index + 1);
+}
+
+std::vector<gui::MenuItem> ratingItems(const CCollectionData& data) {
+  std::vector items{itemOf(moduleString(RecordText::kNone), kCmd_RatingFirst)};
+  const int32_t most = std::min(data.GetRatingMaximum(record_field_uid::kRating), kCmd_RatingLast - kCmd_RatingFirst);
+  for (int32_t stars = 1; stars <= most; ++stars) {
+    items.push_back(itemOf(std::u16string(stars, u'\u2605'), kCmd_RatingFirst + stars));
+  }
+  return items;
+}
+
+std::vector<gui::MenuItem> labelItems(const CCollectionData& data) {
+  std::vector items{itemOf(moduleString(RecordText::kNone), kCmd_LabelFirst)};
+  const auto labels = data.GetValueList(record_field_uid::kLabel);
+  for (int32_t index = 0; index < std::ssize(labels) && index < kCmd_LabelLast - kCmd_LabelFirst; ++index) {
+    items.push_back(itemOf(labelName(index), kCmd_LabelFirst + index + 1));
+    if (const auto color = labelColorOf(labels[index])) {
+      items.back().icon = std::make_shared<gui::Image>(kSwatchSize, *color);
+    }
+  }
+  return items;
+}
+
+/// The submenu is as enabled as the command that clears the value.
+void addSubmenu(ZT_Menu& menu, RecordText title, std::vector<gui::MenuItem> items) {
+  gui::MenuItem opener = itemOf(moduleString(title), items.front().command);
+  opener.submenu = std::make_shared<gui::Menu>();
+  opener.submenu->items = std::move(items);
+  menu.GetMenuHandle()->items.push_back(std::move(opener));
+}
+
+}  // namespace
+
+ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
+  ZT_Ref<ZT_Menu> menu = new ZT_Menu;
+  menu->CreateNewPlatformMenu(0, {});
+  const auto add = [&](RecordText text, int32_t command) { menu->AppendItem_Unicode(moduleString(text), command); };
+  add(RecordText::kOpen, kCmd_OpenAssets);
+  add(RecordText::kReveal, kCmd_RevealAssets);
+  menu->AppendSeperator();
+  addSubmenu(*menu, RecordText::kRating, ratingItems(data));
+  addSubmenu(*menu, RecordText::kLabel, labelItems(data));
+  add(RecordText::kRotateLeft, kCmd_RotateLeft);
+  add(RecordText::kRotateRight, kCmd_RotateRight);
+  add(RecordText::kUpdate, kCmd_UpdateRecords);
+  menu->AppendSeperator();
+  add(RecordText::kCopyTo, kCmd_CopyAssets);
+  add(RecordText::kMoveTo, kCmd_MoveAssets);
+  add(RecordText::kMail, kCmd_MailAssets);
+  add(RecordText::kExport, kCmd_ExportSelectedRecords);
+  menu->AppendSeperator();
+  add(RecordText::kRemove, kCmd_RemoveFromCollection);
+  add(RecordText::kDelete, kCmd_Clear);
+  return menu;
+}

@@ -1,0 +1,9 @@
+// The context menu of selected records.
+#pragma once
+
+#include "framework/menus/menu.h"
+
+class CCollectionData;
+
+/// With the ratings and labels that the collection's catalogs have. The commanders enable its items.
+ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data);

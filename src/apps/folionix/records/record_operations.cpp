@@ -1,0 +1,99 @@
+#include "apps/folionix/records/record_operations.h"
+
+#include <algorithm>
+
+#include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/shell/commands.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "operations/selection/selection_helper.h"
+#include "ui/helpers/file_dialog.h"
+
+namespace record_operations {
+namespace {
+
+enum class Access { kRead, kWrite };
+
+struct Operation {
+  int32_t command;
+  Access access;
+  bool (*run)(CSelectionHelper& helper);
+};
+
+using Helper = CSelectionHelper;
+
+constexpr Operation kOperations[] = {
+    {kCmd_OpenAssets, Access::kRead, [](Helper& helper) { return helper.OpenSelectedAssetsWithApp(nullptr); }},
+    {kCmd_RevealAssets, Access::kRead, [](Helper& helper) { return helper.RevealSelectedAssets(); }},
+    {kCmd_CopyAssets, Access::kRead, [](Helper& helper) { return helper.CopySelectedAssets(false, nullptr); }},
+    {kCmd_MailAssets, Access::kRead, [](Helper& helper) { return helper.MailSelectedAssets(false); }},
+    {kCmd_RemoveFromCollection, Access::kRead, [](Helper& helper) { return helper.RemoveSelectedAssetTags(); }},
+    {kCmd_MoveAssets, Access::kWrite, [](Helper& helper) { return helper.MoveSelectedAssets(false, nullptr); }},
+    {kCmd_Clear, Access::kWrite, [](Helper& helper) { return helper.DeleteSelectedAssetTags(true); }},
+    {kCmd_RotateRight, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(1); }},
+    {kCmd_Rotate180, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(2); }},
+    {kCmd_RotateLeft, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(3); }},
+    {kCmd_UpdateAssetReferences, Access::kWrite, [](Helper& helper) { return helper.UpdateSelectedAssetReferences(); }},
+    {kCmd_UpdateRecords, Access::kWrite,
+     [](Helper& helper) { return helper.UpdateSelectedAssetTags(nullptr, false, true); }},
+    {kCmd_RecatalogRecords, Access::kWrite,
+     [](Helper& helper) { return helper.UpdateAndRecatalogSelectedAssetTags(nullptr, true, true); }},
+};
+
+const Operation* operationOf(int32_t command) {
+  const auto found = std::ranges::find(kOperations, command, &Operation::command);
+  return found == std::end(kOperations) ? nullptr : found;
+}
+
+/// A label or a rating: a place in a field's list of values.
+struct Mark {
+  GUID field;
+  int32_t index;
+};
+
+std::optional<Mark> markOf(int32_t command) {
+  static_assert(Helper::kClearValue == -1);
+  if (command >= kCmd_LabelFirst && command <= kCmd_LabelLast) {
+    return Mark{record_field_uid::kLabel, command - kCmd_LabelFirst - 1};
+  }
+  if (command >= kCmd_RatingFirst && command <= kCmd_RatingLast) {
+    return Mark{record_field_uid::kRating, command - kCmd_RatingFirst - 1};
+  }
+  return std::nullopt;
+}
+
+void exportRecords(Helper& helper, ZT_Window* owner) {
+  const CXString extension = u"kre";
+  const CXString name = moduleString(RecordText::kExportName);
+  const CXString filter = moduleString(RecordText::kExportFilter);
+  CFileDialogUnicode dialog(false, &extension, &name, kFileDialog_OverwritePrompt, &filter, owner);
+  dialog.SetWindowTitle(moduleString(RecordText::kExportTitle));
+  if (dialog.DoModal() != CFileDialogUnicode::kConfirmed) return;
+  helper.ExportSelectedAssetTags(nullptr, dialog.GetPathName(), false, false, true);
+}
+
+}  // namespace
+
+std::optional<bool> isAvailable(int32_t command, const CCollectionData& data) {
+  const Operation* operation = operationOf(command);
+  const auto mark = markOf(command);
+  if (!operation && !mark && command != kCmd_ExportSelectedRecords) return std::nullopt;
+  if (Helper::IsSelectionHelperRunning() || data.CountSelected() == 0) return false;
+  if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
+  return !operation || operation->access == Access::kRead || data.IsWritable();
+}
+
+void run(int32_t command, const CCollectionData& data, ZT_Window* owner) {
+  const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
+  Helper helper(collection.get(), nullptr, true, nullptr);
+  if (const Operation* operation = operationOf(command)) {
+    operation->run(helper);
+  } else if (const auto mark = markOf(command)) {
+    helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, mark->index);
+  } else if (command == kCmd_ExportSelectedRecords) {
+    exportRecords(helper, owner);
+  }
+}
+
+}  // namespace record_operations

@@ -1,0 +1,235 @@
+// A record view's life, its panes, and how it follows its collection.
+#include "apps/folionix/records/record_view.h"
+
+#include <algorithm>
+
+#include "apps/folionix/records/choice_popup.h"
+#include "apps/folionix/records/record_bar.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/records/status_item.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error.h"
+#include "base/values/pack_access.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/window_layout_keys.h"
+#include "model/session/pictara_session.h"
+#include "ui/views/layout_keys.h"
+
+namespace {
+
+/// Changes that come faster than this are shown together.
+constexpr std::chrono::milliseconds kCatchUpDelay{40};
+constexpr ZT_Size kDefaultSize(640, 480);
+constexpr ZT_Size kMinimumSize(240, 160);
+constexpr ZT_Size kViewSetPopupSize(160, 20);
+constexpr char16_t kLastViewSetKey[] = u"RecordViewSet";
+
+/// The kinds of view as layouts number them.
+enum class StoredView : int32_t { kDetails = 1, kThumbnails = 2 };
+
+ZT_Size sizeIn(IPack* layout) {
+  return {packs::find<int32_t>(layout, layout::kWidth).value_or(kDefaultSize.Width()),
+          packs::find<int32_t>(layout, layout::kHeight).value_or(kDefaultSize.Height())};
+}
+
+CRefPtr<CRecordViewSets> viewSetsOf(CPictaraSession* session) {
+  CRefPtr<CRecordViewSets> sets;
+  CRecordViewSets::createRecordViewSets(session, false, sets.out());
+  return sets;
+}
+
+CRefPtr<CRecordViewSet> viewSetNamed(CPictaraSession* session, const CXString& name) {
+  const ErrorSilencer silence;
+  CRefPtr<CRecordViewSet> set;
+  if (const auto sets = viewSetsOf(session)) sets->getSet(name, set.out());
+  return set;
+}
+
+}  // namespace
+
+CRecordView::CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection,
+                         IPack* layout)
+    : CUI_BaseView(superview, layout::kRecordViewClass, sizeIn(layout)),
+      ZT_M_Commander(superCommander),
+      collection_(collection),
+      catchUpTimer_([this] { CatchUp(); }) {
+  layout_ = layout;
+  packs::readIfPresent(layout, layout::kID, &id_);
+  SetBindings(kZT_BindAllEdges);
+}
+
+CRecordView::~CRecordView() { CRecordView::finalize(); }
+
+bool CRecordView::initialize() {
+  if (data_) return true;
+  if (!collection_ || !collection_->peekIAssetTagSuperCollection()) return false;
+  data_ = std::make_unique<CCollectionData>(collection_.get(), [this] {
+    if (!catchUpTimer_.isRunning()) catchUpTimer_.startOnce(kCatchUpDelay);
+  });
+  CreatePanes();
+  RestoreLayout();
+  CatchUp();
+  return true;
+}
+
+void CRecordView::finalize() {
+  if (!data_) return;
+  catchUpTimer_.stop();
+  const std::unique_ptr<CCollectionData> data = std::move(data_);
+  viewSetPopup_ = nullptr;
+  DeleteSubPane(std::exchange(bar_, nullptr));
+  DeleteSubPane(std::exchange(list_, nullptr));
+  DeleteSubPane(std::exchange(status_, nullptr));
+  collection_ = nullptr;
+}
+
+// ---- Panes
+
+void CRecordView::CreatePanes() {
+  const ZT_S_PaneInfo whole(ZT_ZERO_POINT, GetSize());
+  bar_ = new CRecordBar(*this);
+  list_ = new CRecordListView(this, this, whole, *data_, [this](const GUID& field) { OnColumnClicked(field); });
+  list_->SetBindings({});
+  list_->AddListener(this);
+  status_ = new CStatusItem(this, {0, 0, Width(), CStatusItem::kHeight});
+  viewSetPopup_ = makeChoicePopup(status_, kViewSetPopupSize, this);
+  viewSetPopup_->SetHelpString(moduleString(RecordText::kViewSetHelp), kHelpString_ShowToolTip);
+  status_->AddEntry(viewSetPopup_);
+  PlacePanes();
+}
+
+void CRecordView::PlacePanes() {
+  const int32_t top = getViewContentRect().top();
+  const int32_t listTop = top + CRecordBar::kHeight;
+  const int32_t listBottom = std::max(Height() - CStatusItem::kHeight, listTop);
+  bar_->SetPortBoundsRect({0, top, Width(), listTop}, true);
+  list_->SetPortBoundsRect({0, listTop, Width(), listBottom}, true);
+  status_->SetPortBoundsRect({0, listBottom, Width(), listBottom + CStatusItem::kHeight}, true);
+}
+
+void CRecordView::OnSetSize(const ZT_Size& size) {
+  CUI_BaseView::OnSetSize(size);
+  if (data_) PlacePanes();
+}
+
+ZT_Size CRecordView::GetMinSize() { return kMinimumSize; }
+
+void CRecordView::FocusRecords() { SwitchTarget(list_); }
+
+// ---- The layout
+
+bool CRecordView::GetLayout(IPack** result) {
+  using namespace window_layout;
+  CInterfacePtr<IPack> record;
+  if (!CUI_BaseView::GetLayout(record.out())) return false;
+  if (!data_) return SUCCEEDED(record.handOut(result));
+
+  const std::vector<int32_t> widths = list_->GetColumnWidths();
+  const Sorting sorting = GetSorting();
+  const StoredView view = viewKind_ == tPreferredView::kDetails ? StoredView::kDetails : StoredView::kThumbnails;
+  return packs::put(record, kViewSet, viewSetName_, kView, view) &&
+         (widths.empty() || packs::put(record, kColumnWidths, std::span<const int32_t>(widths))) &&
+         (!sorting.field || packs::put(record, kSortField, *sorting.field, kSortDirection, sorting.direction)) &&
+         SUCCEEDED(record.handOut(result));
+}
+
+void CRecordView::RestoreLayout() {
+  using namespace window_layout;
+  const ErrorSilencer silence;
+  list_->SetColumnWidths(packs::find<std::vector<int32_t>>(layout_, kColumnWidths).value_or(std::vector<int32_t>()));
+  viewSetName_ = packs::find<CXString>(layout_, kViewSet).value_or(data_->GetLRUText(kLastViewSetKey));
+  if (packs::find<StoredView>(layout_, kView) == StoredView::kDetails) viewKind_ = tPreferredView::kDetails;
+  ApplyViewSet();
+
+  const auto field = packs::find<GUID>(layout_, kSortField);
+  if (!field) return;
+  const bool descending = packs::find<SortDirection>(layout_, kSortDirection) == SortDirection::kDescending;
+  bool sorted = false;
+  collection_->setPreferredSorting(*field);
+  collection_->setPreferredSortDirection(descending ? SortDirection::kDescending : SortDirection::kAscending);
+  collection_->sortIfAllowed(&sorted);
+}
+
+void CRecordView::OnLayoutChanged() { BroadcastMessage(ZT_Message(this, kMessageType_RecordViewLayout, 0)); }
+
+// ---- View sets
+
+void CRecordView::ApplyViewSet() {
+  const auto sets = viewSetsOf(data_->GetSession());
+  viewSetNames_ = setNamesIn(sets.get());
+  if (sets && std::ranges::count(viewSetNames_, viewSetName_) == 0) viewSetName_ = sets->getDefaultSetName();
+  setChoices(*viewSetPopup_, viewSetNames_);
+  const auto position = std::ranges::find(viewSetNames_, viewSetName_) - viewSetNames_.begin();
+  viewSetPopup_->SetControlVal(static_cast<int16_t>(position + 1), false);
+
+  const bool details = viewKind_ == tPreferredView::kDetails;
+  CViewFields fields;
+  fields.BuildLayout(*data_, viewSetNamed(data_->GetSession(), viewSetName_).get(),
+                     details ? view_id::kDetailsView : view_id::kThumbnailView);
+  list_->SetViewFields(std::move(fields), details ? kListviewMode_Report : kListviewMode_Thumbnails);
+  catalogIDs_ = data_->GetCatalogIDs();
+  bar_->ShowViewKind(details);
+  bar_->ListSortFields();
+  UpdateSortIndicator();
+}
+
+void CRecordView::SetViewKind(tPreferredView kind) {
+  viewKind_ = kind == tPreferredView::kDetails ? kind : tPreferredView::kThumbnails;
+  ApplyViewSet();
+  OnLayoutChanged();
+}
+
+void CRecordView::SwitchViewSet(const CXString& name) {
+  viewSetName_ = name;
+  tPreferredView kind = viewKind_;
+  const auto set = viewSetNamed(data_->GetSession(), name);
+  if (set && set->getUsePreferredView()) set->getPreferredView(&kind);
+  SetViewKind(kind);
+  data_->SetLRUText(kLastViewSetKey, viewSetName_);
+}
+
+// ---- Following the collection
+
+void CRecordView::CatchUp() {
+  if (!data_) return;
+  catchUpTimer_.stop();
+  const RecordChanges changes = data_->TakeChanges();
+  if (changes.fieldsChanged || catalogIDs_ != data_->GetCatalogIDs()) ApplyViewSet();
+  list_->CatchUp(changes);
+  if (changes.replaced) UpdateSortIndicator();
+  UpdateStatus();
+  if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
+}
+
+void CRecordView::UpdateStatus() {
+  const int32_t found = data_->CountRecords();
+  const int32_t total = std::max(data_->CountTotalRecords(), found);
+  const RecordText all = total == 1 ? RecordText::kOneRecord : RecordText::kAllRecords;
+  const CXString counts =
+      CXString::formatted(moduleString(found < total ? RecordText::kSomeRecords : all), found, total);
+  const int32_t selected = data_->CountSelected();
+  status_->SetText(selected == 0 ? counts : CXString::formatted(moduleString(RecordText::kSelected), counts, selected));
+}
+
+void CRecordView::OnSelectionChanged() {
+  reportedSelection_ = data_->CountSelected();
+  UpdateStatus();
+  UpdateMenus();
+  BroadcastMessage(ZT_Message(this, kMessageType_Selection, kListMessage_SelectionChanged));
+}
+
+void CRecordView::ListenForMessage(ZT_Message& message) {
+  const ZT_MESSAGE_TYPE type = message.GetType();
+  if (data_ && message.GetSender() == list_) {
+    if (type == kMessageType_Selection) OnSelectionChanged();
+    if (type == kMessageType_ColumnResized) OnLayoutChanged();
+    if (type == kMessageType_ListClick) HandleCommand(kCmd_OpenAssets);
+  } else if (data_ && message.GetSender() == viewSetPopup_) {
+    if (type != kMessageType_Control) return;
+    SwitchViewSet(viewSetPopup_->GetSelectionAsString_Unicode());
+    FocusRecords();
+  } else {
+    CUI_BaseView::ListenForMessage(message);
+  }
+}

@@ -1,0 +1,98 @@
+// The commands of a record view: when they are available, and who carries them out.
+#include "apps/folionix/records/record_bar.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_operations.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/commands.h"
+#include "framework/events/event.h"
+#include "framework/menus/menu_enabler.h"
+
+auto CRecordView::StateOf(int32_t command) const -> std::optional<CommandState> {
+  if (!data_) return std::nullopt;
+  if (const auto available = record_operations::isAvailable(command, *data_)) return CommandState{*available};
+  switch (command) {
+    case kCmd_SelectAll:
+      return CommandState{data_->CountRecords() > 0};
+    case kCmd_DeselectAll:
+      return CommandState{data_->CountSelected() > 0};
+    case kCmd_ShowThumbnails:
+      return CommandState{true, viewKind_ == tPreferredView::kThumbnails};
+    case kCmd_ShowDetails:
+      return CommandState{true, viewKind_ == tPreferredView::kDetails};
+    case kCmd_SortAscending:
+      return CommandState{true, GetSorting().direction == SortDirection::kAscending};
+    case kCmd_SortDescending:
+      return CommandState{true, GetSorting().direction == SortDirection::kDescending};
+    case kCmd_LiveFilter:
+      return CommandState{true, bar_->IsLive()};
+    case kCmd_QuickSearch:
+    case kCmd_FindAllRecords:
+      return CommandState{true};
+    default:
+      return std::nullopt;
+  }
+}
+
+void CRecordView::Run(int32_t command) {
+  switch (command) {
+    case kCmd_SelectAll:
+    case kCmd_DeselectAll:
+      list_->ExternalFastSelectAll(command == kCmd_SelectAll);
+      OnSelectionChanged();
+      break;
+    case kCmd_ShowThumbnails:
+    case kCmd_ShowDetails:
+      SetViewKind(command == kCmd_ShowDetails ? tPreferredView::kDetails : tPreferredView::kThumbnails);
+      break;
+    case kCmd_SortAscending:
+    case kCmd_SortDescending:
+      SetSortDirection(command == kCmd_SortAscending ? SortDirection::kAscending : SortDirection::kDescending);
+      break;
+    case kCmd_LiveFilter:
+      bar_->SetLive(!bar_->IsLive());
+      break;
+    case kCmd_QuickSearch:
+      SwitchTarget(bar_->GetSearchField());
+      bar_->GetSearchField()->SelectAll();
+      break;
+    case kCmd_FindAllRecords:
+      FindRecords();
+      break;
+    default:
+      RunOperation(command);
+  }
+}
+
+void CRecordView::RunOperation(int32_t command) {
+  // Its dialogs run the event loop, in which the window may be closed.
+  const auto alive = GetPlatformWindow()->weak();
+  record_operations::run(command, *data_, GetContainingWindow());
+  if (!alive.expired()) CatchUp();
+}
+
+bool CRecordView::HandleCommand(int32_t command) {
+  const auto state = StateOf(command);
+  if (state && state->enabled) Run(command);
+  return state.has_value();
+}
+
+bool CRecordView::UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  const auto state = StateOf(command);
+  if (!state) return false;
+  state->enabled ? enabler->EnableMenuCommand(command) : enabler->DisableMenuCommand(command);
+  if (state->checked) enabler->SetItemMark(command, 0, *state->checked);
+  return true;
+}
+
+int16_t CRecordView::DoMenuCommand(int32_t command) {
+  return HandleCommand(command) ? kCommandHandled : ZT_M_Commander::DoMenuCommand(command);
+}
+
+void CRecordView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  if (!UpdateCommandStatus(command, enabler)) ZT_M_Commander::UpdateMenuStatus(command, enabler);
+}
+
+bool CRecordView::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key == gui::kKeyReturn && list_ && list_->IsCurrentTarget()) return HandleCommand(kCmd_OpenAssets);
+  return ZT_M_Commander::OnKeyDown(key, event);
+}

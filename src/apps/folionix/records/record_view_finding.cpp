@@ -1,0 +1,101 @@
+// How a record view finds and sorts.
+#include "apps/folionix/records/record_bar.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_view.h"
+#include "base/error/error.h"
+#include "framework/mouse/cursor.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "operations/query/quick_search.h"
+
+namespace {
+
+/// A larger selection is given up by a sort, since each record has to be looked for.
+constexpr int32_t kMostKeptSelected = 10'000;
+
+CXString queryFor(const CXString& words, const CCollectionData& data) {
+  CXString query;
+  quConvertQuickSearch(words, data.GetSession(), data.GetSuperCollection(), &query);
+  return query;
+}
+
+}  // namespace
+
+// ---- Sorting
+
+auto CRecordView::GetSorting() const -> Sorting {
+  const ErrorSilencer silence;
+  GUID field = IAssetTagSuperCollection::kNoSortField;
+  Sorting sorting;
+  collection_->getSorting(&sorting.mode, &field, &sorting.direction);
+  if (field != IAssetTagSuperCollection::kNoSortField) sorting.field = field;
+  return sorting;
+}
+
+void CRecordView::UpdateSortIndicator() {
+  Sorting sorting = GetSorting();
+  if (sorting.mode != SortMode::kByField) sorting.field.reset();
+  list_->MarkSortColumn(sorting.field, sorting.direction);
+  bar_->ShowSorting(sorting.field, sorting.direction);
+}
+
+bool CRecordView::Reorder(const std::function<bool()>& change) {
+  const auto selected = data_->GetSelectedRecords(data_->CountSelected() <= kMostKeptSelected ? kMostKeptSelected : 0);
+  const bool changed = change();
+  CatchUp();
+  list_->VScrollTo(0, true);
+  if (!selected.empty()) list_->SelectRecords(selected);
+  UpdateSortIndicator();
+  OnLayoutChanged();
+  return changed;
+}
+
+bool CRecordView::SortByField(const GUID& field) {
+  return Reorder([&] {
+    if (field == IAssetTagSuperCollection::kNoSortField) return collection_->setFreesorted();
+    bool cancelled = false;
+    return collection_->setSorting_Progress(field, &cancelled) && !cancelled;
+  });
+}
+
+bool CRecordView::SetSortDirection(SortDirection direction) {
+  return Reorder([&] { return collection_->setSortDirection(direction); });
+}
+
+void CRecordView::OnColumnClicked(const GUID& field) {
+  const Sorting sorting = GetSorting();
+  const bool isSortColumn = sorting.mode == SortMode::kByField && sorting.field == field;
+  const bool descends = isSortColumn && sorting.direction == SortDirection::kAscending;
+  if (isSortColumn || SortByField(field)) {
+    SetSortDirection(descends ? SortDirection::kDescending : SortDirection::kAscending);
+  }
+}
+
+// ---- Finding
+
+bool CRecordView::Find(const std::function<bool()>& find) {
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  const bool found = find();
+  CatchUp();
+  return found;
+}
+
+bool CRecordView::FindRecords() {
+  if (!bar_->IsLive()) bar_->GetSearchField()->SetWords({});
+  return Find([this] { return data_->FindAllRecords(); });
+}
+
+bool CRecordView::QuickSearch(const CXString& words) {
+  if (words.trimmed().isEmpty()) return FindRecords();
+  const CXString query = queryFor(words, *data_);
+  return Find([&] {
+    if (query.isEmpty()) return collection_->findNoRecords();
+    return collection_->find(query, static_cast<uint32_t>(tQueryCombine::kReplace), nullptr);
+  });
+}
+
+bool CRecordView::ApplyLiveFilter(const CXString& words) {
+  const CXString query = queryFor(words, *data_);
+  CXString current;
+  if (collection_->getRecordLiveFilter(&current) && current == query) return true;
+  return Find([&] { return collection_->replaceRecordLiveFilter(query); });
+}

@@ -1,0 +1,29 @@
+// A record view of the records that a record filter relates to those selected in another view, its master. It has a
+// collection of its own, over the same catalogs. Main thread only.
+#pragma once
+
+#include "apps/folionix/records/record_view.h"
+
+class CRelatedRecordsView final : public CRecordView {
+ public:
+  /// The master must be initialised, and be finalised after this view.
+  CRelatedRecordsView(ZT_View* superview, ZT_M_Commander* superCommander, CRecordView& master);
+  ~CRelatedRecordsView() override;
+
+  bool initialize() override;
+  void finalize() override;
+
+  CRecordView& GetMasterView() const { return master_; }
+  /// Also shows what it finds.
+  void SetRecordFilter(const CXString& name);
+  /// The view does this by itself a moment after the master's selection has changed.
+  void FindRelatedRecords();
+
+  void ListenForMessage(ZT_Message& message) override;
+
+ private:
+  CRecordView& master_;
+  ZT_PopupMenu* filterPopup_ = nullptr;
+  std::vector<CXString> filterNames_;
+  gui::Timer followTimer_;
+};

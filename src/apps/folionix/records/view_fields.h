@@ -1,0 +1,54 @@
+// What one view of a record view set shows, as far as the catalogs of a collection have it. A plain value.
+#pragma once
+
+#include <optional>
+#include <vector>
+
+#include "interfaces/engine/master_table.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "platform/gui/font.h"
+
+class CCollectionData;
+class CRecordViewSet;
+
+struct tViewFieldInfo {
+  bool isPicture() const { return type == BaseType::kPicture; }
+  bool isNumber() const { return type == BaseType::kInteger || type == BaseType::kInt64 || type == BaseType::kReal; }
+
+  GUID uid;
+  CXString displayName;
+  BaseType type = BaseType::kString;
+  ValueInterpretation interpretation = ValueInterpretation::kNone;
+  bool sortable = false;
+  gui::Font font;
+  /// Nothing for the colour that suits the background.
+  std::optional<gui::Color> color;
+  int32_t lines = 1;
+  /// The longer edge of a picture, in pixels.
+  int32_t pictureSize = 0;
+};
+
+class CViewFields {
+ public:
+  /// `view` is one of `view_id`. Without a set, or when it names no field that exists, the name is shown.
+  void BuildLayout(const CCollectionData& data, const CRecordViewSet* set, const CXString& view);
+
+  int32_t CountFields() const { return static_cast<int32_t>(fields.size()); }
+  /// Null outside the list.
+  const tViewFieldInfo* GetFieldInfo(int32_t index) const {
+    return index >= 0 && index < CountFields() ? &fields[index] : nullptr;
+  }
+
+  std::vector<tViewFieldInfo> fields;
+  gui::Color background = gui::kWhite;
+  int32_t spacing = 0;
+  bool showFrame = false;
+  bool showNames = false;
+  /// The field whose value colours the record.
+  std::optional<GUID> labelField;
+};
+
+/// From 0xRRGGBB.
+constexpr gui::Color colorFromRGB(uint32_t rgb) {
+  return {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb)};
+}
