@@ -1,6 +1,8 @@
 // What the assets of a versioning store answer. An asset without IAssetAccessVersions has no versions.
 #pragma once
 
+#include <vector>
+
 #include "interfaces/assets/asset_access.h"
 
 struct IAssetAccessVersions : IUnknown {
@@ -13,6 +15,7 @@ struct IAssetAccessVersions : IUnknown {
   virtual HRESULT SelectVersion(int32_t version) = 0;
   virtual HRESULT GetSelectedVersion(int32_t* version) = 0;
   virtual HRESULT GetVersionInfo(uint32_t* date, CXString* user, CXString* comment) = 0;
+  virtual HRESULT SetVersionInfo(uint32_t date, const CXString& user, const CXString& comment) = 0;
 
   virtual HRESULT CheckOut(IAssetAccess* target) = 0;
   virtual HRESULT UndoCheckOut() = 0;
@@ -23,7 +26,15 @@ struct IAssetAccessVersions3 : IUnknown {
   static constexpr IID kIID = "CE2FD267-7B6D-4203-A718-17A86891E272"_guid;
 
   virtual HRESULT HasThumbnail(int32_t version, bool* present) = 0;
+  virtual HRESULT GetThumbnail(int32_t version, std::vector<uint8_t>* bytes) = 0;
   virtual HRESULT SetThumbnail(int32_t version, const void* bytes, uint32_t size) = 0;
+};
+
+struct IAssetAccessVersions4 : IUnknown {
+  static constexpr IID kIID = "0437D93F-8D9A-461D-95CE-97D5CA92406C"_guid;
+
+  /// Makes a copy of that version the newest.
+  virtual HRESULT RollBack(const CXString& text, int32_t version) = 0;
 };
 
 struct IAssetAccessVersions5 : IUnknown {

@@ -6,6 +6,7 @@
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/time/time_value.h"
+#include "cataloging/workers/cataloger_manager.h"
 #include "model/session/pictara_session.h"
 #include "services/databases/process_databases.h"
 
@@ -16,6 +17,7 @@ CInterfacePtr<IDBPersistenceMgr> CPictara::g_pIDBPersistenceMgr;
 CInterfacePtr<IDBCommands> CPictara::g_pILocalDBMgrCommands;
 CInterfacePtr<IDBCommands2> CPictara::g_pILocalDBMgrCommands2;
 CInterfacePtr<IOptionsMgr> CPictara::g_pIOptionsMgr;
+CCatalogerManager CPictara::g_catalogerManager;
 osFileSpec CPictara::g_moduleSpec;
 uint8_t CPictara::g_LanguageID = kLanguageNone;
 
@@ -89,7 +91,7 @@ void releaseOptionsAndSession() {
 
 bool CPictara::initModule() {
   if (g_bInited) return true;
-  const bool started = createFactory() && startNetwork() && createDatabaseManagers();
+  const bool started = createFactory() && startNetwork() && g_catalogerManager.initialize(u"PictaraTool", g_pIConnectionManager) && createDatabaseManagers();
   g_LanguageID = oiuGetModuleDefaultLanguage();
   return finishStart(started && SUCCEEDED(GetModuleFileSpec(&g_moduleSpec)));
 }
@@ -104,6 +106,7 @@ bool CPictara::exitModule() {
   if (!g_bInited) return true;
   stopObjects();
   releaseOptionsAndSession();
+  g_catalogerManager.close();
   g_pILocalDBMgrCommands.release();
   g_pILocalDBMgrCommands2.release();
   setPersistenceManager(nullptr);

@@ -9,6 +9,8 @@
 #include "base/pack/pack.h"
 #include "base/text/cxstring.h"
 
+struct IAssetInformation;
+struct IAssetTag;
 struct IPack;
 
 inline constexpr GUID kContainmentRelation = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
@@ -32,6 +34,12 @@ class CAssetXRefField {
   std::vector<uint8_t> getData() const;
   size_t getDataSize() const { return getData().size(); }
   void clearXRefs() { assets_.clear(); }
+
+  bool initFromAssetInfoField(IAssetInformation* record, const GUID& field);
+  bool initFromAssetTagField(IAssetTag* record, const GUID& field);
+  /// A record without the field is left alone. Neither saves the record.
+  bool saveToAssetInfoField(IAssetInformation* record, const GUID& field) const;
+  bool saveToAssetTagField(IAssetTag* record, const GUID& field) const;
 
   size_t countXRefAssets() const { return assets_.size(); }
   /// These three fail for an index out of range.

@@ -1,0 +1,52 @@
+#include "cataloging/assets/asset_collections.h"
+
+#include "model/session/app_env.h"
+
+namespace {
+
+bool holds(const auto& items, int32_t index) { return index >= 0 && index < std::ssize(items); }
+
+HRESULT countOf(const auto& items, int32_t* count) {
+  *count = static_cast<int32_t>(items.size());
+  return S_OK;
+}
+
+HRESULT itemOf(const std::vector<CInterfacePtr<IAssetAccess>>& assets, int32_t index, IAssetAccess** asset) {
+  return holds(assets, index) ? assets[index].handOut(asset) : E_FAIL;
+}
+
+}  // namespace
+
+HRESULT CFileAssetCollection::GetCount(int32_t* count) { return countOf(files_, count); }
+
+HRESULT CFileAssetCollection::GetItem(int32_t index, IAssetAccess** asset) {
+  return env_ && holds(files_, index) ? env_->assetStoreMgr->CreateFileAssetAccess(files_[index], asset) : E_FAIL;
+}
+
+HRESULT CAssetCollection::GetCount(int32_t* count) { return countOf(assets_, count); }
+
+HRESULT CAssetCollection::GetItem(int32_t index, IAssetAccess** asset) { return itemOf(assets_, index, asset); }
+
+HRESULT CAssetCollection2::CreateInstance(IAssetAccessCollection2** collection) {
+  return makeObject<CAssetCollection2>().handOut(collection);
+}
+
+HRESULT CAssetCollection2::GetCount(int32_t* count) { return countOf(assets_, count); }
+
+HRESULT CAssetCollection2::GetItem(int32_t index, IAssetAccess** asset) { return itemOf(assets_, index, asset); }
+
+HRESULT CAssetCollection2::Append(IAssetAccess* asset) {
+  assets_.emplace_back(asset);
+  return S_OK;
+}
+
+HRESULT CAssetCollection2::RemoveAt(int32_t index) {
+  if (!holds(assets_, index)) return E_FAIL;
+  assets_.erase(assets_.begin() + index);
+  return S_OK;
+}
+
+HRESULT CAssetCollection2::RemoveAll() {
+  assets_.clear();
+  return S_OK;
+}
