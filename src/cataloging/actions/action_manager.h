@@ -45,10 +45,10 @@ class CActionManager {
 
  private:
   struct tSingleAssetData {
-    CInterfacePtr<IAssetAccess> asset;
-    CInterfacePtr<IAssetTag> assetTag;
-    /// Made by a module, in a folder of this object.
-    bool isTemporary = false;
+    CInterfacePtr<IAssetAccess> asset{};
+    CInterfacePtr<IAssetTag> assetTag{};
+    /// Set when a module has made the asset in a folder of this object.
+    CInterfacePtr<IAssetAccess> temporaryFolder{};
   };
   using Assets = std::vector<tSingleAssetData>;
 
@@ -77,7 +77,7 @@ class CActionManager {
   std::array<std::vector<tLevelActionData>, 3> levels_;
   /// What the levels have produced so far.
   Assets collected_;
-  std::vector<std::string> folders_;
+  uint32_t nextFolderNumber_ = 0;
   bool failed_ = false;
   std::atomic<bool> cancelled_ = false;
   const bool productHasUI_;

@@ -94,11 +94,15 @@ bool CAsset::wrap(IAssetAccess* access, bool mayDelete, CAsset** asset) {
   return newInitialized(asset, this, session_.get(), access, mayDelete);
 }
 
-bool CAsset::getPictaraSession(CPictaraSession** session) const { return access() && shareRef(session_.get(), session); }
+bool CAsset::getPictaraSession(CPictaraSession** session) const {
+  return access() && shareRef(session_.get(), session);
+}
 
 bool CAsset::getParent(IRef** parent) const { return shareRef(parent_.get(), parent); }
 
-uint32_t CAsset::hashCode() const { return 17 * static_cast<uint32_t>(reinterpret_cast<uintptr_t>(access_.peek())) + 13; }
+uint32_t CAsset::hashCode() const {
+  return 17 * static_cast<uint32_t>(reinterpret_cast<uintptr_t>(access_.peek())) + 13;
+}
 
 bool CAsset::getNameInContainer(CXString* name) const {
   const auto asset = access();
@@ -198,7 +202,9 @@ bool CAsset::copyIntoNewChild(IAssetAccess* source, CAsset** created) {
   return false;
 }
 
-bool CAsset::createSubAsset(const CAsset* source, CAsset** created) { return copyIntoNewChild(source->access(), created); }
+bool CAsset::createSubAsset(const CAsset* source, CAsset** created) {
+  return copyIntoNewChild(source->access(), created);
+}
 
 bool CAsset::createSubAsset(const StreamAssetDescription& description, CAsset** created) {
   CAppEnv* env = access() ? environment() : nullptr;

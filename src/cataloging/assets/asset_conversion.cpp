@@ -30,7 +30,8 @@ int32_t versionInUse(IAssetAccess* asset) {
 
 }  // namespace
 
-bool CAsset::convert(const CAsset* destination, const CXString& parameters, const CLSID& converter, CAsset** converted) {
+bool CAsset::convert(const CAsset* destination, const CXString& parameters, const CLSID& converter,
+                     CAsset** converted) {
   *converted = nullptr;
   const auto asset = access();
   const auto session = session_.get();

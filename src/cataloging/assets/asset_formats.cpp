@@ -28,7 +28,9 @@ bool CAssetFormat::getName(uint8_t language, CXString* name) const {
   return checkConsistency() && SUCCEEDED(entry_->GetModuleName(language, name));
 }
 
-bool CAssetFormat::getFileType(CXString* type) const { return checkConsistency() && SUCCEEDED(entry_->GetMacType(type)); }
+bool CAssetFormat::getFileType(CXString* type) const {
+  return checkConsistency() && SUCCEEDED(entry_->GetMacType(type));
+}
 
 bool CAssetFormat::getFileCreator(CXString* creator) const {
   return checkConsistency() && SUCCEEDED(entry_->GetMacCreator(creator));

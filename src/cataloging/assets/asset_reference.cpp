@@ -6,6 +6,7 @@
 #include "cataloging/assets/environments.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/network_stores.h"
+#include "interfaces/catalog/asset_tag.h"
 #include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog.h"
 #include "model/record/new_object.h"
@@ -35,7 +36,8 @@ void CAssetReference::bind(IRef* parent, CPictaraSession* session, const CXStrin
 bool CAssetReference::pointAt(IAssetAccess* access) {
   CAppEnv* env = cataloging::environmentOf(session_.get(), handlingSet_);
   CInterfacePtr<IAsset> asset;
-  if (!env || !access || FAILED(env->assetStoreMgr->NewAsset(asset.out())) || FAILED(asset->SetFromAssetAccess(access))) {
+  if (!env || !access || FAILED(env->assetStoreMgr->NewAsset(asset.out())) ||
+      FAILED(asset->SetFromAssetAccess(access))) {
     return false;
   }
   asset_.set(asset);

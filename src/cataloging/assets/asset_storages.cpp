@@ -21,7 +21,9 @@ bool CAssetStorage::getAssetStorageUID(CLSID* id) const {
   return true;
 }
 
-bool CAssetStorage::getActive(bool* active) const { return stores() && SUCCEEDED(stores()->IsModuleActive(id_, active)); }
+bool CAssetStorage::getActive(bool* active) const {
+  return stores() && SUCCEEDED(stores()->IsModuleActive(id_, active));
+}
 
 bool CAssetStorage::setActive(bool active) { return stores() && SUCCEEDED(stores()->SetStoreActive(id_, active)); }
 

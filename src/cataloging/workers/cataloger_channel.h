@@ -28,7 +28,9 @@ enum class CatalogerCommand : uint32_t {
   kError,
 };
 
-constexpr CatalogerCommand startCodeOf(CatalogerCommand job) { return CatalogerCommand(static_cast<uint32_t>(job) + 1); }
+constexpr CatalogerCommand startCodeOf(CatalogerCommand job) {
+  return CatalogerCommand(static_cast<uint32_t>(job) + 1);
+}
 
 struct CatalogerMessage {
   CatalogerCommand code{};

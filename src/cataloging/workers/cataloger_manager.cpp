@@ -182,10 +182,16 @@ bool CCatalogerManager::catalogAsset(const CXString& server, const CXString& use
                                      const CXString& permissionTemplate, uint32_t flags, const CXString& clientID,
                                      ConstHandle storeSettings, WorkerProgressProc progress, WorkerErrorPackProc errors,
                                      void* data, bool showUI, int32_t categoryID) {
-  const CatalogerJob job{.kind = CatalogerCommand::kCatalogAsset, .logOn = {server, user, password, catalogID},
-                         .clientID = clientID, .handlingSet = handlingSet, .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI, .path = assets, .permissionTemplate = permissionTemplate,
-                         .flags = static_cast<int32_t>(flags), .categoryID = categoryID};
+  const CatalogerJob job{.kind = CatalogerCommand::kCatalogAsset,
+                         .logOn = {server, user, password, catalogID},
+                         .clientID = clientID,
+                         .handlingSet = handlingSet,
+                         .storeSettings = copyOf(storeSettings),
+                         .showUI = showUI,
+                         .path = assets,
+                         .permissionTemplate = permissionTemplate,
+                         .flags = static_cast<int32_t>(flags),
+                         .categoryID = categoryID};
   return run(job, [&](CCatalogerServer& worker) { return worker.catalogAsset(job, {progress, errors, data}); });
 }
 
@@ -193,19 +199,30 @@ bool CCatalogerManager::checkIn(const CXString& server, const CXString& user, co
                                 int32_t catalogID, int32_t recordID, const CXString& checkInUser,
                                 const CXString& comment, const CXString& handlingSet, const CXString& clientID,
                                 ConstHandle storeSettings, bool showUI, bool keepCheckedOut) {
-  const CatalogerJob job{.kind = CatalogerCommand::kCheckIn, .logOn = {server, user, password, catalogID},
-                         .clientID = clientID, .handlingSet = handlingSet, .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI, .recordID = recordID, .checkInUser = checkInUser, .comment = comment,
+  const CatalogerJob job{.kind = CatalogerCommand::kCheckIn,
+                         .logOn = {server, user, password, catalogID},
+                         .clientID = clientID,
+                         .handlingSet = handlingSet,
+                         .storeSettings = copyOf(storeSettings),
+                         .showUI = showUI,
+                         .recordID = recordID,
+                         .checkInUser = checkInUser,
+                         .comment = comment,
                          .keepCheckedOut = keepCheckedOut};
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, nullptr); });
 }
 
-bool CCatalogerManager::update(const CXString& server, const CXString& user, const CXString& password, int32_t catalogID,
-                               int32_t recordID, bool force, const CXString& handlingSet, const CXString& clientID,
-                               ConstHandle storeSettings, bool showUI) {
-  const CatalogerJob job{.kind = CatalogerCommand::kUpdate, .logOn = {server, user, password, catalogID},
-                         .clientID = clientID, .handlingSet = handlingSet, .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI, .recordID = recordID, .force = force};
+bool CCatalogerManager::update(const CXString& server, const CXString& user, const CXString& password,
+                               int32_t catalogID, int32_t recordID, bool force, const CXString& handlingSet,
+                               const CXString& clientID, ConstHandle storeSettings, bool showUI) {
+  const CatalogerJob job{.kind = CatalogerCommand::kUpdate,
+                         .logOn = {server, user, password, catalogID},
+                         .clientID = clientID,
+                         .handlingSet = handlingSet,
+                         .storeSettings = copyOf(storeSettings),
+                         .showUI = showUI,
+                         .recordID = recordID,
+                         .force = force};
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, nullptr); });
 }
 
@@ -214,9 +231,15 @@ bool CCatalogerManager::convertAsset(const CXString& server, const CXString& use
                                      const CXString& parameters, const CLSID& converter, const CXString& handlingSet,
                                      const CXString& clientID, ConstHandle storeSettings, CXString* resultPath,
                                      bool showUI) {
-  const CatalogerJob job{.kind = CatalogerCommand::kConvert, .logOn = {server, user, password, catalogID},
-                         .clientID = clientID, .handlingSet = handlingSet, .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI, .recordID = recordID, .path = destination, .parameters = parameters,
+  const CatalogerJob job{.kind = CatalogerCommand::kConvert,
+                         .logOn = {server, user, password, catalogID},
+                         .clientID = clientID,
+                         .handlingSet = handlingSet,
+                         .storeSettings = copyOf(storeSettings),
+                         .showUI = showUI,
+                         .recordID = recordID,
+                         .path = destination,
+                         .parameters = parameters,
                          .converter = converter};
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, resultPath); });
 }
@@ -224,9 +247,14 @@ bool CCatalogerManager::convertAsset(const CXString& server, const CXString& use
 bool CCatalogerManager::convertAsset(const CXString& source, const CXString& destination, const CXString& parameters,
                                      const CLSID& converter, const CXString& handlingSet, ConstHandle storeSettings,
                                      CXString* resultPath, bool showUI, int32_t assetVersion) {
-  const CatalogerJob job{.kind = CatalogerCommand::kConvertFiles, .handlingSet = handlingSet,
-                         .storeSettings = copyOf(storeSettings), .showUI = showUI, .path = source,
-                         .destination = destination, .parameters = parameters, .converter = converter,
+  const CatalogerJob job{.kind = CatalogerCommand::kConvertFiles,
+                         .handlingSet = handlingSet,
+                         .storeSettings = copyOf(storeSettings),
+                         .showUI = showUI,
+                         .path = source,
+                         .destination = destination,
+                         .parameters = parameters,
+                         .converter = converter,
                          .assetVersion = assetVersion};
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, resultPath); });
 }

@@ -104,7 +104,8 @@ bool CCatalogerServer::isAlive() {
 
 void CCatalogerServer::terminate() {
   const ErrorSilencer quiet;
-  if (process_.isAlive() && channel_.sendCmd(Command::kTerminate, {}, kTerminateTimeout)) process_.terminate(kExitGrace);
+  if (process_.isAlive() && channel_.sendCmd(Command::kTerminate, {}, kTerminateTimeout))
+    process_.terminate(kExitGrace);
   kill();
 }
 

@@ -35,7 +35,8 @@ bool CIPCMemory::initialize(int32_t key, size_t size) {
   close();
   struct stat status {};
   // Only a block of memory has seals, so a wrong key can never lead to a file being written.
-  if (fcntl(key, F_GET_SEALS) < 0 || fstat(key, &status) != 0 || status.st_size != static_cast<off_t>(size)) return false;
+  if (fcntl(key, F_GET_SEALS) < 0 || fstat(key, &status) != 0 || status.st_size != static_cast<off_t>(size))
+    return false;
   key_ = key;
   fcntl(key, F_SETFD, FD_CLOEXEC);
   void* const view = mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED, key, 0);

@@ -1,6 +1,6 @@
-// A byte pipe between a process and its child over one shared block. One side speaks at a time, and a write returns once
-// the other side has taken all of it. A time-out counts from the last progress and reports `kChannelTimedOut`; a peer
-// that has gone fails a call without an error. One thread uses each side at a time.
+// A byte pipe between a process and its child over one shared block. One side speaks at a time, and a write returns
+// once the other side has taken all of it. A time-out counts from the last progress and reports `kChannelTimedOut`; a
+// peer that has gone fails a call without an error. One thread uses each side at a time.
 #pragma once
 
 #include <functional>

@@ -1,5 +1,6 @@
 // The settings of a catalog.
 #include "base/values/pack_access.h"
+#include "cataloging/assets/asset_reference.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/database/database.h"
@@ -187,4 +188,22 @@ bool CCatalog::setProperties(IPack* properties) {
     after.updateCentralAssetLocationMode(session, catalog_, CentralAssetLocation::Change::kRegister);
   }
   return true;
+}
+
+bool CCatalog::getCentralAssetLocation(CAssetReference** location) {
+  const auto session = session_.get();
+  const auto settings = properties(Access::kOpen);
+  CAppEnv* env = nullptr;
+  CInterfacePtr<IAsset> asset;
+  if (!settings || !session || !session->getDefaultAppEnvByICatalog(catalog_, &env) ||
+      FAILED(settings->getCentralAssetLocation(env->assetStoreMgr, asset.out()))) {
+    return false;
+  }
+  auto created = makeObject<CAssetReference>();
+  return created->initialize(session, session, asset, nullptr) && giveRef(std::move(created), location);
+}
+
+bool CCatalog::setCentralAssetLocation(CAssetReference* location) {
+  return store(properties(Access::kModifyCentralLocation), &ICatalogProperties::setCentralAssetLocation,
+               location ? location->peekIAsset() : nullptr);
 }

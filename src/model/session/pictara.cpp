@@ -91,7 +91,8 @@ void releaseOptionsAndSession() {
 
 bool CPictara::initModule() {
   if (g_bInited) return true;
-  const bool started = createFactory() && startNetwork() && g_catalogerManager.initialize(u"PictaraTool", g_pIConnectionManager) && createDatabaseManagers();
+  const bool started = createFactory() && startNetwork() &&
+                       g_catalogerManager.initialize(u"PictaraTool", g_pIConnectionManager) && createDatabaseManagers();
   g_LanguageID = oiuGetModuleDefaultLanguage();
   return finishStart(started && SUCCEEDED(GetModuleFileSpec(&g_moduleSpec)));
 }
