@@ -1,1 +1,57 @@
-int main() { return 0; }
+#include <cstdlib>
+#include <iostream>
+
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/command_line.h"
+#include "apps/folionix/shell/single_instance.h"
+#include "base/config/common_preferences.h"
+#include "base/product/product_info.h"
+#include "base/runtime/runtime.h"
+#include "framework/app/environment.h"
+#include "framework/app/startup.h"
+#include "model/heap/object_heap.h"
+#include "model/session/pictara.h"
+
+namespace {
+
+constexpr char kProductName[] = "Folionix";
+
+bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("QT_QPA_PLATFORM"); }
+
+void describeProduct() {
+  ProductInfo info;
+  info.setName(kProductName);
+  info.hasUI = true;
+  updSetInfo(info);
+  ZT_Environment::fsAppName = kProductName;
+}
+
+void runApplication(std::vector<std::string> paths, shell::SingleInstance& instance) {
+  const ZT_Startup startup(kProductName, {}, gui::WindowState::kNormal, true);
+  CApplication application(std::move(paths), &instance);
+  application.Run();
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  if (!hasDisplay()) {
+    std::cerr << "Folionix needs a display, and DISPLAY is not set.\n";
+    return EXIT_FAILURE;
+  }
+  std::vector<std::string> paths = shell::pathsOfArguments({argv + 1, argv + argc});
+  shell::SingleInstance instance;
+  if (instance.handOver(paths)) return EXIT_SUCCESS;
+
+  describeProduct();
+  const Runtime runtime;
+  if (runtime.started()) CCommonPreferences::load();
+  if (!runtime.started() || !CPictara::initModule()) {
+    std::cerr << "Folionix could not load its components. Please install it again.\n";
+    return EXIT_FAILURE;
+  }
+  runApplication(std::move(paths), instance);
+  CPictara::exitModule();
+  CObjectHeap::exit();
+  return EXIT_SUCCESS;
+}

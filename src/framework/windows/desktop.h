@@ -76,6 +76,7 @@ class ZT_Desktop {
   void EnableWindowsForDialog(bool enable);
   /// Frees the regular windows, unless a modal window other than a wait dialog is open.
   void SyncEnableState();
+  bool HasModalScope() const { return !modalScopes_.empty(); }
   /// Brings the window of the innermost ZT_ModalScope to the front.
   void SelectModalWindow();
   void ActivateFloatingWindows(bool activate);

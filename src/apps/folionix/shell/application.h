@@ -2,17 +2,76 @@
 // Main thread only.
 #pragma once
 
+#include <deque>
+#include <string>
+#include <vector>
+
+#include "model/heap/ref.h"
+#include "platform/gui/event_loop.h"
 #include "ui/application/application.h"
 
+class CCatalogCollection;
 class CCollectionWindow;
+namespace shell {
+class SingleInstance;
+}
 
 class CApplication final : public CUI_Application {
  public:
+  /// `paths` are opened at the start. `instance` may be null, and otherwise outlives the object.
+  CApplication(std::vector<std::string> paths, shell::SingleInstance* instance);
+  ~CApplication() override;
+
   /// Null in a process without one, such as the test of a single view.
   static CApplication* Instance() { return dynamic_cast<CApplication*>(gInstance); }
 
+  // ---- Windows. Those that open something answer null, with the reason reported, when that fails.
   CCollectionWindow* CreateCollectionWindow();
+  /// From the back to the front, without those that are closing.
+  std::vector<CCollectionWindow*> GetCollectionWindows() const;
   /// Null when none is open.
   CCollectionWindow* GetFrontCollectionWindow() const;
+  /// Without a target, a window that shows the catalog comes to the front, or else a new one opens.
+  CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr);
+  CCollectionWindow* OpenCollectionFile(const CXString& path);
+  /// Catalogs and collections are opened, exports imported, and folders cataloged into the default catalog.
+  void OpenDocuments(const std::vector<std::string>& paths);
+  void NoteRecentFile(const CXString& path);
+
   void UpdateToolbarButtons();
+
+  void BuildMenus() override;
+  void DoAppInit() override;
+  void HandleStartupAction() override;
+  void HandleAboutCommand() override;
+  bool HandleQuitCommand() override;
+  void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
+  void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
+  void OnIdle() override;
+  void UpdateToolbarStatus() override { UpdateToolbarButtons(); }
+  int16_t DoMenuCommand(int32_t command) override;
+  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
+
+ private:
+  // application.cpp
+  void FillRecentMenu();
+  void OpenRecentFile(size_t index);
+  void ShowToolbar(bool show);
+  bool IsToolbarShown() const;
+  void DoEngineIdleWork();
+
+  // application_documents.cpp
+  CCollectionWindow* OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs);
+  CCollectionWindow* OpenDefaultCatalog();
+  void OpenDocument(const std::string& path);
+  void NewCatalog();
+  void ReopenLastWindows();
+  void RememberOpenWindows() const;
+  void OpenWaitingDocuments();
+
+  shell::SingleInstance* const instance_;
+  /// The command line, and then those of later starts. They wait while the user is in a dialog.
+  std::deque<std::vector<std::string>> waitingDocuments_;
+  std::vector<CXString> recentFiles_;
+  gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

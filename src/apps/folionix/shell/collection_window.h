@@ -2,16 +2,21 @@
 // and closes it last. Commands that it does not know go to its record view. Main thread only.
 #pragma once
 
+#include <deque>
 #include <memory>
+#include <optional>
 #include <vector>
 
+#include "apps/folionix/shell/command_line.h"
 #include "framework/messages/broadcaster.h"
 #include "framework/windows/window.h"
 #include "interfaces/values/pack.h"
 #include "model/heap/ref.h"
+#include "platform/gui/event_loop.h"
 
 class CatalogingJob;
 class CCatalog;
+class CCatalogCollection;
 class CCollectionSpec;
 class CMultiCatalogCollection;
 class CPictaraSession;
@@ -34,7 +39,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster {
     return dynamic_cast<CCollectionWindow*>(pane->GetContainingWindow());
   }
 
-  /// Builds the panels and shows the window. `spec` may be null.
+  /// Builds the panels and shows the window. `spec` may be null. A window that fails closes itself.
   bool OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec);
   bool IsCollectionOpen() const { return opened_; }
   bool GetCollectionSpec(CCollectionSpec* spec);
@@ -49,18 +54,59 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster {
   /// Its panels lie side by side.
   CUI_SplitView* GetSplitView() const { return splitView_; }
 
+  // ---- Catalogs
   int32_t CountCatalogs() const;
   CRefPtr<CCatalog> GetCatalogAt(int32_t index, int32_t* catalogID = nullptr) const;
+  bool AddCatalogCollection(CCatalogCollection* catalog);
+  /// False for a saved collection, which shows only some records of its catalogs.
+  bool ShowsCatalog(const CXString& path) const;
+  void SetCollectionFile(const CXString& path);
+  /// What to open to get this window again: its collection file, or else its catalogs.
+  std::vector<CXString> GetFiles() const;
+  /// The saved collection's name, or the catalogs' names joined by " + ".
+  CXString GetCollectionTitle() const;
 
   /// Catalogs files and folders on a worker thread, after any that are waiting.
   void CatalogPaths(std::vector<CXString> paths, int32_t categoryID = kNoCategory);
+  bool IsCataloging() const { return !jobs_.empty(); }
+  void Import(shell::DocumentKind kind, const CXString& path);
 
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
+  /// Asks whether cataloging may be stopped, and stops it.
+  bool OKToCloseWindow() override;
+  void CleanupWindowContent() override;
+  gui::Result On_WM_DROPFILES(const gui::Message& message) override;
+  void GenericDoThis(tDoThis what) override;
 
  private:
+  // collection_window.cpp
+  bool BuildPanels(IPack* layout);
+  void Place(IPack* layout);
+  CInterfacePtr<IPack> GetLayout();
+  void SaveLayout();
+  void UpdateTitle();
+  void CloseCollection();
+
+  // collection_window_commands.cpp
+  /// Nothing for a command that is not the window's own.
+  std::optional<bool> CanDo(int32_t command) const;
+  void Do(int32_t command);
+  bool HasWritableCatalog() const;
+  /// Asks when there are several. Nothing for a cancel.
+  std::optional<int32_t> ChooseCatalog();
+  std::optional<int32_t> ChooseWritableCatalog();
+  void Maintain(int32_t command);
+  void SaveCollection();
+  void Export(shell::DocumentKind kind);
+  void StartNextJob();
+
   CRefPtr<CMultiCatalogCollection> collection_;
+  CXString collectionFile_;
   CUI_SplitView* splitView_ = nullptr;
   CRecordView* recordView_ = nullptr;
+  /// The first one is running.
+  std::deque<std::unique_ptr<CatalogingJob>> jobs_;
+  gui::Timer layoutSaver_{[this] { SaveLayout(); }};
   bool opened_ = false;
 };

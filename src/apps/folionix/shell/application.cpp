@@ -1,0 +1,240 @@
+// Start-up, menus, the tool bar and idle time.
+#include "apps/folionix/shell/application.h"
+
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/file_questions.h"
+#include "apps/folionix/shell/remembered.h"
+#include "apps/folionix/shell/single_instance.h"
+#include "base/resources/module_resources.h"
+#include "base/settings/prefs.h"
+#include "base/system/version.h"
+#include "base/thread/thread_action.h"
+#include "cataloging/progress/cataloging_progress_dialog.h"
+#include "framework/menus/menu_bar.h"
+#include "framework/menus/menu_enabler.h"
+#include "interfaces/database/database.h"
+#include "model/catalog/catalog.h"
+#include "platform/system/file_system.h"
+#include "ui/application/main_window.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/menus/menu_bar.h"
+#include "ui/menus/menu_loader.h"
+#include "ui/toolbar/toolbar.h"
+
+using shell::DocumentKind;
+using shell::Text;
+
+namespace {
+
+constexpr int32_t kRecentMenuID = 140;
+constexpr int32_t kToolbarHeight = 37;
+constexpr char kToolbarPreference[] = "ShowToolbar";
+constexpr std::chrono::milliseconds kIdleWorkPause{5};
+
+/// Asks the commanders about one command, as a menu would.
+class CommandState final : public ZT_M_MenuEnabler {
+ public:
+  explicit CommandState(int32_t command) {
+    if (ZT_M_Commander* target = ZT_M_Commander::GetSafeCurrentTarget()) target->UpdateMenuStatus(command, this);
+  }
+
+  void EnableMenuCommand(int32_t) override { enabled = true; }
+  void DisableMenuCommand(int32_t) override { enabled = false; }
+  void SetItemMark(int32_t, int16_t, bool on) override { marked = on; }
+  void GetItemText(int32_t, std::string&) override {}
+  void SetItemText(int32_t, const std::string&) override {}
+  void SetItemText_Unicode(int32_t, const CXString&) override {}
+
+  bool enabled = false;
+  bool marked = false;
+};
+
+CXString recentMenuText(const CXString& path) {
+  const std::string name = path.toUtf8();
+  CXString text = std::string(platform::fileName(name)) + "  (" + platform::parentPath(name) + ')';
+  text.replaceAllSubstrings("&", "&&");
+  return text;
+}
+
+bool isRecentCommand(int32_t command) { return command >= kCmd_RecentFirst && command <= kCmd_RecentLast; }
+
+}  // namespace
+
+CApplication::CApplication(std::vector<std::string> paths, shell::SingleInstance* instance)
+    : CUI_Application(&GetModuleRsrcFile()->module), instance_(instance), waitingDocuments_{std::move(paths)} {}
+
+CApplication::~CApplication() {
+  if (instance_) instance_->stopListening();
+  // The last progress dialog may still be waiting to be deleted.
+  CCatalogingProgressDialog::DoIdle();
+  toolbar_ = nullptr;
+}
+
+// ---- Start and end
+
+void CApplication::BuildMenus() {
+  loadMenuBarFromXML("MBar Main.xml", GetModuleSpec());
+  FillRecentMenu();
+}
+
+void CApplication::SetInitialMainframeWindowPlacement(ZT_Window* frame) { shell::restoreFramePlacement(*frame); }
+
+void CApplication::DoAppInit() {
+  ZT_Window* frame = GetMainFrameWindow();
+  frame->SetWindowCanAcceptDraggedFiles(true);
+  const ZT_S_PaneInfo place(ZT_ZERO_POINT, {frame->GetSize().Width(), kToolbarHeight});
+  toolbar_ =
+      new CUI_Toolbar(frame, this, place, "Toolbar Main", moduleString(Text::kToolbarTitle), GetModuleSpec(), false);
+  if (!CPrefs().getPrefBool(kToolbarPreference, true)) toolbar_->Hide();
+}
+
+void CApplication::HandleStartupAction() {
+  if (waitingDocuments_.front().empty()) ReopenLastWindows();
+  OpenWaitingDocuments();
+  UpdateMenus();
+  if (!instance_) return;
+  instance_->listen([](std::vector<std::string> paths) {
+    postToMainThread([paths = std::move(paths)] {
+      CApplication* application = Instance();
+      if (!application) return;
+      application->waitingDocuments_.push_back(paths);
+      application->OpenWaitingDocuments();
+    });
+  });
+}
+
+bool CApplication::HandleQuitCommand() {
+  if (IsQuitting()) return IsFinished();
+  const auto windows = GetCollectionWindows();
+  if (!std::ranges::all_of(windows, &CCollectionWindow::OKToCloseWindow)) return false;
+  RememberOpenWindows();
+  shell::rememberFramePlacement(*GetMainFrameWindow());
+  // The dialogs of cancelled jobs go now, as the desktop closes nothing while one is open.
+  CCatalogingProgressDialog::DoIdle();
+  const bool finished = CUI_Application::HandleQuitCommand();
+  if (IsQuitting() && instance_) instance_->stopListening();
+  return finished;
+}
+
+// ---- Idle time
+
+void CApplication::OnIdle() {
+  CCatalogingProgressDialog::DoIdle();
+  if (IsQuitting()) return;
+  OpenWaitingDocuments();
+  DoEngineIdleWork();
+  UpdateToolbarButtons();
+}
+
+void CApplication::DoEngineIdleWork() {
+  bool moreWork = false;
+  for (const CCollectionWindow* window : GetCollectionWindows()) {
+    for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+      if (const auto database = shell::databaseOf(window->GetCatalogAt(index))) database->processIdle(&moreWork);
+    }
+  }
+  if (moreWork) moreIdleWork_.startOnce(kIdleWorkPause);
+}
+
+void CApplication::HandleMDIFrameWinProcMessage(const gui::Message& message) {
+  if (message.code != gui::MessageCode::kDropFiles) return;
+  waitingDocuments_.emplace_back(message.files.begin(), message.files.end());
+}
+
+// ---- Commands
+
+int16_t CApplication::DoMenuCommand(int32_t command) {
+  switch (command) {
+    case kCmd_New:
+      NewCatalog();
+      break;
+    case kCmd_Open:
+      if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) OpenLocalCatalog(*path);
+      break;
+    case kCmd_OpenCollection:
+      if (const auto path = askFileToOpen(Text::kOpenCollection, DocumentKind::kCollection)) OpenCollectionFile(*path);
+      break;
+    case kCmd_ShowToolbar:
+      ShowToolbar(!IsToolbarShown());
+      break;
+    default:
+      if (!isRecentCommand(command)) return CUI_Application::DoMenuCommand(command);
+      OpenRecentFile(command - kCmd_RecentFirst);
+  }
+  return kCommandHandled;
+}
+
+void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  switch (command) {
+    case kCmd_ShowToolbar:
+      enabler->SetItemMark(command, 0, IsToolbarShown());
+      [[fallthrough]];
+    case kCmd_New:
+    case kCmd_Open:
+    case kCmd_OpenCollection:
+      return enabler->EnableMenuCommand(command);
+    case kCmd_OpenRecent:
+      if (!recentFiles_.empty()) enabler->EnableMenuCommand(command);
+      return;
+    default:
+      if (isRecentCommand(command)) return enabler->EnableMenuCommand(command);
+      CUI_Application::UpdateMenuStatus(command, enabler);
+  }
+}
+
+void CApplication::HandleAboutCommand() {
+  CXString version;
+  secGetVersionString2(&version, true);
+  dlgShowDialog(kDlgIconNone, CXString::formatted(moduleString(Text::kAbout), version), kDlgOK);
+}
+
+// ---- Recent files
+
+void CApplication::NoteRecentFile(const CXString& path) {
+  shell::addRecentFile(path);
+  FillRecentMenu();
+}
+
+void CApplication::FillRecentMenu() {
+  CUI_Menu* menu = nullptr;
+  if (!CUI_MenuBar::Instance()->getMenuAndSubMenuByID(kRecentMenuID, &menu)) return;
+  for (size_t left = recentFiles_.size(); left > 0; --left) menu->removeMenuItemAt(0);
+  recentFiles_ = shell::recentFiles();
+  for (int32_t command = kCmd_RecentFirst; const CXString& path : recentFiles_) {
+    const CUI_MenuItemPtr item = new CUI_MenuItem;
+    item->initialize(command++, recentMenuText(path));
+    menu->addMenuItem(item);
+  }
+}
+
+void CApplication::OpenRecentFile(size_t index) {
+  if (index >= recentFiles_.size()) return;
+  const std::string path = recentFiles_[index].toUtf8();
+  if (!platform::exists(path)) {
+    shell::removeRecentFile(path);
+    FillRecentMenu();
+  }
+  OpenDocument(path);
+}
+
+// ---- The tool bar
+
+bool CApplication::IsToolbarShown() const { return toolbar_ && toolbar_->GetVisibleState() != kTriState_Off; }
+
+void CApplication::ShowToolbar(bool show) {
+  show ? toolbar_->Show() : toolbar_->Hide();
+  CPrefs().setPrefBool(kToolbarPreference, show);
+  GetMDIFrameWindow()->AdaptMDIClientWinToMainframe();
+}
+
+void CApplication::UpdateToolbarButtons() {
+  if (!IsToolbarShown()) return;
+  for (int32_t index = 0; index < toolbar_->countButtons(); ++index) {
+    CUI_AbstractToolbarButton* item = nullptr;
+    if (!toolbar_->getButton(index, &item) || !item->getButton()->isButton()) continue;
+    const CommandState state(item->getButton()->command);
+    state.enabled && !MenuBarIsDisabled() ? item->enableButton() : item->disableButton();
+  }
+}

@@ -1,0 +1,163 @@
+// Opening catalogs and collections in windows.
+#include <algorithm>
+
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/command_line.h"
+#include "apps/folionix/shell/remembered.h"
+#include "apps/folionix/shell/texts.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "framework/windows/desktop.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+using shell::DocumentKind;
+
+namespace {
+
+bool confirmImport(const std::string& path, const CCollectionWindow& window) {
+  const auto question = CXString::formatted(moduleString(shell::Text::kAskImport), CXString(platform::fileName(path)),
+                                            window.GetCollectionTitle());
+  return dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) == kDlgOK;
+}
+
+void bringToFront(ZT_Window& window) {
+  if (window.IsWindowMinimized()) window.SetWindowState(gui::WindowState::kNormal);
+  window.Select();
+}
+
+}  // namespace
+
+CCollectionWindow* CApplication::CreateCollectionWindow() { return new CCollectionWindow(this); }
+
+std::vector<CCollectionWindow*> CApplication::GetCollectionWindows() const {
+  std::vector<CCollectionWindow*> windows;
+  for (ZT_Window* window : ZT_Desktop::Instance()->GetRegularLayerList()) {
+    auto* own = dynamic_cast<CCollectionWindow*>(window);
+    if (own && own->IsCollectionOpen()) windows.push_back(own);
+  }
+  std::ranges::sort(windows, {}, &ZT_Window::GetFrontOrder);
+  return windows;
+}
+
+CCollectionWindow* CApplication::GetFrontCollectionWindow() const {
+  const auto windows = GetCollectionWindows();
+  return windows.empty() ? nullptr : windows.back();
+}
+
+CCollectionWindow* CApplication::OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs) {
+  CRefPtr<CMultiCatalogCollection> collection;
+  if (catalogs.empty() || !CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out())) return nullptr;
+  for (const auto& catalog : catalogs) {
+    if (collection->addCatalogCollection(catalog)) continue;
+    collection->close();
+    return nullptr;
+  }
+  CCollectionWindow* window = CreateCollectionWindow();
+  return window->OpenCollection(collection, nullptr) ? window : nullptr;
+}
+
+CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollectionWindow* target) {
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    if ((target && window != target) || !window->ShowsCatalog(path)) continue;
+    bringToFront(*window);
+    return window;
+  }
+  const auto catalog = shell::openCatalogFile(path);
+  if (!catalog || (target && !target->AddCatalogCollection(catalog))) return nullptr;
+  CCollectionWindow* window = target ? target : OpenWindowOn({catalog});
+  if (window) NoteRecentFile(path);
+  return window;
+}
+
+CCollectionWindow* CApplication::OpenDefaultCatalog() {
+  return shell::createDefaultCatalogIfMissing() ? OpenLocalCatalog(shell::defaultCatalogPath()) : nullptr;
+}
+
+void CApplication::NewCatalog() {
+  const auto catalog = shell::askAndCreateCatalog();
+  if (const auto* window = catalog ? OpenWindowOn({catalog}) : nullptr) {
+    NoteRecentFile(shell::pathOf(window->GetCatalogAt(0)));
+  }
+}
+
+CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path) {
+  CCollectionSpec spec;
+  CRefPtr<CMultiCatalogCollection> collection;
+  if (!shell::checkReadable(path) || !CCollectionFileMCC::LoadUnicode(path, &spec, collection.out(), nullptr)) {
+    return nullptr;
+  }
+  CCollectionWindow* window = CreateCollectionWindow();
+  window->SetCollectionFile(path);
+  if (!window->OpenCollection(collection, &spec)) return nullptr;
+  NoteRecentFile(path);
+  return window;
+}
+
+void CApplication::OpenDocument(const std::string& path) {
+  const DocumentKind kind = shell::documentKindOf(path);
+  if (kind == DocumentKind::kCollection) {
+    OpenCollectionFile(path);
+  } else if (kind == DocumentKind::kCatalog || kind == DocumentKind::kOther) {
+    OpenLocalCatalog(path);
+  } else if (CCollectionWindow* window = GetFrontCollectionWindow(); !window) {
+    reportError(shell::ShellError::kNoCatalogToImportInto, path);
+  } else if (shell::checkReadable(path) && confirmImport(path, *window)) {
+    window->Import(kind, path);
+  }
+}
+
+void CApplication::OpenDocuments(const std::vector<std::string>& paths) {
+  std::vector<CXString> folders;
+  for (const std::string& path : paths) {
+    if (platform::isFolder(path)) {
+      folders.push_back(path);
+    } else {
+      OpenDocument(path);
+      ShowLastError();
+    }
+  }
+  if (folders.empty()) return;
+  if (CCollectionWindow* window = OpenDefaultCatalog()) window->CatalogPaths(std::move(folders));
+}
+
+void CApplication::OpenWaitingDocuments() {
+  ZT_Window* frame = GetMainFrameWindow();
+  while (!waitingDocuments_.empty() && !IsQuitting() && !ZT_Desktop::Instance()->HasModalScope()) {
+    const auto paths = std::move(waitingDocuments_.front());
+    waitingDocuments_.pop_front();
+    if (frame->IsWindowMinimized()) frame->SetWindowState(gui::WindowState::kNormal);
+    frame->GetShell()->raise();
+    frame->GetShell()->activate();
+    OpenDocuments(paths);
+  }
+}
+
+void CApplication::ReopenLastWindows() {
+  const auto windows = shell::lastOpenWindows();
+  if (windows.empty()) OpenDefaultCatalog();
+  for (const shell::Paths& paths : windows) {
+    std::vector<CRefPtr<CCatalogCollection>> catalogs;
+    for (const CXString& path : paths) {
+      if (shell::documentKindOf(path.toUtf8()) == DocumentKind::kCollection) {
+        OpenCollectionFile(path);
+      } else if (auto catalog = shell::openCatalogFile(path)) {
+        catalogs.push_back(std::move(catalog));
+      }
+      ShowLastError();
+    }
+    OpenWindowOn(catalogs);
+  }
+}
+
+void CApplication::RememberOpenWindows() const {
+  std::vector<shell::Paths> windows;
+  for (const CCollectionWindow* window : GetCollectionWindows()) windows.push_back(window->GetFiles());
+  shell::rememberOpenWindows(windows);
+}

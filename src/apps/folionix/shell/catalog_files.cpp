@@ -1,0 +1,91 @@
+#include "apps/folionix/shell/catalog_files.h"
+
+#include "apps/folionix/shell/texts.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/system/system_paths.h"
+#include "base/values/value_objects.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/qor_db.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/session/pictara.h"
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
+
+namespace shell {
+namespace {
+
+CRefPtr<CCatalogCollection> allRecordsOf(IDatabase* database) {
+  CRefPtr<CCatalogCollection> records;
+  if (database) CCatalogCollection::createFromLocalDatabase(database, records.out());
+  return records;
+}
+
+bool checkIsCatalog(IFileRef* file, const CXString& path) {
+  bool recognised = false;
+  {
+    const ErrorSilencer silence;
+    CPictara::g_pILocalDBMgrCommands->checkCatalogFile(file, &recognised);
+  }
+  return recognised || reportError(ShellError::kNotACatalog, path);
+}
+
+/// The catalog, if this process has it open already.
+CInterfacePtr<IDatabase> shareHeldCatalog(const CXString& path) {
+  CInterfacePtr<IDatabase> database;
+  {
+    const ErrorSilencer silence;
+    CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>()->openLocalDatabase(path, CLSID_QorDatabase, database.out());
+  }
+  if (!database) reportError(ShellError::kCatalogInUse, path);
+  return database;
+}
+
+}  // namespace
+
+bool checkReadable(const CXString& path) {
+  const std::string name = path.toUtf8();
+  if (!platform::exists(name)) return fail(ShellError::kFileMissing, path);
+  if (platform::File::open(name, platform::FileAccess::kRead)) return true;
+  return fail(errno == EACCES ? ShellError::kFileUnreadable : ShellError::kNotACatalog, path);
+}
+
+CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path) {
+  if (!checkReadable(path)) return nullptr;
+  if (platform::isFileHeld(path.toUtf8())) return allRecordsOf(shareHeldCatalog(path));
+  const auto file = newFileRef(path);
+  CInterfacePtr<IDatabase> database;
+  if (file && checkIsCatalog(file, path)) CPictara::g_pILocalDBMgrCommands->openCatalogFile(file, database.out());
+  return allRecordsOf(database);
+}
+
+CRefPtr<CCatalogCollection> askAndCreateCatalog() {
+  CInterfacePtr<IDatabase> database;
+  CPictara::g_pILocalDBMgrCommands->newCatalog(database.out());
+  return allRecordsOf(database);
+}
+
+CXString defaultCatalogPath() { return ospGetAppDataDir() + '/' + moduleString(Text::kDefaultCatalogName) + ".kcf"; }
+
+bool createDefaultCatalogIfMissing() {
+  const CXString path = defaultCatalogPath();
+  if (platform::exists(path.toUtf8())) return true;
+  CInterfacePtr<IDatabase> database;
+  const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
+  return SUCCEEDED(commands->newCatalogSilent({}, {}, path, database.out())) && SUCCEEDED(database->closeCatalog());
+}
+
+CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog) {
+  CInterfacePtr<IDatabase> database;
+  if (ICatalog* object = catalog ? catalog->peekICatalog() : nullptr) object->getDatabase(database.out());
+  return database;
+}
+
+CXString pathOf(const CCatalog* catalog) {
+  CXString path;
+  if (const auto database = databaseOf(catalog)) database->getFilePath(&path);
+  return path;
+}
+
+}  // namespace shell

@@ -1,0 +1,27 @@
+// Turns catalog files into members for a collection. A failure leaves an error that tells the user what is wrong; a
+// cancel leaves none. A damaged catalog is offered repair. Main thread only.
+#pragma once
+
+#include "base/text/cxstring.h"
+#include "model/heap/ref.h"
+
+class CCatalog;
+class CCatalogCollection;
+struct IDatabase;
+
+namespace shell {
+
+bool checkReadable(const CXString& path);
+CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path);
+/// Asks the user where it is to lie.
+CRefPtr<CCatalogCollection> askAndCreateCatalog();
+
+/// The catalog that a user has without making one.
+CXString defaultCatalogPath();
+bool createDefaultCatalogIfMissing();
+
+/// Null, and empty, once the catalog has closed.
+CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog);
+CXString pathOf(const CCatalog* catalog);
+
+}  // namespace shell

@@ -1,0 +1,75 @@
+#include "apps/folionix/shell/file_questions.h"
+
+#include "base/resources/module_resources.h"
+#include "base/settings/prefs.h"
+#include "framework/windows/desktop.h"
+#include "framework/windows/mdi_main_window.h"
+#include "platform/gui/file_dialog.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
+
+namespace shell {
+namespace {
+
+using gui::FileRequestKind;
+
+constexpr char kDocumentFolderPreference[] = "LastDocumentFolder";
+constexpr char kAssetFolderPreference[] = "LastAssetFolder";
+
+struct DocumentType {
+  Text name;
+  const char* extension;
+};
+
+DocumentType typeOf(DocumentKind kind) {
+  switch (kind) {
+    case DocumentKind::kCollection:
+      return {Text::kCollectionFiles, "kfe"};
+    case DocumentKind::kRecordExport:
+      return {Text::kRecordFiles, "kre"};
+    case DocumentKind::kCategoryExport:
+      return {Text::kCategoryFiles, "kce"};
+    default:
+      return {Text::kCatalogFiles, "kcf"};
+  }
+}
+
+/// Starts in the folder that the preference remembers.
+std::vector<CXString> ask(gui::FileRequest request, const char* folderPreference) {
+  request.owner = ZT_MDIMainWindow::GetMDIFrameWindow();
+  request.folder = CPrefs().getPrefString(folderPreference, platform::homeFolder());
+  const ZT_ModalScope modal;
+  std::vector<CXString> paths = gui::askForFiles(request).paths;
+  if (!paths.empty()) CPrefs().setPrefString(folderPreference, platform::parentPath(paths.front().toUtf8()));
+  return paths;
+}
+
+std::optional<CXString> askDocument(gui::FileRequest request, DocumentKind kind) {
+  const DocumentType type = typeOf(kind);
+  request.defaultExtension = type.extension;
+  request.types = {{moduleString(type.name), {CXString("*.") + type.extension}},
+                   {moduleString(Text::kAllFiles), {"*"}}};
+  const auto paths = ask(std::move(request), kDocumentFolderPreference);
+  return paths.empty() ? std::nullopt : std::optional(paths.front());
+}
+
+}  // namespace
+
+std::optional<CXString> askFileToOpen(Text title, DocumentKind kind) {
+  return askDocument({.kind = FileRequestKind::kOpen, .title = moduleString(title)}, kind);
+}
+
+std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXString& name) {
+  const CXString fileName = name + '.' + typeOf(kind).extension;
+  return askDocument({.kind = FileRequestKind::kSave, .title = moduleString(title), .name = fileName}, kind);
+}
+
+std::vector<CXString> askFilesToCatalog() {
+  return ask({.kind = FileRequestKind::kOpenMany, .title = moduleString(Text::kChooseFiles)}, kAssetFolderPreference);
+}
+
+std::vector<CXString> askFolderToCatalog() {
+  return ask({.kind = FileRequestKind::kFolder, .title = moduleString(Text::kChooseFolder)}, kAssetFolderPreference);
+}
+
+}  // namespace shell

@@ -1,0 +1,100 @@
+#include "apps/folionix/shell/properties_dialog.h"
+
+#include <cstdlib>
+
+#include "apps/folionix/shell/catalog_files.h"
+#include "base/resources/module_resources.h"
+#include "interfaces/database/database.h"
+#include "model/catalog/catalog.h"
+#include "platform/system/file_system.h"
+#include "ui/dialogs/dialog.h"
+
+namespace shell {
+namespace {
+
+enum Item : int32_t {
+  kName = 11,
+  kLocation = 13,
+  kFileSize = 15,
+  kThumbnailSize = 17,
+  kKeepDeleted = 20,
+  kUniqueCategories = 21,
+  kAdvanced = 30,
+};
+
+struct Settings {
+  CXString name;
+  uint32_t thumbnailSize = 0;
+  bool keepDeleted = false;
+  bool uniqueCategories = false;
+};
+
+class PropertiesDialog final : public CUI_Dialog {
+ public:
+  explicit PropertiesDialog(CCatalog& catalog)
+      : CUI_Dialog(nullptr, "Dlg Catalog Properties", &GetModuleRsrcFile()->module), catalog_(catalog) {}
+
+  bool InitDialog() override {
+    bool readOnly = false;
+    if (!catalog_.getName(&old_.name) || !catalog_.getNativeThumbnailSize(&old_.thumbnailSize) ||
+        !catalog_.getKeepDeleted(&old_.keepDeleted) || !catalog_.getKeepCategoryNamesUnique(&old_.uniqueCategories) ||
+        !catalog_.getIsReadOnly(&readOnly)) {
+      return false;
+    }
+    SetItemText(kName, old_.name);
+    SetItemText(kThumbnailSize, CXString::fromNumber(old_.thumbnailSize));
+    SetCheckValue(kKeepDeleted, old_.keepDeleted);
+    SetCheckValue(kUniqueCategories, old_.uniqueCategories);
+    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories}) EnableItem(item, !readOnly);
+    showFile();
+    return true;
+  }
+
+  void EnableButtons() override {
+    const Settings now = entered();
+    const bool sizeFits =
+        now.thumbnailSize >= CCatalog::kSmallestThumbnailSize && now.thumbnailSize <= CCatalog::kLargestThumbnailSize;
+    EnableItem(kDialogOK, !now.name.isEmpty() && sizeFits);
+  }
+
+  void ListenForMessage(ZT_Message& message) override {
+    if (message.GetType() != kMessageType_Control || message.GetMessage() != kAdvanced) {
+      CUI_Dialog::ListenForMessage(message);
+    } else if (const auto database = databaseOf(&catalog_)) {
+      database->showPropertiesDialog(0);
+    }
+  }
+
+  void ExitDialog(bool ok) override {
+    if (!ok) return;
+    const Settings now = entered();
+    if (now.name != old_.name) catalog_.setName(now.name);
+    if (now.thumbnailSize != old_.thumbnailSize) catalog_.setNativeThumbnailSize(now.thumbnailSize);
+    if (now.keepDeleted != old_.keepDeleted) catalog_.setKeepDeleted(now.keepDeleted);
+    if (now.uniqueCategories != old_.uniqueCategories) catalog_.setKeepCategoryNamesUnique(now.uniqueCategories);
+  }
+
+ private:
+  void showFile() {
+    const CXString path = pathOf(&catalog_);
+    CXString size;
+    if (const auto status = platform::fileStatus(path.toUtf8())) size.byteCountToString(status->size);
+    SetItemText(kLocation, path);
+    SetItemText(kFileSize, size);
+  }
+
+  Settings entered() {
+    const auto size = std::strtoul(GetItemText(kThumbnailSize).toUtf8().c_str(), nullptr, 10);
+    return {GetItemText(kName).trimmed(), static_cast<uint32_t>(std::min<unsigned long>(size, UINT32_MAX)),
+            GetCheckValue(kKeepDeleted) == kCheckOn, GetCheckValue(kUniqueCategories) == kCheckOn};
+  }
+
+  CCatalog& catalog_;
+  Settings old_;
+};
+
+}  // namespace
+
+void editCatalogProperties(CCatalog& catalog) { PropertiesDialog(catalog).DoModalDialog(); }
+
+}  // namespace shell

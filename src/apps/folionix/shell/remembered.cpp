@@ -1,0 +1,131 @@
+#include "apps/folionix/shell/remembered.h"
+
+#include <algorithm>
+
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error.h"
+#include "base/settings/prefs.h"
+#include "base/values/pack_access.h"
+#include "framework/windows/window.h"
+#include "ui/views/layout_keys.h"
+
+namespace shell {
+namespace {
+
+constexpr char kRecentFiles[] = "RecentFiles";
+constexpr char kOpenWindows[] = "OpenWindows";
+constexpr char kFramePlacement[] = "MainWindowPlacement";
+constexpr char kLayoutPrefix[] = "CollectionWindow";
+constexpr FourCC kPathKey = "Path"_fcc;
+constexpr size_t kMostRecentFiles = kCmd_RecentLast - kCmd_RecentFirst + 1;
+constexpr ZT_Size kFirstFrameSize{1180, 760};
+constexpr ZT_Size kSmallestFrame{480, 320};
+constexpr int32_t kFrameMargin = 40;
+
+CInterfacePtr<IPack> load(std::string_view preference) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IPack> pack;
+  CPrefs().getPrefPack(preference, pack.out());
+  return pack;
+}
+
+std::vector<CInterfacePtr<IPack>> itemsOf(IPack* list) {
+  const ErrorSilencer silence;
+  if (!list) return {};
+  return packs::listPacks(list).value_or(std::vector<CInterfacePtr<IPack>>());
+}
+
+Paths pathsOf(IPack* list) {
+  const ErrorSilencer silence;
+  Paths paths;
+  for (const auto& item : itemsOf(list)) {
+    if (const auto path = packs::find<CXString>(item, kPathKey)) paths.push_back(*path);
+  }
+  return paths;
+}
+
+CInterfacePtr<IPack> listOf(const Paths& paths) {
+  const auto list = newListPack();
+  for (const CXString& path : paths) list->listAppendPack(packs::record(kPathKey, path));
+  return list;
+}
+
+std::string layoutPreference(const Paths& catalogs) {
+  std::string name = kLayoutPrefix;
+  for (const CXString& path : catalogs) name += ':' + path.toUtf8();
+  return name;
+}
+
+}  // namespace
+
+Paths recentFiles() {
+  Paths files = pathsOf(load(kRecentFiles));
+  files.resize(std::min(files.size(), kMostRecentFiles));
+  return files;
+}
+
+void addRecentFile(const CXString& path) {
+  Paths files = recentFiles();
+  std::erase(files, path);
+  files.insert(files.begin(), path);
+  CPrefs().setPrefPack(kRecentFiles, listOf(files));
+}
+
+void removeRecentFile(const CXString& path) {
+  Paths files = recentFiles();
+  if (std::erase(files, path) > 0) CPrefs().setPrefPack(kRecentFiles, listOf(files));
+}
+
+std::vector<Paths> lastOpenWindows() {
+  std::vector<Paths> windows;
+  for (const auto& window : itemsOf(load(kOpenWindows))) windows.push_back(pathsOf(window));
+  return windows;
+}
+
+void rememberOpenWindows(const std::vector<Paths>& windows) {
+  const auto list = newListPack();
+  for (const Paths& catalogs : windows) list->listAppendPack(listOf(catalogs));
+  CPrefs().setPrefPack(kOpenWindows, list);
+}
+
+CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs) { return load(layoutPreference(catalogs)); }
+
+void rememberLayout(const Paths& catalogs, IPack* layout) { CPrefs().setPrefPack(layoutPreference(catalogs), layout); }
+
+void restoreFramePlacement(ZT_Window& frame) {
+  using namespace layout;
+  const ErrorSilencer silence;
+  const auto saved = load(kFramePlacement);
+  const auto number = [&](FourCC key, int32_t usual) { return packs::find<int32_t>(saved, key).value_or(usual); };
+  const auto within = [](int32_t value, int32_t least, int32_t most) { return std::max(least, std::min(value, most)); };
+
+  // The screens may have changed since.
+  const gui::Size screens = gui::virtualScreenSize();
+  const ZT_Size room(gui::workArea().size());
+  const ZT_Size limit(screens);
+  const int32_t width = within(number(kWidth, std::min<int32_t>(kFirstFrameSize.Width(), room.Width() - kFrameMargin)),
+                               kSmallestFrame.Width(), limit.Width());
+  const int32_t height =
+      within(number(kHeight, std::min<int32_t>(kFirstFrameSize.Height(), room.Height() - 2 * kFrameMargin)),
+             kSmallestFrame.Height(), limit.Height());
+  frame.SetSize({width, height});
+  frame.DoMoveTo({within(number(kLeft, (room.Width() - width) / 2), 0, limit.Width() - width),
+                  within(number(kTop, (room.Height() - height) / 3), 0, limit.Height() - height)});
+  if (packs::find<gui::WindowState>(saved, kState) == gui::WindowState::kMaximized) {
+    frame.SetWindowState(gui::WindowState::kMaximized);
+  }
+}
+
+void rememberFramePlacement(const ZT_Window& frame) {
+  using namespace layout;
+  auto saved = load(kFramePlacement);
+  // A window that fills the screen keeps the place to which it would return.
+  if (!saved || frame.GetWindowState() == gui::WindowState::kNormal) {
+    const gui::Rect bounds = frame.GetShell()->frame();
+    const ZT_Size size = frame.GetSize();
+    saved = packs::record(kLeft, bounds.left, kTop, bounds.top, kWidth, size.Width(), kHeight, size.Height());
+  }
+  if (saved && packs::put(saved, kState, frame.GetWindowState())) CPrefs().setPrefPack(kFramePlacement, saved);
+}
+
+}  // namespace shell

@@ -1,0 +1,33 @@
+// What the program remembers from one start to the next, in the user's preferences. What cannot be read counts as
+// absent, and nothing is reported.
+#pragma once
+
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/values/pack.h"
+#include "platform/com/interface_ptr.h"
+
+class ZT_Window;
+
+namespace shell {
+
+using Paths = std::vector<CXString>;
+
+/// Catalogs and collections, the latest first.
+Paths recentFiles();
+void addRecentFile(const CXString& path);
+void removeRecentFile(const CXString& path);
+
+/// The catalogs of each window that was open at the last quit, the front window last.
+std::vector<Paths> lastOpenWindows();
+void rememberOpenWindows(const std::vector<Paths>& windows);
+
+/// Of the window that shows these catalogs.
+CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs);
+void rememberLayout(const Paths& catalogs, IPack* layout);
+
+void restoreFramePlacement(ZT_Window& frame);
+void rememberFramePlacement(const ZT_Window& frame);
+
+}  // namespace shell

@@ -1,0 +1,44 @@
+// The numbers of the shell's strings and errors.
+#pragma once
+
+#include <cstdint>
+
+namespace shell {
+
+enum class Text : int32_t {
+  kAbout = 41000,
+  kDefaultCatalogName = 41001,
+  kReadOnlyTitle = 41002,
+  kChooseFiles = 41003,
+  kChooseFolder = 41004,
+  kOpenCollection = 41005,
+  kSaveCollection = 41006,
+  kImportRecords = 41007,
+  kImportCategories = 41008,
+  kExportRecords = 41009,
+  kExportCategories = 41010,
+  kCollectionFiles = 41011,
+  kRecordFiles = 41012,
+  kCategoryFiles = 41013,
+  kAllFiles = 41014,
+  kAskRepair = 41015,
+  kAskCompact = 41016,
+  kAskStopCataloging = 41017,
+  kToolbarTitle = 41018,
+  kOpenCatalog = 41019,
+  kCatalogFiles = 41020,
+  kAskImport = 41021,
+  kManageViewSets = 32999,
+  kCloseView = 46089,
+};
+
+enum class ShellError : int32_t {
+  kFileMissing = 41500,
+  kNotACatalog = 41501,
+  kCatalogInUse = 41502,
+  kCatalogReadOnly = 41503,
+  kNoCatalogToImportInto = 41504,
+  kFileUnreadable = 41505,
+};
+
+}  // namespace shell
