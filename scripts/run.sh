@@ -1,12 +1,8 @@
 #!/usr/bin/env bash
-# Builds Folionix and starts it.
+# Builds Folionix and starts it: run.sh [FOLDER]
+# The program makes the user's default catalog if there is none, and catalogs FOLDER into it.
 set -euo pipefail
 root=$(cd "$(dirname "$0")/.." && pwd)
 
-"$root/scripts/build.sh" release
-program=$root/build/release/bin/Folionix
-if [[ ! -x $program ]]; then
-  echo "The libraries are built in build/release/bin. This version has no desktop program to start." >&2
-  exit 1
-fi
-exec "$program" "$@"
+"$root/scripts/build.sh" release Folionix
+exec "$root/build/release/bin/Folionix" "$@"

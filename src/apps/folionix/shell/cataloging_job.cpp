@@ -47,7 +47,7 @@ CatalogingJob::CatalogingJob(CRefPtr<CCatalogCollection> target, std::vector<CXS
     : CZthThread("Cataloging"), target_(std::move(target)), paths_(std::move(paths)), categoryID_(categoryID) {}
 
 CatalogingJob::~CatalogingJob() {
-  cancel();
+  if (progress_) progress_->setCanceled();
   stop();
   if (dialog_) dialog_->setCatalogingProgress(nullptr);
 }
@@ -55,7 +55,7 @@ CatalogingJob::~CatalogingJob() {
 bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
   CRefPtr<CPictaraSession> session;
   if (!target_->checkConsistency() || !target_->getPictaraSession(session.out()) ||
-      !session->getDefaultAppEnvByICatalog(target_->peekICatalog(), &env_)) {
+      !session->getDefaultAppEnvByICatalog(target_->peekICatalog(), &env_, false, kCatalogingSetKind)) {
     return false;
   }
   whenDone_ = std::move(whenDone);
@@ -69,12 +69,9 @@ bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
   return start();
 }
 
-void CatalogingJob::cancel() {
-  if (progress_) progress_->setCanceled();
-}
-
 void CatalogingJob::run() {
   catalogPaths();
+  done_ = true;
   postToMainThread(whenDone_);
 }
 

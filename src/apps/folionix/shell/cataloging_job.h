@@ -1,7 +1,8 @@
 // One cataloging run on a thread of its own, with the dialog that shows its progress. The files that failed are listed
-// when it ends. Made, cancelled and destroyed on the main thread.
+// when it ends. Made and destroyed on the main thread.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -19,11 +20,12 @@ struct CAppEnv;
 class CatalogingJob final : private CZthThread {
  public:
   CatalogingJob(CRefPtr<CCatalogCollection> target, std::vector<CXString> paths, int32_t categoryID);
+  /// Cancels the run, and waits for the asset at hand.
   ~CatalogingJob() override;
 
   /// After a true answer `whenDone` is called on the main thread, where it may destroy the job.
   bool begin(ZT_Window* owner, std::function<void()> whenDone);
-  void cancel();
+  bool isDone() const { return done_; }
 
  private:
   void run() override;
@@ -36,4 +38,5 @@ class CatalogingJob final : private CZthThread {
   std::unique_ptr<CCatalogingProgress> progress_;
   CCatalogingProgressDialog* dialog_ = nullptr;  ///< Deletes itself once it has been unbound.
   std::function<void()> whenDone_;
+  std::atomic<bool> done_ = false;
 };

@@ -100,6 +100,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster {
   void SaveCollection();
   void Export(shell::DocumentKind kind);
   void StartNextJob();
+  void OnJobDone();
 
   CRefPtr<CMultiCatalogCollection> collection_;
   CXString collectionFile_;

@@ -1,0 +1,247 @@
+// A collection window's panels, layout, title and closing.
+#include "apps/folionix/shell/collection_window.h"
+
+#include <algorithm>
+
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/cataloging_job.h"
+#include "apps/folionix/shell/remembered.h"
+#include "apps/folionix/shell/texts.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/values/pack_access.h"
+#include "framework/windows/mdi_main_window.h"
+#include "model/catalog/catalog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/views/layout_info.h"
+#include "ui/views/layout_keys.h"
+#include "ui/views/split_view.h"
+#include "ui/views/view_factory.h"
+
+using shell::Text;
+
+namespace {
+
+constexpr ZT_Size kUsualSize{800, 450};
+constexpr ZT_Size kSmallestSize{320, 200};
+constexpr int32_t kDeepestLayout = 8;
+constexpr std::chrono::seconds kLayoutSaveDelay{2};
+
+using Panels = std::vector<CInterfacePtr<IPack>>;
+
+ZT_S_WindowProperty windowProperty() {
+  ZT_S_WindowProperty property({ZT_ZERO_POINT, kUsualSize}, kWindowLayer_Regular);
+  property.positioning = kPositioning_Stagger;
+  property.minSize = kSmallestSize;
+  return property;
+}
+
+/// The panels of a layout that are no split views, from left to right.
+void collectPanels(IPack* view, int32_t depth, Panels* panels) {
+  if (!view || depth > kDeepestLayout) return;
+  if (packs::find<FourCC>(view, layout::kClass) != CUI_SplitView::kClass) return panels->push_back(view);
+  if (const auto list = packs::findPack(view, layout::kSubViews)) {
+    for (const auto& inner : packs::listPacks(list).value_or(Panels())) collectPanels(inner, depth + 1, panels);
+  }
+}
+
+Panels panelsOf(IPack* windowLayout) {
+  const ErrorSilencer silence;
+  Panels panels;
+  collectPanels(packs::findPack(windowLayout, layout::kContent), 0, &panels);
+  return panels;
+}
+
+bool isRecordView(IPack* panel) { return packs::find<FourCC>(panel, layout::kClass) == layout::kRecordViewClass; }
+
+CXString nameWithoutExtension(const CXString& path) {
+  const CXString name = platform::fileName(path.toUtf8());
+  const int32_t dot = name.lastIndexOf(u'.');
+  return dot > 0 ? name.substring(0, dot) : name;
+}
+
+}  // namespace
+
+CCollectionWindow::CCollectionWindow(ZT_M_Commander* superCommander) : ZT_Window(superCommander, windowProperty(), {}) {
+  SetWindowCanAcceptDraggedFiles(true);
+}
+
+CCollectionWindow::~CCollectionWindow() { CloseCollection(); }
+
+// ---- Opening
+
+bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec) {
+  collection_ = collection;
+  const auto layout = spec ? spec->normalLayout : shell::rememberedLayout(GetFiles());
+  const bool hasRecords = spec && spec->filePack;
+  if (!BuildPanels(layout) ||
+      (hasRecords && !CCollectionFileMCC::loadCollectionFromPack(collection->peekIAssetTagSuperCollection(), nullptr,
+                                                                 &spec->catalogIDs, spec->filePack))) {
+    DoClose();
+    return false;
+  }
+  opened_ = true;
+  UpdateTitle();
+  SetLatentTarget(recordView_);
+  Place(layout);
+  Select();
+  return true;
+}
+
+bool CCollectionWindow::BuildPanels(IPack* layout) {
+  splitView_ = new CUI_SplitView(this, GetSize(), false);
+  splitView_->SetBindings(kZT_BindAllEdges);
+  const auto addRecordView = [this](IPack* saved) {
+    recordView_ = new CRecordView(splitView_, this, collection_, saved);
+    splitView_->AddSubView(recordView_, false);
+  };
+  for (const auto& saved : panelsOf(layout)) {
+    if (isRecordView(saved)) {
+      if (!recordView_) addRecordView(saved);
+    } else if (CUI_BaseView* panel = nullptr; CUI_ViewFactory::createInstanceFromLayout(splitView_, saved, &panel)) {
+      splitView_->AddSubView(panel, false);
+    }
+  }
+  if (!recordView_) addRecordView(nullptr);
+  splitView_->RearrangeSubViews();
+  return splitView_->initialize();
+}
+
+void CCollectionWindow::Place(IPack* layout) {
+  CLayoutInfo saved;
+  const bool known = layout && (ErrorSilencer(), saved.fillFromLayout(layout));
+  const ZT_MDIMainWindow* frame = ZT_MDIMainWindow::Instance();
+  if (known && frame) {
+    SetSize({saved.width, saved.height});
+    // The frame may be smaller than it was.
+    DoMoveTo({std::max(0, std::min<int32_t>(saved.left, frame->GetContentWidth() - kSmallestSize.Width())),
+              std::max(0, std::min<int32_t>(saved.top, frame->GetContentHeight() - kSmallestSize.Height()))});
+  }
+  Show();
+  if (!known || saved.windowState == gui::WindowState::kMaximized) SetWindowState(gui::WindowState::kMaximized);
+}
+
+// ---- The layout
+
+CInterfacePtr<IPack> CCollectionWindow::GetLayout() {
+  using namespace layout;
+  CInterfacePtr<IPack> content;
+  if (!splitView_ || !splitView_->GetLayout(content.out())) return nullptr;
+  const bool isNormal = GetWindowState() == gui::WindowState::kNormal;
+  const ZT_Point place = isNormal ? GetSavableLocation() : ZT_ZERO_POINT;
+  const ZT_Size size = isNormal ? GetSize() : kUsualSize;
+  return packs::record(kLeft, place.h(), kTop, place.v(), kWidth, size.Width(), kHeight, size.Height(), kState,
+                       GetWindowState(), kContent, content.get());
+}
+
+bool CCollectionWindow::GetCollectionSpec(CCollectionSpec* spec) {
+  spec->normalLayout = GetLayout();
+  return spec->normalLayout != nullptr;
+}
+
+void CCollectionWindow::MarkChanged() {
+  if (opened_) layoutSaver_.startOnce(kLayoutSaveDelay);
+}
+
+void CCollectionWindow::GenericDoThis(tDoThis what) {
+  if (what == kDoThis_LayoutChanged) MarkChanged();
+}
+
+void CCollectionWindow::SaveLayout() {
+  layoutSaver_.stop();
+  // A saved collection keeps the layout that it was saved with.
+  if (!opened_ || !collectionFile_.isEmpty()) return;
+  if (const auto layout = GetLayout()) shell::rememberLayout(GetFiles(), layout);
+}
+
+// ---- Catalogs
+
+CPictaraSession* CCollectionWindow::GetSession() const {
+  return collection_ ? collection_->peekPictaraSession() : nullptr;
+}
+
+int32_t CCollectionWindow::CountCatalogs() const {
+  int32_t count = 0;
+  if (collection_) collection_->countCatalogs(&count);
+  return count;
+}
+
+CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalogID) const {
+  CRefPtr<CCatalog> catalog;
+  std::vector<int32_t> ids;
+  if (!collection_ || !collection_->getCatalog(index, catalog.out())) return nullptr;
+  if (catalogID && collection_->getCatalogIDs(&ids)) *catalogID = ids.at(index);
+  return catalog;
+}
+
+bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
+  SaveLayout();
+  if (!collection_->addCatalogCollection(catalog)) return false;
+  recordView_->CatalogsChanged();
+  UpdateTitle();
+  return true;
+}
+
+bool CCollectionWindow::ShowsCatalog(const CXString& path) const {
+  const auto wanted = platform::fileStatus(path.toUtf8());
+  return wanted && std::ranges::any_of(GetFiles(), [&](const CXString& file) {
+           const auto shown = platform::fileStatus(file.toUtf8());
+           return shown && shown->isSameFile(*wanted);
+         });
+}
+
+void CCollectionWindow::SetCollectionFile(const CXString& path) {
+  collectionFile_ = path;
+  UpdateTitle();
+}
+
+std::vector<CXString> CCollectionWindow::GetFiles() const {
+  if (!collectionFile_.isEmpty()) return {collectionFile_};
+  std::vector<CXString> files;
+  for (int32_t index = 0; index < CountCatalogs(); ++index) files.push_back(shell::pathOf(GetCatalogAt(index)));
+  return files;
+}
+
+CXString CCollectionWindow::GetCollectionTitle() const {
+  if (!collectionFile_.isEmpty()) return nameWithoutExtension(collectionFile_);
+  std::vector<CXString> names;
+  if (collection_) collection_->getCatalogNames(&names);
+  CXString title;
+  for (const CXString& name : names) title += title.isEmpty() ? name : " + " + name;
+  return title;
+}
+
+void CCollectionWindow::UpdateTitle() {
+  const CXString title = GetCollectionTitle();
+  SetTitle_Unicode(HasWritableCatalog() ? title : CXString::formatted(moduleString(Text::kReadOnlyTitle), title));
+}
+
+// ---- Closing
+
+bool CCollectionWindow::OKToCloseWindow() {
+  if (!IsCataloging()) return true;
+  if (dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) != kDlgOK) {
+    return false;
+  }
+  std::exchange(jobs_, {});
+  return true;
+}
+
+void CCollectionWindow::CleanupWindowContent() {
+  SaveLayout();
+  opened_ = false;
+  CleanupWindowContentFinished();
+}
+
+void CCollectionWindow::CloseCollection() {
+  std::exchange(jobs_, {});
+  // The panels go first, since they work with the collection.
+  if (splitView_) splitView_->finalize();
+  recordView_ = nullptr;
+  delete std::exchange(splitView_, nullptr);
+  if (collection_) collection_->close();
+}

@@ -1,0 +1,226 @@
+// The commands that a collection window carries out on its catalogs.
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/cataloging_job.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/file_questions.h"
+#include "apps/folionix/shell/properties_dialog.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "framework/menus/menu_enabler.h"
+#include "interfaces/database/database.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/catalog/choose_catalog_dialog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+#include "model/session/pictara.h"
+#include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+using shell::DocumentKind;
+using shell::Text;
+
+namespace {
+
+bool isWritable(CCatalog* catalog) {
+  const ErrorSilencer silence;
+  bool readOnly = true;
+  return catalog && catalog->getIsReadOnly(&readOnly) && !readOnly;
+}
+
+CXString nameOf(CCatalog* catalog) {
+  CXString name;
+  if (catalog) catalog->getName(&name);
+  return name;
+}
+
+bool confirm(Text question, CCatalog* catalog) {
+  const auto text = CXString::formatted(moduleString(question), nameOf(catalog));
+  return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == kDlgOK;
+}
+
+}  // namespace
+
+int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
+  if (!opened_) return ZT_Window::DoMenuCommand(command);
+  if (command == kCmd_CloseWindow) return ZT_Window::DoMenuCommand(kCmd_Close);
+  if (const auto possible = CanDo(command)) {
+    if (*possible) Do(command);
+    return kCommandHandled;
+  }
+  return recordView_->HandleCommand(command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
+}
+
+void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  if (const auto possible = opened_ ? CanDo(command) : std::nullopt) {
+    if (*possible) enabler->EnableMenuCommand(command);
+  } else if (!opened_ || !recordView_->UpdateCommandStatus(command, enabler)) {
+    ZT_Window::UpdateMenuStatus(command, enabler);
+  }
+}
+
+std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
+  switch (command) {
+    case kCmd_CloseWindow:
+    case kCmd_AddCatalog:
+    case kCmd_SaveCollection:
+    case kCmd_CatalogProperties:
+    case kCmd_ExportFoundRecords:
+    case kCmd_ExportAllCategories:
+      return true;
+    case kCmd_CatalogFiles:
+    case kCmd_CatalogFolder:
+      return HasWritableCatalog();
+    case kCmd_BackupCatalog:
+      return !IsCataloging();
+    case kCmd_RepairCatalog:
+    case kCmd_CompactCatalog:
+    case kCmd_ImportRecords:
+    case kCmd_ImportCategories:
+      return HasWritableCatalog() && !IsCataloging();
+    default:
+      return std::nullopt;
+  }
+}
+
+void CCollectionWindow::Do(int32_t command) {
+  const auto import = [this](Text title, DocumentKind kind) {
+    if (const auto path = askFileToOpen(title, kind)) Import(kind, *path);
+  };
+  switch (command) {
+    case kCmd_AddCatalog:
+      if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) {
+        CApplication::Instance()->OpenLocalCatalog(*path, this);
+      }
+      return;
+    case kCmd_CatalogFiles:
+      return CatalogPaths(shell::askFilesToCatalog());
+    case kCmd_CatalogFolder:
+      return CatalogPaths(shell::askFolderToCatalog());
+    case kCmd_SaveCollection:
+      return SaveCollection();
+    case kCmd_ImportRecords:
+      return import(Text::kImportRecords, DocumentKind::kRecordExport);
+    case kCmd_ImportCategories:
+      return import(Text::kImportCategories, DocumentKind::kCategoryExport);
+    case kCmd_ExportFoundRecords:
+      return Export(DocumentKind::kRecordExport);
+    case kCmd_ExportAllCategories:
+      return Export(DocumentKind::kCategoryExport);
+    default:
+      return Maintain(command);
+  }
+}
+
+// ---- Which catalog
+
+bool CCollectionWindow::HasWritableCatalog() const {
+  for (int32_t index = 0; index < CountCatalogs(); ++index) {
+    if (isWritable(GetCatalogAt(index))) return true;
+  }
+  return false;
+}
+
+std::optional<int32_t> CCollectionWindow::ChooseCatalog() {
+  if (CountCatalogs() == 1) return 0;
+  CChooseCatalogDialogFromMCC dialog({.collection = collection_, .hideHandlingSets = true});
+  return dialog.DoModalDialog() == kDialogOK ? std::optional(dialog.GetSelected_SC_Idx()) : std::nullopt;
+}
+
+std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog() {
+  const auto index = ChooseCatalog();
+  if (!index || isWritable(GetCatalogAt(*index))) return index;
+  reportError(shell::ShellError::kCatalogReadOnly, nameOf(GetCatalogAt(*index)));
+  return std::nullopt;
+}
+
+// ---- Maintenance and exchange
+
+void CCollectionWindow::Maintain(int32_t command) {
+  const auto index = ChooseCatalog();
+  const auto catalog = index ? GetCatalogAt(*index) : nullptr;
+  if (!catalog) return;
+  if (command == kCmd_CatalogProperties) {
+    shell::editCatalogProperties(*catalog.get());
+    UpdateTitle();
+  } else if (command == kCmd_BackupCatalog) {
+    CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));
+  } else if (confirm(command == kCmd_RepairCatalog ? Text::kAskRepair : Text::kAskCompact, catalog)) {
+    command == kCmd_RepairCatalog ? catalog->rebuild() : catalog->compress();
+    recordView_->CatalogsChanged();
+  }
+}
+
+void CCollectionWindow::SaveCollection() {
+  const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
+  CCollectionSpec spec;
+  if (path && GetCollectionSpec(&spec) && CCollectionFileMCC::SaveUnicode(&spec, collection_, *path)) {
+    CApplication::Instance()->NoteRecentFile(*path);
+  }
+}
+
+void CCollectionWindow::Import(DocumentKind kind, const CXString& path) {
+  const auto index = ChooseWritableCatalog();
+  int32_t catalogID = 0;
+  if (!index || !GetCatalogAt(*index, &catalogID)) return;
+  if (kind == DocumentKind::kRecordExport) {
+    collection_->importRecords(catalogID, {}, path);
+  } else {
+    collection_->importCategories(catalogID, path);
+  }
+}
+
+void CCollectionWindow::Export(DocumentKind kind) {
+  const bool ofRecords = kind == DocumentKind::kRecordExport;
+  const auto path =
+      askFileToSave(ofRecords ? Text::kExportRecords : Text::kExportCategories, kind, GetCollectionTitle());
+  if (!path) return;
+  ofRecords ? collection_->exportRecords(*path, true) : collection_->exportCategories(*path, true);
+}
+
+// ---- Cataloging
+
+gui::Result CCollectionWindow::On_WM_DROPFILES(const gui::Message& message) {
+  std::vector<std::string> documents;
+  std::vector<CXString> assets;
+  for (const std::string& path : message.files) {
+    if (shell::documentKindOf(path) == DocumentKind::kOther) {
+      assets.push_back(path);
+    } else {
+      documents.push_back(path);
+    }
+  }
+  // Later, so that the program from which they were dragged does not wait for a dialog.
+  gui::post([self = GetWeakPointer(), documents, assets] {
+    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).CatalogPaths(assets);
+    if (CApplication* application = CApplication::Instance()) application->OpenDocuments(documents);
+  });
+  return 0;
+}
+
+void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID) {
+  const auto index = paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog();
+  CRefPtr<CCatalogCollection> target;
+  if (!index || !collection_->getCatalogCollection(*index, target.out())) return;
+  jobs_.push_back(std::make_unique<CatalogingJob>(std::move(target), std::move(paths), categoryID));
+  if (jobs_.size() == 1) StartNextJob();
+}
+
+void CCollectionWindow::StartNextJob() {
+  const auto whenDone = [self = GetWeakPointer()] {
+    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).OnJobDone();
+  };
+  while (!jobs_.empty() && !jobs_.front()->begin(ZT_Application::Instance()->GetMainFrameWindow(), whenDone)) {
+    jobs_.pop_front();
+  }
+}
+
+void CCollectionWindow::OnJobDone() {
+  if (jobs_.empty() || !jobs_.front()->isDone()) return;
+  jobs_.pop_front();
+  StartNextJob();
+  UpdateMenus();
+}
