@@ -9,7 +9,6 @@
 #include "base/runtime/runtime.h"
 #include "framework/app/environment.h"
 #include "framework/app/startup.h"
-#include "model/heap/object_heap.h"
 #include "model/session/pictara.h"
 
 namespace {
@@ -52,6 +51,5 @@ int main(int argc, char** argv) {
   }
   runApplication(std::move(paths), instance);
   CPictara::exitModule();
-  CObjectHeap::exit();
   return EXIT_SUCCESS;
 }
