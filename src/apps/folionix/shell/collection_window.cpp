@@ -15,6 +15,7 @@
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
+#include "model/session/pictara_session.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/views/layout_info.h"
@@ -86,9 +87,11 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   }
   opened_ = true;
   UpdateTitle();
-  SetLatentTarget(recordView_);
+  recordView_->CatchUp();
+  recordView_->AddListener(this);
   Place(layout);
   Select();
+  recordView_->FocusRecords();
   return true;
 }
 
@@ -147,6 +150,11 @@ void CCollectionWindow::MarkChanged() {
   if (opened_) layoutSaver_.startOnce(kLayoutSaveDelay);
 }
 
+void CCollectionWindow::ListenForMessage(ZT_Message& message) {
+  if (message.GetType() == kMessageType_RecordViewLayout) MarkChanged();
+  if (message.GetType() == kMessageType_Selection) BroadcastMessage({this, kMessageType_RecordSelection, 0});
+}
+
 void CCollectionWindow::GenericDoThis(tDoThis what) {
   if (what == kDoThis_LayoutChanged) MarkChanged();
 }
@@ -162,6 +170,15 @@ void CCollectionWindow::SaveLayout() {
 
 CPictaraSession* CCollectionWindow::GetSession() const {
   return collection_ ? collection_->peekPictaraSession() : nullptr;
+}
+
+CListOf<CXString> CCollectionWindow::GetViewSetNames(bool ofRecords) const {
+  CListOf<CXString> names;
+  CRefPtr<CPreferences> preferences;
+  if (CPictaraSession* session = GetSession(); session && session->getPreferences(preferences.out())) {
+    preferences->getSetNames(ofRecords ? set_kind::kRecordView : set_kind::kCategoryView, SetScope::kAll, &names);
+  }
+  return names;
 }
 
 int32_t CCollectionWindow::CountCatalogs() const {
@@ -181,7 +198,7 @@ CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalo
 bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   SaveLayout();
   if (!collection_->addCatalogCollection(catalog)) return false;
-  recordView_->CatalogsChanged();
+  recordView_->CatchUp();
   UpdateTitle();
   return true;
 }

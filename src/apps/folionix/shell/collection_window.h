@@ -8,7 +8,9 @@
 #include <vector>
 
 #include "apps/folionix/shell/command_line.h"
+#include "base/containers/list_of.h"
 #include "framework/messages/broadcaster.h"
+#include "framework/messages/listener.h"
 #include "framework/windows/window.h"
 #include "interfaces/values/pack.h"
 #include "model/heap/ref.h"
@@ -27,7 +29,7 @@ class CUI_SplitView;
 inline constexpr auto kMessageType_RecordSelection = static_cast<ZT_MESSAGE_TYPE>(25);
 inline constexpr auto kMessageType_CategorySelection = static_cast<ZT_MESSAGE_TYPE>(26);
 
-class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster {
+class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, public ZT_M_Listener {
  public:
   static constexpr int32_t kNoCategory = -1;
 
@@ -54,6 +56,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster {
   /// Its panels lie side by side.
   CUI_SplitView* GetSplitView() const { return splitView_; }
 
+  /// The names of the record view sets, or else of the category view sets.
+  CListOf<CXString> GetViewSetNames(bool ofRecords) const;
+
   // ---- Catalogs
   int32_t CountCatalogs() const;
   CRefPtr<CCatalog> GetCatalogAt(int32_t index, int32_t* catalogID = nullptr) const;
@@ -77,6 +82,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster {
   bool OKToCloseWindow() override;
   void CleanupWindowContent() override;
   gui::Result On_WM_DROPFILES(const gui::Message& message) override;
+  void ListenForMessage(ZT_Message& message) override;
   void GenericDoThis(tDoThis what) override;
 
  private:

@@ -150,7 +150,7 @@ void CCollectionWindow::Maintain(int32_t command) {
     CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));
   } else if (confirm(command == kCmd_RepairCatalog ? Text::kAskRepair : Text::kAskCompact, catalog)) {
     command == kCmd_RepairCatalog ? catalog->rebuild() : catalog->compress();
-    recordView_->CatalogsChanged();
+    recordView_->CatchUp();
   }
 }
 
