@@ -58,7 +58,7 @@ bool CGenericSubView::initialize() {
 
 void CGenericSubView::CreateHeader() {
   const ZT_Rect content = getViewContentRect();
-  ZT_S_PaneInfo place({content.Left(), content.Top()}, {content.Width(), CStatusItem::kHeight});
+  ZT_S_PaneInfo place(content.GetLeftTop(), {content.Width(), CStatusItem::kHeight});
   place.bindings = {.left = true, .top = true, .right = true};
   header_ = new CStatusItem(this, place);
 

@@ -1,0 +1,78 @@
+#include "tests/desktop/running_program.h"
+
+#include <sys/prctl.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <cstdio>
+#include <stdexcept>
+#include <thread>
+
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
+#include "tests/support/x_display.h"
+
+namespace {
+
+constexpr std::chrono::seconds kPatience{60};
+constexpr std::chrono::milliseconds kLookingPause{50};
+
+std::string activeTitle() {
+  char title[512] = "";
+  if (FILE* output = popen("xdotool getactivewindow getwindowname 2>/dev/null", "r")) {
+    if (!std::fgets(title, sizeof title, output)) title[0] = '\0';
+    pclose(output);
+  }
+  return title;
+}
+
+}  // namespace
+
+void waitUntil(const std::string& what, const std::function<bool()>& happened) {
+  const auto limit = std::chrono::steady_clock::now() + kPatience;
+  while (!happened()) {
+    if (std::chrono::steady_clock::now() > limit) {
+      throw std::runtime_error("Waited in vain for " + what + ". In front: " + activeTitle());
+    }
+    std::this_thread::sleep_for(kLookingPause);
+  }
+}
+
+RunningProgram::RunningProgram(std::vector<std::string> arguments) {
+  arguments.insert(arguments.begin(), platform::parentPath(platform::executablePath()) + "/Folionix");
+  std::vector<char*> pointers;
+  for (std::string& argument : arguments) pointers.push_back(argument.data());
+  pointers.push_back(nullptr);
+  id_ = fork();
+  if (id_ != 0) return;
+  prctl(PR_SET_PDEATHSIG, SIGKILL);
+  execv(pointers[0], pointers.data());
+  _exit(EXIT_FAILURE);
+}
+
+RunningProgram::~RunningProgram() {
+  if (id_ > 0 && kill(id_, SIGKILL) == 0) waitpid(id_, nullptr, 0);
+}
+
+int RunningProgram::waitForEnd() {
+  int status = 0;
+  waitUntil("the program's end", [&] { return waitpid(id_, &status, WNOHANG) == id_; });
+  id_ = -1;
+  return status;
+}
+
+void waitForWindow(const std::string& title) {
+  waitUntil("the window " + title, [&] { return activeTitle().find(title) != std::string::npos; });
+}
+
+void press(const std::string& keys) { xdotool({"key", keys}); }
+
+void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
+
+void chooseFile(const std::string& keys, const std::string& title, const std::string& path) {
+  press(keys);
+  waitForWindow(title);
+  press("ctrl+a");
+  type(path + '\n');
+}

@@ -1,0 +1,33 @@
+// The main program on a real display (see x_display.h), worked with the keyboard as a user would. Whatever does not
+// happen in time throws, which fails the test.
+#pragma once
+
+#include <sys/types.h>
+
+#include <functional>
+#include <string>
+#include <vector>
+
+void waitUntil(const std::string& what, const std::function<bool()>& happened);
+
+class RunningProgram {
+ public:
+  explicit RunningProgram(std::vector<std::string> arguments = {});
+  /// Kills the program if it still runs.
+  ~RunningProgram();
+  RunningProgram(const RunningProgram&) = delete;
+  RunningProgram& operator=(const RunningProgram&) = delete;
+
+  /// Answers the exit status.
+  int waitForEnd();
+
+ private:
+  pid_t id_;
+};
+
+/// Until the window with the keyboard has that text in its title.
+void waitForWindow(const std::string& title);
+void press(const std::string& keys);
+void type(const std::string& text);
+/// Opens a file dialog with its shortcut and answers it.
+void chooseFile(const std::string& keys, const std::string& title, const std::string& path);
