@@ -1,0 +1,116 @@
+// A new user's first hour, with real input.
+#include <gmock/gmock.h>
+
+#include <algorithm>
+
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
+#include "tests/desktop/running_program.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_catalog.h"
+#include "tests/support/test_pictures.h"
+#include "tests/support/x_display.h"
+
+namespace {
+
+using Names = std::vector<std::string>;
+
+const Names kPictures{"alps.jpg", "beach.png", "city.jpg"};
+
+class Desk {
+ public:
+  Desk() {
+    if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+    platform::createFolder(pictures());
+    for (const std::string& name : kPictures) {
+      runTool({"convert", "-size", "64x48", "gradient:red-blue", pictures() + '/' + name});
+    }
+  }
+
+  std::string pictures() const { return folder / "Pictures"; }
+
+  /// The text that "Export Found Records" writes.
+  std::string exportFound(const std::string& catalog) {
+    const std::string path = folder / ("export" + std::to_string(++exports_) + ".kre");
+    chooseFile("ctrl+e", "Export Records", path);
+    waitUntil("the export", [&] { return platform::exists(path); });
+    waitForWindow(catalog);
+    return readTestFile(path);
+  }
+
+  /// The pictures that the window shows, in their order.
+  Names found(const std::string& catalog) {
+    const std::string text = exportFound(catalog);
+    Names names = kPictures;
+    std::erase_if(names, [&](const std::string& name) { return text.find(name) == std::string::npos; });
+    std::ranges::sort(names, {}, [&](const std::string& name) { return text.find(name); });
+    return names;
+  }
+
+  void waitUntilShown(const std::string& catalog, const Names& names) {
+    waitForWindow(catalog);
+    waitUntil(testing::PrintToString(names), [&] { return found(catalog) == names; });
+  }
+
+  const TempFolder folder;
+
+ private:
+  int exports_ = 0;
+};
+
+const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
+  Desk desk;
+  RunningProgram first;
+  waitForWindow("My Catalog");
+  chooseFile("ctrl+n", "New Catalog", desk.folder / "Trip.kcf");
+  waitForWindow("Trip");
+  chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
+  desk.waitUntilShown("Trip", kPictures);
+
+  press("ctrl+f");
+  type("beach\n");
+  desk.waitUntilShown("Trip", {"beach.png"});
+  const std::string unrated = desk.exportFound("Trip");
+  press("Home");
+  press("ctrl+4");
+  const std::string rated = desk.exportFound("Trip");
+  EXPECT_NE(rated, unrated);
+  press("ctrl+q");
+  ASSERT_EQ(first.waitForEnd(), 0);
+
+  RunningProgram second;
+  desk.waitUntilShown("Trip", kPictures);
+  press("ctrl+f");
+  type("beach\n");
+  EXPECT_EQ(desk.exportFound("Trip"), rated);
+  press("ctrl+q");
+  EXPECT_EQ(second.waitForEnd(), 0);
+});
+
+TEST(Desktop, CatalogsSearchesRatesAndFindsItAllAgain) { EXPECT_TRUE(kFirstHour.run()); }
+
+const ProcessStep kHandOver("handOver", [](const StepArguments&) {
+  Desk desk;
+  RunningProgram first({desk.pictures()});
+  desk.waitUntilShown("My Catalog", kPictures);
+
+  for (const std::string& bad : {desk.folder / "Missing.kcf", desk.folder.write("Foreign.kcf", "text")}) {
+    EXPECT_EQ(RunningProgram({bad}).waitForEnd(), 0);
+    waitForWindow("Error");
+    press("Return");
+    waitForWindow("My Catalog");
+  }
+  const std::string other = desk.folder / "Other.kcf";
+  createTestCatalog(other)->closeCatalog();
+  EXPECT_EQ(RunningProgram({other}).waitForEnd(), 0);
+  waitForWindow("Other");
+  press("ctrl+w");
+  waitUntil("the catalog's release", [&] { return !platform::isFileHeld(other); });
+  press("ctrl+q");
+  EXPECT_EQ(first.waitForEnd(), 0);
+});
+
+TEST(Desktop, ALaterStartHandsOverItsFileAndBadOnesDoNoHarm) { EXPECT_TRUE(kHandOver.run()); }
+
+}  // namespace
