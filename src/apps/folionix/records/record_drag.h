@@ -1,4 +1,5 @@
-// Records on their way through a drag within the program: their number, then the catalog ID and the record ID of each.
+// Records on their way through a drag within the program: their number, then the catalog ID and the record ID of each,
+// then the ID of their collection, outside which catalog IDs mean nothing.
 #pragma once
 
 #include <span>
@@ -8,6 +9,6 @@
 #include "platform/gui/transfer.h"
 
 gui::DataFormat recordDragFormat();
-gui::DataBytes packRecords(std::span<const tRecordRec> records);
-/// Empty when the bytes are anything else.
-std::vector<tRecordRec> unpackRecords(std::span<const uint8_t> bytes);
+gui::DataBytes packRecords(std::span<const tRecordRec> records, uint32_t collectionID);
+/// Empty when the bytes are anything else. `collectionID` may be null.
+std::vector<tRecordRec> unpackRecords(std::span<const uint8_t> bytes, uint32_t* collectionID = nullptr);

@@ -8,6 +8,7 @@
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
 #include "framework/graphics/canvas.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/port.h"
 
 namespace {
@@ -173,6 +174,6 @@ ZT_Menu* CRecordListView::GetContextMenu(const ZT_Point&) {
 }
 
 HRESULT CRecordListView::OnGetData(gui::DataFormat, gui::DataBytes* bytes) {
-  *bytes = packRecords(data_.GetSelectedRecords());
+  *bytes = packRecords(data_.GetSelectedRecords(), data_.GetCollection()->getID());
   return S_OK;
 }
