@@ -54,7 +54,9 @@ function(folionix_add name kind)
 
   set(tested ${name})
   if(kind MATCHES "PLUGIN|PROGRAM")
-    # These export nothing to link to, so tests take what they call from an archive of the same code.
+    # These export nothing to link to, so tests take what they call from an archive of the same code. They have a
+    # `main` of their own.
+    list(TRANSFORM objects REPLACE "(.+)" "$<FILTER:\\1,EXCLUDE,/main[.]cpp[.]o>")
     add_library(${name}_archive STATIC EXCLUDE_FROM_ALL ${objects})
     target_link_libraries(${name}_archive PUBLIC ${arg_LINK} ${arg_USE})
     set(tested ${name}_archive)
