@@ -1,0 +1,120 @@
+#include "operations/selection/asset_files.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/metadata_bridge.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "interfaces/plugins/plug_in_module.h"
+#include "interfaces/users/permission_names.h"
+#include "model/session/app_env.h"
+#include "operations/saving/metadata_modules.h"
+#include "services/permissions/permission_helper.h"
+
+namespace {
+
+/// The bridges whose side files come first, in this order.
+constexpr CLSID kLeadingBridges[] = {
+    CLSID_TagFileBridge,
+    "8A631A62-0248-11D5-B509-0050BAEBA6C7"_guid,  // XML
+    "C40E2F40-FDA7-4DB7-8EED-C8A20C7E0B74"_guid,  // The thumbnail files of raw pictures
+    "D912C72A-662C-4757-A444-1AF016B971D9"_guid,  // XMP
+};
+
+CInterfacePtr<IPlugInModule> moduleFor(CAppEnv* env, const CLSID& id, ModuleRole role, Modules modules) {
+  CInterfacePtr<IPlugInModule> module;
+  if (modules == Modules::kAll || isModuleEnabled(env->assetStoreMgr, id, role)) {
+    env->assetStoreMgr->GetModule(id, module.out());
+  }
+  return module;
+}
+
+std::vector<CLSID> bridgeCandidates(IAssetStoreMgr* stores) {
+  std::vector<CLSID> ids;
+  int32_t count = 0;
+  stores->GetModuleCount(&count);
+  for (int32_t index = 0; index < count; ++index) {
+    if (CLSID id; SUCCEEDED(stores->GetModuleClassID(index, &id))) ids.push_back(id);
+  }
+  std::ranges::stable_sort(ids, {}, [](const CLSID& id) { return std::ranges::find(kLeadingBridges, id); });
+  return ids;
+}
+
+AssetPtr sideFileOf(CAppEnv* env, const CLSID& bridge, IAssetAccess* asset, Modules modules) {
+  if (const auto external = moduleFor(env, bridge, ModuleRole::kBridge, modules).as<IExternalMetadata>()) {
+    AssetPtr file;
+    return SUCCEEDED(external->GetMetadataAsset(asset, file.out())) ? file : nullptr;
+  }
+  if (std::ranges::count(kLeadingBridges, bridge) == 0) return nullptr;
+  return convertAssetWithModule(env, bridge, asset, conversion_name::kGetMetadata, modules);
+}
+
+}  // namespace
+
+AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess* asset, const CXString& conversion,
+                                Modules modules) {
+  const ErrorSilencer quiet;
+  const auto converter = moduleFor(env, module, ModuleRole::kProcessor, modules).as<IAssetConvert>();
+  AssetPtr result;
+  return converter && SUCCEEDED(converter->Convert(asset, 0, conversion, result.out())) ? result : nullptr;
+}
+
+std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
+  std::vector<AssetPtr> plates;
+  for (const char16_t* conversion : conversion_name::kGetPlates) {
+    if (auto plate = convertAssetWithModule(env, CLSID_DCSConverter, asset, conversion, modules)) plates.push_back(plate);
+  }
+  return plates;
+}
+
+std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
+  const ErrorSilencer quiet;
+  auto files = colorPlatesOf(env, asset, modules);
+  for (const CLSID& bridge : bridgeCandidates(env->assetStoreMgr)) {
+    if (auto file = sideFileOf(env, bridge, asset, modules)) files.push_back(file);
+  }
+  return files;
+}
+
+AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer) {
+  AssetPtr folder = container;
+  if (withSourceContainer) {
+    const ErrorSilencer quiet;
+    AssetPtr sourceFolder;
+    AssetPtr replica;
+    if (source->GetContainer(sourceFolder.out()) == S_OK &&
+        SUCCEEDED(container->CopyInto(kFileAssetType, 0, sourceFolder, replica.out()))) {
+      folder = replica;
+    }
+  }
+  AssetPtr created;
+  return SUCCEEDED(folder->CopyInto(kFileAssetType, 0, source, created.out())) ? created : nullptr;
+}
+
+AssetPtr copyAssetInto(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer) {
+  const AssetPtr copy = createContainedAsset(container, source, withSourceContainer);
+  if (!copy || SUCCEEDED(copy->CopyFrom(source))) return copy;
+  // A folder may have been there before, with other files in it.
+  if (!copy->IsContainer()) discardAsset(copy);
+  return nullptr;
+}
+
+void discardAsset(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  if (asset) asset->Delete();
+}
+
+bool checkTransferPermission(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset) {
+  return !queryInterface<IAssetAccessVersions>(asset) ||
+         CPermissionHelper::checkPermission(session, record, permission::kTransferAssets);
+}
+
+std::optional<osFileSpec> localFilePath(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  osFileSpec path;
+  if (!file || FAILED(file->GetPath(&path))) return std::nullopt;
+  return path;
+}

@@ -1,0 +1,206 @@
+// Deleting records, their assets and single versions. Every question and every check comes before the first deletion.
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/assets/asset_versions.h"
+#include "model/record/record_list.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/operations_error.h"
+#include "operations/saving/related_records.h"
+#include "operations/selection/record_values.h"
+#include "operations/selection/selection_helper.h"
+#include "operations/selection/versions.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace {
+
+/// The answer to a question about OPI files, which holds for the rest of the run.
+enum class tDeleteOption { kAsk, kDelete, kKeep };
+
+bool confirm(const CXString& question) {
+  return dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, kDlgOK) == kDlgOK;
+}
+
+bool checkNotProtected(const SelectedRecord& record) {
+  bool isProtected = false;
+  if (selection::hasValue(record, record_field_uid::kDontDelete) &&
+      FAILED(record.values->getBool(record_field_uid::kDontDelete, &isProtected))) {
+    return false;
+  }
+  return !isProtected || reportError(DataError::kRecordProtected, record.name);
+}
+
+bool allCatalogsAreStrict(IAssetTagSuperCollection* collection) {
+  int32_t count = 0;
+  if (FAILED(collection->countCatalogs(&count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<ICatalog> catalog;
+    if (FAILED(collection->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) || !duCatalogIsStrict(catalog)) {
+      return false;
+    }
+  }
+  return true;
+}
+
+AssetPtr opiFileToDelete(const SelectedRecord& record, const char16_t* conversion, SelectionText question,
+                         tDeleteOption& option) {
+  if (option == tDeleteOption::kKeep) return nullptr;
+  const AssetPtr file = convertAssetWithModule(record.env, CLSID_OPIConverter, record.asset, conversion, Modules::kAll);
+  bool same = false;
+  if (!file || FAILED(file->IsSameAsset(record.asset, &same)) || same) return nullptr;
+  if (option == tDeleteOption::kAsk) {
+    const bool agreed = dlgShowDialog(kDlgIconQuestion, moduleString(question), kDlgYes, kDlgNo) == kDlgYes;
+    option = agreed ? tDeleteOption::kDelete : tDeleteOption::kKeep;
+  }
+  return option == tDeleteOption::kDelete ? file : nullptr;
+}
+
+/// The companions can only be found while the asset is there, and may only go once it has gone.
+bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption& highResolution,
+                   tDeleteOption& lowResolution) {
+  auto companions = relatedFilesOf(record.env, record.asset, Modules::kAll);
+  companions.push_back(
+      opiFileToDelete(record, conversion_name::kGetLowRes, SelectionText::kDeleteLowResolution, lowResolution));
+  companions.push_back(
+      opiFileToDelete(record, conversion_name::kGetHiRes, SelectionText::kDeleteHighResolution, highResolution));
+  if (!selectVersion(record.asset, version) || FAILED(record.asset->Delete())) return false;
+
+  const ErrorSilencer quiet;
+  for (const AssetPtr& file : companions) {
+    const bool hasThatVersion = version == kCurrentVersion || file.as<IAssetAccessVersions>();
+    if (file && hasThatVersion && selectVersion(file, version)) file->Delete();
+  }
+  return true;
+}
+
+/// For a record whose asset does not open: whether it may go all the same.
+bool mayGoWithoutAsset(const SelectedRecord& record) {
+  if (!duCatalogIsStrict(record.catalog)) {
+    if (!isPendingError(Error::kFileNotFound)) return false;
+    uerIgnoreError();
+    return true;
+  }
+  uerIgnoreError();
+  return confirm(CXString::formatted(moduleString(SelectionText::kDeleteWithoutAsset), record.assetName));
+}
+
+}  // namespace
+
+struct CSelectionHelper::DeleteOptions {
+  bool deleteAssets;
+  tDeleteOption highResolution = tDeleteOption::kAsk;
+  tDeleteOption lowResolution = tDeleteOption::kAsk;
+};
+
+bool CSelectionHelper::DeleteSelectedAssetTags(bool warn) { return deleteRecords(warn, false); }
+
+bool CSelectionHelper::DeleteSelectedAssetTagsAndAssets() { return deleteRecords(false, true); }
+
+bool CSelectionHelper::deleteRecords(bool warn, bool withAssets) {
+  DeleteOptions options{withAssets};
+  const auto explained = [&](bool deleted) {
+    if (!deleted && options.deleteAssets && pendingErrorCode() == 0) reportError(SelectionError::kNotDeleted);
+    return deleted;
+  };
+  SelectionOperation operation{SelectionText::kDeleting, withAssets ? run_flag::kNeedAsset : 0,
+                               [&](const SelectedRecord& record) { return explained(DeleteRecord(record, options)); }};
+  operation.onMissingAsset = [&](const SelectedRecord& record) {
+    return explained(mayGoWithoutAsset(record) && DeleteRecord(record, options));
+  };
+  if (warn) {
+    operation.prepare = [&](const SelectedRecord& first, bool* needAsset) {
+      DeleteWarning(first, &options.deleteAssets);
+      *needAsset = options.deleteAssets;
+      return true;
+    };
+  }
+  return DoOnSelectionHelper(std::move(operation));
+}
+
+void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAssets) {
+  const bool single = workingList_.size() == 1;
+  const bool strict =
+      single || !superCollection_ ? duCatalogIsStrict(first.catalog) : allCatalogsAreStrict(superCollection_);
+  const CXString question = single ? CXString::formatted(moduleString(SelectionText::kDeleteOneRecord), first.name)
+                                   : moduleString(SelectionText::kDeleteRecords);
+  const CXString recordsOnly = moduleString(SelectionText::kRecordsOnly);
+  const CXString withAssets = moduleString(SelectionText::kRecordsAndAssets);
+  const DialogLabel answer =
+      strict ? dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, kDlgNoButton, &withAssets)
+             : dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, kDlgNoButton, &recordsOnly, &withAssets);
+
+  *deleteAssets = answer.text == &withAssets;
+  if (*deleteAssets) {
+    cancelled_ = !confirm(single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), first.assetName)
+                                 : moduleString(SelectionText::kReallyDeleteAssets));
+  } else {
+    cancelled_ = answer.text != &recordsOnly;
+  }
+}
+
+bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions& options) {
+  if (!checkNotProtected(record)) return false;
+  const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets);
+  if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
+
+  int32_t version = kCurrentVersion;
+  if (assetGoes && !chooseVersion(record, VersionPurpose::kDelete, &version)) return false;
+  if (version != kCurrentVersion) {
+    return deleteVersion(record, version, options.highResolution, options.lowResolution) && rereadRecord(record, true);
+  }
+  if (!selection::require(record, permission::kDeleteRecords)) return false;
+
+  std::vector<int32_t> contained;
+  const bool withoutAsset = assetGoes || (!record.asset && options.deleteAssets);
+  const RelationAnswer answer = askAboutRelatedRecords(record.tag, withoutAsset, GetWorkingList(), &contained);
+  if (answer == RelationAnswer::kCancel) cancelled_ = true;
+  if (answer != RelationAnswer::kYes) return true;
+
+  if (assetGoes && !deleteVersion(record, kCurrentVersion, options.highResolution, options.lowResolution)) return false;
+  if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
+    uerCollectLastError(record.name);
+  }
+  duRemoveAssetTagMetadata(record.env, record.tag, record.categories, record.asset && !assetGoes, !assetGoes);
+  return SUCCEEDED(record.tag->deleteRecord());
+}
+
+bool CSelectionHelper::RemoveSelectedAssetTags() {
+  // All at once: taking a record out of a collection moves those behind it.
+  const auto records = CreateWorkingList(false);
+  if (!records || records->empty()) return records.has_value();
+  const auto count = static_cast<int32_t>(records->size());
+  if (superCollection_) {
+    const auto collection = superCollection_.as<IAssetTagSuperCollection4>();
+    return collection && SUCCEEDED(collection->removeRecords(records->data(), count));
+  }
+  std::vector<int32_t> ids;
+  for (const tRecordRec& record : *records) ids.push_back(record.recordID);
+  const auto collection = collection_.as<IAssetTagCollection2>();
+  return collection && SUCCEEDED(collection->removeRecordsByID(ids.data(), count, nullptr));
+}
+
+bool deleteListedRecords(CPictaraSession* session, ICatalog* catalog, const CRecordList& records) {
+  SelectedRecord record{.session = session, .catalog = catalog};
+  if (!duGetDatabaseID(catalog, &record.id.catalogID)) return false;
+  const auto ids = records.recordIDs(record.id.catalogID);
+  if (ids.empty()) return true;
+  if (!duCreateAssetTagCollection(catalog, record.collection.out())) return false;
+  const ScopeGuard close([&] { record.collection->close(); });
+  const ErrorCollector collector;
+
+  bool all = true;
+  for (const int32_t id : ids) {
+    if (const ErrorSilencer mayBeGone; FAILED(record.collection->getAssetTagByID(id, nullptr, record.tag.out()))) continue;
+    record.values = record.tag.as<IAssetInformation>();
+    duGetRecordName(record.tag, &record.name);
+    if (checkNotProtected(record) && selection::require(record, permission::kDeleteRecords) &&
+        SUCCEEDED(record.tag->deleteRecord())) {
+      continue;
+    }
+    uerCollectLastError(record.name);
+    all = false;
+  }
+  return all;
+}

@@ -1,0 +1,127 @@
+// Construction, and the lists of records to work on.
+#include "operations/selection/selection_helper.h"
+
+#include <algorithm>
+
+#include "base/values/id_list_access.h"
+#include "interfaces/selection/selection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "base/error/error.h"
+#include "interfaces/values/id_list.h"
+
+namespace {
+
+/// Consecutive rows, whose IDs are fetched in one call.
+struct RowRange {
+  int32_t first;
+  int32_t count;
+};
+
+std::optional<std::vector<RowRange>> selectedRows(ISelection* selection) {
+  if (!selection) return std::nullopt;
+  std::vector<RowRange> ranges;
+  for (int32_t row = -1;;) {
+    bool found = false;
+    if (FAILED(selection->getNextSelect(&row, &found))) return std::nullopt;
+    if (!found) return ranges;
+    if (ranges.empty() || ranges.back().first + ranges.back().count != row) ranges.push_back({row, 0});
+    ++ranges.back().count;
+  }
+}
+
+int32_t databaseIDOf(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  int32_t id = 0;
+  return catalog && duGetDatabaseID(catalog, &id) ? id : 0;
+}
+
+bool appendRows(IAssetTagSuperCollection* collection, RowRange rows, std::vector<tRecordRec>* records) {
+  CInterfacePtr<IUnsortedIDList> list;
+  if (FAILED(collection->getCatalogRecordIDs(2 * rows.first, 2 * rows.count, list.out()))) return false;
+  const auto pairs = id_lists::read(list);
+  if (!pairs) return false;
+  for (size_t i = 0; i + 1 < pairs->size(); i += 2) records->push_back({(*pairs)[i], (*pairs)[i + 1]});
+  return true;
+}
+
+bool appendRows(IAssetTagCollection* collection, int32_t catalogID, RowRange rows, std::vector<tRecordRec>* records) {
+  CInterfacePtr<IUnsortedIDList> list;
+  if (FAILED(collection->getRecordIDs(rows.first, rows.count, list.out()))) return false;
+  const auto ids = id_lists::read(list);
+  if (!ids) return false;
+  for (const int32_t id : *ids) records->push_back({catalogID, id});
+  return true;
+}
+
+}  // namespace
+
+CSelectionHelper::CSelectionHelper(CPictaraSession* session, CAppEnv* env, ICatalog* catalog,
+                                   IAssetTagCollection* collection, ICategories* categories,
+                                   const std::vector<int32_t>* recordIDs, IAssetAccess* destination, bool showProgress)
+    : session_(session), env_(env), catalog_(catalog), collection_(collection), categories_(categories),
+      destination_(destination), showProgress_(showProgress) {
+  if (!recordIDs) return;
+  const int32_t catalogID = databaseIDOf(catalog);
+  externalList_.emplace();
+  for (const int32_t id : *recordIDs) externalList_->push_back({catalogID, id});
+}
+
+CSelectionHelper::CSelectionHelper(CPictaraSession* session, IAssetTagSuperCollection* collection,
+                                   const CListOf<tSimpleCategoryRec>* sections, bool showProgress,
+                                   IAssetAccess* destination)
+    : session_(session), superCollection_(collection), sections_(sections), destination_(destination),
+      showProgress_(showProgress) {}
+
+CSelectionHelper::CSelectionHelper(CMultiCatalogCollection* collection, const CListOf<tSimpleCategoryRec>* sections,
+                                   bool showProgress, IAssetAccess* destination)
+    : CSelectionHelper(collection->peekPictaraSession(), collection->peekIAssetTagSuperCollection(), sections,
+                       showProgress, destination) {}
+
+std::optional<std::vector<tRecordRec>> CSelectionHelper::CreateWorkingList(bool allRecords) const {
+  if (!superCollection_ && !collection_) return std::nullopt;
+  std::optional<std::vector<RowRange>> ranges;
+  if (allRecords) {
+    int32_t count = 0;
+    if (FAILED(superCollection_ ? superCollection_->getCount(&count) : collection_->countRecords(&count))) {
+      return std::nullopt;
+    }
+    ranges.emplace();
+    if (count > 0) ranges->push_back({0, count});
+  } else {
+    ranges = selectedRows(superCollection_ ? superCollection_.as<ISelection>() : collection_.as<ISelection>());
+    if (!ranges) return std::nullopt;
+  }
+
+  const int32_t catalogID = databaseIDOf(catalog_);
+  std::vector<tRecordRec> records;
+  for (const RowRange rows : *ranges) {
+    const bool read = superCollection_ ? appendRows(superCollection_, rows, &records)
+                                       : appendRows(collection_, catalogID, rows, &records);
+    if (!read) return std::nullopt;
+  }
+  return records;
+}
+
+bool CSelectionHelper::getCategoriesByCatalogID(int32_t catalogID, ICategories** categories) const {
+  if (!sections_) return true;
+  const auto section = std::ranges::find(*sections_, catalogID, &tSimpleCategoryRec::catalogID);
+  if (section == sections_->end()) return false;
+  *categories = CInterfacePtr(section->categories).detach();
+  return true;
+}
+
+bool CSelectionHelper::countSelectedRecords(IAssetTagSuperCollection* collection, int32_t* count) {
+  const auto selection = queryInterface<ISelection>(collection);
+  return selection && SUCCEEDED(selection->countSelected(count));
+}
+
+bool CSelectionHelper::selectionContainsOneCatalogOnly(CPictaraSession* session, IAssetTagSuperCollection* collection,
+                                                       bool* oneCatalog, ICatalog** catalog) {
+  *oneCatalog = false;
+  const auto records = CSelectionHelper(session, collection, nullptr, false, nullptr).CreateWorkingList(false);
+  if (!records || records->empty()) return records.has_value();
+  const int32_t first = records->front().catalogID;
+  *oneCatalog = std::ranges::all_of(*records, [first](const tRecordRec& id) { return id.catalogID == first; });
+  return !catalog || SUCCEEDED(collection->getCatalogByID(first, catalog, nullptr, nullptr));
+}

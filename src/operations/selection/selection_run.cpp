@@ -1,0 +1,240 @@
+// The run: finds each record's surroundings and asset, calls the operation, and keeps progress and errors.
+#include <atomic>
+
+#include "base/com/orvid_com.h"
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/text/system_string.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/asset_versions.h"
+#include "interfaces/database/database.h"
+#include "interfaces/errors/error_info.h"
+#include "interfaces/options/option_ids.h"
+#include "interfaces/values/progress.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/record_values.h"
+#include "operations/selection/selection_helper.h"
+#include "operations/selection/versions.h"
+
+namespace {
+
+/// For the folder chooser: also a container that is no folder of the file system will do.
+constexpr uint32_t kAnyStore = 8;
+
+std::atomic<int32_t> runsInProgress = 0;
+
+/// The progress dialog of a run, if it has one.
+class RunProgress {
+ public:
+  bool open(SelectionText title, size_t count) {
+    const CXString text = moduleString(title);
+    dialog_ = createInstance<IProgress>(CLSID_ProgressDialog);
+    return dialog_ && SUCCEEDED(dialog_->init(&text, true, true)) &&
+           SUCCEEDED(dialog_->setMaximum(static_cast<int32_t>(count)));
+  }
+
+  void show(const CXString& name) {
+    if (dialog_) dialog_->setText(name);
+  }
+
+  /// False when the user has cancelled.
+  bool advance() {
+    bool cancelled = false;
+    if (dialog_ && SUCCEEDED(dialog_->isCancelled(&cancelled)) && !cancelled) dialog_->addValue(1);
+    return !cancelled;
+  }
+
+ private:
+  CInterfacePtr<IProgress> dialog_;
+};
+
+bool isReachable(ICatalog* catalog) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDatabase> database;
+  bool open = false;
+  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->isOpen(&open)) && open;
+}
+
+/// Files the pending error under `name`, and keeps the run's first one.
+void collectFailure(const CXString& name, SavedError* first) {
+  if (isPendingError(Error::kRecordNotFound) || isPendingError(Error::kCategoryNotFound)) {
+    const SavedError error = SavedError::take();
+    if (!*first) *first = error;
+    error.restore();
+    CInterfacePtr<IOrvidErrorInfo> info;
+    if (SUCCEEDED(takePendingErrorInfo(info.out())) && uerGetShow() == uerShow::kAtOnce) info->show();
+    return;
+  }
+  if (pendingErrorCode() == 0) return;
+  if (!*first) {
+    *first = SavedError::take();
+    first->restore();
+  }
+  uerCollectLastError(name);
+}
+
+AssetPtr openAsset(const SelectedRecord& record, uint32_t flags) {
+  uint32_t resolve = updGetProductHasUI() ? resolve_flag::kMayAskUser : 0;
+  if (flags & run_flag::kTransfer) {
+    const ErrorSilencer quiet;
+    if (selection::may(record, permission::kTransferAssets)) resolve |= resolve_flag::kMayTransfer;
+  }
+  IAssetStoreMgr* const stores = record.env->assetStoreMgr;
+  CInterfacePtr<IAsset> asset;
+  AssetPtr access;
+  const bool opened = duSetPreferredServer(stores, record.catalog) &&
+                      SUCCEEDED(record.tag->createAsset(stores, asset.out())) &&
+                      SUCCEEDED(asset->GetAssetAccess(resolve, access.out()));
+  return opened ? access : nullptr;
+}
+
+bool applyProcessors(SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  AssetPtr processed;
+  if (FAILED(record.env->assetStoreMgr->ConvertAsset(record.asset, 0, processed.out()))) return false;
+  if (processed) record.asset = processed;
+  return true;
+}
+
+AssetPtr presetFolder(CAppEnv* env) {
+  const ErrorSilencer quiet;
+  char16_t* path = nullptr;
+  if (selection::optionIsZero(env, option_id::kUseCheckoutLocation) ||
+      FAILED(env->options->getOptionStringValue(option_id::kCheckoutLocation, &path))) {
+    return nullptr;
+  }
+  const ScopeGuard dispose([path] { uStringDispose(path); });
+  AssetPtr folder;
+  env->assetStoreMgr->CreateFileAssetAccess(path, folder.out());
+  return folder;
+}
+
+}  // namespace
+
+bool CSelectionHelper::IsSelectionHelperRunning() { return runsInProgress > 0; }
+
+bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
+  if (!superCollection_ && (!catalog_ || !collection_)) return fail(Error::kCatalogNotOpen);
+  const bool external = externalList_ && !(operation.flags & run_flag::kIgnoreExternalList);
+  auto records = external ? externalList_ : CreateWorkingList(operation.flags & run_flag::kAllRecords);
+  if (!records) return false;
+  workingList_ = std::move(*records);
+  done_ = 0;
+  failed_ = 0;
+  cancelled_ = false;
+
+  ++runsInProgress;
+  const ScopeGuard leave([] { --runsInProgress; });
+  const bool worked = walkWorkingList(operation);
+  if (external) externalList_->assign(GetWorkingList().begin(), GetWorkingList().end());
+  return worked;
+}
+
+bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
+  SavedError firstError;
+  {
+    const ErrorCollector collector;
+    RunProgress progress;
+    const bool withProgress = showProgress_ && workingList_.size() > 1 && !(operation.flags & run_flag::kNoProgress);
+    if (withProgress && !progress.open(operation.title, workingList_.size())) return false;
+
+    for (; done_ < workingList_.size() && !cancelled_; ++done_) {
+      SelectedRecord record{.session = session_, .id = workingList_[done_]};
+      const bool loaded = loadRecord(operation, &record);
+      progress.show(record.name);
+      if (!loaded || !treatRecord(operation, record)) {
+        ++failed_;
+        collectFailure(record.name, &firstError);
+        if (!isReachable(record.catalog)) cancelled_ = true;
+      }
+      if (!cancelled_ && !progress.advance()) {
+        cancelled_ = true;
+        if (operation.onCancel) operation.onCancel();
+      }
+    }
+  }
+  if (uerGetShow() == uerShow::kKeepPending) firstError.restore();
+  return true;
+}
+
+bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedRecord* record) const {
+  if (superCollection_) {
+    if (FAILED(superCollection_->getCatalogByID(record->id.catalogID, record->catalog.out(), record->collection.out(),
+                                                sections_ ? nullptr : record->categories.out())) ||
+        (sections_ && !getCategoriesByCatalogID(record->id.catalogID, record->categories.out()))) {
+      return false;
+    }
+  } else {
+    record->catalog = catalog_;
+    record->collection = collection_;
+    record->categories = categories_;
+  }
+
+  record->env = env_;
+  if (!record->env) {
+    const int32_t kind = operation.flags & run_flag::kForUpdating ? kCatalogingSetKind : 0;
+    const bool found = operation.handlingSet.isEmpty()
+                           ? session_->getDefaultAppEnvByICatalog(record->catalog, &record->env, false, kind)
+                           : session_->getAppEnv(operation.handlingSet, record->catalog.get(), nullptr, &record->env,
+                                                 false, kind);
+    if (!found) return false;
+  }
+
+  if (FAILED(record->collection->getAssetTagByID(record->id.recordID, nullptr, record->tag.out()))) return false;
+  record->values = record->tag.as<IAssetInformation>();
+  duGetRecordName(record->tag, &record->name);
+  duGetRecordName(record->tag, &record->assetName, true);
+  if (record->assetName.isEmpty()) record->assetName = record->name;
+  return true;
+}
+
+bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord& record) {
+  if (const auto prepare = std::exchange(operation.prepare, nullptr)) {
+    bool needAsset = operation.flags & run_flag::kNeedAsset;
+    if (!prepare(record, &needAsset)) return false;
+    operation.flags = (operation.flags & ~run_flag::kNeedAsset) | (needAsset ? run_flag::kNeedAsset : 0);
+    if (cancelled_) return true;
+  }
+  const uint32_t flags = operation.flags;
+  if (!(flags & run_flag::kNeedAsset)) return operation.perRecord(record);
+
+  record.asset = openAsset(record, flags);
+  if (!record.asset) return operation.onMissingAsset && operation.onMissingAsset(record);
+  if (!checkTransferPermission(session_, record.tag, record.asset)) return false;
+  if ((flags & run_flag::kProcess) && !applyProcessors(record)) return false;
+
+  int32_t version = kCurrentVersion;
+  if (flags & run_flag::kChooseVersion) {
+    if (!chooseVersion(record, VersionPurpose::kGet, &version) || !selectVersion(record.asset, version)) return false;
+  }
+  if (flags & run_flag::kRelatedFiles) {
+    SelectedRecord companion = record;
+    companion.related = true;
+    for (const AssetPtr& file : relatedFilesOf(record.env, record.asset)) {
+      companion.asset = file;
+      if (!selectVersion(file, version) || !operation.perRecord(companion)) uerCollectLastError(record.name);
+      if (cancelled_) return false;
+    }
+  }
+  return operation.perRecord(record);
+}
+
+bool CSelectionHelper::assureDestinationContainer(CAppEnv* env, SelectionText prompt, FolderUse use,
+                                                  int32_t* chooserOption) {
+  if (!destination_ && use != FolderUse::kCopies) destination_ = presetFolder(env);
+  if (destination_) return true;
+
+  const uint32_t flags = access_flag::kFolder | (use == FolderUse::kWorkingCopies ? kAnyStore : 0);
+  const auto withOption = chooserOption ? env->assetStoreMgr.as<IAssetStoreMgr6>() : nullptr;
+  const HRESULT result = withOption
+                             ? withOption->GetAssetAccess2(flags, moduleString(prompt), chooserOption, destination_.out())
+                             : env->assetStoreMgr->GetAssetAccess(flags, moduleString(prompt), destination_.out());
+  if (SUCCEEDED(result) && destination_) return true;
+  cancelled_ = true;
+  return false;
+}

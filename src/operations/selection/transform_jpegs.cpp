@@ -1,0 +1,138 @@
+// Rotating and flipping original JPEG files, and the fields that follow the picture.
+#include <cerrno>
+
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/values/stream_access.h"
+#include "interfaces/assets/asset_versions.h"
+#include "interfaces/values/data_stream.h"
+#include "interfaces/values/file_ref.h"
+#include "model/session/pictara_session.h"
+#include "operations/selection/jpeg_orientation.h"
+#include "operations/selection/record_values.h"
+#include "operations/selection/selection_helper.h"
+#include "operations/selection/thumbnails.h"
+#include "operations/selection/versions.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/temporary.h"
+
+namespace {
+
+namespace uid = record_field_uid;
+
+constexpr IID IID_IURLAssetAccess = "AC9280A1-1DB5-11D3-A78B-0000C000CDD3"_guid;
+
+struct PixelSize {
+  int32_t width = 0;
+  int32_t height = 0;
+};
+
+bool overwrite(IDataStream* stream, std::span<const uint8_t> bytes) {
+  return SUCCEEDED(stream->setPosition(0)) && streams::write(stream, bytes) && SUCCEEDED(stream->setSize(bytes.size())) &&
+         SUCCEEDED(stream->flush());
+}
+
+/// A failure leaves the former contents.
+bool replaceContents(IAssetAccess* asset, std::span<const uint8_t> bytes, std::span<const uint8_t> former) {
+  if (const auto path = localFilePath(asset)) {
+    platform::AtomicFile file(path->toUtf8());
+    return (file.write(bytes.data(), bytes.size()) && file.commit()) ||
+           reportError(Error::kCannotChangeFile, *path, SystemError{errno});
+  }
+  CInterfacePtr<IDataStream> stream;
+  if (FAILED(asset->OpenDataStream(StreamMode::kReadWrite, stream.out()))) return false;
+  if (overwrite(stream, bytes)) return true;
+  overwrite(stream, former);
+  return false;
+}
+
+std::optional<std::vector<uint8_t>> contentsOf(IAssetAccess* asset) {
+  CInterfacePtr<IDataStream> stream;
+  if (FAILED(asset->OpenDataStream(StreamMode::kRead, stream.out()))) return std::nullopt;
+  if (jpegIsJPEGStream(stream)) return streams::readAll(stream);
+  reportError(SelectionError::kNotJPEG);
+  return std::nullopt;
+}
+
+bool transformFile(IAssetAccess* asset, JpegTransform transform, PixelSize* size) {
+  const auto original = contentsOf(asset);
+  if (!original) return false;
+  const auto result = transformShownPicture(*original, transform);
+  if (!result || !jpegGetInfoBuffer(*result, &size->width, &size->height, nullptr)) return fail(Error::kBadImageData);
+  return replaceContents(asset, *result, *original);
+}
+
+bool transformAsNewVersion(const SelectedRecord& record, JpegTransform transform, PixelSize* size) {
+  if (!checkCatalogSupportsVersioning(record.catalog)) return false;
+  const platform::TemporaryFolder folder;
+  if (!folder) return fail(Error::kFileError, SystemError{errno});
+  AssetPtr container;
+  if (FAILED(record.env->assetStoreMgr->CreateFileAssetAccess(folder.path(), container.out()))) return false;
+  const AssetPtr copy = checkOutAssetToContainer(record, container, true);
+  if (!copy) return false;
+
+  CheckInNote note{.comment = moduleString(SelectionText::kTransformedComment)};
+  if (!record.session->getLoginName(&note.user) || note.user.isEmpty()) note.user = moduleString(SelectionText::kUnknownUser);
+  if (transformFile(copy, transform, size) && checkinAsset(record, copy, note, true)) return true;
+  const ErrorSilencer quiet;
+  UndoCheckOutAsset(record);
+  return false;
+}
+
+int32_t quarterTurnsOf(JpegTransform transform) {
+  const auto code = static_cast<int32_t>(transform);
+  return transform >= JpegTransform::kRotate90 ? code - static_cast<int32_t>(JpegTransform::kRotate90) + 1 : 0;
+}
+
+/// Takes back what the user had turned the thumbnail alone, so that it shows the new picture.
+bool followWithThumbnail(const SelectedRecord& record, JpegTransform transform) {
+  const int32_t rotation = thumbnailRotationOf(record);
+  return (!selection::hasValue(record, uid::kThumbnail) ||
+          transformThumbnail(record, quarterTurnsOf(transform) - rotation, transform == JpegTransform::kFlipHorizontal,
+                             transform == JpegTransform::kFlipVertical)) &&
+         (rotation == 0 || SUCCEEDED(record.values->setStringListValue(uid::kThumbnailRotation, 0)));
+}
+
+double resolutionOf(const SelectedRecord& record, const GUID& field) {
+  double resolution = 0;
+  if (selection::hasValue(record, field)) record.values->getDouble(field, &resolution);
+  return resolution;
+}
+
+bool setExtent(const SelectedRecord& record, const GUID& pixelField, const GUID& resolutionField, const GUID& lengthField,
+               int32_t pixels, double resolution) {
+  const auto set = [&](const GUID& field, double value) {
+    return !selection::takesValue(record, field) || SUCCEEDED(record.values->setDouble(field, value));
+  };
+  return selection::setLongIfTaken(record, pixelField, pixels) &&
+         (resolution == 0 || (set(resolutionField, resolution) && set(lengthField, pixels / resolution)));
+}
+
+bool followWithSize(const SelectedRecord& record, JpegTransform transform, PixelSize size) {
+  double across = resolutionOf(record, uid::kHorizontalResolution);
+  double down = resolutionOf(record, uid::kVerticalResolution);
+  if (quarterTurnsOf(transform) % 2 != 0 && across != 0 && down != 0) std::swap(across, down);
+  return setExtent(record, uid::kHorizontalPixels, uid::kHorizontalResolution, uid::kWidth, size.width, across) &&
+         setExtent(record, uid::kVerticalPixels, uid::kVerticalResolution, uid::kHeight, size.height, down);
+}
+
+bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform) {
+  if (CInterfacePtr<IUnknown> url; SUCCEEDED(record.asset->QueryInterface(IID_IURLAssetAccess, url.outVoid()))) {
+    return fail(SelectionError::kAssetIsURL);
+  }
+  if (!selection::require(record, permission::kCheckoutAssets) || !selection::require(record, permission::kModifyRecords)) {
+    return false;
+  }
+  PixelSize size;
+  const bool transformed = record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &size)
+                                                                   : transformFile(record.asset, transform, &size);
+  return transformed && followWithThumbnail(record, transform) && followWithSize(record, transform, size) &&
+         selection::save(record);
+}
+
+}  // namespace
+
+bool CSelectionHelper::TransformSelectedOriginalJPEGs(JpegTransform transform) {
+  return DoOnSelectionHelper({SelectionText::kTransforming, run_flag::kDeliverAsset,
+                              [=](const SelectedRecord& record) { return TransformOriginalJPEG(record, transform); }});
+}

@@ -1,0 +1,150 @@
+// Bringing records up to date with their assets.
+#include <algorithm>
+#include <memory>
+
+#include "base/error/error.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store.h"
+#include "model/record/record_list.h"
+#include "operations/dialogs/delete_records_dialog.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/record_values.h"
+#include "operations/selection/selection_helper.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace {
+
+/// With fewer records left, a cancel in the chooser simply ends the run.
+constexpr size_t kRecordsWorthAsking = 3;
+
+/// `orphans` is null for a plain update.
+bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRecord& record, CRecordList* orphans) {
+  CCataloger& cataloger = *entry.cataloger;
+  CXString modificationID;
+  if (!selection::require(record, permission::kModifyRecords) || !cataloger.GetAssetModID(record.asset, &modificationID)) {
+    return false;
+  }
+  bool unchanged = false;
+  if (!cataloger.getForceUpdate()) {
+    if (!cataloger.checkAssetIsUpToDate(record.tag, record.asset, modificationID, &unchanged)) return false;
+    if (unchanged) return true;
+  }
+  if (orphans) {
+    return cataloger.CatalogAsset(record.session, record.tag, record.asset, record.collection, true, orphans,
+                                  CCataloger::kNoCategory);
+  }
+  CInterfacePtr<IAsset> asset;
+  return SUCCEEDED(entry.env->assetStoreMgr->NewAsset(asset.out())) && SUCCEEDED(asset->SetFromAssetAccess(record.asset)) &&
+         cataloger.UpdateAssetInCatalog(record.tag, asset, modificationID, &unchanged);
+}
+
+}  // namespace
+
+/// One cataloger for each catalog of a run: the caller's, or else its own, made with a catalog's first record.
+class CSelectionHelper::Catalogers {
+ public:
+  explicit Catalogers(const CListOf<tCatalogerListEntry>& prepared) : entries_(prepared.items()) {}
+  Catalogers(CAppEnv* env, bool forceUpdate, bool showProgress) : settings_({env, forceUpdate, showProgress}) {}
+
+  const tCatalogerListEntry* entryFor(const SelectedRecord& record, std::span<const tRecordRec> toDo) {
+    const auto found = std::ranges::find(entries_, record.catalog.get(), [](const auto& entry) { return entry.catalog.get(); });
+    if (found != entries_.end()) return &*found;
+    if (!settings_) return nullptr;
+
+    CAppEnv* const env = settings_->env ? settings_->env : record.env;
+    const auto count = std::ranges::count(toDo, record.id.catalogID, &tRecordRec::catalogID);
+    auto& cataloger = owned_.emplace_back(std::make_unique<CCataloger>(env, record.catalog, record.categories));
+    if (!cataloger->StartUpdatingAssetTags(static_cast<uint32_t>(count), settings_->forceUpdate, settings_->showProgress)) {
+      return nullptr;
+    }
+    entries_.push_back({cataloger.get(), env, record.catalog});
+    return &entries_.back();
+  }
+
+  /// Closes the progress dialogs of its own catalogers, and answers the catalogs.
+  std::vector<CInterfacePtr<ICatalog>> finish() {
+    std::vector<CInterfacePtr<ICatalog>> catalogs;
+    for (const tCatalogerListEntry& entry : entries_) catalogs.push_back(entry.catalog);
+    entries_.clear();
+    owned_.clear();
+    return catalogs;
+  }
+
+ private:
+  struct Settings {
+    CAppEnv* env;
+    bool forceUpdate;
+    bool showProgress;
+  };
+
+  std::optional<Settings> settings_;
+  std::vector<tCatalogerListEntry> entries_;
+  std::vector<std::unique_ptr<CCataloger>> owned_;
+};
+
+bool CSelectionHelper::UpdateSelectedAssetTags(CAppEnv* env, bool forceUpdate, bool showProgress) {
+  Catalogers catalogers(env, forceUpdate, showProgress);
+  return UpdateOrRecatalogSelectedAssetTags_Common(catalogers, false, run_flag::kNoProgress);
+}
+
+bool CSelectionHelper::UpdateAndRecatalogSelectedAssetTags(CAppEnv* env, bool forceUpdate, bool showProgress) {
+  Catalogers catalogers(env, forceUpdate, showProgress);
+  return UpdateOrRecatalogSelectedAssetTags_Common(catalogers, true, run_flag::kNoProgress);
+}
+
+bool CSelectionHelper::UpdateSelectedAssetTags(const CListOf<tCatalogerListEntry>& prepared) {
+  Catalogers catalogers(prepared);
+  return UpdateOrRecatalogSelectedAssetTags_Common(catalogers, false, 0);
+}
+
+bool CSelectionHelper::UpdateAndRecatalogSelectedAssetTags(const CListOf<tCatalogerListEntry>& prepared) {
+  Catalogers catalogers(prepared);
+  return UpdateOrRecatalogSelectedAssetTags_Common(catalogers, true, 0);
+}
+
+bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& catalogers, bool recatalog, uint32_t flags) {
+  CRecordList orphans;
+  const auto update = [&](const SelectedRecord& record) {
+    const tCatalogerListEntry* const entry = catalogers.entryFor(record, GetWorkingList());
+    if (!entry) return false;
+    const bool updated = updateOrRecatalogRecord(*entry, record, recatalog ? &orphans : nullptr);
+    cancelled_ = entry->cataloger->IsUpdatingAssetTagsCanceled();
+    return updated;
+  };
+  if (!DoOnSelectionHelper({SelectionText::kUpdating, flags | run_flag::kNeedAsset | run_flag::kForUpdating, update})) {
+    return false;
+  }
+  const auto catalogs = catalogers.finish();
+  if (orphans.countCatalogs() > 0 && CDeleteRecordsDlg::confirm(orphans, catalogs)) {
+    for (const auto& catalog : catalogs) deleteListedRecords(session_, catalog, orphans);
+  }
+  return true;
+}
+
+bool CSelectionHelper::UpdateSelectedAssetReferences() {
+  return DoOnSelectionHelper(
+      {SelectionText::kUpdating, 0, [this](const SelectedRecord& record) { return UpdateAssetReference(record); }});
+}
+
+bool CSelectionHelper::UpdateAssetReference(const SelectedRecord& record) {
+  IAssetStoreMgr* const stores = record.env->assetStoreMgr;
+  AssetPtr access;
+  {
+    const ErrorSilencer mayBeMissing;
+    CInterfacePtr<IAsset> asset;
+    if (SUCCEEDED(record.tag->createAsset(stores, asset.out()))) asset->GetAssetAccess(resolve_flag::kMayAskUser, access.out());
+  }
+  if (!access && !updGetProductHasUI()) return fail(Error::kFileNotFound, record.assetName);
+  if (!access) {
+    const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
+    stores->GetAssetAccess(access_flag::kFile, prompt, access.out());
+  }
+  if (access) return CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, access, false);
+
+  cancelled_ = GetWorkingList().size() < kRecordsWorthAsking ||
+               dlgShowDialog(kDlgIconQuestion, moduleString(SelectionText::kGoOnWithOthers), kDlgYes, kDlgNo) != kDlgYes;
+  return false;
+}

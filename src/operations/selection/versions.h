@@ -1,0 +1,39 @@
+// The steps of version control for one record, and for `record.asset`. No state; failures are reported.
+#pragma once
+
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selected_record.h"
+
+/// For reading the newest version, and for deleting all of them.
+inline constexpr int32_t kCurrentVersion = 0;
+
+enum class VersionPurpose { kGet, kDelete, kHistory };
+
+/// Asks the user where the handling set says so and there is a choice; else leaves `*version`. False for a cancel.
+bool chooseVersion(const SelectedRecord& record, VersionPurpose purpose, int32_t* version);
+/// Nothing to do for `kCurrentVersion`, or for an asset without versions.
+bool selectVersion(IAssetAccess* asset, int32_t version);
+/// Reads the record anew from its asset. `cataloger` is ready for updating, or null.
+bool rereadRecord(const SelectedRecord& record, bool force, class CCataloger* cataloger = nullptr);
+
+bool checkCatalogSupportsVersioning(ICatalog* catalog);
+/// The rights to check out and in, in a catalog that has the fields for it.
+bool checkMayUseVersions(const SelectedRecord& record);
+/// The record is checked out, by this user or by somebody whom this user may overrule.
+bool checkCheckedOutByCurrentUser(const SelectedRecord& record, SelectionError otherUser);
+
+/// The working copy, or null. The record is marked unless the asset is a related file.
+AssetPtr checkOutAssetToContainer(const SelectedRecord& record, IAssetAccess* container, bool withPlates);
+
+struct CheckInNote {
+  CXString user{};
+  CXString comment{};
+  bool keepCheckedOut = false;
+};
+
+bool checkinAsset(const SelectedRecord& record, IAssetAccess* workingCopy, const CheckInNote& note, bool withPlates);
+bool UndoCheckOutAsset(const SelectedRecord& record);
+
+/// `checkedOutFor` is in seconds.
+CXString versionHistoryLine(int32_t version, uint32_t time, const CheckInNote& note,
+                            std::optional<uint32_t> checkedOutFor);
