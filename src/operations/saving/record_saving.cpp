@@ -12,6 +12,7 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
 #include "interfaces/plugins/plug_in_ids.h"
@@ -32,7 +33,7 @@ namespace {
 enum WriteMetadataOption : int32_t { kNever = 0, kSilently = 1, kAskingIfNeeded = 2 };
 
 constexpr int32_t kAskToFindAsset = 45220;
-constexpr GUID kVersionHistory = "AF4B2E70-5F6A-11D2-8F20-0000C0E166DC"_guid;
+using record_field_uid::kVersionHistory;
 
 constexpr CLSID kSideFileBridges[] = {
     CLSID_TagFileBridge,

@@ -1,5 +1,5 @@
 // Copying and moving assets into a folder.
-#include "base/com/orvid_com.h"
+#include "base/com/registry.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"

@@ -13,9 +13,12 @@
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "operations/selection/selected_record.h"
 
+class CActionManager;
+class CAsset;
 class CCataloger;
 class CMultiCatalogCollection;
 class CRecordList;
+struct IAssetAccessCollection2;
 struct IAssetConvert2;
 enum class JpegTransform : int32_t;
 
@@ -120,6 +123,9 @@ class CSelectionHelper {
   bool TransformSelectedOriginalJPEGs(JpegTransform transform);
   /// Without a converter the user chooses one. `parameters` may be null.
   bool ConvertSelectedAssets(IAssetConvert2* converter, const CXString* parameters, IAssetAccess** lastResult);
+  bool AssetActionForSelectedAssets(const CXString& action);
+  /// With a `destination` folder the action's own is not used. `results` may be null.
+  bool AssetActionForAllAssets(const CXString& action, CAsset* destination, IAssetAccessCollection2* results);
 
   // ---- Versions. With neither user nor comment, the user is asked for them.
   bool CheckOutSelectedAssets();
@@ -145,7 +151,6 @@ class CSelectionHelper {
  private:
   enum class FolderUse { kCopies, kLocalCopies, kWorkingCopies };
   struct DeleteOptions;
-  struct CheckInRequest;
   class Catalogers;
 
   // selection_run.cpp
@@ -169,9 +174,10 @@ class CSelectionHelper {
   bool getFileSpec(const SelectedRecord& record, bool forEditing, osFileSpec* file);
   bool handToProgram(const SelectedRecord& record, const osFileSpec* program, bool print);
 
-  // version_operations.cpp
-  bool checkInAll(CheckInRequest& request);
-  bool ShowHistoryOfAsset(const SelectedRecord& record);
+  // asset_actions.cpp
+  /// All but storing the results. `usedEnv`, which may be null, receives the environment of the last record.
+  bool DoAssetAction(CActionManager& action, const CXString& name, SelectionText title, uint32_t flags,
+                     CAppEnv** usedEnv = nullptr);
 
   CPictaraSession* session_;
   CAppEnv* env_ = nullptr;

@@ -1,7 +1,7 @@
 // The run: finds each record's surroundings and asset, calls the operation, and keeps progress and errors.
 #include <atomic>
 
-#include "base/com/orvid_com.h"
+#include "base/com/registry.h"
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"

@@ -1,0 +1,56 @@
+// Converting assets with a plug-in.
+#include "base/error/error.h"
+#include "interfaces/assets/asset_processor.h"
+#include "model/session/app_env.h"
+#include "operations/dialogs/module_list_dialog.h"
+#include "operations/saving/metadata_modules.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selection_helper.h"
+
+namespace {
+
+CInterfacePtr<IAssetConvert2> chooseConverter(IAssetStoreMgr* stores) {
+  CListOf<tModuleSelectorEntry> converters;
+  int32_t count = 0;
+  if (FAILED(stores->GetModuleCount(&count))) return nullptr;
+  for (int32_t index = 0; index < count; ++index) {
+    tModuleSelectorEntry entry;
+    if (FAILED(stores->GetModuleClassID(index, &entry.id))) return nullptr;
+    if (!isModuleEnabled(stores, entry.id, ModuleRole::kProcessor)) continue;
+    if (FAILED(stores->GetModule(entry.id, entry.module.out()))) return nullptr;
+    if (entry.module.as<IAssetConvert2>()) converters.append(entry);
+  }
+  tModuleSelectorEntry chosen;
+  if (!showModuleListDialog(converters, &chosen)) return nullptr;
+  // With nobody to choose among several, a guess would write files in a format that nobody asked for.
+  if (!chosen.module) reportError(Error::kUserCancel);
+  return chosen.module.as<IAssetConvert2>();
+}
+
+}  // namespace
+
+bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXString* givenParameters, IAssetAccess** lastResult) {
+  CInterfacePtr<IAssetConvert2> converter = given;
+  CXString parameters = givenParameters ? *givenParameters : CXString();
+  AssetPtr last;
+  const auto assureConverter = [&](CAppEnv* env) {
+    if (converter) return true;
+    converter = chooseConverter(env->assetStoreMgr);
+    const auto batch = workingList_.size() > 1 ? converter.as<IAssetConvert3>() : nullptr;
+    cancelled_ = !converter || (batch && FAILED(batch->AskConvertParameters(&parameters)));
+    return !cancelled_;
+  };
+  const auto ConvertAsset = [&](const SelectedRecord& record) {
+    AssetPtr result;
+    const bool converted = checkTransferPermission(session_, record.tag, record.asset) &&
+                           assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
+                           assureConverter(record.env) &&
+                           SUCCEEDED(converter->ConvertInto(record.asset, record.values, parameters, destination_, result.out()));
+    if (converted) last = result;
+    return converted;
+  };
+  const uint32_t flags = run_flag::kNeedAsset | run_flag::kTransfer | run_flag::kProcess;
+  const bool worked = DoOnSelectionHelper({SelectionText::kConverting, flags, ConvertAsset});
+  if (lastResult) *lastResult = last.detach();
+  return worked;
+}
