@@ -11,15 +11,16 @@ constexpr int32_t kModuleList = 4;
 
 }  // namespace
 
-bool showModuleListDialog(const CListOf<tModuleSelectorEntry>& modules, tModuleSelectorEntry* chosen, const CXString* title,
-                          bool alwaysAsk) {
+bool showModuleListDialog(const CListOf<tModuleSelectorEntry>& modules, tModuleSelectorEntry* chosen,
+                          const CXString* title, bool alwaysAsk) {
   if (modules.empty()) return fail(Error::kUserCancel);
   if (modules.count() == 1 && !alwaysAsk) return modules.getAt(0, chosen);
-  return runModally<CSelectAssetConverterDlog>(modules, chosen, title) != kDialogCancel || reportError(Error::kUserCancel);
+  return runModally<CSelectAssetConverterDlog>(modules, chosen, title) != kDialogCancel ||
+         reportError(Error::kUserCancel);
 }
 
-CSelectAssetConverterDlog::CSelectAssetConverterDlog(const CListOf<tModuleSelectorEntry>& modules, tModuleSelectorEntry* chosen,
-                                                     const CXString* title)
+CSelectAssetConverterDlog::CSelectAssetConverterDlog(const CListOf<tModuleSelectorEntry>& modules,
+                                                     tModuleSelectorEntry* chosen, const CXString* title)
     : OperationDialog("Dlg ChooseAssetConverter", "d_selAConvert"), modules_(modules), chosen_(chosen) {
   if (title && IsBuilt()) GetWindow()->SetTitle_Unicode(*title);
 }

@@ -18,7 +18,8 @@ bool showModuleListDialog(const CListOf<tModuleSelectorEntry>& modules, tModuleS
 
 class CSelectAssetConverterDlog final : public OperationDialog {
  public:
-  CSelectAssetConverterDlog(const CListOf<tModuleSelectorEntry>& modules, tModuleSelectorEntry* chosen, const CXString* title);
+  CSelectAssetConverterDlog(const CListOf<tModuleSelectorEntry>& modules, tModuleSelectorEntry* chosen,
+                            const CXString* title);
   bool InitDialog() override;
   void EnableButtons() override;
   void ExitDialog(bool ok) override;

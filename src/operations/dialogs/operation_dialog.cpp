@@ -26,8 +26,8 @@ CUI_Listview* OperationDialog::fillList(int32_t item, int32_t rows, CellText tex
   if (!control) return nullptr;
   CUI_Listview* const list = control->GetListview();
   list->SetSingleSelect();
-  list->SetItemInfoFuncs([text = std::move(text)](int32_t row, int32_t column, tListItemRec*, CXString& cell, tItemInfo*, bool,
-                                                  void*) { cell = text(row, column); });
+  list->SetItemInfoFuncs([text = std::move(text)](int32_t row, int32_t column, tListItemRec*, CXString& cell,
+                                                  tItemInfo*, bool, void*) { cell = text(row, column); });
   list->DeleteAllItems();
   list->InsertItems(0, rows);
   return list;

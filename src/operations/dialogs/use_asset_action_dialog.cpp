@@ -29,7 +29,8 @@ CListOf<CXString> allowedActions(CPictaraSession* session, IAssetTagSuperCollect
   bool oneCatalog = false;
   CInterfacePtr<ICatalog> catalog;
   if (selection && CSelectionHelper::selectionContainsOneCatalogOnly(session, selection, &oneCatalog, catalog.out())) {
-    CPermissionHelper::getAllowedSets(set_kind::kAssetAction, session, selection, oneCatalog ? catalog.get() : nullptr, &names);
+    CPermissionHelper::getAllowedSets(set_kind::kAssetAction, session, selection, oneCatalog ? catalog.get() : nullptr,
+                                      &names);
   }
   return names;
 }
@@ -37,13 +38,18 @@ CListOf<CXString> allowedActions(CPictaraSession* session, IAssetTagSuperCollect
 }  // namespace
 
 int32_t CUseAssetActionDialog::DoUseAssetActionDialog(const CXString& title, CPictaraSession* session,
-                                                      IAssetTagSuperCollection* selection, bool* useOriginal, CXString* actionName) {
+                                                      IAssetTagSuperCollection* selection, bool* useOriginal,
+                                                      CXString* actionName) {
   return runModally<CUseAssetActionDialog>(title, session, selection, useOriginal, actionName);
 }
 
-CUseAssetActionDialog::CUseAssetActionDialog(const CXString& title, CPictaraSession* session, IAssetTagSuperCollection* selection,
-                                             bool* useOriginal, CXString* actionName)
-    : OperationDialog("Dlg ChooseAssetAction", "d_choAct"), session_(session), selection_(selection), useOriginal_(useOriginal),
+CUseAssetActionDialog::CUseAssetActionDialog(const CXString& title, CPictaraSession* session,
+                                             IAssetTagSuperCollection* selection, bool* useOriginal,
+                                             CXString* actionName)
+    : OperationDialog("Dlg ChooseAssetAction", "d_choAct"),
+      session_(session),
+      selection_(selection),
+      useOriginal_(useOriginal),
       actionName_(actionName) {
   if (IsBuilt()) GetWindow()->SetTitle_Unicode(title);
 }
@@ -56,7 +62,8 @@ bool CUseAssetActionDialog::InitDialog() {
   if (hasActions_) menu->SetText_Unicode(menu->GetMenuItemText_Unicode(1));
 
   const auto settings = lastUsedSettings(session_);
-  const bool original = !hasActions_ || !settings || settings->getOptionIntegerValue(kUseOriginalSetting).value_or(1) == 1;
+  const bool original =
+      !hasActions_ || !settings || settings->getOptionIntegerValue(kUseOriginalSetting).value_or(1) == 1;
   SetRadioValue(original ? kOriginals : kAction, 1);
   return true;
 }
@@ -70,5 +77,6 @@ void CUseAssetActionDialog::ExitDialog(bool ok) {
   if (!ok) return;
   *useOriginal_ = GetRadioValue(kOriginals) != 0;
   *actionName_ = GetItemText(kActionMenu);
-  if (const auto settings = lastUsedSettings(session_)) settings->setOptionIntegerValue(kUseOriginalSetting, *useOriginal_);
+  if (const auto settings = lastUsedSettings(session_))
+    settings->setOptionIntegerValue(kUseOriginalSetting, *useOriginal_);
 }

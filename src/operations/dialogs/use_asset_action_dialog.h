@@ -9,8 +9,8 @@ struct IAssetTagSuperCollection;
 class CUseAssetActionDialog final : public OperationDialog {
  public:
   /// From any thread. Without a `selection` no actions are offered. The results change only with `kDialogOK`.
-  static int32_t DoUseAssetActionDialog(const CXString& title, CPictaraSession* session, IAssetTagSuperCollection* selection,
-                                        bool* useOriginal, CXString* actionName);
+  static int32_t DoUseAssetActionDialog(const CXString& title, CPictaraSession* session,
+                                        IAssetTagSuperCollection* selection, bool* useOriginal, CXString* actionName);
 
   CUseAssetActionDialog(const CXString& title, CPictaraSession* session, IAssetTagSuperCollection* selection,
                         bool* useOriginal, CXString* actionName);

@@ -33,16 +33,19 @@ bool readVersions(IAssetAccessVersions* versions, std::vector<CAssetVersionDlg::
 
 }  // namespace
 
-bool CAssetVersionDlg::ask(const CXString& assetName, IAssetAccessVersions* versions, VersionPurpose purpose, bool mayDeleteAll,
-                           int32_t* version) {
+bool CAssetVersionDlg::ask(const CXString& assetName, IAssetAccessVersions* versions, VersionPurpose purpose,
+                           bool mayDeleteAll, int32_t* version) {
   std::vector<Row> rows;
-  return readVersions(versions, &rows) && runModally<CAssetVersionDlg>(assetName, rows, purpose, mayDeleteAll, version) == kDialogOK;
+  return readVersions(versions, &rows) &&
+         runModally<CAssetVersionDlg>(assetName, rows, purpose, mayDeleteAll, version) == kDialogOK;
 }
 
 CAssetVersionDlg::CAssetVersionDlg(const CXString& assetName, const std::vector<Row>& rows, VersionPurpose purpose,
                                    bool mayDeleteAll, int32_t* version)
-    : OperationDialog(kDescriptions[static_cast<size_t>(purpose)], kHelpTopics[static_cast<size_t>(purpose)]), rows_(rows),
-      purpose_(purpose), version_(version) {
+    : OperationDialog(kDescriptions[static_cast<size_t>(purpose)], kHelpTopics[static_cast<size_t>(purpose)]),
+      rows_(rows),
+      purpose_(purpose),
+      version_(version) {
   SetItemText(kAssetName, assetName);
   EnableItem(kDeleteAll, mayDeleteAll);
 }
@@ -54,7 +57,9 @@ bool CAssetVersionDlg::InitDialog() {
   return list_ != nullptr;
 }
 
-void CAssetVersionDlg::EnableButtons() { EnableItem(kDialogOK, purpose_ == VersionPurpose::kHistory || list_->CountSelected() == 1); }
+void CAssetVersionDlg::EnableButtons() {
+  EnableItem(kDialogOK, purpose_ == VersionPurpose::kHistory || list_->CountSelected() == 1);
+}
 
 void CAssetVersionDlg::ListenForMessage(ZT_Message& message) {
   if (clickedItem(message) != kDeleteAll) return OperationDialog::ListenForMessage(message);

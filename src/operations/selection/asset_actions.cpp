@@ -23,12 +23,14 @@ bool attachResults(CAppEnv* env, IAssetAccessCollection* results, CInternetMail&
   if (!folder) return fail(Error::kFileError, SystemError{errno});
   AssetPtr container;
   int32_t count = 0;
-  if (FAILED(results->GetCount(&count)) || FAILED(env->assetStoreMgr->CreateFileAssetAccess(folder.path(), container.out()))) {
+  if (FAILED(results->GetCount(&count)) ||
+      FAILED(env->assetStoreMgr->CreateFileAssetAccess(folder.path(), container.out()))) {
     return false;
   }
   for (int32_t index = 0; index < count; ++index) {
     AssetPtr result;
-    const auto path = SUCCEEDED(results->GetItem(index, result.out())) ? localFilePath(copyAssetInto(container, result)) : std::nullopt;
+    const auto path = SUCCEEDED(results->GetItem(index, result.out())) ? localFilePath(copyAssetInto(container, result))
+                                                                       : std::nullopt;
     if (!path || !mail.attachFile(*path)) return false;
   }
   *attached = count > 0;
@@ -38,14 +40,16 @@ bool attachResults(CAppEnv* env, IAssetAccessCollection* results, CInternetMail&
 
 }  // namespace
 
-bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& name, SelectionText title, uint32_t flags, CAppEnv** usedEnv) {
+bool CSelectionHelper::DoAssetAction(CActionManager& action, const CXString& name, SelectionText title, uint32_t flags,
+                                     CAppEnv** usedEnv) {
   SelectionOperation operation{title, flags, [&](const SelectedRecord& record) {
                                  if (usedEnv) *usedEnv = record.env;
                                  return action.processAsset(record.env, record.tag, record.asset, &cancelled_);
                                }};
   operation.onCancel = [&] { action.cancel(); };
   if (!action.prepareAction(session_, superCollection_, &name, &operation.handlingSet)) return false;
-  if (action.queryProcessorMode() & IAssetProcessor::kNeedsAsset) operation.flags |= run_flag::kNeedAsset | run_flag::kTransfer;
+  if (action.queryProcessorMode() & IAssetProcessor::kNeedsAsset)
+    operation.flags |= run_flag::kNeedAsset | run_flag::kTransfer;
   return DoOnSelectionHelper(std::move(operation)) && action.processCollectedAssets();
 }
 
@@ -54,7 +58,8 @@ bool CSelectionHelper::AssetActionForSelectedAssets(const CXString& name) {
   return DoAssetAction(action, name, SelectionText::kConverting, 0) && action.storeResults(nullptr, nullptr);
 }
 
-bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* destination, IAssetAccessCollection2* results) {
+bool CSelectionHelper::AssetActionForAllAssets(const CXString& name, CAsset* destination,
+                                               IAssetAccessCollection2* results) {
   CXString folder;
   if (destination && !destination->getFilePath(&folder)) return false;
   CActionManager action;
@@ -66,8 +71,8 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
   bool originals = true;
   CXString actionName;
   CInternetMail mail;
-  if (CUseAssetActionDialog::DoUseAssetActionDialog(moduleString(SelectionText::kMailTitle), session_, superCollection_, &originals,
-                                                    &actionName) != kDialogOK ||
+  if (CUseAssetActionDialog::DoUseAssetActionDialog(moduleString(SelectionText::kMailTitle), session_, superCollection_,
+                                                    &originals, &actionName) != kDialogOK ||
       !mail.init()) {
     return false;
   }
@@ -84,7 +89,7 @@ bool CSelectionHelper::MailSelectedAssets(bool allRecords) {
   } else {
     CActionManager action;
     CAppEnv* env = nullptr;
-    const auto results = makeObject<CAssetAccessCollection>();
+    const auto results = makeObject<CAssetCollection2>();
     if (!DoAssetAction(action, actionName, SelectionText::kMailing, flags & ~run_flag::kProcess, &env) ||
         !action.storeResults(results, nullptr) || (env && !attachResults(env, results, mail, &attached))) {
       return false;

@@ -65,7 +65,8 @@ AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess*
 std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
   std::vector<AssetPtr> plates;
   for (const char16_t* conversion : conversion_name::kGetPlates) {
-    if (auto plate = convertAssetWithModule(env, CLSID_DCSConverter, asset, conversion, modules)) plates.push_back(plate);
+    if (auto plate = convertAssetWithModule(env, CLSID_DCSConverter, asset, conversion, modules))
+      plates.push_back(plate);
   }
   return plates;
 }

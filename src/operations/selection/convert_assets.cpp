@@ -29,7 +29,8 @@ CInterfacePtr<IAssetConvert2> chooseConverter(IAssetStoreMgr* stores) {
 
 }  // namespace
 
-bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXString* givenParameters, IAssetAccess** lastResult) {
+bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXString* givenParameters,
+                                             IAssetAccess** lastResult) {
   CInterfacePtr<IAssetConvert2> converter = given;
   CXString parameters = givenParameters ? *givenParameters : CXString();
   AssetPtr last;
@@ -42,10 +43,11 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
   };
   const auto ConvertAsset = [&](const SelectedRecord& record) {
     AssetPtr result;
-    const bool converted = checkTransferPermission(session_, record.tag, record.asset) &&
-                           assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
-                           assureConverter(record.env) &&
-                           SUCCEEDED(converter->ConvertInto(record.asset, record.values, parameters, destination_, result.out()));
+    const bool converted =
+        checkTransferPermission(session_, record.tag, record.asset) &&
+        assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
+        assureConverter(record.env) &&
+        SUCCEEDED(converter->ConvertInto(record.asset, record.values, parameters, destination_, result.out()));
     if (converted) last = result;
     return converted;
   };

@@ -102,7 +102,8 @@ class Move {
     AssetPtr access;
     bool same = false;
     return SUCCEEDED(stored->createAsset(record.env->assetStoreMgr, reference.out())) &&
-           SUCCEEDED(reference->GetAssetAccess(0, access.out())) && SUCCEEDED(access->IsSameAsset(record.asset, &same)) && same;
+           SUCCEEDED(reference->GetAssetAccess(0, access.out())) &&
+           SUCCEEDED(access->IsSameAsset(record.asset, &same)) && same;
   }
 
   void abandon() {
@@ -119,8 +120,8 @@ CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* cat
   CInterfacePtr<IAssetTagCollection> records;
   if (query && SUCCEEDED(env->options->getOptionIntegerValue(option_id::kSearchFlags, &searchFlags)) &&
       SUCCEEDED(query->addLinkCondition(Combination::kAnd, nullptr, table_name::kCategories,
-                                        table_name::kRecordCategoryRelations, QueryOperator::kEqual, categoryID, nullptr,
-                                        searchFlags))) {
+                                        table_name::kRecordCategoryRelations, QueryOperator::kEqual, categoryID,
+                                        nullptr, searchFlags))) {
     catalog->newAssetTagCollection(query, records.out());
   }
   return records;
@@ -177,7 +178,8 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
   const auto records = recordsOfCategory(env, catalog, categoryID);
   if (!records) return false;
   const ScopeGuard close([&] { records->close(); });
-  const auto list = CSelectionHelper(nullptr, env, catalog, records, categories, nullptr, nullptr, false).CreateWorkingList(true);
+  const auto list =
+      CSelectionHelper(nullptr, env, catalog, records, categories, nullptr, nullptr, false).CreateWorkingList(true);
   const CXString title = moduleString(SelectionText::kCopying);
   const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
   AssetPtr folder;

@@ -37,7 +37,8 @@ bool allCatalogsAreStrict(IAssetTagSuperCollection* collection) {
   if (FAILED(collection->countCatalogs(&count))) return false;
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<ICatalog> catalog;
-    if (FAILED(collection->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) || !duCatalogIsStrict(catalog)) {
+    if (FAILED(collection->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) ||
+        !duCatalogIsStrict(catalog)) {
       return false;
     }
   }
@@ -192,7 +193,8 @@ bool deleteListedRecords(CPictaraSession* session, ICatalog* catalog, const CRec
 
   bool all = true;
   for (const int32_t id : ids) {
-    if (const ErrorSilencer mayBeGone; FAILED(record.collection->getAssetTagByID(id, nullptr, record.tag.out()))) continue;
+    if (const ErrorSilencer mayBeGone; FAILED(record.collection->getAssetTagByID(id, nullptr, record.tag.out())))
+      continue;
     record.values = record.tag.as<IAssetInformation>();
     duGetRecordName(record.tag, &record.name);
     if (checkNotProtected(record) && selection::require(record, permission::kDeleteRecords) &&

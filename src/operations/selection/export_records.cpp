@@ -28,7 +28,9 @@ class ExportFile final : public ComObject<IDataStream> {
 
   explicit ExportFile(const osFileSpec& path) : path_(path), file_(path.toUtf8()) {}
 
-  bool commit() { return SUCCEEDED(flush()) && (file_.commit() || reportError(Error::kCannotChangeFile, path_, SystemError{errno})); }
+  bool commit() {
+    return SUCCEEDED(flush()) && (file_.commit() || reportError(Error::kCannotChangeFile, path_, SystemError{errno}));
+  }
 
   HRESULT getSize(uint64_t* size) override { return getPosition(size); }
   HRESULT setSize(uint64_t size) override { return setPosition(size); }
@@ -36,7 +38,9 @@ class ExportFile final : public ComObject<IDataStream> {
     *position = size_;
     return S_OK;
   }
-  HRESULT setPosition(uint64_t position) override { return toResult(position == size_ || reportError(Error::kFileBadParameter, path_)); }
+  HRESULT setPosition(uint64_t position) override {
+    return toResult(position == size_ || reportError(Error::kFileBadParameter, path_));
+  }
   HRESULT move(int64_t distance) override { return setPosition(size_ + distance); }
   HRESULT read(void*, uint64_t) override { return fail(Error::kFileAccessDenied, path_); }
 
@@ -71,7 +75,8 @@ bool mergeRecordFields(IAssetTagSuperCollection* collection, CSuperLayout* merge
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<ICatalog> catalog;
     int32_t id = 0;
-    if (FAILED(collection->getIndCatalog(index, catalog.out(), &id, nullptr, nullptr)) || !merged->appendAllFields(catalog, id)) {
+    if (FAILED(collection->getIndCatalog(index, catalog.out(), &id, nullptr, nullptr)) ||
+        !merged->appendAllFields(catalog, id)) {
       return false;
     }
   }
@@ -84,7 +89,8 @@ bool mergeCategoryFields(const tSimpleCategoryRec& section, CSuperLayout* merged
   if (FAILED(section.catalog->getCategoryLayout(layout.out())) || FAILED(layout->getFieldCount(&count))) return false;
   for (int32_t index = 0; index < count; ++index) {
     GUID field;
-    if (FAILED(layout->getIndFieldGUID(index, &field)) || !merged->appendOneField(field, field, layout, section.catalogID)) {
+    if (FAILED(layout->getIndFieldGUID(index, &field)) ||
+        !merged->appendOneField(field, field, layout, section.catalogID)) {
       return false;
     }
   }
@@ -107,31 +113,35 @@ bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& p
   if (!file) return false;
   CSuperLayout merged;
   CExport exporter;
-  const bool ready = superCollection_
-                         ? mergeRecordFields(superCollection_, &merged) &&
-                               exporter.initializeMerged(&merged, env, file, utf8, LayoutKind::kRecords, !interactive)
-                         : exporter.initialize(env, catalog_, categories_, file, utf8, LayoutKind::kRecords, !interactive);
+  const bool ready =
+      superCollection_
+          ? mergeRecordFields(superCollection_, &merged) &&
+                exporter.initializeMerged(&merged, env, file, utf8, LayoutKind::kRecords, !interactive)
+          : exporter.initialize(env, catalog_, categories_, file, utf8, LayoutKind::kRecords, !interactive);
   const auto ExportRecord = [&](const SelectedRecord& record) {
     const bool written = exporter.exportAssetTag(record.tag, record.catalog, record.categories);
     cancelled_ = exporter.streamFailed();
     return written;
   };
   const uint32_t flags = run_flag::kIgnoreExternalList | run_flag::allRecordsIf(allRecords);
-  return ready && DoOnSelectionHelper({SelectionText::kExporting, flags, ExportRecord}) && !cancelled_ && file->commit();
+  return ready && DoOnSelectionHelper({SelectionText::kExporting, flags, ExportRecord}) && !cancelled_ &&
+         file->commit();
 }
 
-bool CSelectionHelper::ExportSelectedCategories(CAppEnv* env, const osFileSpec& path, const std::vector<int32_t>* categoryIDs,
-                                                bool interactive, bool utf8, bool visibleOnly) {
+bool CSelectionHelper::ExportSelectedCategories(CAppEnv* env, const osFileSpec& path,
+                                                const std::vector<int32_t>* categoryIDs, bool interactive, bool utf8,
+                                                bool visibleOnly) {
   const auto file = beginExport(env, path, interactive, &utf8);
   CExport exporter;
   return file && exporter.initialize(env, catalog_, categories_, file, utf8, LayoutKind::kCategories, !interactive) &&
-         exporter.exportCategories(categoryIDs ? CExport::CategoryChoice(*categoryIDs) : std::nullopt, 0, visibleOnly) &&
+         exporter.exportCategories(categoryIDs ? CExport::CategoryChoice(*categoryIDs) : std::nullopt, 0,
+                                   visibleOnly) &&
          file->commit();
 }
 
 bool CSelectionHelper::ExportSelectedCategoriesSC(CAppEnv* env, const osFileSpec& path,
-                                                  const std::vector<tCategoryRec>* categories, bool interactive, bool utf8,
-                                                  bool visibleOnly) {
+                                                  const std::vector<tCategoryRec>* categories, bool interactive,
+                                                  bool utf8, bool visibleOnly) {
   if (!sections_) return fail(Error::kBadArgument);
   const auto file = beginExport(env, path, interactive, &utf8);
   if (!file) return false;
@@ -153,7 +163,8 @@ bool CSelectionHelper::ExportSelectedCategoriesSC(CAppEnv* env, const osFileSpec
       if (entry.catalogID == section.catalogID) ids.push_back(entry.categoryID);
     }
     const auto choice = categories ? CExport::CategoryChoice(ids) : std::nullopt;
-    if (!exporter.exportCategoriesOfCatalog(section.catalog, section.categories, choice, total, visibleOnly)) return false;
+    if (!exporter.exportCategoriesOfCatalog(section.catalog, section.categories, choice, total, visibleOnly))
+      return false;
   }
   return file->commit();
 }

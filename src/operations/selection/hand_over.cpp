@@ -48,7 +48,8 @@ bool startProgram(const CXString& program, const osFileSpec& file, bool print) {
 }  // namespace
 
 bool CSelectionHelper::RevealSelectedAssets() {
-  return DoOnSelectionHelper({SelectionText::kRevealing, run_flag::kNeedAsset | run_flag::kProcess | run_flag::kRelatedFiles,
+  return DoOnSelectionHelper({SelectionText::kRevealing,
+                              run_flag::kNeedAsset | run_flag::kProcess | run_flag::kRelatedFiles,
                               [](const SelectedRecord& record) { return SUCCEEDED(record.asset->Reveal()); }});
 }
 
@@ -69,16 +70,19 @@ bool CSelectionHelper::getFileSpec(const SelectedRecord& record, bool forEditing
   auto path = localFilePath(record.asset);
   if (!path) {
     const bool checksOut = forEditing && record.asset.as<IAssetAccessVersions>();
-    if (forEditing && (!selection::may(record, permission::kModifyRecords) || !selection::may(record, permission::kTransferAssets) ||
-                       (checksOut && !selection::may(record, permission::kCheckoutAssets)))) {
+    if (forEditing &&
+        (!selection::may(record, permission::kModifyRecords) || !selection::may(record, permission::kTransferAssets) ||
+         (checksOut && !selection::may(record, permission::kCheckoutAssets)))) {
       return fail(SelectionError::kMayNotEdit);
     }
     if (!isModuleEnabled(record.env->assetStoreMgr, CLSID_WindowsFileStore, ModuleRole::kStore) ||
-        (checksOut && !(checkCatalogSupportsVersioning(record.catalog) && isNotCheckedOut(record.catalog, record.tag, true))) ||
+        (checksOut &&
+         !(checkCatalogSupportsVersioning(record.catalog) && isNotCheckedOut(record.catalog, record.tag, true))) ||
         !assureDestinationContainer(record.env, SelectionText::kChooseLocalFolder, FolderUse::kLocalCopies)) {
       return false;
     }
-    path = localFilePath(checksOut ? checkOutAssetToContainer(record, destination_, true) : copyAssetToContainer(record, destination_));
+    path = localFilePath(checksOut ? checkOutAssetToContainer(record, destination_, true)
+                                   : copyAssetToContainer(record, destination_));
   }
   if (path) *file = *path;
   return path.has_value();

@@ -16,7 +16,8 @@ std::optional<int32_t> entryAt(ICatalog* catalog, const GUID& field, int32_t ind
   int32_t entry = 0;
   CXString text;
   bool exact = false;
-  if (FAILED(catalog->getRecordLayout(layout.out())) || FAILED(layout->getStringListTable(field, nullptr, list.out())) ||
+  if (FAILED(catalog->getRecordLayout(layout.out())) ||
+      FAILED(layout->getStringListTable(field, nullptr, list.out())) ||
       FAILED(list->getStringAt(index, CPictara::g_LanguageID, &entry, &text, &exact))) {
     return std::nullopt;
   }
@@ -40,6 +41,7 @@ bool LabelOrRateSelectedRecord(const SelectedRecord& record, const GUID& field, 
 }  // namespace
 
 bool CSelectionHelper::LabelOrRateSelectedRecords(const GUID& field, bool isLabel, int32_t index) {
-  return DoOnSelectionHelper({isLabel ? SelectionText::kLabelling : SelectionText::kRating, 0,
-                              [&](const SelectedRecord& record) { return LabelOrRateSelectedRecord(record, field, index); }});
+  return DoOnSelectionHelper(
+      {isLabel ? SelectionText::kLabelling : SelectionText::kRating, 0,
+       [&](const SelectedRecord& record) { return LabelOrRateSelectedRecord(record, field, index); }});
 }

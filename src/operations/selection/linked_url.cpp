@@ -11,7 +11,8 @@ std::string escaped(const CXString& name) {
   for (const char character : name.toUtf8()) {
     const auto byte = static_cast<uint8_t>(character);
     const bool plain = byte < 0x80 && kEscaped.find(character) == std::string_view::npos;
-    const std::string piece = plain ? std::string{character} : std::string{'%', kHexDigits[byte / 16], kHexDigits[byte % 16]};
+    const std::string piece =
+        plain ? std::string{character} : std::string{'%', kHexDigits[byte / 16], kHexDigits[byte % 16]};
     if (result.size() + piece.size() <= kLongestName) result += piece;
   }
   return result;
@@ -20,6 +21,6 @@ std::string escaped(const CXString& name) {
 }  // namespace
 
 CXString linkedURL(const CXString& server, const CXString& catalogName, int32_t recordID) {
-  return CXString("ShowRecord.jsp?server=") + server + "&catalogName=" + escaped(catalogName) + "&recordID=" +
-         CXString(recordID) + "&encoding=UTF-8";
+  return CXString("ShowRecord.jsp?server=") + server + "&catalogName=" + escaped(catalogName) +
+         "&recordID=" + CXString(recordID) + "&encoding=UTF-8";
 }

@@ -3,12 +3,12 @@
 
 #include <algorithm>
 
+#include "base/error/error.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/selection/selection.h"
+#include "interfaces/values/id_list.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "base/error/error.h"
-#include "interfaces/values/id_list.h"
 
 namespace {
 
@@ -59,8 +59,13 @@ bool appendRows(IAssetTagCollection* collection, int32_t catalogID, RowRange row
 CSelectionHelper::CSelectionHelper(CPictaraSession* session, CAppEnv* env, ICatalog* catalog,
                                    IAssetTagCollection* collection, ICategories* categories,
                                    const std::vector<int32_t>* recordIDs, IAssetAccess* destination, bool showProgress)
-    : session_(session), env_(env), catalog_(catalog), collection_(collection), categories_(categories),
-      destination_(destination), showProgress_(showProgress) {
+    : session_(session),
+      env_(env),
+      catalog_(catalog),
+      collection_(collection),
+      categories_(categories),
+      destination_(destination),
+      showProgress_(showProgress) {
   if (!recordIDs) return;
   const int32_t catalogID = databaseIDOf(catalog);
   externalList_.emplace();
@@ -70,7 +75,10 @@ CSelectionHelper::CSelectionHelper(CPictaraSession* session, CAppEnv* env, ICata
 CSelectionHelper::CSelectionHelper(CPictaraSession* session, IAssetTagSuperCollection* collection,
                                    const CListOf<tSimpleCategoryRec>* sections, bool showProgress,
                                    IAssetAccess* destination)
-    : session_(session), superCollection_(collection), sections_(sections), destination_(destination),
+    : session_(session),
+      superCollection_(collection),
+      sections_(sections),
+      destination_(destination),
       showProgress_(showProgress) {}
 
 CSelectionHelper::CSelectionHelper(CMultiCatalogCollection* collection, const CListOf<tSimpleCategoryRec>* sections,

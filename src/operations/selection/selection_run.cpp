@@ -56,8 +56,8 @@ class RunProgress {
 bool isReachable(ICatalog* catalog) {
   const ErrorSilencer quiet;
   CInterfacePtr<IDatabase> database;
-  bool open = false;
-  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->isOpen(&open)) && open;
+  bool readOnly = false;
+  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->isReadOnly(&readOnly));
 }
 
 /// Files the pending error under `name`, and keeps the run's first one.
@@ -178,10 +178,10 @@ bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedR
   record->env = env_;
   if (!record->env) {
     const int32_t kind = operation.flags & run_flag::kForUpdating ? kCatalogingSetKind : 0;
-    const bool found = operation.handlingSet.isEmpty()
-                           ? session_->getDefaultAppEnvByICatalog(record->catalog, &record->env, false, kind)
-                           : session_->getAppEnv(operation.handlingSet, record->catalog.get(), nullptr, &record->env,
-                                                 false, kind);
+    const bool found =
+        operation.handlingSet.isEmpty()
+            ? session_->getDefaultAppEnvByICatalog(record->catalog, &record->env, false, kind)
+            : session_->getAppEnv(operation.handlingSet, record->catalog.get(), nullptr, &record->env, false, kind);
     if (!found) return false;
   }
 
@@ -231,9 +231,9 @@ bool CSelectionHelper::assureDestinationContainer(CAppEnv* env, SelectionText pr
 
   const uint32_t flags = access_flag::kFolder | (use == FolderUse::kWorkingCopies ? kAnyStore : 0);
   const auto withOption = chooserOption ? env->assetStoreMgr.as<IAssetStoreMgr6>() : nullptr;
-  const HRESULT result = withOption
-                             ? withOption->GetAssetAccess2(flags, moduleString(prompt), chooserOption, destination_.out())
-                             : env->assetStoreMgr->GetAssetAccess(flags, moduleString(prompt), destination_.out());
+  const HRESULT result =
+      withOption ? withOption->GetAssetAccess2(flags, moduleString(prompt), chooserOption, destination_.out())
+                 : env->assetStoreMgr->GetAssetAccess(flags, moduleString(prompt), destination_.out());
   if (SUCCEEDED(result) && destination_) return true;
   cancelled_ = true;
   return false;

@@ -57,7 +57,9 @@ bool transformThumbnail(const SelectedRecord& record, int32_t quarterTurns, bool
 }
 
 bool CSelectionHelper::RotateSelectedThumbnails(int32_t quarterTurns) {
-  const auto rotate = [=](const SelectedRecord& record) { return RotateThumbnail(record, normalizedTurns(quarterTurns)); };
+  const auto rotate = [=](const SelectedRecord& record) {
+    return RotateThumbnail(record, normalizedTurns(quarterTurns));
+  };
   return DoOnSelectionHelper({SelectionText::kRotating, run_flag::kIgnoreExternalList, rotate});
 }
 

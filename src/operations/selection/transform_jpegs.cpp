@@ -28,8 +28,8 @@ struct PixelSize {
 };
 
 bool overwrite(IDataStream* stream, std::span<const uint8_t> bytes) {
-  return SUCCEEDED(stream->setPosition(0)) && streams::write(stream, bytes) && SUCCEEDED(stream->setSize(bytes.size())) &&
-         SUCCEEDED(stream->flush());
+  return SUCCEEDED(stream->setPosition(0)) && streams::write(stream, bytes) &&
+         SUCCEEDED(stream->setSize(bytes.size())) && SUCCEEDED(stream->flush());
 }
 
 /// A failure leaves the former contents.
@@ -72,7 +72,8 @@ bool transformAsNewVersion(const SelectedRecord& record, JpegTransform transform
   if (!copy) return false;
 
   CheckInNote note{.comment = moduleString(SelectionText::kTransformedComment)};
-  if (!record.session->getLoginName(&note.user) || note.user.isEmpty()) note.user = moduleString(SelectionText::kUnknownUser);
+  if (!record.session->getLoginName(&note.user) || note.user.isEmpty())
+    note.user = moduleString(SelectionText::kUnknownUser);
   if (transformFile(copy, transform, size) && checkinAsset(record, copy, note, true)) return true;
   const ErrorSilencer quiet;
   UndoCheckOutAsset(record);
@@ -99,8 +100,8 @@ double resolutionOf(const SelectedRecord& record, const GUID& field) {
   return resolution;
 }
 
-bool setExtent(const SelectedRecord& record, const GUID& pixelField, const GUID& resolutionField, const GUID& lengthField,
-               int32_t pixels, double resolution) {
+bool setExtent(const SelectedRecord& record, const GUID& pixelField, const GUID& resolutionField,
+               const GUID& lengthField, int32_t pixels, double resolution) {
   const auto set = [&](const GUID& field, double value) {
     return !selection::takesValue(record, field) || SUCCEEDED(record.values->setDouble(field, value));
   };
@@ -120,7 +121,8 @@ bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform
   if (CInterfacePtr<IUnknown> url; SUCCEEDED(record.asset->QueryInterface(IID_IURLAssetAccess, url.outVoid()))) {
     return fail(SelectionError::kAssetIsURL);
   }
-  if (!selection::require(record, permission::kCheckoutAssets) || !selection::require(record, permission::kModifyRecords)) {
+  if (!selection::require(record, permission::kCheckoutAssets) ||
+      !selection::require(record, permission::kModifyRecords)) {
     return false;
   }
   PixelSize size;

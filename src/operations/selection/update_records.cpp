@@ -24,7 +24,8 @@ constexpr size_t kRecordsWorthAsking = 3;
 bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRecord& record, CRecordList* orphans) {
   CCataloger& cataloger = *entry.cataloger;
   CXString modificationID;
-  if (!selection::require(record, permission::kModifyRecords) || !cataloger.GetAssetModID(record.asset, &modificationID)) {
+  if (!selection::require(record, permission::kModifyRecords) ||
+      !cataloger.GetAssetModID(record.asset, &modificationID)) {
     return false;
   }
   bool unchanged = false;
@@ -37,7 +38,8 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
                                   CCataloger::kNoCategory);
   }
   CInterfacePtr<IAsset> asset;
-  return SUCCEEDED(entry.env->assetStoreMgr->NewAsset(asset.out())) && SUCCEEDED(asset->SetFromAssetAccess(record.asset)) &&
+  return SUCCEEDED(entry.env->assetStoreMgr->NewAsset(asset.out())) &&
+         SUCCEEDED(asset->SetFromAssetAccess(record.asset)) &&
          cataloger.UpdateAssetInCatalog(record.tag, asset, modificationID, &unchanged);
 }
 
@@ -50,14 +52,16 @@ class CSelectionHelper::Catalogers {
   Catalogers(CAppEnv* env, bool forceUpdate, bool showProgress) : settings_({env, forceUpdate, showProgress}) {}
 
   const tCatalogerListEntry* entryFor(const SelectedRecord& record, std::span<const tRecordRec> toDo) {
-    const auto found = std::ranges::find(entries_, record.catalog.get(), [](const auto& entry) { return entry.catalog.get(); });
+    const auto found =
+        std::ranges::find(entries_, record.catalog.get(), [](const auto& entry) { return entry.catalog.get(); });
     if (found != entries_.end()) return &*found;
     if (!settings_) return nullptr;
 
     CAppEnv* const env = settings_->env ? settings_->env : record.env;
     const auto count = std::ranges::count(toDo, record.id.catalogID, &tRecordRec::catalogID);
     auto& cataloger = owned_.emplace_back(std::make_unique<CCataloger>(env, record.catalog, record.categories));
-    if (!cataloger->StartUpdatingAssetTags(static_cast<uint32_t>(count), settings_->forceUpdate, settings_->showProgress)) {
+    if (!cataloger->StartUpdatingAssetTags(static_cast<uint32_t>(count), settings_->forceUpdate,
+                                           settings_->showProgress)) {
       return nullptr;
     }
     entries_.push_back({cataloger.get(), env, record.catalog});
@@ -105,7 +109,8 @@ bool CSelectionHelper::UpdateAndRecatalogSelectedAssetTags(const CListOf<tCatalo
   return UpdateOrRecatalogSelectedAssetTags_Common(catalogers, true, 0);
 }
 
-bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& catalogers, bool recatalog, uint32_t flags) {
+bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& catalogers, bool recatalog,
+                                                                 uint32_t flags) {
   CRecordList orphans;
   const auto update = [&](const SelectedRecord& record) {
     const tCatalogerListEntry* const entry = catalogers.entryFor(record, GetWorkingList());
@@ -135,16 +140,19 @@ bool CSelectionHelper::UpdateAssetReference(const SelectedRecord& record) {
   {
     const ErrorSilencer mayBeMissing;
     CInterfacePtr<IAsset> asset;
-    if (SUCCEEDED(record.tag->createAsset(stores, asset.out()))) asset->GetAssetAccess(resolve_flag::kMayAskUser, access.out());
+    if (SUCCEEDED(record.tag->createAsset(stores, asset.out())))
+      asset->GetAssetAccess(resolve_flag::kMayAskUser, access.out());
   }
   if (!access && !updGetProductHasUI()) return fail(Error::kFileNotFound, record.assetName);
   if (!access) {
     const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
     stores->GetAssetAccess(access_flag::kFile, prompt, access.out());
   }
-  if (access) return CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, access, false);
+  if (access)
+    return CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, access, false);
 
-  cancelled_ = GetWorkingList().size() < kRecordsWorthAsking ||
-               dlgShowDialog(kDlgIconQuestion, moduleString(SelectionText::kGoOnWithOthers), kDlgYes, kDlgNo) != kDlgYes;
+  cancelled_ =
+      GetWorkingList().size() < kRecordsWorthAsking ||
+      dlgShowDialog(kDlgIconQuestion, moduleString(SelectionText::kGoOnWithOthers), kDlgYes, kDlgNo) != kDlgYes;
   return false;
 }

@@ -44,7 +44,8 @@ class NoteSource {
 bool CheckInAsset(const SelectedRecord& record, NoteSource& notes, CCataloger* cataloger) {
   AssetPtr copy;
   if (!checkMayUseVersions(record) || !checkCheckedOutByCurrentUser(record, SelectionError::kCheckInByOtherUser) ||
-      !CSelectionHelper::getCheckoutAsset(record.env, record.catalog, record.tag, record.asset, true, record.related, copy.out())) {
+      !CSelectionHelper::getCheckoutAsset(record.env, record.catalog, record.tag, record.asset, true, record.related,
+                                          copy.out())) {
     return false;
   }
   const auto note = notes.noteFor(record);
@@ -71,7 +72,8 @@ bool chooseVersion(const SelectedRecord& record, VersionPurpose purpose, int32_t
   int32_t count = 0;
   if (FAILED(versions->CountVersions(&count))) return false;
   const bool mayDeleteAll = deleting && selection::may(record, permission::kDeleteRecords) &&
-                            selection::may(record, permission::kModifyRecords) && selection::may(record, permission::kTransferAssets);
+                            selection::may(record, permission::kModifyRecords) &&
+                            selection::may(record, permission::kTransferAssets);
   return count < 2 || CAssetVersionDlg::ask(record.name, versions, purpose, mayDeleteAll, version);
 }
 
@@ -86,7 +88,8 @@ bool CSelectionHelper::CheckOutSelectedAssets() {
   return DoOnSelectionHelper({SelectionText::kCheckingOut, kWithRelatedFiles, CheckOutAsset});
 }
 
-bool CSelectionHelper::CheckInSelectedAssets(CAppEnv* env, const CXString* user, const CXString* comment, bool keepCheckedOut) {
+bool CSelectionHelper::CheckInSelectedAssets(CAppEnv* env, const CXString* user, const CXString* comment,
+                                             bool keepCheckedOut) {
   NoteSource notes(user, comment, keepCheckedOut);
   const auto checkIn = [&](SelectedRecord record) {
     if (env) record.env = env;
@@ -99,7 +102,8 @@ bool CSelectionHelper::CheckInSelectedAssets(const CListOf<tCatalogerListEntry>&
                                              const CXString* comment, bool keepCheckedOut) {
   NoteSource notes(user, comment, keepCheckedOut);
   const auto checkIn = [&](SelectedRecord record) {
-    const auto entry = std::ranges::find(catalogers, record.catalog.get(), [](const auto& each) { return each.catalog.get(); });
+    const auto entry =
+        std::ranges::find(catalogers, record.catalog.get(), [](const auto& each) { return each.catalog.get(); });
     if (entry == catalogers.end()) return true;
     record.env = entry->env;
     return CheckInAsset(record, notes, entry->cataloger);

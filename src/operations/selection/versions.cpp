@@ -42,7 +42,8 @@ bool markRecordCheckedOut(const SelectedRecord& record, IAssetAccess* workingCop
          (!takesValue(record, kCheckOutUser) || SUCCEEDED(record.values->setString(kCheckOutUser, user))) &&
          (!takesValue(record, kCheckOutDate) || SUCCEEDED(record.values->setDate(kCheckOutDate, oiuCurrentTime()))) &&
          (!takesValue(record, kCheckOutAsset) ||
-          SUCCEEDED(record.values->setBinary(kCheckOutAsset, reference->data(), static_cast<uint32_t>(reference->size())))) &&
+          SUCCEEDED(
+              record.values->setBinary(kCheckOutAsset, reference->data(), static_cast<uint32_t>(reference->size())))) &&
          selection::save(record, tWriteMetaMode::kStoreOnly);
 }
 
@@ -96,7 +97,8 @@ void keepThumbnailWithVersion(const SelectedRecord& record) {
   const ErrorSilencer quiet;
   const auto versions = record.asset.as<IAssetAccessVersions3>();
   const auto bytes = versions ? readBinaryValue(record.values, record_field_uid::kThumbnail) : std::nullopt;
-  if (bytes && !bytes->empty()) versions->SetThumbnail(kCurrentVersion, bytes->data(), static_cast<uint32_t>(bytes->size()));
+  if (bytes && !bytes->empty())
+    versions->SetThumbnail(kCurrentVersion, bytes->data(), static_cast<uint32_t>(bytes->size()));
 }
 
 bool appendVersionHistoryLine(const SelectedRecord& record, uint32_t time, const CheckInNote& note) {
@@ -114,7 +116,8 @@ bool appendVersionHistoryLine(const SelectedRecord& record, uint32_t time, const
       hasValue(record, kCheckOutDate) && SUCCEEDED(record.values->getDate(kCheckOutDate, &since)) && since <= time) {
     duration = time - since;
   }
-  return SUCCEEDED(record.values->setString(kVersionHistory, versionHistoryLine(newest, time, note, duration) + history));
+  return SUCCEEDED(
+      record.values->setString(kVersionHistory, versionHistoryLine(newest, time, note, duration) + history));
 }
 
 AssetPtr childNamedLike(IAssetAccess* folder, IAssetAccess* model) {
@@ -199,7 +202,8 @@ bool CSelectionHelper::getCheckoutAsset(CAppEnv* env, ICatalog* catalog, IAssetT
       FAILED(reference->GetAssetAccess(mayAskUser ? resolve_flag::kMayAskUser : 0, copy.out()))) {
     return false;
   }
-  if (AssetPtr folder; related) copy = copy->GetContainer(folder.out()) == S_OK ? childNamedLike(folder, asset) : nullptr;
+  if (AssetPtr folder; related)
+    copy = copy->GetContainer(folder.out()) == S_OK ? childNamedLike(folder, asset) : nullptr;
   return SUCCEEDED(copy.handOut(workingCopy));
 }
 
