@@ -107,6 +107,7 @@ class CRecord final : public CObjectHeap {
   bool hasPermission(const CXString& permission);
   bool checkPermission(const CXString& permission);
   bool saveTag(CAppEnv* environment);
+  bool pointAt(CAppEnv* environment, CAsset* asset);
   bool deleteAsset(CAppEnv* environment);
   bool runOnSelection(CAppEnv* environment, CAsset* folder, const std::function<bool(CSelectionHelper&)>& run);
   bool newResultAsset(IAssetAccess* access, bool mayDelete, CAsset** asset);

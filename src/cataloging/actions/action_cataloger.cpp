@@ -1,0 +1,154 @@
+#include "cataloging/actions/action_cataloger.h"
+
+#include "base/values/pack_access.h"
+#include "cataloging/assets/asset.h"
+#include "cataloging/assets/asset_error.h"
+#include "cataloging/run/processing_method.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/catalog/choose_catalog_dialog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/server/modal_dialog.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "services/classes_error.h"
+#include "services/values/asset_xref_field.h"
+
+namespace {
+
+constexpr FourCC kCatalogKey = "CatN"_fcc;
+constexpr FourCC kHandlingSetKey = "AHSt"_fcc;
+constexpr FourCC kTemplateKey = "PmTp"_fcc;
+constexpr GUID kDerivedRelation = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
+
+struct Parameters {
+  CXString catalog;
+  CXString handlingSet;
+  CXString permissionTemplate;
+
+  bool read(IPack* pack) {
+    return packs::readIfPresent(pack, kCatalogKey, &catalog) &&
+           packs::readIfPresent(pack, kHandlingSetKey, &handlingSet) &&
+           packs::readIfPresent(pack, kTemplateKey, &permissionTemplate);
+  }
+};
+
+std::optional<CXString> unlessEmpty(const CXString& name) { return name.isEmpty() ? std::nullopt : std::optional(name); }
+
+void noteFirstRecord(assetProcessingMethod method, const CXString&, int32_t recordID, const CXString&, void* data) {
+  auto& first = *static_cast<std::optional<int32_t>*>(data);
+  if (!first && (method == kAssetAdded || method == kAssetUpdated)) first = recordID;
+}
+
+bool addLink(IAssetTag* record, const GUID& field, const CXString& name, int32_t target) {
+  CAssetXRefField links;
+  if (!links.initFromAssetTagField(record, field)) return false;
+  links.appendAssetXRefThisCatalog(name, target, kDerivedRelation);
+  return links.saveToAssetTagField(record, field) && SUCCEEDED(record->saveRecord());
+}
+
+/// Only records of one catalog can be linked.
+bool linkToSource(CCatalogCollection* target, int32_t recordID, const CAsset& asset, IAssetTag* source) {
+  const ErrorSilencer quiet;
+  int32_t sourceID = 0;
+  CInterfacePtr<IAssetTag> record;
+  CXString sourceName;
+  CXString name;
+  return source && isSameObject(catalogOf(source), target->peekICatalog()) &&
+         SUCCEEDED(source->getRecordID(&sourceID)) && target->getAssetTagByID(recordID, record.out()) &&
+         duGetRecordName(source, &sourceName, true) && asset.getOriginalName(&name) &&
+         addLink(record, record_field_uid::kRelatedMasterAssets, sourceName, sourceID) &&
+         addLink(source, record_field_uid::kRelatedSubAssets, name, recordID);
+}
+
+}  // namespace
+
+CInterfacePtr<IPackSDK> newRecordPackSDK() { return newRecordPack().as<IPackSDK>(); }
+
+CInterfacePtr<CActionCataloger> CActionCataloger::createActionCataloger(CPictaraSession* session,
+                                                                        IAssetTagSuperCollection* catalogs,
+                                                                        Records sources) {
+  return session && catalogs ? makeObject<CActionCataloger>(session, catalogs, std::move(sources)) : nullptr;
+}
+
+CActionCataloger::CActionCataloger(CPictaraSession* session, IAssetTagSuperCollection* catalogs, Records sources)
+    : session_(session), catalogs_(catalogs), sources_(std::move(sources)) {}
+
+CActionCataloger::~CActionCataloger() = default;
+
+HRESULT CActionCataloger::GetDialogFlags(uint32_t* flags) {
+  *flags = updGetProductHasUI();
+  return S_OK;
+}
+
+HRESULT CActionCataloger::EditParameters(IPackSDK* source, IPackSDK* result) {
+  Parameters chosen;
+  const auto edited = queryInterface<IPack>(result);
+  if (!updGetProductHasUI() || !edited || !chosen.read(queryInterface<IPack>(source))) return E_FAIL;
+  const auto collection = makeObject<CMultiCatalogCollection>();
+  if (!collection->initialize(nullptr, session_, nullptr, catalogs_, false)) return E_FAIL;
+  const t_CatalogDialogParamMCC offer{.collection = collection, .usage = tModificationUsage::kCatalogAssets,
+                                      .showPermissionTemplates = true, .handlingSet = unlessEmpty(chosen.handlingSet),
+                                      .permissionTemplate = unlessEmpty(chosen.permissionTemplate)};
+  int32_t index = -1;
+  callInMainThread([&] {
+    CChooseCatalogDialogFromMCC dialog(offer);
+    if (!CUI_Dialog::CanAskUser() || dialog.DoModalDialog() != kDialogOK) return true;
+    index = dialog.GetSelected_SC_Idx();
+    chosen.handlingSet = dialog.GetSelectedHandlingSet();
+    chosen.permissionTemplate = dialog.GetSelectedPermissionTemplate();
+    return true;
+  });
+  CInterfacePtr<ICatalog> catalog;
+  return toResult(index >= 0 && SUCCEEDED(catalogs_->getIndCatalog(index, catalog.out(), nullptr, nullptr, nullptr)) &&
+                  SUCCEEDED(catalog->getCatalogName(&chosen.catalog)) &&
+                  packs::put(edited, kCatalogKey, chosen.catalog, kHandlingSetKey, chosen.handlingSet, kTemplateKey,
+                             chosen.permissionTemplate));
+}
+
+CRefPtr<CCatalogCollection> CActionCataloger::findTarget(const CXString& name) const {
+  int32_t count = 0;
+  if (FAILED(catalogs_->countCatalogs(&count))) return nullptr;
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<ICatalog> object;
+    CInterfacePtr<IAssetTagCollection> records;
+    CInterfacePtr<ICategories> categories;
+    CXString candidate;
+    if (FAILED(catalogs_->getIndCatalog(index, object.out(), nullptr, records.out(), categories.out())) ||
+        FAILED(object->getCatalogName(&candidate))) {
+      return nullptr;
+    }
+    if (candidate != name) continue;
+    CRefPtr<CCatalog> catalog;
+    CRefPtr<CCatalogCollection> target;
+    if (!CCatalog::createCatalog(nullptr, session_, object, false, catalog.out())) return nullptr;
+    CCatalogCollection::createCatalogCollection(nullptr, session_, catalog, records, categories, false, false, target.out());
+    return target;
+  }
+  reportError(Error::kCatalogNotOpen);
+  return nullptr;
+}
+
+HRESULT CActionCataloger::Run(IAssetAccessCollection2* assets, IPackSDK* parameters, bool, IAssetAccessCollection2*) {
+  const auto pack = queryInterface<IPack>(parameters);
+  if (!packs::has(pack, kCatalogKey)) return fail(ClassesError::kDoesNotApply);
+  Parameters chosen;
+  int32_t count = 0;
+  if (!chosen.read(pack) || FAILED(assets->GetCount(&count))) return E_FAIL;
+  if (count == 0) return S_OK;
+  const auto target = findTarget(chosen.catalog);
+  if (!target) return E_FAIL;
+
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetAccess> access;
+    const auto asset = makeObject<CAsset>();
+    std::optional<int32_t> recordID;
+    if (FAILED(assets->GetItem(index, access.out())) || !asset->initialize(nullptr, session_, access, true) ||
+        !target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteFirstRecord, &recordID)) {
+      return E_FAIL;
+    }
+    if (recordID && std::ssize(sources_) == count) linkToSource(target, *recordID, *asset.get(), sources_[index]);
+  }
+  return S_OK;
+}

@@ -1,0 +1,361 @@
+#include "cataloging/actions/action_manager.h"
+
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <algorithm>
+
+#include "base/com/registry.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/values/pack_access.h"
+#include "cataloging/actions/action_cataloger.h"
+#include "cataloging/actions/module_chooser.h"
+#include "cataloging/assets/asset_collections.h"
+#include "cataloging/assets/asset_error.h"
+#include "cataloging/assets/environments.h"
+#include "cataloging/modules/native_module.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/values/progress.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
+#include "operations/selection/asset_files.h"
+#include "platform/system/folders.h"
+#include "services/sets/asset_actions.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace {
+
+constexpr CLSID kAskForModule = "8B47A5F4-7C30-4A8F-AE8F-E4DEAF633DDB"_guid;
+constexpr CLSID kNativeFileStore = "E187FB27-635D-46FE-B601-510C7226ABDB"_guid;
+constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
+constexpr FourCC kParameterTextKey = "Parm"_fcc;
+constexpr FourCC kPlatformParametersKey = "WPrm"_fcc;
+constexpr FourCC kPathKey = "Path"_fcc;
+
+constexpr struct {
+  ActionLevel level;
+  ModuleKind kind;
+  ModuleRole role;
+  uint32_t promptString;
+} kLevels[] = {
+    {ActionLevel::kProcessing, ModuleKind::kAssetProcessor, ModuleRole::kProcessor, 51005},
+    {ActionLevel::kPackaging, ModuleKind::kAssetPackaging, ModuleRole::kProcessor, 51006},
+    {ActionLevel::kSaving, ModuleKind::kAssetAction, ModuleRole::kStore, 51007},
+};
+
+const auto& factsOf(ActionLevel level) { return kLevels[static_cast<size_t>(level)]; }
+
+/// An archive that the user has not named is made in the step's own folder, under a placeholder name.
+bool applyZipFileParameter(const CLSID& module, IPackSDK* parameters) {
+  if (module != kZipPackager || !parameters) return true;
+  const CXString placeholder = u"ZipFile=\"$ZipTmp$\"";
+  const auto pack = queryInterface<IPack>(parameters);
+  CXString text;
+  if (!pack || !packs::readIfPresent(pack, kParameterTextKey, &text)) return false;
+  if (!text.contains(u"ZipFile=")) return packs::put(pack, kParameterTextKey, placeholder + u' ' + text);
+  return text.replaceAllSubstrings(u"ZipFile=\"\"", placeholder) == 0 || packs::put(pack, kParameterTextKey, text);
+}
+
+/// Answers how many related files have followed the asset.
+size_t appendWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccessCollection2* list) {
+  list->Append(asset);
+  if (!asset) return 0;
+  const auto related = relatedFilesOf(env, asset);
+  for (const auto& file : related) list->Append(file);
+  return related.size();
+}
+
+enum class Answer { kGiven, kFailed, kCancelled };
+
+/// Lets the user edit the parameters of a processor or a packaging module, at most once.
+template <class Entry>
+Answer settleParameters(Entry& entry, IPlugInModule* module) {
+  const auto dialog = queryInterface<IParametersDialog>(module);
+  const bool first = std::exchange(entry.askParameters, false);
+  if (!entry.showUI || !first || !dialog) {
+    if (!entry.parameters) entry.parameters = newRecordPackSDK();
+    return Answer::kGiven;
+  }
+  uint32_t flags = 0;
+  if (FAILED(dialog->GetDialogFlags(&flags))) return Answer::kFailed;
+  if (flags == 0) return Answer::kGiven;
+  const auto edited = newRecordPackSDK();
+  if (FAILED(dialog->EditParameters(entry.parameters, edited))) return Answer::kCancelled;
+  entry.parameters = edited;
+  return Answer::kGiven;
+}
+
+/// A folder that still holds files stays.
+void removeTemporaryFolder(IAssetAccess* folder) {
+  const ErrorSilencer quiet;
+  const auto file = queryInterface<IWinFileAssetAccess>(folder);
+  CXString path;
+  if (file && SUCCEEDED(file->GetPath(&path))) rmdir(path.toUtf8().c_str());
+}
+
+CInterfacePtr<IProgress> newProgressFor(IPlugInModule* module) {
+  const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+  CXString title;
+  module->GetName(0, &title);
+  return progress && SUCCEEDED(progress->init(&title, true, true)) ? progress : nullptr;
+}
+
+}  // namespace
+
+CActionManager::CActionManager() : productHasUI_(updGetProductHasUI()) {}
+
+CActionManager::~CActionManager() { deleteTemporaryResults(collected_); }
+
+bool CActionManager::prepareAction(CPictaraSession* session, IAssetTagSuperCollection* records, const CXString* name,
+                                   CXString* handlingSet) {
+  session_ = session;
+  records_ = records;
+  if (handlingSet) handlingSet->clear();
+  if (!session->getAppEnv({}, &env_)) return false;
+  if (!name) {
+    for (auto& entries : levels_) entries.push_back({.moduleID = kAskForModule, .showUI = productHasUI_});
+    return true;
+  }
+
+  CRefPtr<CAssetActions> actions;
+  CRefPtr<CAssetAction> action;
+  if (!CAssetActions::createAssetActions(session, false, actions.out()) || !actions->getSet(*name, action.out())) {
+    return false;
+  }
+  if (CXString setName; action->getAssetHandlingSet(&setName)) {
+    if (!session->getAppEnv(setName, &actionEnv_)) return false;
+    env_ = actionEnv_;
+    if (handlingSet) *handlingSet = setName;
+  }
+  for (const auto& facts : kLevels) {
+    if (!loadLevel(*action.get(), facts.level)) return false;
+  }
+  if (!level(ActionLevel::kSaving).empty()) return true;
+  if (!productHasUI_) return fail(AssetError::kNoDestination);
+  dlgMessageBox2(nullptr, moduleString(AssetError::kNoDestination));
+  return false;
+}
+
+bool CActionManager::loadLevel(const CAssetAction& action, ActionLevel which) {
+  if (which != ActionLevel::kSaving && !action.getLevelActive(which)) return true;
+  for (int32_t position = 0; position < action.countSteps(which); ++position) {
+    tLevelActionData entry{.showUI = productHasUI_ && action.getShowUserInterface(which, position)};
+    if (!action.getModuleClassID(which, position, &entry.moduleID)) return false;
+    if (entry.moduleID != kAskForModule) {
+      if (which != ActionLevel::kProcessing && !moduleOf(entry, which, env_)) return false;
+      const ErrorSilencer quiet;
+      CInterfacePtr<IPack> configuration;
+      if (action.getConfiguration(which, position, configuration.out()) && configuration) {
+        entry.parameters = packs::clone(configuration).as<IPackSDK>();
+      }
+    }
+    level(which).push_back(std::move(entry));
+  }
+  return true;
+}
+
+CInterfacePtr<IPlugInModule> CActionManager::moduleOf(tLevelActionData& entry, ActionLevel which, CAppEnv* env) {
+  if (entry.moduleID == kAskForModule && !chooseModule(which, &entry.moduleID)) return nullptr;
+  return cataloging::getEnabledModule(env, entry.moduleID, factsOf(which).role);
+}
+
+bool CActionManager::chooseModule(ActionLevel which, CLSID* id) {
+  std::vector<CLSID> candidates;
+  std::vector<CXString> names;
+  int32_t count = 0;
+  if (FAILED(env_->assetStoreMgr->GetModuleCount(&count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    CLSID candidate{};
+    CInterfacePtr<IPlugInModule> plugIn;
+    const auto module = makeObject<CNativeModule>();
+    if (FAILED(env_->assetStoreMgr->GetModuleClassID(index, &candidate)) ||
+        FAILED(env_->assetStoreMgr->GetModule(candidate, plugIn.out())) ||
+        !module->initialize(session_, plugIn, candidate)) {
+      return false;
+    }
+    if (!module->supportsType(factsOf(which).kind)) continue;
+    candidates.push_back(candidate);
+    module->getName(0, &names.emplace_back());
+  }
+  std::optional<size_t> choice = 0;
+  if (candidates.size() != 1) choice = askForModule(moduleString(factsOf(which).promptString), names);
+  if (choice) {
+    *id = candidates[*choice];
+  } else {
+    cancel();
+  }
+  return choice.has_value();
+}
+
+uint32_t CActionManager::queryProcessorMode() {
+  const auto& processors = level(ActionLevel::kProcessing);
+  const ErrorSilencer quiet;
+  CInterfacePtr<IPlugInModule> module;
+  if (!processors.empty()) env_->assetStoreMgr->GetModule(processors.front().moduleID, module.out());
+  const auto processor = module.as<IAssetProcessor>();
+  uint32_t flags = 0;
+  return processor && SUCCEEDED(processor->GetProcessorFlags(&flags)) ? flags : IAssetProcessor::kNeedsAsset;
+}
+
+CInterfacePtr<IAssetAccess> CActionManager::createTemporaryFolder(CAppEnv* env) {
+  const std::string stem = platform::temporaryFolder() + "/PictaraAction_";
+  while (true) {
+    const std::string path = stem + std::to_string(nextFolderNumber_++);
+    if (mkdir(path.c_str(), S_IRWXU) == 0) {
+      const auto folder = cataloging::accessFromString(env, path);
+      if (!folder) rmdir(path.c_str());
+      return folder;
+    }
+    if (errno != EEXIST) {
+      reportError(AssetError::kNoTemporaryFolder, {}, SystemError{errno});
+      return nullptr;
+    }
+  }
+}
+
+void CActionManager::deleteTemporaryResults(std::span<tSingleAssetData> assets) {
+  const ErrorSilencer quiet;
+  for (tSingleAssetData& result : assets) {
+    const auto folder = std::exchange(result.temporaryFolder, nullptr);
+    if (!folder) continue;
+    if (result.asset) result.asset->Delete();
+    removeTemporaryFolder(folder);
+  }
+}
+
+bool CActionManager::processAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, bool* cancel) {
+  CAppEnv* const inUse = actionEnv_ ? actionEnv_ : env ? env : env_;
+  tSingleAssetData current{.asset = asset, .assetTag = record};
+  failed_ = !std::ranges::all_of(level(ActionLevel::kProcessing),
+                                 [&](tLevelActionData& entry) { return runProcessorStep(entry, inUse, &current); });
+  if (failed_) {
+    deleteTemporaryResults({&current, 1});
+  } else {
+    collected_.push_back(std::move(current));
+  }
+  if (cancel && cancelled_) *cancel = true;
+  return !failed_;
+}
+
+bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSingleAssetData* current) {
+  const auto module = moduleOf(entry, ActionLevel::kProcessing, env);
+  const auto processor = module.as<IAssetProcessor>();
+  const auto record = current->assetTag.as<IAssetInformation>();
+  if (!processor || !record) return false;
+  const Answer answer = settleParameters(entry, module);
+  if (answer == Answer::kCancelled) cancel();
+  const auto folder = answer == Answer::kGiven ? createTemporaryFolder(env) : nullptr;
+  if (!folder) return false;
+
+  CInterfacePtr<IAssetAccess> result;
+  bool created = true;
+  bool succeeded = false;
+  if (const auto packager = module.as<IAssetPackaging>()) {
+    const auto inputs = makeObject<CAssetCollection2>();
+    appendWithRelatedFiles(env, current->asset, inputs);
+    succeeded = applyZipFileParameter(entry.moduleID, entry.parameters) &&
+                SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder, entry.showUI, nullptr, nullptr, result.out()));
+  } else {
+    succeeded = SUCCEEDED(processor->Process(current->asset, record, entry.parameters, folder, entry.showUI, &created, result.out()));
+  }
+  if (!succeeded || !created) removeTemporaryFolder(folder);
+  if (!succeeded) return false;
+  // An asset that was only handed back stays, and stays temporary if it was.
+  if (!created && (!result || isSameObject(result, current->asset))) return true;
+  deleteTemporaryResults({current, 1});
+  current->asset = result;
+  if (created) current->temporaryFolder = folder;
+  return true;
+}
+
+bool CActionManager::processCollectedAssets() {
+  if (failed_ || cancelled_) return false;
+  auto& packagers = level(ActionLevel::kPackaging);
+  return packagers.empty() || runPackagingStep(packagers.front());
+}
+
+bool CActionManager::runPackagingStep(tLevelActionData& entry) {
+  const auto module = moduleOf(entry, ActionLevel::kPackaging, env_);
+  const auto packager = module.as<IAssetPackaging>();
+  if (!packager || settleParameters(entry, module) != Answer::kGiven ||
+      !applyZipFileParameter(entry.moduleID, entry.parameters)) {
+    return false;
+  }
+  const auto inputs = makeObject<CAssetCollection2>();
+  for (const auto& input : collected_) appendWithRelatedFiles(env_, input.asset, inputs);
+  tSingleAssetData package{.temporaryFolder = createTemporaryFolder(env_)};
+  if (!package.temporaryFolder) return false;
+
+  const auto progress = productHasUI_ ? newProgressFor(module) : nullptr;
+  bool cancelled = false;
+  if (FAILED(packager->PackAssets(inputs, entry.parameters, package.temporaryFolder, entry.showUI, progress, &cancelled,
+                                  package.asset.out()))) {
+    removeTemporaryFolder(package.temporaryFolder);
+    return false;
+  }
+  if (cancelled) cancel();
+  deleteTemporaryResults(collected_);
+  collected_ = {package};
+  return true;
+}
+
+bool CActionManager::storeResults(IAssetAccessCollection2* results, const CXString* folder) {
+  if (cancelled_ || (results && FAILED(results->RemoveAll()))) return false;
+  auto& destinations = level(ActionLevel::kSaving);
+  if (folder) {
+    const auto place = packs::record(kPathKey, *folder);
+    tLevelActionData intoFolder{.moduleID = kNativeFileStore,
+                                .parameters = packs::record(kPlatformParametersKey, place.get()).as<IPackSDK>()};
+    if (!runActionStep(intoFolder, true, results)) return false;
+  } else if (!destinations.empty() && !runActionStep(destinations.front(), true, results)) {
+    return false;
+  }
+  if (results) {
+    int32_t count = 0;
+    tLevelActionData nativeStore{.moduleID = kNativeFileStore};
+    if (FAILED(results->GetCount(&count)) || (count == 0 && !runActionStep(nativeStore, false, results))) return false;
+  }
+  deleteTemporaryResults(collected_);
+  return true;
+}
+
+bool CActionManager::askActionParameters(tLevelActionData& entry, IPlugInModule* module) {
+  const auto dialog = queryInterface<IParametersDialog>(module);
+  const auto edited = newRecordPackSDK();
+  uint32_t flags = 0;
+  HRESULT result = dialog ? dialog->GetDialogFlags(&flags) : S_OK;
+  if (SUCCEEDED(result) && flags != 0) {
+    const auto cataloger = CActionCataloger::createActionCataloger(session_, records_);
+    if (const auto withCataloger = dialog.as<IParametersDialogCataloger>(); withCataloger && cataloger) {
+      result = withCataloger->EditParametersWithCataloger(entry.parameters, cataloger, edited);
+    } else if (const auto without = dialog.as<IParametersDialog2>()) {
+      result = without->EditParametersWithoutCataloger(entry.parameters, edited);
+    } else {
+      result = dialog->EditParameters(entry.parameters, edited);
+    }
+  }
+  if (FAILED(result)) cancel();
+  entry.parameters = edited;
+  return SUCCEEDED(result);
+}
+
+bool CActionManager::runActionStep(tLevelActionData& entry, bool mayCatalog, IAssetAccessCollection2* results) {
+  const auto module = moduleOf(entry, ActionLevel::kSaving, env_);
+  const auto action = module.as<IAssetAction>();
+  if (!action) return false;
+  if (std::exchange(entry.askParameters, false) && entry.showUI && !askActionParameters(entry, module)) return false;
+  if (!entry.parameters) entry.parameters = newRecordPackSDK();
+
+  const auto assets = makeObject<CAssetCollection2>();
+  CActionCataloger::Records sources;
+  for (const auto& item : collected_) {
+    sources.push_back(item.assetTag);
+    sources.resize(sources.size() + appendWithRelatedFiles(env_, item.asset, assets));
+  }
+  const auto withCataloger = mayCatalog ? module.as<IAssetActionCataloger>() : nullptr;
+  const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, std::move(sources));
+  if (!withCataloger || !cataloger) return SUCCEEDED(action->Run(assets, entry.parameters, entry.showUI, results));
+  return SUCCEEDED(withCataloger->RunWithCataloger(assets, cataloger, entry.parameters, entry.showUI, results));
+}

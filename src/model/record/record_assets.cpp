@@ -1,0 +1,182 @@
+// The operations of CRecord on its asset that run in this process.
+#include "base/error/error_state.h"
+#include "base/values/value_objects.h"
+#include "cataloging/assets/asset.h"
+#include "cataloging/assets/asset_reference.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/asset_versions.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/errors/error_info.h"
+#include "interfaces/fields/common_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/fields/layout_table.h"
+#include "model/record/new_object.h"
+#include "model/record/record.h"
+#include "model/record/records_error.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/selection/selection_helper.h"
+#include "services/utilities/utils.h"
+
+namespace {
+
+/// A run that collects errors succeeds although its only record has failed. Makes that error the pending one.
+bool takeOnlyCollectedError() {
+  CInterfacePtr<IOrvidErrorList> errors;
+  CInterfacePtr<IOrvidErrorInfo> error;
+  int32_t count = 0;
+  if (!uerGetCollectedErrors(errors.out()) || FAILED(errors->getCount(&count)) || count != 1) return false;
+  if (SUCCEEDED(errors->getError(0, nullptr, error.out()))) setPendingErrorInfo(error);
+  return true;
+}
+
+}  // namespace
+
+bool CRecord::runOnSelection(CAppEnv* environment, CAsset* folder, const std::function<bool(CSelectionHelper&)>& run) {
+  const std::vector<int32_t> selection = {recordID_};
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, &selection,
+                          folder ? folder->peekIAssetAccess() : nullptr, false);
+  return run(helper);
+}
+
+bool CRecord::newResultAsset(IAssetAccess* access, bool mayDelete, CAsset** asset) {
+  return access && newInitialized(asset, this, session_, access, mayDelete);
+}
+
+bool CRecord::getAssetReference(CAssetReference** reference) {
+  const std::scoped_lock guard(lock_);
+  *reference = nullptr;
+  CAppEnv* environment = beginOperation();
+  CInterfacePtr<IAsset> asset;
+  return environment && SUCCEEDED(tag_->createAsset(environment->assetStoreMgr, asset.out())) &&
+         newInitialized(reference, session_, session_, asset.get(), this);
+}
+
+bool CRecord::setAssetReference(CAssetReference* reference) {
+  const std::scoped_lock guard(lock_);
+  if (!reference) return fail(ClassesError::kBadArgument);
+  if (!checkConsistency() || !checkPermission(permission::kModifyRecords) ||
+      !checkPermission(permission::kModifyRecordAssetReference) || FAILED(tag_->setAsset(reference->peekIAsset()))) {
+    return false;
+  }
+  refreshAssetIdentifier(tag_, reference->peekIAsset());
+  return true;
+}
+
+bool CRecord::checkOut(CAsset* folder, CAsset** checkedOut) {
+  const std::scoped_lock guard(lock_);
+  *checkedOut = nullptr;
+  CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kCheckoutAssets});
+  const auto layout = environment ? layoutOf(catalog_, LayoutKind::kRecords) : nullptr;
+  bool supported = false;
+  if (!layout || FAILED(layout->hasField(record_field_uid::kCheckOutAsset, &supported)) || !supported) return false;
+
+  const bool ran = runOnSelection(environment, folder, &CSelectionHelper::CheckOutSelectedAssets);
+  CInterfacePtr<IAssetAccess> access;
+  return !takeOnlyCollectedError() && ran && fetchTag(TagUse::kAny) &&
+         CSelectionHelper::getCheckoutAsset(environment, catalog_, tag_, nullptr, false, false, access.out()) &&
+         newResultAsset(access, hasPermission(permission::kDeleteAssets), checkedOut);
+}
+
+bool CRecord::undoCheckOut() {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kCheckoutAssets});
+  return environment && runOnSelection(environment, nullptr, &CSelectionHelper::UndoCheckOutSelectedAssets);
+}
+
+bool CRecord::rollback(uint32_t version) {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kCheckoutAssets});
+  CInterfacePtr<IAsset> asset;
+  CInterfacePtr<IAssetAccess> access;
+  CXString user;
+  if (!environment || FAILED(tag_->createAsset(environment->assetStoreMgr, asset.out())) ||
+      FAILED(asset->GetAssetAccess(0, access.out())) || !session_->getLoginName(&user)) {
+    return false;
+  }
+  const auto versions = access.as<IAssetAccessVersions4>();
+  if (!versions) return false;
+  {
+    const ErrorSilencer quiet;
+    CUtils::setVersionThumbnailFromAssetTag(access, 0, tag_);
+  }
+  if (FAILED(versions->RollBack(user, static_cast<int32_t>(version)))) return false;
+
+  CCataloger cataloger(environment, catalog_, categories_);
+  CXString modificationID;
+  bool unchanged = false;
+  return cataloger.StartUpdatingAssetTags(1, true, false) && cataloger.GetAssetModID(access, &modificationID) &&
+         cataloger.UpdateAssetInCatalog(tag_, asset, modificationID, &unchanged);
+}
+
+bool CRecord::updateAssetReference() {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kModifyRecordAssetReference});
+  return environment && runOnSelection(environment, nullptr, &CSelectionHelper::UpdateSelectedAssetReferences);
+}
+
+bool CRecord::showLocation() {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation();
+  return environment && runOnSelection(environment, nullptr, &CSelectionHelper::RevealSelectedAssets);
+}
+
+bool CRecord::copyAssetTo(CAsset* folder, CAsset** copy) {
+  const std::scoped_lock guard(lock_);
+  *copy = nullptr;
+  CAppEnv* environment = beginOperation();
+  CInterfacePtr<IAssetAccess> access;
+  const auto run = [&](CSelectionHelper& helper) { return helper.CopySelectedAssets(false, access.out()); };
+  return environment && runOnSelection(environment, folder, run) && newResultAsset(access, true, copy);
+}
+
+bool CRecord::moveAssetTo(CAsset* folder, CAsset** moved) {
+  const std::scoped_lock guard(lock_);
+  *moved = nullptr;
+  CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kModifyRecordAssetReference});
+  CInterfacePtr<IAssetAccess> access;
+  const auto run = [&](CSelectionHelper& helper) { return helper.MoveSelectedAssets(false, access.out()); };
+  return environment && runOnSelection(environment, folder, run) &&
+         newResultAsset(access, hasPermission(permission::kDeleteAssets), moved);
+}
+
+bool CRecord::pointAt(CAppEnv* environment, CAsset* asset) {
+  CInterfacePtr<IAsset> reference;
+  if (!checkConsistency() || FAILED(tag_->createAsset(environment->assetStoreMgr, reference.out())) ||
+      FAILED(reference->SetFromAssetAccess(asset->peekIAssetAccess())) || FAILED(tag_->setAsset(reference))) {
+    return false;
+  }
+  refreshAssetIdentifier(tag_, reference);
+  return saveTag(environment);
+}
+
+bool CRecord::updateRecordFieldsAfterRename(CAsset* asset) {
+  CAppEnv* environment = getAppEnv();
+  return environment && pointAt(environment, asset) &&
+         runOnSelection(environment, nullptr, &CSelectionHelper::UpdateSelectedAssetReferences);
+}
+
+bool CRecord::renameAsset(const CXString& name, bool makeUnique) {
+  const std::scoped_lock guard(lock_);
+  CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kModifyRecordAssetReference});
+  CRefPtr<CAssetReference> reference;
+  CRefPtr<CCatalog> catalog;
+  CRefPtr<CAsset> asset;
+  CXString formerName;
+  if (!environment || !getAssetReference(reference.out()) || !collection_->getCatalog(catalog.out()) ||
+      !reference->getAsset(true, catalog, asset.out()) || !asset->getOriginalName(&formerName)) {
+    return false;
+  }
+  if (formerName == name) return true;
+  if (!asset->rename(name, makeUnique)) return false;
+  if (updateRecordFieldsAfterRename(asset)) return true;
+  // The record may have been saved with the new name already, so it follows the file back.
+  if (asset->rename(formerName, false)) pointAt(environment, asset);
+  return false;
+}
