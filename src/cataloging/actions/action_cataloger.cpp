@@ -34,7 +34,9 @@ struct Parameters {
   }
 };
 
-std::optional<CXString> unlessEmpty(const CXString& name) { return name.isEmpty() ? std::nullopt : std::optional(name); }
+std::optional<CXString> unlessEmpty(const CXString& name) {
+  return name.isEmpty() ? std::nullopt : std::optional(name);
+}
 
 void noteFirstRecord(assetProcessingMethod method, const CXString&, int32_t recordID, const CXString&, void* data) {
   auto& first = *static_cast<std::optional<int32_t>*>(data);
@@ -88,8 +90,10 @@ HRESULT CActionCataloger::EditParameters(IPackSDK* source, IPackSDK* result) {
   if (!updGetProductHasUI() || !edited || !chosen.read(queryInterface<IPack>(source))) return E_FAIL;
   const auto collection = makeObject<CMultiCatalogCollection>();
   if (!collection->initialize(nullptr, session_, nullptr, catalogs_, false)) return E_FAIL;
-  const t_CatalogDialogParamMCC offer{.collection = collection, .usage = tModificationUsage::kCatalogAssets,
-                                      .showPermissionTemplates = true, .handlingSet = unlessEmpty(chosen.handlingSet),
+  const t_CatalogDialogParamMCC offer{.collection = collection,
+                                      .usage = tModificationUsage::kCatalogAssets,
+                                      .showPermissionTemplates = true,
+                                      .handlingSet = unlessEmpty(chosen.handlingSet),
                                       .permissionTemplate = unlessEmpty(chosen.permissionTemplate)};
   int32_t index = -1;
   callInMainThread([&] {
@@ -123,7 +127,8 @@ CRefPtr<CCatalogCollection> CActionCataloger::findTarget(const CXString& name) c
     CRefPtr<CCatalog> catalog;
     CRefPtr<CCatalogCollection> target;
     if (!CCatalog::createCatalog(nullptr, session_, object, false, catalog.out())) return nullptr;
-    CCatalogCollection::createCatalogCollection(nullptr, session_, catalog, records, categories, false, false, target.out());
+    CCatalogCollection::createCatalogCollection(nullptr, session_, catalog, records, categories, false, false,
+                                                target.out());
     return target;
   }
   reportError(Error::kCatalogNotOpen);

@@ -21,7 +21,8 @@ class CActionCataloger final : public ComObject<IParametersDialog, IAssetAction>
   /// `sources` are the records from which the assets came, in the assets' order; an entry may be empty. Empty without
   /// a session or a collection.
   static CInterfacePtr<CActionCataloger> createActionCataloger(CPictaraSession* session,
-                                                               IAssetTagSuperCollection* catalogs, Records sources = {});
+                                                               IAssetTagSuperCollection* catalogs,
+                                                               Records sources = {});
 
   CActionCataloger(CPictaraSession* session, IAssetTagSuperCollection* catalogs, Records sources);
   ~CActionCataloger() override;

@@ -255,10 +255,12 @@ bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSi
   if (const auto packager = module.as<IAssetPackaging>()) {
     const auto inputs = makeObject<CAssetCollection2>();
     appendWithRelatedFiles(env, current->asset, inputs);
-    succeeded = applyZipFileParameter(entry.moduleID, entry.parameters) &&
-                SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder, entry.showUI, nullptr, nullptr, result.out()));
+    succeeded =
+        applyZipFileParameter(entry.moduleID, entry.parameters) &&
+        SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder, entry.showUI, nullptr, nullptr, result.out()));
   } else {
-    succeeded = SUCCEEDED(processor->Process(current->asset, record, entry.parameters, folder, entry.showUI, &created, result.out()));
+    succeeded = SUCCEEDED(
+        processor->Process(current->asset, record, entry.parameters, folder, entry.showUI, &created, result.out()));
   }
   if (!succeeded || !created) removeTemporaryFolder(folder);
   if (!succeeded) return false;

@@ -10,7 +10,9 @@ class ModuleChooser final : public CUI_Dialog {
  public:
   ModuleChooser(const CXString& prompt, const std::vector<CXString>& names, size_t& choice)
       : CUI_Dialog(nullptr, "Dlg ChooseModule", &GetModuleRsrcFile()->module),
-        prompt_(prompt), names_(names), choice_(choice) {}
+        prompt_(prompt),
+        names_(names),
+        choice_(choice) {}
 
   bool InitDialog() override {
     menu_ = GetItemPane<ZT_ComboPopupMenu>(kMenu);

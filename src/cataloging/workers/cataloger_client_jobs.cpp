@@ -98,7 +98,8 @@ bool CCatalogerClient::runOnRecord(CAppEnv* env, const CatalogerJob& job, IAsset
 
 bool CCatalogerClient::checkIn(CAppEnv* env, const CatalogerJob& job) {
   return runOnRecord(env, job, nullptr, [&](CSelectionHelper& helper) {
-    return helper.CheckInSelectedAssets(env, unlessEmpty(job.checkInUser), unlessEmpty(job.comment), job.keepCheckedOut);
+    return helper.CheckInSelectedAssets(env, unlessEmpty(job.checkInUser), unlessEmpty(job.comment),
+                                        job.keepCheckedOut);
   });
 }
 
@@ -125,7 +126,8 @@ bool CCatalogerClient::convertFile(CAppEnv* env, const CatalogerJob& job) {
   const auto converter = destination ? findConverter(env, job.converter) : nullptr;
   CInterfacePtr<IAssetAccess> result;
   return converter && channel_.sendCmd(startCodeOf(job.kind)) &&
-         SUCCEEDED(converter->ConvertInto(source, makeObject<CConvertAssetInfo>(), job.parameters, destination, result.out())) &&
+         SUCCEEDED(converter->ConvertInto(source, makeObject<CConvertAssetInfo>(), job.parameters, destination,
+                                          result.out())) &&
          sendResult(result);
 }
 

@@ -93,9 +93,9 @@ bool CRecord::update(bool always, const CXString& handlingSet) {
   }
   if (served) {
     const auto as = serverIdentityOf(session_, catalog_);
-    return as && CPictara::g_catalogerManager.update(as->server, as->user, as->password, as->databaseID, recordID_,
-                                                     always, set, as->clientID, as->remoteStores.get(),
-                                                     session_->getKind() != 0);
+    return as &&
+           CPictara::g_catalogerManager.update(as->server, as->user, as->password, as->databaseID, recordID_, always,
+                                               set, as->clientID, as->remoteStores.get(), session_->getKind() != 0);
   }
   CAppEnv* environment = nullptr;
   if (!set.isEmpty() && !session_->getAppEnv(set, &environment)) return false;
@@ -131,7 +131,9 @@ bool CRecord::convertAsset(CAsset* folder, const CXString& options, const CLSID&
 
   const auto module = findConverter(environment->assetStoreMgr, converter);
   CInterfacePtr<IAssetAccess> access;
-  const auto run = [&](CSelectionHelper& helper) { return helper.ConvertSelectedAssets(module, &options, access.out()); };
+  const auto run = [&](CSelectionHelper& helper) {
+    return helper.ConvertSelectedAssets(module, &options, access.out());
+  };
   return module && runOnSelection(environment, folder, run) && newResultAsset(access, true, converted);
 }
 
@@ -155,7 +157,7 @@ bool CRecord::doAction(const CXString& action, CAsset* target, CMultiCatalogColl
   const uint32_t flags = hasPermission(permission::kTransferAssets) ? resolve_flag::kMayTransfer : 0;
   const bool needsAsset = (manager.queryProcessorMode() & IAssetProcessor::kNeedsAsset) != 0;
   if (needsAsset && (FAILED(tag_->createAsset(environment->assetStoreMgr, asset.out())) ||
-                                     FAILED(asset->GetAssetAccess(flags, access.out())))) {
+                     FAILED(asset->GetAssetAccess(flags, access.out())))) {
     return false;
   }
   CXString path;
