@@ -26,6 +26,8 @@ using Value = std::vector<uint8_t>;
 struct Index {
   int32_t field;
   FourCC valueType;
+  /// Texts are also found by their other spellings, and dates by their day.
+  bool exact;
   std::map<Value, std::set<int32_t>> holders;
 };
 
@@ -41,8 +43,9 @@ std::vector<Index> indexesOf(ITableLayout* layout) {
         FAILED(layout->getFieldType(field, &type))) {
       continue;
     }
-    if (type.type == BaseType::kString) indexes.push_back({id, pack_type::kUnicode});
-    if (type.type == BaseType::kInteger || type.type == BaseType::kDate) indexes.push_back({id, pack_type::kLong});
+    if (type.type == BaseType::kString) indexes.push_back({id, pack_type::kUnicode, false});
+    if (type.type == BaseType::kDate) indexes.push_back({id, pack_type::kLong, false});
+    if (type.type == BaseType::kInteger) indexes.push_back({id, pack_type::kLong, true});
   }
   return indexes;
 }
@@ -100,9 +103,8 @@ std::optional<std::set<int32_t>> lookUp(IAssetTagCollection* records, const Inde
 bool agrees(IAssetTagCollection* records, const Index& index) {
   for (const auto& [value, holders] : index.holders) {
     const auto found = lookUp(records, index, value);
-    // Texts are also found by their other spellings.
     const bool right =
-        found && (index.valueType == pack_type::kUnicode ? std::ranges::includes(*found, holders) : *found == holders);
+        found && (index.exact ? *found == holders : std::ranges::includes(*found, holders));
     if (!right) return complain("the index of field " + std::to_string(index.field) + " disagrees with the records");
   }
   return true;

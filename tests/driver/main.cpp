@@ -40,7 +40,7 @@ void printPendingError() {
   CInterfacePtr<IOrvidErrorInfo> error;
   CXString text;
   if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&text);
-  driver::complain(text.isEmpty() ? "the command has failed" : text.toUtf8());
+  if (!text.isEmpty()) driver::complain(text.toUtf8());
 }
 
 }  // namespace

@@ -1,0 +1,148 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "cataloging/progress/cataloging_progress.h"
+#include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/excluded_assets.h"
+#include "cataloging/run/record_templates.h"
+#include "cataloging/run/sub_asset_links.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/options/option_ids.h"
+#include "model/fields/field_def.h"
+#include "tests/support/cataloging_rig.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using namespace cataloging;
+using namespace record_field_uid;
+using testing::Contains;
+using testing::IsSupersetOf;
+
+using Cataloger = CatalogingTest;
+
+TEST_F(Cataloger, GivesEachFileItsSizeAndTheCategoryOfItsFolder) {
+  files_.write("top/a.txt", "12345");
+  files_.write("top/b.txt", "1");
+  files_.write("top/inner/c.txt", "123");
+  std::map<CXString, std::pair<int32_t, std::vector<CXString>>> seen;
+  for (const Report& report : run("top")) {
+    ASSERT_EQ(report.method, kAssetAdded);
+    const auto tag = record(report.recordID);
+    auto& [size, names] = seen[text(tag, kRecordName)];
+    tag.as<IAssetInformation>()->getLong(kDataSize, &size);
+    names = categoryNames(tag);
+  }
+  const decltype(seen) expected{{u"a.txt", {5, {u"top"}}}, {u"b.txt", {1, {u"top"}}}, {u"c.txt", {3, {u"inner"}}}};
+  EXPECT_EQ(seen, expected);
+  int32_t count = 0;
+  categories()->findCategoriesByName(category_match::kEquals, u"top", nullptr, &count);
+  EXPECT_EQ(count, 1);
+}
+
+TEST_F(Cataloger, StoresTheRunsCategoryAlsoInAnUnchangedRecord) {
+  files_.write("a.txt", "text");
+  const int32_t id = run("a.txt").at(0).recordID;
+  int32_t category = 0;
+  ASSERT_EQ(categories()->createCategory(0, u"Chosen", &category), S_OK);
+  EXPECT_EQ(run("a.txt", category).at(0).method, kAssetIgnored);
+  EXPECT_THAT(categoryNames(record(id)), Contains(u"Chosen"));
+}
+
+TEST_F(Cataloger, RefusesExcludedAssetsAndLeavesNoProvisionalEntry) {
+  files_.write("top/bad.txt", "text");
+  files_.write("top/good.txt", "text");
+  const std::vector<StoredReference> list{*saveAsset(assetOf(env_, access("top/bad.txt")))};
+  ASSERT_TRUE(writeExcludedAssetList(env_->options, list));
+  env_->options->setOptionIntegerValue(option_id::kExcludeDamagedAssets, 1);
+
+  const auto reports = run("top");
+  ASSERT_EQ(reports.size(), 2u);
+  EXPECT_EQ(reports[0].error, static_cast<int32_t>(CatalogingError::kAssetExcluded));
+  EXPECT_EQ(reports[1].method, kAssetAdded);
+  EXPECT_EQ(readExcludedAssetList(env_->options), list);
+
+  auto first = std::make_unique<ProvisionalExclusion>(env_);
+  ProvisionalExclusion second(env_);
+  ASSERT_TRUE(first->addAssetToExcludedList(access("top")) && second.addAssetToExcludedList(access("top/good.txt")));
+  first.reset();
+  EXPECT_EQ(readExcludedAssetList(env_->options)->back(), saveAsset(assetOf(env_, access("top/good.txt"))));
+}
+
+TEST_F(Cataloger, PresetsNewRecords) {
+  for (const auto& [uid, value] : {std::pair{kDescription, u"Fresh"}, {kCategories, u"One\r\nTwo:Three"}}) {
+    CFieldDef field;
+    ASSERT_TRUE(field.initialize(env_, catalog(), LayoutKind::kRecords, uid) && field.SetInitialValue(value) &&
+                field.SetUseInitialValue(true) && field.Save());
+  }
+  files_.write("a.bin", "\1\2\3");
+  const auto tag = record(run("a.bin").at(0).recordID);
+  EXPECT_EQ(text(tag, kDescription), u"Fresh");
+  EXPECT_THAT(categoryNames(tag), IsSupersetOf({u"One", u"Three"}));
+}
+
+TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
+  files_.write("a.txt", "text");
+  fs::create_directories(files_ / "store/central");
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(catalog()->getPropertiesObject(properties.out()), S_OK);
+  properties->setCentralAssetLocation(assetOf(env_, access("store/central")));
+  properties->setCentralAssetLocationUsage(2);
+  ASSERT_EQ(properties->save(), S_OK);
+
+  const auto tag = record(run("a.txt").at(0).recordID);
+  EXPECT_TRUE(isSameAsset(accessOf(env_, tag), access("store/central/a.txt")));
+  EXPECT_EQ(files_.read("store/central/a.txt"), files_.read("a.txt"));
+  EXPECT_EQ(run("store").at(0).method, kAssetIgnored);
+}
+
+TEST_F(Cataloger, FollowsAMovedAsset) {
+  files_.write("old.txt", "text");
+  const int32_t id = run("old.txt").at(0).recordID;
+  fs::rename(files_ / "old.txt", files_ / "new.txt");
+  ASSERT_TRUE(CCataloger(env_, catalog(), categories()).UpdateAssetRef(record(id), access("new.txt"), false));
+  EXPECT_EQ(text(record(id), kRecordName), u"new.txt");
+  EXPECT_EQ(run("new.txt").at(0).method, kAssetIgnored);
+}
+
+TEST_F(Cataloger, WalksLinksThatLeadInACircleOnce) {
+  files_.write("top/a.txt", "text");
+  files_.write("top/b.txt", "text");
+  const auto reports = run("top");
+  const int32_t a = reports.at(0).recordID;
+  const int32_t b = reports.at(1).recordID;
+  ASSERT_TRUE(addContainmentLink(env_, record(a), kRelatedSubAssets, record(b), access("top/b.txt")));
+  ASSERT_TRUE(addContainmentLink(env_, record(b), kRelatedSubAssets, record(a), access("top/a.txt")));
+  const SubAssetLinks links(env_, [this](int32_t id) { return record(id); });
+  EXPECT_EQ(links.recordsBelow(record(a)), std::set{b});
+
+  // Nothing of the inner reference lies deeper than the old one, so it becomes the container's.
+  ASSERT_TRUE(links.updateXRefFields(record(a), 0));
+  EXPECT_TRUE(isSameAsset(accessOf(env_, record(b)), access("top/a.txt")));
+  ASSERT_TRUE(links.unlink(record(a), {b}));
+  EXPECT_TRUE(links.recordsBelow(record(a)).empty());
+}
+
+TEST_F(Cataloger, TellsItsProgressAndHeedsACancel) {
+  files_.write("top/a.txt", "text");
+  CCatalogingProgress progress(env_, catalog(), categories(), false, nullptr);
+  run("top", CCataloger::kNoCategory, &progress);
+  EXPECT_EQ(progress.count(kAssetAdded), 1u);
+  CXString values;
+  progress.getMembers(nullptr, &values, nullptr);
+  EXPECT_TRUE(values.contains(u"Categories: top")) << values.toUtf8();
+  EXPECT_FALSE(values.contains(u"Asset Identifier"));
+
+  progress.setCanceled();
+  EXPECT_TRUE(run("top", CCataloger::kNoCategory, &progress).empty());
+}
+
+TEST(RecordTemplates, AddATextOnlyOnce) {
+  EXPECT_EQ(filledText(u"a", u"b", TextFill::kAppend), u"a b");
+  EXPECT_EQ(filledText(u"a b", u"b", TextFill::kAppend), u"a b");
+  EXPECT_EQ(filledText(u"a b", u"b", TextFill::kPrepend), u"b a b");
+  EXPECT_EQ(filledText(u"", u"b", TextFill::kPrepend), u"b");
+}
+
+}  // namespace

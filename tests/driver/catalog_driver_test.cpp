@@ -1,0 +1,123 @@
+// The main road, through the program: files become records that can be found, exported and checked.
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+
+#include <filesystem>
+#include <sstream>
+
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+namespace fs = std::filesystem;
+using testing::ElementsAre;
+using testing::StartsWith;
+using testing::UnorderedElementsAre;
+using Lines = std::vector<std::string>;
+
+class CatalogDriver : public testing::Test {
+ protected:
+  void SetUp() override {
+    picture("files/harbour.jpg", 640, 480, "jpg");
+    picture("files/trip/meadow.png", 30, 20, "png");
+    picture("files/trip/day 2/summit.png", 300, 600, "png");
+    folder_.write("files/trip/notes.txt", "Notes of the trip.\n");
+  }
+
+  void picture(const std::string& name, int width, int height, const std::string& format) {
+    const auto bytes = makePicture(quadrantArguments(width, height), format);
+    folder_.write(name, std::string(bytes.begin(), bytes.end()));
+  }
+
+  /// Runs in the folder, and leaves the lines that it has printed in `output_`.
+  bool succeeds(const std::string& arguments, const std::string& environment = "") {
+    const std::string command =
+        "cd '" + folder_.path() + "' && " + environment + " '" CATALOG_DRIVER "' " + arguments + " > output";
+    const int status = std::system(command.c_str());
+    EXPECT_TRUE(WIFEXITED(status) && WEXITSTATUS(status) <= EXIT_FAILURE) << arguments << " has crashed";
+    output_.clear();
+    std::istringstream text(folder_.read("output"));
+    for (std::string line; std::getline(text, line);) output_.push_back(line);
+    return status == 0;
+  }
+
+  Lines run(const std::string& arguments, const std::string& environment = "") {
+    EXPECT_TRUE(succeeds(arguments, environment)) << arguments;
+    return output_;
+  }
+
+  void touch(const std::string& name) {
+    fs::last_write_time(folder_ / name, fs::last_write_time(folder_ / name) + std::chrono::seconds(5));
+  }
+
+  TempFolder folder_;
+  Lines output_;
+};
+
+TEST_F(CatalogDriver, CatalogsFindsAndShowsANestedFolder) {
+  EXPECT_THAT(run("add c.kcf files"),
+              UnorderedElementsAre("A\tharbour.jpg", "A\tmeadow.png", "A\tsummit.png", "A\tnotes.txt"));
+  EXPECT_THAT(run("list c.kcf"),
+              UnorderedElementsAre(StartsWith("harbour.jpg\t640\t480\t"), StartsWith("meadow.png\t30\t20\t"),
+                                   StartsWith("summit.png\t300\t600\t"), StartsWith("notes.txt\t")));
+  EXPECT_THAT(run("list c.kcf summit"), ElementsAre(StartsWith("summit.png")));
+  EXPECT_THAT(run("list c.kcf nowhere"), ElementsAre());
+
+  run("thumbnail c.kcf summit.png out.png");
+  const std::string png = folder_.read("out.png");
+  const auto size = convertPicture({reinterpret_cast<const uint8_t*>(png.data()), png.size()}, "-format %wx%h", "info");
+  EXPECT_EQ(std::string(size.begin(), size.end()), "128x256");
+  EXPECT_FALSE(succeeds("thumbnail c.kcf missing.png out.png"));
+}
+
+TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {
+  run("add c.kcf files", "TZ=UTC0");
+  run("export c.kcf before.kre");
+  EXPECT_THAT(run("add c.kcf files", "TZ=JST-9"),
+              UnorderedElementsAre("I\tharbour.jpg", "I\tmeadow.png", "I\tsummit.png", "I\tnotes.txt"));
+  run("export c.kcf after.kre");
+  EXPECT_EQ(folder_.read("before.kre"), folder_.read("after.kre"));
+
+  touch("files/harbour.jpg");
+  touch("files/trip/notes.txt");
+  picture("replacement", 50, 40, "png");
+  fs::rename(folder_ / "replacement", folder_ / "files/trip/meadow.png");
+  touch("files/trip/meadow.png");
+  picture("files/new.png", 8, 8, "png");
+  picture("files/other/summit.png", 9, 9, "png");
+  EXPECT_THAT(run("add c.kcf files"), UnorderedElementsAre("U\tharbour.jpg", "U\tnotes.txt", "U\tmeadow.png",
+                                                           "I\tsummit.png", "A\tnew.png", "A\tsummit.png"));
+  EXPECT_THAT(run("list c.kcf meadow"), ElementsAre(StartsWith("meadow.png\t50\t40\t")));
+  EXPECT_EQ(run("list c.kcf").size(), 6u);
+  run("check c.kcf");
+}
+
+TEST_F(CatalogDriver, BadFilesDoNotEndTheRun) {
+  folder_.write("files/cut.jpg", folder_.read("files/harbour.jpg").substr(0, 100));
+  EXPECT_THAT(run("add c.kcf gone.jpg files"),
+              testing::IsSupersetOf({"E\tgone.jpg", "A\tharbour.jpg", "A\tnotes.txt"}));
+  run("check c.kcf");
+}
+
+TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
+  run("add c.kcf files");
+  run("export c.kcf records.kre");
+  run("import d.kcf records.kre");
+  const Lines original = run("list c.kcf");
+  EXPECT_THAT(run("list d.kcf"), testing::UnorderedElementsAreArray(original));
+}
+
+TEST_F(CatalogDriver, CheckChangesNothingAndNoticesDamage) {
+  run("add c.kcf files");
+  const std::string sound = folder_.read("c.kcf");
+  run("check c.kcf");
+  EXPECT_TRUE(folder_.read("c.kcf") == sound);
+
+  folder_.write("c.kcf", sound.substr(0, sound.size() / 2));
+  EXPECT_FALSE(succeeds("check c.kcf"));
+  EXPECT_FALSE(succeeds("list missing.kcf"));
+}
+
+}  // namespace

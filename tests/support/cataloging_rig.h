@@ -1,0 +1,79 @@
+// A new catalog and a folder of files to put into it, on the real application classes and plug-ins.
+#pragma once
+
+#include <gtest/gtest.h>
+
+#include "base/error/error_state.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/references/xml_asset_ref.h"
+#include "tests/support/started_model.h"
+
+class CatalogingTest : public testing::Test {
+ protected:
+  /// What a run has reported of one asset.
+  struct Report {
+    assetProcessingMethod method;
+    int32_t recordID;
+    int32_t error;
+  };
+
+  CatalogingTest() { EXPECT_TRUE(model_.session->getDefaultAppEnvByICatalog(catalog(), &env_)); }
+  ~CatalogingTest() override { collection_->reset(); }
+
+  ICatalog* catalog() const { return collection_->peekICatalog(); }
+  ICategories* categories() const { return collection_->peekICategories(); }
+
+  CInterfacePtr<IAssetAccess> access(const std::string& name) const {
+    CInterfacePtr<IAssetAccess> asset;
+    EXPECT_EQ(env_->assetStoreMgr->CreateFileAssetAccess(files_ / name, asset.out()), S_OK);
+    return asset;
+  }
+
+  std::vector<Report> run(const std::string& name, int32_t category = CCataloger::kNoCategory,
+                          CCatalogingProgress* progress = nullptr) {
+    const auto hear = [](IAssetTagCollection*, assetProcessingMethod method, IAssetAccess*, int32_t recordID, int32_t,
+                         int32_t, void* data) {
+      if (method == kAssetCounted) return;
+      static_cast<std::vector<Report>*>(data)->push_back({method, recordID, pendingErrorCode()});
+    };
+    std::vector<Report> reports;
+    CInterfacePtr<IAssetAccessCollection> assets;
+    const ErrorKeeper unseen;
+    EXPECT_TRUE(duGetIAssetAccessCollection(access(name), assets.out()));
+    EXPECT_TRUE(CCataloger(env_, catalog(), categories())
+                    .CatalogAssets(nullptr, assets, {}, 0, hear, &reports, category, false, progress));
+    return reports;
+  }
+
+  CInterfacePtr<IAssetTag> record(int32_t id) const {
+    CInterfacePtr<IAssetTag> tag;
+    EXPECT_TRUE(collection_->getAssetTagByID(id, tag.out()));
+    return tag;
+  }
+
+  static CXString text(IAssetTag* tag, const GUID& field) {
+    return cataloging::textOf(queryInterface<IAssetInformation>(tag), field).value_or(u"(none)");
+  }
+
+  std::vector<CXString> categoryNames(IAssetTag* tag) const {
+    const auto assigned = queryInterface<IAssetTagCategories>(tag);
+    int32_t count = 0;
+    assigned->countCategories(&count);
+    std::vector<CXString> names(count);
+    for (int32_t index = 0, id = 0; index < count; ++index) {
+      assigned->getCategoryID(index, &id);
+      EXPECT_EQ(categories()->getCategoryName(id, &names[index]), S_OK);
+    }
+    return names;
+  }
+
+  StartedModel model_;
+  TestCatalog database_;
+  TempFolder files_;
+  CRefPtr<CCatalogCollection> collection_ = StartedModel::collectionOf(database_);
+  CAppEnv* env_ = nullptr;
+};
