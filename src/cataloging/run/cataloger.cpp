@@ -162,12 +162,10 @@ IAssetTagCollection* CCataloger::privateCollection() {
 }
 
 CInterfacePtr<IAssetTag> CCataloger::fetchRecord(IAssetTagCollection* records, int32_t id) {
-  if (records) {
-    bool shown = false;
-    if (FAILED(records->containsRecordByID(id, &shown))) return nullptr;
-    if (!shown && FAILED(records->addRecordByID(id, nullptr))) return nullptr;
-  }
   IAssetTagCollection* const source = records ? records : privateCollection();
+  bool shown = false;
+  if (!source || FAILED(source->containsRecordByID(id, &shown))) return nullptr;
+  if (!shown && FAILED(source->addRecordByID(id, nullptr))) return nullptr;
   CInterfacePtr<IAssetTag> record;
-  return source && SUCCEEDED(source->getAssetTagByID(id, recordFields_, record.out())) ? record : nullptr;
+  return SUCCEEDED(source->getAssetTagByID(id, recordFields_, record.out())) ? record : nullptr;
 }
