@@ -103,8 +103,7 @@ std::optional<std::set<int32_t>> lookUp(IAssetTagCollection* records, const Inde
 bool agrees(IAssetTagCollection* records, const Index& index) {
   for (const auto& [value, holders] : index.holders) {
     const auto found = lookUp(records, index, value);
-    const bool right =
-        found && (index.exact ? *found == holders : std::ranges::includes(*found, holders));
+    const bool right = found && (index.exact ? *found == holders : std::ranges::includes(*found, holders));
     if (!right) return complain("the index of field " + std::to_string(index.field) + " disagrees with the records");
   }
   return true;

@@ -82,8 +82,10 @@ TEST_F(CatalogerAssetTag, IsReadOnlyWhileWritingBack) {
 
 TEST(PictureReduction, KeepsProportionsAndNeverEnlarges) {
   using Format = std::array<uint32_t, 3>;
-  const std::pair<Format, Format> cases[] = {{{24, 400, 300}, {24, 256, 192}}, {{32, 300, 400}, {24, 192, 256}},
-                                             {{8, 100, 50}, {8, 100, 50}},     {{24, 1000, 1}, {24, 256, 1}},
+  const std::pair<Format, Format> cases[] = {{{24, 400, 300}, {24, 256, 192}},
+                                             {{32, 300, 400}, {24, 192, 256}},
+                                             {{8, 100, 50}, {8, 100, 50}},
+                                             {{24, 1000, 1}, {24, 256, 1}},
                                              {{1, 513, 300}, {8, 256, 150}}};
   for (const auto& [from, to] : cases) {
     CInterfacePtr<IPixmap> source;
