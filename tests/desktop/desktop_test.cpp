@@ -17,6 +17,8 @@ namespace {
 using Names = std::vector<std::string>;
 
 const Names kPictures{"alps.jpg", "beach.png", "city.jpg"};
+/// Nothing follows the name, as it does in the main window.
+const std::string kMessageTitle = "Folionix\n";
 
 class Desk {
  public:
@@ -69,7 +71,8 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   desk.waitUntilShown("Trip", kPictures);
 
   press("ctrl+f");
-  type("beach\n");
+  type("beach");
+  press("Return");
   desk.waitUntilShown("Trip", {"beach.png"});
   const std::string unrated = desk.exportFound("Trip");
   press("Home");
@@ -82,7 +85,8 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   RunningProgram second;
   desk.waitUntilShown("Trip", kPictures);
   press("ctrl+f");
-  type("beach\n");
+  type("beach");
+  press("Return");
   EXPECT_EQ(desk.exportFound("Trip"), rated);
   press("ctrl+q");
   EXPECT_EQ(second.waitForEnd(), 0);
@@ -97,7 +101,7 @@ const ProcessStep kHandOver("handOver", [](const StepArguments&) {
 
   for (const std::string& bad : {desk.folder / "Missing.kcf", desk.folder.write("Foreign.kcf", "text")}) {
     EXPECT_EQ(RunningProgram({bad}).waitForEnd(), 0);
-    waitForWindow("Error");
+    waitForWindow(kMessageTitle);
     press("Return");
     waitForWindow("My Catalog");
   }

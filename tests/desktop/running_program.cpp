@@ -74,5 +74,6 @@ void chooseFile(const std::string& keys, const std::string& title, const std::st
   press(keys);
   waitForWindow(title);
   press("ctrl+a");
-  type(path + '\n');
+  type(path);
+  press("Return");
 }

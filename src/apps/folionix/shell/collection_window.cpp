@@ -16,6 +16,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/session/pictara_session.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/views/layout_info.h"
@@ -240,6 +241,7 @@ void CCollectionWindow::UpdateTitle() {
 // ---- Closing
 
 bool CCollectionWindow::OKToCloseWindow() {
+  if (CSelectionHelper::IsSelectionHelperRunning()) return false;
   if (!IsCataloging()) return true;
   if (dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) != kDlgOK) {
     return false;

@@ -1,0 +1,38 @@
+// Text exports of a CMultiCatalogCollection.
+#include "model/collection/binding.h"
+#include "model/collection/catalog_entries.h"
+#include "operations/selection/selection_helper.h"
+
+namespace {
+
+std::optional<CListOf<tSimpleCategoryRec>> listCategories(IAssetTagSuperCollection* records, bool counted) {
+  const auto entries = listCatalogs(records);
+  if (!entries) return std::nullopt;
+  CListOf<tSimpleCategoryRec> list;
+  for (const CatalogEntry& entry : *entries) {
+    int32_t count = 0;
+    if (counted && (!entry.categories || FAILED(entry.categories->countCategories(true, &count)))) return std::nullopt;
+    list.append({entry.categories, entry.catalog, entry.id, count});
+  }
+  return list;
+}
+
+}  // namespace
+
+bool CMultiCatalogCollection::exportRecords(const CXString& path, bool utf8) {
+  const auto binding = open();
+  CAppEnv* environment = nullptr;
+  if (!binding || !binding->session->getDefaultAppEnvByCatalogName({}, &environment)) return false;
+  auto categories = listCategories(binding->records, false);
+  return categories && CSelectionHelper(this, &*categories, true, nullptr)
+                           .ExportSelectedAssetTags(environment, osFileSpec(path), true, false, utf8);
+}
+
+bool CMultiCatalogCollection::exportCategories(const CXString& path, bool utf8) {
+  const auto binding = open();
+  CAppEnv* environment = nullptr;
+  if (!binding || !binding->session->getDefaultAppEnvByCatalogName({}, &environment)) return false;
+  auto categories = listCategories(binding->records, true);
+  return categories && CSelectionHelper(this, &*categories, true, nullptr)
+                           .ExportSelectedCategoriesSC(environment, osFileSpec(path), nullptr, false, utf8, false);
+}
