@@ -138,6 +138,10 @@ class CUI_Listview : public ZT_View,
 
   // ---- Geometry and scrolling. Only whole lines are shown, and the vertical scroll bar counts them.
 
+  /// Also shows as much of the next line as there is room for. Scrolling still counts it as out of sight.
+  void ShowPartialLine() { showsPartialLine_ = true; }
+  /// The places that are painted: the visible items, and those of a partial line.
+  int32_t GetDrawnItems() const { return visibleItems_ + (showsPartialLine_ ? perLine_ : 0); }
   int32_t GetFirstVisItem() const { return first_; }
   void SetFirstVisItem(int32_t index) { first_ = index; }
   int32_t GetVisItems() const { return visibleItems_; }
@@ -278,6 +282,7 @@ class CUI_Listview : public ZT_View,
   static gui::Font FontFor(const ZT_TextTrait* trait);
   const Look& look() const { return looks_[mode_]; }
   bool IsReport() const { return mode_ == kListviewMode_Report; }
+  bool IsItemDrawn(int32_t index) const { return index >= first_ && index - first_ < GetDrawnItems(); }
   bool HasItem(int32_t index) const { return index >= 0 && index < count_; }
   tListItemRec* RecordAt(int32_t index) const;
   std::weak_ptr<gui::Widget> Alive() const { return GetPlatformWindow()->weak(); }
@@ -356,6 +361,7 @@ class CUI_Listview : public ZT_View,
   int32_t visibleItems_ = 1;
   int32_t first_ = 0;
   int32_t hScroll_ = 0;
+  bool showsPartialLine_ = false;
 
   CUI_WindowListHeader* header_ = nullptr;
   int32_t headerHeight_ = 0;

@@ -53,7 +53,7 @@ void CUI_Listview::InvalAll() {
 
 void CUI_Listview::InvalItems(int32_t from, int32_t to) {
   from = std::max(from, first_);
-  to = std::min(to, first_ + visibleItems_ - 1);
+  to = std::min(to, first_ + GetDrawnItems() - 1);
   if (from > to || !GetDrawing()) return;
   const ZT_Rect lines(0, PlaceOf(from).top(), GetContentBounds().right(), PlaceOf(to).bottom());
   InvalLocalRect(from == to ? PlaceOf(from) : lines);
@@ -116,7 +116,7 @@ void CUI_Listview::OnDrawSelf(ZT_Region& region) {
   RecalcScrollBars();
   const ZT_Rect content = GetContentBounds();
   Fill({content.GetRightBottom(), GetVisibleBounds().GetRightBottom()}, theme::face());
-  DrawItems(&region, first_, visibleItems_);
+  DrawItems(&region, first_, GetDrawnItems());
 }
 
 void CUI_Listview::DrawItems(const ZT_Region* region, int32_t from, int32_t count) {
@@ -124,7 +124,7 @@ void CUI_Listview::DrawItems(const ZT_Region* region, int32_t from, int32_t coun
   const ZT_CanvasPrep drawing(this);
   ZT_Rect below = GetContentBounds();
   const int64_t end =
-      GetDrawing() ? std::min({int64_t{from} + count, int64_t{count_}, int64_t{first_} + visibleItems_}) : 0;
+      GetDrawing() ? std::min({int64_t{from} + count, int64_t{count_}, int64_t{first_} + GetDrawnItems()}) : 0;
   for (int32_t index = std::max(from, first_); index < end; ++index) below.SetTop(DrawItem(region, index));
   Fill(below, look().background);
   if (focused_ == kNoItem) DrawFocus(region);
@@ -225,7 +225,7 @@ bool CUI_Listview::DrawSingleField(int32_t index, int32_t column, ZT_Rect& field
 /// A solid frame, since drawing it twice must not take it away.
 void CUI_Listview::DrawFocus(const ZT_Region* region) {
   const int32_t index = focused_ == kNoItem && focusTracking_ ? first_ : focused_;
-  if (!looksFocused_ || !IsItemVisible(index) || !IsVisible() || !GetDrawing()) return;
+  if (!looksFocused_ || !IsItemDrawn(index) || !IsVisible() || !GetDrawing()) return;
   const ZT_Rect place = PlaceOf(index);
   if (region && !region->Contains(place)) return;
   const ZT_CanvasPrep drawing(this);

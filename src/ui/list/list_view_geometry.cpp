@@ -76,7 +76,7 @@ ZT_Rect CUI_Listview::PlaceOf(int32_t index) const {
 }
 
 bool CUI_Listview::GetItemRect(int32_t index, ZT_Rect& rect, bool force) const {
-  if (!force && !(IsItemVisible(index) && HasItem(index))) return false;
+  if (!force && !(IsItemDrawn(index) && HasItem(index))) return false;
   rect = PlaceOf(index);
   return true;
 }
@@ -86,7 +86,7 @@ bool CUI_Listview::HitTest(const ZT_Point& point, int32_t* index) const {
   if (!content.Contains(point)) return false;
   const int32_t column = (point.h() - content.left()) / itemWidth_;
   *index = first_ + (point.v() - content.top()) / itemHeight_ * perLine_ + column;
-  return column < perLine_ && IsItemVisible(*index) && HasItem(*index);
+  return column < perLine_ && IsItemDrawn(*index) && HasItem(*index);
 }
 
 int32_t CUI_Listview::SnappedToColumn(int32_t width) const {
@@ -190,7 +190,7 @@ void CUI_Listview::ShowFromItem(int32_t first) {
   const int32_t distance = first - std::exchange(first_, first);
   verticalBar_->setValue(first_ / perLine_);
   const bool focusMarksAPlace = focused_ == kNoItem && focusTracking_;
-  if (std::abs(distance) >= visibleItems_ || distance % perLine_ != 0 || !GetDrawing() || focusMarksAPlace) {
+  if (std::abs(distance) >= visibleItems_ || distance % perLine_ != 0 || !GetDrawing() || focusMarksAPlace || showsPartialLine_) {
     return InvalAll();
   }
   ZT_Region exposed;

@@ -24,6 +24,7 @@ CRecordListView::CRecordListView(ZT_View* superview, ZT_M_Commander* superComman
       data_(data),
       onColumnClicked_(std::move(onColumnClicked)),
       nothingFound_{moduleString(RecordText::kNothingFound), moduleString(RecordText::kNothingFoundAdvice)} {
+  ShowPartialLine();
   const auto drawCell = [this](int32_t index, int32_t column, tListItemRec*, ZT_Rect& area, auto...) {
     DrawCell(index, column, area);
     return true;

@@ -78,13 +78,21 @@ void CRecordView::finalize() {
   catchUpTimer_.stop();
   const std::unique_ptr<CCollectionData> data = std::move(data_);
   viewSetPopup_ = nullptr;
-  DeleteSubPane(std::exchange(bar_, nullptr));
-  DeleteSubPane(std::exchange(list_, nullptr));
-  DeleteSubPane(std::exchange(status_, nullptr));
+  if (bar_) DeleteSubPane(bar_);
+  if (list_) DeleteSubPane(list_);
+  if (status_) DeleteSubPane(status_);
   collection_ = nullptr;
 }
 
 // ---- Panes
+
+/// A window deletes the innermost panes first.
+void CRecordView::OnSubPaneRemoved(ZT_Pane* pane) {
+  if (pane == bar_) bar_ = nullptr;
+  if (pane == list_) list_ = nullptr;
+  if (pane == status_) status_ = nullptr;
+  CUI_BaseView::OnSubPaneRemoved(pane);
+}
 
 void CRecordView::CreatePanes() {
   const ZT_S_PaneInfo whole(ZT_ZERO_POINT, GetSize());

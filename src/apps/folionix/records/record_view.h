@@ -73,6 +73,9 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void OnSetSize(const ZT_Size& size) override;
   ZT_Size GetMinSize() override;
 
+ protected:
+  void OnSubPaneRemoved(ZT_Pane* pane) override;
+
  private:
   struct CommandState {
     bool enabled = false;

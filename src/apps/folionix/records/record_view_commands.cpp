@@ -8,7 +8,7 @@
 #include "framework/menus/menu_enabler.h"
 
 auto CRecordView::StateOf(int32_t command) const -> std::optional<CommandState> {
-  if (!data_) return std::nullopt;
+  if (!data_ || !bar_) return std::nullopt;
   if (const auto available = record_operations::isAvailable(command, *data_)) return CommandState{*available};
   switch (command) {
     case kCmd_SelectAll:
