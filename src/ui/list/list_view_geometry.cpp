@@ -190,7 +190,8 @@ void CUI_Listview::ShowFromItem(int32_t first) {
   const int32_t distance = first - std::exchange(first_, first);
   verticalBar_->setValue(first_ / perLine_);
   const bool focusMarksAPlace = focused_ == kNoItem && focusTracking_;
-  if (std::abs(distance) >= visibleItems_ || distance % perLine_ != 0 || !GetDrawing() || focusMarksAPlace || showsPartialLine_) {
+  if (std::abs(distance) >= visibleItems_ || distance % perLine_ != 0 || !GetDrawing() || focusMarksAPlace ||
+      showsPartialLine_) {
     return InvalAll();
   }
   ZT_Region exposed;
