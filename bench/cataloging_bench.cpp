@@ -25,8 +25,9 @@ void wholeRun(benchmark::State& state, Picture picture, const char* command) {
   const TempFolder folder;
   const auto bytes = makePicture(picture.arguments, picture.format);
   for (int64_t index = 0; index < state.range(0); ++index) {
-    folder.write("files/" + std::to_string(index / kFilesInAFolder) + '/' + std::to_string(index) + '.' + picture.format,
-                 {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    folder.write(
+        "files/" + std::to_string(index / kFilesInAFolder) + '/' + std::to_string(index) + '.' + picture.format,
+        {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   }
   for (auto _ : state) {
     if (std::system(("cd '" + folder.path() + "' && " + command).c_str()) != 0) state.SkipWithError("the run failed");

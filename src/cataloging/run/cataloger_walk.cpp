@@ -97,7 +97,7 @@ bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const
   if (!isFolder) {
     if (duIsMetadataAsset(env_, asset)) return true;
     bool checkedIn = false;
-    bool succeeded = true;
+    bool succeeded = tryToCheckInAsset(asset, &checkedIn);
     if (succeeded && !checkedIn) {
       succeeded = update && existing ? updateExistingRecord(existing, asset, &outcome)
                                      : catalogSingleAsset(asset, place, update, &outcome);
