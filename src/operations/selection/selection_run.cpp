@@ -56,8 +56,8 @@ class RunProgress {
 bool isReachable(ICatalog* catalog) {
   const ErrorSilencer quiet;
   CInterfacePtr<IDatabase> database;
-  bool readOnly = false;
-  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->isReadOnly(&readOnly));
+  bool accessible = false;
+  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->queryWritable(&accessible)) && accessible;
 }
 
 /// Files the pending error under `name`, and keeps the run's first one.
