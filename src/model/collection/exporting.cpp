@@ -36,3 +36,10 @@ bool CMultiCatalogCollection::exportCategories(const CXString& path, bool utf8) 
   return categories && CSelectionHelper(this, &*categories, true, nullptr)
                            .ExportSelectedCategoriesSC(environment, osFileSpec(path), nullptr, false, utf8, false);
 }
+
+bool CMultiCatalogCollection::doAction(const CXString& action, CAsset* asset, IAssetAccessCollection2* assets) {
+  const std::scoped_lock membership(membershipLock_);
+  const auto binding = open();
+  return binding && CSelectionHelper(binding->session, binding->records, nullptr, true, nullptr)
+                        .AssetActionForAllAssets(action, asset, assets);
+}

@@ -14,11 +14,11 @@
 #include "interfaces/selection/selection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/records_test_support.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
 #include "operations/operations_error.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/linked_url.h"
-#include "model/session/app_env.h"
-#include "model/session/pictara_session.h"
 #include "operations/selection/versions.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
@@ -47,7 +47,8 @@ class SelectionTest : public testing::Test {
     return access;
   }
 
-  int32_t add(OpenCatalog& catalog, const std::string& name, const std::string& bytes = "data", bool isProtected = false) {
+  int32_t add(OpenCatalog& catalog, const std::string& name, const std::string& bytes = "data",
+              bool isProtected = false) {
     return catalog.add(name, [&](IAssetTag* tag) {
       CInterfacePtr<IAsset> asset;
       require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
@@ -204,7 +205,8 @@ TEST_F(SelectionTest, UpdatesAndRotatesPictures) {
   EXPECT_FALSE(thumbnailIsWide());
   stored(first, id)->getLong(uid::kHorizontalPixels, &number);
   EXPECT_EQ(number, 32);
-  runTool({"jpegtran", "-rotate", "270", "-copy", "all", "-outfile", target / "expected.jpg", target.write("a.jpg", original)});
+  runTool({"jpegtran", "-rotate", "270", "-copy", "all", "-outfile", target / "expected.jpg",
+           target.write("a.jpg", original)});
   EXPECT_EQ(files.read("a.jpg"), target.read("expected.jpg"));
 }
 
@@ -246,13 +248,14 @@ TEST_F(SelectionTest, ExportsSeveralCatalogsIntoOneFile) {
 TEST(JpegOrientationTest, ATaggedPictureIsTurnedOnceAsItIsShown) {
   const auto plain = makePicture(quadrantArguments(64, 32), "jpg");
   for (uint8_t orientation = 1; orientation <= 8; ++orientation) {
-    const uint8_t exif[] = {0xFF, 0xE1, 0, 34, 'E',  'x', 'i', 'f', 0, 0, 'M', 'M', 0, 42,          0, 0, 0, 8,
-                            0,    1,    1, 18, 0, 3, 0,   0,   0,   1, 0, orientation, 0, 0, 0, 0, 0, 0};
+    const uint8_t exif[] = {0xFF, 0xE1, 0, 34, 'E', 'x', 'i', 'f', 0, 0, 'M', 'M',         0, 42, 0, 0, 0, 8,
+                            0,    1,    1, 18, 0,   3,   0,   0,   0, 1, 0,   orientation, 0, 0,  0, 0, 0, 0};
     auto tagged = plain;
     tagged.insert(tagged.begin() + 2, std::begin(exif), std::end(exif));
     const auto turned = transformShownPicture(tagged, JpegTransform::kRotate90).value();
     EXPECT_LT(largestDifference(convertPicture(turned, "-auto-orient -depth 8", "gray"),
-                                convertPicture(tagged, "-auto-orient -rotate 90 -depth 8", "gray")), 8)
+                                convertPicture(tagged, "-auto-orient -rotate 90 -depth 8", "gray")),
+              8)
         << int{orientation};
   }
 }

@@ -57,7 +57,8 @@ bool isReachable(ICatalog* catalog) {
   const ErrorSilencer quiet;
   CInterfacePtr<IDatabase> database;
   bool accessible = false;
-  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->queryWritable(&accessible)) && accessible;
+  return catalog && SUCCEEDED(catalog->getDatabase(database.out())) &&
+         SUCCEEDED(database->queryWritable(&accessible)) && accessible;
 }
 
 /// Files the pending error under `name`, and keeps the run's first one.

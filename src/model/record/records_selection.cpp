@@ -1,0 +1,31 @@
+// The operations of CRecords on many records at once.
+#include "cataloging/assets/asset.h"
+#include "model/record/records.h"
+#include "model/record/records_error.h"
+#include "model/session/pictara_session.h"
+#include "operations/selection/selection_helper.h"
+
+bool CRecords::copyAssetsTo(CAsset* folder) {
+  if (!folder) return fail(ClassesError::kBadArgument);
+  CAppEnv* environment = nullptr;
+  if (!checkConsistency() || !session_->getDefaultAppEnvByICatalog(catalog_, &environment)) return false;
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, nullptr, folder->peekIAssetAccess(),
+                          false);
+  return helper.CopySelectedAssets(true, nullptr);
+}
+
+bool CRecords::moveAssetsTo(CAsset* folder, const std::vector<int32_t>* recordIDs, const CXString& handlingSet) {
+  if (!folder) return fail(ClassesError::kBadArgument);
+  CAppEnv* environment = nullptr;
+  if (!checkConsistency() || !session_->getAppEnv(handlingSet, &environment)) return false;
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, recordIDs,
+                          folder->peekIAssetAccess(), false);
+  return helper.MoveSelectedAssets(recordIDs == nullptr, nullptr);
+}
+
+bool CRecords::exportRecords(const CXString& path, bool utf8) {
+  CAppEnv* environment = nullptr;
+  if (!checkConsistency() || !session_->getDefaultAppEnvByICatalog(catalog_, &environment)) return false;
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, nullptr, nullptr, false);
+  return helper.ExportSelectedAssetTags(environment, osFileSpec(path), true, false, utf8);
+}

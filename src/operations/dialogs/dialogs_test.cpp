@@ -1,0 +1,40 @@
+#include <gtest/gtest.h>
+
+#include "operations/dialogs/delete_records_dialog.h"
+#include "operations/dialogs/export_format_dialog.h"
+#include "operations/dialogs/version_dialogs.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+
+namespace {
+
+class OperationDialogs : public GuiTest {
+ protected:
+  static int32_t confirm(CUI_Dialog&& dialog) {
+    const WhenDialogShows user([](CUI_Dialog& shown) { shown.EndDialog(kDialogOK); });
+    return dialog.DoModalDialog();
+  }
+};
+
+TEST_F(OperationDialogs, OfferWhatTheCallerProposes) {
+  bool utf8 = true;
+  EXPECT_EQ(confirm(CExportFormatDialog(&utf8)), kDialogOK);
+  EXPECT_TRUE(utf8);
+
+  CheckInNote note{.user = "ann", .keepCheckedOut = true};
+  bool sameForAll = true;
+  EXPECT_EQ(confirm(CVersionCommentDlg("a.jpg", &note, &sameForAll)), kDialogOK);
+  EXPECT_TRUE(note.keepCheckedOut && !sameForAll);
+
+  const std::vector<CDeleteRecordsDlg::Row> records = {{"a.jpg", "Photos"}};
+  EXPECT_EQ(confirm(CDeleteRecordsDlg(records)), kDialogOK);
+}
+
+TEST_F(OperationDialogs, TheNewestVersionIsTheOneToGet) {
+  const std::vector<CAssetVersionDlg::Row> versions = {{7, {}}, {3, {}}};
+  int32_t version = 0;
+  EXPECT_EQ(confirm(CAssetVersionDlg("a.jpg", versions, VersionPurpose::kGet, false, &version)), kDialogOK);
+  EXPECT_EQ(version, 7);
+}
+
+}  // namespace
