@@ -1,0 +1,81 @@
+#include "cataloging/assets/asset.h"
+
+#include <gtest/gtest.h>
+
+#include "cataloging/assets/asset_enumeration.h"
+#include "cataloging/assets/asset_error.h"
+#include "cataloging/assets/asset_reference.h"
+#include "cataloging/assets/asset_reference_part.h"
+#include "interfaces/assets/asset_store.h"
+#include "services/classes_error.h"
+#include "tests/support/started_model.h"
+#include "tests/support/temp_folder.h"
+
+namespace {
+
+class Assets : public testing::Test {
+ protected:
+  CRefPtr<CAsset> assetAt(const CXString& reference, bool mayDelete = true) {
+    auto asset = makeObject<CAsset>();
+    EXPECT_TRUE(asset->initialize(nullptr, model.session, reference, {}, mayDelete));
+    return asset;
+  }
+
+  CRefPtr<CAssetReference> referenceTo(const CXString& text) {
+    auto reference = makeObject<CAssetReference>();
+    EXPECT_TRUE(reference->initialize(nullptr, model.session, text, CXString()));
+    return reference;
+  }
+
+  StartedModel model;
+  TempFolder folder;
+};
+
+TEST_F(Assets, SubAssetsInheritTheRightToDelete) {
+  folder.write("a.txt", "a");
+  CRefPtr<CAssetEnumeration> items;
+  CRefPtr<CAsset> item;
+  ASSERT_TRUE(assetAt(folder.path(), false)->getSubAssets(items.out()));
+  ASSERT_TRUE(items->getNextAsset(item.out()) && item);
+  EXPECT_EQ(errorOfCall(item->deleteAsset()), static_cast<int32_t>(ClassesError::kPermissionDenied));
+  EXPECT_EQ(folder.read("a.txt"), "a");
+  bool more = true;
+  EXPECT_TRUE(items->hasMoreAssets(&more) && !more);
+}
+
+TEST_F(Assets, RenamingTakesTheSideFileAlong) {
+  const auto asset = assetAt(folder.write("a", "data"));
+  folder.write("a.tag", "side");
+  EXPECT_EQ(errorOfCall(asset->rename({}, false)), static_cast<int32_t>(ClassesError::kDoesNotApply));
+  ASSERT_TRUE(asset->rename(u"b", false));
+  EXPECT_EQ(folder.read("b"), "data");
+  EXPECT_EQ(folder.read("b.tag"), "side");
+}
+
+TEST_F(Assets, ACopyGoesIntoAFolder) {
+  const TempFolder other;
+  CRefPtr<CAsset> copy;
+  ASSERT_TRUE(assetAt(other.path())->createSubAsset(assetAt(folder.write("a.txt", "a")).get(), copy.out()));
+  EXPECT_EQ(other.read("a.txt"), "a");
+}
+
+TEST_F(Assets, ReferencesSurviveXMLAndAreComparedByText) {
+  const std::string path = folder.write("img12", "");
+  const auto reference = referenceTo(path);
+  CXString xml;
+  ASSERT_TRUE(reference->getAsXML(&xml));
+  EXPECT_TRUE(reference->equals(referenceTo(xml)));
+  EXPECT_FALSE(reference->equals(referenceTo(folder.write("img21", ""))));
+
+  CRefPtr<CAssetReferencePart> part;
+  int32_t count = 0;
+  EXPECT_TRUE(reference->getPart(CLSID_WindowsFileStore, part.out()) && reference->countParts(&count));
+  EXPECT_EQ(errorOfCall(reference->getPart(count, part.out())), static_cast<int32_t>(AssetError::kNoSuchPart));
+
+  CRefPtr<CAsset> asset;
+  CXString resolved;
+  ASSERT_TRUE(referenceTo(xml)->getAsset(false, nullptr, asset.out()) && asset->getFilePath(&resolved));
+  EXPECT_EQ(resolved.toUtf8(), path);
+}
+
+}  // namespace

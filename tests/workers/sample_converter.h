@@ -1,0 +1,6 @@
+// A converter that copies the asset. With the parameters "die" it kills its process instead.
+#pragma once
+
+#include "platform/com/guid.h"
+
+inline constexpr CLSID CLSID_SampleConverter = "6E0B7C14-93D2-4B58-A1F6-2C8D5E7A9034"_guid;
