@@ -28,7 +28,6 @@
 namespace {
 
 constexpr CLSID kAskForModule = "8B47A5F4-7C30-4A8F-AE8F-E4DEAF633DDB"_guid;
-constexpr CLSID kNativeFileStore = "E187FB27-635D-46FE-B601-510C7226ABDB"_guid;
 constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
 constexpr FourCC kParameterTextKey = "Parm"_fcc;
 constexpr FourCC kPlatformParametersKey = "WPrm"_fcc;
@@ -308,7 +307,7 @@ bool CActionManager::storeResults(IAssetAccessCollection2* results, const CXStri
   auto& destinations = level(ActionLevel::kSaving);
   if (folder) {
     const auto place = packs::record(kPathKey, *folder);
-    tLevelActionData intoFolder{.moduleID = kNativeFileStore,
+    tLevelActionData intoFolder{.moduleID = CLSID_NativeFileStore,
                                 .parameters = packs::record(kPlatformParametersKey, place.get()).as<IPackSDK>()};
     if (!runActionStep(intoFolder, true, results)) return false;
   } else if (!destinations.empty() && !runActionStep(destinations.front(), true, results)) {
@@ -316,7 +315,7 @@ bool CActionManager::storeResults(IAssetAccessCollection2* results, const CXStri
   }
   if (results) {
     int32_t count = 0;
-    tLevelActionData nativeStore{.moduleID = kNativeFileStore};
+    tLevelActionData nativeStore{.moduleID = CLSID_NativeFileStore};
     if (FAILED(results->GetCount(&count)) || (count == 0 && !runActionStep(nativeStore, false, results))) return false;
   }
   deleteTemporaryResults(collected_);

@@ -42,3 +42,6 @@ struct IParametersDialogCataloger : IUnknown {
   /// `cataloger` edits the parameters of the cataloging.
   virtual HRESULT EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger, IPackSDK* result) = 0;
 };
+
+/// The action that copies assets into a folder.
+inline constexpr CLSID CLSID_NativeFileStore = "E187FB27-635D-46FE-B601-510C7226ABDB"_guid;
