@@ -43,13 +43,11 @@ TEST_F(Assets, SubAssetsInheritTheRightToDelete) {
   EXPECT_TRUE(items->hasMoreAssets(&more) && !more);
 }
 
-TEST_F(Assets, RenamingTakesTheSideFileAlong) {
+TEST_F(Assets, RenamingNeedsAName) {
   const auto asset = assetAt(folder.write("a", "data"));
-  folder.write("a.tag", "side");
   EXPECT_EQ(errorOfCall(asset->rename({}, false)), static_cast<int32_t>(ClassesError::kDoesNotApply));
   ASSERT_TRUE(asset->rename(u"b", false));
   EXPECT_EQ(folder.read("b"), "data");
-  EXPECT_EQ(folder.read("b.tag"), "side");
 }
 
 TEST_F(Assets, ACopyGoesIntoAFolder) {

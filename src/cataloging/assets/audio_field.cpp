@@ -30,7 +30,8 @@ sound::Device* device() {
   static sound::Device* const loaded = [] {
     const std::string library = platform::modulePathOf(&recorder);
     void* module = dlopen((library.substr(0, library.rfind('/') + 1) + sound::kModuleName).c_str(), RTLD_LAZY);
-    const auto entry = reinterpret_cast<decltype(&folionixSoundDevice)>(module ? dlsym(module, "folionixSoundDevice") : nullptr);
+    const auto entry =
+        reinterpret_cast<decltype(&folionixSoundDevice)>(module ? dlsym(module, "folionixSoundDevice") : nullptr);
     return entry ? entry() : nullptr;
   }();
   return loaded;
@@ -38,7 +39,8 @@ sound::Device* device() {
 
 std::optional<sound::Format> formatOf(const SoundSettings& settings) {
   const FourCC kind = settings.compression;
-  const sound::Format format{static_cast<int32_t>(settings.sampleRate >> 16), settings.sampleSize / 8, settings.channels};
+  const sound::Format format{static_cast<int32_t>(settings.sampleRate >> 16), settings.sampleSize / 8,
+                             settings.channels};
   const bool known = (kind == kRaw || kind == kSignedHighFirst || kind == kSignedLowFirst) &&
                      (settings.sampleSize == 8 || settings.sampleSize == 16) && format.samplesPerSecond > 0 &&
                      format.channels > 0 && format.channels <= kMostChannels;
@@ -123,7 +125,8 @@ bool CAudioField::startRecording(const SoundSettings& settings) {
   if (!format || !device()) return false;
   stopPlaying();
   if (recorder) recorder->stopRecording();
-  if (!device()->startRecording(*format, std::max(kRecordingSeconds * bytesPerSecond(*format), kSmallestRecordingBuffer))) {
+  if (!device()->startRecording(*format,
+                                std::max(kRecordingSeconds * bytesPerSecond(*format), kSmallestRecordingBuffer))) {
     return false;
   }
   recordingAs_ = settings;
@@ -140,7 +143,8 @@ void CAudioField::stopRecording() {
   Pack sound = Pack::record();
   if (!bytes.empty() && sound.putLong(kRateKey, static_cast<int32_t>(recordingAs_.sampleRate)) &&
       sound.putLong(kSizeKey, recordingAs_.sampleSize) && sound.putLong(kChannelsKey, recordingAs_.channels) &&
-      sound.putLong(kLengthKey, length) && sound.putLong(kCompressionKey, static_cast<int32_t>(recordingAs_.compression)) &&
+      sound.putLong(kLengthKey, length) &&
+      sound.putLong(kCompressionKey, static_cast<int32_t>(recordingAs_.compression)) &&
       sound.putBytes(kSamplesKey, bytes)) {
     sound_ = std::move(sound);
   }

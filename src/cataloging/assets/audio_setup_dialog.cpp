@@ -42,4 +42,6 @@ class AudioSetupDialog final : public CUI_Dialog {
 
 }  // namespace
 
-bool CAudioField::showSetupDialog(SoundSettings* settings) { return runModally<AudioSetupDialog>(settings) == kDialogOK; }
+bool CAudioField::showSetupDialog(SoundSettings* settings) {
+  return runModally<AudioSetupDialog>(settings) == kDialogOK;
+}

@@ -29,7 +29,8 @@ TEST(ProgressLine, AnAwkwardNameNeverCostsTheRecordID) {
 }
 
 TEST(CatalogerJob, SurvivesItsPackAndNeedsTheKeysOfItsKind) {
-  const CatalogerJob job{.kind = CatalogerCommand::kUpdate, .logOn = {u"host", u"ann", u"secret", 3}, .recordID = 9, .force = true};
+  const CatalogerJob job{
+      .kind = CatalogerCommand::kUpdate, .logOn = {u"host", u"ann", u"secret", 3}, .recordID = 9, .force = true};
   const auto pack = job.toOptionPack();
   const auto copy = CatalogerJob::fromOptionPack(job.kind, pack);
   ASSERT_TRUE(copy);

@@ -31,7 +31,8 @@ class QtSoundDevice final : public sound::Device {
   }
 
   bool isPlaying() override {
-    return sink_ && sink_->state() != QAudio::StoppedState && (sink_->state() == QAudio::ActiveState || !played_.atEnd());
+    return sink_ && sink_->state() != QAudio::StoppedState &&
+           (sink_->state() == QAudio::ActiveState || !played_.atEnd());
   }
 
   void stopPlaying() override {

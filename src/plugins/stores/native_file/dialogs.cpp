@@ -14,7 +14,9 @@ class CFileAssetStoreParametersDlg final : public CUI_Dialog {
  public:
   CFileAssetStoreParametersDlg(const CNativeFileStore& action, IParametersDialog* cataloger, IPack* parameters)
       : CUI_Dialog(nullptr, "DlgParamsFileAssetStore", &GetModuleRsrcFile()->module),
-        action_(action), cataloger_(cataloger), parameters_(parameters) {}
+        action_(action),
+        cataloger_(cataloger),
+        parameters_(parameters) {}
 
   bool InitDialog() override {
     EnableItem(kDestination, false);
@@ -46,7 +48,15 @@ class CFileAssetStoreParametersDlg final : public CUI_Dialog {
   }
 
  private:
-  enum Item : int32_t { kChoose = 4, kDestination = 5, kMacPath = 8, kUnixPath = 11, kShowList = 12, kCatalog = 13, kCatalogSettings = 14 };
+  enum Item : int32_t {
+    kChoose = 4,
+    kDestination = 5,
+    kMacPath = 8,
+    kUnixPath = 11,
+    kShowList = 12,
+    kCatalog = 13,
+    kCatalogSettings = 14
+  };
 
   bool isChecked(Item item) { return GetCheckValue(item) == kCheckOn; }
 
@@ -54,7 +64,8 @@ class CFileAssetStoreParametersDlg final : public CUI_Dialog {
 
   CXString pathUnder(FourCC key) const {
     const auto place = packs::findPack(parameters_, key);
-    return packs::find<CXString>(place, kDisplayKey).value_or(packs::find<CXString>(place, kPathKey).value_or(CXString()));
+    return packs::find<CXString>(place, kDisplayKey)
+        .value_or(packs::find<CXString>(place, kPathKey).value_or(CXString()));
   }
 
   void storePath(Item item, FourCC key) {

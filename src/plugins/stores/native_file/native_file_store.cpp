@@ -148,7 +148,8 @@ HRESULT CNativeFileStore::EditParametersWithoutCataloger(IPackSDK* source, IPack
                   packs::put(chosen, kShowListKey, isSet(queryInterface<IPack>(source), kShowListKey)));
 }
 
-HRESULT CNativeFileStore::EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger, IPackSDK* result) {
+HRESULT CNativeFileStore::EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger,
+                                                      IPackSDK* result) {
   const auto edited = queryInterface<IPack>(result);
   const auto working = source ? packs::clone(queryInterface<IPack>(source)) : newRecordPack();
   if (!fileStore() || !edited || !working) return E_FAIL;
@@ -157,7 +158,8 @@ HRESULT CNativeFileStore::EditParametersWithCataloger(IPackSDK* source, IParamet
     const auto part = packs::findPack(working, key);
     if (part && !packs::put(edited, key, part.get())) return E_FAIL;
   }
-  return toResult(packs::put(edited, kShowListKey, isSet(working, kShowListKey), kCatalogKey, isSet(working, kCatalogKey)));
+  return toResult(
+      packs::put(edited, kShowListKey, isSet(working, kShowListKey), kCatalogKey, isSet(working, kCatalogKey)));
 }
 
 HRESULT CNativeFileStore::Run(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
@@ -165,8 +167,8 @@ HRESULT CNativeFileStore::Run(IAssetAccessCollection2* assets, IPackSDK* paramet
   return RunWithCataloger(assets, nullptr, parameters, interactive, results);
 }
 
-HRESULT CNativeFileStore::RunWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
-                                           bool, IAssetAccessCollection2* results) {
+HRESULT CNativeFileStore::RunWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger,
+                                           IPackSDK* parameters, bool, IAssetAccessCollection2* results) {
   const auto settings = queryInterface<IPack>(parameters);
   const auto destination = RefFromParameters(settings);
   CInterfacePtr<IAssetAccess> folder;
