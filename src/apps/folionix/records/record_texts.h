@@ -16,6 +16,7 @@ enum class RecordText : int32_t {
   kNo,
   kNothingRelated,
   kNothingRelatedAdvice,
+  kRelatedRecords,
 
   kSearchPrompt = 40020,
   kLiveFilter,

@@ -50,7 +50,11 @@ CRefPtr<CRecordViewSet> viewSetNamed(CPictaraSession* session, const CXString& n
 
 CRecordView::CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection,
                          IPack* layout)
-    : CUI_BaseView(superview, layout::kRecordViewClass, sizeIn(layout)),
+    : CRecordView(superview, superCommander, collection, layout, layout::kRecordViewClass) {}
+
+CRecordView::CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection,
+                         IPack* layout, FourCC viewClass)
+    : CUI_BaseView(superview, viewClass, sizeIn(layout)),
       ZT_M_Commander(superCommander),
       collection_(collection),
       catchUpTimer_([this] { CatchUp(); }) {

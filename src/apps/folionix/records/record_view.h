@@ -33,7 +33,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   bool GetLayout(IPack** layout) override;
 
   // ---- Between `initialize` and `finalize`
-  CMultiCatalogCollection* GetCollection() const { return data_->GetCollection(); }
+  CMultiCatalogCollection* GetCollection() const { return collection_.get(); }
   CCollectionData* GetCollectionData() const { return data_.get(); }
   CRecordListView* GetRecordList() const { return list_; }
   CStatusItem* GetStatusItem() const { return status_; }
@@ -74,6 +74,9 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   ZT_Size GetMinSize() override;
 
  protected:
+  CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection, IPack* layout,
+              FourCC viewClass);
+
   void OnSubPaneRemoved(ZT_Pane* pane) override;
 
  private:

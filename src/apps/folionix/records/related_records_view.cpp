@@ -26,8 +26,9 @@ CRefPtr<CMultiCatalogCollection> emptyCopyOf(CMultiCatalogCollection* collection
 
 }  // namespace
 
-CRelatedRecordsView::CRelatedRecordsView(ZT_View* superview, ZT_M_Commander* superCommander, CRecordView& master)
-    : CRecordView(superview, superCommander, emptyCopyOf(master.GetCollection()).get(), nullptr),
+CRelatedRecordsView::CRelatedRecordsView(ZT_View* superview, ZT_M_Commander* superCommander, CRecordView& master,
+                                         IPack* layout)
+    : CRecordView(superview, superCommander, emptyCopyOf(master.GetCollection()).get(), layout, kClass),
       master_(master),
       followTimer_([this] { FindRelatedRecords(); }) {}
 
@@ -35,6 +36,7 @@ CRelatedRecordsView::~CRelatedRecordsView() { finalize(); }
 
 bool CRelatedRecordsView::initialize() {
   if (filterPopup_) return true;
+  setTitle(moduleString(RecordText::kRelatedRecords));
   if (!CRecordView::initialize()) return false;
   GetRecordList()->SetNothingFoundHint(moduleString(RecordText::kNothingRelated),
                                        moduleString(RecordText::kNothingRelatedAdvice));

@@ -6,8 +6,10 @@
 
 class CRelatedRecordsView final : public CRecordView {
  public:
-  /// The master must be initialised, and be finalised after this view.
-  CRelatedRecordsView(ZT_View* superview, ZT_M_Commander* superCommander, CRecordView& master);
+  static constexpr FourCC kClass = "RRVC"_fcc;
+
+  /// The master must be there for as long as the view is initialised. `layout` may be null.
+  CRelatedRecordsView(ZT_View* superview, ZT_M_Commander* superCommander, CRecordView& master, IPack* layout = nullptr);
   ~CRelatedRecordsView() override;
 
   bool initialize() override;

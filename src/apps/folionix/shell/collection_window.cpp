@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/remembered.h"
@@ -106,6 +107,8 @@ bool CCollectionWindow::BuildPanels(IPack* layout) {
   for (const auto& saved : panelsOf(layout)) {
     if (isRecordView(saved)) {
       if (!recordView_) addRecordView(saved);
+    } else if (recordView_ && packs::find<FourCC>(saved, layout::kClass) == CRelatedRecordsView::kClass) {
+      splitView_->AddSubView(new CRelatedRecordsView(splitView_, this, *recordView_, saved), false);
     } else if (CUI_BaseView* panel = nullptr; CUI_ViewFactory::createInstanceFromLayout(splitView_, saved, &panel)) {
       splitView_->AddSubView(panel, false);
     }

@@ -23,6 +23,7 @@ class CCollectionSpec;
 class CMultiCatalogCollection;
 class CPictaraSession;
 class CRecordView;
+class CUI_BaseView;
 class CUI_SplitView;
 
 /// What a collection window tells its listeners.
@@ -102,6 +103,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Asks when there are several. Nothing for a cancel.
   std::optional<int32_t> ChooseCatalog();
   std::optional<int32_t> ChooseWritableCatalog();
+  CUI_BaseView* FindRelatedRecordsView() const;
+  void ToggleRelatedRecords();
   void Maintain(int32_t command);
   void SaveCollection();
   void Export(shell::DocumentKind kind);

@@ -1,5 +1,6 @@
 // The commands that a collection window carries out on its catalogs.
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/cataloging_job.h"
@@ -19,6 +20,7 @@
 #include "model/session/pictara.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
+#include "ui/views/split_view.h"
 
 using shell::DocumentKind;
 using shell::Text;
@@ -57,6 +59,7 @@ int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
 void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
   if (const auto possible = opened_ ? CanDo(command) : std::nullopt) {
     if (*possible) enabler->EnableMenuCommand(command);
+    if (command == kCmd_ToggleRelatedRecords) enabler->SetItemMark(command, 0, FindRelatedRecordsView() != nullptr);
   } else if (!opened_ || !recordView_->UpdateCommandStatus(command, enabler)) {
     ZT_Window::UpdateMenuStatus(command, enabler);
   }
@@ -65,6 +68,7 @@ void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enab
 std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
   switch (command) {
     case kCmd_CloseWindow:
+    case kCmd_ToggleRelatedRecords:
     case kCmd_AddCatalog:
     case kCmd_SaveCollection:
     case kCmd_CatalogProperties:
@@ -100,6 +104,8 @@ void CCollectionWindow::Do(int32_t command) {
       return CatalogPaths(shell::askFilesToCatalog());
     case kCmd_CatalogFolder:
       return CatalogPaths(shell::askFolderToCatalog());
+    case kCmd_ToggleRelatedRecords:
+      return ToggleRelatedRecords();
     case kCmd_SaveCollection:
       return SaveCollection();
     case kCmd_ImportRecords:
@@ -113,6 +119,28 @@ void CCollectionWindow::Do(int32_t command) {
     default:
       return Maintain(command);
   }
+}
+
+// ---- Related records
+
+CUI_BaseView* CCollectionWindow::FindRelatedRecordsView() const {
+  for (CUI_BaseView* panel : splitView_->GetListOfSubViews()) {
+    if (panel->getClass() == CRelatedRecordsView::kClass) return panel;
+  }
+  return nullptr;
+}
+
+void CCollectionWindow::ToggleRelatedRecords() {
+  if (CUI_BaseView* shown = FindRelatedRecordsView()) {
+    splitView_->RemoveSubView(shown, true);
+  } else {
+    auto* related = new CRelatedRecordsView(splitView_, this, *recordView_);
+    related->SetSize({recordView_->Width() / 3, recordView_->Height()});
+    splitView_->InsertSubView(related, splitView_->getIndex(recordView_) + 1, true);
+    if (!related->initialize()) splitView_->RemoveSubView(related, true);
+  }
+  recordView_->FocusRecords();
+  MarkChanged();
 }
 
 // ---- Which catalog
