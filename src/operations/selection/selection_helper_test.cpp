@@ -10,6 +10,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_versions.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/selection/selection.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -20,6 +21,7 @@
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/linked_url.h"
 #include "operations/selection/versions.h"
+#include "platform/com/com_object.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 
@@ -243,6 +245,92 @@ TEST_F(SelectionTest, ExportsSeveralCatalogsIntoOneFile) {
   EXPECT_TRUE(both->exportCategories(target / "categories.kce", true));
   EXPECT_FALSE(onAll().ExportSelectedAssetTags(env, target / "no/folder.kre", false, false, true));
   EXPECT_TRUE(isPendingError(Error::kFileNotFound));
+}
+
+/// An asset of a versioning store, which counts its versions.
+class VersionedAsset final : public ComObject<IAssetAccess, IAssetAccessVersions> {
+ public:
+  HRESULT GetName(CXString* name) override { return answer(name, CXString("plan.txt")); }
+  HRESULT GetMacTypeCreator(CXString*, CXString*) override { return S_OK; }
+  HRESULT GetExtension(CXString* extension) override { return answer(extension, CXString("txt")); }
+  HRESULT Delete() override { return E_FAIL; }
+  HRESULT GetContainer(IAssetAccess**) override { return S_FALSE; }
+  bool IsContainer() override { return false; }
+  HRESULT OpenDataStream(StreamMode, IDataStream**) override { return E_FAIL; }
+  HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
+  HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
+  HRESULT IsSameAsset(IAssetAccess* other, bool* same) override { return answer(same, other == this); }
+  HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
+  HRESULT OpenForkStream(StreamMode, IDataStream**) override { return E_FAIL; }
+  HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
+  HRESULT Reveal() override { return E_FAIL; }
+  HRESULT CreateChild(const GUID&, const CXString&, int32_t, IAssetAccess**) override { return E_FAIL; }
+
+  HRESULT CountVersions(int32_t* count) override { return answer(count, versions); }
+  HRESULT GetVersionAt(int32_t index, int32_t* version) override { return answer(version, index + 1); }
+  HRESULT SelectVersion(int32_t) override { return S_OK; }
+  HRESULT GetSelectedVersion(int32_t* version) override { return answer(version, versions); }
+  HRESULT GetVersionInfo(uint32_t*, CXString*, CXString*) override { return S_OK; }
+  HRESULT CheckOut(IAssetAccess*) override { return toResult(!refuses); }
+  HRESULT SetVersionInfo(uint32_t, const CXString&, const CXString&) override { return S_OK; }
+  HRESULT UndoCheckOut() override { return S_OK; }
+  HRESULT CheckIn(IAssetAccess*, uint32_t, const CXString&, const CXString&) override {
+    ++versions;
+    return S_OK;
+  }
+
+  int32_t versions = 1;
+  bool refuses = false;
+
+ private:
+  template <class T>
+  static HRESULT answer(T* result, T value) {
+    *result = std::move(value);
+    return S_OK;
+  }
+};
+
+TEST_F(SelectionTest, ChecksOutAndIn) {
+  for (const GUID& field : {uid::kCheckOutAsset, uid::kVersionHistory}) {
+    bool present = false;
+    tTypedString type;
+    first.layout->hasField(field, &present);
+    first.layout->getFieldType(field == uid::kCheckOutAsset ? uid::kAssetRef : uid::kRecordName, &type);
+    require(present ||
+            SUCCEEDED(first.layout->createField(field, field == uid::kCheckOutAsset ? "Copy" : "History", type)));
+  }
+  const int32_t id = add(first, "plan.txt");
+  const auto asset = makeObject<VersionedAsset>();
+  const auto record = [&] {
+    const auto values = stored(first, id);
+    return SelectedRecord{.session = session,
+                          .env = env,
+                          .catalog = first.catalog,
+                          .tag = values.as<IAssetTag>(),
+                          .values = values,
+                          .asset = asset};
+  };
+  const auto isFree = [&] {
+    return CSelectionHelper::isNotCheckedOut(first.catalog, record().tag, false) &&
+           std::filesystem::is_empty(target.path());
+  };
+  const AssetPtr folder = file(target.path());
+
+  asset->refuses = true;
+  EXPECT_FALSE(checkOutAssetToContainer(record(), folder, true));
+  EXPECT_TRUE(isFree());
+  asset->refuses = false;
+  ASSERT_TRUE(checkOutAssetToContainer(record(), folder, true));
+  EXPECT_FALSE(checkOutAssetToContainer(record(), folder, true));
+  EXPECT_TRUE(UndoCheckOutAsset(record()) && isFree());
+
+  const AssetPtr copy = checkOutAssetToContainer(record(), folder, true);
+  ASSERT_TRUE(copy && checkinAsset(record(), copy, {"ann", "draft", true}, true));
+  EXPECT_FALSE(isFree());
+  EXPECT_TRUE(checkinAsset(record(), copy, {"ann", "final"}, true) && isFree());
+  CXString history;
+  record().values->getString(uid::kVersionHistory, &history);
+  EXPECT_TRUE(history.startsWith("3\t") && history.contains("\r2\t") && history.contains("\r1\t")) << history.toUtf8();
 }
 
 TEST(JpegOrientationTest, ATaggedPictureIsTurnedOnceAsItIsShown) {
