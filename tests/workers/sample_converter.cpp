@@ -1,19 +1,28 @@
 #include "tests/workers/sample_converter.h"
 
+#include <unistd.h>
+
 #include <csignal>
 
 #include "base/com/module.h"
 #include "base/text/cxstring.h"
+#include "base/values/pack_access.h"
 #include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
+#include "interfaces/values/pack.h"
 
 namespace {
 
-class SampleConverter final : public ComObject<IPlugInModule, IAssetConvert2> {
+class SampleConverter final : public ComObject<IPlugInModule, IAssetConvert2, IAssetProcessor, IExternalMetadata> {
  public:
-  HRESULT Initialize(IUnknown*, IOptions*) override { return S_OK; }
+  HRESULT Initialize(IUnknown* host, IOptions*) override {
+    stores_ = queryInterface<IAssetStoreMgr>(host);
+    return S_OK;
+  }
   HRESULT GetName(uint8_t, CXString* name) override {
     *name = u"Sample Converter";
     return S_OK;
@@ -31,6 +40,30 @@ class SampleConverter final : public ComObject<IPlugInModule, IAssetConvert2> {
     if (parameters == u"die") std::raise(SIGKILL);
     return FAILED(destination->CopyInto(kFileAssetType, 0, source, result)) ? E_FAIL : (*result)->CopyFrom(source);
   }
+
+  HRESULT Process(IAssetAccess* asset, IAssetInformation* record, IPackSDK* parameters, IAssetAccess* destination, bool,
+                  bool* created, IAssetAccess** result) override {
+    *created = !packs::has(queryInterface<IPack>(parameters), kHandBackKey);
+    return *created ? ConvertInto(asset, record, {}, destination, result) : CInterfacePtr(asset).handOut(result);
+  }
+  HRESULT GetProcessorFlags(uint32_t* flags) override {
+    *flags = kNeedsAsset;
+    return S_OK;
+  }
+
+  HRESULT IsMetadataAsset(IAssetAccess*, bool* isSideFile) override {
+    *isSideFile = false;
+    return S_OK;
+  }
+  HRESULT GetMetadataAsset(IAssetAccess* asset, IAssetAccess** sideFile) override {
+    CXString path;
+    if (FAILED(queryInterface<IWinFileAssetAccess>(asset)->GetPath(&path))) return E_FAIL;
+    path += u".tag";
+    return access(path.toUtf8().c_str(), F_OK) == 0 ? stores_->CreateFileAssetAccess(path, sideFile) : E_FAIL;
+  }
+
+ private:
+  CInterfacePtr<IAssetStoreMgr> stores_;
 };
 
 constexpr ComponentClass kClasses[] = {

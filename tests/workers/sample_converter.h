@@ -1,6 +1,9 @@
-// A converter that copies the asset. With the parameters "die" it kills its process instead.
+// A converter that copies the asset. With the parameters "die" it kills its process instead. As a processor
+// it does the same, or hands the asset back; and it takes "name.tag" for the side file of "name".
 #pragma once
 
+#include "platform/com/four_cc.h"
 #include "platform/com/guid.h"
 
 inline constexpr CLSID CLSID_SampleConverter = "6E0B7C14-93D2-4B58-A1F6-2C8D5E7A9034"_guid;
+inline constexpr FourCC kHandBackKey = "Back"_fcc;
