@@ -1,10 +1,17 @@
 // The controls of the gallery, worked by keys and clicks.
+#include <QtGui/qevent.h>
+#include <QApplication>
+#include <QDialog>
+
+#include "framework/files/file_dialogs.h"
+#include "framework/graphics/offscreen_canvas.h"
 #include "framework/toolbar/toolbar_window.h"
 #include "framework/tooltips/tool_tips_manager.h"
 #include "tests/gallery/gallery.h"
 #include "tests/support/gui.h"
 #include "tests/support/printers.h"
 #include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
 #include "tests/support/x_display.h"
 
 namespace {
@@ -64,6 +71,45 @@ TEST_F(Controls, TabVisitsEachStopAndTheKeysFollow) {
   EXPECT_TRUE(name->IsCurrentTarget());
   press({"Return"});
   EXPECT_EQ(heard, (Heard{{kMessageType_Control, kOkMessage}}));
+}
+
+TEST_F(Controls, AFieldKeepsTheKeyboardAfterAClickOnALabel) {
+  type(u"ac");
+  clickOn(window->FindSubPane(ZT_Point(20, 50), false));
+  press({"Left", "B"});
+  EXPECT_EQ(text(), "abc");
+  EXPECT_EQ(gFocusTextItem, name);
+}
+
+TEST_F(Controls, AnInputMethodReplacesTextAndAShortcutTypesNothing) {
+  QWidget* field = name->GetPlatformWindow()->native();
+  name->SetHandleUndo(true);
+  type(u"ae");
+  QInputMethodEvent composing("n", {});
+  QApplication::sendEvent(field, &composing);
+  QInputMethodEvent commit;
+  commit.setCommitString("é😀", -1, 1);
+  QApplication::sendEvent(field, &commit);
+  EXPECT_EQ(text(), "aé😀");
+
+  QKeyEvent shortcut(QEvent::KeyPress, Qt::Key_1, Qt::ControlModifier, "1");
+  QApplication::sendEvent(field, &shortcut);
+  EXPECT_EQ(text(), "aé😀");
+
+  name->SetMaxTextLength(6);
+  name->InsertText_Unicode(u"x😀");
+  EXPECT_EQ(text(), "aé😀x");
+}
+
+TEST_F(Controls, AFieldPrintsItsFirstLinesOnPageOne) {
+  notes->SetText_Unicode(u"WWWW");
+  notes->SetPrintLocation(ZT_ZERO_POINT);
+  ZT_OffscreenPortCanvas paper(notes->GetVisibleBounds(), static_cast<gui::Port*>(nullptr));
+  const auto pixels = [&] { return std::vector(paper.GetImage().pixels().begin(), paper.GetImage().pixels().end()); };
+  const auto blank = pixels();
+  ZT_Region page = notes->GetVisibleBounds();
+  notes->OnPrint(page, &paper, 1);
+  EXPECT_TRUE(pixels() != blank);
 }
 
 constexpr char kKeyboard[] = R"(xkb_keymap {
@@ -199,6 +245,19 @@ TEST_F(Controls, AToolbarChecksFloatsAndDocks) {
   EXPECT_TRUE(toolbar->IsVisible());
   EXPECT_EQ(heard,
             (Heard{{kMessageType_Toolbar, kToolbarMessage_Floating}, {kMessageType_Toolbar, kToolbarMessage_Docked}}));
+}
+
+TEST_F(Controls, ASaveDialogAddsTheExtensionAndACancelledOneChangesNothing) {
+  const TempFolder folder;
+  ZT_FileSaveAs_Dialog dialog;
+  dialog.SetDefaultLocation(ZT_FileSpec(folder / "", true));
+  const auto ask = [&](const CXString& name, void (QDialog::*answer)()) {
+    thenRun([answer] { (qobject_cast<QDialog*>(QApplication::activeModalWidget())->*answer)(); });
+    return dialog.AskForFileName(u"Save", name, 0, nullptr, window, u"kcf", 0, u"Catalogs|*.kcf|");
+  };
+  EXPECT_TRUE(ask(u"Ärger", &QDialog::accept));
+  EXPECT_FALSE(ask(u"other", &QDialog::reject));
+  EXPECT_EQ(dialog.GetFileSpec().GetFullPath().toUtf8(), folder / "Ärger.kcf");
 }
 
 TEST_F(Controls, ATipGoesWithItsPane) {

@@ -4,6 +4,7 @@
 
 #include "framework/events/main_loop.h"
 #include "framework/menus/menu_bar.h"
+#include "framework/tooltips/tool_tip.h"
 #include "framework/transfer/clipboard.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/window_menu_manager.h"
@@ -36,6 +37,7 @@ ZT_Startup::ZT_Startup(const void* instance, std::u16string commandLine, gui::Wi
 
 ZT_Startup::~ZT_Startup() {
   for (const auto& cleanUp : std::exchange(gCleanUps, {})) cleanUp();
+  delete ZT_ToolTipManager::gInstance;
   delete ZT_Clipboard::gInstance;
   delete ZT_WindowMenuMgr::Instance();
   delete ZT_MenuBar::gInstance;

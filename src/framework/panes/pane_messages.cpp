@@ -7,6 +7,7 @@
 #include "framework/events/event.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/panes/view.h"
+#include "framework/text/text_field.h"
 #include "platform/gui/cursor.h"
 
 using gui::MessageCode;
@@ -17,6 +18,17 @@ constexpr ZT_Point kKeyboardMenuPoint(1, 1);
 
 bool passes(ZT_Pane& pane, ZT_E_ATTACHMENT_EVENT code, const ZT_Event& event) {
   return pane.DoEventAttachments(code, reinterpret_cast<intptr_t>(&event));
+}
+
+/// A click gives a self-drawn pane the keyboard. A control that has stayed the target, as it does after a click on a
+/// label, needs it back for its caret and its cursor keys.
+void returnFocusToTargetIn(const ZT_Window* window) {
+  auto* target = dynamic_cast<ZT_Pane*>(ZT_M_Commander::GetSafeCurrentTarget());
+  if (!window || !target || !target->HasFocus() || target->GetContainingWindow() != window) return;
+  gui::Widget* control = target->GetPlatformWindow();
+  if (!control || control->isSelfDrawn()) return;
+  control->setFocus();
+  gFocusTextItem = dynamic_cast<ZT_M_FocusTextItem*>(target);
 }
 
 /// Hands what a control told its parent to the control's own pane.
@@ -161,9 +173,13 @@ gui::Result ZT_Pane::OnMouseMessage(const gui::Message& message) {
     return gui::Widget::passOn(message);
   }
 
-  if (message.code == MessageCode::kLeftButtonDown) gFocusTextItem = nullptr;
-  BecomeTargetIfCommander();
+  if (message.code == MessageCode::kLeftButtonDown) {
+    ZT_TextField_SingleLine::ResetFocusItem(this);
+    gFocusTextItem = nullptr;
+  }
+  if (!window.expired()) BecomeTargetIfCommander();
   if (window.expired()) return 0;
+  if (window_->isSelfDrawn()) returnFocusToTargetIn(GetContainingWindow());
   if (message.code == MessageCode::kLeftButtonDown) {
     HandleMouseDown(event, point);
     return 0;

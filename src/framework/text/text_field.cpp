@@ -1,6 +1,7 @@
 // A text field's life, text, selection and look.
 #include "framework/text/text_field.h"
 
+#include "base/text/utf8.h"
 #include "framework/core/utilities.h"
 #include "framework/graphics/canvas_scope.h"
 #include "framework/transfer/handle_block.h"
@@ -135,7 +136,10 @@ void ZT_TextField_SingleLine::AddCharacter(uint16_t code, int32_t) {
 
 void ZT_TextField_SingleLine::InsertText_Unicode(const CXString& text) {
   const int32_t room = std::max(maxLength_ - (GetTextLength() - GetSelection().length()), 0);
-  Editor().replaceSelection(text.substring(0, room));
+  CXString fitting = text.substring(0, room);
+  const bool splitsPair = room > 0 && fitting.length() < text.length() && text::isHighSurrogate(fitting[room - 1]);
+  if (splitsPair) fitting = fitting.substring(0, room - 1);
+  Editor().replaceSelection(fitting);
   NoteEdit();
 }
 
@@ -228,8 +232,8 @@ void ZT_TextField_SingleLine::OnPrintSelf(ZT_Region&, uint16_t page) {
   std::vector<int32_t> starts = Editor().lineStarts();
   starts.push_back(GetTextLength());
   const int32_t linesPerPage = std::max(Height() / GetLineHeight(), 1);
-  for (int32_t row = 0, line = page * linesPerPage; row < linesPerPage && line + 1 < std::ssize(starts);
-       ++row, ++line) {
+  const int32_t firstLine = std::max(page - 1, 0) * linesPerPage;
+  for (int32_t row = 0, line = firstLine; row < linesPerPage && line + 1 < std::ssize(starts); ++row, ++line) {
     CXString shown = text.substring(starts[line], starts[line + 1] - starts[line]);
     shown.replaceAllSubstrings(u"\r", u" ");
     GetCanvas()->GetPlatformPort()->drawText({0, row * GetLineHeight()}, shown);

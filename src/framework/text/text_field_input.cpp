@@ -44,7 +44,9 @@ gui::Result ZT_TextField_SingleLine::OnKeyMessage(const gui::Message& message) {
   }
   if (command != kCmd_None && (command != kCmd_Clear || handleUndo_)) return DoMenuCommandExternal(command);
   const bool deletesWord = message.key == gui::kKeyBackspace && (message.keyState & gui::kControl);
-  if (message.code == MessageCode::kKeyDown || deletesWord) return gui::Widget::passOn(message);
+  // The system reports a text for Ctrl with a digit or a sign, but such a key is a shortcut and types nothing.
+  const bool isShortcut = message.key > gui::kKeySpace && (message.keyState & gui::kControl);
+  if (message.code == MessageCode::kKeyDown || deletesWord || isShortcut) return gui::Widget::passOn(message);
   return OnKeyDown(message.key, ZT_Event(message));
 }
 

@@ -62,7 +62,8 @@ void ZT_TabGroup::SwitchBy(int32_t direction) {
     ZT_M_Commander* target = TargetAt(position_);
     if (!target) return;
     ZT_M_Commander::SwitchTarget(target);
-    target->OnTabKey(0, ZT_Event());
+    // Leaving a field may end an edit that removes the next one.
+    if (ZT_M_Commander::IsValidTarget(target)) target->OnTabKey(0, ZT_Event());
   } catch (...) {
     // A member that fails while taking the target leaves the keys where they are.
   }

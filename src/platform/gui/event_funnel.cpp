@@ -168,6 +168,13 @@ bool EventFunnel::onKeyPress(QObject* receiver, QKeyEvent& event) {
 }
 
 bool EventFunnel::onComposedText(QObject* receiver, QInputMethodEvent& event) {
+  // What the committed text replaces must be gone first, since a pane may insert the characters itself.
+  if (!selfDrawn_ && !event.commitString().isEmpty()) {
+    QInputMethodEvent removal;
+    removal.setCommitString({}, event.replacementStart(), event.replacementLength());
+    receiver->event(&removal);
+    event.setCommitString(event.commitString());
+  }
   QString accepted;
   for (const QChar unit : QString(event.commitString())) {
     ComposedCharacter character;
