@@ -25,6 +25,8 @@ CRecordListView::CRecordListView(ZT_View* superview, ZT_M_Commander* superComman
       onColumnClicked_(std::move(onColumnClicked)),
       nothingFound_{moduleString(RecordText::kNothingFound), moduleString(RecordText::kNothingFoundAdvice)} {
   ShowPartialLine();
+  // Dropped files are for the window, which catalogs them.
+  GetPlatformWindow()->setDropHandler(nullptr);
   const auto drawCell = [this](int32_t index, int32_t column, tListItemRec*, ZT_Rect& area, auto...) {
     DrawCell(index, column, area);
     return true;

@@ -107,7 +107,7 @@ void CRecordView::CreatePanes() {
   status_ = new CStatusItem(this, {0, 0, Width(), CStatusItem::kHeight});
   viewSetPopup_ = makeChoicePopup(status_, kViewSetPopupSize, this);
   viewSetPopup_->SetHelpString(moduleString(RecordText::kViewSetHelp), kHelpString_ShowToolTip);
-  status_->AddEntry(viewSetPopup_);
+  OffersViewSets() ? status_->AddEntry(viewSetPopup_) : viewSetPopup_->Hide();
   PlacePanes();
 }
 
@@ -209,7 +209,7 @@ void CRecordView::CatchUp() {
   const RecordChanges changes = data_->TakeChanges();
   if (changes.fieldsChanged || catalogIDs_ != data_->GetCatalogIDs()) ApplyViewSet();
   list_->CatchUp(changes);
-  if (changes.replaced) UpdateSortIndicator();
+  UpdateSortIndicator();
   UpdateStatus();
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
 }

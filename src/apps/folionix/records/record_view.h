@@ -77,6 +77,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection, IPack* layout,
               FourCC viewClass);
 
+  /// Whether the status strip has a pop-up for them.
+  virtual bool OffersViewSets() const { return true; }
   void OnSubPaneRemoved(ZT_Pane* pane) override;
 
  private:

@@ -13,7 +13,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds kFollowDelay{150};
-constexpr ZT_Size kFilterPopupSize(220, 20);
+constexpr ZT_Size kFilterPopupSize(190, 20);
 /// Following the selection must not hold up the master.
 constexpr size_t kMostFollowed = 1000;
 constexpr char16_t kLastFilterKey[] = u"RecordFilterSet";

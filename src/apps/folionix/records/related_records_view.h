@@ -24,6 +24,8 @@ class CRelatedRecordsView final : public CRecordView {
   void ListenForMessage(ZT_Message& message) override;
 
  private:
+  bool OffersViewSets() const override { return false; }
+
   CRecordView& master_;
   ZT_PopupMenu* filterPopup_ = nullptr;
   std::vector<CXString> filterNames_;
