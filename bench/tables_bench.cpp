@@ -117,7 +117,8 @@ void LoadSqlite(benchmark::State& state) {
   }
 }
 
-BENCHMARK(LoadTable)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->Unit(benchmark::kSecond);
-BENCHMARK(LoadSqlite)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->Unit(benchmark::kSecond);
+// Words enter their index in batches, the last at the commit: only the whole time holds the whole cost of a record.
+BENCHMARK(LoadTable)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->Unit(benchmark::kSecond);
+BENCHMARK(LoadSqlite)->Arg(10'000)->Arg(100'000)->Arg(1'000'000)->Iterations(1)->Unit(benchmark::kSecond);
 
 }  // namespace

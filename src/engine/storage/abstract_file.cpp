@@ -4,6 +4,15 @@
 
 using namespace storage;
 
+namespace {
+
+/// After these a structure may be half changed, which must never reach the disk.
+bool breaksOffChange(Fault fault) {
+  return fault == Fault::kReadFailed || fault == Fault::kWriteFailed || fault == Fault::kOutOfMemory;
+}
+
+}  // namespace
+
 CAbstractFile::~CAbstractFile() {
   if (!temporary_ || !file_) return;
   const ErrorSilencer containerMayBeClosed;
@@ -71,12 +80,41 @@ HRESULT CAbstractFile::deleteOwnFile() {
   });
 }
 
+void CAbstractFile::fallBehind() {
+  file_->container().defer(file_->number(), [this] { catchUpForCommit(); });
+  behind_ = everDeferred_ = true;
+}
+
+void CAbstractFile::catchUp() {
+  if (!behind_) return;
+  onCatchUp();
+  behind_ = false;
+}
+
+// Damage must not keep the rest of the container from being committed. It is only marked here: listeners are not
+// to be called from within a commit, and the next use of the object reports it.
+void CAbstractFile::catchUpForCommit() {
+  const std::scoped_lock guard(lock_);
+  try {
+    if (!unusable_) catchUp();
+  } catch (const StorageError& error) {
+    if (breaksOffChange(error.fault())) file_->container().abandon();
+    if (error.fault() != Fault::kDamaged) throw;
+    unusable_ = true;
+    file_->container().markNeedsRepair(true);
+  } catch (const std::bad_alloc&) {
+    file_->container().abandon();
+    throw;
+  }
+}
+
+void CAbstractFile::finishDeferring() {
+  if (everDeferred_ && file_) file_->container().withdrawDeferred(file_->number());
+}
+
 HRESULT CAbstractFile::handleFailure(const StorageError& error, bool isChange) {
   const Fault fault = error.fault();
-  if (isChange && owner_ &&
-      (fault == Fault::kReadFailed || fault == Fault::kWriteFailed || fault == Fault::kOutOfMemory)) {
-    owner_->container().abandon();  // the structure may be half changed, which must never reach the disk
-  }
+  if (isChange && owner_ && breaksOffChange(fault)) owner_->container().abandon();
   if (fault != Fault::kDamaged) return report(error);
 
   if (isChange || isSpoiledByDamage()) unusable_ = true;

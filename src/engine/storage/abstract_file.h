@@ -26,6 +26,8 @@ class CAbstractFile {
   virtual void onOpen() = 0;
   /// Deletes further logical files that belong to the object.
   virtual void onDelete() {}
+  /// Writes what `deferring` work has left in memory. After a failure it is called again.
+  virtual void onCatchUp() {}
   /// Whether the object is of no more use after damage was found in it.
   virtual bool isSpoiledByDamage() const { return true; }
 
@@ -42,6 +44,7 @@ class CAbstractFile {
 
   template <typename Work>
   HRESULT reading(Work&& work) {
+    if (behind_ && FAILED(changing([] {}))) return E_FAIL;
     return attempt(false, [&] {
       const std::shared_lock guard(lock_);
       requireUsable();
@@ -53,9 +56,22 @@ class CAbstractFile {
   HRESULT changing(Work&& work) {
     return replacing([&] {
       requireUsable();
+      catchUp();
       work();
     });
   }
+
+  /// For a change that stays in memory until the next reading, changing or commit. A class that uses this calls
+  /// `finishDeferring` in its destructor.
+  template <typename Work>
+  HRESULT deferring(Work&& work) {
+    return replacing([&] {
+      requireUsable();
+      fallBehind();
+      work();
+    });
+  }
+  void finishDeferring();
 
   /// For work that makes the content anew, and with that makes an unusable object usable.
   template <typename Work>
@@ -82,11 +98,16 @@ class CAbstractFile {
   }
   HRESULT handleFailure(const storage::StorageError& error, bool isChange);
   void requireUsable() const;
+  void fallBehind();
+  void catchUp();
+  void catchUpForCommit();
 
   const storage::Fault damageError_;
   CInterfacePtr<CPhysicalFile> owner_;
   std::optional<storage::LogicalFile> file_;
   std::shared_mutex lock_;
   std::atomic<bool> unusable_ = false;
+  std::atomic<bool> behind_ = false;
+  bool everDeferred_ = false;
   bool temporary_ = false;
 };

@@ -3,6 +3,7 @@
 
 #include "base/pack/pack.h"
 #include "engine/storage/index/number_index.h"
+#include "engine/storage/index/string_index.h"
 #include "engine/storage/records/record_file.h"
 #include "engine/storage/storage_test_support.h"
 
@@ -168,6 +169,42 @@ TEST(Crash, FullDiskLosesNothingAndWritingGoesOnAfterwards) {
   Catalog reopened(system);
   ASSERT_TRUE(reopened.open(nullptr));
   EXPECT_EQ(reopened.read(), (State{{1, 10}}));
+}
+
+TEST(Crash, WordsThatWaitInMemoryArePartOfTheCommit) {
+  constexpr int32_t kRecords = 5000, kSuffixesEach = 5;  // "ABC", "BC", "C", " " and "XBC"
+  MemoryFileSystem system;
+  const auto entriesAfterPowerCut = [&] {
+    MemoryFileSystem survivor;
+    std::mt19937 random;
+    system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    const auto file = newContainer(survivor);
+    const auto index = makeObject<CStringIndex>();
+    int32_t count = -1;
+    EXPECT_TRUE(SUCCEEDED(file->openPath(kPath, nullptr)) && SUCCEEDED(index->openIndex(file, 1)));
+    index->count(&count);
+    return count;
+  };
+  const auto file = newContainer(system);
+  auto index = makeObject<CStringIndex>();
+  int32_t number = 0;
+  ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
+  index->addWordSuffixes(u"gone with the emptying", 1);
+  ASSERT_EQ(index->makeEmpty(), S_OK);
+  ASSERT_EQ(file->commit(), S_OK);
+
+  for (int32_t id = kRecords; id > 0; --id) ASSERT_EQ(index->addWordSuffixes(u"abc Xbc ABC", id), S_OK);
+  system.beforeCall = [](bool changes) { require(!changes, Fault::kDiskFull); };
+  EXPECT_EQ(errorOf(file->commit()), 2017);
+  system.beforeCall = [](bool) {};
+  EXPECT_EQ(entriesAfterPowerCut(), 0);
+  ASSERT_EQ(file->commit(), S_OK);
+  EXPECT_EQ(entriesAfterPowerCut(), kRecords * kSuffixesEach);
+
+  index->addWords(u"last", 1);
+  index.release();
+  ASSERT_EQ(file->commit(), S_OK);
+  EXPECT_EQ(entriesAfterPowerCut(), kRecords * kSuffixesEach + 1);
 }
 
 TEST(Crash, CommitWritesOnlyWhatChanged) {

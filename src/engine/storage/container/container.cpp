@@ -94,6 +94,7 @@ void Container::createFileAt(int32_t file) {
 void Container::deleteFile(int32_t file) {
   const Change change(*this);
   resizeFile(file, 0);
+  deferred_.erase(file);
   const std::scoped_lock guard(mapsLock_);
   superPage_.deleteLogicalFile(file);
 }
@@ -132,10 +133,34 @@ void Container::saveBlock(uint64_t key, Bytes bytes) {
   file_->write(offsetOf(key), bytes);
 }
 
+void Container::defer(int32_t file, std::function<void()> work) {
+  const Change change(*this);
+  requireSoundMaps();
+  deferred_[file] = std::move(work);
+}
+
+void Container::withdrawDeferred(int32_t file) {
+  const std::scoped_lock guard(changeLock_);
+  const auto entry = deferred_.extract(file);
+  try {
+    if (entry) entry.mapped()();
+  } catch (const std::exception&) {
+    abandon();
+  }
+}
+
+void Container::flushChanges() {
+  while (!deferred_.empty()) {
+    deferred_.begin()->second();
+    deferred_.erase(deferred_.begin());
+  }
+  cache_.flush();
+}
+
 void Container::commit() {
   const std::scoped_lock guard(changeLock_);
   if (isReadOnly() || kind() == ContainerKind::kTemporary) return;
-  cache_.flush();
+  flushChanges();
   superPage_.flush();
   file_->commit();
 }
@@ -158,6 +183,7 @@ void Container::close() {
     abandon();
   }
   closed_ = true;
+  deferred_.clear();
   cache_.discardAll();
   file_->close();
   if (failure) std::rethrow_exception(failure);
@@ -205,7 +231,7 @@ bool Container::copyPagesTo(File& target, const BackupProgress& progress) {
 bool Container::backup(const std::string& target, const BackupProgress& progress) {
   const std::scoped_lock guard(changeLock_);
   requireSoundMaps();
-  cache_.flush();
+  flushChanges();
   // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
   std::optional<JournaledFile> replaced;
   if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);

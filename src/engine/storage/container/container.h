@@ -6,6 +6,7 @@
 #pragma once
 
 #include <functional>
+#include <map>
 #include <shared_mutex>
 
 #include "engine/storage/container/file_cache.h"
@@ -64,6 +65,12 @@ class Container final : private BlockStore {
   /// Any access but reading needs a Change.
   PinnedBlock pin(int32_t file, uint32_t block, Access access, BlockCheck check = nullptr);
 
+  /// For a structure that keeps changes of a logical file in memory: `work` writes them, under the change lock, before
+  /// the next commit or backup. Work that throws fails that commit and is tried again. It goes with its file.
+  void defer(int32_t file, std::function<void()> work);
+  /// Runs the file's work now, for the last time. If that fails, the uncommitted changes are given up.
+  void withdrawDeferred(int32_t file);
+
   /// Makes every change so far durable.
   void commit();
   /// The same, unless `mayCommit` says no; `committed` follows a success. Both run under the change lock.
@@ -83,6 +90,7 @@ class Container final : private BlockStore {
  private:
   Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
   void requireSoundMaps() const;
+  void flushChanges();
   uint64_t offsetOf(uint64_t key) const;
   void loadBlock(uint64_t key, MutableBytes bytes) override;
   void saveBlock(uint64_t key, Bytes bytes) override;
@@ -91,6 +99,7 @@ class Container final : private BlockStore {
   FileSystem& fileSystem_;
   const std::unique_ptr<JournaledFile> file_;
   std::recursive_mutex changeLock_;
+  std::map<int32_t, std::function<void()>> deferred_;  ///< By logical file; guarded by the change lock.
   mutable std::shared_mutex mapsLock_;
   CSuperPage superPage_;
   std::atomic<bool> mapsSound_ = true;

@@ -13,6 +13,7 @@ constexpr uint8_t kTwoByteMark = 0x80, kThreeByteMark = 0xC0;
 constexpr char16_t kOneByteLimit = kTwoByteMark - 1, kTwoByteLimit = 0x4000;
 constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
+constexpr size_t kInsertionBatch = 8192;
 
 Key encodeCharacters(std::u16string_view text, const SortMap* map) {
   Key key;
@@ -49,6 +50,7 @@ std::u16string decodeText(Bytes key) {
 }  // namespace
 
 void CStringIndex::onEmpty() {
+  pending_ = {};
   BTree::create(file());
   openHasValueList();
   if (hasValueList_) check(hasValueList_->clear());
@@ -61,8 +63,24 @@ void CStringIndex::onOpen() {
 }
 
 void CStringIndex::onDelete() {
+  pending_ = {};
   if (const auto list = std::move(hasValueList_)) check(list->deleteFile());
   hasValueListFile_ = kNoHasValueList;
+}
+
+void CStringIndex::onCatchUp() {
+  KeyList keys;
+  pending_.forEachText(kKeyLength, [&](std::u16string_view folded, std::span<const uint32_t> records) {
+    Key key = encodeCharacters(folded, nullptr).add(kEndOfText);
+    const size_t valueSize = key.bytes().size();
+    for (const uint32_t record : records) {
+      key.truncate(valueSize);
+      keys.add(key.add(record));
+      if (keys.size() == kInsertionBatch) keys_->insertSorted(std::exchange(keys, {}));
+    }
+  });
+  keys_->insertSorted(keys);
+  pending_ = {};
 }
 
 void CStringIndex::openHasValueList() {
@@ -133,6 +151,18 @@ KeyList CStringIndex::keysOf(std::u16string_view text, int32_t recordID, Split s
   return keys;
 }
 
+HRESULT CStringIndex::addLater(std::u16string_view text, int32_t recordID, Split split) {
+  using enum PendingWords::Entries;
+  const auto nextWord = split == Split::kWords ? getNextWord : getNextPlatformWord;
+  return deferring([&] {
+    if (pending_.isFull()) onCatchUp();
+    std::u16string_view word;
+    for (size_t position = 0; nextWord(text, position, word);) {
+      pending_.add(foldText(word, sortMap_), split == Split::kSuffixes ? kAllSuffixes : kWholeWord, recordID);
+    }
+  });
+}
+
 bool CStringIndex::removeKeys(const KeyList& keys) {
   bool allFound = true;
   for (size_t i = 0; i < keys.size(); ++i) allFound &= keys_->remove(keys[i]).found;
@@ -140,7 +170,7 @@ bool CStringIndex::removeKeys(const KeyList& keys) {
 }
 
 HRESULT CStringIndex::addWordSuffixes(std::u16string_view text, int32_t recordID) {
-  return changing([&] { keys_->insertSorted(keysOf(text, recordID, Split::kSuffixes)); });
+  return addLater(text, recordID, Split::kSuffixes);
 }
 
 HRESULT CStringIndex::removeWordSuffixes(std::u16string_view text, int32_t recordID) {
@@ -148,7 +178,7 @@ HRESULT CStringIndex::removeWordSuffixes(std::u16string_view text, int32_t recor
 }
 
 HRESULT CStringIndex::addWords(std::u16string_view text, int32_t recordID) {
-  return changing([&] { keys_->insertSorted(keysOf(text, recordID, Split::kWords)); });
+  return addLater(text, recordID, Split::kWords);
 }
 
 HRESULT CStringIndex::removeWords(std::u16string_view text, int32_t recordID) {
@@ -211,6 +241,7 @@ HRESULT CStringIndex::copyFrom(ISortedIndex* source) {
 
 HRESULT CStringIndex::getLogicalFile(ILogicalFile** logicalFile) {
   return guarded([&] {
+    check(checkUsable());  // which also brings the pending words into the file
     const int32_t number = file().number();
     check(owner()->openLogicalFile(number, logicalFile));
   });

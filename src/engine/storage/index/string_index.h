@@ -3,6 +3,7 @@
 
 #include "engine/storage/index/file_id_list.h"
 #include "engine/storage/index/index_base.h"
+#include "engine/storage/index/pending_words.h"
 #include "engine/storage/index/sort_map.h"
 
 class CStringIndex final : public IndexObject<IStringIndex> {
@@ -12,6 +13,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   /// The has-value list, in a logical file of the same container, is emptied and deleted with the index.
   explicit CStringIndex(uint8_t language = 0, int32_t hasValueListFile = kNoHasValueList)
       : language_(language), hasValueListFile_(hasValueListFile) {}
+  ~CStringIndex() override { finishDeferring(); }
 
   HRESULT findFirst(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
@@ -42,12 +44,14 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onEmpty() override;
   void onOpen() override;
   void onDelete() override;
+  void onCatchUp() override;
   void adoptOrderOf(CIndexBase& source) override;
   void openHasValueList();
 
   storage::Key valueOf(std::u16string_view text) const;
   /// The distinct keys of a text, in order.
   storage::KeyList keysOf(std::u16string_view text, int32_t recordID, Split split) const;
+  HRESULT addLater(std::u16string_view text, int32_t recordID, Split split);
   /// Whether all of them were there.
   bool removeKeys(const storage::KeyList& keys);
 
@@ -55,4 +59,5 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   std::atomic<const SortMap*> sortMap_ = nullptr;
   int32_t hasValueListFile_;
   CInterfacePtr<CFileIDList> hasValueList_;
+  storage::PendingWords pending_;
 };
