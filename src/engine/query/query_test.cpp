@@ -4,6 +4,7 @@
 #include "interfaces/database/db_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "services/permissions/permissions.h"
+#include "services/values/asset_xref_field.h"
 
 using namespace query_testing;
 
@@ -79,6 +80,27 @@ TEST_F(Query, ApostrophesMakeAPhraseOnlyWithAWordIndex) {
   const int32_t county = catalog_.add(kCaption, CXString("new yorkshire"), kNotes, CXString("'new york'"));
   EXPECT_THAT(catalog_.find(where(kCaption, kContains, CXString("'new york'"))), ElementsAre(city));
   EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString("'new york'"))), ElementsAre(county));
+}
+
+TEST_F(Query, ListsAndReferencesContainEachOfTheirValues) {
+  constexpr int32_t kColours = 20, kParts = 21;
+  catalog_.addField(kColours, BaseType::kStringList, index_bits::kSuffixes);
+  catalog_.addField(kParts, BaseType::kData, index_bits::kSuffixes, "AF4B2E71-5F6A-11D2-8F20-0000C0E166DC"_guid);
+  const auto addWith = [&](const IDs& colours, const GUID& relation) {
+    CAssetXRefField parts;
+    parts.appendAssetXRefThisCatalog(u"part", 1, relation);
+    const auto values = record(kParts, parts.getData());
+    EXPECT_OK(values.as<IRecord3>()->putLongArray(kColours, colours.data(), static_cast<int32_t>(colours.size())));
+    return catalog_.store(values);
+  };
+  const int32_t both = addWith({1, 2}, kContainmentRelation);
+  const int32_t second = addWith({2}, kDefaultXRefRelation);
+  const int32_t bare = catalog_.add(kSize, 1);
+
+  EXPECT_THAT(catalog_.find(where(kColours, kContains, 2)), ElementsAre(both, second));
+  EXPECT_THAT(catalog_.find(where(kColours, kDoesNotContain, 1)), ElementsAre(second));
+  EXPECT_THAT(catalog_.find(where(kParts, kContains, kContainmentRelation)), ElementsAre(both));
+  EXPECT_THAT(catalog_.find(where(kParts, kHasNoValue)), ElementsAre(bare));
 }
 
 TEST_F(Query, CategoriesAreFoundByIDNameKinshipAndSubQuery) {

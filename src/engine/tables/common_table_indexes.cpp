@@ -37,7 +37,17 @@ HRESULT CCommonTable::getSortList(int32_t field, std::vector<uint8_t>* languages
 }
 
 HRESULT CCommonTable::setSortList(int32_t field, std::span<const uint8_t> languages) {
-  return writing([&] { return masterTable().setSortList(name(), field, languages); });
+  return writing([&] {
+    std::vector<uint8_t> lost;
+    if (FAILED(masterTable().getSortList(name(), field, &lost)) ||
+        FAILED(masterTable().setSortList(name(), field, languages))) {
+      return false;
+    }
+    std::erase_if(lost, [&](uint8_t language) { return std::ranges::find(languages, language) != languages.end(); });
+    // A collection may be sorted by an index that goes.
+    return lost.empty() ||
+           (indexFiles_.dropUndefinedIndexes() && updateSource().broadcast(&INotifyTableLayout::fieldUpdated, field));
+  });
 }
 
 HRESULT CCommonTable::buildFieldIndexNoFlag(int32_t field, IProgress* progress, bool interruptible) {

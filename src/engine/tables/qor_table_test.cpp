@@ -3,6 +3,7 @@
 #include <random>
 #include <thread>
 
+#include "base/language/language.h"
 #include "engine/tables/table_test_support.h"
 
 namespace table_testing {
@@ -184,6 +185,19 @@ TEST_F(RecordTable, AnIndexIsNeverLeftPartlyBuilt) {
   ASSERT_OK(assets().setFieldIndexKind(kNotes, index_bits::kWholeValue));
   catalog_.reopen();
   EXPECT_THAT(sortedBy(assets(), kNotes), ElementsAre(ids[2], ids[1], ids[0]));
+}
+
+TEST_F(RecordTable, ALanguageThatReturnsToTheSortListMissesNoRecord) {
+  const uint8_t inForce[] = {static_cast<uint8_t>(oiuGetModuleDefaultLanguage())};
+  const int32_t early = add(assets(), record(kName, CXString(u"b")));
+  ASSERT_OK(assets().setSortList(kName, inForce));
+  ASSERT_OK(assets().buildFieldIndexNoFlag(kName, nullptr, false));
+  ASSERT_OK(assets().setSortList(kName, {}));
+  catalog_.reopen();
+  const int32_t late = add(assets(), record(kName, CXString(u"a")));
+  ASSERT_OK(assets().setSortList(kName, inForce));
+  catalog_.reopen();
+  EXPECT_THAT(sortedBy(assets(), kName), ElementsAre(late, early));
 }
 
 TEST_F(RecordTable, WritesDuringAnIndexBuildReachTheNewIndex) {

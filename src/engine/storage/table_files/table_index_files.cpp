@@ -65,6 +65,16 @@ CInterfacePtr<IIndexFile> newIndexObject(IndexKey key, const CIndexFile& entry) 
   }
 }
 
+// The index of a language that is off the sort list is not loaded again. If it stayed listed, it would come back
+// with that language, without the changes made in between.
+bool isSortedFor(IMasterTable& master, const CXString& table, IndexKey key) {
+  const uint8_t language = index_flavour::languageOf(key.flavour);
+  if (language == 0) return true;
+  std::vector<uint8_t> languages;
+  check(master.getSortList(table, key.field, &languages));
+  return std::ranges::find(languages, language) != languages.end();
+}
+
 }  // namespace
 
 CFieldIndexSet::~CFieldIndexSet() {
@@ -203,7 +213,8 @@ bool CTableIndexFiles::checkValues(IRecord* record) const {
 void CTableIndexFiles::syncWithMasterTable() {
   for (auto entry = entries_.begin(); entry != entries_.end();) {
     const auto [field, flavour] = entry->first;
-    if ((kindBitsOf(field) & (index_flavour::isSubIndex(flavour) ? kCustomIndexer : flavour)) != 0) {
+    if ((kindBitsOf(field) & (index_flavour::isSubIndex(flavour) ? kCustomIndexer : flavour)) != 0 &&
+        isSortedFor(*masterTable_, tableName_, entry->first)) {
       ++entry;
       continue;
     }
