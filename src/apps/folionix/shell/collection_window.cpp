@@ -92,6 +92,8 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   recordView_->CatchUp();
   recordView_->AddListener(this);
   Place(layout);
+  // Only the last panel has followed the window to its real size.
+  if (const auto content = packs::findPack(layout, layout::kContent)) splitView_->applySizesFromLayout(content);
   Select();
   recordView_->FocusRecords();
   return true;
