@@ -24,6 +24,10 @@ class CRecordListView final : public CUI_Listview {
   void SetNothingFoundHint(const CXString& title, const CXString& advice) { nothingFound_ = {title, advice}; }
 
   void CatchUp(const RecordChanges& changes);
+  void Reload() {
+    cache_.clear();
+    DoRefresh();
+  }
   /// Selects those of the records that are there, and scrolls to the first.
   void SelectRecords(std::span<const tRecordRec> records);
   /// Null when the record cannot be read; valid until the next call.

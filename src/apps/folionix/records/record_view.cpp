@@ -214,6 +214,10 @@ void CRecordView::CatchUp() {
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
 }
 
+void CRecordView::Reload() {
+  if (data_) list_->Reload();
+}
+
 void CRecordView::UpdateStatus() {
   const int32_t found = data_->CountRecords();
   const int32_t total = std::max(data_->CountTotalRecords(), found);

@@ -41,6 +41,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void FocusRecords();
   /// Shows the collection as it is now. The view does that by itself a moment after each change.
   void CatchUp();
+  /// Reads the records in sight anew, as after a category has been renamed.
+  void Reload();
 
   tPreferredView GetViewKind() const { return viewKind_; }
   /// Anything but the details means thumbnails.
@@ -56,6 +58,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
 
   /// Finds all records.
   bool FindRecords();
+  bool FindRecords(const CListOf<tQueryRec>& queries);
   /// Replaces the found records by those with the typed words; no words find all.
   bool QuickSearch(const CXString& words);
   /// The words narrow what has been found, and whatever is found later.

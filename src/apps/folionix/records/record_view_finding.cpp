@@ -84,6 +84,11 @@ bool CRecordView::FindRecords() {
   return Find([this] { return data_->FindAllRecords(); });
 }
 
+bool CRecordView::FindRecords(const CListOf<tQueryRec>& queries) {
+  if (!bar_->IsLive()) bar_->GetSearchField()->SetWords({});
+  return Find([&] { return data_->FindRecords(queries); });
+}
+
 bool CRecordView::QuickSearch(const CXString& words) {
   if (words.trimmed().isEmpty()) return FindRecords();
   const CXString query = queryFor(words, *data_);

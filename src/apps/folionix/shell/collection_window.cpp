@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"
@@ -87,6 +88,7 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     DoClose();
     return false;
   }
+  if (spec && categoryView_) categoryView_->RestoreState(*spec);
   opened_ = true;
   UpdateTitle();
   recordView_->CatchUp();
@@ -111,11 +113,16 @@ bool CCollectionWindow::BuildPanels(IPack* layout) {
       if (!recordView_) addRecordView(saved);
     } else if (recordView_ && packs::find<FourCC>(saved, layout::kClass) == CRelatedRecordsView::kClass) {
       splitView_->AddSubView(new CRelatedRecordsView(splitView_, this, *recordView_, saved), false);
+    } else if (packs::find<FourCC>(saved, layout::kClass) == layout::kCategoryViewClass) {
+      if (!categoryView_) AddCategoryView(saved, INT32_MAX);
     } else if (CUI_BaseView* panel = nullptr; CUI_ViewFactory::createInstanceFromLayout(splitView_, saved, &panel)) {
       splitView_->AddSubView(panel, false);
     }
   }
-  if (!recordView_) addRecordView(nullptr);
+  if (!recordView_) {
+    addRecordView(nullptr);
+    if (!categoryView_) AddNewCategoryView();
+  }
   splitView_->RearrangeSubViews();
   return splitView_->initialize();
 }
@@ -149,6 +156,7 @@ CInterfacePtr<IPack> CCollectionWindow::GetLayout() {
 
 bool CCollectionWindow::GetCollectionSpec(CCollectionSpec* spec) {
   spec->normalLayout = GetLayout();
+  if (categoryView_) categoryView_->SaveState(spec);
   return spec->normalLayout != nullptr;
 }
 
@@ -204,8 +212,7 @@ CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalo
 bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   SaveLayout();
   if (!collection_->addCatalogCollection(catalog)) return false;
-  recordView_->CatchUp();
-  UpdateTitle();
+  OnCatalogsChanged();
   return true;
 }
 
@@ -266,6 +273,7 @@ void CCollectionWindow::CloseCollection() {
   // The panels go first, since they work with the collection.
   if (splitView_) splitView_->finalize();
   recordView_ = nullptr;
+  categoryView_ = nullptr;
   delete std::exchange(splitView_, nullptr);
   if (collection_) collection_->close();
 }

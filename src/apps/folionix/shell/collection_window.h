@@ -1,5 +1,5 @@
 // A window on a collection: a split view of panels, of which the record view is always one. It holds the collection
-// and closes it last. Commands that it does not know go to its record view. Main thread only.
+// and closes it last. Commands that it does not know go to its panels. Main thread only.
 #pragma once
 
 #include <deque>
@@ -19,6 +19,7 @@
 class CatalogingJob;
 class CCatalog;
 class CCatalogCollection;
+class CCategoryView;
 class CCollectionSpec;
 class CMultiCatalogCollection;
 class CPictaraSession;
@@ -54,6 +55,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CPictaraSession* GetSession() const;
   CRecordView* GetFirstRecordView() const { return recordView_; }
   CRecordView* GetCurrentRecordView() const { return recordView_; }
+  /// Null while it is switched off.
+  CCategoryView* GetCategoryView() const { return categoryView_; }
+  void ShowCategoryPane(bool show);
   /// Its panels lie side by side.
   CUI_SplitView* GetSplitView() const { return splitView_; }
 
@@ -95,6 +99,12 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void UpdateTitle();
   void CloseCollection();
 
+  // collection_window_categories.cpp
+  void AddCategoryView(IPack* layout, int32_t position);
+  void AddNewCategoryView();
+  void RemoveCatalog(int32_t catalogID);
+  void OnCatalogsChanged();
+
   // collection_window_commands.cpp
   /// Nothing for a command that is not the window's own.
   std::optional<bool> CanDo(int32_t command) const;
@@ -108,6 +118,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Maintain(int32_t command);
   void SaveCollection();
   void Export(shell::DocumentKind kind);
+  void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID);
   void StartNextJob();
   void OnJobDone();
 
@@ -115,6 +126,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CXString collectionFile_;
   CUI_SplitView* splitView_ = nullptr;
   CRecordView* recordView_ = nullptr;
+  CCategoryView* categoryView_ = nullptr;
   /// The first one is running.
   std::deque<std::unique_ptr<CatalogingJob>> jobs_;
   gui::Timer layoutSaver_{[this] { SaveLayout(); }};

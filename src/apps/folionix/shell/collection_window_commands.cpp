@@ -1,4 +1,5 @@
 // The commands that a collection window carries out on its catalogs.
+#include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/application.h"
@@ -53,10 +54,13 @@ int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
     if (*possible) Do(command);
     return kCommandHandled;
   }
+  if (categoryView_ && categoryView_->HandleCommand(command)) return kCommandHandled;
   return recordView_->HandleCommand(command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
 }
 
 void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  if (command == kCmd_ToggleCategoryPane) enabler->SetItemMark(command, 0, categoryView_ != nullptr);
+  if (opened_ && categoryView_ && categoryView_->UpdateCommandStatus(command, enabler)) return;
   if (const auto possible = opened_ ? CanDo(command) : std::nullopt) {
     if (*possible) enabler->EnableMenuCommand(command);
     if (command == kCmd_ToggleRelatedRecords) enabler->SetItemMark(command, 0, FindRelatedRecordsView() != nullptr);
@@ -69,6 +73,7 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
   switch (command) {
     case kCmd_CloseWindow:
     case kCmd_ToggleRelatedRecords:
+    case kCmd_ToggleCategoryPane:
     case kCmd_AddCatalog:
     case kCmd_SaveCollection:
     case kCmd_CatalogProperties:
@@ -95,6 +100,8 @@ void CCollectionWindow::Do(int32_t command) {
     if (const auto path = askFileToOpen(title, kind)) Import(kind, *path);
   };
   switch (command) {
+    case kCmd_ToggleCategoryPane:
+      return ShowCategoryPane(!categoryView_);
     case kCmd_AddCatalog:
       if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) {
         CApplication::Instance()->OpenLocalCatalog(*path, this);
@@ -173,12 +180,12 @@ void CCollectionWindow::Maintain(int32_t command) {
   if (!catalog) return;
   if (command == kCmd_CatalogProperties) {
     shell::editCatalogProperties(*catalog.get());
-    UpdateTitle();
+    OnCatalogsChanged();
   } else if (command == kCmd_BackupCatalog) {
     CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));
   } else if (confirm(command == kCmd_RepairCatalog ? Text::kAskRepair : Text::kAskCompact, catalog)) {
     command == kCmd_RepairCatalog ? catalog->rebuild() : catalog->compress();
-    recordView_->CatchUp();
+    OnCatalogsChanged();
   }
 }
 
@@ -231,8 +238,13 @@ gui::Result CCollectionWindow::On_WM_DROPFILES(const gui::Message& message) {
 
 void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID) {
   const auto index = paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog();
+  int32_t catalogID = 0;
+  if (index && GetCatalogAt(*index, &catalogID)) CatalogPathsInto(catalogID, std::move(paths), categoryID);
+}
+
+void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID) {
   CRefPtr<CCatalogCollection> target;
-  if (!index || !collection_->getCatalogCollection(*index, target.out())) return;
+  if (paths.empty() || !opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, target.out())) return;
   jobs_.push_back(std::make_unique<CatalogingJob>(std::move(target), std::move(paths), categoryID));
   if (jobs_.size() == 1) StartNextJob();
 }

@@ -1,0 +1,62 @@
+// Changes the categories of one catalog for the session's user, and keeps the metadata in the assets in step. Failures
+// are left in the thread's error state, and what was done before one stays. Main thread only.
+#pragma once
+
+#include <span>
+
+#include "apps/folionix/categories/category_section.h"
+
+class CPictaraSession;
+struct CAppEnv;
+struct IAssetTag;
+struct IProgress;
+
+enum class DeletionMode { kFromCatalog, kFromView };
+
+class CategoryEditor {
+ public:
+  CategoryEditor(CPictaraSession* session, std::shared_ptr<CCategoryRec> section)
+      : session_(session), section_(std::move(section)), categories_(section_->GetCategories()) {}
+
+  /// For the whole catalog, or else for the category, which may be the root row.
+  bool Allows(const CXString& permission, int32_t categoryID = kRootCategory) const;
+  bool CanCreateUnder(int32_t categoryID) const;
+  /// Whether a category of `source` may be moved or copied onto the row.
+  bool CanTake(CCategoryRec& source, int32_t sourceID, int32_t targetID) const;
+
+  /// Where the catalog asks for unique names, these two append a number as needed.
+  std::optional<int32_t> Create(int32_t underID, const CXString& name);
+  /// A related category that stands for this one.
+  std::optional<int32_t> Duplicate(int32_t categoryID);
+  /// The master state follows the name.
+  bool Rename(int32_t categoryID, const CXString& name);
+  /// With all below it, and the related categories that stand for any of them. False also after a cancel.
+  bool Delete(int32_t categoryID, DeletionMode mode, IProgress* progress);
+  /// Moves a category of this catalog, and copies one of another with all below it.
+  bool Take(CCategoryRec& source, int32_t sourceID, int32_t targetID);
+  bool Assign(int32_t categoryID, IAssetTag* record);
+
+  /// The default asset-handling environment; null when there is none.
+  CAppEnv* Environment() const;
+
+ private:
+  CXString UniqueName(const CXString& proposed) const;
+  int32_t OriginalOf(int32_t categoryID) const;
+  std::vector<int32_t> DependentsOf(int32_t categoryID) const;
+  bool DeleteOne(int32_t categoryID, DeletionMode mode);
+  std::optional<int32_t> CreateLike(ICategories* source, const CategoryRow& model, int32_t parentID);
+  std::optional<int32_t> CopySubtree(CCategoryRec& source, int32_t sourceID, int32_t parentID);
+
+  CPictaraSession* const session_;
+  const std::shared_ptr<CCategoryRec> section_;
+  const CInterfacePtr<ICategories> categories_;
+};
+
+namespace categories {
+
+/// A progress dialog that can be cancelled; null when none can be made.
+CInterfacePtr<IProgress> newProgress(const CXString& title, int32_t steps);
+/// False once the user has cancelled. `progress` may be null.
+bool step(IProgress* progress, const CXString& text = {});
+
+}  // namespace categories

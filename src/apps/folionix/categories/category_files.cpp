@@ -1,0 +1,69 @@
+#include "apps/folionix/categories/category_files.h"
+
+#include "apps/folionix/categories/texts.h"
+#include "base/file/file_operations.h"
+#include "base/file/path.h"
+#include "base/resources/module_resources.h"
+#include "framework/files/file_dialogs.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/session/pictara_session.h"
+#include "operations/selection/selection_helper.h"
+
+namespace categories {
+
+CXString folderNameFor(const CXString& categoryName) {
+  constexpr std::u16string_view kUnsafe = u":|*/\\><?\"";
+  std::u16string name(categoryName.view());
+  const auto isUnsafe = [&](char16_t character) { return character == 0 || kUnsafe.find(character) != kUnsafe.npos; };
+  std::ranges::replace_if(name, isUnsafe, u'_');
+  if (name.empty() || name == u"." || name == u"..") name.assign(std::max<size_t>(name.size(), 1), u'_');
+  return name;
+}
+
+bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder) {
+  std::vector<CategoryRow> rows;
+  for (const CategoryKey& key : outline.selection().keys()) {
+    const auto row = outline.Describe(key);
+    if (!row || row->isInaccessible()) return false;
+    rows.push_back(*row);
+  }
+  return std::ranges::all_of(rows, [&](const CategoryRow& row) -> bool {
+    const CXString target = ofiAppendFileOrFolder(folder, folderNameFor(row.name));
+    if (!ofiExistsFolder(target) && !ofiCreateFolder(target)) return fail(CategoryError::kCannotCreateFolder, target);
+    ICatalog* catalog = row.section->GetCatalog();
+    CAppEnv* environment = nullptr;
+    return session->getDefaultAppEnvByICatalog(catalog, &environment) &&
+           CopyCategoryAssetsToFolder(environment, catalog, row.section->GetCategories(), row.key.categoryID, target);
+  });
+}
+
+void askAndCopyAssets(CPictaraSession* session, const CategoryOutline& outline, ZT_Window* owner) {
+  ZT_FileSpec folder;
+  if (ZT_SelectDirectory_Dialog().SelectDirectory(folder, moduleString(Text::kChooseCopyFolder), owner)) {
+    copySelectedAssets(session, outline, folder.GetFullPath());
+  }
+}
+
+void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, ZT_Window* owner) {
+  ZT_FileSaveAs_Dialog dialog;
+  CAppEnv* environment = nullptr;
+  if (!dialog.AskForFileName(moduleString(Text::kExportSelected), moduleString(Text::kExportFileName), 0, nullptr,
+                             owner, u"kce", kFileDialog_HideReadOnly | kFileDialog_OverwritePrompt,
+                             moduleString(Text::kExportFilter)) ||
+      !collection->peekPictaraSession()->getDefaultAppEnvByCatalogName({}, &environment)) {
+    return;
+  }
+  CListOf<tSimpleCategoryRec> sections;
+  for (const auto& section : outline.GetSections()) {
+    sections.append(
+        {section->GetCategories(), section->GetCatalog(), section->GetCatalogID(), section->CountVisibleRows() - 1});
+  }
+  std::vector<tCategoryRec> selected;
+  for (const CategoryKey& key : outline.selection().keys()) selected.push_back({key.categoryID, key.catalogID});
+  CSelectionHelper(collection, &sections, /*showProgress=*/true, nullptr)
+      .ExportSelectedCategoriesSC(environment, dialog.GetFileSpec().GetFullPath(), &selected, /*interactive=*/true,
+                                  /*utf8=*/true,
+                                  /*visibleOnly=*/false);
+}
+
+}  // namespace categories

@@ -1,0 +1,21 @@
+// Takes the categories of an outline, or their assets, out into files. Main thread only.
+#pragma once
+
+#include "apps/folionix/categories/category_outline.h"
+
+class CMultiCatalogCollection;
+class CPictaraSession;
+class ZT_Window;
+
+namespace categories {
+
+/// A name for one folder, which cannot lead out of its parent.
+CXString folderNameFor(const CXString& categoryName);
+/// Makes a folder for each selected row in `folder`, and copies the row's assets there. Stops at the first failure.
+bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder);
+
+/// These two ask where to, and take what is selected.
+void askAndCopyAssets(CPictaraSession* session, const CategoryOutline& outline, ZT_Window* owner);
+void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, ZT_Window* owner);
+
+}  // namespace categories

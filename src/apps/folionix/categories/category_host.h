@@ -1,0 +1,25 @@
+// What the category pane needs of the window around it. The collection outlives the pane; every function must be set.
+#pragma once
+
+#include <functional>
+#include <vector>
+
+#include "apps/folionix/categories/category_row.h"
+#include "interfaces/catalog/super_collection_types.h"
+
+class CMultiCatalogCollection;
+
+struct CategoryHost {
+  CMultiCatalogCollection* collection = nullptr;
+  std::function<void(const CListOf<tQueryRec>&)> findRecords;
+  /// Catalogs files into the row's catalog and, unless it is a root row, files them under its category.
+  std::function<void(std::vector<CXString> paths, CategoryKey target)> catalogPaths;
+  /// Meanwhile no catalog can be closed.
+  std::function<bool()> isBusy;
+  std::function<void(int32_t catalogID)> closeCatalog;
+  /// Something that is saved with the window has changed.
+  std::function<void()> markChanged;
+  std::function<void()> selectionChanged;
+  /// Categories have been renamed or deleted, so whatever shows their names is out of date.
+  std::function<void()> namesChanged;
+};

@@ -1,0 +1,122 @@
+#include "apps/folionix/categories/category_tabs.h"
+
+#include "apps/folionix/categories/category_outline.h"
+#include "apps/folionix/categories/texts.h"
+#include "base/resources/module_resources.h"
+
+using categories::Text;
+
+namespace {
+
+constexpr int16_t kTabPadding = 3;
+
+CXString titleOf(const CXString& name) {
+  static constexpr std::pair<const char16_t*, Text> kTitles[] = {{CCategoryTab::kAllTabName, Text::kTabAll},
+                                                                 {u"$Categories", Text::kTabCategories},
+                                                                 {u"$Keywords", Text::kTabKeywords},
+                                                                 {u"$Sources", Text::kTabSources}};
+  for (const auto& [known, title] : kTitles) {
+    if (name.equals(known, kCompareIgnoreCase)) return moduleString(title);
+  }
+  return name.startsWith(u"$") ? name.substring(1) : name;
+}
+
+template <class Tabs>
+auto* findByName(Tabs& tabs, const CXString& name) {
+  const auto found =
+      std::ranges::find_if(tabs, [&](const auto& tab) { return tab.name.equals(name, kCompareIgnoreCase); });
+  return found == tabs.end() ? nullptr : &*found;
+}
+
+std::vector<tCategoryTabRec> collectMasters(const CategoryOutline& outline) {
+  std::vector<tCategoryTabRec> tabs;
+  for (const auto& section : outline.GetSections()) {
+    for (const int32_t id : section->GetKids(kTopLevelCategory)) {
+      const auto row = section->Describe(id);
+      if (!row || !row->isMaster() || row->isInaccessible()) continue;
+      tCategoryTabRec* tab = findByName(tabs, row->name);
+      if (!tab) tab = &tabs.emplace_back(tCategoryTabRec{.name = row->name});
+      tab->categories.push_back(row->key);
+    }
+  }
+  return tabs;
+}
+
+}  // namespace
+
+CCategoryTab::CCategoryTab(ZT_View* superview, const ZT_S_PaneInfo& info)
+    : ZT_TabbedView(superview, ZT_S_TabbedViewProperty(info, 0, kTabStyle_ToolTips)) {
+  SetPadding(kTabPadding);
+}
+
+void CCategoryTab::GiveIDs(std::vector<tCategoryTabRec>& tabs) {
+  for (tCategoryTabRec& tab : tabs) {
+    const auto renamed = std::ranges::find(records_, tab.categories, &tCategoryTabRec::categories);
+    if (const tCategoryTabRec* namesake = FindTabByName(tab.name)) {
+      tab.id = namesake->id;
+    } else {
+      tab.id = renamed != records_.end() && !findByName(tabs, renamed->name) ? renamed->id : nextTabID_++;
+    }
+  }
+}
+
+void CCategoryTab::ReloadCategories(const CategoryOutline& outline, const std::vector<CXString>* permitted) {
+  const auto refused = [&](const CXString& name) { return permitted && std::ranges::count(*permitted, name) == 0; };
+  std::vector<tCategoryTabRec> tabs = collectMasters(outline);
+  std::erase_if(tabs, [&](const tCategoryTabRec& tab) { return refused(tab.name); });
+  GiveIDs(tabs);
+  if (tabs.empty() || !refused(kAllTabName)) tabs.push_back({kAllTabID, kAllTabName});
+  std::ranges::stable_sort(tabs, [](const tCategoryTabRec& a, const tCategoryTabRec& b) {
+    return titleOf(a.name).compareTo(titleOf(b.name), kCompareIgnoreCase) < 0;
+  });
+
+  const int32_t selectedID = GetSelectedRecord() ? GetSelectedRecord()->id : kAllTabID;
+  records_ = std::move(tabs);
+  DeleteAllTabs();
+  for (const tCategoryTabRec& tab : records_) InsertTab(GetNumberTabs() + 1, ZT_S_TabInfo(titleOf(tab.name)));
+  SelectTabById(selectedID);
+}
+
+const tCategoryTabRec* CCategoryTab::FindTabRecordById(int32_t id) const {
+  const auto found = std::ranges::find(records_, id, &tCategoryTabRec::id);
+  return found == records_.end() ? nullptr : &*found;
+}
+
+const tCategoryTabRec* CCategoryTab::FindTabByName(const CXString& name) const { return findByName(records_, name); }
+
+bool CCategoryTab::HoldsCategory(const CategoryKey& key) const {
+  return std::ranges::any_of(records_, [&](const auto& tab) { return std::ranges::count(tab.categories, key) > 0; });
+}
+
+const tCategoryTabRec* CCategoryTab::GetSelectedRecord() const {
+  const int16_t selected = GetSelectedTab();
+  return selected >= 1 && selected <= std::ssize(records_) ? &records_[selected - 1] : nullptr;
+}
+
+void CCategoryTab::SelectTabById(int32_t id) {
+  const tCategoryTabRec* tab = FindTabRecordById(id);
+  if (!tab) tab = FindTabRecordById(kAllTabID);
+  SelectTab(static_cast<int16_t>(tab ? tab - records_.data() + 1 : 1), true, false);
+  FitTabTitles();
+}
+
+void CCategoryTab::FitTabTitles() {
+  const int16_t count = GetNumberTabs();
+  const auto showAtMost = [&](uint32_t length) {
+    for (int16_t n = 1; n <= count; ++n) {
+      const CXString& title = GetTabProperty(n)->title;
+      const bool whole = n == GetSelectedTab() || title.length() <= length + 1;
+      TabCtrl_SetItem_Unicode(n - 1, whole ? title : title.substring(0, length) + u'…');
+    }
+  };
+  uint32_t length = 0;
+  for (int16_t n = 1; n <= count; ++n) length = std::max(length, GetTabProperty(n)->title.length());
+  showAtMost(length);
+  while (length > 1 && GetTabBounds(count).right() - GetTabBounds(1).left() > Width()) showAtMost(--length);
+  UpdateSpinControl();
+}
+
+void CCategoryTab::OnSetSize(const ZT_Size& size) {
+  ZT_TabbedView::OnSetSize(size);
+  FitTabTitles();
+}

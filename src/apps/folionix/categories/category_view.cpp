@@ -1,0 +1,290 @@
+#include "apps/folionix/categories/category_view.h"
+
+#include "apps/folionix/categories/category_search.h"
+#include "apps/folionix/categories/category_tabs.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/records/status_item.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/resources/module_resources.h"
+#include "base/values/pack_access.h"
+#include "framework/commander/commands.h"
+#include "framework/mouse/cursor.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_spec.h"
+#include "model/session/pictara_session.h"
+#include "services/permissions/permission_helper.h"
+#include "services/sets/view_sets.h"
+#include "services/users/user_context.h"
+#include "ui/buttons/image_button.h"
+#include "ui/views/layout_keys.h"
+
+namespace {
+
+constexpr FourCC kSelectedTabKey = "SLMN"_fcc;
+constexpr FourCC kViewSetKey = "SCVS"_fcc;
+constexpr char16_t kCanAccessAllViewSets[] = u"$CanAccessAllCategoryViewSets";
+constexpr int16_t kTabsHeight = 27;
+constexpr ZT_Size kDefaultSize(300, 400);
+constexpr ZT_Size kMinimumSize(100, 100);
+
+gui::Color colorOf(uint32_t rgb) {
+  ZT_RGBColor color;
+  color.SetFromRGB(rgb);
+  return color;
+}
+
+CInterfacePtr<IPack> defaultLayout() {
+  return packs::record(layout::kClass, layout::kCategoryViewClass, layout::kWidth, kDefaultSize.Width(),
+                       layout::kHeight, kDefaultSize.Height());
+}
+
+/// These three are for whichever pane has the keyboard.
+bool isEditCommand(int32_t command) {
+  return command == kCmd_Clear || command == kCmd_SelectAll || command == kCmd_DeselectAll;
+}
+
+}  // namespace
+
+CCategoryView::CCategoryView(ZT_View* superview, ZT_M_Commander* superCommander, CategoryHost host, IPack* layout)
+    : CUI_BaseView(superview, layout ? layout : defaultLayout().get()),
+      superCommander_(superCommander),
+      host_(std::move(host)) {}
+
+CCategoryView::~CCategoryView() {
+  // The panes go while the members that they report to are still there, unless the superview has deleted them already.
+  currentTree_ = nullptr;
+  DeleteSubPanes();
+}
+
+bool CCategoryView::initialize() {
+  if (tabs_) return true;
+  const std::vector<CXString> permitted = PermittedViewSets();
+  const auto saved = packs::find<CXString>(layout_, kViewSetKey);
+  const auto sets = ViewSets();
+  for (const CXString& name : {saved.value_or(CXString()), sets ? sets->getDefaultSetName() : CXString()}) {
+    if (viewSetName_.isEmpty() && std::ranges::count(permitted, name) > 0) viewSetName_ = name;
+  }
+  if (viewSetName_.isEmpty() && !permitted.empty()) viewSetName_ = permitted.front();
+
+  CreateStatusBar();
+  tabs_ = new CCategoryTab(this, {ZT_ZERO_POINT, ZT_Size(Width(), kTabsHeight)});
+  tabs_->SetSuperCommander(superCommander_);
+  tabs_->AddListener(this);
+  CreateTreeForTab(CCategoryTab::kAllTabID, {});
+  PlacePanes();
+  ReloadCategories();
+  if (const auto tab = packs::find<CXString>(layout_, kSelectedTabKey)) ShowTab(*tab);
+  return true;
+}
+
+void CCategoryView::finalize() {
+  for (const auto& [id, tree] : trees_) tree->Teardown();
+}
+
+bool CCategoryView::GetLayout(IPack** layout) {
+  const tCategoryTabRec* tab = tabs_ ? tabs_->GetSelectedRecord() : nullptr;
+  return CUI_BaseView::GetLayout(layout) &&
+         packs::put(*layout, kSelectedTabKey, tab ? tab->name : CXString(CCategoryTab::kAllTabName), kViewSetKey,
+                    viewSetName_);
+}
+
+void CCategoryView::SaveState(CCollectionSpec* spec) const {
+  spec->expandedCategories = trees_.at(CCategoryTab::kAllTabID)->GetOutline().SaveExpansion();
+}
+
+void CCategoryView::RestoreState(const CCollectionSpec& spec) {
+  if (spec.expandedCategories.empty()) return;
+  CTreeView* tree = trees_.at(CCategoryTab::kAllTabID);
+  tree->GetOutline().RestoreExpansion(spec.expandedCategories);
+  tree->Refresh();
+}
+
+// ---- Panes
+
+void CCategoryView::CreateStatusBar() {
+  status_ = new CStatusItem(this, {ZT_ZERO_POINT, ZT_Size(Width(), CStatusItem::kHeight)});
+  viewSetButton_ = new CUI_ImageButton(status_, ZT_ZERO_POINT, u"CategoryViewSet.png", &GetModuleRsrcFile()->module);
+  viewSetButton_->SetHelpString(viewSetName_);
+  viewSetButton_->AddListener(this);
+  status_->AddEntry(viewSetButton_);
+}
+
+ZT_Rect CCategoryView::TreeFrame() const {
+  ZT_Rect frame = getViewContentRect();
+  frame.SetTop(std::min<int32_t>(frame.top() + CStatusItem::kHeight + kTabsHeight, frame.bottom()));
+  return frame;
+}
+
+void CCategoryView::PlacePanes() {
+  const ZT_Rect content = getViewContentRect();
+  const ZT_Point tabsCorner = content.GetLeftTop() + ZT_Point(0, CStatusItem::kHeight);
+  status_->SetPortBoundsRect({content.GetLeftTop(), ZT_Size(content.Width(), CStatusItem::kHeight)}, true);
+  tabs_->SetPortBoundsRect({tabsCorner, ZT_Size(content.Width(), kTabsHeight)}, true);
+  for (const auto& [id, tree] : trees_) tree->SetPortBoundsRect(TreeFrame(), true);
+}
+
+void CCategoryView::OnSetSize(const ZT_Size& size) {
+  CUI_BaseView::OnSetSize(size);
+  if (tabs_) PlacePanes();
+}
+
+ZT_Size CCategoryView::GetMinSize() { return kMinimumSize; }
+
+void CCategoryView::UpdateStatusBar() {
+  if (currentTree_) status_->SetText(currentTree_->GetOutline().GetCountText());
+}
+
+void CCategoryView::ListenForMessage(ZT_Message& message) {
+  if (message.GetSender() == static_cast<ZT_TabbedView*>(tabs_)) {
+    tabs_->FitTabTitles();
+    ActivateTab();
+    currentTree_->TakeKeyboard();
+    host_.markChanged();
+  } else if (message.GetSender() == currentTree_) {
+    UpdateStatusBar();
+    if (message.GetType() == kMessageType_Selection) host_.selectionChanged();
+  } else if (message.GetSender() == viewSetButton_) {
+    ChooseViewSet();
+  } else {
+    CUI_BaseView::ListenForMessage(message);
+  }
+}
+
+// ---- Tabs and their trees
+
+CTreeView* CCategoryView::CreateTreeForTab(int32_t tabID, const CXString& master) {
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  CategoryOutline::ChangeHandler onChange;
+  if (tabID == CCategoryTab::kAllTabID) {
+    onChange = [this](CCategoryRec& section, const CategoryChanges& changes) {
+      OnCategoriesChanged(section.GetCatalogID(), changes);
+    };
+  }
+  const ZT_Rect frame = TreeFrame();
+  auto* tree = new CTreeView(this, superCommander_, {frame.GetLeftTop(), frame.GetSize(), /*visible=*/false}, host_,
+                             master, std::move(onChange));
+  tree->SetAppearance(Appearance());
+  tree->AddListener(this);
+  return trees_[tabID] = tree;
+}
+
+void CCategoryView::ActivateTab() {
+  const tCategoryTabRec* tab = tabs_->GetSelectedRecord();
+  if (!tab) return;
+  CTreeView* tree = trees_.contains(tab->id) ? trees_[tab->id] : CreateTreeForTab(tab->id, tab->name);
+  CTreeView* previous = std::exchange(currentTree_, tree);
+  if (previous == tree) return;
+  tree->Show();
+  if (previous && (previous->IsCurrentTarget() || previous->IsEditing())) tree->TakeKeyboard();
+  if (previous) previous->Hide();
+  UpdateStatusBar();
+}
+
+void CCategoryView::ShowTab(const CXString& name) {
+  const tCategoryTabRec* tab = tabs_->FindTabByName(name);
+  tabs_->SelectTabById(tab ? tab->id : CCategoryTab::kAllTabID);
+  ActivateTab();
+}
+
+void CCategoryView::ReloadCategories() {
+  const CUserContext* user = host_.collection->peekPictaraSession()->peekUserContext();
+  const bool limited = user && !user->hasPermission(kCanAccessAllViewSets);
+  const std::vector<CXString> permitted = limited ? PermittedViewSets() : std::vector<CXString>();
+  tabs_->ReloadCategories(trees_[CCategoryTab::kAllTabID]->GetOutline(), limited ? &permitted : nullptr);
+  ActivateTab();
+  for (const auto& [id, tree] : std::map(trees_)) {
+    if (id == CCategoryTab::kAllTabID) continue;
+    if (const tCategoryTabRec* tab = tabs_->FindTabRecordById(id)) {
+      tree->GetOutline().SetMasters(tab->name, tab->categories);
+      tree->Refresh();
+    } else {
+      trees_.erase(id);
+      DeleteSubPane(tree);
+    }
+  }
+}
+
+void CCategoryView::UpdateTreeTabs() {
+  for (const auto& [id, tree] : trees_) tree->RebuildSections();
+  ReloadCategories();
+}
+
+void CCategoryView::OnCategoriesChanged(int32_t catalogID, const CategoryChanges& changes) {
+  const CategoryOutline& outline = trees_[CCategoryTab::kAllTabID]->GetOutline();
+  const auto anyMaster = [&](const std::vector<int32_t>& ids) {
+    return std::ranges::any_of(ids, [&](int32_t id) {
+      const auto row = outline.Describe({id, catalogID});
+      return tabs_->HoldsCategory({id, catalogID}) || (row && row->isMaster());
+    });
+  };
+  if (changes.catalogClosed && outline.GetSections().empty()) return;
+  if (changes.catalogClosed || changes.reset || changes.typesChanged || anyMaster(changes.deleted) ||
+      anyMaster(changes.renamed) || anyMaster(changes.moved)) {
+    ReloadCategories();
+  }
+  if (changes.reset || !changes.deleted.empty() || !changes.renamed.empty()) host_.namesChanged();
+}
+
+// ---- View sets
+
+CRefPtr<CCategoryViewSets> CCategoryView::ViewSets() const {
+  CRefPtr<CCategoryViewSets> sets;
+  CCategoryViewSets::createCategoryViewSets(host_.collection->peekPictaraSession(), false, sets.out());
+  return sets;
+}
+
+std::vector<CXString> CCategoryView::PermittedViewSets() const {
+  CListOf<CXString> names;
+  CPermissionHelper::getAllowedSets(set_kind::kCategoryView, host_.collection->peekPictaraSession(), host_.collection,
+                                    &names);
+  return {names.begin(), names.end()};
+}
+
+TreeAppearance CCategoryView::Appearance() const {
+  const ErrorSilencer silence;
+  TreeAppearance appearance;
+  CRefPtr<CCategoryViewSet> set;
+  if (const auto sets = ViewSets(); !sets || !sets->getSet(viewSetName_, set.out())) return appearance;
+  if (uint32_t rgb = 0; set->getBackgroundColor(&rgb)) appearance.background = colorOf(rgb);
+  if (uint32_t rgb = 0; set->getFontColor(&rgb)) appearance.text = colorOf(rgb);
+  if (appearance.background == gui::kBlack && appearance.text == gui::kBlack) appearance.background = gui::kWhite;
+  if (CXString name; set->getFontName(&name)) appearance.font.family = name.view();
+  if (uint32_t points = 0; set->getFontSize(&points)) {
+    appearance.font.pixelSize = static_cast<int32_t>(points) * gui::kPixelsPerInch / gui::kPointsPerInch;
+  }
+  return appearance;
+}
+
+void CCategoryView::SwitchViewSet(const CXString& name) {
+  viewSetName_ = name;
+  viewSetButton_->SetHelpString(name);
+  const TreeAppearance appearance = Appearance();
+  for (const auto& [id, tree] : trees_) tree->SetAppearance(appearance);
+  host_.markChanged();
+}
+
+void CCategoryView::ChooseViewSet() {
+  const std::vector<CXString> names = PermittedViewSets();
+  const ZT_Ref<ZT_Menu> menu(new ZT_Menu);
+  menu->CreateNewPlatformMenu(static_cast<int16_t>(CUI_Menu::getNextMenuID()), {});
+  for (int32_t number = 1; number <= std::ssize(names); ++number) {
+    menu->InsertItemSorted(names[number - 1], number, kCompareIgnoreCase);
+    menu->SetItemMark(number, 0, names[number - 1] == viewSetName_);
+  }
+  menu->EnableAllCommands();
+  ZT_Point where(0, viewSetButton_->Height());
+  viewSetButton_->PortToGlobal(where);
+  const int16_t chosen = menu->DoPopup(GetContainingWindow(), where);
+  viewSetButton_->SetValue(false, false);
+  if (chosen != 0) SwitchViewSet(names[menu->GetCommand(chosen) - 1]);
+}
+
+// ---- Commands
+
+bool CCategoryView::HandleCommand(int32_t command) {
+  return currentTree_ && !isEditCommand(command) && currentTree_->HandleCommand(command);
+}
+
+bool CCategoryView::UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  return currentTree_ && !isEditCommand(command) && currentTree_->UpdateCommandStatus(command, enabler);
+}

@@ -1,0 +1,376 @@
+#include "apps/folionix/categories/category_view.h"
+
+#include <gmock/gmock.h>
+
+#include <thread>
+
+#include "apps/folionix/categories/category_files.h"
+#include "apps/folionix/categories/category_search.h"
+#include "apps/folionix/categories/category_tabs.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/records/record_drag.h"
+#include "apps/folionix/records/status_item.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/thread/main_thread.h"
+#include "framework/commander/commands.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_spec.h"
+#include "model/record/records_test_support.h"
+#include "services/preferences/application_preferences.h"
+#include "tests/support/gui.h"
+#include "tests/support/temp_folder.h"
+
+namespace {
+
+using records_testing::OpenCatalog;
+using records_testing::require;
+using testing::ElementsAre;
+using testing::IsSupersetOf;
+using testing::UnorderedElementsAre;
+
+struct FixedData : gui::DataSource {
+  FixedData(gui::DataFormat format, gui::DataBytes bytes) : format(format), bytes(std::move(bytes)) {}
+  std::vector<gui::DataFormat> formats() const override { return {format}; }
+  std::optional<gui::DataBytes> data(gui::DataFormat) const override { return bytes; }
+  gui::DataFormat format;
+  gui::DataBytes bytes;
+};
+
+/// A window with a category view on a collection of its own.
+struct Pane {
+  Pane(TestProgram& program, std::initializer_list<OpenCatalog*> catalogs, IPack* layout = nullptr)
+      : window(program.openWindow("Categories", {280, 300})) {
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+    for (OpenCatalog* catalog : catalogs) require(collection->addCatalogCollection(catalog->collection));
+    const CategoryHost host{
+        .collection = collection,
+        .findRecords = [this](const auto& queries) { collection->findRecords(queries, tQueryCombine::kReplace); },
+        .catalogPaths =
+            [this](std::vector<CXString> paths, CategoryKey target) {
+              cataloged = {paths, target};
+            },
+        .isBusy = [] { return false; },
+        .closeCatalog = [](int32_t) {},
+        .markChanged = [] {},
+        .selectionChanged = [] {},
+        .namesChanged = [] {}};
+    view = new CCategoryView(window, window, host, layout);
+    view->SetSize(window->GetSize());
+    require(view->initialize());
+    tree().TakeKeyboard();
+    settle();
+  }
+  ~Pane() {
+    view->finalize();
+    window->DeleteSubPane(view);
+    delete window;
+  }
+
+  static void settle() {
+    runMainThreadActions();
+    settleEvents();
+    runMainThreadActions();
+  }
+  CTreeView& tree() const { return *view->GetCurrentTree(); }
+  CategoryOutline& outline() const { return tree().GetOutline(); }
+
+  /// The rows in sight, with a blank for each level below the catalog's name.
+  std::vector<std::string> rows() const {
+    settle();
+    std::vector<std::string> names;
+    outline().EnumerateRows(0, INT32_MAX, [&](const CategoryRow& row) {
+      names.push_back(std::string(row.level - 1, ' ') + row.name.toUtf8());
+      return true;
+    });
+    return names;
+  }
+  std::vector<std::string> selected() const {
+    settle();
+    std::vector<std::string> names;
+    for (const CategoryKey& key : outline().selection().keys()) names.push_back(outline().Describe(key)->name.toUtf8());
+    return names;
+  }
+  std::vector<std::string> tabs() const {
+    settle();
+    std::vector<std::string> names;
+    for (const tCategoryTabRec& tab : view->GetTabs()->GetTabs()) names.push_back(tab.name.toUtf8());
+    return names;
+  }
+  std::vector<std::string> found() const {
+    int32_t count = 0;
+    std::vector<std::string> names;
+    require(collection->countRecords(&count));
+    for (CRefPtr<CRecord> record; count > 0 && collection->getRecord(--count, record.out());) {
+      names.push_back(records_testing::nameOf(record));
+    }
+    return names;
+  }
+
+  CategoryRow row(const CXString& name) const {
+    settle();
+    return outline().GetRowInfo(outline().FindRowByPrefix(name)).value();
+  }
+  gui::Point pointOn(const CXString& name) const { return tree().GetTextRect(row(name)).GetLeftTop() + ZT_Point(6, 6); }
+  void clickRow(const CXString& name) const {
+    click(*tree().GetPlatformWindow(), pointOn(name));
+    settle();
+  }
+  void clickArrow(const CXString& name) const {
+    click(*tree().GetPlatformWindow(), tree().GetArrowRect(row(name)).GetLeftTop() + ZT_Point(8, 8));
+    settle();
+  }
+  void run(int32_t command) const {
+    ASSERT_EQ(tree().IsCommandEnabled(command), true) << command;
+    tree().HandleCommand(command);
+    settle();
+  }
+  FixedData drag(const CXString& name) const {
+    tree().SelectEntries(std::array{row(name).key});
+    FixedData data(gui::registerDataFormat("Cat6"), {});
+    require(SUCCEEDED(tree().GetIDataObject()->GetData(data.format, &data.bytes)));
+    return data;
+  }
+  uint32_t drop(const FixedData& data, const CXString& name) const {
+    const gui::DragState state{tree().GetPlatformWindow()->toScreen(pointOn(name)), 0, gui::kDropCopy | gui::kDropMove};
+    tree().GetDropTarget()->dragEnter(data, state);
+    return tree().GetDropTarget()->drop(data, state);
+  }
+
+  ZT_Window* window;
+  CRefPtr<CMultiCatalogCollection> collection;
+  CCategoryView* view;
+  std::pair<std::vector<CXString>, CategoryKey> cataloged;
+};
+
+/// A catalog that starts without any category.
+struct Catalog : OpenCatalog {
+  explicit Catalog(const std::string& path) : OpenCatalog(path) {
+    require(SUCCEEDED(catalog.as<IEnterpriseCatalog>()->getCategories(tree.out())));
+    for (int32_t id = 0; SUCCEEDED(tree->getIndKid(kTopLevelCategory, 0, &id));) {
+      require(SUCCEEDED(tree->deleteCategory(id)));
+    }
+    uerIgnoreError();
+  }
+  int32_t category(const CXString& path) {
+    int32_t id = 0;
+    require(SUCCEEDED(tree->createCategoryPath(path, &id, false)));
+    return id;
+  }
+  int32_t addIn(const CXString& name, const CXString& path) {
+    return add(name, [&](IAssetTag* tag) { queryInterface<IAssetTagCategories>(tag)->addCategory(category(path)); });
+  }
+  CInterfacePtr<ICategories> tree;
+};
+
+class CategoryViewTest : public GuiTest {
+ protected:
+  CategoryViewTest() {
+    zoo.addIn("tom", "Animals:Cats");
+    zoo.addIn("rex", "Animals:Dogs");
+    zoo.category("Places");
+    stray = zoo.add("stray");
+  }
+
+  const TempFolder folder;
+  const records_testing::StartedModel model;
+  Catalog zoo{folder / "Zoo.kcf"};
+  int32_t stray = 0;
+};
+
+TEST_F(CategoryViewTest, BrowsesWithMouseAndKeysAndFindsTheRecordsOfACategory) {
+  Pane pane(*this, {&zoo});
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Places"));
+  pane.clickArrow("Animals");
+  pane.clickRow("Cats");
+  pressKey("Return");
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", "  Cats", "  Dogs", " Places"));
+  EXPECT_THAT(pane.found(), ElementsAre("tom"));
+
+  pressKey("Shift+Down");
+  EXPECT_THAT(pane.selected(), ElementsAre("Cats", "Dogs"));
+  EXPECT_EQ(pane.view->GetStatusItem()->GetText().toUtf8(), "5 categories (2 selected)");
+  for (const auto& [flags, count] : {std::pair(0, 0u), std::pair(search_flag::kAllSelectedCategories, 2u)}) {
+    pane.collection->findRecords(*categories::queriesForSelection(pane.outline(), flags), tQueryCombine::kReplace);
+    EXPECT_EQ(pane.found().size(), count);
+  }
+
+  pane.clickArrow("Animals");
+  EXPECT_THAT(pane.selected(), ElementsAre());
+  typeText(u"pl");
+  EXPECT_THAT(pane.selected(), ElementsAre("Places"));
+
+  zoo.category("! Unassigned");
+  pane.clickRow("!");
+  pane.run(kCmd_FindCategoryRecords);
+  EXPECT_THAT(pane.found(), ElementsAre("stray"));
+}
+
+TEST_F(CategoryViewTest, FollowsAWorkerAndKeepsTheSelectionOnItsCategory) {
+  Pane pane(*this, {&zoo});
+  pane.clickRow("Places");
+  std::jthread([&] {
+    for (int number = 100; number < 200; ++number) zoo.category("Box " + std::to_string(number));
+  }).join();
+  EXPECT_EQ(pane.rows().size(), 103u);
+  pressKey("Up");
+  EXPECT_THAT(pane.selected(), ElementsAre("Box 199"));
+  EXPECT_GT(pane.tree().GetTopRow(), 80);
+
+  ASSERT_EQ(zoo.tree->deleteCategory(zoo.category("Box 199")), S_OK);
+  EXPECT_THAT(pane.selected(), ElementsAre());
+  // This report is still on its way when the view goes.
+  zoo.category("Late");
+}
+
+TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
+  Pane other(*this, {&zoo});
+  Pane pane(*this, {&zoo});
+  pane.clickRow("Zoo");
+  pane.run(kCmd_NewCategory);
+  ASSERT_TRUE(pane.tree().IsEditing());
+  typeText(u"Plants");
+  pressKey("Return");
+  EXPECT_THAT(other.rows(), ElementsAre("Zoo", " Animals", " Places", " Plants"));
+  EXPECT_EQ(pane.found().size(), 3u) << "the key that ends the edit must not start a find";
+
+  pressKey("F2");
+  typeText(u"Mistake");
+  pressKey("Escape");
+  EXPECT_THAT(pane.selected(), ElementsAre("Plants"));
+  EXPECT_FALSE(pane.tree().IsEditing());
+
+  pane.clickRow("Animals");
+  pane.run(kCmd_DuplicateCategories);
+  pressKey("Escape");
+  pane.run(kCmd_ShowOriginalCategories);
+  EXPECT_THAT(pane.selected(), ElementsAre("Animals"));
+  pane.run(kCmd_ShowRelatedCategories);
+  EXPECT_THAT(pane.selected(), ElementsAre("Animals Copy"));
+
+  const CategoryRow animals = pane.row("Animals");
+  EXPECT_TRUE(CategoryEditor(pane.collection->peekPictaraSession(), animals.section)
+                  .Delete(animals.key.categoryID, DeletionMode::kFromCatalog, nullptr));
+  EXPECT_THAT(other.rows(), ElementsAre("Zoo", " Places", " Plants"));
+}
+
+TEST_F(CategoryViewTest, HidingLeavesTheCatalogAloneAndNamesStayUniqueOnRequest) {
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(zoo.catalog->getPropertiesObject(properties.out()), S_OK);
+  ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
+  ASSERT_EQ(properties->save(), S_OK);
+  Pane pane(*this, {&zoo});
+  pane.clickRow("Animals");
+  pressKey("Delete");
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Places"));
+  pane.run(kCmd_ShowAllCategories);
+  CategoryEditor editor(pane.collection->peekPictaraSession(), pane.row("Zoo").section);
+  EXPECT_TRUE(editor.Create(kRootCategory, "Cats") && editor.Create(kRootCategory, "Cats"));
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Cats 1", " Cats 2", " Places"));
+
+  pane.tree().SelectEntries(categories::findContaining(pane.outline(), "o"));
+  EXPECT_THAT(pane.selected(), UnorderedElementsAre("Zoo", "Dogs"));
+  EXPECT_THAT(pane.rows(), IsSupersetOf({"  Dogs"}));
+}
+
+TEST_F(CategoryViewTest, DropsMoveWithinACatalogAndCopyIntoAnother) {
+  Catalog farm(folder / "Farm.kcf");
+  Pane other(*this, {&farm});
+  Pane pane(*this, {&zoo});
+  pane.clickArrow("Animals");
+  EXPECT_EQ(pane.drop(pane.drag("Animals"), "Cats"), gui::kDropNone);
+  EXPECT_EQ(pane.drop(pane.drag("Dogs"), "Places"), gui::kDropMove);
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", "  Cats", " Places", "  Dogs"));
+
+  // Both catalogs are the first of their windows, and yet not the same.
+  FixedData animals = pane.drag("Animals");
+  EXPECT_EQ(other.drop(animals, "Farm"), gui::kDropCopy);
+  other.outline().ExpandAll();
+  EXPECT_THAT(other.rows(), ElementsAre("Farm", " Animals", "  Cats"));
+  EXPECT_EQ(pane.rows().size(), 5u);
+
+  animals.bytes.front() ^= 1;
+  EXPECT_EQ(other.drop(animals, "Farm"), gui::kDropNone) << "of another process";
+  const FixedData ofClosedTree = Pane(*this, {&zoo}).drag("Places");
+  EXPECT_EQ(other.drop(ofClosedTree, "Farm"), gui::kDropNone);
+}
+
+TEST_F(CategoryViewTest, DroppedRecordsAndFilesGoIntoTheCategory) {
+  Pane pane(*this, {&zoo});
+  const CategoryKey places = pane.row("Places").key;
+  const std::array dragged{tRecordRec{places.catalogID, stray}};
+  const FixedData records(recordDragFormat(), packRecords(dragged, pane.collection->getID()));
+  const FixedData foreign(recordDragFormat(), packRecords(dragged, pane.collection->getID() + 1));
+  EXPECT_EQ(pane.drop(foreign, "Places"), gui::kDropNone);
+  EXPECT_EQ(pane.drop(records, "Zoo"), gui::kDropNone);
+  EXPECT_EQ(pane.drop(records, "Places"), gui::kDropCopy);
+  pane.clickRow("Places");
+  pane.run(kCmd_FindCategoryRecords);
+  EXPECT_THAT(pane.found(), ElementsAre("stray"));
+
+  const FixedData files(gui::kFormatFiles, gui::packFileList(std::array{std::string("/pictures/a.jpg")}));
+  EXPECT_EQ(pane.drop(files, "Places"), gui::kDropCopy);
+  EXPECT_EQ(pane.cataloged, std::pair(std::vector<CXString>{"/pictures/a.jpg"}, places));
+}
+
+TEST_F(CategoryViewTest, TabsFollowTheMasterCategoriesOfAllCatalogs) {
+  Catalog farm(folder / "Farm.kcf");
+  farm.category("Words:Hay");
+  Pane pane(*this, {&zoo, &farm});
+  const auto rename = [&](Catalog& catalog, const CXString& from, const CXString& to) {
+    const auto section = pane.row(&catalog == &zoo ? "Zoo" : "Farm").section;
+    EXPECT_TRUE(CategoryEditor(pane.collection->peekPictaraSession(), section).Rename(catalog.category(from), to));
+  };
+  rename(zoo, "Places", "$Places");
+  rename(zoo, "Animals", "$Keywords");
+  EXPECT_THAT(pane.tabs(), ElementsAre("$All", "$Keywords"));
+  pane.view->ShowTab("$keywords");
+  EXPECT_THAT(pane.rows(), ElementsAre("Farm", "Zoo", " Cats", " Dogs"));
+
+  zoo.category("$Keywords:Bats");
+  zoo.category("Elsewhere");
+  ASSERT_EQ(zoo.tree->moveCategory(zoo.category("$Places"), zoo.category("$Keywords")), S_OK);
+  ASSERT_EQ(zoo.tree->moveCategory(zoo.category("$Keywords:Dogs"), kTopLevelCategory), S_OK);
+  EXPECT_THAT(pane.rows(), ElementsAre("Farm", "Zoo", " $Places", " Bats", " Cats"));
+
+  const CTreeView* tree = &pane.tree();
+  rename(zoo, "$Keywords", "$Sources");
+  EXPECT_THAT(pane.tabs(), ElementsAre("$All", "$Sources"));
+  EXPECT_EQ(&pane.tree(), tree);
+
+  pane.view->ShowTab("$All");
+  rename(farm, "Words", "$Sources");
+  pane.view->ShowTab("$Sources");
+  EXPECT_THAT(pane.rows(), ElementsAre("Farm", " Hay", "Zoo", " $Places", " Bats", " Cats"));
+
+  ASSERT_EQ(farm.tree->deleteCategory(farm.category("$Sources")), S_OK);
+  rename(zoo, "$Sources", "Sources");
+  EXPECT_THAT(pane.tabs(), ElementsAre("$All"));
+  EXPECT_THAT(pane.rows(), ElementsAre("Farm", "Zoo", " Dogs", " Elsewhere", " Sources"));
+}
+
+TEST_F(CategoryViewTest, RestoresItsTabAndWhatWasExpanded) {
+  ASSERT_EQ(zoo.tree.as<ICategories2>()->makeMasterCategory(zoo.category("$Keywords"), true), S_OK);
+  CInterfacePtr<IPack> layout;
+  CCollectionSpec spec;
+  Pane first(*this, {&zoo});
+  first.clickArrow("Animals");
+  first.view->ShowTab("$Keywords");
+  ASSERT_TRUE(first.view->GetLayout(layout.out()));
+  first.view->SaveState(&spec);
+
+  Pane pane(*this, {&zoo}, layout);
+  pane.view->RestoreState(spec);
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo"));
+  pane.view->ShowTab("$All");
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " $Keywords", " Animals", "  Cats", "  Dogs", " Places"));
+}
+
+TEST(CategoryFolderName, NeverLeadsOutOfItsParent) {
+  for (const auto& [name, folder] :
+       {std::pair("", "_"), {".", "_"}, {"..", "__"}, {"../a\\b", ".._a_b"}, {"Who? Me: 5*", "Who_ Me_ 5_"}}) {
+    EXPECT_EQ(categories::folderNameFor(name).toUtf8(), folder);
+  }
+}
+
+}  // namespace

@@ -1,0 +1,38 @@
+// The numbers of the category pane's strings and errors.
+#pragma once
+
+#include <cstdint>
+
+namespace categories {
+
+enum class Text : int32_t {
+  kChooseCopyFolder = 136,
+  kTabAll = 536,
+  kTabCategories = 537,
+  kTabKeywords = 538,
+  kTabSources = 539,
+  kNothingContains = 12002,
+  kAskDeleteOne = 32818,
+  kAskDeleteSeveral = 32819,
+  kSelected = 40399,
+  kCategories = 40400,
+  kOf = 40402,
+  kNewCategory = 40403,
+  kCopy = 40404,
+  kDeleting = 42071,
+  kRemoving = 42073,
+  kAssigning = 42074,
+  kCloseCatalog = 42076,
+  kExportSelected = 44106,
+  kExportFileName = 46036,
+  kExportFilter = 46039,
+  kNoOriginals = 50060,
+  kNoRelated = 50061,
+};
+
+enum class CategoryError : int32_t {
+  kMasterBelowTopLevel = 52127,
+  kCannotCreateFolder = 52128,
+};
+
+}  // namespace categories

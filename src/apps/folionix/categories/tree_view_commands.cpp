@@ -1,0 +1,289 @@
+// The commands and the context menus of a category tree.
+#include "apps/folionix/categories/category_dialogs.h"
+#include "apps/folionix/categories/category_files.h"
+#include "apps/folionix/categories/category_search.h"
+#include "apps/folionix/categories/texts.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error_state.h"
+#include "base/resources/module_resources.h"
+#include "framework/commander/commands.h"
+#include "framework/mouse/cursor.h"
+#include "interfaces/users/permission_names.h"
+#include "interfaces/values/progress.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/menus/menu_item.h"
+#include "ui/menus/menu_loader.h"
+
+using categories::Text;
+
+namespace {
+
+constexpr int32_t kPlainMenuID = 137;
+constexpr int32_t kSelectionMenuID = 138;
+constexpr int16_t kMenuOffset = 10;
+/// Beyond so many selected rows, a menu item is enabled without asking each of them.
+constexpr int32_t kMostRowsAsked = 50;
+
+CUI_MenuPtr loadContextMenu(const CXString& name, int32_t id) {
+  const CUI_MenuPtr menu(new CUI_Menu);
+  const bool withShortcuts = createAcceleratorsWhileLoading(false);
+  const bool loaded = loadMenuFromXML(name, &GetModuleRsrcFile()->module, id, menu, MenuKind::kPopup);
+  createAcceleratorsWhileLoading(withShortcuts);
+  return loaded ? menu : nullptr;
+}
+
+bool confirmDeletion(const std::optional<CategoryRow>& only) {
+  const CXString question =
+      only ? CXString::formatted(moduleString(Text::kAskDeleteOne), only->name) : moduleString(Text::kAskDeleteSeveral);
+  return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
+}
+
+}  // namespace
+
+// ---- What is possible
+
+bool CTreeView::CanDeleteSelection() const {
+  const CategorySelection& selection = outline_.selection();
+  const auto first = selection.empty() ? std::nullopt : outline_.Describe(selection.keys().front());
+  return first && !first->isRoot() && EditorOf(*first).Allows(permission::kDeleteCategories, first->key.categoryID);
+}
+
+bool CTreeView::CanDuplicateSelection() const {
+  const CategorySelection& selection = outline_.selection();
+  return !selection.empty() && std::ranges::all_of(outline_.GetSections(), [&](const auto& section) {
+    const int32_t catalogID = section->GetCatalogID();
+    if (CategoryEditor(Session(), section).Allows(permission::kCreateCategories)) {
+      return !selection.contains({kRootCategory, catalogID});
+    }
+    return std::ranges::count(selection.keys(), catalogID, &CategoryKey::catalogID) == 0;
+  });
+}
+
+std::optional<bool> CTreeView::IsCommandEnabled(int32_t command) const {
+  const ErrorSilencer silence;
+  const CategorySelection& selection = outline_.selection();
+  const auto only = outline_.GetOnlySelected();
+  const bool many = selection.size() >= kMostRowsAsked;
+  switch (command) {
+    case kCmd_Clear:
+    case kCmd_DeleteCategories:
+      return !IsEditing() && CanDeleteSelection();
+    case kCmd_SelectAll:
+      return !IsEditing() && selection.size() < outline_.CountRows();
+    case kCmd_DeselectAll:
+      return !IsEditing() && !selection.empty();
+    case kCmd_NewCategory:
+      return only && EditorOf(*only).CanCreateUnder(only->key.categoryID);
+    case kCmd_RenameCategory:
+      return only && CanModifyRow(*only);
+    case kCmd_DuplicateCategories:
+      return CanDuplicateSelection();
+    case kCmd_ShowOriginalCategories:
+    case kCmd_ShowRelatedCategories:
+    case kCmd_PreviousCategory:
+    case kCmd_NextCategory:
+    case kCmd_ParentCategory:
+    case kCmd_SubCategory:
+    case kCmd_ExportSelectedCategories:
+      return !selection.empty();
+    case kCmd_ShowCategoriesContaining:
+    case kCmd_ShowAllCategories:
+      return !outline_.GetSections().empty();
+    case kCmd_FindCategoryRecords:
+    case kCmd_CopyCategoryAssets:
+      // The commands themselves refuse any inaccessible row.
+      return !selection.empty() && (many || !outline_.AnySelected(&CategoryRow::isInaccessible));
+    case kCmd_ExpandCategories:
+      return many ||
+             outline_.AnySelected([](const CategoryRow& row) { return row.isExpandable() && !row.isExpanded(); });
+    case kCmd_CollapseCategories:
+      return many || outline_.AnySelected(&CategoryRow::isExpanded);
+    case kCmd_ExpandAllCategories:
+      return outline_.CountRows() < outline_.CountAllRows();
+    case kCmd_CollapseAllCategories:
+      return outline_.CountRows() > std::ssize(outline_.GetSections());
+    case kCmd_RemoveCategories:
+      return many || outline_.AnySelected([](const CategoryRow& row) { return !row.isRoot() && !row.isMaster(); });
+    case kCmd_CloseCatalog:
+      return outline_.GetSections().size() > 1 && only && only->isRoot() && !host_.isBusy();
+    default:
+      return std::nullopt;
+  }
+}
+
+bool CTreeView::UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  const auto enabled = IsCommandEnabled(command);
+  if (enabled.value_or(false)) enabler->EnableMenuCommand(command);
+  return enabled.has_value();
+}
+
+void CTreeView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  if (!UpdateCommandStatus(command, enabler)) ZT_M_Commander::UpdateMenuStatus(command, enabler);
+}
+
+bool CTreeView::HandleCommand(int32_t command) {
+  const auto enabled = IsCommandEnabled(command);
+  if (enabled.value_or(false)) Run(command);
+  return enabled.has_value();
+}
+
+int16_t CTreeView::DoMenuCommand(int32_t command) {
+  return HandleCommand(command) ? kCommandHandled : ZT_M_Commander::DoMenuCommand(command);
+}
+
+// ---- Carrying out
+
+void CTreeView::Run(int32_t command) {
+  renameTimer_.stop();
+  EndInPlaceEdit();
+  const auto expand = [this](void (CategoryOutline::*change)()) {
+    (outline_.*change)();
+    OnExpansionChanged();
+  };
+  switch (command) {
+    case kCmd_Clear:
+    case kCmd_DeleteCategories:
+      return DeleteSelection(DeletionMode::kFromCatalog);
+    case kCmd_RemoveCategories:
+      return DeleteSelection(DeletionMode::kFromView);
+    case kCmd_SelectAll:
+      outline_.SelectRange(0, outline_.CountRows() - 1);
+      return OnSelectionChanged();
+    case kCmd_DeselectAll:
+      return DeselectAll();
+    case kCmd_NewCategory:
+      return NewCategory();
+    case kCmd_RenameCategory:
+      return StartInPlaceEdit();
+    case kCmd_DuplicateCategories:
+      return DuplicateSelection();
+    case kCmd_ShowOriginalCategories:
+      return SelectOrTell(categories::originalsOfSelection(outline_), Text::kNoOriginals);
+    case kCmd_ShowRelatedCategories:
+      return SelectOrTell(categories::relatedOfSelection(outline_), Text::kNoRelated);
+    case kCmd_ShowCategoriesContaining:
+      return ShowContaining();
+    case kCmd_FindCategoryRecords:
+      return FindRecords();
+    case kCmd_CopyCategoryAssets:
+      return categories::askAndCopyAssets(Session(), outline_, GetContainingWindow());
+    case kCmd_ExportSelectedCategories:
+      return categories::ExportCategories(host_.collection, outline_, GetContainingWindow());
+    case kCmd_ExpandCategories:
+      return expand(&CategoryOutline::ExpandSelected);
+    case kCmd_CollapseCategories:
+      return expand(&CategoryOutline::CollapseSelected);
+    case kCmd_ExpandAllCategories:
+      return expand(&CategoryOutline::ExpandAll);
+    case kCmd_CollapseAllCategories:
+      return expand(&CategoryOutline::CollapseAll);
+    case kCmd_ShowAllCategories:
+      return expand(&CategoryOutline::ShowAllCategories);
+    case kCmd_PreviousCategory:
+      return StepAndFind(gui::kKeyUp);
+    case kCmd_NextCategory:
+      return StepAndFind(gui::kKeyDown);
+    case kCmd_ParentCategory:
+      return StepAndFind(gui::kKeyLeft);
+    case kCmd_SubCategory:
+      return StepAndFind(gui::kKeyRight);
+    case kCmd_CloseCatalog:
+      return host_.closeCatalog(outline_.selection().keys().front().catalogID);
+  }
+}
+
+void CTreeView::NewCategory() {
+  const auto parent = outline_.GetOnlySelected();
+  if (!parent) return;
+  CategoryEditor editor = EditorOf(*parent);
+  // Who may not rename has to give the name beforehand.
+  const bool nameInPlace = editor.Allows(permission::kModifyCategories, parent->key.categoryID);
+  const CXString proposed = moduleString(Text::kNewCategory);
+  const auto name = nameInPlace ? proposed : RunNewCategoryDialog(proposed);
+  const auto id = name ? editor.Create(parent->key.categoryID, *name) : std::nullopt;
+  if (!id) return;
+  SelectEntries({{{*id, parent->key.catalogID}}});
+  if (nameInPlace) StartInPlaceEdit();
+}
+
+void CTreeView::DuplicateSelection() {
+  std::vector<CategoryKey> duplicates;
+  for (const CategoryKey& key : std::vector(outline_.selection().keys())) {
+    const auto row = outline_.Describe(key);
+    const auto id = row ? EditorOf(*row).Duplicate(key.categoryID) : std::nullopt;
+    if (!id) break;
+    duplicates.push_back({*id, key.catalogID});
+  }
+  if (duplicates.empty()) return;
+  SelectEntries(duplicates);
+  StartInPlaceEdit();
+}
+
+void CTreeView::DeleteSelection(DeletionMode mode) {
+  const auto alive = Alive();
+  const std::vector keys = outline_.selection().keys();
+  const bool forGood = mode == DeletionMode::kFromCatalog;
+  if ((forGood && !confirmDeletion(outline_.GetOnlySelected())) || alive.expired()) return;
+
+  const ErrorCollector errors;
+  const auto progress = categories::newProgress(moduleString(forGood ? Text::kDeleting : Text::kRemoving), keys.size());
+  for (auto key = keys.rbegin(); key != keys.rend() && !alive.expired(); ++key) {
+    const auto row = outline_.Describe(*key);
+    if (row && !EditorOf(*row).Delete(key->categoryID, mode, progress)) {
+      uerCollectLastError(row->name);
+      break;
+    }
+  }
+}
+
+void CTreeView::SelectOrTell(std::span<const CategoryKey> keys, Text message) {
+  if (keys.empty()) return dlgMessageBox2(GetContainingWindow(), moduleString(message));
+  SelectEntries(keys);
+}
+
+void CTreeView::ShowContaining() {
+  const auto alive = Alive();
+  const auto text = RunShowContainingDialog();
+  if (!text || alive.expired()) return;
+  SelectOrTell(categories::findContaining(outline_, *text), Text::kNothingContains);
+}
+
+void CTreeView::FindRecords() {
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  const auto queries = categories::queriesForSelection(outline_, categories::searchFlagsOf(Session()));
+  if (queries) host_.findRecords(*queries);
+}
+
+void CTreeView::StepAndFind(uint16_t key) {
+  const bool single = outline_.selection().size() == 1;
+  Navigate(key, 0);
+  if (single) HandleCommand(kCmd_FindCategoryRecords);
+}
+
+// ---- Context menus
+
+bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
+  const CategorySelection& selection = outline_.selection();
+  const auto clicked = fromKeyboard ? std::nullopt : RowAt(point);
+  renameTimer_.stop();
+  EndInPlaceEdit();
+  TakeKeyboard();
+  if (clicked && !clicked->isInaccessible() && !selection.contains(clicked->key)) SelectRow(*clicked, 0);
+
+  const CUI_MenuPtr menu = selection.empty() ? loadContextMenu(u"Menu Context Category", kPlainMenuID)
+                                             : loadContextMenu(u"Menu Context Sel Category", kSelectionMenuID);
+  if (!menu) return false;
+  if (const auto only = outline_.GetOnlySelected(); only && only->isRoot()) {
+    menu->getZTMenu()->InsertSeperator(0);
+    menu->getZTMenu()->InsertItem_Unicode(moduleString(Text::kCloseCatalog), kCmd_CloseCatalog, 0);
+  }
+
+  ZT_Point where = fromKeyboard ? ZT_Point(kMenuOffset, kMenuOffset) : point;
+  if (const auto first = outline_.GetRowInfo(selection.empty() ? kNoRow : RowOf(selection.keys().front()));
+      first && fromKeyboard) {
+    where.Set(GetTextRect(*first).left(), GetTextRect(*first).bottom());
+  }
+  AttachContextMenu(menu->getZTMenu());
+  return ZT_View::DoContextMenu(where, fromKeyboard);
+}
