@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "base/system/system_paths.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "tests/desktop/running_program.h"
@@ -17,8 +18,18 @@ namespace {
 using Names = std::vector<std::string>;
 
 const Names kPictures{"alps.jpg", "beach.png", "city.jpg"};
+const Names kBackwards(kPictures.rbegin(), kPictures.rend());
 /// Nothing follows the name, as it does in the main window.
 const std::string kMessageTitle = "Folionix\n";
+
+/// Without the keyboard, which a progress dialog may take at any moment until then.
+void waitUntilCataloged(const RunningProgram& program, const std::string& catalog) {
+  waitUntil("the last record", [&] {
+    std::string bytes = platform::readFile(catalog).value_or("");
+    std::erase(bytes, '\0');
+    return bytes.find(kPictures.back()) != std::string::npos && !program.hasThread("Cataloging");
+  });
+}
 
 class Desk {
  public:
@@ -68,6 +79,7 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   chooseFile("ctrl+n", "New Catalog", desk.folder / "Trip.kcf");
   waitForWindow("Trip");
   chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
+  waitUntilCataloged(first, desk.folder / "Trip.kcf");
   desk.waitUntilShown("Trip", kPictures);
 
   press("ctrl+f");
@@ -75,19 +87,24 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
   press("Return");
   desk.waitUntilShown("Trip", {"beach.png"});
   const std::string unrated = desk.exportFound("Trip");
+  press("Down");
   press("Home");
   press("ctrl+4");
   const std::string rated = desk.exportFound("Trip");
-  EXPECT_NE(rated, unrated);
+  EXPECT_TRUE(rated != unrated);
+  press("ctrl+shift+f");
+  press("alt+v");
+  press("e");
+  desk.waitUntilShown("Trip", kBackwards);
   press("ctrl+q");
   ASSERT_EQ(first.waitForEnd(), 0);
 
   RunningProgram second;
-  desk.waitUntilShown("Trip", kPictures);
+  desk.waitUntilShown("Trip", kBackwards);
   press("ctrl+f");
   type("beach");
   press("Return");
-  EXPECT_EQ(desk.exportFound("Trip"), rated);
+  EXPECT_TRUE(desk.exportFound("Trip") == rated);
   press("ctrl+q");
   EXPECT_EQ(second.waitForEnd(), 0);
 });
@@ -97,6 +114,7 @@ TEST(Desktop, CatalogsSearchesRatesAndFindsItAllAgain) { EXPECT_TRUE(kFirstHour.
 const ProcessStep kHandOver("handOver", [](const StepArguments&) {
   Desk desk;
   RunningProgram first({desk.pictures()});
+  waitUntilCataloged(first, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
   desk.waitUntilShown("My Catalog", kPictures);
 
   for (const std::string& bad : {desk.folder / "Missing.kcf", desk.folder.write("Foreign.kcf", "text")}) {

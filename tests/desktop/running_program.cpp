@@ -6,6 +6,7 @@
 
 #include <csignal>
 #include <cstdio>
+#include <fstream>
 #include <stdexcept>
 #include <thread>
 
@@ -53,6 +54,14 @@ RunningProgram::RunningProgram(std::vector<std::string> arguments) {
 
 RunningProgram::~RunningProgram() {
   if (id_ > 0 && kill(id_, SIGKILL) == 0) waitpid(id_, nullptr, 0);
+}
+
+bool RunningProgram::hasThread(const std::string& name) const {
+  const std::string folder = "/proc/" + std::to_string(id_) + "/task/";
+  for (const std::string& thread : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    if (std::string line; std::getline(std::ifstream(folder + thread + "/comm"), line) && line == name) return true;
+  }
+  return false;
 }
 
 int RunningProgram::waitForEnd() {

@@ -18,6 +18,7 @@ class RunningProgram {
   RunningProgram(const RunningProgram&) = delete;
   RunningProgram& operator=(const RunningProgram&) = delete;
 
+  bool hasThread(const std::string& name) const;
   /// Answers the exit status.
   int waitForEnd();
 

@@ -51,7 +51,7 @@ bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit) {
 }
 
 bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& place) {
-  if (progress_ && countsAssets()) {
+  if (progress_ && (countsAssets() || progress_->getCountingAssets())) {
     progress_->startCountingTotal();
     const bool counted = countAssetsToBeCataloged(assets);
     progress_->endCountingTotal();

@@ -77,9 +77,14 @@ void CUI_Application::Run() {
   }
 }
 
-void CUI_Application::MakeMainWindow() {
+ZT_Rect CUI_Application::GetInitialAppFrameRect() {
   const ZT_Size size(gui::workArea().size());
-  SetMainFrameWindow(new CUI_MDIMainWindow(this, ZT_ZERO_POINT, size, ZT_Environment::GetAppName_Unicode(), this));
+  return ZT_Rect(0, 0, size.Width(), size.Height());
+}
+
+void CUI_Application::MakeMainWindow() {
+  const ZT_Rect place = GetInitialAppFrameRect();
+  SetMainFrameWindow(new CUI_MDIMainWindow(this, place.GetLeftTop(), {place.Width(), place.Height()}, ZT_Environment::GetAppName_Unicode(), this));
   ZT_MenuBar::Instance()->SetOwnerWindow(ZT_MDIMainWindow::fsMDIFrameWin);
 }
 

@@ -26,6 +26,8 @@ class CUI_Application : public ZT_Application {
   void Run() override;
   /// The program loads its menus itself, with loadMenuBarFromXML in BuildMenus.
   void MakeMenuBar() override {}
+  /// Where the main window first appears: the whole work area.
+  ZT_Rect GetInitialAppFrameRect() override;
 
   /// Runs a command of a Java plug-in.
   virtual bool CallPLX(const CXString& /*command*/, const CXString& /*plugInClass*/, CXString* /*result*/,

@@ -30,7 +30,17 @@ std::vector<gui::MenuItem> ratingItems(const CCollectionData& data) {
   return items;
 }
 
-std::vector<gui::MenuItem> labelItems(const CCollectionData& data) {
+/// The submenu is as enabled as the command that clears the value.
+void addSubmenu(ZT_Menu& menu, RecordText title, std::vector<gui::MenuItem> items) {
+  gui::MenuItem opener = itemOf(moduleString(title), items.front().command);
+  opener.submenu = std::make_shared<gui::Menu>();
+  opener.submenu->items = std::move(items);
+  menu.GetMenuHandle()->items.push_back(std::move(opener));
+}
+
+}  // namespace
+
+std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data) {
   std::vector items{itemOf(moduleString(RecordText::kNone), kCmd_LabelFirst)};
   const auto labels = data.GetValueList(record_field_uid::kLabel);
   for (int32_t index = 0; index < std::ssize(labels) && index < kCmd_LabelLast - kCmd_LabelFirst; ++index) {
@@ -42,16 +52,6 @@ std::vector<gui::MenuItem> labelItems(const CCollectionData& data) {
   return items;
 }
 
-/// The submenu is as enabled as the command that clears the value.
-void addSubmenu(ZT_Menu& menu, RecordText title, std::vector<gui::MenuItem> items) {
-  gui::MenuItem opener = itemOf(moduleString(title), items.front().command);
-  opener.submenu = std::make_shared<gui::Menu>();
-  opener.submenu->items = std::move(items);
-  menu.GetMenuHandle()->items.push_back(std::move(opener));
-}
-
-}  // namespace
-
 ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   ZT_Ref<ZT_Menu> menu = new ZT_Menu;
   menu->CreateNewPlatformMenu(0, {});
@@ -60,7 +60,7 @@ ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   add(RecordText::kReveal, kCmd_RevealAssets);
   menu->AppendSeperator();
   addSubmenu(*menu, RecordText::kRating, ratingItems(data));
-  addSubmenu(*menu, RecordText::kLabel, labelItems(data));
+  addSubmenu(*menu, RecordText::kLabel, labelMenuItems(data));
   add(RecordText::kRotateLeft, kCmd_RotateLeft);
   add(RecordText::kRotateRight, kCmd_RotateRight);
   add(RecordText::kUpdate, kCmd_UpdateRecords);

@@ -5,5 +5,7 @@
 
 class CCollectionData;
 
+std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
+
 /// With the ratings and labels that the collection's catalogs have. The commanders enable its items.
 ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data);

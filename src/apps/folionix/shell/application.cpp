@@ -1,6 +1,8 @@
 // Start-up, menus, the tool bar and idle time.
 #include "apps/folionix/shell/application.h"
 
+#include "apps/folionix/records/record_menu.h"
+#include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
@@ -29,6 +31,7 @@ using shell::Text;
 namespace {
 
 constexpr int32_t kRecentMenuID = 140;
+constexpr int32_t kLabelMenuID = 145;
 constexpr int32_t kToolbarHeight = 37;
 constexpr char kToolbarPreference[] = "ShowToolbar";
 constexpr std::chrono::milliseconds kIdleWorkPause{5};
@@ -77,9 +80,24 @@ CApplication::~CApplication() {
 void CApplication::BuildMenus() {
   loadMenuBarFromXML("MBar Main.xml", GetModuleSpec());
   FillRecentMenu();
+  if (CUI_Menu* labels = nullptr; CUI_MenuBar::Instance()->getMenuAndSubMenuByID(kLabelMenuID, &labels)) {
+    labels->setMenuOpenedCallback([this](CUI_Menu* menu) { FillLabelMenu(menu); });
+  }
 }
 
-void CApplication::SetInitialMainframeWindowPlacement(ZT_Window* frame) { shell::restoreFramePlacement(*frame); }
+/// The labels are those of the front window's catalogs.
+void CApplication::FillLabelMenu(CUI_Menu* menu) {
+  const CCollectionWindow* window = GetFrontCollectionWindow();
+  if (!window) return;
+  menu->getZTMenu()->GetMenuHandle()->items = labelMenuItems(*window->GetCurrentRecordView()->GetCollectionData());
+  UpdateMenu(menu->getZTMenu());
+}
+
+ZT_Rect CApplication::GetInitialAppFrameRect() { return shell::rememberedFrameRect(); }
+
+void CApplication::SetInitialMainframeWindowPlacement(ZT_Window* frame) {
+  if (shell::wasFrameMaximized()) frame->SetWindowState(gui::WindowState::kMaximized);
+}
 
 void CApplication::DoAppInit() {
   ZT_Window* frame = GetMainFrameWindow();

@@ -12,6 +12,7 @@
 
 class CCatalogCollection;
 class CCollectionWindow;
+class CUI_Menu;
 namespace shell {
 class SingleInstance;
 }
@@ -45,6 +46,7 @@ class CApplication final : public CUI_Application {
   void HandleStartupAction() override;
   void HandleAboutCommand() override;
   bool HandleQuitCommand() override;
+  ZT_Rect GetInitialAppFrameRect() override;
   void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
   void OnIdle() override;
@@ -55,6 +57,7 @@ class CApplication final : public CUI_Application {
  private:
   // application.cpp
   void FillRecentMenu();
+  void FillLabelMenu(CUI_Menu* menu);
   void OpenRecentFile(size_t index);
   void ShowToolbar(bool show);
   bool IsToolbarShown() const;

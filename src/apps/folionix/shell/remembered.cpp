@@ -92,7 +92,7 @@ CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs) { return load(layou
 
 void rememberLayout(const Paths& catalogs, IPack* layout) { CPrefs().setPrefPack(layoutPreference(catalogs), layout); }
 
-void restoreFramePlacement(ZT_Window& frame) {
+ZT_Rect rememberedFrameRect() {
   using namespace layout;
   const ErrorSilencer silence;
   const auto saved = load(kFramePlacement);
@@ -100,20 +100,21 @@ void restoreFramePlacement(ZT_Window& frame) {
   const auto within = [](int32_t value, int32_t least, int32_t most) { return std::max(least, std::min(value, most)); };
 
   // The screens may have changed since.
-  const gui::Size screens = gui::virtualScreenSize();
   const ZT_Size room(gui::workArea().size());
-  const ZT_Size limit(screens);
+  const ZT_Size limit(gui::virtualScreenSize());
   const int32_t width = within(number(kWidth, std::min<int32_t>(kFirstFrameSize.Width(), room.Width() - kFrameMargin)),
                                kSmallestFrame.Width(), limit.Width());
   const int32_t height =
       within(number(kHeight, std::min<int32_t>(kFirstFrameSize.Height(), room.Height() - 2 * kFrameMargin)),
              kSmallestFrame.Height(), limit.Height());
-  frame.SetSize({width, height});
-  frame.DoMoveTo({within(number(kLeft, (room.Width() - width) / 2), 0, limit.Width() - width),
-                  within(number(kTop, (room.Height() - height) / 3), 0, limit.Height() - height)});
-  if (packs::find<gui::WindowState>(saved, kState) == gui::WindowState::kMaximized) {
-    frame.SetWindowState(gui::WindowState::kMaximized);
-  }
+  const int32_t left = within(number(kLeft, (room.Width() - width) / 2), 0, limit.Width() - width);
+  const int32_t top = within(number(kTop, (room.Height() - height) / 3), 0, limit.Height() - height);
+  return ZT_Rect(left, top, left + width, top + height);
+}
+
+bool wasFrameMaximized() {
+  const ErrorSilencer silence;
+  return packs::find<gui::WindowState>(load(kFramePlacement), layout::kState) == gui::WindowState::kMaximized;
 }
 
 void rememberFramePlacement(const ZT_Window& frame) {

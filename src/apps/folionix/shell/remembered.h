@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
+#include "framework/geometry/rect.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
 
@@ -27,7 +28,9 @@ void rememberOpenWindows(const std::vector<Paths>& windows);
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs);
 void rememberLayout(const Paths& catalogs, IPack* layout);
 
-void restoreFramePlacement(ZT_Window& frame);
+/// The corner of the main window's frame, with the size of its content. It lies on the screens as they are now.
+ZT_Rect rememberedFrameRect();
+bool wasFrameMaximized();
 void rememberFramePlacement(const ZT_Window& frame);
 
 }  // namespace shell
