@@ -34,6 +34,7 @@ ZT_MDIMainWindow::~ZT_MDIMainWindow() {
 
 void ZT_MDIMainWindow::CreateMDIFrameWindow(const CXString& title) {
   framework::connectMainLoop();
+  const gui::Size wanted{size_.Width(), size_.Height()};
   SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
   CreatePaneChildWindow(nullptr, ZT_ZERO_POINT, size_);
   fsMDIFrameWin = GetPlatformWindow();
@@ -47,6 +48,8 @@ void ZT_MDIMainWindow::CreateMDIFrameWindow(const CXString& title) {
   client_->setVisible(true);
   fsMDIClientWin = client_.get();
   ZT_MenuBar::Instance()->SetOwnerWindow(fsMDIClientWin);
+  // The menu bar has taken its room from the content.
+  GetShell()->setContentSize(wanted);
 
   activeState_ = kTriState_On;
   SetWindowState(ZT_Startup::GetCommandShow());

@@ -96,9 +96,6 @@ void CApplication::FillLabelMenu(CUI_Menu* menu) {
 ZT_Rect CApplication::GetInitialAppFrameRect() { return shell::rememberedFrameRect(); }
 
 void CApplication::SetInitialMainframeWindowPlacement(ZT_Window* frame) {
-  // The menu bar has taken some of the size that the frame was made with.
-  const ZT_Rect place = shell::rememberedFrameRect();
-  frame->SetSize({place.Width(), place.Height()});
   if (shell::wasFrameMaximized()) frame->SetWindowState(gui::WindowState::kMaximized);
 }
 
