@@ -25,7 +25,8 @@ const std::string kMessageTitle = "Folionix\n";
 /// Without the keyboard, which a progress dialog may take at any moment until then.
 void waitUntilCataloged(const RunningProgram& program, const std::string& catalog) {
   waitUntil("the last record", [&] {
-    std::string bytes = platform::readFile(catalog + "-journal").value_or("") + platform::readFile(catalog).value_or("");
+    std::string bytes =
+        platform::readFile(catalog + "-journal").value_or("") + platform::readFile(catalog).value_or("");
     std::erase(bytes, '\0');
     return bytes.find(kPictures.back()) != std::string::npos && !program.hasThread("Cataloging");
   });

@@ -84,7 +84,8 @@ ZT_Rect CUI_Application::GetInitialAppFrameRect() {
 
 void CUI_Application::MakeMainWindow() {
   const ZT_Rect place = GetInitialAppFrameRect();
-  SetMainFrameWindow(new CUI_MDIMainWindow(this, place.GetLeftTop(), {place.Width(), place.Height()}, ZT_Environment::GetAppName_Unicode(), this));
+  SetMainFrameWindow(new CUI_MDIMainWindow(this, place.GetLeftTop(), {place.Width(), place.Height()},
+                                           ZT_Environment::GetAppName_Unicode(), this));
   ZT_MenuBar::Instance()->SetOwnerWindow(ZT_MDIMainWindow::fsMDIFrameWin);
 }
 
