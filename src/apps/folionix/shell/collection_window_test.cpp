@@ -1,0 +1,86 @@
+#include "apps/folionix/shell/collection_window.h"
+
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/generic_sub_view.h"
+#include "apps/folionix/shell/texts.h"
+#include "base/error/error.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "platform/system/file.h"
+#include "tests/support/gui.h"
+#include "tests/support/started_model.h"
+#include "tests/support/test_catalog.h"
+#include "ui/views/split_view.h"
+
+namespace {
+
+using shell::ShellError;
+
+class NameView final : public CGenericSubView {
+ public:
+  explicit NameView(ZT_View* superview) : CGenericSubView(superview, "NAME"_fcc, {200, 200}) {}
+
+  std::string shown;
+
+ private:
+  bool UpdateContents() override {
+    shown = std::to_string(selectionCount_) + ':' + firstName_.toUtf8();
+    return true;
+  }
+};
+
+TEST(CatalogFiles, SayWhatIsWrongWithAFile) {
+  const StartedModel model;
+  const TestCatalog held;
+  held->closeCatalog();
+  auto holder = platform::File::open(held.path(), platform::FileAccess::kRead);
+  ASSERT_TRUE(holder.tryLock(platform::FileLock::kExclusive));
+
+  const std::pair<std::string, ShellError> cases[] = {
+      {held.folder() / "Missing.kcf", ShellError::kFileMissing},
+      {held.folder().write("Text.kcf", "text"), ShellError::kNotACatalog},
+      {held.folder().write("Empty.kcf", ""), ShellError::kNotACatalog},
+      {held.path(), ShellError::kCatalogInUse},
+  };
+  for (const auto& [path, error] : cases) {
+    const ErrorKeeper keep;
+    EXPECT_FALSE(shell::openCatalogFile(path)) << path;
+    EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(error)) << path;
+    uerResetError_func();
+  }
+}
+
+TEST(CollectionWindow, ItsSubViewsFollowTheSelectionAndClosingFreesTheCatalog) {
+  const StartedModel model;
+  const TestCatalog catalog;
+  catalog.addRecord("first");
+  catalog.addRecord("second");
+  catalog->closeCatalog();
+  TestProgram program;
+  auto* window = new CCollectionWindow(&program.application);
+  {
+    CRefPtr<CMultiCatalogCollection> collection;
+    ASSERT_TRUE(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+    ASSERT_TRUE(collection->addCatalogCollection(shell::openCatalogFile(catalog.path())));
+    ASSERT_TRUE(window->OpenCollection(collection, nullptr));
+  }
+
+  auto* view = new NameView(window->GetSplitView());
+  ASSERT_TRUE(view->initialize());
+  window->GetSplitView()->AddSubView(view, true);
+  EXPECT_EQ(view->GetViewSetName(), window->GetCurrentRecordView()->GetCurrentViewSetName());
+  EXPECT_TRUE(view->Update());
+  EXPECT_EQ(view->shown, "0:");
+  EXPECT_FALSE(view->Update());
+  window->DoMenuCommand(kCmd_SelectAll);
+  EXPECT_TRUE(view->Update());
+  EXPECT_EQ(view->shown, "2:first");
+
+  const auto alive = window->GetWeakPointer();
+  window->DoClose();
+  ASSERT_TRUE(program.runUntil([&] { return alive.expired(); }));
+  EXPECT_FALSE(platform::isFileHeld(catalog.path()));
+}
+
+}  // namespace
