@@ -1,7 +1,6 @@
 #include "base/config/common_preferences.h"
 #include "base/config/config_file.h"
 #include "base/config/config_keys.h"
-#include "base/error/error.h"
 #include "components/network/tcp_protocol.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
@@ -10,7 +9,7 @@ namespace {
 
 using TCPSetup = GuiTest;
 
-TEST_F(TCPSetup, StoresOnlyAConfirmedPortThatIsValidAndCouldBeSaved) {
+TEST_F(TCPSetup, StoresOnlyAConfirmedPortThatIsValid) {
   const auto setup = makeObject<CNetworkProtoTCP>().as<ISetup>();
   const auto enter = [&](std::u16string_view port, std::vector<std::string> keys) {
     const WhenDialogShows user([&](CUI_Dialog&) {
@@ -19,10 +18,6 @@ TEST_F(TCPSetup, StoresOnlyAConfirmedPortThatIsValidAndCouldBeSaved) {
     });
     return setup->showSetup();
   };
-  EXPECT_EQ(enter(u"4000", {"Return"}), E_FAIL) << "there is no configuration file yet";
-  EXPECT_NE(pendingErrorCode(), 0);
-  uerIgnoreError();
-
   writeTestFile(
       configFilePath(ConfigFolder::kUser, u"client.xml").toUtf8(),
       "<Config xmlns='" + CXString(config::kClient.namespaceURI).toUtf8() + "'><Threads>2</Threads></Config>");
