@@ -23,6 +23,9 @@ constexpr size_t kBytesPerWaitingMessage = 512;
 /// A post's handler may need a lock that the waiting caller holds: a reply goes ahead when the lane stands that long.
 constexpr auto kLaneStallLimit = 5s;
 
+/// How long a peer that reads slowly may hold a shared thread. Then its queue grows, up to the limit that cuts it off.
+constexpr auto kSlowReaderLimit = 2s;
+
 /// How often a main thread that waits for callbacks runs the actions that they post to it.
 constexpr auto kMainThreadTurn = 20ms;
 
@@ -236,7 +239,7 @@ void Connection::answer(const Incoming& request, IMessageSink* sink) {
     reply.putLong(key::kTarget, exportObject(newSink));
   }
   reply.putLong(key::kSequence, request.number(key::kSequence));
-  channelControl_->waitForRoom(kNever);
+  channelControl_->waitForRoom(Clock::now() + kSlowReaderLimit);
   channel_->send(reply.bytes());
 }
 

@@ -222,6 +222,7 @@ ZT_Size ZT_TextField_SingleLine::GetBestSize() {
 }
 
 void ZT_TextField_SingleLine::CountTiles(ZT_Printer*, const ZT_Rect& area, uint16_t* across, uint16_t* down) {
+  SetPrintSize({area.Width(), area.Height()});  // Pages are filled as they are counted, however small the field is.
   const int32_t linesPerPage = std::max(area.Height() / GetLineHeight(), 1);
   *across = 1;
   *down = static_cast<uint16_t>((GetLineCount() + linesPerPage - 1) / linesPerPage);
