@@ -24,13 +24,14 @@ void ZT_PrintView::GetMaximumTilesNeeded(ZT_Printer* printer, const ZT_Rect& are
 
 bool ZT_PrintView::DoPrint(ZT_Printer* printer) {
   const ScopeGuard endJob([&] { printer->EndPrinting(); });
+  // The copies make one document, as each of several would replace the last in a file.
+  if (!printer->OpenDocument()) return false;
   bool printedAll = true;
-  for (int16_t copy = 0; copy < printer->GetNumberCopies(); ++copy) printedAll &= PrintDocument(*printer);
-  return printedAll;
+  for (int16_t copy = 0; printedAll && copy < printer->GetNumberCopies(); ++copy) printedAll = PrintCopy(*printer);
+  return printer->CloseDocument() && printedAll;
 }
 
-bool ZT_PrintView::PrintDocument(ZT_Printer& printer) {
-  if (!printer.OpenDocument()) return false;
+bool ZT_PrintView::PrintCopy(ZT_Printer& printer) {
   uint16_t across = 1;
   uint16_t down = 1;
   GetMaximumTilesNeeded(&printer, printer.GetPrintAreaRect(), &across, &down);
@@ -50,5 +51,5 @@ bool ZT_PrintView::PrintDocument(ZT_Printer& printer) {
     printer.ClosePage();
   }
   for (ZT_Pane* pane : printedPanes_) pane->OnEndPrinting(&printer);
-  return printer.CloseDocument() && pagesOpened;
+  return pagesOpened;
 }

@@ -19,7 +19,7 @@ class ZT_PrintView : public ZT_View {
   void GetMaximumTilesNeeded(ZT_Printer* printer, const ZT_Rect& area, uint16_t* across, uint16_t* down);
 
  private:
-  bool PrintDocument(ZT_Printer& printer);
+  bool PrintCopy(ZT_Printer& printer);
 
   ZT_Printer* printer_;
   std::vector<ZT_Pane*> printedPanes_;

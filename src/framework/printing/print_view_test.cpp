@@ -40,7 +40,7 @@ ptrdiff_t pagesIn(const std::string& pdf) {
 TEST(PrintView, PrintsTheChosenPagesOfTheLargestTiling) {
   const std::tuple<gui::PrintChoices, std::vector<int>, int> cases[] = {
       {{}, {1, 2, 3, 4, 5, 6}, 6},
-      {{.firstPage = 2, .lastPage = 3, .copies = 2}, {2, 3, 2, 3}, 2},
+      {{.firstPage = 2, .lastPage = 3, .copies = 2}, {2, 3, 2, 3}, 4},
   };
   for (const auto& [choices, pages, pagesInFile] : cases) {
     const TempFolder folder;
