@@ -43,8 +43,7 @@ class FileAssets final : public ComObject<IAssetAccessCollection> {
 
 }  // namespace
 
-CatalogingJob::CatalogingJob(CRefPtr<CCatalogCollection> target, std::vector<CXString> paths, int32_t categoryID)
-    : CZthThread("Cataloging"), target_(std::move(target)), paths_(std::move(paths)), categoryID_(categoryID) {}
+CatalogingJob::CatalogingJob(CatalogingOrder order) : CZthThread("Cataloging"), order_(std::move(order)) {}
 
 CatalogingJob::~CatalogingJob() {
   if (progress_) progress_->setCanceled();
@@ -54,13 +53,13 @@ CatalogingJob::~CatalogingJob() {
 
 bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
   CRefPtr<CPictaraSession> session;
-  if (!target_->checkConsistency() || !target_->getPictaraSession(session.out()) ||
-      !session->getDefaultAppEnvByICatalog(target_->peekICatalog(), &env_, false, kCatalogingSetKind)) {
+  if (!order_.target->checkConsistency() || !order_.target->getPictaraSession(session.out()) ||
+      !session->getAppEnv(order_.setName, order_.target->peekICatalog(), nullptr, &env_, false, kCatalogingSetKind)) {
     return false;
   }
   whenDone_ = std::move(whenDone);
-  progress_ =
-      std::make_unique<CCatalogingProgress>(env_, target_->peekICatalog(), target_->peekICategories(), true, nullptr);
+  progress_ = std::make_unique<CCatalogingProgress>(env_, order_.target->peekICatalog(),
+                                                    order_.target->peekICategories(), true, nullptr);
   dialog_ = CCatalogingProgressDialog::create(owner, env_, true);
   if (dialog_) {
     dialog_->setCatalogingProgress(progress_.get());
@@ -70,16 +69,17 @@ bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
 }
 
 void CatalogingJob::run() {
-  catalogPaths();
+  catalogAssets();
   done_ = true;
   postToMainThread(whenDone_);
 }
 
-void CatalogingJob::catalogPaths() {
+void CatalogingJob::catalogAssets() {
   const ErrorCollector failures;
-  const auto assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), paths_);
-  CCataloger cataloger(env_, target_->peekICatalog(), target_->peekICategories());
-  cataloger.CatalogAssets(target_->peekIAssetTagCollection(), assets, {}, 0, nullptr, nullptr, categoryID_, false,
-                          progress_.get());
+  CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
+  if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
+  CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
+  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, nullptr, nullptr,
+                          order_.categoryID, false, progress_.get());
   if (!progress_->isCanceled() && pendingErrorCode() != 0) uerCollectLastError();
 }

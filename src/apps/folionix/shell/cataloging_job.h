@@ -9,31 +9,44 @@
 
 #include "base/text/cxstring.h"
 #include "base/thread/thread.h"
-#include "model/heap/ref.h"
+#include "interfaces/assets/asset_access.h"
+#include "model/catalog/catalog_collection.h"
 
-class CCatalogCollection;
 class CCatalogingProgress;
 class CCatalogingProgressDialog;
 class ZT_Window;
 struct CAppEnv;
 
+/// What to catalog, where and how.
+struct CatalogingOrder {
+  CRefPtr<CCatalogCollection> target{};
+  /// Null stands for the files and folders at `paths`.
+  CInterfacePtr<IAssetAccessCollection> assets{};
+  std::vector<CXString> paths{};
+  /// Empty for the default asset handling set.
+  CXString setName{};
+  CXString templateName{};
+  int32_t categoryID = -1;
+  /// For the window to call after the run. May be empty.
+  std::function<void()> whenDone{};
+};
+
 class CatalogingJob final : private CZthThread {
  public:
-  CatalogingJob(CRefPtr<CCatalogCollection> target, std::vector<CXString> paths, int32_t categoryID);
+  explicit CatalogingJob(CatalogingOrder order);
   /// Cancels the run, and waits for the asset at hand.
   ~CatalogingJob() override;
 
   /// After a true answer `whenDone` is called on the main thread, where it may destroy the job.
   bool begin(ZT_Window* owner, std::function<void()> whenDone);
+  const CatalogingOrder& order() const { return order_; }
   bool isDone() const { return done_; }
 
  private:
   void run() override;
-  void catalogPaths();
+  void catalogAssets();
 
-  const CRefPtr<CCatalogCollection> target_;
-  const std::vector<CXString> paths_;
-  const int32_t categoryID_;
+  const CatalogingOrder order_;
   CAppEnv* env_ = nullptr;
   std::unique_ptr<CCatalogingProgress> progress_;
   CCatalogingProgressDialog* dialog_ = nullptr;  ///< Deletes itself once it has been unbound.

@@ -8,11 +8,14 @@
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/cataloging_job.h"
+#include "apps/folionix/shell/java_host.h"
+#include "apps/folionix/shell/panel_row.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
+#include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -23,7 +26,6 @@
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/views/layout_info.h"
 #include "ui/views/layout_keys.h"
-#include "ui/views/split_view.h"
 #include "ui/views/view_factory.h"
 
 using shell::Text;
@@ -36,6 +38,9 @@ constexpr int32_t kDeepestLayout = 8;
 constexpr std::chrono::seconds kLayoutSaveDelay{2};
 
 using Panels = std::vector<CInterfacePtr<IPack>>;
+
+int32_t gLastWindowID = 0;
+int32_t gFrontWindowID = 0;
 
 ZT_S_WindowProperty windowProperty() {
   ZT_S_WindowProperty property({ZT_ZERO_POINT, kUsualSize}, kWindowLayer_Regular);
@@ -70,7 +75,8 @@ CXString nameWithoutExtension(const CXString& path) {
 
 }  // namespace
 
-CCollectionWindow::CCollectionWindow(ZT_M_Commander* superCommander) : ZT_Window(superCommander, windowProperty(), {}) {
+CCollectionWindow::CCollectionWindow(ZT_M_Commander* superCommander)
+    : ZT_Window(superCommander, windowProperty(), {}), windowID_(++gLastWindowID) {
   SetWindowCanAcceptDraggedFiles(true);
 }
 
@@ -94,20 +100,41 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   recordView_->CatchUp();
   recordView_->AddListener(this);
   Place(layout);
-  // Only the last panel has followed the window to its real size.
+  // Only the record view has followed the window to its real size.
   if (const auto content = packs::findPack(layout, layout::kContent)) splitView_->applySizesFromLayout(content);
   Select();
   recordView_->FocusRecords();
+  for (const int32_t catalogID : recordView_->GetCollectionData()->GetCatalogIDs()) {
+    JavaHost::current().catalogOpened(windowID_, catalogID);
+  }
   return true;
 }
 
+CCollectionWindow* CCollectionWindow::DuplicateWindow() {
+  CCollectionSpec spec;
+  CRefPtr<CMultiCatalogCollection> copy;
+  spec.normalLayout = GetLayout();
+  if (!collection_->clone(copy.out())) return nullptr;
+  auto* window = new CCollectionWindow(GetSuperCommander());
+  if (!window->OpenCollection(copy, &spec)) return nullptr;
+  ZT_Desktop::Instance()->PosWindow_Stagger(window);
+  return window;
+}
+
+void CCollectionWindow::Activate() {
+  ZT_Window::Activate();
+  if (opened_ && std::exchange(gFrontWindowID, windowID_) != windowID_) {
+    JavaHost::current().frontCollectionChanged(windowID_);
+  }
+}
+
 bool CCollectionWindow::BuildPanels(IPack* layout) {
-  splitView_ = new CUI_SplitView(this, GetSize(), false);
-  splitView_->SetBindings(kZT_BindAllEdges);
+  splitView_ = new CPanelRow(this, GetSize());
   const auto addRecordView = [this](IPack* saved) {
     recordView_ = new CRecordView(splitView_, this, collection_, saved);
     splitView_->AddSubView(recordView_, false);
   };
+  std::vector<CUI_BaseView*> miniViews;
   for (const auto& saved : panelsOf(layout)) {
     if (isRecordView(saved)) {
       if (!recordView_) addRecordView(saved);
@@ -116,14 +143,16 @@ bool CCollectionWindow::BuildPanels(IPack* layout) {
     } else if (packs::find<FourCC>(saved, layout::kClass) == layout::kCategoryViewClass) {
       if (!categoryView_) AddCategoryView(saved, INT32_MAX);
     } else if (CUI_BaseView* panel = nullptr; CUI_ViewFactory::createInstanceFromLayout(splitView_, saved, &panel)) {
-      splitView_->AddSubView(panel, false);
+      miniViews.push_back(panel);
     }
   }
   if (!recordView_) {
     addRecordView(nullptr);
     if (!categoryView_) AddNewCategoryView();
   }
+  for (CUI_BaseView* panel : miniViews) splitView_->AssureColumn().AddSubView(panel, false);
   splitView_->RearrangeSubViews();
+  if (CUI_SplitView* column = splitView_->FindColumn()) column->RearrangeSubViews();
   return splitView_->initialize();
 }
 
@@ -166,7 +195,9 @@ void CCollectionWindow::MarkChanged() {
 
 void CCollectionWindow::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_RecordViewLayout) MarkChanged();
-  if (message.GetType() == kMessageType_Selection) BroadcastMessage({this, kMessageType_RecordSelection, 0});
+  if (message.GetType() != kMessageType_Selection) return;
+  BroadcastMessage({this, kMessageType_RecordSelection, 0});
+  JavaHost::current().recordSelectionChanged(windowID_);
 }
 
 void CCollectionWindow::GenericDoThis(tDoThis what) {
@@ -211,8 +242,10 @@ CRefPtr<CCatalog> CCollectionWindow::GetCatalogAt(int32_t index, int32_t* catalo
 
 bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   SaveLayout();
-  if (!collection_->addCatalogCollection(catalog)) return false;
+  int32_t catalogID = 0;
+  if (!collection_->addCatalogCollection(catalog, &catalogID)) return false;
   OnCatalogsChanged();
+  JavaHost::current().catalogOpened(windowID_, catalogID);
   return true;
 }
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -22,10 +23,14 @@ class CCatalogCollection;
 class CCategoryView;
 class CCollectionSpec;
 class CMultiCatalogCollection;
+class CPanelRow;
 class CPictaraSession;
 class CRecordView;
 class CUI_BaseView;
 class CUI_SplitView;
+struct CatalogingOrder;
+struct IAssetAccessCollection;
+struct ICatalog;
 
 /// What a collection window tells its listeners.
 inline constexpr auto kMessageType_RecordSelection = static_cast<ZT_MESSAGE_TYPE>(25);
@@ -34,6 +39,7 @@ inline constexpr auto kMessageType_CategorySelection = static_cast<ZT_MESSAGE_TY
 class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, public ZT_M_Listener {
  public:
   static constexpr int32_t kNoCategory = -1;
+  using MiniViewMaker = std::function<CUI_BaseView*(ZT_View* superview, const ZT_Size& size)>;
 
   explicit CCollectionWindow(ZT_M_Commander* superCommander);
   ~CCollectionWindow() override;
@@ -46,6 +52,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Builds the panels and shows the window. `spec` may be null. A window that fails closes itself.
   bool OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec);
   bool IsCollectionOpen() const { return opened_; }
+  /// No other window of this run has it.
+  int32_t GetWindowID() const { return windowID_; }
+  /// A second window with the same found records and layout. Null when that fails.
+  CCollectionWindow* DuplicateWindow();
   bool GetCollectionSpec(CCollectionSpec* spec);
   /// Has the layout saved soon.
   void MarkChanged();
@@ -59,7 +69,13 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CCategoryView* GetCategoryView() const { return categoryView_; }
   void ShowCategoryPane(bool show);
   /// Its panels lie side by side.
-  CUI_SplitView* GetSplitView() const { return splitView_; }
+  CUI_SplitView* GetSplitView() const;
+  /// Removes the small view with that ID, or else has one made, with that ID, and adds it to the column at the right.
+  void ToggleMiniView(const GUID& id, const MiniViewMaker& make);
+  /// Null while it is switched off.
+  CUI_BaseView* FindMiniView(const GUID& id) const;
+  /// Deletes a panel other than the record view, which gets its room.
+  void RemovePanel(CUI_BaseView* panel);
 
   /// The names of the record view sets, or else of the category view sets.
   CListOf<CXString> GetViewSetNames(bool ofRecords) const;
@@ -68,6 +84,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   int32_t CountCatalogs() const;
   CRefPtr<CCatalog> GetCatalogAt(int32_t index, int32_t* catalogID = nullptr) const;
   bool AddCatalogCollection(CCatalogCollection* catalog);
+  /// Lets extensions object first. The window closes with its last catalog.
+  void CloseCatalog(int32_t catalogID);
+  void RemoveCatalog(int32_t catalogID);
   /// False for a saved collection, which shows only some records of its catalogs.
   bool ShowsCatalog(const CXString& path) const;
   void SetCollectionFile(const CXString& path);
@@ -78,9 +97,19 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
   /// Catalogs files and folders on a worker thread, after any that are waiting.
   void CatalogPaths(std::vector<CXString> paths, int32_t categoryID = kNoCategory);
+  /// The same for assets, into one catalog. After a true answer `whenDone` is called at the end of the run, unless the
+  /// window is closed before.
+  bool CatalogAssetCollection(IAssetAccessCollection* assets, const CXString& setName, const CXString& templateName,
+                              int32_t catalogID, int32_t categoryID, std::function<void()> whenDone = {});
+  /// Replaces a name that the catalog does not know by its only one, its default or the user's choice. False for a
+  /// cancel.
+  bool ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName);
+  /// Opens the program's own documents among them and catalogs the rest, from the event loop.
+  void DropFiles(const std::vector<std::string>& paths);
   bool IsCataloging() const { return !jobs_.empty(); }
   void Import(shell::DocumentKind kind, const CXString& path);
 
+  void Activate() override;
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
   /// Asks whether cataloging may be stopped, and stops it.
@@ -102,7 +131,6 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   // collection_window_categories.cpp
   void AddCategoryView(IPack* layout, int32_t position);
   void AddNewCategoryView();
-  void RemoveCatalog(int32_t catalogID);
   void OnCatalogsChanged();
 
   // collection_window_commands.cpp
@@ -113,18 +141,24 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Asks when there are several. Nothing for a cancel.
   std::optional<int32_t> ChooseCatalog();
   std::optional<int32_t> ChooseWritableCatalog();
-  CUI_BaseView* FindRelatedRecordsView() const;
-  void ToggleRelatedRecords();
   void Maintain(int32_t command);
   void SaveCollection();
   void Export(shell::DocumentKind kind);
+
+  // collection_window_views.cpp
+  CUI_BaseView* FindRelatedRecordsView() const;
+  void ToggleRelatedRecords();
+
+  // collection_window_cataloging.cpp
+  bool QueueJob(int32_t catalogID, CatalogingOrder order);
   void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID);
   void StartNextJob();
   void OnJobDone();
 
+  const int32_t windowID_;
   CRefPtr<CMultiCatalogCollection> collection_;
   CXString collectionFile_;
-  CUI_SplitView* splitView_ = nullptr;
+  CPanelRow* splitView_ = nullptr;
   CRecordView* recordView_ = nullptr;
   CCategoryView* categoryView_ = nullptr;
   /// The first one is running.

@@ -2,8 +2,9 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/java_host.h"
+#include "apps/folionix/shell/panel_row.h"
 #include "model/collection/multi_catalog_collection.h"
-#include "ui/views/split_view.h"
 
 void CCollectionWindow::AddCategoryView(IPack* layout, int32_t position) {
   CategoryHost host;
@@ -19,9 +20,12 @@ void CCollectionWindow::AddCategoryView(IPack* layout, int32_t position) {
     });
   };
   host.isBusy = [this] { return IsCataloging(); };
-  host.closeCatalog = [this](int32_t catalogID) { RemoveCatalog(catalogID); };
+  host.closeCatalog = [this](int32_t catalogID) { CloseCatalog(catalogID); };
   host.markChanged = [this] { MarkChanged(); };
-  host.selectionChanged = [this] { BroadcastMessage({this, kMessageType_CategorySelection, 0}); };
+  host.selectionChanged = [this] {
+    BroadcastMessage({this, kMessageType_CategorySelection, 0});
+    JavaHost::current().categorySelectionChanged(windowID_);
+  };
   host.namesChanged = [this] { recordView_->Reload(); };
   categoryView_ = new CCategoryView(splitView_, this, std::move(host), layout);
   splitView_->InsertSubView(categoryView_, position, false);
@@ -38,16 +42,23 @@ void CCollectionWindow::ShowCategoryPane(bool show) {
   if (show == (categoryView_ != nullptr)) return;
   if (show) {
     AddNewCategoryView();
-    splitView_->RearrangeSubViews();
+    splitView_->FitRecordView();
     categoryView_->initialize();
   } else {
-    recordView_->FocusRecords();
-    splitView_->RemoveSubView(std::exchange(categoryView_, nullptr), true);
+    RemovePanel(std::exchange(categoryView_, nullptr));
   }
   MarkChanged();
 }
 
+void CCollectionWindow::CloseCatalog(int32_t catalogID) {
+  if (!JavaHost::current().catalogClosing(windowID_, catalogID)) RemoveCatalog(catalogID);
+}
+
 void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
+  if (CountCatalogs() == 1) {
+    DoClose();
+    return;
+  }
   SaveLayout();
   collection_->removeCatalogCollectionByCatalogID(catalogID);
   OnCatalogsChanged();

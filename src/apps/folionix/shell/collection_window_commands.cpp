@@ -1,13 +1,12 @@
 // The commands that a collection window carries out on its catalogs.
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/records/record_view.h"
-#include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
-#include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
+#include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/properties_dialog.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -21,7 +20,6 @@
 #include "model/session/pictara.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
-#include "ui/views/split_view.h"
 
 using shell::DocumentKind;
 using shell::Text;
@@ -49,6 +47,7 @@ bool confirm(Text question, CCatalog* catalog) {
 
 int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
   if (!opened_) return ZT_Window::DoMenuCommand(command);
+  if (DispatchCommandToJava(command)) return kCommandHandled;
   if (command == kCmd_CloseWindow) return ZT_Window::DoMenuCommand(kCmd_Close);
   if (const auto possible = CanDo(command)) {
     if (*possible) Do(command);
@@ -74,6 +73,7 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_CloseWindow:
     case kCmd_ToggleRelatedRecords:
     case kCmd_ToggleCategoryPane:
+    case kCmd_DuplicateWindow:
     case kCmd_AddCatalog:
     case kCmd_SaveCollection:
     case kCmd_CatalogProperties:
@@ -111,6 +111,9 @@ void CCollectionWindow::Do(int32_t command) {
       return CatalogPaths(shell::askFilesToCatalog());
     case kCmd_CatalogFolder:
       return CatalogPaths(shell::askFolderToCatalog());
+    case kCmd_DuplicateWindow:
+      DuplicateWindow();
+      return;
     case kCmd_ToggleRelatedRecords:
       return ToggleRelatedRecords();
     case kCmd_SaveCollection:
@@ -126,28 +129,6 @@ void CCollectionWindow::Do(int32_t command) {
     default:
       return Maintain(command);
   }
-}
-
-// ---- Related records
-
-CUI_BaseView* CCollectionWindow::FindRelatedRecordsView() const {
-  for (CUI_BaseView* panel : splitView_->GetListOfSubViews()) {
-    if (panel->getClass() == CRelatedRecordsView::kClass) return panel;
-  }
-  return nullptr;
-}
-
-void CCollectionWindow::ToggleRelatedRecords() {
-  if (CUI_BaseView* shown = FindRelatedRecordsView()) {
-    splitView_->RemoveSubView(shown, true);
-  } else {
-    auto* related = new CRelatedRecordsView(splitView_, this, *recordView_);
-    related->SetSize({recordView_->Width() / 3, recordView_->Height()});
-    splitView_->InsertSubView(related, splitView_->getIndex(recordView_) + 1, true);
-    if (!related->initialize()) splitView_->RemoveSubView(related, true);
-  }
-  recordView_->FocusRecords();
-  MarkChanged();
 }
 
 // ---- Which catalog
@@ -214,53 +195,4 @@ void CCollectionWindow::Export(DocumentKind kind) {
       askFileToSave(ofRecords ? Text::kExportRecords : Text::kExportCategories, kind, GetCollectionTitle());
   if (!path) return;
   ofRecords ? collection_->exportRecords(*path, true) : collection_->exportCategories(*path, true);
-}
-
-// ---- Cataloging
-
-gui::Result CCollectionWindow::On_WM_DROPFILES(const gui::Message& message) {
-  std::vector<std::string> documents;
-  std::vector<CXString> assets;
-  for (const std::string& path : message.files) {
-    if (shell::documentKindOf(path) == DocumentKind::kOther) {
-      assets.push_back(path);
-    } else {
-      documents.push_back(path);
-    }
-  }
-  // Later, so that the program from which they were dragged does not wait for a dialog.
-  gui::post([self = GetWeakPointer(), documents, assets] {
-    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).CatalogPaths(assets);
-    if (CApplication* application = CApplication::Instance()) application->OpenDocuments(documents);
-  });
-  return 0;
-}
-
-void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID) {
-  const auto index = paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog();
-  int32_t catalogID = 0;
-  if (index && GetCatalogAt(*index, &catalogID)) CatalogPathsInto(catalogID, std::move(paths), categoryID);
-}
-
-void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID) {
-  CRefPtr<CCatalogCollection> target;
-  if (paths.empty() || !opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, target.out())) return;
-  jobs_.push_back(std::make_unique<CatalogingJob>(std::move(target), std::move(paths), categoryID));
-  if (jobs_.size() == 1) StartNextJob();
-}
-
-void CCollectionWindow::StartNextJob() {
-  const auto whenDone = [self = GetWeakPointer()] {
-    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).OnJobDone();
-  };
-  while (!jobs_.empty() && !jobs_.front()->begin(ZT_Application::Instance()->GetMainFrameWindow(), whenDone)) {
-    jobs_.pop_front();
-  }
-}
-
-void CCollectionWindow::OnJobDone() {
-  if (jobs_.empty() || !jobs_.front()->isDone()) return;
-  jobs_.pop_front();
-  StartNextJob();
-  UpdateMenus();
 }

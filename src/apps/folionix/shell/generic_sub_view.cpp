@@ -15,7 +15,6 @@
 #include "model/files/window_layout_keys.h"
 #include "model/session/pictara_session.h"
 #include "services/users/user_context.h"
-#include "ui/views/split_view.h"
 
 namespace {
 
@@ -148,13 +147,7 @@ void CGenericSubView::ListenForMessage(ZT_Message& message) {
 
 void CGenericSubView::Close() {
   if (auto* toolTips = ZT_ToolTipsManager::Instance()) toolTips->HideToolTip();
-  window_->MarkChanged();
-  auto* split = dynamic_cast<CUI_SplitView*>(GetSuperview());
-  if (!split) return delete this;
-  // The first panel gets the room.
-  const auto& panels = split->GetListOfSubViews();
-  for (size_t index = 1; index < panels.size(); ++index) panels[index]->setFixSize(true);
-  split->RemoveSubView(this, true);
+  window_->RemovePanel(this);
 }
 
 void CGenericSubView::OnIdleSelf(ZT_Event&) {

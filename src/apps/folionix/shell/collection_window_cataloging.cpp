@@ -1,0 +1,159 @@
+// How a collection window catalogs: into which catalog, with which sets, and one job after the other.
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/cataloging_job.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/java_host.h"
+#include "base/error/error.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/catalog/choose_catalog_dialog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/session/pictara_session.h"
+
+namespace {
+
+enum class CatalogingError : int32_t { kNoHandlingSet = 3006 };
+
+/// The name of a set, and whether it is only a proposal for the user.
+struct SetChoice {
+  CXString name;
+  bool ask = false;
+};
+
+std::optional<SetChoice> handlingSetFor(CMultiCatalogCollection& collection, ICatalog* catalog,
+                                        const CXString& wanted) {
+  CXString catalogName;
+  uint32_t count = 0;
+  if (FAILED(catalog->getCatalogName(&catalogName)) || !collection.AH_GetCount(catalog, &count)) return std::nullopt;
+  if (count == 0) {
+    reportError(CatalogingError::kNoHandlingSet, catalogName);
+    return std::nullopt;
+  }
+  const ErrorSilencer silence;
+  if (bool exists = false; !wanted.isEmpty() && collection.AH_SetExists(wanted, catalog, &exists) && exists) {
+    return SetChoice{wanted};
+  }
+  SetChoice choice;
+  if (count > 1 && collection.AH_GetDefaultSet(kCatalogingSetKind, catalog, &choice.name)) {
+    collection.AH_GetAskState(catalogName, &choice.ask);
+  } else {
+    collection.AH_GetIndSet(0, catalog, &choice.name);
+    choice.ask = count > 1;
+  }
+  return choice;
+}
+
+/// A catalog need not have any.
+SetChoice templateFor(CMultiCatalogCollection& collection, ICatalog* catalog, const CXString& wanted) {
+  const ErrorSilencer silence;
+  if (bool exists = false; !wanted.isEmpty() && collection.PT_SetExists(wanted, catalog, &exists) && exists) {
+    return {wanted};
+  }
+  uint32_t count = 0;
+  SetChoice choice;
+  collection.PT_GetCount(catalog, &count);
+  if (count == 1) collection.PT_GetIndSet(0, catalog, &choice.name);
+  if (count > 1) choice.ask = !collection.PT_GetDefaultSet(catalog, &choice.name);
+  return choice;
+}
+
+}  // namespace
+
+bool CCollectionWindow::ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName) {
+  const auto set = handlingSetFor(*collection_.get(), catalog, *setName);
+  if (!set) return false;
+  const SetChoice permissions = templateFor(*collection_.get(), catalog, *templateName);
+  *setName = set->name;
+  *templateName = permissions.name;
+  if (!set->ask && !permissions.ask) return true;
+
+  CChooseCatalogDialogFromMCC dialog({.collection = collection_,
+                                      .usage = tModificationUsage::kSetForCataloging,
+                                      .fixedCatalog = catalog,
+                                      .showPermissionTemplates = permissions.ask,
+                                      .hideHandlingSets = !set->ask,
+                                      .handlingSet = set->name});
+  if (dialog.DoModalDialog() != kDialogOK) return false;
+  if (set->ask) *setName = dialog.GetSelectedHandlingSet();
+  if (permissions.ask) *templateName = dialog.GetSelectedPermissionTemplate();
+  return true;
+}
+
+// ---- Asking for a run
+
+gui::Result CCollectionWindow::On_WM_DROPFILES(const gui::Message& message) {
+  DropFiles({message.files.begin(), message.files.end()});
+  return 0;
+}
+
+void CCollectionWindow::DropFiles(const std::vector<std::string>& paths) {
+  std::vector<std::string> documents;
+  std::vector<CXString> assets;
+  for (const std::string& path : paths) {
+    if (shell::documentKindOf(path) == shell::DocumentKind::kOther) {
+      assets.push_back(path);
+    } else {
+      documents.push_back(path);
+    }
+  }
+  // Later, so that the program from which they were dragged does not wait for a dialog.
+  gui::post([self = GetWeakPointer(), documents, assets] {
+    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).CatalogPaths(assets);
+    if (CApplication* application = CApplication::Instance()) application->OpenDocuments(documents);
+  });
+}
+
+void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID) {
+  const auto index = paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog();
+  int32_t catalogID = 0;
+  if (index && GetCatalogAt(*index, &catalogID)) CatalogPathsInto(catalogID, std::move(paths), categoryID);
+}
+
+void CCollectionWindow::CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID) {
+  CRefPtr<CCatalog> catalog;
+  if (paths.empty() || !opened_ || !collection_->getCatalogByID(catalogID, catalog.out())) return;
+  CatalogingOrder order{.paths = std::move(paths), .categoryID = categoryID};
+  if (ResolveHandlingSetAndTemplate(catalog->peekICatalog(), &order.setName, &order.templateName)) {
+    QueueJob(catalogID, std::move(order));
+  }
+}
+
+bool CCollectionWindow::CatalogAssetCollection(IAssetAccessCollection* assets, const CXString& setName,
+                                               const CXString& templateName, int32_t catalogID, int32_t categoryID,
+                                               std::function<void()> whenDone) {
+  return QueueJob(catalogID, {.assets = assets,
+                              .setName = setName,
+                              .templateName = templateName,
+                              .categoryID = categoryID,
+                              .whenDone = std::move(whenDone)});
+}
+
+// ---- The jobs
+
+bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {
+  if (!opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, order.target.out())) return false;
+  jobs_.push_back(std::make_unique<CatalogingJob>(std::move(order)));
+  if (jobs_.size() == 1) StartNextJob();
+  return !jobs_.empty();
+}
+
+void CCollectionWindow::StartNextJob() {
+  const auto whenDone = [self = GetWeakPointer()] {
+    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).OnJobDone();
+  };
+  const ZT_Application* application = ZT_Application::Instance();
+  while (!jobs_.empty() && !jobs_.front()->begin(application ? application->GetMainFrameWindow() : nullptr, whenDone)) {
+    jobs_.pop_front();
+  }
+  if (!jobs_.empty()) JavaHost::current().catalogingStarted(*jobs_.front()->order().target.get());
+}
+
+void CCollectionWindow::OnJobDone() {
+  if (jobs_.empty() || !jobs_.front()->isDone()) return;
+  const CatalogingOrder done = jobs_.front()->order();
+  jobs_.pop_front();
+  JavaHost::current().catalogingFinished(*done.target.get());
+  StartNextJob();
+  UpdateMenus();
+  if (done.whenDone) done.whenDone();
+}
