@@ -1,10 +1,14 @@
-// What one change costs in a sorted collection of two catalogs, with 10,000 records and with 1,000,000.
+// What one change costs in a sorted collection of two catalogs, with 10,000 records and with 1,000,000, and what it
+// costs to find the category of a folder.
 #include <benchmark/benchmark.h>
 
 #include <map>
 #include <random>
 
 #include "access/collections/collections_test_support.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/selection/selection.h"
 #include "tests/support/test_runtime.h"
 
 using namespace collections_testing;
@@ -41,12 +45,69 @@ void addChangeAndDelete(benchmark::State& state) {
   }
 }
 
+/// As in a window, whose selection has to follow every change.
+void addChangeAndDeleteWithSelection(benchmark::State& state) {
+  static std::map<int64_t, CInterfacePtr<IAssetTagSuperCollection>> windows;
+  auto& window = windows[state.range()];
+  if (!window) {
+    window = createInstance<IAssetTagSuperCollection>(CLSID_AssetTagSuperCollection);
+    window->initialize(nullptr, libraryOf(state.range()).collection);
+    window.as<ISelection>()->selectAll(true);
+  }
+  addChangeAndDelete(state);
+}
+
 void findAll(benchmark::State& state) {
   Library& library = libraryOf(state.range());
   for (auto _ : state) library.collection->findAllRecords();
 }
 
+/// Reversing leaves the items in a new order, as a sort or a find does.
+void firstSearchInANewOrder(benchmark::State& state) {
+  Library& library = libraryOf(state.range());
+  for (auto _ : state) {
+    state.PauseTiming();
+    library.collection->setSortDirection(SortDirection::kDescending);
+    library.collection->setSortDirection(SortDirection::kAscending);
+    state.ResumeTiming();
+    library.collection->getAssetTagPosition(library.members[0].id, 1, nullptr);
+  }
+}
+
+void findFolderCategory(benchmark::State& state) {
+  startTestRuntime();
+  const auto folderNumbered = [](int64_t number) {
+    return CXString("/home/somebody/Pictures/Archive of the studio/Shoot " + std::to_string(number));
+  };
+  Member member;
+  CInterfacePtr<ICategories> categories;
+  member.catalog->newCategories(categories.out());
+  int32_t id = 0;
+  for (int64_t i = 0; i < state.range(); ++i)
+    categories->createWindowsDirectoryCategory(0, folderNumbered(i), "Shoot", &id);
+  for (auto _ : state) {
+    if (FAILED(categories->findWindowsDirectoryCategory(folderNumbered(randomRank() % state.range()), &id))) {
+      state.SkipWithError("A folder's category was not found.");
+    }
+    categories->findWindowsDirectoryCategory(folderNumbered(-1), &id);
+  }
+  categories->close();
+}
+
+/// A lock that the threads shared would show as time that grows with their number.
+void makePackAndRecord(benchmark::State& state) {
+  startTestRuntime();
+  for (auto _ : state) {
+    benchmark::DoNotOptimize(newRecordPack());
+    benchmark::DoNotOptimize(newRecord());
+  }
+}
+
 BENCHMARK(addChangeAndDelete)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(addChangeAndDeleteWithSelection)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(firstSearchInANewOrder)->Arg(10'000)->Arg(1'000'000)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(findAll)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
+BENCHMARK(findFolderCategory)->Arg(500)->Arg(50'000)->Iterations(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(makePackAndRecord)->Threads(1)->Threads(4);
 
 }  // namespace

@@ -2,7 +2,7 @@
 
 #include "access/catalog/asset_tag.h"
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/listening.h"
+#include "access/notify/listening.h"
 #include "base/com/registry.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/fields/table_names.h"

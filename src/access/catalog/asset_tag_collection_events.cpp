@@ -1,6 +1,6 @@
 // Passing changes on. The selection follows first, so that listeners find it in step.
 #include "access/catalog/asset_tag_collection.h"
-#include "access/catalog/listener_lists.h"
+#include "access/notify/listener_lists.h"
 
 HRESULT CAssetTagCollection::addListener(const IID& iid, IUnknown* listener) {
   return listening::add(iid, listener, closingListeners_, recordListeners_, sortingListeners_, tableListeners_,

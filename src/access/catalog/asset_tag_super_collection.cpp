@@ -2,7 +2,7 @@
 #include "access/catalog/asset_tag_super_collection.h"
 
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/listening.h"
+#include "access/notify/listening.h"
 #include "base/com/registry.h"
 #include "interfaces/values/progress.h"
 

@@ -1,7 +1,7 @@
 // Passing changes on. Counts, selection and sorting follow first, so that listeners find them in step.
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/listener_lists.h"
+#include "access/notify/listener_lists.h"
 
 HRESULT CAssetTagSuperCollection::addListener(const IID& iid, IUnknown* listener) {
   return listening::add(iid, listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_,

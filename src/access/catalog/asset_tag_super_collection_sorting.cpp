@@ -2,7 +2,7 @@
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_object_error.h"
 #include "access/catalog/sorting_preferences.h"
-#include "access/catalog/stepwise_sort.h"
+#include "access/collections/merge_driver.h"
 #include "base/com/registry.h"
 #include "base/resources/module_resources.h"
 #include "framework/mouse/cursor.h"
@@ -96,7 +96,7 @@ bool CAssetTagSuperCollection::sort(const GUID& field, IProgress* progress, bool
   if (!sorter) return fail(CatalogObjectError::kMissingInterface);
   if (SUCCEEDED(sorter->probeInterface3()))
     return SUCCEEDED(sorter->sortByFieldCancellable(field, progress, cancelled));
-  return SUCCEEDED(collection_->sortByField(field)) && driveSort(progress, collection_, cancelled);
+  return SUCCEEDED(collection_->sortByField(field)) && driveSuperCollectionMerge(progress, collection_, cancelled);
 }
 
 HRESULT CAssetTagSuperCollection::setSortingByID(const GUID& field, IProgress* progress, bool* cancelled) {

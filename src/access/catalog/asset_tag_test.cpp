@@ -5,6 +5,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "services/permissions/permissions.h"
+#include "tests/support/asset_managers.h"
 #include "tests/support/second_process.h"
 
 namespace {
@@ -14,73 +15,60 @@ using record_field_uid::kRecordName;
 
 class AssetTagTest : public testing::Test, public OpenCatalog {};
 
-TEST_F(AssetTagTest, EveryKindOfValueSurvivesAReopenAndACopy) {
-  OpenCatalog other;
-  const auto inBoth = [&](BaseType type) {
-    other.addField(static_cast<uint32_t>(type) + 1, type);
-    return addField(static_cast<uint32_t>(type) + 1, type);
-  };
-  const GUID text = inBoth(BaseType::kString), flag = inBoth(BaseType::kBool), number = inBoth(BaseType::kInteger);
-  const GUID real = inBoth(BaseType::kReal), date = inBoth(BaseType::kDate), data = inBoth(BaseType::kData);
-  const GUID list = inBoth(BaseType::kStringList), wide = inBoth(BaseType::kInt64);
-  const GUID onlyHere = addField(99, BaseType::kInteger);
-  const std::vector<int32_t> entries = {3, 1};
-  const std::vector<uint8_t> bytes(100, 0xA5);
-  int32_t category = 0;
-  ASSERT_OK(categories()->createCategoryPath("Places:Rome", &category, false));
+const std::vector<int32_t> kEntries = {3, 1};
+const std::vector<uint8_t> kBytes(100, 0xA5);
 
-  const auto tag = newTag();
+uint32_t numberFor(BaseType type) { return static_cast<uint32_t>(type) + 1; }
+GUID fieldOf(BaseType type) { return OpenCatalog::fieldNumbered(numberFor(type)); }
+
+void setEveryKindOfValue(const CInterfacePtr<IAssetTag>& tag) {
+  using enum BaseType;
   const auto values = tag.as<Values>();
-  ASSERT_OK(values->setString(text, u"a\r\nb\nc"));
-  ASSERT_OK(values->setBool(flag, true));
-  ASSERT_OK(values->setLong(number, -7));
-  ASSERT_OK(values->setLong(onlyHere, 1));
-  ASSERT_OK(values->setDouble(real, 2.5));
-  ASSERT_OK(values->setDate(date, 3'000'000'000));
-  ASSERT_OK(values->setBinary(data, bytes.data(), bytes.size()));
-  ASSERT_OK(tag.as<IAssetInformation4>()->setStringListValues(list, entries.data(), entries.size()));
-  ASSERT_OK(tag.as<IAssetInformation4>()->setLong64(wide, int64_t{1} << 40));
-  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(category));
-  ASSERT_OK(tag->saveRecord());
+  EXPECT_OK(values->setString(fieldOf(kString), u"a\r\nb\nc"));
+  EXPECT_OK(values->setBool(fieldOf(kBool), true));
+  EXPECT_OK(values->setLong(fieldOf(kInteger), -7));
+  EXPECT_OK(values->setDouble(fieldOf(kReal), 2.5));
+  EXPECT_OK(values->setDate(fieldOf(kDate), 3'000'000'000));
+  EXPECT_OK(values->setBinary(fieldOf(kData), kBytes.data(), kBytes.size()));
+  EXPECT_OK(tag.as<IAssetInformation4>()->setStringListValues(fieldOf(kStringList), kEntries.data(), kEntries.size()));
+  EXPECT_OK(tag.as<IAssetInformation4>()->setLong64(fieldOf(kInt64), int64_t{1} << 40));
+}
 
-  reopen();
-  const auto stored = storedTag(ask<int32_t>(tag, &IAssetTag::getRecordID));
-  CInterfacePtr<IAssetTag> copy;
-  ASSERT_OK(other.catalog->copyAssetTagWithCategories(stored, categories(), other.categories(), copy.out()));
-  copy = other.storedTag(ask<int32_t>(copy, &IAssetTag::getRecordID));
+void expectEveryKindOfValue(const CInterfacePtr<IAssetTag>& tag, const CInterfacePtr<ICategories>& tree) {
+  using enum BaseType;
+  const auto values = tag.as<Values>();
+  EXPECT_EQ(ask<CXString>(values, &Values::getString, fieldOf(kString)), u"a\rb\nc");
+  EXPECT_TRUE(ask<bool>(values, &Values::getBool, fieldOf(kBool)));
+  EXPECT_EQ(ask<int32_t>(values, &Values::getLong, fieldOf(kInteger)), -7);
+  EXPECT_EQ(ask<double>(values, &Values::getDouble, fieldOf(kReal)), 2.5);
+  EXPECT_EQ(ask<uint32_t>(values, &Values::getDate, fieldOf(kDate)), 3'000'000'000u);
+  EXPECT_EQ(ask<int32_t>(values, &Values::getStringListValue, fieldOf(kStringList)), 3);
+  EXPECT_EQ(ask<int64_t>(tag.as<IAssetInformation4>(), &IAssetInformation4::getLong64, fieldOf(kInt64)),
+            int64_t{1} << 40);
 
-  for (const auto& [read, tree] : {std::pair(stored, categories()), std::pair(copy, other.categories())}) {
-    const auto back = read.as<Values>();
-    EXPECT_EQ(ask<CXString>(back, &Values::getString, text), u"a\rb\nc");
-    EXPECT_TRUE(ask<bool>(back, &Values::getBool, flag));
-    EXPECT_EQ(ask<int32_t>(back, &Values::getLong, number), -7);
-    EXPECT_EQ(ask<double>(back, &Values::getDouble, real), 2.5);
-    EXPECT_EQ(ask<uint32_t>(back, &Values::getDate, date), 3'000'000'000u);
-    EXPECT_EQ(ask<int32_t>(back, &Values::getStringListValue, list), 3);
-    EXPECT_EQ(ask<int64_t>(read.as<IAssetInformation4>(), &IAssetInformation4::getLong64, wide), int64_t{1} << 40);
-
-    std::vector<uint8_t> buffer(200);
-    buffer.resize(ask<uint32_t>(back, &Values::getBinary, data, buffer.data(), buffer.size()));
-    EXPECT_EQ(buffer, bytes);
-    std::vector<int32_t> ids(entries.size());
-    int32_t count = ids.size();
-    EXPECT_OK(read.as<IAssetInformation4>()->getStringListValues(list, ids.data(), &count));
-    EXPECT_EQ(ids, entries);
-    const auto assigned = ask<int32_t>(read.as<IAssetTagCategories>(), &IAssetTagCategories::getCategoryID, 0);
-    EXPECT_EQ(ask<CXString>(tree, &ICategories::getCategoryPath, assigned), u"Places:Rome");
-  }
-  EXPECT_FALSE(ask<bool>(copy.as<Values>(), &Values::hasValue, onlyHere));
+  std::vector<uint8_t> buffer(200);
+  buffer.resize(ask<uint32_t>(values, &Values::getBinary, fieldOf(kData), buffer.data(), buffer.size()));
+  EXPECT_EQ(buffer, kBytes);
+  std::vector<int32_t> ids(kEntries.size());
+  int32_t count = ids.size();
+  EXPECT_OK(tag.as<IAssetInformation4>()->getStringListValues(fieldOf(kStringList), ids.data(), &count));
+  EXPECT_EQ(ids, kEntries);
+  const auto assigned = ask<int32_t>(tag.as<IAssetTagCategories>(), &IAssetTagCategories::getCategoryID, 0);
+  EXPECT_EQ(ask<CXString>(tree, &ICategories::getCategoryPath, assigned), u"Places:Rome");
 }
 
 constexpr FourCC kMarkKey = "Mark"_fcc;
 
-const ProcessStep kReadPicture("readPicture", [](const StepArguments& arguments) {
+const ProcessStep kReadRecord("readRecord", [](const StepArguments& arguments) {
   const auto catalog = makeObject<CCatalogObj>();
   CInterfacePtr<IAssetTagCollection> records;
   CInterfacePtr<IAssetTag> tag;
   ASSERT_OK(catalog->initialize(openTestCatalog(arguments[0]), nullptr, nullptr, nullptr));
   ASSERT_OK(catalog->newAssetTagCollection(newQuery(table_name::kAssetRecords), records.out()));
   ASSERT_OK(records->getAssetTagByID(std::stoi(arguments[1]), nullptr, tag.out()));
+  CInterfacePtr<ICategories> tree;
+  ASSERT_OK(catalog->getCategories(tree.out()));
+  expectEveryKindOfValue(tag, tree);
 
   CInterfacePtr<IPixmap> picture;
   uint32_t depth = 0, width = 0, height = 0;
@@ -94,17 +82,67 @@ const ProcessStep kReadPicture("readPicture", [](const StepArguments& arguments)
   catalog->close();
 });
 
-TEST_F(AssetTagTest, PicturesAndPermissionsReachAnotherProcess) {
+TEST_F(AssetTagTest, EveryKindOfValueReachesACopyAndAnotherProcess) {
+  using enum BaseType;
+  OpenCatalog other;
+  for (const BaseType type : {kString, kBool, kInteger, kReal, kDate, kData, kStringList, kInt64}) {
+    addField(numberFor(type), type);
+    other.addField(numberFor(type), type);
+  }
+  const GUID onlyHere = addField(99, kInteger);
   CInterfacePtr<IPixmap> picture;
   ASSERT_OK(componentsFactory()->newPixmap(picture.out()));
   ASSERT_OK(picture.as<IPixmapOperations>()->setFormat(24, 40, 30));
   CPermissions permissions(packs::record(kMarkKey, 0x01020304));
+  int32_t category = 0;
+  ASSERT_OK(categories()->createCategoryPath("Places:Rome", &category, false));
+
   const auto tag = newTag();
+  setEveryKindOfValue(tag);
+  ASSERT_OK(tag.as<Values>()->setLong(onlyHere, 1));
   ASSERT_OK(tag.as<Values>()->setPixmap(record_field_uid::kThumbnail, picture));
   ASSERT_OK(tag.as<IAssetInformation5>()->setPermissions(&permissions));
+  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(category));
   ASSERT_OK(tag->saveRecord());
+  const auto id = ask<int32_t>(tag, &IAssetTag::getRecordID);
+
+  CInterfacePtr<IAssetTag> copy;
+  ASSERT_OK(other.catalog->copyAssetTagWithCategories(storedTag(id), categories(), other.categories(), copy.out()));
+  EXPECT_FALSE(ask<bool>(copy.as<Values>(), &Values::hasValue, onlyHere));
   ASSERT_OK(catalog->close());
-  EXPECT_TRUE(kReadPicture.run({file.path(), std::to_string(ask<int32_t>(tag, &IAssetTag::getRecordID))}));
+  ASSERT_OK(other.catalog->close());
+  EXPECT_TRUE(kReadRecord.run({file.path(), std::to_string(id)}));
+  EXPECT_TRUE(kReadRecord.run({other.file.path(), std::to_string(ask<int32_t>(copy, &IAssetTag::getRecordID))}));
+}
+
+TEST_F(AssetTagTest, ARecordAndTheCentralLocationKeepTheirAssets) {
+  const AssetManagers managers;
+  const auto referenceOf = [](IAsset* asset) {
+    const auto stream = newMemoryStream();
+    EXPECT_OK(asset->SaveToStream(stream));
+    return streams::readAll(stream).value();
+  };
+  const auto reference = managers.referenceTo(file.path());
+  CInterfacePtr<IAsset> asset;
+  ASSERT_OK(managers.stores->NewAsset(asset.out()));
+  ASSERT_OK(asset->LoadFromStream(newMemoryStream(reference)));
+
+  const auto tag = newTag();
+  CInterfacePtr<IAsset> again;
+  CInterfacePtr<ICatalogProperties> properties;
+  EXPECT_EQ(errorOf(tag->createAsset(managers.stores, again.out())), 90);
+  ASSERT_OK(tag->setAsset(asset));
+  ASSERT_OK(tag->saveRecord());
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  ASSERT_OK(properties->setCentralAssetLocation(asset));
+  ASSERT_OK(properties->save());
+
+  reopen();
+  ASSERT_OK(storedTag(ask<int32_t>(tag, &IAssetTag::getRecordID))->createAsset(managers.stores, again.out()));
+  EXPECT_EQ(referenceOf(again), reference);
+  ASSERT_OK(catalog->getPropertiesObject(properties.out()));
+  ASSERT_OK(properties->getCentralAssetLocation(managers.stores, again.out()));
+  EXPECT_EQ(referenceOf(again), reference);
 }
 
 TEST_F(AssetTagTest, ChangesStayPendingUntilSaved) {

@@ -1,8 +1,8 @@
 #include "access/catalog/cached_string_list_table.h"
 
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/listening.h"
 #include "access/layout/table_layout.h"
+#include "access/notify/listening.h"
 
 CInterfacePtr<IStringListTable> CCachedStringListTable::started() {
   std::unique_lock guard(lock_);

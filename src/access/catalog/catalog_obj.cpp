@@ -2,8 +2,8 @@
 #include "access/catalog/catalog_obj.h"
 
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/listener_lists.h"
-#include "access/catalog/listening.h"
+#include "access/notify/listener_lists.h"
+#include "access/notify/listening.h"
 #include "base/security/password_hash.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"

@@ -62,6 +62,9 @@ TEST_F(CatalogObjTest, TheSelectionStaysWithItsRecords) {
   ASSERT_OK(records->setSorting(kRecordName));
   ASSERT_OK(selection->setSelection(true, 3, INT32_MAX));
   EXPECT_EQ(selectedRows(selection), (std::vector{3, 4}));
+  uint8_t bits = 0;
+  EXPECT_OK(selection->getSelectionBits(&bits, 1));
+  EXPECT_EQ(bits, 0b0001'1000);
   ASSERT_OK(records->setSortDirection(SortDirection::kDescending));
   EXPECT_EQ(selectedRows(selection), (std::vector{0, 1}));
   ASSERT_OK(file.table()->deleteRecord(ids.back()));
@@ -127,6 +130,23 @@ TEST_F(CatalogObjTest, ASuperCollectionKeepsItsSortingAndCounts) {
   EXPECT_EQ(ask<int32_t>(all, &IAssetTagSuperCollection::getCount), 2);
   EXPECT_TRUE(selectedRows(all).empty());
   EXPECT_OK(all->reset());
+}
+
+TEST_F(CatalogObjTest, WhatIsOpenFollowsTheCatalogAfterARepair) {
+  file.addRecord("before");
+  const auto records = allRecords();
+  const auto tree = categories();
+  const auto oldLayout = layout(LayoutKind::kRecords);
+  ASSERT_OK(catalog->repairCatalog(nullptr));
+  EXPECT_NE(layout(LayoutKind::kRecords), oldLayout);
+
+  const auto tag = newTag();
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kRecordName, "after"));
+  ASSERT_OK(tag->saveRecord());
+  EXPECT_EQ(ask<int32_t>(records, &IAssetTagCollection::countRecords), 2);
+  const auto made = ask<int32_t>(tree, &ICategories::createCategory, 0, "After");
+  EXPECT_EQ(ask<CXString>(tree, &ICategories::getStringValue, made, category_field_uid::kName), u"After");
+  records->close();
 }
 
 TEST_F(CatalogObjTest, ReadersWritersAndACloseRace) {

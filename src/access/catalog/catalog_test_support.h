@@ -44,9 +44,14 @@ class OpenCatalog {
   }
 
   /// A field that `number` tells from the others.
-  GUID addField(uint32_t number, BaseType type, LayoutKind kind = LayoutKind::kRecords) {
+  static GUID fieldNumbered(uint32_t number) {
     GUID field = "00000000-1111-2222-3333-444444444444"_guid;
     field.Data1 = number;
+    return field;
+  }
+
+  GUID addField(uint32_t number, BaseType type, LayoutKind kind = LayoutKind::kRecords) {
+    const GUID field = fieldNumbered(number);
     const tTypedString typed{type, type == BaseType::kStringList ? table_name::kLabel : u""};
     EXPECT_OK(layout(kind)->createField(field, CXString::formatted("Field%d", number), typed));
     return field;

@@ -2,7 +2,7 @@
 #include "access/catalog/categories_obj.h"
 
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/listening.h"
+#include "access/notify/listening.h"
 #include "base/com/registry.h"
 #include "base/values/value_objects.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -92,7 +92,7 @@ bool CCategoriesObj::reloadTree(TreeKind kind, Announce announce) {
   }
   guard.unlock();
 
-  if (announce == Announce::kYes) listeners_.notify(&INotifyDBCategories::categoryTreeReset);
+  if (announce == Announce::kYes) listeners_.notifyUntilFailure(&INotifyDBCategories::categoryTreeReset);
   return true;
 }
 
@@ -121,7 +121,7 @@ HRESULT CCategoriesObj::follow(Change change, Event event, const Arguments&... a
     // A change that does not fit shows that the copy has gone astray.
     if (!stale_ && !change()) stale_ = true;
   }
-  listeners_.notify(event, arguments...);
+  listeners_.notifyUntilFailure(event, arguments...);
   return S_OK;
 }
 
@@ -170,7 +170,7 @@ HRESULT CCategoriesObj::categoryTreeReset() {
     tree_.reset();
   }
   if (binding_.isAccessible() && !reloadTree(TreeKind::kFiltered, Announce::kNo)) return E_FAIL;
-  listeners_.notify(&INotifyDBCategories::categoryTreeReset);
+  listeners_.notifyUntilFailure(&INotifyDBCategories::categoryTreeReset);
   return S_OK;
 }
 

@@ -3,37 +3,29 @@
 #include <algorithm>
 
 #include "access/catalog/catalog_object_error.h"
-#include "base/selection/selection_set.h"
 
 namespace {
 
 constexpr int64_t kBitsPerByte = 8;
+constexpr uint8_t kFirstBit = 0x80;
 
 int32_t bytesFor(int32_t rows) { return static_cast<int32_t>((rows + kBitsPerByte - 1) / kBitsPerByte); }
-
-OwnedHandle unselected(int32_t rows) {
-  auto bits = OwnedHandle::create(bytesFor(rows));
-  if (bits.get()) oseSelectAll(bits, false);
-  return bits;
-}
 
 }  // namespace
 
 bool RecordSelection::exists() const { return exists_ || reportError(CatalogObjectError::kNoSelection); }
 
-bool RecordSelection::prepareBits() {
-  if (!bits_.get()) bits_ = unselected(count_);
-  return bits_.get() != nullptr;
-}
+/// The first from `position` on, or else the count.
+int32_t RecordSelection::nextSelected(int32_t position) const { return bits_ ? bits_->findSet(position) : count_; }
 
 HRESULT RecordSelection::setSelection(bool selected, int32_t first, int32_t count) {
   const std::scoped_lock guard(lock_);
   if (!exists()) return E_FAIL;
   const int32_t begin = std::max(first, 0);
   const int64_t end = std::min<int64_t>(int64_t{first} + count, count_);
-  if (begin >= end || (!selected && !bits_.get())) return S_OK;
-  if (!prepareBits()) return E_FAIL;
-  oseSetSelection(selected, begin, static_cast<int32_t>(end - begin), bits_);
+  if (begin >= end || (!selected && !bits_)) return S_OK;
+  if (!bits_) bits_.emplace(count_);
+  bits_->assign(begin, static_cast<int32_t>(end), selected);
   return S_OK;
 }
 
@@ -45,20 +37,20 @@ HRESULT RecordSelection::selectAll(bool selected) {
 
 HRESULT RecordSelection::isSelected(int32_t element, bool* selected) {
   const std::scoped_lock guard(lock_);
-  return exists() ? answer(selected, bits_.get() && holdsRow(element) && oseIsSelected(element, bits_)) : E_FAIL;
+  return exists() ? answer(selected, bits_ && holdsRow(element) && bits_->test(element)) : E_FAIL;
 }
 
 HRESULT RecordSelection::getNextSelect(int32_t* element, bool* found) {
   const std::scoped_lock guard(lock_);
   if (!exists() || !allGiven(element)) return E_FAIL;
-  if (bits_.get()) return answer(found, oseGetNextSelect(element, count_, bits_));
-  if (*element >= -1 && *element < count_ - 1) *element = count_;
-  return answer(found, false);
+  if (*element < -1 || *element >= count_ - 1) return answer(found, false);
+  *element = nextSelected(*element + 1);
+  return answer(found, *element < count_);
 }
 
 HRESULT RecordSelection::countSelected(int32_t* count) {
   const std::scoped_lock guard(lock_);
-  return exists() ? answer(count, bits_.get() ? oseCountSelected(bits_, count_) : 0) : E_FAIL;
+  return exists() ? answer(count, bits_ ? bits_->countSet() : 0) : E_FAIL;
 }
 
 HRESULT RecordSelection::getSelectionBits(uint8_t* buffer, int32_t size) {
@@ -67,7 +59,9 @@ HRESULT RecordSelection::getSelectionBits(uint8_t* buffer, int32_t size) {
   const int32_t wanted = std::clamp(size, 0, bytesFor(count_));
   if (wanted > 0 && !allGiven(buffer)) return E_FAIL;
   std::fill_n(buffer, wanted, 0);
-  std::copy_n(bits_.data(), std::min(wanted, bits_.size()), buffer);
+  for (int32_t row = nextSelected(0); row < count_ && row / kBitsPerByte < wanted; row = nextSelected(row + 1)) {
+    buffer[row / kBitsPerByte] |= kFirstBit >> row % kBitsPerByte;
+  }
   return S_OK;
 }
 
@@ -91,35 +85,38 @@ void RecordSelection::resetRows(int32_t count) {
 void RecordSelection::insertRow(int32_t position) {
   const std::scoped_lock guard(lock_);
   if (position < 0 || position > count_) return;
-  if (bits_.get() && !(oseAddElems(1, position, bits_) && ommResizeHdl(bits_, bytesFor(count_ + 1)))) bits_.reset();
+  if (bits_) bits_->insert(position, false);
   ++count_;
 }
 
 void RecordSelection::deleteRow(int32_t position) {
   const std::scoped_lock guard(lock_);
   if (!holdsRow(position)) return;
-  if (bits_.get()) oseDeleteElem(position, count_, bits_);
+  if (bits_) bits_->remove(position);
   --count_;
 }
 
 void RecordSelection::moveRow(int32_t from, int32_t to) {
   const std::scoped_lock guard(lock_);
-  if (bits_.get() && holdsRow(from) && holdsRow(to)) oseMoveElem(from, to, count_, bits_);
+  if (!bits_ || !holdsRow(from) || !holdsRow(to)) return;
+  const bool selected = bits_->test(from);
+  bits_->remove(from);
+  bits_->insert(to, selected);
 }
 
 void RecordSelection::reverseRows() {
   const std::scoped_lock guard(lock_);
-  if (!bits_.get()) return;
-  auto reversed = unselected(count_);
-  for (int32_t row = -1; reversed.get() && oseGetNextSelect(&row, count_, bits_);) {
-    oseSetSelection(true, count_ - 1 - row, 1, reversed);
+  if (!bits_) return;
+  RowBits reversed(count_);
+  for (int32_t row = nextSelected(0); row < count_; row = nextSelected(row + 1)) {
+    reversed.assign(count_ - 1 - row, count_ - row, true);
   }
   bits_ = std::move(reversed);
 }
 
 void RecordSelection::matchRowCount(int32_t count) {
   const std::scoped_lock guard(lock_);
-  if (count == count_) return;
-  if (count < count_ || !bits_.get() || !oseAddElems(count - count_, count_, bits_)) bits_.reset();
+  if (count < count_) bits_.reset();
+  for (int32_t row = count_; bits_ && row < count; ++row) bits_->insert(row, false);
   count_ = count;
 }

@@ -1,10 +1,11 @@
 // The base of both kinds of record set: how many records there are, and which of them are selected. Safe to call from
-// any thread. While nothing is selected, following a change costs the same for any number of records.
+// any thread. Following a change costs about the same for any number of records.
 #pragma once
 
 #include <mutex>
+#include <optional>
 
-#include "base/memory/handle.h"
+#include "access/catalog/row_bits.h"
 #include "interfaces/selection/selection.h"
 #include "platform/com/com_object.h"
 
@@ -37,10 +38,10 @@ class RecordSelection : public ComObject<ISelection> {
   // These need the lock.
   bool exists() const;
   bool holdsRow(int32_t position) const { return position >= 0 && position < count_; }
-  bool prepareBits();
+  int32_t nextSelected(int32_t position) const;
 
   mutable std::recursive_mutex lock_;
   bool exists_ = false;
   int32_t count_ = 0;
-  OwnedHandle bits_;  ///< Null until something is selected.
+  std::optional<RowBits> bits_;  ///< Empty until something is selected.
 };

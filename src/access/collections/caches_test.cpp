@@ -1,14 +1,17 @@
 #include <random>
 
+#include "access/collections/collection_local.h"
 #include "access/collections/collections_folder.h"
 #include "access/collections/collections_test_support.h"
 #include "access/collections/prefetch_request.h"
 #include "access/collections/record_id_cache.h"
 #include "access/remote/gdb_object.h"
 #include "access/remote/remote_error.h"
+#include "base/containers/interface_list.h"
 #include "base/settings/registry.h"
 #include "interfaces/database/cached_collection.h"
 #include "interfaces/database/record_cache.h"
+#include "interfaces/database/table_notifications.h"
 #include "platform/system/file_system.h"
 
 using namespace collections_testing;
@@ -88,6 +91,27 @@ TEST(CollectionLocal, AnswersAsTheEngineDoesThroughChanges) {
   read->getRecordID(&id);
   EXPECT_THAT(idsOf(engine, 249, 1), ElementsAre(id));
   EXPECT_FAILS(cached->nextRecord(newIDList(), read.out()), RemoteError::kPastTheEnd);
+  EXPECT_OK(cached->close());
+}
+
+TEST(CollectionLocal, PrefetchesFromTheEngineAndRefusesWrongListeners) {
+  Member catalog;
+  const IDs ids{catalog.add(kRank, 4), catalog.add(kRank, 5), catalog.add(kRank, 6)};
+  CInterfacePtr<ICollection> engine;
+  ASSERT_OK(catalog->createCollection(newQuery(table_name::kAssetRecords), engine.out()));
+  const auto cached = makeObject<CCollectionLocal>();
+  ASSERT_OK(cached->setBaseObject(engine));
+
+  CPrefetchRequest request;
+  for (const int32_t id : {ids[0], ids[2]}) ASSERT_OK(request.addRecord(numbered(id), newIDList(IDs{kRank}), false));
+  CInterfaceList records;
+  ASSERT_OK(cached->doPrefetchRecords(request, &records));
+  IDs ranks;
+  for (const auto& fetched : records) fetched.as<IRecord>()->getLong(kRank, &ranks.emplace_back());
+  EXPECT_THAT(ranks, ElementsAre(4, 6));
+
+  EXPECT_FAILS(cached->addListener(INotifyTableLayout::kIID, engine), RemoteError::kUnknownNotification);
+  EXPECT_FAILS(cached->addListener(INotifyClosing::kIID, newRecord()), RemoteError::kNotAListener);
   EXPECT_OK(cached->close());
 }
 

@@ -1,6 +1,7 @@
 // Everything that reaches the engine's collection.
 #include "access/collections/collection_local.h"
 #include "access/collections/prefetch_request.h"
+#include "access/notify/listening.h"
 #include "base/containers/interface_list.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/record_browser.h"
@@ -39,19 +40,17 @@ HRESULT CCollectionLocal::setBaseObject(IUnknown* object) {
 HRESULT CCollectionLocal::startNotifications() {
   const auto source = engine().as<IUpdateSource>();
   if (!source) return fail(RemoteError::kMissingInterface);
-  const auto listen = [&]<class Events>(Events* self) { return SUCCEEDED(source->addListener(Events::kIID, self)); };
-  return toResult(listen(static_cast<INotifyClosing*>(this)) && listen(static_cast<INotifyCollectionRecords*>(this)) &&
-                  listen(static_cast<INotifyDBCategories*>(this)) &&
-                  listen(static_cast<INotifyCollectionSorting*>(this)));
+  return toResult(
+      listening::start<INotifyClosing, INotifyCollectionRecords, INotifyDBCategories, INotifyCollectionSorting>(source,
+                                                                                                                this));
 }
 
 HRESULT CCollectionLocal::stopNotifications() {
   const auto source = engine().as<IUpdateSource>();
   if (!source) return fail(RemoteError::kMissingInterface);
-  const auto leave = [&](IUnknown* self) { return SUCCEEDED(source->removeListener(self)); };
-  return toResult(leave(static_cast<INotifyClosing*>(this)) && leave(static_cast<INotifyCollectionRecords*>(this)) &&
-                  leave(static_cast<INotifyDBCategories*>(this)) &&
-                  leave(static_cast<INotifyCollectionSorting*>(this)));
+  listening::stop<INotifyClosing, INotifyCollectionRecords, INotifyDBCategories, INotifyCollectionSorting>(source,
+                                                                                                           this);
+  return S_OK;
 }
 
 HRESULT CCollectionLocal::close() {

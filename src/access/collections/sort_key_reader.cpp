@@ -10,6 +10,9 @@
 
 namespace {
 
+/// Texts that agree this far are equal to an index.
+constexpr size_t kIndexedTextLength = 256;
+
 template <class Stored, class Value>
 bool store(const std::optional<Value>& value, MergeKey& key) {
   if (value) key = static_cast<Stored>(*value);
@@ -21,7 +24,7 @@ bool readValue(IAssetTag* tag, int32_t field, BaseType type, MergeKey& key) {
   switch (type) {
     case BaseType::kString: {
       const auto value = read(tag, &IAssetInformation3::getStringByID, field);
-      if (value) key = text::stripUpper(value->view());
+      if (value) key = text::stripUpper(value->view().substr(0, kIndexedTextLength));
       return value.has_value();
     }
     case BaseType::kStringList: {
@@ -31,10 +34,10 @@ bool readValue(IAssetTag* tag, int32_t field, BaseType type, MergeKey& key) {
     }
     case BaseType::kBool:
       return store<int64_t>(read(tag, &IAssetInformation3::getBoolByID, field), key);
+    // The indexes order dates as signed numbers, and a merge that disagreed with its sources would not be a merge.
+    case BaseType::kDate:
     case BaseType::kInteger:
       return store<int64_t>(read(tag, &IAssetInformation3::getLongByID, field), key);
-    case BaseType::kDate:
-      return store<int64_t>(read(tag, &IAssetInformation3::getDateByID, field), key);
     case BaseType::kInt64:
       return store<int64_t>(read(tag, &IAssetInformation5::getLong64ByID, field), key);
     case BaseType::kReal:

@@ -1,5 +1,6 @@
 // Following the members' changes, and passing them on.
 #include "access/collections/super_collection_local.h"
+#include "access/notify/listener_lists.h"
 #include "base/error/error.h"
 
 namespace {
@@ -7,23 +8,11 @@ namespace {
 /// A new field is complete once it has been given its UID and its description, each of which is told as an update.
 constexpr int32_t kUpdatesOfANewField = 2;
 
-/// Only the interface's own pointer can be removed again, so no other is added.
-template <class Events>
-HRESULT addExactly(UpdateSrc<Events>& list, IUnknown* listener) {
-  const auto events = queryInterface<Events>(listener);
-  if (!events) return E_NOINTERFACE;
-  return events.get() == listener ? list.addListener(events) : S_OK;
-}
-
 }  // namespace
 
 HRESULT CSuperCollectionLocal::addListener(const IID& iid, IUnknown* listener) {
-  if (iid == INotifySuperCollectionRecords::kIID) return addExactly(recordListeners_, listener);
-  if (iid == INotifyTableRecordsSC::kIID) return addExactly(tableListeners_, listener);
-  if (iid == INotifyTableLayoutSC::kIID) return addExactly(layoutListeners_, listener);
-  if (iid == INotifyClosingSC::kIID) return addExactly(closingListeners_, listener);
-  if (iid == INotifyDBPropertiesSC::kIID) return addExactly(propertyListeners_, listener);
-  return E_NOINTERFACE;
+  return listening::add(iid, listener, recordListeners_, tableListeners_, layoutListeners_, closingListeners_,
+                        propertyListeners_);
 }
 
 HRESULT CSuperCollectionLocal::removeListener(IUnknown* listener) {

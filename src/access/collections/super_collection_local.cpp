@@ -5,25 +5,11 @@
 
 #include "access/access_error.h"
 #include "access/collections/new_super_collection.h"
+#include "access/notify/listening.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
 
 namespace {
-
-struct Registration {
-  IID iid;
-  IUnknown* listener;
-};
-
-template <class... Events>
-auto registrationsOf(CSuperCollectionLocal* collection) {
-  return std::array{Registration{Events::kIID, static_cast<Events*>(collection)}...};
-}
-
-auto registrations(CSuperCollectionLocal* collection) {
-  return registrationsOf<INotifySuperCollectionRecords, INotifyTableRecordsSC, INotifyTableLayoutSC, INotifyClosingSC,
-                         INotifyDBPropertiesSC>(collection);
-}
 
 HRESULT getCatalogID(ICatalog* catalog, int32_t* id) {
   CInterfacePtr<IDatabase> database;
@@ -75,16 +61,14 @@ HRESULT CSuperCollectionLocal::attach(ICatalog* catalog, int32_t catalogID, IAss
 }
 
 bool CSuperCollectionLocal::listenTo(IAssetTagCollection* collection) {
-  const auto source = queryInterface<IUpdateSource>(collection);
-  return !source || std::ranges::all_of(registrations(this), [&](const Registration& registration) {
-    return SUCCEEDED(source->addListener(registration.iid, registration.listener));
-  });
+  return !queryInterface<IUpdateSource>(collection) ||
+         listening::start<INotifySuperCollectionRecords, INotifyTableRecordsSC, INotifyTableLayoutSC, INotifyClosingSC,
+                          INotifyDBPropertiesSC>(collection, this);
 }
 
 void CSuperCollectionLocal::stopListeningTo(IAssetTagCollection* collection) {
-  const auto source = queryInterface<IUpdateSource>(collection);
-  if (!source) return;
-  for (const Registration& registration : registrations(this)) source->removeListener(registration.listener);
+  listening::stop<INotifySuperCollectionRecords, INotifyTableRecordsSC, INotifyTableLayoutSC, INotifyClosingSC,
+                  INotifyDBPropertiesSC>(collection, this);
 }
 
 void CSuperCollectionLocal::memberRemoved(const tCollectionRec& member) {

@@ -142,7 +142,6 @@ class CSuperCollectionLocal
   /// `cancelled` is null for a sort that cannot be cancelled.
   HRESULT sortMembers(const GUID& fieldUID, bool* cancelled);
   bool addSortedSources(const Members& sources, ItemMerge& merge) const;
-  HRESULT runMerge(IProgress* progress, bool& cancelled);
   /// Where an item that is not in the list belongs; `otherwise` when the order does not tell.
   std::optional<int32_t> positionFor(const tRecordRec& item, int32_t memberPosition, int32_t otherwise);
   std::optional<int32_t> sortedPosition(const tRecordRec& item, const Sorting& sorting);

@@ -2,6 +2,7 @@
 #include <numeric>
 
 #include "access/access_error.h"
+#include "access/collections/merge_driver.h"
 #include "access/collections/super_collection_local.h"
 #include "interfaces/values/progress.h"
 
@@ -174,20 +175,6 @@ HRESULT CSuperCollectionLocal::endMerge(bool apply) {
   return S_OK;
 }
 
-HRESULT CSuperCollectionLocal::runMerge(IProgress* progress, bool& cancelled) {
-  int32_t total = 0;
-  if (FAILED(beginMerge(&total))) return E_FAIL;
-  bool succeeded = !progress || SUCCEEDED(progress->setMaximum(total));
-  for (bool more = true; succeeded && more && !cancelled;) {
-    int32_t merged = 0;
-    succeeded = SUCCEEDED(mergeStepCancellable(&merged, &more, &cancelled));
-    if (succeeded && progress && !cancelled) succeeded = SUCCEEDED(progress->isCancelled(&cancelled));
-    if (succeeded && progress && !cancelled) succeeded = SUCCEEDED(progress->setValue(std::min(merged, total)));
-  }
-  endMerge(succeeded && !cancelled);
-  return toResult(succeeded);
-}
-
 HRESULT CSuperCollectionLocal::sortByFieldCancellable(const GUID& fieldUID, IProgress* progress, bool* cancelled) {
   requestCancel(true);
   const std::scoped_lock guard(sortLock_);
@@ -195,7 +182,7 @@ HRESULT CSuperCollectionLocal::sortByFieldCancellable(const GUID& fieldUID, IPro
 
   bool stopped = cancelRequests_ != 0;
   HRESULT result = stopped ? S_OK : sortMembers(fieldUID, &stopped);
-  if (SUCCEEDED(result) && !stopped) result = runMerge(progress, stopped);
+  if (SUCCEEDED(result) && !stopped) result = toResult(driveSuperCollectionMerge(progress, this, &stopped));
   if (cancelled) *cancelled = stopped;
   return result;
 }

@@ -4,6 +4,8 @@
 
 #include "access/access_error.h"
 #include "access/collections/collections_test_support.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/notify/super_collection_events.h"
 #include "interfaces/notify/update_source.h"
@@ -125,6 +127,103 @@ TEST_F(SuperCollection, MergesTextsWithoutCaseOrAccents) {
   const tRecordRec apple{members[2].id, members[2].add(kWord, CXString(u"apple"))};
   ASSERT_TRUE(library.sort(kWordUID));
   EXPECT_THAT(library.items(), ElementsAre(apple, eclair, zebra));
+}
+
+TEST_F(SuperCollection, MergesAsOneCatalogSorts) {
+  constexpr int32_t kTaken = 22;
+  const std::u16string_view alphabet = u"aAäÄzZ éßøÆ-_.19~ıİσςЖж中";
+  Library whole(1);
+  whole.members[0].addField(kTaken, BaseType::kDate, kSharedUID);
+  std::map<std::pair<size_t, int32_t>, int32_t> numberOf;
+  for (size_t catalog = 0; catalog < library.members.size(); ++catalog) {
+    library.members[catalog].addField(kTaken, BaseType::kDate, kSharedUID);
+    for (int32_t i = 0; i < 150; ++i) {
+      std::u16string word(i % 10 == 0 ? 256 : 0, u'x');
+      for (uint32_t letters = random() % 4; letters > 0; --letters) word += alphabet[random() % alphabet.size()];
+      const auto date = static_cast<int32_t>(random());
+      const int32_t id = library.members[catalog].add(kWord, CXString(word), kTaken, date);
+      numberOf[{catalog, id}] = whole.members[0].add(kWord, CXString(word), kTaken, date);
+    }
+  }
+  library.join();
+  whole.join();
+
+  for (const GUID& field : {kWordUID, kSharedUID}) {
+    ASSERT_TRUE(library.sort(field) && whole.sort(field));
+    Items merged;
+    for (const tRecordRec& item : library.items()) {
+      const size_t catalog = std::ranges::find(library.members, item.catalogID, &Member::id) - library.members.begin();
+      merged.push_back({whole.members[0].id, numberOf.at({catalog, item.recordID})});
+    }
+    EXPECT_TRUE(merged == whole.items()) << (field == kWordUID ? "texts" : "dates");
+  }
+}
+
+TEST_F(SuperCollection, ARequestedCancelStopsASortAndAResortKeepsTheOrder) {
+  fill(10);
+  const Items before = library.items();
+  const auto sorter = collection.as<ISuperCollection3>();
+  sorter->requestCancel(true);
+  EXPECT_FALSE(library.sort(kRankUID));
+  EXPECT_EQ(library.items(), before);
+  sorter->requestCancel(false);
+  ASSERT_TRUE(library.sort(kRankUID));
+
+  const tRecordRec item = library.items()[3];
+  int32_t from = -1;
+  int32_t to = -1;
+  ASSERT_OK(collection->resortAssetTag(item.catalogID, item.recordID, &from, &to));
+  EXPECT_EQ(from, 3);
+  EXPECT_EQ(library.items().at(to), item);
+  EXPECT_TRUE(std::ranges::is_sorted(ranksOf(library.items())));
+}
+
+TEST_F(SuperCollection, ACategoryFindEmptiesTheCatalogsThatItDoesNotName) {
+  fill(0);
+  std::vector<CInterfacePtr<ICategories>> trees(library.members.size());
+  for (int32_t index = 0; index < std::ssize(trees); ++index) {
+    library.members[index].addCategory("Rome");
+    ASSERT_OK(collection->getIndCatalog(index, nullptr, nullptr, nullptr, trees[index].out()));
+  }
+  const auto showsRome = [&](size_t index) {
+    bool exists = false;
+    EXPECT_OK(trees[index]->categoryNameExists("Rome", &exists));
+    return exists;
+  };
+  ASSERT_OK(collection->findCategories({{library.members[1].id, newQuery(table_name::kCategories)}},
+                                       tQueryCombine::kReplace));
+  EXPECT_FALSE(showsRome(0));
+  EXPECT_TRUE(showsRome(1));
+  ASSERT_OK(collection->findAllCategories());
+  EXPECT_TRUE(showsRome(0));
+}
+
+TEST_F(SuperCollection, ChangesAndFindsRaceWithAClose) {
+  fill(20);
+  ASSERT_TRUE(library.sort(kRankUID));
+  const auto repeat = [](auto work) {
+    return std::jthread([work] {
+      const ErrorSilencer silencer;
+      for (int32_t round = 0; round < 60; ++round) work(round);
+    });
+  };
+  {
+    const auto table = library.members[0].table();
+    const std::jthread threads[] = {
+        repeat([&](int32_t round) { table->addRecord(record(kRank, round), &round); }),
+        repeat([&](int32_t) { collection->findAllRecords(); }),
+        repeat(
+            [&](int32_t) { collection.as<ISuperCollection3>()->sortByFieldCancellable(kRankUID, nullptr, nullptr); }),
+        repeat([&](int32_t round) {
+          collection->getIndAssetTag(round, nullptr, CInterfacePtr<IAssetTag>().out(), nullptr);
+        }),
+    };
+    for (int32_t field = 30; field < 35; ++field)
+      library.members[1].addField(field, BaseType::kInteger, GUID::generate());
+    EXPECT_OK(collection->removeCatalog(library.members[2].id));
+  }
+  ASSERT_OK(collection->findAllRecords());
+  EXPECT_EQ(library.items().size(), 100u);
 }
 
 TEST_F(SuperCollection, StaysSortedAndAnnouncesEveryChange) {

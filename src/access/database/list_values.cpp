@@ -33,7 +33,11 @@ bool storeTexts(IStringListTable* list, const Value& value) {
   return std::ranges::all_of(nameLanguages(), [&](uint8_t language) {
     const auto text = packs::find<CXString>(value.texts, language);
     if (!text || text->isEmpty()) return true;
-    if (!hasListValue(list, value.id)) return SUCCEEDED(list->appendStringWithID(language, *text, value.id));
+    if (!hasListValue(list, value.id)) {
+      // Its first text also serves the languages that have none.
+      return SUCCEEDED(list->appendStringWithID(language, *text, value.id)) &&
+             (language == kLanguageNone || SUCCEEDED(list->setString(value.id, kLanguageNone, *text)));
+    }
     CXString current;
     bool exact = false;
     return SUCCEEDED(list->getStringByID(value.id, language, &current, &exact)) &&

@@ -5,4 +5,4 @@ struct ISuperCollection;
 
 /// Merges the sorted catalogs of `collection` step by step. A cancel is no failure, and leaves the items as they were.
 /// `progress` and `cancelled` may be null.
-bool driveSort(IProgress* progress, ISuperCollection* collection, bool* cancelled);
+bool driveSuperCollectionMerge(IProgress* progress, ISuperCollection* collection, bool* cancelled);
