@@ -105,6 +105,8 @@ function(_folionix_objects target pch)
   endif()
   if(kind MATCHES "PLUGIN|STATIC")
     target_compile_options(${target} PRIVATE -fvisibility=hidden)
+    # Clang would refuse the shared precompiled header for that difference alone.
+    target_compile_options(${target} PRIVATE "$<$<CXX_COMPILER_ID:Clang>:SHELL:-Xclang -fno-validate-pch>")
   endif()
   target_precompile_headers(${target} REUSE_FROM pch_${pch})
 endfunction()

@@ -69,7 +69,7 @@ void CFieldSorting::startBuild() {
   if (prefersReadingRecords(countOf(source_.records.get()), entryCount(tableIndex_))) {
     for (const int32_t id : readList(source_.records.get())) add(id, currentKey(id));
   } else {
-    build_.emplace();
+    build_ = Build{};
     check(valueless_->copyFrom(source_.records));
   }
 }

@@ -14,6 +14,8 @@ template <class... Cases>
 struct Overloaded : Cases... {
   using Cases::operator()...;
 };
+template <class... Cases>
+Overloaded(Cases...) -> Overloaded<Cases...>;
 
 /// `get(buffer, &count)` takes the capacity in `count`, so a value that has grown since it was counted fails.
 template <class Get>
