@@ -40,6 +40,12 @@ class Libraries {
   const std::string& word() { return words_[random_() % words_.size()]; }
   int32_t size() { return static_cast<int32_t>(random_() % kSizes); }
 
+  CInterfacePtr<ICollection> half() const {
+    CInterfacePtr<ICollection> collection;
+    catalog->createCollection(where(kSize, kLess, kSizes / 2), collection.out());
+    return collection;
+  }
+
   IDs select(const std::string& sql) {
     IDs ids;
     sqlite3_stmt* statement = nullptr;
@@ -125,6 +131,37 @@ IDs sortOurs(Libraries& all) {
 }
 IDs sortSqlite(Libraries& all) { return all.select("SELECT id FROM assets ORDER BY name"); }
 
+/// Half of the records, which need an index of their own.
+IDs findAndSortOurs(Libraries& all) {
+  const auto collection = all.half();
+  collection->sortByField(kTitle);
+  IDs order = orderOf(collection);
+  collection->close();
+  return order;
+}
+
+IDs findAndSortSqlite(Libraries& all) {
+  return all.select("SELECT id FROM assets WHERE size < " + std::to_string(kSizes / 2) + " ORDER BY name");
+}
+
+/// A step of sorting in the background should take little more than 50 ms.
+void IdleSorting(benchmark::State& state) {
+  Libraries& all = Libraries::get();
+  std::chrono::duration<double, std::milli> longest{};
+  for (auto _ : state) {
+    const auto collection = all.half();
+    const int32_t field = kTitle;
+    collection->enableSorting(&field, 1, true);
+    for (bool moreWork = true; std::exchange(moreWork, false);) {
+      const auto start = std::chrono::steady_clock::now();
+      all.catalog->processIdle(&moreWork);
+      longest = std::max<decltype(longest)>(longest, std::chrono::steady_clock::now() - start);
+    }
+    collection->close();
+  }
+  state.counters["longest_step_ms"] = longest.count();
+}
+
 /// The argument is the share of the records, in percent, that the collection holds.
 void EditUnderSortedCollection(benchmark::State& state) {
   Libraries& all = Libraries::get();
@@ -147,6 +184,9 @@ BENCHMARK_CAPTURE(Find, contains_sqlite, containsSqlite);
 BENCHMARK_CAPTURE(Find, open_and_sort_ours, openAndSortOurs);
 BENCHMARK_CAPTURE(Find, sort_ours, sortOurs);
 BENCHMARK_CAPTURE(Find, sort_sqlite, sortSqlite);
+BENCHMARK_CAPTURE(Find, find_and_sort_ours, findAndSortOurs);
+BENCHMARK_CAPTURE(Find, find_and_sort_sqlite, findAndSortSqlite);
+BENCHMARK(IdleSorting)->Iterations(2);
 BENCHMARK(EditUnderSortedCollection)->Arg(1)->Arg(50)->Arg(100)->Iterations(2000);
 
 }  // namespace

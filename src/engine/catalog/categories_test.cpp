@@ -1,3 +1,5 @@
+#include <random>
+
 #include "engine/catalog/catalog_test_support.h"
 #include "interfaces/database/collection.h"
 #include "services/permissions/permissions.h"
@@ -107,6 +109,40 @@ TEST_F(Categories, DeletingEndsWhenAnOriginalLiesBelowItsRelatedCategory) {
   expectStored("");
 }
 
+TEST_F(Categories, RandomChangesKeepTreeCacheAndTableAlike) {
+  std::mt19937 random(5);
+  const auto any = [&] {
+    const auto ids = id_lists::read(catalog.table(table_name::kCategories).as<IIDList>()).value();
+    return ids.empty() || random() % 8 == 0 ? kTopLevelCategory : ids[random() % ids.size()];
+  };
+  for (int32_t step = 1; step <= 1500; ++step) {
+    const ErrorSilencer manyAreRefused;
+    const CXString name(step);
+    const int32_t one = any();
+    const int32_t other = any();
+    const auto choice = random() % 20;
+    int32_t id = 0;
+    if (choice < 5)
+      categories()->createCategory(one, name, &id);
+    else if (choice < 8)
+      categories()->createRelatedCategory(one, other, name, &id);
+    else if (choice < 12)
+      categories()->moveCategory(one, other);
+    else if (choice < 14)
+      categories()->makeRelatedCategory(one, other);
+    else if (choice < 16)
+      categories()->makeOrdinaryCategory(one);
+    else if (choice < 17)
+      categories()->makeFolderCategory(one, name);
+    else if (choice < 19)
+      categories()->renameCategory(one, name);
+    else
+      categories()->deleteCategory(one);
+    if (step % 50 == 0) expectStored(tree());
+    ASSERT_FALSE(HasFailure()) << step;
+  }
+}
+
 TEST_F(Categories, AStaleCacheIsRebuiltAtOpening) {
   ASSERT_OK(catalog.as<IQorDB>()->commitForShutdown());
   const std::string crashed = catalog.folder() / "Crashed.kcf";
@@ -173,6 +209,12 @@ TEST_F(Categories, QueriesAndCollectionsSelectPartsOfTheTree) {
   ASSERT_OK(catalog->createCollection(named(u"c"), collection.out()));
   ASSERT_OK(catalog.as<IEnterpriseDatabase>()->exportCollectionCategories(collection, shown.out()));
   EXPECT_THAT(packs::get<std::vector<int32_t>>(shown, "ID# "_fcc).value(), testing::ElementsAre(a, b, c));
+
+  CatalogCategories& own = engineOf(catalog.get()).categories();
+  ASSERT_OK(catalog->createCollection(named(u"b"), collection.out()));
+  ASSERT_TRUE(own.extendBySubcategories(collection) && own.assignCategoryReadAccess(collection));
+  EXPECT_FALSE(own.tree().getKeyword(c)->flags & kwHidden);
+  EXPECT_TRUE(own.tree().getKeyword(d)->flags & kwHidden);
 }
 
 }  // namespace

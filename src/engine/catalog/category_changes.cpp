@@ -213,8 +213,7 @@ bool CatalogCategories::remove(int32_t id, IEnterpriseCollection* origin) {
 
 bool CatalogCategories::move(int32_t id, int32_t parentID, IEnterpriseCollection* origin) {
   return change([&] {
-    if (!mayModify(id, origin) || !checkParent(parentID) ||
-        (origin && parentID != kTopLevelCategory && FAILED(origin->checkCategoryUsable(parentID)))) {
+    if (!mayModify(id, origin) || !checkParent(parentID) || (origin && FAILED(origin->checkCategoryUsable(parentID)))) {
       return false;
     }
     if (!tree_.isAllowedParent(id, parentID)) {

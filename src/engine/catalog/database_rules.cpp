@@ -1,10 +1,9 @@
 // The rights of the current user, and the permissions and triggers that the catalog keeps in its properties.
-#include "base/security/thread_context.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
+#include "engine/tables/current_user.h"
 #include "interfaces/database/catalog_properties.h"
-#include "interfaces/network/user_info.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/users/user_context.h"
 #include "services/permissions/permissions.h"
@@ -13,25 +12,9 @@
 
 using catalog_property::kPermissions;
 using catalog_property::kTriggers;
+using namespace engine_user;
 
 namespace {
-
-CInterfacePtr<IUserInfo> currentUser() {
-  CInterfacePtr<IUserInfo> user;
-  uscGetCurrentUserInfo(user.out());
-  return user;
-}
-
-bool mayModify(IUserInfo* user) {
-  const auto capable = queryInterface<IUserInfo3>(user);
-  uint32_t capabilities = 0;
-  return capable && SUCCEEDED(capable->getCapabilities(&capabilities)) && (capabilities & kUserMayModify) != 0;
-}
-
-bool isAdministrator(IUserInfo* user) {
-  bool administrator = false;
-  return SUCCEEDED(user->getAdministrator(nullptr, &administrator)) && administrator;
-}
 
 CInterfacePtr<IPack> packOrNewRecord(IPack* pack, FourCC key) {
   return packs::has(pack, key) ? packs::getPack(pack, key) : newRecordPack();

@@ -1,4 +1,5 @@
 // The catalog's tables and relations, and the collections and browsers over them.
+#include "base/values/value_objects.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
 #include "engine/collection/collection_factory.h"
@@ -136,8 +137,8 @@ HRESULT CCommonDatabase::getRelationAt(int32_t index, CXString* name, CXString* 
 HRESULT CCommonDatabase::createRecordBrowser(IQuery* query, IIDList* fieldIDs, IRecordBrowser** browser) {
   return toResult(reading([&] {
     const auto table = tableOf(*tables_, query);
-    CInterfacePtr<IIDList> found;
-    return table && tempFile_.checkFreeSpace(kScratchSpaceForBrowser) && tempFile_.newIDList(found.out()) &&
+    const auto found = newIDList();
+    return table && found && tempFile_.checkFreeSpace(kScratchSpaceForBrowser) &&
            SUCCEEDED(table->findRecords(query, found)) &&
            SUCCEEDED(newRecordBrowser(table, found, fieldIDs).handOut(browser));
   }));

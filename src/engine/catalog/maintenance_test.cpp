@@ -1,3 +1,5 @@
+#include <random>
+
 #include "engine/catalog/catalog_test_support.h"
 #include "platform/system/file_system.h"
 
@@ -104,6 +106,28 @@ TEST_F(Maintenance, ASpoiledPageMapIsNoticedAndRepaired) {
                CatalogError::kDamaged);
   repair();
   EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, RandomDamageIsRepaired) {
+  constexpr size_t kHeaderSize = 24;
+  ASSERT_OK(catalog->closeCatalog());
+  const std::string sound = readTestFile(catalog.path());
+  std::vector<size_t> used;
+  for (size_t at = kHeaderSize; at < sound.size(); ++at) {
+    if (sound[at] != 0) used.push_back(at);
+  }
+  std::mt19937 random(1);
+  for (int round = 0; round < 8; ++round) {
+    SCOPED_TRACE(round);
+    std::string file = sound;
+    for (int hit = 0; hit < 3; ++hit) file[used[random() % used.size()]] ^= static_cast<char>(1 + random() % 255);
+    writeTestFile(target, file);
+    const auto spoiled = makeObject<CCommonDatabase>();
+    ASSERT_OK(spoiled->open(newFileRef(target)));
+    EXPECT_OK(spoiled->repairCatalog(nullptr));
+    ASSERT_OK(spoiled->closeCatalog());
+    EXPECT_FALSE(isDamaged(openTestCatalog(target)));
+  }
 }
 
 TEST_F(Maintenance, RepairMakesAMissingStringList) {

@@ -159,6 +159,22 @@ TEST_F(Mirroring, RepairRebuildsFromTheMirrorOrKeepsWhatThereIs) {
   EXPECT_EQ(dumpOf(catalog.get()), dumpOf(copy.get()));
 }
 
+TEST_F(Mirroring, AttachingKeepsTheIDAndSendsNothingUntilTheNextOpening) {
+  const Dump before = dumpOf(copy.get());
+  const auto properties = engineOf(catalog.get()).miscTable().getCatalogProperties();
+  const auto settings = packs::findPack(properties, catalog_property::kMirroring);
+  const GUID id = MirrorSettings::read(properties)->catalogID;
+  ASSERT_TRUE(packs::put(settings, mirror_key::kAttach, 1));
+  ASSERT_TRUE(packs::put(properties, catalog_property::kMirroring, settings.get()));
+  ASSERT_OK(catalog->setCatalogProperties(properties));
+  catalog.addRecord(u"not sent");
+  EXPECT_EQ(dumpOf(copy.get()), before);
+
+  catalog.reopen();
+  EXPECT_TRUE(engineOf(catalog.get()).isMirrored());
+  EXPECT_EQ(MirrorSettings::read(engineOf(catalog.get()).miscTable().getCatalogProperties())->catalogID, id);
+}
+
 TEST_F(Mirroring, ALocalRepairSwitchesItOff) {
   ASSERT_OK(catalog->repairCatalogLocally(nullptr));
   EXPECT_FALSE(platform::exists(sideFile));

@@ -10,7 +10,10 @@ using namespace query_testing;
 
 namespace {
 
-constexpr int32_t kSortFields[] = {kTitle, kSize, kRatio, kBytes, kFlag};
+constexpr int32_t kSortFields[] = {kTitle, kSize, kRatio, kBytes, kFlag, kDate};
+
+/// Dates lie on both sides of it.
+constexpr uint32_t kFirstDateWithSignBit = 1u << 31;
 
 /// Stores a value that sorts as `rank` does.
 void putRank(IRecord* values, int32_t field, int32_t rank) {
@@ -18,6 +21,7 @@ void putRank(IRecord* values, int32_t field, int32_t rank) {
   if (field == kSize) values->putLong(field, rank);
   if (field == kRatio) values->putDouble(field, rank / 3.0);
   if (field == kBytes) queryInterface<IRecord2>(values)->putInt64(field, rank * 5'000'000'000);
+  if (field == kDate) values->putLong(field, static_cast<int32_t>(kFirstDateWithSignBit + rank));
   if (field == kFlag) values->putBool(field, rank);
 }
 

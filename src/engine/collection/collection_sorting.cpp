@@ -105,16 +105,17 @@ std::optional<Move> CCollectionSorting::follow(CFieldSorting::Change change, int
   return move;
 }
 
-void CCollectionSorting::checkFieldSortable(int32_t field) {
+bool CCollectionSorting::checkFieldSortable(int32_t field) {
   CInterfacePtr<ISortedIndex> index;
   {
     const ErrorSilencer fieldMayBeGone;
     source_.table->getFieldIndexUnlocked(field, index.out());
   }
   if (const auto entry = find(field); entry != fields_.end() && !entry->sorting->stemsFrom(index)) fields_.erase(entry);
-  if (!current_ || current_->field() != field || current_->stemsFrom(index)) return;
+  if (!current_ || current_->field() != field || current_->stemsFrom(index)) return false;
   current_.reset();
   if (index) sortBy(field);
+  return true;
 }
 
 bool CCollectionSorting::hasUnsortedFields() const {

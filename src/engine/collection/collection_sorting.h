@@ -36,7 +36,8 @@ class CCollectionSorting {
   /// The record's move in the current sort; nothing without one, or when that had to be made anew.
   std::optional<Move> follow(CFieldSorting::Change change, int32_t id, IRecord* before);
   /// Takes up the field's index anew, or drops the field, current or not, when it has none any more.
-  void checkFieldSortable(int32_t field);
+  /// Answers whether the current sort has ended or been made anew.
+  bool checkFieldSortable(int32_t field);
 
   bool keepsAnyOrder() const { return current_ || !fields_.empty(); }
   bool hasUnsortedFields() const;

@@ -1,3 +1,4 @@
+#include "engine/catalog/catalog_test_support.h"
 #include "engine/collection/collection_error.h"
 #include "engine/collection/collection_test_support.h"
 #include "interfaces/database/db_notifications.h"
@@ -125,6 +126,18 @@ TEST_F(Collection, SortEndsWithItsIndex) {
   EXPECT_EQ(fields, 0);
 }
 
+TEST_F(Collection, CancelledBatchKeepsAndAnnouncesWhatItAdded) {
+  IDs ids;
+  for (int32_t size = 0; size < 600; ++size) ids.push_back(catalog_.add(kSize, size));
+  ASSERT_OK(all_->findByQuery(where(kSize, kLess, 0)));
+  const auto listener = Replayer::of(all_);
+  int32_t added = 0;
+  EXPECT_FAILS(all_->addRecordsWithProgress(ids.data(), 600, &added, makeObject<catalog_test::CancelledProgress>()),
+               Error::kUserCancel);
+  EXPECT_EQ(added, 500);
+  EXPECT_EQ(listener->order.size(), 500u);
+}
+
 TEST_F(Collection, OutlivesItsCatalogClosed) {
   const auto listener = Replayer::of(all_);
   catalog_.reopen();
@@ -185,6 +198,31 @@ TEST_F(Collection, OfOneMasterCategoryShowsAndGuardsOnlyItsSubtree) {
   tree->moveCategory(europe, places);
   tree->deleteCategory(paris);
   EXPECT_EQ(log->take(), (Events{{'-', paris}, {'-', europe}, {'+', europe}, {'+', paris}, {'-', paris}}));
+}
+
+TEST_F(Collection, OfOneMasterCategoryKeepsFollowingAfterChangesAtItsEdge) {
+  const CXString name = u"Places";
+  const int32_t places = catalog_.addCategory(name);
+  const int32_t europe = catalog_.addCategory(u"Europe", places);
+  const int32_t outside = catalog_.addCategory(u"Outside");
+  ASSERT_OK(catalog_.as<IDBCategories2>()->makeMasterCategory(places));
+  const auto view = collectionOf(catalog_, table_name::kCategories);
+  ASSERT_OK(view.as<ICollection2>()->findAllInMasterCategory(&name));
+
+  ASSERT_OK(catalog_.as<IDBCategories>()->moveCategory(europe, outside));
+  const int32_t asia = catalog_.addCategory(u"Asia", places);
+  const int32_t top = catalog_.addCategory(u"Top");
+  const int32_t japan = catalog_.addCategory(u"Japan", asia);
+  EXPECT_THAT(orderOf(view), ElementsAre(places, asia, top, japan));
+}
+
+TEST_F(Collection, FilteredUserCannotMoveACategoryOutOfSight) {
+  const int32_t own = catalog_.addCategory(u"Own");
+  const int32_t kid = catalog_.addCategory(u"Kid", own);
+  const auto filter = with(newQuery(table_name::kCategories), kOr, category_field_id::kName, kEqual, CXString(u"Own"));
+  const auto view = collectionOf(catalog_, table_name::kCategories, filter);
+  EXPECT_THAT(orderOf(view), ElementsAre(own, kid));
+  EXPECT_FAILS(view.as<IDBCategories>()->moveCategory(kid, kTopLevelCategory), CollectionError::kNotInCollection);
 }
 
 }  // namespace

@@ -4,9 +4,11 @@
 #include "base/values/value_objects.h"
 #include "engine/collection/collection_error.h"
 #include "engine/query/id_set.h"
+#include "engine/query/ranked_id_list.h"
 #include "engine/storage/index/id_lists.h"
 #include "engine/storage/temp_file.h"
 
+using query::RankedIDList;
 using storage::check;
 using storage::countOf;
 using storage::readList;
@@ -27,6 +29,7 @@ bool prefersReadingRecords(int32_t records, int32_t entries) {
 CFieldSorting::CFieldSorting(const SortSource& source, int32_t field) : source_(source), field_(field) {
   check(source.table->getIndexKindUnlocked(field, &kind_));
   check(source.table->getFieldIndexUnlocked(field, tableIndex_.out()));
+  holdsDates_ = source.holdsDates(field);
   restart();
 }
 
@@ -37,16 +40,10 @@ void CFieldSorting::clear() {
   queued_.clear();
 }
 
-CInterfacePtr<IIDList> CFieldSorting::newList() const {
-  CInterfacePtr<IIDList> list;
-  check(source_.tempFile.newIDList(list.out()));
-  return list;
-}
-
 void CFieldSorting::restart() {
   clear();
   if (!source_.holdsAllRecords || entryCount(tableIndex_) != countOf(source_.records.get())) return;
-  valueless_ = newList();
+  valueless_ = makeObject<RankedIDList>();
   values_ = tableIndex_;
 }
 
@@ -56,15 +53,14 @@ bool CFieldSorting::shareTableIndex() {
   const query::IDSet valueless =
       query::differenceOf(records, query::recordsIn(tableIndex_, {query::wholeIndex(tableIndex_)}));
   if (entryCount(tableIndex_) + valueless.size() != records.size()) return false;
-  valueless_ = newList();
-  storage::addToList(valueless_, valueless);
+  valueless_ = makeObject<RankedIDList>(valueless);
   values_ = tableIndex_;
   return true;
 }
 
 void CFieldSorting::startBuild() {
   clear();
-  valueless_ = newList();
+  valueless_ = makeObject<RankedIDList>();
   values_ = newIndexLike(tableIndex_, kind_, source_.tempFile);
   if (prefersReadingRecords(countOf(source_.records.get()), entryCount(tableIndex_))) {
     for (const int32_t id : readList(source_.records.get())) add(id, currentKey(id));
@@ -107,13 +103,24 @@ bool CFieldSorting::isInStep() const {
   return isSorted() && entryCount(values_) + countOf(valueless_.get()) == countOf(source_.records.get());
 }
 
+int32_t CFieldSorting::lateDates() const { return holdsDates_ ? findEntry(values_, 0, 0).position : 0; }
+
+Place CFieldSorting::placeOf(int32_t id, const SortKey& key) const {
+  Place place = findEntry(values_, key, id);
+  if (holdsDates_) place.position += (std::get<int32_t>(key) < 0 ? entryCount(values_) : 0) - lateDates();
+  return place;
+}
+
 void CFieldSorting::read(int32_t first, std::span<int32_t> ids) const {
-  const int32_t valued = entryCount(values_);
-  auto count = static_cast<int32_t>(std::clamp<int64_t>(valued - first, 0, std::ssize(ids)));
-  if (count > 0) check(values_->readRecordIds(first, &count, ids.data()));
-  const std::span<int32_t> rest = ids.subspan(count);
-  if (rest.empty()) return;
-  check(valueless_->getIDs(first + count - valued, static_cast<int32_t>(rest.size()), rest.data(), &count));
+  const int32_t late = lateDates();
+  for (const query::IndexRange run : {query::IndexRange{late, entryCount(values_)}, query::IndexRange{0, late}}) {
+    auto count = static_cast<int32_t>(std::clamp<int64_t>(run.size() - first, 0, std::ssize(ids)));
+    if (count > 0) check(values_->readRecordIds(run.first + first, &count, ids.data()));
+    ids = ids.subspan(count);
+    first = std::max(0, first - run.size());
+  }
+  int32_t copied = 0;
+  check(valueless_->getIDs(first, static_cast<int32_t>(ids.size()), ids.data(), &copied));
 }
 
 // The table tells of a change only after it has let other writers in, so it is asked for the value as it is now.
@@ -128,7 +135,7 @@ std::optional<int32_t> CFieldSorting::find(int32_t id, const Key& key) const {
   Place place;
   check(valueless_->findID(id, &place.found, &place.position));
   if (place.found) return entryCount(values_) + place.position;
-  if (key) place = findEntry(values_, *key, id);
+  if (key) place = placeOf(id, *key);
   return place.found ? std::optional(place.position) : std::nullopt;
 }
 
@@ -147,8 +154,8 @@ bool CFieldSorting::remove(int32_t id, const Key& key) {
 
 // That index has the change already: the record's new entry is in it, and its old one is gone.
 std::optional<int32_t> CFieldSorting::formerPlaceInTableIndex(int32_t id, const Key& before, const Key& now) const {
-  const std::optional<int32_t> position = before ? findEntry(values_, *before, id).position : find(id, std::nullopt);
-  const bool isBehindNewEntry = position && now && *position > findEntry(values_, *now, id).position;
+  const std::optional<int32_t> position = before ? placeOf(id, *before).position : find(id, std::nullopt);
+  const bool isBehindNewEntry = position && now && *position > placeOf(id, *now).position;
   return isBehindNewEntry ? *position - 1 : position;
 }
 

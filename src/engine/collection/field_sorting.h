@@ -4,6 +4,7 @@
 // The collection's lock guards it. Failures are thrown.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "engine/collection/sort_key.h"
@@ -16,6 +17,7 @@ namespace collection {
 struct SortSource {
   CInterfacePtr<ITableBrowsingPrivate> table;
   CTempFile& tempFile;
+  std::function<bool(int32_t field)> holdsDates;
   CInterfacePtr<IIDList> records;
   bool holdsAllRecords = false;
 };
@@ -73,13 +75,16 @@ class CFieldSorting {
   };
 
   void clear();
-  CInterfacePtr<IIDList> newList() const;
   bool shareTableIndex();
   void startBuild();
   void continueBuild(double budgetSeconds);
   bool applyQueued();
 
   Key currentKey(int32_t id) const;
+  /// Dates have no sign but an index's keys do, so it begins with the dates from 2038 on, which belong at the end.
+  int32_t lateDates() const;
+  /// In the order of the values, which for dates is not that of the index.
+  Place placeOf(int32_t id, const SortKey& key) const;
   std::optional<int32_t> find(int32_t id, const Key& key) const;
   void add(int32_t id, const Key& key);
   bool remove(int32_t id, const Key& key);
@@ -87,6 +92,7 @@ class CFieldSorting {
 
   const SortSource& source_;
   const int32_t field_;
+  bool holdsDates_ = false;
   IndexKind kind_ = IndexKind::kNone;
   CInterfacePtr<ISortedIndex> tableIndex_;
   CInterfacePtr<ISortedIndex> values_;

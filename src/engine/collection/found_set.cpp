@@ -1,18 +1,20 @@
 #include "engine/collection/found_set.h"
 
 #include "engine/collection/collection_error.h"
+#include "engine/query/ranked_id_list.h"
 #include "engine/storage/index/id_lists.h"
 
+using query::RankedIDList;
 using storage::check;
 
 namespace collection {
 
 using Change = CFieldSorting::Change;
 
-FoundSet::FoundSet(ITableBrowsingPrivate* table, CCollectionSorting::Observer observer)
-    : source_{table, tempFile_, nullptr}, sorting_(source_, std::move(observer)) {
-  check(tempFile_.newIDList(source_.records.out()));
-}
+FoundSet::FoundSet(ITableBrowsingPrivate* table, std::function<bool(int32_t field)> holdsDates,
+                   CCollectionSorting::Observer observer)
+    : source_{table, tempFile_, std::move(holdsDates), makeObject<RankedIDList>()},
+      sorting_(source_, std::move(observer)) {}
 
 int32_t FoundSet::count() const { return storage::countOf(source_.records.get()); }
 
@@ -29,10 +31,7 @@ void FoundSet::setHoldsAllRecords(bool holdsAll) {
 }
 
 void FoundSet::replace(std::span<const int32_t> ids, bool holdsAll) {
-  CInterfacePtr<IIDList> records;
-  check(tempFile_.newIDList(records.out()));
-  storage::addToList(records, ids);
-  source_.records = records;
+  source_.records = makeObject<RankedIDList>(ids);
   source_.holdsAllRecords = holdsAll;
   frozen_.release();
   direction_ = SortDirection::kAscending;
@@ -78,11 +77,7 @@ void FoundSet::unsort() {
   sorting_.clearCurrent();
 }
 
-void FoundSet::fieldChanged(int32_t field) {
-  const CFieldSorting* before = sorting_.current();
-  sorting_.checkFieldSortable(field);
-  reordered_ |= sorting_.current() != before;
-}
+void FoundSet::fieldChanged(int32_t field) { reordered_ |= sorting_.checkFieldSortable(field); }
 
 int32_t FoundSet::mirrored(int32_t position, int32_t total) const {
   return direction_ == SortDirection::kDescending && position >= 0 ? total - 1 - position : position;

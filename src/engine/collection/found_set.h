@@ -10,7 +10,8 @@ namespace collection {
 
 class FoundSet {
  public:
-  FoundSet(ITableBrowsingPrivate* table, CCollectionSorting::Observer observer);
+  FoundSet(ITableBrowsingPrivate* table, std::function<bool(int32_t field)> holdsDates,
+           CCollectionSorting::Observer observer);
 
   int32_t count() const;
   bool contains(int32_t id) const;

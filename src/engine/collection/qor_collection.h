@@ -108,7 +108,9 @@ class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, 
   IDSet withinLiveFilter(IDSet ids) const;
   IDSet findMasterCategory(const CXString& name) const;
   void show(const IDSet& ids);
+  bool holdsDates(int32_t field) const;
   int32_t tableCount() const;
+  /// After records have been added.
   void recount();
   void checkCompleteness();
   void announceChanged();

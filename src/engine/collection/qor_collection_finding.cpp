@@ -3,6 +3,7 @@
 #include "engine/catalog/common_database.h"
 #include "engine/collection/collection_factory.h"
 #include "engine/collection/qor_collection.h"
+#include "engine/query/ranked_id_list.h"
 #include "engine/storage/index/id_lists.h"
 #include "interfaces/fields/built_in_fields.h"
 
@@ -30,7 +31,9 @@ HRESULT CQorCollection::open(const std::function<void()>& fill) {
   const HRESULT result = access([&] {
     const auto source = table_.as<IUpdateSource>();
     require(source && storedTable_, CollectionError::kMissingInterface);
-    found_.emplace(storedTable_, [this](int32_t field, bool sorted) { announceSortField(field, sorted); });
+    found_.emplace(
+        storedTable_, [this](int32_t field) { return holdsDates(field); },
+        [this](int32_t field, bool sorted) { announceSortField(field, sorted); });
     fill();
     listenTo<INotifyClosing>(source, this);
     listenTo<INotifyTableRecordsInternal>(source, this);
@@ -75,8 +78,8 @@ void CQorCollection::announceChanged() {
 
 query::IDSet CQorCollection::search(Search how, IQuery* query, const IDSet& start) const {
   require(query != nullptr, CollectionError::kBadArgument);
-  const auto list = newIDList(start);
-  check(list && SUCCEEDED((table_->*how)(query, list)));
+  const auto list = makeObject<query::RankedIDList>(start);
+  check((table_->*how)(query, list));
   return storage::readList(list.get());
 }
 
@@ -114,6 +117,13 @@ query::IDSet CQorCollection::findMasterCategory(const CXString& name) const {
   return search(&ITableBrowsing::findRecords, query);
 }
 
+bool CQorCollection::holdsDates(int32_t field) const {
+  const ErrorSilencer pseudoFieldsHaveNoDefinition;
+  tTypedString type;
+  return SUCCEEDED(catalog().masterTable().getFieldInfo(tableName_, field, nullptr, &type)) &&
+         type.type == BaseType::kDate;
+}
+
 int32_t CQorCollection::tableCount() const {
   int32_t count = 0;
   check(table_.as<IIDListPrivate>()->getCountUnlocked(&count));
@@ -127,7 +137,7 @@ void CQorCollection::show(const IDSet& ids) {
 
 void CQorCollection::recount() {
   if (found_->count() == tableCount()) found_->setHoldsAllRecords(true);
-  checkCompleteness();
+  if (isIncomplete_) checkCompleteness();
 }
 
 void CQorCollection::checkCompleteness() {

@@ -3,6 +3,7 @@
 #include "base/settings/prefs.h"
 #include "engine/commands/commands_error.h"
 #include "engine/commands/db_selector.h"
+#include "engine/trim_string.h"
 #include "framework/text/text_field.h"
 #include "services/databases/process_databases.h"
 #include "ui/dialogs/dialog.h"
@@ -74,7 +75,8 @@ HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* p
   CQorDBSelectorGenericDlg dialog(question, owner);
   const int32_t result = dialog.DoModalDialog();
   if (result != kDialogOK && result != kDialogCancel) return fail(CommandError::kDialogFailed);
-  *path = dialog.path().trimmed();
+  *path = dialog.path();
+  trimString(*path);
   return toResult(!path->isEmpty() || reportError(Error::kUserCancel));
 }
 

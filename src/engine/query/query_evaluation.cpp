@@ -1,6 +1,7 @@
 #include "engine/query/query_evaluation.h"
 
 #include "base/values/value_objects.h"
+#include "engine/query/ranked_id_list.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/storage/index/id_lists.h"
@@ -106,10 +107,7 @@ bool evaluateQuery(const QueriedTable& table, IQuery* query, IIDList* list, Merg
     const query::IDSet found = mode == MergeMode::kAnd
                                    ? query::evaluate(table, query, Combination::kAnd, readList(list), 0)
                                    : query::evaluate(table, query, Combination::kOr, {}, 0);
-    if (mode != MergeMode::kOr) check(list->clear());
-    // An insertion into the middle of a list in memory moves all that follows.
-    if (countOf(list) == 0) return addToList(list, found);
-    const CInterfacePtr<IIDList> additions = newIDList(found);
-    check(additions && SUCCEEDED(list->unite(additions)));
+    const auto result = makeObject<query::RankedIDList>(found);
+    check(mode == MergeMode::kOr ? list->unite(result) : list->copyFrom(result));
   }));
 }

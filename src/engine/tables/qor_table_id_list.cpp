@@ -1,5 +1,6 @@
 // The table as the list of its record IDs.
 #include "base/values/value_objects.h"
+#include "engine/query/ranked_id_list.h"
 #include "engine/tables/qor_table.h"
 
 HRESULT CQorTable::countRecords(int32_t* count) {
@@ -19,8 +20,7 @@ HRESULT CQorTable::copyAllRecordIDs(IIDList* ids) {
 HRESULT CQorTable::copyAllRecordIDsUnlocked(IIDList* ids) {
   if (!checkAvailable({Activity::kCheckingRecords, Activity::kRebuildingIndexes})) return E_FAIL;
   const auto all = readRecordIDs();
-  const auto list = all ? newIDList(*all) : nullptr;
-  return list ? ids->copyFrom(list) : E_FAIL;
+  return all ? ids->copyFrom(makeObject<query::RankedIDList>(*all)) : E_FAIL;
 }
 
 HRESULT CQorTable::getIDs(int32_t start, int32_t maximum, int32_t* ids, int32_t* copied) {

@@ -1,32 +1,16 @@
 #include "engine/tables/table_permissions.h"
 
-#include "base/security/thread_context.h"
+#include "engine/tables/current_user.h"
 #include "engine/tables/record_values.h"
 #include "engine/tables/stored_lists.h"
 #include "engine/tables/table_error.h"
-#include "interfaces/network/user_info.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/users/user_context.h"
 #include "services/permissions/permissions.h"
 
+using namespace engine_user;
+
 namespace {
-
-CInterfacePtr<IUserInfo> currentUser() {
-  CInterfacePtr<IUserInfo> user;
-  uscGetCurrentUserInfo(user.out());
-  return user;
-}
-
-bool mayModify(IUserInfo* user) {
-  const auto details = queryInterface<IUserInfo3>(user);
-  uint32_t capabilities = 0;
-  return details && SUCCEEDED(details->getCapabilities(&capabilities)) && (capabilities & kUserMayModify) != 0;
-}
-
-bool isAdministrator(IUserInfo* user) {
-  bool administrator = false;
-  return SUCCEEDED(user->getAdministrator(nullptr, &administrator)) && administrator;
-}
 
 bool isGrantedByRecord(IUserInfo* user, const char16_t* permission, IRecord* record) {
   const auto rights = queryInterface<IUserContext>(user);
