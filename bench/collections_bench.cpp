@@ -85,6 +85,8 @@ void findFolderCategory(benchmark::State& state) {
   int32_t id = 0;
   for (int64_t i = 0; i < state.range(); ++i)
     categories->createWindowsDirectoryCategory(0, folderNumbered(i), "Shoot", &id);
+  // The first question reads all folders once.
+  categories->findWindowsDirectoryCategory(folderNumbered(0), &id);
   for (auto _ : state) {
     if (FAILED(categories->findWindowsDirectoryCategory(folderNumbered(randomRank() % state.range()), &id))) {
       state.SkipWithError("A folder's category was not found.");
@@ -107,7 +109,7 @@ BENCHMARK(addChangeAndDelete)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMic
 BENCHMARK(addChangeAndDeleteWithSelection)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(firstSearchInANewOrder)->Arg(10'000)->Arg(1'000'000)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(findAll)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
-BENCHMARK(findFolderCategory)->Arg(500)->Arg(50'000)->Iterations(500)->Unit(benchmark::kMicrosecond);
+BENCHMARK(findFolderCategory)->Arg(500)->Arg(50'000)->Iterations(5000)->Unit(benchmark::kMicrosecond);
 BENCHMARK(makePackAndRecord)->Threads(1)->Threads(4);
 
 }  // namespace

@@ -62,12 +62,16 @@ bool CCategoriesObj::findRecord(IQuery* query, Accept accept, CInterfacePtr<IRec
 }
 
 bool CCategoriesObj::findByText(int32_t field, const CXString& text, CInterfacePtr<IRecord>* found) {
-  const auto query = newQuery(table_name::kCategories);
-  // The index knows neither case nor accents, but paths do.
+  // The catalog's index knows neither case nor accents, but paths do.
   const auto isExact = [&](IRecord* record) {
     CXString value;
     return record_values::has(record, field) && SUCCEEDED(record->getString(field, &value)) && value == text;
   };
+  if (const auto candidates = folders_ ? folders_->candidatesFor(text) : std::nullopt) {
+    if (const auto match = std::ranges::find_if(*candidates, isExact); match != candidates->end()) *found = *match;
+    return true;
+  }
+  const auto query = newQuery(table_name::kCategories);
   return query &&
          SUCCEEDED(query->addFieldCondition(Combination::kOr, field, nullptr, QueryOperator::kEqual, kTextType,
                                             text.data(), text.length() * sizeof(char16_t))) &&

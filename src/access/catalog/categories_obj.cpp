@@ -17,6 +17,7 @@ bool CCategoriesObj::initCategories(ICatalog* catalog, const BoundDatabase& bind
   layout_ = layout;
   table_ = binding.openTable(table_name::kCategories);
   if (!table_ || !lookUpFields() || !openCollection(filter)) return false;
+  if (!binding.isRemote()) folders_ = FolderIndex::open(binding.database, fields_.folder, fields_.url);
 
   // Listening starts first, so that no change falls between it and the reading.
   if ((service_ || reportError(CatalogObjectError::kNotACategoryCollection)) &&
@@ -54,6 +55,7 @@ bool CCategoriesObj::openCollection(IQuery* filter) {
 HRESULT CCategoriesObj::close() {
   const CInterfacePtr<CCategoriesObj> self(this);
   if (!allGiven(collection_)) return E_FAIL;
+  if (folders_) folders_->close();
   listening::stop<INotifyTableLayout>(table_, this);
   listening::stop<INotifyDBCategories>(collection_, this);
   return collection_->close();
@@ -165,6 +167,7 @@ HRESULT CCategoriesObj::categoryTreeReset() {
   {
     const std::scoped_lock guard(lock_);
     if (std::exchange(resetPending_, false) || viewChanges_ > 0) return S_OK;
+    if (folders_) folders_->forgetAll();
     ++treeChanges_;
     stale_ = true;
     tree_.reset();

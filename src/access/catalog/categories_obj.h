@@ -9,6 +9,7 @@
 
 #include "access/catalog/bound_database.h"
 #include "access/catalog/category_tree.h"
+#include "access/catalog/folder_index.h"
 #include "access/notify/update_sources.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
@@ -222,6 +223,7 @@ class CCategoriesObj final
   CInterfacePtr<IDBCategories> service_;
   FieldIDs fields_;
   CInterfacePtr<IIDList> folderFields_;
+  CInterfacePtr<FolderIndex> folders_;  ///< Null for a remote catalog, whose notifications come too late for it.
   CUpdateSrcCategories listeners_;
 
   mutable std::mutex lock_;

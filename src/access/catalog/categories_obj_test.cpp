@@ -91,6 +91,29 @@ TEST_F(CategoriesTest, FoldersAreFoundExactly) {
   EXPECT_EQ(ask<int32_t>(tree, &ICategories::findMacDirectoryCategory, 4, -1), numbered);
 }
 
+TEST_F(CategoriesTest, FoldersAreFoundAfterChangesThatOthersMake) {
+  const auto found = [&](const CXString& folder) {
+    int32_t id = 0;
+    return errorOf(tree->findWindowsDirectoryCategory(folder, &id)) < 0 ? id : -1;
+  };
+  CInterfacePtr<ICategories> other;
+  ASSERT_OK(catalog->newCategories(other.out()));
+  ASSERT_OK(tree.as<IEnterpriseCategories>()->findCategoriesByQuery(newQuery(table_name::kCategories)));
+  EXPECT_EQ(found("/p/one"), -1);
+
+  const auto one = ask<int32_t>(other, &ICategories::createWindowsDirectoryCategory, 0, "/p/one", "one");
+  EXPECT_EQ(found("/p/one"), one);
+  const auto two =
+      ask<int32_t>(file.as<IDBCategories>(), &IDBCategories::createFolderCategory, one, "/p/one/two", "two");
+  EXPECT_EQ(found("/p/one/two"), two);
+  ASSERT_OK(other->setWindowsFolder(one, "/p/moved"));
+  EXPECT_EQ(found("/p/moved"), one);
+  EXPECT_EQ(found("/p/one"), -1);
+  ASSERT_OK(other->deleteCategory(one));
+  EXPECT_EQ(found("/p/one/two"), -1);
+  other->close();
+}
+
 TEST_F(CategoriesTest, NewCategoriesGetTheLayoutsInitialValues) {
   add(0, "before the field");
   const GUID note = addField(1, BaseType::kString, LayoutKind::kCategories);

@@ -11,7 +11,7 @@
 namespace {
 
 /// Texts that agree this far are equal to an index.
-constexpr size_t kIndexedTextLength = 256;
+constexpr size_t kIndexedTextLength = 48;
 
 template <class Stored, class Value>
 bool store(const std::optional<Value>& value, MergeKey& key) {

@@ -138,7 +138,7 @@ TEST_F(SuperCollection, MergesAsOneCatalogSorts) {
   for (size_t catalog = 0; catalog < library.members.size(); ++catalog) {
     library.members[catalog].addField(kTaken, BaseType::kDate, kSharedUID);
     for (int32_t i = 0; i < 150; ++i) {
-      std::u16string word(i % 10 == 0 ? 256 : 0, u'x');
+      std::u16string word(i % 5 == 0 ? 47 : 0, u'x');
       for (uint32_t letters = random() % 4; letters > 0; --letters) word += alphabet[random() % alphabet.size()];
       const auto date = static_cast<int32_t>(random());
       const int32_t id = library.members[catalog].add(kWord, CXString(word), kTaken, date);
