@@ -2,6 +2,7 @@
 #include "engine/commands/commands_error.h"
 #include "engine/commands/db_selector.h"
 #include "engine/commands/remote_properties.h"
+#include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
 #include "tests/support/test_catalog.h"
@@ -59,6 +60,31 @@ TEST_F(CatalogDialogs, APathIsTrimmedAndOfferedAgain) {
   ASSERT_OK(confirm(u""));
   EXPECT_EQ(path, u"/srv/a.kcf");
   EXPECT_FAILS(confirm(u" "), Error::kUserCancel);
+}
+
+TEST_F(CatalogDialogs, CommandsWorkOnTheFileThatTheUserNames) {
+  const TempFolder folder;
+  const auto commands = makeObject<CDBSelector>();
+  const auto choose = [&](const char* name) { answerFileDialog(folder / name); };
+  CInterfacePtr<IDatabase> catalog;
+  auto window = WindowChoice::kNewWindow;
+  choose("New");
+  ASSERT_OK(commands->newCatalog(catalog.out(), &window));
+  EXPECT_EQ(window, WindowChoice::kCurrentWindow);
+  choose("Copy");
+  ASSERT_OK(commands->copyCatalog(catalog));
+  choose("Saved.bak");
+  ASSERT_OK(commands->backupCatalog(catalog));
+  answerFileDialog("");
+  EXPECT_EQ(commands->backupCatalog(catalog), E_FAIL);
+
+  for (const auto& [file, expected] : {std::pair{"Copy.kcf", u"Copy of New"}, {"Saved.bak", u"New"}}) {
+    choose(file);
+    ASSERT_OK(commands->openCatalog(catalog.out()));
+    CXString name;
+    ASSERT_OK(catalog->getCatalogName(&name));
+    EXPECT_EQ(name, expected);
+  }
 }
 
 TEST_F(CatalogDialogs, AdvancedSettingsStoreTheSaveMode) {
