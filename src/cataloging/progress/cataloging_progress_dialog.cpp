@@ -12,6 +12,7 @@
 #include "cataloging/run/cataloging_error.h"
 #include "framework/app/application.h"
 #include "framework/controls/progress_indicator.h"
+#include "platform/gui/window_activation.h"
 #include "ui/dialogs/controls.h"
 #include "ui/images/image_well.h"
 
@@ -48,6 +49,22 @@ void pumpEvents() {
   if (pumping || !application) return;
   const ScopedValue inPump(pumping, true);
   for (int step = 0; step < kMaxPumpedEvents && application->HandleNextEvent(false);) ++step;
+}
+
+/// In the corner of its owner, in which the user goes on working and keeps the keyboard.
+void showAside(ZT_Window& window) {
+  constexpr int32_t kCornerDistance = 40;
+  if (const ZT_Window* owner = window.GetParentWindow()) {
+    const ZT_Rect frame = owner->GetGlobalBounds();
+    window.DoMoveTo({std::max<int32_t>(frame.right() - window.Width() - kCornerDistance, frame.left()),
+                     std::max<int32_t>(frame.bottom() - window.Height() - 2 * kCornerDistance, frame.top())});
+  }
+  gui::setShownWithoutActivating(*window.GetShell());
+  // A blocked window takes neither the keyboard nor the commands when it is shown.
+  window.SetInputBlocked(true);
+  window.Show();
+  window.Deactivate();
+  window.SetInputBlocked(false);
 }
 
 }  // namespace
@@ -129,7 +146,7 @@ void CCatalogingProgressDialog::setCatalogingProgress(CCatalogingProgress* progr
 void CCatalogingProgressDialog::pumpMessages() {
   if (!shown_ && (!servesThread_ || Clock::now() > created_ + kShowDelay)) {
     shown_ = true;
-    GetWindow()->Show();
+    servesThread_ ? showAside(*GetWindow()) : GetWindow()->Show();
     if (m_bIsWinToolProgress) GetWindow()->Select();
   }
   if (!servesThread_) pumpEvents();

@@ -40,6 +40,8 @@ uint32_t DropSite::askHandler(QDropEvent& event, const Widget& widget) {
 }
 
 uint32_t DropSite::takeFiles(QDropEvent& event, Widget& widget) {
+  // What the program drags itself is offered as files only for other programs.
+  if (event.source()) return kDropNone;
   if (event.type() != QEvent::Drop) return event.mimeData()->hasUrls() ? kDropCopy : kDropNone;
   const std::vector<std::string> files =
       unpackFileList(MimeSource(event.mimeData()).data(kFormatFiles).value_or(DataBytes()));

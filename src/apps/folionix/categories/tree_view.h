@@ -56,6 +56,9 @@ class CTreeView final : public ZT_View,
   int32_t GetTopRow() const { return topRow_; }
   ZT_Rect GetArrowRect(const CategoryRow& row) const;
   ZT_Rect GetTextRect(const CategoryRow& row) const;
+  int32_t GetRowHeight() const { return rowHeight_; }
+  /// As on a white screen, but neither selected nor cut off.
+  void PrintRow(gui::Port& port, const CategoryRow& row, int32_t top) const;
   bool IsEditing() const { return edited_.has_value(); }
 
   /// Unlike the commander's two, these ask nobody else. False for a command that is not the tree's.
@@ -116,6 +119,7 @@ class CTreeView final : public ZT_View,
   void ScrollTo(int32_t topRow, int32_t left);
   void ShowRow(int32_t row);
   void DrawRow(gui::Port& port, const CategoryRow& row);
+  const CUI_Image& ArrowOf(const CategoryRow& row) const;
   gui::Color TextColorOf(const CategoryRow& row) const;
 
   // ---- Mouse and keyboard

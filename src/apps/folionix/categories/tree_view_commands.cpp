@@ -4,11 +4,14 @@
 #include "apps/folionix/categories/category_search.h"
 #include "apps/folionix/categories/texts.h"
 #include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/print/print_commands.h"
+#include "apps/folionix/print/tree_print_view.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "framework/commander/commands.h"
 #include "framework/mouse/cursor.h"
+#include "framework/windows/window.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -119,7 +122,11 @@ bool CTreeView::UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
 }
 
 void CTreeView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
-  if (!UpdateCommandStatus(command, enabler)) ZT_M_Commander::UpdateMenuStatus(command, enabler);
+  if (isPrintCommand(command)) {
+    if (!printsSelection(command) || !outline_.selection().empty()) enabler->EnableMenuCommand(command);
+  } else if (!UpdateCommandStatus(command, enabler)) {
+    ZT_M_Commander::UpdateMenuStatus(command, enabler);
+  }
 }
 
 bool CTreeView::HandleCommand(int32_t command) {
@@ -129,6 +136,14 @@ bool CTreeView::HandleCommand(int32_t command) {
 }
 
 int16_t CTreeView::DoMenuCommand(int32_t command) {
+  // The tree prints only while it has the keyboard; otherwise the records are meant.
+  if (isPrintCommand(command)) {
+    EndInPlaceEdit();
+    ZT_Window* window = GetContainingWindow();
+    auto view = std::make_unique<CTreePrintView>(*this, window->GetTitle_Unicode(), printsSelection(command));
+    CPrintView::PrintOrPreview(previewsPrint(command), std::move(view), window);
+    return kCommandHandled;
+  }
   return HandleCommand(command) ? kCommandHandled : ZT_M_Commander::DoMenuCommand(command);
 }
 

@@ -160,9 +160,24 @@ gui::Color CTreeView::TextColorOf(const CategoryRow& row) const {
   return row.isMaster() ? gui::Color(ZT_RGB_BLUE_COLOR) : appearance_.text;
 }
 
+const CUI_Image& CTreeView::ArrowOf(const CategoryRow& row) const {
+  if (row.isExpanded()) return expandedImage_;
+  return row.isExpandable() ? expandableImage_ : nodeImage_;
+}
+
+void CTreeView::PrintRow(gui::Port& port, const CategoryRow& row, int32_t top) const {
+  const int32_t left = std::min(kIndent * row.level, INT16_MAX / 2);
+  ZT_Canvas canvas(&port);
+  ArrowOf(row).DrawCentered(&canvas, {left - kIndent, top, left, top + rowHeight_});
+  const bool needsBackground = appearance_.background != gui::kWhite && TextColorOf(row) == appearance_.text;
+  port.state().font = FontOf(row);
+  port.state().textColor = needsBackground ? gui::kBlack : TextColorOf(row);
+  port.drawText({left + kTextMargin, top, INT16_MAX, top + rowHeight_}, row.name,
+                {.singleLine = true, .centerVertically = true});
+}
+
 void CTreeView::DrawRow(gui::Port& port, const CategoryRow& row) {
-  const CUI_Image& closed = row.isExpandable() ? expandableImage_ : nodeImage_;
-  (row.isExpanded() ? expandedImage_ : closed).DrawCentered(GetCanvas(), GetArrowRect(row));
+  ArrowOf(row).DrawCentered(GetCanvas(), GetArrowRect(row));
   if (row.key == edited_) return;
 
   ZT_Rect text = GetTextRect(row);

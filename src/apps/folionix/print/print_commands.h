@@ -3,7 +3,7 @@
 
 #include <cstdint>
 
-inline constexpr int32_t kCmd_PageSetup = 2020;
+inline constexpr int32_t kCmd_PageSetup = 45;
 inline constexpr int32_t kCmd_PrintSelection = 2021;
 inline constexpr int32_t kCmd_Print = 2022;
 inline constexpr int32_t kCmd_PreviewSelection = 2023;

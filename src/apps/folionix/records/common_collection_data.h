@@ -2,6 +2,8 @@
 // Main thread only; the session must outlive the object.
 #pragma once
 
+#include <vector>
+
 #include "base/text/cxstring.h"
 #include "model/heap/ref.h"
 
@@ -18,6 +20,11 @@ class CCommonCollectionData {
   CXString GetLRUText(const CXString& key, const CXString& fallback = {}) const;
   bool SetLRUValue(const CXString& key, int32_t value);
   bool SetLRUText(const CXString& key, const CXString& text);
+
+  /// The oldest first.
+  std::vector<CXString> GetPrefStringList(const CXString& key) const;
+  /// Appends the text in place of an equal one, whatever its case, and drops the oldest beyond `most`.
+  bool AddToPrefStringList(const CXString& key, const CXString& text, int32_t most);
 
  private:
   CRefPtr<CLRUSettings> Settings() const;

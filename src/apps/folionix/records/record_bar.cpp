@@ -22,6 +22,9 @@ constexpr ZT_Size kSortFieldSize(170, kControlHeight);
 constexpr ZT_Size kChoiceSize(112, kControlHeight);
 
 // The items of the pop-ups.
+constexpr char16_t kHistoryKey[] = u"QuickSearchHistory";
+constexpr int32_t kLongestHistory = 20;
+
 constexpr int16_t kUnsortedItem = 1;
 constexpr int16_t kFirstFieldItem = 2;
 constexpr int16_t kAscendingItem = 1;
@@ -99,13 +102,27 @@ void CRecordBar::OnLiveSwitched() {
 }
 
 void CRecordBar::OnSearchEvent(CSearchField::Event event) {
-  if (event == CSearchField::Event::kLeft) {
+  if (event == CSearchField::Event::kConfirmed && !search_->GetWords().isEmpty()) {
+    view_.GetCollectionData()->AddToPrefStringList(kHistoryKey, search_->GetWords(), kLongestHistory);
+  }
+  if (event == CSearchField::Event::kRecalled) {
+    RecallWords();
+  } else if (event == CSearchField::Event::kLeft) {
     view_.FocusRecords();
   } else if (IsLive()) {
     view_.ApplyLiveFilter(search_->GetWords());
   } else if (event == CSearchField::Event::kConfirmed || search_->GetWords().isEmpty()) {
     view_.QuickSearch(search_->GetWords());
   }
+}
+
+/// Those that were searched for before the present ones, or else the last.
+void CRecordBar::RecallWords() {
+  const std::vector<CXString> history = view_.GetCollectionData()->GetPrefStringList(kHistoryKey);
+  const auto present = std::ranges::find(history, search_->GetWords());
+  if (present == history.begin()) return;
+  search_->SetWords(*std::prev(present));
+  search_->SelectAll();
 }
 
 void CRecordBar::OnSortFieldChosen() {

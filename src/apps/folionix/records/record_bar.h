@@ -35,6 +35,7 @@ class CRecordBar final : public ZT_View, public ZT_M_Listener {
  private:
   void OnSearchEvent(CSearchField::Event event);
   void OnLiveSwitched();
+  void RecallWords();
   void OnSortFieldChosen();
   void PlaceControls();
 

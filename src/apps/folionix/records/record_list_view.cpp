@@ -2,13 +2,13 @@
 
 #include <algorithm>
 
-#include "apps/folionix/records/record_drag.h"
 #include "apps/folionix/records/record_drawing.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/java_host.h"
 #include "framework/graphics/canvas.h"
-#include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/port.h"
 
 namespace {
@@ -20,13 +20,11 @@ constexpr int32_t kWidestColumn = 2000;
 
 CRecordListView::CRecordListView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
                                  CCollectionData& data, ColumnHandler onColumnClicked)
-    : CUI_Listview(superview, superCommander, info, true, data.GetSelection(), false, {recordDragFormat()}),
+    : CUI_Listview(superview, superCommander, info, true, data.GetSelection(), false, DragFormats()),
       data_(data),
       onColumnClicked_(std::move(onColumnClicked)),
       nothingFound_{moduleString(RecordText::kNothingFound), moduleString(RecordText::kNothingFoundAdvice)} {
   ShowPartialLine();
-  // Dropped files are for the window, which catalogs them.
-  GetPlatformWindow()->setDropHandler(nullptr);
   const auto drawCell = [this](int32_t index, int32_t column, tListItemRec*, ZT_Rect& area, auto...) {
     DrawCell(index, column, area);
     return true;
@@ -173,10 +171,8 @@ bool CRecordListView::HandleDeleteKey(bool control) {
 ZT_Menu* CRecordListView::GetContextMenu(const ZT_Point&) {
   SwitchTarget(this);
   menu_ = makeRecordMenu(data_);
+  if (const auto* window = CCollectionWindow::Containing(this)) {
+    JavaHost::current().contextMenuCreated(window->GetWindowID(), *menu_.get());
+  }
   return menu_.get();
-}
-
-HRESULT CRecordListView::OnGetData(gui::DataFormat, gui::DataBytes* bytes) {
-  *bytes = packRecords(data_.GetSelectedRecords(), data_.GetCollection()->getID());
-  return S_OK;
 }

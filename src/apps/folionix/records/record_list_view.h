@@ -6,6 +6,8 @@
 #include "framework/menus/menu.h"
 #include "ui/list/list_view.h"
 
+class CCollectionWindow;
+
 class CRecordListView final : public CUI_Listview {
  public:
   using ColumnHandler = std::function<void(const GUID& field)>;
@@ -34,12 +36,19 @@ class CRecordListView final : public CUI_Listview {
   const ShownRecord* GetShownRecord(int32_t index);
   size_t CountCachedRecords() const { return cache_.size(); }
 
+  /// Records of its catalogs join the found ones, those of other catalogs are imported, and files are cataloged.
+  void Paste();
+  bool CanPaste();
+
   bool isInMainRecordView() override { return true; }
   bool HandleDeleteKey(bool control) override;
   ZT_Menu* GetContextMenu(const ZT_Point& point) override;
 
  protected:
   void OnDrawSelf(ZT_Region& region) override;
+  bool CanDrop(IDataObject* data, const ZT_Point& point, uint32_t* effect) override;
+  void Drop(IDataObject* data, const ZT_Point& point) override;
+  HRESULT OnQueryGetData(gui::DataFormat format) override;
   HRESULT OnGetData(gui::DataFormat format, gui::DataBytes* bytes) override;
 
  private:
@@ -53,6 +62,15 @@ class CRecordListView final : public CUI_Listview {
   void DrawCell(int32_t index, int32_t column, const ZT_Rect& area);
   void OnColumnClicked(int32_t column);
   void FollowSelection();
+
+  // record_list_view_transfer.cpp
+  static std::vector<gui::DataFormat> DragFormats();
+  /// Null unless the list shows a collection window's own collection.
+  CCollectionWindow* ReceivingWindow();
+  std::optional<int32_t> PlaceToMoveTo(const ZT_Point& point);
+  void MoveRecords(std::span<const tRecordRec> records, int32_t place);
+  void Receive(const std::function<gui::DataBytes(gui::DataFormat)>& read);
+  void ShowArrived(std::span<const tRecordRec> records);
 
   CCollectionData& data_;
   const ColumnHandler onColumnClicked_;

@@ -1,5 +1,6 @@
 #include "apps/folionix/records/record_menu.h"
 
+#include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/shown_record.h"
 #include "apps/folionix/shell/commands.h"
@@ -30,7 +31,7 @@ std::vector<gui::MenuItem> ratingItems(const CCollectionData& data) {
   return items;
 }
 
-/// The submenu is as enabled as the command that clears the value.
+/// The submenu is as enabled as its first item.
 void addSubmenu(ZT_Menu& menu, RecordText title, std::vector<gui::MenuItem> items) {
   gui::MenuItem opener = itemOf(moduleString(title), items.front().command);
   opener.submenu = std::make_shared<gui::Menu>();
@@ -57,6 +58,7 @@ ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   menu->CreateNewPlatformMenu(0, {});
   const auto add = [&](RecordText text, int32_t command) { menu->AppendItem_Unicode(moduleString(text), command); };
   add(RecordText::kOpen, kCmd_OpenAssets);
+  addSubmenu(*menu, RecordText::kOpenWith, asset_menus::openWithItems(data));
   add(RecordText::kReveal, kCmd_RevealAssets);
   menu->AppendSeperator();
   addSubmenu(*menu, RecordText::kRating, ratingItems(data));
@@ -67,6 +69,9 @@ ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   menu->AppendSeperator();
   add(RecordText::kCopyTo, kCmd_CopyAssets);
   add(RecordText::kMoveTo, kCmd_MoveAssets);
+  if (auto actions = asset_menus::actionItems(data); !actions.empty()) {
+    addSubmenu(*menu, RecordText::kAssetActions, std::move(actions));
+  }
   add(RecordText::kMail, kCmd_MailAssets);
   add(RecordText::kExport, kCmd_ExportSelectedRecords);
   menu->AppendSeperator();

@@ -2,9 +2,11 @@
 
 #include <algorithm>
 
+#include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/collection_data.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
+#include "base/pixels/jpeg_utilities.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/selection/selection_helper.h"
@@ -23,7 +25,19 @@ struct Operation {
 
 using Helper = CSelectionHelper;
 
+template <JpegTransform kTransform>
+bool transformFiles(Helper& helper) {
+  return helper.TransformSelectedOriginalJPEGs(kTransform);
+}
+
 constexpr Operation kOperations[] = {
+    {kCmd_PrintAssets, Access::kRead, [](Helper& helper) { return helper.PrintSelectedAssetsWithApp(nullptr); }},
+    {kCmd_OptimizeThumbnails, Access::kWrite, [](Helper& helper) { return helper.OptimizeSelectedThumbnails(); }},
+    {kCmd_RotateFilesLeft, Access::kWrite, transformFiles<JpegTransform::kRotate270>},
+    {kCmd_RotateFilesRight, Access::kWrite, transformFiles<JpegTransform::kRotate90>},
+    {kCmd_RotateFiles180, Access::kWrite, transformFiles<JpegTransform::kRotate180>},
+    {kCmd_FlipFilesHorizontally, Access::kWrite, transformFiles<JpegTransform::kFlipHorizontal>},
+    {kCmd_FlipFilesVertically, Access::kWrite, transformFiles<JpegTransform::kFlipVertical>},
     {kCmd_OpenAssets, Access::kRead, [](Helper& helper) { return helper.OpenSelectedAssetsWithApp(nullptr); }},
     {kCmd_RevealAssets, Access::kRead, [](Helper& helper) { return helper.RevealSelectedAssets(); }},
     {kCmd_CopyAssets, Access::kRead, [](Helper& helper) { return helper.CopySelectedAssets(false, nullptr); }},
@@ -78,8 +92,9 @@ void exportRecords(Helper& helper, ZT_Window* owner) {
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data) {
   const Operation* operation = operationOf(command);
   const auto mark = markOf(command);
-  if (!operation && !mark && command != kCmd_ExportSelectedRecords) return std::nullopt;
+  if (!operation && !mark && !asset_menus::isCommand(command) && command != kCmd_ExportSelectedRecords) return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || data.CountSelected() == 0) return false;
+  if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
   if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
   return !operation || operation->access == Access::kRead || data.IsWritable();
 }
@@ -91,6 +106,8 @@ void run(int32_t command, const CCollectionData& data, ZT_Window* owner) {
     operation->run(helper);
   } else if (const auto mark = markOf(command)) {
     helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, mark->index);
+  } else if (asset_menus::isCommand(command)) {
+    asset_menus::run(command, data, helper, owner);
   } else if (command == kCmd_ExportSelectedRecords) {
     exportRecords(helper, owner);
   }

@@ -44,6 +44,11 @@ enum class RecordText : int32_t {
   kRemove,
   kDelete,
   kNumberedLabel,
+  kOpenWith,
+  kOtherProgram,
+  kChooseProgram,
+  kDefaultPrinter,
+  kAssetActions,
 
   kExportTitle = 40060,
   kExportFilter,

@@ -14,10 +14,12 @@
 #include "services/sets/view_sets.h"
 #include "ui/views/base_view.h"
 
+class CPrintView;
 class CRecordBar;
 class CRecordListView;
 class CStatusItem;
 class ZT_PopupMenu;
+struct tPrintViewSet;
 
 inline constexpr auto kMessageType_RecordViewLayout = static_cast<ZT_MESSAGE_TYPE>(27);
 
@@ -64,6 +66,10 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// The words narrow what has been found, and whatever is found later.
   bool ApplyLiveFilter(const CXString& words);
   bool ClearLiveFilter() { return ApplyLiveFilter({}); }
+
+  /// The records as they are shown now. `set` may be null.
+  bool Print(bool preview, bool selectionOnly, const tPrintViewSet* set = nullptr);
+  std::unique_ptr<CPrintView> MakePrintView(bool selectionOnly);
 
   /// Unlike the commander's two, these ask nobody else. False for a command that is not the view's.
   bool HandleCommand(int32_t command);

@@ -1,7 +1,9 @@
 // The commands of a record view: when they are available, and who carries them out.
+#include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_operations.h"
+#include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/commands.h"
 #include "framework/events/event.h"
@@ -11,8 +13,16 @@ auto CRecordView::StateOf(int32_t command) const -> std::optional<CommandState> 
   if (!data_ || !bar_) return std::nullopt;
   if (const auto available = record_operations::isAvailable(command, *data_)) return CommandState{*available};
   switch (command) {
+    case kCmd_Paste:
+      return CommandState{list_->CanPaste()};
+    case kCmd_Print:
+    case kCmd_PrintPreview:
     case kCmd_SelectAll:
       return CommandState{data_->CountRecords() > 0};
+    case kCmd_Cut:
+    case kCmd_Copy:
+    case kCmd_PrintSelection:
+    case kCmd_PreviewSelection:
     case kCmd_DeselectAll:
       return CommandState{data_->CountSelected() > 0};
     case kCmd_ShowThumbnails:
@@ -57,6 +67,20 @@ void CRecordView::Run(int32_t command) {
       break;
     case kCmd_FindAllRecords:
       FindRecords();
+      break;
+    case kCmd_Cut:
+    case kCmd_Copy:
+      record_transfer::copySelection(*data_);
+      if (command == kCmd_Cut) RunOperation(kCmd_RemoveFromCollection);
+      break;
+    case kCmd_Paste:
+      list_->Paste();
+      break;
+    case kCmd_Print:
+    case kCmd_PrintSelection:
+    case kCmd_PrintPreview:
+    case kCmd_PreviewSelection:
+      Print(previewsPrint(command), printsSelection(command));
       break;
     default:
       RunOperation(command);

@@ -1,4 +1,4 @@
-// A text field for search words: Return searches, Escape empties it, and Down leaves it for the results. Main thread
+// A text field for search words: Return searches, Escape empties it, Up recalls earlier words, and Down leaves it for the results. Main thread
 // only.
 #pragma once
 
@@ -9,7 +9,7 @@
 
 class CSearchField final : public ZT_TextField_SingleLine {
  public:
-  enum class Event { kPaused, kConfirmed, kLeft };
+  enum class Event { kPaused, kConfirmed, kRecalled, kLeft };
 
   /// `kPaused` comes when the user has changed the words and then stopped for a moment.
   CSearchField(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,

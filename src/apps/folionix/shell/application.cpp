@@ -1,12 +1,18 @@
 // Start-up, menus, the tool bar and idle time.
 #include "apps/folionix/shell/application.h"
 
+#include <cmath>
+
+#include "apps/folionix/print/print_commands.h"
+#include "apps/folionix/print/print_view.h"
+#include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
+#include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/single_instance.h"
 #include "base/resources/module_resources.h"
@@ -19,6 +25,7 @@
 #include "interfaces/database/database.h"
 #include "model/catalog/catalog.h"
 #include "platform/system/file_system.h"
+#include "services/sets/print_sets.h"
 #include "ui/application/main_window.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/menus/menu_bar.h"
@@ -31,10 +38,31 @@ using shell::Text;
 namespace {
 
 constexpr int32_t kRecentMenuID = 140;
-constexpr int32_t kLabelMenuID = 145;
 constexpr int32_t kToolbarHeight = 37;
 constexpr char kToolbarPreference[] = "ShowToolbar";
 constexpr std::chrono::milliseconds kIdleWorkPause{5};
+
+/// A submenu whose items are those that the front window has for it when it opens.
+struct ListMenu {
+  int32_t id;
+  std::vector<gui::MenuItem> (*makeItems)(const CCollectionData& data);
+};
+
+constexpr ListMenu kListMenus[] = {{145, labelMenuItems},
+                                   {194, asset_menus::openWithItems},
+                                   {195, asset_menus::printWithItems},
+                                   {196, asset_menus::actionItems}};
+
+tPrintViewSet printViewSetOf(const CPrintSet& set) {
+  const auto tenths = [](double millimetres) { return static_cast<int32_t>(std::lround(millimetres * 10)); };
+  return {.paperHeight = tenths(set.getPageHeight()),
+          .paperWidth = tenths(set.getPageWidth()),
+          .landscape = set.getLandscape(),
+          .topMargin = tenths(set.getTopMargin()),
+          .leftMargin = tenths(set.getLeftMargin()),
+          .bottomMargin = tenths(set.getBottomMargin()),
+          .rightMargin = tenths(set.getRightMargin())};
+}
 
 /// Asks the commanders about one command, as a menu would.
 class CommandState final : public ZT_M_MenuEnabler {
@@ -72,6 +100,7 @@ CApplication::~CApplication() {
   if (instance_) instance_->stopListening();
   // The last progress dialog may still be waiting to be deleted.
   CCatalogingProgressDialog::DoIdle();
+  CPrintView::ReleasePrinter();
   toolbar_ = nullptr;
 }
 
@@ -80,17 +109,16 @@ CApplication::~CApplication() {
 void CApplication::BuildMenus() {
   loadMenuBarFromXML("MBar Main.xml", GetModuleSpec());
   FillRecentMenu();
-  if (CUI_Menu* labels = nullptr; CUI_MenuBar::Instance()->getMenuAndSubMenuByID(kLabelMenuID, &labels)) {
-    labels->setMenuOpenedCallback([this](CUI_Menu* menu) { FillLabelMenu(menu); });
+  for (const auto& [id, makeItems] : kListMenus) {
+    CUI_Menu* list = nullptr;
+    if (!CUI_MenuBar::Instance()->getMenuAndSubMenuByID(id, &list)) continue;
+    list->setMenuOpenedCallback([this, makeItems](CUI_Menu* menu) {
+      const CCollectionWindow* window = GetFrontCollectionWindow();
+      if (!window) return;
+      menu->getZTMenu()->GetMenuHandle()->items = makeItems(*window->GetCurrentRecordView()->GetCollectionData());
+      UpdateMenu(menu->getZTMenu());
+    });
   }
-}
-
-/// The labels are those of the front window's catalogs.
-void CApplication::FillLabelMenu(CUI_Menu* menu) {
-  const CCollectionWindow* window = GetFrontCollectionWindow();
-  if (!window) return;
-  menu->getZTMenu()->GetMenuHandle()->items = labelMenuItems(*window->GetCurrentRecordView()->GetCollectionData());
-  UpdateMenu(menu->getZTMenu());
 }
 
 ZT_Rect CApplication::GetInitialAppFrameRect() { return shell::rememberedFrameRect(); }
@@ -164,7 +192,11 @@ void CApplication::HandleMDIFrameWinProcMessage(const gui::Message& message) {
 // ---- Commands
 
 int16_t CApplication::DoMenuCommand(int32_t command) {
+  if (DispatchCommandToJava(command)) return kCommandHandled;
   switch (command) {
+    case kCmd_PageSetup:
+      CPrintView::GetPrinter().DoPageSetup(GetMainFrameWindow());
+      break;
     case kCmd_New:
       NewCatalog();
       break;
@@ -190,6 +222,7 @@ void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
       enabler->SetItemMark(command, 0, IsToolbarShown());
       [[fallthrough]];
     case kCmd_New:
+    case kCmd_PageSetup:
     case kCmd_Open:
     case kCmd_OpenCollection:
       return enabler->EnableMenuCommand(command);
@@ -206,6 +239,22 @@ void CApplication::HandleAboutCommand() {
   CXString version;
   secGetVersionString2(&version, true);
   dlgShowDialog(kDlgIconNone, CXString::formatted(moduleString(Text::kAbout), version), kDlgOK);
+}
+
+void CApplication::PrintWithPrintSet(const CXString& setName, bool preview, bool selectionOnly) {
+  postToMainThread([=] {
+    const CCollectionWindow* window = Instance() ? Instance()->GetFrontCollectionWindow() : nullptr;
+    CRefPtr<CPrintSets> sets;
+    CRefPtr<CPrintSet> set;
+    if (window && CPrintSets::createPrintSets(window->GetSession(), false, sets.out()) && sets->getSet(setName, set.out())) {
+      const tPrintViewSet paper = printViewSetOf(*set.get());
+      window->GetCurrentRecordView()->Print(preview, selectionOnly, &paper);
+    }
+  });
+}
+
+bool CApplication::CallPLX(const CXString& command, const CXString& plugInClass, CXString* result, CXString* errorText) {
+  return JavaHost::current().callPlugIn(plugInClass, command, result, errorText);
 }
 
 // ---- Recent files

@@ -12,7 +12,6 @@
 
 class CCatalogCollection;
 class CCollectionWindow;
-class CUI_Menu;
 namespace shell {
 class SingleInstance;
 }
@@ -32,6 +31,7 @@ class CApplication final : public CUI_Application {
   std::vector<CCollectionWindow*> GetCollectionWindows() const;
   /// Null when none is open.
   CCollectionWindow* GetFrontCollectionWindow() const;
+  CCollectionWindow* FindCollectionWindow(int32_t windowID) const;
   /// Without a target, a window that shows the catalog comes to the front, or else a new one opens.
   CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr);
   CCollectionWindow* OpenCollectionFile(const CXString& path);
@@ -40,7 +40,10 @@ class CApplication final : public CUI_Application {
   void NoteRecentFile(const CXString& path);
 
   void UpdateToolbarButtons();
+  /// The front window's records, on the paper and within the margins of the set. From any thread, without waiting.
+  static void PrintWithPrintSet(const CXString& setName, bool preview, bool selectionOnly);
 
+  bool CallPLX(const CXString& command, const CXString& plugInClass, CXString* result, CXString* errorText) override;
   void BuildMenus() override;
   void DoAppInit() override;
   void HandleStartupAction() override;
@@ -57,7 +60,6 @@ class CApplication final : public CUI_Application {
  private:
   // application.cpp
   void FillRecentMenu();
-  void FillLabelMenu(CUI_Menu* menu);
   void OpenRecentFile(size_t index);
   void ShowToolbar(bool show);
   bool IsToolbarShown() const;

@@ -51,6 +51,12 @@ CCollectionWindow* CApplication::GetFrontCollectionWindow() const {
   return windows.empty() ? nullptr : windows.back();
 }
 
+CCollectionWindow* CApplication::FindCollectionWindow(int32_t windowID) const {
+  const auto windows = GetCollectionWindows();
+  const auto found = std::ranges::find(windows, windowID, &CCollectionWindow::GetWindowID);
+  return found == windows.end() ? nullptr : *found;
+}
+
 CCollectionWindow* CApplication::OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs) {
   CRefPtr<CMultiCatalogCollection> collection;
   if (catalogs.empty() || !CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out())) return nullptr;

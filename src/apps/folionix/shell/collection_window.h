@@ -6,6 +6,7 @@
 #include <functional>
 #include <memory>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "apps/folionix/shell/command_line.h"
@@ -31,6 +32,7 @@ class CUI_SplitView;
 struct CatalogingOrder;
 struct IAssetAccessCollection;
 struct ICatalog;
+struct IDataStream;
 
 /// What a collection window tells its listeners.
 inline constexpr auto kMessageType_RecordSelection = static_cast<ZT_MESSAGE_TYPE>(25);
@@ -106,6 +108,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool ResolveHandlingSetAndTemplate(ICatalog* catalog, CXString* setName, CXString* templateName);
   /// Opens the program's own documents among them and catalogs the rest, from the event loop.
   void DropFiles(const std::vector<std::string>& paths);
+  /// Asks, from the event loop, whether to import these records of another catalog. Empty when they could not be read.
+  void DropRecords(std::vector<uint8_t> exported, int32_t count);
   bool IsCataloging() const { return !jobs_.empty(); }
   void Import(shell::DocumentKind kind, const CXString& path);
 
@@ -143,6 +147,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::optional<int32_t> ChooseWritableCatalog();
   void Maintain(int32_t command);
   void SaveCollection();
+
+  // collection_window_exchange.cpp
+  void ImportInto(int32_t catalogIndex, shell::DocumentKind kind, IDataStream* stream);
+  void CopyRecordsIn(std::span<const uint8_t> exported, int32_t count);
   void Export(shell::DocumentKind kind);
 
   // collection_window_views.cpp

@@ -153,7 +153,7 @@ std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog() {
   return std::nullopt;
 }
 
-// ---- Maintenance and exchange
+// ---- Maintenance and saving
 
 void CCollectionWindow::Maintain(int32_t command) {
   const auto index = ChooseCatalog();
@@ -178,21 +178,3 @@ void CCollectionWindow::SaveCollection() {
   }
 }
 
-void CCollectionWindow::Import(DocumentKind kind, const CXString& path) {
-  const auto index = ChooseWritableCatalog();
-  int32_t catalogID = 0;
-  if (!index || !GetCatalogAt(*index, &catalogID)) return;
-  if (kind == DocumentKind::kRecordExport) {
-    collection_->importRecords(catalogID, {}, path);
-  } else {
-    collection_->importCategories(catalogID, path);
-  }
-}
-
-void CCollectionWindow::Export(DocumentKind kind) {
-  const bool ofRecords = kind == DocumentKind::kRecordExport;
-  const auto path =
-      askFileToSave(ofRecords ? Text::kExportRecords : Text::kExportCategories, kind, GetCollectionTitle());
-  if (!path) return;
-  ofRecords ? collection_->exportRecords(*path, true) : collection_->exportCategories(*path, true);
-}

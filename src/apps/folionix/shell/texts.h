@@ -28,6 +28,8 @@ enum class Text : int32_t {
   kOpenCatalog = 41019,
   kCatalogFiles = 41020,
   kAskImport = 41021,
+  kAskCopyRecord = 41022,
+  kAskCopyRecords = 41023,
   kManageViewSets = 32999,
   kCloseView = 46089,
 };
@@ -39,6 +41,7 @@ enum class ShellError : int32_t {
   kCatalogReadOnly = 41503,
   kNoCatalogToImportInto = 41504,
   kFileUnreadable = 41505,
+  kRecordsNotCopied = 41506,
 };
 
 }  // namespace shell

@@ -1,0 +1,25 @@
+// The commands that hand assets to something that the user picks from a list: one of the programs that were last used
+// for opening or for printing, a converter, or an asset action. Main thread only.
+#pragma once
+
+#include <vector>
+
+#include "platform/gui/menu.h"
+
+class CCollectionData;
+class CSelectionHelper;
+class ZT_Window;
+
+namespace asset_menus {
+
+std::vector<gui::MenuItem> openWithItems(const CCollectionData& data);
+std::vector<gui::MenuItem> printWithItems(const CCollectionData& data);
+std::vector<gui::MenuItem> actionItems(const CCollectionData& data);
+
+/// Of their items, and of the entries that open them.
+bool isCommand(int32_t command);
+bool hasChoices(int32_t command, const CCollectionData& data);
+/// `owner` may be null.
+void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper, ZT_Window* owner);
+
+}  // namespace asset_menus

@@ -1,0 +1,148 @@
+// What leaves a list of records by a drag, and what comes into it by a drop or from the clipboard.
+#include <algorithm>
+
+#include "apps/folionix/records/record_drag.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_transfer.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "base/error/error.h"
+#include "model/collection/multi_catalog_collection.h"
+
+using record_transfer::exportFormat;
+using record_transfer::idFormat;
+
+namespace {
+
+bool offers(IDataObject* data, gui::DataFormat format) { return data && data->QueryGetData(format) == S_OK; }
+
+gui::DataBytes bytesOf(IDataObject* data, gui::DataFormat format) {
+  gui::DataBytes bytes;
+  return offers(data, format) && SUCCEEDED(data->GetData(format, &bytes)) ? bytes : gui::DataBytes();
+}
+
+/// Empty unless the drag has started in the collection.
+std::vector<tRecordRec> recordsDraggedFrom(CMultiCatalogCollection& collection, IDataObject* data) {
+  uint32_t collectionID = 0;
+  std::vector<tRecordRec> records = unpackRecords(bytesOf(data, recordDragFormat()), &collectionID);
+  if (collectionID != collection.getID()) records.clear();
+  return records;
+}
+
+bool exists(const CCollectionData& data, const tRecordRec& record) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IAssetTag> tag;
+  return SUCCEEDED(data.GetSuperCollection()->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out()));
+}
+
+}  // namespace
+
+// ---- As the source
+
+std::vector<gui::DataFormat> CRecordListView::DragFormats() {
+  return {recordDragFormat(), idFormat(), exportFormat(), gui::kFormatFiles};
+}
+
+HRESULT CRecordListView::OnQueryGetData(gui::DataFormat format) {
+  const bool needsContent = format == exportFormat() || format == gui::kFormatFiles;
+  return needsContent && data_.CountSelected() > record_transfer::kMostWithContent ? DV_E_FORMATETC : S_OK;
+}
+
+HRESULT CRecordListView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
+  auto packed = format == recordDragFormat() ? packRecords(data_.GetSelectedRecords(), data_.GetCollection()->getID())
+                                             : record_transfer::packSelection(data_, format);
+  if (!packed) return DV_E_FORMATETC;
+  *bytes = std::move(*packed);
+  return S_OK;
+}
+
+// ---- As the target
+
+CCollectionWindow* CRecordListView::ReceivingWindow() {
+  CCollectionWindow* window = CCollectionWindow::Containing(this);
+  return window && window->GetCollection() == data_.GetCollection() ? window : nullptr;
+}
+
+/// Only records in no order of a field can be put in one by hand.
+std::optional<int32_t> CRecordListView::PlaceToMoveTo(const ZT_Point& point) {
+  const ErrorSilencer silence;
+  SortMode mode = SortMode::kByField;
+  int32_t index = kNoItem;
+  data_.GetCollection()->getSortingType(&mode);
+  const bool possible = mode != SortMode::kByField && data_.CountSelected() <= record_transfer::kMostWithContent &&
+                        HitTest(point, &index) && index != kNoItem && !IsSelected(index);
+  return possible ? std::optional(index) : std::nullopt;
+}
+
+bool CRecordListView::CanDrop(IDataObject* data, const ZT_Point& point, uint32_t* effect) {
+  bool accepted = false;
+  if (!recordsDraggedFrom(*data_.GetCollection(), data).empty()) {
+    const auto place = PlaceToMoveTo(point);
+    TrackDropTargetItem(place.value_or(kNoItem));
+    accepted = place.has_value();
+  } else if (offers(data, idFormat())) {
+    accepted = ReceivingWindow() != nullptr;
+  } else {
+    accepted = offers(data, gui::kFormatFiles) && CCollectionWindow::Containing(this);
+  }
+  *effect = accepted ? gui::kDropCopy : gui::kDropNone;
+  return accepted;
+}
+
+void CRecordListView::Drop(IDataObject* data, const ZT_Point& point) {
+  if (const auto records = recordsDraggedFrom(*data_.GetCollection(), data); !records.empty()) {
+    if (const auto place = PlaceToMoveTo(point)) MoveRecords(records, *place);
+  } else {
+    Receive([data](gui::DataFormat format) { return bytesOf(data, format); });
+  }
+}
+
+/// They come before the record at `place` when they come from behind it, and otherwise after it.
+void CRecordListView::MoveRecords(std::span<const tRecordRec> records, int32_t place) {
+  auto previous = data_.GetRecordAt(place);
+  bool before = data_.IndexOf(records.front()) > place;
+  for (const tRecordRec& record : records) {
+    const auto from = data_.IndexOf(record);
+    const auto beside = previous ? data_.IndexOf(*previous) : std::nullopt;
+    if (!from || !beside) continue;
+    const int32_t to = *beside + (std::exchange(before, false) ? 0 : 1) - (*from < *beside ? 1 : 0);
+    if (to != *from && !data_.GetCollection()->moveRecord(*from, to)) break;
+    previous = record;
+  }
+  ShowArrived(records);
+}
+
+bool CRecordListView::CanPaste() {
+  return ReceivingWindow() &&
+         (gui::clipboardHas(idFormat()) || (gui::clipboardHas(gui::kFormatFiles) && data_.IsWritable()));
+}
+
+void CRecordListView::Paste() {
+  Receive([](gui::DataFormat format) { return gui::clipboardData(format).value_or(gui::DataBytes()); });
+}
+
+void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat)>& read) {
+  const gui::DataBytes ids = read(idFormat());
+  if (ids.empty()) {
+    CCollectionWindow* window = CCollectionWindow::Containing(this);
+    if (window) window->DropFiles(gui::unpackFileList(read(gui::kFormatFiles)));
+    return;
+  }
+  CCollectionWindow* window = ReceivingWindow();
+  if (!window) return;
+  record_transfer::ListedRecords listed = record_transfer::unpackIDs(data_, ids);
+  if (listed.own.empty()) {
+    if (listed.foreignCount > 0) window->DropRecords(read(exportFormat()), listed.foreignCount);
+    return;
+  }
+  // They may have been deleted since they were copied.
+  std::vector<tRecordRec> missing = listed.own;
+  std::erase_if(missing, [this](const tRecordRec& record) { return data_.IndexOf(record) || !exists(data_, record); });
+  if (missing.empty() || data_.GetCollection()->addRecords(missing, nullptr, false)) ShowArrived(listed.own);
+}
+
+void CRecordListView::ShowArrived(std::span<const tRecordRec> records) {
+  if (auto* view = dynamic_cast<CRecordView*>(GetSuperview())) view->CatchUp();
+  SelectRecords(records.first(std::min<size_t>(records.size(), record_transfer::kMostWithContent)));
+  DoRefresh();
+}

@@ -1,0 +1,160 @@
+#include "apps/folionix/records/record_transfer.h"
+
+#include <algorithm>
+#include <cstring>
+#include <map>
+
+#include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "base/error/error.h"
+#include "framework/mouse/cursor.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store.h"
+#include "model/catalog/catalog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selection_helper.h"
+#include "platform/system/file_system.h"
+#include "platform/system/temporary.h"
+
+namespace record_transfer {
+namespace {
+
+// ---- By IDs: for each run of records of one catalog its path, a zero, their number and their IDs
+
+/// Empty for a catalog that is no local file.
+std::string pathOfCatalog(const CCollectionData& data, int32_t catalogID) {
+  const ErrorSilencer silence;
+  CRefPtr<CCatalog> catalog;
+  data.GetCollection()->getCatalogByID(catalogID, catalog.out());
+  return shell::pathOf(catalog).toUtf8();
+}
+
+void appendNumber(gui::DataBytes& bytes, int32_t number) {
+  bytes.resize(bytes.size() + sizeof number);
+  std::memcpy(bytes.data() + bytes.size() - sizeof number, &number, sizeof number);
+}
+
+std::optional<int32_t> takeNumber(std::span<const uint8_t>& bytes) {
+  int32_t number = 0;
+  if (bytes.size() < sizeof number) return std::nullopt;
+  std::memcpy(&number, bytes.data(), sizeof number);
+  bytes = bytes.subspan(sizeof number);
+  return number;
+}
+
+gui::DataBytes packIDs(const CCollectionData& data) {
+  std::map<int32_t, std::string> paths;
+  for (const int32_t catalogID : data.GetCatalogIDs()) paths[catalogID] = pathOfCatalog(data, catalogID);
+  const std::vector<tRecordRec> records = data.GetSelectedRecords();
+  gui::DataBytes bytes;
+  for (auto first = records.begin(); first != records.end();) {
+    const auto end = std::find_if(first, records.end(), [&](const auto& each) { return each.catalogID != first->catalogID; });
+    const std::string& path = paths[first->catalogID];
+    bytes.insert(bytes.end(), path.c_str(), path.c_str() + path.size() + 1);
+    appendNumber(bytes, static_cast<int32_t>(end - first));
+    for (; first != end; ++first) appendNumber(bytes, first->recordID);
+  }
+  return bytes;
+}
+
+// ---- With their content
+
+std::optional<gui::DataBytes> packExport(const CCollectionData& data) {
+  const ErrorSilencer silence;
+  const platform::TemporaryFolder folder;
+  const std::string path = folder.path() + "/records.kre";
+  CAppEnv* env = nullptr;
+  CSelectionHelper helper(data.GetCollection(), nullptr, /*showProgress=*/false, nullptr);
+  if (!folder || !data.GetSession()->getDefaultAppEnvByCatalogName({}, &env) ||
+      !helper.ExportSelectedAssetTags(env, path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true) ||
+      helper.countFailedRecords() > 0) {
+    return std::nullopt;
+  }
+  const auto text = platform::readFile(path);
+  return text ? std::optional(gui::DataBytes(text->begin(), text->end())) : std::nullopt;
+}
+
+/// Nothing for an asset that is missing, or is not a file of its own. The user is not asked.
+std::optional<osFileSpec> fileOf(const CCollectionData& data, const tRecordRec& record) {
+  IAssetTagSuperCollection* records = data.GetSuperCollection();
+  CInterfacePtr<ICatalog> catalog;
+  CInterfacePtr<IAssetTag> tag;
+  CInterfacePtr<IAsset> asset;
+  AssetPtr access;
+  CAppEnv* env = nullptr;
+  const bool found = SUCCEEDED(records->getCatalogByID(record.catalogID, catalog.out(), nullptr, nullptr)) &&
+                     data.GetSession()->getDefaultAppEnvByICatalog(catalog, &env) &&
+                     SUCCEEDED(records->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out())) &&
+                     SUCCEEDED(tag->createAsset(env->assetStoreMgr, asset.out())) &&
+                     SUCCEEDED(asset->GetAssetAccess(0, access.out())) &&
+                     checkTransferPermission(data.GetSession(), tag, access);
+  return found ? localFilePath(access) : std::nullopt;
+}
+
+std::optional<gui::DataBytes> packFiles(const CCollectionData& data) {
+  const ErrorSilencer silence;
+  std::vector<std::string> paths;
+  for (const tRecordRec& record : data.GetSelectedRecords()) {
+    if (const auto file = fileOf(data, record)) paths.push_back(file->toUtf8());
+  }
+  return paths.empty() ? std::nullopt : std::optional(gui::packFileList(paths));
+}
+
+/// The paths, one on each line.
+gui::DataBytes asText(gui::DataBytes files) {
+  std::replace(files.begin(), files.end() - 1, uint8_t{0}, uint8_t{'\n'});
+  return files;
+}
+
+}  // namespace
+
+gui::DataFormat idFormat() { return gui::registerDataFormat("CF_P6_RECORD_ID"); }
+gui::DataFormat exportFormat() { return gui::registerDataFormat("CF_P6_RECORD_EXPORT"); }
+
+std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format) {
+  if (format == idFormat()) return packIDs(data);
+  if (data.CountSelected() > kMostWithContent) return std::nullopt;
+  if (format == exportFormat()) return packExport(data);
+  return format == gui::kFormatFiles ? packFiles(data) : std::nullopt;
+}
+
+void copySelection(const CCollectionData& data) {
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  std::vector<gui::FormattedData> items;
+  for (const gui::DataFormat format : {idFormat(), exportFormat(), gui::kFormatFiles}) {
+    const auto bytes = packSelection(data, format);
+    if (bytes) items.push_back({format, *bytes});
+    if (bytes && format == gui::kFormatFiles) items.push_back({gui::kFormatText, asText(*bytes)});
+  }
+  gui::setClipboard(items);
+}
+
+ListedRecords unpackIDs(const CCollectionData& data, std::span<const uint8_t> bytes) {
+  std::map<std::string, int32_t> ownCatalogs;
+  for (const int32_t catalogID : data.GetCatalogIDs()) ownCatalogs[pathOfCatalog(data, catalogID)] = catalogID;
+  ownCatalogs.erase("");
+
+  ListedRecords listed;
+  while (!bytes.empty()) {
+    const std::string path(bytes.begin(), std::ranges::find(bytes, 0));
+    bytes = bytes.subspan(std::min(path.size() + 1, bytes.size()));
+    const auto count = takeNumber(bytes);
+    if (!count || *count <= 0) return {};
+    const auto own = ownCatalogs.find(path);
+    for (int32_t index = 0; index < *count; ++index) {
+      const auto recordID = takeNumber(bytes);
+      if (!recordID) return {};
+      if (own == ownCatalogs.end()) {
+        ++listed.foreignCount;
+      } else {
+        listed.own.push_back({own->second, *recordID});
+      }
+    }
+  }
+  return listed;
+}
+
+}  // namespace record_transfer

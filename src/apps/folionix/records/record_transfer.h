@@ -1,0 +1,35 @@
+// Selected records on their way through the clipboard or a drag to another window or program. They go by the paths of
+// their catalogs and their IDs, as an export for other catalogs, and as their files. Main thread only.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "interfaces/catalog/super_collection_types.h"
+#include "platform/gui/transfer.h"
+
+class CCollectionData;
+
+namespace record_transfer {
+
+/// More records go by their IDs alone, since the rest is read before anybody has asked for it.
+inline constexpr int32_t kMostWithContent = 10'000;
+
+gui::DataFormat idFormat();
+gui::DataFormat exportFormat();
+
+/// Nothing for a format in which the selection cannot be had.
+std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format);
+void copySelection(const CCollectionData& data);
+
+struct ListedRecords {
+  /// Those that belong to the catalogs of the collection, with its catalog IDs.
+  std::vector<tRecordRec> own;
+  int32_t foreignCount = 0;
+};
+
+/// From bytes of `idFormat`. Faulty bytes list nothing.
+ListedRecords unpackIDs(const CCollectionData& data, std::span<const uint8_t> bytes);
+
+}  // namespace record_transfer

@@ -1,0 +1,68 @@
+// How records and categories come into a collection window's catalogs from elsewhere, and go out into files.
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/file_questions.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/values/value_objects.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/session/pictara_session.h"
+#include "operations/exchange/import.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+using shell::DocumentKind;
+using shell::Text;
+
+void CCollectionWindow::Import(DocumentKind kind, const CXString& path) {
+  const auto index = ChooseWritableCatalog();
+  if (const auto file = index ? openFileStream(path) : nullptr) ImportInto(*index, kind, file);
+}
+
+void CCollectionWindow::ImportInto(int32_t catalogIndex, DocumentKind kind, IDataStream* stream) {
+  const bool ofRecords = kind == DocumentKind::kRecordExport;
+  CRefPtr<CCatalogCollection> target;
+  CAppEnv* env = nullptr;
+  CImport importer;
+  if (!collection_->getCatalogCollection(catalogIndex, target.out()) ||
+      !GetSession()->getDefaultAppEnvByICatalog(target->peekICatalog(), &env) ||
+      !importer.initialize(env, target->peekICatalog(), target->peekICategories(),
+                           ofRecords ? target->peekIAssetTagCollection() : nullptr, stream,
+                           ofRecords ? LayoutKind::kRecords : LayoutKind::kCategories, /*silent=*/false)) {
+    return;
+  }
+  if (!ofRecords) {
+    importer.ImportCategories(/*merge=*/true, nullptr, nullptr);
+  } else if (importer.usePermissions(CXString())) {
+    importer.ImportAssetTags(nullptr);
+  }
+}
+
+void CCollectionWindow::DropRecords(std::vector<uint8_t> exported, int32_t count) {
+  // Later, so that the drag ends before a dialog opens.
+  gui::post([self = GetWeakPointer(), exported = std::move(exported), count] {
+    if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).CopyRecordsIn(exported, count);
+  });
+}
+
+void CCollectionWindow::CopyRecordsIn(std::span<const uint8_t> exported, int32_t count) {
+  if (exported.empty()) {
+    reportError(shell::ShellError::kRecordsNotCopied);
+    return;
+  }
+  const auto index = opened_ ? ChooseWritableCatalog() : std::nullopt;
+  CXString name;
+  if (!index || !GetCatalogAt(*index)->getName(&name)) return;
+  const CXString question = count == 1 ? CXString::formatted(moduleString(Text::kAskCopyRecord), name)
+                                       : CXString::formatted(moduleString(Text::kAskCopyRecords), count, name);
+  if (dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) != kDlgOK) return;
+  ImportInto(*index, DocumentKind::kRecordExport, newMemoryStream(exported));
+}
+
+void CCollectionWindow::Export(DocumentKind kind) {
+  const bool ofRecords = kind == DocumentKind::kRecordExport;
+  const auto path =
+      askFileToSave(ofRecords ? Text::kExportRecords : Text::kExportCategories, kind, GetCollectionTitle());
+  if (!path) return;
+  ofRecords ? collection_->exportRecords(*path, true) : collection_->exportCategories(*path, true);
+}

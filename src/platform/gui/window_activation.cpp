@@ -1,0 +1,11 @@
+#include "platform/gui/window_activation.h"
+
+#include <QWidget>
+
+#include "platform/gui/window_shell.h"
+
+namespace gui {
+
+void setShownWithoutActivating(WindowShell& shell) { shell.native()->setAttribute(Qt::WA_ShowWithoutActivating); }
+
+}  // namespace gui
