@@ -52,7 +52,8 @@ void CCatalogPrintView::CountTiles(ZT_Printer*, const ZT_Rect& area, uint16_t* a
 void CCatalogPrintView::LayOutGrid(const ZT_Size& body) {
   const gui::Size tile = record_drawing::tileSize(fields_);
   const gui::Size least{tile.width + kTileGap, tile.height + kTileGap};
-  pointsPerUnit_ = std::min({kPointsPerPixel, double(body.Width()) / least.width, double(body.Height()) / least.height});
+  pointsPerUnit_ =
+      std::min({kPointsPerPixel, double(body.Width()) / least.width, double(body.Height()) / least.height});
   const auto width = static_cast<int32_t>(body.Width() / pointsPerUnit_);
   perLine_ = std::max(width / least.width, 1);
   cell_ = {width / perLine_, least.height};

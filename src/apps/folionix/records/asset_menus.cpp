@@ -134,7 +134,9 @@ std::vector<gui::MenuItem> actionItems(const CCollectionData& data) {
   return items;
 }
 
-bool isCommand(int32_t command) { return command == kCmd_ConvertAssets || kOpeners.has(command) || kPrinters.has(command) || isActionCommand(command); }
+bool isCommand(int32_t command) {
+  return command == kCmd_ConvertAssets || kOpeners.has(command) || kPrinters.has(command) || isActionCommand(command);
+}
 
 bool hasChoices(int32_t command, const CCollectionData& data) {
   if (command == kCmd_ConvertAssets) return hasConverter(data);

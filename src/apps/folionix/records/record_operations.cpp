@@ -92,7 +92,8 @@ void exportRecords(Helper& helper, ZT_Window* owner) {
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data) {
   const Operation* operation = operationOf(command);
   const auto mark = markOf(command);
-  if (!operation && !mark && !asset_menus::isCommand(command) && command != kCmd_ExportSelectedRecords) return std::nullopt;
+  if (!operation && !mark && !asset_menus::isCommand(command) && command != kCmd_ExportSelectedRecords)
+    return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || data.CountSelected() == 0) return false;
   if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
   if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));

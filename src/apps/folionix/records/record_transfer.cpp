@@ -51,7 +51,8 @@ gui::DataBytes packIDs(const CCollectionData& data) {
   const std::vector<tRecordRec> records = data.GetSelectedRecords();
   gui::DataBytes bytes;
   for (auto first = records.begin(); first != records.end();) {
-    const auto end = std::find_if(first, records.end(), [&](const auto& each) { return each.catalogID != first->catalogID; });
+    const auto end =
+        std::find_if(first, records.end(), [&](const auto& each) { return each.catalogID != first->catalogID; });
     const std::string& path = paths[first->catalogID];
     bytes.insert(bytes.end(), path.c_str(), path.c_str() + path.size() + 1);
     appendNumber(bytes, static_cast<int32_t>(end - first));

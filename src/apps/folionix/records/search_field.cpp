@@ -46,7 +46,8 @@ bool CSearchField::OnKeyDown(uint16_t key, const ZT_Event& event) {
 }
 
 gui::Result CSearchField::HandleWinProcMessage(const gui::Message& message) {
-  if (message.code == gui::MessageCode::kKeyDown && !message.isCharacter && (message.key == gui::kKeyDown || message.key == gui::kKeyUp)) {
+  if (message.code == gui::MessageCode::kKeyDown && !message.isCharacter &&
+      (message.key == gui::kKeyDown || message.key == gui::kKeyUp)) {
     onEvent_(message.key == gui::kKeyDown ? Event::kLeft : Event::kRecalled);
     return 0;
   }

@@ -1,5 +1,5 @@
-// A text field for search words: Return searches, Escape empties it, Up recalls earlier words, and Down leaves it for the results. Main thread
-// only.
+// A text field for search words: Return searches, Escape empties it, Up recalls earlier words, and Down leaves it for
+// the results. Main thread only.
 #pragma once
 
 #include <functional>

@@ -246,14 +246,16 @@ void CApplication::PrintWithPrintSet(const CXString& setName, bool preview, bool
     const CCollectionWindow* window = Instance() ? Instance()->GetFrontCollectionWindow() : nullptr;
     CRefPtr<CPrintSets> sets;
     CRefPtr<CPrintSet> set;
-    if (window && CPrintSets::createPrintSets(window->GetSession(), false, sets.out()) && sets->getSet(setName, set.out())) {
+    if (window && CPrintSets::createPrintSets(window->GetSession(), false, sets.out()) &&
+        sets->getSet(setName, set.out())) {
       const tPrintViewSet paper = printViewSetOf(*set.get());
       window->GetCurrentRecordView()->Print(preview, selectionOnly, &paper);
     }
   });
 }
 
-bool CApplication::CallPLX(const CXString& command, const CXString& plugInClass, CXString* result, CXString* errorText) {
+bool CApplication::CallPLX(const CXString& command, const CXString& plugInClass, CXString* result,
+                           CXString* errorText) {
   return JavaHost::current().callPlugIn(plugInClass, command, result, errorText);
 }
 

@@ -177,4 +177,3 @@ void CCollectionWindow::SaveCollection() {
     CApplication::Instance()->NoteRecentFile(*path);
   }
 }
-
