@@ -34,8 +34,8 @@ bool readValue(IAssetTag* tag, int32_t field, BaseType type, MergeKey& key) {
     }
     case BaseType::kBool:
       return store<int64_t>(read(tag, &IAssetInformation3::getBoolByID, field), key);
-    // The indexes order dates as signed numbers, and a merge that disagreed with its sources would not be a merge.
     case BaseType::kDate:
+      return store<int64_t>(read(tag, &IAssetInformation3::getDateByID, field), key);
     case BaseType::kInteger:
       return store<int64_t>(read(tag, &IAssetInformation3::getLongByID, field), key);
     case BaseType::kInt64:
