@@ -206,6 +206,9 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
     case kCmd_OpenCollection:
       if (const auto path = askFileToOpen(Text::kOpenCollection, DocumentKind::kCollection)) OpenCollectionFile(*path);
       break;
+    case kCmd_AskForHandlingSet:
+      shell::rememberAskingForHandlingSet(!shell::asksForHandlingSet());
+      break;
     case kCmd_ShowToolbar:
       ShowToolbar(!IsToolbarShown());
       break;
@@ -218,6 +221,9 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
 
 void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
   switch (command) {
+    case kCmd_AskForHandlingSet:
+      enabler->SetItemMark(command, 0, shell::asksForHandlingSet());
+      return enabler->EnableMenuCommand(command);
     case kCmd_ShowToolbar:
       enabler->SetItemMark(command, 0, IsToolbarShown());
       [[fallthrough]];

@@ -3,6 +3,7 @@
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/java_host.h"
+#include "apps/folionix/shell/remembered.h"
 #include "base/error/error.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
@@ -35,7 +36,7 @@ std::optional<SetChoice> handlingSetFor(CMultiCatalogCollection& collection, ICa
   }
   SetChoice choice;
   if (count > 1 && collection.AH_GetDefaultSet(kCatalogingSetKind, catalog, &choice.name)) {
-    collection.AH_GetAskState(catalogName, &choice.ask);
+    if (shell::asksForHandlingSet()) collection.AH_GetAskState(catalogName, &choice.ask);
   } else {
     collection.AH_GetIndSet(0, catalog, &choice.name);
     choice.ask = count > 1;

@@ -12,6 +12,7 @@
 namespace shell {
 namespace {
 
+constexpr char kAskForHandlingSet[] = "AskForHandlingSet";
 constexpr char kRecentFiles[] = "RecentFiles";
 constexpr char kOpenWindows[] = "OpenWindows";
 constexpr char kFramePlacement[] = "MainWindowPlacement";
@@ -128,5 +129,9 @@ void rememberFramePlacement(const ZT_Window& frame) {
   }
   if (saved && packs::put(saved, kState, frame.GetWindowState())) CPrefs().setPrefPack(kFramePlacement, saved);
 }
+
+bool asksForHandlingSet() { return CPrefs().getPrefBool(kAskForHandlingSet, false); }
+
+void rememberAskingForHandlingSet(bool ask) { CPrefs().setPrefBool(kAskForHandlingSet, ask); }
 
 }  // namespace shell

@@ -28,6 +28,10 @@ void rememberOpenWindows(const std::vector<Paths>& windows);
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs);
 void rememberLayout(const Paths& catalogs, IPack* layout);
 
+/// Whether the user wants to choose the asset handling set each time that files are cataloged.
+bool asksForHandlingSet();
+void rememberAskingForHandlingSet(bool ask);
+
 /// The corner of the main window's frame, with the size of its content. It lies on the screens as they are now.
 ZT_Rect rememberedFrameRect();
 bool wasFrameMaximized();
