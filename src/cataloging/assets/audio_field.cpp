@@ -1,12 +1,9 @@
 #include "cataloging/assets/audio_field.h"
 
-#include <dlfcn.h>
-
 #include <algorithm>
 #include <bit>
 
-#include "platform/sound/sound_device.h"
-#include "platform/system/folders.h"
+#include "platform/system/sound_module.h"
 
 namespace {
 
@@ -25,17 +22,6 @@ constexpr int32_t kMostChannels = 8;
 
 bool playing = false;
 CAudioField* recorder = nullptr;
-
-sound::Device* device() {
-  static sound::Device* const loaded = [] {
-    const std::string library = platform::modulePathOf(&recorder);
-    void* module = dlopen((library.substr(0, library.rfind('/') + 1) + sound::kModuleName).c_str(), RTLD_LAZY);
-    const auto entry =
-        reinterpret_cast<decltype(&folionixSoundDevice)>(module ? dlsym(module, "folionixSoundDevice") : nullptr);
-    return entry ? entry() : nullptr;
-  }();
-  return loaded;
-}
 
 std::optional<sound::Format> formatOf(const SoundSettings& settings) {
   const FourCC kind = settings.compression;
@@ -108,24 +94,24 @@ bool CAudioField::getInfo(audioInfo* info) const {
 bool CAudioField::startPlaying() {
   const auto stored = settings();
   const auto format = stored ? formatOf(*stored) : std::nullopt;
-  if (playing || !format || !sound_.view().has(kSamplesKey) || !device()) return false;
+  if (playing || !format || !sound_.view().has(kSamplesKey) || !sound::loadDevice()) return false;
   auto bytes = samples();
   convertSamples(*stored, bytes);
-  playing = device()->startPlaying(*format, bytes);
+  playing = sound::loadDevice()->startPlaying(*format, bytes);
   return playing;
 }
 
 void CAudioField::stopPlaying() {
-  if (playing) device()->stopPlaying();
+  if (playing) sound::loadDevice()->stopPlaying();
   playing = false;
 }
 
 bool CAudioField::startRecording(const SoundSettings& settings) {
   const auto format = formatOf(settings);
-  if (!format || !device()) return false;
+  if (!format || !sound::loadDevice()) return false;
   stopPlaying();
   if (recorder) recorder->stopRecording();
-  if (!device()->startRecording(*format,
+  if (!sound::loadDevice()->startRecording(*format,
                                 std::max(kRecordingSeconds * bytesPerSecond(*format), kSmallestRecordingBuffer))) {
     return false;
   }
@@ -137,7 +123,7 @@ bool CAudioField::startRecording(const SoundSettings& settings) {
 void CAudioField::stopRecording() {
   if (recorder != this) return;
   recorder = nullptr;
-  auto bytes = device()->stopRecording();
+  auto bytes = sound::loadDevice()->stopRecording();
   convertSamples(recordingAs_, bytes);
   const auto length = static_cast<int32_t>(bytes.size() * 1000 / bytesPerSecond(*formatOf(recordingAs_)));
   Pack sound = Pack::record();
@@ -153,7 +139,7 @@ void CAudioField::stopRecording() {
 void CAudioField::cancelRecording() {
   if (recorder != this) return;
   recorder = nullptr;
-  device()->stopRecording();
+  sound::loadDevice()->stopRecording();
 }
 
 void CAudioField::stop() {
@@ -162,7 +148,7 @@ void CAudioField::stop() {
 }
 
 bool CAudioField::isBusy() {
-  if ((playing && device()->isPlaying()) || (recorder == this && device()->isRecording())) return true;
+  if ((playing && sound::loadDevice()->isPlaying()) || (recorder == this && sound::loadDevice()->isRecording())) return true;
   stop();
   return false;
 }

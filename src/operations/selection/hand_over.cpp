@@ -61,6 +61,17 @@ bool CSelectionHelper::PreviewSelectedAssets(const PreviewProc& preview) {
   return DoOnSelectionHelper({SelectionText::kPreviewing, run_flag::kDeliverAsset, PreviewAsset});
 }
 
+bool CSelectionHelper::MakeSlidesOfSelectedAssets(const tSelectionRecordProc& addSlide) {
+  const auto withoutAsset = [&](const SelectedRecord& record) {
+    uerIgnoreError();
+    return addSlide(record);
+  };
+  return DoOnSelectionHelper({.title = SelectionText::kMakingSlides,
+                              .flags = run_flag::kDeliverAsset,
+                              .perRecord = addSlide,
+                              .onMissingAsset = withoutAsset});
+}
+
 bool CSelectionHelper::ShowInfoForSelectedAssets() {
   return DoOnSelectionHelper({SelectionText::kShowingInfo, 0, [](const SelectedRecord&) { return true; }});
 }

@@ -106,6 +106,8 @@ class CSelectionHelper {
   // ---- Showing and handing over
   bool RevealSelectedAssets();
   bool PreviewSelectedAssets(const PreviewProc& preview);
+  /// `addSlide` also gets the records whose assets are missing, with a null asset.
+  bool MakeSlidesOfSelectedAssets(const tSelectionRecordProc& addSlide);
   /// These two only walk the records.
   bool ShowInfoForSelectedAssets();
   bool ShowIPTCInfoForSelectedAssets() { return ShowInfoForSelectedAssets(); }

@@ -34,6 +34,7 @@ enum class SelectionText : int32_t {
   kLabelling = 289,
   kRating = 290,
   kLinking = 291,
+  kMakingSlides = 292,
   kTransforming = 531,
   kTransformedComment = 532,
   kChooseCheckOutFolder = 32831,

@@ -23,4 +23,10 @@ std::span<const Format> formats();
 /// Ignores case; null for an extension that no importer reads.
 const Format* formatForExtension(std::string_view extension);
 
+class ByteSource;
+
+/// Whether the data begins as a movie or sound does. This loads nothing either, and says no to the still pictures that
+/// use a movie's container.
+bool IsRegisteredMediaFile(ByteSource& source);
+
 }  // namespace media

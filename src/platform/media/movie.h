@@ -65,6 +65,9 @@ class Movie {
   virtual ~Movie() = default;
 
   virtual const MovieInfo& info() const = 0;
+  /// What it was opened with.
+  virtual ByteSource& source() const = 0;
+  virtual const std::string& extension() const = 0;
   /// UTF-8; empty when the file has none.
   virtual std::string annotation(Annotation which) const = 0;
   /// The ICC profile of the main video track, or nothing.

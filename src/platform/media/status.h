@@ -16,6 +16,8 @@ enum class Status : int32_t {
   kTooLarge = 4,
   kUnavailable = 5,  ///< The movie library is not installed.
   kNoPicture = 6,    ///< A movie without a visual track.
+  kNoSound = 7,
+  kCannotWrite = 8,
 };
 
 /// A value, or the reason why there is none.

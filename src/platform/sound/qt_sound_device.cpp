@@ -17,8 +17,38 @@ QAudioFormat toQt(const sound::Format& format) {
   return result;
 }
 
+class QtSoundStream final : public sound::Stream {
+ public:
+  QtSoundStream(const QAudioDevice& speaker, const QAudioFormat& format) : sink_(speaker, format) {
+    sink_.setBufferSize(format.bytesForDuration(kBufferedMicroseconds));
+    output_ = sink_.start();
+  }
+
+  bool isOpen() const { return output_ && sink_.state() != QAudio::StoppedState; }
+
+  size_t room() const override { return isOpen() ? std::max<qsizetype>(sink_.bytesFree(), 0) : 0; }
+  size_t backlog() const override { return std::max<qsizetype>(sink_.bufferSize() - sink_.bytesFree(), 0); }
+  void write(std::span<const uint8_t> samples) override {
+    if (isOpen()) output_->write(reinterpret_cast<const char*>(samples.data()), std::ssize(samples));
+  }
+  void setVolume(double volume) override { sink_.setVolume(volume); }
+
+ private:
+  static constexpr qint64 kBufferedMicroseconds = 250'000;
+
+  QAudioSink sink_;
+  QIODevice* output_ = nullptr;
+};
+
 class QtSoundDevice final : public sound::Device {
  public:
+  std::unique_ptr<sound::Stream> openStream(const sound::Format& format) override {
+    const QAudioDevice speaker = QMediaDevices::defaultAudioOutput();
+    if (speaker.isNull()) return nullptr;
+    auto stream = std::make_unique<QtSoundStream>(speaker, toQt(format));
+    return stream->isOpen() ? std::move(stream) : nullptr;
+  }
+
   bool startPlaying(const sound::Format& format, std::span<const uint8_t> samples) override {
     stopPlaying();
     const QAudioDevice speaker = QMediaDevices::defaultAudioOutput();

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -15,8 +16,24 @@ struct Format {
   int32_t channels = 0;
 };
 
+/// A loudspeaker that is fed piece by piece, and falls silent when it is destroyed.
+class Stream {
+ public:
+  virtual ~Stream() = default;
+
+  /// How many bytes `write` takes now, and how many have been written but not yet played.
+  virtual size_t room() const = 0;
+  virtual size_t backlog() const = 0;
+  virtual void write(std::span<const uint8_t> samples) = 0;
+  /// 0 to 1.
+  virtual void setVolume(double volume) = 0;
+};
+
 class Device {
  public:
+  /// Null without a loudspeaker. Streams play beside each other and beside `startPlaying`.
+  virtual std::unique_ptr<Stream> openStream(const Format& format) = 0;
+
   virtual bool startPlaying(const Format& format, std::span<const uint8_t> samples) = 0;
   virtual bool isPlaying() = 0;
   virtual void stopPlaying() = 0;

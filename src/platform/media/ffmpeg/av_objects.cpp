@@ -1,9 +1,5 @@
 #include "platform/media/ffmpeg/av_objects.h"
 
-extern "C" {
-#include <libswscale/swscale.h>
-}
-
 #include "platform/media/importers/failure.h"
 
 namespace media {
@@ -38,11 +34,12 @@ void applyColorSpace(SwsContext* scaler, const AVFrame& frame) {
 FramePtr newFrame() { return allocated<FramePtr>(av_frame_alloc()); }
 PacketPtr newPacket() { return allocated<PacketPtr>(av_packet_alloc()); }
 
-CodecPtr openDecoder(AVCodecID id, const AVCodecParameters* parameters) {
+CodecPtr openDecoder(AVCodecID id, const AVCodecParameters* parameters, int threads) {
   const AVCodec* codec = avcodec_find_decoder(id);
   require(codec != nullptr, Status::kUnsupported);
   CodecPtr decoder = allocated<CodecPtr>(avcodec_alloc_context3(codec));
   require(!parameters || avcodec_parameters_to_context(decoder.get(), parameters) >= 0);
+  decoder->thread_count = threads;
   decoder->max_pixels = kMaxFramePixels;
   require(avcodec_open2(decoder.get(), codec, nullptr) >= 0, Status::kUnsupported);
   return decoder;
@@ -56,22 +53,29 @@ FramePtr decodeAlone(AVCodecContext& decoder, const AVPacket& packet) {
   return frame;
 }
 
-Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels) {
+FramePtr newFrame(Size size, AVPixelFormat format) {
   require(!size.empty() && size.area() <= kMaxFramePixels, Status::kTooLarge);
-  // The scaler writes whole vectors, so it gets a padded frame of FFmpeg's own.
-  const FramePtr scaled = newFrame();
-  scaled->width = static_cast<int>(size.width);
-  scaled->height = static_cast<int>(size.height);
-  scaled->format = channels == 4 ? AV_PIX_FMT_RGBA : AV_PIX_FMT_RGB24;
-  require(av_frame_get_buffer(scaled.get(), 0) >= 0, Status::kTooLarge);
-  const std::unique_ptr<SwsContext, decltype(&sws_freeContext)> scaler(
-      sws_getContext(frame.width, frame.height, static_cast<AVPixelFormat>(frame.format), scaled->width, scaled->height,
-                     static_cast<AVPixelFormat>(scaled->format), SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_ACCURATE_RND,
-                     nullptr, nullptr, nullptr),
-      sws_freeContext);
+  FramePtr frame = newFrame();
+  frame->width = static_cast<int>(size.width);
+  frame->height = static_cast<int>(size.height);
+  frame->format = format;
+  require(av_frame_get_buffer(frame.get(), 0) >= 0, Status::kTooLarge);
+  return frame;
+}
+
+void scaleFrame(ScalerPtr& scaler, const AVFrame& from, AVFrame& to, int flags) {
+  scaler.reset(sws_getCachedContext(scaler.release(), from.width, from.height, static_cast<AVPixelFormat>(from.format),
+                                    to.width, to.height, static_cast<AVPixelFormat>(to.format), flags, nullptr, nullptr,
+                                    nullptr));
   require(scaler != nullptr, Status::kUnsupported);
-  applyColorSpace(scaler.get(), frame);
-  require(sws_scale(scaler.get(), frame.data, frame.linesize, 0, frame.height, scaled->data, scaled->linesize) > 0);
+  applyColorSpace(scaler.get(), from);
+  require(sws_scale(scaler.get(), from.data, from.linesize, 0, from.height, to.data, to.linesize) > 0);
+}
+
+Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels) {
+  const FramePtr scaled = newFrame(size, channels == 4 ? AV_PIX_FMT_RGBA : AV_PIX_FMT_RGB24);
+  ScalerPtr scaler;
+  scaleFrame(scaler, frame, *scaled, SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_ACCURATE_RND);
 
   Picture picture{size, channels, std::vector<uint8_t>(size.area() * channels)};
   for (uint32_t y = 0; y < size.height; ++y) {

@@ -4,11 +4,13 @@
 extern "C" {
 #include <libavcodec/avcodec.h>
 #include <libavformat/avformat.h>
+#include <libswscale/swscale.h>
 }
 
 #include <memory>
 
 #include "platform/media/movie.h"
+#include "platform/media/movie_writer.h"
 
 namespace media {
 
@@ -25,6 +27,11 @@ using FormatPtr = std::unique_ptr<AVFormatContext, FreeByAddress<avformat_close_
 using FramePtr = std::unique_ptr<AVFrame, FreeByAddress<av_frame_free>>;
 using PacketPtr = std::unique_ptr<AVPacket, FreeByAddress<av_packet_free>>;
 
+struct FreeScaler {
+  void operator()(SwsContext* scaler) const { sws_freeContext(scaler); }
+};
+using ScalerPtr = std::unique_ptr<SwsContext, FreeScaler>;
+
 /// FFmpeg holds whole frames, so this bounds the memory that a false size can cost.
 inline constexpr int64_t kMaxFramePixels = 100'000'000;
 
@@ -32,12 +39,19 @@ inline constexpr int64_t kMaxFramePixels = 100'000'000;
 FramePtr newFrame();
 PacketPtr newPacket();
 /// `parameters` may be null for a still image.
-CodecPtr openDecoder(AVCodecID id, const AVCodecParameters* parameters);
+CodecPtr openDecoder(AVCodecID id, const AVCodecParameters* parameters, int threads = 1);
+/// With the padding that the scaler needs, which writes whole vectors.
+FramePtr newFrame(Size size, AVPixelFormat format);
+/// Converts one frame into the other. The scaler is made, or used again if it fits.
+void scaleFrame(ScalerPtr& scaler, const AVFrame& from, AVFrame& to, int flags);
 /// Decodes a packet that is a whole picture by itself.
 FramePtr decodeAlone(AVCodecContext& decoder, const AVPacket& packet);
 /// Scales the frame to the size, as red, green, blue and, for four channels, alpha.
 Picture convertFrame(const AVFrame& frame, Size size, uint32_t channels);
 
 std::unique_ptr<Movie> openFFmpegMovie(ByteSource& source, std::string_view extension);
+std::unique_ptr<FrameReader> openFFmpegFrames(ByteSource& source, std::string_view extension);
+std::unique_ptr<SoundReader> openFFmpegSound(ByteSource& source, std::string_view extension);
+std::unique_ptr<MovieWriter> createFFmpegMovie(const std::string& path, const MovieFormat& format);
 
 }  // namespace media

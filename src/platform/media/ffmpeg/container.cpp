@@ -35,6 +35,15 @@ Container::Container(ByteSource& source, std::string_view extension) : source_(s
   require(described >= 0 && format->nb_streams > 0);
 }
 
+void Container::seekBefore(const AVStream& stream, int64_t timestamp) {
+  const int64_t start = stream.start_time == AV_NOPTS_VALUE ? 0 : stream.start_time;
+  const auto seekTo = [&](int64_t place, int flags) { return av_seek_frame(get(), stream.index, place, flags) >= 0; };
+  // A stream that was cut from a longer one has packets before its first presentation time.
+  const bool byBytes = timestamp <= start && (format_->iformat->flags & AVFMT_TS_DISCONT);
+  if (byBytes && seekTo(0, AVSEEK_FLAG_BYTE)) return;
+  if (!seekTo(timestamp, AVSEEK_FLAG_BACKWARD) && !seekTo(start, 0)) seekTo(0, AVSEEK_FLAG_BYTE);
+}
+
 void Container::openInput() {
   auto* buffer = static_cast<uint8_t*>(av_malloc(kBufferBytes));
   if (buffer) input_.reset(avio_alloc_context(buffer, kBufferBytes, 0, this, read, nullptr, seek));

@@ -16,6 +16,8 @@ class Container {
   AVFormatContext* get() const { return format_.get(); }
   AVFormatContext* operator->() const { return format_.get(); }
   std::span<AVStream* const> streams() const { return {format_->streams, format_->nb_streams}; }
+  /// To the stream's last key frame before the time. Without an index, only to somewhere near it.
+  void seekBefore(const AVStream& stream, int64_t timestamp);
 
  private:
   struct FreeInput {

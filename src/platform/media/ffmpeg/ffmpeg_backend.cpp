@@ -39,6 +39,18 @@ class FFmpegBackend final : public Backend {
     return catchFailure([&] { return openFFmpegMovie(source, extension); });
   }
 
+  Result<std::unique_ptr<FrameReader>> openFrames(ByteSource& source, std::string_view extension) const override {
+    return catchFailure([&] { return openFFmpegFrames(source, extension); });
+  }
+
+  Result<std::unique_ptr<SoundReader>> openSound(ByteSource& source, std::string_view extension) const override {
+    return catchFailure([&] { return openFFmpegSound(source, extension); });
+  }
+
+  Result<std::unique_ptr<MovieWriter>> createMovie(const std::string& path, const MovieFormat& format) const override {
+    return catchFailure([&] { return createFFmpegMovie(path, format); });
+  }
+
   void decodeStill(ImageFormat format, std::vector<uint8_t> file, RowSink& sink) const override {
     const PacketPtr packet = newPacket();
     packet->size = static_cast<int>(file.size());

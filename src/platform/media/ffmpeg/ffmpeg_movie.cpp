@@ -14,9 +14,9 @@ constexpr double kLongestSeconds = 1e7;
 class FFmpegMovie final : public Movie {
  public:
   FFmpegMovie(ByteSource& source, std::string_view extension)
-      : container_(source, extension), info_(describeMovie(container_)) {
-    video_ = largestStream(TrackKind::kVideo);
-    cover_ = largestStream(TrackKind::kCoverArt);
+      : source_(source), extension_(extension), container_(source, extension), info_(describeMovie(container_)) {
+    video_ = largestStream(container_, info_, TrackKind::kVideo);
+    cover_ = largestStream(container_, info_, TrackKind::kCoverArt);
     const bool hasSound = std::ranges::any_of(
         info_.tracks, [](const Track& track) { return track.sampleRate > 0 && track.channels > 0; });
     require(video_ || hasSound);
@@ -30,6 +30,8 @@ class FFmpegMovie final : public Movie {
   }
 
   const MovieInfo& info() const override { return info_; }
+  ByteSource& source() const override { return source_; }
+  const std::string& extension() const override { return extension_; }
   std::string annotation(Annotation which) const override { return findAnnotation(container_, which); }
 
   std::vector<uint8_t> iccProfile() const override {
@@ -58,15 +60,6 @@ class FFmpegMovie final : public Movie {
 
  private:
   const Track& trackOf(const AVStream& stream) const { return info_.tracks[static_cast<size_t>(stream.index)]; }
-
-  AVStream* largestStream(TrackKind kind) const {
-    AVStream* largest = nullptr;
-    for (AVStream* stream : container_.streams()) {
-      const Track& track = trackOf(*stream);
-      if (track.kind == kind && track.size.area() > (largest ? trackOf(*largest).size.area() : 0)) largest = stream;
-    }
-    return largest;
-  }
 
   Picture show(const AVFrame& frame, const AVStream& stream, Size box) const {
     const Orientation orientation = orientationOf(stream);
@@ -98,15 +91,7 @@ class FFmpegMovie final : public Movie {
   }
 
   void seekTo(double seconds) {
-    AVFormatContext* format = container_.get();
-    const bool atStart = !(seconds > 0);
-    // A stream that was cut from a longer one has packets before its first presentation time.
-    const bool byBytes = atStart && (format->iformat->flags & AVFMT_TS_DISCONT);
-    if (!(byBytes && av_seek_frame(format, video_->index, 0, AVSEEK_FLAG_BYTE) >= 0) &&
-        av_seek_frame(format, video_->index, timestampOf(seconds), AVSEEK_FLAG_BACKWARD) < 0 &&
-        av_seek_frame(format, video_->index, timestampOf(0), 0) < 0) {
-      av_seek_frame(format, video_->index, 0, AVSEEK_FLAG_BYTE);
-    }
+    container_.seekBefore(*video_, timestampOf(seconds));
     avcodec_flush_buffers(decoder_.get());
   }
 
@@ -137,6 +122,8 @@ class FFmpegMovie final : public Movie {
     return true;
   }
 
+  ByteSource& source_;
+  const std::string extension_;
   Container container_;
   MovieInfo info_;
   AVStream* video_ = nullptr;

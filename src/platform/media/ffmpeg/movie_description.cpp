@@ -83,6 +83,18 @@ MovieInfo describeMovie(const Container& container) {
   return info;
 }
 
+AVStream* largestStream(const Container& container, const MovieInfo& info, TrackKind kind) {
+  AVStream* largest = nullptr;
+  uint64_t area = 0;
+  for (size_t index = 0; index < info.tracks.size(); ++index) {
+    const Track& track = info.tracks[index];
+    if (track.kind != kind || track.size.area() <= area) continue;
+    largest = container.streams()[index];
+    area = track.size.area();
+  }
+  return largest;
+}
+
 Orientation orientationOf(const AVStream& stream) {
   constexpr Orientation kByQuarterTurns[] = {Orientation::kUpright, Orientation::kTurnLeft, Orientation::kHalfTurn,
                                              Orientation::kTurnRight};
