@@ -1,6 +1,5 @@
 #include "platform/gui/full_screen.h"
 
-#include <QGuiApplication>
 #include <QScreen>
 #include <QWidget>
 
@@ -8,17 +7,13 @@
 
 namespace gui {
 
-void showFullScreen(WindowShell& window) {
-  QWidget* native = window.native();
-  if (!native) return;
-  // Without a window manager nobody else would place it.
-  const QRect screen = QGuiApplication::primaryScreen()->geometry();
-  window.setContentSize({screen.width(), screen.height()});
-  native->move(screen.topLeft());
-  native->showFullScreen();
-  window.raise();
-  window.activate();
-  window.takeFocus();
+void coverScreen(WindowShell& window) {
+  QWidget* frame = window.native();
+  if (!frame) return;
+  const QWidget* owner = frame->parentWidget() ? frame->parentWidget() : frame;
+  // The geometry chooses the screen, and is all that counts without a window manager.
+  frame->setGeometry(owner->screen()->geometry());
+  frame->setWindowState(Qt::WindowFullScreen);
 }
 
 }  // namespace gui

@@ -1,11 +1,11 @@
-// Main thread only.
+// Lets a top-level window take a whole screen. Main thread only.
 #pragma once
 
 namespace gui {
 
 class WindowShell;
 
-/// Shows a top-level window over the whole of the main screen, panels included, and gives it the keyboard.
-void showFullScreen(WindowShell& window);
+/// Takes effect when the window is shown. It is the screen on which the window's owner lies.
+void coverScreen(WindowShell& window);
 
 }  // namespace gui

@@ -5,6 +5,7 @@
 #include <memory>
 #include <optional>
 
+#include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
 #include "platform/com/interface_ptr.h"
 #include "platform/media/movie.h"

@@ -12,7 +12,9 @@ MovieScreen::MovieScreen(const gui::Image& frame, gui::Size movieSize, gui::Colo
       shell_(gui::WindowShell::makeTopLevel(content_, {.role = gui::WindowRole::kFrameless, .topmost = true}, nullptr)) {
   content_.setHandler(this);
   shell_->setTitle(u"SlideShow");
-  gui::showFullScreen(*shell_);
+  gui::coverScreen(*shell_);
+  shell_->setVisible(true);
+  shell_->activate();
   content_.setFocus();
 }
 
