@@ -111,8 +111,8 @@ bool CAudioField::startRecording(const SoundSettings& settings) {
   if (!format || !sound::loadDevice()) return false;
   stopPlaying();
   if (recorder) recorder->stopRecording();
-  if (!sound::loadDevice()->startRecording(*format,
-                                std::max(kRecordingSeconds * bytesPerSecond(*format), kSmallestRecordingBuffer))) {
+  if (!sound::loadDevice()->startRecording(
+          *format, std::max(kRecordingSeconds * bytesPerSecond(*format), kSmallestRecordingBuffer))) {
     return false;
   }
   recordingAs_ = settings;
@@ -148,7 +148,8 @@ void CAudioField::stop() {
 }
 
 bool CAudioField::isBusy() {
-  if ((playing && sound::loadDevice()->isPlaying()) || (recorder == this && sound::loadDevice()->isRecording())) return true;
+  if ((playing && sound::loadDevice()->isPlaying()) || (recorder == this && sound::loadDevice()->isRecording()))
+    return true;
   stop();
   return false;
 }

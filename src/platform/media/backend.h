@@ -16,7 +16,8 @@ class Backend {
   virtual Result<std::unique_ptr<Movie>> openMovie(ByteSource& source, std::string_view extension) const = 0;
   virtual Result<std::unique_ptr<FrameReader>> openFrames(ByteSource& source, std::string_view extension) const = 0;
   virtual Result<std::unique_ptr<SoundReader>> openSound(ByteSource& source, std::string_view extension) const = 0;
-  virtual Result<std::unique_ptr<MovieWriter>> createMovie(const std::string& path, const MovieFormat& format) const = 0;
+  virtual Result<std::unique_ptr<MovieWriter>> createMovie(const std::string& path,
+                                                           const MovieFormat& format) const = 0;
   /// Decodes the first frame of a whole file into the sink; throws Failure.
   virtual void decodeStill(ImageFormat format, std::vector<uint8_t> file, RowSink& sink) const = 0;
 

@@ -17,8 +17,18 @@ struct Signature {
 constexpr size_t kHeadBytes = 16;
 
 constexpr Signature kMovies[] = {
-    {4, "ftyp"}, {4, "moov"}, {4, "mdat"}, {8, "AVI "}, {8, "WAVE"}, {8, "AIFF"}, {8, "AIFC"}, {0, "OggS"}, {0, "fLaC"},
-    {0, "ID3"}, {0, ".snd"}, {0, "FLV\x01"},
+    {4, "ftyp"},
+    {4, "moov"},
+    {4, "mdat"},
+    {8, "AVI "},
+    {8, "WAVE"},
+    {8, "AIFF"},
+    {8, "AIFC"},
+    {0, "OggS"},
+    {0, "fLaC"},
+    {0, "ID3"},
+    {0, ".snd"},
+    {0, "FLV\x01"},
     {0, "\x1A\x45\xDF\xA3"},  // Matroska
     {0, "\x30\x26\xB2\x75"},  // ASF
     {0, "\0\0\x01\xBA"sv},    // MPEG program stream

@@ -56,7 +56,9 @@ std::optional<MovieFile::Range> rangeOf(IMPEGAssetAccess& scene, bool isAvi) {
   }
   SceneFrames frames;
   if (FAILED(scene.GetFrames(&frames))) return std::nullopt;
-  const auto withFramesOf = [&](double seconds) { return MovieFile::Range{frames.first * seconds, frames.last * seconds}; };
+  const auto withFramesOf = [&](double seconds) {
+    return MovieFile::Range{frames.first * seconds, frames.last * seconds};
+  };
   if (kind == VideoKind::kTimedFrames) return withFramesOf(frames.frameDuration / 1e6);
   if (kind == VideoKind::kRatedFrames && frames.frameRate > 0) return withFramesOf(1 / frames.frameRate);
   return std::nullopt;

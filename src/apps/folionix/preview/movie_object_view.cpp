@@ -73,7 +73,9 @@ void CQuickTimeView::ToggleFullScreen() {
   UpdateFrameSize();
 }
 
-gui::Size CQuickTimeView::FrameSize() const { return screen_ ? screen_->PictureRect().size() : CMovieView::FrameSize(); }
+gui::Size CQuickTimeView::FrameSize() const {
+  return screen_ ? screen_->PictureRect().size() : CMovieView::FrameSize();
+}
 
 void CQuickTimeView::ShowFrame() { screen_ ? screen_->Refresh() : CMovieView::ShowFrame(); }
 

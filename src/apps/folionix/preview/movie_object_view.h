@@ -43,8 +43,8 @@ class CQuickTimeView : public CMovieView {
 /// The preview's second choice: the movie that one of the filters makes of the asset.
 class CPreviewQuickTimeView final : public CQuickTimeView, public PreviewMovieContent {
  public:
-  CPreviewQuickTimeView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info, PreviewHost& host,
-                        CMultiCatalogCollection* collection)
+  CPreviewQuickTimeView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
+                        PreviewHost& host, CMultiCatalogCollection* collection)
       : CQuickTimeView(superview, superCommander, info, &host, collection) {}
   ~CPreviewQuickTimeView() override { ReleaseMovie(); }
 

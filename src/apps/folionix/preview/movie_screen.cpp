@@ -9,7 +9,8 @@ MovieScreen::MovieScreen(const gui::Image& frame, gui::Size movieSize, gui::Colo
       movieSize_{std::max(movieSize.width, 1), std::max(movieSize.height, 1)},
       background_(background),
       onKey_(std::move(onKey)),
-      shell_(gui::WindowShell::makeTopLevel(content_, {.role = gui::WindowRole::kFrameless, .topmost = true}, nullptr)) {
+      shell_(
+          gui::WindowShell::makeTopLevel(content_, {.role = gui::WindowRole::kFrameless, .topmost = true}, nullptr)) {
   content_.setHandler(this);
   shell_->setTitle(u"SlideShow");
   gui::coverScreen(*shell_);

@@ -150,7 +150,9 @@ void CMovieView::SetZoom(MovieZoom zoom) {
 
 void CMovieView::UpdateFrameSize() {
   if (!player_) return;
-  const auto inPixels = [](int32_t length) { return static_cast<uint32_t>(std::max(1.0, length * gui::screenScale())); };
+  const auto inPixels = [](int32_t length) {
+    return static_cast<uint32_t>(std::max(1.0, length * gui::screenScale()));
+  };
   player_->setFrameSize(media::fitInside({inPixels(FrameSize().width), inPixels(FrameSize().height)}, kLargestFrame));
   FollowPlayer();
 }

@@ -4,6 +4,7 @@
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/shown_record.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/slideshow/texts.h"
 
 namespace {
 
@@ -59,6 +60,7 @@ ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   const auto add = [&](RecordText text, int32_t command) { menu->AppendItem_Unicode(moduleString(text), command); };
   add(RecordText::kOpen, kCmd_OpenAssets);
   addSubmenu(*menu, RecordText::kOpenWith, asset_menus::openWithItems(data));
+  menu->AppendItem_Unicode(moduleString(slideshow::Text::kStartSlideShow), kCmd_SlideShow);
   add(RecordText::kReveal, kCmd_RevealAssets);
   menu->AppendSeperator();
   addSubmenu(*menu, RecordText::kRating, ratingItems(data));

@@ -31,22 +31,6 @@ ValueInterpretation interpretationOf(const CCollectionData& data, const GUID& fi
   return ValueInterpretation::kNone;
 }
 
-std::optional<tViewFieldInfo> describe(const CCollectionData& data, const GUID& uid) {
-  IAssetTagSuperCollection& records = *data.GetSuperCollection();
-  tViewFieldInfo field;
-  field.uid = uid;
-  bool exists = false;
-  if (FAILED(records.getFieldName(uid, &field.displayName, &exists)) || !exists) return std::nullopt;
-  if (uid == record_field_uid::kCategories) return field;
-
-  int32_t type = 0;
-  if (FAILED(records.getBasicFieldType(uid, &type))) return std::nullopt;
-  field.type = static_cast<BaseType>(type);
-  field.interpretation = interpretationOf(data, uid);
-  records.getSortIndexed(uid, &field.sortable);
-  return field;
-}
-
 void applyStyle(const CPrefsFieldDef& definition, tViewFieldInfo& field) {
   field.lines = std::clamp(definition.getTextNumberOfLines(), 1, kMostLines);
   if (field.isPicture()) definition.getImageSize(&field.pictureSize);
@@ -69,7 +53,7 @@ std::vector<tViewFieldInfo> fieldsOf(const CCollectionData& data, const CRecordV
     CRefPtr<CPrefsFieldDef> definition;
     GUID uid;
     if (!list->getPrefsIndFieldDefinition(index, definition.out()) || !definition->getFieldID(&uid)) continue;
-    auto field = describe(data, uid);
+    auto field = describeField(data, uid);
     if (!field) continue;
     applyStyle(*definition, *field);
     if (!field->isPicture() || field->pictureSize > 0) fields.push_back(std::move(*field));
@@ -78,6 +62,22 @@ std::vector<tViewFieldInfo> fieldsOf(const CCollectionData& data, const CRecordV
 }
 
 }  // namespace
+
+std::optional<tViewFieldInfo> describeField(const CCollectionData& data, const GUID& uid) {
+  IAssetTagSuperCollection& records = *data.GetSuperCollection();
+  tViewFieldInfo field;
+  field.uid = uid;
+  bool exists = false;
+  if (FAILED(records.getFieldName(uid, &field.displayName, &exists)) || !exists) return std::nullopt;
+  if (uid == record_field_uid::kCategories) return field;
+
+  int32_t type = 0;
+  if (FAILED(records.getBasicFieldType(uid, &type))) return std::nullopt;
+  field.type = static_cast<BaseType>(type);
+  field.interpretation = interpretationOf(data, uid);
+  records.getSortIndexed(uid, &field.sortable);
+  return field;
+}
 
 void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet* set, const CXString& view) {
   const ErrorSilencer silence;
@@ -91,5 +91,5 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
     if (GUID field; set->getUseLabelColor(view, &field)) labelField = field;
   }
   if (!fields.empty()) return;
-  if (const auto name = describe(data, record_field_uid::kRecordName)) fields.push_back(*name);
+  if (const auto name = describeField(data, record_field_uid::kRecordName)) fields.push_back(*name);
 }

@@ -28,6 +28,9 @@ struct tViewFieldInfo {
   int32_t pictureSize = 0;
 };
 
+/// With the desktop's font; nothing when no catalog has the field.
+std::optional<tViewFieldInfo> describeField(const CCollectionData& data, const GUID& uid);
+
 class CViewFields {
  public:
   /// `view` is one of `view_id`. Without a set, or when it names no field that exists, the name is shown.

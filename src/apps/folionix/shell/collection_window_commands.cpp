@@ -8,6 +8,8 @@
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/properties_dialog.h"
+#include "apps/folionix/slideshow/slide_show_view.h"
+#include "apps/folionix/slideshow/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "framework/menus/menu_enabler.h"
@@ -18,6 +20,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/session/pictara.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -83,6 +86,8 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_CatalogFiles:
     case kCmd_CatalogFolder:
       return HasWritableCatalog();
+    case kCmd_SlideShow:
+      return recordView_->GetCollectionData()->CountSelected() > 0 && !CSelectionHelper::IsSelectionHelperRunning();
     case kCmd_BackupCatalog:
       return !IsCataloging();
     case kCmd_RepairCatalog:
@@ -116,6 +121,8 @@ void CCollectionWindow::Do(int32_t command) {
       return;
     case kCmd_ToggleRelatedRecords:
       return ToggleRelatedRecords();
+    case kCmd_SlideShow:
+      return StartSlideShow(*this);
     case kCmd_SaveCollection:
       return SaveCollection();
     case kCmd_ImportRecords:

@@ -35,7 +35,8 @@ int16_t fontNumberOf(std::u16string_view family) {
 }
 
 int32_t CaptionBand::heightFor(const Settings& settings) {
-  const int32_t height = std::clamp(settings.captionLines, 1, kMostCaptionLines) * gui::Font(fontOf(settings)).lineHeight();
+  const int32_t height =
+      std::clamp(settings.captionLines, 1, kMostCaptionLines) * gui::Font(fontOf(settings)).lineHeight();
   // Many players want movies with even sides.
   return height + height % 2;
 }
@@ -104,7 +105,9 @@ gui::Point CaptionBand::offsetAt(double seconds, double length) const {
   } else if (has(kScrollOut)) {
     away = std::min(0.0, (length - seconds) / scrollTime - 1);
   }
-  const auto along = [&](int32_t side) { return static_cast<int32_t>(std::lround((has(kScrollReverse) ? -away : away) * side)); };
+  const auto along = [&](int32_t side) {
+    return static_cast<int32_t>(std::lround((has(kScrollReverse) ? -away : away) * side));
+  };
   return has(kScrollSideways) ? gui::Point{along(bounds_.width()), 0} : gui::Point{0, along(bounds_.height())};
 }
 
@@ -113,7 +116,8 @@ void CaptionBand::draw(gui::Port& port, gui::Point offset) const {
   const gui::PortStateGuard guard(port);
   port.intersectClip(bounds_);
   port.fill(bounds_, {settings_.background});
-  port.drawImage(text_, text_.bounds(), gui::Rect::at({bounds_.left + offset.x, bounds_.top + offset.y}, bounds_.size()));
+  port.drawImage(text_, text_.bounds(),
+                 gui::Rect::at({bounds_.left + offset.x, bounds_.top + offset.y}, bounds_.size()));
 }
 
 }  // namespace slideshow

@@ -17,7 +17,9 @@ class CompressionDialog final : public SettingsDialog {
     return true;
   }
 
-  void EnableButtons() override { EnableItem(kQuality, ReadChoice(kFirstCodec, kLastCodec) != media::VideoCodec::kPng); }
+  void EnableButtons() override {
+    EnableItem(kQuality, ReadChoice(kFirstCodec, kLastCodec) != media::VideoCodec::kPng);
+  }
 
   void ExitDialog(bool ok) override {
     if (!ok) return;

@@ -7,7 +7,9 @@ namespace slideshow {
 namespace {
 
 void InsertFieldRecSorted(std::vector<tViewFieldInfo>& list, const tViewFieldInfo& field) {
-  const auto comesLater = [&](const tViewFieldInfo& other) { return other.displayName.compareTo(field.displayName) > 0; };
+  const auto comesLater = [&](const tViewFieldInfo& other) {
+    return other.displayName.compareTo(field.displayName) > 0;
+  };
   list.insert(std::ranges::find_if(list, comesLater), field);
 }
 

@@ -48,7 +48,8 @@ gui::Image pictureOf(const SelectedRecord& record, gui::Size slide, Scaling scal
   const ErrorSilencer silence;
   const gui::Image picture = record.asset ? pictureOfAsset(record, slide, scaling) : gui::Image();
   CInterfacePtr<IPixmap> thumbnail;
-  if (picture.isNull() && selection::hasValue(record, kThumbnail)) record.values->getPixmap(kThumbnail, thumbnail.out());
+  if (picture.isNull() && selection::hasValue(record, kThumbnail))
+    record.values->getPixmap(kThumbnail, thumbnail.out());
   return thumbnail ? opmImageFromPixmap(thumbnail) : picture;
 }
 
@@ -84,8 +85,9 @@ std::vector<uint8_t> asSoundFile(const SoundSettings& settings, std::vector<uint
     for (uint8_t& sample : samples) sample ^= 0x80;
   }
   std::vector<uint8_t> file;
-  for (const uint32_t word : {kMagic, kHeaderBytes, static_cast<uint32_t>(samples.size()), isWide ? kSixteenBits : kEightBits,
-                              settings.sampleRate >> 16, static_cast<uint32_t>(settings.channels)}) {
+  for (const uint32_t word :
+       {kMagic, kHeaderBytes, static_cast<uint32_t>(samples.size()), isWide ? kSixteenBits : kEightBits,
+        settings.sampleRate >> 16, static_cast<uint32_t>(settings.channels)}) {
     for (const int shift : {24, 16, 8, 0}) file.push_back(static_cast<uint8_t>(word >> shift));
   }
   file.insert(file.end(), samples.begin(), samples.end());

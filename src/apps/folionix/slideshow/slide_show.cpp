@@ -27,7 +27,8 @@ SlideFields chosenFields(const Settings& settings, const CCollectionData& data) 
     fields.caption = lists.captions[place - 1];
     fields.caption->lines = settings.captionLines;
   }
-  if (settings.useSoundField && FindFieldRecByUID(lists.sounds, settings.soundField)) fields.sound = settings.soundField;
+  if (settings.useSoundField && FindFieldRecByUID(lists.sounds, settings.soundField))
+    fields.sound = settings.soundField;
   return fields;
 }
 

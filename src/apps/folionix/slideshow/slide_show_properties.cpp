@@ -12,7 +12,8 @@
 
 using namespace slideshow;
 
-CSlideShowProperties::CSlideShowProperties(ZT_M_Commander* commander, const CCollectionData& data, CSlideShowPrefs& prefs)
+CSlideShowProperties::CSlideShowProperties(ZT_M_Commander* commander, const CCollectionData& data,
+                                           CSlideShowPrefs& prefs)
     : SettingsDialog(commander, u"Dlg SlideShow"), prefs_(prefs), edited_(prefs), fields_(data) {}
 
 bool CSlideShowProperties::InitDialog() {
@@ -36,7 +37,8 @@ bool CSlideShowProperties::InitDialog() {
   return true;
 }
 
-void CSlideShowProperties::ShowFields(int32_t popup, const std::vector<tViewFieldInfo>& list, bool used, const GUID& field) {
+void CSlideShowProperties::ShowFields(int32_t popup, const std::vector<tViewFieldInfo>& list, bool used,
+                                      const GUID& field) {
   for (const tViewFieldInfo& entry : list) Popup(popup).AppendMenuItem_Unicode(entry.displayName);
   Popup(popup).SetControlVal(static_cast<int16_t>(1 + (used ? FindFieldRecByUID(list, field) : 0)), false);
 }

@@ -53,7 +53,8 @@ class SlideMovieView final : public CQuickTimeView {
 
   bool DoContextMenu(const ZT_Point& point, bool fromKeyboard) override {
     const CUI_MenuPtr menu(new CUI_Menu);
-    if (!loadMenuFromXML(u"Menu Context SlideShow", &GetModuleRsrcFile()->module, kContextMenuID, menu, MenuKind::kPopup)) {
+    if (!loadMenuFromXML(u"Menu Context SlideShow", &GetModuleRsrcFile()->module, kContextMenuID, menu,
+                         MenuKind::kPopup)) {
       return false;
     }
     AttachContextMenu(menu->getZTMenu());

@@ -49,8 +49,9 @@ bool SlideShowWriter::begin(const std::string& path, bool slidesHaveSound) {
   frame_ = gui::Image({slideSize_.width, slideSize_.height + bandHeight_}, settings.background);
   if (frame_.isNull()) return check(media::Status::kTooLarge);
 
-  media::MovieFormat format{.size = {static_cast<uint32_t>(frame_.size().width), static_cast<uint32_t>(frame_.size().height)},
-                            .hasSound = hasSound_};
+  media::MovieFormat format{
+      .size = {static_cast<uint32_t>(frame_.size().width), static_cast<uint32_t>(frame_.size().height)},
+      .hasSound = hasSound_};
   if (settings.compression == Compression::kNone) format.codec = media::VideoCodec::kNone;
   if (settings.compression == Compression::kCustom) {
     format.codec = prefs_.compressionSettings.codec;

@@ -16,6 +16,7 @@ enum class Text : int32_t {
   kWindowTitle = 535,
   kChooseSoundFile = 51122,
   kSoundFilter = 51123,
+  kStartSlideShow = 51124,
 };
 
 enum class ShowError : int32_t {

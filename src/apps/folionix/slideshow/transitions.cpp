@@ -60,8 +60,10 @@ void zoom(Port& port, const Image& from, const Image& to, double progress) {
 }
 
 constexpr Effect kEffects[] = {
-    {"dslv"_fcc, crossFade}, {"blck"_fcc, fadeThroughBlack}, {"smpt"_fcc, wipe}, {"push"_fcc, push},
-    {"slid"_fcc, cover},     {"smp2"_fcc, iris},             {"zoom"_fcc, zoom},
+    {"dslv"_fcc, crossFade}, {"blck"_fcc, fadeThroughBlack},
+    {"smpt"_fcc, wipe},      {"push"_fcc, push},
+    {"slid"_fcc, cover},     {"smp2"_fcc, iris},
+    {"zoom"_fcc, zoom},
 };
 
 }  // namespace

@@ -26,8 +26,10 @@ struct Encoding {
 };
 
 constexpr Encoding kEncodings[] = {
-    {VideoCodec::kNone, AV_CODEC_ID_RAWVIDEO, AV_PIX_FMT_RGB24}, {VideoCodec::kJpeg, AV_CODEC_ID_MJPEG, AV_PIX_FMT_YUVJ420P},
-    {VideoCodec::kPng, AV_CODEC_ID_PNG, AV_PIX_FMT_RGB24},       {VideoCodec::kMpeg4, AV_CODEC_ID_MPEG4, AV_PIX_FMT_YUV420P},
+    {VideoCodec::kNone, AV_CODEC_ID_RAWVIDEO, AV_PIX_FMT_RGB24},
+    {VideoCodec::kJpeg, AV_CODEC_ID_MJPEG, AV_PIX_FMT_YUVJ420P},
+    {VideoCodec::kPng, AV_CODEC_ID_PNG, AV_PIX_FMT_RGB24},
+    {VideoCodec::kMpeg4, AV_CODEC_ID_MPEG4, AV_PIX_FMT_YUV420P},
     {VideoCodec::kH264, AV_CODEC_ID_H264, AV_PIX_FMT_YUV420P},
 };
 
@@ -92,7 +94,8 @@ class FFmpegWriter final : public MovieWriter {
  public:
   FFmpegWriter(const std::string& path, const MovieFormat& format) : size_(format.size), encoder_(openEncoder(format)) {
     AVFormatContext* output = nullptr;
-    require(avformat_alloc_output_context2(&output, nullptr, "mov", ("file:" + path).c_str()) >= 0, Status::kUnsupported);
+    require(avformat_alloc_output_context2(&output, nullptr, "mov", ("file:" + path).c_str()) >= 0,
+            Status::kUnsupported);
     output_.reset(output);
     video_ = addStream(kFrameTimeBase);
     require(avcodec_parameters_from_context(video_->codecpar, encoder_.get()) >= 0, Status::kTooLarge);

@@ -34,7 +34,9 @@ double steadySeconds() {
 }  // namespace
 
 Player::Player(const Movie& movie, PlayerDevices devices)
-    : devices_(std::move(devices)), source_(std::make_unique<SharedSource>(movie.source())), end_(movie.info().duration) {
+    : devices_(std::move(devices)),
+      source_(std::make_unique<SharedSource>(movie.source())),
+      end_(movie.info().duration) {
   if (!devices_.clock) devices_.clock = steadySeconds;
 }
 
