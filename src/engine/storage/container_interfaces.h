@@ -78,6 +78,8 @@ struct IPhysicalFile : IUnknown {
   virtual HRESULT getFileSize(int64_t* bytes) = 0;
   /// The free pages inside the container.
   virtual HRESULT getFreeSpace(int32_t* kilobytes) = 0;
+  /// The free space of the volume, less what the next commit will need of it.
+  virtual HRESULT getSpareVolumeSpace(int64_t* bytes) = 0;
   virtual HRESULT getMemoryFigures(MemoryFigures* figures) = 0;
 
   /// Many readers or one writer, re-entrant, usable before the file is open. The writer may also read.

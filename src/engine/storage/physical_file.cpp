@@ -174,6 +174,10 @@ HRESULT CPhysicalFile::getFreeSpace(int32_t* kilobytes) {
   return guarded([&] { *kilobytes = kilobytesOf(container().freeBytes()); });
 }
 
+HRESULT CPhysicalFile::getSpareVolumeSpace(int64_t* bytes) {
+  return guarded([&] { *bytes = container().spareBytesOnVolume(); });
+}
+
 HRESULT CPhysicalFile::getMemoryFigures(MemoryFigures* figures) {
   return guarded([&] {
     const uint64_t content = container().fileSize() - container_->freeBytes();

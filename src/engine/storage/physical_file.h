@@ -27,6 +27,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   HRESULT getFileRef(IFileRef** file) override;
   HRESULT getFileSize(int64_t* bytes) override;
   HRESULT getFreeSpace(int32_t* kilobytes) override;
+  HRESULT getSpareVolumeSpace(int64_t* bytes) override;
   HRESULT getMemoryFigures(MemoryFigures* figures) override;
 
   HRESULT beginRead() override;

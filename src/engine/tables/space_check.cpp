@@ -1,8 +1,9 @@
 #include "engine/tables/space_check.h"
 
+#include <algorithm>
+
 #include "engine/storage/temp_file.h"
 #include "engine/tables/table_error.h"
-#include "interfaces/values/file_ref.h"
 
 namespace {
 
@@ -33,16 +34,14 @@ bool SpaceCheck::checkFreeSpace(const TableContext& table) {
     return false;
   }
   const int64_t growth = int64_t{logicalFiles + kSparePages} * pageSize - freeKilobytes * kKilobyte;
-  if (growth <= 0) return true;
-
-  CInterfacePtr<IFileRef> file;
-  uint32_t freeOnVolume = 0;
-  if (FAILED(table.physicalFile->getFileRef(file.out())) || FAILED(file->getVolumeFreeSpace(&freeOnVolume)) ||
-      !table.tempFile.checkFreeSpace()) {
+  // Also without growth, since the earlier writes must still get into the journal.
+  int64_t spare = 0;
+  if (FAILED(table.physicalFile->getSpareVolumeSpace(&spare)) || (growth > 0 && !table.tempFile.checkFreeSpace())) {
     return false;
   }
-  if (freeOnVolume < growth) return fail(TableError::kDiskFull);
-  if (freeOnVolume - growth >= kPlentyOfBytes) writesOnTrust_ = kWritesOnTrust;
+  spare -= std::max<int64_t>(growth, 0);
+  if (spare < 0) return fail(TableError::kDiskFull);
+  if (spare >= kPlentyOfBytes) writesOnTrust_ = kWritesOnTrust;
   return true;
 }
 

@@ -58,6 +58,15 @@ uint64_t Container::freeBytes() const {
   return uint64_t{kPageSize} * superPage_.freePages();
 }
 
+int64_t Container::spareBytesOnVolume() {
+  // A commit's journal, and what deferred work adds, both grow with the changed blocks.
+  constexpr uint64_t kRoomPerBlock = 2 * kBlockSize;
+  constexpr uint64_t kMostRoom = uint64_t{128} << 20;
+  const auto free = static_cast<int64_t>(std::min<uint64_t>(freeBytesOnVolume(), INT64_MAX));
+  const std::scoped_lock guard(changeLock_);
+  return free - static_cast<int64_t>(std::min(cache_.changedBlocks() * kRoomPerBlock, kMostRoom));
+}
+
 int32_t Container::fileCount() const {
   const std::shared_lock guard(mapsLock_);
   return superPage_.logicalFileCount();

@@ -21,6 +21,8 @@ class CFileCache {
 
   storage::PinnedBlock pin(Address address, storage::Access access, storage::BlockCheck check);
   void flush();
+  /// An upper bound for the blocks that have been changed since the last flush.
+  size_t changedBlocks() const { return dirtyKeys_.size(); }
   /// Forgets the pages of a logical file from `firstPage` to before `endPage`.
   void discardPages(int32_t file, uint32_t firstPage, uint32_t endPage);
   void discardAll();

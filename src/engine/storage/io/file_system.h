@@ -46,7 +46,7 @@ class FileSystem {
   virtual void rename(const std::string& from, const std::string& to) = 0;
   /// The path with symbolic links followed, so that every name of a file leads to the same journal.
   virtual std::string resolve(const std::string& path) { return path; }
-  /// Free bytes on the volume of the folder that holds `path`.
+  /// Free bytes on the volume of the folder that holds `path`, as far as this process may add them to that file.
   virtual uint64_t freeSpace(const std::string& path) = 0;
 };
 

@@ -1,5 +1,6 @@
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
 #include <unistd.h>
@@ -56,6 +57,15 @@ void syncFolderOf(const std::string& path) {
   if (folder < 0) return;
   ::fsync(folder);
   ::close(folder);
+}
+
+uint64_t roomBelowSizeLimit(const std::string& path) {
+  rlimit limit{};
+  struct stat status {};
+  if (::getrlimit(RLIMIT_FSIZE, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY || ::stat(path.c_str(), &status) != 0) {
+    return UINT64_MAX;
+  }
+  return limit.rlim_cur - std::min<uint64_t>(limit.rlim_cur, status.st_size);
 }
 
 class PosixFile final : public File {
@@ -173,7 +183,7 @@ class PosixFileSystem final : public FileSystem {
   uint64_t freeSpace(const std::string& path) override {
     struct statvfs volume {};
     checked(Fault::kReadFailed, path, [&] { return ::statvfs(folderOf(path).c_str(), &volume); });
-    return uint64_t{volume.f_bavail} * volume.f_frsize;
+    return std::min(uint64_t{volume.f_bavail} * volume.f_frsize, roomBelowSizeLimit(path));
   }
 
  private:
