@@ -30,11 +30,4 @@ TEST_F(OperationDialogs, OfferWhatTheCallerProposes) {
   EXPECT_EQ(confirm(CDeleteRecordsDlg(records)), kDialogOK);
 }
 
-TEST_F(OperationDialogs, TheNewestVersionIsTheOneToGet) {
-  const std::vector<CAssetVersionDlg::Row> versions = {{7, {}}, {3, {}}};
-  int32_t version = 0;
-  EXPECT_EQ(confirm(CAssetVersionDlg("a.jpg", versions, VersionPurpose::kGet, false, &version)), kDialogOK);
-  EXPECT_EQ(version, 7);
-}
-
 }  // namespace

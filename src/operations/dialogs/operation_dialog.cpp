@@ -21,11 +21,11 @@ void OperationDialog::ListenForMessage(ZT_Message& message) {
   CUI_Dialog::ListenForMessage(message);
 }
 
-CUI_Listview* OperationDialog::fillList(int32_t item, int32_t rows, CellText text) {
+CUI_Listview* OperationDialog::fillList(int32_t item, int32_t rows, CellText text, Choice choice) {
   auto* const control = GetItemPane<CUI_ListControl>(item);
   if (!control) return nullptr;
   CUI_Listview* const list = control->GetListview();
-  list->SetSingleSelect();
+  if (choice == Choice::kOne) list->SetSingleSelect();
   list->SetItemInfoFuncs([text = std::move(text)](int32_t row, int32_t column, tListItemRec*, CXString& cell,
                                                   tItemInfo*, bool, void*) { cell = text(row, column); });
   list->DeleteAllItems();

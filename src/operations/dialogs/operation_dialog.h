@@ -13,9 +13,10 @@ class OperationDialog : public CUI_Dialog {
 
  protected:
   using CellText = std::function<CXString(int32_t row, int32_t column)>;
+  enum class Choice { kOne, kSeveral };
 
   explicit OperationDialog(const CXString& name, const char* helpTopic = nullptr);
 
-  /// Makes the item a list of single choice that asks for its texts. Null when the item is no list.
-  CUI_Listview* fillList(int32_t item, int32_t rows, CellText text);
+  /// Makes the item a list that asks for its texts. Null when the item is no list.
+  CUI_Listview* fillList(int32_t item, int32_t rows, CellText text, Choice choice = Choice::kOne);
 };

@@ -16,9 +16,6 @@
 
 namespace {
 
-/// The answer to a question about OPI files, which holds for the rest of the run.
-enum class tDeleteOption { kAsk, kDelete, kKeep };
-
 bool confirm(const CXString& question) {
   return dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, kDlgOK) == kDlgOK;
 }
@@ -58,6 +55,19 @@ AssetPtr opiFileToDelete(const SelectedRecord& record, const char16_t* conversio
   return option == tDeleteOption::kDelete ? file : nullptr;
 }
 
+/// For a record whose asset does not open: whether it may go all the same.
+bool mayGoWithoutAsset(const SelectedRecord& record) {
+  if (!duCatalogIsStrict(record.catalog)) {
+    if (!isPendingError(Error::kFileNotFound)) return false;
+    uerIgnoreError();
+    return true;
+  }
+  uerIgnoreError();
+  return confirm(CXString::formatted(moduleString(SelectionText::kDeleteWithoutAsset), record.assetName));
+}
+
+}  // namespace
+
 /// The companions can only be found while the asset is there, and may only go once it has gone.
 bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption& highResolution,
                    tDeleteOption& lowResolution) {
@@ -75,19 +85,6 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption&
   }
   return true;
 }
-
-/// For a record whose asset does not open: whether it may go all the same.
-bool mayGoWithoutAsset(const SelectedRecord& record) {
-  if (!duCatalogIsStrict(record.catalog)) {
-    if (!isPendingError(Error::kFileNotFound)) return false;
-    uerIgnoreError();
-    return true;
-  }
-  uerIgnoreError();
-  return confirm(CXString::formatted(moduleString(SelectionText::kDeleteWithoutAsset), record.assetName));
-}
-
-}  // namespace
 
 struct CSelectionHelper::DeleteOptions {
   bool deleteAssets;
@@ -164,6 +161,16 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
     uerCollectLastError(record.name);
   }
   duRemoveAssetTagMetadata(record.env, record.tag, record.categories, record.asset && !assetGoes, !assetGoes);
+  return SUCCEEDED(record.tag->deleteRecord());
+}
+
+bool CSelectionHelper::deleteRecordOfDeletedAsset(const SelectedRecord& record) {
+  if (!checkNotProtected(record)) return false;
+  std::vector<int32_t> contained;
+  const RelationAnswer answer = askAboutRelatedRecords(record.tag, true, GetWorkingList(), &contained);
+  if (answer == RelationAnswer::kCancel) cancelled_ = true;
+  if (answer != RelationAnswer::kYes) return true;
+  duRemoveAssetTagMetadata(record.env, record.tag, record.categories, true, true);
   return SUCCEEDED(record.tag->deleteRecord());
 }
 

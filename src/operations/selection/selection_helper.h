@@ -167,6 +167,10 @@ class CSelectionHelper {
   bool deleteRecords(bool warn, bool withAssets);
   void DeleteWarning(const SelectedRecord& first, bool* deleteAssets);
   bool DeleteRecord(const SelectedRecord& record, DeleteOptions& options);
+  bool deleteRecordOfDeletedAsset(const SelectedRecord& record);
+
+  // version_operations.cpp
+  bool ShowHistoryOfAsset(const SelectedRecord& record);
 
   // update_records.cpp
   bool UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& catalogers, bool recatalog, uint32_t flags);

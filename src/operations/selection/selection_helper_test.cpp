@@ -24,6 +24,7 @@
 #include "platform/com/com_object.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
+#include "tests/support/versioned_asset.h"
 
 namespace {
 
@@ -246,49 +247,6 @@ TEST_F(SelectionTest, ExportsSeveralCatalogsIntoOneFile) {
   EXPECT_FALSE(onAll().ExportSelectedAssetTags(env, target / "no/folder.kre", false, false, true));
   EXPECT_TRUE(isPendingError(Error::kFileNotFound));
 }
-
-/// An asset of a versioning store, which counts its versions.
-class VersionedAsset final : public ComObject<IAssetAccess, IAssetAccessVersions> {
- public:
-  HRESULT GetName(CXString* name) override { return answer(name, CXString("plan.txt")); }
-  HRESULT GetMacTypeCreator(CXString*, CXString*) override { return S_OK; }
-  HRESULT GetExtension(CXString* extension) override { return answer(extension, CXString("txt")); }
-  HRESULT Delete() override { return E_FAIL; }
-  HRESULT GetContainer(IAssetAccess**) override { return S_FALSE; }
-  bool IsContainer() override { return false; }
-  HRESULT OpenDataStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
-  HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
-  HRESULT IsSameAsset(IAssetAccess* other, bool* same) override { return answer(same, other == this); }
-  HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
-  HRESULT OpenForkStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
-  HRESULT Reveal() override { return E_FAIL; }
-  HRESULT CreateChild(const GUID&, const CXString&, int32_t, IAssetAccess**) override { return E_FAIL; }
-
-  HRESULT CountVersions(int32_t* count) override { return answer(count, versions); }
-  HRESULT GetVersionAt(int32_t index, int32_t* version) override { return answer(version, index + 1); }
-  HRESULT SelectVersion(int32_t) override { return S_OK; }
-  HRESULT GetSelectedVersion(int32_t* version) override { return answer(version, versions); }
-  HRESULT GetVersionInfo(uint32_t*, CXString*, CXString*) override { return S_OK; }
-  HRESULT CheckOut(IAssetAccess*) override { return toResult(!refuses); }
-  HRESULT SetVersionInfo(uint32_t, const CXString&, const CXString&) override { return S_OK; }
-  HRESULT UndoCheckOut() override { return S_OK; }
-  HRESULT CheckIn(IAssetAccess*, uint32_t, const CXString&, const CXString&) override {
-    ++versions;
-    return S_OK;
-  }
-
-  int32_t versions = 1;
-  bool refuses = false;
-
- private:
-  template <class T>
-  static HRESULT answer(T* result, T value) {
-    *result = std::move(value);
-    return S_OK;
-  }
-};
 
 TEST_F(SelectionTest, ChecksOutAndIn) {
   for (const GUID& field : {uid::kCheckOutAsset, uid::kVersionHistory}) {

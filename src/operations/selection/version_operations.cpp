@@ -6,6 +6,7 @@
 #include "base/resources/module_resources.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/options/option_ids.h"
+#include "model/session/pictara_session.h"
 #include "operations/dialogs/version_dialogs.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
@@ -52,12 +53,9 @@ bool CheckInAsset(const SelectedRecord& record, NoteSource& notes, CCataloger* c
   return note && checkinAsset(record, copy, *note, false) && (record.related || rereadRecord(record, false, cataloger));
 }
 
-bool ShowHistoryOfAsset(const SelectedRecord& record) {
-  const auto versions = record.asset.as<IAssetAccessVersions>();
-  if (!versions) return fail(SelectionError::kNoVersions);
-  int32_t version = kCurrentVersion;
-  CAssetVersionDlg::ask(record.name, versions, VersionPurpose::kHistory, false, &version);
-  return true;
+bool mayDeleteVersions(const SelectedRecord& record) {
+  return selection::may(record, permission::kDeleteRecords) && selection::may(record, permission::kModifyRecords) &&
+         selection::may(record, permission::kTransferAssets);
 }
 
 }  // namespace
@@ -71,10 +69,11 @@ bool chooseVersion(const SelectedRecord& record, VersionPurpose purpose, int32_t
   }
   int32_t count = 0;
   if (FAILED(versions->CountVersions(&count))) return false;
-  const bool mayDeleteAll = deleting && selection::may(record, permission::kDeleteRecords) &&
-                            selection::may(record, permission::kModifyRecords) &&
-                            selection::may(record, permission::kTransferAssets);
-  return count < 2 || CAssetVersionDlg::ask(record.name, versions, purpose, mayDeleteAll, version);
+  if (count < 2) return true;
+  CAssetVersionDlg::Outcome outcome;
+  if (!CAssetVersionDlg::ask(record, {purpose, deleting && mayDeleteVersions(record)}, &outcome)) return false;
+  *version = outcome.selectedVersion;
+  return true;
 }
 
 bool CSelectionHelper::CheckOutSelectedAssets() {
@@ -119,6 +118,20 @@ bool CSelectionHelper::UndoCheckOutSelectedAssets() {
   return DoOnSelectionHelper({SelectionText::kUndoingCheckOut, kWithRelatedFiles, UndoCheckOutAsset});
 }
 
+bool CSelectionHelper::ShowHistoryOfAsset(const SelectedRecord& record) {
+  if (!record.asset.as<IAssetAccessVersions>()) return fail(SelectionError::kNoVersions);
+  CAssetVersionDlg::Offer offer{.purpose = VersionPurpose::kHistory,
+                                .mayDelete = mayDeleteVersions(record),
+                                .mayRollBack = selection::may(record, permission::kCheckoutAssets) &&
+                                               selection::may(record, permission::kModifyRecords)};
+  record.session->getLoginName(&offer.rollbackText);
+  CAssetVersionDlg::Outcome outcome;
+  CAssetVersionDlg::ask(record, offer, &outcome);
+  if (outcome.didDeleteAllVersions) return deleteRecordOfDeletedAsset(record);
+  return !outcome.didModifySomeVersion || rereadRecord(record, true);
+}
+
 bool CSelectionHelper::ShowHistoryOfSelectedAssets() {
-  return DoOnSelectionHelper({SelectionText::kShowingHistory, run_flag::kNeedAsset, ShowHistoryOfAsset});
+  const auto show = [this](const SelectedRecord& record) { return ShowHistoryOfAsset(record); };
+  return DoOnSelectionHelper({SelectionText::kShowingHistory, run_flag::kNeedAsset, show});
 }

@@ -9,10 +9,16 @@ inline constexpr int32_t kCurrentVersion = 0;
 
 enum class VersionPurpose { kGet, kDelete, kHistory };
 
+/// The answer to a question about OPI files, which holds for the rest of the run.
+enum class tDeleteOption { kAsk, kDelete, kKeep };
+
 /// Asks the user where the handling set says so and there is a choice; else leaves `*version`. False for a cancel.
 bool chooseVersion(const SelectedRecord& record, VersionPurpose purpose, int32_t* version);
 /// Nothing to do for `kCurrentVersion`, or for an asset without versions.
 bool selectVersion(IAssetAccess* asset, int32_t version);
+/// With the same version of the asset's related files.
+bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption& highResolution,
+                   tDeleteOption& lowResolution);
 /// Reads the record anew from its asset. `cataloger` is ready for updating, or null.
 bool rereadRecord(const SelectedRecord& record, bool force, class CCataloger* cataloger = nullptr);
 
