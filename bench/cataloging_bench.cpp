@@ -1,5 +1,8 @@
-// Whole runs of catalog-driver over copies of one picture, beside vipsthumbnail over the same files.
+// Whole runs of catalog-driver over copies of one picture, beside vipsthumbnail over the same files: on one processor,
+// and on all of them. "cpu_ms" is the processor time of the programs, which holds also on a busy machine.
 #include <benchmark/benchmark.h>
+#include <sched.h>
+#include <sys/resource.h>
 
 #include <cstdlib>
 
@@ -14,32 +17,56 @@ struct Picture {
   const char* arguments;
 };
 
-constexpr Picture kCameraJpeg{"jpg", "-size 400x300 plasma: -resize 1000% -quality 90"};
-constexpr Picture kSmallPng{"png", "-size 32x32 plasma: -depth 8"};
+constexpr Picture kCameraJpeg{"jpg", "-seed 1 -size 400x300 plasma: -resize 1000% -quality 90"};
+constexpr Picture kSmallPng{"png", "-seed 1 -size 32x32 plasma: -depth 8"};
+
 constexpr char kCatalog[] = "'" CATALOG_DRIVER "' add c.kcf files > /dev/null";
-constexpr char kThumbnails[] = "find files -type f | VIPS_CONCURRENCY=1 xargs vipsthumbnail -s 256";
+/// One process for each processor, with an equal share of the files. `$FILES` is their number.
+constexpr char kThumbnails[] =
+    "find files -type f | VIPS_CONCURRENCY=1 xargs -P $(nproc) -n $(((FILES - 1) / $(nproc) + 1)) vipsthumbnail -s 256";
+
+enum class Processors { kOne, kAll };
+
 constexpr int64_t kFilesInAFolder = 500;
 
-void wholeRun(benchmark::State& state, Picture picture, const char* command) {
+double childrensMilliseconds() {
+  rusage usage{};
+  getrusage(RUSAGE_CHILDREN, &usage);
+  const auto milliseconds = [](timeval time) { return double(time.tv_sec) * 1e3 + double(time.tv_usec) / 1e3; };
+  return milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
+}
+
+void wholeRun(benchmark::State& state, Picture picture, const char* command, Processors processors) {
   startTestRuntime();
   const TempFolder folder;
+  const int64_t files = state.range(0);
   const auto bytes = makePicture(picture.arguments, picture.format);
-  for (int64_t index = 0; index < state.range(0); ++index) {
+  for (int64_t index = 0; index < files; ++index) {
     folder.write(
         "files/" + std::to_string(index / kFilesInAFolder) + '/' + std::to_string(index) + '.' + picture.format,
         {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   }
+  std::string script = "cd '" + folder.path() + "' && FILES=" + std::to_string(files) + " && ";
+  if (processors == Processors::kOne) script += "taskset -pc " + std::to_string(sched_getcpu()) + " $$ > /dev/null && ";
+  script += command;
+
+  const double before = childrensMilliseconds();
   for (auto _ : state) {
-    if (std::system(("cd '" + folder.path() + "' && " + command).c_str()) != 0) state.SkipWithError("the run failed");
+    if (std::system(script.c_str()) != 0) state.SkipWithError("the run failed");
   }
-  state.SetItemsProcessed(state.range(0));
+  state.counters["cpu_ms"] = childrensMilliseconds() - before;
+  state.SetItemsProcessed(files);
 }
 
 void once(benchmark::internal::Benchmark* run) { run->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond); }
 
-BENCHMARK_CAPTURE(wholeRun, catalogJpegs, kCameraJpeg, kCatalog)->Arg(50)->Apply(once);
-BENCHMARK_CAPTURE(wholeRun, vipsJpegs, kCameraJpeg, kThumbnails)->Arg(50)->Apply(once);
-BENCHMARK_CAPTURE(wholeRun, catalogPngs, kSmallPng, kCatalog)->Arg(5'000)->Arg(200'000)->Apply(once);
-BENCHMARK_CAPTURE(wholeRun, vipsPngs, kSmallPng, kThumbnails)->Arg(5'000)->Apply(once);
+using enum Processors;
+
+BENCHMARK_CAPTURE(wholeRun, catalogJpegs, kCameraJpeg, kCatalog, kOne)->Arg(100)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, vipsJpegs, kCameraJpeg, kThumbnails, kOne)->Arg(100)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogJpegsOnAllCores, kCameraJpeg, kCatalog, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, vipsJpegsOnAllCores, kCameraJpeg, kThumbnails, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogPngs, kSmallPng, kCatalog, kOne)->Arg(5'000)->Arg(200'000)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, vipsPngs, kSmallPng, kThumbnails, kOne)->Arg(5'000)->Apply(once);
 
 }  // namespace

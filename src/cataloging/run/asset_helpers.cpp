@@ -2,6 +2,7 @@
 
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/fields/table_names.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -34,6 +35,17 @@ CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t f
 bool isSameAsset(IAssetAccess* a, IAssetAccess* b) {
   bool same = false;
   return a && b && SUCCEEDED(a->IsSameAsset(b, &same)) && same;
+}
+
+bool isPlainFile(IAssetAccess* asset) { return queryInterface<IWinFileAssetAccess>(asset) != nullptr; }
+
+CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {
+  const auto stores = env->assetStoreMgr.as<IAssetStoreMgr2>();
+  CInterfacePtr<IAssetParser> parser;
+  if (SUCCEEDED(stores ? stores->GetAssetParser(asset, parser.out()) : asset->GetAssetParser(parser.out()))) {
+    return parser;
+  }
+  return nullptr;
 }
 
 std::optional<std::vector<uint8_t>> saveAsset(IAsset* asset) {

@@ -24,6 +24,10 @@ CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags = 0);
 /// The record's own asset.
 CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t flags = 0);
 bool isSameAsset(IAssetAccess* a, IAssetAccess* b);
+/// A file or folder of the file system.
+bool isPlainFile(IAssetAccess* asset);
+/// Lists what lies inside the asset.
+CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 
 /// An asset's reference as records and options store it.
 std::optional<std::vector<uint8_t>> saveAsset(IAsset* asset);

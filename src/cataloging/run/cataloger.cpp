@@ -7,6 +7,7 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/field_presets.h"
+#include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
@@ -41,7 +42,8 @@ CCataloger::CCataloger(CAppEnv* env, ICatalog* catalog, ICategories* categories)
       categoriesInUse_(categoriesInUse(catalog, categories)),
       fieldMaps_(std::make_shared<FieldMaps>(env, catalog)),
       centralFolder_(std::make_unique<CentralFolder>(env)),
-      excluded_(std::make_unique<ExcludedAssets>()) {
+      excluded_(std::make_unique<ExcludedAssets>()),
+      decodingThreads_(usableProcessors()) {
   if (catalog) catalog->getRecordLayout(layout_.out());
 }
 

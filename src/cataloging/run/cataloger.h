@@ -1,7 +1,8 @@
 // Turns assets into the records of one catalog, and brings records up to date, under one asset handling set.
 //
-// One thread uses an object at a time, and the process treats one asset at a time. The failure of a single asset is
-// collected under its name and the run goes on; a full disk, a cancel, or a damaged or closed catalog ends it.
+// One thread uses an object at a time, and the process makes one record at a time, while other threads decode the files
+// that come next. The failure of a single asset is collected under its name and the run goes on; a full disk, a cancel,
+// or a damaged or closed catalog ends it.
 #pragma once
 
 #include <memory>
@@ -35,6 +36,7 @@ class CentralFolder;
 class ExcludedAssets;
 class FieldMaps;
 class FieldPresets;
+class ReadAhead;
 class RecordTemplates;
 }  // namespace cataloging
 
@@ -67,6 +69,10 @@ class CCataloger {
   bool CatalogAssets(IAssetTagCollection* records, IAssetAccessCollection* assets, const CXString& permissionTemplate,
                      uint32_t flags, CatalogingProgressProc procedure, void* data, int32_t categoryID,
                      bool showProgress, CCatalogingProgress* progress);
+  /// By default as many as there are processors. With one, nothing is read ahead.
+  void setDecodingThreads(int32_t count) { decodingThreads_ = count; }
+  /// For the progress procedure: ends the run after the asset at hand.
+  void stopRun() { stop_ = true; }
   void checkCanceled();
   bool isDamaged() const;
   bool isNotAccessible() const;
@@ -130,6 +136,8 @@ class CCataloger {
 
   // cataloger_walk.cpp
   bool catalogAll(IAssetAccessCollection* assets, const Placement& place);
+  std::unique_ptr<cataloging::ReadAhead> newReadAhead(IAssetAccessCollection* assets);
+  bool willReadAsset(IAssetAccess* asset);
   bool countAssetsToBeCataloged(IAssetAccessCollection* assets);
   bool countAssetsToBeCataloged(IAssetAccess* asset);
   template <class Visit>
@@ -153,7 +161,7 @@ class CCataloger {
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
   bool fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place);
-  bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, IAssetInformation* tag);
+  bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, CCatalogerAssetTag* tag);
   static bool assignCategory(IAssetTag* record, int32_t categoryID);
   bool postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place);
 
@@ -177,6 +185,9 @@ class CCataloger {
   std::unique_ptr<cataloging::ExcludedAssets> excluded_;
   std::unique_ptr<cataloging::FieldPresets> presets_;
   std::unique_ptr<cataloging::RecordTemplates> templates_;
+  /// During a run.
+  cataloging::ReadAhead* readAhead_ = nullptr;
+  int32_t decodingThreads_;
 
   CatalogingProgressProc procedure_ = nullptr;
   void* procedureData_ = nullptr;

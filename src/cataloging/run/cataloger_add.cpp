@@ -2,22 +2,16 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/field_presets.h"
 #include "cataloging/run/own_values.h"
+#include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
-#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/saving/record_saving.h"
 
 using namespace cataloging;
-
-namespace {
-
-bool isPlainFile(IAssetAccess* asset) { return queryInterface<IWinFileAssetAccess>(asset) != nullptr; }
-
-}  // namespace
 
 bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, Outcome* outcome) {
   AssetCopy copy;
@@ -69,8 +63,9 @@ bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCataloge
 }
 
 bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record,
-                            IAssetInformation* tag) {
+                            CCatalogerAssetTag* tag) {
   if (!(flags_ & kCatalogingStoreOnly)) {
+    if (readAhead_) tag->setReadAhead(readAhead_->take(filterSource));
     const auto filters = env_->filterMgr.as<IFilterMgr4>();
     const HRESULT result = filters ? filters->GetAssetInformation2(filterSource, asset, tag)
                                    : env_->filterMgr->GetAssetInformation(filterSource, tag);

@@ -3,11 +3,13 @@
 
 #include "base/error/error_state.h"
 #include "base/thread/locks.h"
+#include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
+#include "cataloging/run/read_ahead.h"
 #include "interfaces/options/option_ids.h"
 #include "operations/saving/record_saving.h"
 #include "services/values/asset_xref_field.h"
@@ -23,15 +25,6 @@ CZthRecursiveLock g_catalogingLock;
 
 void collectUnderName(IAssetAccess* asset) {
   if (pendingErrorCode() != 0) uerCollectLastError(getAssetName(asset).value_or(CXString()));
-}
-
-CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {
-  const auto stores = env->assetStoreMgr.as<IAssetStoreMgr2>();
-  CInterfacePtr<IAssetParser> parser;
-  if (SUCCEEDED(stores ? stores->GetAssetParser(asset, parser.out()) : asset->GetAssetParser(parser.out()))) {
-    return parser;
-  }
-  return nullptr;
 }
 
 }  // namespace
@@ -59,12 +52,42 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   }
   int32_t count = 0;
   if (FAILED(assets->GetCount(&count))) return false;
+  const auto readAhead = newReadAhead(assets);
+  const ScopedValue duringRun(readAhead_, readAhead.get());
   bool succeeded = true;
   for (int32_t index = 0; index < count && !hasEnded(); ++index) {
     CInterfacePtr<IAssetAccess> asset;
     succeeded = SUCCEEDED(assets->GetItem(index, asset.out())) && catalogAnyAsset(nullptr, asset, place, false);
   }
   return succeeded;
+}
+
+std::unique_ptr<ReadAhead> CCataloger::newReadAhead(IAssetAccessCollection* assets) {
+  // A file that brings the process down can be excluded only if no other is being read at that time.
+  if (decodingThreads_ <= 1 || integerOption(env_, option_id::kExcludeDamagedAssets) != 0) return nullptr;
+  const auto willRead = [this](IAssetAccess* file) { return willReadAsset(file); };
+  const auto modificationID = [this](IAssetAccess* file) {
+    CXString id;
+    GetAssetModID(file, &id);
+    return id;
+  };
+  return std::make_unique<ReadAhead>(env_, FileWalk(env_, assets, !(flags_ & kCatalogingNoSubAssets)),
+                                     ReadAhead::Questions{willRead, modificationID}, decodingThreads_);
+}
+
+/// A forecast of what `addOrUpdate` decides. A wrong one costs only time.
+bool CCataloger::willReadAsset(IAssetAccess* asset) {
+  if (excluded_->isAssetExcluded(asset)) return false;
+  const auto action = integerOption(env_, option_id::kAddAndUpdate);
+  if (action == kAddOnly && integerOption(env_, option_id::kHandleDuplicates) != 0) return true;
+  AssetBaseInfo info;
+  Matches found;
+  if (!GetAssetBaseInfo(asset, &info) || !searchCatalogForAsset(asset, info, true, &found)) return false;
+  if (found.records.empty()) return action != kUpdateOnly;
+  if (action == kAddOnly || found.bySource) return false;
+  const auto record = fetchRecord(nullptr, found.records.front());
+  bool upToDate = true;
+  return record && checkAssetIsUpToDate(record, asset, info.modificationID, &upToDate) && !upToDate;
 }
 
 bool CCataloger::countAssetsToBeCataloged(IAssetAccessCollection* assets) {
@@ -92,6 +115,7 @@ bool CCataloger::countAssetsToBeCataloged(IAssetAccess* asset) {
 
 bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update) {
   if (hasEnded()) return true;
+  if (readAhead_) readAhead_->arriveAt(asset);
   const bool isFolder = asset->IsContainer();
   Outcome outcome;
   if (!isFolder) {

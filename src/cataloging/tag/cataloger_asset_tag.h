@@ -8,9 +8,10 @@
 #include "cataloging/tag/tag_categories.h"
 #include "cataloging/tag/tag_category_values.h"
 #include "cataloging/tag/tag_references.h"
+#include "interfaces/plugins/read_ahead.h"
 
-class CCatalogerAssetTag final
-    : public ComObject<IAssetInformation, IAssetInformation2, IAssetInformation4, IAssetInformationSrc2> {
+class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInformation2, IAssetInformation4,
+                                                  IAssetInformationSrc2, IReadAheadHolder> {
  public:
   /// `categories` and `progress` may be null. The tags of one run share their `maps`.
   CCatalogerAssetTag(CAppEnv* env, ICatalog* catalog, ICategories* categories, CCatalogingProgress* progress,
@@ -20,6 +21,9 @@ class CCatalogerAssetTag final
   HRESULT initialize(IAssetInformation* record, CatalogingStep step);
   /// What that step has gathered.
   const AssetBaseInfo& baseInfo() const { return base_; }
+
+  void setReadAhead(IReadAhead* work) { readAhead_ = work; }
+  IReadAhead* PeekReadAhead() override { return readAhead_; }
 
   HRESULT setSource(const CLSID& module, IFieldSupport* fields) override;
   HRESULT getSource(CLSID* module, IFieldSupport** fields) override;
@@ -87,4 +91,5 @@ class CCatalogerAssetTag final
   std::vector<GUID> written_;
   AssetBaseInfo base_;
   std::optional<int32_t> colorMode_;
+  CInterfacePtr<IReadAhead> readAhead_;
 };

@@ -2,6 +2,7 @@
 
 #include "base/error/error.h"
 #include "interfaces/fields/common_fields.h"
+#include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/media/stream_source.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
@@ -25,6 +26,12 @@ bool storeMeasures(const media::ImageInfo& info, IAssetInformation* record) {
          filter::storeReal(record, kVerticalResolution, info.verticalResolution) &&
          filter::storeReal(record, kWidth, info.size.width / info.horizontalResolution) &&
          filter::storeReal(record, kHeight, info.size.height / info.verticalResolution);
+}
+
+bool storePicture(media::Picture thumbnail, IAssetInformation* record) {
+  const ErrorSilencer silence;
+  return !filter::wants(record, kThumbnail) ||
+         SUCCEEDED(record->setPixmap(kThumbnail, makeObject<CGWorldPixmap>(std::move(thumbnail))));
 }
 
 bool reportUnreadable(media::Status status) {
@@ -54,14 +61,18 @@ bool CQTGraphic::storeThumbnail(IAssetInformation* record) {
   if (!filter::wants(record, kThumbnail)) return true;
   const ErrorSilencer silence;
   const uint32_t side = filter::thumbnailSize(options_);
-  const auto thumbnail = draw({side, side});
-  return thumbnail && SUCCEEDED(record->setPixmap(kThumbnail, thumbnail));
+  auto thumbnail = image_->draw({side, side});
+  return thumbnail && storePicture(std::move(*thumbnail), record);
 }
 
 HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
   const auto wanted = filter::wantsAny(record, kPictureFields);
   if (!wanted) return E_FAIL;
-  return toResult(!*wanted || (open() && storeMeasures(image_->info(), record) && storeThumbnail(record)));
+  if (!*wanted) return S_OK;
+  if (auto early = takeEarlyThumbnail(record, asset_, filter::thumbnailSize(options_))) {
+    return toResult(storeMeasures(early->info, record) && storePicture(std::move(early->picture), record));
+  }
+  return toResult(open() && storeMeasures(image_->info(), record) && storeThumbnail(record));
 }
 
 HRESULT CQTGraphic::GetObject(const IID& iid, void** object) {

@@ -1,6 +1,7 @@
 #include "plugins/filters/media/qt_movie_reader.h"
 
 #include "platform/media/formats.h"
+#include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/filters/media/qt_graphic.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/media/qt_movie.h"
@@ -68,7 +69,7 @@ HRESULT describe(int32_t index, CXString* text, Describe textOf) {
 
 }  // namespace
 
-CQtMovieReader::CQtMovieReader() : CFilterModule(u"QtMovieReaderAboutDlg", kFields) {}
+CQtMovieReader::CQtMovieReader() : ComDerived(u"QtMovieReaderAboutDlg", kFields) {}
 
 HRESULT CQtMovieReader::GetFormatCount(int32_t* count) {
   *count = static_cast<int32_t>(media::formats().size());
@@ -99,6 +100,13 @@ HRESULT CQtMovieReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
                              : makeObject<CQTMovie>(options(), asset)->WriteInformation(record);
   SetStringField(record, kFileFormat, nameOf(*matched));
   return result;
+}
+
+HRESULT CQtMovieReader::NewReadAhead(IAssetAccess* asset, int32_t format, IReadAhead** work) {
+  const media::Format* offered = formatAt(format);
+  if (!offered || offered->kind != media::FormatKind::kStill || !matchingFormat(asset, format)) return S_FALSE;
+  const auto thumbnail = newEarlyThumbnail(asset, filter::thumbnailSize(options()));
+  return thumbnail ? thumbnail.handOut(work) : S_FALSE;
 }
 
 HRESULT CQtMovieReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t, int32_t,

@@ -1,9 +1,10 @@
 // The filter for every picture, movie and sound format of the media layer. Any number of threads may use it at once.
 #pragma once
 
+#include "interfaces/plugins/read_ahead.h"
 #include "plugins/sdk/filter/filter_module.h"
 
-class CQtMovieReader final : public CFilterModule {
+class CQtMovieReader final : public ComDerived<CFilterModule, IFilterReadAhead> {
  public:
   CQtMovieReader();
 
@@ -15,4 +16,5 @@ class CQtMovieReader final : public CFilterModule {
   HRESULT GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) override;
   HRESULT GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t width, int32_t height,
                          void** object) override;
+  HRESULT NewReadAhead(IAssetAccess* asset, int32_t format, IReadAhead** work) override;
 };
