@@ -3,15 +3,20 @@
 #include <unistd.h>
 
 #include <bit>
+#include <cstdio>
 #include <fstream>
 
 #include "base/com/registry.h"
 #include "base/error/error_pack.h"
 #include "base/error/error_state.h"
+#include "base/language/language.h"
 #include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
 #include "base/thread/main_thread.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "cataloging/assets/asset_error.h"
+#include "cataloging/assets/environments.h"
 #include "interfaces/database/database.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/fields/table_names.h"
@@ -42,6 +47,17 @@ bool isJob(Command code) {
          code == Command::kConvert || code == Command::kConvertFiles;
 }
 
+void printErrors(IOrvidErrorList* errors, int32_t count) {
+  if (count == 0) std::fprintf(stderr, "Error: %s\n", moduleString(AssetError::kNoAnswer).toUtf8().c_str());
+  for (int32_t index = 0; index < count; ++index) {
+    CXString subject;
+    CXString message;
+    CInterfacePtr<IOrvidErrorInfo> error;
+    if (FAILED(errors->getError(index, &subject, error.out())) || FAILED(error->getFullText(&message))) continue;
+    std::fprintf(stderr, "Error: %s:%s\n", subject.toUtf8().c_str(), message.toUtf8().c_str());
+  }
+}
+
 }  // namespace
 
 CCatalogerClient::CCatalogerClient() = default;
@@ -49,6 +65,7 @@ CCatalogerClient::CCatalogerClient() = default;
 CCatalogerClient::~CCatalogerClient() { closeCatalog(); }
 
 bool CCatalogerClient::initialize(int32_t mutexKey, int32_t memoryKey, pid_t parent) {
+  workerMode_ = true;
   memoryAtStart_ = residentBytes();
   const auto parentLives = [parent] {
     runMainThreadActions();
@@ -76,14 +93,22 @@ bool CCatalogerClient::answerLiveness() {
 }
 
 void CCatalogerClient::serve(const CatalogerMessage& request) {
+  collectingErrors(request.code == Command::kCatalogAsset, [&] {
+    const auto job = CatalogerJob::fromOptionPack(request.code, request.payload);
+    return job && run(*job);
+  });
+}
+
+bool CCatalogerClient::runJob(const CatalogerJob& job) {
+  return collectingErrors(job.kind == Command::kCatalogAsset, [&] { return run(job); });
+}
+
+bool CCatalogerClient::collectingErrors(bool catalogJob, const std::function<bool()>& work) {
   const ErrorKeeper keep;
   uerResetError_func();
-  {
-    const ErrorCollector collect;
-    const auto job = CatalogerJob::fromOptionPack(request.code, request.payload);
-    endCollectError(job && run(*job), request.code == Command::kCatalogAsset);
-  }
-  uerResetError_func();
+  const ScopeGuard forget([] { uerResetError_func(); });
+  const ErrorCollector collect;
+  return endCollectError(work(), catalogJob);
 }
 
 bool CCatalogerClient::run(const CatalogerJob& job) {
@@ -104,24 +129,64 @@ bool CCatalogerClient::run(const CatalogerJob& job) {
   }
 }
 
-void CCatalogerClient::endCollectError(bool succeeded, bool catalogJob) {
+bool CCatalogerClient::endCollectError(bool succeeded, bool catalogJob) {
   CInterfacePtr<IOrvidErrorList> errors;
   int32_t count = 0;
   if (uerGetCollectedErrors(errors.out())) errors->getCount(&count);
   if (succeeded && (!catalogJob || count == 0)) {
-    channel_.sendCmd(Command::kFinished, asBytes<int32_t>(1));
-    return;
+    return !workerMode_ || channel_.sendCmd(Command::kFinished, asBytes<int32_t>(1));
   }
   if (errors && count == 0 && uerCollectLastError()) errors->getCount(&count);
+  if (!workerMode_) {
+    printErrors(errors, count);
+    return false;
+  }
   CInterfacePtr<IPack> pack;
   if (count > 0) uerCreatePackFromCollectedErrors(componentsFactory(), errors, pack.out());
   channel_.sendCmd(Command::kError, packs::bytes(pack));
+  return false;
 }
 
-bool CCatalogerClient::connect(const CatalogerJob& job) {
-  const CXString* clientID = job.clientID.isEmpty() ? nullptr : &job.clientID;
-  return CServer::connectToServer(job.logOn.server, job.logOn.user, job.logOn.password, clientID, server_.out()) &&
+bool CCatalogerClient::connect(const CatalogLogOn& logOn, const CXString& clientID) {
+  closeCatalog();
+  return CServer::connectToServer(logOn.server, logOn.user, logOn.password, clientID.isEmpty() ? nullptr : &clientID,
+                                  server_.out()) &&
          server_->getPictaraSession(session_.out());
+}
+
+bool CCatalogerClient::findCatalog(const CatalogLogOn& logOn, const CXString& clientID, const CXString& name,
+                                   int32_t* catalogID) {
+  *catalogID = 0;
+  int32_t count = 0;
+  if (!connect(logOn, clientID) || !server_->countDatabases(&count)) return false;
+  for (int32_t index = 0; index < count && *catalogID == 0; ++index) {
+    int32_t id = 0;
+    CXString candidate;
+    if (!server_->getIndDatabaseInfo(index, &id, nullptr, &candidate, nullptr, nullptr)) return false;
+    if (name.isEmpty() || candidate == name) *catalogID = id;
+  }
+  return true;
+}
+
+bool CCatalogerClient::findConverterModule(const CXString& text, CLSID* id) {
+  CAppEnv* env = cataloging::environmentOf(session_ ? session_.get() : CPictaraSession::peekLocalPictaraSession(), {});
+  int32_t count = 0;
+  if (!env || FAILED(env->assetStoreMgr->GetModuleCount(&count))) return false;
+  const auto wantedID = GUID::parse(text.toUtf8());
+  for (int32_t index = 0; index < count; ++index) {
+    const ErrorSilencer quiet;
+    CInterfacePtr<IPlugInModule> module;
+    CXString name;
+    if (FAILED(env->assetStoreMgr->GetModuleClassID(index, id)) ||
+        FAILED(env->assetStoreMgr->GetModule(*id, module.out()))) {
+      continue;
+    }
+    if (wantedID ? *id == *wantedID
+                 : SUCCEEDED(module->GetName(uiuGetModuleDefaultLanguage(), &name)) && name == text) {
+      return true;
+    }
+  }
+  return fail(AssetError::kConverterNotFound);
 }
 
 bool CCatalogerClient::openCatalog(const CatalogerJob& job) {
@@ -135,7 +200,7 @@ bool CCatalogerClient::openCatalog(const CatalogerJob& job) {
   ScopeGuard undo([this] { closeCatalog(); });
   CInterfacePtr<IDatabase> database;
   const auto catalog = createInstance<ICatalog>(CLSID_Catalog);
-  if (!catalog || !connect(job) || !server_->getDatabaseByID(job.logOn.catalogID, database.out()) ||
+  if (!catalog || !connect(job.logOn, job.clientID) || !server_->getDatabaseByID(job.logOn.catalogID, database.out()) ||
       FAILED(catalog->initialize(database, session_->peekIUserInfo(), nullptr, nullptr))) {
     return false;
   }

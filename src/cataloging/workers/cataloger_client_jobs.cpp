@@ -1,3 +1,6 @@
+#include <cstdio>
+
+#include "base/util/scope_guard.h"
 #include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/environments.h"
@@ -72,7 +75,21 @@ void CCatalogerClient::catalogingProgressProc(IAssetTagCollection*, assetProcess
   if (method == kAssetFailed) line.message = describePendingError();
   line.name = displayNameOf(asset);
   // With nobody left to hear of it, the run ends.
-  if (!self.channel_.sendText(CatalogerCommand::kProgressing, line.format())) reportError(Error::kUserCancel);
+  if (!self.sendProgress(line.format())) self.cataloger_->stopRun();
+}
+
+bool CCatalogerClient::announceStart(const CatalogerJob& job) {
+  return !workerMode_ || channel_.sendCmd(startCodeOf(job.kind));
+}
+
+bool CCatalogerClient::sendProgress(const std::string& line) {
+  if (workerMode_) return channel_.sendText(CatalogerCommand::kProgressing, line);
+  return std::puts(line.c_str()) >= 0 && std::fflush(stdout) == 0;
+}
+
+/// A worker tells only how its job has ended.
+bool CCatalogerClient::printOutcome(char letter, int32_t recordID) {
+  return workerMode_ || sendProgress(std::string{letter, '\t'} + std::to_string(recordID));
 }
 
 bool CCatalogerClient::catalogAsset(CAppEnv* env, const CatalogerJob& job) {
@@ -83,7 +100,8 @@ bool CCatalogerClient::catalogAsset(CAppEnv* env, const CatalogerJob& job) {
   const auto assets = assetsOf(env, job);
   if (!assets) return false;
   CCataloger cataloger(env, catalog_, categories_);
-  return channel_.sendCmd(startCodeOf(job.kind)) &&
+  const ScopedValue running(cataloger_, &cataloger);
+  return announceStart(job) &&
          cataloger.CatalogAssets(records_, assets, job.permissionTemplate, static_cast<uint32_t>(job.flags),
                                  catalogingProgressProc, this, job.categoryID, job.showUI, nullptr);
 }
@@ -93,19 +111,22 @@ bool CCatalogerClient::runOnRecord(CAppEnv* env, const CatalogerJob& job, IAsset
   if (FAILED(records_->addRecordByID(job.recordID, nullptr))) return false;
   const std::vector<int32_t> selection = {job.recordID};
   CSelectionHelper helper(session_, env, catalog_, records_, categories_, &selection, destination, false);
-  return channel_.sendCmd(startCodeOf(job.kind)) && work(helper) && helper.countFailedRecords() == 0;
+  return announceStart(job) && work(helper) && helper.countFailedRecords() == 0;
 }
 
 bool CCatalogerClient::checkIn(CAppEnv* env, const CatalogerJob& job) {
-  return runOnRecord(env, job, nullptr, [&](CSelectionHelper& helper) {
-    return helper.CheckInSelectedAssets(env, unlessEmpty(job.checkInUser), unlessEmpty(job.comment),
-                                        job.keepCheckedOut);
-  });
+  return runOnRecord(env, job, nullptr,
+                     [&](CSelectionHelper& helper) {
+                       return helper.CheckInSelectedAssets(env, unlessEmpty(job.checkInUser), unlessEmpty(job.comment),
+                                                           job.keepCheckedOut);
+                     }) &&
+         printOutcome('I', job.recordID);
 }
 
 bool CCatalogerClient::update(CAppEnv* env, const CatalogerJob& job) {
   return runOnRecord(env, job, nullptr,
-                     [&](CSelectionHelper& helper) { return helper.UpdateSelectedAssetTags(env, job.force, false); });
+                     [&](CSelectionHelper& helper) { return helper.UpdateSelectedAssetTags(env, job.force, false); }) &&
+         printOutcome('U', job.recordID);
 }
 
 bool CCatalogerClient::convertAsset(CAppEnv* env, const CatalogerJob& job) {
@@ -115,7 +136,7 @@ bool CCatalogerClient::convertAsset(CAppEnv* env, const CatalogerJob& job) {
   const auto convert = [&](CSelectionHelper& helper) {
     return helper.ConvertSelectedAssets(converter, &job.parameters, result.out());
   };
-  return converter && runOnRecord(env, job, destination, convert) && sendResult(result);
+  return converter && runOnRecord(env, job, destination, convert) && sendResult(CXString(job.recordID), result);
 }
 
 bool CCatalogerClient::convertFile(CAppEnv* env, const CatalogerJob& job) {
@@ -125,14 +146,15 @@ bool CCatalogerClient::convertFile(CAppEnv* env, const CatalogerJob& job) {
   const auto destination = accessFromString(env, job.destination);
   const auto converter = destination ? findConverter(env, job.converter) : nullptr;
   CInterfacePtr<IAssetAccess> result;
-  return converter && channel_.sendCmd(startCodeOf(job.kind)) &&
+  return converter && announceStart(job) &&
          SUCCEEDED(converter->ConvertInto(source, makeObject<CConvertAssetInfo>(), job.parameters, destination,
                                           result.out())) &&
-         sendResult(result);
+         sendResult(job.path, result);
 }
 
-bool CCatalogerClient::sendResult(IAssetAccess* asset) {
+bool CCatalogerClient::sendResult(const CXString& subject, IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
-  return file && SUCCEEDED(file->GetPath(&path)) && channel_.sendText(CatalogerCommand::kProgressing, path.toUtf8());
+  if (!file || FAILED(file->GetPath(&path))) return false;
+  return sendProgress(workerMode_ ? path.toUtf8() : "V\t" + subject.toUtf8() + '\t' + path.toUtf8());
 }

@@ -6,60 +6,12 @@
 #include "interfaces/network/user_info.h"
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
+#include "tests/support/mock_network.h"
 #include "tests/support/started_model.h"
 
 namespace {
 
 using namespace testing;
-
-struct Connection : ComObject<IServerDatabases, IServerInfo> {
-  MOCK_METHOD(HRESULT, countDatabases, (int32_t*), (override));
-  MOCK_METHOD(HRESULT, getIndDatabaseInfo, (int32_t, int32_t*, bool*, CXString*, bool*, bool*), (override));
-  MOCK_METHOD(HRESULT, addNew, (int32_t*), (override));
-  MOCK_METHOD(HRESULT, addExisting, (int32_t*), (override));
-  MOCK_METHOD(HRESULT, addFromBackup, (int32_t*), (override));
-  MOCK_METHOD(HRESULT, addCopy, (int32_t, int32_t*), (override));
-  MOCK_METHOD(HRESULT, copyDatabase, (int32_t, IProgress*), (override));
-  MOCK_METHOD(HRESULT, addNew_silent, (const CXString&, const CXString&, const CXString&, int32_t*), (override));
-  MOCK_METHOD(HRESULT, addExisting_silent, (const CXString&, const CXString&, int32_t*), (override));
-  MOCK_METHOD(HRESULT, addFromBackup_silent, (const CXString&, const CXString&, const CXString&, int32_t*), (override));
-  MOCK_METHOD(HRESULT, addCopy_silent, (int32_t, const CXString&, const CXString&, int32_t*), (override));
-  MOCK_METHOD(HRESULT, copyDatabase_silent, (int32_t, const CXString&, const CXString&), (override));
-  MOCK_METHOD(HRESULT, countEngines, (int32_t*), (override));
-  MOCK_METHOD(HRESULT, getEngineAt, (int32_t, CXString*, CLSID*), (override));
-  MOCK_METHOD(HRESULT, getDatabaseByID, (int32_t, IDatabase**), (override));
-  MOCK_METHOD(HRESULT, closeServerDBs, (), (override));
-  MOCK_METHOD(HRESULT, connectedAsAdmin, (bool*), (override));
-  MOCK_METHOD(HRESULT, getSharing, (int32_t, bool*), (override));
-  MOCK_METHOD(HRESULT, setSharing, (int32_t, bool), (override));
-  MOCK_METHOD(HRESULT, getWebSharing, (int32_t, bool*), (override));
-  MOCK_METHOD(HRESULT, setWebSharing, (int32_t, bool), (override));
-  MOCK_METHOD(HRESULT, setUserInfo, (IUserInfo*), (override));
-  MOCK_METHOD(HRESULT, connectAgain, (IServerDatabases**), (override));
-  MOCK_METHOD(HRESULT, getServerVersion, (int32_t*, int32_t*), (override));
-};
-
-/// Leads every log-on to one connection, and to the local options.
-struct Network : ComObject<IConnectionManager, IConnectionManager3> {
-  MOCK_METHOD(HRESULT, start, (const CLSID&, bool, bool, bool), (override));
-  MOCK_METHOD(HRESULT, shutdown, (uint32_t), (override));
-  MOCK_METHOD(HRESULT, registerServerObject, (const CLSID&, IMessageSink*), (override));
-  MOCK_METHOD(HRESULT, connect, (const CLSID&, const CLSID&, const CXString&, IUserInfo*, IUnknown**), (override));
-  MOCK_METHOD(HRESULT, searchServers, (const CLSID&, int32_t*), (override));
-  MOCK_METHOD(HRESULT, getServer, (int32_t, CXString*, int32_t*, CXString*), (override));
-  MOCK_METHOD(HRESULT, service, (uint32_t), (override));
-  MOCK_METHOD(HRESULT, showProtocolSetup, (), (override));
-
-  HRESULT createRemoteObject(const CLSID& client, const CLSID&, const CXString&, IUserInfo* user,
-                             IUnknown** object) override {
-    if (client == CLSID_OptionsMgrClient) return CPictara::g_pIOptionsMgr.handOut(object);
-    lastUser = user;
-    return connection.as<IUnknown>().handOut(object);
-  }
-
-  const CInterfacePtr<Connection> connection = makeObject<NiceMock<Connection>>();
-  CInterfacePtr<IUserInfo> lastUser;
-};
 
 class Server : public Test, public StartedModel {
  protected:
@@ -74,7 +26,7 @@ class Server : public Test, public StartedModel {
 
   bool connect() { return CServer::connectToServer("host", "ann", "secret", nullptr, server.out()); }
 
-  const CInterfacePtr<Network> network = makeObject<NiceMock<Network>>();
+  const CInterfacePtr<MockNetwork> network = makeObject<NiceMock<MockNetwork>>();
   int32_t version = 0x700;
   CRefPtr<CServer> server;
 };
