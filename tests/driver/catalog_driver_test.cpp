@@ -74,11 +74,10 @@ TEST_F(CatalogDriver, CatalogsFindsAndShowsANestedFolder) {
 
 TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {
   run("add c.kcf files", "TZ=UTC0");
-  run("export c.kcf before.kre");
+  const std::string written = folder_.read("c.kcf");
   EXPECT_THAT(run("add c.kcf files", "TZ=JST-9"),
               UnorderedElementsAre("I\tharbour.jpg", "I\tmeadow.png", "I\tsummit.png", "I\tnotes.txt"));
-  run("export c.kcf after.kre");
-  EXPECT_EQ(folder_.read("before.kre"), folder_.read("after.kre"));
+  EXPECT_TRUE(folder_.read("c.kcf") == written);
 
   touch("files/harbour.jpg");
   touch("files/trip/notes.txt");
@@ -99,6 +98,26 @@ TEST_F(CatalogDriver, BadFilesDoNotEndTheRun) {
   EXPECT_THAT(run("add c.kcf gone.jpg files"),
               testing::IsSupersetOf({"E\tgone.jpg", "A\tharbour.jpg", "A\tnotes.txt"}));
   run("check c.kcf");
+}
+
+TEST_F(CatalogDriver, AFullDiskEndsTheRunAndKeepsWhatWasSaved) {
+  constexpr size_t kFiles = 1500;
+  constexpr uintmax_t kRoom = 7 << 20;
+  run("add c.kcf files");
+  const std::string png = folder_.read("files/trip/meadow.png");
+  for (size_t index = 0; index < kFiles; ++index) folder_.write("many/" + std::to_string(index) + ".png", png);
+
+  const std::string limit = std::to_string(fs::file_size(folder_ / "c.kcf") + kRoom);
+  EXPECT_FALSE(succeeds("add c.kcf many", "trap '' XFSZ && prlimit --fsize=" + limit));
+  ASSERT_THAT(output_, testing::Contains(StartsWith("E\t")).Times(1));
+  ASSERT_THAT(output_.back(), StartsWith("E\t"));
+  const size_t saved = output_.size() - 1;
+  EXPECT_GT(saved, 0u);
+  run("check c.kcf");
+
+  const Lines again = run("add c.kcf many");
+  EXPECT_THAT(again, testing::Contains(StartsWith("I\t")).Times(saved));
+  EXPECT_THAT(again, testing::Contains(StartsWith("A\t")).Times(kFiles - saved));
 }
 
 TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {

@@ -7,6 +7,7 @@
 
 #include "base/error/error.h"
 #include "base/values/value_objects.h"
+#include "cataloging/assets/asset_collections.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/processing_method.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -17,24 +18,12 @@
 #include "model/session/pictara_session.h"
 #include "operations/exchange/export.h"
 #include "operations/query/quick_search.h"
-#include "platform/com/com_object.h"
 #include "tests/driver/open_catalog.h"
 
 using namespace record_field_uid;
 
 namespace driver {
 namespace {
-
-class PathList final : public ComObject<IAssetAccessCollection> {
- public:
-  std::vector<CInterfacePtr<IAssetAccess>> assets;
-
-  HRESULT GetCount(int32_t* count) override {
-    *count = static_cast<int32_t>(assets.size());
-    return S_OK;
-  }
-  HRESULT GetItem(int32_t index, IAssetAccess** asset) override { return assets.at(index).handOut(asset); }
-};
 
 void printOutcome(assetProcessingMethod method, const CXString& path, int32_t, const CXString& message, void*) {
   constexpr char kLetters[] = "CAUIE";
@@ -95,11 +84,11 @@ bool add(const std::string& path, Arguments paths) {
   OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
   CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
   if (!env) return false;
-  const auto list = makeObject<PathList>();
+  const auto list = makeObject<CAssetCollection>();
   for (const std::string& name : paths) {
     CInterfacePtr<IAssetAccess> asset;
     if (SUCCEEDED(env->assetStoreMgr->CreateFileAssetAccess(absolutePath(name), asset.out()))) {
-      list->assets.push_back(asset);
+      list->addAsset(asset);
     } else {
       printOutcome(kAssetFailed, absolutePath(name), 0, u"The file could not be found.", nullptr);
       uerIgnoreError();

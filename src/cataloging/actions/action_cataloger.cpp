@@ -93,6 +93,7 @@ HRESULT CActionCataloger::EditParameters(IPackSDK* source, IPackSDK* result) {
   const t_CatalogDialogParamMCC offer{.collection = collection,
                                       .usage = tModificationUsage::kCatalogAssets,
                                       .showPermissionTemplates = true,
+                                      .catalog = unlessEmpty(chosen.catalog),
                                       .handlingSet = unlessEmpty(chosen.handlingSet),
                                       .permissionTemplate = unlessEmpty(chosen.permissionTemplate)};
   int32_t index = -1;

@@ -12,6 +12,7 @@
 #include "cataloging/run/cataloging_error.h"
 #include "framework/app/application.h"
 #include "framework/controls/progress_indicator.h"
+#include "platform/gui/system_colors.h"
 #include "platform/gui/window_activation.h"
 #include "ui/dialogs/controls.h"
 #include "ui/images/image_well.h"
@@ -43,6 +44,12 @@ constexpr int16_t kBarSteps = 1000;
 /// Owned here, and touched by the main thread alone.
 std::vector<CCatalogingProgressDialog*> g_dialogs;
 
+/// A modal dialog gives the keyboard back to where it was at its start; by now the user may be elsewhere.
+void destroy(CCatalogingProgressDialog* dialog) {
+  const ScopedValue modeless(ZT_Dialog::g_bDenyPushPopTarget, true);
+  delete dialog;
+}
+
 void pumpEvents() {
   static bool pumping = false;
   ZT_Application* application = ZT_Application::Instance();
@@ -51,13 +58,17 @@ void pumpEvents() {
   for (int step = 0; step < kMaxPumpedEvents && application->HandleNextEvent(false);) ++step;
 }
 
-/// In the corner of its owner, in which the user goes on working and keeps the keyboard.
+/// In the corner of its owner, in which the user goes on working and keeps the keyboard. The dialogs of several
+/// runs stand in a cascade.
 void showAside(ZT_Window& window) {
   constexpr int32_t kCornerDistance = 40;
+  constexpr int32_t kCascadeStep = 24;
+  constexpr int32_t kCascadePlaces = 10;
+  const int32_t inset = kCornerDistance + kCascadeStep * (static_cast<int32_t>(g_dialogs.size() - 1) % kCascadePlaces);
   if (const ZT_Window* owner = window.GetParentWindow()) {
     const ZT_Rect frame = owner->GetGlobalBounds();
-    window.DoMoveTo({std::max<int32_t>(frame.right() - window.Width() - kCornerDistance, frame.left()),
-                     std::max<int32_t>(frame.bottom() - window.Height() - 2 * kCornerDistance, frame.top())});
+    window.DoMoveTo({std::max<int32_t>(frame.right() - window.Width() - inset, frame.left()),
+                     std::max<int32_t>(frame.bottom() - window.Height() - kCornerDistance - inset, frame.top())});
   }
   gui::setShownWithoutActivating(*window.GetShell());
   // A blocked window takes neither the keyboard nor the commands when it is shown.
@@ -89,15 +100,29 @@ CXString remainingTimeText(uint32_t seconds) {
   return text(minutes == 1 ? kOneMinuteAndSecondsLeft : kSecondsLeft, rest);
 }
 
-CCatalogingProgressDialog::CCatalogingProgressDialog(ZT_Window* owner, bool countingAssets)
-    : CUI_Dialog(nullptr, countingAssets ? "Cataloging Progress" : "Cataloging Progress Small",
-                 &GetModuleRsrcFile()->module, nullptr, owner) {
+CCatalogingProgressDialog::CCatalogingProgressDialog(ZT_Window* owner, bool countingAssets) {
+  if (!CreateDialogUI(countingAssets ? "Cataloging Progress" : "Cataloging Progress Small",
+                      &GetModuleRsrcFile()->module, nullptr, owner)) {
+    return;
+  }
+  GetWindow()->SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
   if (auto* name = GetItemPane<CUI_StaticText>(kName)) {
     name->SetLiteralText();
     name->SetTruncText();
   }
   if (auto* bar = GetItemPane<ZT_ProgressIndicator>(kBar)) bar->SetRange(0, kBarSteps);
   g_dialogs.push_back(this);
+}
+
+/// The user goes on working in the other windows.
+void CCatalogingProgressDialog::Create(ZT_M_Commander* commander, const ZT_S_WindowProperty& property,
+                                       const std::string& title, ZT_Window* parent) {
+  ZT_S_WindowProperty modeless = property;
+  modeless.layer = kWindowLayer_Unlisted;
+  modeless.kind = kWindowKind_ModelessDialog;
+  ZT_M_Commander* const target = GetCurrentTarget();
+  ZT_Dialog::Create(commander, modeless, title, parent);
+  SwitchTarget(target);
 }
 
 CCatalogingProgressDialog::~CCatalogingProgressDialog() { std::erase(g_dialogs, this); }
@@ -107,6 +132,7 @@ CCatalogingProgressDialog* CCatalogingProgressDialog::create(ZT_Window* owner, C
   const ErrorSilencer quiet;
   callInMainThread([&] {
     if (!ZT_Application::Instance()) return true;
+    const ScopedValue modeless(g_bDenyPushPopTarget, true);
     dialog.reset(new CCatalogingProgressDialog(owner, countingAssets));
     if (!dialog->IsBuilt()) dialog.reset();
     return true;
@@ -116,7 +142,7 @@ CCatalogingProgressDialog* CCatalogingProgressDialog::create(ZT_Window* owner, C
 
 void CCatalogingProgressDialog::deleteThis(CCatalogingProgressDialog* dialog) {
   callInMainThread([dialog] {
-    if (std::ranges::find(g_dialogs, dialog) != g_dialogs.end()) delete dialog;
+    if (std::ranges::find(g_dialogs, dialog) != g_dialogs.end()) destroy(dialog);
     return true;
   });
 }
@@ -129,7 +155,7 @@ void CCatalogingProgressDialog::DoIdle() {
     if (index >= g_dialogs.size()) continue;
     CCatalogingProgressDialog* const dialog = g_dialogs[index];
     if (dialog->finished_) {
-      delete dialog;
+      destroy(dialog);
     } else if (dialog->servesThread_) {
       dialog->pumpMessages();
       if (dialog->shown_) dialog->updateAllValues();

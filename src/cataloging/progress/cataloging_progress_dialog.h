@@ -42,6 +42,8 @@ class CCatalogingProgressDialog final : public CUI_Dialog {
 
   CCatalogingProgressDialog(ZT_Window* owner, bool countingAssets);
 
+  void Create(ZT_M_Commander* commander, const ZT_S_WindowProperty& property, const std::string& title,
+              ZT_Window* parent) override;
   void cancel();
   void changeText(int32_t item, const CXString& text);
   void showRemainder(const CCatalogingProgress& progress);

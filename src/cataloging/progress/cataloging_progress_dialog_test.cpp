@@ -2,6 +2,7 @@
 
 #include "cataloging/progress/cataloging_progress.h"
 #include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -22,7 +23,10 @@ TEST_F(CatalogingProgressDialog, ShowsWhatIsPushedAndCancels) {
   EXPECT_EQ(dialog->GetItemText(kTotalItem), u"2");
   EXPECT_EQ(dialog->GetItemText(kAddedItem), u"1");
 
-  EXPECT_FALSE(dialog->OKToCloseDialog());
+  EXPECT_FALSE(ZT_Desktop::Instance()->ModalWindowOpen());
+  settleEvents();
+  clickItem(*dialog, kDialogCancel);
+  settleEvents();
   EXPECT_TRUE(progress.getCanceled());
   dialog->setCatalogingProgress(nullptr);
   CCatalogingProgressDialog::DoIdle();

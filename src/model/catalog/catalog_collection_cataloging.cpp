@@ -8,7 +8,7 @@
 #include "cataloging/assets/asset.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
-#include "cataloging/workers/cataloger_manager.h"
+#include "cataloging/workers/cataloger_server.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/errors/error_info.h"
@@ -28,13 +28,8 @@ struct Listener {
   void* userData;
 };
 
-/// On one line. The error stays pending.
 CXString pendingErrorText() {
-  CInterfacePtr<IOrvidErrorInfo> error;
-  CXString text;
-  if (FAILED(takePendingErrorInfo(error.out()))) return text;
-  error->getFullText(&text);
-  setPendingErrorInfo(error);
+  CXString text = describePendingError();
   text.replaceAllSubstrings(u"\n", u" ");
   text.replaceAllSubstrings(u"\r", u" ");
   return text;

@@ -132,7 +132,7 @@ bool CChooseCatalogDialogFromMCC::fillCatalogList() {
     list->SetItemData(list->InsertTextItem(name, list->GetItemCount()), index);
   }
 
-  const CXString last = CPrefs().getPrefString(kLastCatalogPreference);
+  const CXString last = parameters_.catalog.value_or(CPrefs().getPrefString(kLastCatalogPreference));
   int32_t row = list->GetItemCount() - 1;
   for (CXString name; row > 0 && !(list->GetItemText(row, name) && name == last);) --row;
   if (row >= 0) list->SelectOne(row);

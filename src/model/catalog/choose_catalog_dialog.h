@@ -37,6 +37,8 @@ struct t_CatalogDialogParamMCC {
   bool hideHandlingSets = false;
   bool offerCustomizingSets = false;
   bool offerCustomizingTemplates = false;
+  /// What is selected at first, in place of the last choice.
+  std::optional<CXString> catalog{};
   std::optional<CXString> handlingSet{};
   std::optional<CXString> permissionTemplate{};
 };

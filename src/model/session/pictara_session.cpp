@@ -3,6 +3,7 @@
 
 #include "base/com/registry.h"
 #include "base/product/product_info.h"
+#include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/record_cache.h"
@@ -198,7 +199,13 @@ bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollect
   CXString engine;
   CInterfacePtr<IDatabase> database;
   if (!open_ || !commands || FAILED(commands->getSelectorName(CLSID_DBSelector, &engine)) ||
-      FAILED(commands->newCatalogSilent(engine, {}, path, database.out())) || !makeUsableOrClose(database)) {
+      FAILED(commands->newCatalogSilent(engine, {}, path, database.out()))) {
+    return false;
+  }
+  // Opening gives a catalog its root categories and the fields of the current structure.
+  if (FAILED(database->closeCatalog()) ||
+      FAILED(CPictara::g_pILocalDBMgrCommands->openCatalogFile(newFileRef(path), database.out())) ||
+      !makeUsableOrClose(database)) {
     return false;
   }
   const auto catalog = announceDatabase(database) ? openLocalCatalog(this, database) : nullptr;
