@@ -16,6 +16,7 @@
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "framework/windows/desktop.h"
+#include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -177,10 +178,14 @@ CInterfacePtr<IPack> CCollectionWindow::GetLayout() {
   CInterfacePtr<IPack> content;
   if (!splitView_ || !splitView_->GetLayout(content.out())) return nullptr;
   const bool isNormal = GetWindowState() == gui::WindowState::kNormal;
+  // Only the front window is ever maximized; one behind it will be again when that closes.
+  const ZT_Window* front = ZT_Desktop::Instance()->GetTopRegularWindow();
+  const bool isBehindMaximized = isNormal && front && front->GetShell()->isMdiChild() && front->IsWindowMaximized();
+  const gui::WindowState state = isBehindMaximized ? gui::WindowState::kMaximized : GetWindowState();
   const ZT_Point place = isNormal ? GetSavableLocation() : ZT_ZERO_POINT;
   const ZT_Size size = isNormal ? GetSize() : kUsualSize;
   return packs::record(kLeft, place.h(), kTop, place.v(), kWidth, size.Width(), kHeight, size.Height(), kState,
-                       GetWindowState(), kContent, content.get());
+                       state, kContent, content.get());
 }
 
 bool CCollectionWindow::GetCollectionSpec(CCollectionSpec* spec) {

@@ -7,6 +7,7 @@ namespace {
 
 /// So that rounding does not lose a frame that starts just at the wanted time.
 constexpr double kToleranceSeconds = 1e-4;
+constexpr double kStandingSeconds = 0.25;
 
 class FFmpegFrames final : public FrameReader {
  public:
@@ -49,7 +50,9 @@ class FFmpegFrames final : public FrameReader {
   Picture scaleTo(Size size) {
     if (!scaled_ || size != scaledSize_) scaled_ = newFrame(size, AV_PIX_FMT_BGRA);
     scaledSize_ = size;
-    scaleFrame(scaler_, *current_, *scaled_, SWS_BILINEAR);
+    // The quick conversion tints greys a little, which only shows in a picture that stands.
+    const bool stands = !next_ || *nextTime() - decoder_.timeOf(*current_) > kStandingSeconds;
+    scaleFrame(scaler_, *current_, *scaled_, stands ? SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_ACCURATE_RND : SWS_BILINEAR);
     Picture picture{size, Frame::kPixelBytes, {}};
     picture.pixels.reserve(size.area() * Frame::kPixelBytes);
     for (uint32_t y = 0; y < size.height; ++y) {

@@ -163,7 +163,7 @@ class FFmpegWriter final : public MovieWriter {
       std::copy_n(&pixels[y * rowBytes], rowBytes, padded_->data[0] + ptrdiff_t{padded_->linesize[0]} * y);
     }
     FramePtr frame = newFrame(size_, encoder_->pix_fmt);
-    scaleFrame(scaler_, *padded_, *frame, SWS_BICUBIC);
+    scaleFrame(scaler_, *padded_, *frame, SWS_BICUBIC | SWS_ACCURATE_RND);
     return frame;
   }
 
