@@ -1,12 +1,12 @@
 #include "apps/folionix/preview/movie_file_view.h"
 #include "apps/folionix/preview/movie_object_view.h"
 #include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/shell/catalog_files.h"
 #include "interfaces/assets/asset_access.h"
+#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
-#include "apps/folionix/shell/catalog_files.h"
-#include "model/catalog/catalog_collection.h"
 #include "platform/system/file_system.h"
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"
@@ -28,9 +28,9 @@ TEST(MovieZoom, StepsAndFits) {
     MovieZoom whenChosen;
   };
   const Case cases[] = {
-      {MovieFit::kWhole, {800, 600}, {1, 1}, {2, 1}},     {MovieFit::kWhole, {300, 100}, {1, 2}, {1, 2}},
-      {MovieFit::kWidth, {800, 100}, {1, 1}, {2, 1}},     {MovieFit::kHeight, {800, 50}, {1, 4}, {1, 4}},
-      {MovieFit::kPixels, {10, 10}, {64, 25}, {64, 25}},  {MovieFit::kPreviewSize, {10, 10}, {1, 1}, {1, 1}},
+      {MovieFit::kWhole, {800, 600}, {1, 1}, {2, 1}},    {MovieFit::kWhole, {300, 100}, {1, 2}, {1, 2}},
+      {MovieFit::kWidth, {800, 100}, {1, 1}, {2, 1}},    {MovieFit::kHeight, {800, 50}, {1, 4}, {1, 4}},
+      {MovieFit::kPixels, {10, 10}, {64, 25}, {64, 25}}, {MovieFit::kPreviewSize, {10, 10}, {1, 1}, {1, 1}},
   };
   for (const Case& test : cases) {
     tPreviewPreferencesRec preferences{.imageSize = static_cast<int32_t>(test.fit)};

@@ -16,7 +16,6 @@
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "framework/windows/desktop.h"
-#include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -184,8 +183,8 @@ CInterfacePtr<IPack> CCollectionWindow::GetLayout() {
   const gui::WindowState state = isBehindMaximized ? gui::WindowState::kMaximized : GetWindowState();
   const ZT_Point place = isNormal ? GetSavableLocation() : ZT_ZERO_POINT;
   const ZT_Size size = isNormal ? GetSize() : kUsualSize;
-  return packs::record(kLeft, place.h(), kTop, place.v(), kWidth, size.Width(), kHeight, size.Height(), kState,
-                       state, kContent, content.get());
+  return packs::record(kLeft, place.h(), kTop, place.v(), kWidth, size.Width(), kHeight, size.Height(), kState, state,
+                       kContent, content.get());
 }
 
 bool CCollectionWindow::GetCollectionSpec(CCollectionSpec* spec) {

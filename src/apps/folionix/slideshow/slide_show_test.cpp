@@ -61,7 +61,8 @@ class SlideShowTest : public testing::Test {
 
   std::string probe() {
     const std::string report = folder_ / "report";
-    runTool({"ffprobe", "-v", "error", "-show_entries", "stream=width:format=duration", "-of", "csv=p=0", "-o", report, path_});
+    runTool({"ffprobe", "-v", "error", "-show_entries", "stream=width:format=duration", "-of", "csv=p=0", "-o", report,
+             path_});
     return {std::istreambuf_iterator<char>(std::ifstream(report).rdbuf()), {}};
   }
 
@@ -141,7 +142,8 @@ TEST_F(SlideShowTest, CaptionsChangeInMidTransitionAndScroll) {
 
 TEST_F(SlideShowTest, ALongSoundLengthensItsSlideAndIsMixedWithRepeatedMusic) {
   prefs_.soundFilePath = folder_ / "music.wav";
-  runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.125|0.125:s=48000:d=0.7", folder_ / "music.wav"});
+  runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.125|0.125:s=48000:d=0.7",
+           folder_ / "music.wav"});
   prefs_.settings.useSoundFile = true;
   prefs_.settings.seconds = 1;
   ASSERT_NO_FATAL_FAILURE(write({{red_, {}, std::vector<int16_t>(2 * kSamplesPerSecond, 1000)}, {blue_}}));
@@ -186,7 +188,8 @@ TEST_F(SlideShowTest, TheDialogsChangeAndSaveTheSettings) {
   prefs_.Load();
   {
     const WhenDialogShows user([](CUI_Dialog& dialog) {
-      for (const int16_t style : {2, 3, 2}) dialog.GetItemPane<ZT_ComboPopupMenu>(TextItem::kStyle)->SetControlVal(style);
+      for (const int16_t style : {2, 3, 2})
+        dialog.GetItemPane<ZT_ComboPopupMenu>(TextItem::kStyle)->SetControlVal(style);
       dialog.SetCheckValue(TextItem::kMoveIn, kCheckOn);
       clickItem(dialog, kDialogOK);
     });

@@ -52,7 +52,8 @@ class FFmpegFrames final : public FrameReader {
     scaledSize_ = size;
     // The quick conversion tints greys a little, which only shows in a picture that stands.
     const bool stands = !next_ || *nextTime() - decoder_.timeOf(*current_) > kStandingSeconds;
-    scaleFrame(scaler_, *current_, *scaled_, stands ? SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_ACCURATE_RND : SWS_BILINEAR);
+    scaleFrame(scaler_, *current_, *scaled_,
+               stands ? SWS_BICUBIC | SWS_FULL_CHR_H_INT | SWS_ACCURATE_RND : SWS_BILINEAR);
     Picture picture{size, Frame::kPixelBytes, {}};
     picture.pixels.reserve(size.area() * Frame::kPixelBytes);
     for (uint32_t y = 0; y < size.height; ++y) {
