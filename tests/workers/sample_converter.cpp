@@ -8,6 +8,7 @@
 #include "base/text/cxstring.h"
 #include "base/values/pack_access.h"
 #include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/metadata_bridge.h"
@@ -17,7 +18,8 @@
 
 namespace {
 
-class SampleConverter final : public ComObject<IPlugInModule, IAssetConvert2, IAssetProcessor, IExternalMetadata> {
+class SampleConverter final
+    : public ComObject<IPlugInModule, IAssetConvert2, IAssetProcessor, IExternalMetadata, IAssetStoreInAsset> {
  public:
   HRESULT Initialize(IUnknown* host, IOptions*) override {
     stores_ = queryInterface<IAssetStoreMgr>(host);
@@ -56,13 +58,33 @@ class SampleConverter final : public ComObject<IPlugInModule, IAssetConvert2, IA
     return S_OK;
   }
   HRESULT GetMetadataAsset(IAssetAccess* asset, IAssetAccess** sideFile) override {
-    CXString path;
-    if (FAILED(queryInterface<IWinFileAssetAccess>(asset)->GetPath(&path))) return E_FAIL;
-    path += u".tag";
-    return access(path.toUtf8().c_str(), F_OK) == 0 ? stores_->CreateFileAssetAccess(path, sideFile) : E_FAIL;
+    return findBeside(asset, u".tag", sideFile);
+  }
+
+  /// The files of a folder beside the asset pass for what it holds.
+  HRESULT GetAssetParserOfAsset(IAssetAccess* asset, IAssetParser** parser) override {
+    CInterfacePtr<IAssetAccess> parts;
+    return FAILED(findBeside(asset, u".parts", parts.out())) ? E_FAIL : parts->GetAssetParser(parser);
+  }
+  HRESULT CreateAssetRefInAsset(IAssetAccess*, IAssetRef**, IAssetAccess**) override { return E_FAIL; }
+  HRESULT CanChooseAssetInAsset(uint32_t, IAssetAccess*) override { return E_FAIL; }
+  HRESULT ChooseAssetInAsset(uint32_t, const CXString&, IAssetAccess*, int32_t*, IAssetAccess**) override {
+    return E_FAIL;
+  }
+  HRESULT CanBrowseInAsset(uint32_t, IAssetAccess*) override { return E_FAIL; }
+  HRESULT BrowseAssetsInAsset(uint32_t, const CXString&, IAssetAccess*, int32_t*, IAssetAccessCollection**) override {
+    return E_FAIL;
   }
 
  private:
+  HRESULT findBeside(IAssetAccess* asset, const CXString& suffix, IAssetAccess** found) {
+    const auto file = queryInterface<IWinFileAssetAccess>(asset);
+    CXString path;
+    if (!file || FAILED(file->GetPath(&path))) return E_FAIL;
+    path += suffix;
+    return access(path.toUtf8().c_str(), F_OK) == 0 ? stores_->CreateFileAssetAccess(path, found) : E_FAIL;
+  }
+
   CInterfacePtr<IAssetStoreMgr> stores_;
 };
 

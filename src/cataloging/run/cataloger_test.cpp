@@ -2,6 +2,9 @@
 
 #include <filesystem>
 
+#include "base/values/pack_access.h"
+#include "cataloging/assets/asset_reference.h"
+#include "cataloging/options/cataloging_options.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/excluded_assets.h"
@@ -10,6 +13,8 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/options/option_ids.h"
 #include "model/fields/field_def.h"
+#include "services/sets/asset_handling_sets.h"
+#include "services/sets/metadata_templates.h"
 #include "tests/support/cataloging_rig.h"
 
 namespace {
@@ -70,6 +75,21 @@ TEST_F(Cataloger, RefusesExcludedAssetsAndLeavesNoProvisionalEntry) {
   EXPECT_EQ(readExcludedAssetList(env_->options)->back(), saveAsset(assetOf(env_, access("top/good.txt"))));
 }
 
+TEST_F(Cataloger, HeedsTheOptionsOfTheObjectModel) {
+  CRefPtr<CCatalogingOptions> options;
+  ASSERT_TRUE(model_.session->getCatalogingOptions(options.out()));
+  const auto excluded = makeObject<CAssetReference>();
+  ASSERT_TRUE(excluded->initialize(nullptr, model_.session, CXString(files_.write("a.txt", "text")), CXString()));
+  std::vector<CRefPtr<CAssetReference>> read;
+  ASSERT_TRUE(options->setExcludedAssets({excluded}) && options->getExcludedAssets(&read));
+  ASSERT_EQ(read.size(), 1u);
+  EXPECT_TRUE(read[0]->equals(excluded));
+  EXPECT_EQ(run("a.txt").at(0).error, static_cast<int32_t>(CatalogingError::kAssetExcluded));
+  ASSERT_TRUE(options->setExcludedAssets({}));
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetAdded);
+  EXPECT_EQ(errorOfCall(options->setThumbnailSource(3)), static_cast<int32_t>(CatalogingError::kBadThumbnailSource));
+}
+
 TEST_F(Cataloger, PresetsNewRecords) {
   for (const auto& [uid, value] : {std::pair{kDescription, u"Fresh"}, {kCategories, u"One\r\nTwo:Three"}}) {
     CFieldDef field;
@@ -95,6 +115,28 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_TRUE(isSameAsset(accessOf(env_, tag), access("store/central/a.txt")));
   EXPECT_EQ(files_.read("store/central/a.txt"), files_.read("a.txt"));
   EXPECT_EQ(run("store").at(0).method, kAssetIgnored);
+
+  // A set that moves its assets there, and fills in a template.
+  const auto entries = newListPack();
+  entries->listAppendPack(packs::record("GUID"_fcc, CXString(kCaption.toString()), "FTyp"_fcc, int32_t{0}, "Valu"_fcc,
+                                        CXString(u"Studio"), "Fill"_fcc, int32_t{1}));
+  const CXString name = u"Moving";
+  CRefPtr<CMetadataTemplates> templates;
+  CRefPtr<CAssetHandlingSets> sets;
+  ASSERT_TRUE(CMetadataTemplates::createMetadataTemplates(model_.session, false, templates.out()) &&
+              templates->createSet(name, false, packs::record("Enty"_fcc, entries.get())));
+  ASSERT_TRUE(
+      CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+      sets->createSet(name, false,
+                      packs::record(handling_key::kDeleteAssetAfterCopy, int32_t{1}, handling_key::kUseMetadataTemplate,
+                                    int32_t{1}, handling_key::kMetadataTemplateName, name)) &&
+      model_.session->getAppEnv(name, &env_));
+  files_.write("b.txt", "moved");
+  const Report moved = run("b.txt").at(0);
+  ASSERT_EQ(moved.method, kAssetAdded) << moved.error;
+  EXPECT_EQ(text(record(moved.recordID), kCaption), u"Studio");
+  EXPECT_EQ(files_.read("store/central/b.txt"), "moved");
+  EXPECT_FALSE(fs::exists(files_ / "b.txt"));
 }
 
 TEST_F(Cataloger, FollowsAMovedAsset) {

@@ -1,0 +1,43 @@
+#include "cataloging/actions/action_cataloger.h"
+
+#include "base/values/pack_access.h"
+#include "cataloging/assets/asset_collections.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "services/values/asset_xref_field.h"
+#include "tests/support/cataloging_rig.h"
+
+namespace {
+
+using ActionCataloger = CatalogingTest;
+
+TEST_F(ActionCataloger, LinksTheNewRecordAndItsSource) {
+  files_.write("source.txt", "text");
+  files_.write("derived.txt", "text");
+  const int32_t source = run("source.txt").at(0).recordID;
+  CRefPtr<CMultiCatalogCollection> view;
+  CRefPtr<CCatalogCollection> member;
+  CXString name;
+  ASSERT_TRUE(model_.session->newMultiCatalogCollection(view.out()) &&
+              collection_->newCatalogCollection({}, member.out()) && view->addCatalogCollection(member));
+  ASSERT_EQ(catalog()->getCatalogName(&name), S_OK);
+  const auto assets = makeObject<CAssetCollection2>();
+  assets->Append(access("derived.txt"));
+  const auto action =
+      CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection(), {record(source)});
+  const auto runInto = [&](const CXString& target) {
+    return action->Run(assets, packs::record("CatN"_fcc, target).as<IPackSDK>(), false, nullptr);
+  };
+
+  const ErrorKeeper unseen;
+  EXPECT_EQ(runInto(u"Another"), E_FAIL);
+  uerIgnoreError();
+  ASSERT_EQ(runInto(name), S_OK);
+  const int32_t derived = source + 1;
+  CAssetXRefField links;
+  EXPECT_TRUE(links.initFromAssetTagField(record(source), record_field_uid::kRelatedSubAssets) &&
+              links.findAssetXRef({}, derived));
+  EXPECT_TRUE(links.initFromAssetTagField(record(derived), record_field_uid::kRelatedMasterAssets) &&
+              links.findAssetXRef({}, source));
+}
+
+}  // namespace
