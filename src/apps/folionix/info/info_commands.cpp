@@ -1,0 +1,75 @@
+#include "apps/folionix/info/info_commands.h"
+
+#include <algorithm>
+
+#include "apps/folionix/info/info_sub_view.h"
+#include "apps/folionix/info/info_view.h"
+#include "apps/folionix/info/info_window.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "framework/menus/menu_enabler.h"
+
+namespace info {
+namespace {
+
+LayoutKind kindOf(int32_t command) {
+  const bool records = command == kCmd_ToggleRecordInfoPane || command == kCmd_OpenRecordInfo;
+  return records ? LayoutKind::kRecords : LayoutKind::kCategories;
+}
+
+bool togglesPane(int32_t command) {
+  return command == kCmd_ToggleRecordInfoPane || command == kCmd_ToggleCategoryInfoPane;
+}
+
+std::optional<bool> canDo(const CCollectionWindow& window, int32_t command) {
+  const auto canSave = [](const CInfoView* view) {
+    return view->GetContents().IsModified() && !view->GetContents().IsBusy();
+  };
+  if (command == kCmd_SaveChanges) return std::ranges::any_of(CInfoView::ViewsOf(window), canSave);
+  if (command == kCmd_OpenRecordInfo) return window.GetCurrentRecordView()->GetCollectionData()->CountRecords() > 0;
+  if (command == kCmd_OpenCategoryInfo) return window.GetCategoryView() != nullptr;
+  return togglesPane(command) ? std::optional(true) : std::nullopt;
+}
+
+}  // namespace
+
+bool handleCommand(CCollectionWindow& window, int32_t command) {
+  const auto possible = canDo(window, command);
+  if (!possible || !*possible) return possible.has_value();
+  if (command == kCmd_SaveChanges) {
+    std::ranges::all_of(CInfoView::ViewsOf(window), [](const CInfoView* view) {
+      return !view->GetContents().IsModified() || view->GetContents().SaveChanges();
+    });
+  } else if (togglesPane(command)) {
+    const LayoutKind kind = kindOf(command);
+    window.ToggleMiniView(CInfoSubView::ViewID(kind), [kind](ZT_View* superview, const ZT_Size& size) {
+      return new CInfoSubView(kind, superview, size);
+    });
+  } else {
+    CInfoWindow::OpenForSelection(window, kindOf(command));
+  }
+  return true;
+}
+
+bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEnabler* enabler) {
+  const auto possible = canDo(window, command);
+  if (!possible) return false;
+  if (*possible) enabler->EnableMenuCommand(command);
+  if (togglesPane(command)) {
+    enabler->SetItemMark(command, 0, window.FindMiniView(CInfoSubView::ViewID(kindOf(command))) != nullptr);
+  }
+  return true;
+}
+
+bool confirmSaveChanges(const CCollectionWindow& window) {
+  return std::ranges::all_of(CInfoView::ViewsOf(window),
+                             [](const CInfoView* view) { return view->GetContents().ConfirmSaveChanges(); });
+}
+
+void closeInfoWindows(const CCollectionWindow& window) {
+  for (CInfoView* view : CInfoView::ViewsOf(window)) {
+    if (auto* own = dynamic_cast<CInfoWindow*>(view->GetContainingWindow())) own->CloseForOwner();
+  }
+}
+
+}  // namespace info

@@ -1,0 +1,35 @@
+// The commands of the information views, and what a collection window asks of them. Main thread only.
+#pragma once
+
+#include <cstdint>
+
+#include "apps/folionix/preview/preview_commands.h"
+
+class CCollectionWindow;
+class ZT_M_MenuEnabler;
+
+// ---- Of a collection window
+inline constexpr int32_t kCmd_SaveChanges = 221;
+inline constexpr int32_t kCmd_ToggleRecordInfoPane = 660;
+inline constexpr int32_t kCmd_ToggleCategoryInfoPane = 661;
+inline constexpr int32_t kCmd_OpenRecordInfo = 662;
+inline constexpr int32_t kCmd_OpenCategoryInfo = 663;
+
+// ---- Of an information view. It steps through its items as a preview does.
+inline constexpr int32_t kCmd_FirstItem = kCmd_PreviewFirstRecord;
+inline constexpr int32_t kCmd_PreviousItem = kCmd_PreviewPreviousRecord;
+inline constexpr int32_t kCmd_NextItem = kCmd_PreviewNextRecord;
+inline constexpr int32_t kCmd_LastItem = kCmd_PreviewLastRecord;
+
+namespace info {
+
+/// Both answer false for a command that is none of the above.
+bool handleCommand(CCollectionWindow& window, int32_t command);
+bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEnabler* enabler);
+
+/// Lets the user settle the unsaved edits of all the window's information views. False when some stay.
+bool confirmSaveChanges(const CCollectionWindow& window);
+/// Without a question.
+void closeInfoWindows(const CCollectionWindow& window);
+
+}  // namespace info

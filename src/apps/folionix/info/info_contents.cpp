@@ -1,0 +1,241 @@
+// What the contents of an information view show, and how they keep it up to date.
+#include "apps/folionix/info/info_contents.h"
+
+#include <algorithm>
+#include <set>
+
+#include "apps/folionix/shell/collection_window.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "framework/scrolling/scroll_bar.h"
+#include "model/session/pictara_session.h"
+#include "services/preferences/application_preferences.h"
+#include "services/preferences/preferences.h"
+#include "services/sets/view_sets.h"
+#include "ui/images/theme.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+
+/// So many items are compared at once, however long it takes.
+constexpr size_t kItemsAtOnce = 32;
+constexpr auto kLoadingSlice = 12ms;
+constexpr auto kLoadingPause = 8ms;
+constexpr auto kChangeDelay = 150ms;
+/// A change may lead to a question, which should not come for each of a burst.
+constexpr auto kChangeDelayWhileEditing = 2000ms;
+
+CRefPtr<CPreferences> preferencesOf(const CCollectionData& data) {
+  CRefPtr<CPreferences> preferences;
+  data.GetSession()->getPreferences(preferences.out());
+  return preferences;
+}
+
+/// An unknown name stands for the default set.
+template <class Set, class Sets>
+CRefPtr<Set> viewSet(const CCollectionData& data, bool (CPreferences::*getSets)(Sets**) const, const CXString& name) {
+  const auto preferences = preferencesOf(data);
+  CRefPtr<Sets> sets;
+  CRefPtr<Set> set;
+  if (preferences && (preferences.get()->*getSets)(sets.out()) && !sets->getSet(name, set.out())) {
+    sets->getDefaultSet(set.out());
+  }
+  return set;
+}
+
+CViewFields viewFieldsOf(const CCollectionData& data, LayoutKind kind, const CXString& name) {
+  const ErrorSilencer silence;
+  CViewFields fields;
+  if (kind == LayoutKind::kRecords) {
+    fields.BuildLayout(data, viewSet<CRecordViewSet>(data, &CPreferences::getRecordViewSets, name), view_id::kInfoView);
+  } else {
+    fields.BuildCategoryLayout(data, viewSet<CCategoryViewSet>(data, &CPreferences::getCategoryViewSets, name));
+  }
+  return fields;
+}
+
+std::set<std::pair<int32_t, int32_t>> setOf(const std::vector<tRecordRec>& items) {
+  std::set<std::pair<int32_t, int32_t>> set;
+  for (const tRecordRec& item : items) set.emplace(item.catalogID, item.recordID);
+  return set;
+}
+
+}  // namespace
+
+CInfoContents::CInfoContents(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
+                             CCollectionWindow& window, LayoutKind kind, int32_t labelWidth)
+    : ZT_View(superview, info),
+      ZT_M_Commander(superCommander),
+      window_(window),
+      data_(window.GetCollection(), [this] { OnOutsideChange(); }),
+      shown_(data_, kind),
+      scrollBar_(new ZT_ScrollBar(this, {0, 0, ZT_ScrollBar::kThickness, Height()}, gui::Orientation::kVertical, true)),
+      labelWidth_(labelWidth) {
+  SetBackgroundColor(theme::face());
+  SetUseBackgroundColor(true);
+  scrollBar_->AddListener(this);
+}
+
+CInfoContents::~CInfoContents() {
+  rows_.clear();
+  DeleteSubPanes();
+}
+
+CInfoItem* CInfoContents::FindRow(const GUID& field) const {
+  const auto row = std::ranges::find(rows_, field, [](const CInfoItem* item) { return item->GetField().uid; });
+  return row == rows_.end() ? nullptr : *row;
+}
+
+CXString CInfoContents::GetFieldName(const GUID& field) const {
+  const ErrorSilencer silence;
+  CXString name;
+  for (const auto& catalog : shown_.catalogs()) {
+    if (SUCCEEDED(catalog->layout->getFieldName(field, oiuGetModuleDefaultLanguage(), &name, nullptr))) break;
+  }
+  return name;
+}
+
+CRefPtr<CApplicationPreferences> CInfoContents::GetPreferences() const {
+  CRefPtr<CApplicationPreferences> application;
+  if (const auto preferences = preferencesOf(data_)) preferences->getApplicationPreferences(application.out());
+  return application;
+}
+
+tDisplayViewKind CInfoContents::GetViewKind() {
+  if (!shown_.areRecords()) return tDisplayViewKind::kCategoryWindow;
+  return GetContainingWindow() == &window_ ? tDisplayViewKind::kRecordView : tDisplayViewKind::kRecordWindow;
+}
+
+bool CInfoContents::AnySoundPlaying() const { return std::ranges::any_of(rows_, &CInfoItem::IsPlaying); }
+
+// ---- Loading
+
+void CInfoContents::RebuildItems(const CXString& viewSetName) {
+  viewSetName_ = viewSetName;
+  firstVisible_ = 0;
+  CreateRows();
+  StartLoading(rows_);
+}
+
+void CInfoContents::CreateRows() {
+  const bool hadFocus = FindFocusedRow() != nullptr;
+  gathering_.clear();
+  const std::vector<CInfoItem*> old = std::exchange(rows_, {});
+  if (hadFocus) SwitchTarget(this);
+  for (CInfoItem* row : old) delete row;
+  for (const tViewFieldInfo& field : viewFieldsOf(data_, shown_.kind(), viewSetName_).fields) {
+    rows_.push_back(CInfoItem::Create(*this, field));
+    info::setShown(*rows_.back(), true);
+  }
+  Layout();
+}
+
+void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
+  ResetModified();
+  shown_.assign(std::move(items));
+  categoryWatches_.clear();
+  for (const auto& catalog : shown_.catalogs()) categoryWatches_.emplace_back(*catalog, [this] { OnOutsideChange(); });
+  StartLoading(rows_);
+}
+
+void CInfoContents::ReloadValues() {
+  std::vector<CInfoItem*> rows = rows_;
+  std::erase_if(rows, std::mem_fn(&CInfoItem::IsModified));
+  StartLoading(std::move(rows));
+}
+
+void CInfoContents::StartLoading(std::vector<CInfoItem*> rows) {
+  for (CInfoItem* row : rows_) row->BeginLoading();
+  gathering_ = rows;
+  nextItem_ = 0;
+  readOnly_ = shown_.empty();
+  checksRights_ = !shown_.areRecords() || std::ranges::any_of(shown_.catalogs(), &ShownCatalog::remote);
+  GatherFor(kLoadingSlice);
+
+  for (CInfoItem* row : rows_) row->RefreshAccess(readOnly_);
+  for (CInfoItem* row : rows) row->LoadValue(nextItem_ == shown_.size());
+  if (IsLoading()) loadTimer_.startOnce(kLoadingPause);
+  BroadcastMessage({this, kMessageType_Control, 0});
+}
+
+void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
+  const auto end = std::chrono::steady_clock::now() + budget;
+  for (; IsLoading() && nextItem_ < shown_.size(); ++nextItem_) {
+    if (nextItem_ >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return;
+    const auto item = shown_.fetch(shown_.ids()[nextItem_]);
+    if (!item) continue;
+    readOnly_ = readOnly_ || (checksRights_ && !item->mayModify());
+    checksRights_ &= !readOnly_;
+    std::erase_if(gathering_, [&](CInfoItem* row) { return !row->Gather(*item); });
+  }
+  gathering_.clear();
+  checksRights_ = false;
+}
+
+void CInfoContents::ContinueLoading() {
+  if (!busy_) {
+    const std::vector<CInfoItem*> waiting = gathering_;
+    const bool wasReadOnly = readOnly_;
+    GatherFor(kLoadingSlice);
+    for (CInfoItem* row : rows_) {
+      if (readOnly_ != wasReadOnly) row->RefreshAccess(readOnly_);
+      const bool hasFinished = std::ranges::count(waiting, row) > std::ranges::count(gathering_, row);
+      if (hasFinished && !row->IsModified()) row->LoadValue(true);
+    }
+  }
+  if (IsLoading()) loadTimer_.startOnce(kLoadingPause);
+}
+
+// ---- Changes made elsewhere
+
+void CInfoContents::OnOutsideChange() {
+  if (!std::exchange(changesWait_, true)) changeTimer_.startOnce(IsModified() ? kChangeDelayWhileEditing : kChangeDelay);
+}
+
+RecordChanges CInfoContents::TakeChanges(bool* categoriesChanged) {
+  RecordChanges changes = data_.TakeChanges();
+  if (!shown_.areRecords()) changes = {.replaced = changes.replaced, .touched = {}};
+  for (CategoryChangeWatch& watch : categoryWatches_) {
+    const std::vector<tRecordRec> changed = watch.take();
+    *categoriesChanged |= !changed.empty();
+    if (!shown_.areRecords()) changes.touched.insert(changes.touched.end(), changed.begin(), changed.end());
+  }
+  return changes;
+}
+
+bool CInfoContents::IsShown(const std::vector<tRecordRec>& items) const {
+  const auto wanted = setOf(items);
+  const auto isWanted = [&](const tRecordRec& id) { return wanted.contains({id.catalogID, id.recordID}); };
+  return !wanted.empty() && std::ranges::any_of(shown_.ids(), isWanted);
+}
+
+void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
+  const auto suspects = setOf(candidates);
+  std::vector<tRecordRec> left = shown_.ids();
+  std::erase_if(left, [&](const tRecordRec& id) { return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id); });
+  // This also lets go of a catalog that has left the collection.
+  shown_.assign(std::move(left));
+  if (shown_.empty()) ShowItems({});
+}
+
+void CInfoContents::ApplyPendingChanges() {
+  if (busy_) return changeTimer_.startOnce(kChangeDelay);
+  changeTimer_.stop();
+  changesWait_ = false;
+  bool categoriesChanged = false;
+  const RecordChanges changes = TakeChanges(&categoriesChanged);
+  const bool touched = IsShown(changes.touched);
+  if (!touched && !changes.manyTouched && !changes.fieldsChanged && !changes.replaced && !categoriesChanged) return;
+
+  DropDeleted(changes.manyTouched && shown_.size() <= kItemsAtOnce ? shown_.ids() : changes.touched);
+  if (touched) ConfirmSaveChanges();
+  // A catalog that joins the collection may bring fields along.
+  const bool otherFields = changes.fieldsChanged ||
+                           (changes.replaced && viewFieldsOf(data_, shown_.kind(), viewSetName_).fields.size() != rows_.size());
+  if (otherFields && !IsModified()) {
+    CreateRows();
+    return StartLoading(rows_);
+  }
+  ReloadValues();
+}

@@ -1,0 +1,134 @@
+// The rows of an information view, and the items whose values they show. It loads, scrolls, moves the keyboard from row
+// to row, saves, and follows what others change. Values are compared a few milliseconds at a time, so any number of
+// items may be shown. It broadcasts kMessageType_Control when the shown items may have changed.
+// The window's collection must stay open for as long as it exists. Main thread only.
+#pragma once
+
+#include <chrono>
+#include <list>
+
+#include "apps/folionix/info/category_change_watch.h"
+#include "apps/folionix/info/info_item.h"
+#include "framework/messages/broadcaster.h"
+#include "platform/gui/event_loop.h"
+#include "services/preferences/module_preferences.h"
+
+class CApplicationPreferences;
+class CCollectionWindow;
+class CPrefsFieldList;
+class ZT_ScrollBar;
+
+class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_Listener, public ZT_M_Broadcaster {
+ public:
+  CInfoContents(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
+                CCollectionWindow& window, LayoutKind kind, int32_t labelWidth);
+  ~CInfoContents() override;
+
+  CCollectionWindow& GetCollectionWindow() const { return window_; }
+  const CCollectionData& GetCollectionData() const { return data_; }
+  const ShownItems& GetShownItems() const { return shown_; }
+  const std::vector<CInfoItem*>& GetRows() const { return rows_; }
+  /// These two are null when there is none.
+  CInfoItem* FindRow(const GUID& field) const;
+  CInfoItem* FindFocusedRow() const;
+  /// Empty when no catalog has the field.
+  CXString GetFieldName(const GUID& field) const;
+  CRefPtr<CApplicationPreferences> GetPreferences() const;
+  tDisplayViewKind GetViewKind();
+
+  // ---- What is shown. Both give up any edits.
+
+  void RebuildItems(const CXString& viewSetName);
+  void ShowItems(std::vector<tRecordRec> items);
+  /// Whether the shown items' values are still being compared.
+  bool IsLoading() const { return !gathering_.empty() || checksRights_; }
+  /// Reads the values anew, except in the rows that have been edited.
+  void ReloadValues();
+  /// The contents do this by themselves a moment after a change.
+  void ApplyPendingChanges();
+
+  // ---- Edits
+
+  bool IsModified() const;
+  /// Whether a mandatory field is empty.
+  bool HasInvalidEdits() const;
+  void ResetModified();
+  void ApplyMetadataTemplate(const CPrefsFieldList& values);
+  /// After a failure or a cancel the edits are still there.
+  bool SaveChanges();
+  /// Lets the user save or discard any edits. False when they stay.
+  bool ConfirmSaveChanges();
+  /// Saving, or waiting for the user's answer.
+  bool IsBusy() const { return busy_; }
+
+  bool AnySoundPlaying() const;
+  void PreviewShownItems();
+  bool Print(bool preview);
+
+  // ---- Layout, scrolling and keyboard
+
+  int32_t GetLabelWidth() const { return labelWidth_; }
+  void SetLabelWidth(int32_t width);
+  int32_t GetFirstVisible() const { return firstVisible_; }
+  void ScrollToRow(int32_t index);
+  /// Also scrolls it into sight.
+  void FocusRow(CInfoItem& row);
+
+  void OnSetSize(const ZT_Size& size) override;
+  bool WantsWheelScrolling() override { return lastFirstVisible_ > 0; }
+  gui::Result HandleWinProcMessage(const gui::Message& message) override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
+  void ListenForMessage(ZT_Message& message) override;
+
+ private:
+  void SetTargetSelf() override;
+
+  // info_contents.cpp
+  void CreateRows();
+  void StartLoading(std::vector<CInfoItem*> rows);
+  void ContinueLoading();
+  void GatherFor(std::chrono::milliseconds budget);
+  void OnOutsideChange();
+  RecordChanges TakeChanges(bool* categoriesChanged);
+  bool IsShown(const std::vector<tRecordRec>& items) const;
+  void DropDeleted(const std::vector<tRecordRec>& candidates);
+
+  // info_contents_saving.cpp
+  std::vector<CInfoItem*> ModifiedRows() const;
+  bool CheckAndStore();
+  std::optional<SaveMode> AskSaveMode() const;
+  bool StoreItems(SaveMode mode);
+
+  // info_contents_layout.cpp
+  void Layout();
+  /// The first row from which that one is still wholly in sight.
+  int32_t FirstVisibleFor(int32_t lastRow) const;
+  CInfoItem* FindFocusable(bool backwards) const;
+
+  CCollectionWindow& window_;
+  CCollectionData data_;
+  ShownItems shown_;
+  std::list<CategoryChangeWatch> categoryWatches_;
+  CXString viewSetName_;
+  std::vector<CInfoItem*> rows_;
+
+  /// The rows that wait for more items, and the next item for them.
+  std::vector<CInfoItem*> gathering_;
+  size_t nextItem_ = 0;
+  /// On a server the rights may differ from item to item.
+  bool checksRights_ = false;
+  bool readOnly_ = false;
+  /// How many items the last save has stored, if it was cut short.
+  size_t storedItems_ = 0;
+  bool busy_ = false;
+
+  ZT_ScrollBar* scrollBar_;
+  int32_t labelWidth_;
+  int32_t firstVisible_ = 0;
+  int32_t lastFirstVisible_ = 0;
+  int32_t rowsPerPage_ = 0;
+
+  gui::Timer loadTimer_{[this] { ContinueLoading(); }};
+  gui::Timer changeTimer_{[this] { ApplyPendingChanges(); }};
+  bool changesWait_ = false;
+};

@@ -1,0 +1,113 @@
+// Where the rows of an information view lie, and which of them has the keyboard. They scroll by whole rows.
+#include <algorithm>
+
+#include "apps/folionix/info/info_contents.h"
+#include "framework/commander/commands.h"
+#include "framework/events/event.h"
+#include "framework/scrolling/scroll_bar.h"
+
+namespace {
+
+constexpr int32_t kTopMargin = 4;
+
+}  // namespace
+
+int32_t CInfoContents::FirstVisibleFor(int32_t lastRow) const {
+  int32_t first = lastRow;
+  int32_t used = kTopMargin + rows_[lastRow]->Height();
+  while (first > 0 && (used += rows_[first - 1]->Height()) <= Height()) --first;
+  return first;
+}
+
+void CInfoContents::Layout() {
+  lastFirstVisible_ = rows_.empty() ? 0 : FirstVisibleFor(static_cast<int32_t>(rows_.size()) - 1);
+  firstVisible_ = std::clamp(firstVisible_, 0, lastFirstVisible_);
+  const bool hasScrollBar = lastFirstVisible_ > 0;
+  const int32_t width = Width() - (hasScrollBar ? ZT_ScrollBar::kThickness : 0);
+
+  int32_t top = kTopMargin;
+  for (int32_t index = 0; index < firstVisible_; ++index) top -= rows_[index]->Height();
+  rowsPerPage_ = 0;
+  for (int32_t index = 0; index < std::ssize(rows_); ++index) {
+    CInfoItem& row = *rows_[index];
+    // The margin would show the edge of the row above.
+    row.LayoutControls(index < firstVisible_ ? top - kTopMargin : top, width, labelWidth_);
+    top += row.Height();
+    if (index >= firstVisible_ && top <= Height()) ++rowsPerPage_;
+  }
+
+  scrollBar_->SetPortBoundsRect({width, 0, width + ZT_ScrollBar::kThickness, Height()}, true);
+  const int32_t page = std::max(static_cast<int32_t>(rows_.size()) - lastFirstVisible_, 1);
+  scrollBar_->SetControlPageSize(page);
+  scrollBar_->SetLongControlMax(lastFirstVisible_);
+  scrollBar_->SetLongControlValue(firstVisible_, false);
+  info::setShown(*scrollBar_, hasScrollBar);
+}
+
+void CInfoContents::SetLabelWidth(int32_t width) {
+  labelWidth_ = width;
+  Layout();
+}
+
+void CInfoContents::ScrollToRow(int32_t index) {
+  firstVisible_ = index;
+  Layout();
+}
+
+void CInfoContents::OnSetSize(const ZT_Size& size) {
+  ZT_View::OnSetSize(size);
+  Layout();
+}
+
+void CInfoContents::ListenForMessage(ZT_Message& message) {
+  if (message.GetSender() == scrollBar_) ScrollToRow(scrollBar_->GetLongControlValue());
+}
+
+gui::Result CInfoContents::HandleWinProcMessage(const gui::Message& message) {
+  if (message.code != gui::MessageCode::kVerticalScroll) return ZT_View::HandleWinProcMessage(message);
+  // A page step of the framework's keeps one row in sight; this one does not.
+  const int64_t row = ZT_ScrollTarget(message.scroll, message.value, firstVisible_, 1, std::max(rowsPerPage_, 1) + 1, true);
+  ScrollToRow(static_cast<int32_t>(std::clamp<int64_t>(row, 0, lastFirstVisible_)));
+  return 0;
+}
+
+// ---- The keyboard
+
+CInfoItem* CInfoContents::FindFocusedRow() const {
+  const auto row = std::ranges::find_if(rows_, &CInfoItem::IsTargetInside);
+  return row == rows_.end() ? nullptr : *row;
+}
+
+CInfoItem* CInfoContents::FindFocusable(bool backwards) const {
+  std::vector<CInfoItem*> order = rows_;
+  if (backwards) std::ranges::reverse(order);
+  if (const auto focused = std::ranges::find(order, FindFocusedRow()); focused != order.end()) {
+    std::ranges::rotate(order, focused + 1);
+  }
+  const auto next = std::ranges::find_if(order, &CInfoItem::CanBecomeTarget);
+  return next == order.end() ? nullptr : *next;
+}
+
+void CInfoContents::FocusRow(CInfoItem& row) {
+  const auto index = static_cast<int32_t>(std::ranges::find(rows_, &row) - rows_.begin());
+  ScrollToRow(std::clamp(firstVisible_, FirstVisibleFor(index), index));
+  SwitchTarget(&row);
+}
+
+void CInfoContents::SetTargetSelf() {
+  if (CInfoItem* first = FindFocusable(false)) FocusRow(*first);
+}
+
+bool CInfoContents::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key == gui::kKeyTab && !event.IsCtrlKeyDown()) {
+    if (CInfoItem* next = FindFocusable(event.IsShiftKeyDown())) {
+      FocusRow(*next);
+      return true;
+    }
+  }
+  if (key != gui::kKeyBackspace && (key != gui::kKeyDelete || event.IsCharacter())) {
+    return ZT_M_Commander::OnKeyDown(key, event);
+  }
+  if (CInfoItem* row = FindFocusedRow(); row && row->CanDo(kCmd_Clear)) row->Do(kCmd_Clear);
+  return true;
+}

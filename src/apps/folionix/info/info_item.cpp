@@ -1,0 +1,261 @@
+#include "apps/folionix/info/info_item.h"
+
+#include <algorithm>
+
+#include "apps/folionix/info/info_contents.h"
+#include "apps/folionix/info/item_kinds.h"
+#include "apps/folionix/info/value_text.h"
+#include "base/error/error.h"
+#include "framework/graphics/canvas.h"
+#include "framework/graphics/text_trait.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "model/fields/field_def.h"
+#include "model/session/pictara_session.h"
+#include "platform/gui/port.h"
+#include "services/preferences/field_list.h"
+#include "ui/images/theme.h"
+
+namespace {
+
+constexpr int32_t kMargin = 8;
+constexpr int32_t kRowPadding = 3;
+/// What an editor's frame takes, above and below together.
+constexpr int32_t kEditorFrame = 10;
+constexpr int32_t kPrintGap = 8;
+constexpr gui::Color kMandatoryColor{0xC8, 0x1E, 0x1E};
+constexpr gui::TextFormat kWrapped{.wordBreak = true};
+
+ZT_TextTrait* newTraitFor(const gui::Font& font, gui::Color color) {
+  const gui::FontDescription& style = font.description();
+  const int32_t face = (style.bold ? kFace_Bold : 0) | (style.italic ? kFace_Italic : 0) |
+                       (style.underline ? kFace_Underline : 0) | (style.strikeOut ? kFace_StrikeOut : 0);
+  auto* trait = new ZT_TextTrait;
+  trait->SetFontName(font.family());
+  trait->SetFontSize(static_cast<int16_t>(font.pixelSize() * gui::kPointsPerInch / gui::kPixelsPerInch));
+  trait->SetFontStyle(static_cast<uint8_t>(face));
+  trait->SetColor(color);
+  return trait;
+}
+
+/// Paper has no place for a carriage return on its own.
+CXString withLineFeeds(CXString text) {
+  text.replaceAllSubstrings(u"\r", u"\n");
+  return text;
+}
+
+}  // namespace
+
+void info::setShown(ZT_Pane& pane, bool shown) {
+  if (!shown) return pane.Hide();
+  pane.Show();
+  const ZT_View& superview = *pane.GetSuperview();
+  if (superview.GetVisibleState() == kTriState_On) pane.SuperviewShow();
+  if (superview.IsActive()) pane.SuperviewActivate();
+}
+
+CInfoItem* CInfoItem::Create(CInfoContents& contents, const tViewFieldInfo& field) {
+  using namespace info;
+  using namespace record_field_uid;
+  if (field.uid == kCategories) return makeCategoriesItem(contents, field);
+  if (field.uid == kRelatedSubAssets || field.uid == kRelatedMasterAssets) return makeRelationsItem(contents, field);
+  switch (field.type) {
+    case BaseType::kBool:
+      return makeFlagItem(contents, field);
+    case BaseType::kPicture:
+      return makePictureItem(contents, field);
+    case BaseType::kAudio:
+      return makeSoundItem(contents, field);
+    case BaseType::kData:
+      if (field.interpretation == ValueInterpretation::kAssetReference || field.uid == kAssetRef ||
+          field.uid == category_field_uid::kFolderReference) {
+        return makeReferencesItem(contents, field);
+      }
+      return new CInfoItem(contents, field);
+    case BaseType::kStringList:
+      if (field.interpretation == kSeveralValues) return makeCheckListItem(contents, field);
+      if (field.radioButtons) return makeRadioItem(contents, field);
+      if (field.interpretation == ValueInterpretation::kRating) return makeRatingItem(contents, field);
+      return makePopupItem(contents, field);
+    default:
+      return makeTextItem(contents, field);
+  }
+}
+
+CInfoItem::CInfoItem(CInfoContents& contents, const tViewFieldInfo& field)
+    : ZT_View(&contents, {ZT_ZERO_POINT, contents.GetSize()}),
+      ZT_M_Commander(&contents),
+      contents_(contents),
+      field_(field) {
+  SetBackgroundColor(theme::face());
+  SetUseBackgroundColor(true);
+  SetEditor(nullptr, OneLineEditorHeight());
+}
+
+const ShownItems& CInfoItem::Items() const { return contents_.GetShownItems(); }
+
+std::optional<GUID> CInfoItem::GetItemFieldUID(const ShownCatalog& catalog) const {
+  const auto found = uids_.find(catalog.id);
+  return found == uids_.end() ? std::nullopt : std::optional(found->second);
+}
+
+// ---- Loading
+
+void CInfoItem::BeginLoading() {
+  const ErrorSilencer silence;
+  gathered_ = {};
+  uids_.clear();
+  fieldReadOnly_ = false;
+  mandatory_ = false;
+  const bool isCategories = field_.uid == record_field_uid::kCategories;
+  for (const auto& shown : Items().catalogs()) {
+    const auto uid = isCategories ? field_.uid : shown->findField(field_.uid, field_.displayName);
+    if (!uid) continue;
+    uids_.emplace(shown->id, *uid);
+    CFieldDef definition;
+    const bool defined = definition.initialize(nullptr, shown->catalog, Items().kind(), *uid);
+    fieldReadOnly_ |= shown->readOnly || !defined || !definition.IsEditable(shown->session->peekUserContext());
+    mandatory_ |= defined && definition.IsMandatory();
+  }
+  fieldReadOnly_ |= uids_.empty();
+  OnBeginLoading();
+}
+
+std::optional<FieldValue> CInfoItem::Read(const ShownItem& item, const GUID& uid) const {
+  return editor_ ? item.read(uid, field_.type) : std::nullopt;
+}
+
+bool CInfoItem::Gather(const ShownItem& item) {
+  if (!editor_ || (gathered_.items > 0 && IsSettled(gathered_))) return false;
+  const auto uid = GetItemFieldUID(item.catalog());
+  const auto value = uid ? Read(item, *uid) : std::nullopt;
+  const auto* list = value ? std::get_if<StringListValue>(&*value) : nullptr;
+  if (list) gathered_.inSome.insert(list->begin(), list->end());
+  if (gathered_.items++ == 0) {
+    gathered_.value = value;
+    gathered_.inAll = gathered_.inSome;
+  } else if (value != gathered_.value) {
+    gathered_.differs = true;
+    std::erase_if(gathered_.inAll, [list](int32_t id) { return !list || std::ranges::count(*list, id) == 0; });
+  }
+  return !IsSettled(gathered_);
+}
+
+void CInfoItem::RefreshAccess(bool readOnly) {
+  readOnly_ = readOnly || fieldReadOnly_;
+  ShowAccess();
+  DoRefresh();
+}
+
+void CInfoItem::ShowAccess() {
+  if (editor_) readOnly_ ? editor_->Disable() : editor_->Enable();
+}
+
+void CInfoItem::LoadValue(bool complete) {
+  stored_ = complete || IsSettled(gathered_) ? gathered_ : CommonValue{.differs = true, .partial = true};
+  RevertDisplay();
+}
+
+// ---- Editing and saving
+
+bool CInfoItem::AllHaveField() const {
+  return std::ranges::all_of(Items().ids(), [this](const tRecordRec& id) {
+    const auto item = Items().fetch(id);
+    const auto uid = item ? GetItemFieldUID(item->catalog()) : std::nullopt;
+    return !uid || Read(*item, *uid);
+  });
+}
+
+bool CInfoItem::SaveValue(const ShownItem& item, const SaveRequest& request) {
+  const auto uid = GetItemFieldUID(item.catalog());
+  return !uid || Write(item, *uid, request);
+}
+
+void CInfoItem::ApplyTemplate(const CPrefsFieldDef& entry) {
+  GUID uid;
+  int32_t type = 0;
+  if (readOnly_ || !entry.getFieldID(&uid) || !entry.getFieldType(&type) || BaseType{type} != field_.type) return;
+  if (uid == field_.uid || contents_.GetFieldName(uid) == field_.displayName) TakeTemplateValue(entry);
+}
+
+// ---- Place and focus
+
+int32_t CInfoItem::OneLineEditorHeight() const { return field_.font.lineHeight() + kEditorFrame; }
+
+int32_t CInfoItem::TextEditorHeight() const { return field_.lines * field_.font.lineHeight() + kEditorFrame; }
+
+ZT_S_PaneInfo CInfoItem::FirstPlace(int32_t height) const { return {0, 0, Width(), height}; }
+
+void CInfoItem::SetEditor(ZT_Pane* editor, int32_t height) {
+  editor_ = editor;
+  SetSize({Width(), height + 2 * kRowPadding});
+  if (auto* commander = dynamic_cast<ZT_M_Commander*>(editor)) commander->SetSuperCommander(this);
+  if (editor && field_.color) editor->AttachTextTrait(newTraitFor(field_.font, *field_.color));
+}
+
+void CInfoItem::LayoutControls(int32_t top, int32_t width, int32_t labelWidth) {
+  SetLocation({0, top}, true);
+  const bool sameWidths = std::exchange(labelWidth_, labelWidth) == labelWidth && width == Width();
+  if (sameWidths) return;
+  SetSize({width, Height()});
+  PlaceEditor({labelWidth, kRowPadding, std::max(width - kMargin, labelWidth + kMargin), Height() - kRowPadding});
+  DoRefresh();
+}
+
+void CInfoItem::PlaceEditor(const ZT_Rect& area) {
+  if (editor_) editor_->SetPortBoundsRect(area, true);
+}
+
+void CInfoItem::OnDrawSelf(ZT_Region&) {
+  gui::Port& port = *GetCanvas()->GetPlatformPort();
+  const gui::PortStateGuard state(port);
+  port.state().font = field_.font;
+  port.state().textColor = mandatory_ ? kMandatoryColor : field_.color.value_or(theme::text());
+  port.state().textBackground = gui::TextBackground::kTransparent;
+  port.drawText({kMargin, kRowPadding, labelWidth_ - kRowPadding, kRowPadding + OneLineEditorHeight()},
+                (mandatory_ ? field_.displayName + u'*' : field_.displayName).view(),
+                {.singleLine = true, .centerVertically = true, .endEllipsis = true});
+}
+
+bool CInfoItem::IsTargetInside() const {
+  for (const ZT_M_Commander* target = GetSafeCurrentTarget(); target; target = target->GetSafeSuperCommander()) {
+    if (target == this) return true;
+  }
+  return false;
+}
+
+bool CInfoItem::CanBecomeTarget() {
+  return dynamic_cast<ZT_M_Commander*>(editor_) && editor_->IsVisible() && editor_->IsEnabled();
+}
+
+void CInfoItem::SetTargetSelf() {
+  if (CanBecomeTarget()) SwitchTarget(dynamic_cast<ZT_M_Commander*>(editor_));
+}
+
+// ---- Printing
+
+int32_t CInfoItem::PrintValueHeight(int32_t width) const {
+  return field_.font.measure(withLineFeeds(PrintText()).view(), width, kWrapped).height;
+}
+
+void CInfoItem::PrintValue(gui::Port& port, const gui::Rect& area) const {
+  // A text that is taller than the page is cut between two lines.
+  const int32_t wholeLines = area.height() - area.height() % field_.font.lineHeight();
+  port.intersectClip({area.left, area.top, area.right, area.top + wholeLines});
+  port.drawText(area, withLineFeeds(PrintText()).view(), kWrapped);
+}
+
+int32_t CInfoItem::PrintHeight(gui::Size room) const {
+  const int32_t height = std::max(PrintValueHeight(room.width - labelWidth_), field_.font.lineHeight());
+  return std::min(height + kPrintGap, room.height);
+}
+
+void CInfoItem::PrintItem(gui::Port& port, const gui::Rect& area) const {
+  const gui::PortStateGuard state(port);
+  port.state().font = field_.font;
+  port.state().textColor = field_.color.value_or(gui::kBlack);
+  port.state().textBackground = gui::TextBackground::kTransparent;
+  port.drawText({area.left, area.top, area.left + labelWidth_ - kMargin, area.bottom}, field_.displayName.view(),
+                {.singleLine = true, .endEllipsis = true});
+  PrintValue(port, {area.left + labelWidth_, area.top, area.right, area.bottom});
+}

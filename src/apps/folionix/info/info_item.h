@@ -1,0 +1,151 @@
+// One row of an information view: a field's name, and the editor of its value in all the shown items. There is a
+// subclass for each kind of editor (see item_kinds.h). An edit lives in the row alone until it is saved, so giving it
+// up leaves no trace. A row belongs to its contents. Main thread only.
+#pragma once
+
+#include <map>
+#include <set>
+
+#include "apps/folionix/info/shown_items.h"
+#include "apps/folionix/records/view_fields.h"
+#include "framework/commander/commander.h"
+#include "framework/messages/listener.h"
+#include "framework/panes/view.h"
+
+class CInfoContents;
+class CPrefsFieldDef;
+namespace gui {
+class Port;
+}
+
+/// Where an entered text goes when the shown items hold different ones.
+enum class SaveMode { kBefore = 0, kAfter = 1, kReplace = 2 };
+
+struct SaveRequest {
+  SaveMode mode = SaveMode::kReplace;
+  /// A save that was cut short has already been to this item.
+  bool repeated = false;
+};
+
+class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
+ public:
+  static CInfoItem* Create(CInfoContents& contents, const tViewFieldInfo& field);
+  ~CInfoItem() override { DeleteSubPanes(); }
+
+  const tViewFieldInfo& GetField() const { return field_; }
+  /// Null in a row that has only its label.
+  ZT_Pane* GetEditor() const { return editor_; }
+  bool IsReadOnly() const { return readOnly_; }
+  bool IsMandatory() const { return mandatory_; }
+  bool ValuesDiffer() const { return stored_.differs; }
+
+  // ---- Loading, in this order
+
+  /// Looks the field up in the shown items' catalogs, and forgets what has been gathered.
+  void BeginLoading();
+  /// False once further items can make no difference.
+  bool Gather(const ShownItem& item);
+  /// `readOnly` is what the user's rights to the shown items say.
+  void RefreshAccess(bool readOnly);
+  /// Shows what has been gathered, in place of any edit. Unless that is `complete`, the items count as different.
+  void LoadValue(bool complete);
+
+  // ---- Editing and saving
+
+  virtual bool IsModified() const { return false; }
+  /// Shows the stored value again.
+  virtual void RevertDisplay() {}
+  virtual bool IsEmpty() const { return false; }
+  /// Whether its entry can be put before or after what the items hold.
+  virtual bool JoinsTexts() const { return false; }
+  bool AllHaveField() const;
+  /// Asks the user about an entry that is no value of the field. False keeps it for correction.
+  virtual bool CheckValue() { return true; }
+  /// Writes the edit to one of the shown items. An item whose catalog lacks the field is passed over.
+  bool SaveValue(const ShownItem& item, const SaveRequest& request);
+  /// Takes the value of a template's entry, if that is for this field.
+  void ApplyTemplate(const CPrefsFieldDef& entry);
+
+  /// Cut, copy, paste, clear, and what can be done to a picture.
+  virtual bool CanDo(int32_t /*command*/) const { return false; }
+  virtual void Do(int32_t /*command*/) {}
+  virtual bool IsPlaying() const { return false; }
+
+  // ---- Place, focus and print
+
+  void LayoutControls(int32_t top, int32_t width, int32_t labelWidth);
+  bool IsTargetInside() const;
+  bool CanBecomeTarget() override;
+
+  /// At most the height of `room`.
+  int32_t PrintHeight(gui::Size room) const;
+  void PrintItem(gui::Port& port, const gui::Rect& area) const;
+
+  void ListenForMessage(ZT_Message&) override {}
+  bool DoContextMenu(const ZT_Point&, bool) override { return true; }
+
+ protected:
+  /// What the shown items have in common.
+  struct CommonValue {
+    size_t items = 0;
+    /// That of the first item.
+    std::optional<FieldValue> value{};
+    bool differs = false;
+    /// Of lists: the IDs that every item holds, and those that any holds.
+    std::set<int32_t> inAll{};
+    std::set<int32_t> inSome{};
+    /// Not all items have been seen, so any ID may be in some.
+    bool partial = false;
+  };
+
+  CInfoItem(CInfoContents& contents, const tViewFieldInfo& field);
+
+  const ShownItems& Items() const;
+  /// The field's UID in that catalog.
+  std::optional<GUID> GetItemFieldUID(const ShownCatalog& catalog) const;
+  /// For the field's number of lines.
+  int32_t TextEditorHeight() const;
+  int32_t OneLineEditorHeight() const;
+  /// A place for a new control; LayoutControls gives it its real one.
+  ZT_S_PaneInfo FirstPlace(int32_t height) const;
+  /// The row becomes the editor's super-commander, and gives it the field's font.
+  void SetEditor(ZT_Pane* editor, int32_t height);
+
+  virtual void OnBeginLoading() {}
+  virtual std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const;
+  /// Whether what has been gathered is final.
+  virtual bool IsSettled(const CommonValue& gathered) const { return gathered.differs; }
+  virtual bool Write(const ShownItem&, const GUID& /*uid*/, const SaveRequest&) { return true; }
+  virtual void TakeTemplateValue(const CPrefsFieldDef&) {}
+  virtual void ShowAccess();
+  virtual void PlaceEditor(const ZT_Rect& area);
+
+  virtual CXString PrintText() const { return {}; }
+  virtual int32_t PrintValueHeight(int32_t width) const;
+  virtual void PrintValue(gui::Port& port, const gui::Rect& area) const;
+
+  void OnDrawSelf(ZT_Region& region) override;
+  void SetTargetSelf() override;
+
+  CInfoContents& contents_;
+  const tViewFieldInfo field_;
+  /// As last loaded: the reference for what counts as an edit.
+  CommonValue stored_;
+
+ private:
+  ZT_Pane* editor_ = nullptr;
+  /// By catalog ID; a catalog that lacks the field is missing.
+  std::map<int32_t, GUID> uids_;
+  CommonValue gathered_;
+  int32_t labelWidth_ = 0;
+  bool fieldReadOnly_ = true;
+  bool readOnly_ = true;
+  bool mandatory_ = false;
+};
+
+namespace info {
+
+/// Shows or hides a pane, also while its window is not yet on screen.
+void setShown(ZT_Pane& pane, bool shown);
+
+}  // namespace info

@@ -1,0 +1,138 @@
+// The commands of an information view, and its steps from item to item.
+#include <algorithm>
+
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_view.h"
+#include "apps/folionix/print/print_commands.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_operations.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/java_host.h"
+#include "framework/commander/commands.h"
+#include "framework/menus/menu_enabler.h"
+#include "framework/text/edit_commands.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "operations/selection/selection_helper.h"
+
+namespace {
+
+bool isGoTo(int32_t command) { return command >= kCmd_FirstItem && command <= kCmd_LastItem; }
+
+bool isForThumbnail(int32_t command) {
+  return command == kCmd_RotateLeft || command == kCmd_RotateRight || command == kCmd_Rotate180 ||
+         command == kCmd_OptimizeThumbnails;
+}
+
+bool readsAssets(int32_t command) { return command == kCmd_OpenAssets || command == kCmd_RevealAssets; }
+
+bool updatesRecords(int32_t command) {
+  return command == kCmd_UpdateRecords || command == kCmd_RecatalogRecords || command == kCmd_UpdateAssetReferences;
+}
+
+}  // namespace
+
+CInfoItem* CInfoView::RowFor(int32_t command) const {
+  return isForThumbnail(command) ? contents_->FindRow(record_field_uid::kThumbnail) : contents_->FindFocusedRow();
+}
+
+std::optional<bool> CInfoView::CanDo(int32_t command) const {
+  const bool hasRecords = GetShownItems().areRecords() && !GetShownItems().empty();
+  // The window would apply an edit command to the selected records, so none is ever passed on.
+  if (ZT_EditActionOf(command) || isForThumbnail(command)) {
+    const bool applies = isForThumbnail(command) || (command >= kCmd_Cut && command <= kCmd_Clear);
+    const CInfoItem* row = applies && !(command == kCmd_Clear && IsInOwnWindow()) ? RowFor(command) : nullptr;
+    return row && row->CanDo(command);
+  }
+  if (readsAssets(command) || updatesRecords(command)) {
+    return hasRecords && !CSelectionHelper::IsSelectionHelperRunning() &&
+           (readsAssets(command) || contents_->GetCollectionData().IsWritable());
+  }
+  if (isGoTo(command)) return GoToPosition(command).has_value();
+  if (isPrintCommand(command)) return !printsSelection(command) && !GetShownItems().empty();
+  if (command == kCmd_OpenPreviewWindow) return hasRecords;
+  if (command == kCmd_SaveChanges) return contents_->IsModified();
+  return std::nullopt;
+}
+
+void CInfoView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  const auto possible = CanDo(command);
+  if (!possible) return ZT_M_Commander::UpdateMenuStatus(command, enabler);
+  *possible && !contents_->IsBusy() ? enabler->EnableMenuCommand(command) : enabler->DisableMenuCommand(command);
+}
+
+int16_t CInfoView::DoMenuCommand(int32_t command) {
+  const auto possible = CanDo(command);
+  if (!possible) return ZT_M_Commander::DoMenuCommand(command);
+  if (*possible && !contents_->IsBusy() && !DispatchCommandToJava(command)) Do(command);
+  return kCommandHandled;
+}
+
+void CInfoView::Do(int32_t command) {
+  if (isGoTo(command)) {
+    GoTo(command);
+  } else if (isPrintCommand(command)) {
+    contents_->Print(previewsPrint(command));
+  } else if (command == kCmd_SaveChanges) {
+    contents_->SaveChanges();
+  } else if (command == kCmd_OpenPreviewWindow) {
+    contents_->PreviewShownItems();
+  } else if (readsAssets(command) || updatesRecords(command)) {
+    RunOperation(command);
+  } else {
+    RowFor(command)->Do(command);
+  }
+}
+
+void CInfoView::RunOperation(int32_t command) {
+  const std::vector<tRecordRec> records = GetShownItems().ids();
+  record_operations::run(command, contents_->GetCollectionData(), GetContainingWindow(), &records);
+}
+
+// ---- From item to item
+
+int32_t CInfoView::CountItems() const {
+  if (GetShownItems().areRecords()) return contents_->GetCollectionData().CountRecords();
+  return Tree() ? Tree()->GetOutline().CountRows() : 0;
+}
+
+std::optional<tRecordRec> CInfoView::ItemAt(int32_t position) const {
+  if (GetShownItems().areRecords()) return contents_->GetCollectionData().GetRecordAt(position);
+  const auto row = Tree() ? Tree()->GetOutline().GetRowInfo(position) : std::nullopt;
+  return row ? std::optional(tRecordRec{row->key.catalogID, row->key.categoryID}) : std::nullopt;
+}
+
+std::optional<int32_t> CInfoView::PositionOf(const tRecordRec& item) const {
+  if (GetShownItems().areRecords()) return contents_->GetCollectionData().IndexOf(item);
+  const int32_t row = Tree() ? Tree()->GetOutline().GetRowOfCategory({item.recordID, item.catalogID}) : kNoRow;
+  return row == kNoRow ? std::nullopt : std::optional(row);
+}
+
+std::optional<int32_t> CInfoView::GoToPosition(int32_t command) const {
+  const int32_t total = CountItems();
+  const std::vector<tRecordRec>& shown = GetShownItems().ids();
+  const bool backwards = command == kCmd_FirstItem || command == kCmd_PreviousItem;
+  const auto from = shown.empty() ? std::nullopt : PositionOf(backwards ? shown.front() : shown.back());
+  const int32_t step = backwards ? from.value_or(total) - 1 : from.value_or(-1) + 1;
+  if (step < 0 || step >= total) return std::nullopt;
+  return command == kCmd_FirstItem ? 0 : command == kCmd_LastItem ? total - 1 : step;
+}
+
+void CInfoView::GoTo(int32_t command) {
+  const auto position = contents_->ConfirmSaveChanges() ? GoToPosition(command) : std::nullopt;
+  const auto item = position ? ItemAt(*position) : std::nullopt;
+  if (!item) return;
+  contents_->ShowItems({*item});
+  if (IsInOwnWindow()) return;
+  if (GetShownItems().areRecords()) {
+    CRecordListView& list = *window_.GetCurrentRecordView()->GetRecordList();
+    list.SelectRecords(std::array{*item});
+    list.BroadcastSelectionChanged();
+  } else {
+    Tree()->SelectEntries(std::array{CategoryKey{item->recordID, item->catalogID}});
+  }
+}
+
+void CInfoContents::PreviewShownItems() {
+}

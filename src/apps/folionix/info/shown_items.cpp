@@ -1,0 +1,202 @@
+#include "apps/folionix/info/shown_items.h"
+
+#include <algorithm>
+#include <set>
+
+#include "apps/folionix/categories/category_row.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "model/record/value_store.h"
+#include "model/session/pictara_session.h"
+#include "operations/saving/category_metadata.h"
+#include "operations/saving/record_saving.h"
+#include "services/permissions/permission_helper.h"
+
+namespace {
+
+FieldValue emptyValueOf(BaseType type) {
+  switch (type) {
+    case BaseType::kString:
+      return CXString();
+    case BaseType::kBool:
+      return false;
+    case BaseType::kInteger:
+      return int32_t{0};
+    case BaseType::kReal:
+      return 0.0;
+    case BaseType::kDate:
+      return DateValue{};
+    case BaseType::kStringList:
+      return StringListValue{};
+    case BaseType::kInt64:
+      return int64_t{0};
+    default:
+      return BytesValue{};
+  }
+}
+
+bool isReadOnly(ICatalog& catalog) {
+  int32_t rights = 0;
+  bool locked = true;
+  return FAILED(catalog.getAccessRights(&rights)) || FAILED(catalog.getIsLocked(&locked)) || locked ||
+         !(rights & catalog_rights::kWrite) || (rights & catalog_rights::kReadOnly);
+}
+
+}  // namespace
+
+// ---- ShownCatalog
+
+std::optional<GUID> ShownCatalog::findField(const GUID& uid, const CXString& name) const {
+  const ErrorSilencer silence;
+  bool found = false;
+  if (SUCCEEDED(layout->hasField(uid, &found)) && found) return uid;
+  GUID named;
+  const auto names = layout.as<ITableLayout2>();
+  if (names) names->findFieldByName(name, oiuGetModuleDefaultLanguage(), &found, &named);
+  return found ? std::optional(named) : std::nullopt;
+}
+
+std::vector<tValueListEntry> ShownCatalog::valueList(const GUID& field) const {
+  const ErrorSilencer silence;
+  CInterfacePtr<IStringListTable> list;
+  int32_t count = 0;
+  if (FAILED(layout->getStringListTable(field, nullptr, list.out())) || !list) return {};
+  list->countStrings(&count);
+  std::vector<tValueListEntry> entries(count);
+  for (int32_t index = 0; index < count; ++index) {
+    list->getStringAt(index, oiuGetModuleDefaultLanguage(), &entries[index].id, &entries[index].text, nullptr);
+  }
+  return entries;
+}
+
+CAppEnv* ShownCatalog::environment() const {
+  CAppEnv* found = nullptr;
+  return session->getDefaultAppEnvByICatalog(catalog, &found) ? found : nullptr;
+}
+
+// ---- ShownItem
+
+bool ShownItem::isRoot() const { return !tag_ && id_ == kRootCategory; }
+
+template <class Use>
+bool ShownItem::withStore(const GUID& field, Use use) const {
+  if (tag_) {
+    RecordValueStore store(tag_, field);
+    return use(store);
+  }
+  CategoryValueStore store(catalog_->categories, id_, field);
+  return use(store);
+}
+
+bool ShownItem::hasValue(const GUID& field) const {
+  bool present = false;
+  return !isRoot() && withStore(field, [&](ValueStore& store) { return store.hasValue(&present); }) && present;
+}
+
+CXString ShownItem::name() const {
+  const auto value = read(tag_ ? record_field_uid::kRecordName : category_field_uid::kName, BaseType::kString);
+  return value ? std::get<CXString>(*value) : CXString();
+}
+
+bool ShownItem::mayModify() const {
+  const ErrorSilencer silence;
+  if (tag_) return CPermissionHelper::hasPermission(catalog_->session, tag_.get(), permission::kModifyRecords);
+  return !isRoot() &&
+         CPermissionHelper::hasPermission(catalog_->session, catalog_->categories, id_, permission::kModifyCategories);
+}
+
+std::optional<FieldValue> ShownItem::read(const GUID& field, BaseType type) const {
+  const ErrorSilencer silence;
+  if (CXString name; isRoot() && field == category_field_uid::kName) {
+    catalog_->catalog->getCatalogName(&name);
+    return name;
+  }
+  if (!hasValue(field)) return std::nullopt;
+  FieldValue value = emptyValueOf(type);
+  if (!withStore(field, [&](ValueStore& store) { return store.read(&value); })) return std::nullopt;
+  return value;
+}
+
+bool ShownItem::write(const GUID& field, const std::optional<FieldValue>& value) const {
+  if (!value && !hasValue(field)) return true;
+  return withStore(field, [&](ValueStore& store) { return value ? store.write(*value) : store.clear(); });
+}
+
+CInterfacePtr<IPixmap> ShownItem::readPicture(const GUID& field) const {
+  const ErrorSilencer silence;
+  CInterfacePtr<IPixmap> picture;
+  if (!hasValue(field)) return picture;
+  tag_ ? tag_.as<IAssetInformation>()->getPixmap(field, picture.out())
+       : catalog_->categories->getPixmapValue(id_, field, picture.out());
+  return picture;
+}
+
+bool ShownItem::writePicture(const GUID& field, IPixmap* picture) const {
+  if (!picture) return write(field, std::nullopt);
+  return SUCCEEDED(tag_ ? tag_.as<IAssetInformation>()->setPixmap(field, picture)
+                        : catalog_->categories->setPixmapValue(id_, field, picture));
+}
+
+bool ShownItem::store() const {
+  CAppEnv* environment = catalog_->environment();
+  if (!environment) return false;
+  if (tag_) return duSaveAssetTag(environment, tag_, tWriteMetaMode::kMayAsk, true);
+  return duWriteCategoryMetadata(environment, catalog_->catalog, catalog_->categories.get(), id_);
+}
+
+// ---- ShownItems
+
+std::shared_ptr<const ShownCatalog> ShownItems::open(int32_t catalogID) const {
+  const ErrorSilencer silence;
+  auto shown = std::make_shared<ShownCatalog>();
+  shown->id = catalogID;
+  shown->session = data_.GetSession();
+  if (FAILED(data_.GetSuperCollection()->getCatalogByID(catalogID, shown->catalog.out(), nullptr,
+                                                        shown->categories.out())) ||
+      !shown->categories) {
+    return nullptr;
+  }
+  ICatalog& catalog = *shown->catalog.get();
+  if (FAILED(areRecords() ? catalog.getRecordLayout(shown->layout.out())
+                          : catalog.getCategoryLayout(shown->layout.out()))) {
+    return nullptr;
+  }
+  shown->readOnly = isReadOnly(catalog);
+  catalog.getIsRemote(&shown->remote);
+  return shown;
+}
+
+void ShownItems::assign(std::vector<tRecordRec> ids) {
+  ids_ = std::move(ids);
+  catalogs_.clear();
+  std::set<int32_t> tried;
+  std::set<int32_t> missing;
+  std::optional<int32_t> last;
+  for (const tRecordRec& id : ids_) {
+    if (std::exchange(last, id.catalogID) == id.catalogID || !tried.insert(id.catalogID).second) continue;
+    if (auto catalog = open(id.catalogID)) {
+      catalogs_.push_back(std::move(catalog));
+    } else {
+      missing.insert(id.catalogID);
+    }
+  }
+  if (!missing.empty()) std::erase_if(ids_, [&](const tRecordRec& id) { return missing.contains(id.catalogID); });
+}
+
+std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id) const {
+  const ErrorSilencer silence;
+  const auto catalog = std::ranges::find(catalogs_, id.catalogID, &ShownCatalog::id);
+  if (catalog == catalogs_.end()) return std::nullopt;
+  CInterfacePtr<IAssetTag> tag;
+  bool exists = id.recordID == kRootCategory;
+  if (areRecords()) {
+    exists = SUCCEEDED(data_.GetSuperCollection()->getAssetTag(id.catalogID, id.recordID, nullptr, tag.out())) && tag;
+  } else if (!exists) {
+    (*catalog)->categories->categoryExists(id.recordID, &exists);
+  }
+  return exists ? std::optional(ShownItem(*catalog, id.recordID, tag)) : std::nullopt;
+}

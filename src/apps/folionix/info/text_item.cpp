@@ -1,0 +1,155 @@
+// The row of a text, a number or a date.
+#include "apps/folionix/info/info_contents.h"
+#include "apps/folionix/info/item_kinds.h"
+#include "apps/folionix/info/texts.h"
+#include "apps/folionix/info/value_text.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "framework/text/multi_line_field.h"
+#include "services/preferences/field_list.h"
+#include "ui/dialogs/generic_dialogs.h"
+#include "ui/images/theme.h"
+
+namespace info {
+namespace {
+
+constexpr uint32_t kLongestEditable = ZT_TextField_SingleLine::kDefaultMaxTextLength;
+constexpr tFillMode kAppend{1};
+constexpr tFillMode kPrepend{2};
+
+CXString joined(const CXString& first, const CXString& second) {
+  return first.isEmpty() || second.isEmpty() ? first + second : first + u'\r' + second;
+}
+
+class TextItem final : public CInfoItem {
+ public:
+  TextItem(CInfoContents& contents, const tViewFieldInfo& field) : CInfoItem(contents, field) {
+    const ZT_S_PaneInfo place = FirstPlace(TextEditorHeight());
+    // Even on one line a text needs the larger editor, since it may hold line breaks.
+    if (field.type == BaseType::kString || field.lines > 1) {
+      lines_ = new ZT_TextField_MultiLine(this, this, place, false, false);
+      lines_->SetInfoItemNumberOfLines(field.lines);
+    }
+    text_ = lines_ ? lines_ : new ZT_TextField_SingleLine(this, this, place);
+    text_->SetUseBackgroundColor(true);
+    SetEditor(text_, TextEditorHeight());
+  }
+
+  bool IsModified() const override { return Entered() != storedText_; }
+  bool IsEmpty() const override { return Entered().trimmed().isEmpty(); }
+
+  bool JoinsTexts() const override { return field_.type == BaseType::kString; }
+
+  void RevertDisplay() override {
+    CXString text;
+    if (stored_.value && !stored_.differs) {
+      text = IsReadOnly() ? roundedValueString(field_, *stored_.value) : GetFieldValueString(field_, *stored_.value);
+    }
+    isCut_ = text.length() > kLongestEditable;
+    ShowAccess();
+    // Setting the same text again would take the caret away from someone who goes on typing after a save.
+    if (text != Entered()) SetText(text);
+    storedText_ = Entered();
+    Widget().setPrompt(stored_.differs ? moduleString(Text::kValuesDiffer) : CXString());
+  }
+
+  bool CheckValue() override {
+    if (IsEmpty() || parseFieldValue(field_, Entered())) return true;
+    contents_.FocusRow(*this);
+    const CXString question = CXString::formatted(moduleString(Complaint()), field_.displayName);
+    if (dlgShowDialog(kDlgIconQuestion, question, kDlgYes, kDlgNo) != kDlgYes) return false;
+    RevertDisplay();
+    return true;
+  }
+
+ private:
+  CXString Entered() const { return text_->GetTextAsString_Unicode(); }
+  gui::TextWidget& Widget() const { return static_cast<gui::TextWidget&>(*text_->GetPlatformWindow()); }
+
+  void SetText(const CXString& text) {
+    text_->SetText_Unicode(text.substring(0, kLongestEditable));
+    AdaptScrollBar();
+  }
+
+  void AdaptScrollBar() {
+    if (lines_ && field_.lines > 1) lines_->AdaptEditFieldScrollbar();
+  }
+
+  Text Complaint() const {
+    if (field_.type == BaseType::kDate) return Text::kBadDateAndTime;
+    if (field_.interpretation == kDateOnly) return Text::kBadDate;
+    return field_.interpretation == kTimeOnly ? Text::kBadTime : Text::kBadNumber;
+  }
+
+  std::optional<FieldValue> Read(const ShownItem& item, const GUID& uid) const override {
+    auto value = CInfoItem::Read(item, uid);
+    const auto* text = value ? std::get_if<CXString>(&*value) : nullptr;
+    if (text && text->isEmpty()) value.reset();
+    return value;
+  }
+
+  bool Write(const ShownItem& item, const GUID& uid, const SaveRequest& request) override {
+    const CXString entered = Entered();
+    if (field_.type != BaseType::kString) {
+      return item.write(uid, IsEmpty() ? std::nullopt : parseFieldValue(field_, entered));
+    }
+    if (!stored_.differs || request.mode == SaveMode::kReplace) {
+      return item.write(uid, entered.isEmpty() ? std::nullopt : std::optional<FieldValue>(entered));
+    }
+    const auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
+    const bool after = request.mode == SaveMode::kAfter;
+    if (entered.isEmpty() || (request.repeated && (after ? old.endsWith(entered) : old.startsWith(entered)))) {
+      return true;
+    }
+    return item.write(uid, after ? joined(old, entered) : joined(entered, old));
+  }
+
+  void TakeTemplateValue(const CPrefsFieldDef& entry) override {
+    if (isCut_) return;
+    CXString text;
+    tFillMode mode{};
+    int32_t narrow = 0;
+    int64_t wide = 0;
+    double real = 0;
+    if (field_.type == BaseType::kString && entry.getStringValue(&text, &mode)) {
+      SetText(mode == kAppend ? joined(Entered(), text) : mode == kPrepend ? joined(text, Entered()) : text);
+    } else if (field_.type == BaseType::kReal && entry.getRealValue(&real)) {
+      SetText(GetFieldValueString(field_, real));
+    } else if (field_.type == BaseType::kInt64 && entry.getLong64Value(&wide)) {
+      SetText(GetFieldValueString(field_, wide));
+    } else if (entry.getLongValue(&narrow)) {
+      const bool isDate = field_.type == BaseType::kDate;
+      SetText(GetFieldValueString(field_, isDate ? FieldValue(DateValue{static_cast<uint32_t>(narrow)}) : narrow));
+    }
+  }
+
+  void ShowAccess() override {
+    const bool readOnly = IsReadOnly() || isCut_;
+    text_->SetReadOnly(readOnly);
+    text_->SetBackgroundColor(readOnly ? theme::face() : gui::systemColor(gui::SystemColor::kWindow), true);
+  }
+
+  void PlaceEditor(const ZT_Rect& area) override {
+    CInfoItem::PlaceEditor(area);
+    AdaptScrollBar();
+  }
+
+  void SetTargetSelf() override {
+    CInfoItem::SetTargetSelf();
+    text_->SelectAll();
+  }
+
+  CXString PrintText() const override { return Entered(); }
+
+  ZT_TextField_SingleLine* text_ = nullptr;
+  ZT_TextField_MultiLine* lines_ = nullptr;
+  CXString storedText_;
+  /// The editor holds only the beginning of the value, which must not be saved over the whole.
+  bool isCut_ = false;
+};
+
+}  // namespace
+
+CInfoItem* makeTextItem(CInfoContents& contents, const tViewFieldInfo& field) { return new TextItem(contents, field); }
+
+}  // namespace info
