@@ -187,6 +187,9 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
     return starts;
   }
 
+  void setPrompt(const CXString& prompt) override {
+    if (editor()) editor()->setPlaceholderText(toQtText(prompt));
+  }
   void showVerticalScrollBar(bool show) override {
     if (editor()) editor()->setVerticalScrollBarPolicy(show ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);
   }

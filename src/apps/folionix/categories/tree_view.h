@@ -53,6 +53,9 @@ class CTreeView final : public ZT_View,
   /// Also brings the first of them into sight.
   void SelectEntries(std::span<const CategoryKey> keys);
 
+  /// For other drop targets. Empty unless the data are categories of a tree of this process.
+  static std::vector<CategoryRow> DescribeDragged(IDataObject* data);
+
   int32_t GetTopRow() const { return topRow_; }
   ZT_Rect GetArrowRect(const CategoryRow& row) const;
   ZT_Rect GetTextRect(const CategoryRow& row) const;
@@ -152,7 +155,7 @@ class CTreeView final : public ZT_View,
   void StepAndFind(uint16_t key);
 
   // ---- Drags
-  std::optional<DraggedCategories> ReadCategories(IDataObject* data) const;
+  static std::optional<DraggedCategories> ReadCategories(IDataObject* data);
   std::vector<tRecordRec> ReadRecords(IDataObject* data) const;
   uint32_t EffectOf(IDataObject* data, const CategoryRow& target) const;
   uint32_t EffectOf(const DraggedCategories& dragged, const CategoryRow& target) const;

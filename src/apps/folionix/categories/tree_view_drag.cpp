@@ -58,7 +58,7 @@ HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
 
 // ---- What is being dragged
 
-std::optional<CTreeView::DraggedCategories> CTreeView::ReadCategories(IDataObject* data) const {
+std::optional<CTreeView::DraggedCategories> CTreeView::ReadCategories(IDataObject* data) {
   const gui::DataBytes bytes = bytesOf(data, categoryDragFormat());
   DragHeader header{};
   if (bytes.size() <= sizeof header || (bytes.size() - sizeof header) % sizeof(CategoryKey) != 0) return std::nullopt;
@@ -68,6 +68,16 @@ std::optional<CTreeView::DraggedCategories> CTreeView::ReadCategories(IDataObjec
   std::vector<CategoryKey> keys((bytes.size() - sizeof header) / sizeof(CategoryKey));
   std::memcpy(keys.data(), bytes.data() + sizeof header, bytes.size() - sizeof header);
   return DraggedCategories{source->second, std::move(keys)};
+}
+
+std::vector<CategoryRow> CTreeView::DescribeDragged(IDataObject* data) {
+  std::vector<CategoryRow> rows;
+  const auto dragged = ReadCategories(data);
+  if (!dragged) return rows;
+  for (const CategoryKey& key : dragged->keys) {
+    if (auto row = dragged->source->outline_.Describe(key)) rows.push_back(std::move(*row));
+  }
+  return rows;
 }
 
 /// Those of another collection count as none, since its catalog IDs mean other catalogs.

@@ -113,13 +113,11 @@ class CategoriesItem final : public TabbedListItem {
 
   /// None when any of them cannot be assigned.
   std::vector<int32_t> DroppedCategories(IDataObject* data) const {
-    const auto dragged = IsReadOnly() || !Catalog() ? std::nullopt : CTreeView::ReadCategories(data);
-    if (!dragged) return {};
+    if (IsReadOnly() || !Catalog()) return {};
     std::vector<int32_t> ids;
-    for (const CategoryKey& key : dragged->keys) {
-      const auto section = dragged->source->GetOutline().FindCatalogSection(key.catalogID);
-      if (key.isRoot() || !section || !isSameCatalog(section->GetCatalog(), Catalog()->catalog)) return {};
-      ids.push_back(key.categoryID);
+    for (const CategoryRow& row : CTreeView::DescribeDragged(data)) {
+      if (row.isRoot() || !isSameCatalog(row.section->GetCatalog(), Catalog()->catalog)) return {};
+      ids.push_back(row.key.categoryID);
     }
     return ids;
   }

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "base/error/error.h"
-#include ""
+#include "base/thread/thread_action.h"
 #include "interfaces/database/table_notifications.h"
 
 class CategoryChangeWatch::Listener final : public ComObject<INotifyTableRecords> {

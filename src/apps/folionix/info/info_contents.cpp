@@ -6,7 +6,7 @@
 
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
-#include "base/resources/module_resources.h"
+#include "base/language/language.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
 #include "services/preferences/application_preferences.h"

@@ -5,7 +5,7 @@
 
 #include "apps/folionix/categories/category_row.h"
 #include "base/error/error.h"
-#include "base/resources/module_resources.h"
+#include "base/language/language.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/built_in_fields.h"

@@ -52,6 +52,7 @@ enum class Text : int32_t {
   kDeleteSound = 53009,
   kCategoriesHelp = 53010,
   kManageTemplates = 53011,
+  kInformation = 53012,
 };
 
 enum class InfoError : int32_t {

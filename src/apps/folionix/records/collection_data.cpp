@@ -14,6 +14,18 @@ namespace {
 
 constexpr int32_t kIDsPerRecord = 2;
 
+void appendRecords(IAssetTagSuperCollection& from, int32_t first, int32_t count, std::vector<tRecordRec>& records) {
+  if (count == 0) return;
+  const ErrorSilencer silence;
+  CInterfacePtr<IUnsortedIDList> list;
+  std::vector<int32_t> ids(size_t(count) * kIDsPerRecord);
+  int32_t copied = 0;
+  if (SUCCEEDED(from.getCatalogRecordIDs(first * kIDsPerRecord, count * kIDsPerRecord, list.out()))) {
+    list->getIDs(0, count * kIDsPerRecord, ids.data(), &copied);
+  }
+  for (int32_t at = 0; at + kIDsPerRecord <= copied; at += kIDsPerRecord) records.push_back({ids[at], ids[at + 1]});
+}
+
 }  // namespace
 
 CCollectionData::CCollectionData(CMultiCatalogCollection* collection, std::function<void()> onChange)
@@ -77,9 +89,14 @@ std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const 
   std::vector<tRecordRec> selected;
   int32_t index = -1;
   bool found = false;
-  while (selected.size() < limit && SUCCEEDED(selection->getNextSelect(&index, &found)) && found) {
-    if (const auto record = GetRecordAt(index)) selected.push_back(*record);
+  // Neighbours are asked for together, which makes a million of them a matter of milliseconds.
+  int32_t runStart = 0;
+  int32_t runLength = 0;
+  for (size_t count = 0; count < limit && SUCCEEDED(selection->getNextSelect(&index, &found)) && found; ++count) {
+    if (index != runStart + runLength) appendRecords(*records_.get(), std::exchange(runStart, index), std::exchange(runLength, 0), selected);
+    ++runLength;
   }
+  appendRecords(*records_.get(), runStart, runLength, selected);
   return selected;
 }
 

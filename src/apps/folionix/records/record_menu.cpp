@@ -1,5 +1,7 @@
 #include "apps/folionix/records/record_menu.h"
 
+#include "apps/folionix/info/texts.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/shown_record.h"
@@ -15,12 +17,6 @@ gui::MenuItem itemOf(const CXString& text, int32_t command) {
   item.text = text.view();
   item.command = command;
   return item;
-}
-
-CXString labelName(int32_t index) {
-  const int32_t text = static_cast<int32_t>(RecordText::kFirstLabel) + index;
-  if (text <= static_cast<int32_t>(RecordText::kLastLabel)) return moduleString(text);
-  return CXString::formatted(moduleString(RecordText::kNumberedLabel), index + 1);
 }
 
 std::vector<gui::MenuItem> ratingItems(const CCollectionData& data) {
@@ -42,6 +38,12 @@ void addSubmenu(ZT_Menu& menu, RecordText title, std::vector<gui::MenuItem> item
 
 }  // namespace
 
+CXString labelName(int32_t index) {
+  const int32_t text = static_cast<int32_t>(RecordText::kFirstLabel) + index;
+  if (text <= static_cast<int32_t>(RecordText::kLastLabel)) return moduleString(text);
+  return CXString::formatted(moduleString(RecordText::kNumberedLabel), index + 1);
+}
+
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data) {
   std::vector items{itemOf(moduleString(RecordText::kNone), kCmd_LabelFirst)};
   const auto labels = data.GetValueList(record_field_uid::kLabel);
@@ -62,6 +64,7 @@ ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   addSubmenu(*menu, RecordText::kOpenWith, asset_menus::openWithItems(data));
   menu->AppendItem_Unicode(moduleString(slideshow::Text::kStartSlideShow), kCmd_SlideShow);
   add(RecordText::kReveal, kCmd_RevealAssets);
+  menu->AppendItem_Unicode(moduleString(info::Text::kInformation), kCmd_OpenRecordInfo);
   menu->AppendSeperator();
   addSubmenu(*menu, RecordText::kRating, ratingItems(data));
   addSubmenu(*menu, RecordText::kLabel, labelMenuItems(data));

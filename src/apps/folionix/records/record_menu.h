@@ -5,6 +5,8 @@
 
 class CCollectionData;
 
+/// Labels are named by their position in the field's list.
+CXString labelName(int32_t index);
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
 
 /// With the ratings and labels that the collection's catalogs have. The commanders enable its items.

@@ -9,6 +9,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/fields/common_fields.h"
+#include "model/fields/field_def.h"
 #include "services/sets/view_sets.h"
 
 namespace {
@@ -16,6 +17,7 @@ namespace {
 constexpr int32_t kMostLines = 10;
 constexpr int32_t kLargestPicture = 1024;
 constexpr int32_t kWidestSpacing = 100;
+constexpr int32_t kRadioButtonMode = 1;
 
 ValueInterpretation interpretationOf(const CCollectionData& data, const GUID& field) {
   for (const int32_t id : data.GetCatalogIDs()) {
@@ -31,7 +33,26 @@ ValueInterpretation interpretationOf(const CCollectionData& data, const GUID& fi
   return ValueInterpretation::kNone;
 }
 
+/// As the first catalog that has it defines it.
+std::optional<tViewFieldInfo> describeCategoryField(const CCollectionData& data, const GUID& uid) {
+  for (const int32_t id : data.GetCatalogIDs()) {
+    CInterfacePtr<ICatalog> catalog;
+    CFieldDef definition;
+    tViewFieldInfo field;
+    if (FAILED(data.GetSuperCollection()->getCatalogByID(id, catalog.out(), nullptr, nullptr)) ||
+        !definition.initialize(nullptr, catalog, LayoutKind::kCategories, uid) ||
+        !definition.getName(&field.displayName) || !definition.getType(&field.type)) {
+      continue;
+    }
+    field.uid = uid;
+    field.interpretation = definition.getValueInterpretation();
+    return field;
+  }
+  return std::nullopt;
+}
+
 void applyStyle(const CPrefsFieldDef& definition, tViewFieldInfo& field) {
+  field.radioButtons = definition.getEnumViewMode() == kRadioButtonMode;
   field.lines = std::clamp(definition.getTextNumberOfLines(), 1, kMostLines);
   if (field.isPicture()) definition.getImageSize(&field.pictureSize);
   field.pictureSize = std::clamp(field.pictureSize, 0, kLargestPicture);
@@ -45,15 +66,15 @@ void applyStyle(const CPrefsFieldDef& definition, tViewFieldInfo& field) {
   field.color = colorFromRGB(spec.color);
 }
 
-std::vector<tViewFieldInfo> fieldsOf(const CCollectionData& data, const CRecordViewSet& set, const CXString& view) {
+using Describer = std::optional<tViewFieldInfo> (*)(const CCollectionData&, const GUID&);
+
+std::vector<tViewFieldInfo> fieldsOf(const CCollectionData& data, const CPrefsFieldList* list, Describer describer) {
   std::vector<tViewFieldInfo> fields;
-  CRefPtr<CPrefsFieldList> list;
-  if (!set.getFieldList(view, list.out())) return fields;
-  for (int32_t index = 0; index < list->countFields(); ++index) {
+  for (int32_t index = 0; list && index < list->countFields(); ++index) {
     CRefPtr<CPrefsFieldDef> definition;
     GUID uid;
     if (!list->getPrefsIndFieldDefinition(index, definition.out()) || !definition->getFieldID(&uid)) continue;
-    auto field = describeField(data, uid);
+    auto field = describer(data, uid);
     if (!field) continue;
     applyStyle(*definition, *field);
     if (!field->isPicture() || field->pictureSize > 0) fields.push_back(std::move(*field));
@@ -83,7 +104,9 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
   const ErrorSilencer silence;
   *this = {};
   if (set) {
-    fields = fieldsOf(data, *set, view);
+    CRefPtr<CPrefsFieldList> list;
+    set->getFieldList(view, list.out());
+    fields = fieldsOf(data, list, describeField);
     background = colorFromRGB(set->getBackgroundColor(view));
     spacing = std::clamp(set->getSpacing(view), 0, kWidestSpacing);
     showFrame = set->getShowFrame(view);
@@ -92,4 +115,14 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
   }
   if (!fields.empty()) return;
   if (const auto name = describeField(data, record_field_uid::kRecordName)) fields.push_back(*name);
+}
+
+void CViewFields::BuildCategoryLayout(const CCollectionData& data, const CCategoryViewSet* set) {
+  const ErrorSilencer silence;
+  *this = {};
+  CRefPtr<CPrefsFieldList> list;
+  if (set) set->getFieldList(list.out());
+  fields = fieldsOf(data, list, describeCategoryField);
+  if (!fields.empty()) return;
+  if (const auto name = describeCategoryField(data, category_field_uid::kName)) fields.push_back(*name);
 }

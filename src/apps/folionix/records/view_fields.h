@@ -8,6 +8,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "platform/gui/font.h"
 
+class CCategoryViewSet;
 class CCollectionData;
 class CRecordViewSet;
 
@@ -26,6 +27,8 @@ struct tViewFieldInfo {
   int32_t lines = 1;
   /// The longer edge of a picture, in pixels.
   int32_t pictureSize = 0;
+  /// A list of values is edited with radio buttons.
+  bool radioButtons = false;
 };
 
 /// With the desktop's font; nothing when no catalog has the field.
@@ -35,6 +38,8 @@ class CViewFields {
  public:
   /// `view` is one of `view_id`. Without a set, or when it names no field that exists, the name is shown.
   void BuildLayout(const CCollectionData& data, const CRecordViewSet* set, const CXString& view);
+  /// The same for the fields of categories.
+  void BuildCategoryLayout(const CCollectionData& data, const CCategoryViewSet* set);
 
   int32_t CountFields() const { return static_cast<int32_t>(fields.size()); }
   /// Null outside the list.

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
@@ -102,6 +103,7 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   Place(layout);
   // Only the record view has followed the window to its real size.
   if (const auto content = packs::findPack(layout, layout::kContent)) splitView_->applySizesFromLayout(content);
+  if (!layout) info::handleCommand(*this, kCmd_ToggleRecordInfoPane);
   Select();
   recordView_->FocusRecords();
   for (const int32_t catalogID : recordView_->GetCollectionData()->GetCatalogIDs()) {
@@ -290,7 +292,7 @@ void CCollectionWindow::UpdateTitle() {
 // ---- Closing
 
 bool CCollectionWindow::OKToCloseWindow() {
-  if (CSelectionHelper::IsSelectionHelperRunning()) return false;
+  if (CSelectionHelper::IsSelectionHelperRunning() || !info::confirmSaveChanges(*this)) return false;
   if (!IsCataloging()) return true;
   if (dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) != kDlgOK) {
     return false;
@@ -301,12 +303,14 @@ bool CCollectionWindow::OKToCloseWindow() {
 
 void CCollectionWindow::CleanupWindowContent() {
   SaveLayout();
+  info::closeInfoWindows(*this);
   opened_ = false;
   CleanupWindowContentFinished();
 }
 
 void CCollectionWindow::CloseCollection() {
   std::exchange(jobs_, {});
+  info::closeInfoWindows(*this);
   // The panels go first, since they work with the collection.
   if (splitView_) splitView_->finalize();
   recordView_ = nullptr;

@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int32_t kColumnWidth = 340;
+constexpr int32_t kColumnWidth = 400;
 
 bool isRecordView(const CUI_BaseView* panel) { return panel->getClass() == layout::kRecordViewClass; }
 
