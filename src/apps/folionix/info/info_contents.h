@@ -82,6 +82,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
  private:
   void SetTargetSelf() override;
+  void OnSubPaneRemoved(ZT_Pane* pane) override { std::erase(rows_, pane); }
 
   // info_contents.cpp
   void CreateRows();

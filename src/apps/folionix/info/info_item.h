@@ -126,6 +126,9 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
 
   void OnDrawSelf(ZT_Region& region) override;
   void SetTargetSelf() override;
+  void OnSubPaneRemoved(ZT_Pane* pane) override {
+    if (pane == editor_) editor_ = nullptr;
+  }
 
   CInfoContents& contents_;
   const tViewFieldInfo field_;

@@ -45,9 +45,14 @@ CInfoSubView::CInfoSubView(ZT_View* superview, IPack* layout) : CGenericSubView(
   TakeKind(id_ == kRecordViewID ? LayoutKind::kRecords : LayoutKind::kCategories);
 }
 
-CInfoSubView::~CInfoSubView() {
+void CInfoSubView::finalize() {
   if (infoView_) CPrefs().setPrefInteger(DividerPreference(), infoView_->GetContents().GetLabelWidth());
   delete std::exchange(infoView_, nullptr);
+}
+
+void CInfoSubView::OnSubPaneRemoved(ZT_Pane* pane) {
+  if (pane == infoView_) infoView_ = nullptr;
+  CGenericSubView::OnSubPaneRemoved(pane);
 }
 
 void CInfoSubView::TakeKind(LayoutKind kind) {

@@ -15,9 +15,9 @@ class CInfoSubView final : public CGenericSubView {
 
   CInfoSubView(LayoutKind kind, ZT_View* superview, const ZT_Size& size);
   CInfoSubView(ZT_View* superview, IPack* layout);
-  ~CInfoSubView() override;
 
   bool initialize() override;
+  void finalize() override;
   bool GetLayout(IPack** layout) override;
   /// Null before `initialize`.
   CInfoView* GetInfoView() const { return infoView_; }
@@ -36,6 +36,7 @@ class CInfoSubView final : public CGenericSubView {
   CXString GetViewSetKindName() const override { return u"INFO_VIEW"; }
   bool UpdateContents() override;
   bool MayLeaveContents() override;
+  void OnSubPaneRemoved(ZT_Pane* pane) override;
   void OnIdleSelf(ZT_Event& event) override;
 
   CInfoView* infoView_ = nullptr;

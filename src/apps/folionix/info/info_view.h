@@ -50,7 +50,6 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
   void Do(int32_t command);
   /// The row that an edit or picture command is for, if any.
   CInfoItem* RowFor(int32_t command) const;
-  void RunOperation(int32_t command);
   int32_t CountItems() const;
   std::optional<tRecordRec> ItemAt(int32_t position) const;
   std::optional<int32_t> PositionOf(const tRecordRec& item) const;

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/print/print_commands.h"
@@ -17,6 +18,8 @@
 #include "operations/selection/selection_helper.h"
 
 namespace {
+
+constexpr size_t kMostPreviews = 10;
 
 bool isGoTo(int32_t command) { return command >= kCmd_FirstItem && command <= kCmd_LastItem; }
 
@@ -79,15 +82,10 @@ void CInfoView::Do(int32_t command) {
   } else if (command == kCmd_OpenPreviewWindow) {
     contents_->PreviewShownItems();
   } else if (readsAssets(command) || updatesRecords(command)) {
-    RunOperation(command);
+    record_operations::runOn(GetShownItems().ids(), command, contents_->GetCollectionData());
   } else {
     RowFor(command)->Do(command);
   }
-}
-
-void CInfoView::RunOperation(int32_t command) {
-  const std::vector<tRecordRec> records = GetShownItems().ids();
-  record_operations::run(command, contents_->GetCollectionData(), GetContainingWindow(), &records);
 }
 
 // ---- From item to item
@@ -135,4 +133,8 @@ void CInfoView::GoTo(int32_t command) {
 }
 
 void CInfoContents::PreviewShownItems() {
+  if (!shown_.areRecords()) return;
+  for (size_t index = 0; index < std::min(shown_.size(), kMostPreviews); ++index) {
+    if (!CPreviewWindow::OpenForRecord(shown_.ids()[index], window_)) return;
+  }
 }

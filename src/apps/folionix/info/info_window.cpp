@@ -186,11 +186,17 @@ void CInfoWindow::ListenForMessage(ZT_Message& message) {
   }
 }
 
-void CInfoWindow::OnTick() {
-  if (GetWindowState() == gui::WindowState::kNormal) {
-    const ZT_Point corner = GetSavableLocation();
-    placement_ = {Placement::kNormal, corner.h(), corner.v(), GetSize().Width(), GetSize().Height()};
+void CInfoWindow::NotePlacement() {
+  if (IsWindowMaximized() || IsWindowMinimized()) {
+    placement_.state = IsWindowMaximized() ? Placement::kMaximized : Placement::kMinimized;
+    return;
   }
+  const ZT_Point corner = GetSavableLocation();
+  placement_ = {Placement::kNormal, corner.h(), corner.v(), GetSize().Width(), GetSize().Height()};
+}
+
+void CInfoWindow::OnTick() {
+  NotePlacement();
   UpdateGoToButtons();
   // A press may be the start of a drag to this window, whose items must stay meanwhile.
   if (infoView_->GetContents().IsBusy() || (gui::currentKeyState() & gui::kLeftButton)) return;
@@ -244,8 +250,7 @@ void CInfoWindow::Retire() {
   ticker_.stop();
   if (std::erase(openWindows(kind_), this) == 0) return;
   CPrefs().setPrefInteger(kLabelWidthPreference, infoView_->GetContents().GetLabelWidth());
-  if (IsWindowMaximized()) placement_.state = Placement::kMaximized;
-  if (IsWindowMinimized()) placement_.state = Placement::kMinimized;
+  NotePlacement();
   if (openWindows(kind_).empty()) CPrefs().setPrefBinary(placementPreference(kind_), &placement_, sizeof placement_);
 }
 

@@ -56,6 +56,7 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   void CreateToolbar();
   void ShowViewSetName();
   void UpdateTitle();
+  void NotePlacement();
   void OnTick();
   void UpdateGoToButtons();
   /// No longer counts as open, and remembers its place for the next window.

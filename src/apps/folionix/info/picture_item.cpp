@@ -213,7 +213,10 @@ class PictureItem final : public CInfoItem {
   }
 
   void ShowAccess() override {}
-  void PlaceEditor(const ZT_Rect& area) override { well_->SetLocation(area.GetLeftTop(), true); }
+  void PlaceEditor(const ZT_Rect& area) override {
+    const ZT_Size size(std::min(area.Width(), area.Height()), area.Height());
+    well_->SetPortBoundsRect({area.GetLeftTop(), size}, true);
+  }
 
   int32_t PrintValueHeight(int32_t) const override { return field_.pictureSize; }
 

@@ -114,4 +114,10 @@ void run(int32_t command, const CCollectionData& data, ZT_Window* owner) {
   }
 }
 
+void runOn(std::vector<tRecordRec> records, int32_t command, const CCollectionData& data) {
+  Helper helper(data.GetCollection(), nullptr, true, nullptr);
+  helper.SetExternalWorkingList(std::move(records));
+  if (const Operation* operation = operationOf(command)) operation->run(helper);
+}
+
 }  // namespace record_operations

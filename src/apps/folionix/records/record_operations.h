@@ -4,9 +4,11 @@
 
 #include <cstdint>
 #include <optional>
+#include <vector>
 
 class CCollectionData;
 class ZT_Window;
+struct tRecordRec;
 
 namespace record_operations {
 
@@ -14,5 +16,8 @@ namespace record_operations {
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data);
 /// `owner`, over which dialogs open, may be null.
 void run(int32_t command, const CCollectionData& data, ZT_Window* owner);
+
+/// For other records than the selected ones, and the commands that need no more than the records.
+void runOn(std::vector<tRecordRec> records, int32_t command, const CCollectionData& data);
 
 }  // namespace record_operations

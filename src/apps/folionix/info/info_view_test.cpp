@@ -1,0 +1,347 @@
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_print_view.h"
+#include "apps/folionix/info/info_test_support.h"
+#include "apps/folionix/info/info_window.h"
+#include "apps/folionix/info/value_text.h"
+#include "base/values/value_objects.h"
+#include "framework/commander/commands.h"
+#include "framework/controls/combo_popup_menu.h"
+#include "framework/text/text_field.h"
+#include "interfaces/pixmap/pixmap_operations.h"
+#include "interfaces/values/components_factory.h"
+#include "model/fields/field_def.h"
+#include "tests/support/test_resources.h"
+#include "ui/list/checkbox_list.h"
+
+namespace {
+
+using namespace info_testing;
+using namespace record_field_uid;
+using records_testing::OpenCatalog;
+
+// The buttons of the questions, by their items.
+constexpr int32_t kSave = 1;
+constexpr int32_t kCancel = 2;
+constexpr int32_t kDiscard = 3;
+constexpr int32_t kAddAfter = 1;
+constexpr int32_t kReplace = 3;
+constexpr int32_t kCancelJoining = 4;
+constexpr int32_t kYes = 1;
+constexpr int32_t kNo = 2;
+
+class InfoViewTest : public testing::Test {
+ protected:
+  InfoViewTest() {
+    setenv("QT_QPA_PLATFORM", "offscreen", 0);
+    catalog.emplace(path);
+  }
+
+  int32_t add(const CXString& name, const CXString& notes = {}) {
+    return catalog->add(name, [&](IAssetTag* tag) {
+      if (!notes.isEmpty()) queryInterface<IAssetInformation>(tag)->setString(kDescription, notes);
+    });
+  }
+
+  void define(const GUID& uid, const std::function<void(CFieldDef&)>& change) {
+    CFieldDef definition;
+    require(definition.initialize(nullptr, catalog->catalog, LayoutKind::kRecords, uid));
+    change(definition);
+    require(definition.Save());
+  }
+
+  /// Closes the catalog, and opens its file in a new window.
+  void reopen() {
+    if (catalog) catalog->collection->close();
+    catalog.reset();
+    desk.reset();
+    desk.emplace(std::vector{path});
+  }
+
+  CInfoItem& row(const GUID& field) const {
+    require(desk->contents().FindRow(field) != nullptr);
+    return *desk->contents().FindRow(field);
+  }
+  template <class Editor = ZT_TextField_SingleLine>
+  Editor& editor(const GUID& field) const {
+    return dynamic_cast<Editor&>(*row(field).GetEditor());
+  }
+  std::string shownText(const GUID& field) const { return editor(field).GetTextAsString(); }
+
+  void type(const GUID& field, std::u16string_view text) {
+    desk->contents().FocusRow(row(field));
+    text.empty() ? pressKey("Backspace") : typeText(text);
+    settleEvents();
+  }
+
+  void command(int32_t number, int32_t answer) {
+    bool asked = false;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      asked = true;
+      clickItem(dialog, answer);
+    });
+    desk->window->DoMenuCommand(number);
+    EXPECT_TRUE(asked);
+  }
+
+  ShownItem stored(int32_t position) const {
+    const CCollectionData& data = desk->contents().GetCollectionData();
+    ShownItems items(data, LayoutKind::kRecords);
+    items.assign({data.GetRecordAt(position).value()});
+    return items.only().value();
+  }
+  std::string storedText(int32_t position, const GUID& field) const {
+    return std::get<CXString>(stored(position).read(field, BaseType::kString).value_or(CXString("-"))).toUtf8();
+  }
+  StringListValue storedList(int32_t position, const GUID& field) const {
+    return std::get<StringListValue>(stored(position).read(field, BaseType::kStringList).value_or(StringListValue()));
+  }
+
+  const records_testing::StartedModel model;
+  const TempFolder folder;
+  const std::string path = folder / "Test.kcf";
+  std::optional<OpenCatalog> catalog;
+  std::optional<InfoDesk> desk;
+};
+
+TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
+  add("a", "old");
+  add("b", "Old");
+  add("c");
+  add("d", "untouched");
+  reopen();
+  EXPECT_TRUE(row(kCaption).IsReadOnly());
+  desk->show({0, 1, 2});
+  EXPECT_TRUE(row(kDescription).ValuesDiffer());
+  EXPECT_EQ(shownText(kDescription), "");
+
+  type(kCaption, u"Harbour");
+  type(kDescription, u"new");
+  desk->contents().ScrollToRow(0);
+  click(*row(kRating).GetEditor()->GetPlatformWindow(), {60, 10});
+  editor<ZT_ComboPopupMenu>(kLabel).SetControlVal(2);
+  settleEvents();
+  command(kCmd_SaveChanges, kCancelJoining);
+  EXPECT_EQ(storedText(0, kCaption), "-");
+  command(kCmd_SaveChanges, kAddAfter);
+  EXPECT_FALSE(desk->contents().IsModified());
+
+  reopen();
+  const char* const notes[] = {"old\rnew", "Old\rnew", "new"};
+  const CCollectionData& data = desk->contents().GetCollectionData();
+  for (int32_t position = 0; position < 3; ++position) {
+    EXPECT_EQ(storedText(position, kCaption), "Harbour");
+    EXPECT_EQ(storedText(position, kDescription), notes[position]);
+    EXPECT_EQ(storedList(position, kRating), StringListValue{data.GetValueList(kRating).at(2).id});
+    EXPECT_EQ(storedList(position, kLabel), StringListValue{data.GetValueList(kLabel).at(1).id});
+  }
+  EXPECT_EQ(storedText(3, kDescription), "untouched");
+
+  desk->show({0, 3});
+  EXPECT_FALSE(desk->contents().IsModified());
+  type(kDescription, u"one");
+  editor<ZT_ComboPopupMenu>(kLabel).SetControlVal(editor<ZT_ComboPopupMenu>(kLabel).CountItemsInMenu());
+  command(kCmd_SaveChanges, kReplace);
+  EXPECT_EQ(storedText(3, kDescription), "one");
+  EXPECT_TRUE(storedList(0, kLabel).empty());
+  EXPECT_FALSE(storedList(0, kRating).empty());
+}
+
+TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
+  add("a", "first");
+  add("b", "second");
+  reopen();
+  desk->show({0});
+  type(kDescription, u"edited");
+  const auto selectAndAnswer = [&](int32_t position, int32_t answer) {
+    bool asked = false;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      asked = true;
+      clickItem(dialog, answer);
+    });
+    desk->select({position});
+    ASSERT_TRUE(desk->runUntil([&] { return asked && !desk->contents().IsBusy(); }));
+  };
+  selectAndAnswer(1, kCancel);
+  EXPECT_EQ(shownText(kDescription), "edited");
+  command(kCmd_CloseWindow, kCancel);
+  EXPECT_FALSE(desk->window->IsClosing());
+  selectAndAnswer(1, kDiscard);
+  EXPECT_EQ(shownText(kDescription), "second");
+  EXPECT_EQ(storedText(0, kDescription), "first");
+
+  type(kDescription, u"");
+  selectAndAnswer(0, kSave);
+  EXPECT_EQ(storedText(1, kDescription), "-");
+  EXPECT_EQ(storedText(0, kDescription), "first");
+}
+
+TEST_F(InfoViewTest, RefusesBadValuesAndKeepsTheOtherEdits) {
+  define(kAssetModified, [](CFieldDef& field) { field.SetIsEditable(true); });
+  define(kRecordName, [](CFieldDef& field) { field.SetIsMandatory(true); });
+  add("a", std::u16string(40'000, u'x'));
+  reopen();
+  desk->show({0});
+  EXPECT_TRUE(editor(kDescription).IsReadOnly());
+
+  type(kCaption, u"kept");
+  type(kRecordName, u"");
+  command(kCmd_SaveChanges, kDialogOK);
+  type(kRecordName, u"b");
+  type(kAssetModified, u"soon");
+  command(kCmd_SaveChanges, kNo);
+  EXPECT_EQ(storedText(0, kCaption), "-");
+  EXPECT_EQ(shownText(kCaption), "kept");
+  command(kCmd_SaveChanges, kYes);
+  EXPECT_EQ(storedText(0, kCaption), "kept");
+  EXPECT_EQ(storedText(0, kDescription).size(), 40'000u);
+  EXPECT_FALSE(stored(0).read(kAssetModified, BaseType::kDate));
+}
+
+TEST_F(InfoViewTest, ChangesOnlyTheBoxesAndCategoriesThatTheUserTouches) {
+  define(kLabel, [](CFieldDef& field) { field.setValueInterpretation(info::kSeveralValues); });
+  add("a");
+  add("b");
+  reopen();
+  const auto entries = desk->contents().GetCollectionData().GetValueList(kLabel);
+  std::array<int32_t, 2> ids{};
+  stored(0).catalog().categories->createCategory(0, "Both", &ids[0]);
+  stored(0).catalog().categories->createCategory(0, "One", &ids[1]);
+  for (const int32_t position : {0, 1}) {
+    const ShownItem item = stored(position);
+    for (int32_t index = 0; index <= position; ++index) item.tag().as<IAssetTagCategories>()->addCategory(ids[index]);
+    ASSERT_TRUE(item.write(kLabel, StringListValue{entries.at(position).id}) && item.store());
+  }
+  desk->show({0, 1});
+  desk->contents().ApplyPendingChanges();
+
+  auto& boxes = editor<CUI_CheckboxList>(kLabel);
+  EXPECT_EQ(boxes.GetItemControlVal(1), CUI_CheckboxList::kMixed);
+  boxes.SetItemControlVal(2, CUI_CheckboxList::kOn);
+  ASSERT_EQ(editor<CUI_ListControl>(kCategories).GetListview()->GetItemCount(), 1);
+  desk->contents().FocusRow(row(kCategories));
+  pressKey("Delete");
+  settleEvents();
+  ASSERT_TRUE(desk->contents().SaveChanges());
+
+  EXPECT_EQ(storedList(0, kLabel), (StringListValue{entries[0].id, entries[1].id}));
+  EXPECT_EQ(storedList(1, kLabel), StringListValue{entries[1].id});
+  int32_t left = 0;
+  stored(1).tag().as<IAssetTagCategories>()->getCategoryID(0, &left);
+  EXPECT_EQ(left, ids[1]);
+  EXPECT_EQ(desk->contents().GetCollectionData().CountRecords(), 2);
+}
+
+TEST_F(InfoViewTest, TurnsCopiesAndPastesThumbnailsAtTheirStoredSize) {
+  CInterfacePtr<IPixmap> picture;
+  componentsFactory()->newPixmap(picture.out());
+  picture.as<IPixmapOperations>()->setFormat(24, 401, 300);
+  catalog->add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setPixmap(kThumbnail, picture); });
+  add("b");
+  reopen();
+  const auto widthAndTurns = [&](int32_t position) {
+    uint32_t depth = 0;
+    uint32_t width = 0;
+    uint32_t height = 0;
+    if (const auto kept = stored(position).readPicture(kThumbnail)) kept->getDimensions(&depth, &width, &height);
+    return std::pair(width, storedList(position, kThumbnailRotation));
+  };
+  desk->show({0, 1});
+  desk->view().DoMenuCommand(kCmd_RotateRight);
+  EXPECT_FALSE(desk->contents().IsModified());
+
+  desk->show({0});
+  for (const auto& expected : {std::pair(300u, StringListValue{1}), std::pair(401u, StringListValue{2})}) {
+    desk->view().DoMenuCommand(kCmd_RotateRight);
+    ASSERT_TRUE(desk->contents().SaveChanges());
+    EXPECT_EQ(widthAndTurns(0), expected);
+  }
+  desk->contents().FocusRow(row(kThumbnail));
+  desk->view().DoMenuCommand(kCmd_Cut);
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_EQ(widthAndTurns(0), std::pair(0u, StringListValue{0}));
+  desk->show({1});
+  desk->contents().FocusRow(row(kThumbnail));
+  desk->view().DoMenuCommand(kCmd_Paste);
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_EQ(widthAndTurns(1).first, 401u);
+}
+
+TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {
+  add("a");
+  add("b");
+  reopen();
+  desk->show({0});
+  const auto open = [&] {
+    return CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, desk->view().GetShownItems().ids());
+  };
+  CInfoWindow* window = open();
+  EXPECT_EQ(open(), window);
+  CInfoView& view = *window->GetInfoView();
+  EXPECT_EQ(view.CanDo(kCmd_PreviousItem), false);
+
+  type(kRecordName, u"renamed");
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_TRUE(desk->runUntil([&] { return window->GetTitle_Unicode().contains("renamed"); }));
+  window->DoMenuCommand(kCmd_NextItem);
+  EXPECT_EQ(view.GetShownItems().only().value().name(), "b");
+  EXPECT_EQ(view.CanDo(kCmd_LastItem), false);
+  stored(1).tag()->deleteRecord();
+  EXPECT_TRUE(desk->runUntil([&] { return view.GetShownItems().empty(); }));
+
+  CInfoPrintView pages(desk->contents());
+  EXPECT_TRUE(pages.PrintToFile(folder / "Information.pdf"));
+
+  window->SetSize({500, 300});
+  const auto alive = window->GetWeakPointer();
+  desk->window->DoClose();
+  EXPECT_TRUE(desk->runUntil([&] { return alive.expired(); }));
+  EXPECT_EQ(CInfoWindow::GetPlacement(LayoutKind::kRecords).width, 500);
+}
+
+TEST_F(InfoViewTest, EditsCategoriesButNotTheCatalogsOwnRow) {
+  add("a");
+  reopen();
+  const ShownItem record = stored(0);
+  int32_t id = 0;
+  record.catalog().categories->createCategory(0, "Boats", &id);
+  desk->window->DoMenuCommand(kCmd_ToggleCategoryInfoPane);
+  CInfoView& view = desk->view(LayoutKind::kCategories);
+  CInfoItem& name = *view.GetContents().FindRow(category_field_uid::kName);
+  auto& text = dynamic_cast<ZT_TextField_SingleLine&>(*name.GetEditor());
+  const auto show = [&](int32_t category, const char* expected) {
+    settleEvents();
+    desk->window->GetCategoryView()->GetCurrentTree()->SelectEntries(std::array{CategoryKey{category, record.id().catalogID}});
+    return desk->runUntil([&] { return text.GetTextAsString() == expected; });
+  };
+  ASSERT_TRUE(show(kRootCategory, "Test"));
+  EXPECT_TRUE(name.IsReadOnly());
+  ASSERT_TRUE(show(id, "Boats"));
+  EXPECT_EQ(view.CanDo(kCmd_OpenAssets), false);
+
+  text.SetText_Unicode("Ships");
+  desk->window->DoMenuCommand(kCmd_SaveChanges);
+  CXString storedName;
+  record.catalog().categories->getCategoryName(id, &storedName);
+  EXPECT_EQ(storedName, "Ships");
+  record.catalog().categories->renameCategory(id, "Yachts");
+  EXPECT_TRUE(desk->runUntil([&] { return text.GetTextAsString() == "Yachts"; }));
+}
+
+TEST_F(InfoViewTest, FindsADifferenceFarDownALongSelection) {
+  constexpr int32_t kRecords = 3000;
+  for (int32_t index = 1; index <= kRecords; ++index) {
+    catalog->add("same", [&](IAssetTag* tag) {
+      queryInterface<IAssetInformation>(tag)->setString(kCaption, index < kRecords ? "usual" : "odd");
+    });
+  }
+  reopen();
+  desk->window->DoMenuCommand(kCmd_SelectAll);
+  ASSERT_TRUE(desk->runUntil([&] { return desk->view().GetShownItems().size() == kRecords && !desk->contents().IsLoading(); }));
+  EXPECT_EQ(shownText(kRecordName), "same");
+  EXPECT_TRUE(row(kCaption).ValuesDiffer());
+  EXPECT_FALSE(row(kDescription).ValuesDiffer());
+}
+
+}  // namespace
