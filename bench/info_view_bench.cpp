@@ -1,5 +1,5 @@
-// Selecting a million records must not freeze a window with an information panel. The time is that until the panel shows
-// them; "longest_ms" is the longest that the window is then kept from its events while it compares their values.
+// Selecting a million records must not freeze a window with an information panel. The time is that until the panel
+// shows them; "longest_ms" is the longest that the window is then kept from its events while it compares their values.
 #include <benchmark/benchmark.h>
 
 #include "apps/folionix/info/info_test_support.h"

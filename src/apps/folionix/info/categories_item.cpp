@@ -31,7 +31,8 @@ std::vector<int32_t> categoriesOf(const ShownItem& item) {
 bool isSameCatalog(ICatalog* a, ICatalog* b) {
   CInterfacePtr<IDatabase> first;
   CInterfacePtr<IDatabase> second;
-  return SUCCEEDED(a->getDatabase(first.out())) && SUCCEEDED(b->getDatabase(second.out())) && first.get() == second.get();
+  return SUCCEEDED(a->getDatabase(first.out())) && SUCCEEDED(b->getDatabase(second.out())) &&
+         first.get() == second.get();
 }
 
 class CategoriesItem final : public TabbedListItem {
@@ -152,7 +153,8 @@ class CategoriesItem final : public TabbedListItem {
     const auto assigned = item.tag().as<IAssetTagCategories>();
     const std::vector<int32_t> held = categoriesOf(item);
     const auto holds = [&held](int32_t id) { return std::ranges::count(held, id) > 0; };
-    return std::ranges::all_of(removed_, [&](int32_t id) { return !holds(id) || SUCCEEDED(assigned->removeCategory(id)); }) &&
+    return std::ranges::all_of(removed_,
+                               [&](int32_t id) { return !holds(id) || SUCCEEDED(assigned->removeCategory(id)); }) &&
            std::ranges::all_of(added_, [&](int32_t id) { return holds(id) || SUCCEEDED(assigned->addCategory(id)); });
   }
 

@@ -42,7 +42,8 @@ class CategoryChangeWatch::Listener final : public ComObject<INotifyTableRecords
 };
 
 CategoryChangeWatch::CategoryChangeWatch(const ShownCatalog& catalog, std::function<void()> onChange)
-    : listener_(makeObject<Listener>(catalog.id, std::move(onChange))), source_(catalog.categories.as<IUpdateSource>()) {
+    : listener_(makeObject<Listener>(catalog.id, std::move(onChange))),
+      source_(catalog.categories.as<IUpdateSource>()) {
   const ErrorSilencer silence;
   if (source_) source_->addListener(INotifyTableRecords::kIID, static_cast<INotifyTableRecords*>(listener_.get()));
 }

@@ -190,7 +190,8 @@ void CInfoContents::ContinueLoading() {
 // ---- Changes made elsewhere
 
 void CInfoContents::OnOutsideChange() {
-  if (!std::exchange(changesWait_, true)) changeTimer_.startOnce(IsModified() ? kChangeDelayWhileEditing : kChangeDelay);
+  if (!std::exchange(changesWait_, true))
+    changeTimer_.startOnce(IsModified() ? kChangeDelayWhileEditing : kChangeDelay);
 }
 
 RecordChanges CInfoContents::TakeChanges(bool* categoriesChanged) {
@@ -213,7 +214,9 @@ bool CInfoContents::IsShown(const std::vector<tRecordRec>& items) const {
 void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
   const auto suspects = setOf(candidates);
   std::vector<tRecordRec> left = shown_.ids();
-  std::erase_if(left, [&](const tRecordRec& id) { return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id); });
+  std::erase_if(left, [&](const tRecordRec& id) {
+    return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id);
+  });
   // This also lets go of a catalog that has left the collection.
   shown_.assign(std::move(left));
   if (shown_.empty()) ShowItems({});
@@ -231,8 +234,9 @@ void CInfoContents::ApplyPendingChanges() {
   DropDeleted(changes.manyTouched && shown_.size() <= kItemsAtOnce ? shown_.ids() : changes.touched);
   if (touched) ConfirmSaveChanges();
   // A catalog that joins the collection may bring fields along.
-  const bool otherFields = changes.fieldsChanged ||
-                           (changes.replaced && viewFieldsOf(data_, shown_.kind(), viewSetName_).fields.size() != rows_.size());
+  const bool otherFields =
+      changes.fieldsChanged ||
+      (changes.replaced && viewFieldsOf(data_, shown_.kind(), viewSetName_).fields.size() != rows_.size());
   if (otherFields && !IsModified()) {
     CreateRows();
     return StartLoading(rows_);

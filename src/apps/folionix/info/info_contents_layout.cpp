@@ -66,7 +66,8 @@ void CInfoContents::ListenForMessage(ZT_Message& message) {
 gui::Result CInfoContents::HandleWinProcMessage(const gui::Message& message) {
   if (message.code != gui::MessageCode::kVerticalScroll) return ZT_View::HandleWinProcMessage(message);
   // A page step of the framework's keeps one row in sight; this one does not.
-  const int64_t row = ZT_ScrollTarget(message.scroll, message.value, firstVisible_, 1, std::max(rowsPerPage_, 1) + 1, true);
+  const int64_t row =
+      ZT_ScrollTarget(message.scroll, message.value, firstVisible_, 1, std::max(rowsPerPage_, 1) + 1, true);
   ScrollToRow(static_cast<int32_t>(std::clamp<int64_t>(row, 0, lastFirstVisible_)));
   return 0;
 }

@@ -115,9 +115,8 @@ bool CInfoContents::CheckAndStore() {
 }
 
 std::optional<SaveMode> CInfoContents::AskSaveMode() const {
-  const auto row = std::ranges::find_if(rows_, [](const CInfoItem* item) {
-    return item->JoinsTexts() && item->ValuesDiffer() && item->IsModified();
-  });
+  const auto row = std::ranges::find_if(
+      rows_, [](const CInfoItem* item) { return item->JoinsTexts() && item->ValuesDiffer() && item->IsModified(); });
   if (row == rows_.end()) return SaveMode::kReplace;
   const CXString before = moduleString(Text::kJoinBefore);
   const CXString after = moduleString(Text::kJoinAfter);

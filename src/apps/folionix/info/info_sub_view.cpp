@@ -106,7 +106,9 @@ void CInfoSubView::ApplyViewSet() {
   window_->MarkChanged();
 }
 
-bool CInfoSubView::MayLeaveContents() { return following_ || !infoView_ || infoView_->GetContents().ConfirmSaveChanges(); }
+bool CInfoSubView::MayLeaveContents() {
+  return following_ || !infoView_ || infoView_->GetContents().ConfirmSaveChanges();
+}
 
 bool CInfoSubView::UpdateContents() {
   following_ = false;

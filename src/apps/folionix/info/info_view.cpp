@@ -41,7 +41,8 @@ CInfoView::CInfoView(ZT_View* superview, ZT_M_Commander* superCommander, const Z
   header_ = new CInfoHeader(this, {0, 0, Width(), headerHeight}, labelWidth);
   header_->SetBindings({.left = true, .top = true, .right = true});
   header_->AddListener(this);
-  contents_ = new CInfoContents(this, this, {0, headerHeight, Width(), Height()}, window, kind, header_->GetLabelWidth());
+  contents_ =
+      new CInfoContents(this, this, {0, headerHeight, Width(), Height()}, window, kind, header_->GetLabelWidth());
   contents_->SetBindings(kZT_BindAllEdges);
   contents_->RebuildItems(viewSetName);
   SetBindings(kZT_BindAllEdges);

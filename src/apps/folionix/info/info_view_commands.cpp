@@ -2,7 +2,6 @@
 #include <algorithm>
 
 #include "apps/folionix/categories/tree_view.h"
-#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/print/print_commands.h"
@@ -18,8 +17,6 @@
 #include "operations/selection/selection_helper.h"
 
 namespace {
-
-constexpr size_t kMostPreviews = 10;
 
 bool isGoTo(int32_t command) { return command >= kCmd_FirstItem && command <= kCmd_LastItem; }
 
@@ -133,8 +130,5 @@ void CInfoView::GoTo(int32_t command) {
 }
 
 void CInfoContents::PreviewShownItems() {
-  if (!shown_.areRecords()) return;
-  for (size_t index = 0; index < std::min(shown_.size(), kMostPreviews); ++index) {
-    if (!CPreviewWindow::OpenForRecord(shown_.ids()[index], window_)) return;
-  }
+  if (shown_.areRecords()) window_.DoMenuCommand(kCmd_OpenPreviewWindow);
 }

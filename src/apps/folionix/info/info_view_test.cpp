@@ -70,6 +70,9 @@ class InfoViewTest : public testing::Test {
   std::string shownText(const GUID& field) const { return editor(field).GetTextAsString(); }
 
   void type(const GUID& field, std::u16string_view text) {
+    // There is no window manager to give the keyboard back after a dialog.
+    desk->window->GetPlatformWindow()->activateWindow();
+    settleEvents();
     desk->contents().FocusRow(row(field));
     text.empty() ? pressKey("Backspace") : typeText(text);
     settleEvents();
@@ -312,7 +315,8 @@ TEST_F(InfoViewTest, EditsCategoriesButNotTheCatalogsOwnRow) {
   auto& text = dynamic_cast<ZT_TextField_SingleLine&>(*name.GetEditor());
   const auto show = [&](int32_t category, const char* expected) {
     settleEvents();
-    desk->window->GetCategoryView()->GetCurrentTree()->SelectEntries(std::array{CategoryKey{category, record.id().catalogID}});
+    desk->window->GetCategoryView()->GetCurrentTree()->SelectEntries(
+        std::array{CategoryKey{category, record.id().catalogID}});
     return desk->runUntil([&] { return text.GetTextAsString() == expected; });
   };
   ASSERT_TRUE(show(kRootCategory, "Test"));
@@ -338,7 +342,8 @@ TEST_F(InfoViewTest, FindsADifferenceFarDownALongSelection) {
   }
   reopen();
   desk->window->DoMenuCommand(kCmd_SelectAll);
-  ASSERT_TRUE(desk->runUntil([&] { return desk->view().GetShownItems().size() == kRecords && !desk->contents().IsLoading(); }));
+  ASSERT_TRUE(
+      desk->runUntil([&] { return desk->view().GetShownItems().size() == kRecords && !desk->contents().IsLoading(); }));
   EXPECT_EQ(shownText(kRecordName), "same");
   EXPECT_TRUE(row(kCaption).ValuesDiffer());
   EXPECT_FALSE(row(kDescription).ValuesDiffer());

@@ -91,7 +91,8 @@ CInfoWindow::Placement CInfoWindow::GetPlacement(LayoutKind kind) {
   const ZT_Size size = last.GetSize();
   const bool fits = corner.v() < first.top + kMostStackSteps * desktop.GetStackOffset().v() &&
                     corner.h() + size.Width() <= desktop.Width() && corner.v() + size.Height() <= desktop.Height();
-  return {Placement::kNormal, fits ? corner.h() : first.left, fits ? corner.v() : first.top, size.Width(), size.Height()};
+  return {Placement::kNormal, fits ? corner.h() : first.left, fits ? corner.v() : first.top, size.Width(),
+          size.Height()};
 }
 
 CInfoWindow* CInfoWindow::OpenInfoWindow(CCollectionWindow& owner, LayoutKind kind, std::vector<tRecordRec> items) {
@@ -116,8 +117,9 @@ CInfoWindow* CInfoWindow::OpenInfoWindow(CCollectionWindow& owner, LayoutKind ki
 
 void CInfoWindow::OpenForSelection(CCollectionWindow& owner, LayoutKind kind) {
   std::vector<tRecordRec> selected = CInfoView::SelectionOf(owner, kind);
-  if (selected.empty() || prefers(owner, kind == LayoutKind::kRecords ? &CModulePreferences::getRecordShowAllInOneWindow
-                                                                      : &CModulePreferences::getCategoryShowAllInOneWindow)) {
+  if (selected.empty() ||
+      prefers(owner, kind == LayoutKind::kRecords ? &CModulePreferences::getRecordShowAllInOneWindow
+                                                  : &CModulePreferences::getCategoryShowAllInOneWindow)) {
     OpenInfoWindow(owner, kind, std::move(selected));
     return;
   }
@@ -130,9 +132,11 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
       kind_(kind),
       placement_(placement) {
   CXString viewSet = owner.GetCurrentRecordView()->GetCurrentViewSetName();
-  if (kind == LayoutKind::kCategories) viewSet = owner.GetCategoryView() ? owner.GetCategoryView()->GetViewSetName() : u"";
-  infoView_ = new CInfoView(this, this, {0, kToolbarHeight, GetSize().Width(), GetSize().Height()}, owner, kind, viewSet,
-                            static_cast<int32_t>(CPrefs().getPrefInteger(kLabelWidthPreference, kDefaultLabelWidth)));
+  if (kind == LayoutKind::kCategories)
+    viewSet = owner.GetCategoryView() ? owner.GetCategoryView()->GetViewSetName() : u"";
+  infoView_ =
+      new CInfoView(this, this, {0, kToolbarHeight, GetSize().Width(), GetSize().Height()}, owner, kind, viewSet,
+                    static_cast<int32_t>(CPrefs().getPrefInteger(kLabelWidthPreference, kDefaultLabelWidth)));
   infoView_->GetContents().AddListener(this);
   CreateToolbar();
   owner.AddListener(this);
@@ -142,7 +146,8 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
 
 void CInfoWindow::CreateToolbar() {
   const int32_t width = GetSize().Width();
-  toolbar_ = new CUI_Toolbar(this, this, {0, 0, width, kToolbarHeight}, "InfoToolbar", {}, &GetModuleRsrcFile()->module, false);
+  toolbar_ = new CUI_Toolbar(this, this, {0, 0, width, kToolbarHeight}, "InfoToolbar", {}, &GetModuleRsrcFile()->module,
+                             false);
   toolbar_->SetBindings({.left = true, .top = true, .right = true});
   toolbar_->SetCommandHandler(infoView_);
   toolbar_->LoadButtons();
@@ -165,7 +170,8 @@ void CInfoWindow::CreateToolbar() {
 
 void CInfoWindow::ShowViewSetName() {
   const auto found = std::ranges::find(viewSetNames_, infoView_->GetViewSetName());
-  viewSetPopup_->SetControlVal(static_cast<int16_t>(found == viewSetNames_.end() ? 1 : found - viewSetNames_.begin() + 1), false);
+  viewSetPopup_->SetControlVal(
+      static_cast<int16_t>(found == viewSetNames_.end() ? 1 : found - viewSetNames_.begin() + 1), false);
 }
 
 void CInfoWindow::UpdateTitle() {

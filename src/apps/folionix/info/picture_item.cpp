@@ -45,7 +45,8 @@ CInterfacePtr<IPixmap> pictureOf(const gui::DataBytes& dib) {
   const bool keepsDepth = map.depth == 1 || map.isGrey8();
   CInterfacePtr<IPixmap> picture;
   const bool ready = (keepsDepth || upmSetPixelType(map, kColorDepth, true, false)) &&
-                     upmSetAlignment(map, RowAlignment::kByte) && SUCCEEDED(componentsFactory()->newPixmap(picture.out()));
+                     upmSetAlignment(map, RowAlignment::kByte) &&
+                     SUCCEEDED(componentsFactory()->newPixmap(picture.out()));
   const auto operations = picture.as<IPixmapOperations>();
   const bool copied = ready && SUCCEEDED(operations->setFormat(map.depth, map.width, map.height)) &&
                       SUCCEEDED(operations->setPixels(map.depth, map.width, map.height, map.byteCount(), map.row(0), 0,
@@ -209,7 +210,8 @@ class PictureItem final : public CInfoItem {
     if (SUCCEEDED(values->hasValue(kThumbnailRotation, &exists)) && exists) {
       values->getStringListValue(kThumbnailRotation, &turns);
     }
-    return SUCCEEDED(values->setStringListValue(kThumbnailRotation, replaced_ ? 0 : normalizedTurns(turns + quarterTurns_)));
+    return SUCCEEDED(
+        values->setStringListValue(kThumbnailRotation, replaced_ ? 0 : normalizedTurns(turns + quarterTurns_)));
   }
 
   void ShowAccess() override {}

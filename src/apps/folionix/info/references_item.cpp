@@ -51,7 +51,8 @@ std::vector<Reference> referencesOf(IAsset* asset) {
     for (int32_t index = 0; index < count; ++index) {
       CInterfacePtr<IAssetRef> source;
       Reference reference;
-      if (SUCCEEDED(asset->GetRef(level, index, source.out())) && SUCCEEDED(source->GetStoreClassID(&reference.store)) &&
+      if (SUCCEEDED(asset->GetRef(level, index, source.out())) &&
+          SUCCEEDED(source->GetStoreClassID(&reference.store)) &&
           SUCCEEDED(source->GetDisplayName(&reference.kind, &reference.location))) {
         references.push_back(std::move(reference));
       }

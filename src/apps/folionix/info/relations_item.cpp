@@ -104,7 +104,8 @@ class RelationsItem final : public TabbedListItem {
   }
 
   CXString TitleOf(const RelationKind& kind) const {
-    return moduleString(field_.uid == record_field_uid::kRelatedSubAssets ? kind.titleOfSubAssets : kind.titleOfMasters);
+    return moduleString(field_.uid == record_field_uid::kRelatedSubAssets ? kind.titleOfSubAssets
+                                                                          : kind.titleOfMasters);
   }
 
   std::vector<Row> RowsOf(const RelationKind& kind) const {
@@ -128,7 +129,9 @@ class RelationsItem final : public TabbedListItem {
     std::vector<tRecordRec> records;
     for (const int32_t key : keys) {
       const Link& link = links_[key];
-      const auto catalogID = link.reference.location.empty() ? Items().ids().front().catalogID : catalogAt(contents_.GetCollectionData(), link.reference.location);
+      const auto catalogID = link.reference.location.empty()
+                                 ? Items().ids().front().catalogID
+                                 : catalogAt(contents_.GetCollectionData(), link.reference.location);
       if (!catalogID) {
         reportError(InfoError::kRelatedCatalogNotOpen, link.name);
         return;

@@ -57,7 +57,8 @@ class SoundItem final : public CInfoItem {
   void RevertDisplay() override {
     const auto item = Items().only();
     const auto uid = item ? GetItemFieldUID(item->catalog()) : std::nullopt;
-    const auto bytes = std::get<BytesValue>((uid ? item->read(*uid, BaseType::kAudio) : std::nullopt).value_or(BytesValue()));
+    const auto bytes =
+        std::get<BytesValue>((uid ? item->read(*uid, BaseType::kAudio) : std::nullopt).value_or(BytesValue()));
     modified_ = false;
     const auto id = item ? std::optional(item->id()) : std::nullopt;
     const bool isNewItem = std::exchange(loadedItem_, id) != id;

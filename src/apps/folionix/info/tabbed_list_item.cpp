@@ -73,7 +73,8 @@ void TabbedListItem::SelectTab(size_t tab) { tabs_->SelectTab(static_cast<int16_
 
 void TabbedListItem::FillList() {
   std::vector<Row> rows = Rows();
-  std::ranges::stable_sort(rows, [](const Row& a, const Row& b) { return a.text.compareTo(b.text, kCompareIgnoreCase) < 0; });
+  std::ranges::stable_sort(rows,
+                           [](const Row& a, const Row& b) { return a.text.compareTo(b.text, kCompareIgnoreCase) < 0; });
   List().DeleteAllItems();
   for (const Row& row : rows) List().SetItemData(List().InsertTextItem(row.text, List().GetItemCount()), row.key);
   ShowAccess();

@@ -20,7 +20,8 @@ CTemplateButton::CTemplateButton(ZT_View* superview, CInfoContents& contents)
 
 void CTemplateButton::HandleClickSelf(ZT_Event&, ZT_Point&, int16_t) {
   CRefPtr<CMetadataTemplates> templates;
-  if (!CMetadataTemplates::createMetadataTemplates(contents_.GetCollectionData().GetSession(), false, templates.out())) {
+  if (!CMetadataTemplates::createMetadataTemplates(contents_.GetCollectionData().GetSession(), false,
+                                                   templates.out())) {
     return;
   }
   const std::vector<CXString> names = setNamesIn(templates.get());
@@ -39,8 +40,8 @@ void CTemplateButton::HandleClickSelf(ZT_Event&, ZT_Point&, int16_t) {
   const int32_t chosen = menu->GetCommand(menu->DoPopup(GetContainingWindow(), corner));
   CRefPtr<CMetadataTemplate> set;
   CRefPtr<CPrefsFieldList> values;
-  if (!alive.expired() && chosen >= 1 && chosen <= std::ssize(names) && templates->getSet(names[chosen - 1], set.out()) &&
-      set->getFieldList(values.out())) {
+  if (!alive.expired() && chosen >= 1 && chosen <= std::ssize(names) &&
+      templates->getSet(names[chosen - 1], set.out()) && set->getFieldList(values.out())) {
     contents_.ApplyMetadataTemplate(*values);
   }
 }

@@ -53,7 +53,8 @@ std::optional<FieldValue> ValueListItem::Read(const ShownItem& item, const GUID&
   const auto& list = EntriesOf(item.catalog());
   for (int32_t& id : ids) {
     const auto own = std::ranges::find(list, id, &tValueListEntry::id);
-    const auto offered = own == list.end() ? entries_.end() : std::ranges::find(entries_, own->text, &tValueListEntry::text);
+    const auto offered =
+        own == list.end() ? entries_.end() : std::ranges::find(entries_, own->text, &tValueListEntry::text);
     id = offered == entries_.end() ? kForeignEntry : offered->id;
   }
   return ids;

@@ -43,8 +43,12 @@ TEST(ValueText, ReadsBackAsTheSameValue) {
 
 TEST(ValueText, RefusesWhatIsNoValueOfTheField) {
   const std::tuple<BaseType, ValueInterpretation, const char*> cases[] = {
-      {kInteger, kPlain, "abc"}, {kInteger, kPlain, "2147483648"}, {kInteger, kBytes, "3 GB"},
-      {kInteger, kBytes, "KB"},  {kReal, kPlain, "nan"},           {kDate, kPlain, "soon"},
+      {kInteger, kPlain, "abc"},
+      {kInteger, kPlain, "2147483648"},
+      {kInteger, kBytes, "3 GB"},
+      {kInteger, kBytes, "KB"},
+      {kReal, kPlain, "nan"},
+      {kDate, kPlain, "soon"},
       {kInteger, info::kDateOnly, "soon"},
   };
   for (const auto& [type, interpretation, text] : cases) {

@@ -93,7 +93,8 @@ std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const 
   int32_t runStart = 0;
   int32_t runLength = 0;
   for (size_t count = 0; count < limit && SUCCEEDED(selection->getNextSelect(&index, &found)) && found; ++count) {
-    if (index != runStart + runLength) appendRecords(*records_.get(), std::exchange(runStart, index), std::exchange(runLength, 0), selected);
+    if (index != runStart + runLength)
+      appendRecords(*records_.get(), std::exchange(runStart, index), std::exchange(runLength, 0), selected);
     ++runLength;
   }
   appendRecords(*records_.get(), runStart, runLength, selected);

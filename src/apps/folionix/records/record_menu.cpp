@@ -1,7 +1,7 @@
 #include "apps/folionix/records/record_menu.h"
 
-#include "apps/folionix/info/texts.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/texts.h"
 #include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/shown_record.h"

@@ -3,8 +3,8 @@
 
 #include <algorithm>
 
-#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"
