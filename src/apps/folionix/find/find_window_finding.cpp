@@ -1,0 +1,130 @@
+// How the find window finds, and what it says of the result.
+#include "apps/folionix/categories/category_tabs.h"
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/find/find_window.h"
+#include "apps/folionix/find/texts.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "framework/controls/native_button.h"
+#include "framework/controls/static_text.h"
+#include "framework/mouse/cursor.h"
+#include "framework/text/text_field.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_file.h"
+
+using namespace finding;
+
+namespace {
+
+bool findRecords(CRecordView& view, const CListOf<tQueryRec>& queries, tQueryCombine method) {
+  const bool found = method == tQueryCombine::kReplace ? view.FindRecords(queries)
+                                                       : view.GetCollectionData()->FindRecords(queries, method);
+  view.CatchUp();
+  view.UpdateSortIndicator();
+  return found;
+}
+
+/// In the tree of the tab that is shown.
+bool findCategories(CCollectionWindow& window, const CListOf<tQueryRec>& queries, tQueryCombine method) {
+  window.ShowCategoryPane(true);
+  CTreeView& tree = *window.GetCategoryView()->GetCurrentTree();
+  const tCategoryTabRec* tab = window.GetCategoryView()->GetTabs()->GetSelectedRecord();
+  const CXString* master = tab && tab->id != CCategoryTab::kAllTabID ? &tab->name : nullptr;
+  CMultiCatalogCollection* collection = window.GetCollection();
+  tree.SelectEntries({});
+
+  // A tab has categories objects of its own, which the collection borrows for this find.
+  const std::vector<Member> members = membersOf(collection);
+  const bool lent = std::ranges::all_of(tree.GetOutline().GetSections(), [&](const auto& section) {
+    return collection->setICategories(section->GetCatalogID(), section->GetCategories());
+  });
+  const bool found = lent && window.GetFirstRecordView()->GetCollectionData()->FindCategories(master, queries, method);
+  for (const Member& member : members) collection->setICategories(member.catalogID, member.categories);
+
+  tree.GetOutline().ExpandAll();
+  tree.Refresh();
+  return found;
+}
+
+int32_t countCategories(CCollectionWindow& window) {
+  if (!window.GetCategoryView()) return 0;
+  const CategoryOutline& outline = window.GetCategoryView()->GetCurrentTree()->GetOutline();
+  return outline.CountAllRows() - static_cast<int32_t>(outline.GetSections().size());
+}
+
+CXString countText(int32_t count, Text none, Text one, Text many) {
+  return CXString::formatted(moduleString(count == 0 ? none : count == 1 ? one : many), count);
+}
+
+}  // namespace
+
+bool CFindWindow::DoFind() {
+  SaveSettings();
+  const auto conditions = complex_ ? Conditions() : ReadRows();
+  const auto queriesIn = [&](const SearchScope& scope) {
+    return complex_ ? queriesFor(scope, complexField_->GetTextAsString_Unicode()) : queriesFor(scope, *conditions);
+  };
+  const Queries queries = conditions ? queriesIn(scope_) : std::nullopt;
+  bool found = false;
+  if (queries && !GetButton(kInNewWindow).GetControlVal()) {
+    found = RunFind(owner_, queries);
+  } else if (CCollectionWindow* target = queries ? OpenResultWindow() : nullptr) {
+    // Its collection numbers the catalogs in its own way.
+    found = RunFind(target, queriesIn(SearchScope(target->GetCollection(), scope_.table())));
+    if (!found) target->DoClose();
+  }
+  if (found) RememberQuery();
+  return found;
+}
+
+bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
+  if (!queries) return false;
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  const auto method = static_cast<tQueryCombine>(methods_.GetOnButton() - 1);
+  const bool found = scope_.table() == LayoutKind::kRecords
+                         ? findRecords(*target->GetCurrentRecordView(), *queries, method)
+                         : findCategories(*target, *queries, method);
+  ShowCount(target);
+  return found;
+}
+
+/// It starts with the records that are selected in the owner.
+CCollectionWindow* CFindWindow::OpenResultWindow() {
+  const auto selected = owner_->GetCurrentRecordView()->GetCollectionData()->GetSelectedRecords();
+  CRefPtr<CMultiCatalogCollection> copy;
+  CCollectionSpec spec;
+  if (!owner_->GetCollectionSpec(&spec) || !owner_->GetCollection()->clone(copy.out(), false, selected)) return nullptr;
+  auto* window = new CCollectionWindow(owner_->GetSuperCommander());
+  return window->OpenCollection(copy, &spec) ? window : nullptr;
+}
+
+void CFindWindow::RememberQuery() {
+  FindSettings settings = Settings();
+  settings.SetLRUText(settings.windowKey("query"), queryText(ReadValidRows(), QueryForm::kStored));
+  settings.SetLRUText(settings.windowKey("complex.query"), complexField_->GetTextAsString_Unicode());
+  if (complex_) return;
+  for (const auto& row : rows_) row->RememberFieldValue();
+}
+
+void CFindWindow::FindAll() {
+  if (scope_.table() == LayoutKind::kRecords) {
+    owner_->GetCurrentRecordView()->FindRecords();
+  } else {
+    owner_->ShowAllCategories();
+  }
+  ShowCount(owner_);
+}
+
+void CFindWindow::ShowCount(CCollectionWindow* target) {
+  using enum Text;
+  result_->SetText(scope_.table() == LayoutKind::kRecords
+                       ? countText(target->GetCurrentRecordView()->GetCollectionData()->CountRecords(), kNoRecordFound,
+                                   kOneRecordFound, kRecordsFound)
+                       : countText(countCategories(*target), kNoCategoryFound, kOneCategoryFound, kCategoriesFound));
+}
+
+CXString CFindWindow::GetResultText() const { return result_->GetText(); }

@@ -1,0 +1,172 @@
+// The find window's controls and their places.
+#include "apps/folionix/find/find_window.h"
+#include "apps/folionix/find/menu_buttons.h"
+#include "apps/folionix/find/texts.h"
+#include "base/resources/module_resources.h"
+#include "framework/controls/radio_button.h"
+#include "framework/text/multi_line_field.h"
+#include "framework/windows/tab_group.h"
+#include "ui/dialogs/controls.h"
+#include "ui/dialogs/dialog_layout.h"
+#include "ui/dialogs/dialog_loader.h"
+#include "ui/dialogs/dialog_metrics.h"
+
+using namespace finding;
+
+namespace {
+
+constexpr int32_t kComplexViewRows = 3;
+constexpr int32_t kRowGap = 6;
+constexpr int32_t kButtonGap = 2;
+
+struct RowButton {
+  CFindWindow::Item item;
+  const char16_t* title;
+  Text help;
+};
+
+constexpr RowButton kRowButtons[] = {
+    {CFindWindow::kInsertAbove, u"+\u2191", Text::kInsertAboveHelp},
+    {CFindWindow::kInsertBelow, u"+\u2193", Text::kInsertBelowHelp},
+    {CFindWindow::kRemove, u"\u2212", Text::kRemoveHelp},
+};
+
+ZT_S_PaneInfo placeAt(const gui::Rect& frame, bool transparent = false) {
+  return {frame.left, frame.top, frame.right, frame.bottom, true, transparent};
+}
+
+gui::Rect frameOf(DialogDescription& dialog, int32_t item) { return dialogs::controlFrameOf(*dialog.find(item)); }
+
+bool isComplete(DialogDescription& dialog) {
+  using enum CFindWindow::Item;
+  for (int32_t item = kFirstRowPart; item <= kInsertAbove; ++item) {
+    if (!dialog.find(item)) return false;
+  }
+  constexpr int32_t kNeeded[] = {kMethodBox, kWhereBox, kResult, kHelp, kFindAll, kFind, kToggleView};
+  return std::ranges::all_of(kNeeded, [&](int32_t item) { return dialog.find(item) != nullptr; });
+}
+
+}  // namespace
+
+bool CFindWindow::FinishCreate() {
+  DialogDescription dialog;
+  if (!scope_.defaultField() || !dialogs::LoadDialogItems("Dlg Find", GetModuleRsrcFile()->module, &dialog) ||
+      !isComplete(dialog)) {
+    return false;
+  }
+  dialogs::layOut(dialog);
+  sizeWithOneRow_ = ZT_Size(dialog.size);
+  SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
+  SetUseBackgroundColor(true);
+  new ZT_TabGroup(this);
+  CreateRowControls(dialog);
+  CreateFixedControls(dialog);
+  RestoreSettings();
+  return true;
+}
+
+void CFindWindow::AddButton(int32_t item, ZT_NativeButton* button) {
+  buttons_[item] = button;
+  button->SetMessage(item);
+  button->AddListener(this);
+}
+
+void CFindWindow::CreateRowControls(DialogDescription& dialog) {
+  const gui::Rect join = frameOf(dialog, kFirstRowPart);
+  rowHeight_ = join.height() + kRowGap;
+  for (int32_t part = 0; part < CFindCondition::kPartCount; ++part) {
+    const gui::Rect frame = frameOf(dialog, kFirstRowPart + part);
+    rowFrames_[part] = ZT_Rect(frame.left, join.top, frame.right, join.bottom);
+  }
+
+  const gui::Rect room = frameOf(dialog, kInsertAbove);
+  const auto step = static_cast<int32_t>((room.width() + kButtonGap) / std::size(kRowButtons));
+  for (int32_t left = room.left; const RowButton& button : kRowButtons) {
+    AddButton(button.item, new ZT_PushButton(this, {left, join.top, left + step - kButtonGap, join.bottom}, button.title));
+    GetButton(button.item).SetHelpString(moduleString(button.help), kHelpString_ShowToolTip);
+    left += step;
+  }
+
+  // The first row has no join, which leaves room for these.
+  const auto inRow = [&](int32_t row) {
+    return ZT_S_PaneInfo(join.left, join.top + row * rowHeight_, join.right, join.bottom + row * rowHeight_);
+  };
+  AddButton(kQueries, new CFindQueryButton(*this, inRow(0)));
+  AddButton(kFieldNames, new CComplexButton(*this, inRow(1), CComplexButton::Offers::kFields));
+  AddButton(kKeywords, new CComplexButton(*this, inRow(2), CComplexButton::Offers::kKeywords));
+  const int32_t left = frameOf(dialog, kFirstRowPart + CFindCondition::kField).left;
+  complexField_ = new ZT_TextField_MultiLine(
+      this, this, {left, join.top, room.right, join.bottom + (kComplexViewRows - 1) * rowHeight_}, false, false);
+}
+
+void CFindWindow::CreateFixedControls(DialogDescription& dialog) {
+  const gui::Rect methodBox = frameOf(dialog, kMethodBox);
+  for (const tDialogItemRec& item : dialog.items) {
+    gui::Rect frame = dialogs::controlFrameOf(item);
+    ZT_Pane* pane = nullptr;
+    if (item.type == DialogItemKind::kGroupBox) {
+      frame.bottom = methodBox.bottom;
+      if (item.id == kWhereBox) frame.right = dialog.size.width - methodBox.left;
+      auto* box = new CUI_PrimaryGroupBox(this, placeAt(frame, true), item.text);
+      box->SetDrawingMetrics(dm.lineHeight / 2, 0);
+      pane = box;
+    } else if (item.type == DialogItemKind::kRadio) {
+      pane = buttons_[item.id] =
+          new ZT_RadioButton(this, placeAt(frame), item.text, item.id < kWhereBox ? &methods_ : &places_);
+    } else if (item.type == DialogItemKind::kButton) {
+      AddButton(item.id, new ZT_PushButton(this, placeAt(frame), item.text));
+      pane = buttons_[item.id];
+    } else if (item.id == kResult) {
+      pane = result_ = new CUI_StaticText(this, placeAt(frame), {}, false, 1);
+    }
+    if (pane) footer_.emplace_back(pane, pane->GetLocation());
+  }
+  GetButton(kFind).MakeDefaultButton(GetButton(kFind).GetTitle());
+}
+
+void CFindWindow::Arrange() {
+  const int32_t top = rowFrames_.front().GetLeftTop().v();
+  for (int32_t index = 0; index < CountConditions(); ++index) {
+    rows_[index]->MoveTo(top + index * rowHeight_);
+    rows_[index]->SetFirst(index == 0);
+    rows_[index]->ShowControls(!complex_);
+  }
+  showPane(*complexField_, complex_);
+  showPane(GetButton(kFieldNames), complex_);
+  showPane(GetButton(kKeywords), complex_);
+  GetButton(kToggleView).SetTitle(moduleString(complex_ ? Text::kToSimpleView : Text::kToComplexView));
+  PlaceRowButtons();
+
+  const int32_t growth = ((complex_ ? kComplexViewRows : CountConditions()) - 1) * rowHeight_;
+  for (const auto& [pane, place] : footer_) pane->SetLocation(place + ZT_Point(0, growth), true);
+  const ZT_Size size(sizeWithOneRow_.Width(), sizeWithOneRow_.Height() + growth);
+  SetMinMaxSize(size, size);
+  SetSize(size);
+}
+
+void CFindWindow::PlaceRowButtons() {
+  const int32_t top = rowFrames_.front().GetLeftTop().v() + current_ * rowHeight_;
+  for (const RowButton& each : kRowButtons) {
+    ZT_NativeButton& button = GetButton(each.item);
+    button.SetLocation({button.GetLocation().h(), top}, true);
+    showPane(button, !complex_ && (each.item != kRemove || CountConditions() > 1));
+  }
+  UpdateTabOrder();
+}
+
+void CFindWindow::UpdateTabOrder() {
+  for (ZT_M_Commander* member : tabOrder_) GetTabGroup()->RemoveSubcommander(member);
+  tabOrder_ = {complexField_};
+  for (int32_t index = 0; index < CountConditions(); ++index) {
+    for (int32_t part = 0; part < CFindCondition::kPartCount; ++part) {
+      tabOrder_.push_back(&rows_[index]->GetPart(static_cast<CFindCondition::Part>(part)));
+    }
+    if (index != current_) continue;
+    for (const RowButton& button : kRowButtons) tabOrder_.push_back(&GetButton(button.item));
+  }
+  for (const Item item : {kReplaceFound, kNarrowFound, kExtendFound, kInSameWindow, kInNewWindow, kHelp, kToggleView,
+                          kFindAll, kFind, kQueries, kFieldNames, kKeywords}) {
+    tabOrder_.push_back(&GetButton(item));
+  }
+  for (ZT_M_Commander* member : tabOrder_) GetTabGroup()->AddSubcommander(member);
+}

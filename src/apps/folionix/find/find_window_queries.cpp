@@ -1,0 +1,88 @@
+// How the find window saves and loads queries.
+#include <algorithm>
+
+#include "apps/folionix/find/find_window.h"
+#include "apps/folionix/find/query_dialogs.h"
+#include "apps/folionix/find/texts.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "base/references/portable_file_ref.h"
+#include "base/resources/module_resources.h"
+#include "framework/text/text_field.h"
+#include "framework/windows/desktop.h"
+#include "platform/gui/file_dialog.h"
+#include "platform/system/file_system.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+using namespace finding;
+
+namespace {
+
+constexpr char kExtension[] = "kqe";
+
+CXString proposedName(const CCollectionWindow& owner) {
+  CXString name = owner.GetCollectionTitle() + ' ' + moduleString(Text::kQueryNameSuffix);
+  ufiSubstituteSecureName(&name);
+  return name;
+}
+
+bool confirmReplacing(const CXString& name) {
+  const CXString replace = moduleString(Text::kReplace);
+  const auto question = CXString::formatted(moduleString(Text::kAskReplaceQuery), name);
+  return dlgShowDialog(kDlgIconWarning, question, &replace, kDlgCancel) == &replace;
+}
+
+CXString fileNameOf(const CXString& path) { return platform::fileName(path.toUtf8()); }
+
+}  // namespace
+
+SavedQueries CFindWindow::GetSavedQueries() const { return {owner_->GetSession(), scope_.table()}; }
+
+void CFindWindow::SaveQuery() {
+  const auto query = GetQueryText();
+  const SavedQueries saved = GetSavedQueries();
+  CXString name = lastQueryName_.isEmpty() ? proposedName(*owner_) : lastQueryName_;
+  bool shared = false;
+  if (!query || !RunSaveQueryDialog(this, saved, &name, &shared)) return;
+  lastQueryName_ = name;
+  if (std::ranges::count(saved.names(), name) == 0 || confirmReplacing(name)) saved.save(name, *query, shared);
+}
+
+std::optional<CXString> CFindWindow::AskForFile(bool toSave) {
+  gui::FileRequest request{.kind = toSave ? gui::FileRequestKind::kSave : gui::FileRequestKind::kOpen,
+                           .title = moduleString(toSave ? Text::kSaveQueryFile : Text::kLoadQueryFile),
+                           .folder = GetQueryFolderPath(scope_.table()),
+                           .defaultExtension = kExtension,
+                           .types = {{moduleString(Text::kQueryFiles), {CXString("*.") + kExtension}}},
+                           .owner = GetPlatformWindow()};
+  if (toSave) request.name = lastFileName_.isEmpty() ? proposedName(*owner_) + '.' + kExtension : lastFileName_;
+  const ZT_ModalScope modal;
+  const std::vector<CXString> paths = gui::askForFiles(request).paths;
+  return paths.empty() ? std::nullopt : std::optional(paths.front());
+}
+
+void CFindWindow::SaveQueryToFile() {
+  const auto query = GetQueryText();
+  const auto path = query ? AskForFile(true) : std::nullopt;
+  if (path && WriteQueryFile(*path, query->text)) lastFileName_ = fileNameOf(*path);
+}
+
+void CFindWindow::ShowQuery(const QueryText& query) {
+  if (query.complex) complexField_->SetText_Unicode(query.text);
+  SetComplexView(query.complex);
+  if (!query.complex) SetQueryText(query.text);
+}
+
+void CFindWindow::LoadQuery(const QueryEntry& entry) {
+  const auto query = GetSavedQueries().load(entry);
+  if (!query) return;
+  (entry.isFile ? lastFileName_ : lastQueryName_) = entry.name;
+  ShowQuery(*query);
+}
+
+void CFindWindow::LoadQueryFromFile() {
+  const auto path = AskForFile(false);
+  const auto query = path ? ReadQueryFile(*path) : std::nullopt;
+  if (!query) return;
+  lastFileName_ = fileNameOf(*path);
+  ShowQuery(*query);
+}

@@ -1,0 +1,76 @@
+#include "apps/folionix/find/query_dialogs.h"
+
+#include "base/resources/module_resources.h"
+#include "ui/dialogs/dialog.h"
+#include "ui/list/list_control.h"
+
+namespace {
+
+using finding::SavedQueries;
+
+class CSaveQueryDialog final : public CUI_Dialog {
+ public:
+  CSaveQueryDialog(ZT_Window* owner, const SavedQueries& queries, CXString& name, bool& shared)
+      : CUI_Dialog(nullptr, "Dlg SaveQuery", &GetModuleRsrcFile()->module, nullptr, owner),
+        queries_(queries),
+        name_(name),
+        shared_(shared) {}
+
+  bool InitDialog() override {
+    SetItemText(kNameField, name_);
+    const bool onlyShared = queries_.mayCreateShared() && !queries_.mayManageOwn();
+    SetCheckValue(kSharedBox, onlyShared ? kCheckOn : kCheckOff);
+    EnableItem(kSharedBox, queries_.mayCreateShared() && !onlyShared);
+    return true;
+  }
+  void EnableButtons() override { EnableItem(kDialogOK, !GetItemText(kNameField).trimmed().isEmpty()); }
+  void ExitDialog(bool ok) override {
+    if (!ok) return;
+    name_ = GetItemText(kNameField).trimmed();
+    shared_ = GetCheckValue(kSharedBox) == kCheckOn;
+  }
+
+ private:
+  enum Item { kNameField = 5, kSharedBox = 6 };
+
+  const SavedQueries& queries_;
+  CXString& name_;
+  bool& shared_;
+};
+
+class CChooseQueryDialog final : public CUI_Dialog {
+ public:
+  CChooseQueryDialog(ZT_Window* owner, const SavedQueries& queries)
+      : CUI_Dialog(nullptr, "Dlg ChooseQuery", &GetModuleRsrcFile()->module, nullptr, owner),
+        queries_(queries),
+        names_(queries.deletableNames()) {}
+
+  bool InitDialog() override {
+    for (const CXString& name : names_) List().InsertTextItem(name, List().GetItemCount());
+    return true;
+  }
+  void EnableButtons() override { EnableItem(kDialogOK, List().CountSelected() > 0); }
+  void ExitDialog(bool ok) override {
+    for (int32_t index = 0; ok && index < std::ssize(names_); ++index) {
+      if (List().IsSelected(index)) queries_.remove(names_[index]);
+    }
+  }
+
+ private:
+  static constexpr int32_t kList = 4;
+
+  CUI_Listview& List() { return *GetItemPane<CUI_ListControl>(kList)->GetListview(); }
+
+  const SavedQueries& queries_;
+  const std::vector<CXString> names_;
+};
+
+}  // namespace
+
+bool RunSaveQueryDialog(ZT_Window* owner, const SavedQueries& queries, CXString* name, bool* shared) {
+  return CSaveQueryDialog(owner, queries, *name, *shared).DoModalDialog() == kDialogOK;
+}
+
+void RunChooseQueryDialog(ZT_Window* owner, const SavedQueries& queries) {
+  CChooseQueryDialog(owner, queries).DoModalDialog();
+}
