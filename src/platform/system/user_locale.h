@@ -11,6 +11,8 @@ struct UserLocale {
   /// strftime formats.
   std::string dateFormat = "%m/%d/%y";
   std::string timeFormat = "%H:%M:%S";
+  /// 0 is Monday.
+  int firstWeekday = 0;
 };
 
 const UserLocale& userLocale();

@@ -58,7 +58,7 @@ constexpr Setting kFolder{category_field_uid::kFolderReference, "Folder Referenc
 class SyncSettings {
  public:
   SyncSettings(CPictaraSession* session, const Member& member)
-      : session_(session), member_(member), layout_(finding::layoutOf(member.catalog, LayoutKind::kCategories)) {}
+      : session_(session), member_(member), layout_(layoutOf(member.catalog, LayoutKind::kCategories)) {}
 
   /// By UID, else by name; either way only with the right type.
   std::optional<GUID> field(const Setting& setting) const {
@@ -227,7 +227,7 @@ bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category) {
   const auto member = memberOf(window_, category.catalogID);
   if (!member) return false;
   CPictaraSession& session = *window_.GetSession();
-  if (running_.contains(category) || !takesRecords(session, member->catalog)) return true;
+  if (!running_[category].expired() || !takesRecords(session, member->catalog)) return true;
 
   const int32_t id = category.categoryID;
   CXString name;
@@ -245,12 +245,11 @@ bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category) {
 
   CXString setName = settings.read(id, kHandlingSet, &ICategories::getStringValue).value_or(CXString());
   CXString templateName = settings.read(id, kTemplate, &ICategories::getStringValue).value_or(CXString());
-  running_.insert(category);
-  const bool started = window_.ResolveHandlingSetAndTemplate(member->catalog, &setName, &templateName) &&
-                       window_.CatalogAssetCollection(assets, setName, templateName, category.catalogID, id,
-                                                      [this, category] { AutoSyncUpdateNextStart(category); });
-  if (!started) running_.erase(category);
-  return started;
+  const auto run = std::make_shared<CategoryKey>(category);
+  running_[category] = run;
+  return window_.ResolveHandlingSetAndTemplate(member->catalog, &setName, &templateName) &&
+         window_.CatalogAssetCollection(assets, setName, templateName, category.catalogID, id,
+                                        [this, run] { AutoSyncUpdateNextStart(*run); });
 }
 
 void tAutoSyncRec::AutoSyncUpdateNextStart(CategoryKey category) {

@@ -3,7 +3,7 @@
 // category. Main thread only; the window owns the object.
 #pragma once
 
-#include <set>
+#include <map>
 
 #include "apps/folionix/categories/category_row.h"
 #include "platform/gui/event_loop.h"
@@ -34,6 +34,7 @@ class tAutoSyncRec {
   CCollectionWindow& window_;
   uint32_t lastCheck_;
   bool busy_ = false;
-  std::set<CategoryKey> running_;
+  /// Each lasts as long as its job, also one that the window drops without running it.
+  std::map<CategoryKey, std::weak_ptr<CategoryKey>> running_;
   gui::Timer timer_;
 };

@@ -27,7 +27,7 @@ CalendarPage CalendarPage::today() {
   return {now.tm_year + kBaseYear, now.tm_mon + 1};
 }
 
-int32_t CalendarPage::firstWeekday() { return platform::firstDayOfWeek(); }
+int32_t CalendarPage::firstWeekday() { return platform::userLocale().firstWeekday; }
 
 int32_t CalendarPage::daysOf(int32_t someMonth) const {
   return static_cast<int32_t>(static_cast<unsigned>((chrono::year(year) / someMonth / chrono::last).day()));

@@ -255,7 +255,7 @@ bool CCalenderSubView::SearchSelected() {
   if (selection_.empty()) return false;
   CListOf<tQueryRec> queries;
   for (const finding::Member& member : finding::membersOf(window_->GetCollection())) {
-    const auto layout = finding::layoutOf(member.catalog, LayoutKind::kRecords);
+    const auto layout = layoutOf(member.catalog, LayoutKind::kRecords);
     const auto query = newQuery(table_name::kAssetRecords);
     int32_t fieldID = 0;
     if (!layout || !query || FAILED(layout->getFieldID(dateField_, &fieldID)) || !AddConditions(query, fieldID)) {

@@ -25,6 +25,10 @@ constexpr int32_t kTintPercent = 16;
 constexpr int32_t kInkPercent = 70;
 constexpr gui::TextFormat kCentered{.alignment = gui::Alignment::kCenter, .singleLine = true, .centerVertically = true};
 
+bool touches(const gui::Rect& a, const gui::Rect& b) {
+  return a.left < b.right && b.left < a.right && a.top < b.bottom && b.top < a.bottom;
+}
+
 gui::Color paper() { return gui::systemColor(gui::SystemColor::kWindow); }
 
 }  // namespace
@@ -150,7 +154,7 @@ void CCalenderSubView::TrackRubberBand(ZT_Point start) {
                          std::max(start.h(), point.h()) + 1, std::max(start.v(), point.v()) + 1};
     selection_.clear();
     for (int32_t cell = 1; cell <= page_.countCells(); ++cell) {
-      if (GetCount(cell) > 0 && band.intersects(GetCellRect(cell))) selection_.insert(cell);
+      if (GetCount(cell) > 0 && touches(band, GetCellRect(cell))) selection_.insert(cell);
     }
     if (!selection_.empty()) anchor_ = *selection_.begin();
     DoRefresh();

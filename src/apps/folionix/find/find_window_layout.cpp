@@ -6,6 +6,7 @@
 #include "framework/controls/radio_button.h"
 #include "framework/text/multi_line_field.h"
 #include "framework/windows/tab_group.h"
+#include "platform/gui/system_colors.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog_layout.h"
 #include "ui/dialogs/dialog_loader.h"
@@ -94,7 +95,7 @@ void CFindWindow::CreateRowControls(DialogDescription& dialog) {
   AddButton(kQueries, new CFindQueryButton(*this, inRow(0)));
   AddButton(kFieldNames, new CComplexButton(*this, inRow(1), CComplexButton::Offers::kFields));
   AddButton(kKeywords, new CComplexButton(*this, inRow(2), CComplexButton::Offers::kKeywords));
-  const int32_t left = frameOf(dialog, kFirstRowPart + CFindCondition::kField).left;
+  const int32_t left = rowFrames_[CFindCondition::kField].GetLeftTop().h();
   complexField_ = new ZT_TextField_MultiLine(
       this, this, {left, join.top, room.right, join.bottom + (kComplexViewRows - 1) * rowHeight_}, false, false);
 }

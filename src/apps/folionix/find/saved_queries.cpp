@@ -8,7 +8,6 @@
 #include "base/resources/module_resources.h"
 #include "base/system/system_paths.h"
 #include "base/values/pack_access.h"
-#include "interfaces/users/permission_names.h"
 #include "model/session/pictara_session.h"
 #include "operations/query/query_strings.h"
 #include "platform/system/atomic_file.h"
@@ -58,15 +57,15 @@ bool SavedQueries::allows(const char16_t* forRecords, const char16_t* forCategor
 }
 
 bool SavedQueries::mayManageOwn() const {
-  return allows(permission::kManageUserRecordQueries, permission::kManageUserCategoryQueries);
+  return allows(u"$ManageUserRecordQueries", u"$ManageUserCategoryQueries");
 }
 
 bool SavedQueries::mayCreateShared() const {
-  return allows(permission::kCreateSharedRecordQuery, permission::kCreateSharedCategoryQuery);
+  return allows(u"$CreateSharedRecordQuery", u"$CreateSharedCategoryQuery");
 }
 
 bool SavedQueries::mayDeleteShared() const {
-  return allows(permission::kDeleteSharedRecordQuery, permission::kDeleteSharedCategoryQuery);
+  return allows(u"$DeleteSharedRecordQuery", u"$DeleteSharedCategoryQuery");
 }
 
 CRefPtr<CNamedSets> SavedQueries::sets() const {

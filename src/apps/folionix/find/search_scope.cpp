@@ -76,12 +76,6 @@ std::vector<Member> membersOf(CMultiCatalogCollection* collection) {
   return members;
 }
 
-CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog, LayoutKind table) {
-  CInterfacePtr<ITableLayout> layout;
-  table == LayoutKind::kRecords ? catalog->getRecordLayout(layout.out()) : catalog->getCategoryLayout(layout.out());
-  return layout;
-}
-
 // ---- Fields
 
 SearchScope::SearchScope(CMultiCatalogCollection* collection, LayoutKind table)

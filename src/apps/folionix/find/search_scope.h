@@ -9,6 +9,7 @@
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/fields/common_fields.h"
+#include "model/fields/layout_table.h"
 #include "model/heap/ref.h"
 #include "operations/query/comparisons.h"
 
@@ -42,8 +43,6 @@ struct ThumbnailStatistics {
 };
 
 std::vector<Member> membersOf(CMultiCatalogCollection* collection);
-/// Null when it cannot be read.
-CInterfacePtr<ITableLayout> layoutOf(ICatalog* catalog, LayoutKind table);
 
 class SearchScope {
  public:

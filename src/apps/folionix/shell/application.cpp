@@ -6,6 +6,7 @@
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/print/print_view.h"
 #include "apps/folionix/records/asset_menus.h"
+#include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
@@ -108,6 +109,9 @@ CApplication::~CApplication() {
 
 void CApplication::BuildMenus() {
   loadMenuBarFromXML("MBar Main.xml", GetModuleSpec());
+  if (CUI_Menu* find = nullptr; CUI_MenuBar::Instance()->getMenuAndSubMenuByID(kFindMenuID, &find)) {
+    find->setMenuOpenedCallback([this](CUI_Menu* menu) { BuildFindQueryMenu(menu, GetFrontCollectionWindow()); });
+  }
   FillRecentMenu();
   for (const auto& [id, makeItems] : kListMenus) {
     CUI_Menu* list = nullptr;
@@ -137,7 +141,9 @@ void CApplication::DoAppInit() {
 }
 
 void CApplication::HandleStartupAction() {
-  if (waitingDocuments_.front().empty()) ReopenLastWindows();
+  // A query needs a catalog to run in.
+  const auto isQuery = [](const std::string& path) { return shell::documentKindOf(path) == DocumentKind::kQuery; };
+  if (std::ranges::all_of(waitingDocuments_.front(), isQuery)) ReopenLastWindows();
   OpenWaitingDocuments();
   UpdateMenus();
   if (!instance_) return;
@@ -201,7 +207,7 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
       NewCatalog();
       break;
     case kCmd_Open:
-      if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) OpenLocalCatalog(*path);
+      if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) OpenDocument(path->toUtf8());
       break;
     case kCmd_OpenCollection:
       if (const auto path = askFileToOpen(Text::kOpenCollection, DocumentKind::kCollection)) OpenCollectionFile(*path);

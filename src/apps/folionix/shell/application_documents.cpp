@@ -1,6 +1,7 @@
 // Opening catalogs and collections in windows.
 #include <algorithm>
 
+#include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -110,6 +111,8 @@ void CApplication::OpenDocument(const std::string& path) {
   const DocumentKind kind = shell::documentKindOf(path);
   if (kind == DocumentKind::kCollection) {
     OpenCollectionFile(path);
+  } else if (kind == DocumentKind::kQuery) {
+    RunQueryFile(GetFrontCollectionWindow(), path);
   } else if (kind == DocumentKind::kCatalog || kind == DocumentKind::kOther) {
     OpenLocalCatalog(path);
   } else if (CCollectionWindow* window = GetFrontCollectionWindow(); !window) {

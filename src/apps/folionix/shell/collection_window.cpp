@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/categories/auto_sync.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
@@ -96,6 +97,7 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     return false;
   }
   if (spec && categoryView_) categoryView_->RestoreState(*spec);
+  autoSync_ = std::make_unique<tAutoSyncRec>(*this);
   opened_ = true;
   UpdateTitle();
   recordView_->CatchUp();
@@ -302,6 +304,7 @@ bool CCollectionWindow::OKToCloseWindow() {
 }
 
 void CCollectionWindow::CleanupWindowContent() {
+  CloseFindWindows();
   SaveLayout();
   info::closeInfoWindows(*this);
   opened_ = false;
@@ -309,6 +312,7 @@ void CCollectionWindow::CleanupWindowContent() {
 }
 
 void CCollectionWindow::CloseCollection() {
+  for (const auto& [table, window] : findWindows_) delete window.lock().get();
   std::exchange(jobs_, {});
   info::closeInfoWindows(*this);
   // The panels go first, since they work with the collection.

@@ -4,6 +4,7 @@
 
 #include <deque>
 #include <functional>
+#include <map>
 #include <memory>
 #include <optional>
 #include <span>
@@ -23,12 +24,15 @@ class CCatalog;
 class CCatalogCollection;
 class CCategoryView;
 class CCollectionSpec;
+class CFindWindow;
 class CMultiCatalogCollection;
 class CPanelRow;
 class CPictaraSession;
 class CRecordView;
 class CUI_BaseView;
 class CUI_SplitView;
+class tAutoSyncRec;
+enum class LayoutKind : int32_t;
 struct CatalogingOrder;
 struct IAssetAccessCollection;
 struct ICatalog;
@@ -70,6 +74,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Null while it is switched off.
   CCategoryView* GetCategoryView() const { return categoryView_; }
   void ShowCategoryPane(bool show);
+  void ShowAllCategories();
+  /// Makes the window when it is not open. Null when that fails.
+  CFindWindow* ShowFindWindow(LayoutKind table);
+  /// Null until the collection is open.
+  tAutoSyncRec* GetAutoSync() const { return autoSync_.get(); }
   /// Its panels lie side by side.
   CUI_SplitView* GetSplitView() const;
   /// Removes the small view with that ID, or else has one made, with that ID, and adds it to the column at the right.
@@ -157,6 +166,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CUI_BaseView* FindRelatedRecordsView() const;
   void ToggleRelatedRecords();
 
+  // collection_window_finding.cpp
+  std::optional<bool> CanDoFindCommand(int32_t command) const;
+  void DoFindCommand(int32_t command);
+  void CloseFindWindows();
+
   // collection_window_cataloging.cpp
   bool QueueJob(int32_t catalogID, CatalogingOrder order);
   void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID);
@@ -171,6 +185,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CCategoryView* categoryView_ = nullptr;
   /// The first one is running.
   std::deque<std::unique_ptr<CatalogingJob>> jobs_;
+  std::map<LayoutKind, std::weak_ptr<ZT_Window>> findWindows_;
+  std::unique_ptr<tAutoSyncRec> autoSync_;
   gui::Timer layoutSaver_{[this] { SaveLayout(); }};
   bool opened_ = false;
 };

@@ -1,4 +1,5 @@
 // The commands that a collection window carries out on its catalogs.
+#include "apps/folionix/categories/calendar_view.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
@@ -68,6 +69,7 @@ void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enab
   if (opened_ && categoryView_ && categoryView_->UpdateCommandStatus(command, enabler)) return;
   if (const auto possible = opened_ ? CanDo(command) : std::nullopt) {
     if (*possible) enabler->EnableMenuCommand(command);
+    if (command == kCmd_ToggleCalendar) enabler->SetItemMark(command, 0, FindMiniView(CCalenderSubView::kViewID));
     if (command == kCmd_ToggleRelatedRecords) enabler->SetItemMark(command, 0, FindRelatedRecordsView() != nullptr);
   } else if (!opened_ || !recordView_->UpdateCommandStatus(command, enabler)) {
     ZT_Window::UpdateMenuStatus(command, enabler);
@@ -99,11 +101,12 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_ImportCategories:
       return HasWritableCatalog() && !IsCataloging();
     default:
-      return std::nullopt;
+      return CanDoFindCommand(command);
   }
 }
 
 void CCollectionWindow::Do(int32_t command) {
+  if (CanDoFindCommand(command)) return DoFindCommand(command);
   const auto import = [this](Text title, DocumentKind kind) {
     if (const auto path = askFileToOpen(title, kind)) Import(kind, *path);
   };

@@ -19,6 +19,7 @@ DocumentKind documentKindOf(const std::string& path) {
       {".kfe", DocumentKind::kCollection},
       {".kre", DocumentKind::kRecordExport},
       {".kce", DocumentKind::kCategoryExport},
+      {".kqe", DocumentKind::kQuery},
   };
   for (const auto& [extension, kind] : kExtensions) {
     if (CXString(path).endsWith(extension, kCompareIgnoreCase)) return kind;

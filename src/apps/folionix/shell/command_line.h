@@ -7,7 +7,7 @@
 
 namespace shell {
 
-enum class DocumentKind { kCatalog, kCollection, kRecordExport, kCategoryExport, kOther };
+enum class DocumentKind { kCatalog, kCollection, kRecordExport, kCategoryExport, kQuery, kOther };
 
 /// Absolute, so that they also hold in another process.
 std::vector<std::string> pathsOfArguments(std::span<const char* const> arguments);

@@ -76,6 +76,17 @@ inline constexpr int32_t kCmd_LabelLast = 1781;
 inline constexpr int32_t kCmd_RatingFirst = 1782;
 inline constexpr int32_t kCmd_RatingLast = 1832;
 
+// ---- Of finding
+inline constexpr int32_t kCmd_FindCategories = 124;
+inline constexpr int32_t kCmd_FindRecords = 127;
+inline constexpr int32_t kCmd_ShowAllRecords = 129;
+inline constexpr int32_t kCmd_InsertConditionAbove = 131;
+inline constexpr int32_t kCmd_InsertConditionBelow = 132;
+inline constexpr int32_t kCmd_RemoveCondition = 134;
+inline constexpr int32_t kCmd_SynchroniseCategory = 318;
+inline constexpr int32_t kCmd_ToggleCalendar = 640;
+inline constexpr int32_t kCmd_RunQueryFile = 641;
+
 // ---- Of the category tree
 inline constexpr int32_t kCmd_NewCategory = 107;
 inline constexpr int32_t kCmd_DuplicateCategories = 108;
@@ -89,9 +100,9 @@ inline constexpr int32_t kCmd_ExpandAllCategories = 115;
 inline constexpr int32_t kCmd_CollapseCategories = 116;
 inline constexpr int32_t kCmd_CollapseAllCategories = 117;
 inline constexpr int32_t kCmd_RemoveCategories = 126;
-inline constexpr int32_t kCmd_RenameCategory = 130;
-inline constexpr int32_t kCmd_DeleteCategories = 131;
-inline constexpr int32_t kCmd_ShowAllCategories = 132;
+inline constexpr int32_t kCmd_RenameCategory = 648;
+inline constexpr int32_t kCmd_DeleteCategories = 649;
+inline constexpr int32_t kCmd_ShowAllCategories = 125;
 inline constexpr int32_t kCmd_PreviousCategory = 328;
 inline constexpr int32_t kCmd_NextCategory = 329;
 inline constexpr int32_t kCmd_ParentCategory = 330;

@@ -29,6 +29,8 @@ DocumentType typeOf(DocumentKind kind) {
       return {Text::kRecordFiles, "kre"};
     case DocumentKind::kCategoryExport:
       return {Text::kCategoryFiles, "kce"};
+    case DocumentKind::kQuery:
+      return {Text::kQueryFiles, "kqe"};
     default:
       return {Text::kCatalogFiles, "kcf"};
   }
@@ -49,6 +51,9 @@ std::optional<CXString> askDocument(gui::FileRequest request, DocumentKind kind)
   request.defaultExtension = type.extension;
   request.types = {{moduleString(type.name), {CXString("*.") + type.extension}},
                    {moduleString(Text::kAllFiles), {"*"}}};
+  if (request.kind == FileRequestKind::kOpen && kind == DocumentKind::kCatalog) {
+    request.types.insert(request.types.end() - 1, {moduleString(Text::kQueryFiles), {"*.kqe"}});
+  }
   const auto paths = ask(std::move(request), kDocumentFolderPreference);
   return paths.empty() ? std::nullopt : std::optional(paths.front());
 }

@@ -72,6 +72,7 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
 
   CCollectionWindow* window_ = nullptr;
   CStatusItem* header_ = nullptr;
+  CPopupImageButton* viewSetButton_ = nullptr;
   int32_t selectionCount_ = 0;
   CInterfacePtr<IAssetTag> firstRecord_;
   CXString firstName_;
@@ -85,7 +86,6 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
   std::string PreferenceName() const;
 
   CUI_ImageButton* closeButton_ = nullptr;
-  CPopupImageButton* viewSetButton_ = nullptr;
   CXString viewSetName_;
   const CRecordView* lastRecordView_ = nullptr;
   std::chrono::steady_clock::time_point lastUpdate_;

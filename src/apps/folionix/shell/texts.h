@@ -30,6 +30,8 @@ enum class Text : int32_t {
   kAskImport = 41021,
   kAskCopyRecord = 41022,
   kAskCopyRecords = 41023,
+  kRunQueryFile = 47020,
+  kQueryFiles = 46034,
   kManageViewSets = 32999,
   kCloseView = 46089,
 };

@@ -1,0 +1,127 @@
+#include "apps/folionix/categories/auto_sync.h"
+#include "apps/folionix/categories/calendar_view.h"
+#include "apps/folionix/find/window_test_support.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error.h"
+#include "base/time/time_value.h"
+#include "framework/menus/menu.h"
+#include "platform/system/file_system.h"
+#include "tests/support/gui_input.h"
+#include "tests/support/results.h"
+
+namespace {
+
+constexpr uint32_t kHour = 3600;
+
+class CatalogedFolder : public WindowOnCatalog {
+ protected:
+  void addFile(const std::string& name, uint32_t time) {
+    ASSERT_TRUE(platform::setFileTimes(folder.write(name, "Text of " + name), platform::Timestamp{time}, {}));
+  }
+  void catalogFolder() {
+    open();
+    window->CatalogPaths({folder.path()});
+    finishCataloging();
+  }
+  void finishCataloging() {
+    ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
+  }
+
+  const TempFolder folder;
+};
+
+TEST(CalendarPage, KnowsItsDaysAndItsLimits) {
+  EXPECT_EQ((CalendarPage{2024, 2}).countCells(), 29);
+  EXPECT_EQ((CalendarPage{2024, 9}).firstColumn(0), 6);
+  EXPECT_EQ((CalendarPage{2024, 9}).firstColumn(6), 0);
+  EXPECT_FALSE((CalendarPage{2105, 12}).canStep(1));
+  EXPECT_FALSE((CalendarPage{1971, 1}).canStep(-1));
+  CalendarPage page{2024, 1};
+  page.step(-1);
+  EXPECT_EQ(page.wholePeriod().last + 1, uiuTimeFromDate(2024, 1, 1));
+}
+
+TEST_F(CatalogedFolder, TheCalendarCountsAndFindsTheFilesOfEachDay) {
+  addFile("first.txt", uiuTimeFromDate(2020, 3, 1));
+  addFile("noon.txt", uiuTimeFromDate(2020, 3, 31) + 12 * kHour);
+  addFile("last.txt", uiuTimeFromDate(2020, 4, 1) - 1);
+  addFile("april.txt", uiuTimeFromDate(2020, 4, 1));
+  addFile("june.txt", uiuTimeFromDate(2020, 6, 9));
+  catalogFolder();
+  window->DoMenuCommand(kCmd_ToggleCalendar);
+  auto* calendar = dynamic_cast<CCalenderSubView*>(window->FindMiniView(CCalenderSubView::kViewID));
+  ASSERT_TRUE(calendar);
+  const ZT_Ref<ZT_Menu> fields(new ZT_Menu);
+  fields->CreateNewPlatformMenu(0, {});
+  calendar->FillViewSetMenu(fields.get());
+  const auto& items = fields->GetMenuHandle()->items;
+  const auto modified = std::ranges::find(items, u"Asset Modification Date", &gui::MenuItem::text);
+  ASSERT_NE(modified, items.end());
+  calendar->OnViewSetChosen(modified->command, 0, fields.get());
+
+  const auto clickCell = [&](int32_t cell) {
+    click(*calendar->GetPlatformWindow(), calendar->GetCellRect(cell).GetLeftTop() + ZT_Point(4, 4));
+    settleEvents();
+  };
+  calendar->ShowPage({2020, 3, false});
+  calendar->ReadCounts();
+  EXPECT_EQ(calendar->GetCount(1), 1);
+  EXPECT_EQ(calendar->GetCount(30), 0);
+  EXPECT_EQ(calendar->GetCount(31), 2);
+  clickCell(31);
+  EXPECT_TRUE(calendar->SearchSelected());
+  EXPECT_EQ(found(), 2);
+
+  calendar->ShowPage({2020, 1, true});
+  calendar->ReadCounts();
+  EXPECT_EQ(calendar->GetCount(3), 3);
+  EXPECT_EQ(calendar->GetCount(CCalenderSubView::kTitleCell), 5);
+  dragMouse(*calendar->GetPlatformWindow(), calendar->GetCellRect(5).GetLeftTop() + ZT_Point(4, 4),
+            calendar->GetCellRect(3).GetLeftTop() + ZT_Point(4, 4));
+  settleEvents();
+  EXPECT_EQ(calendar->GetSelection(), (std::set{3, 6}));
+  EXPECT_TRUE(calendar->SearchSelected());
+  EXPECT_EQ(found(), 4);
+
+  close();
+  open();
+  calendar = dynamic_cast<CCalenderSubView*>(window->FindMiniView(CCalenderSubView::kViewID));
+  ASSERT_TRUE(calendar);
+  EXPECT_EQ(calendar->GetPage().year, 2020);
+}
+
+TEST(AutoSync, TheNextStartMovesByWholePeriods) {
+  EXPECT_EQ(AutoSyncNextStart(1000, 10'000, 1025), 1030u);
+  EXPECT_EQ(AutoSyncNextStart(2000, 10'000, 1025), 2000u);
+  EXPECT_EQ(AutoSyncNextStart(1000, 999, 1025), 1025u);
+  EXPECT_EQ(AutoSyncNextStart(1000, -5000, 1025), 1025u);
+}
+
+TEST_F(CatalogedFolder, ADueFolderCategoryTakesInANewFileEvenBehindOneThatCannotStart) {
+  using namespace category_field_uid;
+  constexpr uint32_t kStart = 1'000'000;
+  const int32_t plain = catalog.addCategory("No folder");
+  addFile("old.txt", kStart);
+  catalogFolder();
+  const finding::Member member = finding::membersOf(window->GetCollection()).front();
+  int32_t category = 0;
+  ASSERT_OK(member.categories->findCategoryByName(platform::fileName(folder.path()), &category));
+  for (const int32_t id : {plain, category}) {
+    ASSERT_OK(member.categories->setBoolValue(id, kAutoSyncOn, true));
+    ASSERT_OK(member.categories->setDateValue(id, kAutoSyncNextStart, kStart));
+    ASSERT_OK(member.categories->setLongValue(id, kAutoSyncPeriod, kHour * 1000));
+  }
+  addFile("new.txt", kStart);
+
+  window->GetAutoSync()->AutoSyncCheckAll(kStart - 1);
+  EXPECT_FALSE(window->IsCataloging());
+  window->GetAutoSync()->AutoSyncCheckAll(kStart + 1);
+  finishCataloging();
+  EXPECT_EQ(window->GetFirstRecordView()->GetCollectionData()->CountTotalRecords(), 2);
+  uint32_t next = 0;
+  ASSERT_OK(member.categories->getDateValue(category, kAutoSyncNextStart, &next));
+  EXPECT_GT(next, kStart);
+  EXPECT_EQ((next - kStart) % kHour, 0u);
+}
+
+}  // namespace

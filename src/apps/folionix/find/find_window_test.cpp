@@ -1,0 +1,182 @@
+#include "apps/folionix/find/find_window.h"
+
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/find/menu_buttons.h"
+#include "apps/folionix/find/query_menu.h"
+#include "apps/folionix/find/texts.h"
+#include "apps/folionix/find/value_text.h"
+#include "apps/folionix/find/window_test_support.h"
+#include "apps/folionix/shell/commands.h"
+#include "base/error/error.h"
+#include "framework/controls/native_button.h"
+#include "framework/text/text_field.h"
+#include "tests/support/gui_input.h"
+
+namespace {
+
+using namespace finding;
+using enum CFindCondition::Part;
+
+class FindWindow : public WindowOnCatalog {
+ protected:
+  void SetUp() override {
+    for (const char* name : {"red rose", "red car", "blue car", "Tom's \"hat\" (old)"}) catalog.addRecord(name);
+    catalog.addCategory("Tulips", catalog.addCategory("Flowers"));
+    open();
+  }
+
+  CFindWindow& show(LayoutKind table = LayoutKind::kRecords) {
+    CFindWindow* find = window->ShowFindWindow(table);
+    settleEvents();
+    return *find;
+  }
+
+  static void enter(CFindWindow& find, int32_t row, const CXString& value) {
+    find.GetCondition(row).GetPart(kValue).SetText_Unicode(value);
+  }
+};
+
+TEST_F(FindWindow, TwoRowsFindWhatTheQueryTextFindsAndAgainWhenSavedAndReopened) {
+  CFindWindow& find = show();
+  typeText(u"red");
+  settleEvents();
+  find.DoMenuCommand(kCmd_InsertConditionBelow);
+  find.GetCondition(1).GetPart(kJoin).SetControlVal(1);
+  enter(find, 1, "car");
+  pressKey("Return");
+  settleEvents();
+  EXPECT_EQ(find.GetResultText(), "1 record found");
+  int32_t count = 0;
+  ASSERT_TRUE(window->GetCollection()->find("'Record Name' ? red && 'Record Name' ? car", 0, &count));
+  EXPECT_EQ(count, 1);
+
+  const QueryText query = *find.GetQueryText();
+  EXPECT_EQ(query.text, "\tRecord Name\tcontains\tred\rand\tRecord Name\tcontains\tcar");
+  ASSERT_TRUE(find.GetSavedQueries().save("Red cars", query, false));
+  close();
+  open();
+  EXPECT_EQ(show().GetQueryText(), query);
+  EXPECT_EQ(found(), 4);
+  EXPECT_TRUE(RunSavedQuery(window, *show().GetSavedQueries().load({"Red cars"})));
+  EXPECT_EQ(found(), 1);
+}
+
+TEST_F(FindWindow, QuotesSurviveEveryFormOfAQuery) {
+  CFindWindow& find = show();
+  ASSERT_TRUE(find.SetQueryText("\tRecord Name\tis\tx"));
+  enter(find, 0, "Tom's \"hat\" (old)");
+  const std::string file = catalog.folder() / "Hat.kqe";
+  for (const bool complex : {false, true}) {
+    find.SetComplexView(complex);
+    EXPECT_TRUE(find.DoFind());
+    EXPECT_EQ(found(), 1);
+    ASSERT_TRUE(WriteQueryFile(file, find.GetQueryText()->text));
+    EXPECT_EQ(ReadQueryFile(file), find.GetQueryText());
+    find.FindAll();
+    EXPECT_TRUE(RunQueryFile(window, file));
+    EXPECT_EQ(found(), 1);
+  }
+}
+
+TEST_F(FindWindow, NarrowsExtendsAndRefusesWhatIsWrongWithoutLosingTheResult) {
+  CFindWindow& find = show();
+  const auto findBy = [&](CFindWindow::Item method, const char* word) {
+    find.GetButton(method).SetControlVal(1);
+    enter(find, 0, word);
+    find.DoFind();
+    return found();
+  };
+  EXPECT_EQ(findBy(CFindWindow::kReplaceFound, "red"), 2);
+  EXPECT_EQ(findBy(CFindWindow::kNarrowFound, "car"), 1);
+  EXPECT_EQ(findBy(CFindWindow::kExtendFound, "blue"), 2);
+
+  const ErrorKeeper keep;
+  EXPECT_EQ(findBy(CFindWindow::kReplaceFound, ""), 2);
+  EXPECT_TRUE(isPendingError(FindError::kValueMissing));
+  uerResetError_func();
+  find.SetComplexView(true);
+  find.GetComplexField().SetText_Unicode("Nonsense is (");
+  EXPECT_FALSE(find.DoFind());
+  EXPECT_NE(pendingErrorCode(), 0);
+  EXPECT_EQ(found(), 2);
+  uerResetError_func();
+
+  EXPECT_FALSE(find.SetQueryText("\tRecord Name\tis\ta\ror\tRecord Name\thas a value\t\rand\tNonsense\tis\tb\ror\tx"));
+  EXPECT_EQ(find.CountConditions(), 3);
+  uerResetError_func();
+}
+
+TEST_F(FindWindow, FindsCategoriesAndBringsThemAllBack) {
+  CFindWindow& find = show(LayoutKind::kCategories);
+  const CategoryOutline& outline = window->GetCategoryView()->GetCurrentTree()->GetOutline();
+  const int32_t all = outline.CountAllRows();
+  enter(find, 0, "Tulip");
+  ASSERT_TRUE(find.DoFind());
+  settleEvents();
+  EXPECT_EQ(find.GetResultText(), "2 categories shown");
+  find.FindAll();
+  settleEvents();
+  EXPECT_EQ(outline.CountAllRows(), all);
+}
+
+TEST_F(FindWindow, ValuesReadBackExactlyAndBadOnesAreRefused) {
+  using enum ValueInterpretation;
+  const SearchScope scope(window->GetCollection(), LayoutKind::kRecords);
+  const struct {
+    BaseType type;
+    ValueInterpretation interpretation;
+    const char* typed;
+    std::optional<CXString> stored;
+  } cases[] = {
+      {BaseType::kInteger, kDataSize, "2 mb", "2097152"},
+      {BaseType::kInt64, kDataSize, "12345678901", "12345678901"},
+      {BaseType::kReal, kNone, "0,123456789012", "0.123456789012"},
+      {BaseType::kReal, kResolution, "300 dpi", "300"},
+      {BaseType::kReal, kLength, "1.23456789", "1.23456789"},
+      {BaseType::kDate, kNone, "2024-02-29", "2024-02-29"},
+      {BaseType::kDate, kNone, "2024-02-29 18:30:05", "2024-02-29 18:30:05"},
+      {BaseType::kDate, kNone, "$today-7", "$today-7"},
+      {BaseType::kPicture, kNone, ":12:34", ":12:34"},
+      {BaseType::kPicture, kNone, "no such record", std::nullopt},
+      {BaseType::kDate, kNone, "soon", std::nullopt},
+      {BaseType::kInteger, kNone, "12x", std::nullopt},
+      {BaseType::kInteger, kNone, "3000000000", std::nullopt},
+  };
+  const ErrorSilencer silence;
+  for (const auto& [type, interpretation, typed, stored] : cases) {
+    const Field field{{}, "Field", type, interpretation};
+    EXPECT_EQ(storedValue(scope, field, typed), stored) << typed;
+    EXPECT_TRUE(!stored || storedValue(scope, field, shownValue(scope, field, *stored)) == stored) << typed;
+  }
+}
+
+TEST_F(FindWindow, ASavedQueryIsReplacedMovedToTheSharedOnesAndDeleted) {
+  const SavedQueries saved(window->GetSession(), LayoutKind::kRecords);
+  for (const auto& [text, shared] : {std::pair{"one", false}, {"two", false}, {"three", true}, {"four", false}}) {
+    ASSERT_TRUE(saved.save("Mine", {text, true}, shared)) << text;
+    EXPECT_EQ(saved.names(), std::vector<CXString>{"Mine"});
+    EXPECT_EQ(saved.load({"Mine"}), (QueryText{text, true}));
+  }
+  EXPECT_TRUE(saved.remove("Mine"));
+  EXPECT_TRUE(saved.names().empty());
+}
+
+TEST_F(FindWindow, AFieldRemembersItsLastTwentyValues) {
+  FindSettings settings(window->GetSession(), LayoutKind::kRecords);
+  for (int32_t number = 0; number <= 20; ++number) settings.rememberFieldValue({}, "v" + CXString(number));
+  settings.rememberFieldValue({}, "V5");
+  const std::vector<CXString> history = settings.valueHistory({});
+  ASSERT_EQ(history.size(), 20u);
+  EXPECT_EQ(history.front(), "V5");
+  EXPECT_EQ(history.back(), "v1");
+}
+
+TEST(QueryText, InsertionsSetThemselvesApart) {
+  EXPECT_EQ(insertionOfWord("(", {1, 1}, "\"A b\"").text, "\"A b\" ");
+  EXPECT_EQ(insertionOfWord("word", {4, 4}, "&&").text, " && ");
+  EXPECT_EQ(insertionOfParentheses("a word", {2, 6}).text, "(word) ");
+  EXPECT_EQ(insertionOfParentheses("a word", {2, 2}).cursor, 3);
+}
+
+}  // namespace
