@@ -67,8 +67,8 @@ class SyncSettings {
     bool exists = false;
     tTypedString type;
     if (!layout_ || FAILED(layout_->hasField(uid, &exists))) return std::nullopt;
-    exists = exists ||
-             CUtils::getFieldGUIDFromName(session_, member_.catalog, LayoutKind::kCategories, setting.name, &uid, false);
+    exists = exists || CUtils::getFieldGUIDFromName(session_, member_.catalog, LayoutKind::kCategories, setting.name,
+                                                    &uid, false);
     const bool fits = exists && SUCCEEDED(layout_->getFieldType(uid, &type)) && type.type == setting.type;
     return fits ? std::optional(uid) : std::nullopt;
   }
@@ -164,8 +164,8 @@ CInterfacePtr<IAssetAccessCollection> reachFolder(CPictaraSession& session, std:
   CInterfacePtr<IAssetAccess> access;
   CInterfacePtr<IAssetAccessCollection> assets;
   if (session.getAppEnv({}, &env) && SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) &&
-      SUCCEEDED(asset->LoadFromStream(newMemoryStream(reference))) && SUCCEEDED(asset->GetAssetAccess(0, access.out())) &&
-      access) {
+      SUCCEEDED(asset->LoadFromStream(newMemoryStream(reference))) &&
+      SUCCEEDED(asset->GetAssetAccess(0, access.out())) && access) {
     duGetIAssetAccessCollection(access, assets.out());
   }
   return assets;

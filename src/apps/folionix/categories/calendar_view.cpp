@@ -133,7 +133,8 @@ void CCalenderSubView::EnableButtons() {
   buttons_[kPreviousYear]->EnableDisableButton(page_.canStep(-CalendarPage::kMonths));
   buttons_[kNextMonth]->EnableDisableButton(!page_.showYear && page_.canStep(1));
   buttons_[kPreviousMonth]->EnableDisableButton(!page_.showYear && page_.canStep(-1));
-  buttons_[kShowYear]->SetHelpString(moduleString(page_.showYear ? calendar_text::kShowMonth : calendar_text::kShowYear));
+  buttons_[kShowYear]->SetHelpString(
+      moduleString(page_.showYear ? calendar_text::kShowMonth : calendar_text::kShowYear));
 }
 
 void CCalenderSubView::ShowPage(const CalendarPage& page) {

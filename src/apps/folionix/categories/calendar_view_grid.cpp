@@ -89,7 +89,8 @@ void CCalenderSubView::DrawCell(gui::Port& port, int32_t cell) const {
   const bool selected = selection_.contains(cell);
   const bool tinted = hasRecords && cell != kTitleCell;
   const gui::Color ink = gui::systemColor(gui::SystemColor::kWindowText);
-  const gui::Color fill = selected ? theme::accent() : theme::mixed(paper(), theme::accent(), tinted ? kTintPercent : 0);
+  const gui::Color fill =
+      selected ? theme::accent() : theme::mixed(paper(), theme::accent(), tinted ? kTintPercent : 0);
   port.state().brush = {fill};
   port.state().pen = {hovered_ == cell ? theme::accent() : fill};
   port.drawRoundedRectangle(area, kCorner);
@@ -109,8 +110,8 @@ void CCalenderSubView::OnDrawSelf(ZT_Region& region) {
   port.state().textColor = theme::text(false);
   for (int32_t column = 0; !page_.showYear && column < CalendarPage::kWeekdays; ++column) {
     const int32_t weekday = (column + CalendarPage::firstWeekday()) % CalendarPage::kWeekdays;
-    port.drawText(SlotRect(kWeekdayRow, column, CalendarPage::kWeekdays), moduleString(calendar_text::kMonday + weekday),
-                  kCentered);
+    port.drawText(SlotRect(kWeekdayRow, column, CalendarPage::kWeekdays),
+                  moduleString(calendar_text::kMonday + weekday), kCentered);
   }
   for (int32_t cell = kTitleCell; cell <= page_.countCells(); ++cell) DrawCell(port, cell);
 }

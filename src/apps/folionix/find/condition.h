@@ -52,10 +52,10 @@ struct Keyword {
 };
 
 inline constexpr Keyword kQueryKeywords[] = {
-    {u"&&", kWordAnd},        {u"||", kWordOr},      {u"*", kWordHasValue}, {u"!*", kWordHasNoValue},
-    {u"==", kWordIs},         {u"!=", kWordIsNot},   {u"?", kWordContains}, {u"!?", kWordDoesNotContain},
-    {u"^", kWordBeginsWith},  {u"<", kWordLess},     {u"<=", kWordAtMost},  {u">=", kWordAtLeast},
-    {u">", kWordGreater},     {u"~", kWordSimilar},  {u"!~", kWordNotSimilar},
+    {u"&&", kWordAnd},       {u"||", kWordOr},     {u"*", kWordHasValue},    {u"!*", kWordHasNoValue},
+    {u"==", kWordIs},        {u"!=", kWordIsNot},  {u"?", kWordContains},    {u"!?", kWordDoesNotContain},
+    {u"^", kWordBeginsWith}, {u"<", kWordLess},    {u"<=", kWordAtMost},     {u">=", kWordAtLeast},
+    {u">", kWordGreater},    {u"~", kWordSimilar}, {u"!~", kWordNotSimilar},
 };
 
 }  // namespace finding

@@ -55,7 +55,9 @@ gui::Result CFindComboBox::On_WM_DRAWITEM(const gui::Message& message) {
   return 0;
 }
 
-bool CFindComboBox::OnCanAcceptDrag(IDataObject* data, uint16_t, gui::Point, uint32_t*) { return row_.AcceptsDrop(data); }
+bool CFindComboBox::OnCanAcceptDrag(IDataObject* data, uint16_t, gui::Point, uint32_t*) {
+  return row_.AcceptsDrop(data);
+}
 
 void CFindComboBox::OnDragOver(uint16_t, gui::Point, uint32_t* effect) {
   // Never a move, after which the source would give up what was dragged.

@@ -73,8 +73,10 @@ void CFindWindow::RestoreSettings() {
   const ErrorSilencer silence;
   const FindSettings settings = Settings();
   const auto method = static_cast<uint32_t>(settings.GetLRUValue(settings.choiceKey("search.method"), 0));
-  GetButton(static_cast<Item>(kReplaceFound + std::min<uint32_t>(method, kExtendFound - kReplaceFound))).SetControlVal(1);
-  GetButton(settings.GetLRUValue(settings.choiceKey("new.collection"), 0) ? kInNewWindow : kInSameWindow).SetControlVal(1);
+  GetButton(static_cast<Item>(kReplaceFound + std::min<uint32_t>(method, kExtendFound - kReplaceFound)))
+      .SetControlVal(1);
+  GetButton(settings.GetLRUValue(settings.choiceKey("new.collection"), 0) ? kInNewWindow : kInSameWindow)
+      .SetControlVal(1);
   complexField_->SetText_Unicode(settings.GetLRUText(settings.windowKey("complex.query")));
   complex_ = settings.GetLRUValue(settings.windowKey("view.complex"), 0) == 1;
   SetQueryText(settings.GetLRUText(settings.windowKey("query")));

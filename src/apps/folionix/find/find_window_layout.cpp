@@ -83,7 +83,8 @@ void CFindWindow::CreateRowControls(DialogDescription& dialog) {
   const gui::Rect room = frameOf(dialog, kInsertAbove);
   const auto step = static_cast<int32_t>((room.width() + kButtonGap) / std::size(kRowButtons));
   for (int32_t left = room.left; const RowButton& button : kRowButtons) {
-    AddButton(button.item, new ZT_PushButton(this, {left, join.top, left + step - kButtonGap, join.bottom}, button.title));
+    AddButton(button.item,
+              new ZT_PushButton(this, {left, join.top, left + step - kButtonGap, join.bottom}, button.title));
     GetButton(button.item).SetHelpString(moduleString(button.help), kHelpString_ShowToolTip);
     left += step;
   }

@@ -51,7 +51,7 @@ MenuButton::MenuButton(CFindWindow& window, const ZT_S_PaneInfo& info, const CXS
 std::optional<int32_t> MenuButton::Choose(std::vector<gui::MenuItem> items) {
   const auto menu = std::make_shared<gui::Menu>();
   menu->items = std::move(items);
-  for (int32_t command = 0; gui::MenuItem& item : menu->items) item.command = ++command;
+  for (int32_t command = 0; gui::MenuItem & item : menu->items) item.command = ++command;
   ZT_Point below(0, Height());
   PortToGlobal(below);
   const auto alive = GetPlatformWindow()->weak();
@@ -108,10 +108,10 @@ void CComplexButton::DoPopupMenuClick() {
   ZT_TextField_SingleLine& field = window_.GetComplexField();
   const gui::TextRange selection = field.GetSelection();
   const CXString query = field.GetTextAsString_Unicode();
-  const Insertion insertion =
-      offers_ == Offers::kFields ? insertionOfWord(query, selection, quoted(window_.GetScope().fields()[*chosen].name))
-      : *chosen == 0             ? insertionOfParentheses(query, selection)
-                                 : insertionOfWord(query, selection, kQueryKeywords[*chosen - 1].symbol);
+  const Insertion insertion = offers_ == Offers::kFields
+                                  ? insertionOfWord(query, selection, quoted(window_.GetScope().fields()[*chosen].name))
+                              : *chosen == 0 ? insertionOfParentheses(query, selection)
+                                             : insertionOfWord(query, selection, kQueryKeywords[*chosen - 1].symbol);
   SwitchTarget(&field);
   field.SetSelection(selection.start, selection.start + selection.length());
   field.InsertText_Unicode(insertion.text);

@@ -64,10 +64,9 @@ class QueryWriter {
 
   bool addCategory(const Condition& condition) const {
     const CXString text = condition.takesValue() ? condition.comparedText() : CXString();
-    return SUCCEEDED(query_->addLinkCondition(condition.join, &table_.name(), table_name::kCategories,
-                                              table_name::kRecordCategoryRelations, condition.op(),
-                                              categoryID(condition), &text,
-                                              preferences_.getSearchFlags() & kCategoryFlags));
+    return SUCCEEDED(query_->addLinkCondition(
+        condition.join, &table_.name(), table_name::kCategories, table_name::kRecordCategoryRelations, condition.op(),
+        categoryID(condition), &text, preferences_.getSearchFlags() & kCategoryFlags));
   }
 
   bool addSimilarity(const Condition& condition) const {

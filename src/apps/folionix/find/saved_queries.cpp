@@ -56,9 +56,7 @@ bool SavedQueries::allows(const char16_t* forRecords, const char16_t* forCategor
   return !user || user->hasPermission(table_ == LayoutKind::kRecords ? forRecords : forCategories);
 }
 
-bool SavedQueries::mayManageOwn() const {
-  return allows(u"$ManageUserRecordQueries", u"$ManageUserCategoryQueries");
-}
+bool SavedQueries::mayManageOwn() const { return allows(u"$ManageUserRecordQueries", u"$ManageUserCategoryQueries"); }
 
 bool SavedQueries::mayCreateShared() const {
   return allows(u"$CreateSharedRecordQuery", u"$CreateSharedCategoryQuery");
@@ -79,7 +77,7 @@ CRefPtr<CNamedSets> SavedQueries::sets() const {
 std::vector<CXString> SavedQueries::names() const {
   const auto all = sets();
   std::vector<CXString> names(all ? all->countSets() : 0);
-  for (int32_t index = 0; CXString& name : names) all->getIndSetName(index++, &name);
+  for (int32_t index = 0; CXString & name : names) all->getIndSetName(index++, &name);
   sortNames(names);
   return names;
 }

@@ -69,7 +69,8 @@ std::vector<Member> membersOf(CMultiCatalogCollection* collection) {
   std::vector<Member> members;
   for (int32_t index = 0; index < count; ++index) {
     Member member;
-    if (FAILED(records->getIndCatalog(index, member.catalog.out(), &member.catalogID, nullptr, member.categories.out())))
+    if (FAILED(
+            records->getIndCatalog(index, member.catalog.out(), &member.catalogID, nullptr, member.categories.out())))
       continue;
     members.push_back(std::move(member));
   }
@@ -142,7 +143,8 @@ const Field* SearchScope::findField(const CXString& token) const {
     const auto layout = layoutOf(member.catalog, table_).as<ITableLayout2>();
     bool found = false;
     GUID uid;
-    if (layout && SUCCEEDED(layout->findFieldByName(token, kLanguageNone, &found, &uid)) && found) return findField(uid);
+    if (layout && SUCCEEDED(layout->findFieldByName(token, kLanguageNone, &found, &uid)) && found)
+      return findField(uid);
   }
   return nullptr;
 }

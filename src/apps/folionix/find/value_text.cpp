@@ -64,7 +64,9 @@ CXString dateText(uint32_t time, bool withTime) {
   return withTime ? text : text.substring(0, text.indexOf(u' '));
 }
 
-CXString statisticsText(ThumbnailStatistics value) { return CXString::formatted(":%d:%d", value.mean, value.deviation); }
+CXString statisticsText(ThumbnailStatistics value) {
+  return CXString::formatted(":%d:%d", value.mean, value.deviation);
+}
 
 CXString integerText(const Field& field, int32_t value) {
   CXString text(value);

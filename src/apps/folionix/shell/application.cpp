@@ -3,10 +3,10 @@
 
 #include <cmath>
 
+#include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/print/print_view.h"
 #include "apps/folionix/records/asset_menus.h"
-#include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"

@@ -15,10 +15,8 @@ std::vector<std::string> pathsOfArguments(std::span<const char* const> arguments
 
 DocumentKind documentKindOf(const std::string& path) {
   constexpr std::pair<const char*, DocumentKind> kExtensions[] = {
-      {".kcf", DocumentKind::kCatalog},
-      {".kfe", DocumentKind::kCollection},
-      {".kre", DocumentKind::kRecordExport},
-      {".kce", DocumentKind::kCategoryExport},
+      {".kcf", DocumentKind::kCatalog},      {".kfe", DocumentKind::kCollection},
+      {".kre", DocumentKind::kRecordExport}, {".kce", DocumentKind::kCategoryExport},
       {".kqe", DocumentKind::kQuery},
   };
   for (const auto& [extension, kind] : kExtensions) {
