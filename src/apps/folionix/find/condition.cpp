@@ -6,6 +6,7 @@
 #include "apps/folionix/find/value_text.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "operations/query/query_strings.h"
 
 namespace finding {
 namespace {
@@ -105,6 +106,11 @@ Condition newCondition(const Field& field) {
   constexpr QueryWord kUsual[] = {kWordContains, kWordIs};
   const auto usual = std::ranges::find_first_of(kUsual, offered);
   return {Combination::kOr, &field, usual == std::end(kUsual) ? offered.front() : *usual, initialValue(field)};
+}
+
+QueryForm formOf(const CXString& text) {
+  const CXString lines = text.view().substr(0, text.view().find_last_not_of(kLineEnds) + 1);
+  return quIsComplexQuery(lines) ? QueryForm::kComplex : QueryForm::kStored;
 }
 
 CXString quoted(const CXString& text) { return "\"" + escaped(text) + '"'; }

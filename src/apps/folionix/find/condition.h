@@ -42,6 +42,8 @@ CXString queryText(std::span<const Condition> conditions, QueryForm form);
 /// Appends the conditions of a stored text. A line that is not understood is reported and ends the reading; it is
 /// appended as far as it was read.
 bool readConditions(const SearchScope& scope, const CXString& text, std::vector<Condition>* conditions);
+/// Line ends at the end of a text say nothing about its form.
+QueryForm formOf(const CXString& text);
 /// Takes back the backslashes that the stored form puts before quotes and backslashes.
 CXString unescaped(const CXString& text);
 CXString quoted(const CXString& text);

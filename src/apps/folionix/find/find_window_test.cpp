@@ -77,6 +77,7 @@ TEST_F(FindWindow, QuotesSurviveEveryFormOfAQuery) {
     EXPECT_TRUE(RunQueryFile(window, file));
     EXPECT_EQ(found(), 1);
   }
+  EXPECT_TRUE(ReadQueryFile(catalog.folder().write("Typed.kqe", "Rating >= 3\n"))->complex);
 }
 
 TEST_F(FindWindow, NarrowsExtendsAndRefusesWhatIsWrongWithoutLosingTheResult) {

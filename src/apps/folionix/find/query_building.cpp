@@ -125,7 +125,7 @@ Queries queriesFor(const SearchScope& scope, std::span<const Condition> conditio
 }
 
 Queries queriesFor(const SearchScope& scope, const CXString& text) {
-  const bool isStored = !quIsComplexQuery(text);
+  const bool isStored = formOf(text) == QueryForm::kStored;
   // Rows are read as the find window reads them, so that both find the same. The parser knows some more fields.
   std::vector<Condition> conditions;
   if (isStored && scope.defaultField() && (ErrorSilencer(), readConditions(scope, text, &conditions)) &&

@@ -1,6 +1,7 @@
 #include "apps/folionix/find/query_dialogs.h"
 
 #include "base/resources/module_resources.h"
+#include "framework/text/text_field.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/list/list_control.h"
 
@@ -23,6 +24,7 @@ class CSaveQueryDialog final : public CUI_Dialog {
     EnableItem(kSharedBox, queries_.mayCreateShared() && !onlyShared);
     return true;
   }
+  void OnDialogShow() override { GetItemPane<ZT_TextField_SingleLine>(kNameField)->SelectAll(); }
   void EnableButtons() override { EnableItem(kDialogOK, !GetItemText(kNameField).trimmed().isEmpty()); }
   void ExitDialog(bool ok) override {
     if (!ok) return;
@@ -46,6 +48,8 @@ class CChooseQueryDialog final : public CUI_Dialog {
         names_(queries.deletableNames()) {}
 
   bool InitDialog() override {
+    List().SetNonVirtual();
+    List().SetSorted(false);
     for (const CXString& name : names_) List().InsertTextItem(name, List().GetItemCount());
     return true;
   }

@@ -3,13 +3,13 @@
 #include <algorithm>
 #include <cerrno>
 
+#include "apps/folionix/find/condition.h"
 #include "apps/folionix/find/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/system/system_paths.h"
 #include "base/values/pack_access.h"
 #include "model/session/pictara_session.h"
-#include "operations/query/query_strings.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -147,7 +147,7 @@ std::optional<QueryText> ReadQueryFile(const CXString& path) {
     fail(FindError::kFileUnreadable, path);
     return std::nullopt;
   }
-  query.complex = quIsComplexQuery(query.text);
+  query.complex = formOf(query.text) == QueryForm::kComplex;
   return query;
 }
 
