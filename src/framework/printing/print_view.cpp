@@ -26,21 +26,19 @@ bool ZT_PrintView::DoPrint(ZT_Printer* printer) {
   const ScopeGuard endJob([&] { printer->EndPrinting(); });
   // The copies make one document, as each of several would replace the last in a file.
   if (!printer->OpenDocument()) return false;
-  bool printedAll = true;
-  for (int16_t copy = 0; printedAll && copy < printer->GetNumberCopies(); ++copy) printedAll = PrintCopy(*printer);
+  const bool printedAll = PrintPages(*printer);
   return printer->CloseDocument() && printedAll;
 }
 
-bool ZT_PrintView::PrintCopy(ZT_Printer& printer) {
+bool ZT_PrintView::PrintPages(ZT_Printer& printer) {
   uint16_t across = 1;
   uint16_t down = 1;
   GetMaximumTilesNeeded(&printer, printer.GetPrintAreaRect(), &across, &down);
-  const int64_t lastPage = std::min<int64_t>(printer.GetLastPage(), int64_t{across} * down);
 
   ZT_Canvas canvas(printer.GetPrinterPort());
   bool pagesOpened = true;
   for (ZT_Pane* pane : printedPanes_) pane->OnBeginPrinting(&printer);
-  for (uint16_t page = std::max<int16_t>(printer.GetFirstPage(), 1); page <= lastPage; ++page) {
+  for (const uint16_t page : printer.GetPageSequence(int64_t{across} * down)) {
     pagesOpened = printer.OpenPage();
     if (!pagesOpened) break;
     PrepareDraw(&canvas);

@@ -12,14 +12,14 @@ class ZT_PrintView : public ZT_View {
   void AddSubpane(ZT_Pane* pane, const ZT_Point& location, const ZT_Size& size);
   ZT_Printer* GetPrinter() const { return printer_; }
 
-  /// Prints the job that the print dialog has prepared, and ends it. False when a copy failed.
+  /// Prints the job that the print dialog has prepared, and ends it. False when it could not be printed whole.
   virtual bool DoPrint(ZT_Printer* printer);
 
  protected:
   void GetMaximumTilesNeeded(ZT_Printer* printer, const ZT_Rect& area, uint16_t* across, uint16_t* down);
 
  private:
-  bool PrintCopy(ZT_Printer& printer);
+  bool PrintPages(ZT_Printer& printer);
 
   ZT_Printer* printer_;
   std::vector<ZT_Pane*> printedPanes_;

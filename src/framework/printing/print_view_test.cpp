@@ -41,6 +41,7 @@ TEST(PrintView, PrintsTheChosenPagesOfTheLargestTiling) {
   const std::tuple<gui::PrintChoices, std::vector<int>, int> cases[] = {
       {{}, {1, 2, 3, 4, 5, 6}, 6},
       {{.firstPage = 2, .lastPage = 3, .copies = 2}, {2, 3, 2, 3}, 4},
+      {{.firstPage = 5, .copies = 2, .collate = false, .lastPageFirst = true}, {6, 6, 5, 5}, 4},
   };
   for (const auto& [choices, pages, pagesInFile] : cases) {
     const TempFolder folder;

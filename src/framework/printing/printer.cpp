@@ -1,5 +1,6 @@
 #include "framework/printing/printer.h"
 
+#include <algorithm>
 #include <bit>
 
 #include "base/settings/prefs.h"
@@ -68,6 +69,17 @@ void ZT_Printer::AdaptPrintRecordToPrintViewSet(const tPrintViewSet* set, bool a
   margins_ = {fromMetric(set->leftMargin), fromMetric(set->topMargin), fromMetric(set->rightMargin),
               fromMetric(set->bottomMargin)};
   if (adaptPaper) SetPaper(*set);
+}
+
+std::vector<uint16_t> ZT_Printer::GetPageSequence(int64_t pageCount) const {
+  std::vector<uint16_t> pages;
+  const int64_t last = std::min<int64_t>(GetLastPage(), pageCount);
+  for (int16_t copy = 0; copy < GetNumberCopies(); ++copy) {
+    for (uint16_t page = std::max<int16_t>(GetFirstPage(), 1); page <= last; ++page) pages.push_back(page);
+  }
+  if (!choices_.collate) std::ranges::sort(pages);
+  if (choices_.lastPageFirst) std::ranges::reverse(pages);
+  return pages;
 }
 
 ZT_Size ZT_Printer::GetPrintAreaOffset() const { return {toPoints(margins_.left), toPoints(margins_.top)}; }

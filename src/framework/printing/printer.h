@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <vector>
 
 #include "framework/geometry/rect.h"
 #include "platform/gui/printer.h"
@@ -40,6 +41,8 @@ class ZT_Printer {
   int16_t GetNumberCopies() const { return choices_.copies; }
   int16_t GetFirstPage() const { return choices_.firstPage; }
   int16_t GetLastPage() const { return choices_.lastPage; }
+  /// The chosen pages of a document, with their copies, in the order in which they are to be printed.
+  std::vector<uint16_t> GetPageSequence(int64_t pageCount) const;
 
   /// From the paper's corner to the port's (0, 0).
   void GetNonPrintableOffset(ZT_Point* where) const { *where = ZT_Point(device_->printableOrigin()); }

@@ -74,7 +74,11 @@ std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional
   if (dialog.exec() != QDialog::Accepted) return std::nullopt;
 
   PrintChoices choices{.selectionOnly = printer_->printRange() == QPrinter::Selection};
-  if (!printer_->supportsMultipleCopies()) choices.copies = static_cast<int16_t>(printer_->copyCount());
+  if (!printer_->supportsMultipleCopies()) {
+    choices.copies = static_cast<int16_t>(printer_->copyCount());
+    choices.collate = printer_->collateCopies();
+    choices.lastPageFirst = printer_->pageOrder() == QPrinter::LastPageFirst;
+  }
   if (printer_->printRange() == QPrinter::PageRange && printer_->fromPage() > 0) {
     choices.firstPage = static_cast<int16_t>(printer_->fromPage());
     choices.lastPage = static_cast<int16_t>(std::min<int>(printer_->toPage(), PrintChoices::kLastPossiblePage));

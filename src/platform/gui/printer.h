@@ -33,6 +33,9 @@ struct PrintChoices {
   /// The copies that the program has to make; 1 when the printer makes them.
   int16_t copies = 1;
   bool selectionOnly = false;
+  /// Like `copies`, these two differ from the usual only where the printer does not see to it.
+  bool collate = true;
+  bool lastPageFirst = false;
 };
 
 class Printer {

@@ -7,6 +7,7 @@
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/print/tree_print_view.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/java_host.h"
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "framework/commander/commands.h"
@@ -136,6 +137,7 @@ bool CTreeView::HandleCommand(int32_t command) {
 }
 
 int16_t CTreeView::DoMenuCommand(int32_t command) {
+  if (DispatchCommandToJava(command)) return kCommandHandled;
   // The tree prints only while it has the keyboard; otherwise the records are meant.
   if (isPrintCommand(command)) {
     EndInPlaceEdit();

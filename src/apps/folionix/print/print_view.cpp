@@ -1,6 +1,7 @@
 #include "apps/folionix/print/print_view.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "apps/folionix/print/print_preview_window.h"
 #include "base/error/error.h"
@@ -102,15 +103,18 @@ int32_t CPrintView::CountPages() {
 
 gui::Image CPrintView::RenderPage(int32_t page, double scale) {
   const ZT_Rect paper = GetPageArea();
-  gui::Image sheet({paper.Width(), paper.Height()}, gui::kWhite, scale);
-  gui::Port port(sheet);
-  ZT_Canvas canvas(&port);
   ZT_Point printableCorner;
   GetPrinter().GetNonPrintableOffset(&printableCorner);
   SetPrintLocation(printableCorner);
   SetPrintSize(paper.GetSize());
-  ZT_Region region = paper;
-  OnPrint(region, &canvas, static_cast<uint16_t>(page));
+  const auto pixels = [scale](int32_t points) { return static_cast<int32_t>(std::lround(points * scale)); };
+  gui::Image sheet({pixels(paper.Width()), pixels(paper.Height())}, gui::kWhite);
+  gui::Port pixelPort(sheet);
+  gui::drawScaled(pixelPort, {}, scale, [&](gui::Port& port) {
+    ZT_Canvas canvas(&port);
+    ZT_Region region = paper;
+    OnPrint(region, &canvas, static_cast<uint16_t>(page));
+  });
   return sheet;
 }
 

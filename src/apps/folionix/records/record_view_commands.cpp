@@ -6,6 +6,7 @@
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/java_host.h"
 #include "framework/events/event.h"
 #include "framework/menus/menu_enabler.h"
 
@@ -109,7 +110,7 @@ bool CRecordView::UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler
 }
 
 int16_t CRecordView::DoMenuCommand(int32_t command) {
-  return HandleCommand(command) ? kCommandHandled : ZT_M_Commander::DoMenuCommand(command);
+  return DispatchCommandToJava(command) || HandleCommand(command) ? kCommandHandled : ZT_M_Commander::DoMenuCommand(command);
 }
 
 void CRecordView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {

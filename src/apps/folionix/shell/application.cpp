@@ -18,6 +18,7 @@
 #include "apps/folionix/shell/single_instance.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
+#include "base/system/desktop.h"
 #include "base/system/version.h"
 #include "base/thread/thread_action.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
@@ -40,6 +41,7 @@ namespace {
 
 constexpr int32_t kRecentMenuID = 140;
 constexpr int32_t kToolbarHeight = 37;
+constexpr char kHelpIndex[] = "-1";
 constexpr char kToolbarPreference[] = "ShowToolbar";
 constexpr std::chrono::milliseconds kIdleWorkPause{5};
 
@@ -200,6 +202,9 @@ void CApplication::HandleMDIFrameWinProcMessage(const gui::Message& message) {
 int16_t CApplication::DoMenuCommand(int32_t command) {
   if (DispatchCommandToJava(command)) return kCommandHandled;
   switch (command) {
+    case kCmd_Help:
+      CApplicationMgr().ShowHelp(kHelpIndex);
+      break;
     case kCmd_PageSetup:
       CPrintView::GetPrinter().DoPageSetup(GetMainFrameWindow());
       break;
@@ -234,6 +239,7 @@ void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
       enabler->SetItemMark(command, 0, IsToolbarShown());
       [[fallthrough]];
     case kCmd_New:
+    case kCmd_Help:
     case kCmd_PageSetup:
     case kCmd_Open:
     case kCmd_OpenCollection:

@@ -17,7 +17,8 @@ class JavaHost {
   /// The host is not owned. Null goes back to running without extensions.
   static void install(JavaHost* host);
 
-  /// These two answer true when an extension has taken over. It then removes the catalog itself, with RemoveCatalog.
+  /// These two answer true when an extension has taken over; a catalog it then removes itself, with RemoveCatalog. A
+  /// command that it leaves alone is offered again by each commander that it reaches.
   virtual bool handleCommand(int32_t /*command*/) { return false; }
   virtual bool catalogClosing(int32_t /*windowID*/, int32_t /*catalogID*/) { return false; }
   /// False when there is nobody to answer.

@@ -1,0 +1,197 @@
+// Records between windows, and what a window's panels and extensions see of it.
+#include <gmock/gmock.h>
+
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_transfer.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/java_host.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/record/records_test_support.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_resources.h"
+#include "ui/views/split_view.h"
+
+using records_testing::require;
+using testing::ElementsAre;
+
+namespace {
+
+class Windows : public GuiTest {
+ protected:
+  Windows() {
+    for (const char* name : {"a", "b", "c", "d"}) first.addRecord(name);
+    first->closeCatalog();
+    second->closeCatalog();
+  }
+
+  ~Windows() override {
+    JavaHost::install(nullptr);
+    for (const auto& each : opened) {
+      if (const auto window = each.lock()) window->DoClose();
+      runUntil([&] { return each.expired(); });
+    }
+  }
+
+  CCollectionWindow* keep(CCollectionWindow* window) {
+    require(window != nullptr);
+    opened.push_back(window->GetWeakPointer());
+    settleEvents();
+    return window;
+  }
+
+  CCollectionWindow* open(const TestCatalog& catalog) {
+    CRefPtr<CMultiCatalogCollection> collection;
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+    require(collection->addCatalogCollection(shell::openCatalogFile(catalog.path())));
+    auto* window = new CCollectionWindow(&application);
+    require(window->OpenCollection(collection, nullptr));
+    return keep(window);
+  }
+
+  static CRecordListView& listOf(CCollectionWindow* window) { return *window->GetFirstRecordView()->GetRecordList(); }
+
+  static std::string namesIn(CCollectionWindow* window) {
+    std::string names;
+    CRefPtr<CRecord> record;
+    for (int32_t index = 0; index < window->GetFirstRecordView()->GetCollectionData()->CountRecords(); ++index) {
+      require(window->GetCollection()->getRecord(index, record.out()));
+      names += records_testing::nameOf(record);
+    }
+    return names;
+  }
+
+  static void select(CCollectionWindow* window, std::initializer_list<int32_t> positions) {
+    std::vector<tRecordRec> records;
+    for (const int32_t index : positions) {
+      records.push_back(window->GetFirstRecordView()->GetCollectionData()->GetRecordAt(index).value());
+    }
+    listOf(window).SelectRecords(records);
+  }
+
+  static uint32_t drag(CCollectionWindow* from, CCollectionWindow* to, int32_t position) {
+    ZT_Rect place;
+    require(listOf(to).GetItemRect(position, place));
+    const gui::DragState state{listOf(to).GetPlatformWindow()->toScreen(place.GetLeftTop() + ZT_Point(30, 60)), 0, gui::kDropCopy};
+    const auto& data = static_cast<ZT_IDataObject&>(*listOf(from).GetIDataObject());
+    CDropTarget& target = *listOf(to).GetDropTarget();
+    const uint32_t effect = target.dragEnter(data, state);
+    effect == gui::kDropNone ? target.dragLeave() : void(target.drop(data, state));
+    return effect;
+  }
+
+  records_testing::StartedModel model;
+  TestCatalog first;
+  TestCatalog second;
+  std::vector<std::weak_ptr<ZT_Window>> opened;
+};
+
+TEST_F(Windows, CutRecordsComeBackOnceUnlessTheyHaveBeenDeleted) {
+  CCollectionWindow* window = open(first);
+  select(window, {0, 2});
+  window->DoMenuCommand(kCmd_Cut);
+  EXPECT_EQ(namesIn(window), "bd");
+
+  CCollectionWindow* twin = keep(window->DuplicateWindow());
+  EXPECT_EQ(namesIn(twin), "bd");
+  twin->DoMenuCommand(kCmd_Paste);
+  twin->DoMenuCommand(kCmd_Paste);
+  EXPECT_THAT(namesIn(twin), testing::UnorderedElementsAre('a', 'b', 'c', 'd'));
+  EXPECT_EQ(namesIn(window), "bd");
+
+  const CCollectionData& data = *twin->GetFirstRecordView()->GetCollectionData();
+  ASSERT_EQ(data.CountSelected(), 2);
+  ASSERT_EQ(data.GetItemAt(*data.IndexOf(data.GetSelectedRecords().front()))->tag->deleteRecord(), S_OK);
+  window->DoMenuCommand(kCmd_Paste);
+  EXPECT_THAT(namesIn(window), testing::UnorderedElementsAre('b', 'c', 'd'));
+}
+
+TEST_F(Windows, RecordsOfAnotherCatalogAreImportedAfterAQuestion) {
+  CCollectionWindow* source = open(first);
+  CCollectionWindow* target = open(second);
+  select(source, {1, 3});
+  source->DoMenuCommand(kCmd_Copy);
+  const WhenDialogShows answer([](CUI_Dialog&) { pressKey("Return"); });
+  target->DoMenuCommand(kCmd_Paste);
+  EXPECT_TRUE(runUntil([&] { return namesIn(target) == "bd"; }));
+  EXPECT_EQ(namesIn(source), "abcd");
+
+  const CCollectionData& data = *source->GetFirstRecordView()->GetCollectionData();
+  const gui::DataBytes ids = gui::clipboardData(record_transfer::idFormat()).value();
+  for (size_t length = 0; length < ids.size(); ++length) {
+    EXPECT_TRUE(record_transfer::unpackIDs(data, std::span(ids).first(length)).own.empty()) << length;
+  }
+}
+
+TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
+  CCollectionWindow* window = open(first);
+  select(window, {0, 1});
+  EXPECT_EQ(drag(window, window, 1), gui::kDropNone);
+  drag(window, window, 2);
+  EXPECT_EQ(namesIn(window), "cabd");
+  select(window, {1, 3});
+  drag(window, window, 0);
+  EXPECT_EQ(namesIn(window), "adcb");
+
+  window->GetFirstRecordView()->SortByField(record_field_uid::kRecordName);
+  select(window, {0});
+  EXPECT_EQ(drag(window, window, 2), gui::kDropNone);
+}
+
+TEST_F(Windows, SmallViewsShareAColumnAndOnlyTheRecordsGiveRoom) {
+  struct Panel final : CUI_BaseView {
+    Panel(ZT_View* superview, const ZT_Size& size, const GUID& id) : CUI_BaseView(superview, "TEST"_fcc, size) { id_ = id; }
+    bool initialize() override { return true; }
+  };
+  CCollectionWindow* window = open(first);
+  window->SetWindowState(gui::WindowState::kNormal);
+  window->SetSize({1000, 500});
+  settleEvents();
+  const auto toggle = [&](const GUID& id) {
+    window->ToggleMiniView(id, [&](ZT_View* superview, const ZT_Size& size) { return new Panel(superview, size, id); });
+  };
+  const auto widths = [&] {
+    std::vector<int32_t> all;
+    for (const CUI_BaseView* panel : window->GetSplitView()->GetListOfSubViews()) all.push_back(panel->Width());
+    return all;
+  };
+  const std::vector<int32_t> before = widths();
+  const GUID ids[] = {GUID::generate(), GUID::generate()};
+  for (const GUID& id : ids) toggle(id);
+  const std::vector<int32_t> beside = widths();
+  ASSERT_THAT(beside, ElementsAre(before[0], testing::Lt(before[1]), window->FindMiniView(ids[1])->Width()));
+
+  window->SetSize({1100, 500});
+  settleEvents();
+  EXPECT_THAT(widths(), ElementsAre(beside[0], beside[1] + 100, beside[2]));
+  for (const GUID& id : ids) toggle(id);
+  EXPECT_THAT(widths(), ElementsAre(before[0], before[1] + 100));
+}
+
+TEST_F(Windows, AnExtensionMayTakeOverACommandOrTheClosingOfACatalog) {
+  struct Host final : JavaHost {
+    bool handleCommand(int32_t command) override { return command == kCmd_RemoveFromCollection; }
+    bool catalogClosing(int32_t, int32_t) override { return true; }
+    void catalogOpened(int32_t, int32_t catalogID) override { catalogs.push_back(catalogID); }
+    std::vector<int32_t> catalogs;
+  } host;
+  JavaHost::install(&host);
+  CCollectionWindow* window = open(first);
+  ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(second.path())));
+  select(window, {0});
+  window->GetFirstRecordView()->DoMenuCommand(kCmd_RemoveFromCollection);
+  EXPECT_EQ(namesIn(window), "abcd");
+
+  ASSERT_EQ(host.catalogs.size(), 2u);
+  window->CloseCatalog(host.catalogs[0]);
+  EXPECT_EQ(window->CountCatalogs(), 2);
+  JavaHost::install(nullptr);
+  window->CloseCatalog(host.catalogs[0]);
+  EXPECT_EQ(window->CountCatalogs(), 1);
+  EXPECT_EQ(namesIn(window), "");
+}
+
+}  // namespace
