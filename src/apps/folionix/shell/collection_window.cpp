@@ -118,7 +118,7 @@ CCollectionWindow* CCollectionWindow::DuplicateWindow() {
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> copy;
   spec.normalLayout = GetLayout();
-  if (!collection_->clone(copy.out())) return nullptr;
+  if (!collection_->clone(copy.out(), /*keepFound=*/true, {})) return nullptr;
   auto* window = new CCollectionWindow(GetSuperCommander());
   if (!window->OpenCollection(copy, &spec)) return nullptr;
   ZT_Desktop::Instance()->PosWindow_Stagger(window);
