@@ -127,10 +127,6 @@ void ZT_Window::HandOverTarget() {
   // A window that finishes closing behind a dialog must not take the keys away from it.
   const bool behindDialog = desktop && desktop->ModalWindowOpen() && property_.layer != kWindowLayer_Modal;
   if (behindDialog && !HoldsCurrentTarget()) return;
-  // Nor must one that never had them, such as a progress dialog, take them from the pane in which the user types.
-  auto* typedIn = dynamic_cast<ZT_Pane*>(GetSafeCurrentTarget());
-  const ZT_Window* busy = typedIn ? typedIn->GetContainingWindow() : nullptr;
-  if (busy && busy != this && busy->IsActive() && superCommander == gTopCommander) return;
 
   if (superCommander == gTopCommander) {
     ZT_Window* front = desktop ? desktop->GetTopRegularWindow() : nullptr;

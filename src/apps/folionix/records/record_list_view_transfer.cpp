@@ -7,6 +7,7 @@
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
+#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 
 using record_transfer::exportFormat;
@@ -32,7 +33,9 @@ std::vector<tRecordRec> recordsDraggedFrom(CMultiCatalogCollection& collection, 
 bool exists(const CCollectionData& data, const tRecordRec& record) {
   const ErrorSilencer silence;
   CInterfacePtr<IAssetTag> tag;
-  return SUCCEEDED(data.GetSuperCollection()->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out()));
+  CRefPtr<CCatalogCollection> catalog;
+  return data.GetCollection()->getCatalogCollectionByCatalogID(record.catalogID, catalog.out()) &&
+ catalog->getAssetTagByID(record.recordID, tag.out());
 }
 
 }  // namespace

@@ -8,12 +8,12 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/java_host.h"
+#include "apps/folionix/shell/panel_row.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/records_test_support.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
-#include "ui/views/split_view.h"
 
 using records_testing::require;
 using testing::ElementsAre;
@@ -147,6 +147,9 @@ TEST_F(Windows, SmallViewsShareAColumnAndOnlyTheRecordsGiveRoom) {
     bool initialize() override { return true; }
   };
   CCollectionWindow* window = open(first);
+  while (const CUI_SplitView* column = static_cast<CPanelRow*>(window->GetSplitView())->FindColumn()) {
+    window->RemovePanel(column->GetListOfSubViews().front());
+  }
   window->SetWindowState(gui::WindowState::kNormal);
   window->SetSize({1000, 500});
   settleEvents();
