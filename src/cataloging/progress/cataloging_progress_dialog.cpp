@@ -12,6 +12,7 @@
 #include "cataloging/run/cataloging_error.h"
 #include "framework/app/application.h"
 #include "framework/controls/progress_indicator.h"
+#include "framework/windows/desktop.h"
 #include "platform/gui/system_colors.h"
 #include "platform/gui/window_activation.h"
 #include "ui/dialogs/controls.h"
@@ -47,7 +48,17 @@ std::vector<CCatalogingProgressDialog*> g_dialogs;
 /// A modal dialog gives the keyboard back to where it was at its start; by now the user may be elsewhere.
 void destroy(CCatalogingProgressDialog* dialog) {
   const ScopedValue modeless(ZT_Dialog::g_bDenyPushPopTarget, true);
+  ZT_M_Commander* target = ZT_M_Commander::GetSafeCurrentTarget();
+  auto* pane = dynamic_cast<ZT_Pane*>(target);
+  if (!pane || pane->GetContainingWindow() == dialog->GetWindow()) {
+    ZT_Window* front = ZT_Desktop::Instance()->GetTopRegularWindow();
+    target = front && front->GetLatentTarget() ? front->GetLatentTarget() : front;
+  }
+  // A window that goes passes the commands up to its dialog, and that to nobody.
   delete dialog;
+  if (!target) return;
+  ZT_M_Commander::SwitchTarget(target);
+  ZT_M_Commander::UpdateMenus();
 }
 
 void pumpEvents() {

@@ -8,6 +8,8 @@ void drawScaled(Port& port, Point corner, double factor, const std::function<voi
   port.paint([&](QPainter& painter) {
     painter.translate(corner.x, corner.y);
     painter.scale(factor, factor);
+    // Otherwise a line that has become thinner than a pixel may vanish.
+    painter.setRenderHint(QPainter::Antialiasing);
     Port scaled(painter, port.isPrinter());
     scaled.state().textBackground = TextBackground::kTransparent;
     draw(scaled);

@@ -15,8 +15,8 @@
 #include "tests/support/gui.h"
 
 using namespace records_testing;
-using testing::ElementsAre;
 using testing::Each;
+using testing::ElementsAre;
 using testing::HasSubstr;
 
 namespace {
@@ -139,7 +139,9 @@ TEST_F(Printing, APreviewShowsTheWholeSheetWithItsMarginsAtAnySize) {
   view.PrepareForOutput(true, &fourInches);
   for (const double scale : {0.5, 2.0}) {
     const gui::Image sheet = view.RenderPage(1, scale);
-    const auto isBlack = [&](int32_t h, int32_t v) { return sheet.pixel({int(h * scale), int(v * scale)}) == gui::kBlack; };
+    const auto isBlack = [&](int32_t h, int32_t v) {
+      return sheet.pixel({int(h * scale), int(v * scale)}) == gui::kBlack;
+    };
     EXPECT_EQ(sheet.size().width, 288 * scale);
     EXPECT_TRUE(isBlack(76, 76) && isBlack(212, 190)) << scale;
     EXPECT_FALSE(isBlack(68, 76) || isBlack(76, 68) || isBlack(220, 190) || isBlack(212, 222)) << scale;
@@ -153,7 +155,8 @@ TEST_F(Printing, ThePreviewWindowTurnsPagesAndBlocksItsOwnerUntilItCloses) {
   CPrintPreviewWindow* preview = CPrintPreviewWindow::Open(std::move(view), window);
   settleEvents();
   EXPECT_TRUE(window->IsInputBlocked());
-  const std::pair<const char*, int32_t> steps[] = {{"PgUp", 1}, {"Down", 2}, {"End", 4}, {"PgDown", 4}, {"Up", 3}, {"Home", 1}};
+  const std::pair<const char*, int32_t> steps[] = {{"PgUp", 1},   {"Down", 2}, {"End", 4},
+                                                   {"PgDown", 4}, {"Up", 3},   {"Home", 1}};
   for (const auto& [key, page] : steps) {
     pressKey(key);
     settleEvents();

@@ -35,7 +35,7 @@ bool exists(const CCollectionData& data, const tRecordRec& record) {
   CInterfacePtr<IAssetTag> tag;
   CRefPtr<CCatalogCollection> catalog;
   return data.GetCollection()->getCatalogCollectionByCatalogID(record.catalogID, catalog.out()) &&
- catalog->getAssetTagByID(record.recordID, tag.out());
+         catalog->getAssetTagByID(record.recordID, tag.out());
 }
 
 }  // namespace

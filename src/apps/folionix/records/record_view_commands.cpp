@@ -110,7 +110,8 @@ bool CRecordView::UpdateCommandStatus(int32_t command, ZT_M_MenuEnabler* enabler
 }
 
 int16_t CRecordView::DoMenuCommand(int32_t command) {
-  return DispatchCommandToJava(command) || HandleCommand(command) ? kCommandHandled : ZT_M_Commander::DoMenuCommand(command);
+  return DispatchCommandToJava(command) || HandleCommand(command) ? kCommandHandled
+                                                                  : ZT_M_Commander::DoMenuCommand(command);
 }
 
 void CRecordView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {

@@ -75,7 +75,8 @@ class Windows : public GuiTest {
   static uint32_t drag(CCollectionWindow* from, CCollectionWindow* to, int32_t position) {
     ZT_Rect place;
     require(listOf(to).GetItemRect(position, place));
-    const gui::DragState state{listOf(to).GetPlatformWindow()->toScreen(place.GetLeftTop() + ZT_Point(30, 60)), 0, gui::kDropCopy};
+    const gui::DragState state{listOf(to).GetPlatformWindow()->toScreen(place.GetLeftTop() + ZT_Point(30, 60)), 0,
+                               gui::kDropCopy};
     const auto& data = static_cast<ZT_IDataObject&>(*listOf(from).GetIDataObject());
     CDropTarget& target = *listOf(to).GetDropTarget();
     const uint32_t effect = target.dragEnter(data, state);
@@ -143,7 +144,9 @@ TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
 
 TEST_F(Windows, SmallViewsShareAColumnAndOnlyTheRecordsGiveRoom) {
   struct Panel final : CUI_BaseView {
-    Panel(ZT_View* superview, const ZT_Size& size, const GUID& id) : CUI_BaseView(superview, "TEST"_fcc, size) { id_ = id; }
+    Panel(ZT_View* superview, const ZT_Size& size, const GUID& id) : CUI_BaseView(superview, "TEST"_fcc, size) {
+      id_ = id;
+    }
     bool initialize() override { return true; }
   };
   CCollectionWindow* window = open(first);
