@@ -8,6 +8,7 @@
 #include "base/time/time_value.h"
 #include "cataloging/workers/cataloger_manager.h"
 #include "model/session/pictara_session.h"
+#include "operations/server_files/file_chooser_dialog.h"
 #include "services/databases/process_databases.h"
 
 bool CPictara::g_bInited = false;
@@ -64,10 +65,16 @@ bool startNetwork() {
   return manager && SUCCEEDED(manager->start(CLSID_NetworkProtoTCP, false, true, true));
 }
 
+bool chooseServerFile(IUnknown* fileManager, const CXString& title, CXString* path) {
+  return CFileChooserDialog::dlgChooseFile(nullptr, queryInterface<IRemoteFileManager>(fileManager), title,
+                                           remote_file::kAll, *path, path);
+}
+
 bool createDatabaseManagers() {
   const auto& persistence = CPictara::g_pIDBPersistenceMgr = createInstance<IDBPersistenceMgr>(CLSID_DBPersistenceMgr);
   if (!persistence || FAILED(persistence->setConnectionManager(CPictara::g_pIConnectionManager))) return false;
   setPersistenceManager(persistence);
+  setServerFileChooser(chooseServerFile);
   CPictara::g_pILocalDBMgrCommands = createInstance<IDBCommands>(CLSID_DBManagerLocal);
   CPictara::g_pILocalDBMgrCommands2 = CPictara::g_pILocalDBMgrCommands.as<IDBCommands2>();
   return CPictara::g_pILocalDBMgrCommands2 != nullptr;
@@ -111,6 +118,7 @@ bool CPictara::exitModule() {
   g_pILocalDBMgrCommands.release();
   g_pILocalDBMgrCommands2.release();
   setPersistenceManager(nullptr);
+  setServerFileChooser(nullptr);
   g_pIDBPersistenceMgr.release();
   if (g_pIConnectionManager) g_pIConnectionManager->shutdown(kShutdownTimeoutMs);
   g_pIConnectionManager.release();
