@@ -16,9 +16,12 @@ struct Size {
   bool operator==(const Size&) const = default;
 };
 
+inline constexpr uint32_t kInkChannels = 4;
+
 struct Picture {
   Size size;
   /// 1: grey levels, in which 0 is black (pixel maps store the inverse). 3: red, green, blue.
+  /// kInkChannels, only when asked for: cyan, magenta, yellow and black, in which 0 is no ink.
   uint32_t channels = 3;
   /// Rows without padding.
   std::vector<uint8_t> pixels;

@@ -58,9 +58,15 @@ std::vector<uint8_t> StillImage::iccProfile() {
   return profile ? std::move(*profile) : std::vector<uint8_t>{};
 }
 
-Result<Picture> StillImage::draw(Size box) {
+Result<Picture> StillImage::draw(Size box) { return decode(box, info_.isGrey() ? 1 : 3); }
+
+Result<Picture> StillImage::drawForProfile(Size box) {
+  return info_.model == ColorModel::kCmyk ? decode(box, kInkChannels) : draw(box);
+}
+
+Result<Picture> StillImage::decode(Size box, uint32_t channels) {
   return catchFailure([&] {
-    RowSink sink(turned(fitInside(info_.size, box), info_.orientation), info_.isGrey() ? 1 : 3);
+    RowSink sink(turned(fitInside(info_.size, box), info_.orientation), channels);
     importer_->decode(sink);
     return makeUpright(sink.finish(), info_.orientation);
   });

@@ -3,6 +3,8 @@
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/texts.h"
 #include "apps/folionix/records/asset_menus.h"
+#include "apps/folionix/preview/preview_texts.h"
+#include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/shown_record.h"
 #include "apps/folionix/shell/commands.h"
@@ -56,18 +58,23 @@ std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data) {
   return items;
 }
 
+void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data) {
+  addSubmenu(menu, RecordText::kRating, ratingItems(data));
+  addSubmenu(menu, RecordText::kLabel, labelMenuItems(data));
+}
+
 ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   ZT_Ref<ZT_Menu> menu = new ZT_Menu;
   menu->CreateNewPlatformMenu(0, {});
   const auto add = [&](RecordText text, int32_t command) { menu->AppendItem_Unicode(moduleString(text), command); };
+  menu->AppendItem_Unicode(moduleString(PreviewText::kPreview), kCmd_OpenPreviewWindow);
   add(RecordText::kOpen, kCmd_OpenAssets);
   addSubmenu(*menu, RecordText::kOpenWith, asset_menus::openWithItems(data));
   menu->AppendItem_Unicode(moduleString(slideshow::Text::kStartSlideShow), kCmd_SlideShow);
   add(RecordText::kReveal, kCmd_RevealAssets);
   menu->AppendItem_Unicode(moduleString(info::Text::kInformation), kCmd_OpenRecordInfo);
   menu->AppendSeperator();
-  addSubmenu(*menu, RecordText::kRating, ratingItems(data));
-  addSubmenu(*menu, RecordText::kLabel, labelMenuItems(data));
+  addRatingAndLabelMenus(*menu, data);
   add(RecordText::kRotateLeft, kCmd_RotateLeft);
   add(RecordText::kRotateRight, kCmd_RotateRight);
   add(RecordText::kUpdate, kCmd_UpdateRecords);

@@ -9,5 +9,7 @@ class CCollectionData;
 CXString labelName(int32_t index);
 std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
 
+void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data);
+
 /// With the ratings and labels that the collection's catalogs have. The commanders enable its items.
 ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data);

@@ -89,20 +89,21 @@ void exportRecords(Helper& helper, ZT_Window* owner) {
 
 }  // namespace
 
-std::optional<bool> isAvailable(int32_t command, const CCollectionData& data) {
+std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const Operation* operation = operationOf(command);
   const auto mark = markOf(command);
   if (!operation && !mark && !asset_menus::isCommand(command) && command != kCmd_ExportSelectedRecords)
     return std::nullopt;
-  if (Helper::IsSelectionHelperRunning() || data.CountSelected() == 0) return false;
+  if (Helper::IsSelectionHelperRunning() || (!only && data.CountSelected() == 0)) return false;
   if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
   if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
   return !operation || operation->access == Access::kRead || data.IsWritable();
 }
 
-void run(int32_t command, const CCollectionData& data, ZT_Window* owner) {
+void run(int32_t command, const CCollectionData& data, ZT_Window* owner, const std::optional<tRecordRec>& only) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
   Helper helper(collection.get(), nullptr, true, nullptr);
+  if (only) helper.SetExternalWorkingList({*only});
   if (const Operation* operation = operationOf(command)) {
     operation->run(helper);
   } else if (const auto mark = markOf(command)) {

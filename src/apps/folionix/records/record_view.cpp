@@ -3,6 +3,8 @@
 
 #include <algorithm>
 
+#include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/records/choice_popup.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
@@ -26,7 +28,7 @@ constexpr ZT_Size kViewSetPopupSize(160, 20);
 constexpr char16_t kLastViewSetKey[] = u"RecordViewSet";
 
 /// The kinds of view as layouts number them.
-enum class StoredView : int32_t { kDetails = 1, kThumbnails = 2 };
+enum class StoredView : int32_t { kDetails = 1, kThumbnails = 2, kPreview = 4 };
 
 ZT_Size sizeIn(IPack* layout) {
   return {packs::find<int32_t>(layout, layout::kWidth).value_or(kDefaultSize.Width()),
@@ -80,6 +82,7 @@ bool CRecordView::initialize() {
 void CRecordView::finalize() {
   if (!data_) return;
   catchUpTimer_.stop();
+  if (preview_) DeleteSubPane(preview_);
   const std::unique_ptr<CCollectionData> data = std::move(data_);
   viewSetPopup_ = nullptr;
   if (bar_) DeleteSubPane(bar_);
@@ -94,6 +97,7 @@ void CRecordView::finalize() {
 void CRecordView::OnSubPaneRemoved(ZT_Pane* pane) {
   if (pane == bar_) bar_ = nullptr;
   if (pane == list_) list_ = nullptr;
+  if (pane == preview_) preview_ = nullptr;
   if (pane == status_) status_ = nullptr;
   CUI_BaseView::OnSubPaneRemoved(pane);
 }
@@ -117,6 +121,7 @@ void CRecordView::PlacePanes() {
   const int32_t listBottom = std::max(Height() - CStatusItem::kHeight, listTop);
   bar_->SetPortBoundsRect({0, top, Width(), listTop}, true);
   list_->SetPortBoundsRect({0, listTop, Width(), listBottom}, true);
+  if (preview_) preview_->SetPortBoundsRect(list_->GetPortBoundsRect(), true);
   status_->SetPortBoundsRect({0, listBottom, Width(), listBottom + CStatusItem::kHeight}, true);
 }
 
@@ -127,7 +132,9 @@ void CRecordView::OnSetSize(const ZT_Size& size) {
 
 ZT_Size CRecordView::GetMinSize() { return kMinimumSize; }
 
-void CRecordView::FocusRecords() { SwitchTarget(list_); }
+void CRecordView::FocusRecords() {
+  preview_ && viewKind_ == tPreferredView::kPreview ? SwitchTarget(preview_) : SwitchTarget(list_);
+}
 
 // ---- The layout
 
@@ -139,7 +146,8 @@ bool CRecordView::GetLayout(IPack** result) {
 
   const std::vector<int32_t> widths = list_->GetColumnWidths();
   const Sorting sorting = GetSorting();
-  const StoredView view = viewKind_ == tPreferredView::kDetails ? StoredView::kDetails : StoredView::kThumbnails;
+  StoredView view = viewKind_ == tPreferredView::kDetails ? StoredView::kDetails : StoredView::kThumbnails;
+  if (viewKind_ == tPreferredView::kPreview) view = StoredView::kPreview;
   return packs::put(record, kViewSet, viewSetName_, kView, view) &&
          (widths.empty() || packs::put(record, kColumnWidths, std::span<const int32_t>(widths))) &&
          (!sorting.field || packs::put(record, kSortField, *sorting.field, kSortDirection, sorting.direction)) &&
@@ -152,6 +160,7 @@ void CRecordView::RestoreLayout() {
   list_->SetColumnWidths(packs::find<std::vector<int32_t>>(layout_, kColumnWidths).value_or(std::vector<int32_t>()));
   viewSetName_ = packs::find<CXString>(layout_, kViewSet).value_or(data_->GetLRUText(kLastViewSetKey));
   if (packs::find<StoredView>(layout_, kView) == StoredView::kDetails) viewKind_ = tPreferredView::kDetails;
+  if (packs::find<StoredView>(layout_, kView) == StoredView::kPreview) viewKind_ = tPreferredView::kPreview;
   ApplyViewSet();
 
   const auto field = packs::find<GUID>(layout_, kSortField);
@@ -183,11 +192,12 @@ void CRecordView::ApplyViewSet() {
   catalogIDs_ = data_->GetCatalogIDs();
   bar_->ShowViewKind(details);
   bar_->ListSortFields();
+  ShowPreview(viewKind_ == tPreferredView::kPreview);
   UpdateSortIndicator();
 }
 
 void CRecordView::SetViewKind(tPreferredView kind) {
-  viewKind_ = kind == tPreferredView::kDetails ? kind : tPreferredView::kThumbnails;
+  viewKind_ = kind == tPreferredView::kDetails || kind == tPreferredView::kPreview ? kind : tPreferredView::kThumbnails;
   ApplyViewSet();
   OnLayoutChanged();
 }
@@ -212,6 +222,7 @@ void CRecordView::CatchUp() {
   UpdateSortIndicator();
   UpdateStatus();
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
+  PreviewSelection();
 }
 
 void CRecordView::Reload() {
@@ -240,7 +251,7 @@ void CRecordView::ListenForMessage(ZT_Message& message) {
   if (data_ && message.GetSender() == list_) {
     if (type == kMessageType_Selection) OnSelectionChanged();
     if (type == kMessageType_ColumnResized) OnLayoutChanged();
-    if (type == kMessageType_ListClick) HandleCommand(kCmd_OpenAssets);
+    if (type == kMessageType_ListClick) DoMenuCommand(OffersViewSets() ? kCmd_OpenPreviewWindow : kCmd_OpenAssets);
   } else if (data_ && message.GetSender() == viewSetPopup_) {
     if (type != kMessageType_Control) return;
     SwitchViewSet(viewSetPopup_->GetSelectionAsString_Unicode());

@@ -15,6 +15,7 @@
 #include "ui/views/base_view.h"
 
 class CPrintView;
+class COrvidPreviewView;
 class CRecordBar;
 class CRecordListView;
 class CStatusItem;
@@ -38,6 +39,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CMultiCatalogCollection* GetCollection() const { return collection_.get(); }
   CCollectionData* GetCollectionData() const { return data_.get(); }
   CRecordListView* GetRecordList() const { return list_; }
+  /// Null until the preview has been shown.
+  COrvidPreviewView* GetPreviewView() const { return preview_; }
   CStatusItem* GetStatusItem() const { return status_; }
   /// Gives the keyboard to the records.
   void FocusRecords();
@@ -47,7 +50,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void Reload();
 
   tPreferredView GetViewKind() const { return viewKind_; }
-  /// Anything but the details means thumbnails.
+  /// Anything but the details and the preview means thumbnails.
   void SetViewKind(tPreferredView kind);
   const CXString& GetCurrentViewSetName() const { return viewSetName_; }
   /// An unknown name stands for the default set.
@@ -107,6 +110,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void PlacePanes();
   void RestoreLayout();
   void ApplyViewSet();
+  void ShowPreview(bool show);
+  void PreviewSelection();
   void UpdateStatus();
   void OnSelectionChanged();
   void OnLayoutChanged();
@@ -125,6 +130,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   std::unique_ptr<CCollectionData> data_;
   CRecordBar* bar_ = nullptr;
   CRecordListView* list_ = nullptr;
+  COrvidPreviewView* preview_ = nullptr;
   CStatusItem* status_ = nullptr;
   ZT_PopupMenu* viewSetPopup_ = nullptr;
   gui::Timer catchUpTimer_;

@@ -1,5 +1,6 @@
 // The commands of a record view: when they are available, and who carries them out.
 #include "apps/folionix/print/print_commands.h"
+#include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_operations.h"
@@ -30,6 +31,8 @@ auto CRecordView::StateOf(int32_t command) const -> std::optional<CommandState> 
       return CommandState{true, viewKind_ == tPreferredView::kThumbnails};
     case kCmd_ShowDetails:
       return CommandState{true, viewKind_ == tPreferredView::kDetails};
+    case kCmd_ShowPreviewView:
+      return CommandState{true, viewKind_ == tPreferredView::kPreview};
     case kCmd_SortAscending:
       return CommandState{true, GetSorting().direction == SortDirection::kAscending};
     case kCmd_SortDescending:
@@ -54,6 +57,9 @@ void CRecordView::Run(int32_t command) {
     case kCmd_ShowThumbnails:
     case kCmd_ShowDetails:
       SetViewKind(command == kCmd_ShowDetails ? tPreferredView::kDetails : tPreferredView::kThumbnails);
+      break;
+    case kCmd_ShowPreviewView:
+      SetViewKind(tPreferredView::kPreview);
       break;
     case kCmd_SortAscending:
     case kCmd_SortDescending:

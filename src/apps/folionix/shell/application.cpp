@@ -7,6 +7,7 @@
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/print/print_view.h"
 #include "apps/folionix/records/asset_menus.h"
+#include "apps/folionix/shell/command_state.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
@@ -66,24 +67,6 @@ tPrintViewSet printViewSetOf(const CPrintSet& set) {
           .bottomMargin = tenths(set.getBottomMargin()),
           .rightMargin = tenths(set.getRightMargin())};
 }
-
-/// Asks the commanders about one command, as a menu would.
-class CommandState final : public ZT_M_MenuEnabler {
- public:
-  explicit CommandState(int32_t command) {
-    if (ZT_M_Commander* target = ZT_M_Commander::GetSafeCurrentTarget()) target->UpdateMenuStatus(command, this);
-  }
-
-  void EnableMenuCommand(int32_t) override { enabled = true; }
-  void DisableMenuCommand(int32_t) override { enabled = false; }
-  void SetItemMark(int32_t, int16_t, bool on) override { marked = on; }
-  void GetItemText(int32_t, std::string&) override {}
-  void SetItemText(int32_t, const std::string&) override {}
-  void SetItemText_Unicode(int32_t, const CXString&) override {}
-
-  bool enabled = false;
-  bool marked = false;
-};
 
 CXString recentMenuText(const CXString& path) {
   const std::string name = path.toUtf8();

@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "apps/folionix/categories/auto_sync.h"
+#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
@@ -315,6 +316,7 @@ void CCollectionWindow::CloseCollection() {
   for (const auto& [table, window] : findWindows_) delete window.lock().get();
   std::exchange(jobs_, {});
   info::closeInfoWindows(*this);
+  CPreviewWindow::DeleteWindowsOf(*this);
   // The panels go first, since they work with the collection.
   if (splitView_) splitView_->finalize();
   recordView_ = nullptr;

@@ -1,5 +1,6 @@
 // The commands that a collection window carries out on its catalogs.
 #include "apps/folionix/categories/calendar_view.h"
+#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
@@ -59,6 +60,7 @@ int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
     return kCommandHandled;
   }
   if (info::handleCommand(*this, command)) return kCommandHandled;
+  if (doPreviewCommand(*this, command)) return kCommandHandled;
   if (categoryView_ && categoryView_->HandleCommand(command)) return kCommandHandled;
   return recordView_->HandleCommand(command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
 }
@@ -66,6 +68,7 @@ int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
 void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
   if (command == kCmd_ToggleCategoryPane) enabler->SetItemMark(command, 0, categoryView_ != nullptr);
   if (opened_ && info::updateCommandStatus(*this, command, enabler)) return;
+  if (opened_ && updatePreviewCommand(*this, command, enabler)) return;
   if (opened_ && categoryView_ && categoryView_->UpdateCommandStatus(command, enabler)) return;
   if (const auto possible = opened_ ? CanDo(command) : std::nullopt) {
     if (*possible) enabler->EnableMenuCommand(command);

@@ -40,6 +40,8 @@ RowSink::RowSink(Size target, uint32_t channels) : picture_{target, channels, {}
 
 void RowSink::begin(Size source, RowLayout layout) {
   require(!source.empty());
+  const bool isInks = layout == RowLayout::kCmyk || layout == RowLayout::kInvertedCmyk;
+  require(isInks || picture_.channels != kInkChannels, Status::kUnsupported);
   source_ = source;
   layout_ = layout;
   rowsWritten_ = 0;
@@ -80,7 +82,7 @@ void RowSink::write(const uint8_t* row) {
 
 Picture RowSink::finish() {
   require(rowsWritten_ != 0);
-  picture_.pixels.resize(picture_.rowBytes() * target().height, kFull);
+  picture_.pixels.resize(picture_.rowBytes() * target().height, picture_.channels == kInkChannels ? 0 : kFull);
   return std::move(picture_);
 }
 
@@ -90,6 +92,11 @@ const uint8_t* RowSink::flatten(const uint8_t* row) {
 
   const size_t width = source_.width;
   uint8_t* out = flatRow_.data();
+  if (channels == kInkChannels) {
+    if (layout_ == RowLayout::kCmyk) return row;
+    std::transform(row, row + flatRow_.size(), out, [](uint8_t ink) { return static_cast<uint8_t>(kFull - ink); });
+    return out;
+  }
   switch (layout_) {
     case RowLayout::kGrey:
       flattenRow<1>(row, width, channels, out, [](auto* p) { return Rgb{p[0], p[0], p[0]}; });

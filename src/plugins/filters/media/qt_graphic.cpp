@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "interfaces/fields/common_fields.h"
 #include "plugins/filters/media/early_thumbnail.h"
+#include "plugins/filters/media/profiled_pixmap.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/media/stream_source.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
@@ -75,7 +76,19 @@ HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
   return toResult(open() && storeMeasures(image_->info(), record) && storeThumbnail(record));
 }
 
+HRESULT CQTGraphic::makeProfiledPixmap(void** object) {
+  if (!open()) return E_FAIL;
+  auto profile = image_->iccProfile();
+  // The importers turn Lab into sRGB by themselves.
+  if (profile.empty() || image_->info().model == media::ColorModel::kLab) return E_NOTIMPL;
+  auto picture = image_->drawForProfile({kWidestPreview, 0});
+  if (!picture) return toResult(reportUnreadable(picture.status()));
+  return makeObject<ProfiledPixmap>(std::move(*picture), std::move(profile))
+      ->QueryInterface(IColorSyncPixmap::kIID, object);
+}
+
 HRESULT CQTGraphic::GetObject(const IID& iid, void** object) {
+  if (iid == IColorSyncPixmap::kIID) return makeProfiledPixmap(object);
   if (iid != IPixmap::kIID) return E_NOTIMPL;
   return open() ? filter::handOutObject(draw({kWidestPreview, 0}), object) : E_FAIL;
 }

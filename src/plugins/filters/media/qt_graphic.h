@@ -18,12 +18,13 @@ class CQTGraphic {
   CQTGraphic(IOptions* options, IAssetAccess* asset) : options_(options), asset_(asset) {}
 
   HRESULT GetAssetInformation(IAssetInformation* record);
-  /// IPixmap only: the picture at its own size, but at most 4095 pixels wide.
+  /// IPixmap, or IColorSyncPixmap for a file with a profile: the picture at its own size, but at most 4095 pixels wide.
   HRESULT GetObject(const IID& iid, void** object);
 
  private:
   bool open();
   CInterfacePtr<IPixmap> draw(media::Size box);
+  HRESULT makeProfiledPixmap(void** object);
   bool storeThumbnail(IAssetInformation* record);
 
   IOptions* const options_;

@@ -1,5 +1,6 @@
 #include "plugins/filters/media/qt_movie_reader.h"
 
+#include "interfaces/pixmap/icc_pixmap.h"
 #include "platform/media/formats.h"
 #include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/filters/media/qt_graphic.h"
@@ -111,7 +112,7 @@ HRESULT CQtMovieReader::NewReadAhead(IAssetAccess* asset, int32_t format, IReadA
 
 HRESULT CQtMovieReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t, int32_t,
                                        void** object) {
-  if (iid != IQuickTimeMovie::kIID && iid != IPixmap::kIID) return E_NOTIMPL;
+  if (iid != IQuickTimeMovie::kIID && iid != IPixmap::kIID && iid != IColorSyncPixmap::kIID) return E_NOTIMPL;
   const media::Format* matched = matchingFormat(asset, format);
   if (!matched) return E_FAIL;
   return toResult(SUCCEEDED(matched->kind == media::FormatKind::kStill

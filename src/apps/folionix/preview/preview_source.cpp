@@ -1,0 +1,100 @@
+#include "apps/folionix/preview/preview_source.h"
+
+#include "apps/folionix/preview/preview_texts.h"
+#include "base/error/error_state.h"
+#include "base/resources/module_resources.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/errors/error_info.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/versions.h"
+#include "services/permissions/permission_helper.h"
+
+namespace {
+
+bool findRecord(const CCollectionData& data, SelectedRecord* source) {
+  if (FAILED(data.GetSuperCollection()->getCatalogByID(source->id.catalogID, source->catalog.out(),
+                                                       source->collection.out(), nullptr)) ||
+      FAILED(source->collection->getAssetTagByID(source->id.recordID, nullptr, source->tag.out()))) {
+    return false;
+  }
+  source->values = source->tag.as<IAssetInformation>();
+  duGetRecordName(source->tag, &source->name);
+  return source->session->getDefaultAppEnvByICatalog(source->catalog, &source->env);
+}
+
+uint32_t resolveFlags(const SelectedRecord& source) {
+  const ErrorSilencer silence;
+  const bool mayTransfer = CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kTransferAssets);
+  return mayTransfer ? resolve_flag::kMayTransfer : 0;
+}
+
+bool openAsset(SelectedRecord* source) {
+  IAssetStoreMgr* const stores = source->env->assetStoreMgr;
+  CInterfacePtr<IAsset> asset;
+  if (!duSetPreferredServer(stores, source->catalog) || FAILED(source->tag->createAsset(stores, asset.out())) ||
+      FAILED(asset->GetAssetAccess(resolveFlags(*source), source->asset.out()))) {
+    return false;
+  }
+  if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
+  const ErrorSilencer silence;
+  AssetPtr processed;
+  if (SUCCEEDED(stores->ConvertAsset(source->asset, 0, processed.out())) && processed) source->asset = processed;
+  return true;
+}
+
+}  // namespace
+
+bool openPreviewSource(const CCollectionData& data, const tRecordRec& record, PreviewQuestions questions,
+                       SelectedRecord* source) {
+  *source = {.session = data.GetSession(), .id = record};
+  if (!findRecord(data, source) || !openAsset(source)) return false;
+  int32_t version = kCurrentVersion;
+  if (questions == PreviewQuestions::kVersion && !chooseVersion(*source, VersionPurpose::kGet, &version)) {
+    return fail(Error::kUserCancel);
+  }
+  return selectVersion(source->asset, version);
+}
+
+int32_t previewRotationOf(IAssetTag* record) {
+  const ErrorSilencer silence;
+  const auto values = queryInterface<IAssetInformation>(record);
+  bool present = false;
+  int32_t turns = 0;
+  if (values && SUCCEEDED(values->hasValue(record_field_uid::kThumbnailRotation, &present)) && present) {
+    values->getLong(record_field_uid::kThumbnailRotation, &turns);
+  }
+  return (turns % 4 + 4) % 4;
+}
+
+CXString takePreviewErrorText(const CXString& name) {
+  const bool cancelled = isPendingError(Error::kUserCancel);
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString reason;
+  if (SUCCEEDED(takePendingErrorInfo(error.out()))) {
+    error->setShown();
+    error->getFullText(&reason);
+  }
+  if (cancelled) return {};
+  if (reason.isEmpty()) reason = moduleString(PreviewError::kNoPicture);
+  return name.isEmpty() ? reason : name + u" : " + reason;
+}
+
+CRefPtr<CApplicationPreferences> applicationPreferencesOf(CPictaraSession* session) {
+  const ErrorSilencer silence;
+  CRefPtr<CPreferences> all;
+  CRefPtr<CApplicationPreferences> preferences;
+  if (session && session->getPreferences(all.out())) all->getApplicationPreferences(preferences.out());
+  return preferences;
+}
+
+CRefPtr<CRecordViewSet> recordViewSetNamed(CPictaraSession* session, const CXString& name) {
+  const ErrorSilencer silence;
+  CRefPtr<CRecordViewSets> sets;
+  CRefPtr<CRecordViewSet> set;
+  if (CRecordViewSets::createRecordViewSets(session, false, sets.out())) sets->getSet(name, set.out());
+  return set;
+}

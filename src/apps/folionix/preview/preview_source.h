@@ -1,0 +1,24 @@
+// The way from a record to the asset that is previewed, and the settings that previews go by. Main thread only.
+#pragma once
+
+#include "apps/folionix/records/collection_data.h"
+#include "operations/selection/selected_record.h"
+#include "services/preferences/application_preferences.h"
+#include "services/sets/view_sets.h"
+
+/// What the user may be asked. Nobody is asked to look for a missing file, since that would hold up stepping.
+enum class PreviewQuestions { kNone, kVersion };
+
+/// Fills in what it can: after a failure, which is reported, `source` may still have the record and its name.
+bool openPreviewSource(const CCollectionData& data, const tRecordRec& record, PreviewQuestions questions,
+                       SelectedRecord* source);
+
+/// The clockwise quarter turns by which the user has turned the record's picture, from 0 to 3.
+int32_t previewRotationOf(IAssetTag* record);
+
+/// Takes the thread's pending error, and words it as the reason why `name` has no preview. Empty for a cancel.
+CXString takePreviewErrorText(const CXString& name);
+
+/// These two answer null, without an error, when there are none.
+CRefPtr<CApplicationPreferences> applicationPreferencesOf(CPictaraSession* session);
+CRefPtr<CRecordViewSet> recordViewSetNamed(CPictaraSession* session, const CXString& name);

@@ -1,0 +1,45 @@
+// The small view beside a window's records that shows the first selected one: its asset's picture, page by page, or its
+// stored thumbnail. Main thread only.
+#pragma once
+
+#include <array>
+
+#include "apps/folionix/preview/preview_picture.h"
+#include "apps/folionix/shell/generic_sub_view.h"
+
+class CPreviewSubView final : public CGenericSubView {
+ public:
+  static constexpr FourCC kClass = "PVSV"_fcc;
+  static constexpr GUID kPreviewKind = "4EE98A0D-705B-45FB-AF2C-A309697DDFBF"_guid;
+  static constexpr GUID kThumbnailKind = "17BD44F0-6D23-4667-8A95-F0838373E21A"_guid;
+
+  CPreviewSubView(ZT_View* superview, const ZT_Size& size, const GUID& kind);
+  CPreviewSubView(ZT_View* superview, IPack* layout) : CGenericSubView(superview, layout) {}
+
+  const PreviewPicture& GetPicture() const { return picture_; }
+  const CXString& GetMessageText() const { return message_; }
+
+  bool initialize() override;
+  void ListenForMessage(ZT_Message& message) override;
+  void OnSetSize(const ZT_Size& size) override;
+
+ protected:
+  void ApplyViewSet() override;
+  CXString GetViewSetKindName() const override;
+  bool UpdateContents() override;
+  void OnDrawSelf(ZT_Region& region) override;
+
+ private:
+  enum PageButton { kLast, kNext, kPrevious, kFirst, kPageButtons };
+
+  bool ShowsThumbnail() const { return getID() == kThumbnailKind; }
+  bool LoadThumbnail();
+  bool LoadPreview();
+  void TurnPage(PageButton button);
+  void EnablePageButtons();
+
+  PreviewPicture picture_;
+  CXString message_;
+  gui::Color background_;
+  std::array<CUI_ImageButton*, kPageButtons> pageButtons_{};
+};

@@ -1,0 +1,220 @@
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "apps/folionix/preview/full_screen_window.h"
+#include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_print_view.h"
+#include "apps/folionix/preview/preview_sub_view.h"
+#include "apps/folionix/preview/preview_test_support.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/shell/command_state.h"
+#include "base/pixels/windows_bitmap.h"
+#include "base/util/scope_guard.h"
+#include "framework/graphics/canvas_scope.h"
+#include "platform/gui/port.h"
+#include "platform/gui/transfer.h"
+
+using testing::HasSubstr;
+using testing::StartsWith;
+
+namespace {
+
+constexpr gui::Color kRed{255, 0, 0};
+constexpr gui::Color kGreen{0, 255, 0};
+constexpr gui::Color kBlue{0, 0, 255};
+
+std::vector<uint8_t> quadrants(int width, int height) { return makePicture(quadrantArguments(width, height), "png"); }
+
+gui::Color pixelOf(ZT_Pane& pane, gui::Point point) {
+  settleEvents();
+  const ZT_CanvasPrep drawing(&pane);
+  drawing.GetPlatformPort()->state().origin = {};
+  return drawing.GetPlatformPort()->pixel(point);
+}
+
+/// Counted from the middle of the pane.
+gui::Color pixelNearMiddle(ZT_Pane& pane, int32_t x, int32_t y) {
+  return pixelOf(pane, {pane.Width() / 2 + x, pane.Height() / 2 + y});
+}
+
+class Preview : public testing::Test, public PreviewRig {
+ protected:
+  std::string title() const { return window->GetTitle(); }
+};
+
+TEST(PictureZoom, FitsAndLimitsTheScale) {
+  const tPreviewPreferencesRec usual;
+  const struct {
+    gui::Size picture;
+    tPreviewPreferencesRec how;
+    std::optional<double> scale;
+  } cases[] = {
+      {{100, 50}, usual, 1},
+      {{800, 300}, usual, 0.5},
+      {{100, 50}, alwaysFitting(PictureFit::kWhole), 4},
+      {{100, 800}, alwaysFitting(PictureFit::kWidth), 4},
+      {{100, 800}, alwaysFitting(PictureFit::kHeight), 0.25},
+      {{800, 300}, {.fitReduceBigger = false}, 1},
+      {{256, 512}, {.imageSize = 2}, 2},
+      {{100, 100}, {.imageSize = 2, .otherSize = 99999}, 200},
+      {{10, 10}, {.imageSize = 2, .otherSize = 99999}, 320},
+      {{100, 8}, {.imageSize = 2, .otherSize = 1}, 0.5},
+      {{1, 10000}, usual, std::nullopt},
+  };
+  for (const auto& [picture, how, scale] : cases) {
+    EXPECT_EQ(limitedScale(picture, fittingScale(picture, {400, 200}, how)), scale) << picture.width;
+  }
+}
+
+TEST_F(Preview, ZoomsFitsAndTurnsThePixels) {
+  addFile("a.png", quadrants(200, 100));
+  catalogFiles();
+  openPreview(0);
+  const gui::Color background = view().GetPreviewBackground();
+  EXPECT_EQ(title(), "a.png 100.00%");
+  EXPECT_EQ(pixelNearMiddle(picture(), -98, -48), kRed);
+  EXPECT_EQ(pixelNearMiddle(picture(), 98, -48), kGreen);
+  EXPECT_EQ(pixelNearMiddle(picture(), 103, -48), background);
+
+  command(kCmd_ZoomIn);
+  EXPECT_EQ(title(), "a.png 150.00%");
+  EXPECT_EQ(pixelNearMiddle(picture(), 147, -72), kGreen);
+
+  command(kCmd_RotateRight);
+  EXPECT_EQ(pixelNearMiddle(picture(), 72, -147), kRed);
+  EXPECT_EQ(pixelNearMiddle(picture(), -72, -147), kBlue);
+  EXPECT_EQ(pixelNearMiddle(picture(), 78, -147), background);
+
+  command(kCmd_FitPicture);
+  EXPECT_EQ(picture().GetScaledHeight(), picture().Height());
+  EXPECT_EQ(pixelOf(picture(), {picture().Width() / 2 + 10, picture().Height() - 1}), kGreen);
+}
+
+TEST_F(Preview, AWindowThatIsNotMaximizedFollowsThePictureAndThePictureTheWindow) {
+  addFile("a.png", quadrants(400, 200));
+  catalogFiles();
+  owner->SetWindowState(gui::WindowState::kNormal);
+  openPreview(0);
+  EXPECT_EQ(gui::Size(picture().GetSize()), (gui::Size{400, 200}));
+  window->SetSize({300, 300});
+  settleEvents();
+  EXPECT_EQ(title(), "a.png 75.00%");
+  EXPECT_EQ(window->GetSize().Height(), 300);
+}
+
+TEST_F(Preview, SaysWhyThereIsNoPictureAndStepsOn) {
+  addFile("a.png", quadrants(40, 20));
+  const std::string missing = addFile("b.png", quadrants(40, 20));
+  const std::string damaged = addFile("c.png", quadrants(40, 20));
+  addFile("d.png", quadrants(60, 20));
+  catalogFiles();
+  std::filesystem::remove(missing);
+  std::filesystem::resize_file(damaged, 20);
+
+  openPreview(0);
+  EXPECT_FALSE(CommandState(kCmd_PreviewPreviousRecord).enabled);
+  for (const char* name : {"b.png : ", "c.png : "}) {
+    command(kCmd_PreviewNextRecord);
+    EXPECT_FALSE(picture().HasPicture());
+    EXPECT_THAT(picture().GetMessageText().toUtf8(), StartsWith(name));
+    EXPECT_EQ(pendingErrorCode(), 0);
+  }
+  command(kCmd_PreviewNextRecord);
+  EXPECT_EQ(picture().GetScaledWidth(), 60);
+  EXPECT_FALSE(CommandState(kCmd_PreviewNextRecord).enabled);
+
+  EXPECT_EQ(CPreviewWindow::OpenForRecord(*data().GetRecordAt(3), *owner), window);
+  const auto preview = window->GetWeakPointer();
+  delete owner;
+  EXPECT_TRUE(preview.expired());
+}
+
+TEST_F(Preview, CopiesTheSelectionAndZoomsIntoIt) {
+  addFile("a.png", quadrants(200, 100));
+  catalogFiles();
+  openPreview(0);
+  const gui::Point middle{picture().Width() / 2, picture().Height() / 2};
+  dragMouse(*picture().GetPlatformWindow(), {middle.x + 20, middle.y - 10}, {middle.x + 150, middle.y - 80});
+  settleEvents();
+  ASSERT_EQ(picture().GetSelection(), (gui::Rect{120, 0, 200, 40}));
+
+  command(kCmd_Copy);
+  OwnedPixelMap copy;
+  ASSERT_TRUE(opmConvertFromWindowsDIB(gui::clipboardData(gui::kFormatDib).value(), copy));
+  EXPECT_EQ((gui::Size{copy.width, copy.height}), (gui::Size{80, 40}));
+
+  command(kCmd_ZoomIn);
+  EXPECT_TRUE(picture().GetSelection().isEmpty());
+  EXPECT_EQ(pixelOf(picture(), {2, 2}), kGreen);
+  EXPECT_EQ(pixelOf(picture(), {picture().Width() - 2, picture().Height() - 2}), kGreen);
+}
+
+TEST_F(Preview, FullScreenPansRatesAndGivesTheWindowBack) {
+  addFile("a.png", quadrants(200, 100));
+  addFile("b.png", quadrants(100, 100));
+  catalogFiles();
+  openPreview(1);
+  command(kCmd_ZoomIn);
+  EXPECT_FALSE(CommandState(kCmd_Loop).enabled);
+  command(kCmd_FullScreen);
+  settleEvents();
+  FullScreenWindow& screen = *window->GetFullScreenWindow();
+  EXPECT_EQ(pixelOf(screen, {0, 0}), gui::kBlack);
+  EXPECT_FALSE(picture().PanFullScreen(32, 0));
+  picture().SetScale(50);
+  EXPECT_TRUE(picture().PanFullScreen(-9999, 9999));
+  EXPECT_EQ(pixelOf(screen, {screen.GetSize().Width() - 1, 0}), kGreen);
+
+  command(kCmd_RatingFirst + 3);
+  CViewFields rating;
+  rating.fields.push_back({.uid = record_field_uid::kRating, .interpretation = ValueInterpretation::kRating});
+  EXPECT_EQ(readShownRecord(data(), *data().GetItemAt(1), rating, 1).values[0].stars, 3);
+  EXPECT_EQ(readShownRecord(data(), *data().GetItemAt(0), rating, 1).values[0].stars, 0);
+
+  command(kCmd_Loop);
+  EXPECT_TRUE(window->IsLooping());
+  command(kCmd_Close);
+  ASSERT_TRUE(program.runUntil([&] { return !window->GetFullScreenWindow(); }));
+  EXPECT_FALSE(window->IsLooping());
+  EXPECT_EQ(title(), "b.png 150.00%");
+
+  view().GoToRecord(kCmd_PreviewNextRecord, true);
+  EXPECT_EQ(view().GetRecord(), data().GetRecordAt(0));
+}
+
+TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
+  addFile("a.png", quadrants(40, 20));
+  addFile("b.png", quadrants(1600, 800));
+  catalogFiles();
+  owner->DoMenuCommand(kCmd_TogglePreviewPane);
+  owner->DoMenuCommand(kCmd_ShowPreviewView);
+  COrvidPreviewView& preview = *records().GetPreviewView();
+  preview.GoToRecord(kCmd_PreviewLastRecord);
+  ASSERT_TRUE(program.runUntil([&] { return !preview.IsLoadPending(); }));
+  EXPECT_EQ(data().GetSelectedRecords(), std::vector{*data().GetRecordAt(1)});
+
+  owner->DoMenuCommand(kCmd_RotateRight);
+  CPreviewSubView& small = dynamic_cast<CPreviewSubView&>(*owner->FindMiniView(CPreviewSubView::kPreviewKind));
+  ASSERT_TRUE(program.runUntil([&] { return small.GetPicture().size() == gui::Size{800, 1600}; }));
+  EXPECT_EQ(pixelNearMiddle(small, 20, -40), kRed);
+
+  CCollectionWindow* twin = owner->DuplicateWindow();
+  EXPECT_TRUE(twin->FindMiniView(CPreviewSubView::kPreviewKind));
+  EXPECT_EQ(twin->GetCurrentRecordView()->GetViewKind(), tPreferredView::kPreview);
+}
+
+TEST(PreviewPrinting, FillsOnePageWithThePictureOrItsSelection) {
+  TestProgram program;
+  const ScopeGuard release(CPrintView::ReleasePrinter);
+  for (const bool selectionOnly : {false, true}) {
+    CPreviewPrintView view("a", {gui::Image({20, 10}, kRed), gui::Image({4, 2}, kBlue)}, selectionOnly);
+    view.PrepareForOutput(true);
+    EXPECT_EQ(view.CountPages(), 1);
+    const gui::Image page = view.RenderPage(1, 1);
+    EXPECT_EQ(page.pixel({page.size().width / 5, page.size().height / 2}), selectionOnly ? kBlue : kRed);
+    EXPECT_EQ(page.pixel({page.size().width / 2, page.size().height / 5}), gui::kWhite);
+  }
+}
+
+}  // namespace

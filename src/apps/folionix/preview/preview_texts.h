@@ -1,0 +1,21 @@
+// The numbers of the previews' strings and errors.
+#pragma once
+
+#include <cstdint>
+
+enum class PreviewText : int32_t {
+  kPreviewOf = 600,
+  kThumbnailOf = 601,
+  kPreview = 52100,
+  kThumbnail = 52101,
+  kNoPreview = 52102,
+  kNothingSelected = 52103,
+  kIntervalHelp = 52104,
+  kViewSetHelp = 52105,
+  kFirstPage = 52140,
+  kPreviousPage = 52141,
+  kNextPage = 52142,
+  kLastPage = 52143,
+};
+
+enum class PreviewError : int32_t { kNoThumbnail = 51031, kNoPicture = 52150, kColorMatchingFailed = 52151 };

@@ -1,0 +1,325 @@
+// A preview view's panes, and how it loads a record.
+#include "apps/folionix/preview/preview_view.h"
+
+#include <algorithm>
+
+#include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_pixmap_scroll_view.h"
+#include "apps/folionix/preview/preview_pixmap_view.h"
+#include "apps/folionix/preview/preview_source.h"
+#include "apps/folionix/preview/preview_texts.h"
+#include "apps/folionix/preview/preview_window.h"
+#include "apps/folionix/records/choice_popup.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_view.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "framework/mouse/cursor.h"
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/users/permission_names.h"
+#include "services/permissions/permission_helper.h"
+#include "ui/images/theme.h"
+#include "ui/toolbar/toolbar.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+constexpr ZT_Size kViewSetPopupSize(140, 22);
+constexpr int32_t kViewSetPopupMargin = 6;
+/// While the record list is in a batch of changes.
+constexpr auto kLeastLoadPause = 6s;
+constexpr auto kRetryDelay = 100ms;
+
+/// The sound annotation, or else the first sound field.
+std::optional<GUID> soundFieldOf(ICatalog* catalog) {
+  CInterfacePtr<ITableLayout> layout;
+  bool hasAnnotation = false;
+  int32_t count = 0;
+  if (FAILED(catalog->getRecordLayout(layout.out())) || FAILED(layout->getFieldCount(&count))) return std::nullopt;
+  layout->hasField(record_field_uid::kAnnotation, &hasAnnotation);
+  if (hasAnnotation) return record_field_uid::kAnnotation;
+  for (int32_t index = 0; index < count; ++index) {
+    GUID field;
+    tTypedString type;
+    if (SUCCEEDED(layout->getIndFieldGUID(index, &field)) && SUCCEEDED(layout->getFieldType(field, &type)) &&
+        type.type == BaseType::kAudio) {
+      return field;
+    }
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+COrvidPreviewView::COrvidPreviewView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
+                                     CRecordView& recordView)
+    : ZT_View(superview, info),
+      ZT_M_Commander(superCommander),
+      recordView_(recordView),
+      window_(dynamic_cast<CPreviewWindow*>(superview->GetContainingWindow())),
+      viewSetName_(recordView.GetCurrentViewSetName()) {
+  CreateToolbar();
+  CreateContents();
+  ApplyViewSet();
+  SetIdlerWindow(GetPlatformWindow());
+  StartIdling();
+}
+
+COrvidPreviewView::~COrvidPreviewView() { DeleteSubPanes(); }
+
+// ---- Panes
+
+void COrvidPreviewView::CreateToolbar() {
+  ZT_S_PaneInfo place(ZT_ZERO_POINT, {Width(), kToolbarHeight});
+  place.bindings = {.left = true, .top = true, .right = true};
+  toolbar_ = new CUI_Toolbar(this, this, place, window_ ? "PreviewWindowToolbar" : "PreviewToolbar", {},
+                             &GetModuleRsrcFile()->module, false);
+  toolbar_->SetCommandHandler(this);
+  if (!window_) return;
+
+  CRefPtr<CRecordViewSets> sets;
+  CRecordViewSets::createRecordViewSets(GetData().GetSession(), false, sets.out());
+  const std::vector<CXString> names = setNamesIn(sets.get());
+  viewSetPopup_ = makeChoicePopup(toolbar_, kViewSetPopupSize, this);
+  viewSetPopup_->SetHelpString(moduleString(PreviewText::kViewSetHelp), kHelpString_ShowToolTip);
+  setChoices(*viewSetPopup_, names);
+  viewSetPopup_->SetControlVal(static_cast<int16_t>(std::ranges::find(names, viewSetName_) - names.begin() + 1), false);
+  OnSetSize(GetSize());
+}
+
+void COrvidPreviewView::CreateContents() {
+  ZT_S_PaneInfo place(0, kToolbarHeight, Width(), Height());
+  place.bindings = kZT_BindAllEdges;
+  for (PreviewMovieContent* movie : movieViews_) {
+    movie->AsView().Hide();
+    movie->AsBroadcaster().AddListener(this);
+  }
+  pixmapScrollView_ = new CPreviewPixmapScrollView(*this, place);
+  GetPixmapView().AddListener(this);
+}
+
+/// A window deletes the innermost panes first.
+void COrvidPreviewView::OnSubPaneRemoved(ZT_Pane*) {
+  toolbar_ = nullptr;
+  viewSetPopup_ = nullptr;
+  pixmapScrollView_ = nullptr;
+  movie_ = nullptr;
+  movieViews_.clear();
+}
+
+void COrvidPreviewView::OnSetSize(const ZT_Size& size) {
+  ZT_View::OnSetSize(size);
+  if (!viewSetPopup_) return;
+  const int32_t left = size.Width() - kViewSetPopupSize.Width() - kViewSetPopupMargin;
+  // Where it would cover buttons, it waits out of sight.
+  viewSetPopup_->SetLocation(
+      {left >= toolbar_->getContentWidth() ? left : size.Width(), (kToolbarHeight - viewSetPopup_->Height()) / 2},
+      true);
+}
+
+CPreviewPixmapView& COrvidPreviewView::GetPixmapView() const { return *pixmapScrollView_->GetPixmapView(); }
+
+ZT_M_Commander& COrvidPreviewView::ContentCommander() const { return movie_ ? movie_->AsCommander() : GetPixmapView(); }
+
+void COrvidPreviewView::SetTargetSelf() {
+  if (pixmapScrollView_) SwitchTarget(&ContentCommander());
+}
+
+void COrvidPreviewView::OnIdleSelf(ZT_Event&) {
+  if (toolbar_ && pixmapScrollView_) UpdateButtons(*toolbar_, *this);
+}
+
+void COrvidPreviewView::ListenForMessage(ZT_Message& message) {
+  if (message.GetType() == kMessageType_PreviewChanged) {
+    BroadcastMessage({this, kMessageType_PreviewChanged, message.GetMessage()});
+  } else if (message.GetSender() == viewSetPopup_ && message.GetType() == kMessageType_Control) {
+    OnViewSetChosen();
+  }
+}
+
+// ---- Settings
+
+CCollectionData& COrvidPreviewView::GetData() const { return *recordView_.GetCollectionData(); }
+
+tPreviewPreferencesRec COrvidPreviewView::GetPreviewPreferences() const {
+  const auto preferences = applicationPreferencesOf(GetData().GetSession());
+  if (!preferences) return {};
+  return preferences->getPreviewViewPreferences(window_ ? PreviewPlace::kWindow : PreviewPlace::kView);
+}
+
+void COrvidPreviewView::ApplyViewSet() {
+  const auto set = recordViewSetNamed(GetData().GetSession(), viewSetName_);
+  background_ = set ? colorFromRGB(set->getBackgroundColor(window_ ? view_id::kPreviewWindow : view_id::kPreviewView))
+                    : theme::face();
+  GetPixmapView().LoadViewSettings();
+}
+
+void COrvidPreviewView::SwitchViewSet(const CXString& name) {
+  viewSetName_ = name;
+  // The values that are shown belong to the fields of the former set.
+  GetPixmapView().ReleasePicture();
+  ApplyViewSet();
+  LoadPreview(record_, false);
+}
+
+void COrvidPreviewView::OnViewSetChosen() {
+  SwitchViewSet(viewSetPopup_->GetSelectionAsString_Unicode());
+  const auto preferences = applicationPreferencesOf(GetData().GetSession());
+  if (preferences && preferences->getSynchViewSets()) recordView_.SwitchViewSet(viewSetName_);
+  SwitchTarget(this);
+}
+
+// ---- Stepping
+
+int32_t COrvidPreviewView::CurrentIndex() const {
+  const ErrorSilencer silence;
+  return (record_ ? GetData().IndexOf(*record_) : std::nullopt).value_or(currentIndex_);
+}
+
+void COrvidPreviewView::GoToRecord(int32_t command, bool wrap) {
+  const int32_t last = GetData().CountRecords() - 1;
+  if (last < 0) return;
+  int32_t index = CurrentIndex();
+  if (command == kCmd_PreviewFirstRecord) index = 0;
+  if (command == kCmd_PreviewPreviousRecord) --index;
+  if (command == kCmd_PreviewNextRecord) index = wrap && index >= last ? 0 : index + 1;
+  if (command == kCmd_PreviewLastRecord) index = last;
+  direction_ = command == kCmd_PreviewPreviousRecord || command == kCmd_PreviewLastRecord ? -1 : 1;
+
+  const auto record = GetData().GetRecordAt(std::clamp(index, 0, last));
+  if (record && (record != record_ || command == kReload)) SetPendingRecord(*record);
+}
+
+void COrvidPreviewView::SetPendingRecord(const tRecordRec& record) {
+  record_ = record;
+  loadTimer_.startOnce(0ms);
+}
+
+void COrvidPreviewView::LoadPendingRecord() {
+  const bool inBatch = !recordView_.GetRecordList()->GetDrawing();
+  if (GetPixmapView().IsBusy() || (inBatch && std::chrono::steady_clock::now() - lastLoad_ < kLeastLoadPause)) {
+    return loadTimer_.startOnce(kRetryDelay);
+  }
+  LoadPreview(record_, record_ != loadedRecord_);
+  UpdateMenus();
+}
+
+// ---- Loading
+
+bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, bool fit) {
+  loadTimer_.stop();
+  audio_.stop();
+  loadedRecord_ = record_ = record;
+  currentIndex_ = CurrentIndex();
+  mayModify_ = false;
+  if (movie_) movie_->ReleaseMovie();
+
+  const ErrorKeeper keep;
+  const auto alive = GetPlatformWindow()->weak();
+  const ZT_Cursor wait(gui::Cursor::kWait, true);
+  SelectedRecord source;
+  const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kVersion;
+  const bool opened = record_ && openPreviewSource(GetData(), *record_, questions, &source);
+  if (alive.expired()) return false;
+
+  const bool shown = opened && ShowSource(source, fit);
+  if (!shown) {
+    ShowContent(nullptr);
+    GetPixmapView().SetMessageText(record_ ? takePreviewErrorText(source.name) : CXString(), source.name);
+  }
+  lastLoad_ = std::chrono::steady_clock::now();
+  if (!source.tag) return false;
+
+  const ErrorSilencer silence;
+  mayModify_ = CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kModifyRecords);
+  if (!window_) recordView_.GetRecordList()->SelectOne(currentIndex_);
+  if (shown) PlaySound(source);
+  readAheadTimer_.startOnce(0ms);
+  return shown;
+}
+
+bool COrvidPreviewView::ShowSource(const SelectedRecord& source, bool fit) {
+  if (!fullScreen_ && ShowMovie(source)) return true;
+  ShowContent(nullptr);
+  return GetPixmapView().SetPicture(source, fit);
+}
+
+bool COrvidPreviewView::ShowMovie(const SelectedRecord& source) {
+  const auto plays = [&](PreviewMovieContent* movie) {
+    const ErrorSilencer silence;
+    return movie->OpenMovie(source.id, source.asset);
+  };
+  const auto movie = std::ranges::find_if(movieViews_, plays);
+  if (movie == movieViews_.end()) return false;
+  GetPixmapView().ReleasePicture();
+  ShowContent(*movie);
+  FitContent();
+  BroadcastMessage({this, kMessageType_PreviewChanged, 0});
+  return true;
+}
+
+void COrvidPreviewView::ShowContent(PreviewMovieContent* movie) {
+  if (movie == movie_) return;
+  const auto paneOf = [this](PreviewMovieContent* content) -> ZT_View& {
+    return content ? content->AsView() : *pixmapScrollView_;
+  };
+  const bool hadKeys = FindCurrentTargetPane() != nullptr;
+  paneOf(std::exchange(movie_, movie)).Hide();
+  paneOf(movie).Show();
+  if (hadKeys) SwitchTarget(&ContentCommander());
+}
+
+void COrvidPreviewView::PlaySound(const SelectedRecord& source) {
+  const auto preferences = applicationPreferencesOf(source.session);
+  const auto kind = window_ ? tDisplayViewKind::kPreviewWindow : tDisplayViewKind::kPreviewView;
+  const auto field = preferences && preferences->getPlayFirstAudioField(kind) ? soundFieldOf(source.catalog) : std::nullopt;
+  uint32_t size = 0;
+  if (!field || FAILED(source.values->getBinarySize(*field, &size)) || size == 0) return;
+  std::vector<uint8_t> bytes(size);
+  if (SUCCEEDED(source.values->getBinary(*field, bytes.data(), size, &size)) && audio_.setData(bytes)) {
+    audio_.startPlaying();
+  }
+}
+
+void COrvidPreviewView::ReadNextAhead() {
+  const int32_t index = currentIndex_ + direction_;
+  if (IsLoadPending() || index < 0 || index >= GetData().CountRecords()) return;
+  const ErrorSilencer silence;
+  const auto next = GetData().GetRecordAt(index);
+  SelectedRecord source;
+  if (next && openPreviewSource(GetData(), *next, PreviewQuestions::kNone, &source)) {
+    GetPixmapView().ReadPictureAhead(source);
+  }
+}
+
+// ---- The content
+
+CXString COrvidPreviewView::GetTitle() const { return movie_ ? movie_->GetTitle() : GetPixmapView().GetTitle(); }
+
+ZT_Size COrvidPreviewView::GetPreferredSize() const {
+  return (movie_ ? movie_->GetPreferredSize() : GetPixmapView().GetImageSize()) + ZT_Size(0, kToolbarHeight);
+}
+
+ZT_Size COrvidPreviewView::GetAvailableSize() const {
+  if (fullScreen_) return window_->SizeToLargest();
+  return (window_ ? window_->SizeToLargest() : GetSize()) - ZT_Size(0, kToolbarHeight);
+}
+
+void COrvidPreviewView::FitContent() { movie_ ? movie_->FitContent() : GetPixmapView().FitToView(); }
+
+void COrvidPreviewView::EnterFullScreenContent(ZT_Pane* stage) {
+  fullScreen_ = true;
+  GetPixmapView().SetFullScreenPane(stage);
+  if (movie_) LoadPreview(record_);
+}
+
+void COrvidPreviewView::LeaveFullScreenContent() {
+  fullScreen_ = false;
+  GetPixmapView().SetFullScreenPane(nullptr);
+  // The record may be a movie, which can play again.
+  SelectedRecord source;
+  const ErrorSilencer silence;
+  if (!record_ || !openPreviewSource(GetData(), *record_, PreviewQuestions::kNone, &source)) return;
+  ShowMovie(source);
+}

@@ -1,0 +1,130 @@
+// The preview of one record of a record view, under a tool bar with which the user steps through the others. It fills a
+// preview window, or stands in for the record view's list. Its contents take turns: a movie view that accepts the
+// asset, or else the picture. It passes on their kMessageType_PreviewChanged. Main thread only.
+#pragma once
+
+#include <chrono>
+
+#include "apps/folionix/preview/preview_content.h"
+#include "cataloging/assets/audio_field.h"
+#include "framework/core/idler.h"
+#include "framework/menus/menu.h"
+#include "framework/messages/listener.h"
+#include "platform/gui/event_loop.h"
+
+class CPreviewPixmapScrollView;
+class CPreviewPixmapView;
+class CPreviewWindow;
+class CRecordView;
+class CUI_Toolbar;
+class ZT_PopupMenu;
+struct SelectedRecord;
+
+class COrvidPreviewView final : public ZT_View,
+                                public ZT_M_Commander,
+                                public ZT_M_Listener,
+                                public ZT_M_Broadcaster,
+                                public ZT_M_Idler,
+                                public PreviewHost {
+ public:
+  static constexpr int16_t kToolbarHeight = 37;
+  static constexpr int32_t kReload = -1;
+
+  /// `recordView` must stay initialized for as long as the view lives.
+  COrvidPreviewView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info,
+                    CRecordView& recordView);
+  ~COrvidPreviewView() override;
+
+  // ---- Records
+  /// Shows the record, or why it has no preview. Nothing empties the view.
+  bool LoadPreview(const std::optional<tRecordRec>& record, bool fit = true);
+  /// Has the record loaded from the event loop, unless another one is asked for before that.
+  void SetPendingRecord(const tRecordRec& record);
+  /// `command` is one of the four that step, or kReload.
+  void GoToRecord(int32_t command, bool wrap = false);
+  /// The pending record, or else the loaded one.
+  const std::optional<tRecordRec>& GetRecord() const { return record_; }
+  bool IsLoadPending() const { return loadTimer_.isRunning(); }
+
+  // ---- The content
+  CXString GetTitle() const;
+  ZT_Size GetPreferredSize() const;
+  void FitContent();
+  CPreviewPixmapView& GetPixmapView() const;
+  /// In full screen a movie is shown as its picture.
+  void EnterFullScreenContent(ZT_Pane* stage);
+  void LeaveFullScreenContent();
+  bool IsFullScreen() const { return fullScreen_; }
+  /// False when the wheel is left for scrolling.
+  bool OnWheel(int32_t delta);
+  ZT_Ref<ZT_Menu> MakeContextMenu() const;
+  /// Enables the buttons whose commands `commander` can carry out.
+  static void UpdateButtons(CUI_Toolbar& toolbar, ZT_M_Commander& commander);
+
+  CCollectionData& GetData() const;
+  const CXString& GetViewSetName() const { return viewSetName_; }
+  void SwitchViewSet(const CXString& name);
+
+  tPreviewPreferencesRec GetPreviewPreferences() const override;
+  gui::Color GetPreviewBackground() const override { return background_; }
+  ZT_Size GetAvailableSize() const override;
+  bool IsInPreviewWindow() const override { return window_ != nullptr; }
+
+  int16_t DoMenuCommand(int32_t command) override;
+  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
+  void ListenForMessage(ZT_Message& message) override;
+  void OnSetSize(const ZT_Size& size) override;
+  ZT_Menu* GetContextMenu(const ZT_Point& point) override;
+
+ protected:
+  void SetTargetSelf() override;
+  void OnIdleSelf(ZT_Event& event) override;
+  void OnSubPaneRemoved(ZT_Pane* pane) override;
+
+ private:
+  // preview_view.cpp
+  void CreateToolbar();
+  void CreateContents();
+  void ApplyViewSet();
+  void OnViewSetChosen();
+  void LoadPendingRecord();
+  bool ShowSource(const SelectedRecord& source, bool fit);
+  bool ShowMovie(const SelectedRecord& source);
+  void ShowContent(PreviewMovieContent* movie);
+  void PlaySound(const SelectedRecord& source);
+  void ReadNextAhead();
+  int32_t CurrentIndex() const;
+  ZT_M_Commander& ContentCommander() const;
+
+  // preview_view_commands.cpp
+  /// Nothing for a command that is not the view's.
+  std::optional<bool> CanDo(int32_t command) const;
+  void DoOnRecord(int32_t command);
+
+  CRecordView& recordView_;
+  CPreviewWindow* const window_;
+  CUI_Toolbar* toolbar_ = nullptr;
+  ZT_PopupMenu* viewSetPopup_ = nullptr;
+  CPreviewPixmapScrollView* pixmapScrollView_ = nullptr;
+  std::vector<PreviewMovieContent*> movieViews_;
+  /// Null while the picture is shown.
+  PreviewMovieContent* movie_ = nullptr;
+
+  CXString viewSetName_;
+  gui::Color background_;
+  std::optional<tRecordRec> record_;
+  std::optional<tRecordRec> loadedRecord_;
+  /// Where the record stood when it was last seen, in case it leaves the collection.
+  int32_t currentIndex_ = 0;
+  /// 1 or -1, the way that the user last went.
+  int32_t direction_ = 1;
+  bool mayModify_ = false;
+  bool fullScreen_ = false;
+  /// The content has been offered the command in hand.
+  bool offeringCommand_ = false;
+  CAudioField audio_;
+  std::chrono::steady_clock::time_point lastLoad_;
+  gui::Timer loadTimer_{[this] { LoadPendingRecord(); }};
+  gui::Timer readAheadTimer_{[this] { ReadNextAhead(); }};
+};

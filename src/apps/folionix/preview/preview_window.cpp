@@ -1,0 +1,230 @@
+#include "apps/folionix/preview/preview_window.h"
+
+#include <algorithm>
+
+#include "apps/folionix/preview/full_screen_window.h"
+#include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_pixmap_view.h"
+#include "apps/folionix/preview/preview_view.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "base/settings/prefs.h"
+#include "framework/menus/menu_enabler.h"
+#include "framework/windows/desktop.h"
+#include "framework/windows/mdi_main_window.h"
+
+namespace {
+
+constexpr ZT_Size kInitialSize{400, 400};
+constexpr ZT_Size kSmallestSize{290, 100};
+constexpr size_t kMostWindowsAtOnce = 10;
+constexpr int32_t kCascadeRows = 10;
+constexpr int32_t kCascadeColumns = 40;
+constexpr char kIntervalPreference[] = "LoopInterval";
+constexpr uint32_t kUsualInterval = 5;
+constexpr uint32_t kLongestInterval = 9999;
+constexpr std::chrono::milliseconds kWatchPeriod{50};
+
+std::vector<CPreviewWindow*> allWindows;
+
+ZT_Point cascadePlace(const std::vector<CPreviewWindow*>& earlier) {
+  if (earlier.empty()) return ZT_ZERO_POINT;
+  const ZT_Point step = ZT_Desktop::Instance()->GetStackOffset();
+  ZT_Point place = earlier.back()->GetSavableLocation() + step;
+  if (place.v() >= kCascadeRows * step.v()) place = {place.h() + step.h(), 0};
+  return place.h() < kCascadeColumns * step.h() ? place : ZT_ZERO_POINT;
+}
+
+}  // namespace
+
+CPreviewWindow::CPreviewWindow(CCollectionWindow& owner, const ZT_S_WindowProperty& property)
+    : ZT_Window(owner.GetSuperCommander(), property, {}),
+      owner_(owner),
+      loopInterval_(std::clamp(CPrefs().getPrefInteger(kIntervalPreference, kUsualInterval), 1u, kLongestInterval)),
+      loopTimer_([this] { view_->GoToRecord(kCmd_PreviewNextRecord, true); }) {
+  allWindows.push_back(this);
+}
+
+CPreviewWindow::~CPreviewWindow() {
+  const ZT_M_Commander_IgnoreUpdateMenus quietMenus;
+  std::erase(allWindows, this);
+  CPrefs().setPrefInteger(kIntervalPreference, loopInterval_);
+  fullScreenWindow_.reset();
+  // Now, while the view can still ask the window.
+  SetLatentTarget(this);
+  delete std::exchange(view_, nullptr);
+}
+
+// ---- Opening
+
+std::vector<CPreviewWindow*> CPreviewWindow::WindowsOf(const CCollectionWindow& owner) {
+  std::vector windows = allWindows;
+  std::erase_if(windows, [&](const CPreviewWindow* window) { return &window->owner_ != &owner; });
+  return windows;
+}
+
+void CPreviewWindow::DeleteWindowsOf(const CCollectionWindow& owner) {
+  for (const CPreviewWindow* window : WindowsOf(owner)) delete window;
+}
+
+CPreviewWindow* CPreviewWindow::OpenForRecord(const tRecordRec& record, CCollectionWindow& owner) {
+  const std::vector earlier = WindowsOf(owner);
+  for (CPreviewWindow* window : earlier) {
+    if (window->IsCloseInProgress() || window->view_->GetRecord() != record) continue;
+    window->Select();
+    return window;
+  }
+  const ZT_M_Commander_IgnoreUpdateMenus quietMenus(true);
+  ZT_S_WindowProperty property({cascadePlace(earlier), kInitialSize}, kWindowLayer_Regular);
+  property.minSize = kSmallestSize;
+  auto* window = new CPreviewWindow(owner, property);
+  window->Init(record);
+  return window;
+}
+
+void CPreviewWindow::OpenForSelection(CCollectionWindow& owner, bool fullScreen) {
+  const CCollectionData& data = *owner.GetCurrentRecordView()->GetCollectionData();
+  std::vector records = data.GetSelectedRecords(fullScreen ? 1 : kMostWindowsAtOnce);
+  if (const auto first = records.empty() && data.CountRecords() > 0 ? data.GetRecordAt(0) : std::nullopt) {
+    records.push_back(*first);
+  }
+  for (const tRecordRec& record : records) {
+    const size_t before = allWindows.size();
+    CPreviewWindow* window = OpenForRecord(record, owner);
+    const bool prefersFullScreen = records.size() == 1 && window->view_->GetPreviewPreferences().sizeWindowToImage;
+    if ((fullScreen || prefersFullScreen) && !window->fullScreenWindow_) {
+      window->ToggleFullScreen(allWindows.size() > before);
+    }
+  }
+}
+
+void CPreviewWindow::Init(const tRecordRec& record) {
+  ZT_S_PaneInfo whole(ZT_ZERO_POINT, GetSize());
+  whole.bindings = kZT_BindAllEdges;
+  view_ = new COrvidPreviewView(this, this, whole, *owner_.GetCurrentRecordView());
+  view_->AddListener(this);
+  SetLatentTarget(view_);
+  // Whether it is maximized, like the window in front, decides how large the picture can be.
+  const bool maximized = owner_.IsWindowMaximized();
+  Select();
+  if (maximized) SetWindowState(gui::WindowState::kMaximized);
+  view_->LoadPreview(record);
+  SwitchTarget(view_);
+}
+
+// ---- Size
+
+ZT_Size CPreviewWindow::SizeToLargest() const {
+  const ZT_MDIMainWindow* frame = ZT_MDIMainWindow::Instance();
+  if (fullScreenWindow_) return fullScreenWindow_->GetSize();
+  if (!frame || IsWindowMaximized()) return GetSize();
+  const ZT_Size border = ZT_Size(Width(), Height()) - GetSize();
+  return ZT_Size(frame->GetContentWidth(), frame->GetContentHeight()) - border;
+}
+
+void CPreviewWindow::FollowContentSize() {
+  if (fullScreenWindow_ || GetWindowState() != gui::WindowState::kNormal) return;
+  const ZT_Size wanted = view_->GetPreferredSize();
+  const ZT_Size largest = SizeToLargest();
+  SetSize({std::min(wanted.Width(), largest.Width()), std::min(wanted.Height(), largest.Height())});
+  const ZT_Size spare = largest - GetSize();
+  const ZT_Point place = GetSavableLocation();
+  DoMoveTo({std::max<int32_t>(std::min(place.h(), spare.Width()), 0),
+            std::max<int32_t>(std::min(place.v(), spare.Height()), 0)});
+}
+
+void CPreviewWindow::ListenForMessage(ZT_Message& message) {
+  if (message.GetType() != kMessageType_PreviewChanged || !view_ || IsCloseInProgress()) return;
+  SetTitle_Unicode(view_->GetTitle());
+  if (message.GetMessage() != kPreviewMessage_KeepWindowSize) FollowContentSize();
+}
+
+// ---- Full screen
+
+void CPreviewWindow::ToggleFullScreen(bool closeOnLeave) {
+  if (!fullScreenWindow_) {
+    closeOnLeaveFullScreen_ = closeOnLeave;
+    return EnterFullScreen();
+  }
+  // The command may have come from the window that has to go.
+  leaveFullScreenRequested_ = true;
+}
+
+void CPreviewWindow::EnterFullScreen() {
+  fullScreenWindow_ =
+      std::make_unique<FullScreenWindow>(*view_, !view_->GetPreviewPreferences().hideToolbar, loopInterval_);
+  fullScreenWindow_->Show();
+  view_->EnterFullScreenContent(fullScreenWindow_.get());
+  fullScreenWindow_->GetShell()->activate();
+  SwitchTarget(fullScreenWindow_.get());
+  fullScreenWatch_.start(kWatchPeriod);
+}
+
+void CPreviewWindow::LeaveFullScreen() {
+  fullScreenWatch_.stop();
+  loopTimer_.stop();
+  leaveFullScreenRequested_ = false;
+  const bool forDialog = ZT_Desktop::Instance()->ModalWindowOpen();
+  auto leaving = std::move(fullScreenWindow_);
+  view_->LeaveFullScreenContent();
+  leaving.reset();
+  if (!forDialog) {
+    Select();
+    SwitchTarget(view_);
+  }
+  if (closeOnLeaveFullScreen_) DoMenuCommand(kCmd_Close);
+}
+
+void CPreviewWindow::WatchFullScreen() {
+  if (fullScreenWindow_->IsBusy() || gAnyMenuOpened) return;
+  if (leaveFullScreenRequested_ || ZT_Desktop::Instance()->ModalWindowOpen()) return LeaveFullScreen();
+  fullScreenWindow_->UpdateButtons();
+}
+
+void CPreviewWindow::ToggleLoop() {
+  if (!fullScreenWindow_) return;
+  loopInterval_ = fullScreenWindow_->GetTypedInterval().value_or(loopInterval_);
+  IsLooping() ? loopTimer_.stop() : loopTimer_.start(std::chrono::seconds(loopInterval_));
+  fullScreenWindow_->ShowLooping(IsLooping());
+}
+
+// ---- Commands
+
+bool CPreviewWindow::OKToCloseWindow() { return !view_->GetPixmapView().IsBusy(); }
+
+int16_t CPreviewWindow::DoMenuCommand(int32_t command) {
+  switch (command) {
+    case kCmd_Close:
+    case kCmd_CloseWindow:
+      if (!fullScreenWindow_) return ZT_Window::DoMenuCommand(kCmd_Close);
+      [[fallthrough]];
+    case kCmd_FullScreen:
+      ToggleFullScreen();
+      return kCommandHandled;
+    case kCmd_Loop:
+      ToggleLoop();
+      return kCommandHandled;
+    default:
+      return ZT_Window::DoMenuCommand(command);
+  }
+}
+
+void CPreviewWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  switch (command) {
+    case kCmd_Loop:
+      enabler->SetItemMark(command, 0, IsLooping());
+      if (!fullScreenWindow_) return;
+      [[fallthrough]];
+    case kCmd_CloseWindow:
+    case kCmd_FullScreen:
+      return enabler->EnableMenuCommand(command);
+    default:
+      ZT_Window::UpdateMenuStatus(command, enabler);
+  }
+}
+
+bool CPreviewWindow::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key == gui::kKeyEscape) return DoMenuCommand(kCmd_Close) == kCommandHandled;
+  if (key == gui::kKeySpace && fullScreenWindow_) return DoMenuCommand(kCmd_Loop) == kCommandHandled;
+  return ZT_Window::OnKeyDown(key, event);
+}

@@ -1,0 +1,64 @@
+// A window that previews a record of a collection window. It is a frame around a COrvidPreviewView, and looks after its
+// own size, full screen and looping. It goes when its collection window does. Main thread only.
+#pragma once
+
+#include <memory>
+#include <vector>
+
+#include "framework/messages/listener.h"
+#include "framework/windows/window.h"
+#include "interfaces/catalog/super_collection_types.h"
+#include "platform/gui/event_loop.h"
+
+class CCollectionWindow;
+class COrvidPreviewView;
+class FullScreenWindow;
+
+class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
+ public:
+  ~CPreviewWindow() override;
+
+  /// Brings the record's window to the front, if it has one.
+  static CPreviewWindow* OpenForRecord(const tRecordRec& record, CCollectionWindow& owner);
+  /// Windows for the first few selected records, or the first one in full screen.
+  static void OpenForSelection(CCollectionWindow& owner, bool fullScreen);
+  /// The oldest first, with those that are closing.
+  static std::vector<CPreviewWindow*> WindowsOf(const CCollectionWindow& owner);
+  static void DeleteWindowsOf(const CCollectionWindow& owner);
+
+  COrvidPreviewView& GetPreviewView() const { return *view_; }
+  /// The largest size that the content can have without the user's help.
+  ZT_Size SizeToLargest() const;
+
+  /// With `closeOnLeave`, leaving the full screen that is entered now closes the window.
+  void ToggleFullScreen(bool closeOnLeave = false);
+  /// Null outside full screen.
+  FullScreenWindow* GetFullScreenWindow() const { return fullScreenWindow_.get(); }
+  /// Only in full screen.
+  void ToggleLoop();
+  bool IsLooping() const { return loopTimer_.isRunning(); }
+
+  int16_t DoMenuCommand(int32_t command) override;
+  void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
+  void ListenForMessage(ZT_Message& message) override;
+  bool OKToCloseWindow() override;
+
+ private:
+  CPreviewWindow(CCollectionWindow& owner, const ZT_S_WindowProperty& property);
+
+  void Init(const tRecordRec& record);
+  void FollowContentSize();
+  void EnterFullScreen();
+  void LeaveFullScreen();
+  void WatchFullScreen();
+
+  CCollectionWindow& owner_;
+  COrvidPreviewView* view_ = nullptr;
+  std::unique_ptr<FullScreenWindow> fullScreenWindow_;
+  int32_t loopInterval_;
+  bool closeOnLeaveFullScreen_ = false;
+  bool leaveFullScreenRequested_ = false;
+  gui::Timer fullScreenWatch_{[this] { WatchFullScreen(); }};
+  gui::Timer loopTimer_;
+};

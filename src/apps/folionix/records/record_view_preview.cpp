@@ -1,0 +1,30 @@
+// The preview that can stand in for a record view's list. It shows the first selected record.
+#include "apps/folionix/preview/preview_view.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_view.h"
+
+void CRecordView::ShowPreview(bool show) {
+  if (!show && !preview_) return;
+  const bool hadKeys = FindCurrentTargetPane() != nullptr;
+  // The list stays where it is, since it goes on keeping the selection, and the preview covers it.
+  if (!preview_) preview_ = new COrvidPreviewView(this, this, {list_->GetLocation(), list_->GetSize()}, *this);
+  if (preview_->GetViewSetName() != viewSetName_) preview_->SwitchViewSet(viewSetName_);
+  if (show) {
+    preview_->Show();
+    PreviewSelection();
+  } else {
+    preview_->LoadPreview(std::nullopt);
+    preview_->Hide();
+  }
+  if (hadKeys) FocusRecords();
+}
+
+void CRecordView::PreviewSelection() {
+  if (!preview_ || viewKind_ != tPreferredView::kPreview || preview_->IsLoadPending()) return;
+  const auto selected = data_->GetSelectedRecords(1);
+  const auto first = data_->CountRecords() > 0 ? data_->GetRecordAt(0) : std::nullopt;
+  const auto record = selected.empty() ? first : selected.front();
+  if (record == preview_->GetRecord()) return;
+  if (record) return preview_->SetPendingRecord(*record);
+  preview_->LoadPreview(std::nullopt);
+}
