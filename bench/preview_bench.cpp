@@ -15,10 +15,10 @@ constexpr int kSteps = 5;
 
 /// 24 megapixels, with enough grain for a camera's file size.
 const std::vector<uint8_t>& cameraJpeg() {
-  static const auto bytes =
-      makePicture("-seed 1 -size 750x500 plasma: -attenuate 0.2 +noise Gaussian -write mpr:tile +delete "
-                  "-size 6000x4000 tile:mpr:tile -depth 8 -sampling-factor 2x1 -quality 92",
-                  "jpg");
+  static const auto bytes = makePicture(
+      "-seed 1 -size 750x500 plasma: -attenuate 0.2 +noise Gaussian -write mpr:tile +delete "
+      "-size 6000x4000 tile:mpr:tile -depth 8 -sampling-factor 2x1 -quality 92",
+      "jpg");
   return bytes;
 }
 

@@ -4,6 +4,7 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_view.h"
+#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_operations.h"
@@ -130,5 +131,5 @@ void CInfoView::GoTo(int32_t command) {
 }
 
 void CInfoContents::PreviewShownItems() {
-  if (shown_.areRecords()) window_.DoMenuCommand(kCmd_OpenPreviewWindow);
+  if (shown_.areRecords()) CPreviewWindow::OpenForRecords(shown_.ids(), window_);
 }

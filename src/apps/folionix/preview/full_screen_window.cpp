@@ -46,7 +46,8 @@ void FullScreenWindow::CreateToolbar(int32_t loopInterval) {
   toolbar_->SetCommandHandler(this);
   const ZT_Size size(toolbar_->getContentWidth() + kToolbarMargin, toolbar_->Height());
   toolbar_->SetPortBoundsRect(
-      {{screen.Width() - size.Width() - kToolbarMargin, screen.Height() - size.Height() - kToolbarMargin}, size}, false);
+      {{screen.Width() - size.Width() - kToolbarMargin, screen.Height() - size.Height() - kToolbarMargin}, size},
+      false);
   toolbar_->SetBindings({.right = true, .bottom = true});
 
   CUI_AbstractToolbarButton* item = nullptr;

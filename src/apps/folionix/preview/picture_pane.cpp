@@ -11,7 +11,9 @@ constexpr int32_t kFocusInset = 3;
 }
 
 CPicturePane::CPicturePane(ZT_View* superview, const ZT_S_PaneInfo& info, IPixmap* pixmap)
-    : ZT_Control(superview, info, {}, 0, 0, 1), ZT_M_Commander(dynamic_cast<ZT_M_Commander*>(superview)), pixmap_(pixmap) {
+    : ZT_Control(superview, info, {}, 0, 0, 1),
+      ZT_M_Commander(dynamic_cast<ZT_M_Commander*>(superview)),
+      pixmap_(pixmap) {
   CreatePaneChildWindow();
 }
 
@@ -27,7 +29,8 @@ void CPicturePane::OnDrawSelf(ZT_Region&) {
   if (pixmap_) MakePicture();
   if (picture_) picture_->Draw(*GetCanvas(), GetVisibleBounds());
   if (!HasFocus()) return;
-  GetCanvas()->GetPlatformPort()->drawFocusRect({kFocusInset, kFocusInset, Width() - kFocusInset, Height() - kFocusInset});
+  GetCanvas()->GetPlatformPort()->drawFocusRect(
+      {kFocusInset, kFocusInset, Width() - kFocusInset, Height() - kFocusInset});
 }
 
 int16_t CPicturePane::OnMouseDown(ZT_Point&) {

@@ -86,14 +86,14 @@ class PreviewColors : public CatalogingTest {
 
 TEST_F(PreviewColors, AgreeWithTheToolsOfLittleCms) {
   const std::string gradient = "-size 8x300 gradient:#d04020-#3070a0 ";
-  const std::pair<std::string, cmsHPROFILE> cases[] = {{"-type TrueColor", wideProfile()},
-                                                       {"-colorspace Gray", greyProfile()},
-                                                       {"-colorspace CMYK", inkProfile()}};
+  const std::pair<std::string, cmsHPROFILE> cases[] = {
+      {"-type TrueColor", wideProfile()}, {"-colorspace Gray", greyProfile()}, {"-colorspace CMYK", inkProfile()}};
   for (const auto& [space, profile] : cases) {
     makeProfiled("own.tif", gradient + space, profile);
     runTool({"tificc", files_ / "own.tif", files_ / "standard.tif"});
     const gui::Image wanted = shown("standard.tif", {});
-    EXPECT_LE(largestDifference(shown("own.tif", {tPreviewDisplay::kColorMatched}).pixels(), wanted.pixels()), 2) << space;
+    EXPECT_LE(largestDifference(shown("own.tif", {tPreviewDisplay::kColorMatched}).pixels(), wanted.pixels()), 2)
+        << space;
     EXPECT_GT(largestDifference(shown("own.tif", {}).pixels(), wanted.pixels()), 10) << space;
   }
   const auto profile = bytesOf(files_ / "own.icc");

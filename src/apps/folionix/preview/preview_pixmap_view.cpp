@@ -2,6 +2,7 @@
 #include "apps/folionix/preview/preview_pixmap_view.h"
 
 #include <algorithm>
+#include <charconv>
 #include <cmath>
 
 #include "apps/folionix/preview/preview_commands.h"
@@ -20,7 +21,7 @@
 namespace {
 
 constexpr char16_t kSizeModeKey[] = u"com.orvid.pictara.preview.view.size";
-constexpr uint32_t kTitleDecimals = 2;
+constexpr int kTitleDecimals = 2;
 
 gui::Point middleOf(const gui::Rect& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
 
@@ -97,9 +98,9 @@ void CPreviewPixmapView::ReleasePicture() {
 
 CXString CPreviewPixmapView::GetTitle() const {
   if (!HasPicture()) return name_;
-  CXString percent;
-  percent.floatToString(scale_ * 100, kTitleDecimals);
-  const CXString title = name_ + u" " + percent + u"%";
+  char digits[16];
+  char* const end = std::to_chars(digits, std::end(digits), scale_ * 100, std::chars_format::fixed, kTitleDecimals).ptr;
+  const CXString title = name_ + u" " + CXString(std::string(digits, end)) + u"%";
   if (GetPageCount() < 2) return title;
   return title + u" (" + CXString::fromNumber(GetPage() + 1) + u"/" + CXString::fromNumber(GetPageCount()) + u")";
 }
@@ -260,8 +261,8 @@ void CPreviewPixmapView::DrawWithFields(gui::Port& port) const {
   const gui::Color background = stage_ ? gui::kBlack : previewView_.GetPreviewBackground();
   port.fill(bounds, {background});
   if (!HasPicture()) {
-    const CXString reason = name_.isEmpty() && messageText_.isEmpty() ? moduleString(PreviewText::kNothingSelected)
-                                                                      : messageText_;
+    const CXString reason =
+        name_.isEmpty() && messageText_.isEmpty() ? moduleString(PreviewText::kNothingSelected) : messageText_;
     return record_drawing::drawHint(port, bounds, moduleString(PreviewText::kNoPreview), reason, background);
   }
   picture_.draw(port, gui::Rect::at(GetImageOrigin(), WholePicture().size()));

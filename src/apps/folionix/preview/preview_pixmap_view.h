@@ -44,6 +44,8 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   void Rotate(int32_t quarterTurns);
 
   // ---- Zooming
+  /// Of the view, or of the full-screen window, without the field lines.
+  gui::Size GetRoom() const { return RoomWithin((stage_ ? stage_ : this)->GetSize()); }
   double GetScale() const { return scale_; }
   int32_t GetScaledWidth() const { return scaledSize(picture_.size(), scale_).width; }
   int32_t GetScaledHeight() const { return scaledSize(picture_.size(), scale_).height; }
@@ -109,8 +111,6 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   void ScrollPictureTo(gui::Point corner);
   std::optional<double> ScaleOfSize(tImageViewSize kind) const;
   gui::Size RoomWithin(gui::Size size) const { return {size.width, size.height - GetFieldLinesHeight()}; }
-  /// Of the view, or of the full-screen window, without the field lines.
-  gui::Size GetRoom() const { return RoomWithin((stage_ ? stage_ : this)->GetSize()); }
   int32_t GetFieldLinesHeight() const;
   gui::Point GetImageOrigin() const;
   void Redraw();

@@ -2,12 +2,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_view.h"
 #include "apps/folionix/preview/preview_print_view.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/print/print_commands.h"
+#include "apps/folionix/shell/java_host.h"
 #include "base/pixels/windows_bitmap.h"
 #include "base/system/desktop.h"
 #include "framework/menus/menu_enabler.h"

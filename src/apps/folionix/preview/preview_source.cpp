@@ -28,7 +28,8 @@ bool findRecord(const CCollectionData& data, SelectedRecord* source) {
 
 uint32_t resolveFlags(const SelectedRecord& source) {
   const ErrorSilencer silence;
-  const bool mayTransfer = CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kTransferAssets);
+  const bool mayTransfer =
+      CPermissionHelper::hasPermission(source.session, source.tag.get(), permission::kTransferAssets);
   return mayTransfer ? resolve_flag::kMayTransfer : 0;
 }
 

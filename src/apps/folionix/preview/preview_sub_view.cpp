@@ -88,7 +88,8 @@ void CPreviewSubView::TurnPage(PageButton button) {
 void CPreviewSubView::EnablePageButtons() {
   for (size_t index = 0; index < kPageButtons && pageButtons_[index]; ++index) {
     const bool forward = index == kNext || index == kLast;
-    pageButtons_[index]->EnableDisableButton(forward ? picture_.page() < picture_.pageCount() - 1 : picture_.page() > 0);
+    pageButtons_[index]->EnableDisableButton(forward ? picture_.page() < picture_.pageCount() - 1
+                                                     : picture_.page() > 0);
   }
 }
 

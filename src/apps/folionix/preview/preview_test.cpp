@@ -38,6 +38,10 @@ gui::Color pixelNearMiddle(ZT_Pane& pane, int32_t x, int32_t y) {
   return pixelOf(pane, {pane.Width() / 2 + x, pane.Height() / 2 + y});
 }
 
+gui::Color pixelNearMiddle(CPreviewPixmapView& view, int32_t x, int32_t y) {
+  return pixelOf(view, {view.GetRoom().width / 2 + x, view.GetRoom().height / 2 + y});
+}
+
 class Preview : public testing::Test, public PreviewRig {
  protected:
   std::string title() const { return window->GetTitle(); }
@@ -87,8 +91,8 @@ TEST_F(Preview, ZoomsFitsAndTurnsThePixels) {
   EXPECT_EQ(pixelNearMiddle(picture(), 78, -147), background);
 
   command(kCmd_FitPicture);
-  EXPECT_EQ(picture().GetScaledHeight(), picture().Height());
-  EXPECT_EQ(pixelOf(picture(), {picture().Width() / 2 + 10, picture().Height() - 1}), kGreen);
+  EXPECT_EQ(picture().GetScaledHeight(), picture().GetRoom().height);
+  EXPECT_EQ(pixelOf(picture(), {picture().Width() / 2 + 10, picture().GetRoom().height - 1}), kGreen);
 }
 
 TEST_F(Preview, AWindowThatIsNotMaximizedFollowsThePictureAndThePictureTheWindow) {
@@ -96,7 +100,7 @@ TEST_F(Preview, AWindowThatIsNotMaximizedFollowsThePictureAndThePictureTheWindow
   catalogFiles();
   owner->SetWindowState(gui::WindowState::kNormal);
   openPreview(0);
-  EXPECT_EQ(gui::Size(picture().GetSize()), (gui::Size{400, 200}));
+  EXPECT_EQ(picture().GetRoom(), (gui::Size{400, 200}));
   window->SetSize({300, 300});
   settleEvents();
   EXPECT_EQ(title(), "a.png 75.00%");
@@ -134,7 +138,7 @@ TEST_F(Preview, CopiesTheSelectionAndZoomsIntoIt) {
   addFile("a.png", quadrants(200, 100));
   catalogFiles();
   openPreview(0);
-  const gui::Point middle{picture().Width() / 2, picture().Height() / 2};
+  const gui::Point middle{picture().Width() / 2, picture().GetRoom().height / 2};
   dragMouse(*picture().GetPlatformWindow(), {middle.x + 20, middle.y - 10}, {middle.x + 150, middle.y - 80});
   settleEvents();
   ASSERT_EQ(picture().GetSelection(), (gui::Rect{120, 0, 200, 40}));
@@ -147,7 +151,7 @@ TEST_F(Preview, CopiesTheSelectionAndZoomsIntoIt) {
   command(kCmd_ZoomIn);
   EXPECT_TRUE(picture().GetSelection().isEmpty());
   EXPECT_EQ(pixelOf(picture(), {2, 2}), kGreen);
-  EXPECT_EQ(pixelOf(picture(), {picture().Width() - 2, picture().Height() - 2}), kGreen);
+  EXPECT_EQ(pixelOf(picture(), {picture().Width() - 2, picture().GetRoom().height - 2}), kGreen);
 }
 
 TEST_F(Preview, FullScreenPansRatesAndGivesTheWindowBack) {

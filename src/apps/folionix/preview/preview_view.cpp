@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/preview/movie_contents.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_scroll_view.h"
 #include "apps/folionix/preview/preview_pixmap_view.h"
@@ -91,6 +92,7 @@ void COrvidPreviewView::CreateToolbar() {
 void COrvidPreviewView::CreateContents() {
   ZT_S_PaneInfo place(0, kToolbarHeight, Width(), Height());
   place.bindings = kZT_BindAllEdges;
+  movieViews_ = makeMovieContents(this, this, place, *this, recordView_.GetCollection());
   for (PreviewMovieContent* movie : movieViews_) {
     movie->AsView().Hide();
     movie->AsBroadcaster().AddListener(this);
@@ -273,7 +275,8 @@ void COrvidPreviewView::ShowContent(PreviewMovieContent* movie) {
 void COrvidPreviewView::PlaySound(const SelectedRecord& source) {
   const auto preferences = applicationPreferencesOf(source.session);
   const auto kind = window_ ? tDisplayViewKind::kPreviewWindow : tDisplayViewKind::kPreviewView;
-  const auto field = preferences && preferences->getPlayFirstAudioField(kind) ? soundFieldOf(source.catalog) : std::nullopt;
+  const auto field =
+      preferences && preferences->getPlayFirstAudioField(kind) ? soundFieldOf(source.catalog) : std::nullopt;
   uint32_t size = 0;
   if (!field || FAILED(source.values->getBinarySize(*field, &size)) || size == 0) return;
   std::vector<uint8_t> bytes(size);

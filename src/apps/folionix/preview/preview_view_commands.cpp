@@ -22,15 +22,30 @@ namespace {
 constexpr int32_t kContextMenuID = 340;
 constexpr char kWheelPreference[] = "PreviewWndWheelNav";
 
-constexpr int32_t kContentCommands[] = {kCmd_Copy,          kCmd_SelectAll,        kCmd_DeselectAll,
-                                        kCmd_LargePreview,  kCmd_MediumPreview,    kCmd_SmallPreview,
-                                        kCmd_FitPicture,    kCmd_FitWidth,         kCmd_FitHeight,
-                                        kCmd_ZoomIn,        kCmd_ZoomOut,          kCmd_ActualSize,
-                                        kCmd_RotateLeft,    kCmd_RotateRight,      kCmd_Rotate180,
-                                        kCmd_PreviewHelp,   kCmd_PreviewFirstPage, kCmd_PreviewPreviousPage,
-                                        kCmd_PreviewNextPage, kCmd_PreviewLastPage};
+constexpr int32_t kContentCommands[] = {kCmd_Copy,
+                                        kCmd_SelectAll,
+                                        kCmd_DeselectAll,
+                                        kCmd_LargePreview,
+                                        kCmd_MediumPreview,
+                                        kCmd_SmallPreview,
+                                        kCmd_FitPicture,
+                                        kCmd_FitWidth,
+                                        kCmd_FitHeight,
+                                        kCmd_ZoomIn,
+                                        kCmd_ZoomOut,
+                                        kCmd_ActualSize,
+                                        kCmd_RotateLeft,
+                                        kCmd_RotateRight,
+                                        kCmd_Rotate180,
+                                        kCmd_PreviewHelp,
+                                        kCmd_PreviewFirstPage,
+                                        kCmd_PreviewPreviousPage,
+                                        kCmd_PreviewNextPage,
+                                        kCmd_PreviewLastPage};
 
-bool isForContent(int32_t command) { return isPrintCommand(command) || std::ranges::count(kContentCommands, command) > 0; }
+bool isForContent(int32_t command) {
+  return isPrintCommand(command) || std::ranges::count(kContentCommands, command) > 0;
+}
 bool isStep(int32_t command) { return command >= kCmd_PreviewFirstRecord && command <= kCmd_PreviewLastRecord; }
 bool isMark(int32_t command) { return command >= kCmd_LabelFirst && command <= kCmd_RatingLast; }
 
@@ -123,13 +138,15 @@ bool COrvidPreviewView::OnKeyDown(uint16_t key, const ZT_Event& event) {
 
 bool COrvidPreviewView::OnWheel(int32_t delta) {
   if (!window_) return false;
-  if (!(fullScreen_ && !GetPixmapView().NeedsScrolling()) && !CPrefs().getPrefBool(kWheelPreference, false)) return false;
+  if (!(fullScreen_ && !GetPixmapView().NeedsScrolling()) && !CPrefs().getPrefBool(kWheelPreference, false))
+    return false;
   GoToRecord(delta < 0 ? kCmd_PreviewNextRecord : kCmd_PreviewPreviousRecord);
   return true;
 }
 
 ZT_Ref<ZT_Menu> COrvidPreviewView::MakeContextMenu() const {
-  const ScopeGuard restore([previous = createAcceleratorsWhileLoading(false)] { createAcceleratorsWhileLoading(previous); });
+  const ScopeGuard restore(
+      [previous = createAcceleratorsWhileLoading(false)] { createAcceleratorsWhileLoading(previous); });
   const CUI_MenuPtr loaded = new CUI_Menu;
   if (!loadMenuFromXML(fullScreen_ ? "Menu Context Preview Full" : "Menu Context Preview", &GetModuleRsrcFile()->module,
                        kContextMenuID, loaded.get(), MenuKind::kPopup)) {

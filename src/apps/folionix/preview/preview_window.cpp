@@ -88,7 +88,11 @@ void CPreviewWindow::OpenForSelection(CCollectionWindow& owner, bool fullScreen)
   if (const auto first = records.empty() && data.CountRecords() > 0 ? data.GetRecordAt(0) : std::nullopt) {
     records.push_back(*first);
   }
-  for (const tRecordRec& record : records) {
+  OpenForRecords(records, owner, fullScreen);
+}
+
+void CPreviewWindow::OpenForRecords(std::span<const tRecordRec> records, CCollectionWindow& owner, bool fullScreen) {
+  for (const tRecordRec& record : records.first(std::min(records.size(), kMostWindowsAtOnce))) {
     const size_t before = allWindows.size();
     CPreviewWindow* window = OpenForRecord(record, owner);
     const bool prefersFullScreen = records.size() == 1 && window->view_->GetPreviewPreferences().sizeWindowToImage;
@@ -189,6 +193,17 @@ void CPreviewWindow::ToggleLoop() {
 }
 
 // ---- Commands
+
+bool CPreviewWindow::DoClose() {
+  const bool maximized = IsWindowMaximized();
+  if (!ZT_Window::DoClose()) return false;
+  // Only one child of the frame is maximized at a time, so the owner has lost that state to this window.
+  if (maximized && owner_.IsCollectionOpen()) {
+    owner_.Select();
+    owner_.SetWindowState(gui::WindowState::kMaximized);
+  }
+  return true;
+}
 
 bool CPreviewWindow::OKToCloseWindow() { return !view_->GetPixmapView().IsBusy(); }
 

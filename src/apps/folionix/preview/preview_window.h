@@ -3,6 +3,7 @@
 #pragma once
 
 #include <memory>
+#include <span>
 #include <vector>
 
 #include "framework/messages/listener.h"
@@ -20,7 +21,9 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
 
   /// Brings the record's window to the front, if it has one.
   static CPreviewWindow* OpenForRecord(const tRecordRec& record, CCollectionWindow& owner);
-  /// Windows for the first few selected records, or the first one in full screen.
+  /// Windows for the first few of them.
+  static void OpenForRecords(std::span<const tRecordRec> records, CCollectionWindow& owner, bool fullScreen = false);
+  /// Without a selection, for the first record.
   static void OpenForSelection(CCollectionWindow& owner, bool fullScreen);
   /// The oldest first, with those that are closing.
   static std::vector<CPreviewWindow*> WindowsOf(const CCollectionWindow& owner);
@@ -42,6 +45,7 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
   void ListenForMessage(ZT_Message& message) override;
+  bool DoClose() override;
   bool OKToCloseWindow() override;
 
  private:

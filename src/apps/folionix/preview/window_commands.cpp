@@ -20,9 +20,8 @@ bool opensWindow(int32_t command) { return command == kCmd_OpenPreviewWindow || 
 
 bool doPreviewCommand(CCollectionWindow& window, int32_t command) {
   if (const GUID* kind = subViewKindOf(command)) {
-    window.ToggleMiniView(*kind, [kind](ZT_View* superview, const ZT_Size& size) {
-      return new CPreviewSubView(superview, size, *kind);
-    });
+    window.ToggleMiniView(
+        *kind, [kind](ZT_View* superview, const ZT_Size& size) { return new CPreviewSubView(superview, size, *kind); });
     return true;
   }
   if (opensWindow(command)) CPreviewWindow::OpenForSelection(window, command == kCmd_FullScreen);

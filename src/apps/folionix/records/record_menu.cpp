@@ -2,9 +2,9 @@
 
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/texts.h"
-#include "apps/folionix/records/asset_menus.h"
-#include "apps/folionix/preview/preview_texts.h"
 #include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/preview/preview_texts.h"
+#include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/shown_record.h"
 #include "apps/folionix/shell/commands.h"

@@ -15,7 +15,8 @@ struct tRecordRec;
 namespace record_operations {
 
 /// Nothing for a command that is none of these. `only` stands in for the selection.
-std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only = {});
+std::optional<bool> isAvailable(int32_t command, const CCollectionData& data,
+                                const std::optional<tRecordRec>& only = {});
 /// `owner`, over which dialogs open, may be null.
 void run(int32_t command, const CCollectionData& data, ZT_Window* owner, const std::optional<tRecordRec>& only = {});
 

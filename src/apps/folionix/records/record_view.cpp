@@ -133,7 +133,7 @@ void CRecordView::OnSetSize(const ZT_Size& size) {
 ZT_Size CRecordView::GetMinSize() { return kMinimumSize; }
 
 void CRecordView::FocusRecords() {
-  preview_ && viewKind_ == tPreferredView::kPreview ? SwitchTarget(preview_) : SwitchTarget(list_);
+  preview_&& viewKind_ == tPreferredView::kPreview ? SwitchTarget(preview_) : SwitchTarget(list_);
 }
 
 // ---- The layout

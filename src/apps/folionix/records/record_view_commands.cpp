@@ -1,6 +1,6 @@
 // The commands of a record view: when they are available, and who carries them out.
-#include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/preview/preview_commands.h"
+#include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_operations.h"

@@ -4,9 +4,9 @@
 #include <algorithm>
 
 #include "apps/folionix/categories/auto_sync.h"
-#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"

@@ -1,8 +1,8 @@
 // The commands that a collection window carries out on its catalogs.
 #include "apps/folionix/categories/calendar_view.h"
-#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"

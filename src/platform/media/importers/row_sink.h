@@ -15,6 +15,8 @@ class RowSink {
 
   /// A decoder that can reduce cheaply may do so, as long as it covers this size.
   Size target() const { return picture_.size; }
+  /// It then takes only the CMYK layouts.
+  bool keepsInks() const { return picture_.channels == kInkChannels; }
 
   /// Starts, or starts over, with rows of this size and layout.
   void begin(Size source, RowLayout layout);

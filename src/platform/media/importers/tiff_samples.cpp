@@ -74,8 +74,12 @@ class SampleDecoder {
     band_ = std::make_unique_for_overwrite<uint8_t[]>(bandRowBytes * block_.height);
     const bool plainRgb = photometric_ == PHOTOMETRIC_RGB && !hasAlpha_;
     const bool plainGrey = photometric_ == PHOTOMETRIC_MINISBLACK && !hasAlpha_;
-    const RowLayout withAlpha = premultiplied_ ? RowLayout::kPremultipliedRgba : RowLayout::kRgba;
-    sink.begin(size_, plainRgb ? RowLayout::kRgb : plainGrey ? RowLayout::kGrey : withAlpha);
+    const bool plainInks = photometric_ == PHOTOMETRIC_SEPARATED && !hasAlpha_ && sink.keepsInks();
+    RowLayout layout = premultiplied_ ? RowLayout::kPremultipliedRgba : RowLayout::kRgba;
+    if (plainRgb) layout = RowLayout::kRgb;
+    if (plainGrey) layout = RowLayout::kGrey;
+    if (plainInks) layout = RowLayout::kCmyk;
+    sink.begin(size_, layout);
 
     std::vector<uint8_t> rgba(size_t{size_.width} * 4);
     for (uint32_t top = 0; top < size_.height; top += block_.height) {
@@ -83,7 +87,7 @@ class SampleDecoder {
       if (!readBand(top, rows)) return;
       for (size_t y = 0; y < rows; ++y) {
         const uint8_t* row = &band_[y * bandRowBytes];
-        sink.write(plainRgb || plainGrey ? row : toRgba(row, rgba.data()));
+        sink.write(plainRgb || plainGrey || plainInks ? row : toRgba(row, rgba.data()));
       }
     }
   }
