@@ -1,6 +1,8 @@
 // What the wrappers of records cost: each figure should stay the same for one item, however many there are.
 #include <benchmark/benchmark.h>
 
+#include "model/collection/multi_catalog_collection.h"
+#include "model/collection/record_filter_state.h"
 #include "model/record/record_list.h"
 #include "model/record/records_test_support.h"
 #include "tests/support/test_runtime.h"
@@ -46,5 +48,25 @@ void fillAndEmptyRecordList(benchmark::State& state) {
   state.SetItemsProcessed(state.iterations() * state.range());
 }
 BENCHMARK(fillAndEmptyRecordList)->Arg(10'000)->Arg(1'000'000);
+
+void walkChainOfRelatedRecords(benchmark::State& state) {
+  startTestRuntime();
+  Library library;
+  tRecordRec head{0, library.catalog.add("link")};
+  for (int64_t made = 0; made < state.range(); ++made) {
+    head.recordID = library.catalog.add("link", linksTo({head.recordID}));
+  }
+  CRefPtr<CMultiCatalogCollection> collection;
+  require(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+  require(collection->addCatalogCollection(library.catalog.collection, &head.catalogID));
+  const RecordFilterRules rules{kContainmentRelation, false, RecordFilterRules::Levels::kAllLevels};
+  int32_t found = 0;
+  for (auto _ : state) {
+    require(collection->removeAllRecords() && CRecordFilterState(collection, rules, nullptr).run(collection, {&head, 1}));
+  }
+  require(collection->countRecords(&found) && found == state.range());
+  state.SetItemsProcessed(state.iterations() * state.range());
+}
+BENCHMARK(walkChainOfRelatedRecords)->Arg(10'000)->Arg(1'000'000)->Iterations(1);
 
 }  // namespace

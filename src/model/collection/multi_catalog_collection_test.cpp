@@ -3,7 +3,6 @@
 #include "model/collection/record_filter_state.h"
 #include "model/record/records_test_support.h"
 #include "services/sets/named_sets.h"
-#include "services/values/asset_xref_field.h"
 
 using namespace records_testing;
 using testing::ElementsAre;
@@ -30,16 +29,6 @@ std::vector<std::string> namesIn(CMultiCatalogCollection* collection) {
 }
 
 CXString nameContains(const std::string& text) { return "\"Record Name\" contains \"" + text + "\""; }
-
-/// Gives a record links to records of its own catalog.
-auto linksTo(std::vector<int32_t> ids) {
-  return [ids](IAssetTag* tag) {
-    CAssetXRefField links;
-    for (const int32_t id : ids) links.appendAssetXRefThisCatalog(CXString(id), id, kContainmentRelation);
-    const auto bytes = links.getData();
-    queryInterface<IAssetInformation>(tag)->setBinary(record_field_uid::kRelatedSubAssets, bytes.data(), bytes.size());
-  };
-}
 
 class MultiCatalog : public testing::Test {
  protected:

@@ -15,6 +15,7 @@
 #include "model/record/records_error.h"
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
+#include "services/values/asset_xref_field.h"
 #include "tests/support/results.h"
 #include "tests/support/test_catalog.h"
 
@@ -74,6 +75,16 @@ struct OpenCatalog {
   CRefPtr<CCatalogCollection> collection;
   CRefPtr<CRecords> records;
 };
+
+/// Gives a record links to records of its own catalog.
+inline auto linksTo(std::vector<int32_t> ids) {
+  return [ids](IAssetTag* tag) {
+    CAssetXRefField links;
+    for (const int32_t id : ids) links.appendAssetXRefThisCatalog(CXString(id), id, kContainmentRelation);
+    const auto bytes = links.getData();
+    queryInterface<IAssetInformation>(tag)->setBinary(record_field_uid::kRelatedSubAssets, bytes.data(), bytes.size());
+  };
+}
 
 inline CRefPtr<CField> fieldOf(CRecord* record, const GUID& uid) {
   CRefPtr<CFields> fields;
