@@ -141,6 +141,7 @@ class CPictaraSession final : public CObjectHeap {
   void mirrorGeneralSettings_locked(const CXString& changedPath);
 
   bool completeAppEnv(const CXString& setName, bool optionsOnly, CAppEnv* env);
+  static void reloadModules(const CAppEnv& env);
   void clearAllAppEnvs();
   bool findDefaultSet(const CXString* catalogName, int32_t defaultKind, CXString* setName);
   bool withThrowawaySet(IPack* moduleOptions, const CLSID& module,

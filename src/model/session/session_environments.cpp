@@ -12,6 +12,8 @@
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/assets/asset_store_mgr.h"
 
 namespace {
 
@@ -60,17 +62,31 @@ bool isPermitted(CPictaraSession* session, ICatalog* catalog, const CXString& se
 }  // namespace
 
 bool CPictaraSession::getAppEnv(const CXString& setName, CAppEnv** env, bool optionsOnly) {
-  const std::scoped_lock guard(lock_);
+  std::unique_lock guard(lock_);
   if (!open_) return false;
   applyPreferenceUpdates_locked();
-  const bool isNew = !environments_.contains(setName);
-  CAppEnv* const found =
-      (isNew ? environments_.put(setName, std::make_unique<CAppEnv>()) : environments_[setName]).get();
-  if (!completeAppEnv(setName, optionsOnly, found)) {
-    if (isNew) environments_.remove(setName);
-    return false;
+  const bool known = environments_.contains(setName);
+  if (known && (optionsOnly || environments_[setName]->filterMgr)) {
+    *env = environments_[setName].get();
+    return true;
   }
-  *env = found;
+  CAppEnv made;
+  if (known) made.options = environments_[setName]->options;
+  const uint32_t changeCount = changeCount_;
+
+  // A manager reads options under its own lock, so the session's lock must not come before that.
+  guard.unlock();
+  const ScopeGuard discard([&] { shutDownManagers(made); });
+  if (!completeAppEnv(setName, optionsOnly, &made)) return false;
+
+  const std::scoped_lock publishing(lock_);
+  if (!open_) return false;
+  if (!environments_.contains(setName)) environments_.put(setName, std::make_unique<CAppEnv>(CAppEnv{made.options, {}, {}}));
+  *env = environments_[setName].get();
+  if (optionsOnly || (*env)->filterMgr) return true;
+  (*env)->assetStoreMgr = std::move(made.assetStoreMgr);
+  (*env)->filterMgr = std::move(made.filterMgr);
+  if (changeCount != changeCount_) reloadModules(**env);
   return true;
 }
 
@@ -82,17 +98,19 @@ bool CPictaraSession::completeAppEnv(const CXString& setName, bool optionsOnly, 
                                               setName, env->options.out()))) {
     return false;
   }
-  if (optionsOnly || env->filterMgr) return true;
+  if (optionsOnly) return true;
 
   env->assetStoreMgr = createInstance<IAssetStoreMgr>(CLSID_AssetStoreMgr);
   env->filterMgr = createInstance<IFilterMgr>(CLSID_FilterMgr);
   const auto user = userInfo_.get();
-  if (!env->filterMgr || !startStores(*env, user) || !startFilters(*env)) {
-    shutDownManagers(*env);
-    return false;
-  }
+  if (!env->filterMgr || !startStores(*env, user) || !startFilters(*env)) return false;
   preferServerOf(user, *env);
   return true;
+}
+
+void CPictaraSession::reloadModules(const CAppEnv& env) {
+  if (const auto stores = env.assetStoreMgr.as<IModulesReload>()) stores->ReloadModules();
+  if (const auto filters = env.filterMgr.as<IModulesReload>()) filters->ReloadModules();
 }
 
 void CPictaraSession::clearAllAppEnvs() {

@@ -43,10 +43,6 @@ bool replaceUnmarked(IPack* options, const CXString& path, IPack* value) {
   return true;
 }
 
-void reloadModules(IUnknown* manager) {
-  if (const auto modules = queryInterface<IModulesReload>(manager)) modules->ReloadModules();
-}
-
 }  // namespace
 
 CInterfacePtr<IPack> CPictaraSession::currentOptions_locked() {
@@ -184,10 +180,7 @@ bool CPictaraSession::reloadPrefsPath_locked(const CXString& path) {
   const auto value = loadPath(optionsMgr_.get(), path);
   if (!value || !replaceUnmarked(options_, path, value)) return false;
   if (concernsHandlingSets(path)) {
-    for (const auto& [name, env] : environments_) {
-      reloadModules(env->assetStoreMgr);
-      reloadModules(env->filterMgr);
-    }
+    for (const auto& [name, env] : environments_) reloadModules(*env);
   }
   mirrorGeneralSettings_locked(path);
   return true;
