@@ -62,7 +62,8 @@ void walkChainOfRelatedRecords(benchmark::State& state) {
   const RecordFilterRules rules{kContainmentRelation, false, RecordFilterRules::Levels::kAllLevels};
   int32_t found = 0;
   for (auto _ : state) {
-    require(collection->removeAllRecords() && CRecordFilterState(collection, rules, nullptr).run(collection, {&head, 1}));
+    require(collection->removeAllRecords() &&
+            CRecordFilterState(collection, rules, nullptr).run(collection, {&head, 1}));
   }
   require(collection->countRecords(&found) && found == state.range());
   state.SetItemsProcessed(state.iterations() * state.range());

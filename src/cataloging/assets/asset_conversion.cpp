@@ -1,3 +1,4 @@
+#include "base/product/product_info.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/workers/cataloger_manager.h"
@@ -43,7 +44,7 @@ bool CAsset::convert(const CAsset* destination, const CXString& parameters, cons
   return env && describe(env, asset, &source) && describe(env, destination->access(), &target) &&
          session->getRemoteAssetStoreList(stores.out()) &&
          CPictara::g_catalogerManager.convertAsset(source, target, parameters, converter, handlingSet_, stores.get(),
-                                                   &result, session->getKind() != 0, versionInUse(asset)) &&
+                                                   &result, updGetProductHasUI(), versionInUse(asset)) &&
          newInitialized(converted, this, session, result, handlingSet_, true);
 }
 

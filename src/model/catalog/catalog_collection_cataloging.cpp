@@ -94,14 +94,13 @@ bool CCatalogCollection::catalogAsset(CAsset* asset, const CXString& setName, co
 bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXString& setName,
                                        const CXString& templateName, uint32_t flags, CatalogingCallback callback,
                                        void* userData) {
-  constexpr int32_t kDefaultForCataloging = 1;
   const auto session = openSession();
   ICatalog* const catalog = catalogObject_;
   CXString resolvedName;
   CAppEnv* env = nullptr;
   bool remote = false;
   if (!session || !CPermissionHelper::checkPermission(session, catalog, permission::kCreateRecords) ||
-      !session->getAppEnv(setName, catalog, &resolvedName, &env, false, kDefaultForCataloging) ||
+      !session->getAppEnv(setName, catalog, &resolvedName, &env, false, kCatalogingSetKind) ||
       FAILED(catalog->getIsRemote(&remote))) {
     return false;
   }

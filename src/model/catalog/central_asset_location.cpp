@@ -7,11 +7,13 @@
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/central_location.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/categories.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/users/permission_names.h"
@@ -19,7 +21,7 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "operations/references/xml_asset_ref.h"
+#include "operations/selection/asset_files.h"
 #include "services/permissions/permission_helper.h"
 
 namespace {
@@ -45,72 +47,39 @@ std::vector<CInterfacePtr<IAssetRef>> referencesOf(IAsset* asset) {
   return references;
 }
 
-/// Copies a catalog's assets into a location, and points the records at the copies.
-struct Transfer {
-  bool transferAllAssetsToCentralLocation(ICatalog* catalog) const {
-    CInterfacePtr<IAssetTagCollection> records;
-    if (!duCreateAssetTagCollection(catalog, records.out())) return false;
-    const ScopeGuard close([&] { records->close(); });
-    int32_t count = 0;
-    CInterfacePtr<IUnsortedIDList> list;
-    if (FAILED(records->countRecords(&count)) || FAILED(records->getRecordIDs(0, count, list.out()))) return false;
-    const auto ids = id_lists::read(list);
-    const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
-    const CXString title = moduleString(kTransferTitle);
-    if (!ids || !progress || FAILED(progress->init(&title, false, true))) return false;
-    progress->setMaximum(count);
+bool liesIn(IAssetRef* location, IAssetRef* part) {
+  const auto container = queryInterface<IAssetRef3>(location);
+  CLSID ownStore;
+  CLSID partStore;
+  bool inside = false;
+  return container && SUCCEEDED(location->GetStoreClassID(&ownStore)) && SUCCEEDED(part->GetStoreClassID(&partStore)) &&
+         ownStore == partStore && SUCCEEDED(container->containsAssetRef(part, &inside)) && inside;
+}
 
-    return std::ranges::all_of(*ids, [&](int32_t id) {
-      CInterfacePtr<IAssetTag> record;
-      if (!duGetNewAssetTag(catalog, records, record.out(), id)) return false;
-      if (CXString name; duGetRecordName(record, &name)) progress->setText(name);
-      const bool transferred = transferRecordAssetToCentralLocation(record);
-      progress->addValue(1);
-      return transferred;
-    });
-  }
+/// Null on failure, which leaves no partial copy.
+AssetPtr copyInto(const CentralAssetLocation::Target& target, IAssetAccess* source) {
+  AssetPtr copy;
+  const auto flags = static_cast<int32_t>(target.flags & kMayAskUser);
+  if (FAILED(target.folder->CopyInto(kCopyType, flags, source, copy.out()))) return nullptr;
+  if (SUCCEEDED(copy->CopyFrom(source))) return copy;
+  copy->Delete();
+  return nullptr;
+}
 
-  bool transferRecordAssetToCentralLocation(IAssetTag* record) const {
-    CInterfacePtr<IAsset> asset;
-    if (FAILED(record->createAsset(stores, asset.out()))) return false;
-    if (std::ranges::any_of(referencesOf(asset), [this](IAssetRef* part) { return holds(part); })) return true;
+bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocation::Target& target,
+                                          CCataloger& cataloger, IAssetTag* record) {
+  CInterfacePtr<IAsset> asset;
+  if (FAILED(record->createAsset(env->assetStoreMgr, asset.out()))) return false;
+  if (std::ranges::any_of(referencesOf(asset), std::bind_front(liesIn, target.location))) return true;
 
-    CInterfacePtr<IAssetAccess> source;
-    CInterfacePtr<IAssetAccess> copy;
-    if (FAILED(asset->GetAssetAccess(flags, source.out())) ||
-        FAILED(folder->CopyInto(kCopyType, static_cast<int32_t>(flags & kMayAskUser), source, copy.out()))) {
-      return false;
-    }
-    if (SUCCEEDED(copy->CopyFrom(source)) && pointAt(record, copy)) return true;
-    copy->Delete();
-    return false;
-  }
-
-  bool holds(IAssetRef* part) const {
-    const auto container = queryInterface<IAssetRef3>(location);
-    CLSID ownStore;
-    CLSID partStore;
-    bool inside = false;
-    return container && SUCCEEDED(location->GetStoreClassID(&ownStore)) &&
-           SUCCEEDED(part->GetStoreClassID(&partStore)) && ownStore == partStore &&
-           SUCCEEDED(container->containsAssetRef(part, &inside)) && inside;
-  }
-
-  bool pointAt(IAssetTag* record, IAssetAccess* copy) const {
-    CInterfacePtr<IAsset> asset;
-    if (FAILED(stores->NewAsset(asset.out())) || FAILED(asset->SetFromAssetAccess(copy)) ||
-        FAILED(record->setAsset(asset))) {
-      return false;
-    }
-    refreshAssetIdentifier(record, asset);
-    return SUCCEEDED(record->saveRecord());
-  }
-
-  IAssetStoreMgr* stores;
-  IAssetRef* location;
-  IAssetAccess* folder;
-  uint32_t flags;
-};
+  AssetPtr source;
+  const auto copy = SUCCEEDED(asset->GetAssetAccess(target.flags, source.out())) ? copyInto(target, source) : nullptr;
+  if (!copy) return false;
+  for (const AssetPtr& file : relatedFilesOf(env, source)) copyInto(target, file);
+  if (cataloger.UpdateAssetRef(record, copy, (target.flags & kMayAskUser) != 0)) return true;
+  copy->Delete();
+  return false;
+}
 
 bool getNames(ICatalog* catalog, CXString* catalogName, CXString* serverName) {
   CInterfacePtr<IUserInfo> user;
@@ -124,6 +93,37 @@ CentralAssetLocation::CentralAssetLocation(IPack* properties) {
   const ErrorSilencer silence;
   packs::readIfPresent(properties, settings_key::kAssetLocationMode, &usage_);
   packs::readIfPresent(properties, settings_key::kAssetLocation, &reference_);
+}
+
+bool CentralAssetLocation::transferAllAssetsToCentralLocation(CAppEnv* env, ICatalog* catalog, const Target& target) {
+  CInterfacePtr<IAssetTagCollection> records;
+  if (!duCreateAssetTagCollection(catalog, records.out())) return false;
+  const ScopeGuard closeRecords([&] { records->close(); });
+  int32_t count = 0;
+  if (FAILED(records->countRecords(&count))) return false;
+  if (count == 0) return true;
+
+  CInterfacePtr<IUnsortedIDList> list;
+  CInterfacePtr<ICategories> categories;
+  if (FAILED(records->getRecordIDs(0, count, list.out())) || FAILED(catalog->newCategories(categories.out()))) {
+    return false;
+  }
+  const ScopeGuard closeCategories([&] { categories->close(); });
+  const auto ids = id_lists::read(list);
+  const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+  const CXString title = moduleString(kTransferTitle);
+  if (!ids || !progress || FAILED(progress->init(&title, false, true))) return false;
+  progress->setMaximum(count);
+
+  CCataloger cataloger(env, catalog, categories);
+  return std::ranges::all_of(*ids, [&](int32_t id) {
+    CInterfacePtr<IAssetTag> record;
+    if (!duGetNewAssetTag(catalog, records, record.out(), id)) return false;
+    if (CXString name; duGetRecordName(record, &name)) progress->setText(name);
+    const bool transferred = transferRecordAssetToCentralLocation(env, target, cataloger, record);
+    progress->addValue(1);
+    return transferred;
+  });
 }
 
 bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* session, ICatalog* catalog,
@@ -150,9 +150,8 @@ bool CentralAssetLocation::updateCentralAssetLocationMode(CPictaraSession* sessi
 
   if (usage_ == kForAllAssets) {
     const bool mayFetch = CPermissionHelper::hasPermission(session, catalog, permission::kTransferAssets);
-    const Transfer transfer{env->assetStoreMgr, references.front(), folder,
-                            asking | (mayFetch ? kMayFetchFromServer : 0)};
-    transfer.transferAllAssetsToCentralLocation(catalog);
+    const uint32_t flags = asking | (mayFetch ? kMayFetchFromServer : 0);
+    transferAllAssetsToCentralLocation(env, catalog, {references.front(), folder, flags});
   }
   return true;
 }

@@ -5,6 +5,9 @@
 #include <vector>
 
 class CPictaraSession;
+struct CAppEnv;
+struct IAssetAccess;
+struct IAssetRef;
 struct ICatalog;
 struct IPack;
 
@@ -13,6 +16,16 @@ class CentralAssetLocation {
   /// The usage with which every asset of the catalog lies there. It is also the highest.
   static constexpr uint32_t kForAllAssets = 3;
   enum class Change { kUnregister, kRegister };
+
+  struct Target {
+    IAssetRef* location = nullptr;
+    IAssetAccess* folder = nullptr;
+    /// For reaching each asset.
+    uint32_t flags = 0;
+  };
+
+  /// Copies the assets that lie elsewhere, with their related files, and points the records at the copies.
+  static bool transferAllAssetsToCentralLocation(CAppEnv* env, ICatalog* catalog, const Target& target);
 
   explicit CentralAssetLocation(IPack* properties);
   bool operator==(const CentralAssetLocation&) const = default;

@@ -55,7 +55,11 @@ CCategories::Held CCategories::use() const {
   const Held held = binding_.use();
   if (!held || kind_ == kAll || kind_ == kSubCategories) return held;
   if (kind_ == kOfRecord && held->recordCategories && !binding_.isSubjectDeleted()) return held;
-  reportError(kind_ == kOfRecord ? FieldError::kRecordGone : FieldError::kNotPossible, id_);
+  if (kind_ == kOfRecord) {
+    reportError(Error::kRecordNotFound);
+  } else {
+    reportError(FieldError::kNotPossible);
+  }
   return nullptr;
 }
 

@@ -3,8 +3,11 @@
 #include <atomic>
 
 #include "interfaces/options/options_mgr.h"
+#include "model/collection/catalog_entries.h"
 #include "model/session/pictara_session.h"
+#include "services/classes_error.h"
 #include "services/permissions/permission_helper.h"
+#include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 #include "services/sets/named_sets.h"
 #include "services/utilities/option_path.h"
@@ -79,4 +82,55 @@ bool AllowedSets::minimalSetsAvailable(ICatalog* catalog) {
   const auto any = [](const Names& names) { return names && !names->empty(); };
   return any(handlingSets(catalog)) && any(allowedByRole(set_kind::kRecordView, catalog)) &&
          any(allowedByRole(set_kind::kCategoryView, catalog));
+}
+
+bool AllowedSets::countNames(const Names& names, uint32_t* count) {
+  if (names) *count = names->size();
+  return names.has_value();
+}
+
+bool AllowedSets::nameAt(const Names& names, uint32_t index, CXString* name) {
+  return names && names->getAt(static_cast<int32_t>(index), name);
+}
+
+bool AllowedSets::findName(const Names& names, const CXString& name, bool* exists) {
+  *exists = names && names->contains(name);
+  return names.has_value();
+}
+
+bool AllowedSets::getAdvancedState(bool* advanced) {
+  CRefPtr<CApplicationPreferences> preferences;
+  if (!CApplicationPreferences::createApplicationPreferences(session_, false, preferences.out())) return false;
+  *advanced = preferences->getAssetHandlingSetState();
+  return true;
+}
+
+bool AllowedSets::getAskState(const CXString& catalogName, bool* ask) {
+  CRefPtr<CApplicationPreferences> preferences;
+  if (!CApplicationPreferences::createApplicationPreferences(session_, false, preferences.out())) return false;
+  *ask = preferences->getAssetHandlingSetState() ? preferences->getAskAssetHandlingSetAdvanced(catalogName)
+                                                 : preferences->getAskAssetHandlingSetSimple();
+  return true;
+}
+
+bool AllowedSets::checkAllowed(ICatalog* catalog, const CXString& handlingSet) {
+  const Names names = handlingSets(catalog);
+  return names && (names->contains(handlingSet) || reportError(ClassesError::kNoPermittedSet, handlingSet));
+}
+
+bool AllowedSets::getDefaultSet(int32_t kind, const CXString& catalogName, CXString* name) {
+  const auto entries = listCatalogs(records_);
+  if (!entries || !session_->getDefaultAssetHandlingSetForCatalogName(catalogName, name, kind)) return false;
+  return std::ranges::all_of(*entries, [&](const CatalogEntry& entry) {
+    CXString memberName;
+    if (FAILED(entry.catalog->getCatalogName(&memberName))) return false;
+    const bool concerned = catalogName.isEmpty() || catalogName == memberName;
+    return !concerned || checkAllowed(entry.catalog, *name);
+  });
+}
+
+bool AllowedSets::getDefaultSet(int32_t kind, ICatalog* catalog, CXString* name) {
+  CXString catalogName;
+  return (!catalog || SUCCEEDED(catalog->getCatalogName(&catalogName))) && getDefaultSet(kind, catalogName, name) &&
+         checkAllowed(catalog, *name);
 }

@@ -18,6 +18,11 @@ class AllowedSets {
  public:
   using Names = std::optional<CListOf<CXString>>;
 
+  // ---- Questions about an answer. Each fails without one.
+  static bool countNames(const Names& names, uint32_t* count);
+  static bool nameAt(const Names& names, uint32_t index, CXString* name);
+  static bool findName(const Names& names, const CXString& name, bool* exists);
+
   /// Both must outlive the object.
   AllowedSets(CPictaraSession* session, IAssetTagSuperCollection* records);
   AllowedSets(const AllowedSets&) = delete;
@@ -33,6 +38,13 @@ class AllowedSets {
   /// Whether there is a handling set, a record view set and a category view set to work with.
   bool minimalSetsAvailable(ICatalog* catalog);
 
+  bool getAdvancedState(bool* advanced);
+  bool getAskState(const CXString& catalogName, bool* ask);
+  /// Fails when the set is not allowed for a catalog of that name; an empty name stands for all catalogs.
+  bool getDefaultSet(int32_t kind, const CXString& catalogName, CXString* name);
+  /// `catalog` may be null.
+  bool getDefaultSet(int32_t kind, ICatalog* catalog, CXString* name);
+
  private:
   class Listener;
 
@@ -43,6 +55,7 @@ class AllowedSets {
     uint64_t revision = 0;
   };
 
+  bool checkAllowed(ICatalog* catalog, const CXString& handlingSet);
   Names assure(FourCC kind, Cache& cache, ICatalog* catalog);
   Names allowedByRole(FourCC kind, ICatalog* catalog) const;
 

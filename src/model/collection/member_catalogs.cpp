@@ -1,7 +1,9 @@
 // How catalogs join and leave a CMultiCatalogCollection, and how they are reached.
+#include "framework/mouse/cursor.h"
 #include "interfaces/database/database.h"
 #include "interfaces/network/user_info.h"
 #include "model/catalog/catalog.h"
+#include "model/catalog/catalog_opening.h"
 #include "model/collection/binding.h"
 #include "model/collection/catalog_entries.h"
 #include "model/record/records_error.h"
@@ -17,9 +19,7 @@ constexpr int32_t kNoDatabase = -1;
 CInterfacePtr<IDatabase> checkedDatabaseOf(ICatalog* catalog) {
   CInterfacePtr<IDatabase> database;
   if (FAILED(catalog->getDatabase(database.out()))) return nullptr;
-  if (CCatalog::checkAndRepairDatabase(database)) return database;
-  database->closeCatalog();
-  return nullptr;
+  return catalog_opening::makeUsableOrClose(database) ? database : nullptr;
 }
 
 bool addLocal(IAssetTagSuperCollection* records, ICatalog* catalog, int32_t* catalogID) {
@@ -167,6 +167,7 @@ bool CMultiCatalogCollection::addRemoteDatabase(int32_t databaseID, int32_t* cat
 }
 
 bool CMultiCatalogCollection::addRemoteDatabases(const CListOf<int32_t>& databaseIDs) {
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const std::scoped_lock membership(membershipLock_);
   const auto binding = open();
   const auto members = binding ? listCatalogs(binding->records) : std::nullopt;

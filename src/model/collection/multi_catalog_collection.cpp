@@ -1,12 +1,9 @@
 // The life of the collection, its identity and its listeners.
-#include "base/com/registry.h"
-#include "interfaces/database/super_collection.h"
 #include "interfaces/notify/super_collection_events.h"
 #include "interfaces/notify/update_source.h"
 #include "model/collection/binding.h"
 #include "model/record/new_object.h"
 #include "model/record/records_error.h"
-#include "model/session/pictara.h"
 
 namespace {
 
@@ -21,13 +18,8 @@ void stopListening(IAssetTagSuperCollection* records, IUnknown* listener) {
 
 bool CMultiCatalogCollection::createLocalMultiCatalogCollection(CMultiCatalogCollection** collection) {
   *collection = nullptr;
-  const auto manager = CPictara::g_pILocalDBMgrCommands.as<IDBSuperCollection>();
-  CInterfacePtr<ISuperCollection> found;
-  if (!manager || FAILED(manager->newSuperCollection(found.out()))) return false;
   CPictaraSession* session = CPictaraSession::peekLocalPictaraSession();
-  const auto records = createInstance<IAssetTagSuperCollection>(CLSID_AssetTagSuperCollection);
-  return session && records && SUCCEEDED(records->initialize(session, found)) &&
-         newInitialized(collection, session, session, nullptr, records, true);
+  return session && session->newMultiCatalogCollection(collection);
 }
 
 CMultiCatalogCollection::CMultiCatalogCollection() : CObjectHeap("MultiCatalogCollection") {}

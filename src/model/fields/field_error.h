@@ -12,7 +12,6 @@ enum class FieldError : int32_t {
   kCollectionIncomplete = 530,
   kNoCatalog = 3003,
   kCatalogRefused = 3006,
-  kRecordGone = 8008,
   kCategoryGone = 8009,
   kParentNotAllowed = 12005,
   kNoCollectionFile = 32829,

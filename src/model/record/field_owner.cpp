@@ -51,7 +51,7 @@ void FieldOwner::reset() {
 
 bool FieldOwner::checkConsistency() const {
   if (isClosed()) return fail(RecordsError::kNotOpen);
-  if (watched_.isDeleted()) return fail(isCategory() ? RecordsError::kCategoryGone : RecordsError::kRecordGone);
+  if (watched_.isDeleted()) return fail(isCategory() ? Error::kCategoryNotFound : Error::kRecordNotFound);
   return true;
 }
 

@@ -1,7 +1,5 @@
 #include "model/record/record.h"
 
-#include "interfaces/assets/asset.h"
-#include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/database/database.h"
@@ -95,7 +93,7 @@ bool CRecord::checkConsistency(TagUse use) {
   if ((serves && tagRevision_ == watched_.revision()) || fetchTag(use)) return true;
   tag_.release();
   const bool closed = watched_.isClosed() || !collection_->peekICatalog();
-  return fail(closed ? RecordsError::kNotOpen : RecordsError::kRecordGone);
+  return closed ? fail(RecordsError::kNotOpen) : fail(Error::kRecordNotFound);
 }
 
 CAppEnv* CRecord::getAppEnv() {
@@ -240,11 +238,4 @@ bool CRecord::deleteRecord(bool withAsset) {
   if (!environment || (withAsset && !deleteAsset(environment))) return false;
   duRemoveAssetTagMetadata(environment, tag_, categories_, false, !withAsset);
   return SUCCEEDED(tag_->deleteRecord());
-}
-
-bool CRecord::deleteAsset(CAppEnv* environment) {
-  CInterfacePtr<IAsset> asset;
-  CInterfacePtr<IAssetAccess> access;
-  return SUCCEEDED(tag_->createAsset(environment->assetStoreMgr, asset.out())) &&
-         SUCCEEDED(asset->GetAssetAccess(0, access.out())) && SUCCEEDED(access->Delete());
 }

@@ -22,6 +22,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_helper.h"
+#include "operations/selection/versions.h"
 #include "services/utilities/utils.h"
 
 namespace {
@@ -67,6 +68,15 @@ bool CRecord::setAssetReference(CAssetReference* reference) {
   }
   refreshAssetIdentifier(tag_, reference->peekIAsset());
   return true;
+}
+
+bool CRecord::deleteAsset(CAppEnv* environment) {
+  SelectedRecord record{.session = session_, .env = environment, .catalog = catalog_, .tag = tag_};
+  CInterfacePtr<IAsset> asset;
+  auto opiFiles = tDeleteOption::kKeep;
+  return SUCCEEDED(tag_->createAsset(environment->assetStoreMgr, asset.out())) &&
+         SUCCEEDED(asset->GetAssetAccess(0, record.asset.out())) &&
+         deleteVersion(record, kCurrentVersion, opiFiles, opiFiles);
 }
 
 bool CRecord::checkOut(CAsset* folder, CAsset** checkedOut) {

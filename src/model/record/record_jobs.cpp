@@ -1,4 +1,5 @@
 // The operations of CRecord that a worker process does for a served catalog, and asset actions.
+#include "base/product/product_info.h"
 #include "cataloging/actions/action_manager.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/workers/cataloger_manager.h"
@@ -73,13 +74,13 @@ bool CRecord::checkIn(const CXString& user, const CXString& comment, const CXStr
   CXString set;
   if (!checkConsistency() || !checkPermission(permission::kModifyRecords) ||
       !checkPermission(permission::kCheckoutAssets) ||
-      !session_->checkAssetHandlingSetForCatalog(handlingSet, catalog_, &set, 1)) {
+      !session_->checkAssetHandlingSetForCatalog(handlingSet, catalog_, &set, kCatalogingSetKind)) {
     return false;
   }
   const auto as = serverIdentityOf(session_, catalog_);
   return as && CPictara::g_catalogerManager.checkIn(as->server, as->user, as->password, as->databaseID, recordID_, user,
                                                     comment, set, as->clientID, as->remoteStores.get(),
-                                                    session_->getKind() != 0, keepCheckedOut);
+                                                    updGetProductHasUI(), keepCheckedOut);
 }
 
 bool CRecord::update(bool always, const CXString& handlingSet) {
@@ -87,7 +88,7 @@ bool CRecord::update(bool always, const CXString& handlingSet) {
   CXString set;
   bool served = false;
   if (!checkConsistency() || !checkPermission(permission::kModifyRecords) ||
-      !session_->checkAssetHandlingSetForCatalog(handlingSet, catalog_, &set, 1) ||
+      !session_->checkAssetHandlingSetForCatalog(handlingSet, catalog_, &set, kCatalogingSetKind) ||
       FAILED(catalog_->getIsRemote(&served))) {
     return false;
   }
@@ -95,7 +96,7 @@ bool CRecord::update(bool always, const CXString& handlingSet) {
     const auto as = serverIdentityOf(session_, catalog_);
     return as &&
            CPictara::g_catalogerManager.update(as->server, as->user, as->password, as->databaseID, recordID_, always,
-                                               set, as->clientID, as->remoteStores.get(), session_->getKind() != 0);
+                                               set, as->clientID, as->remoteStores.get(), updGetProductHasUI());
   }
   CAppEnv* environment = nullptr;
   if (!set.isEmpty() && !session_->getAppEnv(set, &environment)) return false;
@@ -112,7 +113,7 @@ bool CRecord::convertOnServer(CAppEnv* environment, const CXString& handlingSet,
   return as && destinationOf(environment, folder, &destination) &&
          CPictara::g_catalogerManager.convertAsset(as->server, as->user, as->password, as->databaseID, recordID_,
                                                    destination, options, converter, handlingSet, as->clientID,
-                                                   as->remoteStores.get(), &reference, session_->getKind() != 0) &&
+                                                   as->remoteStores.get(), &reference, updGetProductHasUI()) &&
          newInitialized(converted, this, session_, reference, handlingSet, true);
 }
 
@@ -123,7 +124,8 @@ bool CRecord::convertAsset(CAsset* folder, const CXString& options, const CLSID&
   CXString set;
   CAppEnv* environment = nullptr;
   bool served = false;
-  if (!checkConsistency() || !session_->getAppEnv(handlingSet_, catalog_.get(), &set, &environment, false, 1) ||
+  if (!checkConsistency() ||
+      !session_->getAppEnv(handlingSet_, catalog_.get(), &set, &environment, false, kCatalogingSetKind) ||
       FAILED(catalog_->getIsRemote(&served))) {
     return false;
   }

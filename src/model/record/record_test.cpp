@@ -3,6 +3,14 @@
 #include "base/values/value_objects.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "model/catalog/catalog.h"
+#include "model/categories/categories.h"
+#include "model/categories/category.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/fields/field_definition.h"
+#include "model/fields/field_definitions.h"
+#include "model/fields/layout.h"
+#include "model/fields/string_enum.h"
+#include "model/fields/string_enum_list.h"
 #include "model/record/catalog_fields.h"
 #include "model/record/field_list.h"
 #include "model/record/record_list.h"
@@ -158,7 +166,7 @@ TEST_F(Records, CategoryFieldsChangeTheTypeAndNoticeTheDeletion) {
   ASSERT_TRUE(name->setValue(CXString("Travel")));
   EXPECT_TRUE(valueOf(name) == FieldValue(CXString("Travel")));
   ASSERT_OK(categories->deleteCategory(id));
-  EXPECT_REFUSED(name->getValue(&value), RecordsError::kCategoryGone);
+  EXPECT_REFUSED(name->getValue(&value), Error::kCategoryNotFound);
 }
 
 TEST_F(Records, WrappersOutliveTheirFieldRecordAndCatalog) {
@@ -191,14 +199,64 @@ TEST_F(Records, WrappersOutliveTheirFieldRecordAndCatalog) {
   EXPECT_REFUSED(extra->getValue(&value), RecordsError::kFieldGone);
 
   useWhile([doomed = catalog.record(id)] { EXPECT_TRUE(doomed->deleteRecord(false)); });
-  EXPECT_REFUSED(record->getName(&text), RecordsError::kRecordGone);
-  EXPECT_REFUSED(name->getValue(&value), RecordsError::kRecordGone);
-  EXPECT_REFUSED(fields->countField(&count), RecordsError::kRecordGone);
+  EXPECT_REFUSED(record->getName(&text), Error::kRecordNotFound);
+  EXPECT_REFUSED(name->getValue(&value), Error::kRecordNotFound);
+  EXPECT_REFUSED(fields->countField(&count), Error::kRecordNotFound);
 
   useWhile([&] { catalog.database->closeCatalog(); });
   EXPECT_REFUSED(survivor->getName(&text), RecordsError::kNotOpen);
   EXPECT_REFUSED(name->getValue(&value), RecordsError::kNotOpen);
   EXPECT_REFUSED(catalog.records->countRecord(&count), RecordsError::kNotOpen);
+}
+
+TEST_F(Records, WrappersOfTheCatalogAreUsedWhileAnotherThreadClosesIt) {
+  const auto record = catalog.record(catalog.add("a"));
+  CRefPtr<CCatalog> owner;
+  CRefPtr<CLayout> layout;
+  CRefPtr<CFieldDefinitions> definitions;
+  CRefPtr<CFieldDefinition> status;
+  CRefPtr<CFieldList> links;
+  CRefPtr<CStringEnumList> strings;
+  CRefPtr<CStringEnum> entry;
+  CRefPtr<CCategories> tree;
+  CRefPtr<CCategories> assigned;
+  CRefPtr<CCategory> category;
+  CRefPtr<CMultiCatalogCollection> collection;
+  ASSERT_TRUE(catalog.collection->getCatalog(owner.out()) && owner->getRecordLayout(layout.out()));
+  ASSERT_TRUE(layout->getFieldDefinitions(definitions.out()));
+  ASSERT_TRUE(definitions->getFieldDefinitionByID(record_field_uid::kStatus, status.out()));
+  ASSERT_TRUE(status->getLinkedFieldList(links.out()) && status->getStringEnumList(strings.out()));
+  int32_t count = 0;
+  ASSERT_TRUE(strings->addString("Filed", &count) && strings->getString(0, entry.out()));
+  ASSERT_TRUE(catalog.collection->getCategoryTree(tree.out()) && tree->newCategory("Places", category.out()));
+  ASSERT_TRUE(record->getCategories(assigned.out()));
+  ASSERT_TRUE(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+  ASSERT_TRUE(collection->addCatalog(catalog.catalog, nullptr) && collection->findAll());
+
+  CXString text;
+  CRefPtr<CRecord> found;
+  CRefPtr<CFieldDefinitions> others;
+  const std::vector<std::function<bool()>> uses = {[&] { return owner->getName(&text); },
+                                                   [&] { return layout->getFieldDefinitions(others.out()); },
+                                                   [&] { return definitions->countFieldDefinition(&count); },
+                                                   [&] { return status->getInitialValue(&text); },
+                                                   [&] { return links->countFieldListEntry(&count); },
+                                                   [&] { return strings->countString(&count); },
+                                                   [&] { return entry->getString(&text); },
+                                                   [&] { return tree->countCategory(&count); },
+                                                   [&] { return assigned->countCategory(&count); },
+                                                   [&] { return category->getName(&text); },
+                                                   [&] { return collection->getRecord(0, found.out()); }};
+  const auto countWorking = [&] { return std::ranges::count_if(uses, [](const auto& use) { return use(); }); };
+  const ErrorSilencer quiet;
+  EXPECT_EQ(countWorking(), std::ssize(uses));
+  std::atomic<bool> closed = false;
+  const std::jthread other([&] {
+    catalog.database->closeCatalog();
+    closed = true;
+  });
+  while (!closed) countWorking();
+  EXPECT_EQ(countWorking(), 0);
 }
 
 TEST_F(Records, OnlyLinkListsAreEditableAndTheyEndWithTheirCatalog) {

@@ -13,8 +13,6 @@ enum class RecordsError : int32_t {
   kAlreadyAMember = 266,
   kNotOpen = 3003,
   kSetNotAllowed = 3006,  ///< The parameter is the set or the action.
-  kRecordGone = 8008,
-  kCategoryGone = 8009,
   kNotAPlainField = 32908,
   kModuleFieldsAreFixed = 32922,
   kUnknownModuleField = 32923,

@@ -1,6 +1,8 @@
 // The environments of a session, and the choice of an asset handling set for a catalog.
 #include "base/com/registry.h"
+#include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/options/option_keys.h"
@@ -12,8 +14,6 @@
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
-#include "base/util/scope_guard.h"
-#include "interfaces/assets/asset_store_mgr.h"
 
 namespace {
 
@@ -81,7 +81,8 @@ bool CPictaraSession::getAppEnv(const CXString& setName, CAppEnv** env, bool opt
 
   const std::scoped_lock publishing(lock_);
   if (!open_) return false;
-  if (!environments_.contains(setName)) environments_.put(setName, std::make_unique<CAppEnv>(CAppEnv{made.options, {}, {}}));
+  if (!environments_.contains(setName))
+    environments_.put(setName, std::make_unique<CAppEnv>(CAppEnv{made.options, {}, {}}));
   *env = environments_[setName].get();
   if (optionsOnly || (*env)->filterMgr) return true;
   (*env)->assetStoreMgr = std::move(made.assetStoreMgr);

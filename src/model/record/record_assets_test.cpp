@@ -1,0 +1,149 @@
+#include <filesystem>
+#include <fstream>
+
+#include "cataloging/assets/asset.h"
+#include "cataloging/assets/asset_reference.h"
+#include "model/catalog/catalog.h"
+#include "model/catalog/central_asset_location.h"
+#include "model/categories/categories.h"
+#include "model/categories/category.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/record/field_list.h"
+#include "model/record/records_test_support.h"
+
+using namespace records_testing;
+using std::filesystem::exists;
+
+namespace {
+
+/// A catalog with the record of one text file, and an empty folder.
+class RecordAssets : public testing::Test {
+ protected:
+  RecordAssets() {
+    std::ofstream(folder / "note.txt") << "text";
+    std::filesystem::create_directory(folder / "target");
+    require(catalog.collection->catalogAsset(assetAt("note.txt"), {}, {}, 0, nullptr, nullptr));
+    require(catalog.records->getRecord(0, {}, record.out()));
+  }
+
+  CRefPtr<CAsset> assetAt(const std::string& name) {
+    const auto asset = makeObject<CAsset>();
+    require(asset->initialize(nullptr, session, CXString(folder / name), {}, true));
+    return asset;
+  }
+
+  std::string pathOfAsset() {
+    CRefPtr<CAssetReference> reference;
+    CRefPtr<CCatalog> owner;
+    CRefPtr<CAsset> asset;
+    CXString path;
+    require(record->getAssetReference(reference.out()) && catalog.collection->getCatalog(owner.out()));
+    require(reference->getAsset(true, owner, asset.out()) && asset->getFilePath(&path));
+    return path.toUtf8();
+  }
+
+  TempFolder folder;
+  StartedModel model;
+  CPictaraSession* session = CPictaraSession::peekLocalPictaraSession();
+  OpenCatalog catalog{folder / "a.kcf"};
+  CRefPtr<CRecord> record;
+  CRefPtr<CAsset> result;
+  int32_t count = 0;
+};
+
+TEST_F(RecordAssets, TheRecordFollowsARenameAndAMoveButNotACopy) {
+  ASSERT_TRUE(record->copyAssetTo(assetAt("target"), result.out()));
+  EXPECT_TRUE(exists(folder / "target/note.txt"));
+  EXPECT_EQ(pathOfAsset(), folder / "note.txt");
+
+  ASSERT_TRUE(record->renameAsset("memo.txt", false));
+  EXPECT_EQ(pathOfAsset(), folder / "memo.txt");
+  EXPECT_EQ(nameOf(record), "memo.txt");
+
+  ASSERT_TRUE(record->moveAssetTo(assetAt("target"), result.out()));
+  EXPECT_EQ(pathOfAsset(), folder / "target/memo.txt");
+  EXPECT_FALSE(exists(folder / "memo.txt"));
+  EXPECT_TRUE(record->updateAssetReference());
+
+  ASSERT_TRUE(record->deleteRecord(true));
+  EXPECT_FALSE(exists(folder / "target/memo.txt"));
+}
+
+TEST_F(RecordAssets, ARenameNeverReplacesAnotherFile) {
+  std::ofstream(folder / "taken.txt") << "another text";
+  const ErrorSilencer quiet;
+  EXPECT_FALSE(record->renameAsset("taken.txt", false));
+  EXPECT_EQ(std::filesystem::file_size(folder / "taken.txt"), 12u);
+  EXPECT_EQ(pathOfAsset(), folder / "note.txt");
+}
+
+TEST_F(RecordAssets, AnUpdateReadsTheFileAgain) {
+  const auto size = fieldOf(record, record_field_uid::kDataSize);
+  const FieldValue before = valueOf(size);
+  std::ofstream(folder / "note.txt") << "a longer text";
+  ASSERT_TRUE(record->update(true, {}));
+  EXPECT_FALSE(valueOf(size) == before);
+}
+
+TEST_F(RecordAssets, AllAreCopiedAndMovedAtOnce) {
+  ASSERT_TRUE(catalog.records->copyAssetsTo(assetAt("target")));
+  EXPECT_TRUE(std::filesystem::remove(folder / "target/note.txt"));
+  ASSERT_TRUE(catalog.records->moveAssetsTo(assetAt("target"), nullptr, {}));
+  EXPECT_EQ(pathOfAsset(), folder / "target/note.txt");
+}
+
+TEST_F(RecordAssets, ATransferPointsTheRecordAtItsCopyAndKeepsTheOriginal) {
+  CAppEnv* environment = nullptr;
+  ASSERT_TRUE(session->getDefaultAppEnvByICatalog(catalog.catalog, &environment));
+  const auto target = assetAt("target");
+  ASSERT_TRUE(CentralAssetLocation::transferAllAssetsToCentralLocation(environment, catalog.catalog,
+                                                                       {.folder = target->peekIAssetAccess()}));
+  EXPECT_EQ(pathOfAsset(), folder / "target/note.txt");
+  EXPECT_EQ(std::filesystem::file_size(folder / "target/note.txt"), 4u);
+  EXPECT_TRUE(exists(folder / "note.txt"));
+}
+
+TEST_F(RecordAssets, EveryKindOfExportIsImportedElsewhere) {
+  CRefPtr<CMultiCatalogCollection> all;
+  ASSERT_TRUE(session->newMultiCatalogCollection(all.out()));
+  ASSERT_TRUE(all->addCatalog(catalog.catalog, nullptr) && all->findAll());
+  ASSERT_TRUE(record->exportRecord(folder / "one", true));
+  ASSERT_TRUE(catalog.records->exportRecords(folder / "records", true));
+  ASSERT_TRUE(all->exportRecords(folder / "all", true));
+  for (const std::string name : {"one", "records", "all"}) {
+    OpenCatalog other(folder / (name + ".kcf"));
+    ASSERT_TRUE(other.collection->importRecords({}, {}, folder / name)) << name;
+    CRefPtr<CRecord> imported;
+    ASSERT_TRUE(other.records->getRecord(0, {}, imported.out())) << name;
+    EXPECT_EQ(nameOf(imported), "note.txt");
+  }
+
+  CRefPtr<CCategories> categories;
+  CRefPtr<CCategory> category;
+  ASSERT_TRUE(catalog.collection->getCategories(categories.out()) && categories->newCategory("Rome", category.out()));
+  ASSERT_TRUE(all->findAllCategories() && all->exportCategories(folder / "categories", true));
+  OpenCatalog other(folder / "b.kcf");
+  ASSERT_TRUE(other.collection->importCategories({}, folder / "categories"));
+  EXPECT_TRUE(other.collection->getCategories(categories.out()) && categories->getCategory("Rome", category.out()));
+}
+
+TEST_F(RecordAssets, AFieldIsLinkedOnceToAFieldThatAModuleOffers) {
+  CRefPtr<CCatalog> owner;
+  ASSERT_TRUE(catalog.collection->getCatalog(owner.out()));
+  const auto links = makeObject<CFieldList>();
+  ASSERT_TRUE(
+      links->initialize(session, owner, CFieldList::Mode::kLinks, LayoutKind::kRecords, &record_field_uid::kCaption));
+  ASSERT_TRUE(links->addAllMatchingModuleFields() && links->countFieldListEntry(&count));
+  ASSERT_GT(count, 0);
+
+  CRefPtr<CFieldListEntry> entry;
+  CLSID module;
+  GUID field;
+  ASSERT_TRUE(links->getFieldListEntry(0, entry.out()));
+  ASSERT_TRUE(entry->getModuleClassUID(&module) && entry->getFieldUID(&field));
+  EXPECT_REFUSED(links->addFieldListEntry(module, field, entry.out()), RecordsError::kAlreadyLinked);
+  EXPECT_REFUSED(links->addFieldListEntry(module, GUID{1}, entry.out()), RecordsError::kUnknownModuleField);
+  EXPECT_TRUE(links->removeFieldListEntry(0) && links->addFieldListEntry(module, field, entry.out()));
+}
+
+}  // namespace
