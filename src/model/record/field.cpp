@@ -48,15 +48,14 @@ CField::CField() : CObjectHeap("Field") {}
 
 CField::~CField() { reset(); }
 
+// Initializing takes no lock: nobody else has the field yet, and the parent's lock, which is held, comes after it.
 bool CField::initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, const GUID& field,
                         CRecord* record) {
-  const std::scoped_lock guard(lock_);
   return owner_.bind(parent, session, collection, record) && bindField(field);
 }
 
 bool CField::initialize(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, const GUID& field,
                         int32_t categoryID) {
-  const std::scoped_lock guard(lock_);
   return owner_.bind(parent, session, collection, categoryID) && bindField(field);
 }
 
