@@ -11,7 +11,7 @@
 
 namespace {
 
-constexpr int kSteps = 5;
+constexpr int kSteps = 8;
 
 /// 24 megapixels, with enough grain for a camera's file size.
 const std::vector<uint8_t>& cameraJpeg() {
@@ -63,5 +63,19 @@ void stepToNext(benchmark::State& state) {
   if (!rig.picture().HasPicture()) state.SkipWithError("no picture");
 }
 BENCHMARK(stepToNext)->Arg(1)->Arg(0)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+/// A picture that nobody could foresee, as after a jump.
+void showUnforeseen(benchmark::State& state) {
+  startTestRuntime();
+  PreviewRig rig;
+  rig.addFile("0.jpg", cameraJpeg());
+  rig.catalogFiles();
+  rig.openPreview(0);
+  for (auto _ : state) {
+    rig.view().LoadPreview(rig.view().GetRecord());
+    rig.picture().DoPortUpdate();
+  }
+}
+BENCHMARK(showUnforeseen)->Iterations(kSteps)->UseRealTime()->Unit(benchmark::kMillisecond);
 
 }  // namespace

@@ -26,8 +26,9 @@ bool ZT_PrintView::DoPrint(ZT_Printer* printer) {
   const ScopeGuard endJob([&] { printer->EndPrinting(); });
   // The copies make one document, as each of several would replace the last in a file.
   if (!printer->OpenDocument()) return false;
-  const bool printedAll = PrintPages(*printer);
-  return printer->CloseDocument() && printedAll;
+  if (PrintPages(*printer)) return printer->CloseDocument();
+  printer->AbortDocument();
+  return false;
 }
 
 bool ZT_PrintView::PrintPages(ZT_Printer& printer) {
@@ -38,13 +39,14 @@ bool ZT_PrintView::PrintPages(ZT_Printer& printer) {
   ZT_Canvas canvas(printer.GetPrinterPort());
   bool pagesOpened = true;
   for (ZT_Pane* pane : printedPanes_) pane->OnBeginPrinting(&printer);
-  for (const uint16_t page : printer.GetPageSequence(int64_t{across} * down)) {
-    pagesOpened = printer.OpenPage();
+  const std::vector<uint16_t> pages = printer.GetPageSequence(int64_t{across} * down);
+  for (size_t done = 0; done < pages.size(); ++done) {
+    pagesOpened = (!observer_ || observer_(done, pages.size())) && printer.OpenPage();
     if (!pagesOpened) break;
     PrepareDraw(&canvas);
     for (ZT_Pane* pane : printedPanes_) {
       ZT_Region region = printer.GetPageRect();
-      pane->OnPrint(region, &canvas, page);
+      pane->OnPrint(region, &canvas, pages[done]);
     }
     printer.ClosePage();
   }

@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <regex>
 
 #include "framework/graphics/text_shape.h"
@@ -57,6 +58,19 @@ TEST(PrintView, PrintsTheChosenPagesOfTheLargestTiling) {
     EXPECT_EQ(pagesIn(folder.read("out.pdf")), pagesInFile);
     EXPECT_EQ(printer.GetPrinterPort(), nullptr);
   }
+}
+
+TEST(PrintView, ACancelLeavesNoFileAndLongDocumentsAreWhole) {
+  const TempFolder folder;
+  ZT_Printer printer;
+  TiledPane pane(1, UINT16_MAX);
+  ZT_PrintView view(printer.GetPageRect(), &printer);
+  view.AddSubpane(&pane, {36, 36}, {100, 100});
+  view.SetPageObserver([](size_t done, size_t total) { return total == UINT16_MAX && done < 2; });
+  printer.PrintToFile(folder / "out.pdf");
+  EXPECT_FALSE(view.DoPrint(&printer));
+  EXPECT_EQ(pane.pages, (std::vector{1, 2}));
+  EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
 }
 
 TEST(PrintView, ReportsAFileThatCannotBeWritten) {

@@ -75,7 +75,9 @@ std::vector<uint16_t> ZT_Printer::GetPageSequence(int64_t pageCount) const {
   std::vector<uint16_t> pages;
   const int64_t last = std::min<int64_t>(GetLastPage(), pageCount);
   for (int16_t copy = 0; copy < GetNumberCopies(); ++copy) {
-    for (uint16_t page = std::max<int16_t>(GetFirstPage(), 1); page <= last; ++page) pages.push_back(page);
+    for (int32_t page = std::max<int32_t>(GetFirstPage(), 1); page <= last; ++page) {
+      pages.push_back(static_cast<uint16_t>(page));
+    }
   }
   if (!choices_.collate) std::ranges::sort(pages);
   if (choices_.lastPageFirst) std::ranges::reverse(pages);

@@ -39,8 +39,8 @@ class ZT_Printer {
   void AdaptPrintRecordToPrintViewSet(const tPrintViewSet* set, bool adaptPaper);
 
   int16_t GetNumberCopies() const { return choices_.copies; }
-  int16_t GetFirstPage() const { return choices_.firstPage; }
-  int16_t GetLastPage() const { return choices_.lastPage; }
+  uint16_t GetFirstPage() const { return choices_.firstPage; }
+  uint16_t GetLastPage() const { return choices_.lastPage; }
   /// The chosen pages of a document, with their copies, in the order in which they are to be printed.
   std::vector<uint16_t> GetPageSequence(int64_t pageCount) const;
 
@@ -56,6 +56,7 @@ class ZT_Printer {
   bool OpenDocument();
   /// False when the document could not be finished.
   bool CloseDocument() { return device_->endDocument(); }
+  void AbortDocument() { device_->abortDocument(); }
   bool OpenPage() { return device_->beginPage(); }
   void EndPrinting();
 

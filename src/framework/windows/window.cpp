@@ -331,7 +331,14 @@ bool ZT_Window::DoClose() {
   if (closing_ && CThreadAction::isDispatchEventRunning()) return false;
   if (!OKToCloseWindow()) return false;
   if (std::exchange(closeInProgress_, true)) return true;
+  const bool filledFrame = IsWindowMaximized() && shell_->isMdiChild() && IsVisible();
   Hide();
+  // Only one child of the frame is maximized at a time, so the next one has lost that state to this one.
+  ZT_Window* next = filledFrame ? ZT_Desktop::Instance()->GetTopRegularWindow() : nullptr;
+  if (next && next->property_.zoomable && !next->IsWindowMinimized()) {
+    next->Select();
+    next->SetWindowState(gui::WindowState::kMaximized);
+  }
   CleanupWindowContent();
   return true;
 }

@@ -1,6 +1,7 @@
 #include "platform/gui/printer.h"
 
 #include <QFile>
+#include <QFileInfo>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
@@ -80,8 +81,8 @@ std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional
     choices.lastPageFirst = printer_->pageOrder() == QPrinter::LastPageFirst;
   }
   if (printer_->printRange() == QPrinter::PageRange && printer_->fromPage() > 0) {
-    choices.firstPage = static_cast<int16_t>(printer_->fromPage());
-    choices.lastPage = static_cast<int16_t>(std::min<int>(printer_->toPage(), PrintChoices::kLastPossiblePage));
+    choices.firstPage = static_cast<uint16_t>(printer_->fromPage());
+    choices.lastPage = static_cast<uint16_t>(std::min<int>(printer_->toPage(), PrintChoices::kLastPossiblePage));
   }
   return choices;
 }
@@ -104,5 +105,12 @@ bool Printer::beginPage() {
 }
 
 bool Printer::endDocument() { return painter_->isActive() && painter_->end(); }
+
+void Printer::abortDocument() {
+  if (!painter_->isActive()) return;
+  printer_->abort();
+  painter_->end();
+  if (const QString file = printer_->outputFileName(); QFileInfo(file).isFile()) QFile::remove(file);
+}
 
 }  // namespace gui

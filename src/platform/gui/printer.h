@@ -26,10 +26,10 @@ struct Margins {
 
 /// What the user asked for in the print dialog.
 struct PrintChoices {
-  static constexpr int16_t kLastPossiblePage = 9999;
+  static constexpr uint16_t kLastPossiblePage = UINT16_MAX;
 
-  int16_t firstPage = 1;
-  int16_t lastPage = kLastPossiblePage;
+  uint16_t firstPage = 1;
+  uint16_t lastPage = kLastPossiblePage;
   /// The copies that the program has to make; 1 when the printer makes them.
   int16_t copies = 1;
   bool selectionOnly = false;
@@ -62,6 +62,8 @@ class Printer {
   bool beginDocument(std::u16string_view name);
   bool beginPage();
   bool endDocument();
+  /// Ends it unfinished. Its file is removed; a printer may still get the pages that were drawn.
+  void abortDocument();
 
  private:
   std::unique_ptr<QPrinter> printer_;

@@ -142,10 +142,15 @@ void CMovieView::HideSelf() {
 // ---- Zoom
 
 void CMovieView::SetZoom(MovieZoom zoom) {
+  isFitted_ = false;
+  Rescale(zoom, 0);
+}
+
+void CMovieView::Rescale(MovieZoom zoom, int32_t message) {
   zoom_ = {std::max(zoom.numerator, 1), std::max(zoom.denominator, 1)};
   UpdateFrameSize();
   GetPlatformWindow()->invalidate();
-  BroadcastMessage({this, kMessageType_PreviewChanged, kMessageType_PreviewChanged});
+  BroadcastMessage({this, kMessageType_PreviewChanged, message});
 }
 
 void CMovieView::UpdateFrameSize() {
@@ -168,9 +173,12 @@ std::optional<int32_t> CMovieView::PreviewSize() const {
   return found ? std::optional(size) : std::nullopt;
 }
 
-void CMovieView::FitMovie() {
-  const ZT_Size room = host_ ? host_->GetAvailableSize() : GetSize();
-  SetZoom(fittedZoom(preferences_, naturalSize_, {room.Width(), room.Height() - MovieBar::kHeight}, PreviewSize()));
+void CMovieView::FitMovie() { FitInto(host_ ? host_->GetAvailableSize() : GetSize(), 0); }
+
+void CMovieView::FitInto(const ZT_Size& room, int32_t message) {
+  isFitted_ = true;
+  Rescale(fittedZoom(preferences_, naturalSize_, {room.Width(), room.Height() - MovieBar::kHeight}, PreviewSize()),
+          message);
 }
 
 void CMovieView::FitCommand(MovieFit fit) {
@@ -185,8 +193,9 @@ gui::Size CMovieView::GetFullSize() const {
 
 void CMovieView::OnSetSize(const ZT_Size& size) {
   ZT_View::OnSetSize(size);
-  // A preview decides for itself when to fit.
-  if (!host_ && player_) FitMovie();
+  // A window that has only followed the movie is smaller by what was lost in rounding.
+  const bool snug = size == ZT_Size(GetFullSize());
+  if (player_ && (isFitted_ || !host_) && !snug) FitInto(size, kPreviewMessage_KeepWindowSize);
   GetPlatformWindow()->invalidate();
 }
 

@@ -33,7 +33,8 @@ class CMovieView : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcaste
 
   MovieZoom GetZoom() const { return zoom_; }
   void SetZoom(MovieZoom zoom);
-  /// As the preferences say, or the last command for fitting.
+  /// As the preferences say, or the last command for fitting. It stays so while the view is resized, until the user
+  /// zooms.
   void FitMovie();
   /// Of the zoomed movie with its controls.
   gui::Size GetFullSize() const;
@@ -86,6 +87,9 @@ class CMovieView : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcaste
   void DragTo(int32_t x, bool final);
   void DrawSoundSign(gui::Port& port) const;
   void FitCommand(MovieFit fit);
+  /// `message` goes with the broadcast of the change.
+  void FitInto(const ZT_Size& room, int32_t message);
+  void Rescale(MovieZoom zoom, int32_t message);
   std::optional<int32_t> PreviewSize() const;
   /// Shows what the player has now, and goes on doing so while it is busy.
   void FollowPlayer();
@@ -96,6 +100,7 @@ class CMovieView : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcaste
   gui::Timer ticker_{[this] { Tick(); }};
   tPreviewPreferencesRec preferences_;
   MovieZoom zoom_;
+  bool isFitted_ = false;
   /// Hundredths of a decibel below the full volume.
   int32_t attenuation_ = 0;
   /// While a seek is under way, whether the movie played before it.

@@ -13,6 +13,8 @@ struct IAssetAccess;
 
 /// The picture, page, zoom, rotation or movie has changed.
 inline constexpr auto kMessageType_PreviewChanged = static_cast<ZT_MESSAGE_TYPE>(-102);
+/// The number in that message that asks a window not to follow the content's size.
+inline constexpr int32_t kPreviewMessage_KeepWindowSize = 1;
 /// Some command may have become possible or impossible.
 inline constexpr auto kMessageType_PreviewCommands = static_cast<ZT_MESSAGE_TYPE>(-101);
 

@@ -1,11 +1,14 @@
 #include "apps/folionix/preview/preview_picture.h"
 
+#include "apps/folionix/preview/preview_texts.h"
 #include "base/error/error.h"
 #include "base/pixels/windows_bitmap.h"
+#include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/pixmap/icc_pixmap.h"
 #include "platform/gui/image_scaling.h"
 #include "platform/gui/port.h"
+#include "platform/media/formats.h"
 
 namespace {
 
@@ -20,6 +23,19 @@ CInterfacePtr<Interface> objectOf(IFilterMgr* filters, IAssetAccess* asset) {
   return object;
 }
 
+enum class FilterManagerError : int32_t { kNoFilterSucceeded = 89 };
+
+/// The filter manager says the same of a damaged picture as of a file that never has one.
+bool failForLackOfPicture(IAssetAccess* asset) {
+  if (!isPendingError(FilterManagerError::kNoFilterSucceeded)) return false;
+  uerIgnoreError();
+  CXString extension;
+  asset->GetExtension(&extension);
+  const media::Format* format = media::formatForExtension(extension.toUtf8());
+  return fail(format && format->kind != media::FormatKind::kSound ? PreviewError::kUnreadable
+                                                                  : PreviewError::kNoPicture);
+}
+
 }  // namespace
 
 bool PreviewPicture::load(IFilterMgr* filters, IAssetAccess* asset, const PreviewColorSettings& colors) {
@@ -31,7 +47,7 @@ bool PreviewPicture::load(IFilterMgr* filters, IAssetAccess* asset, const Previe
     if (profiled && CanMatchPixmap(profiled.as<IICCPixmap>()) && take(profiled, colors)) return true;
   }
   const auto plain = objectOf<IPixmap>(filters, asset);
-  return plain && take(plain);
+  return plain ? take(plain) : failForLackOfPicture(asset);
 }
 
 bool PreviewPicture::take(IUnknown* object, const PreviewColorSettings& colors) {

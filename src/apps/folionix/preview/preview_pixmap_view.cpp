@@ -72,12 +72,13 @@ bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit) {
   return true;
 }
 
-void CPreviewPixmapView::ReadPictureAhead(const SelectedRecord& source) {
+void CPreviewPixmapView::ReadPicturesAhead(std::span<const SelectedRecord> sources) {
+  LoadPreferences();
   const auto sizer = [room = RoomWithin(previewView_.GetAvailableSize()), how = prefs_,
                       density = gui::screenScale()](gui::Size picture) {
     return scaledSize(scaledSize(picture, fittingScale(picture, room, how)), density);
   };
-  readAhead_.start(source, colors_, sizer);
+  readAhead_.start(sources, colors_, sizer);
 }
 
 void CPreviewPixmapView::SetMessageText(const CXString& text, const CXString& name) {

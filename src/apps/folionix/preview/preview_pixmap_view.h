@@ -12,9 +12,6 @@
 class COrvidPreviewView;
 struct tPrintViewSet;
 
-/// The number in a kMessageType_PreviewChanged that asks a window not to follow the content's size.
-inline constexpr int32_t kPreviewMessage_KeepWindowSize = 1;
-
 class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcaster {
  public:
   static constexpr int16_t kScrollStep = 32;
@@ -28,8 +25,8 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   /// In place of a picture. `name` is the record's.
   void SetMessageText(const CXString& text, const CXString& name);
   void ReleasePicture();
-  /// Has the picture ready by the time that SetPicture asks for it.
-  void ReadPictureAhead(const SelectedRecord& source);
+  /// Has the pictures ready by the time that SetPicture asks for them.
+  void ReadPicturesAhead(std::span<const SelectedRecord> sources);
   void WaitForReadAhead() const { readAhead_.wait(); }
   /// Reads the fields to show from the preview view's view set.
   void LoadViewSettings();

@@ -3,6 +3,7 @@
 #include <filesystem>
 
 #include "apps/folionix/preview/full_screen_window.h"
+#include "apps/folionix/preview/picture_pane.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_print_view.h"
 #include "apps/folionix/preview/preview_sub_view.h"
@@ -12,6 +13,7 @@
 #include "base/pixels/windows_bitmap.h"
 #include "base/util/scope_guard.h"
 #include "framework/graphics/canvas_scope.h"
+#include "interfaces/pixmap/pixmap.h"
 #include "platform/gui/port.h"
 #include "platform/gui/transfer.h"
 
@@ -25,6 +27,13 @@ constexpr gui::Color kGreen{0, 255, 0};
 constexpr gui::Color kBlue{0, 0, 255};
 
 std::vector<uint8_t> quadrants(int width, int height) { return makePicture(quadrantArguments(width, height), "png"); }
+
+std::vector<uint8_t> makeMovie() {
+  const TempFolder folder;
+  runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "color=red:400x200:2:2", folder / "clip.mov"});
+  const std::string bytes = folder.read("clip.mov");
+  return {bytes.begin(), bytes.end()};
+}
 
 gui::Color pixelOf(ZT_Pane& pane, gui::Point point) {
   settleEvents();
@@ -107,6 +116,22 @@ TEST_F(Preview, AWindowThatIsNotMaximizedFollowsThePictureAndThePictureTheWindow
   EXPECT_EQ(window->GetSize().Height(), 300);
 }
 
+TEST_F(Preview, AMovieStaysFittedAndLetsTheUserStepOn) {
+  addFile("a.mov", makeMovie());
+  addFile("b.png", quadrants(40, 20));
+  catalogFiles();
+  owner->SetWindowState(gui::WindowState::kNormal);
+  openPreview(0);
+  EXPECT_EQ(title(), "a.mov (0:02) 100%");
+  window->SetSize({300, 300});
+  settleEvents();
+  EXPECT_EQ(title(), "a.mov (0:02) 75%");
+  EXPECT_EQ(window->GetSize().Height(), 300);
+
+  pressKey("Ctrl+PgDown");
+  EXPECT_TRUE(program.runUntil([&] { return title() == "b.png 100.00%"; }));
+}
+
 TEST_F(Preview, SaysWhyThereIsNoPictureAndStepsOn) {
   addFile("a.png", quadrants(40, 20));
   const std::string missing = addFile("b.png", quadrants(40, 20));
@@ -124,6 +149,7 @@ TEST_F(Preview, SaysWhyThereIsNoPictureAndStepsOn) {
     EXPECT_THAT(picture().GetMessageText().toUtf8(), StartsWith(name));
     EXPECT_EQ(pendingErrorCode(), 0);
   }
+  EXPECT_THAT(picture().GetMessageText().toUtf8(), HasSubstr("damaged"));
   command(kCmd_PreviewNextRecord);
   EXPECT_EQ(picture().GetScaledWidth(), 60);
   EXPECT_FALSE(CommandState(kCmd_PreviewNextRecord).enabled);
@@ -206,6 +232,29 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
   CCollectionWindow* twin = owner->DuplicateWindow();
   EXPECT_TRUE(twin->FindMiniView(CPreviewSubView::kPreviewKind));
   EXPECT_EQ(twin->GetCurrentRecordView()->GetViewKind(), tPreferredView::kPreview);
+}
+
+TEST(PicturePane, ShowsItsPictureAndIsPressedByMouseAndKeys) {
+  struct Presses final : ZT_M_Listener {
+    void ListenForMessage(ZT_Message& message) override { count += message.GetMessage() == CPicturePane::kPressed; }
+    int count = 0;
+  } presses;
+  PreviewRig rig;
+  rig.addFile("a.png", quadrants(40, 40));
+  rig.catalogFiles();
+  CInterfacePtr<IPixmap> thumbnail;
+  rig.data().GetItemAt(0)->tag.as<IAssetInformation>()->getPixmap(record_field_uid::kThumbnail, thumbnail.out());
+  auto* pane = new CPicturePane(rig.program.openWindow("Well", {100, 100}), {0, 0, 40, 40}, thumbnail);
+  pane->AddListener(&presses);
+  EXPECT_GT(pixelOf(*pane, {30, 10}).green, 200);
+  EXPECT_LT(pixelOf(*pane, {30, 10}).red, 50);
+
+  click(*pane->GetPlatformWindow(), {20, 20});
+  settleEvents();
+  pressKey("Space");
+  pressKey("Return");
+  settleEvents();
+  EXPECT_EQ(presses.count, 3);
 }
 
 TEST(PreviewPrinting, FillsOnePageWithThePictureOrItsSelection) {

@@ -18,4 +18,9 @@ enum class PreviewText : int32_t {
   kLastPage = 52143,
 };
 
-enum class PreviewError : int32_t { kNoThumbnail = 51031, kNoPicture = 52150, kColorMatchingFailed = 52151 };
+enum class PreviewError : int32_t {
+  kNoThumbnail = 51031,
+  kNoPicture = 52150,
+  kColorMatchingFailed = 52151,
+  kUnreadable = 52152
+};

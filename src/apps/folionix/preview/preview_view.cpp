@@ -286,14 +286,16 @@ void COrvidPreviewView::PlaySound(const SelectedRecord& source) {
 }
 
 void COrvidPreviewView::ReadNextAhead() {
-  const int32_t index = currentIndex_ + direction_;
-  if (IsLoadPending() || index < 0 || index >= GetData().CountRecords()) return;
   const ErrorSilencer silence;
-  const auto next = GetData().GetRecordAt(index);
-  SelectedRecord source;
-  if (next && openPreviewSource(GetData(), *next, PreviewQuestions::kNone, &source)) {
-    GetPixmapView().ReadPictureAhead(source);
+  std::vector<SelectedRecord> sources;
+  for (int32_t distance = 1; distance <= ReadAhead::kDepth; ++distance) {
+    const int32_t index = currentIndex_ + distance * direction_;
+    if (index < 0 || index >= GetData().CountRecords()) break;
+    const auto next = GetData().GetRecordAt(index);
+    SelectedRecord source;
+    if (next && openPreviewSource(GetData(), *next, PreviewQuestions::kNone, &source)) sources.push_back(source);
   }
+  GetPixmapView().ReadPicturesAhead(sources);
 }
 
 // ---- The content

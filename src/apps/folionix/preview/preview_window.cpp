@@ -194,17 +194,6 @@ void CPreviewWindow::ToggleLoop() {
 
 // ---- Commands
 
-bool CPreviewWindow::DoClose() {
-  const bool maximized = IsWindowMaximized();
-  if (!ZT_Window::DoClose()) return false;
-  // Only one child of the frame is maximized at a time, so the owner has lost that state to this window.
-  if (maximized && owner_.IsCollectionOpen()) {
-    owner_.Select();
-    owner_.SetWindowState(gui::WindowState::kMaximized);
-  }
-  return true;
-}
-
 bool CPreviewWindow::OKToCloseWindow() { return !view_->GetPixmapView().IsBusy(); }
 
 int16_t CPreviewWindow::DoMenuCommand(int32_t command) {

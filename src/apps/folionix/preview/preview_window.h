@@ -45,7 +45,6 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
   bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
   void ListenForMessage(ZT_Message& message) override;
-  bool DoClose() override;
   bool OKToCloseWindow() override;
 
  private:

@@ -1,10 +1,32 @@
 #include "apps/folionix/preview/read_ahead.h"
 
+#include <algorithm>
+
 #include "apps/folionix/preview/preview_source.h"
 #include "base/error/error.h"
 #include "interfaces/assets/asset_versions.h"
 #include "model/session/app_env.h"
 #include "operations/selection/asset_files.h"
+
+namespace {
+
+/// Those that are no longer wanted cannot be stopped, and count too.
+constexpr size_t kMostJobs = ReadAhead::kDepth + 1;
+
+std::future<PreviewPicture> decodeElsewhere(const SelectedRecord& source, const PreviewColorSettings& colors,
+                                            const ReadAhead::Sizer& sizer) {
+  return std::async(std::launch::async, [filters = source.env->filterMgr, asset = source.asset, colors,
+                                         turns = previewRotationOf(source.tag), sizer] {
+    const ErrorSilencer silence;
+    PreviewPicture picture;
+    if (!picture.load(filters, asset, colors)) return picture;
+    picture.setRotation(turns);
+    picture.prepare(sizer(picture.size()));
+    return picture;
+  });
+}
+
+}  // namespace
 
 auto ReadAhead::keyOf(const SelectedRecord& source, const PreviewColorSettings& colors) -> std::optional<Key> {
   const ErrorSilencer silence;
@@ -15,25 +37,25 @@ auto ReadAhead::keyOf(const SelectedRecord& source, const PreviewColorSettings& 
   return Key{file->toUtf8(), modified, colors};
 }
 
-void ReadAhead::start(const SelectedRecord& source, const PreviewColorSettings& colors, Sizer sizer) {
-  const auto key = keyOf(source, colors);
-  if (!key || key == key_) return;
-  key_ = key;
-  picture_ = std::async(std::launch::async, [filters = source.env->filterMgr, asset = source.asset, colors,
-                                             turns = previewRotationOf(source.tag), sizer = std::move(sizer)] {
-    const ErrorSilencer silence;
-    PreviewPicture picture;
-    if (!picture.load(filters, asset, colors)) return picture;
-    picture.setRotation(turns);
-    picture.prepare(sizer(picture.size()));
-    return picture;
+void ReadAhead::start(std::span<const SelectedRecord> sources, const PreviewColorSettings& colors, const Sizer& sizer) {
+  std::vector<std::optional<Key>> keys;
+  for (const SelectedRecord& source : sources) keys.push_back(keyOf(source, colors));
+  std::erase_if(jobs_, [&](const Job& job) {
+    const bool isDone = job.picture.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    return isDone && std::find(keys.begin(), keys.end(), job.key) == keys.end();
   });
+  for (size_t index = 0; index < sources.size() && jobs_.size() < kMostJobs; ++index) {
+    if (!keys[index] || std::ranges::count(jobs_, *keys[index], &Job::key) > 0) continue;
+    jobs_.push_back({*keys[index], decodeElsewhere(sources[index], colors, sizer)});
+  }
 }
 
 std::optional<PreviewPicture> ReadAhead::take(const SelectedRecord& source, const PreviewColorSettings& colors) {
-  if (!key_ || key_ != keyOf(source, colors)) return std::nullopt;
-  key_.reset();
-  PreviewPicture picture = picture_.get();
+  const auto key = keyOf(source, colors);
+  const auto job = key ? std::ranges::find(jobs_, *key, &Job::key) : jobs_.end();
+  if (job == jobs_.end()) return std::nullopt;
+  PreviewPicture picture = job->picture.get();
+  jobs_.erase(job);
   // One that has failed is read again, for the reason.
   return picture.isEmpty() ? std::nullopt : std::optional(std::move(picture));
 }

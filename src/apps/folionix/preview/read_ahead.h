@@ -1,10 +1,12 @@
-// Decodes, on a thread of its own, the picture that the user is likely to step to next. Main thread only; it must be
-// destroyed before the session closes, and waits then for the picture in hand.
+// Decodes, on threads of their own, the pictures that the user is likely to step to next. Main thread only; it must be
+// destroyed before the session closes, and waits then for the pictures in hand.
 #pragma once
 
 #include <functional>
 #include <future>
 #include <optional>
+#include <span>
+#include <vector>
 
 #include "apps/folionix/preview/preview_picture.h"
 #include "operations/selection/selected_record.h"
@@ -14,12 +16,15 @@ class ReadAhead {
   /// Tells, on the other thread, how many device pixels a picture of some size will be shown with.
   using Sizer = std::function<gui::Size(gui::Size)>;
 
-  /// Does nothing for an asset that is no plain local file.
-  void start(const SelectedRecord& source, const PreviewColorSettings& colors, Sizer sizer);
+  /// With more than one, the next picture is well under way while the user waits for this one.
+  static constexpr int32_t kDepth = 2;
+
+  /// Forgets other pictures, and never waits. Assets that are no plain local files are left out.
+  void start(std::span<const SelectedRecord> sources, const PreviewColorSettings& colors, const Sizer& sizer);
   /// The picture, turned as its record says, if it was this one and its file has not changed since.
   std::optional<PreviewPicture> take(const SelectedRecord& source, const PreviewColorSettings& colors);
   void wait() const {
-    if (picture_.valid()) picture_.wait();
+    for (const Job& job : jobs_) job.picture.wait();
   }
 
  private:
@@ -31,8 +36,12 @@ class ReadAhead {
     PreviewColorSettings colors;
   };
 
+  struct Job {
+    Key key;
+    std::future<PreviewPicture> picture;
+  };
+
   static std::optional<Key> keyOf(const SelectedRecord& source, const PreviewColorSettings& colors);
 
-  std::optional<Key> key_;
-  std::future<PreviewPicture> picture_;
+  std::vector<Job> jobs_;
 };

@@ -4,18 +4,23 @@
 #include <cmath>
 
 #include "apps/folionix/print/print_preview_window.h"
+#include "base/com/registry.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "base/resources/module_resources.h"
 #include "base/time/time_text.h"
 #include "base/time/time_value.h"
 #include "framework/graphics/canvas.h"
 #include "framework/mouse/cursor.h"
 #include "framework/printing/print_view.h"
+#include "framework/windows/desktop.h"
+#include "interfaces/values/progress.h"
 #include "platform/gui/scaled_drawing.h"
 
 namespace {
 
-enum class PrintError : int32_t { kNotPrinted = 41600 };
+enum class PrintError : int32_t { kNotPrinted = 41600, kCutShort = 41601 };
+enum class PrintText : int32_t { kPrinting = 41602, kPageOf = 41603 };
 
 constexpr int32_t kFontPoints = 11;
 /// Kept free for the page number, at either side of the footer's middle.
@@ -23,6 +28,32 @@ constexpr int32_t kPageNumberRoom = 24;
 
 /// Not destroyed with the process, when the desktop's printing is gone already.
 ZT_Printer* gPrinter = nullptr;
+
+/// Shows how far a job has come. That runs the event loop, so the user is kept away from what is being printed.
+class PrintProgress {
+ public:
+  PrintProgress() {
+    const CXString title = moduleString(PrintText::kPrinting);
+    if (dialog_) dialog_->init(&title, true, true);
+  }
+
+  bool goesOn(size_t done, size_t total) {
+    if (!dialog_) return true;
+    dialog_->setMaximum(static_cast<int32_t>(total));
+    dialog_->setText(CXString::formatted(moduleString(PrintText::kPageOf), static_cast<int32_t>(done + 1),
+                                         static_cast<int32_t>(total)));
+    dialog_->setValue(static_cast<int32_t>(done));
+    dialog_->isCancelled(&cancelled_);
+    return !cancelled_;
+  }
+
+  bool wasCancelled() const { return cancelled_; }
+
+ private:
+  const ZT_ModalScope modal_{nullptr};
+  const CInterfacePtr<IProgress> dialog_ = createInstance<IProgress>(CLSID_ProgressDialog);
+  bool cancelled_ = false;
+};
 
 }  // namespace
 
@@ -89,8 +120,15 @@ bool CPrintView::PrintPreparedJob() {
   const ZT_Rect page = GetPageArea();
   ZT_PrintView job(page, &GetPrinter());
   job.AddSubpane(this, page.GetLeftTop(), page.GetSize());
-  if (job.DoPrint(&GetPrinter())) return true;
-  reportError(PrintError::kNotPrinted, title_);
+  std::optional<PrintProgress> progress(std::in_place);
+  job.SetPageObserver([&](size_t done, size_t total) { return progress->goesOn(done, total); });
+  const bool printed = job.DoPrint(&GetPrinter());
+  if (progress->wasCancelled()) return false;
+  progress.reset();
+
+  const bool lacksPages = isCutShort_ && GetPrinter().GetLastPage() == gui::PrintChoices::kLastPossiblePage;
+  if (printed && !lacksPages) return true;
+  reportError(printed ? PrintError::kCutShort : PrintError::kNotPrinted, title_);
   return false;
 }
 
@@ -122,7 +160,9 @@ gui::Image CPrintView::RenderPage(int32_t page, double scale) {
 
 uint16_t CPrintView::PagesFor(int64_t items, int32_t itemsPerPage) {
   const int64_t perPage = std::max(itemsPerPage, 1);
-  return static_cast<uint16_t>(std::clamp<int64_t>((items + perPage - 1) / perPage, 1, UINT16_MAX));
+  const int64_t pages = (items + perPage - 1) / perPage;
+  isCutShort_ = pages > gui::PrintChoices::kLastPossiblePage;
+  return static_cast<uint16_t>(std::clamp<int64_t>(pages, 1, gui::PrintChoices::kLastPossiblePage));
 }
 
 ZT_Rect CPrintView::GetBody(const ZT_Rect& area) const {

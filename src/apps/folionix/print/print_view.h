@@ -47,7 +47,7 @@ class CPrintView : public ZT_View {
   /// What the header and the footer leave of the area that CountTiles is given.
   ZT_Rect GetBody(const ZT_Rect& area) const;
   /// At least one page, for CountTiles to answer.
-  static uint16_t PagesFor(int64_t items, int32_t itemsPerPage);
+  uint16_t PagesFor(int64_t items, int32_t itemsPerPage);
 
   /// While a page is drawn. Each band starts with black text in the print font on a transparent background.
   gui::Port& GetPort() const;
@@ -71,5 +71,7 @@ class CPrintView : public ZT_View {
   const bool hasDialogOption_;
   bool dialogOption_;
   bool preview_ = false;
+  /// There is more to print than page numbers reach.
+  bool isCutShort_ = false;
   gui::Font font_;
 };

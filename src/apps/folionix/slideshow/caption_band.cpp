@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "platform/gui/font_families.h"
+#include "platform/gui/image_scaling.h"
 #include "platform/gui/port.h"
 
 namespace slideshow {
@@ -12,6 +13,7 @@ constexpr int32_t kSmallestFont = 8;
 constexpr int32_t kLargestFont = 200;
 constexpr int32_t kSideMargin = 4;
 constexpr double kScrollSeconds = 1;
+constexpr gui::Point kNeighbours[] = {{-1, -1}, {0, -1}, {1, -1}, {-1, 0}, {1, 0}, {-1, 1}, {0, 1}, {1, 1}};
 
 gui::FontDescription fontOf(const Settings& settings) {
   const auto families = gui::fontFamilies();
@@ -22,6 +24,12 @@ gui::FontDescription fontOf(const Settings& settings) {
           .bold = (settings.fontStyle & kBold) != 0,
           .italic = (settings.fontStyle & kItalic) != 0,
           .underline = (settings.fontStyle & kUnderline) != 0};
+}
+
+gui::Size setSizeFor(uint8_t style, gui::Size band) {
+  constexpr double kWidthFactor = 1.25;
+  const double factor = (style & kCondensed ? kWidthFactor : 1) / (style & kExtended ? kWidthFactor : 1);
+  return {static_cast<int32_t>(std::lround(band.width * factor)), band.height};
 }
 
 }  // namespace
@@ -42,7 +50,10 @@ int32_t CaptionBand::heightFor(const Settings& settings) {
 }
 
 CaptionBand::CaptionBand(const Settings& settings, const gui::Rect& bounds)
-    : settings_(settings), bounds_(bounds), font_(fontOf(settings)) {}
+    : settings_(settings),
+      bounds_(bounds),
+      font_(fontOf(settings)),
+      setSize_(setSizeFor(settings.fontStyle, bounds.size())) {}
 
 gui::TextFormat CaptionBand::format() const {
   using enum gui::Alignment;
@@ -56,7 +67,7 @@ gui::TextFormat CaptionBand::format() const {
 }
 
 gui::Font CaptionBand::fontFor(const CXString& text) const {
-  const int32_t width = bounds_.width() - 2 * kSideMargin;
+  const int32_t width = setSize_.width - 2 * kSideMargin;
   gui::FontDescription description = font_;
   for (; !has(kNoAutoScale) && description.pixelSize > kSmallestFont; --description.pixelSize) {
     const gui::Size needed = gui::Font(description).measure(text.view(), width, format());
@@ -67,10 +78,17 @@ gui::Font CaptionBand::fontFor(const CXString& text) const {
 
 void CaptionBand::setText(const CXString& text) {
   if (bounds_.isEmpty()) return;
-  text_ = gui::Image(bounds_.size(), settings_.background);
+  text_ = gui::Image(setSize_, settings_.background);
   const gui::Font font = fontFor(text);
-  if (has(kDropShadow) || (settings_.fontStyle & kShadow)) stamp(text, font, {1, 1}, gui::kBlack);
-  stamp(text, font, {}, settings_.textColor);
+  const bool outlined = (settings_.fontStyle & kOutline) != 0;
+  const int32_t shadowDistance = outlined ? 2 : 1;
+  if (has(kDropShadow) || (settings_.fontStyle & kShadow))
+    stamp(text, font, {shadowDistance, shadowDistance}, gui::kBlack);
+  if (outlined) {
+    for (const gui::Point shift : kNeighbours) stamp(text, font, shift, settings_.textColor);
+  }
+  stamp(text, font, {}, outlined ? settings_.background : settings_.textColor);
+  if (setSize_ != bounds_.size()) text_ = gui::resampled(text_, bounds_.size());
 }
 
 void CaptionBand::stamp(const CXString& text, const gui::Font& font, gui::Point shift, gui::Color color) {
@@ -79,16 +97,16 @@ void CaptionBand::stamp(const CXString& text, const gui::Font& font, gui::Point 
     port.state().font = font;
     port.state().textColor = ink;
     port.state().textBackground = gui::TextBackground::kTransparent;
-    const gui::Size size{bounds_.width() - 2 * kSideMargin, bounds_.height()};
+    const gui::Size size{setSize_.width - 2 * kSideMargin, bounds_.height()};
     port.drawText(gui::Rect::at({kSideMargin + shift.x, shift.y}, size), text.view(), format());
   };
   if (has(kAntiAliased)) return write(text_, color);
 
   constexpr uint8_t kLeastCover = 110;
-  gui::Image cover(bounds_.size(), gui::kBlack);
+  gui::Image cover(setSize_, gui::kBlack);
   write(cover, gui::kWhite);
   for (int32_t y = 0; y < bounds_.height(); ++y) {
-    for (int32_t x = 0; x < bounds_.width(); ++x) {
+    for (int32_t x = 0; x < setSize_.width; ++x) {
       if (cover.pixel({x, y}).green >= kLeastCover) text_.setPixel({x, y}, color);
     }
   }

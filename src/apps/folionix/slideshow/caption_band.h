@@ -35,6 +35,8 @@ class CaptionBand {
   const Settings settings_;
   const gui::Rect bounds_;
   const gui::FontDescription font_;
+  /// The text is set in this size, and then squeezed or stretched to the bounds.
+  const gui::Size setSize_;
   gui::Image text_;
 };
 

@@ -16,7 +16,15 @@ enum class Compression : int32_t { kNone = 1, kJpeg = 2, kCustom = 3 };
 enum class Transitions : int32_t { kNone = 1, kRandom = 2, kCustom = 3 };
 enum class Justification : int32_t { kCenter = 1, kLeft = 2, kRight = 3 };
 
-enum CaptionStyle : uint8_t { kBold = 1, kItalic = 2, kUnderline = 4, kShadow = 16 };
+enum CaptionStyle : uint8_t {
+  kBold = 1,
+  kItalic = 2,
+  kUnderline = 4,
+  kOutline = 8,
+  kShadow = 16,
+  kCondensed = 32,
+  kExtended = 64
+};
 
 enum CaptionFlag : uint32_t {
   kNoAutoScale = 0x2,

@@ -1,5 +1,7 @@
 #include "apps/folionix/slideshow/slide_show.h"
 
+#include <set>
+
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -140,6 +142,25 @@ TEST_F(SlideShowTest, CaptionsChangeInMidTransitionAndScroll) {
   EXPECT_EQ(movie_->info().size.height, static_cast<uint32_t>(gui::mainScreenSize().height));
 }
 
+TEST_F(SlideShowTest, CaptionStylesChangeTheWidthOfTheText) {
+  const auto widthIn = [&](uint8_t style) {
+    prefs_.settings.fontStyle = style;
+    write({{red_, "HHHHH"}}, true);
+    const media::Picture frame = frameAt(0);
+    std::set<uint32_t> inked;
+    for (uint32_t y = 80; y < frame.size.height; ++y) {
+      for (uint32_t x = 0; x < frame.size.width; ++x) {
+        if (colorAt(frame, x, y) != kBackground) inked.insert(x);
+      }
+    }
+    return inked.empty() ? 0 : *inked.rbegin() - *inked.begin();
+  };
+  const uint32_t plain = widthIn(0);
+  EXPECT_EQ(widthIn(kOutline), plain + 2);
+  EXPECT_NEAR(widthIn(kCondensed), plain * 0.8, 3);
+  EXPECT_NEAR(widthIn(kExtended), plain * 1.25, 3);
+}
+
 TEST_F(SlideShowTest, ALongSoundLengthensItsSlideAndIsMixedWithRepeatedMusic) {
   prefs_.soundFilePath = folder_ / "music.wav";
   runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.125|0.125:s=48000:d=0.7",
@@ -250,7 +271,13 @@ TEST_F(SlideShowTest, ShowsTheSelectedRecordsAndOutlivesTheirWindow) {
   show.reset();
   EXPECT_FALSE(media::openFileSource(temporary));
 
+  window_->SetWindowState(gui::WindowState::kMaximized);
   auto* view = new CSlideShowView(*window_);
+  ASSERT_TRUE(view->BuildAndShow(prefs_));
+  close(view);
+  EXPECT_TRUE(window_->IsWindowMaximized());
+
+  view = new CSlideShowView(*window_);
   ASSERT_TRUE(view->BuildAndShow(prefs_));
   close(window_);
   view->DoMenuCommand(kCmd_SlideShowSettings);

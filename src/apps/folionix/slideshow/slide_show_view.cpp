@@ -6,6 +6,7 @@
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/slideshow/slide_show_properties.h"
 #include "apps/folionix/slideshow/texts.h"
 #include "base/error/error.h"
@@ -140,6 +141,7 @@ bool CSlideShowView::CanRebuild() const {
 }
 
 int16_t CSlideShowView::DoMenuCommand(int32_t command) {
+  if (DispatchCommandToJava(command)) return kCommandHandled;
   switch (movieView_->GetController() ? command : kCmd_None) {
     case kCmd_CloseWindow:
       return ZT_Window::DoMenuCommand(kCmd_Close);

@@ -32,6 +32,16 @@ Rgb eachChannel(Channel channel) {
   return {channel(0), channel(1), channel(2)};
 }
 
+/// In runs of a fixed length, which the compiler makes vector instructions of.
+void addWeighted(uint32_t* __restrict sums, const uint8_t* __restrict row, size_t count, uint32_t weight) {
+  constexpr size_t kRun = 16;
+  size_t index = 0;
+  for (; index + kRun <= count; index += kRun) {
+    for (size_t step = 0; step < kRun; ++step) sums[index + step] += weight * row[index + step];
+  }
+  for (; index < count; ++index) sums[index] += weight * row[index];
+}
+
 }  // namespace
 
 RowSink::RowSink(Size target, uint32_t channels) : picture_{target, channels, {}} {
@@ -132,29 +142,39 @@ void RowSink::accumulate(const uint8_t* row) {
   // A source row is target-height units high and a target row source-height units.
   uint64_t position = uint64_t{rowsWritten_} * target().height;
   const uint64_t end = position + target().height;
-  const size_t count = sums_.size();
   while (position < end) {
     const uint64_t border = uint64_t{rowsEmitted_ + 1} * source_.height;
     const auto weight = static_cast<uint32_t>(std::min(end, border) - position);
-    uint32_t* sums = sums_.data();
-    for (size_t index = 0; index < count; ++index) sums[index] += weight * row[index];
+    addWeighted(sums_.data(), row, sums_.size(), weight);
     position += weight;
     if (position == border) emitRow();
   }
 }
 
-void RowSink::emitRow() {
-  const size_t channels = picture_.channels;
+template <size_t kChannels>
+void RowSink::averageColumns(uint8_t* __restrict out) const {
   const float scale = static_cast<float>(target().width) / static_cast<float>(source_.area());
-  picture_.pixels.resize(picture_.pixels.size() + picture_.rowBytes());
-  uint8_t* out = picture_.row(rowsEmitted_++);
-  for (const Columns& columns : columns_) {
-    for (size_t channel = 0; channel < channels; ++channel) {
-      const auto sum = [&](size_t x) { return static_cast<float>(sums_[x * channels + channel]); };
+  const uint32_t* const sums = sums_.data();
+  for (const Columns columns : columns_) {
+#pragma GCC unroll 4
+    for (size_t channel = 0; channel < kChannels; ++channel) {
+      const auto sum = [&](size_t x) { return static_cast<float>(sums[x * kChannels + channel]); };
       float total = sum(columns.first) * columns.firstShare + sum(columns.last) * columns.lastShare;
       for (size_t x = columns.first + 1; x < columns.last; ++x) total += sum(x);
-      *out++ = static_cast<uint8_t>(std::min<float>(kFull, total * scale + 0.5F));
+      *out++ = static_cast<uint8_t>(std::min<int32_t>(kFull, static_cast<int32_t>(total * scale + 0.5F)));
     }
+  }
+}
+
+void RowSink::emitRow() {
+  picture_.pixels.resize(picture_.pixels.size() + picture_.rowBytes());
+  uint8_t* out = picture_.row(rowsEmitted_++);
+  if (picture_.channels == 1) {
+    averageColumns<1>(out);
+  } else if (keepsInks()) {
+    averageColumns<kInkChannels>(out);
+  } else {
+    averageColumns<std::tuple_size_v<Rgb>>(out);
   }
   std::ranges::fill(sums_, 0);
 }

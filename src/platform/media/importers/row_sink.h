@@ -38,6 +38,8 @@ class RowSink {
   const uint8_t* flatten(const uint8_t* row);
   void accumulate(const uint8_t* row);
   void emitRow();
+  template <size_t kChannels>
+  void averageColumns(uint8_t* out) const;
 
   Picture picture_;
   Size source_;
