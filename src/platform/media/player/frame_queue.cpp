@@ -39,6 +39,11 @@ bool FrameQueue::isRestarting() const {
   return request_ || seeking_ || first_;
 }
 
+bool FrameQueue::isDrained() const {
+  const Lock lock(mutex_);
+  return decodedLast_ && !request_ && !seeking_ && !first_ && ahead_.empty();
+}
+
 void FrameQueue::decode(const std::stop_token& stop) {
   const auto hasWork = [this] { return request_ || (started_ && reader_->nextTime() && ahead_.size() < kFramesAhead); };
   Lock lock(mutex_);
@@ -48,6 +53,7 @@ void FrameQueue::decode(const std::stop_token& stop) {
     } else {
       decodeNext(lock);
     }
+    decodedLast_ = !started_ || !reader_->nextTime();
   }
 }
 

@@ -20,6 +20,8 @@ class FrameQueue {
   std::optional<Frame> take(double seconds);
   /// Whether the first frame after a restart has yet to be taken.
   bool isRestarting() const;
+  /// Whether the movie's last frame has been taken.
+  bool isDrained() const;
 
  private:
   struct Request {
@@ -41,6 +43,7 @@ class FrameQueue {
   std::condition_variable_any wake_;
   std::optional<Request> request_;
   bool seeking_ = false;
+  bool decodedLast_ = false;
   /// Shown whatever the time, even if another request has come since: dragging through a movie shows pictures.
   std::optional<Frame> first_;
   std::deque<Frame> ahead_;

@@ -118,6 +118,7 @@ void Player::startSound() {
 }
 
 std::optional<Frame> Player::update() {
+  if (end_ <= 0 && isPlaying() && frames_ && frames_->isDrained()) end_ = position();
   if (isPlaying() && position() >= limit()) {
     if (!looping_) pause();
     seek(looping_ ? start_ : end_);

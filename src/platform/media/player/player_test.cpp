@@ -119,6 +119,17 @@ TEST_F(PlayerTest, FollowsTheClockAndStopsOrLoopsAtTheEndOfItsRange) {
   EXPECT_EQ(player_->position(), 3);
 }
 
+TEST_F(PlayerTest, StopsAtTheEndOfAMovieThatDoesNotTellItsLength) {
+  runTool(
+      {"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", kNumberedFrames, "-live", "1", folder_ / "clip.mkv"});
+  ASSERT_NO_FATAL_FAILURE(open("mkv"));
+  ASSERT_EQ(player_->end(), 0);
+  player_->play();
+  clock_ += 4;
+  EXPECT_EQ(numberOf(settledFrame()), 99);
+  EXPECT_EQ(player_->end(), 4);
+}
+
 TEST_F(PlayerTest, KeepsTheSoundWithTheClock) {
   // The level rises from 0 to the full 32768 in four seconds.
   ASSERT_NO_FATAL_FAILURE(encodeAndOpen("aevalsrc=t/4|t/4:s=22050:d=4", "flac"));
