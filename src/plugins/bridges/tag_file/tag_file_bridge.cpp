@@ -35,3 +35,14 @@ HRESULT CPictara_Metadata::Convert(IAssetAccess* asset, uint32_t, const CXString
   if (FAILED(asset->GetName(&name)) || isTagFile(asset, name) == toTagFile) return E_FAIL;
   return findSibling(asset, toTagFile ? name + kSuffix : name.substring(0, name.length() - kSuffix.size()), result);
 }
+
+HRESULT CPictara_Metadata::IsMetadataAsset(IAssetAccess* asset, bool* isSideFile) {
+  CXString name;
+  if (FAILED(asset->GetName(&name))) return E_FAIL;
+  *isSideFile = isTagFile(asset, name);
+  return S_OK;
+}
+
+HRESULT CPictara_Metadata::GetMetadataAsset(IAssetAccess* asset, IAssetAccess** sideFile) {
+  return Convert(asset, 0, conversion_name::kGetMetadata, sideFile);
+}

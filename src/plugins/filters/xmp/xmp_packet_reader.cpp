@@ -60,9 +60,13 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
   if (!stream) return E_FAIL;
   const XmpDocument document = parse(metadata::findXmpPacket(stream));
   if (!document) return E_FAIL;
+  const bool isExtended = xmp_has_property(document.get(), "http://ns.adobe.com/xmp/note/", "HasExtendedXMP");
+  const XmpDocument extension = parse(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());
   for (const DescriptionField& field : metadata::kDescriptionFields) {
+    std::string text = valueOf(document.get(), field);
+    if (text.empty() && extension) text = valueOf(extension.get(), field);
     CXString value;
-    value.setFromUTF8(valueOf(document.get(), field));
+    value.setFromUTF8(text);
     if (FAILED(SetStringField(record, field.uid, value))) return E_FAIL;
   }
   return S_OK;

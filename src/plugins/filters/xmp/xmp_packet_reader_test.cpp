@@ -25,6 +25,33 @@ TEST(XmpFilter, ReadsThePacketOfEachContainerAndNeverWrites) {
   }
 }
 
+TEST(XmpFilter, ReadsCompressedExtendedAndMoviePackets) {
+  const TempFolder folder;
+  const auto picture = [](const char* format) {
+    const auto bytes = makePicture("-size 8x8 xc:red", format);
+    return std::string(bytes.begin(), bytes.end());
+  };
+  const auto movie = [](std::string_view brand) {
+    ByteWriter boxes(ByteOrder::kBig);
+    boxes.u32(20).text("ftyp").text(brand).u32(0).text(brand);
+    boxes.u32(116).text("moov").u32(108).text("mvhd").zeros(100).u32(8).text("mdat");
+    return std::string(boxes.view().begin(), boxes.view().end());
+  };
+  const std::string caption(70000, 'c');  // More than one JPEG segment holds.
+  for (const auto& [name, bytes] : {std::pair{"a.png", picture("png")},
+                                    {"a.jpg", picture("jpg")},
+                                    {"a.mp4", movie("mp42")},
+                                    {"a.mov", movie("qt  ")}}) {
+    SCOPED_TRACE(name);
+    const std::string path = folder.write(name, bytes);
+    runTool({"exiftool", "-q", "-z", "-XMP:Subject=sea", "-XMP:Description=" + caption, path});
+    const auto record = readWith(loadFilter(CLSID_XmpPacketReader), memoryAsset(u"a", bytesOf(readTestFile(path))));
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kKeywords], u"sea");
+    EXPECT_EQ(record->texts[kCaption].length(), caption.size());
+  }
+}
+
 TEST(XmpFilter, ReadsABarePacketAndRefusesABrokenOne) {
   const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
     <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">

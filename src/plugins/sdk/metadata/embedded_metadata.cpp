@@ -1,5 +1,7 @@
 #include "plugins/sdk/metadata/embedded_metadata.h"
 
+#include <zlib.h>
+
 #include <optional>
 
 #include "base/bytes/byte_reader.h"
@@ -21,6 +23,8 @@ constexpr Places kXmp{700, 1060};
 constexpr Places kIptc{33723, 1028};
 constexpr uint16_t kPhotoshopTiffTag = 34377;
 
+constexpr uint8_t kApp1 = 0xE1;
+
 constexpr size_t kHeadSize = 256;
 /// How many segments, chunks or resources of one file are looked at.
 constexpr int kMostParts = 20000;
@@ -37,6 +41,10 @@ class File {
   std::string_view head() const { return textOf(head_); }
   bool isJpeg() const { return head().starts_with("\xFF\xD8\xFF"); }
   bool isTiff() const { return head().starts_with("II*\0"sv) || head().starts_with("MM\0*"sv); }
+  bool isMovie() const {
+    const std::string_view firstBox = head().size() < 8 ? ""sv : head().substr(4, 4);
+    return firstBox == "ftyp" || firstBox == "moov" || firstBox == "mdat" || firstBox == "wide";
+  }
 
   /// Empty unless the whole range is there and is not too large.
   Bytes read(uint64_t offset, uint64_t count) const {
@@ -59,10 +67,11 @@ class File {
   Bytes head_;
 };
 
-/// The segments of that marker that start with the signature, joined and without it.
-Bytes jpegSegments(const File& file, uint8_t wanted, std::string_view signature) {
+/// The segments of that marker that start with the signature, joined, without it and the `skipped` bytes after it.
+Bytes jpegSegments(const File& file, uint8_t wanted, std::string_view signature, size_t skipped = 0) {
   constexpr uint8_t kFill = 0xFF;
   constexpr uint8_t kStartOfScan = 0xDA;
+  const size_t prefix = signature.size() + skipped;
   Bytes joined;
   uint64_t position = 2;
   for (int part = 0; part < kMostParts && joined.size() < kLargestBlock; ++part) {
@@ -72,8 +81,8 @@ Bytes jpegSegments(const File& file, uint8_t wanted, std::string_view signature)
     const uint8_t marker = header.u8();
     const size_t length = header.u16();
     if (marker == kStartOfScan) break;
-    if (marker == wanted && length >= 2 + signature.size() && file.has(position + 4, signature)) {
-      const Bytes content = file.read(position + 4 + signature.size(), length - 2 - signature.size());
+    if (marker == wanted && length >= 2 + prefix && file.has(position + 4, signature)) {
+      const Bytes content = file.read(position + 4 + prefix, length - 2 - prefix);
       joined.insert(joined.end(), content.begin(), content.end());
     }
     position += marker == kFill ? 1 : 2 + length;
@@ -117,19 +126,74 @@ Bytes tiffValue(const File& file, uint16_t wanted) {
   return {};
 }
 
+/// Empty when the data are damaged or grow too large.
+Bytes inflated(ByteSpan packed) {
+  for (uint64_t room = 64 << 10; room <= kLargestBlock; room *= 4) {
+    Bytes bytes(room);
+    uLongf size = room;
+    const int status = uncompress(bytes.data(), &size, packed.data(), packed.size());
+    if (status == Z_BUF_ERROR) continue;
+    bytes.resize(status == Z_OK ? size : 0);
+    return bytes;
+  }
+  return {};
+}
+
+/// From what follows the keyword of an iTXt chunk: compression flag and method, language, translated keyword, text.
+Bytes pngText(const Bytes& chunk) {
+  const size_t languageEnd = textOf(chunk).find('\0', 2);
+  const size_t keywordEnd =
+      languageEnd == std::string_view::npos ? languageEnd : textOf(chunk).find('\0', languageEnd + 1);
+  if (keywordEnd == std::string_view::npos) return {};
+  const ByteSpan text = ByteSpan(chunk).subspan(keywordEnd + 1);
+  const bool isCompressed = chunk.front() != 0;
+  return isCompressed ? inflated(text) : Bytes(text.begin(), text.end());
+}
+
 Bytes pngPacket(const File& file) {
-  // The keyword, then: not compressed, no language, no translated keyword.
-  constexpr auto kStart = "iTXtXML:com.adobe.xmp\0\0\0\0\0"sv;
+  constexpr auto kStart = "iTXtXML:com.adobe.xmp\0"sv;
   constexpr uint64_t kChunkFrame = 12;
   uint64_t position = 8;
   for (int part = 0; part < kMostParts; ++part) {
     const Bytes header = file.read(position, 4 + kStart.size());
     if (header.empty()) break;
     const uint64_t length = ByteReader(header, ByteOrder::kBig).u32();
-    if (textOf(header).ends_with(kStart)) return file.read(position + header.size(), length + 4 - kStart.size());
+    if (textOf(header).ends_with(kStart))
+      return pngText(file.read(position + header.size(), length + 4 - kStart.size()));
     position += length + kChunkFrame;
   }
   return {};
+}
+
+struct Range {
+  uint64_t start = 0;
+  uint64_t end = 0;
+};
+
+/// What follows the tag (a type, and for an extension box its id) of the first such box; empty when there is none.
+Range movieBox(const File& file, Range within, std::string_view tag) {
+  constexpr uint32_t kToTheEnd = 0;
+  constexpr uint32_t kWideSize = 1;
+  constexpr uint64_t kBoxHeader = 8;
+  uint64_t position = within.start;
+  for (int part = 0; part < kMostParts && within.end - position >= kBoxHeader; ++part) {
+    const uint32_t stated = file.number<uint32_t>(position);
+    uint64_t size = stated == kToTheEnd ? within.end - position : stated;
+    if (stated == kWideSize) size = file.number<uint64_t>(position + kBoxHeader);
+    if (size < kBoxHeader || size > within.end - position) break;
+    const uint64_t header = sizeof stated + tag.size() + (stated == kWideSize ? sizeof size : 0);
+    if (size >= header && file.has(position + sizeof stated, tag)) return {position + header, position + size};
+    position += size;
+  }
+  return {};
+}
+
+Bytes moviePacket(const File& file) {
+  constexpr auto kExtensionBox = "uuid\xBE\x7A\xCF\xCB\x97\xA9\x42\xE8\x9C\x71\x99\x94\x91\xE3\xAF\xAC"sv;
+  const Range whole{0, file.size()};
+  Range packet = movieBox(file, whole, kExtensionBox);
+  if (packet.end == 0) packet = movieBox(file, movieBox(file, movieBox(file, whole, "moov"), "udta"), "XMP_");
+  return file.read(packet.start, packet.end - packet.start);
 }
 
 Bytes webPPacket(const File& file) {
@@ -174,7 +238,6 @@ std::optional<Bytes> taggedBlock(const File& file, const Places& places) {
 }  // namespace
 
 std::vector<uint8_t> findXmpPacket(IDataStream* stream) {
-  constexpr uint8_t kApp1 = 0xE1;
   const ErrorSilencer silence;
   const File file(stream);
   if (file.isJpeg()) return jpegSegments(file, kApp1, "http://ns.adobe.com/xap/1.0/\0"sv);
@@ -182,7 +245,16 @@ std::vector<uint8_t> findXmpPacket(IDataStream* stream) {
   if (file.head().starts_with("\x89PNG")) return pngPacket(file);
   if (file.head().starts_with("GIF8")) return gifPacket(file);
   if (file.head().starts_with("RIFF") && file.has(8, "WEBP")) return webPPacket(file);
+  if (file.isMovie()) return moviePacket(file);
   return barePacket(file);
+}
+
+std::vector<uint8_t> findXmpExtension(IDataStream* stream) {
+  // Each piece states the packet's digest and length and its own offset. Writers keep the pieces in order.
+  constexpr size_t kPieceHeader = 32 + 4 + 4;
+  const ErrorSilencer silence;
+  const File file(stream);
+  return file.isJpeg() ? jpegSegments(file, kApp1, "http://ns.adobe.com/xmp/extension/\0"sv, kPieceHeader) : Bytes();
 }
 
 std::vector<uint8_t> findIptcDatasets(IDataStream* stream) {

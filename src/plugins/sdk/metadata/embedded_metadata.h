@@ -14,8 +14,11 @@ namespace metadata {
 inline constexpr std::array<uint8_t, 4> kIptcMarker = {0x1C, 0x01, 0x3C, 0x00};
 inline constexpr uint64_t kLargestBlock = 16 << 20;
 
-/// Of a JPEG, TIFF, Photoshop, PNG, GIF or WebP file, or of a stream that is a packet. Empty when there is none.
+/// Of a JPEG, TIFF, Photoshop, PNG, GIF, WebP, MP4 or MOV file, or of a stream that is a packet.
+/// Empty when there is none.
 std::vector<uint8_t> findXmpPacket(IDataStream* stream);
+/// The second packet of a JPEG file, which holds what did not fit into the first. Empty when there is none.
+std::vector<uint8_t> findXmpExtension(IDataStream* stream);
 /// Of a JPEG, TIFF or Photoshop file. Empty when there are none.
 std::vector<uint8_t> findIptcDatasets(IDataStream* stream);
 

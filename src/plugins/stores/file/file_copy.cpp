@@ -36,6 +36,14 @@ std::vector<uint8_t> readFork(IAssetAccess* source) {
   return streams::readAll(fork).value_or(std::vector<uint8_t>());
 }
 
+/// A target that is overwritten must not keep the fork of its former content.
+bool copySideFile(const std::string& source, const std::string& target) {
+  const std::string from = mac_data::sideFileOf(source);
+  const std::string to = mac_data::sideFileOf(target);
+  if (platform::exists(from)) return platform::copyFile(from, to, platform::Existing::kReplace);
+  return !platform::exists(to) || platform::removeFile(to);
+}
+
 }  // namespace
 
 std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string& folder, const CopyName& name) {
@@ -80,10 +88,7 @@ HRESULT CWinFileAssetAccess::CopyFrom(IAssetAccess* source) {
 }
 
 HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
-  const std::string side = mac_data::sideFileOf(source);
-  if (!platform::copyFile(source, path_, platform::Existing::kReplace) ||
-      (platform::exists(side) &&
-       !platform::copyFile(side, mac_data::sideFileOf(path_), platform::Existing::kReplace))) {
+  if (!platform::copyFile(source, path_, platform::Existing::kReplace) || !copySideFile(source, path_)) {
     return failOnPath(FileStoreError::kCannotCopy, source);
   }
   const auto status = platform::fileStatus(path_);

@@ -115,6 +115,8 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
     EXPECT_EQ(copy.as<IAssetAccess4>()->Rename(name, false), E_FAIL);
   std::filesystem::create_hard_link(folder / "in/photo.jpg", folder / "in/same.jpg");
   EXPECT_EQ(assetAt(folder / "in/same.jpg")->CopyFrom(source), E_FAIL);
+  ASSERT_EQ(source->CopyFrom(assetAt(folder / "out/photo.jpg")), S_OK);
+  EXPECT_FALSE(mac_data::forkSize(folder / "in/photo.jpg")) << "the fork of the former content";
   EXPECT_EQ(copy->Delete(), S_OK);
   EXPECT_THAT(*platform::listFolder(folder / "out"), ElementsAre("photo.jpg"));
   uerResetError_func();
