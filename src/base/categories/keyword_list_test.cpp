@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <random>
+
 #include "base/categories/keyword_pack.h"
 #include "base/categories/keyword_sets.h"
 #include "base/error/error_state.h"
@@ -55,6 +57,29 @@ class Categories : public testing::Test {
   const KeywordListPtr owner = makeKeywordList();
   KeywordList* const list = owner.get();
 };
+
+TEST(KeywordRows, StayRightThroughAnySequenceOfOpeningAndClosing) {
+  constexpr int32_t kCount = 77;
+  std::minstd_rand random;
+  const KeywordListPtr list = makeKeywordList();
+  for (int32_t id = 1; id <= kCount; ++id) dkwNewKeyword(list.get(), random() % id, id, CXString(id), 0);
+  for (int32_t step = 0; step < 300; ++step) {
+    (random() % 3 == 0 ? dkwCollapse : dkwExpand)(list.get(), 1 + random() % kCount);
+    IDs expected;
+    dkwTraverse(list.get(), false, 0, kCount, [&](const KeywordRecord& keyword, bool visible, std::u16string_view) {
+      int32_t row = 0;
+      int32_t id = 0;
+      EXPECT_EQ(dkwGetKeyword(list.get(), true, keyword.id, &row, nullptr, nullptr, nullptr, nullptr), visible);
+      if (!visible) return true;
+      dkwGetIndKeyword(list.get(), true, row, &id, nullptr, nullptr, nullptr, nullptr);
+      EXPECT_EQ(std::pair(row, id), std::pair(static_cast<int32_t>(expected.size()), keyword.id));
+      expected.push_back(keyword.id);
+      return true;
+    });
+    ASSERT_EQ(walked(list.get(), true), expected);
+    ASSERT_EQ(dkwCountKeywords(list.get(), true), std::ssize(expected));
+  }
+}
 
 TEST_F(Categories, RowsFollowCollapsingAndHiding) {
   dkwCollapse(list, 2);

@@ -52,8 +52,8 @@ struct Node {
 
   std::array<uint32_t, kMembershipCount> positions{};
 
-  /// Where the node stood when the full and the visible walk last came by.
-  std::array<uint32_t, 2> rowHints{};
+  /// Where the node stood when the full walk last came by.
+  int32_t fullRow = 0;
 };
 
 }  // namespace keywords

@@ -32,8 +32,7 @@ bool selects(const KeywordSelection& selection, const Node* node) {
 }
 
 int32_t visibleDepth(KeywordList* list, const Node* node) {
-  const KeywordList::Row* row = node->has(kwHidden) ? nullptr : list->rowOf(node, true);
-  return row ? row->depth : 0;
+  return !node->has(kwHidden) && list->rows().rowOf(*node, true) ? list->rows().depthOf(*node) : 0;
 }
 
 std::u16string nameOf(PackView item) {

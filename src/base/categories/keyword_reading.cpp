@@ -97,7 +97,7 @@ bool dkwMasterCategoryExists(KeywordList* list, int32_t id, const CXString& name
 }
 
 int32_t dkwCountKeywords(KeywordList* list, bool visibleOnly) {
-  return visibleOnly ? static_cast<int32_t>(list->rows(true)->size()) : list->all().count();
+  return visibleOnly ? list->rows().countVisible() : list->all().count();
 }
 
 bool dkwGetKeyword(KeywordList* list, bool visibleOnly, int32_t id, int32_t* row, int32_t* parentID, uint32_t* flags,
@@ -109,26 +109,28 @@ bool dkwGetKeyword(KeywordList* list, bool visibleOnly, int32_t id, int32_t* row
   describe(node, parentID, flags, name);
   if (!row && !depth) return true;
 
-  const KeywordList::Row* walked = node->has(kwHidden) ? nullptr : list->rowOf(node, visibleOnly, row);
-  if (walked) giveIfWanted(depth, walked->depth);
-  return walked != nullptr;
+  const auto walked = node->has(kwHidden) ? std::nullopt : list->rows().rowOf(*node, visibleOnly);
+  if (!walked) return false;
+  giveIfWanted(row, *walked);
+  giveIfWanted(depth, list->rows().depthOf(*node));
+  return true;
 }
 
 bool dkwGetIndKeyword(KeywordList* list, bool visibleOnly, int32_t row, int32_t* id, int32_t* parentID, uint32_t* flags,
                       CXString* name, int32_t* depth) {
-  const auto rows = list->rows(visibleOnly);
-  const Node* node = row >= 0 && row < std::ssize(*rows) ? list->find((*rows)[row].id) : nullptr;
+  const auto rows = list->rows().slice(visibleOnly, row, 1);
+  const Node* node = rows.empty() ? nullptr : list->find(rows.front().id);
   if (!node || node->has(kwHidden)) return fail(Error::kCategoryNotFound);
   giveIfWanted(id, node->id);
-  giveIfWanted(depth, (*rows)[row].depth);
+  giveIfWanted(depth, rows.front().depth);
   describe(node, parentID, flags, name);
   return true;
 }
 
 bool dkwTraverse(KeywordList* list, bool visibleOnly, int32_t firstRow, int32_t rowCount, const KeywordVisitor& visit) {
-  const auto rows = list->rows(visibleOnly);
-  for (int32_t position = std::max(firstRow, 0); position < std::ssize(*rows) && rowCount > 0; ++position, --rowCount) {
-    const KeywordList::Row& row = (*rows)[position];
+  int32_t nextRow = std::max(firstRow, 0);
+  for (const keywords::Rows::Row& row : list->rows().slice(visibleOnly, nextRow, rowCount)) {
+    const int32_t position = nextRow++;
     const Node* node = list->find(row.id);
     if (!node || node->has(kwHidden)) continue;
     const KeywordRecord record{node->id, node->parent->id, position, row.depth, node->flags, node->originalID};

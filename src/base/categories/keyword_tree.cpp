@@ -82,11 +82,14 @@ void KeywordList::rename(Node* node, std::u16string_view name) {
 }
 
 void KeywordList::setFlags(Node* node, uint32_t flags) {
-  const bool changesKind = ((flags ^ node->flags) & kwAlias) != 0;
-  if (changesKind) leaveAliases(node);
-  node->flags = node->kids.empty() ? flags & ~kwHasKids : flags | kwHasKids;
-  if (changesKind) enterAliases(node);
-  forgetRows();
+  flags = node->kids.empty() ? flags & ~kwHasKids : flags | kwHasKids;
+  const uint32_t changed = flags ^ node->flags;
+  const bool wasOpen = node->isOpen();
+  if (changed & kwAlias) leaveAliases(node);
+  node->flags = flags;
+  if (changed & kwAlias) enterAliases(node);
+  if (changed & (kwHidden | kwHasKids)) forgetRows();
+  if (rows_ && node->isOpen() != wasOpen) rows_->noteOpened(*node);
 }
 
 void KeywordList::setOriginal(Node* node, int32_t originalID) {
@@ -120,42 +123,7 @@ void KeywordList::leaveAliases(Node* node) {
   if (node->has(kwAlias)) removeFrom(byOriginal_, node->originalID, node);
 }
 
-std::shared_ptr<const KeywordList::Rows> KeywordList::rows(bool visibleOnly) {
-  if (!rows_[visibleOnly]) rows_[visibleOnly] = std::make_shared<const Rows>(walk(visibleOnly));
-  return rows_[visibleOnly];
-}
-
-const KeywordList::Row* KeywordList::rowOf(const Node* node, bool visibleOnly, int32_t* position) {
-  const Rows& table = *rows(visibleOnly);
-  const uint32_t hint = node->rowHints[visibleOnly];
-  if (hint >= table.size() || table[hint].id != node->id) return nullptr;
-  if (position) *position = static_cast<int32_t>(hint);
-  return &table[hint];
-}
-
-KeywordList::Rows KeywordList::walk(bool visibleOnly) {
-  struct Level {
-    Nodes rest;
-    bool visible;
-  };
-  Rows table;
-  std::vector<Level> levels{{root_.kids.sorted(), true}};
-  while (!levels.empty()) {
-    Level& level = levels.back();
-    if (level.rest.empty()) {
-      levels.pop_back();
-      continue;
-    }
-    Node* node = level.rest.front();
-    level.rest = level.rest.subspan(1);
-    node->rowHints[visibleOnly] = static_cast<uint32_t>(table.size());
-    table.push_back({node->id, static_cast<int32_t>(levels.size()), level.visible});
-    if (!node->has(kwHidden) && (visibleOnly ? node->isOpen() : node->has(kwHasKids))) {
-      levels.push_back({node->kids.sorted(), level.visible && node->has(kwExpanded)});
-    }
-  }
-  return table;
-}
+const keywords::Rows& KeywordList::rows() { return rows_ ? *rows_ : rows_.emplace(root_); }
 
 std::vector<Node*> KeywordList::subtreeOf(Node* node) {
   std::vector<Node*> subtree;

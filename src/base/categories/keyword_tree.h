@@ -2,23 +2,15 @@
 // rules about what may be changed are the functions'. Nothing recurses, so a tree may have any depth.
 #pragma once
 
-#include <memory>
 #include <optional>
 #include <unordered_map>
 
-#include "base/categories/keyword_node.h"
+#include "base/categories/keyword_rows.h"
 
 class KeywordList {
  public:
   using Node = keywords::Node;
   using Nodes = std::span<Node* const>;
-
-  struct Row {
-    int32_t id;
-    int32_t depth;
-    bool visible;
-  };
-  using Rows = std::vector<Row>;
 
   KeywordList() = default;
   KeywordList(const KeywordList&) = delete;
@@ -51,12 +43,9 @@ class KeywordList {
   void setFlags(Node* node, uint32_t flags);
   void setOriginal(Node* node, int32_t originalID);
 
-  /// The rows as they are now; a later change makes new ones and leaves these alone.
-  std::shared_ptr<const Rows> rows(bool visibleOnly);
-
-  /// Null when the walk does not come by the node. Good until the next change.
-  const Row* rowOf(const Node* node, bool visibleOnly, int32_t* position = nullptr);
-  void forgetRows() { rows_ = {}; }
+  /// Good until the next change.
+  const keywords::Rows& rows();
+  void forgetRows() { rows_.reset(); }
 
   /// The node, then all below it, depth first.
   static std::vector<Node*> subtreeOf(Node* node);
@@ -67,7 +56,6 @@ class KeywordList {
   void indexName(Node* node);
   void enterAliases(Node* node);
   void leaveAliases(Node* node);
-  Rows walk(bool visibleOnly);
 
   std::unordered_map<int32_t, Node> nodes_;
   Node root_;
@@ -77,6 +65,6 @@ class KeywordList {
   std::unordered_map<int32_t, keywords::NodeSet> byOriginal_;
   int64_t lastSerial_ = 0;
 
-  /// Of the full and the visible walk; null when not known.
-  std::array<std::shared_ptr<const Rows>, 2> rows_;
+  /// Made at the first question after the tree has changed its shape.
+  std::optional<keywords::Rows> rows_;
 };
