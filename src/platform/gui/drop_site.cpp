@@ -9,6 +9,32 @@
 #include "platform/gui/widget.h"
 
 namespace gui {
+namespace {
+
+/// What the program drags itself is offered as files only for other programs.
+class OwnDrag final : public DataSource {
+ public:
+  explicit OwnDrag(const QMimeData* mime) : all_(mime) {}
+
+  std::vector<DataFormat> formats() const override {
+    std::vector<DataFormat> offered = all_.formats();
+    std::erase(offered, kFormatFiles);
+    return offered;
+  }
+  std::optional<DataBytes> data(DataFormat format) const override {
+    return format == kFormatFiles ? std::nullopt : all_.data(format);
+  }
+
+ private:
+  const MimeSource all_;
+};
+
+std::unique_ptr<DataSource> dataOf(const QDropEvent& event) {
+  if (event.source()) return std::make_unique<OwnDrag>(event.mimeData());
+  return std::make_unique<MimeSource>(event.mimeData());
+}
+
+}  // namespace
 
 bool DropSite::handle(QEvent& event, Widget& widget) {
   if (!isActive()) return false;
@@ -35,12 +61,11 @@ uint32_t DropSite::askHandler(QDropEvent& event, const Widget& widget) {
   if (event.type() == QEvent::DragMove) return handler_->dragOver(state);
   if (event.type() == QEvent::Drop) return data_ ? handler_->drop(*data_, state) : kDropNone;
   // The handler may still refer to the last drag's data until it hears of this one.
-  const std::unique_ptr<DataSource> previous = std::exchange(data_, std::make_unique<MimeSource>(event.mimeData()));
+  const std::unique_ptr<DataSource> previous = std::exchange(data_, dataOf(event));
   return handler_->dragEnter(*data_, state);
 }
 
 uint32_t DropSite::takeFiles(QDropEvent& event, Widget& widget) {
-  // What the program drags itself is offered as files only for other programs.
   if (event.source()) return kDropNone;
   if (event.type() != QEvent::Drop) return event.mimeData()->hasUrls() ? kDropCopy : kDropNone;
   const std::vector<std::string> files =

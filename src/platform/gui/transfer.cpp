@@ -2,9 +2,11 @@
 
 #include <QClipboard>
 #include <QDrag>
+#include <QEvent>
 #include <QGuiApplication>
 #include <QTimer>
 #include <QWidget>
+#include <functional>
 
 #include "platform/gui/application.h"
 #include "platform/gui/input.h"
@@ -20,6 +22,30 @@ QClipboard& clipboard() {
   ensureApplication();
   return *QGuiApplication::clipboard();
 }
+
+/// Sees the end of a drag before Qt does, which tells the target at once.
+class ReleaseWatch final : public QObject {
+ public:
+  explicit ReleaseWatch(std::function<void()> onRelease) : onRelease_(std::move(onRelease)) {
+    // From within the drag, since the filter that is installed last is asked first.
+    QTimer::singleShot(0, this, [this] { QGuiApplication::instance()->installEventFilter(this); });
+  }
+
+  bool eventFilter(QObject*, QEvent* event) override {
+    // Meanwhile the mouse must not lead the drag elsewhere. A key may still cancel it.
+    if (event->type() == QEvent::KeyPress) busy_ = false;
+    if (busy_) return event->isPointerEvent();
+    if (event->type() != QEvent::MouseButtonRelease || !onRelease_) return false;
+    busy_ = true;
+    std::exchange(onRelease_, nullptr)();
+    busy_ = false;
+    return false;
+  }
+
+ private:
+  std::function<void()> onRelease_;
+  bool busy_ = false;
+};
 
 }  // namespace
 
@@ -44,6 +70,13 @@ uint32_t runDrag(Widget& widget, const DataSource& data, uint32_t allowedEffects
   drag->setMimeData(mime);
 
   QTimer pulse;
+  bool isWelcome = false;
+  QObject::connect(drag, &QDrag::actionChanged, &pulse, [&](Qt::DropAction action) { isWelcome = action; });
+  // The source hears of a drop into another program, as a key state without the button, while it can still get ready.
+  const ReleaseWatch watch([&] {
+    pulse.stop();
+    if (observer && isWelcome && !drag->target()) observer->continueDrag(currentKeyState() & ~kLeftButton);
+  });
   if (observer) {
     QObject::connect(drag, &QDrag::actionChanged, &pulse,
                      [&](Qt::DropAction action) { observer->effectChanged(effectsOf(action)); });
