@@ -36,6 +36,8 @@ void selectAll(benchmark::State& state) {
     catalog.collection->close();
   }
   InfoDesk desk({path});
+  // What a new window does only once is not measured.
+  longestEventMilliseconds(desk);
   for (auto _ : state) {
     state.PauseTiming();
     desk.show({});

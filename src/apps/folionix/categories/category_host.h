@@ -8,6 +8,7 @@
 #include "interfaces/catalog/super_collection_types.h"
 
 class CMultiCatalogCollection;
+class ZT_Menu;
 
 struct CategoryHost {
   CMultiCatalogCollection* collection = nullptr;
@@ -22,4 +23,6 @@ struct CategoryHost {
   std::function<void()> selectionChanged;
   /// Categories have been renamed or deleted, so whatever shows their names is out of date.
   std::function<void()> namesChanged;
+  /// Before the menu is shown. This one may be null.
+  std::function<void(ZT_Menu&)> contextMenuCreated{};
 };

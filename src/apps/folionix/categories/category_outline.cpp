@@ -77,6 +77,23 @@ void CategoryOutline::ShowAllCategories() {
   RestoreExpansion(expanded);
 }
 
+CListOf<CListOf<int32_t>> CategoryOutline::SaveShownCategories() const {
+  CListOf<CListOf<int32_t>> shown;
+  for (const Section& section : sections_) shown.append(section->GetNarrowedView());
+  if (std::ranges::all_of(shown, &CListOf<int32_t>::empty)) shown.removeAll();
+  return shown;
+}
+
+void CategoryOutline::ApplyExpandedList(const CListOf<CListOf<int32_t>>& shown) {
+  if (std::cmp_not_equal(shown.size(), sections_.size())) return;
+  auto section = sections_.begin();
+  for (const CListOf<int32_t>& ids : shown) {
+    if (!ids.empty()) (*section)->NarrowView(ids);
+    ++section;
+  }
+  RecountRows();
+}
+
 void CategoryOutline::Follow(int32_t catalogID, const CategoryChanges& changes) {
   const Section section = FindCatalogSection(catalogID);
   if (changes.catalogClosed) {

@@ -37,6 +37,9 @@ class CategoryOutline {
 
   /// Brings back the categories that a find or the user has taken out of the view.
   void ShowAllCategories();
+  /// For each section the categories in its view; none where that is all of them, so that later ones appear too.
+  CListOf<CListOf<int32_t>> SaveShownCategories() const;
+  void ApplyExpandedList(const CListOf<CListOf<int32_t>>& shown);
 
   // ---- Rows
   void RecountRows();

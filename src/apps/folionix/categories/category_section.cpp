@@ -2,7 +2,9 @@
 
 #include "base/containers/value_list.h"
 #include "base/memory/handle.h"
+#include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
+#include "interfaces/fields/table_names.h"
 
 bool CCategoryRec::Open(ICategories* categories, CategoryWatcher::Handler onChange) {
   CInterfacePtr<IDatabase> database;
@@ -152,6 +154,36 @@ std::vector<int32_t> CCategoryRec::GetKids(int32_t parentID) const {
     kids.push_back(kid);
   }
   return kids;
+}
+
+// ---- The view
+
+CListOf<int32_t> CCategoryRec::GetNarrowedView() const {
+  const ErrorSilencer silence;
+  CInterfacePtr<ICategories> whole;
+  int32_t total = 0;
+  if (SUCCEEDED(catalog_->newCategories(whole.out()))) {
+    whole->countCategories(false, &total);
+    whole->close();
+  }
+  CListOf<int32_t> ids;
+  if (CountCategories(false) >= total) return ids;
+  categories_->traverseCategories(false, 0, INT32_MAX, [&](const KeywordRecord& category, bool, std::u16string_view) {
+    if (!(category.flags & kwReadOnly)) ids.append(category.id);
+    return true;
+  });
+  return ids;
+}
+
+void CCategoryRec::NarrowView(const CListOf<int32_t>& categoryIDs) {
+  const ErrorSilencer silence;
+  const auto view = categories_.as<IEnterpriseCategories>();
+  const auto nothing = newQuery(table_name::kCategories);
+  int32_t added = 0;
+  if (!nothing || FAILED(nothing->setQueryType(QueryType::kNoRecords)) || FAILED(view->findCategoriesByQuery(nothing)) ||
+      FAILED(view->addCategoriesToView(categoryIDs.data(), static_cast<int32_t>(categoryIDs.size()), &added, true))) {
+    view->showAllCategories();
+  }
 }
 
 // ---- Expansion

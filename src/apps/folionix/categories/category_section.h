@@ -11,6 +11,7 @@
 
 #include "apps/folionix/categories/category_row.h"
 #include "apps/folionix/categories/category_watcher.h"
+#include "base/containers/list_of.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 
@@ -54,6 +55,11 @@ class CCategoryRec : public std::enable_shared_from_this<CCategoryRec> {
   /// The parent for what is put under a row. Nothing for the root row of a catalog that lacks the master category.
   std::optional<int32_t> ParentFor(int32_t categoryID) const;
   std::vector<int32_t> GetKids(int32_t parentID) const;
+
+  // ---- The categories that a find or the user has left in the view. Call RecountSection after a change.
+  /// Empty when the view holds all of the catalog's.
+  CListOf<int32_t> GetNarrowedView() const;
+  void NarrowView(const CListOf<int32_t>& categoryIDs);
 
   // ---- Expansion. Call RecountSection afterwards.
   void SetExpanded(int32_t categoryID, bool expanded);

@@ -100,20 +100,20 @@ void CCategoryTab::SelectTabById(int32_t id) {
   FitTabTitles();
 }
 
-void CCategoryTab::FitTabTitles() {
-  const int16_t count = GetNumberTabs();
+void fitTabTitles(ZT_TabbedView& tabs) {
+  const int16_t count = tabs.GetNumberTabs();
   const auto showAtMost = [&](uint32_t length) {
     for (int16_t n = 1; n <= count; ++n) {
-      const CXString& title = GetTabProperty(n)->title;
-      const bool whole = n == GetSelectedTab() || title.length() <= length + 1;
-      TabCtrl_SetItem_Unicode(n - 1, whole ? title : title.substring(0, length) + u'…');
+      const CXString& title = tabs.GetTabProperty(n)->title;
+      const bool whole = n == tabs.GetSelectedTab() || title.length() <= length + 1;
+      tabs.TabCtrl_SetItem_Unicode(n - 1, whole ? title : title.substring(0, length) + u'…');
     }
   };
   uint32_t length = 0;
-  for (int16_t n = 1; n <= count; ++n) length = std::max(length, GetTabProperty(n)->title.length());
+  for (int16_t n = 1; n <= count; ++n) length = std::max(length, tabs.GetTabProperty(n)->title.length());
   showAtMost(length);
-  while (length > 1 && GetTabBounds(count).right() - GetTabBounds(1).left() > Width()) showAtMost(--length);
-  UpdateSpinControl();
+  while (length > 1 && tabs.GetTabBounds(count).right() - tabs.GetTabBounds(1).left() > tabs.Width()) showAtMost(--length);
+  tabs.UpdateSpinControl();
 }
 
 void CCategoryTab::OnSetSize(const ZT_Size& size) {

@@ -9,6 +9,9 @@
 
 class CategoryOutline;
 
+/// Shortens the titles of the tabs that are not selected until all fit.
+void fitTabTitles(ZT_TabbedView& tabs);
+
 struct tCategoryTabRec {
   /// Never used again within a strip.
   int32_t id = 0;
@@ -37,8 +40,7 @@ class CCategoryTab final : public ZT_TabbedView {
   /// Tells no listener. An unknown ID stands for the tab of all categories, or else the first.
   void SelectTabById(int32_t id);
 
-  /// Shortens the titles of the tabs that are not selected until all fit.
-  void FitTabTitles();
+  void FitTabTitles() { fitTabTitles(*this); }
   void OnSetSize(const ZT_Size& size) override;
 
  private:

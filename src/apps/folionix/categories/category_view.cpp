@@ -5,14 +5,17 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/texts.h"
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "framework/commander/commands.h"
 #include "framework/mouse/cursor.h"
+#include "interfaces/users/permission_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_spec.h"
 #include "model/session/pictara_session.h"
 #include "services/permissions/permission_helper.h"
+#include "services/preferences/application_preferences.h"
 #include "services/sets/view_sets.h"
 #include "services/users/user_context.h"
 #include "ui/buttons/image_button.h"
@@ -23,6 +26,7 @@ namespace {
 constexpr FourCC kSelectedTabKey = "SLMN"_fcc;
 constexpr FourCC kViewSetKey = "SCVS"_fcc;
 constexpr char16_t kCanAccessAllViewSets[] = u"$CanAccessAllCategoryViewSets";
+constexpr int32_t kCmd_ManageCategoryViewSets = 30000;
 constexpr int16_t kTabsHeight = 27;
 constexpr ZT_Size kDefaultSize(300, 400);
 constexpr ZT_Size kMinimumSize(100, 100);
@@ -36,6 +40,24 @@ gui::Color colorOf(uint32_t rgb) {
 CInterfacePtr<IPack> defaultLayout() {
   return packs::record(layout::kClass, layout::kCategoryViewClass, layout::kWidth, kDefaultSize.Width(),
                        layout::kHeight, kDefaultSize.Height());
+}
+
+struct SearchOptionsLook {
+  CXString image;
+  CXString help;
+};
+
+SearchOptionsLook lookOfSearchOptions(int32_t flags) {
+  using categories::Text;
+  const bool above = flags & search_flag::kCategoriesAbove;
+  const bool inAll = !(flags & search_flag::kAllSelectedCategories);
+  const bool below = flags & search_flag::kCategoriesBelow;
+  const bool related = below && (flags & search_flag::kRelatedCategories);
+  const auto textIf = [](bool wanted, Text text) { return wanted ? u" " + moduleString(text) : CXString(); };
+  return {CXString("CategorySearchCompass") + (above ? "A" : "") + (inAll ? "M" : "") + (below ? "B" : "") +
+              (related ? "R" : "") + ".png",
+          moduleString(Text::kSearchOptions) + textIf(above, Text::kFindsAbove) + textIf(below, Text::kFindsBelow) +
+              textIf(related, Text::kFindsRelated) + u'.' + textIf(inAll, Text::kFindsInAll)};
 }
 
 /// These three are for whichever pane has the keyboard.
@@ -89,13 +111,15 @@ bool CCategoryView::GetLayout(IPack** layout) {
 }
 
 void CCategoryView::SaveState(CCollectionSpec* spec) const {
-  spec->expandedCategories = trees_.at(CCategoryTab::kAllTabID)->GetOutline().SaveExpansion();
+  const CategoryOutline& outline = trees_.at(CCategoryTab::kAllTabID)->GetOutline();
+  spec->expandedCategories = outline.SaveExpansion();
+  spec->categoryCollection = outline.SaveShownCategories();
 }
 
 void CCategoryView::RestoreState(const CCollectionSpec& spec) {
-  if (spec.expandedCategories.empty()) return;
   CTreeView* tree = trees_.at(CCategoryTab::kAllTabID);
-  tree->GetOutline().RestoreExpansion(spec.expandedCategories);
+  tree->GetOutline().ApplyExpandedList(spec.categoryCollection);
+  if (!spec.expandedCategories.empty()) tree->GetOutline().RestoreExpansion(spec.expandedCategories);
   tree->Refresh();
 }
 
@@ -107,6 +131,13 @@ void CCategoryView::CreateStatusBar() {
   viewSetButton_->SetHelpString(viewSetName_);
   viewSetButton_->AddListener(this);
   status_->AddEntry(viewSetButton_);
+
+  const SearchOptionsLook look = lookOfSearchOptions(categories::searchFlagsOf(host_.collection->peekPictaraSession()));
+  auto* searchButton = new CUI_ImageButton(status_, ZT_ZERO_POINT, look.image, &GetModuleRsrcFile()->module);
+  searchButton->SetHelpString(look.help);
+  // It would open a page of the preferences, and those need a Java host.
+  searchButton->Disable();
+  status_->AddEntry(searchButton);
 }
 
 ZT_Rect CCategoryView::TreeFrame() const {
@@ -178,6 +209,8 @@ void CCategoryView::ActivateTab() {
   if (previous && (previous->IsCurrentTarget() || previous->IsEditing())) tree->TakeKeyboard();
   if (previous) previous->Hide();
   UpdateStatusBar();
+  // Each tab has a selection of its own.
+  if (previous) host_.selectionChanged();
 }
 
 void CCategoryView::ShowTab(const CXString& name) {
@@ -272,6 +305,12 @@ void CCategoryView::ChooseViewSet() {
     menu->SetItemMark(number, 0, names[number - 1] == viewSetName_);
   }
   menu->EnableAllCommands();
+  const CUserContext* user = host_.collection->peekPictaraSession()->peekUserContext();
+  if (!user || user->hasPermission(permission::kViewSharedCategoryViewSet) ||
+      user->hasPermission(permission::kManageUserCategoryViewSet)) {
+    menu->AppendItem_Unicode(moduleString(shell::Text::kManageViewSets), kCmd_ManageCategoryViewSets);
+    menu->DisableCommand(kCmd_ManageCategoryViewSets);
+  }
   ZT_Point where(0, viewSetButton_->Height());
   viewSetButton_->PortToGlobal(where);
   const int16_t chosen = menu->DoPopup(GetContainingWindow(), where);

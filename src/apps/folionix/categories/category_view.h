@@ -33,7 +33,7 @@ class CCategoryView final : public CUI_BaseView {
   // ---- After `initialize`
   /// Call it when catalogs have joined or left the collection, or have been renamed or rebuilt.
   void UpdateTreeTabs();
-  /// Which categories are expanded in the tree of all categories.
+  /// Which categories are shown, and which are expanded, in the tree of all categories.
   void SaveState(CCollectionSpec* spec) const;
   void RestoreState(const CCollectionSpec& spec);
 

@@ -349,12 +349,14 @@ TEST_F(CategoryViewTest, TabsFollowTheMasterCategoriesOfAllCatalogs) {
   EXPECT_THAT(pane.rows(), ElementsAre("Farm", "Zoo", " Dogs", " Elsewhere", " Sources"));
 }
 
-TEST_F(CategoryViewTest, RestoresItsTabAndWhatWasExpanded) {
+TEST_F(CategoryViewTest, RestoresItsTabAndWhatWasExpandedAndHidden) {
   ASSERT_EQ(zoo.tree.as<ICategories2>()->makeMasterCategory(zoo.category("$Keywords"), true), S_OK);
   CInterfacePtr<IPack> layout;
   CCollectionSpec spec;
   Pane first(*this, {&zoo});
   first.clickArrow("Animals");
+  first.clickRow("Dogs");
+  first.run(kCmd_RemoveCategories);
   first.view->ShowTab("$Keywords");
   ASSERT_TRUE(first.view->GetLayout(layout.out()));
   first.view->SaveState(&spec);
@@ -363,7 +365,11 @@ TEST_F(CategoryViewTest, RestoresItsTabAndWhatWasExpanded) {
   pane.view->RestoreState(spec);
   EXPECT_THAT(pane.rows(), ElementsAre("Zoo"));
   pane.view->ShowTab("$All");
-  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " $Keywords", " Animals", "  Cats", "  Dogs", " Places"));
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " $Keywords", " Animals", "  Cats", " Places"));
+
+  pane.run(kCmd_ShowAllCategories);
+  pane.view->SaveState(&spec);
+  EXPECT_TRUE(spec.categoryCollection.empty()) << "categories that come later must appear too";
 }
 
 TEST(CategoryFolderName, NeverLeadsOutOfItsParent) {

@@ -26,11 +26,17 @@ enum class Text : int32_t {
   kExportSelected = 44106,
   kExportFileName = 46036,
   kExportFilter = 46039,
+  kSearchOptions = 46100,
+  kFindsAbove = 46101,
+  kFindsInAll = 46102,
+  kFindsBelow = 46103,
+  kFindsRelated = 46104,
   kNoOriginals = 50060,
   kNoRelated = 50061,
 };
 
 enum class CategoryError : int32_t {
+  kNoTemporaryFolder = 51004,
   kMasterBelowTopLevel = 52127,
   kCannotCreateFolder = 52128,
 };

@@ -8,6 +8,7 @@
 #include "apps/folionix/categories/category_editor.h"
 #include "apps/folionix/categories/category_host.h"
 #include "apps/folionix/categories/category_outline.h"
+#include "apps/folionix/categories/dragged_folders.h"
 #include "apps/folionix/categories/texts.h"
 #include "framework/commander/commander.h"
 #include "framework/messages/broadcaster.h"
@@ -152,9 +153,13 @@ class CTreeView final : public ZT_View,
   void SelectOrTell(std::span<const CategoryKey> keys, categories::Text message);
   void ShowContaining();
   void FindRecords();
+  /// As from the menu, so an extension may take over.
+  bool OpenSelection();
   void StepAndFind(uint16_t key);
 
   // ---- Drags
+  /// False when the press has not become a drag.
+  bool DragSelection(const ZT_Event& mouseDown);
   static std::optional<DraggedCategories> ReadCategories(IDataObject* data);
   std::vector<tRecordRec> ReadRecords(IDataObject* data) const;
   uint32_t EffectOf(IDataObject* data, const CategoryRow& target) const;
@@ -171,6 +176,8 @@ class CTreeView final : public ZT_View,
   std::optional<CategoryKey> edited_;
   std::optional<CategoryKey> hovered_;
   uint32_t hoveredSince_ = 0;
+  /// Of the last drag: its target may go on reading them long after the drop.
+  DraggedFolders draggedFolders_;
 
   TreeAppearance appearance_;
   gui::Font plainFont_;

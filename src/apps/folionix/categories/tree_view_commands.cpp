@@ -272,10 +272,14 @@ void CTreeView::FindRecords() {
   if (queries) host_.findRecords(*queries);
 }
 
+bool CTreeView::OpenSelection() {
+  return DispatchCommandToJava(kCmd_FindCategoryRecords) || HandleCommand(kCmd_FindCategoryRecords);
+}
+
 void CTreeView::StepAndFind(uint16_t key) {
   const bool single = outline_.selection().size() == 1;
   Navigate(key, 0);
-  if (single) HandleCommand(kCmd_FindCategoryRecords);
+  if (single) OpenSelection();
 }
 
 // ---- Context menus
@@ -301,6 +305,7 @@ bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
       first && fromKeyboard) {
     where.Set(GetTextRect(*first).left(), GetTextRect(*first).bottom());
   }
+  if (host_.contextMenuCreated) host_.contextMenuCreated(*menu->getZTMenu());
   AttachContextMenu(menu->getZTMenu());
   return ZT_View::DoContextMenu(where, fromKeyboard);
 }

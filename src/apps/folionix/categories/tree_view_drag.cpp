@@ -4,6 +4,7 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/records/record_drag.h"
 #include "base/resources/module_resources.h"
+#include "framework/events/event.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/users/permission_names.h"
@@ -36,7 +37,22 @@ gui::DataBytes bytesOf(IDataObject* data, gui::DataFormat format) {
 
 // ---- As the source
 
-std::vector<gui::DataFormat> CTreeView::DragFormats() { return {categoryDragFormat(), gui::kFormatText}; }
+std::vector<gui::DataFormat> CTreeView::DragFormats() { return {categoryDragFormat(), gui::kFormatFiles, gui::kFormatText}; }
+
+bool CTreeView::DragSelection(const ZT_Event& mouseDown) {
+  const auto alive = Alive();
+  DraggedFolders earlier = std::exchange(draggedFolders_, {});
+  const auto noteDrop = [this](uint16_t keyState) {
+    if (!(keyState & gui::kLeftButton)) draggedFolders_.NoteDrop(Session(), outline_);
+  };
+  GetIDropSource()->SetCallBacks(noteDrop, nullptr);
+  SetDragOffset(mouseDown.Where());
+  uint32_t effect = gui::kDropCopy | gui::kDropMove;
+  DoDrag(mouseDown, &effect);
+  if (alive.expired() || WasDragStarted()) return true;
+  draggedFolders_ = std::move(earlier);
+  return false;
+}
 
 HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
   const std::vector<CategoryKey>& keys = outline_.selection().keys();
@@ -46,6 +62,11 @@ HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
     const std::string name = first->name.toUtf8();
     bytes->assign(name.c_str(), name.c_str() + name.size() + 1);
     return S_OK;
+  }
+  if (format == gui::kFormatFiles) {
+    const auto paths = draggedFolders_.GetPaths(Session(), outline_);
+    if (paths) *bytes = gui::packFileList(*paths);
+    return paths ? S_OK : DV_E_FORMATETC;
   }
   const auto isOutOfSight = [this](const CategoryKey& key) { return RowOf(key) == kNoRow; };
   if (format != categoryDragFormat() || std::ranges::any_of(keys, isOutOfSight)) return DV_E_FORMATETC;

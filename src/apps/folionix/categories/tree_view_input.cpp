@@ -78,13 +78,8 @@ void CTreeView::ClickRow(const CategoryRow& row, const ZT_Event& event) {
   if (modified || !wasSelected) SelectRow(row, event.GetPlatformMessage().keyState);
   if (event.IsCtrlKeyDown() || !selection.contains(row.key)) return;
 
-  if (std::ranges::none_of(selection.keys(), &CategoryKey::isRoot)) {
-    const auto alive = Alive();
-    uint32_t effect = gui::kDropCopy | gui::kDropMove;
-    SetDragOffset(event.Where());
-    DoDrag(event, &effect);
-    if (alive.expired() || WasDragStarted()) return;
-  }
+  const auto alive = Alive();
+  if ((std::ranges::none_of(selection.keys(), &CategoryKey::isRoot) && DragSelection(event)) || alive.expired()) return;
   if (!modified && wasSelected) SelectRow(row, 0);
   if (mayRename) renameTimer_.startOnce(kRenameDelay);
 }
@@ -95,7 +90,7 @@ void CTreeView::OnDoubleClick(ZT_Event&, ZT_Point& point, int16_t keyState) {
   const auto row = RowAt(point);
   if (!row || point.h() < GetTextRect(*row).left() || row->isInaccessible()) return;
   if (!outline_.selection().contains(row->key)) SelectRow(*row, keyState);
-  HandleCommand(kCmd_FindCategoryRecords);
+  OpenSelection();
 }
 
 void CTreeView::TrackRubberBand(const ZT_Point& start) {
@@ -147,7 +142,7 @@ bool CTreeView::OnKeyDown(uint16_t key, const ZT_Event& event) {
   if (key == gui::kKeyBackspace || key == kDeleteCharacter || (isCode && key == gui::kKeyDelete)) {
     return HandleCommand(event.IsCtrlKeyDown() ? kCmd_Clear : kCmd_RemoveCategories);
   }
-  if (key == gui::kKeyReturn) return HandleCommand(kCmd_FindCategoryRecords);
+  if (key == gui::kKeyReturn) return OpenSelection();
   if (key == gui::kKeySpace) {
     const auto row = outline_.GetRowInfo(RowOf(focused_));
     if (row && (event.IsCtrlKeyDown() || !outline_.selection().contains(row->key))) SelectRow(*row, gui::kControl);

@@ -1,5 +1,7 @@
 #include "apps/folionix/categories/auto_sync.h"
 #include "apps/folionix/categories/calendar_view.h"
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/find/window_test_support.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
@@ -88,6 +90,29 @@ TEST_F(CatalogedFolder, TheCalendarCountsAndFindsTheFilesOfEachDay) {
   calendar = dynamic_cast<CCalenderSubView*>(window->FindMiniView(CCalenderSubView::kViewID));
   ASSERT_TRUE(calendar);
   EXPECT_EQ(calendar->GetPage().year, 2020);
+}
+
+TEST_F(CatalogedFolder, ADraggedCategoryIsAFolderThatFillsAtTheDrop) {
+  addFile("a.txt", kHour);
+  catalogFolder();
+  const finding::Member member = finding::membersOf(window->GetCollection()).front();
+  int32_t category = 0;
+  ASSERT_OK(member.categories->findCategoryByName(platform::fileName(folder.path()), &category));
+  ASSERT_OK(member.categories->renameCategory(category, ".."));
+  CTreeView& tree = *window->GetCategoryView()->GetCurrentTree();
+  tree.SelectEntries(std::array{CategoryKey{category, member.catalogID}});
+
+  std::string copy;
+  for (const bool asksBeforeTheDrop : {true, false}) {
+    DraggedFolders dragged;
+    const auto path = [&] { return dragged.GetPaths(window->GetSession(), tree.GetOutline()).value().at(0); };
+    EXPECT_TRUE(!asksBeforeTheDrop || platform::listFolder(path()).value().empty());
+    dragged.NoteDrop(window->GetSession(), tree.GetOutline());
+    copy = path();
+    EXPECT_EQ(platform::fileName(copy), "__");
+    EXPECT_EQ(platform::readFile(copy + "/a.txt", 100), "Text of a.txt");
+  }
+  EXPECT_FALSE(platform::isFolder(copy));
 }
 
 TEST(AutoSync, TheNextStartMovesByWholePeriods) {

@@ -11,7 +11,9 @@
 #include "base/error/error.h"
 #include "framework/controls/native_button.h"
 #include "framework/text/text_field.h"
+#include "interfaces/catalog/asset_tag.h"
 #include "tests/support/gui_input.h"
+#include "tests/support/results.h"
 
 namespace {
 
@@ -119,6 +121,31 @@ TEST_F(FindWindow, FindsCategoriesAndBringsThemAllBack) {
   find.FindAll();
   settleEvents();
   EXPECT_EQ(outline.CountAllRows(), all);
+}
+
+TEST_F(FindWindow, DroppedCategoriesAndRecordsBecomeValues) {
+  const Member member = membersOf(window->GetCollection()).front();
+  const tRecordRec car = window->GetFirstRecordView()->GetCollectionData()->GetRecordAt(1).value();
+  int32_t namesake = 0;
+  ASSERT_OK(member.categories->createCategory(0, "Tulips", &namesake));
+  CInterfacePtr<IAssetTag> tag;
+  ASSERT_OK(window->GetCollection()->peekIAssetTagSuperCollection()->getAssetTag(car.catalogID, car.recordID, nullptr,
+                                                                                 tag.out()));
+  const CategoryOutline& outline = window->GetCategoryView()->GetCurrentTree()->GetOutline();
+  const CategoryRow tulips = outline.Describe({namesake, member.catalogID}).value();
+  ASSERT_TRUE(CategoryEditor(window->GetSession(), tulips.section).Assign(namesake, tag));
+
+  CFindWindow& find = show();
+  const auto count = [&] { return find.DoFind() ? found() : -1; };
+  find.GetCondition(0).DropRecord(car);
+  EXPECT_EQ(find.GetCondition(0).Read().value().value, "red car");
+  for (const char* comparison : {"is", "contains"}) {
+    ASSERT_TRUE(find.SetQueryText(CXString("\tCategories\t") + comparison + "\tx"));
+    find.GetCondition(0).DropCategory(tulips);
+    EXPECT_EQ(count(), 1) << comparison;
+    ASSERT_TRUE(find.SetQueryText(find.GetQueryText()->text));
+    EXPECT_EQ(count(), 1) << comparison << ", read back";
+  }
 }
 
 TEST_F(FindWindow, ValuesReadBackExactlyAndBadOnesAreRefused) {

@@ -20,6 +20,10 @@ inline constexpr int32_t kCmd_FirstItem = kCmd_PreviewFirstRecord;
 inline constexpr int32_t kCmd_PreviousItem = kCmd_PreviewPreviousRecord;
 inline constexpr int32_t kCmd_NextItem = kCmd_PreviewNextRecord;
 inline constexpr int32_t kCmd_LastItem = kCmd_PreviewLastRecord;
+/// Four more for the same steps, in the same order.
+inline constexpr int32_t kCmd_GoToFirstItem = 332;
+inline constexpr int32_t kCmd_GoToLastItem = 335;
+inline constexpr int32_t kCmd_WindowHelp = kCmd_PreviewHelp;
 
 namespace info {
 

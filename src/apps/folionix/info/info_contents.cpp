@@ -119,6 +119,7 @@ void CInfoContents::RebuildItems(const CXString& viewSetName) {
 }
 
 void CInfoContents::CreateRows() {
+  rowsOutdated_ = false;
   const bool hadFocus = FindFocusedRow() != nullptr;
   gathering_.clear();
   const std::vector<CInfoItem*> old = std::exchange(rows_, {});
@@ -136,10 +137,12 @@ void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
   shown_.assign(std::move(items));
   categoryWatches_.clear();
   for (const auto& catalog : shown_.catalogs()) categoryWatches_.emplace_back(*catalog, [this] { OnOutsideChange(); });
+  if (rowsOutdated_) CreateRows();
   StartLoading(rows_);
 }
 
 void CInfoContents::ReloadValues() {
+  if (rowsOutdated_ && !IsModified()) CreateRows();
   std::vector<CInfoItem*> rows = rows_;
   std::erase_if(rows, std::mem_fn(&CInfoItem::IsModified));
   StartLoading(std::move(rows));
@@ -237,9 +240,6 @@ void CInfoContents::ApplyPendingChanges() {
   const bool otherFields =
       changes.fieldsChanged ||
       (changes.replaced && viewFieldsOf(data_, shown_.kind(), viewSetName_).fields.size() != rows_.size());
-  if (otherFields && !IsModified()) {
-    CreateRows();
-    return StartLoading(rows_);
-  }
+  rowsOutdated_ |= otherFields;
   ReloadValues();
 }

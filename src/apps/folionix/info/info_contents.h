@@ -112,6 +112,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   std::list<CategoryChangeWatch> categoryWatches_;
   CXString viewSetName_;
   std::vector<CInfoItem*> rows_;
+  /// The fields have changed, and new rows wait until no edit would be lost.
+  bool rowsOutdated_ = false;
 
   /// The rows that wait for more items, and the next item for them.
   std::vector<CInfoItem*> gathering_;

@@ -95,10 +95,10 @@ bool CInfoContents::SaveChanges() {
 
   // What this save has changed is no news, and must not lead to a question.
   bool categoriesChanged = false;
-  const bool fieldsChanged = TakeChanges(&categoriesChanged).fieldsChanged;
+  rowsOutdated_ |= TakeChanges(&categoriesChanged).fieldsChanged;
   if (!saved) return false;
   storedItems_ = 0;
-  if (fieldsChanged) CreateRows();
+  if (rowsOutdated_) CreateRows();
   StartLoading(rows_);
   return true;
 }

@@ -82,15 +82,20 @@ void CInfoView::ShowRecords(std::vector<tRecordRec> items) {
   contents_->ShowItems(std::move(items));
 }
 
-void CInfoView::SyncToSelection(bool force) {
+void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
   const auto preferences = force ? nullptr : contents_->GetPreferences();
   if (preferences && !followsSelection(*preferences, GetShownItems().areRecords())) return;
-  const LayoutKind kind = GetShownItems().kind();
-  std::vector<tRecordRec> selected = SelectionOf(window_, kind);
+  const auto wanted = [&] {
+    std::vector<tRecordRec> items = SelectionOf(window_, GetShownItems().kind());
+    const bool takesFirst = items.empty() && otherwise == WithoutSelection::kFirstItem && CountItems() > 0;
+    if (const auto first = takesFirst ? ItemAt(0) : std::nullopt) items.push_back(*first);
+    return items;
+  };
+  std::vector<tRecordRec> selected = wanted();
   if (selected == GetShownItems().ids()) return;
   if (contents_->IsModified()) {
     if (!contents_->ConfirmSaveChanges()) return;
-    selected = SelectionOf(window_, kind);
+    selected = wanted();
   }
   contents_->ShowItems(std::move(selected));
 }

@@ -1,5 +1,5 @@
 // Shows and edits the fields of the records or categories that are selected in a collection window: a header above the
-// contents. It follows the selection and carries out the commands; a CInfoSubView or a CInfoWindow holds it.
+// contents. It follows the selection and carries out the commands; a CInfoSubView, CInfoPane or CInfoWindow holds it.
 // Main thread only.
 #pragma once
 
@@ -10,6 +10,8 @@ class CTreeView;
 
 class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
  public:
+  enum class WithoutSelection { kNothing, kFirstItem };
+
   /// It shows nothing until it is told to.
   CInfoView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info, CCollectionWindow& window,
             LayoutKind kind, const CXString& viewSetName, int32_t labelWidth);
@@ -26,7 +28,7 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
   /// Without items it shows the first record or category there is.
   void ShowRecords(std::vector<tRecordRec> items);
   /// Without `force`, only if the user's preferences want it. Unsaved edits that the user keeps stay shown.
-  void SyncToSelection(bool force);
+  void SyncToSelection(bool force, WithoutSelection otherwise = WithoutSelection::kNothing);
 
   const CXString& GetViewSetName() const { return viewSetName_; }
   /// False when the user keeps unsaved edits, or they cannot be saved.

@@ -19,6 +19,12 @@
 
 namespace {
 
+/// The second set of stepping commands stands for the first.
+int32_t plainCommand(int32_t command) {
+  const bool steps = command >= kCmd_GoToFirstItem && command <= kCmd_GoToLastItem;
+  return steps ? command - kCmd_GoToFirstItem + kCmd_FirstItem : command;
+}
+
 bool isGoTo(int32_t command) { return command >= kCmd_FirstItem && command <= kCmd_LastItem; }
 
 bool isForThumbnail(int32_t command) {
@@ -29,7 +35,8 @@ bool isForThumbnail(int32_t command) {
 bool readsAssets(int32_t command) { return command == kCmd_OpenAssets || command == kCmd_RevealAssets; }
 
 bool updatesRecords(int32_t command) {
-  return command == kCmd_UpdateRecords || command == kCmd_RecatalogRecords || command == kCmd_UpdateAssetReferences;
+  return command == kCmd_UpdateRecords || command == kCmd_RecatalogRecords || command == kCmd_UpdateAssetReferences ||
+         command == kCmd_ForceUpdateRecords || command == kCmd_ForceRecatalogRecords;
 }
 
 }  // namespace
@@ -39,6 +46,7 @@ CInfoItem* CInfoView::RowFor(int32_t command) const {
 }
 
 std::optional<bool> CInfoView::CanDo(int32_t command) const {
+  command = plainCommand(command);
   const bool hasRecords = GetShownItems().areRecords() && !GetShownItems().empty();
   // The window would apply an edit command to the selected records, so none is ever passed on.
   if (ZT_EditActionOf(command) || isForThumbnail(command)) {
@@ -66,7 +74,7 @@ void CInfoView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
 int16_t CInfoView::DoMenuCommand(int32_t command) {
   const auto possible = CanDo(command);
   if (!possible) return ZT_M_Commander::DoMenuCommand(command);
-  if (*possible && !contents_->IsBusy() && !DispatchCommandToJava(command)) Do(command);
+  if (*possible && !contents_->IsBusy() && !DispatchCommandToJava(command)) Do(plainCommand(command));
   return kCommandHandled;
 }
 

@@ -1,19 +1,30 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/info/info_print_view.h"
 #include "apps/folionix/info/info_test_support.h"
 #include "apps/folionix/info/info_window.h"
 #include "apps/folionix/info/value_text.h"
+#include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/assets/audio_field.h"
 #include "framework/commander/commands.h"
+#include "framework/controls/check_box.h"
 #include "framework/controls/combo_popup_menu.h"
+#include "framework/controls/tabbed_view.h"
 #include "framework/text/text_field.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/values/components_factory.h"
 #include "model/fields/field_def.h"
+#include "operations/catalogs/catalog_helpers.h"
+#include "services/preferences/field_list.h"
+#include "services/sets/record_filter_sets.h"
+#include "services/values/asset_xref_field.h"
 #include "tests/support/test_resources.h"
+#include "ui/buttons/image_button.h"
 #include "ui/list/checkbox_list.h"
+#include "ui/list/radio_button_list.h"
 
 namespace {
 
@@ -30,6 +41,18 @@ constexpr int32_t kReplace = 3;
 constexpr int32_t kCancelJoining = 4;
 constexpr int32_t kYes = 1;
 constexpr int32_t kNo = 2;
+
+/// It offers the status as radio buttons.
+constexpr char kOtherViewSet[] = "Large Thumbnails";
+
+template <class Pane>
+std::vector<Pane*> panesIn(const ZT_View& view) {
+  std::vector<Pane*> panes;
+  for (ZT_Pane* pane : view.GetSubPaneList()) {
+    if (auto* wanted = dynamic_cast<Pane*>(pane)) panes.push_back(wanted);
+  }
+  return panes;
+}
 
 class InfoViewTest : public testing::Test {
  protected:
@@ -234,6 +257,123 @@ TEST_F(InfoViewTest, ChangesOnlyTheBoxesAndCategoriesThatTheUserTouches) {
   stored(1).tag().as<IAssetTagCategories>()->getCategoryID(0, &left);
   EXPECT_EQ(left, ids[1]);
   EXPECT_EQ(desk->contents().GetCollectionData().CountRecords(), 2);
+}
+
+TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
+  add("a", "old");
+  reopen();
+  ASSERT_TRUE(desk->view().SwitchViewSet(kOtherViewSet));
+  desk->show({0});
+  const int32_t status = desk->contents().GetCollectionData().GetValueList(kStatus).at(0).id;
+  const auto entries = newListPack();
+  const auto fill = [&](const GUID& field, BaseType type, const auto& value) {
+    entries->listAppendPack(packs::record("GUID"_fcc, CXString(field.toString()), "FTyp"_fcc, type, "Valu"_fcc, value,
+                                          "FilM"_fcc, int32_t{1}));
+  };
+  fill(kDescription, BaseType::kString, CXString("more"));
+  fill(kDontDelete, BaseType::kBool, int32_t{1});
+  fill(kStatus, BaseType::kStringList, status);
+  CRefPtr<CPrefsFieldList> values;
+  ASSERT_TRUE(CPrefsFieldList::createFieldList(desk->window->GetSession(), false, entries, values.out()));
+
+  desk->contents().ApplyMetadataTemplate(*values);
+  EXPECT_EQ(editor<CUI_RadiobuttonList>(kStatus).GetControlVal(), 1);
+  desk->contents().ResetModified();
+  EXPECT_EQ(shownText(kDescription), "old");
+  EXPECT_EQ(editor<ZT_CheckBox>(kDontDelete).GetControlVal(), kCheckState_Off);
+
+  desk->contents().ApplyMetadataTemplate(*values);
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_EQ(storedText(0, kDescription), "old\rmore");
+  EXPECT_EQ(storedList(0, kStatus), StringListValue{status});
+  EXPECT_TRUE(stored(0).read(kDontDelete, BaseType::kBool) == FieldValue(true));
+}
+
+TEST_F(InfoViewTest, RemovesASoundAndARelationOnlyWhenSaved) {
+  const int32_t other = add("a");
+  add("b");
+  reopen();
+  Pack samples = Pack::record();
+  samples.putBytes("DATA"_fcc, std::vector<uint8_t>(8, 1));
+  CAudioField sound;
+  ASSERT_TRUE(sound.setData(samples.bytes()));
+  CAssetXRefField relations;
+  relations.appendAssetXRefThisCatalog("found", other, filter_relation::kContains);
+  relations.appendAssetXRefThisCatalog("made", other, filter_relation::kDerived);
+  const ShownItem item = stored(1);
+  ASSERT_TRUE(item.write(kAnnotation, sound.getData()) && item.write(kRelatedSubAssets, relations.getData()) &&
+              item.store());
+  desk->show({1});
+  desk->contents().ApplyPendingChanges();
+
+  const auto removeFromTab = [&](int16_t tab) {
+    panesIn<ZT_TabbedView>(row(kRelatedSubAssets)).at(0)->SelectTab(tab, true, true);
+    desk->contents().FocusRow(row(kCaption));
+    desk->contents().FocusRow(row(kRelatedSubAssets));
+    desk->view().DoMenuCommand(kCmd_Clear);
+    return row(kRelatedSubAssets).IsModified();
+  };
+  const auto removeBoth = [&] {
+    EXPECT_FALSE(removeFromTab(1));
+    EXPECT_TRUE(removeFromTab(3));
+    panesIn<CUI_ImageButton>(row(kAnnotation)).back()->SetValue(true, true);
+    EXPECT_TRUE(row(kAnnotation).IsModified());
+  };
+  removeBoth();
+  desk->contents().ResetModified();
+  EXPECT_TRUE(stored(1).read(kAnnotation, BaseType::kAudio));
+  removeBoth();
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_FALSE(stored(1).read(kAnnotation, BaseType::kAudio));
+  ASSERT_TRUE(relations.initFromAssetTagField(stored(1).tag(), kRelatedSubAssets));
+  EXPECT_EQ(relations.countXRefAssets(), 1u);
+}
+
+TEST_F(InfoViewTest, OpensARelatedRecordOfAnotherCatalog) {
+  CAssetXRefField relations;
+  {
+    OpenCatalog other(folder / "Other.kcf");
+    other.add("unrelated");
+    relations.appendAssetXRef("far", catalogReferenceOf(other.catalog).value(), other.add("far"),
+                              filter_relation::kContains);
+    other.collection->close();
+  }
+  catalog->add("a", [&](IAssetTag* tag) { relations.saveToAssetTagField(tag, kRelatedSubAssets); });
+  reopen();
+  desk->show({0});
+  desk->contents().FocusRow(row(kRelatedSubAssets));
+  ZT_Message opened(editor<CUI_ListControl>(kRelatedSubAssets).GetListview(), kMessageType_ListClick, 0);
+  row(kRelatedSubAssets).ListenForMessage(opened);
+
+  settleEvents();
+  const auto* window = dynamic_cast<CCollectionWindow*>(desk->frame->GetActiveChild());
+  ASSERT_TRUE(window && window != desk->window);
+  EXPECT_EQ(window->CountCatalogs(), 2);
+  EXPECT_EQ(window->GetCurrentRecordView()->GetCollectionData()->CountRecords(), 1);
+}
+
+TEST_F(InfoViewTest, StandsInForTheRecordListAndKeepsItsEdits) {
+  add("a");
+  add("b");
+  reopen();
+  CInfoWindow* window = CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, {});
+  desk->window->DoMenuCommand(kCmd_ShowInformationView);
+  CRecordView& records = *desk->window->GetCurrentRecordView();
+  CInfoView& view = records.GetInfoPane()->GetInfoView();
+  EXPECT_EQ(view.GetShownItems().only().value().name(), "a");
+  view.DoMenuCommand(kCmd_GoToLastItem);
+  EXPECT_EQ(records.GetCollectionData()->GetSelectedRecords(), std::vector{stored(1).id()});
+
+  records.SwitchViewSet(kOtherViewSet);
+  EXPECT_EQ(view.GetViewSetName(), kOtherViewSet);
+  EXPECT_TRUE(desk->runUntil([&] { return window->GetInfoView()->GetViewSetName() == kOtherViewSet; }));
+  EXPECT_EQ(desk->window->DuplicateWindow()->GetCurrentRecordView()->GetViewKind(), tPreferredView::kInfo);
+
+  dynamic_cast<ZT_TextField_SingleLine&>(*view.GetContents().FindRow(kCaption)->GetEditor()).SetText_Unicode("new");
+  command(kCmd_ShowThumbnails, kCancel);
+  EXPECT_EQ(records.GetViewKind(), tPreferredView::kInfo);
+  command(kCmd_ShowThumbnails, kSave);
+  EXPECT_EQ(storedText(1, kCaption), "new");
 }
 
 TEST_F(InfoViewTest, TurnsCopiesAndPastesThumbnailsAtTheirStoredSize) {

@@ -13,6 +13,7 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
+#include "base/system/desktop.h"
 #include "framework/commander/commands.h"
 #include "framework/controls/popup_menu.h"
 #include "framework/menus/menu_enabler.h"
@@ -34,6 +35,7 @@ constexpr ZT_Size kPopupSize(120, 24);
 constexpr int32_t kGap = 6;
 constexpr int32_t kDefaultLabelWidth = 150;
 constexpr char kLabelWidthPreference[] = "InfoWindowDividerWidth";
+constexpr char kHelpTopic[] = "w_info";
 constexpr std::chrono::milliseconds kTickInterval{100};
 
 static_assert(sizeof(CInfoWindow::Placement) == 20);
@@ -130,8 +132,9 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
     : ZT_Window(owner.GetSuperCommander(), propertyFor(owner, kind, placement), {}),
       owner_(owner),
       kind_(kind),
-      placement_(placement) {
-  CXString viewSet = owner.GetCurrentRecordView()->GetCurrentViewSetName();
+      placement_(placement),
+      ownersViewSet_(owner.GetCurrentRecordView()->GetCurrentViewSetName()) {
+  CXString viewSet = ownersViewSet_;
   if (kind == LayoutKind::kCategories)
     viewSet = owner.GetCategoryView() ? owner.GetCategoryView()->GetViewSetName() : u"";
   infoView_ =
@@ -174,6 +177,24 @@ void CInfoWindow::ShowViewSetName() {
       static_cast<int16_t>(found == viewSetNames_.end() ? 1 : found - viewSetNames_.begin() + 1), false);
 }
 
+bool CInfoWindow::SharesViewSet() const {
+  const auto preferences = infoView_->GetContents().GetPreferences();
+  return kind_ == LayoutKind::kRecords && preferences && preferences->getSynchViewSets();
+}
+
+void CInfoWindow::OnViewSetPopupChanged() {
+  const CXString name = viewSetPopup_->GetSelectionAsString_Unicode();
+  if (infoView_->SwitchViewSet(name) && SharesViewSet()) owner_.GetCurrentRecordView()->SwitchViewSet(name);
+  ShowViewSetName();
+}
+
+void CInfoWindow::FollowViewSet() {
+  const CXString name = owner_.GetCurrentRecordView()->GetCurrentViewSetName();
+  if (std::exchange(ownersViewSet_, name) == name || !SharesViewSet()) return;
+  infoView_->SwitchViewSet(name);
+  ShowViewSetName();
+}
+
 void CInfoWindow::UpdateTitle() {
   SetTitle_Unicode(infoView_->BuildTitle() +
                    CXString::formatted(moduleString(info::Text::kTitleSuffix), owner_.GetCollectionTitle()));
@@ -184,8 +205,7 @@ void CInfoWindow::ListenForMessage(ZT_Message& message) {
   if (message.GetSender() == &infoView_->GetContents()) {
     UpdateTitle();
   } else if (message.GetSender() == viewSetPopup_) {
-    infoView_->SwitchViewSet(viewSetPopup_->GetSelectionAsString_Unicode());
-    ShowViewSetName();
+    OnViewSetPopupChanged();
   } else if (message.GetSender() == &owner_) {
     const bool records = kind_ == LayoutKind::kRecords;
     selectionChanged_ |= message.GetType() == (records ? kMessageType_RecordSelection : kMessageType_CategorySelection);
@@ -206,6 +226,7 @@ void CInfoWindow::OnTick() {
   UpdateGoToButtons();
   // A press may be the start of a drag to this window, whose items must stay meanwhile.
   if (infoView_->GetContents().IsBusy() || (gui::currentKeyState() & gui::kLeftButton)) return;
+  FollowViewSet();
   if (std::exchange(selectionChanged_, false)) infoView_->SyncToSelection(false);
 }
 
@@ -222,11 +243,15 @@ void CInfoWindow::UpdateGoToButtons() {
 
 int16_t CInfoWindow::DoMenuCommand(int32_t command) {
   if (infoView_ && infoView_->CanDo(command)) return infoView_->DoMenuCommand(command);
+  if (command == kCmd_WindowHelp || command == kCmd_Help) {
+    CApplicationMgr().ShowHelp(kHelpTopic);
+    return kCommandHandled;
+  }
   return ZT_Window::DoMenuCommand(command == kCmd_CloseWindow ? kCmd_Close : command);
 }
 
 void CInfoWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
-  if (command == kCmd_CloseWindow) return enabler->EnableMenuCommand(command);
+  if (command == kCmd_CloseWindow || command == kCmd_WindowHelp) return enabler->EnableMenuCommand(command);
   if (infoView_ && infoView_->CanDo(command)) return infoView_->UpdateMenuStatus(command, enabler);
   ZT_Window::UpdateMenuStatus(command, enabler);
 }

@@ -55,6 +55,10 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
 
   void CreateToolbar();
   void ShowViewSetName();
+  /// Whether it and the record view switch their view sets together.
+  bool SharesViewSet() const;
+  void OnViewSetPopupChanged();
+  void FollowViewSet();
   void UpdateTitle();
   void NotePlacement();
   void OnTick();
@@ -67,6 +71,8 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   CCollectionWindow& owner_;
   const LayoutKind kind_;
   Placement placement_;
+  /// That of the record view, when the window last looked.
+  CXString ownersViewSet_;
   CInfoView* infoView_ = nullptr;
   CUI_Toolbar* toolbar_ = nullptr;
   ZT_PopupMenu* viewSetPopup_ = nullptr;

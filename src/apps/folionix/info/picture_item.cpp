@@ -63,6 +63,12 @@ int32_t qualityFor(const ShownCatalog& catalog, uint32_t depth) {
   return bits >> (depth == 1 ? 0 : depth == 8 ? 1 : 2) & 1;
 }
 
+/// Never enlarged.
+gui::Size fittedSize(const gui::Image& image, gui::Size box) {
+  const bool fits = image.size().width <= box.width && image.size().height <= box.height;
+  return fits ? image.size() : scaledToFit(image.size(), box);
+}
+
 class PictureItem;
 
 class CInfoItemPicture final : public CUI_ImageWell, public ZT_M_DragSource, public ZT_M_DragTarget {
@@ -84,8 +90,17 @@ class CInfoItemPicture final : public CUI_ImageWell, public ZT_M_DragSource, pub
   void StopBeingTargetSelf() override { DoRefresh(); }
 
   void OnDrawSelf(ZT_Region& region) override {
-    if (!GetPixmap()) GetCanvas()->GetPlatformPort()->frame(gui::Region(GetImageContentBounds()), {theme::line()}, 1);
-    CUI_ImageWell::OnDrawSelf(region);
+    GetCanvas()->GetPlatformPort()->frame(gui::Region(GetImageContentBounds()), {theme::line()}, 1);
+    const auto picture = GetPixmap();
+    if (!picture) return CUI_ImageWell::OnDrawSelf(region);
+    const gui::Image image = opmImageFromPixmap(picture);
+    const gui::Rect well = GetImageContentBounds();
+    if (!image.isNull()) {
+      const gui::Size size = fittedSize(image, well.size());
+      const gui::Point corner{well.left + (well.width() - size.width) / 2, well.top + (well.height() - size.height) / 2};
+      GetCanvas()->GetPlatformPort()->drawImage(image, image.bounds(), gui::Rect::at(corner, size));
+    }
+    DrawFocus(GetImageContentBounds());
   }
 
   void HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t) override {
@@ -227,9 +242,7 @@ class PictureItem final : public CInfoItem {
     const auto picture = well_->GetPixmap();
     const gui::Image image = picture ? opmImageFromPixmap(picture) : gui::Image();
     if (!image.isNull()) {
-      const bool fits = image.size().width <= box.width && image.size().height <= box.height;
-      const gui::Size size = fits ? image.size() : scaledToFit(image.size(), box);
-      return port.drawImage(image, image.bounds(), gui::Rect::at({area.left, area.top}, size));
+      return port.drawImage(image, image.bounds(), gui::Rect::at({area.left, area.top}, fittedSize(image, box)));
     }
     const gui::Rect frame = gui::Rect::at({area.left, area.top}, box);
     port.state().pen = {};

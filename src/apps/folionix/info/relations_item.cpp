@@ -6,12 +6,13 @@
 #include "apps/folionix/info/item_kinds.h"
 #include "apps/folionix/info/tabbed_list_item.h"
 #include "apps/folionix/info/texts.h"
-#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/database.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/sets/record_filter_sets.h"
@@ -125,23 +126,44 @@ class RelationsItem final : public TabbedListItem {
   }
 
   void OpenRows(const std::vector<int32_t>& keys) override {
-    CMultiCatalogCollection* collection = contents_.GetCollectionWindow().GetCollection();
-    std::vector<tRecordRec> records;
+    CCollectionWindow& window = contents_.GetCollectionWindow();
+    std::vector<tRecordRec> near;
+    std::map<std::vector<uint8_t>, std::vector<const Link*>> farByCatalog;
     for (const int32_t key : keys) {
-      const Link& link = links_[key];
-      const auto catalogID = link.reference.location.empty()
-                                 ? Items().ids().front().catalogID
-                                 : catalogAt(contents_.GetCollectionData(), link.reference.location);
-      if (!catalogID) {
-        reportError(InfoError::kRelatedCatalogNotOpen, link.name);
-        return;
+      const Reference& reference = links_[key].reference;
+      const auto catalogID = reference.location.empty() ? Items().ids().front().catalogID
+                                                        : catalogAt(contents_.GetCollectionData(), reference.location);
+      if (catalogID) {
+        near.push_back({*catalogID, reference.recordID});
+      } else {
+        farByCatalog[reference.location].push_back(&links_[key]);
       }
-      records.push_back({*catalogID, link.reference.recordID});
     }
     CRefPtr<CMultiCatalogCollection> related;
-    if (CApplication::Instance() && collection->clone(related.out(), false, records)) {
-      CApplication::Instance()->CreateCollectionWindow()->OpenCollection(related, nullptr);
+    if (!window.GetCollection()->clone(related.out(), false, near)) return;
+    for (const auto& [location, links] : farByCatalog) {
+      if (AddFromOtherCatalog(*related.get(), location, links)) continue;
+      reportError(InfoError::kRelatedCatalogNotOpen, links.front()->name);
+      return;
     }
+    (new CCollectionWindow(window.GetSuperCommander()))->OpenCollection(related, nullptr);
+  }
+
+  static bool AddFromOtherCatalog(CMultiCatalogCollection& collection, std::span<const uint8_t> location,
+                                  const std::vector<const Link*>& links) {
+    const ErrorSilencer silence;
+    CInterfacePtr<IDatabase> database;
+    CRefPtr<CCatalogCollection> catalog;
+    std::vector<tRecordRec> records;
+    int32_t catalogID = 0;
+    if (!collection.getFoundRecords(&records) || !duOpenDatabaseByReference(location, database.out()) ||
+        !CCatalogCollection::createFromLocalDatabase(database, catalog.out()) ||
+        !collection.addCatalogCollection(catalog, &catalogID)) {
+      return false;
+    }
+    for (const Link* link : links) records.push_back({catalogID, link->reference.recordID});
+    // A catalog joins with all its records.
+    return collection.findNoRecords() && collection.addRecords(records, nullptr, false);
   }
 
   std::optional<FieldValue> Read(const ShownItem&, const GUID&) const override { return std::nullopt; }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/categories/category_tabs.h"
 #include "framework/commander/commands.h"
 #include "framework/controls/tabbed_view.h"
 #include "ui/images/theme.h"
@@ -12,7 +13,7 @@ namespace info {
 namespace {
 
 constexpr int32_t kTabHeight = 24;
-constexpr int16_t kTabPadding = 5;
+constexpr int16_t kTabPadding = 3;
 constexpr int32_t kScrollBarRoom = 22;
 
 class CInfoItemList final : public CUI_ListControl {
@@ -42,7 +43,7 @@ class CInfoItemList final : public CUI_ListControl {
 }  // namespace
 
 ZT_TabbedView* makeTabStrip(CInfoItem& row, const ZT_S_PaneInfo& place) {
-  auto* tabs = new ZT_TabbedView(&row, ZT_S_TabbedViewProperty(place));
+  auto* tabs = new ZT_TabbedView(&row, ZT_S_TabbedViewProperty(place, 0, kTabStyle_ToolTips));
   tabs->SetSuperCommander(&row);
   tabs->SetTabSize(0, kTabHeight);
   tabs->SetPadding(kTabPadding);
@@ -69,7 +70,10 @@ void TabbedListItem::SetTabs(const std::vector<CXString>& titles) {
 
 size_t TabbedListItem::SelectedTab() const { return std::max(tabs_->GetSelectedTab() - 1, 0); }
 
-void TabbedListItem::SelectTab(size_t tab) { tabs_->SelectTab(static_cast<int16_t>(tab + 1), true, false); }
+void TabbedListItem::SelectTab(size_t tab) {
+  tabs_->SelectTab(static_cast<int16_t>(tab + 1), true, false);
+  fitTabTitles(*tabs_);
+}
 
 void TabbedListItem::FillList() {
   std::vector<Row> rows = Rows();
@@ -96,7 +100,10 @@ void TabbedListItem::Do(int32_t) {
 }
 
 void TabbedListItem::ListenForMessage(ZT_Message& message) {
-  if (message.GetSender() == tabs_ && message.GetType() == kMessageType_Selection) FillList();
+  if (message.GetSender() == tabs_ && message.GetType() == kMessageType_Selection) {
+    fitTabTitles(*tabs_);
+    FillList();
+  }
   if (message.GetType() == kMessageType_ListClick && List().CountSelected() > 0) OpenRows(SelectedKeys());
 }
 
@@ -107,6 +114,7 @@ void TabbedListItem::ShowAccess() {
 
 void TabbedListItem::PlaceEditor(const ZT_Rect& area) {
   tabs_->SetPortBoundsRect({area.left(), area.top(), area.right(), area.top() + kTabHeight}, true);
+  if (!titles_.empty()) fitTabTitles(*tabs_);
   list_->SetPortBoundsRect({area.left(), area.top() + kTabHeight, area.right(), area.bottom()}, true);
   List().SetColumnInfo(1, {.width = static_cast<int16_t>(std::max(area.Width() - kScrollBarRoom, 1))});
 }

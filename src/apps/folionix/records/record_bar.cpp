@@ -29,8 +29,6 @@ constexpr int16_t kUnsortedItem = 1;
 constexpr int16_t kFirstFieldItem = 2;
 constexpr int16_t kAscendingItem = 1;
 constexpr int16_t kDescendingItem = 2;
-constexpr int16_t kThumbnailsItem = 1;
-constexpr int16_t kDetailsItem = 2;
 
 }  // namespace
 
@@ -48,7 +46,9 @@ CRecordBar::CRecordBar(CRecordView& view)
   live_->SetHelpString(moduleString(RecordText::kLiveFilterHelp), kHelpString_ShowToolTip);
   live_->AddListener(this);
   setChoices(*direction_, {moduleString(RecordText::kAscending), moduleString(RecordText::kDescending)});
-  setChoices(*viewKind_, {moduleString(RecordText::kThumbnails), moduleString(RecordText::kDetails)});
+  // In the order of tPreferredView, whose numbers are then those of the items.
+  setChoices(*viewKind_, {moduleString(RecordText::kThumbnails), moduleString(RecordText::kDetails),
+ moduleString(RecordText::kInformation), moduleString(RecordText::kPreview)});
   PlaceControls();
 }
 
@@ -78,8 +78,8 @@ void CRecordBar::ShowSorting(const std::optional<GUID>& field, SortDirection dir
   direction_->SetControlVal(direction == SortDirection::kAscending ? kAscendingItem : kDescendingItem, false);
 }
 
-void CRecordBar::ShowViewKind(bool details) {
-  viewKind_->SetControlVal(details ? kDetailsItem : kThumbnailsItem, false);
+void CRecordBar::ShowViewKind(tPreferredView kind) {
+  viewKind_->SetControlVal(static_cast<int16_t>(kind), false);
 }
 
 // ---- What the user does
@@ -139,10 +139,7 @@ void CRecordBar::ListenForMessage(ZT_Message& message) {
     view_.SetSortDirection(direction_->GetControlVal() == kAscendingItem ? SortDirection::kAscending
                                                                          : SortDirection::kDescending);
   }
-  if (sender == viewKind_) {
-    view_.SetViewKind(viewKind_->GetControlVal() == kDetailsItem ? tPreferredView::kDetails
-                                                                 : tPreferredView::kThumbnails);
-  }
+  if (sender == viewKind_) view_.SetViewKind(static_cast<tPreferredView>(viewKind_->GetControlVal()));
   view_.FocusRecords();
 }
 

@@ -7,6 +7,7 @@
 #include "interfaces/database/collection.h"
 
 class CRecordView;
+enum class tPreferredView : int32_t;
 class ZT_CheckBox;
 class ZT_PopupMenu;
 
@@ -24,7 +25,7 @@ class CRecordBar final : public ZT_View, public ZT_M_Listener {
   /// Reads which fields the records can be sorted by.
   void ListSortFields();
   void ShowSorting(const std::optional<GUID>& field, SortDirection direction);
-  void ShowViewKind(bool details);
+  void ShowViewKind(tPreferredView kind);
 
   void OnSetSize(const ZT_Size& size) override;
   void ListenForMessage(ZT_Message& message) override;

@@ -30,6 +30,8 @@ bool transformFiles(Helper& helper) {
   return helper.TransformSelectedOriginalJPEGs(kTransform);
 }
 
+bool recatalog(Helper& helper) { return helper.UpdateAndRecatalogSelectedAssetTags(nullptr, true, true); }
+
 constexpr Operation kOperations[] = {
     {kCmd_PrintAssets, Access::kRead, [](Helper& helper) { return helper.PrintSelectedAssetsWithApp(nullptr); }},
     {kCmd_OptimizeThumbnails, Access::kWrite, [](Helper& helper) { return helper.OptimizeSelectedThumbnails(); }},
@@ -51,8 +53,10 @@ constexpr Operation kOperations[] = {
     {kCmd_UpdateAssetReferences, Access::kWrite, [](Helper& helper) { return helper.UpdateSelectedAssetReferences(); }},
     {kCmd_UpdateRecords, Access::kWrite,
      [](Helper& helper) { return helper.UpdateSelectedAssetTags(nullptr, false, true); }},
-    {kCmd_RecatalogRecords, Access::kWrite,
-     [](Helper& helper) { return helper.UpdateAndRecatalogSelectedAssetTags(nullptr, true, true); }},
+    {kCmd_ForceUpdateRecords, Access::kWrite,
+     [](Helper& helper) { return helper.UpdateSelectedAssetTags(nullptr, true, true); }},
+    {kCmd_ForceRecatalogRecords, Access::kWrite, recatalog},
+    {kCmd_RecatalogRecords, Access::kWrite, recatalog},
 };
 
 const Operation* operationOf(int32_t command) {

@@ -28,6 +28,8 @@ enum class RecordText : int32_t {
   kViewSetHelp,
   kAscending,
   kDescending,
+  kInformation,
+  kPreview,
 
   kOpen = 40040,
   kReveal,

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/records/choice_popup.h"
@@ -28,7 +29,7 @@ constexpr ZT_Size kViewSetPopupSize(160, 20);
 constexpr char16_t kLastViewSetKey[] = u"RecordViewSet";
 
 /// The kinds of view as layouts number them.
-enum class StoredView : int32_t { kDetails = 1, kThumbnails = 2, kPreview = 4 };
+enum class StoredView : int32_t { kDetails = 1, kThumbnails = 2, kInformation = 3, kPreview = 4 };
 
 ZT_Size sizeIn(IPack* layout) {
   return {packs::find<int32_t>(layout, layout::kWidth).value_or(kDefaultSize.Width()),
@@ -83,6 +84,7 @@ void CRecordView::finalize() {
   if (!data_) return;
   catchUpTimer_.stop();
   if (preview_) DeleteSubPane(preview_);
+  if (information_) DeleteSubPane(information_);
   const std::unique_ptr<CCollectionData> data = std::move(data_);
   viewSetPopup_ = nullptr;
   if (bar_) DeleteSubPane(bar_);
@@ -98,6 +100,7 @@ void CRecordView::OnSubPaneRemoved(ZT_Pane* pane) {
   if (pane == bar_) bar_ = nullptr;
   if (pane == list_) list_ = nullptr;
   if (pane == preview_) preview_ = nullptr;
+  if (pane == information_) information_ = nullptr;
   if (pane == status_) status_ = nullptr;
   CUI_BaseView::OnSubPaneRemoved(pane);
 }
@@ -122,6 +125,7 @@ void CRecordView::PlacePanes() {
   bar_->SetPortBoundsRect({0, top, Width(), listTop}, true);
   list_->SetPortBoundsRect({0, listTop, Width(), listBottom}, true);
   if (preview_) preview_->SetPortBoundsRect(list_->GetPortBoundsRect(), true);
+  if (information_) information_->SetPortBoundsRect(list_->GetPortBoundsRect(), true);
   status_->SetPortBoundsRect({0, listBottom, Width(), listBottom + CStatusItem::kHeight}, true);
 }
 
@@ -133,6 +137,7 @@ void CRecordView::OnSetSize(const ZT_Size& size) {
 ZT_Size CRecordView::GetMinSize() { return kMinimumSize; }
 
 void CRecordView::FocusRecords() {
+  if (information_ && viewKind_ == tPreferredView::kInfo) return FocusInformation();
   preview_&& viewKind_ == tPreferredView::kPreview ? SwitchTarget(preview_) : SwitchTarget(list_);
 }
 
@@ -148,6 +153,7 @@ bool CRecordView::GetLayout(IPack** result) {
   const Sorting sorting = GetSorting();
   StoredView view = viewKind_ == tPreferredView::kDetails ? StoredView::kDetails : StoredView::kThumbnails;
   if (viewKind_ == tPreferredView::kPreview) view = StoredView::kPreview;
+  if (viewKind_ == tPreferredView::kInfo) view = StoredView::kInformation;
   return packs::put(record, kViewSet, viewSetName_, kView, view) &&
          (widths.empty() || packs::put(record, kColumnWidths, std::span<const int32_t>(widths))) &&
          (!sorting.field || packs::put(record, kSortField, *sorting.field, kSortDirection, sorting.direction)) &&
@@ -161,6 +167,9 @@ void CRecordView::RestoreLayout() {
   viewSetName_ = packs::find<CXString>(layout_, kViewSet).value_or(data_->GetLRUText(kLastViewSetKey));
   if (packs::find<StoredView>(layout_, kView) == StoredView::kDetails) viewKind_ = tPreferredView::kDetails;
   if (packs::find<StoredView>(layout_, kView) == StoredView::kPreview) viewKind_ = tPreferredView::kPreview;
+  if (packs::find<StoredView>(layout_, kView) == StoredView::kInformation && CanShowInformation()) {
+    viewKind_ = tPreferredView::kInfo;
+  }
   ApplyViewSet();
 
   const auto field = packs::find<GUID>(layout_, kSortField);
@@ -190,19 +199,24 @@ void CRecordView::ApplyViewSet() {
                      details ? view_id::kDetailsView : view_id::kThumbnailView);
   list_->SetViewFields(std::move(fields), details ? kListviewMode_Report : kListviewMode_Thumbnails);
   catalogIDs_ = data_->GetCatalogIDs();
-  bar_->ShowViewKind(details);
+  bar_->ShowViewKind(viewKind_);
   bar_->ListSortFields();
   ShowPreview(viewKind_ == tPreferredView::kPreview);
+  ShowInformation(viewKind_ == tPreferredView::kInfo);
   UpdateSortIndicator();
 }
 
 void CRecordView::SetViewKind(tPreferredView kind) {
-  viewKind_ = kind == tPreferredView::kDetails || kind == tPreferredView::kPreview ? kind : tPreferredView::kThumbnails;
+  if (kind != viewKind_ && !MayLeaveInformation()) return bar_->ShowViewKind(viewKind_);
+  const bool known = kind == tPreferredView::kDetails || kind == tPreferredView::kPreview ||
+                     (kind == tPreferredView::kInfo && CanShowInformation());
+  viewKind_ = known ? kind : tPreferredView::kThumbnails;
   ApplyViewSet();
   OnLayoutChanged();
 }
 
 void CRecordView::SwitchViewSet(const CXString& name) {
+  if (!MayLeaveInformation()) return ApplyViewSet();
   viewSetName_ = name;
   tPreferredView kind = viewKind_;
   const auto set = viewSetNamed(data_->GetSession(), name);
@@ -219,6 +233,7 @@ void CRecordView::CatchUp() {
   const RecordChanges changes = data_->TakeChanges();
   if (changes.fieldsChanged || catalogIDs_ != data_->GetCatalogIDs()) ApplyViewSet();
   list_->CatchUp(changes);
+  if (information_ && changes.replaced) information_->FollowSelection();
   UpdateSortIndicator();
   UpdateStatus();
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
@@ -241,6 +256,7 @@ void CRecordView::UpdateStatus() {
 
 void CRecordView::OnSelectionChanged() {
   reportedSelection_ = data_->CountSelected();
+  if (information_) information_->FollowSelection();
   UpdateStatus();
   UpdateMenus();
   BroadcastMessage(ZT_Message(this, kMessageType_Selection, kListMessage_SelectionChanged));

@@ -14,6 +14,7 @@
 #include "services/sets/view_sets.h"
 #include "ui/views/base_view.h"
 
+class CInfoPane;
 class CPrintView;
 class COrvidPreviewView;
 class CRecordBar;
@@ -41,6 +42,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CRecordListView* GetRecordList() const { return list_; }
   /// Null until the preview has been shown.
   COrvidPreviewView* GetPreviewView() const { return preview_; }
+  /// Null until it has been shown.
+  CInfoPane* GetInfoPane() const { return information_; }
   CStatusItem* GetStatusItem() const { return status_; }
   /// Gives the keyboard to the records.
   void FocusRecords();
@@ -50,7 +53,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void Reload();
 
   tPreferredView GetViewKind() const { return viewKind_; }
-  /// Anything but the details and the preview means thumbnails.
+  /// A kind that the view lacks means thumbnails. This and SwitchViewSet do nothing when the user keeps unsaved edits.
   void SetViewKind(tPreferredView kind);
   const CXString& GetCurrentViewSetName() const { return viewSetName_; }
   /// An unknown name stands for the default set.
@@ -112,6 +115,10 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void ApplyViewSet();
   void ShowPreview(bool show);
   void PreviewSelection();
+  bool CanShowInformation();
+  void ShowInformation(bool show);
+  void FocusInformation();
+  bool MayLeaveInformation();
   void UpdateStatus();
   void OnSelectionChanged();
   void OnLayoutChanged();
@@ -131,6 +138,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CRecordBar* bar_ = nullptr;
   CRecordListView* list_ = nullptr;
   COrvidPreviewView* preview_ = nullptr;
+  CInfoPane* information_ = nullptr;
   CStatusItem* status_ = nullptr;
   ZT_PopupMenu* viewSetPopup_ = nullptr;
   gui::Timer catchUpTimer_;

@@ -33,6 +33,8 @@ auto CRecordView::StateOf(int32_t command) const -> std::optional<CommandState> 
       return CommandState{true, viewKind_ == tPreferredView::kDetails};
     case kCmd_ShowPreviewView:
       return CommandState{true, viewKind_ == tPreferredView::kPreview};
+    case kCmd_ShowInformationView:
+      return CommandState{OffersViewSets(), viewKind_ == tPreferredView::kInfo};
     case kCmd_SortAscending:
       return CommandState{true, GetSorting().direction == SortDirection::kAscending};
     case kCmd_SortDescending:
@@ -60,6 +62,9 @@ void CRecordView::Run(int32_t command) {
       break;
     case kCmd_ShowPreviewView:
       SetViewKind(tPreferredView::kPreview);
+      break;
+    case kCmd_ShowInformationView:
+      SetViewKind(tPreferredView::kInfo);
       break;
     case kCmd_SortAscending:
     case kCmd_SortDescending:

@@ -27,6 +27,7 @@ void CCollectionWindow::AddCategoryView(IPack* layout, int32_t position) {
     JavaHost::current().categorySelectionChanged(windowID_);
   };
   host.namesChanged = [this] { recordView_->Reload(); };
+  host.contextMenuCreated = [this](ZT_Menu& menu) { JavaHost::current().contextMenuCreated(windowID_, menu); };
   categoryView_ = new CCategoryView(splitView_, this, std::move(host), layout);
   splitView_->InsertSubView(categoryView_, position, false);
 }

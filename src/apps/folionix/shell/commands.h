@@ -48,6 +48,9 @@ inline constexpr int32_t kCmd_CopyAssets = 96;
 inline constexpr int32_t kCmd_MoveAssets = 97;
 inline constexpr int32_t kCmd_MailAssets = 98;
 inline constexpr int32_t kCmd_ConvertAssets = 99;
+/// As 35 and 36, also for assets that have not changed.
+inline constexpr int32_t kCmd_ForceUpdateRecords = 370;
+inline constexpr int32_t kCmd_ForceRecatalogRecords = 371;
 inline constexpr int32_t kCmd_RotateRight = 514;
 inline constexpr int32_t kCmd_RotateLeft = 515;
 inline constexpr int32_t kCmd_Rotate180 = 516;
@@ -61,6 +64,7 @@ inline constexpr int32_t kCmd_SortDescending = 706;
 inline constexpr int32_t kCmd_RemoveFromCollection = 707;
 inline constexpr int32_t kCmd_ExportSelectedRecords = 708;
 inline constexpr int32_t kCmd_AssetActionMenu = 709;
+inline constexpr int32_t kCmd_ShowInformationView = 710;
 inline constexpr int32_t kCmd_RotateFilesLeft = 711;
 inline constexpr int32_t kCmd_RotateFilesRight = 712;
 inline constexpr int32_t kCmd_RotateFiles180 = 713;

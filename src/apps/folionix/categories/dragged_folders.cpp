@@ -1,0 +1,43 @@
+#include "apps/folionix/categories/dragged_folders.h"
+
+#include <algorithm>
+
+#include "apps/folionix/categories/category_files.h"
+#include "apps/folionix/categories/texts.h"
+#include "base/error/error.h"
+#include "platform/system/file_system.h"
+
+bool DraggedFolders::MakeFolders(const CategoryOutline& outline) {
+  if (!parent_.emplace()) return fail(categories::CategoryError::kNoTemporaryFolder);
+  for (const CategoryKey& key : outline.selection().keys()) {
+    const auto row = outline.Describe(key);
+    if (!row || row->isInaccessible() || outline.GetRowOfCategory(key) == kNoRow) return false;
+    const std::string path = platform::joinPath(parent_->path(), categories::folderNameFor(row->name).toUtf8());
+    // Namesakes share a folder.
+    if (platform::isFolder(path)) continue;
+    if (!platform::createFolders(path)) return false;
+    paths_.push_back(path);
+  }
+  return true;
+}
+
+void DraggedFolders::Fill(CPictaraSession* session, const CategoryOutline& outline) {
+  if (dropped_ && parent_ && !categories::copySelectedAssets(session, outline, parent_->path())) parent_.reset();
+}
+
+std::optional<std::vector<std::string>> DraggedFolders::GetPaths(CPictaraSession* session,
+                                                                 const CategoryOutline& outline) {
+  // No message can be answered while the drag holds the mouse.
+  const ErrorSilencer silence;
+  if (!parent_) {
+    paths_.clear();
+    if (!MakeFolders(outline)) parent_.reset();
+    Fill(session, outline);
+  }
+  return parent_ ? std::optional(paths_) : std::nullopt;
+}
+
+void DraggedFolders::NoteDrop(CPictaraSession* session, const CategoryOutline& outline) {
+  const ErrorSilencer silence;
+  if (!std::exchange(dropped_, true)) Fill(session, outline);
+}

@@ -1,0 +1,38 @@
+#include "apps/folionix/info/info_pane.h"
+
+#include "apps/folionix/info/info_view.h"
+#include "apps/folionix/records/record_view.h"
+
+namespace {
+
+constexpr int32_t kLabelWidth = 150;
+constexpr std::chrono::milliseconds kFollowDelay{20};
+
+}  // namespace
+
+CInfoPane::CInfoPane(CRecordView& records, CCollectionWindow& window, const ZT_S_PaneInfo& info)
+    : ZT_View(&records, info),
+      view_(new CInfoView(this, &records, {ZT_ZERO_POINT, GetSize()}, window, LayoutKind::kRecords,
+                          records.GetCurrentViewSetName(), kLabelWidth)) {}
+
+void CInfoPane::OnSubPaneRemoved(ZT_Pane*) {
+  on_ = false;
+  follower_.stop();
+}
+
+void CInfoPane::SetSwitchedOn(bool on) {
+  on_ = on;
+  info::setShown(*this, on);
+  if (on) return Follow();
+  follower_.stop();
+  view_->GetContents().ShowItems({});
+}
+
+void CInfoPane::FollowSelection() {
+  if (on_) follower_.startOnce(kFollowDelay);
+}
+
+void CInfoPane::Follow() {
+  if (view_->GetContents().IsBusy()) return FollowSelection();
+  view_->SyncToSelection(true, CInfoView::WithoutSelection::kFirstItem);
+}
