@@ -42,7 +42,9 @@ void pressInTurn(benchmark::State& state, const char* first, const char* second)
   tree.SelectEntries(std::array{CategoryKey{group, middle.key.catalogID}});
   settleEvents();
 
-  const auto stateOfTree = [&] { return std::pair(tree.GetOutline().CountRows(), tree.GetOutline().selection().keys()); };
+  const auto stateOfTree = [&] {
+    return std::pair(tree.GetOutline().CountRows(), tree.GetOutline().selection().keys());
+  };
   bool odd = false;
   for (auto _ : state) {
     const auto before = stateOfTree();

@@ -1,5 +1,5 @@
-// The rows of a keyword list's two walks. It is made for one shape of the tree, and must be made anew when that changes;
-// opening or closing a category costs only the logarithm of their number.
+// The rows of a keyword list's two walks. It is made for one shape of the tree, and must be made anew when that
+// changes; opening or closing a category costs only the logarithm of their number.
 #pragma once
 
 #include <optional>
@@ -68,7 +68,9 @@ class Rows {
   };
 
   static std::vector<Entry> walk(Node& root);
-  bool holds(const Node& node) const { return node.fullRow < std::ssize(entries_) && entries_[node.fullRow].node == &node; }
+  bool holds(const Node& node) const {
+    return node.fullRow < std::ssize(entries_) && entries_[node.fullRow].node == &node;
+  }
 
   /// The full walk. The visible one is what lies below no closed category.
   const std::vector<Entry> entries_;

@@ -81,7 +81,8 @@ uint32_t runDrag(Widget& widget, const DataSource& data, uint32_t allowedEffects
     QObject::connect(drag, &QDrag::actionChanged, &pulse,
                      [&](Qt::DropAction action) { observer->effectChanged(effectsOf(action)); });
     QObject::connect(&pulse, &QTimer::timeout, [&] {
-      if (!observer->continueDrag(currentKeyState())) QDrag::cancel();
+      // Qt forgets the button once it has begun to drag.
+      if (!observer->continueDrag(currentKeyState() | kLeftButton)) QDrag::cancel();
     });
     pulse.start(kContinuePeriod);
   }

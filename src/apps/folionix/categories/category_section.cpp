@@ -180,7 +180,8 @@ void CCategoryRec::NarrowView(const CListOf<int32_t>& categoryIDs) {
   const auto view = categories_.as<IEnterpriseCategories>();
   const auto nothing = newQuery(table_name::kCategories);
   int32_t added = 0;
-  if (!nothing || FAILED(nothing->setQueryType(QueryType::kNoRecords)) || FAILED(view->findCategoriesByQuery(nothing)) ||
+  if (!nothing || FAILED(nothing->setQueryType(QueryType::kNoRecords)) ||
+      FAILED(view->findCategoriesByQuery(nothing)) ||
       FAILED(view->addCategoriesToView(categoryIDs.data(), static_cast<int32_t>(categoryIDs.size()), &added, true))) {
     view->showAllCategories();
   }

@@ -112,7 +112,8 @@ void fitTabTitles(ZT_TabbedView& tabs) {
   uint32_t length = 0;
   for (int16_t n = 1; n <= count; ++n) length = std::max(length, tabs.GetTabProperty(n)->title.length());
   showAtMost(length);
-  while (length > 1 && tabs.GetTabBounds(count).right() - tabs.GetTabBounds(1).left() > tabs.Width()) showAtMost(--length);
+  while (length > 1 && tabs.GetTabBounds(count).right() - tabs.GetTabBounds(1).left() > tabs.Width())
+    showAtMost(--length);
   tabs.UpdateSpinControl();
 }
 

@@ -37,7 +37,9 @@ gui::DataBytes bytesOf(IDataObject* data, gui::DataFormat format) {
 
 // ---- As the source
 
-std::vector<gui::DataFormat> CTreeView::DragFormats() { return {categoryDragFormat(), gui::kFormatFiles, gui::kFormatText}; }
+std::vector<gui::DataFormat> CTreeView::DragFormats() {
+  return {categoryDragFormat(), gui::kFormatFiles, gui::kFormatText};
+}
 
 bool CTreeView::DragSelection(const ZT_Event& mouseDown) {
   const auto alive = Alive();

@@ -97,7 +97,8 @@ class CInfoItemPicture final : public CUI_ImageWell, public ZT_M_DragSource, pub
     const gui::Rect well = GetImageContentBounds();
     if (!image.isNull()) {
       const gui::Size size = fittedSize(image, well.size());
-      const gui::Point corner{well.left + (well.width() - size.width) / 2, well.top + (well.height() - size.height) / 2};
+      const gui::Point corner{well.left + (well.width() - size.width) / 2,
+                              well.top + (well.height() - size.height) / 2};
       GetCanvas()->GetPlatformPort()->drawImage(image, image.bounds(), gui::Rect::at(corner, size));
     }
     DrawFocus(GetImageContentBounds());

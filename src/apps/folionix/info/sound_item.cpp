@@ -72,7 +72,7 @@ class SoundItem final : public CInfoItem {
   void ListenForMessage(ZT_Message& message) override {
     for (CUI_ImageButton* button : {record_, play_, stop_, delete_}) button->SetValue(false, false);
     if (message.GetSender() == record_) RecordSound();
-    if (message.GetSender() == play_) PlaySound();
+    if (message.GetSender() == play_ && !PlaySound()) reportError(InfoError::kNoSoundDevice);
     if (message.GetSender() == stop_) StopSound();
     if (message.GetSender() == delete_) DeleteSound();
   }
@@ -112,7 +112,10 @@ class SoundItem final : public CInfoItem {
     StopSound();
     // Into another object, so that the old sound stays unless the new one is kept.
     CAudioField recording;
-    if (!recording.startRecording(RecordingSettings())) return;
+    if (!recording.startRecording(RecordingSettings())) {
+      reportError(InfoError::kNoSoundDevice);
+      return;
+    }
     const auto alive = GetPlatformWindow()->weak();
     if (CRecordSoundDialog(this, recording).DoModalDialog() != kDialogOK || alive.expired()) {
       return recording.cancelRecording();
@@ -122,10 +125,11 @@ class SoundItem final : public CInfoItem {
     UpdateSoundButtons();
   }
 
-  void PlaySound() {
+  bool PlaySound() {
     playing_ = sound_.startPlaying();
     if (playing_) watcher_.start(kWatchInterval);
     UpdateSoundButtons();
+    return playing_;
   }
 
   void StopSound() {

@@ -57,6 +57,7 @@ enum class Text : int32_t {
 
 enum class InfoError : int32_t {
   kTooManyWindows = 555,
+  kNoSoundDevice = 36016,
   kNoPictureToPaste = 51020,
   kValueNotInList = 53050,
   kRelatedCatalogNotOpen = 53051,

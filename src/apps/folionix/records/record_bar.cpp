@@ -48,7 +48,7 @@ CRecordBar::CRecordBar(CRecordView& view)
   setChoices(*direction_, {moduleString(RecordText::kAscending), moduleString(RecordText::kDescending)});
   // In the order of tPreferredView, whose numbers are then those of the items.
   setChoices(*viewKind_, {moduleString(RecordText::kThumbnails), moduleString(RecordText::kDetails),
- moduleString(RecordText::kInformation), moduleString(RecordText::kPreview)});
+                          moduleString(RecordText::kInformation), moduleString(RecordText::kPreview)});
   PlaceControls();
 }
 
@@ -78,9 +78,7 @@ void CRecordBar::ShowSorting(const std::optional<GUID>& field, SortDirection dir
   direction_->SetControlVal(direction == SortDirection::kAscending ? kAscendingItem : kDescendingItem, false);
 }
 
-void CRecordBar::ShowViewKind(tPreferredView kind) {
-  viewKind_->SetControlVal(static_cast<int16_t>(kind), false);
-}
+void CRecordBar::ShowViewKind(tPreferredView kind) { viewKind_->SetControlVal(static_cast<int16_t>(kind), false); }
 
 // ---- What the user does
 
