@@ -1,5 +1,6 @@
 // The calendar's grid on screen, and what the mouse does there.
 #include <algorithm>
+#include <chrono>
 
 #include "apps/folionix/categories/calendar_texts.h"
 #include "apps/folionix/categories/calendar_view.h"
@@ -8,6 +9,7 @@
 #include "framework/graphics/canvas.h"
 #include "framework/mouse/mouse_tracker.h"
 #include "platform/gui/port.h"
+#include "ui/dialogs/generic_dialogs.h"
 #include "ui/images/theme.h"
 
 namespace {
@@ -30,6 +32,17 @@ bool touches(const gui::Rect& a, const gui::Rect& b) {
 }
 
 gui::Color paper() { return gui::systemColor(gui::SystemColor::kWindow); }
+
+// A click on this day with Ctrl and Shift shows a hidden countdown.
+constexpr CalendarPage kOpeningMonth{2006, 6};
+constexpr int32_t kOpeningDay = 9;
+
+void showCountdown() {
+  using namespace std::chrono;
+  const days left = sys_days(2010y / June / 5) - floor<days>(system_clock::now());
+  dlgShowDialog(kDlgIconNone, CXString::formatted(u"FIFA World Cup 2010: %d Days", static_cast<int32_t>(left.count())),
+                kDlgOK);
+}
 
 }  // namespace
 
@@ -163,6 +176,11 @@ void CCalenderSubView::TrackRubberBand(ZT_Point start) {
 }
 
 void CCalenderSubView::HandleClickSelf(ZT_Event&, ZT_Point& point, int16_t keyState) {
+  const bool isOpeningMonth = !page_.showYear && page_.year == kOpeningMonth.year && page_.month == kOpeningMonth.month;
+  if (isOpeningMonth && (keyState & gui::kControl) && (keyState & gui::kShift) &&
+      GetCellRect(kOpeningDay).Contains(point)) {
+    return showCountdown();
+  }
   if (const auto cell = CellWithRecordsAt(point)) return SelectCell(*cell, keyState);
   TrackRubberBand(point);
 }

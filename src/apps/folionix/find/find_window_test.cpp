@@ -3,6 +3,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/find/menu_buttons.h"
+#include "apps/folionix/find/query_dialogs.h"
 #include "apps/folionix/find/query_menu.h"
 #include "apps/folionix/find/texts.h"
 #include "apps/folionix/find/value_text.h"
@@ -14,6 +15,8 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "tests/support/gui_input.h"
 #include "tests/support/results.h"
+#include "tests/support/test_resources.h"
+#include "ui/list/list_control.h"
 
 namespace {
 
@@ -186,7 +189,12 @@ TEST_F(FindWindow, ASavedQueryIsReplacedMovedToTheSharedOnesAndDeleted) {
     EXPECT_EQ(saved.names(), std::vector<CXString>{"Mine"});
     EXPECT_EQ(saved.load({"Mine"}), (QueryText{text, true}));
   }
-  EXPECT_TRUE(saved.remove("Mine"));
+  const WhenDialogShows user([](CUI_Dialog& dialog) {
+    CUI_Listview& list = *dialog.GetItemPane<CUI_ListControl>(4)->GetListview();
+    list.SelectOne(0);
+    list.BroadcastMessage(ZT_Message(&list, kMessageType_ListClick, 0));
+  });
+  RunChooseQueryDialog(window, saved);
   EXPECT_TRUE(saved.names().empty());
 }
 

@@ -50,8 +50,13 @@ class CChooseQueryDialog final : public CUI_Dialog {
   bool InitDialog() override {
     List().SetNonVirtual();
     List().SetSorted(false);
+    List().AddListener(this);
     for (const CXString& name : names_) List().InsertTextItem(name, List().GetItemCount());
     return true;
+  }
+  void ListenForMessage(ZT_Message& message) override {
+    if (message.GetType() == kMessageType_ListClick && List().CountSelected() > 0) return EndDialog(kDialogOK);
+    CUI_Dialog::ListenForMessage(message);
   }
   void EnableButtons() override { EnableItem(kDialogOK, List().CountSelected() > 0); }
   void ExitDialog(bool ok) override {

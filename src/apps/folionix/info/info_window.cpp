@@ -29,9 +29,9 @@ namespace {
 
 constexpr int32_t kMostWindows = 50;
 constexpr int32_t kMostStackSteps = 10;
-constexpr ZT_Size kSmallestSize(360, 200);
+constexpr ZT_Size kSmallestSize(400, 200);
 constexpr int32_t kToolbarHeight = 37;
-constexpr ZT_Size kPopupSize(120, 24);
+constexpr ZT_Size kPopupSize(160, 24);
 constexpr int32_t kGap = 6;
 constexpr int32_t kDefaultLabelWidth = 150;
 constexpr char kLabelWidthPreference[] = "InfoWindowDividerWidth";
