@@ -28,16 +28,35 @@ auto* findByName(Tabs& tabs, const CXString& name) {
   return found == tabs.end() ? nullptr : &*found;
 }
 
-std::vector<tCategoryTabRec> collectMasters(const CategoryOutline& outline) {
+void addMasters(ICategories& categories, int32_t catalogID, std::vector<tCategoryTabRec>& tabs) {
+  int32_t count = 0;
+  categories.countKids(kTopLevelCategory, &count);
+  for (int32_t index = 0, id = 0; index < count && SUCCEEDED(categories.getIndKid(kTopLevelCategory, index, &id));
+       ++index) {
+    CategoryRow row;
+    categories.getCategory(false, id, nullptr, nullptr, &row.flags, &row.name, nullptr);
+    if (!row.isMaster() || row.isInaccessible()) continue;
+    tCategoryTabRec* tab = findByName(tabs, row.name);
+    if (!tab) tab = &tabs.emplace_back(tCategoryTabRec{.name = row.name});
+    tab->categories.push_back({id, catalogID});
+  }
+}
+
+bool lacksAny(CCategoryRec& section, const std::vector<tCategoryTabRec>& tabs) {
+  const auto isMissing = [&](const CategoryKey& key) {
+    return key.catalogID == section.GetCatalogID() && !section.CanShow(key.categoryID);
+  };
+  return std::ranges::any_of(tabs, [&](const auto& tab) { return std::ranges::any_of(tab.categories, isMissing); });
+}
+
+std::vector<tCategoryTabRec> collectMasters(const CategoryOutline& outline, const std::vector<tCategoryTabRec>& known) {
   std::vector<tCategoryTabRec> tabs;
   for (const auto& section : outline.GetSections()) {
-    for (const int32_t id : section->GetKids(kTopLevelCategory)) {
-      const auto row = section->Describe(id);
-      if (!row || !row->isMaster() || row->isInaccessible()) continue;
-      tCategoryTabRec* tab = findByName(tabs, row->name);
-      if (!tab) tab = &tabs.emplace_back(tCategoryTabRec{.name = row->name});
-      tab->categories.push_back(row->key);
-    }
+    // A master category that a find has only taken out of the view keeps its tab.
+    CInterfacePtr<ICategories> whole;
+    if (lacksAny(*section, known)) section->GetCatalog()->newCategories(whole.out());
+    addMasters(whole ? *whole.get() : *section->GetCategories(), section->GetCatalogID(), tabs);
+    if (whole) whole->close();
   }
   return tabs;
 }
@@ -62,7 +81,7 @@ void CCategoryTab::GiveIDs(std::vector<tCategoryTabRec>& tabs) {
 
 void CCategoryTab::ReloadCategories(const CategoryOutline& outline, const std::vector<CXString>* permitted) {
   const auto refused = [&](const CXString& name) { return permitted && std::ranges::count(*permitted, name) == 0; };
-  std::vector<tCategoryTabRec> tabs = collectMasters(outline);
+  std::vector<tCategoryTabRec> tabs = collectMasters(outline, records_);
   std::erase_if(tabs, [&](const tCategoryTabRec& tab) { return refused(tab.name); });
   GiveIDs(tabs);
   if (tabs.empty() || !refused(kAllTabName)) tabs.push_back({kAllTabID, kAllTabName});

@@ -1,5 +1,6 @@
 #include "apps/folionix/find/find_window.h"
 
+#include "apps/folionix/categories/category_tabs.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/find/menu_buttons.h"
@@ -117,13 +118,27 @@ TEST_F(FindWindow, FindsCategoriesAndBringsThemAllBack) {
   CFindWindow& find = show(LayoutKind::kCategories);
   const CategoryOutline& outline = window->GetCategoryView()->GetCurrentTree()->GetOutline();
   const int32_t all = outline.CountAllRows();
+  const CCategoryTab& tabs = *window->GetCategoryView()->GetTabs();
+  const size_t tabCount = tabs.GetTabs().size();
   enter(find, 0, "Tulip");
   ASSERT_TRUE(find.DoFind());
   settleEvents();
   EXPECT_EQ(find.GetResultText(), "2 categories shown");
+  EXPECT_EQ(tabs.GetTabs().size(), tabCount);
   find.FindAll();
   settleEvents();
   EXPECT_EQ(outline.CountAllRows(), all);
+
+  int32_t id = 0;
+  for (const char* path : {"$Keywords:Tulip bulbs", "$Keywords:Roses"}) {
+    ASSERT_OK(outline.GetSections().front()->GetCategories()->createCategoryPath(path, &id, false));
+  }
+  settleEvents();
+  window->GetCategoryView()->ShowTab("$Keywords");
+  ASSERT_EQ(tabs.GetSelectedRecord()->name, "$Keywords");
+  ASSERT_TRUE(find.DoFind());
+  EXPECT_EQ(find.GetResultText(), "1 category shown");
+  EXPECT_EQ(outline.CountAllRows(), all + 2) << "the other tabs stay as they are";
 }
 
 TEST_F(FindWindow, DroppedCategoriesAndRecordsBecomeValues) {
