@@ -6,6 +6,7 @@
 #include "access/options/option_kinds.h"
 #include "base/file/file_error.h"
 #include "base/file/path.h"
+#include "base/file/plain_name.h"
 #include "base/system/system_paths.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
@@ -111,11 +112,6 @@ std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const
 
 bool createFolder(const std::string& folder) {
   return platform::createFolders(folder) || failFileOperation(Error::kFileError, folder);
-}
-
-bool isPlainFileName(const CXString& name) {
-  return !name.isEmpty() && name != u"." && name != u".." && name.indexOf(u'/') == CXString::kNotFound &&
-         name.indexOf(u'\0') == CXString::kNotFound;
 }
 
 Pack loadKind(const std::string& folder, std::string_view stem, FileOrigin origin) {

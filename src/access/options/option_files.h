@@ -22,9 +22,6 @@ std::optional<std::string> folderOf(Owner owner, const CXString& key);
 std::optional<std::string> claimFolderOf(Owner owner, const CXString& key, const CXString& name);
 bool createFolder(const std::string& folder);
 
-/// Not empty, "." or "..", and without a separator.
-bool isPlainFileName(const CXString& name);
-
 /// A store's own files get a cache, and one that cannot be read gives way to its backup or is moved aside.
 enum class FileOrigin { kOwn, kForeign };
 

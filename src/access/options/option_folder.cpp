@@ -11,6 +11,16 @@ namespace options {
 namespace {
 
 constexpr char kRecentValuesStem[] = "LRU";
+/// Leaves room for the packs around the options, or one user's value could make them unreadable for all.
+constexpr int kDeepestNesting = kMaxPackDepth / 2;
+
+bool nestsAtMost(PackView pack, int levels) {
+  if (!pack_type::isContainer(pack.type())) return true;
+  for (const PackItem& item : pack) {
+    if (levels == 0 || !nestsAtMost(item.value, levels - 1)) return false;
+  }
+  return true;
+}
 
 }  // namespace
 
@@ -40,6 +50,7 @@ bool OptionFolder::startWith(Pack options) {
 }
 
 bool OptionFolder::replace(Pack options) {
+  if (!nestsAtMost(options, kDeepestNesting)) return fail(AccessError::kBadArgument);
   if (!startWith(std::move(options))) return false;
   dirty_ = true;
   return true;

@@ -4,6 +4,7 @@
 #include "access/options/option_files.h"
 #include "access/options/option_store.h"
 #include "access/options/set_list.h"
+#include "base/file/plain_name.h"
 #include "platform/system/file_system.h"
 
 namespace options {
@@ -31,6 +32,14 @@ std::string collectionFileOf(const OptionFolder& folder, PackView set) {
   const CXString name = set.getString(kCollectionFile).value_or(u"");
   if (set.has(kCollectionOriginal) || !isPlainFileName(name)) return {};
   return platform::joinPath(platform::joinPath(folder.path(), kCollectionsFolderName), name.toUtf8());
+}
+
+/// Anybody may make and delete an automatic collection, also one that names the file of another.
+bool isUsedByACollection(const OptionFolder& folder, const std::string& file) {
+  for (const PackItem& set : folder.view()[set_kind::kCollection]) {
+    if (collectionFileOf(folder, set.value) == file) return true;
+  }
+  return false;
 }
 
 bool mayReplace(const Caller& caller, const Kind& kind, Scope scope, const CXString& name, PackView old, PackView set) {
@@ -147,7 +156,7 @@ bool OptionStore::deleteSet(const Caller& caller, const Kind& kind, const CXStri
   const std::string file = kind.code == set_kind::kCollection ? collectionFileOf(*folder, set) : "";
   sets.remove(name);
   if (!storeNow(*folder, sets)) return false;
-  if (!file.empty()) platform::removeFile(file);
+  if (!file.empty() && !isUsedByACollection(*folder, file)) platform::removeFile(file);
   return true;
 }
 

@@ -5,6 +5,7 @@
 #include "access/access_error.h"
 #include "access/options/option_files.h"
 #include "base/file/path.h"
+#include "base/file/plain_name.h"
 #include "base/settings/prefs.h"
 #include "base/system/log_on.h"
 #include "base/values/pack_access.h"
@@ -213,7 +214,7 @@ HRESULT COptionsMgr::copyUserOptions(const CXString& sourceKey, const CXString& 
 
 HRESULT COptionsMgr::getOptionsFileRef(const CXString& userKey, const CXString& fileName, bool shared,
                                        IFileRef** file) {
-  if (!fileName.isEmpty() && !options::isPlainFileName(fileName)) return fail(AccessError::kBadArgument);
+  if (!fileName.isEmpty() && !isPlainFileName(fileName)) return fail(AccessError::kBadArgument);
   const auto folder = shared ? options::sharedFolder() : store_.prepareUserFolder(userKey);
   if (!folder || !options::createFolder(*folder)) return E_FAIL;
   return newFileRef(fileName.isEmpty() ? *folder : platform::joinPath(*folder, fileName.toUtf8())).handOut(file);

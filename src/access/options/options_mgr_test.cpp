@@ -4,7 +4,7 @@
 
 #include "access/access_error.h"
 #include "access/options/option_files.h"
-#include "access/options/options_protocol.h"
+#include "access/options/options_mgr.h"
 #include "base/values/pack_access.h"
 #include "interfaces/network/target.h"
 #include "interfaces/users/permission_names.h"
@@ -28,7 +28,7 @@ using Names = std::vector<CXString>;
 
 constexpr FourCC kValue = "Valu"_fcc;
 constexpr FourCC kViews = set_kind::kRecordView;
-constexpr char16_t kAwkward[] = u"a/[b]: \\<&ü>";
+constexpr char16_t kAwkward[] = u"a/[b]: \\<&ü>\r ";
 
 Manager openManager() {
   const auto manager = createInstance<IOptionsMgr>(CLSID_OptionsMgr);
@@ -70,7 +70,7 @@ const ProcessStep kSeeSets("seeSets", [](const StepArguments&) {
 
 TEST(OptionsMgr, ANewProcessSeesTheSameFromCachesAndFromXML) {
   Manager manager = openManager();
-  const auto set = packs::record(kValue, 1);
+  const auto set = packs::record(kValue, u"not allowed in XML: \x01\xDC80");
   ASSERT_OK(manager->newSet({}, kViews, u"shared", true, set));
   ASSERT_OK(manager->newSet({}, kViews, u"own", false, set));
   EXPECT_FAILS(manager->newSet({}, kViews, u"own", true, set), AccessError::kSetNameInUse);
@@ -151,7 +151,36 @@ TEST(OptionsMgr, DeletesACollectionsFileOnlyInItsFolder) {
   }
   EXPECT_FALSE(platform::exists(folder + "/Collections/own"));
   EXPECT_TRUE(platform::exists(folder + "/outside"));
+
+  writeTestFile(folder + "/Collections/shared", "x");
+  for (const char16_t* name : {u"owner", u"intruder"}) {
+    ASSERT_OK(manager->newSet({}, set_kind::kCollection, name, true, packs::record(kCollectionFile, u"shared")));
+  }
+  ASSERT_OK(manager->deleteSet({}, set_kind::kCollection, u"intruder"));
+  EXPECT_TRUE(platform::exists(folder + "/Collections/shared"));
   EXPECT_FAILS(manager.as<IOptionsMgr5>()->deleteRoleFolder(u".."), AccessError::kBadArgument);
+}
+
+TEST(OptionsMgr, UsersAreTakenOverFromEarlierFoldersCopiedAndRemoved) {
+  const Manager manager = openManager();
+  const auto folderOf = [](const char16_t* name) {
+    return *options::folderOf(options::Owner::kUser, getUserUIDByName(name));
+  };
+  const std::string users = options::sharedFolder() + "/../Users";
+  const packs::LockedBytes list(listOf({u"old"}));
+  for (const char* stem : {"RecordViewSets", "Collections"}) {
+    ASSERT_TRUE(options::writeKind(users + "/bob", stem, list.view()));
+  }
+  ASSERT_OK(manager.as<IOptionsMgr5>()->copyUserOptions(getUserUIDByName(u"Bob"), getUserUIDByName(u"eve")));
+  ASSERT_OK(manager.as<IOptionsMgr4>()->flush());
+  EXPECT_FALSE(platform::exists(users + "/bob"));
+  const Pack copied = options::loadFolder(folderOf(u"eve"), options::FileOrigin::kForeign);
+  EXPECT_EQ(copied.view()[kViews].count(), 1);
+  EXPECT_EQ(copied.view()[set_kind::kCollection].count(), 0);
+
+  for (const char16_t* name : {u"eve", u"..", u".", u""}) EXPECT_OK(manager->removeUser(name));
+  EXPECT_FALSE(platform::exists(folderOf(u"eve")));
+  EXPECT_TRUE(platform::exists(folderOf(u"Bob") + "/Collections.xml"));
 }
 
 struct OneTimeListener final : ComObject<INotifyPrefsChanged> {
@@ -244,6 +273,75 @@ TEST_F(RemoteOptions, PreferenceGroupsNeedTheirPermissionByAnyPath) {
   EXPECT_FAILS(set(application, packs::record(kGeneralGroup, general)), AccessError::kNotAllowed);
   bob->permissions = {permission::kModifyUserSettingsPrint};
   EXPECT_OK(set(application, packs::record(kGeneralGroup, general)));
+}
+
+TEST_F(RemoteOptions, NoValueIsSoDeepThatOthersCouldNotReceiveTheirOptions) {
+  PackPtr deep = newRecordPack();
+  for (int level = 3; level < kMaxPackDepth; ++level) deep = packs::record(kValue, deep);
+  EXPECT_FAILS(set(u"/SSET/WrkS", deep), AccessError::kBadArgument);
+  ASSERT_OK(send(OptionsRequest::kReadOptions, nullptr));
+  EXPECT_TRUE(Pack::fromBytes(packs::LockedBytes(reply).bytes()));
+}
+
+TEST_F(RemoteOptions, AUserWhoCannotBeSavedCostsNoOtherAndIsTriedAgainWhenIdle) {
+  const std::string bobsFolder = *options::folderOf(options::Owner::kUser, bob->id);
+  ASSERT_OK(send(OptionsRequest::kWriteRecentValues, packs::record(request_key::kRecentValues, listOf({u"x"}))));
+  ASSERT_OK(manager->setLRU({}, packs::record(kValue, 1)));
+  ASSERT_TRUE(options::createFolder(bobsFolder + "/LRU.xml"));
+  EXPECT_EQ(manager.as<IOptionsMgr4>()->flush(), E_FAIL);
+  uerIgnoreError();
+  EXPECT_TRUE(platform::exists(ownFolder() + "/LRU.xml"));
+
+  platform::removeTree(bobsFolder);
+  bool worked = false;
+  ASSERT_OK(manager.as<INotifyIdle>()->onIdle(&worked));
+  EXPECT_TRUE(worked);
+  EXPECT_TRUE(platform::exists(bobsFolder + "/LRU.xml"));
+}
+
+struct DesertedServer final : ComObject<IOptionsHost> {
+  HRESULT isUserConnected(const CXString& key, bool* connected) override {
+    *connected = key == ownKey();
+    return S_OK;
+  }
+  HRESULT renameSettingsSetName(FourCC kind, const CXString& name, const CXString&) override {
+    return removeSettingsSetName(kind, name);
+  }
+  HRESULT removeSettingsSetName(FourCC, const CXString& name) override {
+    told.push_back(name);
+    return S_OK;
+  }
+
+  Names told;
+};
+
+TEST_F(RemoteOptions, RolesFollowOnlySharedSetsAndAUserIsSavedBeforeBeingUnloaded) {
+  using namespace request_key;
+  const auto host = makeObject<DesertedServer>();
+  manager.as<IHostedOptionsMgr>()->setHost(host);
+  bob->maySet = [](const CXString&, SetOperation) { return true; };
+  ASSERT_OK(send(OptionsRequest::kCopySet, packs::record(kKind, 0, kOldName, u"open", kNewName, u"a", kShared, false)));
+  ASSERT_OK(send(OptionsRequest::kRenameSet, packs::record(kKind, 0, kOldName, u"a", kNewName, u"b")));
+  ASSERT_OK(send(OptionsRequest::kRenameSet, packs::record(kKind, 0, kOldName, u"open", kNewName, u"c")));
+  for (const char16_t* name : {u"b", u"c"}) {
+    ASSERT_OK(send(OptionsRequest::kDeleteSet, packs::record(kKind, 0, request_key::kName, name)));
+  }
+  EXPECT_EQ(host->told, (Names{u"open", u"c"}));
+
+  const CXString workspaces = getUserOptionsPath(bob->id) + u"/WrkS";
+  ASSERT_OK(set(workspaces, listOf({u"desk"})));
+  ASSERT_OK(send(OptionsRequest::kUnloadDisconnectedUsers, nullptr));
+  EXPECT_EQ(packs::count(packAt(manager, u"/USRS")), 1);
+  ASSERT_OK(get(workspaces));
+  EXPECT_EQ(namesIn(value()), Names{u"desk"});
+  manager.as<IHostedOptionsMgr>()->setHost(nullptr);
+}
+
+TEST_F(RemoteOptions, FetchedOptionsBecomeThoseOfTheMachinesUser) {
+  ASSERT_OK(set(getUserOptionsPath(bob->id) + u"/WrkS", listOf({u"desk"})));
+  ASSERT_OK(send(OptionsRequest::kReadOptions, nullptr));
+  ASSERT_TRUE(COptionsMgr::storeFetchedOptions(packs::getPack(reply, request_key::kSet)));
+  EXPECT_EQ(namesIn(packAt(openManager(), ownPath(u"/WrkS"))), Names{u"desk"});
 }
 
 TEST_F(RemoteOptions, ANewUserStartsWithTheOptionsOfRolesAndOfTheDefaultUser) {

@@ -1,5 +1,6 @@
 #include "services/sets/collection_sets.h"
 
+#include "base/file/plain_name.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
@@ -16,9 +17,7 @@ namespace {
 
 /// File names come from clients, and must not lead out of the folder.
 bool checkFileName(const CXString& name) {
-  const bool plain = !name.isEmpty() && name != u"." && name != u".." && name.indexOf(u'/') == CXString::kNotFound &&
-                     name.indexOf(u'\0') == CXString::kNotFound;
-  return plain || reportError(Error::kFileBadParameter, name);
+  return isPlainFileName(name) || reportError(Error::kFileBadParameter, name);
 }
 
 PackPtr catalogLocations(IAssetTagSuperCollection* collection) {

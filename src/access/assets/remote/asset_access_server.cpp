@@ -5,6 +5,7 @@
 #include "access/assets/remote/data_stream_server.h"
 #include "access/assets/remote/pixmap_server.h"
 #include "access/assets/remote/protocol.h"
+#include "base/file/plain_name.h"
 #include "interfaces/assets/filter_mgr.h"
 
 using namespace assets;
@@ -28,11 +29,6 @@ CInterfacePtr<IPack> describe(IAssetAccess* access) {
                         packs::put(pack, key::kAssetName, name, key::kHasData, !access->IsContainer()) &&
                         (!queryInterface<IAssetAccessInAsset>(access) || packs::put(pack, key::kInsideAsset, true));
   return complete ? pack : nullptr;
-}
-
-bool isChildName(const CXString& name) {
-  return !name.isEmpty() && name != u"." && name != u".." && name.indexOf(u'/') == CXString::kNotFound &&
-         name.indexOf(u'\0') == CXString::kNotFound;
 }
 
 /// Stubs run on different threads, so they share no asset object.
@@ -93,7 +89,7 @@ HRESULT CAssetAccessServer::openChild(IUserInfo* user, IPack* request, IPack** r
   GUID type;
   CXString name;
   if (!packs::read(request, key::kChildType, &type, key::kChildName, &name)) return E_FAIL;
-  if (!isChildName(name)) return fail(AccessError::kBadArgument);
+  if (!isPlainFileName(name)) return fail(AccessError::kBadArgument);
 
   const ErrorSilencer silence;
   CInterfacePtr<IAssetAccess> child;
