@@ -4,71 +4,24 @@
 #include <unistd.h>
 
 #include "access/assets/asset/multi_type_asset.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "base/error/error_state.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/catalog/asset_information.h"
+#include "interfaces/dom/dom.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/results.h"
 #include "tests/support/second_process.h"
+#include "tests/support/tagged_record.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
 
-using assets::answer;
 using namespace record_field_uid;
-
-/// Takes the first value of each field, as the cataloger's record does, and notes whose turn it was.
-class TaggedRecord final : public ComObject<IAssetInformation, IAssetInformationSrc2> {
- public:
-  std::map<GUID, CLSID> writers;
-  std::map<GUID, double> numbers;
-  std::map<GUID, CXString> texts;
-  std::vector<CLSID> turns;
-  CLSID source;
-  std::function<void()> onUse = [] {};
-
-  HRESULT setSource(const CLSID& module, IFieldSupport*) override {
-    if (!module.isNull() && (turns.empty() || turns.back() != module)) turns.push_back(module);
-    return answer(&source, module);
-  }
-  HRESULT getSource(CLSID* module, IFieldSupport**) override { return answer(module, source); }
-  HRESULT isFieldAvailable(const GUID& field, bool* free) override {
-    onUse();
-    return answer(free, field != kCategories && !writers.contains(field));
-  }
-  HRESULT hasValue(const GUID& field, bool* present) override { return answer(present, writers.contains(field)); }
-  HRESULT setBool(const GUID& field, bool value) override { return setDouble(field, value); }
-  HRESULT setLong(const GUID& field, int32_t value) override { return setDouble(field, value); }
-  HRESULT setStringListValue(const GUID& field, int32_t value) override { return setDouble(field, value); }
-  HRESULT setDate(const GUID& field, uint32_t value) override { return setDouble(field, value); }
-  HRESULT setBinary(const GUID& field, const void*, uint32_t size) override { return setDouble(field, size); }
-  HRESULT setPixmap(const GUID& field, IPixmap*) override { return setDouble(field, 1); }
-  HRESULT setDouble(const GUID& field, double value) override {
-    writers[field] = source;
-    return answer(&numbers[field], value);
-  }
-  HRESULT setString(const GUID& field, const CXString& value) override {
-    writers[field] = source;
-    return answer(&texts[field], value);
-  }
-
-  HRESULT deleteValue(const GUID&) override { return E_FAIL; }
-  HRESULT getBool(const GUID&, bool*) override { return E_FAIL; }
-  HRESULT getLong(const GUID&, int32_t*) override { return E_FAIL; }
-  HRESULT getStringListValue(const GUID&, int32_t*) override { return E_FAIL; }
-  HRESULT getDouble(const GUID&, double*) override { return E_FAIL; }
-  HRESULT getDate(const GUID&, uint32_t*) override { return E_FAIL; }
-  HRESULT getString(const GUID&, CXString*) override { return E_FAIL; }
-  HRESULT getBinarySize(const GUID&, uint32_t*) override { return E_FAIL; }
-  HRESULT getBinary(const GUID&, void*, uint32_t, uint32_t*) override { return E_FAIL; }
-  HRESULT getPixmap(const GUID&, IPixmap**) override { return E_FAIL; }
-};
 
 int countOpenings(const std::string& path, const std::function<void()>& work) {
   const int watch = inotify_init1(IN_NONBLOCK);
@@ -161,6 +114,14 @@ TEST_F(LocalAssets, OnlyACancelEndsTheWalk) {
   uerIgnoreError();
 }
 
+TEST_F(LocalAssets, AFailedWriteIsNotHiddenByTheFiltersBehindIt) {
+  EXPECT_OK(managers.filters->WriteAssetInformation(record, managers.file(folder.write("a.txt", "nothing to write"))));
+  record->onUse = [] { throw std::runtime_error("a faulty filter"); };
+  const std::string datasets("\x1C\2\0\0\2\0\4\x1C\2\5\0\1T", 13);
+  EXPECT_FAILS(managers.filters->WriteAssetInformation(record, managers.file(folder.write("a.iptc", datasets))),
+               AssetError::kNoFilterSucceeded);
+}
+
 TEST_F(LocalAssets, TheStoredListKeepsItsChoicesAndItsMissingFilters) {
   CXString name;
   CLSID module;
@@ -179,6 +140,11 @@ TEST_F(LocalAssets, TheStoredListKeepsItsChoicesAndItsMissingFilters) {
     managers.filters->GetFormatCount(&count);
     EXPECT_EQ(count, addNew ? installed + 1 : 2);
   }
+  // Also when the first thing asked of a manager is a merge.
+  managers.filters->Shutdown();
+  managers.filters.as<IFilterMgr2>()->Initialize2(managers.stores, managers.settings->wrapper());
+  managers.settings->handlingSettings[HandlingSetting::kAddNewFormatsAutomatically] = 1;
+  ASSERT_OK(managers.filters->UpdateFormatTable());
   for (const int32_t index : {0, 1}) {
     bool active = true;
     bool present = false;
@@ -187,7 +153,7 @@ TEST_F(LocalAssets, TheStoredListKeepsItsChoicesAndItsMissingFilters) {
     EXPECT_FALSE(active);
     EXPECT_EQ(present, index == 1);
   }
-  EXPECT_FAILS(managers.filters->MoveFormatEntry(0, 2), AccessError::kBadArgument);
+  EXPECT_FAILS(managers.filters->MoveFormatEntry(0, installed + 1), AccessError::kBadArgument);
   EXPECT_TRUE(entry(1));
 }
 
@@ -223,6 +189,28 @@ TEST_F(LocalAssets, AnAssetSavedUnderAContainerIsItsNextLevel) {
   ASSERT_OK(load(managers, streams::readAll(stream).value())->GetRef(1, 0, innermost.out()));
   innermost.as<IWinFileAssetRef>()->GetPath(&path);
   EXPECT_EQ(path.toUtf8(), folder / "inner");
+}
+
+TEST_F(LocalAssets, AReferenceSurvivesItsXMLFormAndCanBeReplacedThroughIt) {
+  const auto first = managers.referenceTo(folder.write("first", ""));
+  const auto second = managers.referenceTo(folder.write("second", ""));
+  const auto asset = load(managers, second);
+  const auto saved = [&] {
+    const auto stream = newMemoryStream();
+    asset->SaveToStream(stream);
+    return streams::readAll(stream).value();
+  };
+  CInterfacePtr<IDOMDocument> document;
+  CInterfacePtr<IDOMNode> node;
+  ASSERT_OK(createInstance<IDOMImplementation>(CLSID_DOMImplementation)->createDocument(nullptr, document.out()));
+  ASSERT_OK(load(managers, first).as<IAsset2>()->ToXMLNode(document, node.out()));
+  ASSERT_OK(asset.as<IAsset2>()->FromXMLNode(node));
+  EXPECT_EQ(saved(), first);
+  ASSERT_OK(load(managers, second).as<IAsset2>()->RefToXMLNode(0, 0, document, node.out()));
+  ASSERT_OK(asset.as<IAsset2>()->ReplaceRefFromXMLNode(0, 1, node));
+  EXPECT_EQ(saved(), first);
+  ASSERT_OK(asset.as<IAsset2>()->ReplaceRefFromXMLNode(0, 0, node));
+  EXPECT_EQ(saved(), second);
 }
 
 const ProcessStep kResolve("resolve", [](const StepArguments& arguments) {

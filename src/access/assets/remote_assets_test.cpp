@@ -86,6 +86,8 @@ TEST_F(RemoteAssets, AFailedReadAndADeadServerGiveErrors) {
   ASSERT_OK(remote->OpenDataStream(StreamMode::kRead, second.out()));
   ASSERT_EQ(truncate((folder / "served").c_str(), 100'000), 0);
   EXPECT_FAILS(stream->read(buffer.data(), buffer.size()), AssetError::kConnectionBroken);
+  ASSERT_EQ(truncate((folder / "served").c_str(), int64_t{1} << 32), 0);
+  EXPECT_FAILS(remote->OpenDataStream(StreamMode::kRead, stream.out()), AccessError::kBadArgument);
   server.kill();
   EXPECT_FAILS(second->read(buffer.data(), 10), AssetError::kConnectionBroken);
 }
@@ -132,6 +134,28 @@ TEST_F(RemoteAssets, APreviewArrivesAndABlockOutsideItIsRefused) {
   EXPECT_FAILS(preview->getPixels(0, 0, 65, 48, capacity, pixels.data()), AccessError::kBadArgument);
   EXPECT_FAILS(preview.as<IPixmapClient>()->GetPixels(0, 0, 8, 8, 24, 40'000, 40'000, 0, capacity, pixels.data()),
                AccessError::kBadArgument);
+}
+
+TEST_F(RemoteAssets, AnAssetOfAStoreThatIsOffComesFromTheServerWithItsPreview) {
+  const auto jpeg = makePicture(quadrantArguments(64, 48), "jpg");
+  const auto reference = referenceTo("served.jpg", {jpeg.begin(), jpeg.end()});
+  const auto asset = assets::reference_pack::loadAsset(client.stores, reference);
+  client.stores->SetStoreActive(CLSID_WindowsFileStore, false);
+  EXPECT_FAILS(asset->GetAssetAccess(0, remote.out()), AssetError::kStoreSwitchedOff);
+  ASSERT_OK(asset->GetAssetAccess(resolve_flag::kMayTransfer, remote.out()));
+  EXPECT_EQ(pendingErrorCode(), 0);
+
+  CInterfacePtr<IFormatEntry> entry;
+  for (int32_t index = 0; SUCCEEDED(client.filters->GetFormatEntry(index, entry.out())); ++index) {
+    entry->SetActive(false);
+  }
+  uerIgnoreError();
+  CInterfacePtr<IPixmap> preview;
+  ASSERT_OK(client.filters->GetAssetObject(remote, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr));
+  ASSERT_TRUE(preview.as<IPixmapClient>());
+  server.kill();
+  uint8_t pixel[4];
+  EXPECT_FAILS(preview->getPixels(0, 0, 1, 1, sizeof pixel, pixel), AssetError::kConnectionBroken);
 }
 
 TEST(RemoteFormats, AClientArrangesTheServersTable) {

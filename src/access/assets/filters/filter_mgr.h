@@ -82,6 +82,7 @@ class CFilterMgr final
 
   Table& table();
   bool isInTable(int32_t index) const { return index >= 0 && index < std::ssize(table_); }
+  HRESULT mergeFormats();
   HRESULT mergeFormatsOf(const tModuleDesc& module, bool addNew);
   bool claimEntry(const FormatDescription& format, IFilter* filter, int32_t index);
 

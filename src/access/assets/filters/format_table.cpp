@@ -50,7 +50,7 @@ HRESULT CFilterMgr::BuildFormatTable() {
       table_.push_back(makeObject<CFormatEntry>(this, position, *format, found ? found->module : nullptr, kNoFormat));
     }
   }
-  UpdateFormatTable();
+  mergeFormats();
   return S_OK;
 }
 
@@ -96,6 +96,11 @@ HRESULT CFilterMgr::mergeFormatsOf(const tModuleDesc& module, bool addNew) {
 
 HRESULT CFilterMgr::UpdateFormatTable() {
   const std::scoped_lock guard(*lock_);
+  // A table merged from nothing would pass for built, and lack the stored order and switches.
+  return table_.empty() ? BuildFormatTable() : mergeFormats();
+}
+
+HRESULT CFilterMgr::mergeFormats() {
   const bool addNew = addsNewFormats(options_);
   const ModuleList present = modules();
   for (const auto& entry : table_) entry->SetFormatIndex(kNoFormat);

@@ -134,9 +134,10 @@ HRESULT CAssetStoreMgr::GetAssetParser(IAssetAccess* asset, IAssetParser** parse
   if (asset->IsContainer()) return asset->GetAssetParser(parser);
 
   const auto wrapped = makeObject<CSingleTypeAsset>(asset);
-  for (const auto& [id, store] : players<IAssetStoreInAsset>(ModuleRole::kStore)) {
+  for (const Player<IAssetStoreInAsset>& store : players<IAssetStoreInAsset>(ModuleRole::kStore)) {
     CInterfacePtr<IAssetParser> found;
-    if (SUCCEEDED(store->GetAssetParserOfAsset(wrapped, found.out())) && found) return found.handOut(parser);
+    const HRESULT result = callGuarded([&] { return store.module->GetAssetParserOfAsset(wrapped, found.out()); });
+    if (SUCCEEDED(result) && found) return found.handOut(parser);
   }
   return E_NOTIMPL;
 }

@@ -69,11 +69,14 @@ HRESULT CAssetStoreMgr::WriteMetadata(std::span<const uint8_t> catalog, int32_t 
 HRESULT CAssetStoreMgr::ConvertAsset(IAssetAccess* asset, uint32_t flags, IAssetAccess** converted) {
   const std::scoped_lock guard(*lock_);
   CInterfacePtr<IAssetAccess> current = asset;
-  for (const auto& [id, converter] : players<IAssetConvert>(ModuleRole::kProcessor)) {
+  for (const Player<IAssetConvert>& converter : players<IAssetConvert>(ModuleRole::kProcessor)) {
     CXString conversion;
     CInterfacePtr<IAssetAccess> next;
-    HRESULT result = converter->GetConversionName(current, &conversion);
-    if (SUCCEEDED(result) && !conversion.isEmpty()) result = converter->Convert(current, flags, conversion, next.out());
+    const HRESULT result = callGuarded([&] {
+      const HRESULT named = converter.module->GetConversionName(current, &conversion);
+      if (FAILED(named) || conversion.isEmpty()) return named;
+      return converter.module->Convert(current, flags, conversion, next.out());
+    });
     if (isRealFailure(result)) return result;
     if (SUCCEEDED(result) && next) current = next;
   }

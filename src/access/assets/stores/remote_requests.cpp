@@ -74,11 +74,14 @@ HRESULT CAssetStoreMgr::IsLocalAddress(const CXString& address, bool* local) {
 }
 
 HRESULT CAssetStoreMgr::ChooseRemoteServer(const CLSID&, CXString* address, CXString* firstText, CXString* secondText) {
-  // The lock stays with this thread, since the store that asks may already hold it.
-  const std::scoped_lock guard(*lock_);
+  std::unique_lock guard(*lock_);
   servers_.forceFullRefresh();
   refreshServers();
-  return askForRemoteAddress(options_, servers_.connections(), address, firstText, secondText) ? S_OK : cancelled();
+  const auto options = options_;
+  const CInterfacePtr connections(servers_.connections());
+  // The main thread, which is to show the dialog, may be waiting for the lock.
+  guard.unlock();
+  return askForRemoteAddress(options, connections, address, firstText, secondText) ? S_OK : cancelled();
 }
 
 HRESULT CAssetStoreMgr::SendStoreRequest(const CXString& address, const CLSID& module, IDataStream* request,

@@ -42,12 +42,12 @@ bool isLost(IRemoteASM* connection) {
 }
 
 /// A log-on changes its user information, so every connection gets its own.
-CInterfacePtr<IUserInfo> copyLogOn(IUserInfo* user) {
+CInterfacePtr<IUserInfo> copyLogOn(IUserInfo* user, bool withPassword) {
   const auto copy = createInstance<IUserInfo>(CLSID_UserInfo);
   if (!copy || !user) return copy;
   CXString text;
   if (SUCCEEDED(user->getUserName(&text))) copy->setUserName(text);
-  if (SUCCEEDED(user->getPassword(&text))) copy->setPassword(text);
+  if (withPassword && SUCCEEDED(user->getPassword(&text))) copy->setPassword(text);
   const auto client = queryInterface<IUserInfo2>(user);
   if (client && SUCCEEDED(client->getClientID(&text))) copy.as<IUserInfo2>()->setClientID(text);
   return copy;
@@ -70,6 +70,9 @@ void RemoteServerList::add(const CXString& address, const CXString& alternate) {
     return server.isKnownAs(address) || (!alternate.isEmpty() && server.isKnownAs(alternate));
   });
   if (known != servers_.end()) {
+    // A connection made without the password has fewer rights.
+    if (!mayKnowPassword(*known)) known->connection.release();
+    known->chosen = true;
     std::rotate(servers_.begin(), known, known + 1);
     return;
   }
@@ -79,6 +82,7 @@ void RemoteServerList::add(const CXString& address, const CXString& alternate) {
     const CXString number = isNumeric(alternate) ? alternate : resolve(address);
     if (isNumeric(number)) server = makeServer(number, address);
   }
+  server.chosen = true;
   servers_.insert(servers_.begin(), std::move(server));
 }
 
@@ -156,10 +160,17 @@ bool RemoteServerList::refresh(double now) {
   return searchAndAge();
 }
 
-CInterfacePtr<IRemoteASM> RemoteServerList::connect(const CXString& address) const {
+/// Any machine can answer a search, and would learn the password from the log-on.
+bool RemoteServerList::mayKnowPassword(const Server& server) const {
+  CXString home;
+  return server.chosen || (user_ && SUCCEEDED(user_->getServerName(&home)) && server.isKnownAs(home));
+}
+
+CInterfacePtr<IRemoteASM> RemoteServerList::connect(const Server& server) const {
+  const CXString& address = server.alternate;
   if (!connections_) return nullptr;
   const ErrorSilencer silence;
-  const auto logOn = copyLogOn(user_);
+  const auto logOn = copyLogOn(user_, mayKnowPassword(server));
   const auto timed = connections_.as<IConnectionManager5>();
   CInterfacePtr<IUnknown> client;
   const auto attempt = [&](const CXString& at) {
@@ -174,7 +185,7 @@ CInterfacePtr<IRemoteASM> RemoteServerList::connect(const CXString& address) con
 
 bool RemoteServerList::ensureConnected(Server& server) const {
   if (server.connection && !isLost(server.connection)) return true;
-  server.connection = connect(server.alternate);
+  server.connection = connect(server);
   server.life = Server::kFullLife;
   return server.connection != nullptr;
 }
@@ -194,7 +205,7 @@ CInterfacePtr<IRemoteASM> RemoteServerList::open(const CXString& address, bool m
     servers_.erase(std::next(known).base());
   }
 
-  const auto connection = mayAdd ? connect(address) : nullptr;
+  const auto connection = mayAdd ? connect(makeServer(address, address)) : nullptr;
   if (!connection) {
     reportError(AssetError::kNoAssetStore);
     return nullptr;

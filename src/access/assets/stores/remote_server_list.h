@@ -23,6 +23,8 @@ struct tRemoteAssetStoreMgrDesc {
   bool local = false;
   CInterfacePtr<IRemoteASM> connection{};
   int32_t life = kFullLife;
+  /// Named by the program, not merely found on the network or in an asset's reference.
+  bool chosen = false;
 };
 
 namespace assets {
@@ -54,7 +56,8 @@ class RemoteServerList {
   void markUsed(IRemoteASM* connection);
 
  private:
-  CInterfacePtr<IRemoteASM> connect(const CXString& address) const;
+  bool mayKnowPassword(const Server& server) const;
+  CInterfacePtr<IRemoteASM> connect(const Server& server) const;
   bool ensureConnected(Server& server) const;
   Server describe(const CXString& address) const;
   void takeFoundServer();

@@ -40,6 +40,8 @@ class CSelectAssetStoreDlog final : public CUI_Dialog {
   void EnableButtons() override { EnableItem(kDialogOK, selected() != kNoItem); }
 
   void ListenForMessage(ZT_Message& message) override {
+    // At once, since Return may arrive within the same step of the modal loop.
+    if (message.GetType() == kMessageType_Selection) EnableButtons();
     const int32_t item = message.GetType() == kMessageType_Control ? message.GetMessage() : 0;
     if (item == kHelpButton) {
       CApplicationMgr().ShowHelp(u"d_selAStore");
