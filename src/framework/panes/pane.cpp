@@ -37,6 +37,11 @@ bool superviewWentOff(kZT_E_TRI_STATE_FLAG& state) {
   return true;
 }
 
+/// A view that is on wakes its sub-panes no more, even if its window has yet to reach the screen.
+bool showsItsSubPanes(const ZT_View* view) {
+  return view && (view->GetVisibleState() == kTriState_On || view->IsVisible());
+}
+
 }  // namespace
 
 ZT_Pane::ZT_Pane(ZT_View* superview, const ZT_S_PaneInfo& info)
@@ -55,7 +60,7 @@ ZT_Pane::ZT_Pane(ZT_View* superview, const ZT_S_PaneInfo& info)
     visibleState_ = kTriState_Off;
     return;
   }
-  if (IsSuperviewVisible()) visibleState_ = kTriState_On;
+  if (showsItsSubPanes(superview)) visibleState_ = kTriState_On;
   if (superview && superview->IsActive()) activeState_ = kTriState_On;
 }
 
@@ -118,7 +123,7 @@ bool ZT_Pane::IsVisible() const { return window_ && window_->isVisible() && visi
 bool ZT_Pane::IsSuperviewVisible() const { return superview_ && superview_->IsVisible(); }
 
 void ZT_Pane::Show() {
-  if (switchOn(visibleState_, IsSuperviewVisible())) ShowSelf();
+  if (switchOn(visibleState_, showsItsSubPanes(superview_))) ShowSelf();
 }
 
 void ZT_Pane::Activate() {

@@ -31,6 +31,18 @@ TEST(Pane, FollowsItsSuperviewsSizeByItsBindings) {
   }
 }
 
+TEST(Pane, AppearsWithASuperviewThatIsOnButNotYetOnScreen) {
+  RootView root;
+  ZT_View* shown = addView(root, {0, 0, 10, 10});
+  shown->Hide();
+  root.GetPlatformWindow()->setVisible(false);
+  shown->Show();
+  const ZT_View* added = addView(root, {0, 0, 10, 10});
+  root.GetPlatformWindow()->setVisible(true);
+  EXPECT_TRUE(shown->IsVisible());
+  EXPECT_TRUE(added->IsVisible());
+}
+
 TEST(Pane, StatesWaitForTheSuperview) {
   RootView root;
   ZT_View* outer = addView(root, {0, 0, 50, 50});

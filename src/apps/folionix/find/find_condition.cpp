@@ -16,7 +16,6 @@ using namespace finding;
 
 void finding::showPane(ZT_Pane& pane, bool show) {
   show ? pane.Show() : pane.Hide();
-  if (show && pane.GetSuperview()->GetVisibleState() == kTriState_On) pane.SuperviewShow();
 }
 
 CFindCondition::CFindCondition(ZT_Window& window, const SearchScope& scope, const Frames& frames,

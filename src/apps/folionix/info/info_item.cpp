@@ -49,9 +49,7 @@ CXString withLineFeeds(CXString text) {
 void info::setShown(ZT_Pane& pane, bool shown) {
   if (!shown) return pane.Hide();
   pane.Show();
-  const ZT_View& superview = *pane.GetSuperview();
-  if (superview.GetVisibleState() == kTriState_On) pane.SuperviewShow();
-  if (superview.IsActive()) pane.SuperviewActivate();
+  if (pane.GetSuperview()->IsActive()) pane.SuperviewActivate();
 }
 
 CInfoItem* CInfoItem::Create(CInfoContents& contents, const tViewFieldInfo& field) {

@@ -157,8 +157,6 @@ void CRecordBar::PlaceControls() {
     const bool fits = right - popup->Width() >= reserved;
     fits ? popup->Show() : popup->Hide();
     if (!fits) continue;
-    // Show alone leaves it waiting while the window is not yet on screen.
-    if (GetVisibleState() == kTriState_On) popup->SuperviewShow();
     popup->SetLocation({right - popup->Width(), kTop}, true);
     right -= popup->Width() + kGap;
   }
