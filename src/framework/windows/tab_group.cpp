@@ -1,6 +1,7 @@
 #include "framework/windows/tab_group.h"
 
 #include <algorithm>
+#include <span>
 
 #include "framework/events/event.h"
 #include "framework/windows/window.h"
@@ -11,6 +12,19 @@ bool standsFor(ZT_M_Commander* member, ZT_M_Commander& target) {
   if (!ZT_M_Commander::IsValidTarget(member)) return false;
   if (member == &target || member == target.GetSuperCommander()) return true;
   return member->GetTabStopGroup() && member->GetTabStopGroup() == target.GetTabStopGroup();
+}
+
+/// Past all the neighbours that stand for the target, as the buttons of one radio group do; 0 when none does.
+int32_t positionBeyond(std::span<ZT_M_Commander* const> members, ZT_M_Commander& target, int32_t direction) {
+  const auto match = std::ranges::find_if(members, [&](auto* member) { return standsFor(member, target); });
+  if (match == members.end()) return 0;
+  const auto sharesGroup = [&](int32_t position) {
+    return position >= 0 && position < std::ssize(members) && target.GetTabStopGroup() &&
+           standsFor(members[position], target);
+  };
+  auto position = static_cast<int32_t>(match - members.begin()) + direction;
+  while (sharesGroup(position)) position += direction;
+  return position;
 }
 
 }  // namespace
@@ -55,9 +69,7 @@ void ZT_TabGroup::SwitchToFirstTarget() {
 void ZT_TabGroup::SwitchBy(int32_t direction) {
   try {
     if (ZT_M_Commander* current = ZT_M_Commander::GetSafeCurrentTarget()) {
-      const auto match = std::ranges::find_if(members_, [&](auto* member) { return standsFor(member, *current); });
-      const auto matchPosition = static_cast<int32_t>(match - members_.begin());
-      position_ = FindStop(match == members_.end() ? 0 : matchPosition + direction, direction);
+      position_ = FindStop(positionBeyond(members_, *current, direction), direction);
     }
     ZT_M_Commander* target = TargetAt(position_);
     if (!target) return;

@@ -11,6 +11,9 @@
 #include "ui/dialogs/dialog_metrics.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/dialogs/item_cache.h"
+#include "base/resources/resource_files.h"
+#include "base/language/language.h"
+#include "ui/images/image.h"
 #include "ui/ui_error.h"
 
 namespace {
@@ -73,6 +76,37 @@ TEST_F(Dialog, GluesStretchesAndCentres) {
   EXPECT_NEAR(frameOf(*dialog, 5).left, width - frameOf(*dialog, 5).right, 1);
 }
 
+TEST_F(Dialog, ItemsFollowThoseThatTheyReferTo) {
+  const auto dialog = build(R"(<group orientation="h">
+        <group><edit id="3" lines="6"><sample>A text that is rather wide</sample></edit></group>
+        <group><edit id="4" bottom_ref="3"><sample>Narrow</sample></edit></group></group>
+      <group orientation="h"><button id="5" right_align="3">Right</button></group>
+      <checkbox id="6" y_ref="5" left_align="4">Beside</checkbox>)");
+  EXPECT_NEAR(frameOf(*dialog, 4).bottom, frameOf(*dialog, 3).bottom, dm.gapStandard);
+  EXPECT_EQ(frameOf(*dialog, 5).right, frameOf(*dialog, 3).right);
+  EXPECT_EQ(frameOf(*dialog, 6).top, frameOf(*dialog, 5).top);
+  EXPECT_EQ(frameOf(*dialog, 6).left, frameOf(*dialog, 4).left);
+}
+
+TEST_F(Dialog, ButtonsWithPicturesSendTheirNumbersAndAMissingPictureIsNamed) {
+  const auto picture = findResourceFile(u"W_CheckBox_On.png", *baseLibraryModule(), kLanguageEnglish);
+  ASSERT_TRUE(picture);
+  for (const char* name : {"Tick.png", "Bitmap 7.png"}) fs::copy(picture->path.toUtf8(), resources.pathOf(name));
+  const auto dialog = build(R"(<button id="1" imagefile="Tick.png"/><button id="2" image="7"/>)");
+  for (const int32_t id : {kDialogOK, kDialogCancel}) {
+    const WhenDialogShows user([id](CUI_Dialog& shown) { dragMouse(*shown.GetItemPane(id)->GetPlatformWindow(), {8, 8}, {8, 8}); });
+    EXPECT_EQ(dialog->DoModalDialog(), id);
+  }
+
+  for (const char* item : {R"(<button imagefile="Gone.png"/>)", R"(<picture file="Gone.png"/>)"}) {
+    const TestResources other;
+    other.writeDialog("Dlg", item);
+    const CUI_Dialog lacking(nullptr, "Dlg", other.module());
+    EXPECT_TRUE(CXString(pendingErrorParameter()).contains(u"Gone.png")) << item;
+    uerIgnoreError();
+  }
+}
+
 TEST_F(Dialog, UsesOnlyAWholeAndCurrentCache) {
   build(kButtons);
   const fs::path cache = resources.pathOf("Dlg.res");
@@ -123,6 +157,19 @@ TEST_F(Dialog, AccessKeysReachItemsAndFieldsFilterNumbers) {
   EXPECT_EQ(dialog->GetCheckValue(5), kCheckOn);
 }
 
+TEST_F(Dialog, TabStopsOnceInARadioGroup) {
+  const auto dialog = build(std::string(R"(<edit id="3"/>
+      <radiogroup><radio id="4">A</radio><radio id="5">B</radio><radio id="6">C</radio></radiogroup><edit id="7"/>)") +
+                            kButtons);
+  const WhenDialogShows user([](CUI_Dialog&) {
+    for (const char* key : {"Tab", "Down", "Tab", "X", "Shift+Tab", "Shift+Tab", "Y", "Return"}) pressKey(key);
+  });
+  ASSERT_EQ(dialog->DoModalDialog(), kDialogOK);
+  EXPECT_EQ(dialog->GetRadioValue(5), 1);
+  EXPECT_EQ(dialog->GetItemText(7), u"x");
+  EXPECT_EQ(dialog->GetItemText(3), u"y");
+}
+
 TEST_F(Dialog, AQuestionAnswersTheLabelThatWasPressed) {
   const CXString longLabel = u"Replace Every Single One of the Files";
   const auto ask = [&](std::function<void(CUI_Dialog&)> step) {
@@ -157,6 +204,16 @@ TEST_F(Dialog, AWorkerAsksThroughTheMainThread) {
   ASSERT_TRUE(runUntil([&] { return answer.has_value(); }));
   EXPECT_EQ(answer, kDlgOK);
   updSetInfo(testProductInfo());
+}
+
+TEST_F(Dialog, AMessageBoxShowsItsText) {
+  std::string shown;
+  thenRun([&shown] {
+    shown = openMessageBoxText();
+    dismissMessageBox();
+  });
+  dlgMessageBox2(nullptr, u"Done & <b>dusted</b>");
+  EXPECT_EQ(shown, "Done & <b>dusted</b>");
 }
 
 TEST(Question, GetsItsSafeAnswerWithoutAUserInterface) {
