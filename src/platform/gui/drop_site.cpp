@@ -1,11 +1,13 @@
 #include "platform/gui/drop_site.h"
 
 #include <QDropEvent>
+#include <QWidget>
 #include <bit>
 
 #include "platform/gui/event_translation.h"
 #include "platform/gui/mime_data.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/event_funnel.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -34,7 +36,22 @@ std::unique_ptr<DataSource> dataOf(const QDropEvent& event) {
   return std::make_unique<MimeSource>(event.mimeData());
 }
 
+bool acceptsFiles(const QWidget& native) {
+  for (QObject* child : native.children()) {
+    if (auto* funnel = dynamic_cast<EventFunnel*>(child)) return funnel->dropSite().acceptsFiles();
+  }
+  return false;
+}
+
 }  // namespace
+
+Widget* fileReceiverAbove(const Widget& widget) {
+  for (const QWidget* native = widget.native(); native && !native->isWindow();) {
+    native = native->parentWidget();
+    if (acceptsFiles(*native)) return EventFunnel::widgetOf(native);
+  }
+  return nullptr;
+}
 
 bool DropSite::handle(QEvent& event, Widget& widget) {
   if (!isActive()) return false;

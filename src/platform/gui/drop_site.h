@@ -15,6 +15,7 @@ class DropSite {
  public:
   void setHandler(DropHandler* handler) { handler_ = handler; }
   void setAcceptsFiles(bool accept) { acceptsFiles_ = accept; }
+  bool acceptsFiles() const { return acceptsFiles_; }
   bool isActive() const { return handler_ || acceptsFiles_; }
 
   /// False for an event that is none of its business.
@@ -28,5 +29,8 @@ class DropSite {
   bool acceptsFiles_ = false;
   std::unique_ptr<DataSource> data_;
 };
+
+/// The widget that would get kDropFiles if this one had no drop handler, or null.
+Widget* fileReceiverAbove(const Widget& widget);
 
 }  // namespace gui

@@ -2,6 +2,7 @@
 #include "framework/events/event.h"
 #include "framework/tooltips/tool_tip_attachment.h"
 #include "framework/tooltips/tool_tips_manager.h"
+#include "platform/gui/drop_site.h"
 #include "ui/list/list_view.h"
 
 namespace {
@@ -9,6 +10,21 @@ namespace {
 constexpr int16_t kMenuOffset = 10;
 constexpr int32_t kAutoScrollReach = 1000;
 constexpr int32_t kTileAutoScrollDepth = 5;
+
+/// Files that a list has no use for are its window's, as anywhere else in that window. A record list takes files
+/// itself, so its refusal is final.
+gui::Widget* receiverOfFiles(CUI_Listview& list, IDataObject* data) {
+  if (list.isInMainRecordView()) return nullptr;
+  const bool hasFiles = data && data->QueryGetData(gui::kFormatFiles) == S_OK;
+  return hasFiles ? gui::fileReceiverAbove(*list.GetPlatformWindow()) : nullptr;
+}
+
+void handOverFiles(IDataObject* data, gui::Point onScreen, gui::Widget& receiver) {
+  gui::DataBytes bytes;
+  if (FAILED(data->GetData(gui::kFormatFiles, &bytes))) return;
+  const std::vector<std::string> files = gui::unpackFileList(bytes);
+  receiver.send({.code = gui::MessageCode::kDropFiles, .position = receiver.fromScreen(onScreen), .files = files});
+}
 
 }  // namespace
 
@@ -142,7 +158,10 @@ bool CUI_Listview::OnCanAcceptDrag(IDataObject* data, uint16_t, gui::Point where
   *effect = gui::kDropNone;
   const ZT_Point point(GetPlatformWindow()->fromScreen(where));
   AutoScroll(point);
-  return CanDrop(data, point, effect);
+  if (CanDrop(data, point, effect)) return true;
+  if (!receiverOfFiles(*this, data)) return false;
+  *effect = gui::kDropCopy;
+  return true;
 }
 
 void CUI_Listview::OnDragEnter(IDataObject* data, uint16_t keyState, gui::Point where, uint32_t* effect) {
@@ -156,7 +175,11 @@ void CUI_Listview::OnDragOver(uint16_t keyState, gui::Point where, uint32_t* eff
 }
 
 void CUI_Listview::OnDrop(IDataObject* data, uint16_t, gui::Point where, uint32_t*) {
+  const ZT_Point point(GetPlatformWindow()->fromScreen(where));
+  gui::Widget* receiver = receiverOfFiles(*this, data);
+  uint32_t effect = gui::kDropNone;
+  if (receiver && !CanDrop(data, point, &effect)) return handOverFiles(data, where, *receiver);
   const auto alive = Alive();
-  Drop(data, ZT_Point(GetPlatformWindow()->fromScreen(where)));
+  Drop(data, point);
   if (!alive.expired()) TrackDropTargetItem(kNoItem);
 }

@@ -8,6 +8,8 @@
 #include "tests/support/gui.h"
 #include "tests/support/message_log.h"
 #include "ui/list/checkbox_list.h"
+#include "framework/tooltips/tool_tips_manager.h"
+#include "framework/files/file_spec.h"
 #include "ui/list/radio_button_list.h"
 
 namespace {
@@ -174,6 +176,53 @@ TEST_F(ListView, ARadioChoiceFollowsItsItem) {
   EXPECT_EQ(radios->GetText_Unicode(), u"Three");
   radios->RemoveItem(2);
   EXPECT_EQ(radios->GetControlVal(), 0);
+}
+
+TEST_F(ListView, LeavesFilesThatItDoesNotWantToItsWindow) {
+  struct FileWindow : ZT_Window {
+    using ZT_Window::ZT_Window;
+    void OnDroppedFile(ZT_FileSpec& file) override { files.push_back(file.GetFullPath().toUtf8()); }
+    std::vector<std::string> files;
+  };
+  struct OneFile : gui::DataSource {
+    std::vector<gui::DataFormat> formats() const override { return {gui::kFormatFiles}; }
+    std::optional<gui::DataBytes> data(gui::DataFormat) const override {
+      return gui::packFileList(std::array{std::string("/a.jpg")});
+    }
+  } dragged;
+
+  auto* receiver = openWindow<FileWindow>("Files");
+  auto* control = new CUI_ListControl(receiver, receiver, {0, 0, 200, 100}, false);
+  CDropTarget& target = *control->GetListview()->GetDropTarget();
+  const gui::DragState state{control->GetPlatformWindow()->toScreen({50, 50}), 0, gui::kDropCopy};
+  receiver->SetWindowCanAcceptDraggedFiles(true);
+  EXPECT_EQ(target.dragEnter(dragged, state), gui::kDropCopy);
+  target.drop(dragged, state);
+  EXPECT_THAT(receiver->files, ElementsAre("/a.jpg"));
+}
+
+TEST_F(ListView, TipsAndContextMenusConcernTheItemUnderTheMouse) {
+  ZT_ToolTipsManager tips;
+  list->InsertItems(0, 3);
+  list->ShowToolTips([](int32_t item, void*) { return CXString(item); });
+  for (const int32_t row : {1, 2}) {
+    ZT_Point point(20, row * kRow + 5);
+    list->OnMouseOn(point);
+    ASSERT_TRUE(runUntil([&] { return tips.IsToolTipShown(); }));
+    EXPECT_EQ(tips.GetToolTipsWindow()->GetText(), CXString(row));
+  }
+  EXPECT_FALSE(list->DoContextMenu({20, 9 * kRow}, false));
+  list->DoContextMenu({20, kRow + 5}, false);
+  EXPECT_THAT(selected(), ElementsAre(1));
+}
+
+TEST_F(ListView, SnapsASizeToItsColumnsAndRows) {
+  list->InsertColumn(1, {.width = 90});
+  for (const auto& [wanted, snapped] : {std::pair{100, 120}, {140, 120}, {165, 165}, {230, 210}, {260, 260}}) {
+    ZT_Size size(wanted, 5 * kRow - 3);
+    list->OptimizeSize(size);
+    EXPECT_EQ(size, ZT_Size(snapped, 5 * kRow));
+  }
 }
 
 }  // namespace
