@@ -10,6 +10,7 @@
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
+#include "ui/list/list_control.h"
 
 namespace {
 
@@ -69,6 +70,28 @@ TEST_F(ErrorOutput, ShowsSingleErrorsOneAfterTheOther) {
     });
   });
   EXPECT_TRUE(runUntil([&] { return seen; }));
+}
+
+TEST_F(ErrorOutput, DetailsLeadFromTheListToTheSourceOfTheSelectedError) {
+  const auto list = createInstance<IOrvidErrorList>(CLSID_OrvidErrorList);
+  for (const int32_t line : {11, 22}) {
+    const auto error = createInstance<IOrvidErrorInfo>(CLSID_OrvidError);
+    error->setSourceFile(u"src/base/file.cpp");
+    error->setSourceLine(line);
+    list->addError({}, error);
+  }
+  CErrorListOutput dialog(list);
+  CXString source;
+  gui::Timer user([&] {
+    CUI_Dialog* front = frontDialog();
+    if (dynamic_cast<CErrorDetailDlg*>(front)) source = front->GetItemText(CErrorDetailDlg::kSource);
+    if (!source.isEmpty()) return front->EndDialog(kDialogOK);
+    dialog.GetItemPane<CUI_ListControl>(CErrorListOutput::kList)->GetListview()->SelectOne(1);
+    clickItem(*front, CSingleErrorDlg::kDetailsButton);
+  });
+  user.start(std::chrono::milliseconds(20));
+  EXPECT_EQ(dialog.DoModalDialog(), kDialogOK);
+  EXPECT_EQ(source, u"file.cpp (22)");
 }
 
 }  // namespace

@@ -4,10 +4,10 @@
 #include <QWidget>
 #include <bit>
 
+#include "platform/gui/event_funnel.h"
 #include "platform/gui/event_translation.h"
 #include "platform/gui/mime_data.h"
 #include "platform/gui/qt_conversions.h"
-#include "platform/gui/event_funnel.h"
 #include "platform/gui/widget.h"
 
 namespace gui {

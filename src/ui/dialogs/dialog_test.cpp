@@ -3,6 +3,8 @@
 #include <thread>
 
 #include "base/error/error_state.h"
+#include "base/language/language.h"
+#include "base/resources/resource_files.h"
 #include "base/thread/thread_action.h"
 #include "platform/gui/font.h"
 #include "tests/support/gui.h"
@@ -11,8 +13,6 @@
 #include "ui/dialogs/dialog_metrics.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/dialogs/item_cache.h"
-#include "base/resources/resource_files.h"
-#include "base/language/language.h"
 #include "ui/images/image.h"
 #include "ui/ui_error.h"
 
@@ -94,7 +94,9 @@ TEST_F(Dialog, ButtonsWithPicturesSendTheirNumbersAndAMissingPictureIsNamed) {
   for (const char* name : {"Tick.png", "Bitmap 7.png"}) fs::copy(picture->path.toUtf8(), resources.pathOf(name));
   const auto dialog = build(R"(<button id="1" imagefile="Tick.png"/><button id="2" image="7"/>)");
   for (const int32_t id : {kDialogOK, kDialogCancel}) {
-    const WhenDialogShows user([id](CUI_Dialog& shown) { dragMouse(*shown.GetItemPane(id)->GetPlatformWindow(), {8, 8}, {8, 8}); });
+    const WhenDialogShows user([id](CUI_Dialog& shown) {
+      dragMouse(*shown.GetItemPane(id)->GetPlatformWindow(), {8, 8}, {8, 8});
+    });
     EXPECT_EQ(dialog->DoModalDialog(), id);
   }
 

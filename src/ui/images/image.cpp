@@ -1,9 +1,6 @@
 #include "ui/images/image.h"
 
-#include <fstream>
-#include <iterator>
-#include <vector>
-
+#include "base/bytes/byte_order.h"
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "base/language/language.h"
@@ -14,23 +11,13 @@
 #include "base/values/value_objects.h"
 #include "framework/graphics/canvas.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "platform/system/file.h"
 
 namespace {
 
 constexpr uint32_t kQuarterTurn = 1;
 constexpr uint32_t kHalfTurn = 2;
 constexpr uint32_t kFullTurn = 4;
-
-std::optional<std::vector<uint8_t>> readFile(const CXString& path) {
-  std::ifstream file(nativePath(path), std::ios::binary);
-  if (!file) return std::nullopt;
-  std::vector<uint8_t> bytes;
-  // Reading this way turns a failure, such as that of a folder, into the stream's state.
-  for (char block[BUFSIZ]; file.read(block, sizeof block).gcount() > 0;) {
-    bytes.insert(bytes.end(), block, block + file.gcount());
-  }
-  return bytes;
-}
 
 /// A whole image that is turned also covers the line before the edges that its origin has moved across.
 gui::Rect coveredBy(gui::Rect destination, uint32_t turns) {
@@ -76,8 +63,8 @@ bool CUI_Image::initialize(const CXString& name, const osFileSpec* module) {
   if (!module) return fail(Error::kBadArgument);
   const auto loadFrom = [&](ResourceFolder folder) {
     const CXString path = getResourceFileSpec(name, *module, uiuGetModuleDefaultLanguage(), folder);
-    const auto bytes = readFile(path);
-    return bytes ? keep(gui::Image::decode(*bytes), path) : reportError(Error::kFileNotFound, path);
+    const auto bytes = platform::readFile(nativePath(path));
+    return bytes ? keep(gui::Image::decode(bytesOf(*bytes)), path) : reportError(Error::kFileNotFound, path);
   };
   {
     const ErrorSilencer silence;

@@ -5,11 +5,11 @@
 #include <set>
 
 #include "framework/commander/commands.h"
+#include "framework/files/file_spec.h"
+#include "framework/tooltips/tool_tips_manager.h"
 #include "tests/support/gui.h"
 #include "tests/support/message_log.h"
 #include "ui/list/checkbox_list.h"
-#include "framework/tooltips/tool_tips_manager.h"
-#include "framework/files/file_spec.h"
 #include "ui/list/radio_button_list.h"
 
 namespace {

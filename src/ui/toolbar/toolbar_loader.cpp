@@ -1,26 +1,17 @@
 #include "ui/toolbar/toolbar_loader.h"
 
 #include <algorithm>
-#include <cstdlib>
 
-#include "base/language/language.h"
-#include "base/resources/resource_files.h"
-#include "base/xml/xml_nodes.h"
 #include "platform/gui/window_shell.h"
 #include "ui/helpers/drawing.h"
+#include "ui/resource_document.h"
 #include "ui/toolbar/toolbar.h"
 #include "ui/ui_error.h"
 
 namespace {
 
 constexpr const char16_t* kRootName = u"toolbar";
-constexpr const char16_t* kOurPlatform = u"win";
 constexpr const char16_t* kPictureSuffixes[] = {u"", u"Disabled", u"Over", u"Down"};
-
-int32_t numberOf(IDOMNode* attribute) {
-  const long number = std::strtol(xml::valueOf(attribute).toUtf8().c_str(), nullptr, 10);
-  return static_cast<int32_t>(std::clamp<long>(number, INT32_MIN, INT32_MAX));
-}
 
 /// Edit fields grow with the screen.
 int32_t editWidthFactor() {
@@ -28,46 +19,34 @@ int32_t editWidthFactor() {
   return screenWidth > 1024 ? 3 : screenWidth > 800 ? 2 : 1;
 }
 
-struct ItemDescription {
-  uint32_t style;
-  int32_t command = CUI_ToolbarButton::kNone;
-  int32_t id = CUI_ToolbarButton::kNone;
-  int64_t width = 0;
-  CXString file{};
-  bool isOurs = true;
-};
-
-ItemDescription readItem(IDOMNode* element, uint32_t kind) {
-  ItemDescription item{kind};
-  for (const auto& attribute : xml::attributesOf(element)) {
+/// The width of an edit field is taken as it stands when "group" comes before it.
+bool growsWithScreen(IDOMElement* edit) {
+  for (const auto& attribute : xml::attributesOf(edit)) {
     const CXString name = xml::nameOf(attribute);
-    if (name == u"cmd") item.command = numberOf(attribute);
-    if (name == u"id") item.id = numberOf(attribute);
-    if (name == u"group") item.style |= CUI_ToolbarButton::kGrouped;
-    if (name == u"file") item.file = xml::valueOf(attribute);
-    if (name == u"platform") item.isOurs = xml::valueOf(attribute) == kOurPlatform;
-    if (name == u"width") {
-      item.width = int64_t{numberOf(attribute)} * (item.style == CUI_ToolbarButton::kEdit ? editWidthFactor() : 1);
-    }
+    if (name == u"group" || name == u"width") return name == u"width";
   }
-  return item;
+  return false;
 }
 
-bool createToolbarItem(IDOMNode* element, uint32_t kind, CUI_Toolbar& toolbar, const osFileSpec& module) {
-  const ItemDescription item = readItem(element, kind);
-  if (!item.isOurs) return true;
+bool createToolbarItem(IDOMElement* element, uint32_t kind, CUI_Toolbar& toolbar, const osFileSpec& module) {
+  if (!ui::isForThisPlatform(element)) return true;
+  constexpr int32_t kNone = CUI_ToolbarButton::kNone;
+  if (ui::attributeOf(element, u"group")) kind |= CUI_ToolbarButton::kGrouped;
   auto button = std::make_unique<CUI_ToolbarButton>();
-  button->initialize(item.style, item.command, item.id);
-  if (item.width > 0 && !button->isSeparator()) button->width = std::min<int64_t>(item.width, INT16_MAX);
-  if (button->isButton()) loadPictures(button.get(), CUI_ToolbarButton::kNone, item.file, &module);
+  button->initialize(kind, ui::numberOf(element, u"cmd", kNone), ui::numberOf(element, u"id", kNone));
+
+  int64_t width = ui::numberOf(element, u"width");
+  if (button->isEdit() && growsWithScreen(element)) width *= editWidthFactor();
+  if (width > 0 && !button->isSeparator()) button->width = std::min<int64_t>(width, INT16_MAX);
+  if (button->isButton()) {
+    loadPictures(button.get(), kNone, ui::attributeOf(element, u"file").value_or(CXString()), &module);
+  }
   return toolbar.appendButton(button.release());
 }
 
-ZT_RGBColor readToolbarColor(IDOMNode* element) {
-  const auto attributes = xml::attributesOf(element);
-  const auto component = [&](const char16_t* name) -> uint16_t {
-    const auto found = std::ranges::find_if(attributes, [name](IDOMNode* each) { return xml::nameOf(each) == name; });
-    return found == attributes.end() ? 0 : std::clamp(numberOf(*found), 0, UINT8_MAX) * UINT8_MAX;
+ZT_RGBColor readToolbarColor(IDOMElement* element) {
+  const auto component = [element](const char16_t* name) -> uint16_t {
+    return std::clamp(ui::numberOf(element, name), 0, UINT8_MAX) * UINT8_MAX;
   };
   return {component(u"red"), component(u"green"), component(u"blue")};
 }
@@ -83,18 +62,12 @@ std::optional<uint32_t> kindOf(const CXString& elementName) {
 
 bool loadToolbarItems(const CXString& name, CUI_Toolbar* toolbar, const osFileSpec& module) {
   const CXString file = name + u".xml";
-  const uint8_t language = uiuGetModuleDefaultLanguage();
-  if (!findResourceFile(file, module, language)) return fail(UIError::kResourceMissing, file);
-  CInterfacePtr<IDOMDocument> document;
-  {
-    // The document element decides, so a file needs no document type.
-    const ErrorSilencer silence;
-    convertFileToDOMDocument(file, module, language, kRootName, document.out());
-  }
-  const auto roots = xml::childElements(document);
-  if (roots.empty() || xml::nameOf(roots.front()) != kRootName) return fail(UIError::kResourceDamaged, file);
+  const auto document = ui::readResourceDocument(file, module);
+  if (!document) return false;
+  const auto root = ui::rootOf(document);
+  if (xml::nameOf(root) != kRootName) return fail(UIError::kResourceDamaged, file);
 
-  for (const auto& element : xml::childElements(roots.front())) {
+  for (const auto& element : xml::childElements(root)) {
     const CXString elementName = xml::nameOf(element);
     if (elementName == u"color") toolbar->setBackgroundColor(readToolbarColor(element));
     const auto kind = kindOf(elementName);

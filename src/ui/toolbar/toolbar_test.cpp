@@ -2,9 +2,11 @@
 
 #include <gmock/gmock.h>
 
+#include "framework/menus/menu.h"
 #include "tests/support/gui.h"
 #include "tests/support/message_log.h"
 #include "tests/support/temp_folder.h"
+#include "ui/toolbar/toolbar_button_pane.h"
 #include "ui/toolbar/toolbar_edit_text.h"
 #include "ui/toolbar/toolbar_window.h"
 #include "ui/ui_error.h"
@@ -87,6 +89,23 @@ TEST_F(Toolbar, SendsCommands) {
   pressKey("Escape");
   settleEvents();
   EXPECT_THAT(commands, ElementsAre(101, 105, kCmd_CancelToolbarEdit));
+}
+
+TEST_F(Toolbar, TheArrowOfAButtonOpensItsMenuInPlaceOfTheCommand) {
+  const ZT_Ref<ZT_Menu> menu = new ZT_Menu;
+  menu->CreateNewPlatformMenu(200, {}, true);
+  menu->InsertItem_Unicode(u"&One", 201, 0);
+  int32_t chosen = 0;
+  auto& button = dynamic_cast<CUI_ToolbarButtonPane&>(item(101));
+  const auto chooseOne = [](void*) { typeText(u"o"); };
+  const auto noteChoice = [&chosen](void*, int32_t entry) { chosen = entry; };
+  button.setPopupMenu(menu.get(), chooseOne, noteChoice, nullptr);
+  button.HandleWinProcMessage({.code = gui::MessageCode::kLeftButtonDown, .position = {15, 5}});
+  button.HandleWinProcMessage({.code = gui::MessageCode::kLeftButtonUp, .position = {15, 5}});
+  EXPECT_EQ(chosen, 1);
+  EXPECT_THAT(commands, ElementsAre());
+  drag(button, {14, 5}, {14, 5});
+  EXPECT_THAT(commands, ElementsAre(101));
 }
 
 TEST_F(Toolbar, FloatsWhenDraggedOffAndDocksWhenDraggedBack) {

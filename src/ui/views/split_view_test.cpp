@@ -9,6 +9,7 @@
 #include "tests/support/temp_folder.h"
 #include "ui/views/layout_info.h"
 #include "ui/views/layout_keys.h"
+#include "ui/views/splitter.h"
 #include "ui/views/view_factory.h"
 
 namespace {
@@ -129,6 +130,16 @@ TEST_F(SplitView, ADraggedLayoutComesBackInAnotherProcess) {
       info.fillFromLayout(packs::record(kLeft, 1, kTop, 2, kWidth, 3, kHeight, 4, kState, 0, kContent, record.get())));
   EXPECT_TRUE(info.hasCategoryView && !info.hasRecordView);
   EXPECT_EQ(info.categoryViewWidth, 200);
+}
+
+TEST_F(SplitView, AFreeSplitterReportsInItsSuperviewsCoordinates) {
+  ZT_Point last;
+  const auto note = [&last](ZT_Pane*, ZT_Point& where, void*) { last = where; };
+  auto* splitter = new CUI_Splitter(window, {100, 0, 105, 200}, note, nullptr, nullptr);
+  dragMouse(*splitter->GetPlatformWindow(), {2, 50}, {42, 50});
+  settleEvents();
+  EXPECT_EQ(last, ZT_Point(142, 50));
+  EXPECT_FALSE(splitter->IsTracking());
 }
 
 }  // namespace

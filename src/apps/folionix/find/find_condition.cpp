@@ -14,9 +14,7 @@
 
 using namespace finding;
 
-void finding::showPane(ZT_Pane& pane, bool show) {
-  show ? pane.Show() : pane.Hide();
-}
+void finding::showPane(ZT_Pane& pane, bool show) { show ? pane.Show() : pane.Hide(); }
 
 CFindCondition::CFindCondition(ZT_Window& window, const SearchScope& scope, const Frames& frames,
                                std::function<void(CFindCondition&)> onFocus)
