@@ -9,6 +9,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   startTestRuntime();
   const auto stream = newMemoryStream({data, size});
   metadata::findXmpPacket(stream);
+  metadata::findXmpExtension(stream);
   IptcDatasets(metadata::findIptcDatasets(stream)).text(kKeywords);
   IptcDatasets datasets({data, size});
   datasets.setText(kKeywords, datasets.text(kKeywords), true);

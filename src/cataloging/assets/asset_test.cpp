@@ -50,6 +50,12 @@ TEST_F(Assets, RenamingNeedsAName) {
   EXPECT_EQ(folder.read("b"), "data");
 }
 
+TEST_F(Assets, ATagFileFollowsItsAssetToANewName) {
+  folder.write("a.txt.tag", "tags");
+  ASSERT_TRUE(assetAt(folder.write("a.txt", "data"))->rename(u"b.txt", false));
+  EXPECT_EQ(folder.read("b.txt.tag"), "tags");
+}
+
 TEST_F(Assets, ACopyGoesIntoAFolder) {
   const TempFolder other;
   CRefPtr<CAsset> copy;

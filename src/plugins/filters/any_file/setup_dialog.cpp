@@ -90,8 +90,11 @@ class CAnyFileReaderSetupDlgLocal final : public PlugInDialog {
   /// Only when the extension has changed, so that the user can empty the name to type another.
   void proposeName() {
     const CXString typed = GetItemText(kExtension);
-    if (std::exchange(lastExtension_, typed) == typed || !GetItemText(kName).isEmpty()) return;
-    SetItemText(kName, gui::fileTypeDescription(typed.substring(typed.lastIndexOf(u'.') + 1)));
+    if (std::exchange(lastExtension_, typed) == typed) return;
+    // A proposal gives way to the next: on the way to "pdf", "p" is a type too.
+    if (const CXString name = GetItemText(kName); !name.isEmpty() && name != proposedName_) return;
+    proposedName_ = gui::fileTypeDescription(typed.substring(typed.lastIndexOf(u'.') + 1));
+    SetItemText(kName, proposedName_);
   }
 
   void useSample(bool use) {
@@ -119,6 +122,7 @@ class CAnyFileReaderSetupDlgLocal final : public PlugInDialog {
   const bool isNew_;
   std::vector<uint8_t> sample_;
   CXString lastExtension_ = format_.extension;
+  CXString proposedName_;
 };
 
 }  // namespace

@@ -37,11 +37,15 @@ std::vector<uint8_t> readFork(IAssetAccess* source) {
 }
 
 /// A target that is overwritten must not keep the fork of its former content.
+bool removeSideFile(const std::string& target) {
+  const std::string side = mac_data::sideFileOf(target);
+  return !platform::exists(side) || platform::removeFile(side);
+}
+
 bool copySideFile(const std::string& source, const std::string& target) {
   const std::string from = mac_data::sideFileOf(source);
-  const std::string to = mac_data::sideFileOf(target);
-  if (platform::exists(from)) return platform::copyFile(from, to, platform::Existing::kReplace);
-  return !platform::exists(to) || platform::removeFile(to);
+  if (!platform::exists(from)) return removeSideFile(target);
+  return platform::copyFile(from, mac_data::sideFileOf(target), platform::Existing::kReplace);
 }
 
 }  // namespace
@@ -117,7 +121,7 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
     platform::copyUserAttributes(old, draft.file());
   if (const auto status = platform::fileStatus(path_)) platform::setPermissions(draft.path(), status->permissions);
   if (!draft.file().sync() || !platform::movePath(draft.path(), path_, platform::Existing::kReplace) ||
-      (!fork.empty() && !mac_data::writeFork(path_, fork))) {
+      !(fork.empty() ? removeSideFile(path_) : mac_data::writeFork(path_, fork))) {
     return failOnPath(FileStoreError::kCannotCopy, path_);
   }
 

@@ -3,10 +3,12 @@
 #include <array>
 
 #include "base/text/encoding.h"
+#include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
+#include "plugins/stores/file/fork_stream.h"
 
 namespace mac_data {
 namespace {
@@ -27,6 +29,7 @@ enum EntryID : uint32_t { kResourceFork = 2, kFinderInfo = 9 };
 struct Entry {
   uint32_t offset;
   uint32_t length;
+  size_t place;  ///< Of the entry itself.
 };
 
 uint32_t bigEndian(std::string_view bytes) {
@@ -51,7 +54,8 @@ std::optional<Entry> findEntry(const platform::File& side, EntryID id) {
 
   auto entries = head.substr(kHeaderSize, bigEndian(head.substr(kCountOffset, 2)) * kEntrySize);
   for (; entries.size() >= kEntrySize; entries.remove_prefix(kEntrySize)) {
-    const Entry entry{bigEndian(entries.substr(4, 4)), bigEndian(entries.substr(8, 4))};
+    const Entry entry{bigEndian(entries.substr(4, 4)), bigEndian(entries.substr(8, 4)),
+                      static_cast<size_t>(entries.data() - head.data())};
     if (bigEndian(entries.substr(0, 4)) == id && uint64_t{entry.offset} + entry.length <= side.size()) return entry;
   }
   return std::nullopt;
@@ -67,6 +71,19 @@ std::optional<std::string> finderBytes(const std::string& path) {
     return std::nullopt;
   }
   return bytes;
+}
+
+std::string forkEntry(size_t offset, size_t length) {
+  std::string entry;
+  for (const size_t number : {size_t{kResourceFork}, offset, length}) {
+    appendBigEndian(entry, static_cast<uint32_t>(number), 4);
+  }
+  return entry;
+}
+
+bool writeSideFile(const std::string& path, std::string_view beforeFork, std::span<const uint8_t> fork) {
+  platform::AtomicFile side(sideFileOf(path));
+  return side.write(beforeFork) && side.write(fork.data(), fork.size()) && side.commit();
 }
 
 CXString codeText(std::string_view code) {
@@ -109,8 +126,22 @@ std::optional<uint32_t> forkSize(const std::string& path) {
 
 CInterfacePtr<IDataStream> openFork(const std::string& path, StreamMode mode) {
   const auto entry = findEntry(openSideFile(path), kResourceFork);
-  const auto side = entry ? openFileStream(sideFileOf(path), mode) : nullptr;
-  return side ? newSubStream(side, entry->offset, entry->length) : nullptr;
+  const auto side = entry ? openFileStream(sideFileOf(path)) : nullptr;
+  const auto fork = side ? newSubStream(side, entry->offset, entry->length) : nullptr;
+  if (!fork || mode == StreamMode::kRead) return fork;
+  const auto bytes = streams::readAll(fork);
+  return bytes ? newForkStream(path, *bytes) : nullptr;
+}
+
+bool replaceFork(const std::string& path, std::span<const uint8_t> fork) {
+  const auto entry = findEntry(openSideFile(path), kResourceFork);
+  auto kept = entry ? platform::readFile(sideFileOf(path)) : std::nullopt;
+  if (!kept) return false;
+  // The other entries stay where they are, and the fork comes behind them.
+  if (entry->offset + size_t{entry->length} == kept->size()) kept->resize(entry->offset);
+  if (kept->size() < entry->place + kEntrySize || kept->size() + fork.size() > UINT32_MAX) return false;
+  kept->replace(entry->place, kEntrySize, forkEntry(kept->size(), fork.size()));
+  return writeSideFile(path, *kept, fork);
 }
 
 bool writeFork(const std::string& path, std::span<const uint8_t> fork) {
@@ -119,11 +150,7 @@ bool writeFork(const std::string& path, std::span<const uint8_t> fork) {
   appendBigEndian(header, kVersion, 4);
   header.resize(kCountOffset);
   appendBigEndian(header, 1, 2);
-  for (const size_t number : {size_t{kResourceFork}, kHeaderSize + kEntrySize, fork.size()}) {
-    appendBigEndian(header, static_cast<uint32_t>(number), 4);
-  }
-  platform::AtomicFile side(sideFileOf(path));
-  return side.write(header) && side.write(fork.data(), fork.size()) && side.commit();
+  return writeSideFile(path, header + forkEntry(kHeaderSize + kEntrySize, fork.size()), fork);
 }
 
 }  // namespace mac_data

@@ -26,8 +26,11 @@ bool writeFinderInfo(const std::string& path, const CXString& type, const CXStri
 std::optional<CXString> readComment(const std::string& path);
 
 std::optional<uint32_t> forkSize(const std::string& path);
-/// Null, with no error, when the file has no fork. The fork cannot grow through the stream.
+/// Null, with no error, when the file has no fork.
 CInterfacePtr<IDataStream> openFork(const std::string& path, StreamMode mode);
+/// Makes a side file that holds nothing else.
 bool writeFork(const std::string& path, std::span<const uint8_t> fork);
+/// For a file that has a fork. Whatever else its side file holds is kept.
+bool replaceFork(const std::string& path, std::span<const uint8_t> fork);
 
 }  // namespace mac_data

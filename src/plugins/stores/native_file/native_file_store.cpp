@@ -9,6 +9,7 @@
 #include "cataloging/assets/asset_collections.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "platform/system/file.h"
 #include "platform/system/folders.h"
 #include "plugins/stores/native_file/dialogs.h"
 
@@ -19,8 +20,20 @@ namespace {
 constexpr uint32_t kNameString = 100;
 constexpr uint32_t kChooseFolderString = 200;
 
+/// Desktops name the folder in the user's language, and note the name in a line such as XDG_DESKTOP_DIR="$HOME/Bureau".
+std::string configuredDesktop() {
+  constexpr std::string_view kStart = "\nXDG_DESKTOP_DIR=\"";
+  constexpr std::string_view kHome = "$HOME";
+  const std::string lines = '\n' + platform::readFile(platform::configHome() + "/user-dirs.dirs").value_or("");
+  const size_t line = lines.rfind(kStart);
+  if (line == lines.npos) return platform::homeFolder() + "/Desktop";
+  const size_t start = line + kStart.size();
+  const std::string folder = lines.substr(start, lines.find('"', start) - start);
+  return folder.starts_with(kHome) ? platform::homeFolder() + folder.substr(kHome.size()) : folder;
+}
+
 CXString desktopFolder() {
-  const std::string desktop = platform::homeFolder() + "/Desktop";
+  const std::string desktop = configuredDesktop();
   return access(desktop.c_str(), W_OK) == 0 ? desktop : platform::homeFolder();
 }
 

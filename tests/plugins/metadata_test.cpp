@@ -1,0 +1,136 @@
+#include <filesystem>
+
+#include "base/values/pack_access.h"
+#include "cataloging/tag/write_back_record.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "model/fields/field_def.h"
+#include "operations/saving/record_saving.h"
+#include "plugins/sdk/filter/filter_module.h"
+#include "plugins/sdk/mac/mac_res_file.h"
+#include "services/sets/asset_handling_sets.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using namespace std::string_literals;
+
+std::string textOf(ByteSpan bytes) { return {bytes.begin(), bytes.end()}; }
+
+class HostedFilters : public CatalogingTest {
+ protected:
+  /// Write-back is on, and the keywords take part in it.
+  HostedFilters() {
+    const CXString name = u"Writing";
+    CRefPtr<CAssetHandlingSets> sets;
+    EXPECT_TRUE(CAssetHandlingSets::createAssetHandlingSets(model_.session, false, sets.out()) &&
+                sets->createSet(name, false, packs::record(handling_key::kWriteMetadata, int32_t{1})) &&
+                model_.session->getAppEnv(name, &env_));
+    CFieldDef keywords;
+    EXPECT_TRUE(keywords.initialize(env_, catalog(), LayoutKind::kRecords, kKeywords) && keywords.SetWhenSaving(true) &&
+                keywords.Save());
+  }
+
+  /// Catalogs the file, and saves its record with other keywords. Answers those that it had.
+  CXString editKeywords(const std::string& name) {
+    const auto reports = run(name);
+    if (reports.size() != 1 || reports[0].method != kAssetAdded) return u"(not cataloged)";
+    const auto tag = record(reports[0].recordID);
+    const CXString found = text(tag, kKeywords);
+    EXPECT_OK(tag.as<IAssetInformation>()->setString(kKeywords, u"edited"));
+    EXPECT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+    return found;
+  }
+
+  CInterfacePtr<CFilterModule> newFilter() const {
+    const auto filter = makeObject<CFilterModule>();
+    filter->Initialize(env_->filterMgr, env_->options);
+    return filter;
+  }
+
+  /// A side file whose fork is followed by Finder data, so that it cannot simply grow.
+  void giveFork(const std::string& name, const std::vector<uint8_t>& fork) {
+    constexpr uint32_t kStart = 50;
+    const auto size = static_cast<uint32_t>(fork.size());
+    ByteWriter side(ByteOrder::kBig);
+    side.u32(0x00051607).u32(0x00020000).zeros(16).u16(2);
+    side.u32(2).u32(kStart).u32(size).u32(9).u32(kStart + size).u32(32);
+    files_.write("._" + name, textOf(side.bytes(fork).text("TYPEmade").zeros(24).view()));
+  }
+};
+
+TEST_F(HostedFilters, KeywordsReachTheRecordAndWriteBackLeavesThePictureAlone) {
+  const std::tuple<std::string, std::vector<std::string>, CXString> cases[] = {
+      {"iptc.jpg", {"-IPTC:Keywords=gull"}, u"gull"},
+      {"xmp.jpg", {"-XMP:Subject=sea"}, u"sea"},
+      {"both.tif", {"-IPTC:Keywords=gull", "-XMP:Subject=sea"}, u"sea"},
+  };
+  for (auto [name, arguments, keywords] : cases) {
+    SCOPED_TRACE(name);
+    const auto picture = makePicture("-size 8x8 xc:red", name.substr(name.find('.') + 1));
+    arguments.insert(arguments.begin(), {"exiftool", "-q", files_.write(name, textOf(picture))});
+    runTool(arguments);
+    const std::string before = files_.read(name);
+    EXPECT_EQ(editKeywords(name), keywords);
+    EXPECT_TRUE(files_.read(name) == before);
+  }
+}
+
+TEST_F(HostedFilters, WriteBackReplacesAFileOfBareDatasets) {
+  files_.write("a.iptc", "\x1C\x02\x19\0\x03old"s);
+  EXPECT_EQ(editKeywords("a.iptc"), u"old");
+  EXPECT_THAT(files_.read("a.iptc"), testing::EndsWith("edited"));
+}
+
+TEST_F(HostedFilters, IptcDataInAForkAreRewrittenBesideEverythingElse) {
+  files_.write("a", "data");
+  giveFork("a", makeResourceFork({{"ANPA"_fcc, "\x1C\x02\x19\0\x03old"s}, {"TEXT"_fcc, "note"}}));
+  const auto tag = record(run("a").at(0).recordID);
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kKeywords, u"a longer keyword"));
+  const auto values = newWriteBackRecord(env_, catalog(), categories(), tag);
+  ASSERT_OK(newFilter()->WriteIPTCToResourceFork(values, access("a")));
+
+  CMacResFile fork;
+  Handle data = nullptr;
+  ASSERT_TRUE(fork.Open(access("a")) && fork.GetIndResource("ANPA"_fcc, 0, &data));
+  EXPECT_THAT(textOf(handleBytes(data)), testing::HasSubstr("a longer keyword"));
+  ASSERT_TRUE(fork.GetIndResource("TEXT"_fcc, 0, &data));
+  EXPECT_EQ(textOf(handleBytes(data)), "note");
+  CXString type;
+  CXString creator;
+  access("a")->GetMacTypeCreator(&type, &creator);
+  EXPECT_EQ(type + creator, u"TYPEmade");
+}
+
+TEST_F(HostedFilters, AForksStringsBecomeCategories) {
+  files_.write("a.txt", "text");
+  giveFork("a.txt", makeResourceFork({{"STR#"_fcc, "\0\x03\x03red\x04gull\x40short"s}}));
+  const auto names = categoryNames(record(run("a.txt").at(0).recordID));
+  EXPECT_THAT(names, testing::IsSupersetOf({CXString(u"red"), CXString(u"gull")}));
+  EXPECT_EQ(names.size(), 3u) << "with that of its folder";
+}
+
+TEST_F(HostedFilters, AnAssetWithoutAFileIsLentOne) {
+  const auto filter = newFilter();
+  CInterfacePtr<IAssetAccess> asset;
+  ASSERT_OK(filter->CreateMemoryAsset(bytesOf("bytes"s), nullptr, asset.out()));
+  std::string path;
+  {
+    AssetFile file;
+    ASSERT_OK(filter->GetAssetFilePath(asset, true, &file));
+    path = file.path.toUtf8();
+    EXPECT_EQ(readTestFile(path), "bytes");
+  }
+  EXPECT_FALSE(std::filesystem::exists(path));
+
+  files_.write("a", "former");
+  giveFork("a", {1, 2, 3});
+  ASSERT_OK(access("a")->CopyFrom(asset));
+  EXPECT_EQ(files_.read("a"), "bytes");
+  EXPECT_FALSE(std::filesystem::exists(files_ / "._a")) << "the fork of the former content";
+}
+
+}  // namespace

@@ -1,0 +1,159 @@
+#include <filesystem>
+
+#include "base/values/pack_access.h"
+#include "cataloging/assets/asset_collections.h"
+#include "cataloging/assets/environments.h"
+#include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/asset_store.h"
+#include "model/session/app_env.h"
+#include "platform/system/folders.h"
+#include "tests/support/file_dialog_input.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/gui.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+#include "tests/support/test_resources.h"
+#include "tests/support/test_runtime.h"
+
+namespace {
+
+class PlugInDialogs : public GuiTest {
+ protected:
+  PlugInDialogs() {
+    ProductInfo product = testProductInfo();
+    product.hasUI = true;
+    updSetInfo(product);
+  }
+  ~PlugInDialogs() override { updSetInfo(testProductInfo()); }
+
+  /// A user who does `steps` in the next dialog and then presses `button`.
+  static WhenDialogShows user(std::function<void(CUI_Dialog&)> steps, int32_t button = kDialogOK) {
+    return WhenDialogShows([=](CUI_Dialog& dialog) {
+      steps(dialog);
+      clickItem(dialog, button);
+    });
+  }
+
+  /// Whether the options have changed.
+  static bool setUp(IFilter* filter, int32_t format, std::function<void(CUI_Dialog&)> steps,
+                    int32_t button = kDialogOK) {
+    const auto acting = user(std::move(steps), button);
+    bool changed = false;
+    EXPECT_OK(filter->FormatSetup(format, &changed));
+    return changed;
+  }
+
+  CInterfacePtr<IPlugInModule> store(const CLSID& id) const {
+    CInterfacePtr<IPlugInModule> module;
+    EXPECT_OK(env->assetStoreMgr->GetModule(id, module.out()));
+    return module;
+  }
+
+  const StartedModel model;
+  CAppEnv* const env = cataloging::environmentOf(model.session, {});
+  const CInterfacePtr<MemoryOptions> options = makeObject<MemoryOptions>();
+};
+
+TEST_F(PlugInDialogs, EveryAboutBoxShowsAVersion) {
+  std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge)};
+  for (const CLSID& id :
+       {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader}) {
+    modules.push_back(loadFilter(id).as<IPlugInModule>());
+  }
+  for (const auto& module : modules) {
+    CXString version;
+    const auto reading = user([&](CUI_Dialog& dialog) { version = dialog.GetItemText(2); });
+    EXPECT_OK(module->ShowAbout());
+    EXPECT_THAT(version.toUtf8(), testing::ContainsRegex("[0-9]\\.[0-9]"));
+  }
+}
+
+TEST_F(PlugInDialogs, TheTextSetupKeepsOnlyAUsablePreviewSize) {
+  enum Item : int32_t { kCopyText = 3, kPreviewSize = 8 };
+  const auto filter = loadFilter(CLSID_TextReader, options);
+  EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { dialog.SetItemText(kPreviewSize, u"-5"); }));
+  EXPECT_FALSE(setUp(
+      filter, 0, [](CUI_Dialog& dialog) { clickItem(dialog, kCopyText); }, kDialogCancel));
+  EXPECT_TRUE(setUp(filter, 0, [](CUI_Dialog& dialog) {
+    dialog.SetItemText(kPreviewSize, u"144");
+    clickItem(dialog, kCopyText);
+    typeText(u"2");
+  }));
+  const auto record = readWith(filter, memoryAsset(u"a.txt", bytesOf(std::string("abc"))));
+  EXPECT_EQ(record->texts[record_field_uid::kDocumentText], u"ab");
+  EXPECT_EQ(record->numbers[record_field_uid::kWidth], 2);
+}
+
+TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {
+  enum Item : int32_t { kDelete = 3, kUseSample = 8 };
+  const auto filter = loadFilter(CLSID_AnyFileReader, options);
+  EXPECT_TRUE(setUp(filter, kNoFormat, [](CUI_Dialog& dialog) {
+    typeText(u".pdf");
+    clickItem(dialog, kUseSample);
+  }));
+  const auto record = readWith(loadFilter(CLSID_AnyFileReader, options), memoryAsset(u"a.pdf", {}));
+  ASSERT_TRUE(record);
+  EXPECT_THAT(record->texts[record_field_uid::kFileFormat].toUtf8(), testing::HasSubstr("PDF"));
+  EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).height, 128u);
+
+  EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog&) {}));
+  EXPECT_TRUE(setUp(
+      filter, 0, [](CUI_Dialog&) {}, kDelete));
+  EXPECT_FALSE(readWith(filter, memoryAsset(u"a.pdf", {})));
+}
+
+TEST_F(PlugInDialogs, TheFileStoreRemembersItsLabelCheck) {
+  constexpr int32_t kLabelCheck = 3;
+  for (const int16_t shown : {kCheckOff, kCheckOn}) {
+    const auto toggling = user([&](CUI_Dialog& dialog) {
+      EXPECT_EQ(dialog.GetCheckValue(kLabelCheck), shown);
+      clickItem(dialog, kLabelCheck);
+    });
+    bool changed = false;
+    EXPECT_OK(store(CLSID_WindowsFileStore)->Setup(&changed));
+    EXPECT_TRUE(changed);
+  }
+}
+
+TEST_F(PlugInDialogs, FilesAndFoldersAreChosenOrTheChoiceIsCancelled) {
+  const TempFolder folder;
+  const auto files = store(CLSID_WindowsFileStore).as<IAssetStore>();
+  const std::string file = folder.write("inner/a.txt", "text");
+  for (const auto& [flag, path] : {std::pair{access_flag::kFile, file}, {access_flag::kFolder, folder / "inner"}}) {
+    CInterfacePtr<IAssetAccess> chosen;
+    answerFileDialog(path);
+    ASSERT_OK(files->ChooseAsset(flag, {}, chosen.out()));
+    bool same = false;
+    chosen->IsSameAsset(cataloging::accessFromString(env, path), &same);
+    EXPECT_TRUE(same) << path;
+  }
+  CInterfacePtr<IAssetAccessCollection> browsed;
+  answerFileDialog("");
+  EXPECT_EQ(files->BrowseAssets(0, {}, browsed.out()), E_ABORT);
+  uerIgnoreError();
+}
+
+TEST_F(PlugInDialogs, CopiesGoToTheDesktopAndAreListed) {
+  enum Item : int32_t { kDestination = 5, kShowList = 12 };
+  const TempFolder folder;
+  const TempFolder desktop;
+  std::filesystem::create_directories(platform::configHome());
+  std::ofstream(platform::configHome() + "/user-dirs.dirs") << "XDG_DESKTOP_DIR=\"" << desktop.path() << "\"\n";
+  const auto action = store(CLSID_NativeFileStore);
+  const auto parameters = newRecordPack().as<IPackSDK>();
+  const auto choosing = user([&](CUI_Dialog& dialog) {
+    EXPECT_EQ(dialog.GetItemText(kDestination).toUtf8(), desktop.path());
+    clickItem(dialog, kShowList);
+  });
+  ASSERT_OK(action.as<IParametersDialog>()->EditParameters(nullptr, parameters));
+
+  const auto assets = makeObject<CAssetCollection2>();
+  assets->Append(cataloging::accessFromString(env, folder.write("a.txt", "text")));
+  bool listed = false;
+  const auto reading = user([&](CUI_Dialog&) { listed = true; });
+  ASSERT_OK(action.as<IAssetAction>()->Run(assets, parameters, true, nullptr));
+  EXPECT_TRUE(listed);
+  EXPECT_EQ(desktop.read("a.txt"), "text");
+}
+
+}  // namespace
