@@ -25,11 +25,12 @@ using namespace record_field_uid;
 namespace driver {
 namespace {
 
+bool announce(const std::string& line) { return std::puts(line.c_str()) >= 0 && std::fflush(stdout) == 0; }
+
 void printOutcome(assetProcessingMethod method, const CXString& path, int32_t, const CXString& message, void*) {
   constexpr char kLetters[] = "CAUIE";
   const std::string name = path.substring(path.lastIndexOf(u'/') + 1).toUtf8();
-  std::printf("%c\t%s\n", kLetters[method], name.c_str());
-  std::fflush(stdout);
+  announce(kLetters[method] + ('\t' + name));
   if (method == kAssetFailed) complain(path.toUtf8() + ": " + message.toUtf8());
 }
 
@@ -137,6 +138,23 @@ bool exportRecords(const std::string& path, Arguments file) {
 bool importRecords(const std::string& path, Arguments file) {
   OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
   return catalog && catalog->importRecords({}, {}, absolutePath(file[0])) && catalog.close();
+}
+
+bool rename(const std::string& path, Arguments suffix) {
+  OpenCatalog catalog(path);
+  const auto append = [&](IAssetInformation* record) {
+    const std::string name = textOf(record, kRecordName);
+    return name.ends_with(suffix[0]) ||
+           (SUCCEEDED(record->setString(kRecordName, name + suffix[0])) &&
+            SUCCEEDED(queryInterface<IAssetTag>(record)->saveRecord()) && announce("U\t" + name + suffix[0]));
+  };
+  return catalog && catalog.forEachRecord({}, append) && catalog.close();
+}
+
+bool compact(const std::string& path, Arguments) {
+  OpenCatalog catalog(path);
+  return catalog && announce("compacting") && SUCCEEDED(catalog->peekICatalog()->compactCatalog(nullptr)) &&
+         catalog.close();
 }
 
 }  // namespace driver

@@ -14,6 +14,10 @@ bool list(const std::string& catalog, Arguments words);
 bool thumbnail(const std::string& catalog, Arguments nameAndFile);
 bool exportRecords(const std::string& catalog, Arguments file);
 bool importRecords(const std::string& catalog, Arguments file);
+/// Appends the suffix to every record name that lacks it, and prints each name once it is saved.
+bool rename(const std::string& catalog, Arguments suffix);
+/// Prints a line when the work begins.
+bool compact(const std::string& catalog, Arguments none);
 bool check(const std::string& catalog, Arguments none);
 
 /// Prints a line on standard error. Always false.
