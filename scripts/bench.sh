@@ -1,0 +1,12 @@
+#!/usr/bin/env bash
+# Runs the benchmarks, each with its peer where it has one: bench.sh [NAME...]
+set -euo pipefail
+cd "$(dirname "$0")/.."
+names=("$@")
+((${#names[@]})) || mapfile -t names < <(basename -s _bench.cpp bench/*_bench.cpp)
+
+scripts/build.sh release
+for name in "${names[@]}"; do
+  echo "== $name"
+  "build/release/bin/${name}_bench"
+done
