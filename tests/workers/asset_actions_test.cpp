@@ -43,8 +43,8 @@ TEST_F(AssetActions, LeaveTheOriginalAndNoTemporaryFolderAlsoAfterACancel) {
   const TempFolder target;
   const auto copy = newRecordPack();
   const auto place = packs::record("Path"_fcc, CXString(target.path()));
-  const auto processors =
-      stepsOf(u"{6E0B7C14-93D2-4B58-A1F6-2C8D5E7A9034}", {copy, copy, packs::record(kHandBackKey, true)});
+  const auto processors = stepsOf(u"{6E0B7C14-93D2-4B58-A1F6-2C8D5E7A9034}",
+                                  {copy, copy, packs::record(kHandBackKey, true), packs::record(kHandBackKey, false)});
   const auto destination = stepsOf(u"{E187FB27-635D-46FE-B601-510C7226ABDB}", {packs::record("WPrm"_fcc, place.get())});
   const CXString name = u"Copy";
   CRefPtr<CAssetActions> actions;

@@ -45,8 +45,10 @@ class SampleConverter final
 
   HRESULT Process(IAssetAccess* asset, IAssetInformation* record, IPackSDK* parameters, IAssetAccess* destination, bool,
                   bool* created, IAssetAccess** result) override {
-    *created = !packs::has(queryInterface<IPack>(parameters), kHandBackKey);
-    return *created ? ConvertInto(asset, record, {}, destination, result) : CInterfacePtr(asset).handOut(result);
+    const auto sameObject = packs::find<bool>(queryInterface<IPack>(parameters), kHandBackKey);
+    *created = !sameObject;
+    if (*created) return ConvertInto(asset, record, {}, destination, result);
+    return *sameObject ? CInterfacePtr(asset).handOut(result) : findBeside(asset, {}, result);
   }
   HRESULT GetProcessorFlags(uint32_t* flags) override {
     *flags = kNeedsAsset;

@@ -6,4 +6,5 @@
 #include "platform/com/guid.h"
 
 inline constexpr CLSID CLSID_SampleConverter = "6E0B7C14-93D2-4B58-A1F6-2C8D5E7A9034"_guid;
+/// True for the very object that came, false for a new access to the same file.
 inline constexpr FourCC kHandBackKey = "Back"_fcc;

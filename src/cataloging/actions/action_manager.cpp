@@ -105,7 +105,10 @@ CInterfacePtr<IProgress> newProgressFor(IPlugInModule* module) {
 
 CActionManager::CActionManager() : productHasUI_(updGetProductHasUI()) {}
 
-CActionManager::~CActionManager() { deleteTemporaryResults(collected_); }
+CActionManager::~CActionManager() {
+  deleteTemporaryResults(collected_);
+  deleteTemporaryResults(passedOn_);
+}
 
 bool CActionManager::prepareAction(CPictaraSession* session, IAssetTagSuperCollection* records, const CXString* name,
                                    CXString* handlingSet) {
@@ -265,9 +268,13 @@ bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSi
   if (!succeeded) return false;
   // An asset that was only handed back stays, and stays temporary if it was.
   if (!created && (!result || isSameObject(result, current->asset))) return true;
-  deleteTemporaryResults({current, 1});
+  if (created) {
+    deleteTemporaryResults({current, 1});
+  } else if (current->temporaryFolder) {
+    passedOn_.push_back(*current);
+  }
   current->asset = result;
-  if (created) current->temporaryFolder = folder;
+  current->temporaryFolder = created ? folder : nullptr;
   return true;
 }
 

@@ -77,6 +77,8 @@ class CActionManager {
   std::array<std::vector<tLevelActionData>, 3> levels_;
   /// What the levels have produced so far.
   Assets collected_;
+  /// Temporary assets for which a processor has handed back another access, which may lead to or into the same file.
+  Assets passedOn_;
   uint32_t nextFolderNumber_ = 0;
   bool failed_ = false;
   std::atomic<bool> cancelled_ = false;

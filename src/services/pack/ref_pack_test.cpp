@@ -108,4 +108,24 @@ TEST(RefPack, LosesNoChangeMadeWhileAnAncestorIsRead) {
   EXPECT_EQ(packs::bytes(root), packs::bytes(packs::record(kA, packs::record(kB, kChanges))));
 }
 
+TEST(RefPack, CarriesAPackThatIsTooDeepButDoesNotConvertIt) {
+  constexpr uint32_t kDepth = 100'000;
+  constexpr uint32_t kWord = sizeof(uint32_t);
+  // Each list holds the next: its type, its count, and the length of its one item.
+  std::vector<uint32_t> words;
+  for (uint32_t below = kDepth; below > 0; --below) {
+    words.insert(words.end(), {pack_type::kList, 1, (3 * below - 2) * kWord});
+  }
+  words.insert(words.end(), {pack_type::kList, 0});
+  const auto size = static_cast<int32_t>(words.size() * kWord);
+
+  const auto pack = rpkNewList();
+  ASSERT_OK(pack->setData(words.data(), size));
+  CInterfacePtr<IPack> inner;
+  ASSERT_OK(pack->listGetPack(0, inner.out()));
+  EXPECT_EQ(std::ssize(packs::bytes(rpkCopyPack(pack, pack_type::kList))), size);
+  EXPECT_TRUE(FAILED(pack->swapByteOrder(true)));
+  uerIgnoreError();
+}
+
 }  // namespace

@@ -1,5 +1,9 @@
+#include <filesystem>
+
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/options/option_ids.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_spec.h"
 #include "model/session/app_env.h"
 #include "platform/system/file_system.h"
 #include "services/classes_error.h"
@@ -11,6 +15,7 @@
 #include "services/sets/print_sets.h"
 #include "services/sets/record_filter_sets.h"
 #include "services/sets/view_sets.h"
+#include "services/sets/workspace_sets.h"
 #include "tests/support/second_process.h"
 
 using prefs::PackPtr;
@@ -193,6 +198,57 @@ TEST(CollectionSet, ReachesOnlyFilesInItsFolder) {
     EXPECT_NE(platform::exists(full.toUtf8()), allowed);
     uerIgnoreError();
   }
+}
+
+TEST(CollectionSet, IsSavedReplacedReadBackAndDeletedWithItsFile) {
+  const PreferencesSession local;
+  const TestCatalog catalog;
+  CRefPtr<CMultiCatalogCollection> collection;
+  ASSERT_TRUE(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
+  ASSERT_TRUE(collection->addCatalogCollection(local.collectionOf(catalog)));
+  CRefPtr<CCollectionSets> sets;
+  ASSERT_TRUE(CCollectionSets::createCollectionSets(local.session, false, sets.out()));
+  const auto fileOf = [&](const CXString& name) {
+    CInterfacePtr<IFileRef> file;
+    CXString path;
+    if (made<CCollectionSet>(sets, &CCollectionSets::getSet, name)->getCollectionFile(file.out())) file->resolve(&path);
+    return std::filesystem::path(path.toUtf8());
+  };
+
+  CCollectionSpec spec;
+  ASSERT_TRUE(sets->newSetFromMultiCatalogCollection(collection, {.name = u"Trip", .spec = &spec}));
+  const auto file = fileOf(u"Trip");
+  ASSERT_TRUE(sets->newSetFromMultiCatalogCollection(
+      collection, {.name = u"Trip", .spec = &spec, .replace = true, .fileName = file.filename().string()}));
+  EXPECT_EQ(fileOf(u"Trip"), file);
+  EXPECT_FALSE(sets->newSetFromMultiCatalogCollection(collection, {.name = u"Trip"}));
+  uerIgnoreError();
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1);
+
+  const auto set = made<CCollectionSet>(sets, &CCollectionSets::getSet, CXString(u"Trip"));
+  CListOf<CXString> locations;
+  EXPECT_TRUE(set->getListOfCatalogLocations(&locations) && set->getCollectionSpec(collection, &spec));
+  EXPECT_EQ(locations.count(), 1);
+
+  ASSERT_TRUE(sets->newSetFromMultiCatalogCollection(collection, {.name = u"Alias", .originalName = u"Trip"}));
+  ASSERT_TRUE(sets->deleteSet(u"Alias"));
+  EXPECT_TRUE(std::filesystem::exists(file));
+  ASSERT_TRUE(sets->deleteSet(u"Trip"));
+  EXPECT_FALSE(std::filesystem::exists(file));
+}
+
+TEST(WorkspaceSets, OnlyTheUsersOwnCanBeTheDefault) {
+  constexpr FourCC kIsDefaultWorkspace = "IUDW"_fcc;
+  const PreferencesSession local;
+  CRefPtr<CWorkspaceSets> sets;
+  ASSERT_TRUE(CWorkspaceSets::createWorkspaceSets(local.session, false, sets.out()));
+  ASSERT_TRUE(sets->createSet(u"shared", true, packs::record(kIsDefaultWorkspace, true)));
+  ASSERT_TRUE(sets->createSet(u"plain", false, newRecordPack()));
+  CXString name;
+  EXPECT_FALSE(sets->getUserDefaultWorkspaceLayout(&name));
+  ASSERT_TRUE(sets->createSet(u"mine", false, packs::record(kIsDefaultWorkspace, true)));
+  EXPECT_TRUE(sets->getUserDefaultWorkspaceLayout(&name));
+  EXPECT_EQ(name, u"mine");
 }
 
 }  // namespace

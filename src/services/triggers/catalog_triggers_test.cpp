@@ -3,6 +3,7 @@
 #include "base/com/registry.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/db_categories.h"
 #include "interfaces/database/db_triggers.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/table.h"
@@ -71,6 +72,39 @@ TEST(CatalogTriggers, FireOnARealCatalogWithTheValuesOfTheEvent) {
   EXPECT_EQ(nameIn(2, kDeletedValues), u"new");
   EXPECT_EQ(packs::get<int32_t>(log->events[2], kRecordID), id);
   EXPECT_EQ(packs::get<CXString>(log->events[2], kRecordName), CXString(u"new"));
+}
+
+TEST(CatalogTriggers, NameADeletedCategoryWithItsPathAndTellOfChangedSettings) {
+  const TempFolder folder;
+  const auto file = createInstance<IQorDB>(CLSID_QorDatabase);
+  ASSERT_OK(file->createWithLayout(nullptr, newFileRef(folder / "triggers.kcf")));
+  for (const auto& [kind, event] : {std::pair(CatalogTriggerKind::kCategories, TriggerEvent::kRecordDeleted),
+                                    std::pair(CatalogTriggerKind::kCatalog, TriggerEvent::kCatalogSettingsChanged)}) {
+    const auto trigger =
+        packs::record(kCondition, packs::record(kEvent, event), kAction, packs::record(kAction, GUID::generate()));
+    int32_t key = 0;
+    ASSERT_OK(file.as<IDatabaseTriggers>()->installTrigger(kind, trigger, &key));
+  }
+  const auto categories = file.as<IDBCategories>();
+  int32_t animals = 0;
+  int32_t birds = 0;
+  ASSERT_OK(categories->createCategory(kTopLevelCategory, u"Animals", &animals));
+  ASSERT_OK(categories->createCategory(animals, u"Birds", &birds));
+
+  const CRefPtr<EventLog> log = new EventLog;
+  CTriggerManager::getInstance()->setHandler(log);
+  EXPECT_OK(categories->deleteCategory(birds));
+  EXPECT_TRUE(CTriggerManager::getInstance()->catalogSettingsChanged(file.as<IDatabase>(), u"ann"));
+  CTriggerManager::getInstance()->removeHandler(log);
+
+  ASSERT_EQ(log->events.size(), 2u);
+  EXPECT_EQ(packs::get<int32_t>(log->events[0], kCategoryID), birds);
+  EXPECT_EQ(packs::get<CXString>(log->events[0], kCategoryName), CXString(u"Birds"));
+  const packs::LockedBytes deleted(log->events[0]);
+  std::vector<CXString> path;
+  for (const PackItem& step : deleted.view()[kCategoryPath]) path.emplace_back(*step.value.asString());
+  EXPECT_EQ(std::ranges::count(path, CXString(u"Animals")), 1);
+  EXPECT_TRUE(packs::has(log->events[1], kCatalog));
 }
 
 }  // namespace

@@ -88,8 +88,8 @@ bool CAuthenticationManager::getAuthenticationManager(CServer* server, CAuthenti
 
 template <auto kEvent, class... Args>
 void CAuthenticationManager::relay(void* context, const Args&... args) {
-  if (const auto listener = static_cast<CAuthenticationManager*>(context)->listener_.get())
-    (listener.get()->*kEvent)(args...);
+  const auto self = WeakSelf<CAuthenticationManager>::from(context);
+  if (const auto listener = self ? self->listener_.get() : nullptr) (listener.get()->*kEvent)(args...);
 }
 
 bool CAuthenticationManager::initialize(CPictaraSession* session, IAuthenticationManager* authenticator,
@@ -102,7 +102,7 @@ bool CAuthenticationManager::initialize(CPictaraSession* session, IAuthenticatio
   if (!confirmed) return fail(ClassesError::kNotAdministrator);
 
   using Events = INotifyAuthenticator;
-  if (!answered || !sink_.listenTo(authenticator, Delivery::kDirect, this, relay<&Events::fieldAdded, GUID>,
+  if (!answered || !sink_.listenTo(authenticator, Delivery::kDirect, self_.context(), relay<&Events::fieldAdded, GUID>,
                                    relay<&Events::fieldUpdated, GUID>, relay<&Events::fieldDeleted, GUID>,
                                    relay<&Events::userAdded, CXString>, relay<&Events::userUpdated, CXString>,
                                    relay<&Events::userDeleted, CXString>, relay<&Events::roleAdded, CXString>,

@@ -5,6 +5,7 @@
 #include "interfaces/users/authentication_manager.h"
 #include "model/heap/object_heap.h"
 #include "model/heap/shared_ref.h"
+#include "model/heap/weak_ref.h"
 #include "services/preferences/session_ref.h"
 #include "services/sinks/server_sinks.h"
 
@@ -107,4 +108,5 @@ class CAuthenticationManager final : public CObjectHeap {
   bool isAdministrator_ = false;
   SharedRef<INotifyAuthenticator> listener_;
   SinkRegistration<CNotifyAuthenticator> sink_;
+  WeakSelf<CAuthenticationManager> self_{this};
 };

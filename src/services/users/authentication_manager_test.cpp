@@ -76,4 +76,28 @@ TEST(AuthenticationManager, SendsAPasswordScrambledAndWholeOrNotAtAll) {
   EXPECT_EQ(std::string(plain, length), "sécret");
 }
 
+TEST(AuthenticationManager, RelaysEventsOnlyWhileItLives) {
+  const auto server = makeObject<NiceMock<Authenticator>>();
+  CInterfacePtr<INotifyAuthenticator> events;
+  ON_CALL(*server, addListener).WillByDefault([&](const IID&, IUnknown* sink) {
+    events = queryInterface<INotifyAuthenticator>(sink);
+    return S_OK;
+  });
+  CXString heard;
+  const auto onRenamed = [](void* text, const CXString& from, const CXString& to) {
+    *static_cast<CXString*>(text) += from + to;
+  };
+  const auto listener = makeObject<CNotifyAuthenticator>(Delivery::kDirect, &heard, nullptr, nullptr, nullptr, nullptr,
+                                                         nullptr, nullptr, nullptr, nullptr, nullptr, +onRenamed);
+  ASSERT_EQ(listener->registerTo(static_cast<IAuthenticationManager*>(server.get())), S_OK);
+
+  auto manager = makeObject<CAuthenticationManager>();
+  ASSERT_TRUE(manager->initialize(nullptr, server, u"root", true));
+  manager->registerListener(listener);
+  events->roleRenamed(u"a", u"b");
+  manager.release();
+  events->roleRenamed(u"c", u"d");
+  EXPECT_EQ(heard, u"ab");
+}
+
 }  // namespace

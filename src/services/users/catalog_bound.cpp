@@ -14,8 +14,10 @@ bool CatalogBound::initialize(CPictaraSession* session, CCatalog* catalog) {
   session_.reset(session);
   owner_ = catalog;
   catalog_.set(open);
-  const auto onClosed = [](void* self) { static_cast<CatalogBound*>(self)->catalog_.take(); };
-  return closing_.listenTo(open, Delivery::kDirect, this, +onClosed);
+  const auto onClosed = [](void* context) {
+    if (const auto self = WeakSelf<CatalogBound>::from(context)) self->catalog_.take();
+  };
+  return closing_.listenTo(open, Delivery::kDirect, self_.context(), +onClosed);
 }
 
 void CatalogBound::reset() {

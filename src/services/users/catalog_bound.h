@@ -6,6 +6,7 @@
 #include "interfaces/values/pack.h"
 #include "model/heap/object_heap.h"
 #include "model/heap/shared_ref.h"
+#include "model/heap/weak_ref.h"
 #include "services/preferences/session_ref.h"
 #include "services/sinks/catalog_sinks.h"
 
@@ -39,4 +40,5 @@ class CatalogBound : public CObjectHeap {
   CRefPtr<CCatalog> owner_;
   SharedRef<ICatalog> catalog_;
   SinkRegistration<CNotifyClosing> closing_;
+  WeakSelf<CatalogBound> self_{this};
 };

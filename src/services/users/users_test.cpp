@@ -1,6 +1,7 @@
 #include "base/com/registry.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "model/catalog/catalog.h"
+#include "services/permissions/permission_helper.h"
 #include "services/preferences/base_prefs.h"
 #include "services/preferences/preferences_test_support.h"
 #include "services/users/groups.h"
@@ -145,6 +146,19 @@ TEST(PropertyCache, AnswersFromThePackThatAServerBuilds) {
   EXPECT_TRUE(cache.getIndConversion(0, &parts[0], &parts[1], &parts[2], &photos));
   EXPECT_EQ(parts, (std::array<CXString, 3>{u"Web", u"JPEG", u"q\t80"}));
   EXPECT_FALSE(cache.getIndConversion(0, nullptr, nullptr, nullptr, nullptr));
+}
+
+TEST_F(CatalogUsers, ALocalCatalogAllowsAllButNothingIsAllowedOnWhatIsMissing) {
+  using Helper = CPermissionHelper;
+  EXPECT_TRUE(Helper::checkPermission(local.session, open.get(), u"$Unheard"));
+  EXPECT_TRUE(Helper::isAllowedSet(set_kind::kAssetHandling, local.session, open.get(), u"unheard"));
+  EXPECT_REFUSED(Helper::checkPermission(local.session, static_cast<IAssetTag*>(nullptr), u"$Unheard"),
+                 ClassesError::kBadArgument);
+  CListOf<CXString> names;
+  EXPECT_TRUE(Helper::getAllowedSets(set_kind::kAssetHandling, local.session, open.get(), &names));
+  EXPECT_GT(names.count(), 0);
+  EXPECT_TRUE(Helper::getAllowedSets(set_kind::kAssetHandling, nullptr, open.get(), &names));
+  EXPECT_EQ(names.count(), 0);
 }
 
 }  // namespace
