@@ -80,6 +80,7 @@ FileAnswer askForFiles(const FileRequest& request) {
   const QWidget* owner = request.owner ? request.owner->native() : nullptr;
   // The owner may be closed while the dialog is open, and then takes the dialog with it.
   const QPointer<QFileDialog> dialog = new QFileDialog(owner ? owner->window() : QApplication::activeWindow());
+  const QDir lastVisited = dialog->directory();
   configure(*dialog, request);
   const QButtonGroup* choices = addChoices(*dialog, request);
   addFolderButton(*dialog, request.folderButton);
@@ -90,6 +91,8 @@ FileAnswer askForFiles(const FileRequest& request) {
     for (const QString& path : paths) answer.paths.emplace_back(path.toStdU16String());
     if (choices->checkedButton()) answer.choice = choices->checkedId();
   }
+  // A folder that one question has asked for, such as that of the programs, is no place for the next to start in.
+  if (dialog && !request.folder.isEmpty()) dialog->setDirectory(lastVisited);
   delete dialog;
   return answer;
 }

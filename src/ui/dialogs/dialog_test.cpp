@@ -172,6 +172,11 @@ TEST_F(Dialog, TabStopsOnceInARadioGroup) {
   EXPECT_EQ(dialog->GetItemText(3), u"y");
 }
 
+TEST_F(Dialog, EscapeDismissesANotice) {
+  const WhenDialogShows user([](CUI_Dialog&) { pressKey("Escape"); });
+  EXPECT_EQ(dlgShowDialog(kDlgIconNone, u"Done", kDlgOK), kDlgOK);
+}
+
 TEST_F(Dialog, AQuestionAnswersTheLabelThatWasPressed) {
   const CXString longLabel = u"Replace Every Single One of the Files";
   const auto ask = [&](std::function<void(CUI_Dialog&)> step) {

@@ -40,6 +40,8 @@ struct Question {
     const auto found = std::ranges::find(labels, label);
     return found == labels.end() ? 0 : static_cast<int32_t>(found - labels.begin()) + kFirstButton;
   }
+  /// With nothing to choose, Escape dismisses it too.
+  bool isNotice() const { return labels[0] == kDlgOK && std::count(labels.begin() + 1, labels.end(), kDlgNoButton) == kLastButton - 1; }
   DialogLabel safeAnswer() const {
     return buttonWith(kDlgCancel) ? kDlgCancel : buttonWith(kDlgNo) ? kDlgNo : kDlgNoButton;
   }
@@ -61,6 +63,7 @@ class CGenericDlgMainThread final : public CUI_Dialog {
     ShowIcon();
     LayOutButtons();
     if (const int32_t button = question_.buttonWith(kDlgCancel)) SetCancelButton(button);
+    if (question_.isNotice()) SetCancelButton(kFirstButton);
     const int32_t preferred = question_.defaultLabel == kDlgNoButton ? 0 : question_.buttonWith(question_.defaultLabel);
     if (preferred != 0) SetDefaultButton(preferred);
     if (question_.title) GetWindow()->SetTitle_Unicode(*question_.title);

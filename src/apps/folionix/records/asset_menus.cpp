@@ -14,15 +14,15 @@
 #include "model/session/pictara_session.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/gui/file_dialog.h"
 #include "platform/system/file_system.h"
 #include "services/preferences/preferences.h"
-#include "ui/helpers/file_dialog.h"
 
 namespace asset_menus {
 namespace {
 
 constexpr int32_t kMostPrograms = kCmd_PrintWithFirst - kCmd_OpenWithFirst;
-constexpr char16_t kProgramFolder[] = u"/usr/bin/";
+constexpr char16_t kProgramFolder[] = u"/usr/bin";
 
 struct ProgramList {
   const char16_t* key;
@@ -73,11 +73,11 @@ std::vector<gui::MenuItem> itemsOf(const ProgramList& list, const CCollectionDat
   return items;
 }
 
-std::optional<CXString> askForProgram(ZT_Window* owner) {
-  const CXString start = kProgramFolder;
-  CFileDialogUnicode dialog(true, nullptr, &start, 0, nullptr, owner);
-  dialog.SetWindowTitle(moduleString(RecordText::kChooseProgram));
-  return dialog.DoModal() == CFileDialogUnicode::kConfirmed ? std::optional(dialog.GetPathName()) : std::nullopt;
+std::optional<CXString> askForProgram() {
+  const gui::FileAnswer answer = gui::askForFiles({.kind = gui::FileRequestKind::kOpen,
+                                                   .title = moduleString(RecordText::kChooseProgram),
+                                                   .folder = kProgramFolder});
+  return answer.paths.empty() ? std::nullopt : std::optional(answer.paths.front());
 }
 
 std::optional<CXString> nameAt(const std::vector<CXString>& names, int32_t index) {
@@ -143,7 +143,7 @@ bool hasChoices(int32_t command, const CCollectionData& data) {
   return !isActionCommand(command) || !actionNames(data).empty();
 }
 
-void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper, ZT_Window* owner) {
+void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper) {
   if (command == kCmd_ConvertAssets) {
     helper.ConvertSelectedAssets(nullptr, nullptr, nullptr);
     return;
@@ -158,7 +158,7 @@ void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper,
   // Its own, as the view may go while a dialog is open.
   CCommonCollectionData settings(data.GetSession());
   const auto program =
-      command == list.otherCommand ? askForProgram(owner) : nameAt(programsOf(list, data), command - list.firstCommand);
+      command == list.otherCommand ? askForProgram() : nameAt(programsOf(list, data), command - list.firstCommand);
   if (!program) return;
   const osFileSpec file(*program);
   if ((helper.*list.handOver)(&file) && helper.countFailedRecords() == 0) {

@@ -8,7 +8,6 @@
 
 class CCollectionData;
 class CSelectionHelper;
-class ZT_Window;
 
 namespace asset_menus {
 
@@ -20,6 +19,6 @@ std::vector<gui::MenuItem> actionItems(const CCollectionData& data);
 bool isCommand(int32_t command);
 bool hasChoices(int32_t command, const CCollectionData& data);
 /// `owner` may be null.
-void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper, ZT_Window* owner);
+void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper);
 
 }  // namespace asset_menus

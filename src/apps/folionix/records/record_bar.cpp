@@ -148,13 +148,14 @@ void CRecordBar::OnSetSize(const ZT_Size& size) {
   PlaceControls();
 }
 
-/// In a narrow bar the pop-ups give way to the search field, from the left.
+/// In a narrow bar the pop-ups give way to the search field; the direction first, as the View menu has it too.
 void CRecordBar::PlaceControls() {
   constexpr int32_t kTop = (kHeight - kControlHeight) / 2;
   const int32_t reserved = kNarrowestSearch + live_->Width() + 3 * kGap;
   int32_t right = Width() - kGap;
   for (ZT_PopupMenu* popup : {viewKind_, direction_, sortField_}) {
-    const bool fits = right - popup->Width() >= reserved;
+    const int32_t keptFree = popup == direction_ ? sortField_->Width() + kGap : 0;
+    const bool fits = right - popup->Width() - keptFree >= reserved;
     fits ? popup->Show() : popup->Hide();
     if (!fits) continue;
     popup->SetLocation({right - popup->Width(), kTop}, true);

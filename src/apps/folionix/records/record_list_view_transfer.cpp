@@ -6,9 +6,11 @@
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/gui/event_loop.h"
 
 using record_transfer::exportFormat;
 using record_transfer::idFormat;
@@ -137,6 +139,10 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
   if (listed.own.empty()) {
     if (listed.foreignCount > 0) window->DropRecords(read(exportFormat()), listed.foreignCount);
     return;
+  }
+  // The export holds the collection's own records too, so importing it would double those.
+  if (listed.foreignCount > 0) {
+    gui::post([count = listed.foreignCount] { reportError(shell::ShellError::kForeignRecordsLeftOut, count); });
   }
   // They may have been deleted since they were copied.
   std::vector<tRecordRec> missing = listed.own;

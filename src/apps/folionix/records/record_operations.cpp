@@ -113,7 +113,7 @@ void run(int32_t command, const CCollectionData& data, ZT_Window* owner, const s
   } else if (const auto mark = markOf(command)) {
     helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, mark->index);
   } else if (asset_menus::isCommand(command)) {
-    asset_menus::run(command, data, helper, owner);
+    asset_menus::run(command, data, helper);
   } else if (command == kCmd_ExportSelectedRecords) {
     exportRecords(helper, owner);
   }

@@ -9,6 +9,8 @@
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
+#include "apps/folionix/shell/texts.h"
+#include "base/error/error.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/records_test_support.h"
@@ -127,6 +129,25 @@ TEST_F(Windows, RecordsOfAnotherCatalogAreImportedAfterAQuestion) {
   }
 }
 
+TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
+  CCollectionWindow* target = open(second);
+  CCollectionWindow* source = open(first);
+  select(source, {0});
+  source->DoMenuCommand(kCmd_Copy);
+  {
+    const WhenDialogShows answer([](CUI_Dialog&) { pressKey("Return"); });
+    target->DoMenuCommand(kCmd_Paste);
+    ASSERT_TRUE(runUntil([&] { return namesIn(target) == "a"; }));
+  }
+  ASSERT_TRUE(source->AddCatalogCollection(shell::openCatalogFile(second.path())));
+  source->GetFirstRecordView()->FindRecords();
+  select(source, {0, 1, 2, 3, 4});
+  source->DoMenuCommand(kCmd_Copy);
+  target->DoMenuCommand(kCmd_Paste);
+  EXPECT_TRUE(runUntil([] { return isPendingError(shell::ShellError::kForeignRecordsLeftOut); }));
+  EXPECT_EQ(namesIn(target), "a");
+}
+
 TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
   CCollectionWindow* window = open(first);
   select(window, {0, 1});
@@ -170,6 +191,12 @@ TEST_F(Windows, SmallViewsShareAColumnAndOnlyTheRecordsGiveRoom) {
   const std::vector<int32_t> beside = widths();
   ASSERT_THAT(beside, ElementsAre(before[0], testing::Lt(before[1]), window->FindMiniView(ids[1])->Width()));
 
+  window->SetSize({1100, 500});
+  settleEvents();
+  EXPECT_THAT(widths(), ElementsAre(beside[0], beside[1] + 100, beside[2]));
+  window->SetSize({520, 500});
+  settleEvents();
+  EXPECT_GE(widths().back(), 160);
   window->SetSize({1100, 500});
   settleEvents();
   EXPECT_THAT(widths(), ElementsAre(beside[0], beside[1] + 100, beside[2]));

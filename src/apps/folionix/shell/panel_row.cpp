@@ -7,8 +7,20 @@
 namespace {
 
 constexpr int32_t kColumnWidth = 400;
+constexpr int32_t kNarrowestColumn = 160;
+constexpr int32_t kColumnPercent = 30;
 
 bool isRecordView(const CUI_BaseView* panel) { return panel->getClass() == layout::kRecordViewClass; }
+
+class Column final : public CUI_SplitView {
+ public:
+  Column(ZT_View* superview, const ZT_Size& size) : CUI_SplitView(superview, size, true) {}
+
+  ZT_Size GetMinSize() override {
+    const ZT_Size least = CUI_SplitView::GetMinSize();
+    return {std::max<int32_t>(least.Width(), kNarrowestColumn), least.Height()};
+  }
+};
 
 }  // namespace
 
@@ -25,7 +37,7 @@ CUI_SplitView* CPanelRow::FindColumn() const {
 
 CUI_SplitView& CPanelRow::AssureColumn() {
   if (CUI_SplitView* column = FindColumn()) return *column;
-  auto* column = new CUI_SplitView(this, {std::min(kColumnWidth, Width() / 3), Height()}, true);
+  auto* column = new Column(this, {std::min(kColumnWidth, Width() * kColumnPercent / 100), Height()});
   AddSubView(column, false);
   return *column;
 }
@@ -41,9 +53,26 @@ void CPanelRow::FitRecordView() {
   RearrangeSubViews();
 }
 
+std::vector<int32_t> CPanelRow::SideWidths() const {
+  std::vector<int32_t> widths;
+  for (const CUI_BaseView* panel : GetListOfSubViews()) {
+    if (!isRecordView(panel)) widths.push_back(panel->Width());
+  }
+  return widths;
+}
+
 void CPanelRow::OnSetSize(const ZT_Size& size) {
+  if (SideWidths() != grantedWidths_) wantedWidths_ = SideWidths();
   for (CUI_BaseView* panel : GetListOfSubViews()) {
     panel->SetBindings({.left = true, .top = true, .right = isRecordView(panel), .bottom = true});
   }
   CUI_SplitView::OnSetSize(size);
+  if (SideWidths() != wantedWidths_) {
+    auto wanted = wantedWidths_.begin();
+    for (CUI_BaseView* panel : GetListOfSubViews()) {
+      if (!isRecordView(panel)) panel->SetSize({*wanted++, Height()});
+    }
+    FitRecordView();
+  }
+  grantedWidths_ = SideWidths();
 }

@@ -2,6 +2,8 @@
 // small views lie one above the other in a column at the right. Main thread only.
 #pragma once
 
+#include <vector>
+
 #include "ui/views/split_view.h"
 
 class CPanelRow final : public CUI_SplitView {
@@ -16,4 +18,12 @@ class CPanelRow final : public CUI_SplitView {
   void FitRecordView();
 
   void OnSetSize(const ZT_Size& size) override;
+
+ private:
+  /// Of all panels but the record view.
+  std::vector<int32_t> SideWidths() const;
+
+  /// A narrow window squeezes the side panels; they get their widths back unless the user has changed them since.
+  std::vector<int32_t> wantedWidths_;
+  std::vector<int32_t> grantedWidths_;
 };

@@ -44,6 +44,7 @@ enum class ShellError : int32_t {
   kNoCatalogToImportInto = 41504,
   kFileUnreadable = 41505,
   kRecordsNotCopied = 41506,
+  kForeignRecordsLeftOut = 41507,
 };
 
 }  // namespace shell
