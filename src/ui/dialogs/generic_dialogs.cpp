@@ -41,7 +41,9 @@ struct Question {
     return found == labels.end() ? 0 : static_cast<int32_t>(found - labels.begin()) + kFirstButton;
   }
   /// With nothing to choose, Escape dismisses it too.
-  bool isNotice() const { return labels[0] == kDlgOK && std::count(labels.begin() + 1, labels.end(), kDlgNoButton) == kLastButton - 1; }
+  bool isNotice() const {
+    return labels[0] == kDlgOK && std::count(labels.begin() + 1, labels.end(), kDlgNoButton) == kLastButton - 1;
+  }
   DialogLabel safeAnswer() const {
     return buttonWith(kDlgCancel) ? kDlgCancel : buttonWith(kDlgNo) ? kDlgNo : kDlgNoButton;
   }
