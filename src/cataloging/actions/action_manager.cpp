@@ -10,7 +10,6 @@
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "cataloging/actions/action_cataloger.h"
-#include "cataloging/actions/module_chooser.h"
 #include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/environments.h"
@@ -20,6 +19,7 @@
 #include "interfaces/values/progress.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
+#include "operations/dialogs/module_list_dialog.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/folders.h"
 #include "services/sets/asset_actions.h"
@@ -164,8 +164,7 @@ CInterfacePtr<IPlugInModule> CActionManager::moduleOf(tLevelActionData& entry, A
 }
 
 bool CActionManager::chooseModule(ActionLevel which, CLSID* id) {
-  std::vector<CLSID> candidates;
-  std::vector<CXString> names;
+  CListOf<tModuleSelectorEntry> candidates;
   int32_t count = 0;
   if (FAILED(env_->assetStoreMgr->GetModuleCount(&count))) return false;
   for (int32_t index = 0; index < count; ++index) {
@@ -177,18 +176,17 @@ bool CActionManager::chooseModule(ActionLevel which, CLSID* id) {
         !module->initialize(session_, plugIn, candidate)) {
       return false;
     }
-    if (!module->supportsType(factsOf(which).kind)) continue;
-    candidates.push_back(candidate);
-    module->getName(0, &names.emplace_back());
+    if (module->supportsType(factsOf(which).kind)) candidates.append({plugIn, candidate});
   }
-  std::optional<size_t> choice = 0;
-  if (candidates.size() != 1) choice = askForModule(moduleString(factsOf(which).promptString), names);
-  if (choice) {
-    *id = candidates[*choice];
-  } else {
+  const ErrorSilencer cancelIsNoError;
+  const CXString title = moduleString(factsOf(which).promptString);
+  tModuleSelectorEntry chosen;
+  if (!showModuleListDialog(candidates, &chosen, &title) || !chosen.module) {
     cancel();
+    return false;
   }
-  return choice.has_value();
+  *id = chosen.id;
+  return true;
 }
 
 uint32_t CActionManager::queryProcessorMode() {
