@@ -2,6 +2,7 @@
 
 #include "base/error/error_state.h"
 #include "base/values/stream_access.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export.h"
@@ -10,6 +11,7 @@
 #include "services/values/asset_xref_field.h"
 #include "tests/support/catalog_object.h"
 #include "tests/support/started_model.h"
+#include "tests/support/test_pictures.h"
 
 using namespace record_field_uid;
 using testing::HasSubstr;
@@ -64,7 +66,14 @@ class Exchange : public testing::Test {
 };
 
 TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
-  const auto fill = [](IAssetInformation* values) {
+  constexpr GUID kLarge = "1B0E7A52-64C1-4D0B-9B57-3A8F20C6D911"_guid;
+  for (TestCatalogObject* each : {&source_, &target_}) {
+    ASSERT_EQ(layoutOf(each->catalog, LayoutKind::kRecords)->createField(kLarge, "Large", {BaseType::kInt64, {}}), S_OK);
+  }
+  const auto thumbnail = makePicture(quadrantArguments(16, 8), "jpg");
+  const auto fill = [&](IAssetInformation* values) {
+    queryInterface<IAssetInformation4>(values)->setLong64(kLarge, -9'007'199'254'740'993);
+    values->setBinary(kThumbnail, thumbnail.data(), thumbnail.size());
     const uint8_t bytes[] = {0, 10, 255};
     values->setString(kCaption, u"tab\t, break\r, \u00C4 \u65E5\u672C");
     values->setBool(kDontDelete, true);
@@ -76,7 +85,7 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
   };
   const std::string text =
       exported(source_, LayoutKind::kRecords, {source_.addRecord("full", fill, "Top:A::B"), source_.addRecord("bare")});
-  for (const char* part : {"tab\x1D, break\x1E, \xC3\x84", "\t72.125\t", "000AFF", "\tTop:A::B\r"})
+  for (const char* part : {"tab\x1D, break\x1E, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623", "FFD8FF", "\tTop:A::B\r"})
     EXPECT_THAT(text, HasSubstr(part));
 
   ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
@@ -99,6 +108,22 @@ TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
     EXPECT_EQ(import(text, LayoutKind::kRecords), error) << text;
     EXPECT_EQ(imported_.size(), count) << text;
   }
+}
+
+TEST_F(Exchange, ALineThatFailsLateTakesItsCategoriesBack) {
+  int32_t old = 0;
+  target_.categories->createCategoryPath("Old", &old, false);
+  // A strict catalog refuses a record without an asset only after it has been stored.
+  CInterfacePtr<ICatalogProperties> properties;
+  ASSERT_EQ(target_.catalog->getPropertiesObject(properties.out()), S_OK);
+  ASSERT_EQ(properties->setCentralAssetLocationUsage(3), S_OK);
+  ASSERT_EQ(properties->save(), S_OK);
+
+  EXPECT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\r%Data\ra\tOld:New:Newer\tOther\r",
+                   LayoutKind::kRecords), 46071);
+  EXPECT_EQ(categoryAt("Old"), old);
+  EXPECT_LE(categoryAt("Old:New"), 0);
+  EXPECT_LE(categoryAt("Other"), 0);
 }
 
 TEST_F(Exchange, CategoriesMergeAndAliasesFindTheirOriginals) {

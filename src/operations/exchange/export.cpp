@@ -178,6 +178,7 @@ bool CExport::exportAssetTag(IAssetTag* record, ICatalog* catalog, ICategories* 
 
 bool CExport::exportCategoriesOfCatalog(ICatalog* catalog, ICategories* categories, CategoryChoice chosen,
                                         int32_t count, bool visibleOnly) {
+  idOffset_ = highestID_;
   return useCatalog(catalog, categories) && exportCategories(chosen, count, visibleOnly);
 }
 
@@ -200,12 +201,18 @@ bool CExport::exportCategories(CategoryChoice chosen, int32_t count, bool visibl
       *listed, [&](const auto& category) { return writeCategoryLine(category.record, category.name.view()); });
 }
 
+std::string CExport::idInFile(int32_t category) {
+  const int32_t id = category > kTopLevelCategory ? category + idOffset_ : category;
+  highestID_ = std::max(highestID_, id);
+  return std::to_string(id);
+}
+
 bool CExport::writeCategoryLine(const KeywordRecord& category, std::u16string_view name) {
   FieldValues values(layout_, categories_, category.id);
   std::string line;
   if (!appendValues(values, &line)) return false;
-  line += std::to_string(category.id) + kSeparator + std::to_string(category.parentID);
-  if (category.flags & kwAlias) line += kSeparator + std::to_string(category.originalID);
+  line += idInFile(category.id) + kSeparator + idInFile(category.parentID);
+  if (category.flags & kwAlias) line += kSeparator + idInFile(category.originalID);
   if (!writeLine(std::move(line))) return false;
   if (!progress_) return true;
 

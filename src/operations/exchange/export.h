@@ -54,6 +54,7 @@ class CExport {
   bool useCatalog(ICatalog* catalog, ICategories* categories);
   bool appendValues(class FieldValues& values, std::string* line) const;
   bool writeCategoryLine(const KeywordRecord& category, std::u16string_view name);
+  std::string idInFile(int32_t category);
   bool writeLine(std::string line);
 
   std::vector<Column> columns_;
@@ -64,6 +65,9 @@ class CExport {
   CInterfacePtr<IDataStream> stream_;
   CInterfacePtr<IProgress> progress_;
   LayoutKind kind_ = LayoutKind::kRecords;
+  /// The importer tells categories apart by their IDs, so each catalog's IDs follow those of the one before.
+  int32_t idOffset_ = 0;
+  int32_t highestID_ = 0;
   bool merged_ = false;
   bool utf8_ = false;
   bool noProgress_ = false;

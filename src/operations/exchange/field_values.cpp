@@ -36,6 +36,13 @@ CXString formatReal(double value) {
   return text;
 }
 
+/// In the form that `uiuStringToInt64` reads back, which a plain minus sign is not.
+CXString formatInt64(int64_t value) {
+  CXString text;
+  uiuInt64ToString(value, &text);
+  return text;
+}
+
 }  // namespace
 
 template <class RecordMethod, class CategoryMethod, class... Arguments>
@@ -64,7 +71,7 @@ std::optional<CXString> FieldValues::formatFieldValue(const GUID& field, BaseTyp
     case BaseType::kInteger:
       return read(int32_t(), &IAssetInformation::getLong, &ICategories::getLongValue, decimal);
     case BaseType::kInt64:
-      return read(int64_t(), &IAssetInformation4::getLong64, &ICategories3::getInt64Value, decimal);
+      return read(int64_t(), &IAssetInformation4::getLong64, &ICategories3::getInt64Value, formatInt64);
     case BaseType::kReal:
       return read(0.0, &IAssetInformation::getDouble, &ICategories::getDoubleValue, formatReal);
     case BaseType::kDate:

@@ -70,6 +70,57 @@ bool convertV4Values(CAppEnv* env, IAssetTag* record, IAssetInformation* values)
          thumbnail && (thumbnail->empty() || convertV4ThumbnailToAsset(values, *thumbnail));
 }
 
+/// What one line brings into the catalog. It is taken out again unless the whole line succeeds.
+class LineChanges {
+ public:
+  LineChanges(const ImportSource& source, IAssetTag* record) : source_(source), record_(record) {}
+
+  ~LineChanges() {
+    if (kept_) return;
+    const ErrorSilencer quiet;
+    if (int32_t id = 0; SUCCEEDED(record_->getRecordID(&id)) && id != IAssetTag::kNewRecord) record_->deleteRecord();
+    while (!created_.empty()) {
+      source_.categories->deleteCategory(created_.back());
+      created_.pop_back();
+    }
+  }
+
+  bool assignCategory(const CXString& path) {
+    if (path.isEmpty()) return true;
+    auto category = findOrCreatePath(path);
+    // The tree has a last resort of its own, and otherwise reports what is wrong.
+    if (!category &&
+        FAILED(source_.categories->createCategoryPath(path, &category.emplace(), source_.uniqueCategoryNames))) {
+      return false;
+    }
+    return SUCCEEDED(queryInterface<IAssetTagCategories>(record_)->addCategory(*category));
+  }
+
+  void keep() { kept_ = true; }
+
+ private:
+  std::optional<int32_t> findOrCreatePath(CXString rest) {
+    const ErrorSilencer quiet;
+    ICategories* const tree = source_.categories;
+    int32_t id = kTopLevelCategory;
+    while (!rest.isEmpty()) {
+      const int32_t parent = id;
+      CXString name;
+      if (FAILED(tree->splitFirstPathComponent(&rest, &name))) return std::nullopt;
+      if (name.isEmpty() || tree->getNamedKid(parent, name, &id) == S_OK) continue;
+      if (source_.uniqueCategoryNames && tree->findCategoryByName(name, &id) == S_OK) continue;
+      if (FAILED(tree->createCategory(parent, name, &id))) return std::nullopt;
+      created_.push_back(id);
+    }
+    return id;
+  }
+
+  const ImportSource& source_;
+  IAssetTag* const record_;
+  std::vector<int32_t> created_;
+  bool kept_ = false;
+};
+
 }  // namespace
 
 CImport::CImport() = default;
@@ -114,15 +165,16 @@ bool CImport::importAssetTag(IAssetTag** result) {
   if (const auto name = source.columnOf(kRecordName)) source.showProgress((*tokens)[*name]);
 
   CInterfacePtr<IAssetTag> record;
-  if (FAILED(source.catalog->newAssetTag(record.out())) || !fillRecord(record, *tokens) ||
-      !duSaveAssetTag(source.env, record, tWriteMetaMode::kMayAsk, false)) {
+  if (FAILED(source.catalog->newAssetTag(record.out())) || !fillRecord(record, *tokens)) return false;
+  LineChanges changes(source, record);
+  for (const CXString& path : std::span(*tokens).subspan(source.columns.size())) {
+    if (!changes.assignCategory(path)) return false;
+  }
+  if (!duSaveAssetTag(source.env, record, tWriteMetaMode::kMayAsk, false) ||
+      !duSynchronizeStrictCatalog(record, source.env, 0) || (collection_ && FAILED(collection_->addAssetTag(record)))) {
     return false;
   }
-  if (!duSynchronizeStrictCatalog(record, source.env, 0)) {
-    record->deleteRecord();
-    return false;
-  }
-  if (collection_ && FAILED(collection_->addAssetTag(record))) return false;
+  changes.keep();
   return !result || SUCCEEDED(record.handOut(result));
 }
 
@@ -138,15 +190,6 @@ bool CImport::fillRecord(IAssetTag* record, const std::vector<CXString>& tokens)
       information->setStringListValue(kColorMode, text::parseInteger(tokens[i].toUtf8()));
     } else {
       values.setFromText(*column.field, column.type, tokens[i]);
-    }
-  }
-
-  for (const CXString& path : std::span(tokens).subspan(source.columns.size())) {
-    int32_t category = 0;
-    if (!path.isEmpty() &&
-        (FAILED(source.categories->createCategoryPath(path, &category, source.uniqueCategoryNames)) ||
-         FAILED(queryInterface<IAssetTagCategories>(record)->addCategory(category)))) {
-      return false;
     }
   }
 
