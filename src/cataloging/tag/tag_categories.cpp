@@ -17,11 +17,22 @@ constexpr uint32_t kFolder = 0x08;
 constexpr uint32_t kFileSystemFolder = 0x10;
 constexpr uint32_t kURLFolder = 0x20;
 
+constexpr uint32_t kMaster = 0x40;
+
 bool keepsNamesUnique(ICatalog* catalog) {
   CInterfacePtr<ICatalogProperties> properties;
   bool unique = false;
   return SUCCEEDED(catalog->getPropertiesObject(properties.out())) &&
          SUCCEEDED(properties->getKeepCategoryNamesUnique(&unique)) && unique;
+}
+
+/// Imported records bring the categories of their folders as plain ones. Cataloging must not grow a second tree.
+bool adoptPlainKid(ICategories* tree, int32_t parent, const CXString& name, const CXString& folder, int32_t* category) {
+  const ErrorSilencer quiet;
+  uint32_t flags = 0;
+  return tree->getNamedKid(parent, name, category) == S_OK &&
+         SUCCEEDED(tree->getCategory(false, *category, nullptr, nullptr, &flags, nullptr, nullptr)) &&
+         !(flags & (kRelated | kFolder | kMaster)) && SUCCEEDED(tree->setWindowsFolder(*category, folder));
 }
 
 }  // namespace
@@ -105,7 +116,9 @@ HRESULT TagCategories::CreateMacFolderCategory(int32_t volume, int32_t directory
 }
 
 HRESULT TagCategories::CreateCategory(const CXString& folder, const CXString& name, int32_t parent, int32_t* category) {
-  return create(orDefaultRoot(parent), category, &ICategories::createWindowsDirectoryCategory, folder, name);
+  parent = orDefaultRoot(parent);
+  if (tag_.categories && adoptPlainKid(tag_.categories, parent, name, folder, category)) return S_OK;
+  return create(parent, category, &ICategories::createWindowsDirectoryCategory, folder, name);
 }
 
 HRESULT TagCategories::CreateURLCategory(const CXString& address, const CXString& name, int32_t parent,
