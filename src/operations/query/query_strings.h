@@ -36,6 +36,9 @@ bool quFromString(const CXString& text, uint8_t language, IDatabase* database, b
 bool quQueryListFromString(const CXString& text, uint8_t language, IAssetTagSuperCollection* collection,
                            bool categories, int32_t flags, CListOf<tQueryRec>* queries);
 
+/// Has nothing to do: whoever needs the text of a query keeps it.
+inline bool quToString() { return true; }
+
 /// False for a text in the tabbed form.
 bool quIsComplexQuery(const CXString& text);
 /// From the tabbed form to the free one.

@@ -86,6 +86,19 @@ CXString conditionsFor(const Word& word, const std::vector<SearchedField>& field
   return conditions;
 }
 
+/// A word with a colon, such as "16:9", is a category path to the parser, which refuses one that does not exist.
+std::vector<SearchedField> fieldsFor(const Word& word, std::vector<SearchedField> fields,
+                                     IAssetTagSuperCollection* collection) {
+  const auto categories =
+      std::ranges::find(fields, CXString(record_field_uid::kCategories.toString()), &SearchedField::uid);
+  if (word.text.find(u':') == word.text.npos || categories == fields.end() || fields.size() == 1) return fields;
+  CListOf<tQueryRec> queries;
+  if (!quQueryListFromString(conditionsFor(word, {*categories}), 0, collection, false, 0, &queries)) {
+    fields.erase(categories);
+  }
+  return fields;
+}
+
 }  // namespace
 
 bool quConvertQuickSearchForFieldList(const CXString& typed, std::span<const GUID> wanted,
@@ -102,7 +115,7 @@ bool quConvertQuickSearchForFieldList(const CXString& typed, std::span<const GUI
     const Word word = takeWord(rest);
     if (word.text.empty()) continue;
     if (!query->isEmpty()) *query += word.required ? " && " : " || ";
-    *query += CXString("(") + conditionsFor(word, fields) + u')';
+    *query += CXString("(") + conditionsFor(word, fieldsFor(word, fields, collection)) + u')';
   }
   return !query->isEmpty();
 }
