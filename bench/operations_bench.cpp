@@ -1,0 +1,68 @@
+// Operations on a whole selection, export and import: the rate should stay the same, however many records there are.
+#include <benchmark/benchmark.h>
+
+#include "interfaces/selection/selection.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/record/records_test_support.h"
+#include "operations/selection/selection_helper.h"
+#include "tests/support/test_runtime.h"
+
+using namespace records_testing;
+
+namespace {
+
+/// A catalog with all its records selected.
+struct Library {
+  explicit Library(int64_t size) {
+    for (int64_t made = 0; made < size; ++made) source.add("picture " + std::to_string(made));
+    require(CPictara::peekLocalPictaraSession()->getDefaultAppEnvByICatalog(source.catalog, &env));
+    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(view.out()));
+    require(view->addCatalogCollection(source.collection));
+    IAssetTagSuperCollection* const records = view->peekIAssetTagSuperCollection();
+    require(SUCCEEDED(records->findAllRecords()) && SUCCEEDED(queryInterface<ISelection>(records)->selectAll(true)));
+  }
+
+  CSelectionHelper helper() { return {view, nullptr, false, nullptr}; }
+  bool exportAll() { return helper().ExportSelectedAssetTags(env, folder / "all.kre", false, false, true); }
+
+  TempFolder folder;
+  StartedModel model;
+  OpenCatalog source{folder / "source.kcf"};
+  CRefPtr<CMultiCatalogCollection> view;
+  CAppEnv* env = nullptr;
+};
+
+void onSelection(benchmark::State& state, bool (*operation)(Library&)) {
+  startTestRuntime();
+  Library library(state.range());
+  for (auto _ : state) require(operation(library));
+  state.SetItemsProcessed(state.range());
+}
+
+void importRecords(benchmark::State& state) {
+  startTestRuntime();
+  Library library(state.range());
+  OpenCatalog target(library.folder / "target.kcf");
+  require(library.exportAll());
+  for (auto _ : state) require(target.collection->importRecords({}, {}, library.folder / "all.kre"));
+  state.SetItemsProcessed(state.range());
+}
+
+void sizes(benchmark::internal::Benchmark* run) {
+  run->RangeMultiplier(10)->Range(10'000, 1'000'000)->Iterations(1)->Unit(benchmark::kMillisecond);
+}
+
+bool walk(Library& library) { return library.helper().ShowInfoForSelectedAssets(); }
+bool rate(Library& library) { return library.helper().LabelOrRateSelectedRecords(record_field_uid::kRating, false, 2); }
+bool removeAll(Library& library) { return library.helper().RemoveSelectedAssetTags(); }
+bool deleteAll(Library& library) { return library.helper().DeleteSelectedAssetTags(false); }
+bool exportAll(Library& library) { return library.exportAll(); }
+
+BENCHMARK_CAPTURE(onSelection, walk, walk)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, rate, rate)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, remove, removeAll)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, delete, deleteAll)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, export, exportAll)->Apply(sizes);
+BENCHMARK(importRecords)->Apply(sizes);
+
+}  // namespace
