@@ -10,6 +10,17 @@ struct IAssetAccess3 : IUnknown {
 
   virtual HRESULT registerCatalog(const CXString& catalogName, const CXString& serverName, bool takesAllAssets) = 0;
   virtual HRESULT unregisterCatalog(const CXString& catalogName, const CXString& serverName) = 0;
+  /// Of the catalog that the asset belongs to.
+  virtual HRESULT getCatalogName(CXString* catalogName) = 0;
+};
+
+/// A container that lies on a server, which makes its assets in a user's name.
+struct IRemoteAssetContainer : IUnknown {
+  static constexpr IID kIID = "AE98AE90-42D5-11D5-A0AF-0080AD783050"_guid;
+
+  /// As IAssetAccess::CopyInto.
+  virtual HRESULT CopyIntoAsUser(const GUID& type, int32_t reserved, IAssetAccess* source, const CXString& userName,
+                                 IAssetAccess** copy) = 0;
 };
 
 struct IAssetRef3 : IUnknown {

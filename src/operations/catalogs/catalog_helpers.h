@@ -9,6 +9,7 @@
 #include "interfaces/catalog/table_layout.h"
 #include "model/fields/layout_table.h"
 #include "platform/com/interface_ptr.h"
+#include "services/databases/catalog_utilities.h"
 
 struct IAssetInformation;
 struct IAssetStoreMgr;
@@ -33,12 +34,11 @@ bool duSetPreferredServer(IAssetStoreMgr* stores, ICatalog* catalog);
 
 // ---- Catalogs
 
-/// A catalog without a name is called after its file; with `store` it keeps that name. `name` may be null.
-void duGetNonEmptyCatalogName(IDatabase* database, CXString* name, bool store);
 /// A strict catalog keeps a copy of every asset in a folder of its own.
 bool duCatalogIsStrict(ICatalog* catalog);
+/// Has nothing to do: closing a catalog is what disconnects its clients.
+inline bool duDisconnectClients(uint32_t) { return true; }
 bool duGetDatabaseID(ICatalog* catalog, int32_t* id);
-bool duIsFieldDeletable(const GUID& field);
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields);
 bool duGetFieldSupport(LayoutKind table, IFieldSupport** fields);
 /// Of all records. The caller closes it.

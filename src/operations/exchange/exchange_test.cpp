@@ -68,7 +68,8 @@ class Exchange : public testing::Test {
 TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
   constexpr GUID kLarge = "1B0E7A52-64C1-4D0B-9B57-3A8F20C6D911"_guid;
   for (TestCatalogObject* each : {&source_, &target_}) {
-    ASSERT_EQ(layoutOf(each->catalog, LayoutKind::kRecords)->createField(kLarge, "Large", {BaseType::kInt64, {}}), S_OK);
+    ASSERT_EQ(layoutOf(each->catalog, LayoutKind::kRecords)->createField(kLarge, "Large", {BaseType::kInt64, {}}),
+              S_OK);
   }
   const auto thumbnail = makePicture(quadrantArguments(16, 8), "jpg");
   const auto fill = [&](IAssetInformation* values) {
@@ -85,7 +86,8 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
   };
   const std::string text =
       exported(source_, LayoutKind::kRecords, {source_.addRecord("full", fill, "Top:A::B"), source_.addRecord("bare")});
-  for (const char* part : {"tab\x1D, break\x1E, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623", "FFD8FF", "\tTop:A::B\r"})
+  for (const char* part :
+       {"tab\x1D, break\x1E, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623", "FFD8FF", "\tTop:A::B\r"})
     EXPECT_THAT(text, HasSubstr(part));
 
   ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
@@ -120,7 +122,8 @@ TEST_F(Exchange, ALineThatFailsLateTakesItsCategoriesBack) {
   ASSERT_EQ(properties->save(), S_OK);
 
   EXPECT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\rRecord Name\r%Data\ra\tOld:New:Newer\tOther\r",
-                   LayoutKind::kRecords), 46071);
+                   LayoutKind::kRecords),
+            46071);
   EXPECT_EQ(categoryAt("Old"), old);
   EXPECT_LE(categoryAt("Old:New"), 0);
   EXPECT_LE(categoryAt("Other"), 0);

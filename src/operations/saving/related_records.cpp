@@ -232,6 +232,7 @@ RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::sp
 
 bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> ids, CPictaraSession* session, CAppEnv* env) {
   RecordFinder records(catalog);
+  CInterfacePtr<IAssetTag> spared;
   for (const int32_t id : ids) {
     const auto record = records.find(id);
     const auto may = [&](const char16_t* right) {
@@ -241,15 +242,17 @@ bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> ids, CPict
         !may(permission::kTransferAssets)) {
       continue;
     }
-    if (CXString name; isProtected(record)) {
-      duGetRecordName(record, &name);
-      fail(DataError::kRecordProtected, name);
+    if (isProtected(record)) {
+      if (!spared) spared = record;
       continue;
     }
     duRemoveAssetTagMetadata(env, record, nullptr, false, false);
     if (FAILED(record->deleteRecord())) return false;
   }
-  return true;
+  if (!spared) return true;
+  CXString name;
+  duGetRecordName(spared, &name);
+  return fail(DataError::kRecordProtected, name);
 }
 
 RelationAnswer duCheckRelatedRecords(IAssetTag* record, bool assetGone, std::span<const tRecordRec> doomed,

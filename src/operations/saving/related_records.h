@@ -42,7 +42,8 @@ enum class RelationAnswer : int32_t { kCancel = 2, kYes = 3, kNo = 4 };
 RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::span<const tRecordRec> doomed,
                                       std::vector<int32_t>* contained);
 
-/// Keeps those that are protected or that the user may not delete.
+/// Keeps those that are protected or that the user may not delete. A protected one is a failure, once the others
+/// have gone.
 bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> records, CPictaraSession* session, CAppEnv* env);
 
 /// Both steps at once, for a record whose asset has gone already or stays.

@@ -5,8 +5,12 @@
 #include "base/error/error.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/central_location.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/metadata_bridge.h"
+#include "interfaces/assets/opi_processor.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/network/user_info.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/users/permission_names.h"
@@ -52,6 +56,22 @@ AssetPtr sideFileOf(CAppEnv* env, const CLSID& bridge, IAssetAccess* asset, Modu
   return convertAssetWithModule(env, bridge, asset, conversion_name::kGetMetadata, modules);
 }
 
+/// Two modules may know the same side file.
+bool isAmong(IAssetAccess* file, const std::vector<AssetPtr>& files) {
+  return std::ranges::any_of(files, [file](const AssetPtr& other) {
+    bool same = false;
+    return SUCCEEDED(other->IsSameAsset(file, &same)) && same;
+  });
+}
+
+AssetPtr createOnServer(IRemoteAssetContainer* container, IAssetAccess* source, ICatalog* catalog) {
+  CInterfacePtr<IUserInfo> user;
+  CXString name;
+  if (FAILED(catalog->getUserInfo(user.out())) || (user && FAILED(user->getUserName(&name)))) return nullptr;
+  AssetPtr created;
+  return SUCCEEDED(container->CopyIntoAsUser(kFileAssetType, 0, source, name, created.out())) ? created : nullptr;
+}
+
 }  // namespace
 
 AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess* asset, const CXString& conversion,
@@ -60,6 +80,14 @@ AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess*
   const auto converter = moduleFor(env, module, ModuleRole::kProcessor, modules).as<IAssetConvert>();
   AssetPtr result;
   return converter && SUCCEEDED(converter->Convert(asset, 0, conversion, result.out())) ? result : nullptr;
+}
+
+AssetPtr getOPIFileOffline(CAppEnv* env, IAsset* asset, const CXString& conversion) {
+  const ErrorSilencer quiet;
+  const auto opi =
+      moduleFor(env, CLSID_OPIConverter, ModuleRole::kProcessor, Modules::kActive).as<IOPIAssetProcessor>();
+  AssetPtr result;
+  return opi && SUCCEEDED(opi->GetOPIFileOffline(asset, conversion, 0, result.out())) ? result : nullptr;
 }
 
 std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
@@ -75,12 +103,17 @@ std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules 
   const ErrorSilencer quiet;
   auto files = colorPlatesOf(env, asset, modules);
   for (const CLSID& bridge : bridgeCandidates(env->assetStoreMgr)) {
-    if (auto file = sideFileOf(env, bridge, asset, modules)) files.push_back(file);
+    const AssetPtr file = sideFileOf(env, bridge, asset, modules);
+    if (file && !isAmong(file, files)) files.push_back(file);
   }
   return files;
 }
 
-AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer) {
+AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
+                              bool withSourceContainer) {
+  if (const auto remote = queryInterface<IRemoteAssetContainer>(container); remote && catalog) {
+    return createOnServer(remote, source, catalog);
+  }
   AssetPtr folder = container;
   if (withSourceContainer) {
     const ErrorSilencer quiet;
@@ -95,8 +128,8 @@ AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, boo
   return SUCCEEDED(folder->CopyInto(kFileAssetType, 0, source, created.out())) ? created : nullptr;
 }
 
-AssetPtr copyAssetInto(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer) {
-  const AssetPtr copy = createContainedAsset(container, source, withSourceContainer);
+AssetPtr copyAssetInto(IAssetAccess* container, IAssetAccess* source, ICatalog* catalog, bool withSourceContainer) {
+  const AssetPtr copy = createContainedAsset(container, source, catalog, withSourceContainer);
   if (!copy || SUCCEEDED(copy->CopyFrom(source))) return copy;
   // A folder may have been there before, with other files in it.
   if (!copy->IsContainer()) discardAsset(copy);

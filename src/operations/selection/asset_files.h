@@ -10,7 +10,9 @@
 
 class CPictaraSession;
 struct CAppEnv;
+struct IAsset;
 struct IAssetTag;
+struct ICatalog;
 
 using AssetPtr = CInterfacePtr<IAssetAccess>;
 
@@ -28,14 +30,19 @@ enum class Modules { kActive, kAll };
 
 AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess* asset, const CXString& conversion,
                                 Modules modules = Modules::kActive);
+/// The OPI counterpart of an asset that cannot be opened.
+AssetPtr getOPIFileOffline(CAppEnv* env, IAsset* asset, const CXString& conversion);
 std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
 /// The colour plates, then the metadata side files.
 std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
 
 /// An empty counterpart of `source` in the container or, `withSourceContainer`, in a replica of its folders there.
-AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer = false);
+/// A container on a server makes it in the name of the catalog's user.
+AssetPtr createContainedAsset(IAssetAccess* container, IAssetAccess* source, ICatalog* catalog = nullptr,
+                              bool withSourceContainer = false);
 /// The same with the source's data. A failure leaves no file behind.
-AssetPtr copyAssetInto(IAssetAccess* container, IAssetAccess* source, bool withSourceContainer = false);
+AssetPtr copyAssetInto(IAssetAccess* container, IAssetAccess* source, ICatalog* catalog = nullptr,
+                       bool withSourceContainer = false);
 /// Deletes what was made in vain, without touching the pending error.
 void discardAsset(IAssetAccess* asset);
 

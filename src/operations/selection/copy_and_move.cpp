@@ -22,8 +22,8 @@ namespace {
 class Placement {
  public:
   AssetPtr copy(const SelectedRecord& record, IAssetAccess* destination) {
-    if (folder_ && record.id == record_) return copyAssetInto(folder_, record.asset);
-    const AssetPtr copy = copyAssetInto(destination, record.asset, chooserOption != 0);
+    if (folder_ && record.id == record_) return copyAssetInto(folder_, record.asset, record.catalog);
+    const AssetPtr copy = copyAssetInto(destination, record.asset, record.catalog, chooserOption != 0);
     record_ = record.id;
     folder_ = nullptr;
     if (copy) copy->GetContainer(folder_.out());

@@ -4,6 +4,7 @@
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/central_location.h"
 #include "model/record/record_list.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -53,6 +54,20 @@ AssetPtr opiFileToDelete(const SelectedRecord& record, const char16_t* conversio
     option = agreed ? tDeleteOption::kDelete : tDeleteOption::kKeep;
   }
   return option == tDeleteOption::kDelete ? file : nullptr;
+}
+
+/// An asset that another catalog keeps is not this one's to delete. That is collected as an error.
+bool checkOwnAsset(const SelectedRecord& record) {
+  const auto kept = record.asset.as<IAssetAccess3>();
+  CXString owner;
+  CXString name;
+  if (const ErrorSilencer quiet;
+      !kept || FAILED(record.catalog->getCatalogName(&name)) || FAILED(kept->getCatalogName(&owner)) || owner == name) {
+    return true;
+  }
+  reportError(SelectionError::kAssetOfOtherCatalog, owner);
+  uerCollectLastError(record.name);
+  return false;
 }
 
 /// For a record whose asset does not open: whether it may go all the same.
@@ -140,7 +155,7 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
 
 bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions& options) {
   if (!checkNotProtected(record)) return false;
-  const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets);
+  const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets) && checkOwnAsset(record);
   if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
 
   int32_t version = kCurrentVersion;

@@ -26,7 +26,7 @@ AssetPtr copyAssetToContainer(const SelectedRecord& record, IAssetAccess* contai
   files.push_back(record.asset);
   std::vector<AssetPtr> copies;
   for (const AssetPtr& file : files) {
-    copies.push_back(copyAssetInto(container, file));
+    copies.push_back(copyAssetInto(container, file, record.catalog));
     if (copies.back()) continue;
     std::ranges::for_each(copies, discardAsset);
     return nullptr;

@@ -56,6 +56,8 @@ inline constexpr uint32_t kIgnoreExternalList = 0x040;
 /// The catalog's default handling set is the one for cataloging.
 inline constexpr uint32_t kForUpdating = 0x080;
 inline constexpr uint32_t kNoProgress = 0x100;
+/// No low-resolution file stands in for an asset that does not open.
+inline constexpr uint32_t kOriginalOnly = 0x200;
 /// All that it takes to hand an asset to the user.
 inline constexpr uint32_t kDeliverAsset = kNeedAsset | kTransfer | kChooseVersion | kProcess;
 

@@ -5,6 +5,7 @@
 // pending, the first one is left pending. Session, environment and category sections must outlive the helper.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <span>
 #include <vector>
@@ -158,7 +159,8 @@ class CSelectionHelper {
   // selection_run.cpp
   bool DoOnSelectionHelper(SelectionOperation operation);
   bool walkWorkingList(SelectionOperation& operation);
-  bool loadRecord(const SelectionOperation& operation, SelectedRecord* record) const;
+  bool loadRecord(const SelectionOperation& operation, SelectedRecord* record);
+  CAppEnv* environmentOf(const SelectionOperation& operation, const SelectedRecord& record);
   bool treatRecord(SelectionOperation& operation, SelectedRecord& record);
   /// Has the user choose the run's folder, once. A cancel ends the run.
   bool assureDestinationContainer(CAppEnv* env, SelectionText prompt, FolderUse use, int32_t* chooserOption = nullptr);
@@ -198,6 +200,8 @@ class CSelectionHelper {
 
   // The run
   std::vector<tRecordRec> workingList_;
+  /// By catalog ID. Finding one costs several times as much as reading a record.
+  std::map<int32_t, CAppEnv*> environments_;
   size_t done_ = 0;
   int32_t failed_ = 0;
   bool cancelled_ = false;

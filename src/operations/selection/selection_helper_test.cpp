@@ -1,105 +1,56 @@
 #include "operations/selection/selection_helper.h"
 
 #include <gtest/gtest.h>
+#include <linux/capability.h>
+#include <sys/inotify.h>
 #include <sys/resource.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <csignal>
 #include <filesystem>
 
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
-#include "interfaces/assets/asset.h"
+#include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/pixmap/pixmap.h"
-#include "interfaces/selection/selection.h"
-#include "model/collection/multi_catalog_collection.h"
-#include "model/record/records_test_support.h"
-#include "model/session/app_env.h"
-#include "model/session/pictara_session.h"
 #include "operations/operations_error.h"
+#include "operations/query/query_strings.h"
+#include "operations/query/quick_search.h"
+#include "operations/references/xml_asset_ref.h"
+#include "operations/saving/related_records.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/linked_url.h"
+#include "operations/selection/selection_test_support.h"
 #include "operations/selection/versions.h"
 #include "platform/com/com_object.h"
-#include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 #include "tests/support/versioned_asset.h"
 
 namespace {
 
-using records_testing::OpenCatalog;
-using records_testing::require;
+using namespace selection_testing;
 using std::filesystem::exists;
-namespace uid = record_field_uid;
 
 std::string asText(const std::vector<uint8_t>& bytes) { return {bytes.begin(), bytes.end()}; }
 
-/// Two catalogs in one collection, with their files in one folder and an empty folder to copy to.
-class SelectionTest : public testing::Test {
- protected:
-  SelectionTest() {
-    require(session->getDefaultAppEnvByICatalog(first.catalog, &env));
-    require(CMultiCatalogCollection::createLocalMultiCatalogCollection(both.out()));
-    require(both->addCatalogCollection(first.collection) && both->addCatalogCollection(second.collection));
+/// Makes the permissions of files hold for this thread, even if it is the administrator's.
+class WithoutPrivileges {
+ public:
+  WithoutPrivileges() {
+    syscall(SYS_capget, &header_, before_.data());
+    auto reduced = before_;
+    reduced[0].effective = 0;
+    syscall(SYS_capset, &header_, reduced.data());
   }
+  ~WithoutPrivileges() { syscall(SYS_capset, &header_, before_.data()); }
 
-  AssetPtr file(const std::string& path) {
-    AssetPtr access;
-    require(SUCCEEDED(env->assetStoreMgr->CreateFileAssetAccess(path, access.out())));
-    return access;
-  }
-
-  int32_t add(OpenCatalog& catalog, const std::string& name, const std::string& bytes = "data",
-              bool isProtected = false) {
-    return catalog.add(name, [&](IAssetTag* tag) {
-      CInterfacePtr<IAsset> asset;
-      require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
-      require(SUCCEEDED(asset->SetFromAssetAccess(file(files.write(name, bytes)))) && SUCCEEDED(tag->setAsset(asset)));
-      queryInterface<IAssetInformation>(tag)->setBool(uid::kDontDelete, isProtected);
-    });
-  }
-
-  CInterfacePtr<ISelection> selection() { return queryInterface<ISelection>(records()); }
-  IAssetTagSuperCollection* records() { return both->peekIAssetTagSuperCollection(); }
-
-  CSelectionHelper onAll(IAssetAccess* destination = nullptr) {
-    require(SUCCEEDED(records()->findAllRecords()) && SUCCEEDED(selection()->selectAll(true)));
-    return CSelectionHelper(both, nullptr, true, destination);
-  }
-
-  int32_t total() {
-    int32_t count = -1;
-    records()->getTotalCount(&count);
-    return count;
-  }
-
-  static CInterfacePtr<IAssetInformation> stored(OpenCatalog& catalog, int32_t id) {
-    CInterfacePtr<IAssetTag> tag;
-    require(SUCCEEDED(catalog.collection->peekIAssetTagCollection()->getAssetTagByID(id, nullptr, tag.out())));
-    return tag.as<IAssetInformation>();
-  }
-
-  std::string pathOf(OpenCatalog& catalog, int32_t id) {
-    CInterfacePtr<IAsset> asset;
-    AssetPtr access;
-    require(SUCCEEDED(stored(catalog, id).as<IAssetTag>()->createAsset(env->assetStoreMgr, asset.out())));
-    require(SUCCEEDED(asset->GetAssetAccess(0, access.out())));
-    return localFilePath(access)->toUtf8();
-  }
-
-  void TearDown() override { uerResetError_func(); }
-
-  const ErrorKeeper keeper;
-  const TempFolder catalogs;
-  const TempFolder files;
-  const TempFolder target;
-  records_testing::StartedModel model;
-  CPictaraSession* const session = CPictara::peekLocalPictaraSession();
-  OpenCatalog first{catalogs / "First.kcf"};
-  OpenCatalog second{catalogs / "Second.kcf"};
-  CRefPtr<CMultiCatalogCollection> both;
-  CAppEnv* env = nullptr;
+ private:
+  __user_cap_header_struct header_{_LINUX_CAPABILITY_VERSION_3, 0};
+  std::array<__user_cap_data_struct, _LINUX_CAPABILITY_U32S_3> before_{};
 };
 
 TEST_F(SelectionTest, WorksOnTheSelectedRowsOnly) {
@@ -243,20 +194,138 @@ TEST_F(SelectionTest, ExportsSeveralCatalogsIntoOneFile) {
   EXPECT_LT(text.find("%Data"), text.find("alpha"));
   EXPECT_NE(text.find("alpha"), std::string::npos);
   EXPECT_NE(text.find("omega"), std::string::npos);
-  EXPECT_TRUE(both->exportCategories(target / "categories.kce", true));
   EXPECT_FALSE(onAll().ExportSelectedAssetTags(env, target / "no/folder.kre", false, false, true));
   EXPECT_TRUE(isPendingError(Error::kFileNotFound));
 }
 
-TEST_F(SelectionTest, ChecksOutAndIn) {
-  for (const GUID& field : {uid::kCheckOutAsset, uid::kVersionHistory}) {
-    bool present = false;
-    tTypedString type;
-    first.layout->hasField(field, &present);
-    first.layout->getFieldType(field == uid::kCheckOutAsset ? uid::kAssetRef : uid::kRecordName, &type);
-    require(present ||
-            SUCCEEDED(first.layout->createField(field, field == uid::kCheckOutAsset ? "Copy" : "History", type)));
+TEST_F(SelectionTest, TheCategoriesOfSeveralCatalogsStayApartInOneFile) {
+  int32_t id = 0;
+  first.collection->peekICategories()->createCategoryPath("Animals:Cats", &id, false);
+  second.collection->peekICategories()->createCategoryPath("Places:Rome", &id, false);
+  ASSERT_TRUE(both->exportCategories(target / "categories.kce", true));
+
+  OpenCatalog third(catalogs / "Third.kcf");
+  ASSERT_TRUE(third.collection->importCategories({}, target / "categories.kce"));
+  for (const char* path : {"Animals:Cats", "Places:Rome"}) {
+    EXPECT_EQ(third.collection->peekICategories()->findCategoryByPath(path, 0, &id), S_OK) << path;
   }
+}
+
+TEST_F(SelectionTest, QuickSearchTakesAWordWithAColonForAPathOnlyIfThereIsOne) {
+  int32_t id = 0;
+  for (OpenCatalog* catalog : {&first, &second}) {
+    catalog->collection->peekICategories()->createCategoryPath("Places:Rome", &id, false);
+  }
+  const GUID fields[] = {uid::kRecordName, uid::kCategories};
+  for (const auto& [word, inCategories] : {std::pair("16:9", false), {"Places:Rome", true}, {"wide", true}}) {
+    CXString query;
+    CListOf<tQueryRec> queries;
+    ASSERT_TRUE(quConvertQuickSearchForFieldList(word, fields, records(), &query));
+    EXPECT_TRUE(quQueryListFromString(query, 0, records(), false, 0, &queries)) << word;
+    EXPECT_EQ(query.contains(uid::kCategories.toString()), inCategories) << word;
+  }
+}
+
+TEST_F(SelectionTest, AProtectedRelatedRecordStaysAndIsReported) {
+  const int32_t ids[] = {add(first, "kept", "data", true), add(first, "plain")};
+  EXPECT_REFUSED(deleteRelatedRecords(first.catalog, ids, session, env), DataError::kRecordProtected);
+  EXPECT_EQ(total(), 1);
+}
+
+TEST_F(SelectionTest, AnUnreadableFileIsNeitherCopiedNorMoved) {
+  const int32_t locked = add(first, "locked");
+  add(second, "open");
+  std::filesystem::permissions(files / "locked", std::filesystem::perms::none);
+  const WithoutPrivileges ordinaryUser;
+  for (const auto operation : {&CSelectionHelper::CopySelectedAssets, &CSelectionHelper::MoveSelectedAssets}) {
+    const TempFolder folder;
+    auto helper = onAll(file(folder.path()));
+    EXPECT_TRUE((helper.*operation)(false, nullptr));
+    EXPECT_EQ(helper.countFailedRecords(), 1);
+    EXPECT_NE(SavedError::take().code(), 0);
+    EXPECT_TRUE(exists(folder / "open"));
+    EXPECT_FALSE(exists(folder / "locked"));
+    EXPECT_EQ(pathOf(first, locked), files / "locked");
+  }
+}
+
+TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
+  add(first, "a");
+  CInterfacePtr<ICatalogProperties> properties;
+  CInterfacePtr<IAsset> location;
+  ASSERT_OK(first.catalog->getPropertiesObject(properties.out()));
+  ASSERT_OK(env->assetStoreMgr->NewAsset(location.out()));
+  ASSERT_OK(location->SetFromAssetAccess(file(files.path())));
+  ASSERT_OK(properties->setCentralAssetLocation(location));
+  ASSERT_OK(properties->setCentralAssetLocationUsage(3));
+  ASSERT_OK(properties->save());
+
+  onAll().DeleteSelectedAssetTags(false);
+  EXPECT_EQ(SavedError::take().code(), 46069);
+  onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
+  EXPECT_EQ(SavedError::take().code(), 46070);
+  EXPECT_TRUE(total() == 1 && exists(files / "a"));
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_TRUE(total() == 0 && !exists(files / "a"));
+}
+
+TEST_F(SelectionTest, SavingWithoutWriteBackOpensNoFile) {
+  add(first, "a.txt");
+  auto helper = onAll();
+  const int watcher = inotify_init1(IN_NONBLOCK);
+  const ScopeGuard closeWatcher([watcher] { close(watcher); });
+  ASSERT_GE(inotify_add_watch(watcher, files.path().c_str(), IN_ALL_EVENTS), 0);
+  ASSERT_TRUE(helper.LabelOrRateSelectedRecords(uid::kRating, false, 1));
+  char events[1024];
+  EXPECT_EQ(read(watcher, events, sizeof events), -1);
+}
+
+TEST_F(SelectionTest, CopiesTheAssetsOfACategory) {
+  int32_t category = 0;
+  ICategories* const tree = first.collection->peekICategories();
+  tree->createCategoryPath("Chosen", &category, false);
+  add(first, "outside");
+  const auto inside = stored(first, add(first, "inside"));
+  ASSERT_OK(inside.as<IAssetTagCategories>()->addCategory(category));
+  ASSERT_OK(inside.as<IAssetTag>()->saveRecord());
+  EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
+  EXPECT_TRUE(exists(target / "inside") && !exists(target / "outside"));
+}
+
+TEST_F(SelectionTest, RecatalogingReadsTheChangedFile) {
+  const int32_t id = add(second, "a.txt");
+  files.write("a.txt", "longer than before");
+  ASSERT_TRUE(onAll().UpdateAndRecatalogSelectedAssetTags(nullptr, false, false));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  int32_t size = 0;
+  stored(second, id)->getLong(uid::kDataSize, &size);
+  EXPECT_EQ(size, 18);
+  EXPECT_EQ(total(), 1);
+}
+
+TEST_F(SelectionTest, ImportedFolderCategoriesAreUsedForCataloging) {
+  int32_t imported = 0;
+  ICategories* const tree = first.collection->peekICategories();
+  const auto catalogInto = [&](OpenCatalog& catalog, const std::string& name) {
+    CInterfacePtr<IAssetAccessCollection> assets;
+    require(duGetIAssetAccessCollection(file(files.write(name, "text")), assets.out()));
+    require(CCataloger(env, catalog.catalog, catalog.collection->peekICategories())
+                .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  };
+  catalogInto(second, "a.txt");
+  int32_t folder = 0;
+  CXString path;
+  ASSERT_OK(second.collection->peekICategories()->findWindowsDirectoryCategory(files.path(), &folder));
+  ASSERT_OK(second.collection->peekICategories()->getCategoryPath(folder, &path));
+
+  ASSERT_OK(tree->createCategoryPath(path, &imported, false));
+  catalogInto(first, "b.txt");
+  ASSERT_OK(tree->findWindowsDirectoryCategory(files.path(), &folder));
+  EXPECT_EQ(folder, imported);
+}
+
+TEST_F(SelectionTest, ChecksOutAndIn) {
+  addVersionFields();
   const int32_t id = add(first, "plan.txt");
   const auto asset = makeObject<VersionedAsset>();
   const auto record = [&] {

@@ -7,9 +7,11 @@
 #include "base/resources/module_resources.h"
 #include "base/text/system_string.h"
 #include "base/util/scope_guard.h"
+#include "framework/mouse/cursor.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/opi_processor.h"
 #include "interfaces/database/database.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/options/option_ids.h"
@@ -94,6 +96,19 @@ AssetPtr openAsset(const SelectedRecord& record, uint32_t flags) {
   return opened ? access : nullptr;
 }
 
+/// What stands in for an asset that does not open, if the handling set prefers low resolutions.
+AssetPtr lowResolutionSubstitute(const SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  auto wanted = static_cast<int32_t>(OPIResolution::kAsCataloged);
+  CInterfacePtr<IAsset> asset;
+  if (FAILED(record.env->options->getOptionIntegerValue(kOPIResolutionOption, &wanted)) ||
+      OPIResolution{wanted} != OPIResolution::kLow ||
+      FAILED(record.tag->createAsset(record.env->assetStoreMgr, asset.out()))) {
+    return nullptr;
+  }
+  return getOPIFileOffline(record.env, asset, conversion_name::kGetLowRes);
+}
+
 bool applyProcessors(SelectedRecord& record) {
   const ErrorSilencer quiet;
   AssetPtr processed;
@@ -125,6 +140,7 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   auto records = external ? externalList_ : CreateWorkingList(operation.flags & run_flag::kAllRecords);
   if (!records) return false;
   workingList_ = std::move(*records);
+  environments_.clear();
   done_ = 0;
   failed_ = 0;
   cancelled_ = false;
@@ -143,6 +159,8 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
     RunProgress progress;
     const bool withProgress = showProgress_ && workingList_.size() > 1 && !(operation.flags & run_flag::kNoProgress);
     if (withProgress && !progress.open(operation.title, workingList_.size())) return false;
+    std::optional<ZT_Cursor> waiting;
+    if (!withProgress) waiting.emplace(gui::Cursor::kWait, true);
 
     for (; done_ < workingList_.size() && !cancelled_; ++done_) {
       SelectedRecord record{.session = session_, .id = workingList_[done_]};
@@ -163,7 +181,7 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
   return true;
 }
 
-bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedRecord* record) const {
+bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedRecord* record) {
   if (superCollection_) {
     if (FAILED(superCollection_->getCatalogByID(record->id.catalogID, record->catalog.out(), record->collection.out(),
                                                 sections_ ? nullptr : record->categories.out())) ||
@@ -176,15 +194,8 @@ bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedR
     record->categories = categories_;
   }
 
-  record->env = env_;
-  if (!record->env) {
-    const int32_t kind = operation.flags & run_flag::kForUpdating ? kCatalogingSetKind : 0;
-    const bool found =
-        operation.handlingSet.isEmpty()
-            ? session_->getDefaultAppEnvByICatalog(record->catalog, &record->env, false, kind)
-            : session_->getAppEnv(operation.handlingSet, record->catalog.get(), nullptr, &record->env, false, kind);
-    if (!found) return false;
-  }
+  record->env = environmentOf(operation, *record);
+  if (!record->env) return false;
 
   if (FAILED(record->collection->getAssetTagByID(record->id.recordID, nullptr, record->tag.out()))) return false;
   record->values = record->tag.as<IAssetInformation>();
@@ -194,6 +205,18 @@ bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedR
   return true;
 }
 
+CAppEnv* CSelectionHelper::environmentOf(const SelectionOperation& operation, const SelectedRecord& record) {
+  if (env_) return env_;
+  CAppEnv*& env = environments_[record.id.catalogID];
+  if (env) return env;
+  const int32_t kind = operation.flags & run_flag::kForUpdating ? kCatalogingSetKind : 0;
+  const bool found = operation.handlingSet.isEmpty()
+                         ? session_->getDefaultAppEnvByICatalog(record.catalog, &env, false, kind)
+                         : session_->getAppEnv(operation.handlingSet, record.catalog.get(), nullptr, &env, false, kind);
+  if (!found) env = nullptr;
+  return env;
+}
+
 bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord& record) {
   if (const auto prepare = std::exchange(operation.prepare, nullptr)) {
     bool needAsset = operation.flags & run_flag::kNeedAsset;
@@ -201,10 +224,15 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
     operation.flags = (operation.flags & ~run_flag::kNeedAsset) | (needAsset ? run_flag::kNeedAsset : 0);
     if (cancelled_) return true;
   }
-  const uint32_t flags = operation.flags;
+  uint32_t flags = operation.flags;
   if (!(flags & run_flag::kNeedAsset)) return operation.perRecord(record);
 
   record.asset = openAsset(record, flags);
+  if (!record.asset && (flags & run_flag::kProcess) && !(flags & run_flag::kOriginalOnly)) {
+    record.asset = lowResolutionSubstitute(record);
+    if (record.asset) uerIgnoreError();
+    flags &= ~run_flag::kProcess;
+  }
   if (!record.asset) return operation.onMissingAsset && operation.onMissingAsset(record);
   if (!checkTransferPermission(session_, record.tag, record.asset)) return false;
   if ((flags & run_flag::kProcess) && !applyProcessors(record)) return false;

@@ -60,6 +60,7 @@ enum class SelectionError : int32_t {
   kFieldMissing = 146,
   kStrictNeedsAsset = 46069,
   kStrictCannotMove = 46070,
+  kAssetOfOtherCatalog = 46072,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,

@@ -135,6 +135,6 @@ bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform
 }  // namespace
 
 bool CSelectionHelper::TransformSelectedOriginalJPEGs(JpegTransform transform) {
-  return DoOnSelectionHelper({SelectionText::kTransforming, run_flag::kDeliverAsset,
+  return DoOnSelectionHelper({SelectionText::kTransforming, run_flag::kDeliverAsset | run_flag::kOriginalOnly,
                               [=](const SelectedRecord& record) { return TransformOriginalJPEG(record, transform); }});
 }

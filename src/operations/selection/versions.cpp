@@ -66,7 +66,7 @@ bool checkOutFile(CPictaraSession* session, IAssetAccess* asset, IAssetAccess* w
 
 bool checkOutPlates(const SelectedRecord& record, IAssetAccess* container) {
   for (const AssetPtr& plate : colorPlatesOf(record.env, record.asset)) {
-    const AssetPtr copy = createContainedAsset(container, plate);
+    const AssetPtr copy = createContainedAsset(container, plate, record.catalog);
     if (copy && checkOutFile(record.session, plate, copy)) continue;
     discardAsset(copy);
     return false;
@@ -209,7 +209,7 @@ bool CSelectionHelper::getCheckoutAsset(CAppEnv* env, ICatalog* catalog, IAssetT
 
 AssetPtr checkOutAssetToContainer(const SelectedRecord& record, IAssetAccess* container, bool withPlates) {
   if (!CSelectionHelper::isNotCheckedOut(record.catalog, record.tag, true)) return nullptr;
-  const AssetPtr copy = createContainedAsset(container, record.asset);
+  const AssetPtr copy = createContainedAsset(container, record.asset, record.catalog);
   if (!copy) return nullptr;
   const bool held =
       (record.related || markRecordCheckedOut(record, copy)) && checkOutFile(record.session, record.asset, copy);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "interfaces/assets/opi_processor.h"
 #include "interfaces/options/option_ids.h"
 #include "services/utilities/identifiers.h"
 
@@ -55,9 +56,9 @@ constexpr std::pair<GUID, int32_t> kStoredDefaults[] = {
 constexpr GUID kAlwaysZeroOption = "C50D5C3D-68B5-11D2-8F2A-0000C0E166DC"_guid;
 
 /// One module's option, which every module may read.
-constexpr GUID kBorrowedOption = "828BF80C-AA29-11D2-8E57-008048FDADA5"_guid;
+constexpr GUID kBorrowedOption = kOPIResolutionOption;
 constexpr CLSID kBorrowedOptionOwner = "FCD43330-CD7C-11D2-8FA2-0000C0E166DC"_guid;
-constexpr int32_t kBorrowedOptionDefault = 2;
+constexpr int32_t kBorrowedOptionDefault = static_cast<int32_t>(OPIResolution::kAsCataloged);
 
 /// Asset stores that are off until a handling set lists them.
 constexpr CLSID kOptionalStores[] = {

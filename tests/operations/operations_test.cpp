@@ -1,0 +1,274 @@
+// The operations on selected records together with plug-ins, dialogs and other programs.
+#include <gmock/gmock.h>
+#include <sys/stat.h>
+
+#include <deque>
+#include <filesystem>
+
+#include "base/com/registry.h"
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/values/pack_access.h"
+#include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/opi_processor.h"
+#include "interfaces/values/progress.h"
+#include "operations/selection/selection_test_support.h"
+#include "services/sets/asset_actions.h"
+#include "tests/support/gui.h"
+#include "tests/support/memory_options.h"
+#include "tests/support/test_resources.h"
+#include "tests/workers/sample_converter.h"
+
+namespace {
+
+using namespace selection_testing;
+using std::filesystem::exists;
+using testing::ElementsAre;
+
+struct WithPlugIns {
+  WithPlugIns() {
+    static const bool registered = comregUnregister(CLSID_ProgressDialog) &&
+                                   comregRegisterModule(OPERATIONS_PLUG_INS) && comregRegisterModule(SAMPLE_CONVERTER);
+    require(registered);
+  }
+};
+
+std::set<std::string> namesIn(const TempFolder& folder) {
+  std::set<std::string> names;
+  for (const auto& entry : std::filesystem::directory_iterator(folder.path())) names.insert(entry.path().filename());
+  return names;
+}
+
+/// Puts the desktop's programs into PATH as scripts that write their names and arguments into a pipe.
+class DesktopPrograms {
+ public:
+  DesktopPrograms() {
+    mkfifo((folder_ / "pipe").c_str(), S_IRWXU);
+    const std::string script = "#!/bin/sh\nprintf '[%s]' \"${0##*/}\" \"$@\" > '" + folder_ / "pipe" + "'\n";
+    for (const char* name : {"xdg-open", "xdg-email", "lp", "editor"})
+      chmod(folder_.write(name, script).c_str(), S_IRWXU);
+    setenv("PATH", folder_.path().c_str(), 1);
+  }
+  ~DesktopPrograms() { setenv("PATH", searchPath_.c_str(), 1); }
+
+  std::string pathOf(std::string_view program) const { return folder_ / program; }
+  std::string nextCall() const { return folder_.read("pipe"); }
+
+ private:
+  const TempFolder folder_;
+  const std::string searchPath_ = std::getenv("PATH");
+};
+
+class Operations : WithPlugIns, public SelectionTest {
+ protected:
+  /// The record that the user cancels at, between a protected one and one of the other catalog.
+  void addRecordsAroundACancel() {
+    add(first, "a", "data", true);
+    const auto last = stored(first, add(first, "b"));
+    require(SUCCEEDED(last->setString(uid::kRecordName, "last")) && SUCCEEDED(last.as<IAssetTag>()->saveRecord()));
+    untouched = add(second, "c");
+  }
+
+  int32_t untouched = 0;
+};
+
+TEST_F(Operations, ACancelEndsCopyingMovingAndDeletingBetweenTwoRecords) {
+  addRecordsAroundACancel();
+  const TempFolder copies;
+  onAll(file(copies.path())).CopySelectedAssets(false, nullptr);
+  EXPECT_THAT(namesIn(copies), ElementsAre("a", "b"));
+
+  auto move = onAll(file(target.path()));
+  move.MoveSelectedAssets(false, nullptr);
+  EXPECT_EQ(move.GetWorkingList().size(), 1u);
+  EXPECT_THAT(namesIn(target), ElementsAre("a", "b"));
+  EXPECT_THAT(namesIn(files), ElementsAre("c"));
+
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_THAT(namesIn(target), ElementsAre("a"));
+  EXPECT_EQ(total(), 2);
+  EXPECT_EQ(pathOf(second, untouched), files / "c");
+}
+
+TEST_F(Operations, ACancelledExportKeepsTheFormerFile) {
+  addRecordsAroundACancel();
+  EXPECT_FALSE(onAll().ExportSelectedAssetTags(env, target.write("records.kre", "former"), false, false, true));
+  EXPECT_EQ(target.read("records.kre"), "former");
+}
+
+TEST_F(Operations, SideFilesGoWhereTheirAssetsGo) {
+  add(first, "a");
+  files.write("a.tag", "side");
+  const TempFolder copies;
+  onAll(file(copies.path())).CopySelectedAssets(false, nullptr);
+  EXPECT_THAT(namesIn(copies), ElementsAre("a", "a.tag"));
+  onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
+  EXPECT_THAT(namesIn(target), ElementsAre("a", "a.tag"));
+  EXPECT_THAT(namesIn(files), ElementsAre());
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_THAT(namesIn(target), ElementsAre());
+  EXPECT_EQ(pendingErrorCode(), 0);
+}
+
+TEST_F(Operations, ALowResolutionFileStandsInForAMissingAssetOnlyIfWanted) {
+  const std::vector ids{add(first, "missing"), add(first, "present")};
+  std::filesystem::remove(files / "missing");
+  setenv("LOW_RESOLUTION_FILE", files.write("low", "small").c_str(), 1);
+  CAppEnv preferringLow = *env;
+  const auto options = std::make_shared<MemoryOptions>();
+  options->moduleValues[CLSID_OPIConverter.toString()][guidToLowerCaseString(kOPIResolutionOption)] =
+      static_cast<int32_t>(OPIResolution::kLow);
+  preferringLow.options = options->wrapper();
+  const auto into = [&](const TempFolder& folder, CAppEnv* handling) {
+    return CSelectionHelper(session, handling, first.catalog, first.collection->peekIAssetTagCollection(), nullptr,
+                            &ids, file(folder.path()), false);
+  };
+  const TempFolder copies;
+  into(copies, &preferringLow).CopySelectedAssets(false, nullptr);
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_THAT(namesIn(copies), ElementsAre("low", "present"));
+  into(target, env).CopySelectedAssets(false, nullptr);
+  EXPECT_TRUE(isPendingError(Error::kFileNotFound));
+  EXPECT_THAT(namesIn(target), ElementsAre("present"));
+  unsetenv("LOW_RESOLUTION_FILE");
+}
+
+TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
+  add(first, "a");
+  add(second, "b");
+  const TempFolder converted;
+  AssetPtr last;
+  ASSERT_TRUE(onAll(file(converted.path())).ConvertSelectedAssets(nullptr, nullptr, last.out()));
+  EXPECT_THAT(namesIn(converted), ElementsAre("a", "b"));
+  EXPECT_EQ(localFilePath(last), osFileSpec(converted / "b"));
+
+  const auto onlyStep = [](const CXString& module, IPack* configuration) {
+    const auto steps = newListPack();
+    steps->listAppendPack(packs::record("Pos "_fcc, 0, option_key::kModuleID, module, "Conf"_fcc, configuration));
+    return steps;
+  };
+  const auto place = packs::record("Path"_fcc, CXString(target.path()));
+  const auto processors = onlyStep(CLSID_SampleConverter.toString(), newRecordPack());
+  const auto destination = onlyStep(u"{E187FB27-635D-46FE-B601-510C7226ABDB}", packs::record("WPrm"_fcc, place.get()));
+  CRefPtr<CAssetActions> actions;
+  ASSERT_TRUE(CAssetActions::createAssetActions(session, false, actions.out()));
+  ASSERT_TRUE(
+      actions->createSet("Copy", false, packs::record("AAPr"_fcc, processors.get(), "AASa"_fcc, destination.get())));
+  ASSERT_TRUE(onAll().AssetActionForSelectedAssets("Copy"));
+  EXPECT_THAT(namesIn(target), ElementsAre("a", "b"));
+}
+
+TEST_F(Operations, AFileNameReachesAnotherProgramAsOneArgument) {
+  const std::string name = "a b\"; $(x) -o";
+  add(first, name);
+  const DesktopPrograms desktop;
+  const osFileSpec editor = desktop.pathOf("editor");
+  const std::string operand = "[" + files / name + "]";
+  const std::pair<std::function<bool()>, std::string> cases[] = {
+      {[&] { return onAll().OpenSelectedAssetsWithApp(nullptr); }, "[xdg-open]" + operand},
+      {[&] { return onAll().OpenSelectedAssetsWithApp(&editor); }, "[editor]" + operand},
+      {[&] { return onAll().PrintSelectedAssetsWithApp(nullptr); }, "[lp]" + operand},
+      {[&] { return onAll().PrintSelectedAssetsWithApp(&editor); }, "[editor][-p]" + operand},
+      {[&] { return onAll().RevealSelectedAssets(); }, "[xdg-open][" + files.path() + "]"},
+  };
+  for (const auto& [operation, call] : cases) {
+    ASSERT_TRUE(operation() && pendingErrorCode() == 0) << call;
+    EXPECT_EQ(desktop.nextCall(), call);
+  }
+}
+
+TEST_F(Operations, ChecksOutAndInThroughAVersioningStore) {
+  addVersionFields();
+  const int32_t id = add(first, "plan.ver", "draft");
+  target.write("copies/other", "");
+  const std::string workingCopy = target / "copies/plan.ver";
+  const auto checkOut = [&] {
+    onAll(file(target / "copies")).CheckOutSelectedAssets();
+    return SavedError::take().code();
+  };
+  ASSERT_EQ(checkOut(), 0);
+  EXPECT_EQ(readTestFile(workingCopy), "draft");
+  EXPECT_NE(checkOut(), 0);
+
+  writeTestFile(workingCopy, "final");
+  const CXString comment = "finished";
+  onAll().CheckInSelectedAssets(nullptr, nullptr, &comment, false);
+  ASSERT_EQ(pendingErrorCode(), 0);
+  EXPECT_EQ(files.read("plan.ver"), "final");
+  EXPECT_EQ(files.read("plan.ver.1"), "draft");
+  CXString history;
+  stored(first, id)->getString(uid::kVersionHistory, &history);
+  EXPECT_TRUE(history.startsWith("2\t") && history.contains(comment)) << history.toUtf8();
+
+  ASSERT_EQ(checkOut(), 0);
+  onAll().UndoCheckOutSelectedAssets();
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_FALSE(exists(workingCopy));
+}
+
+TEST_F(Operations, AnAssetOfAnotherCatalogOutlivesItsRecord) {
+  add(first, "foreign.ver");
+  add(first, "own.ver");
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_EQ(total(), 0);
+  EXPECT_THAT(namesIn(files), ElementsAre("foreign.ver"));
+}
+
+class OperationsWithAUser : TestProgram, public Operations {
+ protected:
+  OperationsWithAUser() { setHasUI(true); }
+  ~OperationsWithAUser() override { setHasUI(false); }
+
+  static void setHasUI(bool hasUI) {
+    ProductInfo product = productInfo();
+    product.hasUI = hasUI;
+    updSetInfo(product);
+  }
+
+  /// Ends each dialog with the next of the buttons. All of them must be needed.
+  void answering(std::deque<int32_t> buttons, const std::function<void()>& operation) {
+    gui::Timer user([&] {
+      CUI_Dialog* dialog = frontDialog();
+      if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+      EXPECT_FALSE(buttons.empty());
+      dialog->EndDialog(buttons.empty() ? kDialogCancel : buttons.front());
+      if (!buttons.empty()) buttons.pop_front();
+    });
+    user.start(std::chrono::milliseconds(20));
+    operation();
+    EXPECT_THAT(buttons, ElementsAre());
+  }
+};
+
+TEST_F(OperationsWithAUser, MailsTheOriginalsWithTheirSideFiles) {
+  add(first, "a b");
+  files.write("a b.tag", "side");
+  const DesktopPrograms desktop;
+  bool sent = false;
+  answering({kDialogOK}, [&] { sent = onAll().MailSelectedAssets(false); });
+  ASSERT_TRUE(sent);
+  EXPECT_EQ(desktop.nextCall(),
+            "[xdg-email][--utf8][--attach][" + files / "a b.tag" + "][--attach][" + files / "a b" + "]");
+}
+
+TEST_F(OperationsWithAUser, NothingIsDeletedBeforeTheLastQuestionIsAnswered) {
+  enum Button : int32_t { kCancel = 1, kConfirm = 2, kWithAssets = 4, kYes = 1, kNo = 2 };
+  const int32_t part = add(first, "part");
+  const int32_t whole = add(first, "whole");
+  const auto container = stored(first, whole).as<IAssetTag>();
+  records_testing::linksTo({part})(container);
+  ASSERT_OK(container->saveRecord());
+  const std::vector chosen{whole};
+  const auto deleteWhole = [&] {
+    CSelectionHelper(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &chosen,
+                     nullptr, false)
+        .DeleteSelectedAssetTags(true);
+  };
+  answering({kWithAssets, kCancel}, deleteWhole);
+  answering({kWithAssets, kConfirm, kNo}, deleteWhole);
+  EXPECT_TRUE(total() == 2 && exists(files / "whole"));
+  answering({kWithAssets, kConfirm, kYes}, deleteWhole);
+  EXPECT_TRUE(total() == 0 && !exists(files / "whole"));
+}
+
+}  // namespace
