@@ -2,6 +2,7 @@
 
 #include "base/error/error.h"
 #include "interfaces/values/object_pack.h"
+#include "interfaces/values/ref_pack.h"
 
 namespace packs {
 namespace {
@@ -25,6 +26,10 @@ bool readArray(IPack* pack, HRESULT (IPackOperations::*get)(FourCC, Buffer*, int
   return true;
 }
 
+/// Such a pack is asked directly. Locking its bytes would serialise the whole tree, and make other threads' changes
+/// fail meanwhile.
+CInterfacePtr<IRefPack> inProcess(IPack* pack) { return queryInterface<IRefPack>(pack); }
+
 }  // namespace
 
 LockedBytes::LockedBytes(IPack* pack) {
@@ -40,13 +45,27 @@ LockedBytes::~LockedBytes() {
 }
 
 std::vector<uint8_t> bytes(IPack* pack) {
+  if (const auto tree = inProcess(pack).as<IPack5>()) {
+    OwnedHandle copy;
+    tree->copyDataHandle(copy.out());
+    return {copy.bytes().begin(), copy.bytes().end()};
+  }
   const LockedBytes locked(pack);
   return {locked.bytes().begin(), locked.bytes().end()};
 }
 
-FourCC kind(IPack* pack) { return LockedBytes(pack).view().type(); }
+FourCC kind(IPack* pack) {
+  const auto tree = inProcess(pack);
+  if (!tree) return LockedBytes(pack).view().type();
+  FourCC type = 0;
+  return SUCCEEDED(tree->getKind(&type)) && type != pack_type::kPack ? type : 0;
+}
 
-int32_t count(IPack* pack) { return LockedBytes(pack).view().count(); }
+int32_t count(IPack* pack) {
+  if (!inProcess(pack)) return LockedBytes(pack).view().count();
+  int32_t items = 0;
+  return SUCCEEDED(pack->countItems(&items)) ? items : 0;
+}
 
 CInterfacePtr<IPack> clone(IPack* pack) {
   if (!pack) return newPack();
@@ -80,7 +99,11 @@ bool load(IUnknown* object, IPack* pack) {
   return SUCCEEDED(packable->loadFromPack(pack));
 }
 
-bool has(IPack* pack, FourCC key) { return LockedBytes(pack).view().has(key); }
+bool has(IPack* pack, FourCC key) {
+  if (!inProcess(pack)) return LockedBytes(pack).view().has(key);
+  bool present = false;
+  return SUCCEEDED(pack->recHasKey(key, &present)) && present;
+}
 
 bool read(IPack* pack, FourCC key, bool* value) { return readWith(pack, &IPack::recGetBool, key, value); }
 

@@ -15,7 +15,7 @@ CInterfacePtr<IPack> rpkNewList() {
   return pack;
 }
 
-CInterfacePtr<IPack> rpkClonePack(IPack* source) { return CRefPack::copyOf(source); }
+CInterfacePtr<IPack> rpkClonePack(IPack* source) { return rpkNewFromPack(source); }
 
 CInterfacePtr<IPack> rpkCopyPack(IPack* source, FourCC kind) {
   if (!source || !pack_type::isContainer(kind)) return nullptr;

@@ -12,13 +12,14 @@
 #include "platform/com/com_object.h"
 #include "services/pack/ref_pack.h"
 
+/// An in-process copy of any pack, not yet split; empty for a null one.
+CInterfacePtr<CRefPack> rpkNewFromPack(IPack* source);
+
 class CRefPack final : public ComObject<IPack, IPack2, IPack3, IPack4, IPack5, IRefPack, IPackSDK> {
  public:
   /// Empty bytes give a pack that has no kind yet.
   explicit CRefPack(ByteSpan binaryForm = {});
   ~CRefPack() override { removeAllItems(); }
-
-  static CInterfacePtr<CRefPack> copyOf(IPack* source);
 
   // The tree: ref_pack_tree.cpp
   HRESULT getRefPack(CRefPack** pack) override;
@@ -37,8 +38,8 @@ class CRefPack final : public ComObject<IPack, IPack2, IPack3, IPack4, IPack5, I
   HRESULT copyData(void* buffer, int32_t* length) override;
   HRESULT copyDataHandle(Handle* copy) override;
   HRESULT countItems(int32_t* count) override;
-  HRESULT clone(IPack** copy) override { return copyOf(this).handOut(copy); }
-  HRESULT clone(IPackSDK** copy) override { return copyOf(this).handOut(copy); }
+  HRESULT clone(IPack** copy) override { return rpkNewFromPack(this).handOut(copy); }
+  HRESULT clone(IPackSDK** copy) override { return rpkNewFromPack(this).handOut(copy); }
   HRESULT swapByteOrder(bool toForeign) override;
   HRESULT repair(bool* repaired) override;
   HRESULT toXMLNode(IDOMDocument* document, IDOMNode** node) override;
@@ -99,6 +100,8 @@ class CRefPack final : public ComObject<IPack, IPack2, IPack3, IPack4, IPack5, I
   HRESULT listEnumerate(PackListCallback, void*) override { return E_FAIL; }
 
  private:
+  friend CInterfacePtr<CRefPack> rpkNewFromPack(IPack* source);
+
   using Bytes = std::vector<uint8_t>;
   using Guard = std::scoped_lock<std::recursive_mutex>;
 

@@ -21,7 +21,7 @@ void changeAtRandom(IPack* record, std::mt19937& random, int depth = 0) {
   const FourCC key = random() % 6 + 1;
   const FourCC nestedKey = kA + random() % 2;
   const std::string bytes(random() % 9, static_cast<char>(random()));
-  const uint32_t choice = random() % 5;
+  const uint32_t choice = random() % 7;
   const auto rewrite = [&](FourCC itemKey, const auto& value) {
     // The component pack moves an item whose length changes, so both are made to append.
     if (packs::has(record, itemKey)) record->recDeleteItem(itemKey);
@@ -36,6 +36,10 @@ void changeAtRandom(IPack* record, std::mt19937& random, int depth = 0) {
     EXPECT_OK(list->listInsertData(random() % (packs::count(list) + 1), pack_type::kByte, bytes.data(), bytes.size()));
     if (random() % 2) list->listDeleteItem(random() % packs::count(list));
     rewrite(99, list);
+  } else if (choice == 3) {
+    rewrite(key, CXString(std::string(bytes.size(), 'x')));
+  } else if (choice == 4) {
+    random() % 2 ? rewrite(key, random() % 2 == 0) : rewrite(key, random() / 3.0);
   } else if (depth < 3) {
     const auto nested = packs::has(record, nestedKey) ? packs::getPack(record, nestedKey) : newRecordPack();
     changeAtRandom(nested, random, depth + 1);
@@ -126,6 +130,19 @@ TEST(RefPack, CarriesAPackThatIsTooDeepButDoesNotConvertIt) {
   EXPECT_EQ(std::ssize(packs::bytes(rpkCopyPack(pack, pack_type::kList))), size);
   EXPECT_TRUE(FAILED(pack->swapByteOrder(true)));
   uerIgnoreError();
+}
+
+TEST(RefPack, AReaderMakesNoChangeOfAnotherThreadFail) {
+  const auto pack = rpkClonePack(packs::record(kA, 0));
+  const std::jthread reader([&](const std::stop_token& stop) {
+    while (!stop.stop_requested()) {
+      packs::find<int32_t>(pack, kA);
+      packs::count(pack);
+      packs::kind(pack);
+      packs::bytes(pack);
+    }
+  });
+  for (int32_t value = 0; value < 50'000; ++value) ASSERT_OK(pack->recPutLong(kA, value));
 }
 
 }  // namespace

@@ -13,6 +13,13 @@ void appendWord(std::vector<uint8_t>& bytes, uint32_t word) {
   bytes.insert(bytes.end(), wordBytes.begin(), wordBytes.end());
 }
 
+/// Null unless the pack is an in-process one.
+CRefPack* nodeOf(IPack* pack) {
+  CRefPack* node = nullptr;
+  if (const auto inProcess = queryInterface<IRefPack>(pack)) inProcess->getRefPack(&node);
+  return node;
+}
+
 }  // namespace
 
 CRefPack::CRefPack(ByteSpan binaryForm) {
@@ -22,11 +29,10 @@ CRefPack::CRefPack(ByteSpan binaryForm) {
   }
 }
 
-CInterfacePtr<CRefPack> CRefPack::copyOf(IPack* source) {
+CInterfacePtr<CRefPack> rpkNewFromPack(IPack* source) {
   if (!source) return nullptr;
   // Locking an in-process pack's data would make other threads' changes fail meanwhile.
-  CRefPack* node = nullptr;
-  if (const auto inProcess = queryInterface<IRefPack>(source)) inProcess->getRefPack(&node);
+  CRefPack* const node = nodeOf(source);
   return node ? makeObject<CRefPack>(node->binaryForm()) : makeObject<CRefPack>(packs::LockedBytes(source).bytes());
 }
 
@@ -170,11 +176,10 @@ bool CRefPack::reaches(const CRefPack* other) {
 
 std::optional<CRefPack::Item> CRefPack::adopt(FourCC key, IPack* pack) {
   if (!pack) return std::nullopt;
-  CRefPack* node = nullptr;
-  if (const auto inProcess = queryInterface<IRefPack>(pack)) inProcess->getRefPack(&node);
+  CRefPack* const node = nodeOf(pack);
   if (node && !node->reaches(this) && !node->hasParent_.exchange(true)) return Item{key, {}, node};
 
-  auto copy = copyOf(pack);
+  auto copy = rpkNewFromPack(pack);
   if (!node && copy->kind_ == pack_type::kPack) copy->initRecord();
   copy->hasParent_ = true;
   return Item{key, {}, std::move(copy)};

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/values/pack_access.h"
+#include "interfaces/values/ref_pack.h"
 #include "services/classes_error.h"
 
 namespace {
@@ -82,8 +83,10 @@ bool storeInList(IPack* list, std::u16string_view rest, ByteSpan value, int step
   if (selector.empty()) return store(list, rest, value, steps);
 
   if (const Element old = findElement(list, selector); old.pack) {
-    return store(old.pack, rest, value, steps) && SUCCEEDED(list->listDeleteItem(old.index)) &&
-           SUCCEEDED(list->listInsertPack(old.index, old.pack));
+    if (!store(old.pack, rest, value, steps)) return false;
+    // An in-process element has changed in place, and other threads must not find it missing for a moment.
+    return old.pack.as<IRefPack>() ||
+           (SUCCEEDED(list->listDeleteItem(old.index)) && SUCCEEDED(list->listInsertPack(old.index, old.pack)));
   }
   const PackPtr element = newRecordPack();
   const auto putTerm = [&](const OptionSelectorTerm& term) { return packs::put(element, term.key, term.value); };
