@@ -3,6 +3,7 @@
 
 #include "interfaces/options/option_ids.h"
 #include "services/options/options_wrapper.h"
+#include "services/pack/ref_pack.h"
 #include "services/preferences/options_generation.h"
 #include "services/preferences/preferences_test_support.h"
 #include "services/sets/asset_handling_sets.h"
@@ -35,5 +36,19 @@ BENCHMARK_CAPTURE(readOption, ofHandlingSet, option_id::kThumbnailSize, Cache::k
 BENCHMARK_CAPTURE(readOption, ofHandlingSetAfterAChange, option_id::kThumbnailSize, Cache::kDropped);
 BENCHMARK_CAPTURE(readOption, ofApplication, option_id::kWhileCataloging, Cache::kKept);
 BENCHMARK_CAPTURE(readOption, ofModule, kOwnOption, Cache::kKept);
+
+/// Neither appending to an in-process list nor reaching its last item may depend on its length.
+void appendReadAndDeleteLast(benchmark::State& state) {
+  startTestRuntime();
+  const auto length = static_cast<int32_t>(state.range(0));
+  const auto list = rpkNewList();
+  for (int32_t index = 0; index < length; ++index) list->listAppendPack(rpkNewRec());
+  for (auto _ : state) {
+    list->listAppendPack(rpkNewRec());
+    benchmark::DoNotOptimize(prefs::itemAt(list, length));
+    list->listDeleteItem(length);
+  }
+}
+BENCHMARK(appendReadAndDeleteLast)->Arg(100)->Arg(100'000);
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "services/pack/ref_pack.h"
+#include "services/preferences/options_generation.h"
 #include "services/preferences/preferences.h"
 #include "services/utilities/option_path.h"
 
@@ -179,6 +180,7 @@ bool CPictaraSession::reloadPrefsPath_locked(const CXString& path) {
   const ErrorSilencer silence;
   const auto value = loadPath(optionsMgr_.get(), path);
   if (!value || !replaceUnmarked(options_, path, value)) return false;
+  noteOptionsChanged();
   if (concernsHandlingSets(path)) {
     for (const auto& [name, env] : environments_) reloadModules(*env);
   }

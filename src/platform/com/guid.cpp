@@ -2,8 +2,6 @@
 
 #include <sodium.h>
 
-#include <cstdio>
-
 GUID GUID::generate() {
   GUID id;
   randombytes_buf(&id, sizeof id);
@@ -13,8 +11,15 @@ GUID GUID::generate() {
 }
 
 std::string GUID::toString() const {
-  char text[39];
-  std::snprintf(text, sizeof text, "{%08X-%04X-%04X-%02X%02X-%02X%02X%02X%02X%02X%02X}", Data1, Data2, Data3, Data4[0],
-                Data4[1], Data4[2], Data4[3], Data4[4], Data4[5], Data4[6], Data4[7]);
+  // Options are looked up by this text, and `snprintf` would take most of that time.
+  std::string text = "{00000000-0000-0000-0000-000000000000}";
+  const auto putHex = [&](size_t last, uint32_t value) {
+    for (; value != 0; value >>= 4) text[last--] = "0123456789ABCDEF"[value & 0xF];
+  };
+  putHex(8, Data1);
+  putHex(13, Data2);
+  putHex(18, Data3);
+  putHex(23, Data4[0] << 8 | Data4[1]);
+  for (size_t index = 2; index < std::size(Data4); ++index) putHex(22 + 2 * index, Data4[index]);
   return text;
 }

@@ -14,12 +14,42 @@ namespace {
 
 using Setting = std::optional<int32_t>;
 
+/// Settings that have been looked up, until the options change.
+template <class Key>
+class SettingCache {
+ public:
+  /// `lookUp` runs outside the lock, since it takes the session's.
+  template <class LookUp>
+  Setting get(const Key& key, LookUp lookUp) {
+    const uint64_t now = optionsGeneration();
+    std::unique_lock guard(lock_);
+    if (const auto found = entries_.find(key); found != entries_.end() && found->second.generation == now)
+      return found->second.value;
+    guard.unlock();
+    const Setting value = lookUp();
+    guard.lock();
+    entries_[key] = {now, value};
+    return value;
+  }
+
+ private:
+  struct Entry {
+    uint64_t generation = 0;
+    Setting value;
+  };
+
+  std::mutex lock_;
+  std::map<Key, Entry> entries_;
+};
+
 /// Changes are written back at once: a wrapper lives until its session closes, when it would be too late.
 class SettingListStore final : public OptionValueStore {
  public:
   explicit SettingListStore(CRefPtr<CSettingList> list) : list_(std::move(list)) {}
 
-  Setting getInteger(const CXString& name) override { return list_->getOptionIntegerValue(name); }
+  Setting getInteger(const CXString& name) override {
+    return integers_.get(name, [&] { return list_->getOptionIntegerValue(name); });
+  }
   std::optional<CXString> getString(const CXString& name) override { return list_->getOptionStringValue(name); }
   std::optional<std::vector<uint8_t>> getBytes(const CXString& name) override {
     return list_->getOptionBinaryValue(name);
@@ -45,6 +75,7 @@ class SettingListStore final : public OptionValueStore {
   }
 
   const CRefPtr<CSettingList> list_;
+  SettingCache<CXString> integers_;
 };
 
 Setting readSetting(const CAssetHandlingSet& set, HandlingSetting which) {
@@ -129,34 +160,6 @@ std::vector<HandlingSetModules::Entry> entriesOf(const CAssetHandlingSet& set,
   }
   return entries;
 }
-
-/// Settings that have been looked up, until the options change.
-template <class Key>
-class SettingCache {
- public:
-  /// `lookUp` runs outside the lock, since it takes the session's.
-  template <class LookUp>
-  Setting get(const Key& key, LookUp lookUp) {
-    const uint64_t now = optionsGeneration();
-    std::unique_lock guard(lock_);
-    if (const auto found = entries_.find(key); found != entries_.end() && found->second.generation == now)
-      return found->second.value;
-    guard.unlock();
-    const Setting value = lookUp();
-    guard.lock();
-    entries_[key] = {now, value};
-    return value;
-  }
-
- private:
-  struct Entry {
-    uint64_t generation = 0;
-    Setting value;
-  };
-
-  std::mutex lock_;
-  std::map<Key, Entry> entries_;
-};
 
 class PreferencesOptions final : public OptionsSource {
  public:

@@ -61,6 +61,9 @@ TEST(Preferences, WhatIsSetIsReadBackHereAndInANewProcess) {
     EXPECT_REFUSED(local.preferences->setThumbnailSize(ThumbnailKind::kLarge, 1025), ClassesError::kBadThumbnailSize);
     EXPECT_REFUSED(local.preferences->setThumbnailSize(ThumbnailKind{4}, 100), ClassesError::kBadThumbnailKind);
     EXPECT_EQ(integer(options, option_id::kSearchFlags), 12);
+    EXPECT_EQ(integer(options, kOwnOption), 0);
+    ASSERT_TRUE(recent(local, u"module")->setOptionIntegerValue(kOwnOption, 4));
+    EXPECT_EQ(integer(options, kOwnOption), 4);
     options->setOptionIntegerValue(kOwnOption, 5);
 
     ASSERT_TRUE(settings->setOptionStringValue(u"FOLDER", u"/b") && settings->writeBack());

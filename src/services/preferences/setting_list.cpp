@@ -2,6 +2,7 @@
 
 #include "interfaces/options/options.h"
 #include "services/pack/ref_pack.h"
+#include "services/preferences/options_generation.h"
 
 using prefs::PackPtr;
 
@@ -26,6 +27,7 @@ bool CSettingList::store(const OptionID& id, const Value& value) {
   const bool stored = packs::put(entry, kOptionID, CXString(id), kOptionValue, value) && deleteOption(id) &&
                       SUCCEEDED(pack()->listAppendPack(entry));
   modified_ |= stored;
+  noteOptionsChanged();
   return stored;
 }
 
@@ -59,6 +61,7 @@ bool CSettingList::deleteOption(const OptionID& id) {
   const ErrorSilencer silence;
   if (FAILED(pack()->listDeleteItem(entry.index))) return false;
   modified_ = true;
+  noteOptionsChanged();
   return true;
 }
 
