@@ -62,7 +62,8 @@ bool CPrefsFieldDef::getRealValue(double* value) const { return readValue(pack()
 
 bool CPrefsFieldDef::getLongArray(std::vector<int32_t>* values) const {
   values->clear();
-  return !packs::has(pack(), kValue) || prefs::read(pack(), kValue, values);
+  // Only the component pack widens narrower numbers.
+  return !packs::has(pack(), kValue) || prefs::read(newPack(packs::bytes(pack())), kValue, values);
 }
 
 bool CPrefsFieldDef::getFill() const { return prefs::number(pack(), kFill, 1) == 1; }
