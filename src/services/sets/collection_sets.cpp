@@ -20,6 +20,14 @@ bool checkFileName(const CXString& name) {
   return isPlainFileName(name) || reportError(Error::kFileBadParameter, name);
 }
 
+bool isFileNameTaken(CPictaraSession* session, bool shared, const CXString& name) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IFileRef> file;
+  bool exists = false;
+  return CCollectionSet::getCollectionsFolderRef(session, shared, false, file.out()) &&
+         SUCCEEDED(file->moveToChild(name)) && SUCCEEDED(file->exists(&exists)) && exists;
+}
+
 PackPtr catalogLocations(IAssetTagSuperCollection* collection) {
   const PackPtr list = newListPack();
   int32_t count = 0;
@@ -135,9 +143,12 @@ bool CCollectionSets::newSetFromSuperCollection(IAssetTagSuperCollection* collec
   const PackPtr catalogs = files ? catalogLocations(collection) : nullptr;
   if (!catalogs || !packs::put(set, kCatalogs, catalogs) || (request.spec && !putSpec(set, *request.spec, collection)))
     return false;
+  // A new set must neither overwrite another one's file nor, when it is refused, delete that.
+  CXString fileName = request.fileName;
+  if (!request.replace && !fileName.isEmpty() && isFileNameTaken(session(), request.shared, fileName)) fileName.clear();
   CXString written;
-  if (FAILED(files->newSetFromSuperCollection(request.name, request.automatic, request.fileName, request.shared, 0,
-                                              session(), &written)))
+  if (FAILED(files->newSetFromSuperCollection(request.name, request.automatic, fileName, request.shared, 0, session(),
+                                              &written)))
     return false;
 
   const bool complete = packs::put(set, kCollectionFile, written);

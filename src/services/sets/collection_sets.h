@@ -53,7 +53,7 @@ struct NewCollectionSet {
   const CCollectionSpec* spec = nullptr;
   /// Whether it takes the place of the set of that name.
   bool replace = false;
-  /// Empty for a free name.
+  /// A free name is chosen when this is empty, or is taken and nothing is to be replaced.
   CXString fileName;
 };
 

@@ -3,5 +3,6 @@
 
 struct IOptionsMgr;
 
-/// Adds them to the shared sets of a local store that has no shared asset handling set. Sets of the same name stay.
+/// Adds them to a local store for each kind that has no shared set, as when its file has been set aside as damaged.
+/// Fails only when the store cannot be read: sets that cannot be saved still serve this process.
 bool installDefaultSets(IOptionsMgr* manager);

@@ -85,6 +85,8 @@ bool CPrefsSetList::createDefaultSetPack(IPack** set) const {
   return packs::put(record, kSetName, CXString()) && prefs::handOut(record, set);
 }
 
+// By the time this returns, a listener or another thread may have made the session reload the lists, which then show
+// the change already.
 template <class Method, class... Args>
 bool CPrefsSetList::askManager(Method method, const Args&... args) const {
   const auto manager = getOptionsManager(session());
@@ -94,6 +96,7 @@ bool CPrefsSetList::askManager(Method method, const Args&... args) const {
 
 bool CPrefsSetList::appendSet(IPack* set, const CXString& name, bool shared) {
   IPack* const list = listOf(shared);
+  if (findIn(list, name)) return changed();
   return list && set && packs::put(set, kSetName, name) && SUCCEEDED(list->listAppendPack(set)) && changed();
 }
 
@@ -113,26 +116,27 @@ bool CPrefsSetList::copySet(const CXString& source, const CXString& newName, boo
 
 bool CPrefsSetList::renameSet(const CXString& oldName, const CXString& newName) {
   if (oldName == newName) return true;
+  if (!askManager(&IOptionsMgr::renameSet, oldName, newName)) return false;
+  if (isUserSet(newName) || isSharedSet(newName)) return changed();
   PackPtr set;
-  return askManager(&IOptionsMgr::renameSet, oldName, newName) && findSetPack(oldName, set.out()) &&
-         packs::put(set, kSetName, newName) && changed();
+  return findSetPack(oldName, set.out()) && packs::put(set, kSetName, newName) && changed();
 }
 
 bool CPrefsSetList::deleteSet(const CXString& name) {
   const ErrorSilencer silence;
-  if (!askManager(&IOptionsMgr::deleteSet, name)) return false;
   IPack* const list = listOf(!isUserSet(name));
+  if (!askManager(&IOptionsMgr::deleteSet, name)) return false;
   if (const FoundSet found = findIn(list, name)) list->listDeleteItem(found.index);
   return changed();
 }
 
 bool CPrefsSetList::replaceSet(const CXString& name, IPack* set) {
   const bool shared = !isUserSet(name);
-  IPack* const list = listOf(shared);
-  const FoundSet old = findIn(list, name);
+  const FoundSet old = findIn(listOf(shared), name);
   const PackPtr record = old ? copyOfSet(set) : nullptr;
-  return record && packs::put(record, kSetName, name) && storeSet(name, shared, record) &&
-         SUCCEEDED(list->listDeleteItem(old.index)) && SUCCEEDED(list->listInsertPack(old.index, record)) && changed();
+  if (!record || !packs::put(record, kSetName, name) || !storeSet(name, shared, record)) return false;
+  const auto bytes = packs::bytes(record);
+  return SUCCEEDED(old.pack->setData(bytes.data(), static_cast<int32_t>(bytes.size()))) && changed();
 }
 
 bool CPrefsSetList::storeSet(const CXString& name, bool shared, IPack* set) const {

@@ -1,5 +1,7 @@
 #include <filesystem>
+#include <fstream>
 
+#include "base/system/system_paths.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -16,6 +18,7 @@
 #include "services/sets/record_filter_sets.h"
 #include "services/sets/view_sets.h"
 #include "services/sets/workspace_sets.h"
+#include "services/sinks/notify_prefs.h"
 #include "tests/support/second_process.h"
 
 using prefs::PackPtr;
@@ -90,6 +93,39 @@ TEST(NamedSets, TheUsersSetHidesASharedOneFromReplacingAndDeleting) {
     EXPECT_EQ(view->countSets(SetScope::kUser), 0);
     EXPECT_EQ(contents(*view, SetScope::kShared), std::vector<CXString>{u"same=2"});
   }
+}
+
+TEST(NamedSets, AListenerThatReadsTheOptionsMakesNoChangeHappenTwice) {
+  const PreferencesSession local;
+  const CNotifyPrefs::PathProc read = [](void* session, const CXString&) {
+    PackPtr root;
+    getRootOptionPack(root.out(), static_cast<CPictaraSession*>(session));
+  };
+  const auto sink = makeObject<CNotifyPrefs>(Delivery::kDirect, CNotifyPrefs::Context{local.session}, read);
+  sink->registerTo(local.session);
+  ASSERT_EQ(sink->addPreferencesChangeListenerPath(u"/SSET"), S_OK);
+
+  const auto sets = namedSets(local, set_kind::kWorkspace);
+  EXPECT_TRUE(sets->createSet(u"a", true, packs::record(kValue, 1)));
+  EXPECT_TRUE(sets->copySet(u"a", u"b", true));
+  EXPECT_TRUE(sets->renameSet(u"a", u"c"));
+  EXPECT_TRUE(sets->replaceSet(u"b", packs::record(kValue, 2)));
+  EXPECT_EQ(contents(*sets, SetScope::kShared), (std::vector<CXString>{u"b=2", u"c=1"}));
+  sink->unregister();
+}
+
+TEST(DefaultSets, TakeThePlaceOfADamagedFile) {
+  const auto viewSets = [] {
+    const PreferencesSession local;
+    return namedSets(local, set_kind::kRecordView)->countSets();
+  };
+  const int32_t defaults = viewSets();
+  ASSERT_GT(defaults, 0);
+  const std::filesystem::path shared = ospGetUserConfDir().toUtf8() + "/Options/Server";
+  ASSERT_TRUE(std::filesystem::remove(shared / "RecordViewSets.pack"));
+  std::ofstream(shared / "RecordViewSets.xml") << "<typo";
+  EXPECT_EQ(viewSets(), defaults);
+  EXPECT_TRUE(std::filesystem::exists(shared / "RecordViewSets.xml.damaged"));
 }
 
 TEST(DefaultSets, GiveANewUserViewsFiltersAndSafeCataloging) {
@@ -221,7 +257,8 @@ TEST(CollectionSet, IsSavedReplacedReadBackAndDeletedWithItsFile) {
   ASSERT_TRUE(sets->newSetFromMultiCatalogCollection(
       collection, {.name = u"Trip", .spec = &spec, .replace = true, .fileName = file.filename().string()}));
   EXPECT_EQ(fileOf(u"Trip"), file);
-  EXPECT_FALSE(sets->newSetFromMultiCatalogCollection(collection, {.name = u"Trip"}));
+  EXPECT_FALSE(
+      sets->newSetFromMultiCatalogCollection(collection, {.name = u"Trip", .fileName = file.filename().string()}));
   uerIgnoreError();
   EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1);
 
