@@ -42,15 +42,22 @@ PackPtr describeCatalog(IDatabase* catalog) {
   return SUCCEEDED(catalog->getCatalogName(&name)) ? packs::record(kCatalog, name) : nullptr;
 }
 
-/// `details` are the event's own items, as pairs of key and value.
-template <class... Details>
-PackPtr describe(const TriggerSubject& subject, const Details&... details) {
+/// How the description of a record's event starts. `values` are pairs of key and pack.
+template <class... Values>
+PackPtr describeValues(const TriggerSubject& subject, const Values&... values) {
   const PackPtr description = describeCatalog(subject.catalog);
+  return description && packs::put(description, values..., kTable, subject.tableName()) ? description : nullptr;
+}
+
+bool putIdentity(IPack* description, const TriggerSubject& subject) {
   const bool category = isCategory(subject);
-  const bool complete = description && packs::put(description, details..., kTable, subject.tableName(),
-                                                  category ? kCategoryID : kRecordID, subject.recordID,
-                                                  category ? kCategoryName : kRecordName, nameOf(subject));
-  return complete ? description : nullptr;
+  return packs::put(description, category ? kCategoryID : kRecordID, subject.recordID,
+                    category ? kCategoryName : kRecordName, nameOf(subject));
+}
+
+PackPtr describeRecord(const TriggerSubject& subject, FourCC valuesKey, IPack* values) {
+  const PackPtr description = describeValues(subject, valuesKey, values);
+  return description && putIdentity(description, subject) ? description : nullptr;
 }
 
 PackPtr describeDeletedCategory(const TriggerSubject& subject) {
@@ -64,7 +71,8 @@ PackPtr describeDeletedCategory(const TriggerSubject& subject) {
     const ByteSpan text = bytesOf(name.view());
     if (FAILED(path->listAppendData(pack_type::kUnicode, text.data(), std::ssize(text)))) return nullptr;
   }
-  return describe(subject, kDeletedValues, subject.before, kCategoryPath, path);
+  const PackPtr description = describeRecord(subject, kDeletedValues, subject.before);
+  return description && packs::put(description, kCategoryPath, path) ? description : nullptr;
 }
 
 PackPtr describeChange(const TriggerSubject& subject, int32_t field) {
@@ -77,8 +85,11 @@ PackPtr describeChange(const TriggerSubject& subject, int32_t field) {
       FAILED(descriptions->getFieldDescriptionByGUID(id, IMasterTable2::kLanguageInForce, &about))) {
     return nullptr;
   }
-  return describe(subject, kOldValues, subject.before, kNewValues, subject.after, kFieldType, about.type.type,
-                  kFieldNames, about.names ? about.names : newRecordPack());
+  const PackPtr names = about.names ? about.names : newRecordPack();
+  const PackPtr description = describeValues(subject, kOldValues, subject.before, kNewValues, subject.after);
+  const bool complete = description && packs::put(description, kFieldType, about.type.type, kFieldNames, names) &&
+                        putIdentity(description, subject);
+  return complete ? description : nullptr;
 }
 
 }  // namespace
@@ -97,15 +108,15 @@ PackPtr CCatalogSettingsChangedTrigger::check(TriggerEvent event, IPack* /*condi
 
 PackPtr CRecordAddedTrigger::check(TriggerEvent event, IPack* /*conditionData*/) {
   if (event != TriggerEvent::kRecordAdded || isMirrorCopy(subject_.catalog)) return nullptr;
-  if (!description_) description_ = describe(subject_, kNewValues, subject_.after);
+  if (!description_) description_ = describeRecord(subject_, kNewValues, subject_.after);
   return description_;
 }
 
 PackPtr CRecordDeletedTrigger::check(TriggerEvent event, IPack* /*conditionData*/) {
   if (event != TriggerEvent::kRecordDeleted || isMirrorCopy(subject_.catalog)) return nullptr;
   if (!description_) {
-    description_ =
-        isCategory(subject_) ? describeDeletedCategory(subject_) : describe(subject_, kDeletedValues, subject_.before);
+    description_ = isCategory(subject_) ? describeDeletedCategory(subject_)
+                                        : describeRecord(subject_, kDeletedValues, subject_.before);
   }
   return description_;
 }

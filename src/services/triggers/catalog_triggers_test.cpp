@@ -69,6 +69,11 @@ TEST(CatalogTriggers, FireOnARealCatalogWithTheValuesOfTheEvent) {
   EXPECT_EQ(nameIn(0, kNewValues), u"old");
   EXPECT_EQ(nameIn(1, kOldValues), u"old");
   EXPECT_EQ(nameIn(1, kNewValues), u"new");
+  const packs::LockedBytes changed(log->events[1]);
+  std::vector<FourCC> keys;
+  for (const PackItem& item : changed.view()) keys.push_back(item.key);
+  EXPECT_EQ(keys,
+            (std::vector{kCatalog, kOldValues, kNewValues, kTable, kFieldType, kFieldNames, kRecordID, kRecordName}));
   EXPECT_EQ(nameIn(2, kDeletedValues), u"new");
   EXPECT_EQ(packs::get<int32_t>(log->events[2], kRecordID), id);
   EXPECT_EQ(packs::get<CXString>(log->events[2], kRecordName), CXString(u"new"));
@@ -103,7 +108,7 @@ TEST(CatalogTriggers, NameADeletedCategoryWithItsPathAndTellOfChangedSettings) {
   const packs::LockedBytes deleted(log->events[0]);
   std::vector<CXString> path;
   for (const PackItem& step : deleted.view()[kCategoryPath]) path.emplace_back(*step.value.asString());
-  EXPECT_EQ(std::ranges::count(path, CXString(u"Animals")), 1);
+  EXPECT_EQ(path, std::vector<CXString>{u"Animals"});
   EXPECT_TRUE(packs::has(log->events[1], kCatalog));
 }
 
