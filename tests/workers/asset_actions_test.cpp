@@ -1,11 +1,13 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 
 #include "base/com/registry.h"
 #include "base/values/pack_access.h"
 #include "cataloging/actions/action_manager.h"
 #include "cataloging/assets/asset.h"
+#include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/environments.h"
 #include "platform/system/folders.h"
 #include "services/sets/asset_actions.h"
@@ -15,63 +17,139 @@
 
 namespace {
 
-CInterfacePtr<IPack> stepsOf(const CXString& module, std::initializer_list<CInterfacePtr<IPack>> configurations) {
+namespace fs = std::filesystem;
+using Packs = std::vector<CInterfacePtr<IPack>>;
+
+CInterfacePtr<IPack> stepsOf(const CLSID& module, const Packs& configurations) {
   const auto steps = newListPack();
   for (const auto& configuration : configurations) {
-    steps->listAppendPack(
-        packs::record("Pos "_fcc, packs::count(steps), option_key::kModuleID, module, "Conf"_fcc, configuration.get()));
+    steps->listAppendPack(packs::record("Pos "_fcc, packs::count(steps), option_key::kModuleID, module.toString(),
+                                        "Conf"_fcc, configuration.get()));
   }
   return steps;
 }
 
 int countActionFolders() {
   int count = 0;
-  for (const auto& entry : std::filesystem::directory_iterator(platform::temporaryFolder())) {
-    count += entry.path().filename().string().starts_with("PictaraAction_");
+  for (const auto& entry : fs::directory_iterator(platform::temporaryFolder())) {
+    count += entry.path().filename().string().starts_with("PictaraAction_") && !entry.is_symlink();
   }
   return count;
 }
 
 class AssetActions : public testing::Test {
  protected:
+  /// The steps are given by their parameters. By default the results go to `target`.
+  CXString define(const Packs& processors, const Packs& packagers, const CLSID& destination = CLSID_NativeFileStore) {
+    const CXString name = GUID::generate().toString();
+    const auto place = packs::record("WPrm"_fcc, packs::record("Path"_fcc, CXString(target.path())));
+    const auto levels = packs::record("AAPr"_fcc, stepsOf(CLSID_SampleConverter, processors), "AAPa"_fcc,
+                                      stepsOf(CLSID_SamplePackager, packagers), "AASa"_fcc, stepsOf(destination, {place}));
+    CRefPtr<CAssetActions> actions;
+    EXPECT_TRUE(CAssetActions::createAssetActions(model.session, false, actions.out()) &&
+                actions->createSet(name, false, levels));
+    return name;
+  }
+
+  /// Takes both originals through all but the destination.
+  bool process(CActionManager& manager, const CXString& action) {
+    CInterfacePtr<IAssetTag> record;
+    EXPECT_EQ(collection->peekICatalog()->newAssetTag(record.out()), S_OK);
+    EXPECT_TRUE(manager.prepareAction(model.session, nullptr, &action, nullptr));
+    CAppEnv* env = cataloging::environmentOf(model.session, {});
+    for (const std::string& path : originals) {
+      if (!manager.processAsset(env, record, cataloging::accessFromString(env, path), nullptr)) return false;
+    }
+    return manager.processCollectedAssets();
+  }
+
+  void expectNoTraces() const {
+    EXPECT_EQ(countActionFolders(), 0);
+    EXPECT_EQ(folder.read("one") + folder.read("two"), "12");
+  }
+
   const bool registered = comregRegisterModule(SAMPLE_CONVERTER);
   StartedModel model;
+  const TestCatalog catalog;
+  const CRefPtr<CCatalogCollection> collection = model.collectionOf(catalog);
   TempFolder folder;
+  TempFolder target;
+  const std::string originals[2] = {folder.write("one", "1"), folder.write("two", "2")};
+  const CInterfacePtr<IPack> plain = newRecordPack();
 };
 
-TEST_F(AssetActions, LeaveTheOriginalAndNoTemporaryFolderAlsoAfterACancel) {
-  const TempFolder target;
-  const auto copy = newRecordPack();
-  const auto place = packs::record("Path"_fcc, CXString(target.path()));
-  const auto processors = stepsOf(u"{6E0B7C14-93D2-4B58-A1F6-2C8D5E7A9034}",
-                                  {copy, copy, packs::record(kHandBackKey, true), packs::record(kHandBackKey, false)});
-  const auto destination = stepsOf(u"{E187FB27-635D-46FE-B601-510C7226ABDB}", {packs::record("WPrm"_fcc, place.get())});
-  const CXString name = u"Copy";
-  CRefPtr<CAssetActions> actions;
-  ASSERT_TRUE(CAssetActions::createAssetActions(model.session, false, actions.out()));
-  ASSERT_TRUE(
-      actions->createSet(name, false, packs::record("AAPr"_fcc, processors.get(), "AASa"_fcc, destination.get())));
-
-  const TestCatalog catalog;
-  const auto collection = model.collectionOf(catalog);
-  CInterfacePtr<IAssetTag> record;
-  ASSERT_EQ(collection->peekICatalog()->newAssetTag(record.out()), S_OK);
-  CAppEnv* env = cataloging::environmentOf(model.session, {});
-  const auto asset = cataloging::accessFromString(env, folder.write("a", "data"));
+TEST_F(AssetActions, LeaveTheOriginalsAndNoTemporaryFolderAlsoAfterACancel) {
+  // Somebody else has taken the first name.
+  fs::create_directory_symlink(folder.path(), platform::temporaryFolder() + "/PictaraAction_0");
+  const CXString action =
+      define({plain, plain, packs::record(kHandBackKey, true), packs::record(kHandBackKey, false)}, {});
   for (const bool cancel : {true, false}) {
     {
       CActionManager manager;
-      ASSERT_TRUE(manager.prepareAction(model.session, nullptr, &name, nullptr));
-      ASSERT_TRUE(manager.processAsset(env, record, asset, nullptr) && manager.processCollectedAssets());
-      EXPECT_EQ(countActionFolders(), 1);
+      ASSERT_TRUE(process(manager, action));
+      EXPECT_EQ(countActionFolders(), 2);
       if (cancel) manager.cancel();
       EXPECT_EQ(manager.storeResults(nullptr, nullptr), !cancel);
     }
-    EXPECT_EQ(countActionFolders(), 0);
-    EXPECT_EQ(folder.read("a"), "data");
-    EXPECT_EQ(std::filesystem::is_empty(target.path()), cancel);
+    expectNoTraces();
+    EXPECT_EQ(fs::is_empty(target.path()), cancel);
   }
-  EXPECT_EQ(target.read("a"), "data");
+  EXPECT_EQ(target.read("one") + target.read("two"), "12");
+}
+
+TEST_F(AssetActions, LeaveNoTracesWhateverTheirModulesDo) {
+  const struct {
+    const char* what;
+    Packs processors, packagers;
+    bool succeeds;
+  } cases[] = {
+      {"a processor fails half way", {plain, packs::record(kGiveUpKey, true)}, {}, false},
+      {"the packager fails half way", {plain}, {packs::record(kGiveUpKey, true)}, false},
+      {"the packager is cancelled", {plain}, {packs::record(kGiveUpKey, false)}, false},
+      {"an original is said to be new", {packs::record(kHandBackKey, false, kClaimNewKey, true)}, {plain}, true},
+  };
+  for (const auto& run : cases) {
+    SCOPED_TRACE(run.what);
+    {
+      CActionManager manager;
+      EXPECT_EQ(process(manager, define(run.processors, run.packagers)) && manager.storeResults(nullptr, nullptr),
+                run.succeeds);
+    }
+    expectNoTraces();
+    EXPECT_EQ(fs::is_empty(target.path()), !run.succeeds);
+  }
+  EXPECT_EQ(target.read("package"), "12");
+}
+
+TEST_F(AssetActions, HandOutLastingCopiesWhenTheDestinationNamesNoResultsOrFail) {
+  const CXString action = define({plain}, {plain}, CLSID_SamplePackager);
+  const auto results = makeObject<CAssetCollection2>();
+  const auto run = [&](const CXString* into) {
+    CActionManager manager;
+    int32_t count = 0;
+    const bool stored = process(manager, action) && manager.storeResults(results, into);
+    EXPECT_TRUE(SUCCEEDED(results->GetCount(&count)) && count == stored);
+    return stored;
+  };
+  const std::string desktop = platform::homeFolder() + "/Desktop";
+  std::ofstream(desktop) << "no folder";
+  EXPECT_FALSE(run(nullptr));
+  uerIgnoreError();
+
+  fs::remove(desktop);
+  fs::create_directory(desktop);
+  const CXString chosen = target.path();
+  EXPECT_TRUE(run(&chosen) && fs::is_empty(desktop));
+  EXPECT_EQ(target.read("package"), "12");
+  EXPECT_TRUE(run(nullptr) && fs::exists(desktop + "/package"));
+  expectNoTraces();
+}
+
+TEST_F(AssetActions, CountAsCancelledWhenNobodyCanChooseAmongModules) {
+  CActionManager manager;
+  ASSERT_TRUE(manager.prepareAction(model.session, nullptr, nullptr, nullptr));
+  EXPECT_EQ(errorOfCall(manager.storeResults(nullptr, nullptr)), static_cast<int32_t>(Error::kUserCancel));
+  EXPECT_TRUE(manager.isCancelled());
 }
 
 TEST_F(AssetActions, RenamingChangesOnlyTheStartOfASideFilesName) {

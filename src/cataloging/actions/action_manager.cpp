@@ -1,9 +1,9 @@
 #include "cataloging/actions/action_manager.h"
 
 #include <sys/stat.h>
-#include <unistd.h>
 
 #include <algorithm>
+#include <filesystem>
 
 #include "base/com/registry.h"
 #include "base/product/product_info.h"
@@ -14,7 +14,6 @@
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/modules/native_module.h"
-#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/values/progress.h"
 #include "model/session/app_env.h"
@@ -37,7 +36,7 @@ constexpr struct {
   ActionLevel level;
   ModuleKind kind;
   ModuleRole role;
-  uint32_t promptString;
+  uint32_t titleString;
 } kLevels[] = {
     {ActionLevel::kProcessing, ModuleKind::kAssetProcessor, ModuleRole::kProcessor, 51005},
     {ActionLevel::kPackaging, ModuleKind::kAssetPackaging, ModuleRole::kProcessor, 51006},
@@ -86,12 +85,21 @@ Answer settleParameters(Entry& entry, IPlugInModule* module) {
   return Answer::kGiven;
 }
 
-/// A folder that still holds files stays.
-void removeTemporaryFolder(IAssetAccess* folder) {
-  const ErrorSilencer quiet;
-  const auto file = queryInterface<IWinFileAssetAccess>(folder);
-  CXString path;
-  if (file && SUCCEEDED(file->GetPath(&path))) rmdir(path.toUtf8().c_str());
+std::optional<CListOf<tModuleSelectorEntry>> collectModulesOfKind(CPictaraSession* session, IAssetStoreMgr* stores,
+                                                                  ModuleKind kind) {
+  CListOf<tModuleSelectorEntry> found;
+  int32_t count = 0;
+  if (FAILED(stores->GetModuleCount(&count))) return std::nullopt;
+  for (int32_t index = 0; index < count; ++index) {
+    tModuleSelectorEntry entry;
+    const auto module = makeObject<CNativeModule>();
+    if (FAILED(stores->GetModuleClassID(index, &entry.id)) || FAILED(stores->GetModule(entry.id, entry.module.out())) ||
+        !module->initialize(session, entry.module, entry.id)) {
+      return std::nullopt;
+    }
+    if (module->supportsType(kind)) found.append(entry);
+  }
+  return found;
 }
 
 CInterfacePtr<IProgress> newProgressFor(IPlugInModule* module) {
@@ -105,10 +113,7 @@ CInterfacePtr<IProgress> newProgressFor(IPlugInModule* module) {
 
 CActionManager::CActionManager() : productHasUI_(updGetProductHasUI()) {}
 
-CActionManager::~CActionManager() {
-  deleteTemporaryResults(collected_);
-  deleteTemporaryResults(passedOn_);
-}
+CActionManager::~CActionManager() = default;
 
 bool CActionManager::prepareAction(CPictaraSession* session, IAssetTagSuperCollection* records, const CXString* name,
                                    CXString* handlingSet) {
@@ -164,26 +169,14 @@ CInterfacePtr<IPlugInModule> CActionManager::moduleOf(tLevelActionData& entry, A
 }
 
 bool CActionManager::chooseModule(ActionLevel which, CLSID* id) {
-  CListOf<tModuleSelectorEntry> candidates;
-  int32_t count = 0;
-  if (FAILED(env_->assetStoreMgr->GetModuleCount(&count))) return false;
-  for (int32_t index = 0; index < count; ++index) {
-    CLSID candidate{};
-    CInterfacePtr<IPlugInModule> plugIn;
-    const auto module = makeObject<CNativeModule>();
-    if (FAILED(env_->assetStoreMgr->GetModuleClassID(index, &candidate)) ||
-        FAILED(env_->assetStoreMgr->GetModule(candidate, plugIn.out())) ||
-        !module->initialize(session_, plugIn, candidate)) {
-      return false;
-    }
-    if (module->supportsType(factsOf(which).kind)) candidates.append({plugIn, candidate});
-  }
-  const ErrorSilencer cancelIsNoError;
-  const CXString title = moduleString(factsOf(which).promptString);
+  const auto candidates = collectModulesOfKind(session_, env_->assetStoreMgr, factsOf(which).kind);
+  if (!candidates) return false;
+  const CXString title = moduleString(factsOf(which).titleString);
   tModuleSelectorEntry chosen;
-  if (!showModuleListDialog(candidates, &chosen, &title) || !chosen.module) {
+  // With nobody to ask, nothing is chosen.
+  if (!showModuleListDialog(*candidates, &chosen, &title) || !chosen.module) {
     cancel();
-    return false;
+    return fail(Error::kUserCancel);
   }
   *id = chosen.id;
   return true;
@@ -199,29 +192,19 @@ uint32_t CActionManager::queryProcessorMode() {
   return processor && SUCCEEDED(processor->GetProcessorFlags(&flags)) ? flags : IAssetProcessor::kNeedsAsset;
 }
 
-CInterfacePtr<IAssetAccess> CActionManager::createTemporaryFolder(CAppEnv* env) {
+std::optional<CActionManager::StepFolder> CActionManager::createTemporaryFolder(CAppEnv* env) {
   const std::string stem = platform::temporaryFolder() + "/PictaraAction_";
   while (true) {
     const std::string path = stem + std::to_string(nextFolderNumber_++);
     if (mkdir(path.c_str(), S_IRWXU) == 0) {
-      const auto folder = cataloging::accessFromString(env, path);
-      if (!folder) rmdir(path.c_str());
-      return folder;
+      StepFolder folder(path);
+      folder.access = cataloging::accessFromString(env, path);
+      return folder.access ? std::optional(std::move(folder)) : std::nullopt;
     }
     if (errno != EEXIST) {
       reportError(AssetError::kNoTemporaryFolder, {}, SystemError{errno});
-      return nullptr;
+      return std::nullopt;
     }
-  }
-}
-
-void CActionManager::deleteTemporaryResults(std::span<tSingleAssetData> assets) {
-  const ErrorSilencer quiet;
-  for (tSingleAssetData& result : assets) {
-    const auto folder = std::exchange(result.temporaryFolder, nullptr);
-    if (!folder) continue;
-    if (result.asset) result.asset->Delete();
-    removeTemporaryFolder(folder);
   }
 }
 
@@ -230,11 +213,7 @@ bool CActionManager::processAsset(CAppEnv* env, IAssetTag* record, IAssetAccess*
   tSingleAssetData current{.asset = asset, .assetTag = record};
   failed_ = !std::ranges::all_of(level(ActionLevel::kProcessing),
                                  [&](tLevelActionData& entry) { return runProcessorStep(entry, inUse, &current); });
-  if (failed_) {
-    deleteTemporaryResults({&current, 1});
-  } else {
-    collected_.push_back(std::move(current));
-  }
+  if (!failed_) collected_.push_back(std::move(current));
   if (cancel && cancelled_) *cancel = true;
   return !failed_;
 }
@@ -246,33 +225,31 @@ bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSi
   if (!processor || !record) return false;
   const Answer answer = settleParameters(entry, module);
   if (answer == Answer::kCancelled) cancel();
-  const auto folder = answer == Answer::kGiven ? createTemporaryFolder(env) : nullptr;
+  auto folder = answer == Answer::kGiven ? createTemporaryFolder(env) : std::nullopt;
   if (!folder) return false;
 
   CInterfacePtr<IAssetAccess> result;
-  bool created = true;
-  bool succeeded = false;
+  bool created = false;
   if (const auto packager = module.as<IAssetPackaging>()) {
     const auto inputs = makeObject<CAssetCollection2>();
     appendWithRelatedFiles(env, current->asset, inputs);
-    succeeded =
-        applyZipFileParameter(entry.moduleID, entry.parameters) &&
-        SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder, entry.showUI, nullptr, nullptr, result.out()));
-  } else {
-    succeeded = SUCCEEDED(
-        processor->Process(current->asset, record, entry.parameters, folder, entry.showUI, &created, result.out()));
+    created = applyZipFileParameter(entry.moduleID, entry.parameters) &&
+              SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder->access, entry.showUI, nullptr, nullptr,
+                                             result.out()));
+    if (!created) return false;
+  } else if (FAILED(processor->Process(current->asset, record, entry.parameters, folder->access, entry.showUI, &created,
+                                       result.out()))) {
+    return false;
   }
-  if (!succeeded || !created) removeTemporaryFolder(folder);
-  if (!succeeded) return false;
-  // An asset that was only handed back stays, and stays temporary if it was.
-  if (!created && (!result || isSameObject(result, current->asset))) return true;
-  if (created) {
-    deleteTemporaryResults({current, 1});
-  } else if (current->temporaryFolder) {
-    passedOn_.push_back(*current);
-  }
+  if (!result) return !created;
+  if (isSameObject(result, current->asset)) return true;
+
   current->asset = result;
-  current->temporaryFolder = created ? folder : nullptr;
+  // A result that is no new file may lead to, or into, the one before it.
+  if (created) current->folders.clear();
+  if (std::error_code ignored; created || !std::filesystem::is_empty(folder->path(), ignored)) {
+    current->folders.push_back(std::move(*folder));
+  }
   return true;
 }
 
@@ -291,40 +268,46 @@ bool CActionManager::runPackagingStep(tLevelActionData& entry) {
   }
   const auto inputs = makeObject<CAssetCollection2>();
   for (const auto& input : collected_) appendWithRelatedFiles(env_, input.asset, inputs);
-  tSingleAssetData package{.temporaryFolder = createTemporaryFolder(env_)};
-  if (!package.temporaryFolder) return false;
+  auto folder = createTemporaryFolder(env_);
+  if (!folder) return false;
 
   const auto progress = productHasUI_ ? newProgressFor(module) : nullptr;
+  tSingleAssetData package;
   bool cancelled = false;
-  if (FAILED(packager->PackAssets(inputs, entry.parameters, package.temporaryFolder, entry.showUI, progress, &cancelled,
-                                  package.asset.out()))) {
-    removeTemporaryFolder(package.temporaryFolder);
-    return false;
-  }
+  const HRESULT result = packager->PackAssets(inputs, entry.parameters, folder->access, entry.showUI, progress,
+                                              &cancelled, package.asset.out());
   if (cancelled) cancel();
-  deleteTemporaryResults(collected_);
-  collected_ = {package};
+  if (FAILED(result)) return false;
+  package.folders.push_back(std::move(*folder));
+  deleteTemporaryResults();
+  collected_.push_back(std::move(package));
   return true;
 }
 
 bool CActionManager::storeResults(IAssetAccessCollection2* results, const CXString* folder) {
   if (cancelled_ || (results && FAILED(results->RemoveAll()))) return false;
   auto& destinations = level(ActionLevel::kSaving);
-  if (folder) {
-    const auto place = packs::record(kPathKey, *folder);
-    tLevelActionData intoFolder{.moduleID = CLSID_NativeFileStore,
-                                .parameters = packs::record(kPlatformParametersKey, place.get()).as<IPackSDK>()};
-    if (!runActionStep(intoFolder, true, results)) return false;
-  } else if (!destinations.empty() && !runActionStep(destinations.front(), true, results)) {
-    return false;
+  const bool stored = folder ? storeInFolder(*folder, results)
+                             : destinations.empty() || runActionStep(destinations.front(), true, results);
+  if (!stored) return false;
+  if (int32_t count = 0; results) {
+    if (FAILED(results->GetCount(&count)) || (count == 0 && !storeWithNativeStore(results))) return false;
   }
-  if (results) {
-    int32_t count = 0;
-    tLevelActionData nativeStore{.moduleID = CLSID_NativeFileStore};
-    if (FAILED(results->GetCount(&count)) || (count == 0 && !runActionStep(nativeStore, false, results))) return false;
-  }
-  deleteTemporaryResults(collected_);
+  deleteTemporaryResults();
   return true;
+}
+
+bool CActionManager::storeInFolder(const CXString& folder, IAssetAccessCollection2* results) {
+  const auto place = packs::record(kPathKey, folder);
+  tLevelActionData entry{.moduleID = CLSID_NativeFileStore,
+                         .parameters = packs::record(kPlatformParametersKey, place.get()).as<IPackSDK>()};
+  return runActionStep(entry, true, results);
+}
+
+/// A caller who wants results from a destination that names none gets lasting copies, in the store's default folder.
+bool CActionManager::storeWithNativeStore(IAssetAccessCollection2* results) {
+  tLevelActionData entry{.moduleID = CLSID_NativeFileStore};
+  return runActionStep(entry, false, results);
 }
 
 bool CActionManager::askActionParameters(tLevelActionData& entry, IPlugInModule* module) {

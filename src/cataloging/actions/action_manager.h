@@ -1,11 +1,13 @@
 // Runs one asset action, once: processors for each asset, one packaging module for all, then one destination.
 //
 // Call `prepareAction`, `processAsset` for each record, `processCollectedAssets` and `storeResults`. Intermediate files
-// lie in temporary folders that go with the object at the latest. One thread uses it at a time; any may cancel.
+// lie in temporary folders that go with the object at the latest; nothing outside them is ever deleted, whatever a
+// module answers. One thread uses it at a time; any may cancel.
 #pragma once
 
 #include <array>
 #include <atomic>
+#include <optional>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -13,6 +15,7 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
+#include "platform/system/temporary.h"
 
 class CAssetAction;
 class CPictaraSession;
@@ -44,13 +47,19 @@ class CActionManager {
   bool isCancelled() const { return cancelled_; }
 
  private:
+  /// Where one module puts its result. It is removed, with all that it holds, when the object goes.
+  struct StepFolder : platform::TemporaryPath {
+    explicit StepFolder(std::string path) { path_ = std::move(path); }
+
+    CInterfacePtr<IAssetAccess> access;
+  };
+
   struct tSingleAssetData {
     CInterfacePtr<IAssetAccess> asset{};
     CInterfacePtr<IAssetTag> assetTag{};
-    /// Set when a module has made the asset in a folder of this object.
-    CInterfacePtr<IAssetAccess> temporaryFolder{};
+    /// Those in which the asset may lie; none for a record's own asset.
+    std::vector<StepFolder> folders{};
   };
-  using Assets = std::vector<tSingleAssetData>;
 
   struct tLevelActionData {
     CLSID moduleID{};
@@ -63,12 +72,14 @@ class CActionManager {
   bool loadLevel(const CAssetAction& action, ActionLevel which);
   CInterfacePtr<IPlugInModule> moduleOf(tLevelActionData& entry, ActionLevel which, CAppEnv* env);
   bool chooseModule(ActionLevel which, CLSID* id);
-  CInterfacePtr<IAssetAccess> createTemporaryFolder(CAppEnv* env);
+  std::optional<StepFolder> createTemporaryFolder(CAppEnv* env);
   bool runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSingleAssetData* current);
   bool runPackagingStep(tLevelActionData& entry);
   bool runActionStep(tLevelActionData& entry, bool mayCatalog, IAssetAccessCollection2* results);
   bool askActionParameters(tLevelActionData& entry, IPlugInModule* module);
-  static void deleteTemporaryResults(std::span<tSingleAssetData> assets);
+  bool storeInFolder(const CXString& folder, IAssetAccessCollection2* results);
+  bool storeWithNativeStore(IAssetAccessCollection2* results);
+  void deleteTemporaryResults() { collected_.clear(); }
 
   CPictaraSession* session_ = nullptr;
   CAppEnv* actionEnv_ = nullptr;
@@ -76,9 +87,7 @@ class CActionManager {
   CInterfacePtr<IAssetTagSuperCollection> records_;
   std::array<std::vector<tLevelActionData>, 3> levels_;
   /// What the levels have produced so far.
-  Assets collected_;
-  /// Temporary assets for which a processor has handed back another access, which may lead to or into the same file.
-  Assets passedOn_;
+  std::vector<tSingleAssetData> collected_;
   uint32_t nextFolderNumber_ = 0;
   bool failed_ = false;
   std::atomic<bool> cancelled_ = false;
