@@ -8,7 +8,7 @@
 #include "interfaces/options/option_keys.h"
 #include "services/options/options_wrapper.h"
 
-/// It has one handling set, which answers to every name but the empty one.
+/// It has one handling set, which answers to every name.
 class MemoryOptions final : public OptionsSource, public std::enable_shared_from_this<MemoryOptions> {
  public:
   using Values = std::map<CXString, std::variant<int32_t, CXString, std::vector<uint8_t>>>;
@@ -39,15 +39,13 @@ class MemoryOptions final : public OptionsSource, public std::enable_shared_from
   std::unique_ptr<OptionValueStore> openModuleOptions(const CXString&, const CXString& module) override {
     return std::make_unique<Store>(moduleValues[module]);
   }
-  std::optional<int32_t> setting(const CXString& set, HandlingSetting which) override {
-    if (set.isEmpty() || !handlingSettings.contains(which)) return std::nullopt;
+  std::optional<int32_t> setting(const CXString&, HandlingSetting which) override {
+    if (!handlingSettings.contains(which)) return std::nullopt;
     return handlingSettings.at(which);
   }
   std::optional<int32_t> setting(ApplicationSetting) override { return std::nullopt; }
   CXString checkoutLocation() override { return {}; }
-  std::optional<HandlingSetModules> modules(const CXString& set) override {
-    return set.isEmpty() ? std::nullopt : std::optional(listedModules);
-  }
+  std::optional<HandlingSetModules> modules(const CXString&) override { return listedModules; }
   CInterfacePtr<IPack> formatList(const CXString&) override { return formats; }
 
  private:

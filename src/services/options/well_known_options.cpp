@@ -53,8 +53,6 @@ constexpr std::pair<GUID, int32_t> kStoredDefaults[] = {
     {"2B417C52-026D-4C90-9322-9BB4C74466AE"_guid, 3},
 };
 
-constexpr GUID kAlwaysZeroOption = "C50D5C3D-68B5-11D2-8F2A-0000C0E166DC"_guid;
-
 /// One module's option, which every module may read.
 constexpr GUID kBorrowedOption = kOPIResolutionOption;
 constexpr CLSID kBorrowedOptionOwner = "FCD43330-CD7C-11D2-8FA2-0000C0E166DC"_guid;
@@ -67,6 +65,11 @@ constexpr CLSID kOptionalStores[] = {
     "F9D2DAC5-FE45-425E-B243-519B43850367"_guid,
 };
 
+/// The empty name stands for no set here, not for the default one.
+std::optional<int32_t> settingOf(OptionsSource& source, const CXString& handlingSet, Set which) {
+  return handlingSet.isEmpty() ? std::nullopt : source.setting(handlingSet, which);
+}
+
 /// Modules number the sources differently from handling sets.
 int32_t thumbnailSource(std::optional<int32_t> stored) {
   constexpr int32_t kByStoredValue[] = {1, 2, 0};
@@ -75,7 +78,7 @@ int32_t thumbnailSource(std::optional<int32_t> stored) {
 }
 
 int32_t thumbnailQuality(OptionsSource& source, const CXString& handlingSet) {
-  const auto bit = [&](Set setting, int32_t mask) { return source.setting(handlingSet, setting) == 0 ? 0 : mask; };
+  const auto bit = [&](Set setting, int32_t mask) { return settingOf(source, handlingSet, setting) == 0 ? 0 : mask; };
   return bit(Set::kThumbnailQualityLineart, option_id::kQualityLineArt) |
          bit(Set::kThumbnailQualityGrayscale, option_id::kQualityGrayscale) |
          bit(Set::kThumbnailQualityColor, option_id::kQualityColor);
@@ -93,16 +96,16 @@ int32_t borrowedOption(OptionsSource& source, const CXString& handlingSet) {
 std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, const GUID& option) {
   for (const auto& known : kSetOptions) {
     if (known.id != option) continue;
-    const int32_t value = source.setting(handlingSet, known.setting).value_or(known.fallback);
+    const int32_t value = settingOf(source, handlingSet, known.setting).value_or(known.fallback);
     return known.isSwitch ? value != 0 : value;
   }
   for (const auto& known : kApplicationOptions) {
     if (known.id == option) return source.setting(known.setting).value_or(known.fallback);
   }
-  if (option == option_id::kThumbnailSource) return thumbnailSource(source.setting(handlingSet, Set::kThumbnailSource));
+  if (option == option_id::kThumbnailSource) return thumbnailSource(settingOf(source, handlingSet, Set::kThumbnailSource));
   if (option == option_id::kThumbnailQuality) return thumbnailQuality(source, handlingSet);
   if (option == kBorrowedOption) return borrowedOption(source, handlingSet);
-  if (option == kAlwaysZeroOption) return 0;
+  if (option == option_id::kUniqueCategoryNames) return 0;
   return std::nullopt;
 }
 
