@@ -104,7 +104,8 @@ bool CPermissionHelper::isAllowedSet(FourCC kind, CPictaraSession* session, IAss
 
 bool CPermissionHelper::getAllowedSets(FourCC kind, CPictaraSession* session, CMultiCatalogCollection* collection,
                                        CListOf<CXString>* names) {
-  return getAllowedSets(kind, session, collection->peekIAssetTagSuperCollection(), nullptr, names);
+  IAssetTagSuperCollection* const catalogs = collection->peekIAssetTagSuperCollection();
+  return getAllowedSets(kind, session, catalogs, nullptr, names) && (catalogs || !session);
 }
 
 bool CPermissionHelper::isAllowedSet(FourCC kind, CPictaraSession* session, CMultiCatalogCollection* collection,
