@@ -57,6 +57,6 @@ struct MockNetwork : ComObject<IConnectionManager, IConnectionManager3> {
     return connection.as<IUnknown>().handOut(object);
   }
 
-  const CInterfacePtr<MockConnection> connection = makeObject<testing::NiceMock<MockConnection>>();
+  CInterfacePtr<MockConnection> connection = makeObject<testing::NiceMock<MockConnection>>();
   CInterfacePtr<IUserInfo> lastUser;
 };

@@ -43,8 +43,9 @@ class AssetActions : public testing::Test {
   CXString define(const Packs& processors, const Packs& packagers, const CLSID& destination = CLSID_NativeFileStore) {
     const CXString name = GUID::generate().toString();
     const auto place = packs::record("WPrm"_fcc, packs::record("Path"_fcc, CXString(target.path())));
-    const auto levels = packs::record("AAPr"_fcc, stepsOf(CLSID_SampleConverter, processors), "AAPa"_fcc,
-                                      stepsOf(CLSID_SamplePackager, packagers), "AASa"_fcc, stepsOf(destination, {place}));
+    const auto levels =
+        packs::record("AAPr"_fcc, stepsOf(CLSID_SampleConverter, processors), "AAPa"_fcc,
+                      stepsOf(CLSID_SamplePackager, packagers), "AASa"_fcc, stepsOf(destination, {place}));
     CRefPtr<CAssetActions> actions;
     EXPECT_TRUE(CAssetActions::createAssetActions(model.session, false, actions.out()) &&
                 actions->createSet(name, false, levels));

@@ -67,7 +67,8 @@ class SampleConverter final
     const auto sameObject = flagIn(parameters, kHandBackKey);
     *created = !sameObject || flagIn(parameters, kClaimNewKey);
     if (!sameObject) {
-      return toResult(SUCCEEDED(ConvertInto(asset, record, {}, destination, result)) && !flagIn(parameters, kGiveUpKey));
+      return toResult(SUCCEEDED(ConvertInto(asset, record, {}, destination, result)) &&
+                      !flagIn(parameters, kGiveUpKey));
     }
     return *sameObject ? CInterfacePtr(asset).handOut(result) : findBeside(asset, {}, result);
   }
@@ -136,7 +137,8 @@ class SamplePackager final : public SampleModule<IAssetPackaging, IAssetAction> 
 
 constexpr ComponentClass kClasses[] = {
     componentClass<SampleConverter>(CLSID_SampleConverter, "Orvid.AssetStore.Sample.1", "Sample", CATID_AssetStore),
-    componentClass<SamplePackager>(CLSID_SamplePackager, "Orvid.AssetStore.SamplePackager.1", "Sample Packager", CATID_AssetStore),
+    componentClass<SamplePackager>(CLSID_SamplePackager, "Orvid.AssetStore.SamplePackager.1", "Sample Packager",
+                                   CATID_AssetStore),
 };
 
 }  // namespace

@@ -102,7 +102,8 @@ std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, 
   for (const auto& known : kApplicationOptions) {
     if (known.id == option) return source.setting(known.setting).value_or(known.fallback);
   }
-  if (option == option_id::kThumbnailSource) return thumbnailSource(settingOf(source, handlingSet, Set::kThumbnailSource));
+  if (option == option_id::kThumbnailSource)
+    return thumbnailSource(settingOf(source, handlingSet, Set::kThumbnailSource));
   if (option == option_id::kThumbnailQuality) return thumbnailQuality(source, handlingSet);
   if (option == kBorrowedOption) return borrowedOption(source, handlingSet);
   if (option == option_id::kUniqueCategoryNames) return 0;

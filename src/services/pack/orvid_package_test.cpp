@@ -33,4 +33,34 @@ TEST(Package, KeepsOrderAndTypesThroughTheOtherByteOrderAndXML) {
   EXPECT_FAILS(toResult(record->initializeFromData(bytesOf(std::string("what ever")))), ClassesError::kUnknownPackType);
 }
 
+TEST(Package, CanBePutIntoItselfAndSurvivesAnyDamagedByte) {
+  const auto list = makeObject<COrvidPackage>();
+  const auto record = makeObject<COrvidPackage>();
+  ASSERT_TRUE(list->initializeAsList() && list->putUStringAt(u"text", 0) && list->putPackageAt(*list.get(), 0) &&
+              list->putPackageAt(*list.get(), COrvidPackage::kAppend));
+  ASSERT_TRUE(record->initializeAsRecord() && record->putPackage(kA, *list.get()) &&
+              record->putPackage(kB, *record.get()) && record->deleteItem("None"_fcc));
+  CXString text;
+  ASSERT_TRUE(record->getPackage(kB, list) && list->getPackage(kA, list) && list->getPackageAt(0, list));
+  EXPECT_TRUE(list->getUStringAt(0, &text) && text == u"text");
+
+  const ErrorSilencer quiet;
+  for (const tPackByteOrder order : {kPackMachineOrder, kPackForeignOrder}) {
+    std::vector<uint8_t> image(record->getDataSize());
+    ASSERT_TRUE(record->getData(image, order));
+    for (uint8_t& byte : image) {
+      byte ^= 0xFF;
+      const auto damaged = makeObject<COrvidPackage>();
+      if (damaged->initializeFromData(image)) {
+        if (damaged->getPackage(kA, list) && list->putInt32At(1, 1)) list->deleteItemAt(2);
+        damaged->getAsXML(&text);
+        if (damaged->putUString(kA, u"new")) {
+          EXPECT_TRUE(damaged->getUString(kA, &text) && text == u"new");
+        }
+      }
+      byte ^= 0xFF;
+    }
+  }
+}
+
 }  // namespace

@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <thread>
 
 #include "base/thread/main_thread.h"
@@ -38,40 +39,42 @@ TEST(NotifySink, PostsCopiesOfWhatARealCatalogTellsIt) {
   EXPECT_THAT(seen, ElementsAre(CXString(u"Birds"), CXString(u"reset")));
 }
 
-TEST(NotifySink, EventsOfFourThreadsArriveOnceAndInOrderWhileSinksLeave) {
-  constexpr int32_t kThreads = 4;
-  constexpr int32_t kEvents = 2000;
-  using Seen = std::array<std::vector<int32_t>, kThreads>;
-  const auto note = [](void* seen, int32_t id) { (*static_cast<Seen*>(seen))[id / kEvents].push_back(id % kEvents); };
-
+TEST(NotifySink, ChangesOfFourThreadsArriveOnceAndInOrderWhileSinksLeave) {
+  using IDs = std::vector<int32_t>;
+  constexpr size_t kRecordsPerThread = 150;
+  constexpr size_t kRecordsBetweenLeavers = 80;
+  const auto note = [](void* seen, int32_t id) {
+    EXPECT_TRUE(isMainThread());
+    static_cast<IDs*>(seen)->push_back(id);
+  };
   const TestCatalog catalog;
-  std::array<Seen, 6> seen;
-  std::vector<CInterfacePtr<CNotifyTableRecords>> sinks;
-  for (Seen& one : seen) {
-    sinks.push_back(makeObject<CNotifyTableRecords>(Delivery::kMainThread, &one, nullptr, +note, nullptr));
-    ASSERT_OK(sinks.back()->registerTo(catalog.table()));
+  std::array<IDs, 6> seen;
+  std::array<SinkRegistration<CNotifyTableRecords>, seen.size()> sinks;
+  for (size_t index = 0; index < sinks.size(); ++index) {
+    ASSERT_TRUE(sinks[index].listenTo(catalog.table(), Delivery::kMainThread, &seen[index], +note, nullptr, nullptr));
   }
-  {
-    std::vector<std::jthread> threads;
-    for (int32_t thread = 0; thread < kThreads; ++thread) {
-      threads.emplace_back([&, thread] {
-        for (int32_t event = 0; event < kEvents; ++event) {
-          for (INotifyTableRecords* sink : sinks) sink->recordUpdated(thread * kEvents + event);
-        }
-      });
-    }
-    for (size_t leaving = 1; leaving < sinks.size(); ++leaving) {
-      waitAndRunMainThreadActions(10);
-      EXPECT_OK(sinks[leaving]->unregister());
-    }
-  }
-  runMainThreadActions();
-  EXPECT_OK(sinks[0]->unregister());
 
-  for (const auto& ofThread : seen[0]) EXPECT_EQ(std::ssize(ofThread), kEvents);
-  for (const Seen& ofSink : seen) {
-    for (const auto& events : ofSink) {
-      for (int32_t index = 0; index < std::ssize(events); ++index) ASSERT_EQ(events[index], index);
+  std::array<IDs, 4> added;
+  std::vector<std::jthread> threads;
+  for (IDs& own : added) {
+    threads.emplace_back([&] {
+      while (own.size() < kRecordsPerThread) own.push_back(catalog.addRecord(u"Bird"));
+    });
+  }
+  for (size_t leaving = 1; leaving < sinks.size(); ++leaving) {
+    while (seen[0].size() < leaving * kRecordsBetweenLeavers) waitAndRunMainThreadActions(10);
+    sinks[leaving].reset();
+  }
+  threads.clear();
+  runMainThreadActions();
+
+  EXPECT_EQ(seen[0].size(), added.size() * kRecordsPerThread);
+  for (const IDs& ofSink : seen) {
+    for (const IDs& ofThread : added) {
+      IDs arrived = ofSink;
+      std::erase_if(arrived, [&](int32_t id) { return !std::ranges::binary_search(ofThread, id); });
+      ASSERT_LE(arrived.size(), ofThread.size());
+      EXPECT_EQ(arrived, IDs(ofThread.begin(), ofThread.begin() + std::ssize(arrived)));
     }
   }
 }
