@@ -19,7 +19,7 @@ class Backend {
   virtual Result<std::unique_ptr<MovieWriter>> createMovie(const std::string& path,
                                                            const MovieFormat& format) const = 0;
   /// Decodes the first frame of a whole file into the sink; throws Failure.
-  virtual void decodeStill(ImageFormat format, std::vector<uint8_t> file, RowSink& sink) const = 0;
+  virtual void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, RowSink& sink) const = 0;
 
  protected:
   ~Backend() = default;

@@ -7,9 +7,9 @@
 namespace media {
 namespace {
 
-/// Targa has no signature, so it comes last.
+/// Targa has no signature and PICT hardly one, so they come last.
 constexpr ImporterOpener kOpeners[] = {openJpeg,      openPng, openTiff, openGif,  openBmp,
-                                       openPhotoshop, openSgi, openPict, openTarga};
+                                       openPhotoshop, openSgi, openTarga, openPict};
 
 /// Limits on what a header may claim, which bound the time that a hostile file can cost.
 constexpr uint32_t kMaxSide = 1'000'000;

@@ -1,5 +1,6 @@
 #include "platform/media/still_image.h"
 
+#include "base/bytes/byte_writer.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 
@@ -57,6 +58,9 @@ constexpr Variant kVariants[] = {
     {"tga", "-type TrueColor -compress RLE -orient TopLeft", kRgb},
     {"sgi", "-type TrueColor", kRgb},
     {"pict", "-type TrueColor", kRgb},
+    {"pict", "-type Palette", kRgb},
+    {"pict", "-type TrueColor -compress JPEG", kRgb},
+    {"pict", "-transparent white -background black -alpha background -type TrueColorAlpha", kRgb},
 };
 
 TEST(StillImage, ReadsEveryFormatAndSurvivesItsDamage) {
@@ -113,6 +117,61 @@ TEST(StillImage, StandsUprightWithItsTrueResolution) {
     EXPECT_EQ(image->info().size, (Size{6000, 40}));
     EXPECT_EQ(image->info().horizontalResolution, 300);
     EXPECT_LE(largestDifference(quadrantCentres(*image->draw({3000, 0})), kQuadrantColors), 8);
+  }
+}
+
+/// The first component of each pixel.
+Bytes levelsOf(ByteSpan file) {
+  MemorySource source(file);
+  auto image = StillImage::open(source);
+  const auto picture = image ? image->draw() : image.status();
+  Bytes levels;
+  for (size_t at = 0; picture && at < picture->pixels.size(); at += picture->channels) {
+    levels.push_back(picture->pixels[at]);
+  }
+  return levels;
+}
+
+TEST(StillImage, ReadsTheRarerVariants) {
+  const auto targa = [](uint8_t type, uint8_t depth) {
+    return ByteWriter().u16(0).u8(type).zeros(9).u16(2).u16(1).u8(depth).u8(8).take();
+  };
+  EXPECT_EQ(levelsOf(ByteWriter().bytes(targa(3, 16)).bytes(Bytes{70, 255, 70, 0}).view()), (Bytes{70, 255}))
+      << "grey with alpha";
+  EXPECT_EQ(levelsOf(ByteWriter().bytes(targa(2, 32)).u32(10 << 16).u32(20 << 16).view()), (Bytes{10, 20}))
+      << "unused alpha";
+
+  ByteWriter bmp;
+  bmp.text("BM").zeros(8).u32(38).u32(24).i32(1).i32(1).u16(1).u16(24).zeros(8).u32(90 << 16);
+  EXPECT_EQ(levelsOf(bmp.view()), Bytes{90}) << "a shortened header";
+
+  // Version 1, with a frame away from the origin: a text, then two bands, of which the second is stretched.
+  ByteWriter pict(ByteOrder::kBig);
+  const auto rect = [&](int top, int left, int bottom, int right) { pict.i16(top).i16(left).i16(bottom).i16(right); };
+  pict.u16(0);
+  rect(10, 20, 12, 24);
+  pict.u16(0x1101).u8(0x29).u8(0).u8(2).text("\x90\xFF");
+  for (const int band : {0, 1}) {
+    pict.u8(0x90).u16(2);
+    rect(0, 0, 1, 16);
+    rect(0, 1, 1, band == 0 ? 5 : 3);
+    rect(10 + band, 20, 11 + band, 24);
+    pict.u16(0).u16(0x5000);
+  }
+  EXPECT_EQ(levelsOf(pict.u8(0xFF).view()), (Bytes{0, 255, 0, 255, 0, 0, 255, 255}));
+}
+
+TEST(StillImage, TakesNoMemoryForASizeThatTheDataCannotFill) {
+  constexpr uint16_t kSide = 0x2020;
+  Bytes gif = makePicture("-size 8x8 xc:red", "gif");
+  Bytes jpeg = makePicture("-size 8x8 xc:red -interlace JPEG", "jpg");
+  const auto frameHeader = std::ranges::search(jpeg, Bytes{0xFF, 0xC2}).begin();
+  for (uint8_t* side : {&gif[6], &gif[8], &frameHeader[5], &frameHeader[7]}) storeValue(side, kSide);
+  for (const Bytes& file : {gif, jpeg}) {
+    MemorySource source(file);
+    auto image = StillImage::open(source);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->draw({256, 256}).status(), Status::kDamaged);
   }
 }
 

@@ -16,19 +16,31 @@ AVCodecID codecOf(ImageFormat format) {
       return AV_CODEC_ID_TARGA;
     case ImageFormat::kSgi:
       return AV_CODEC_ID_SGI;
-    case ImageFormat::kPict:
-      return AV_CODEC_ID_QDRAW;
     default:
       throw Failure{Status::kUnsupported};
   }
 }
 
-/// Many Targa and PICT writers leave an unused alpha channel at zero.
-void revealIfInvisible(Picture& rgba) {
-  for (size_t alpha = 3; alpha < rgba.pixels.size(); alpha += 4) {
-    if (rgba.pixels[alpha] != 0) return;
+/// Converts a band at a time, so that the frame is the only whole copy. Answers whether any pixel is visible.
+bool writeFrame(const AVFrame& frame, RowLayout layout, RowSink& sink) {
+  constexpr uint32_t kBandRows = 256;
+  const Size size{static_cast<uint32_t>(frame.width), static_cast<uint32_t>(frame.height)};
+  const bool hasAlpha = layout == RowLayout::kRgba;
+  bool isVisible = !hasAlpha;
+  sink.begin(size, layout);
+  for (uint32_t top = 0; top < size.height; top += kBandRows) {
+    const uint32_t rows = std::min(kBandRows, size.height - top);
+    const FramePtr part(av_frame_clone(&frame));
+    require(part != nullptr, Status::kTooLarge);
+    part->crop_top = top;
+    part->crop_bottom = size.height - top - rows;
+    require(av_frame_apply_cropping(part.get(), AV_FRAME_CROP_UNALIGNED) >= 0);
+
+    const Picture band = convertFrame(*part, {size.width, rows}, hasAlpha ? 4 : 3);
+    for (size_t alpha = 3; !isVisible && alpha < band.pixels.size(); alpha += 4) isVisible = band.pixels[alpha] != 0;
+    for (uint32_t y = 0; y < rows; ++y) sink.write(band.row(y));
   }
-  for (size_t alpha = 3; alpha < rgba.pixels.size(); alpha += 4) rgba.pixels[alpha] = 255;
+  return isVisible;
 }
 
 class FFmpegBackend final : public Backend {
@@ -51,18 +63,18 @@ class FFmpegBackend final : public Backend {
     return catchFailure([&] { return createFFmpegMovie(path, format); });
   }
 
-  void decodeStill(ImageFormat format, std::vector<uint8_t> file, RowSink& sink) const override {
+  void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, RowSink& sink) const override {
     const PacketPtr packet = newPacket();
     packet->size = static_cast<int>(file.size());
     file.resize(file.size() + AV_INPUT_BUFFER_PADDING_SIZE);
     packet->data = file.data();
-    const FramePtr frame = decodeAlone(*openDecoder(codecOf(format), nullptr), *packet);
+    const FramePtr frame = decodeAlone(*openDecoder(codecOf(info.format), nullptr), *packet);
 
-    const Size size{static_cast<uint32_t>(frame->width), static_cast<uint32_t>(frame->height)};
-    Picture rgba = convertFrame(*frame, size, 4);
-    if (format == ImageFormat::kTarga || format == ImageFormat::kPict) revealIfInvisible(rgba);
-    sink.begin(size, RowLayout::kRgba);
-    for (uint32_t y = 0; y < size.height; ++y) sink.write(rgba.row(y));
+    const bool isTarga = info.format == ImageFormat::kTarga;
+    // The decoder takes every 16-bit Targa pixel for a colour.
+    if (isTarga && info.isGrey() && frame->format == AV_PIX_FMT_RGB555LE) frame->format = AV_PIX_FMT_YA8;
+    // Many Targa writers leave an unused alpha channel at zero.
+    if (!writeFrame(*frame, RowLayout::kRgba, sink) && isTarga) writeFrame(*frame, RowLayout::kRgb, sink);
   }
 };
 

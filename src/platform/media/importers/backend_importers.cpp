@@ -1,4 +1,4 @@
-// GIF, SGI, PICT and Targa. Their headers are read here, so that describing a file loads nothing;
+// GIF, SGI and Targa. Their headers are read here, so that describing a file loads nothing;
 // FFmpeg decodes the pixels.
 #include "platform/media/backend.h"
 #include "platform/media/importers/importer.h"
@@ -13,7 +13,7 @@ class BackendImporter final : public Importer {
  public:
   BackendImporter(ByteSource& source, const ImageInfo& info) : source_(source) { info_ = info; }
 
-  void decode(RowSink& sink) override { decodeWithBackend(info_.format, source_, sink); }
+  void decode(RowSink& sink) override { decodeWithBackend(info_, source_, sink); }
 
  private:
   ByteSource& source_;
@@ -33,22 +33,17 @@ bool gifHasTransparency(SourceReader& reader) {
   return false;
 }
 
-Size readPictRect(SourceReader& reader) {
-  std::array<int32_t, 4> edges{};
-  for (int32_t& edge : edges) edge = static_cast<int16_t>(reader.u16());
-  const auto [top, left, bottom, right] = edges;
-  return {static_cast<uint32_t>(std::max(right - left, 0)), static_cast<uint32_t>(std::max(bottom - top, 0))};
-}
-
 }  // namespace
 
-void decodeWithBackend(ImageFormat format, ByteSource& source, RowSink& sink) {
+void decodeWithBackend(const ImageInfo& info, ByteSource& source, RowSink& sink) {
   // The first frame of even the longest animation lies within this many bytes.
   constexpr uint64_t kGifPrefixBytes = 64 << 20;
+  constexpr uint64_t kMostPixelsPerByte = 4096;
+  requireDataFor(info.size, source, kMostPixelsPerByte);
   const Backend* backend = loadBackend();
   require(backend != nullptr, Status::kUnavailable);
-  const uint64_t count = format == ImageFormat::kGif ? std::min(source.size(), kGifPrefixBytes) : source.size();
-  backend->decodeStill(format, SourceReader(source, std::endian::big).block(count), sink);
+  const uint64_t count = info.format == ImageFormat::kGif ? std::min(source.size(), kGifPrefixBytes) : source.size();
+  backend->decodeStill(info, SourceReader(source, std::endian::big).block(count), sink);
 }
 
 std::unique_ptr<Importer> openGif(ByteSource& source, const FileHead& head) {
@@ -77,28 +72,6 @@ std::unique_ptr<Importer> openSgi(ByteSource& source, const FileHead& head) {
   return std::make_unique<BackendImporter>(source, info);
 }
 
-std::unique_ptr<Importer> openPict(ByteSource& source, const FileHead&) {
-  constexpr uint64_t kApplicationHeaderBytes = 512;
-  constexpr uint64_t kLeadBytes = 40;
-  constexpr uint32_t kVersion2 = 0x001102FF;
-  constexpr uint32_t kExtendedHeader = 0x0C00FFFE;
-  constexpr double kFixedOne = 65536;
-  for (const uint64_t start : {kApplicationHeaderBytes, uint64_t{0}}) {
-    SourceReader reader(source, std::endian::big, start + sizeof(uint16_t));
-    if (reader.remaining() < kLeadBytes) continue;
-    ImageInfo info{.format = ImageFormat::kPict, .size = readPictRect(reader)};
-    if (reader.u32() != kVersion2) continue;
-    if (reader.u32() == kExtendedHeader) {
-      reader.skip(sizeof(uint16_t));
-      info.horizontalResolution = reader.u32() / kFixedOne;
-      info.verticalResolution = reader.u32() / kFixedOne;
-      info.size = readPictRect(reader);
-    }
-    return std::make_unique<BackendImporter>(source, info);
-  }
-  return nullptr;
-}
-
 std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head) {
   enum Field { kHasMap = 1, kType = 2, kMapDepth = 7, kWidth = 12, kDepth = 16, kDescriptor = 17, kEnd = 18 };
   enum Type { kMapped = 1, kTrueColor = 2, kGrey = 3, kRunLength = 8 };
@@ -113,7 +86,7 @@ std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head) {
   if (info.size.empty()) return nullptr;
   if (type == kMapped) info.model = ColorModel::kPalette;
   if (type == kGrey) info.model = ColorModel::kGrey;
-  info.hasAlpha = head[kDepth] == 32 && (head[kDescriptor] & kAlphaBits) != 0;
+  info.hasAlpha = head[kDepth] == (type == kGrey ? 16 : 32) && (head[kDescriptor] & kAlphaBits) != 0;
   return std::make_unique<BackendImporter>(source, info);
 }
 

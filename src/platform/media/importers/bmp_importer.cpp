@@ -81,7 +81,8 @@ class BmpImporter final : public Importer {
   /// Answers the number of colours used.
   uint32_t readHeader(SourceReader& reader) {
     headerSize_ = reader.u32();
-    require(isHeaderSize(headerSize_));
+    // Every header but the oldest begins alike, however long it is.
+    require(headerSize_ == kCore || (headerSize_ >= kShortOs2 && headerSize_ <= kV5));
     const int64_t width = headerSize_ == kCore ? reader.u16() : static_cast<int32_t>(reader.u32());
     const int64_t height = headerSize_ == kCore ? reader.u16() : static_cast<int32_t>(reader.u32());
     const uint16_t planes = reader.u16();
@@ -92,16 +93,17 @@ class BmpImporter final : public Importer {
     info_.size = {static_cast<uint32_t>(width), static_cast<uint32_t>(std::abs(height))};
     info_.orientation = height > 0 ? Orientation::kFlip : Orientation::kUpright;
     info_.bitsPerSample = bitCount_ == 16 ? 5 : std::min(bitCount_, 8U);
-    if (headerSize_ < kInfo) return 0;
 
-    compression_ = reader.u32();
+    // A short header lacks its last fields, which then count as 0.
+    const auto field = [&] { return reader.position() + 4 <= headerAt_ + headerSize_ ? reader.u32() : 0; };
+    compression_ = field();
     require(compression_ == kNone || (compression_ == kRle8 && bitCount_ == 8) ||
                 (compression_ == kRle4 && bitCount_ == 4) || (hasMasks() && bitCount_ >= 16),
             Status::kUnsupported);
-    reader.skip(sizeof(uint32_t));
-    info_.horizontalResolution = fromPixelsPerMetre(reader.u32());
-    info_.verticalResolution = fromPixelsPerMetre(reader.u32());
-    return reader.u32();
+    [[maybe_unused]] const uint32_t imageBytes = field();
+    info_.horizontalResolution = fromPixelsPerMetre(field());
+    info_.verticalResolution = fromPixelsPerMetre(field());
+    return field();
   }
 
   bool hasMasks() const { return compression_ == kBitFields || compression_ == kAlphaBitFields; }

@@ -32,6 +32,12 @@ inline bool startsWith(std::span<const uint8_t> bytes, std::string_view signatur
   return bytes.size() >= signature.size() && std::memcmp(bytes.data(), signature.data(), signature.size()) == 0;
 }
 
+/// For a decoder that holds the whole picture: refuses a large size that a file of this length cannot fill.
+inline void requireDataFor(Size size, const ByteSource& source, uint64_t mostPixelsPerByte) {
+  constexpr uint64_t kHarmlessPixels = 4 << 20;
+  require(size.area() <= kHarmlessPixels || size.area() / mostPixelsPerByte <= source.size());
+}
+
 /// Answers null when the file is of another format.
 using ImporterOpener = std::unique_ptr<Importer> (*)(ByteSource&, const FileHead&);
 
@@ -46,6 +52,6 @@ std::unique_ptr<Importer> openPict(ByteSource& source, const FileHead& head);
 std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head);
 
 /// Lets FFmpeg decode the whole file.
-void decodeWithBackend(ImageFormat format, ByteSource& source, RowSink& sink);
+void decodeWithBackend(const ImageInfo& info, ByteSource& source, RowSink& sink);
 
 }  // namespace media

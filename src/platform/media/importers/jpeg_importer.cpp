@@ -100,10 +100,12 @@ class JpegImporter final : public Importer {
   }
 
   void decode(RowSink& sink) override {
-    if (needsBackend_) return decodeWithBackend(ImageFormat::kJpeg, source_, sink);
+    if (needsBackend_) return decodeWithBackend(info_, source_, sink);
     JpegSession session(source_, std::nullopt);
     JpegDecompressor& codec = session.codec;
     require(session.headerRead);
+    // The coefficients of all scans are kept, and a Huffman code takes at least one bit for each block.
+    if (jpeg_has_multiple_scans(codec.get()) && !codec->arith_code) requireDataFor(info_.size, source_, DCTSIZE2 * 8);
     codec->scale_denom = reductionFor(sink.target());
     require(codec.run([&] { jpeg_start_decompress(codec.get()); }));
     sink.begin({codec->output_width, codec->output_height}, layoutOf(*codec.get()));

@@ -23,25 +23,6 @@ enum Compression : uint16_t { kRaw = 0, kPackBits = 1 };
 constexpr uint16_t kLargeDocumentVersion = 2;
 constexpr size_t kPaletteEntries = 256;
 
-void unpackBits(std::span<const uint8_t> packed, std::span<uint8_t> row) {
-  constexpr int kNoOperation = -128;
-  size_t in = 0;
-  size_t out = 0;
-  while (in + 1 < packed.size() && out < row.size()) {
-    const int code = static_cast<int8_t>(packed[in++]);
-    if (code == kNoOperation) continue;
-    size_t count = std::min(static_cast<size_t>(std::abs(code) + 1), row.size() - out);
-    if (code < 0) {
-      std::fill_n(&row[out], count, packed[in++]);
-    } else {
-      count = std::min(count, packed.size() - in);
-      std::copy_n(&packed[in], count, &row[out]);
-      in += count;
-    }
-    out += count;
-  }
-}
-
 class PhotoshopImporter final : public Importer {
  public:
   explicit PhotoshopImporter(ByteSource& source) : source_(source) {

@@ -22,6 +22,27 @@ inline uint32_t packedSample(const uint8_t* row, size_t index, unsigned bits) {
   return static_cast<uint32_t>(window >> (-end & 7) & ((uint64_t{1} << bits) - 1));
 }
 
+/// Expands PackBits runs of single bytes or of pairs, as far as the data and the row reach.
+inline void unpackBits(std::span<const uint8_t> packed, std::span<uint8_t> row, size_t unit = 1) {
+  constexpr int kNoOperation = -128;
+  size_t in = 0;
+  size_t out = 0;
+  while (in + unit < packed.size() && out < row.size()) {
+    const int code = static_cast<int8_t>(packed[in++]);
+    if (code == kNoOperation) continue;
+    size_t count = std::min(static_cast<size_t>(std::abs(code) + 1) * unit, row.size() - out);
+    if (code < 0) {
+      for (size_t at = 0; at < count; ++at) row[out + at] = packed[in + (at & (unit - 1))];
+      in += unit;
+    } else {
+      count = std::min(count, packed.size() - in);
+      std::copy_n(&packed[in], count, &row[out]);
+      in += count;
+    }
+    out += count;
+  }
+}
+
 /// Metric resolutions are stored as whole numbers, which makes 300 ppi come back as 299.9994.
 inline double fromPixelsPerMetre(double pixelsPerMetre) {
   constexpr double kMetresPerInch = kCentimetresPerInch / 100;
