@@ -8,7 +8,7 @@ namespace media {
 namespace {
 
 /// Targa has no signature and PICT hardly one, so they come last.
-constexpr ImporterOpener kOpeners[] = {openJpeg,      openPng, openTiff, openGif,  openBmp,
+constexpr ImporterOpener kOpeners[] = {openJpeg,      openPng, openTiff,  openGif, openBmp,
                                        openPhotoshop, openSgi, openTarga, openPict};
 
 /// Limits on what a header may claim, which bound the time that a hostile file can cost.

@@ -126,8 +126,8 @@ class PictPlayer {
     reader_.skip(kTransferModeBytes);
     if (hasRegion) skipShape(reader_);
     // What follows a compressed picture is the notice for programs that cannot show it.
-    const bool drawn =
-        !hasCompressed_ && paint(destination, bitmap.size(), [&](RowSink& sink) { bitmap.decode(reader_, part, sink); });
+    const bool drawn = !hasCompressed_ &&
+                       paint(destination, bitmap.size(), [&](RowSink& sink) { bitmap.decode(reader_, part, sink); });
     if (!drawn) bitmap.skipRows(reader_);
   }
 

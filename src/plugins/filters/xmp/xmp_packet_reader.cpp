@@ -18,7 +18,8 @@ constexpr tFormatInfoRec kFormats[] = {{"xmp", 200}};
 
 XmpDocument parse(const std::vector<uint8_t>& bytes) {
   std::string_view packet(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  // Containers may pad the packet.
+  // Containers may pad the packet, and some programs add a second one to a JPEG file.
+  packet = packet.substr(0, packet.find("<?xpacket end"));
   packet = packet.substr(0, packet.rfind('>') + 1);
   if (packet.empty()) return {nullptr, xmp_free};
   static const bool started = xmp_init();
@@ -65,6 +66,8 @@ HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAss
   for (const DescriptionField& field : metadata::kDescriptionFields) {
     std::string text = valueOf(document.get(), field);
     if (text.empty() && extension) text = valueOf(extension.get(), field);
+    // Cameras fill unused properties with blanks, which must not win over what IPTC says.
+    if (text.find_first_not_of(" \t\r\n") == std::string::npos) continue;
     CXString value;
     value.setFromUTF8(text);
     if (FAILED(SetStringField(record, field.uid, value))) return E_FAIL;

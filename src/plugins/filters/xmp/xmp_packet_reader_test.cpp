@@ -23,6 +23,8 @@ TEST(XmpFilter, ReadsThePacketOfEachContainerAndNeverWrites) {
     EXPECT_EQ(record->texts[kCaption], u"Calm");
     EXPECT_EQ(filter.as<IFilter3>()->WriteAssetInformation(record, 0, asset), E_NOTIMPL);
   }
+  const auto bigTiff = convertPicture(bytesOf(folder.read("a.tif")), "", "tiff64");
+  EXPECT_TRUE(readWith(filter, memoryAsset(u"a", bigTiff)));
 }
 
 TEST(XmpFilter, ReadsCompressedExtendedAndMoviePackets) {
@@ -50,6 +52,22 @@ TEST(XmpFilter, ReadsCompressedExtendedAndMoviePackets) {
     EXPECT_EQ(record->texts[kKeywords], u"sea");
     EXPECT_EQ(record->texts[kCaption].length(), caption.size());
   }
+}
+
+TEST(XmpFilter, PassesOverBlanksAndASecondPacket) {
+  constexpr char kSignature[] = "http://ns.adobe.com/xap/1.0/";
+  const std::string packet = R"(<?xpacket begin="" id="W5M0MpCehiHzreSzNTczkc9d"?><x:xmpmeta xmlns:x="adobe:ns:meta/">
+    <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#"><rdf:Description rdf:about=""
+    xmlns:p="http://ns.adobe.com/photoshop/1.0/" p:Source="Archive" p:City="   "/></rdf:RDF></x:xmpmeta><?xpacket end="w"?>)";
+  ByteWriter jpeg(ByteOrder::kBig);
+  jpeg.u16(0xFFD8);
+  for (int copy = 0; copy < 2; ++copy) {
+    jpeg.u16(0xFFE1).u16(2 + sizeof kSignature + packet.size()).text({kSignature, sizeof kSignature}).text(packet);
+  }
+  const auto record = readWith(loadFilter(CLSID_XmpPacketReader), memoryAsset(u"a", jpeg.view()));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts.size(), 1u);
+  EXPECT_EQ(record->texts[kSource], u"Archive");
 }
 
 TEST(XmpFilter, ReadsABarePacketAndRefusesABrokenOne) {

@@ -40,7 +40,8 @@ class File {
   uint64_t size() const { return size_; }
   std::string_view head() const { return textOf(head_); }
   bool isJpeg() const { return head().starts_with("\xFF\xD8\xFF"); }
-  bool isTiff() const { return head().starts_with("II*\0"sv) || head().starts_with("MM\0*"sv); }
+  bool isBigTiff() const { return head().starts_with("II+\0"sv) || head().starts_with("MM\0+"sv); }
+  bool isTiff() const { return head().starts_with("II*\0"sv) || head().starts_with("MM\0*"sv) || isBigTiff(); }
   bool isMovie() const {
     const std::string_view firstBox = head().size() < 8 ? ""sv : head().substr(4, 4);
     return firstBox == "ftyp" || firstBox == "moov" || firstBox == "mdat" || firstBox == "wide";
@@ -109,21 +110,28 @@ Bytes photoshopFileResources(const File& file) {
   return file.readUpTo(lengthAt + 4, std::min<uint64_t>(file.number<uint32_t>(lengthAt), kLargestBlock));
 }
 
-Bytes tiffValue(const File& file, uint16_t wanted) {
-  constexpr size_t kEntrySize = 12;
+/// The two forms of TIFF differ in the width of their offsets and of their count of entries.
+template <class Offset, class Count>
+Bytes tiffValueOf(const File& file, uint16_t wanted) {
+  constexpr size_t kEntrySize = 4 + 2 * sizeof(Offset);
   constexpr uint16_t kLongType = 4;
   const ByteOrder order = file.head().starts_with("II") ? ByteOrder::kLittle : ByteOrder::kBig;
-  const uint64_t directory = file.number<uint32_t>(4, order);
-  const Bytes entries = file.read(directory + 2, file.number<uint16_t>(directory, order) * kEntrySize);
+  const uint64_t directory = file.number<Offset>(sizeof(Offset), order);
+  const Bytes entries = file.read(directory + sizeof(Count), file.number<Count>(directory, order) * kEntrySize);
   for (ByteReader reader(entries, order); reader.has(kEntrySize);) {
     const uint16_t tag = reader.u16();
     const uint64_t unit = reader.u16() == kLongType ? 4 : 1;
-    const uint64_t length = unit * reader.u32();
-    const uint32_t offset = reader.u32();
+    const uint64_t length = unit * reader.read<Offset>();
+    const auto offset = reader.read<Offset>();
     // A value short enough to stand in the entry holds no metadata.
     if (tag == wanted && length > sizeof offset) return file.read(offset, length);
   }
   return {};
+}
+
+Bytes tiffValue(const File& file, uint16_t wanted) {
+  return file.isBigTiff() ? tiffValueOf<uint64_t, uint64_t>(file, wanted)
+                          : tiffValueOf<uint32_t, uint16_t>(file, wanted);
 }
 
 /// Empty when the data are damaged or grow too large.
