@@ -117,6 +117,12 @@ bool CFileSharingInfo::GetSFMZoneAndServer(CXString* zone, CXString* server) {
   return true;
 }
 
+std::optional<MacVolume> CFileSharingInfo::FindSFMVolumeForPath(std::string_view path) {
+  const auto entry = volumeHolding(true, path);
+  if (!entry) return std::nullopt;
+  return MacVolume{decoded(*entry, entry->volumeName), entry->volumePath};
+}
+
 Pack CFileSharingInfo::GetVolumeList() {
   Pack list = Pack::list();
   for (const tVolConfig& entry : Reload()) {

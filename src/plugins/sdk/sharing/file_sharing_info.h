@@ -30,6 +30,11 @@ struct MacLocation {
   CXString path;  ///< Folders and file, separated by colons.
 };
 
+struct MacVolume {
+  CXString name;
+  std::string folder;  ///< Ends with "/".
+};
+
 class CFileSharingInfo {
  public:
   /// The file in the installation's configuration folder.
@@ -46,6 +51,7 @@ class CFileSharingInfo {
 
   /// As the first Macintosh entry has them, with "*" for any zone; false when there is no such entry.
   bool GetSFMZoneAndServer(CXString* zone, CXString* server);
+  std::optional<MacVolume> FindSFMVolumeForPath(std::string_view path);
 
   Pack GetVolumeList();
   bool SaveVolumeList(PackView list);

@@ -11,6 +11,7 @@
 #include "platform/system/file_system.h"
 #include "plugins/stores/file/file_access.h"
 #include "plugins/stores/file/mac_data.h"
+#include "plugins/stores/file/mac_file_info.h"
 #include "plugins/stores/file/name_mapping.h"
 #include "plugins/stores/file/remote_request.h"
 #include "plugins/stores/file/resolver.h"
@@ -155,6 +156,24 @@ TEST(FileStore, ShortNamesAreNumberedWhenTheyCollide) {
                                      {"abcdefghijklm", "ABCDEFGH.IJK"}}) {
     EXPECT_EQ(mapper.MapName(name, true), CXString(mapped));
   }
+}
+
+TEST(FileStore, NamesAndDatesAFileAsAMacintoshDoes) {
+  const TempFolder folder;
+  const std::string path = folder.write("mac/A/B/c.tif", "");
+  CFileSharingInfo sharing(folder.write("info", "[Macintosh]\nVolume Name=Photos\nVolume Path=" + folder / "mac"));
+  EXPECT_FALSE(GetSFMFileInfo(sharing, folder.write("macro/c.tif", "")));
+  const auto shared = GetSFMFileInfo(sharing, path);
+  ASSERT_TRUE(shared);
+  EXPECT_EQ(shared->volumeName + u'|' + shared->path.folders + u'|' + shared->path.file, u"Photos|A:B|c.tif");
+  EXPECT_EQ(shared->volumeDate, 0u);
+  const std::string icon = folder.write("mac/Icon\r", "");
+  EXPECT_EQ(GetSFMFileInfo(sharing, path)->volumeDate, GetMacCreationDate(icon));
+
+  const auto local = GetLocalVolumeInfo({{{"/", "Computer"}, {folder / "mac/A/B", "DISC"}}}, path);
+  ASSERT_TRUE(local);
+  EXPECT_EQ(local->volumeName + u'|' + local->path.folders + u'|' + local->path.file, u"DISC||c.tif");
+  EXPECT_EQ(WindowsPathToMacPath("/a/b/c", "/").folders, u"a:b");
 }
 
 TEST(FileStore, AnswersClientsOnlyForPathsInsideTheSharedVolumes) {
