@@ -151,7 +151,7 @@ TEST_F(PlugInDialogs, CopiesGoToTheDesktopAndAreListed) {
   assets->Append(cataloging::accessFromString(env, folder.write("a.txt", "text")));
   bool listed = false;
   const auto reading = user([&](CUI_Dialog&) { listed = true; });
-  ASSERT_OK(action.as<IAssetAction>()->Run(assets, parameters, true, nullptr));
+  ASSERT_OK(action.as<IAssetAction>()->RunAction(assets, parameters, true, nullptr));
   EXPECT_TRUE(listed);
   EXPECT_EQ(desktop.read("a.txt"), "text");
 }

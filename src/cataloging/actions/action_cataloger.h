@@ -29,7 +29,7 @@ class CActionCataloger final : public ComObject<IParametersDialog, IAssetAction>
 
   HRESULT GetDialogFlags(uint32_t* flags) override;
   HRESULT EditParameters(IPackSDK* source, IPackSDK* result) override;
-  HRESULT Run(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
+  HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
               IAssetAccessCollection2* results) override;
 
  private:

@@ -25,7 +25,7 @@ TEST_F(ActionCataloger, LinksTheNewRecordAndItsSource) {
   const auto action =
       CActionCataloger::createActionCataloger(model_.session, view->peekIAssetTagSuperCollection(), {record(source)});
   const auto runInto = [&](const CXString& target) {
-    return action->Run(assets, packs::record("CatN"_fcc, target).as<IPackSDK>(), false, nullptr);
+    return action->RunAction(assets, packs::record("CatN"_fcc, target).as<IPackSDK>(), false, nullptr);
   };
 
   const ErrorKeeper unseen;

@@ -320,7 +320,7 @@ bool CActionManager::askActionParameters(tLevelActionData& entry, IPlugInModule*
     if (const auto withCataloger = dialog.as<IParametersDialogCataloger>(); withCataloger && cataloger) {
       result = withCataloger->EditParametersWithCataloger(entry.parameters, cataloger, edited);
     } else if (const auto without = dialog.as<IParametersDialog2>()) {
-      result = without->EditParametersWithoutCataloger(entry.parameters, edited);
+      result = without->ChooseParameters(entry.parameters, edited);
     } else {
       result = dialog->EditParameters(entry.parameters, edited);
     }
@@ -345,6 +345,6 @@ bool CActionManager::runActionStep(tLevelActionData& entry, bool mayCatalog, IAs
   }
   const auto withCataloger = mayCatalog ? module.as<IAssetActionCataloger>() : nullptr;
   const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, std::move(sources));
-  if (!withCataloger || !cataloger) return SUCCEEDED(action->Run(assets, entry.parameters, entry.showUI, results));
-  return SUCCEEDED(withCataloger->RunWithCataloger(assets, cataloger, entry.parameters, entry.showUI, results));
+  if (!withCataloger || !cataloger) return SUCCEEDED(action->RunAction(assets, entry.parameters, entry.showUI, results));
+  return SUCCEEDED(withCataloger->RunActionWithCataloger(assets, cataloger, entry.parameters, entry.showUI, results));
 }

@@ -17,7 +17,7 @@ struct IAssetAction : IUnknown {
   static constexpr IID kIID = "CC43F06F-A153-491E-8BA5-EB4C24386C87"_guid;
 
   /// `results`, which may be null, receives the assets that the action has made.
-  virtual HRESULT Run(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
+  virtual HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
                       IAssetAccessCollection2* results) = 0;
 };
 
@@ -25,15 +25,15 @@ struct IAssetAction : IUnknown {
 struct IAssetActionCataloger : IUnknown {
   static constexpr IID kIID = "85B83718-66A5-4789-AF11-45AEEF1223F7"_guid;
 
-  virtual HRESULT RunWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
+  virtual HRESULT RunActionWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
                                    bool interactive, IAssetAccessCollection2* results) = 0;
 };
 
-/// The dialog of an action for when there is no catalog to offer.
+/// Asks only for what an action cannot do without, when there is no catalog to offer.
 struct IParametersDialog2 : IUnknown {
   static constexpr IID kIID = "1B8214F0-1C80-42A3-9FC4-2DAFA74E43F9"_guid;
 
-  virtual HRESULT EditParametersWithoutCataloger(IPackSDK* source, IPackSDK* result) = 0;
+  virtual HRESULT ChooseParameters(IPackSDK* source, IPackSDK* result) = 0;
 };
 
 struct IParametersDialogCataloger : IUnknown {

@@ -15,6 +15,7 @@ class CAboutDlgLocal final : public PlugInDialog {
     if (FAILED(GetModuleVersionString(&version))) version = u"?.?.?";
     const CXString format = GetItemText(kVersionItem);
     if (!format.isEmpty()) SetItemText(kVersionItem, CXString::formatted(format, version));
+    SetCancelButton(kDialogOK);  // So that Escape closes the box.
     return true;
   }
 };

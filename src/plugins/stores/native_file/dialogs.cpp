@@ -108,6 +108,7 @@ class FileListDlg final : public CUI_Dialog {
       list_->InsertTextItem(name, index);
     }
     list_->SelectOne(0);
+    SetCancelButton(kDialogOK);
     return true;
   }
 

@@ -51,7 +51,7 @@ bool CopyAssetsIntoFolder(IAssetAccessCollection* assets, IAssetAccess* folder, 
   for (const auto& copy : copies) {
     if (copied) {
       results->Append(copy);
-    } else if (copy) {
+    } else if (copy && !copy->IsContainer()) {  // A folder may have been there before.
       copy->Delete();
     }
   }
@@ -155,7 +155,7 @@ HRESULT CNativeFileStore::EditParameters(IPackSDK* source, IPackSDK* result) {
   return EditParametersWithCataloger(source, nullptr, result);
 }
 
-HRESULT CNativeFileStore::EditParametersWithoutCataloger(IPackSDK* source, IPackSDK* result) {
+HRESULT CNativeFileStore::ChooseParameters(IPackSDK* source, IPackSDK* result) {
   const auto chosen = queryInterface<IPack>(result);
   return toResult(chosen && chooseDestination(chosen) &&
                   packs::put(chosen, kShowListKey, isSet(queryInterface<IPack>(source), kShowListKey)));
@@ -163,24 +163,19 @@ HRESULT CNativeFileStore::EditParametersWithoutCataloger(IPackSDK* source, IPack
 
 HRESULT CNativeFileStore::EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger,
                                                       IPackSDK* result) {
-  const auto edited = queryInterface<IPack>(result);
   const auto working = source ? packs::clone(queryInterface<IPack>(source)) : newRecordPack();
-  if (!fileStore() || !edited || !working) return E_FAIL;
+  if (!fileStore() || !result || !working) return E_FAIL;
   if (!editParameters(*this, cataloger, working)) return fail(Error::kUserCancel);
-  for (const FourCC key : {kDestinationKey, kMacPathKey, kUnixPathKey, kCatalogSettingsKey}) {
-    const auto part = packs::findPack(working, key);
-    if (part && !packs::put(edited, key, part.get())) return E_FAIL;
-  }
-  return toResult(
-      packs::put(edited, kShowListKey, isSet(working, kShowListKey), kCatalogKey, isSet(working, kCatalogKey)));
+  const auto bytes = packs::bytes(working);
+  return toResult(SUCCEEDED(result->setData(bytes.data(), static_cast<int32_t>(bytes.size()))));
 }
 
-HRESULT CNativeFileStore::Run(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
+HRESULT CNativeFileStore::RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
                               IAssetAccessCollection2* results) {
-  return RunWithCataloger(assets, nullptr, parameters, interactive, results);
+  return RunActionWithCataloger(assets, nullptr, parameters, interactive, results);
 }
 
-HRESULT CNativeFileStore::RunWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger,
+HRESULT CNativeFileStore::RunActionWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger,
                                            IPackSDK* parameters, bool, IAssetAccessCollection2* results) {
   const auto settings = queryInterface<IPack>(parameters);
   const auto destination = RefFromParameters(settings);
@@ -196,7 +191,7 @@ HRESULT CNativeFileStore::RunWithCataloger(IAssetAccessCollection2* assets, IAss
   if (isSet(settings, kShowListKey)) showFileList(copies);
   if (cataloger && isSet(settings, kCatalogKey)) {
     const ErrorSilencer quiet;
-    cataloger->Run(copies, packs::findPack(settings, kCatalogSettingsKey).as<IPackSDK>(), false, nullptr);
+    cataloger->RunAction(copies, packs::findPack(settings, kCatalogSettingsKey).as<IPackSDK>(), false, nullptr);
   }
   return S_OK;
 }

@@ -34,12 +34,12 @@ class CNativeFileStore final : public ComObject<IPlugInModule, IParametersDialog
 
   HRESULT GetDialogFlags(uint32_t* flags) override;
   HRESULT EditParameters(IPackSDK* source, IPackSDK* result) override;
-  HRESULT EditParametersWithoutCataloger(IPackSDK* source, IPackSDK* result) override;
+  HRESULT ChooseParameters(IPackSDK* source, IPackSDK* result) override;
   HRESULT EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger, IPackSDK* result) override;
 
-  HRESULT Run(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
+  HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
               IAssetAccessCollection2* results) override;
-  HRESULT RunWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
+  HRESULT RunActionWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
                            bool interactive, IAssetAccessCollection2* results) override;
 
   /// The destination, which is the user's desktop unless the parameters name one.

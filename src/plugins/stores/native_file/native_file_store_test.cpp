@@ -26,12 +26,12 @@ TEST(NativeFileStore, CopiesAllOfTheAssetsOrNone) {
   int32_t count = 0;
 
   std::filesystem::remove(folder / "b");
-  EXPECT_TRUE(FAILED(action->Run(assets, parameters, false, results)));
+  EXPECT_TRUE(FAILED(action->RunAction(assets, parameters, false, results)));
   EXPECT_TRUE(std::filesystem::is_empty(target.path()));
   uerIgnoreError();
 
   folder.write("b", "b");
-  ASSERT_EQ(action->Run(assets, parameters, false, results), S_OK);
+  ASSERT_EQ(action->RunAction(assets, parameters, false, results), S_OK);
   EXPECT_EQ(target.read("a") + target.read("b"), "ab");
   results->GetCount(&count);
   EXPECT_EQ(count, 2);
