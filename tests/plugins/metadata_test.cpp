@@ -1,5 +1,6 @@
 #include <filesystem>
 
+#include "base/pack/pack.h"
 #include "base/values/pack_access.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/filter_mgr.h"
@@ -103,6 +104,32 @@ TEST_F(HostedFilters, IptcDataInAForkAreRewrittenBesideEverythingElse) {
   CXString creator;
   access("a")->GetMacTypeCreator(&type, &creator);
   EXPECT_EQ(type + creator, u"TYPEmade");
+}
+
+TEST_F(HostedFilters, ATagFileListsTheRecordsOfItsAssetBesideWhatOthersLeftThere) {
+  Pack foreign = Pack::record();
+  Pack entries = Pack::list();
+  Pack tags = Pack::record();
+  ASSERT_TRUE(foreign.putLong("CRef"_fcc, 7) && entries.appendPack(foreign) && tags.putPack("CMet"_fcc, entries) &&
+              tags.putString("Indd"_fcc, u"kept") && upkSwap(tags.get(), false));
+  const std::string original = textOf(tags.bytes());
+  files_.write("a.tag", original);
+  files_.write("b.tag", "12 euros");
+  for (const char* name : {"a", "b", "c"}) files_.write(name, "data");
+  const int32_t id = run("a").at(0).recordID;
+  for (const int32_t each : {id, id, run("b").at(0).recordID, run("c").at(0).recordID}) {
+    ASSERT_TRUE(duSaveAssetTag(env_, record(each), tWriteMetaMode::kNeverAsk, true));
+  }
+  EXPECT_EQ(files_.read("b.tag"), "12 euros");
+  EXPECT_FALSE(std::filesystem::exists(files_ / "c.tag"));
+
+  const Pack written = Pack::fromBytes(bytesOf(files_.read("a.tag")));
+  auto entry = written.view()["CMet"_fcc].begin();
+  ASSERT_EQ(written.view()["CMet"_fcc].count(), 2);
+  EXPECT_TRUE((++entry)->value["CRec"_fcc].has(id));
+
+  ASSERT_TRUE(duRemoveAssetTagMetadata(env_, record(id), categories(), false, true));
+  EXPECT_EQ(files_.read("a.tag"), original);
 }
 
 TEST_F(HostedFilters, AForksStringsBecomeCategories) {
