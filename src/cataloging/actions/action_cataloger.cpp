@@ -136,7 +136,8 @@ CRefPtr<CCatalogCollection> CActionCataloger::findTarget(const CXString& name) c
   return nullptr;
 }
 
-HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool, IAssetAccessCollection2*) {
+HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool,
+                                    IAssetAccessCollection2*) {
   const auto pack = queryInterface<IPack>(parameters);
   if (!packs::has(pack, kCatalogKey)) return fail(ClassesError::kDoesNotApply);
   Parameters chosen;

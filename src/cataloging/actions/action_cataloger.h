@@ -30,7 +30,7 @@ class CActionCataloger final : public ComObject<IParametersDialog, IAssetAction>
   HRESULT GetDialogFlags(uint32_t* flags) override;
   HRESULT EditParameters(IPackSDK* source, IPackSDK* result) override;
   HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
-              IAssetAccessCollection2* results) override;
+                    IAssetAccessCollection2* results) override;
 
  private:
   CRefPtr<CCatalogCollection> findTarget(const CXString& name) const;

@@ -345,6 +345,7 @@ bool CActionManager::runActionStep(tLevelActionData& entry, bool mayCatalog, IAs
   }
   const auto withCataloger = mayCatalog ? module.as<IAssetActionCataloger>() : nullptr;
   const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, std::move(sources));
-  if (!withCataloger || !cataloger) return SUCCEEDED(action->RunAction(assets, entry.parameters, entry.showUI, results));
+  if (!withCataloger || !cataloger)
+    return SUCCEEDED(action->RunAction(assets, entry.parameters, entry.showUI, results));
   return SUCCEEDED(withCataloger->RunActionWithCataloger(assets, cataloger, entry.parameters, entry.showUI, results));
 }

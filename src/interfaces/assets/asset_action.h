@@ -18,7 +18,7 @@ struct IAssetAction : IUnknown {
 
   /// `results`, which may be null, receives the assets that the action has made.
   virtual HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
-                      IAssetAccessCollection2* results) = 0;
+                            IAssetAccessCollection2* results) = 0;
 };
 
 /// An action that can have its results cataloged, by running `cataloger` on them.
@@ -26,7 +26,7 @@ struct IAssetActionCataloger : IUnknown {
   static constexpr IID kIID = "85B83718-66A5-4789-AF11-45AEEF1223F7"_guid;
 
   virtual HRESULT RunActionWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
-                                   bool interactive, IAssetAccessCollection2* results) = 0;
+                                         bool interactive, IAssetAccessCollection2* results) = 0;
 };
 
 /// Asks only for what an action cannot do without, when there is no catalog to offer.

@@ -72,6 +72,6 @@ HRESULT CPictara_Metadata::listRecord(IAssetAccess* asset, CatalogReference cata
   const Pack before = readTags(file);
   if (!before) return S_OK;
   const Pack after = withRecordListed(before, catalog, recordID, listed);
-  return toResult(after && (std::ranges::equal(after.bytes(), before.bytes()) ||
-                            replaceTags(host<IAssetStoreMgr>(), file, after)));
+  return toResult(
+      after && (std::ranges::equal(after.bytes(), before.bytes()) || replaceTags(host<IAssetStoreMgr>(), file, after)));
 }

@@ -10,7 +10,8 @@
 
 enum class TagFileError : int32_t { kUnknownConversion = 7 };
 
-class CPictara_Metadata final : public ComDerived<CPlugInModule, IAssetConvert, IExternalMetadata, IAssetMetadata, IAssetMetadata2> {
+class CPictara_Metadata final
+    : public ComDerived<CPlugInModule, IAssetConvert, IExternalMetadata, IAssetMetadata, IAssetMetadata2> {
  public:
   CPictara_Metadata() : ComDerived(u"DlgAboutTagFileBridge") {}
 

@@ -45,6 +45,10 @@ HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress
   if (!size || !position || FAILED(source->setPosition(0))) return E_FAIL;
   const ScopeGuard restore([&] { source->setPosition(*position); });
 
+  // A progress counts in 31 bits.
+  const uint64_t bytesPerStep = *size / INT32_MAX + 1;
+  if (progress) progress->setMaximum(static_cast<int32_t>(*size / bytesPerStep));
+
   for (uint64_t done = 0; done < *size; done += kChunkSize) {
     const uint64_t count = std::min(kChunkSize, *size - done);
     if (!streams::copy(source, target, count)) return E_FAIL;
@@ -53,7 +57,7 @@ HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress
       fail(Error::kUserCancel);
       return E_ABORT;
     }
-    progress->addValue(static_cast<int32_t>(count));
+    progress->setValue(static_cast<int32_t>((done + count) / bytesPerStep));
   }
   return S_OK;
 }

@@ -24,7 +24,8 @@ struct CopyName {
   CXString extension;  ///< With its dot, or empty.
 };
 
-/// Copies all of `source`, whose position is kept. E_ABORT when `progress`, which may be null, is cancelled.
+/// Copies all of `source`, whose position is kept. `progress`, which may be null, runs from start to end meanwhile;
+/// E_ABORT when it is cancelled.
 HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress);
 
 /// The stream holds nothing but the pack, in stored byte order.

@@ -3,10 +3,10 @@
 #include <algorithm>
 
 #include "base/file/path.h"
-#include "base/system/desktop.h"
 #include "base/values/value_objects.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
+#include "plugins/stores/file/file_manager.h"
 #include "plugins/stores/file/folder_parser.h"
 #include "plugins/stores/file/mac_data.h"
 #include "plugins/stores/file/volume_table.h"
@@ -32,6 +32,18 @@ std::string firstFreePath(const std::string& wanted) {
     path = wanted.substr(0, split) + " (" + std::to_string(number) + ")" + wanted.substr(split);
   }
   return path;
+}
+
+/// Both move, or neither.
+bool moveWithSideFile(const std::string& from, const std::string& to) {
+  if (!platform::movePath(from, to, platform::Existing::kKeep)) return false;
+  const std::string side = mac_data::sideFileOf(from);
+  if (!platform::exists(side)) return true;
+  if (platform::movePath(side, mac_data::sideFileOf(to), platform::Existing::kReplace)) return true;
+  const int cause = errno;
+  platform::movePath(to, from, platform::Existing::kKeep);
+  errno = cause;
+  return false;
 }
 
 }  // namespace
@@ -153,15 +165,12 @@ HRESULT CWinFileAssetAccess::Rename(const CXString& name, bool makeUnique) {
   if (!target) return E_FAIL;
   if (*target == path_) return S_OK;
   if (makeUnique) target = firstFreePath(*target);
-  if (!platform::movePath(path_, *target, platform::Existing::kKeep)) {
-    return failOnPath(FileStoreError::kCannotPlace, *target);
-  }
-  platform::movePath(mac_data::sideFileOf(path_), mac_data::sideFileOf(*target), platform::Existing::kReplace);
+  if (!moveWithSideFile(path_, *target)) return failOnPath(FileStoreError::kCannotPlace, *target);
   path_ = *target;
   return S_OK;
 }
 
 HRESULT CWinFileAssetAccess::Reveal() {
-  if (ShellExecute_Unicode(platform::parentPath(path_))) return S_OK;
+  if (showInFileManager(path_)) return S_OK;
   return fail(FileStoreError::kCannotReveal, path_);
 }

@@ -1,6 +1,4 @@
 // Copying assets of any store into files and folders.
-#include <algorithm>
-
 #include "base/com/registry.h"
 #include "base/file/path.h"
 #include "base/values/stream_access.h"
@@ -24,16 +22,20 @@ CInterfacePtr<IProgress> startProgress(IAssetAccess* source, uint64_t size) {
   const auto progress = size ? createInstance<IProgress>(CLSID_ProgressDialog) : nullptr;
   const CXString title = plug_in::string(kStringCopying);
   if (!progress || FAILED(progress->init(&title, true, true))) return nullptr;
-  progress->setMaximum(static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)));
   progress->setText(copyNameOf(source));
   return progress;
 }
 
-std::vector<uint8_t> readFork(IAssetAccess* source) {
+CInterfacePtr<IDataStream> forkOf(IAssetAccess* source) {
   const ErrorSilencer quiet;
   CInterfacePtr<IDataStream> fork;
-  if (FAILED(source->OpenForkStream(StreamMode::kRead, fork.out())) || !fork) return {};
-  return streams::readAll(fork).value_or(std::vector<uint8_t>());
+  return SUCCEEDED(source->OpenForkStream(StreamMode::kRead, fork.out())) ? fork : nullptr;
+}
+
+/// Empty for a source without a fork; nothing when it has one that cannot be read.
+std::optional<std::vector<uint8_t>> readFork(IAssetAccess* source) {
+  const auto fork = forkOf(source);
+  return fork ? streams::readAll(fork) : std::vector<uint8_t>();
 }
 
 /// A target that is overwritten must not keep the fork of its former content.
@@ -106,7 +108,8 @@ HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
 HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   CInterfacePtr<IDataStream> data;
   if (FAILED(source->OpenDataStream(StreamMode::kRead, data.out()))) return E_FAIL;
-  const std::vector<uint8_t> fork = readFork(source);
+  const auto fork = readFork(source);
+  if (!fork) return E_FAIL;
   const auto progress = startProgress(source, streams::size(data).value_or(0));
 
   platform::TemporaryFile draft(".copy", "", platform::parentPath(path_));
@@ -117,18 +120,20 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (FAILED(target->flush())) return E_FAIL;
   target = nullptr;
 
-  if (const auto old = platform::File::open(path_, platform::FileAccess::kRead))
+  if (const auto old = platform::File::open(path_, platform::FileAccess::kRead)) {
     platform::copyUserAttributes(old, draft.file());
+  }
   if (const auto status = platform::fileStatus(path_)) platform::setPermissions(draft.path(), status->permissions);
   if (!draft.file().sync() || !platform::movePath(draft.path(), path_, platform::Existing::kReplace) ||
-      !(fork.empty() ? removeSideFile(path_) : mac_data::writeFork(path_, fork))) {
+      !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
     return failOnPath(FileStoreError::kCannotCopy, path_);
   }
 
   const ErrorSilencer quiet;
   uint32_t created = 0;
   uint32_t modified = 0;
-  if (SUCCEEDED(source->GetDates(&created, &modified)))
+  if (SUCCEEDED(source->GetDates(&created, &modified))) {
     platform::setFileTimes(path_, platform::Timestamp{modified}, {});
+  }
   return S_OK;
 }

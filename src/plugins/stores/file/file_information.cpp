@@ -176,7 +176,7 @@ FieldTable folderCategoryFields() { return kCategoryFields; }
 bool describeFile(const std::string& path, IAssetInformation* record, IAssetStoreMgr* manager) {
   describeLocation(path, record);
   const auto status = platform::fileStatus(path);
-  if (!status) return failOnPath(FileStoreError::kNotFound, path);
+  if (!status) return failOnPath(FileStoreError::kUnreadable, path);
   describeStatus(path, *status, record);
   describeMacData(path, record);
   if (!isWanted(record, kCategories)) return true;

@@ -59,8 +59,9 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
     if (!askToInsertMedium(reference.volumeLabel)) return fail(Error::kUserCancel);
     path = ResolveReference(reference, *VolumeTable::read(), labelCheck);
   }
-  if (!path && reference.inAssetsFolder)
+  if (!path && reference.inAssetsFolder) {
     path = nativePath(ofiAppendFileOrFolder(ospGetAssetsDir(), ofiGetBaseName(stored)));
+  }
   if (!path) return fail(Error::kFileNotFound, stored, SystemError{ENOENT});
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }

@@ -25,6 +25,10 @@ class CWindowsFileStore final
  public:
   CWindowsFileStore() : ComDerived("DlgAboutWindowsFileStore", fileFields(), folderCategoryFields()) {}
 
+  HRESULT Initialize(IUnknown* manager, IOptions* settings) override {
+    return toResult(SUCCEEDED(CPlugInModule::Initialize(manager, settings)) && host<IAssetStoreMgr>());
+  }
+
   HRESULT HasSetup() override { return S_OK; }
 
   HRESULT Setup(bool* optionsChanged) override {

@@ -2,6 +2,7 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <climits>
 #include <filesystem>
 
 #include "base/com/registry.h"
@@ -65,7 +66,8 @@ const ProcessStep kResolve("resolve", [](const StepArguments& arguments) {
 TEST(FileStore, AnAwkwardTreeYieldsEachFileOnceWithReferencesThatResolveElsewhere) {
   const TempFolder folder;
   std::vector<std::string> files;
-  for (const char* name : {"tree/A.jpg", "tree/a.jpg", "tree/b\\c:d\ne\r\xFF.jpg", "outside/x.jpg", "tree/sub/y.jpg"}) {
+  for (const char* name : {"tree/A.jpg", "tree/a.jpg", "tree/b\\c:d\ne\r\xFF.jpg", "outside/x.jpg", "tree/sub/y.jpg",
+                           "tree/.store/z.jpg"}) {
     files.push_back(folder.write(name, "data"));
   }
   folder.write("tree/.hidden", "");
@@ -73,6 +75,7 @@ TEST(FileStore, AnAwkwardTreeYieldsEachFileOnceWithReferencesThatResolveElsewher
   for (const auto& [link, target] : {std::pair{"tree/sub/up", ".."},
                                      {"tree/self", "self"},
                                      {"tree/twin", "a.jpg"},
+                                     {"tree/z.jpg", ".store/z.jpg"},
                                      {"tree/out", "../outside"},
                                      {"tree/out2", "../outside"},
                                      {"outside/back", "../tree"}}) {
@@ -112,8 +115,10 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
   ASSERT_EQ(copy->OpenForkStream(StreamMode::kRead, copiedFork.out()), S_OK);
   EXPECT_THAT(*streams::readAll(copiedFork), ElementsAre(1, 2, 3));
 
-  for (const char* name : {"photo.jpg", "..", "../x", ""})
+  const std::string noRoomForSideFile(NAME_MAX, 'n');
+  for (const char* name : {"photo.jpg", "..", "../x", "", noRoomForSideFile.c_str()}) {
     EXPECT_EQ(copy.as<IAssetAccess4>()->Rename(name, false), E_FAIL);
+  }
   std::filesystem::create_hard_link(folder / "in/photo.jpg", folder / "in/same.jpg");
   EXPECT_EQ(assetAt(folder / "in/same.jpg")->CopyFrom(source), E_FAIL);
   ASSERT_EQ(source->CopyFrom(assetAt(folder / "out/photo.jpg")), S_OK);
@@ -145,6 +150,31 @@ TEST(FileStore, FindsAFileOnItsMediumWhereverThatIsMountedAndNeverOnAnother) {
   foreign.putString(reference_key::kNetworkName, u"\\\\SRV\\pics\\Photos\\Image 1.tif");
   EXPECT_EQ(ResolveReference(FileReference(foreign), mounted, false), right);
   EXPECT_EQ(ResolveReference(FileReference(BuildReferencePack(right, mounted)), before, false), std::nullopt);
+}
+
+TEST(FileStore, ANetworkNameLeadsOnlyToItsShare) {
+  const TempFolder folder;
+  const std::string file = folder.write("a.tif", "");
+  const VolumeTable alone{{{"/", "Computer"}}};
+  const VolumeTable mounted{{{"/", "Computer"}, {folder.path(), "mount", DriveType::kRemote, "//srv/pics"}}};
+  EXPECT_EQ(ResolveReference(FileReference(BuildReferencePack("//srv/pics/a.tif", alone)), mounted, false), file);
+
+  Pack reply = Pack::record();
+  reply.putString(reference_key::kNetworkName, CXString("//srv/pics" + file).view());
+  EXPECT_EQ(ResolveReference(FileReference(reply), alone, false), std::nullopt);
+}
+
+const ProcessStep kReveal("reveal", [](const StepArguments& arguments) {
+  ::setenv("PATH", arguments[0].c_str(), 1);
+  ::setenv("DBUS_SESSION_BUS_ADDRESS", "none:", 1);
+  EXPECT_EQ(assetAt(arguments[1])->Reveal(), S_OK);
+});
+
+TEST(FileStore, RevealsAFileOfAnyNameAsOneAddress) {
+  const TempFolder folder;
+  platform::setPermissions(folder.write("dbus-send", "#!/bin/sh\necho \"$6\" > \"$0.heard\"\n"), S_IRWXU);
+  EXPECT_TRUE(kReveal.run({folder.path(), folder.write("a,\"b\n\xFF", "")}));
+  EXPECT_THAT(folder.read("dbus-send.heard"), testing::MatchesRegex("array:string:file:///[^/].*/a%2C%22b%0A%FF\n"));
 }
 
 TEST(FileStore, ShortNamesAreNumberedWhenTheyCollide) {

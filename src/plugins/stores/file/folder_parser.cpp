@@ -4,11 +4,21 @@
 #include "platform/system/mounts.h"
 #include "plugins/stores/file/file_access.h"
 
+namespace {
+
+/// Whether a walk that starts at the folder comes to the path, which it does not when a name on the way is hidden.
+bool leadsTo(std::string_view folder, std::string_view path) {
+  const auto below = platform::pathBelow(path, folder);
+  return below && below->find("/.") == below->npos;
+}
+
+}  // namespace
+
 FollowedLinks::FollowedLinks(const std::string& start) : start_(platform::realPath(start).value_or(start)) {}
 
 std::optional<std::string> FollowedLinks::follow(const std::string& link) {
   const auto target = platform::realPath(link);
-  if (!target || platform::pathBelow(*target, start_) || platform::pathBelow(start_, *target)) return std::nullopt;
+  if (!target || leadsTo(start_, *target) || platform::pathBelow(start_, *target)) return std::nullopt;
 
   const std::scoped_lock guard(lock_);
   if (const auto known = linkByTarget_.find(*target); known != linkByTarget_.end()) {
@@ -16,7 +26,7 @@ std::optional<std::string> FollowedLinks::follow(const std::string& link) {
   }
   for (std::string above = *target; above != "/";) {
     above = platform::parentPath(above);
-    if (linkByTarget_.contains(above)) return std::nullopt;
+    if (linkByTarget_.contains(above) && leadsTo(above, *target)) return std::nullopt;
   }
   linkByTarget_.emplace(*target, link);
   return target;

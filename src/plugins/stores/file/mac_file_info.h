@@ -26,7 +26,7 @@ struct MacFileInfo {
   MacPath path;
   uint32_t volumeDate = 0;
   uint32_t fileDate = 0;
-  uint32_t parentID = 0;        ///< Only on a shared volume.
+  uint32_t parentID = 0;         ///< Only on a shared volume.
   std::optional<AfpInfo> afp{};  ///< Only on a shared volume that has an icon file to date it by.
 };
 

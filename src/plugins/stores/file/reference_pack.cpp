@@ -20,7 +20,7 @@ Pack listSharesOf(const std::string& path, Shares shares) {
   for (const platform::Share& share : shares) {
     Pack item = Pack::record();
     item.putString(kShareName, CXString(share.name).view());
-    item.putString(kShareFolder, CXString(share.folder).view());
+    item.putString(kShareFolder, CXString(share.folder == "/" ? "" : share.folder).view());
     list.appendPack(item);
   }
   return list;
@@ -36,7 +36,7 @@ CXString readPath(PackView pack, FourCC key) {
 
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
   const Volume& volume = volumes.volumeOf(path);
-  const auto networkName = volumes.LocalPathToUNCPath(path);
+  const auto networkName = path.starts_with("//") ? CXString(path) : volumes.LocalPathToUNCPath(path);
   const PathParts parts = networkName ? cruSplitPath_Unicode(*networkName) : PathParts();
   const auto type = static_cast<uint8_t>(networkName ? DriveType::kRemote : volume.type);
   const Pack shares = listSharesOf(path, volumes.shares);
@@ -61,6 +61,8 @@ FileReference::FileReference(PackView pack)
       volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
       volumeRoot(readPath(pack, kVolumeRoot)),
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
+  // Without a label, the share's folders would be looked for on any volume.
+  if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {
     const size_t folderLength = readPath(share.value, kShareFolder).view().size();
     if (folderLength > localPath.view().size()) continue;

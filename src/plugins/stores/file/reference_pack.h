@@ -19,6 +19,7 @@ inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
 
 }  // namespace reference_key
 
+/// The path may be a network name.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes);
 
 /// A reference pack read for use on this machine: every path has forward slashes.

@@ -30,8 +30,9 @@ std::optional<CXString> addressedServer(CFileSharingInfo& sharing, PackView requ
 Pack ReferencePackFromUnixPath(CFileSharingInfo& sharing, PackView request) {
   const ByteSpan bytes = request["ULcP"_fcc].data();
   auto networkName = sharing.UnixPathToUNCPath(std::string(bytes.begin(), bytes.end()));
-  if (!networkName)
+  if (!networkName) {
     networkName = sharing.UnixPathToUNCPath(CXString(request.getString("uLcP"_fcc).value_or(u"")).toUtf8());
+  }
   Pack pack = Pack::record();
   return networkName && pack.putString(reference_key::kNetworkName, networkName->view()) ? std::move(pack) : Pack();
 }

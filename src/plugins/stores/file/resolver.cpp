@@ -16,10 +16,12 @@ Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volu
 
   // The local path of a file on another machine's share means nothing here.
   const bool isLocal =
-      reference.server.isEmpty() || reference.server.equals(GetLocalComputerName(), kCompareIgnoreCase);
+      reference.localPath != reference.networkName &&
+      (reference.server.isEmpty() || reference.server.equals(GetLocalComputerName(), kCompareIgnoreCase));
   const bool mayBeOtherDisc = labelCheck && reference.driveType == DriveType::kOptical;
-  if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/"))
+  if (isLocal && !mayBeOtherDisc && reference.localPath.startsWith("/")) {
     candidates.push_back(nativePath(reference.localPath));
+  }
 
   for (const CXString& name : reference.otherNetworkNames) candidates.push_back(volumes.UNCPathToLocalPath(name));
   const auto found = std::ranges::find_if(candidates, [](const Path& path) { return path && platform::exists(*path); });

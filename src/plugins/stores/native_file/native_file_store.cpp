@@ -171,12 +171,12 @@ HRESULT CNativeFileStore::EditParametersWithCataloger(IPackSDK* source, IParamet
 }
 
 HRESULT CNativeFileStore::RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
-                              IAssetAccessCollection2* results) {
+                                    IAssetAccessCollection2* results) {
   return RunActionWithCataloger(assets, nullptr, parameters, interactive, results);
 }
 
 HRESULT CNativeFileStore::RunActionWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger,
-                                           IPackSDK* parameters, bool, IAssetAccessCollection2* results) {
+                                                 IPackSDK* parameters, bool, IAssetAccessCollection2* results) {
   const auto settings = queryInterface<IPack>(parameters);
   const auto destination = RefFromParameters(settings);
   CInterfacePtr<IAssetAccess> folder;

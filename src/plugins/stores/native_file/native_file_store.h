@@ -38,9 +38,9 @@ class CNativeFileStore final : public ComObject<IPlugInModule, IParametersDialog
   HRESULT EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger, IPackSDK* result) override;
 
   HRESULT RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,
-              IAssetAccessCollection2* results) override;
+                    IAssetAccessCollection2* results) override;
   HRESULT RunActionWithCataloger(IAssetAccessCollection2* assets, IAssetAction* cataloger, IPackSDK* parameters,
-                           bool interactive, IAssetAccessCollection2* results) override;
+                                 bool interactive, IAssetAccessCollection2* results) override;
 
   /// The destination, which is the user's desktop unless the parameters name one.
   CInterfacePtr<IAssetRef> RefFromParameters(IPack* parameters) const;
