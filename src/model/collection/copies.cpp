@@ -4,6 +4,8 @@
 #include "model/collection/catalog_entries.h"
 #include "model/files/collection_file.h"
 #include "model/record/records_error.h"
+#include "model/server/server_catalog.h"
+#include "model/server/server_catalogs.h"
 #include "services/sets/collection_sets.h"
 
 namespace {
@@ -92,17 +94,18 @@ bool CMultiCatalogCollection::addCatalogsFromCollectionSet(const CXString& setNa
   if (!binding->server) return fail(RecordsError::kNotOnServer);
   CRefPtr<CCollectionSets> sets;
   CRefPtr<CCollectionSet> set;
-  CListOf<CXString> locations;
+  CListOf<int32_t> databaseIDs;
+  CRefPtr<CServerCatalogs> catalogs;
   if (!CCollectionSets::createCollectionSets(binding->session, false, sets.out()) ||
-      !sets->getSet(setName, set.out()) || !set->getListOfCatalogLocations(&locations)) {
+      !sets->getSet(setName, set.out()) || !set->getListOfDatabaseIDs(binding->server, &databaseIDs) ||
+      !binding->server->getServerCatalogs(catalogs.out())) {
     return false;
   }
-  // A catalog that the server has lost, or that cannot join, does not keep the others out.
-  for (const CXString& location : locations) {
-    int32_t databaseID = -1;
-    if (binding->server->getIDofDatabaseLocation(location, &databaseID) && databaseID >= 0) {
-      addRemoteDatabase(databaseID, nullptr);
-    }
+  for (const int32_t databaseID : databaseIDs) {
+    if (databaseID < 0) continue;
+    if (CRefPtr<CServerCatalog> listed; !catalogs->getServerCatalogByID1(databaseID, listed.out())) return false;
+    // A catalog that cannot be opened, or cannot join, does not keep the others out.
+    addRemoteDatabase(databaseID, nullptr);
   }
   return true;
 }
