@@ -48,7 +48,13 @@ class MultiCatalog : public testing::Test {
   std::vector<std::string> related(const RecordFilterRules& rules, std::vector<int32_t> ids) {
     std::vector<tRecordRec> records;
     for (const int32_t id : ids) records.push_back({firstID, id});
+    // A source that has found the records reads them in bulk, one that is also the target singly.
+    CRefPtr<CMultiCatalogCollection> source;
+    require(both->clone(source.out(), false, records));
+    require(both->removeAllRecords() && CRecordFilterState(both, rules, nullptr).run(source, records));
+    const auto fromOtherSource = namesIn(both);
     require(both->removeAllRecords() && CRecordFilterState(both, rules, nullptr).run(both, records));
+    EXPECT_EQ(namesIn(both), fromOtherSource);
     return namesIn(both);
   }
 
@@ -150,6 +156,7 @@ TEST_F(MultiCatalog, FollowsRelationsByLevelAndThroughCycles) {
   EXPECT_THAT(related(down(Levels::kLastLevel), {root}), UnorderedElementsAre("leaf", "twig"));
   EXPECT_THAT(related(down(Levels::kAllLevels), {root}), UnorderedElementsAre("branch", "leaf", "twig"));
   EXPECT_THAT(related(down(Levels::kAllLevels), {ping}), UnorderedElementsAre("pong", "ping"));
+  EXPECT_THAT(related(down(Levels::kOneLevel), {twig, branch, ping}), UnorderedElementsAre("leaf", "pong"));
   EXPECT_THAT(related({kDefaultXRefRelation}, {root}), IsEmpty());
 
   RecordFilterRules narrowed = down(Levels::kAllLevels);

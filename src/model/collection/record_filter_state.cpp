@@ -1,13 +1,11 @@
 #include "model/collection/record_filter_state.h"
 
+#include <cstring>
 #include <map>
 #include <set>
 #include <unordered_set>
 
-#include "base/values/pack_access.h"
-#include "interfaces/database/super_collection.h"
 #include "interfaces/fields/common_fields.h"
-#include "interfaces/values/progress.h"
 #include "model/collection/catalog_entries.h"
 #include "model/collection/field_reader.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -16,7 +14,6 @@
 
 namespace {
 
-constexpr size_t kRecordsPerBlock = 1024;
 constexpr FourCC kLevelKey = "Levl"_fcc;
 constexpr FourCC kStoreKey = "ClID"_fcc;
 
@@ -58,29 +55,13 @@ std::optional<GUID> kindOf(ByteSpan assetReference) {
   return entry == std::end(kStoreKinds) ? std::nullopt : std::optional(entry->kind);
 }
 
-/// Reads one field of many found records at once. Records that are gone are left out, and a cancel is a failure.
-bool visitFieldValues(CMultiCatalogCollection* collection, std::span<const tRecordRec> records, const GUID& field,
-                      IProgress* progress, const std::function<void(const tRecordRec&, PackView)>& visit) {
-  if (records.empty()) return true;
-  CInterfacePtr<IPack> values;
-  if (!collection->getRecordFieldValues(records, {&field, 1}, values.out())) return false;
-  const packs::LockedBytes reply(values);
-  for (const PackItem& item : reply.view()[field_values_key::kList]) {
-    const auto catalogID = item.value.getLong(field_values_key::kCatalogID);
-    const auto recordID = item.value.getLong(field_values_key::kRecordID);
-    if (isCancelled(progress) || !catalogID || !recordID) return false;
-    const PackView firstField = item.value[field_values_key::kList].begin()->value;
-    visit({*catalogID, *recordID}, firstField[field_values_key::kValue]);
-  }
-  return true;
+std::vector<int32_t> idsIn(ByteSpan value) {
+  std::vector<int32_t> ids(value.size() / sizeof(int32_t));
+  if (!ids.empty()) std::memcpy(ids.data(), value.data(), ids.size() * sizeof(int32_t));
+  return ids;
 }
 
 }  // namespace
-
-bool isCancelled(IProgress* progress) {
-  bool cancelled = false;
-  return progress && SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled;
-}
 
 CRecordFilterState::CRecordFilterState(CMultiCatalogCollection* target, RecordFilterRules rules, IProgress* progress)
     : target_(target), rules_(std::move(rules)), progress_(progress) {}
@@ -115,17 +96,17 @@ bool CRecordFilterState::findByCategories(CMultiCatalogCollection* source, std::
   if (inAll && std::ranges::adjacent_find(records, catalogsDiffer) != records.end()) return true;
 
   std::map<int32_t, std::set<int32_t>> categoriesByCatalog;
-  FieldReader reader(source);
-  for (const tRecordRec& record : records) {
-    const auto ids = isCancelled(progress_) ? std::nullopt : reader.categories(record);
-    if (!ids) return false;
+  const auto gather = [&](const tRecordRec& record, ByteSpan value) {
+    const std::vector<int32_t> ids = idsIn(value);
     const auto [entry, isFirst] = categoriesByCatalog.try_emplace(record.catalogID);
     if (isFirst || !inAll) {
-      entry->second.insert(ids->begin(), ids->end());
+      entry->second.insert(ids.begin(), ids.end());
     } else {
-      std::erase_if(entry->second, [&](int32_t id) { return std::ranges::find(*ids, id) == ids->end(); });
+      std::erase_if(entry->second, [&](int32_t id) { return std::ranges::find(ids, id) == ids.end(); });
     }
-  }
+    return true;
+  };
+  if (!FieldReader(source, record_field_uid::kCategories, progress_).read(records, gather)) return false;
 
   CListOf<tQueryRec> queries;
   for (const auto& [catalogID, categories] : categoriesByCatalog) {
@@ -147,15 +128,16 @@ bool CRecordFilterState::restrictKinds() {
   std::vector<tRecordRec> found;
   if (!target_->getFoundRecords(&found)) return false;
 
+  FieldReader reader(target_, record_field_uid::kAssetRef, progress_);
   std::vector<tRecordRec> unwanted;
   bool read = true;
-  for (size_t start = 0; read && start < found.size(); start += kRecordsPerBlock) {
-    const auto block = std::span(found).subspan(start, std::min(kRecordsPerBlock, found.size() - start));
+  for (size_t start = 0; read && start < found.size(); start += FieldReader::kRecordsPerBlock) {
+    const auto block = std::span(found).subspan(start, std::min(FieldReader::kRecordsPerBlock, found.size() - start));
     std::unordered_set<tRecordRec, RecordHash> confirmed;
-    read = visitFieldValues(target_, block, record_field_uid::kAssetRef, progress_,
-                            [&](const tRecordRec& record, PackView value) {
-                              if (keeps(value.data())) confirmed.insert(record);
-                            });
+    read = reader.read(block, [&](const tRecordRec& record, ByteSpan assetReference) {
+      if (keeps(assetReference)) confirmed.insert(record);
+      return true;
+    });
     std::ranges::copy_if(block, std::back_inserter(unwanted),
                          [&](const tRecordRec& record) { return !confirmed.contains(record); });
   }

@@ -46,9 +46,6 @@ class CRecordFilterState {
   IProgress* progress_;
 };
 
-/// False without a progress.
-bool isCancelled(IProgress* progress);
-
 /// For sets of records.
 struct RecordHash {
   size_t operator()(const tRecordRec& record) const {

@@ -29,30 +29,29 @@ std::optional<int32_t> RelationWalk::catalogAt(ByteSpan location, int32_t ownCat
   return std::nullopt;
 }
 
-bool RelationWalk::pushLinks(FieldReader& reader, bool inTarget, std::span<const tRecordRec> records,
-                             const GUID& field) {
+bool RelationWalk::pushLinks(FieldReader& reader, bool inTarget, std::span<const tRecordRec> records) {
   const auto first = std::ssize(stack_);
-  for (const tRecordRec& record : records) {
-    const auto value = isCancelled(progress_) ? std::nullopt : reader.bytes(record, field);
+  const bool read = reader.read(records, [&](const tRecordRec& record, ByteSpan value) {
     CAssetXRefField links;
-    if (!value || !links.setData(*value)) return false;
+    if (!links.setData(value)) return false;
     const auto from = inTarget ? std::optional(record) : std::nullopt;
     links.enumerateXRefAssets([&](const CXString& /*assetName*/, const CAssetXRefField::Reference& link) {
       const auto catalogID = link.relation == relation_ ? catalogAt(link.location, record.catalogID) : std::nullopt;
       if (catalogID) stack_.push_back({from, {*catalogID, link.recordID}});
       return true;
     });
-  }
+    return true;
+  });
   std::reverse(stack_.begin() + first, stack_.end());
-  return true;
+  return read;
 }
 
 bool RelationWalk::follow(CMultiCatalogCollection* source, std::span<const tRecordRec> records, bool towardsMasters,
                           RecordFilterRules::Levels levels) {
   const GUID& field = towardsMasters ? record_field_uid::kRelatedMasterAssets : record_field_uid::kRelatedSubAssets;
-  FieldReader sourceReader(source);
-  FieldReader targetReader(target_);
-  if (!pushLinks(sourceReader, source == target_, records, field)) return false;
+  FieldReader sourceReader(source, field, progress_);
+  FieldReader targetReader(target_, field, progress_);
+  if (!pushLinks(sourceReader, source == target_, records)) return false;
   while (!stack_.empty()) {
     const Link link = stack_.back();
     stack_.pop_back();
@@ -62,8 +61,7 @@ bool RelationWalk::follow(CMultiCatalogCollection* source, std::span<const tReco
       passed_.insert(*link.from);
       seen_.insert(*link.from);
     }
-    if (levels != RecordFilterRules::Levels::kOneLevel && !pushLinks(targetReader, true, {&link.to, 1}, field))
-      return false;
+    if (levels != RecordFilterRules::Levels::kOneLevel && !pushLinks(targetReader, true, {&link.to, 1})) return false;
   }
   return true;
 }

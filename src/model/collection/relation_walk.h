@@ -36,7 +36,7 @@ class RelationWalk {
   };
 
   /// Puts the links of the records on the stack, so that the first comes off first.
-  bool pushLinks(FieldReader& reader, bool inTarget, std::span<const tRecordRec> records, const GUID& field);
+  bool pushLinks(FieldReader& reader, bool inTarget, std::span<const tRecordRec> records);
   std::optional<int32_t> catalogAt(ByteSpan location, int32_t ownCatalogID) const;
 
   CMultiCatalogCollection* target_;
