@@ -3,6 +3,7 @@
 #include "base/values/value_objects.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "model/catalog/catalog.h"
+#include "model/catalog/export_stream.h"
 #include "model/categories/categories.h"
 #include "model/categories/category.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -13,6 +14,7 @@
 #include "model/fields/string_enum_list.h"
 #include "model/record/catalog_fields.h"
 #include "model/record/field_list.h"
+#include "model/record/picture_bytes.h"
 #include "model/record/record_list.h"
 #include "model/record/records_test_support.h"
 #include "tests/support/second_process.h"
@@ -120,6 +122,26 @@ TEST_F(Records, AChangeReachesOnlyTheWrappersOfItsRecord) {
   ASSERT_TRUE(catalog.records->removeRecord(0, {}, false));
   EXPECT_TRUE(bystander->getCollectionIndex(&index) && index == 0);
   EXPECT_REFUSED(catalog.records->removeRecord(1, {}, false), RecordsError::kBadPosition);
+}
+
+TEST_F(Records, APictureIsExportedAsAJpegFile) {
+  CInterfacePtr<IPixmap> picture;
+  ASSERT_OK(componentsFactory()->newPixmap(picture.out()));
+  ASSERT_OK(picture.as<IPixmapOperations>()->setFormat(24, 32, 16));
+  std::optional<BytesValue> jpeg;
+  catalog.add("a", [&](IAssetTag* tag) {
+    const auto values = queryInterface<IAssetInformation>(tag);
+    EXPECT_FALSE(getPixmap(record_field_uid::kThumbnail, values));
+    values->setPixmap(record_field_uid::kThumbnail, picture);
+    jpeg = getPixmap(record_field_uid::kThumbnail, values);
+  });
+  ASSERT_TRUE(jpeg);
+  folder.write("old.jpg", std::string(100'000, 'x'));
+  for (const char* name : {"new.jpg", "old.jpg"}) {
+    ASSERT_OK(prepareExport(folder / name)->write(jpeg->data(), jpeg->size()));
+    EXPECT_EQ(folder.read(name).size(), jpeg->size());
+    EXPECT_TRUE(folder.read(name).starts_with("\xFF\xD8"));
+  }
 }
 
 TEST_F(Records, TheThumbnailIsFetchedWhenNeededAndCanBeRotated) {
