@@ -10,6 +10,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/server/modal_dialog.h"
 #include "model/session/pictara_session.h"
+#include "services/preferences/options_generation.h"
 #include "services/preferences/preferences.h"
 #include "services/users/user_context.h"
 #include "ui/list/list_control.h"
@@ -215,10 +216,19 @@ void CChooseCatalogDialogFromMCC::followMenu(Choice& choice) {
 
 void CChooseCatalogDialogFromMCC::DoCustomize(Choice& choice) {
   CPreferences::ShowPrefs(choice.ofTemplates ? "PERMISSION_TEMPLATES" : "ASSET_HANDLING_SETS", &choice.chosen);
+  choice.optionsAtCustomizing = optionsGeneration();
   InitMenu(choice);
 }
 
-void CChooseCatalogDialogFromMCC::EnableButtons() { EnableItem(kDialogOK, !list_ || list_->CountSelected() == 1); }
+void CChooseCatalogDialogFromMCC::EnableButtons() {
+  EnableItem(kDialogOK, !list_ || list_->CountSelected() == 1);
+  // The preferences window stays open beside the dialog, and stores its sets at any later time.
+  for (Choice* choice : {&sets_, &templates_}) {
+    if (!choice->optionsAtCustomizing || choice->optionsAtCustomizing == optionsGeneration()) continue;
+    choice->optionsAtCustomizing = optionsGeneration();
+    InitMenu(*choice);
+  }
+}
 
 void CChooseCatalogDialogFromMCC::ListenForMessage(ZT_Message& message) {
   const bool hasCatalog = list_ && list_->CountSelected() == 1;

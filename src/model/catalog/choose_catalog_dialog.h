@@ -69,6 +69,7 @@ class CChooseCatalogDialogFromMCC final : public CUI_Dialog {
     bool customizable;
     CXString chosen;
     ZT_ComboPopupMenu* menu = nullptr;
+    std::optional<uint64_t> optionsAtCustomizing{};
   };
 
   void AdjustItems();
