@@ -1,7 +1,24 @@
 #include "base/pixels/pixel_rows.h"
 #include "base/pixels/windows_bitmap.h"
 #include "interfaces/pixmap/pixmap.h"
-#include "platform/gui/image.h"
+#include "platform/gui/image_bands.h"
+
+namespace {
+
+gui::Image imageOfRows(IPixmap* pixmap, uint32_t depth, uint32_t width, int32_t top, int32_t rows) {
+  OwnedPixelMap map;
+  if (!upmNewPixelMap(int32_t(width), rows, int32_t(depth), RowAlignment::kByte, depth > 8, false, map) ||
+      FAILED(pixmap->getPixels(0, top, width, top + rows, static_cast<uint32_t>(map.byteCount()), map.row(0))) ||
+      !upmSetPixelType(map, map.isColor ? 24 : 8, map.isColor, false)) {
+    return {};
+  }
+  if (!map.isColor) pixels::invert(handleBytes(map.pixels));
+  return gui::Image::fromPixels({map.width, map.height},
+                                map.isColor ? gui::PixelLayout::kRgb24 : gui::PixelLayout::kGray8,
+                                handleBytes(map.pixels), map.rowBytes);
+}
+
+}  // namespace
 
 bool opmConvertFromWindowsBitmap(const gui::Image& image, PixelMap& map) {
   constexpr size_t kPixelBytes = 4;
@@ -26,15 +43,7 @@ gui::Image opmImageFromPixmap(IPixmap* pixmap) {
   uint32_t depth = 0;
   uint32_t width = 0;
   uint32_t height = 0;
-  OwnedPixelMap map;
-  if (!pixmap || FAILED(pixmap->getDimensions(&depth, &width, &height)) ||
-      !upmNewPixelMap(int32_t(width), int32_t(height), int32_t(depth), RowAlignment::kByte, depth > 8, false, map) ||
-      FAILED(pixmap->getPixels(0, 0, width, height, static_cast<uint32_t>(map.byteCount()), map.row(0))) ||
-      !upmSetPixelType(map, map.isColor ? 24 : 8, map.isColor, false)) {
-    return {};
-  }
-  if (!map.isColor) pixels::invert(handleBytes(map.pixels));
-  return gui::Image::fromPixels({map.width, map.height},
-                                map.isColor ? gui::PixelLayout::kRgb24 : gui::PixelLayout::kGray8,
-                                handleBytes(map.pixels), map.rowBytes);
+  if (!pixmap || FAILED(pixmap->getDimensions(&depth, &width, &height))) return {};
+  return gui::imageFromBands({int32_t(width), int32_t(height)},
+                             [&](int32_t top, int32_t rows) { return imageOfRows(pixmap, depth, width, top, rows); });
 }

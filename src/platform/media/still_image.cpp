@@ -61,12 +61,13 @@ std::vector<uint8_t> StillImage::iccProfile() {
 Result<Picture> StillImage::draw(Size box) { return decode(box, info_.isGrey() ? 1 : 3); }
 
 Result<Picture> StillImage::drawForProfile(Size box) {
+  if (info_.model == ColorModel::kLab) return decode(box, std::size(kLabWhite), true);
   return info_.model == ColorModel::kCmyk ? decode(box, kInkChannels) : draw(box);
 }
 
-Result<Picture> StillImage::decode(Size box, uint32_t channels) {
+Result<Picture> StillImage::decode(Size box, uint32_t channels, bool keepLab) {
   return catchFailure([&] {
-    RowSink sink(turned(fitInside(info_.size, box), info_.orientation), channels);
+    RowSink sink(turned(fitInside(info_.size, box), info_.orientation), channels, keepLab);
     importer_->decode(sink);
     return makeUpright(sink.finish(), info_.orientation);
   });

@@ -50,12 +50,12 @@ class StillImage {
   /// The first frame or page at exactly fitInside(info().size, box): upright, over white, with one
   /// channel when info().isGrey(). A small box saves time and memory; the default is full size.
   Result<Picture> draw(Size box = {});
-  /// The same, but a CMYK picture keeps its inks, which are what its profile describes.
+  /// The same, but CMYK and Lab (a and b offset by 128) stay as they are, which is what their profiles describe.
   Result<Picture> drawForProfile(Size box = {});
 
  private:
   StillImage(std::unique_ptr<Importer> importer, const ImageInfo& info);
-  Result<Picture> decode(Size box, uint32_t channels);
+  Result<Picture> decode(Size box, uint32_t channels, bool keepLab = false);
 
   std::unique_ptr<Importer> importer_;
   ImageInfo info_;

@@ -78,7 +78,7 @@ class PreviewColors : public CatalogingTest {
 
   void makeProfiled(const std::string& name, const std::string& arguments, cmsHPROFILE profile) {
     saveAndClose(profile, files_ / "own.icc");
-    const auto bytes = makePicture(arguments + " -depth 8", "tif");
+    const auto bytes = makePicture(arguments + " -depth 8", name.substr(name.rfind('.') + 1));
     files_.write(name, std::string(bytes.begin(), bytes.end()));
     runTool({"exiftool", "-q", "-overwrite_original", "-ICC_Profile<=" + files_ / "own.icc", files_ / name});
   }
@@ -119,6 +119,41 @@ TEST_F(PreviewColors, MarkWhatThePrinterCannotReproduce) {
   EXPECT_EQ(proof.pixel({0, 300}), kAlarm);
   EXPECT_EQ(proof.pixel({3, 599}), kAlarm);
   EXPECT_EQ(shown("own.tif", {tPreviewDisplay::kGamutAlarm, kAlarm, "Unknown printer"}), matched);
+
+  makeProfiled("lab.tif", "-size 4x4 xc:lime xc:gray50 -append -colorspace Lab", cmsCreateLab4Profile(nullptr));
+  // The tool writes no Lab in this format, so the same samples go in as RGB and the header's mode is changed.
+  makeProfiled("lab.psd", "-size 4x4 xc:#df29d2 xc:#878080 -append", cmsCreateLab4Profile(nullptr));
+  files_.write("lab.psd", files_.read("lab.psd").replace(25, 1, 1, 9));
+  for (const std::string type : {"tif", "psd"}) {
+    const gui::Image lab = shown("lab." + type, {tPreviewDisplay::kGamutAlarm, kAlarm, kPrinterName});
+    EXPECT_EQ(lab.pixel({0, 0}), kAlarm) << type;
+    EXPECT_NE(lab.pixel({0, 7}), kAlarm) << type;
+  }
+}
+
+TEST_F(PreviewColors, InksAndLabAreMatchedOverWhiteWhereTheyAreTransparent) {
+  const std::pair<std::string, cmsHPROFILE (*)()> cases[] = {{"CMYK", inkProfile},
+                                                             {"Lab", [] { return cmsCreateLab4Profile(nullptr); }}};
+  for (const auto& [space, profile] : cases) {
+    makeProfiled("opaque.tif", "-size 4x4 xc:#d04020 xc:white -append -colorspace " + space, profile());
+    makeProfiled("clear.tif", "-size 4x4 xc:#d04020ff xc:#2040d000 -background none -append -colorspace " + space,
+                 profile());
+    const gui::Image wanted = shown("opaque.tif", {tPreviewDisplay::kColorMatched});
+    // The tool writes its Lab white slightly off neutral.
+    EXPECT_LE(largestDifference(shown("clear.tif", {tPreviewDisplay::kColorMatched}).pixels(), wanted.pixels()), 6)
+        << space;
+    if (space == "Lab") {
+      EXPECT_LE(largestDifference(shown("opaque.tif", {}).pixels(), wanted.pixels()), 6);
+    }
+  }
+}
+
+TEST_F(PreviewColors, APictureOfManyBandsKeepsEveryPixel) {
+  for (const std::string space : {"sRGB", "Gray"}) {
+    const auto bytes = makePicture("-seed 1 -size 701x900 xc: +noise Random -depth 8 -colorspace " + space, "png");
+    files_.write("large.png", std::string(bytes.begin(), bytes.end()));
+    EXPECT_EQ(largestDifference(shown("large.png", {}).pixels(), gui::Image::decode(bytes).pixels()), 0) << space;
+  }
 }
 
 TEST_F(PreviewColors, AProfileForAnotherSpaceLeavesThePicturePlain) {

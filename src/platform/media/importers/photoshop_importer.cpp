@@ -56,7 +56,8 @@ class PhotoshopImporter final : public Importer {
     std::vector<uint8_t> stored((size_t{width} * depth_ + 7) / 8);
     std::vector<Plane> planes = locatePlanes(stored.size());
     std::vector<uint8_t> row(size_t{width} * std::max<size_t>(colors_, 3));
-    const RowLayout layout = colors_ == 4 ? RowLayout::kInvertedCmyk : RowLayout::kRgb;
+    RowLayout layout = colors_ == 4 ? RowLayout::kInvertedCmyk : RowLayout::kRgb;
+    if (sink.keepsLab()) layout = RowLayout::kLab;
     sink.begin(info_.size, info_.isGrey() ? RowLayout::kGrey : layout);
     for (uint32_t y = 0; y < height; ++y) {
       for (size_t channel = 0; channel < colors_; ++channel) {
@@ -64,8 +65,10 @@ class PhotoshopImporter final : public Importer {
         for (size_t x = 0; x < width; ++x) row[x * colors_ + channel] = levelAt(stored.data(), x);
       }
       if (mode_ == kIndexed) lookUpColors(row);
-      if (mode_ == kLab) convertLab(row);
-      if (info_.hasAlpha && readRow(planes.back(), y, stored)) clearTransparent(row, stored.data());
+      if (mode_ == kLab && !sink.keepsLab()) convertLab(row);
+      if (info_.hasAlpha && readRow(planes.back(), y, stored)) {
+        sink.keepsLab() ? clearTransparentLab(row, stored.data()) : clearTransparent(row, stored.data());
+      }
       sink.write(row.data());
     }
   }
@@ -186,6 +189,15 @@ class PhotoshopImporter final : public Importer {
     for (size_t x = 0; x < info_.size.width; ++x) {
       const uint8_t paper = 255 - levelAt(alpha, x);
       for (uint8_t& level : row.subspan(x * colors_, colors_)) level = std::max(level, paper);
+    }
+  }
+
+  /// No sample lies further from white than its pixel is opaque.
+  void clearTransparentLab(std::span<uint8_t> row, const uint8_t* alpha) const {
+    for (size_t at = 0; at < row.size(); ++at) {
+      const int white = kLabWhite[at % colors_];
+      const int reach = white * levelAt(alpha, at / colors_) / 255;
+      row[at] = static_cast<uint8_t>(std::clamp<int>(row[at], white - reach, white + reach));
     }
   }
 

@@ -2,8 +2,10 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 
 #include "platform/media/importers/failure.h"
+#include "platform/system/huge_pages.h"
 
 namespace media {
 namespace {
@@ -11,6 +13,11 @@ namespace {
 constexpr unsigned kFull = 255;
 
 using Rgb = std::array<unsigned, 3>;
+
+/// The channels of a pixel side by side in one register. With fewer than four, the rest is computed and dropped.
+constexpr size_t kLanes = 4;
+using Lanes [[gnu::vector_size(kLanes * sizeof(int32_t))]] = int32_t;
+using RealLanes [[gnu::vector_size(kLanes * sizeof(float))]] = float;
 
 unsigned multiply(unsigned a, unsigned b) { return (a * b + kFull / 2) / kFull; }
 unsigned overWhite(unsigned value, unsigned alpha) { return kFull - multiply(kFull - value, alpha); }
@@ -44,7 +51,7 @@ void addWeighted(uint32_t* __restrict sums, const uint8_t* __restrict row, size_
 
 }  // namespace
 
-RowSink::RowSink(Size target, uint32_t channels) : picture_{target, channels, {}} {
+RowSink::RowSink(Size target, uint32_t channels, bool keepsLab) : picture_{target, channels, {}}, keepsLab_(keepsLab) {
   require(target.area() * channels <= kMaxBlockBytes, Status::kTooLarge);
 }
 
@@ -52,6 +59,7 @@ void RowSink::begin(Size source, RowLayout layout) {
   require(!source.empty());
   const bool isInks = layout == RowLayout::kCmyk || layout == RowLayout::kInvertedCmyk;
   require(isInks || picture_.channels != kInkChannels, Status::kUnsupported);
+  require((layout == RowLayout::kLab) == keepsLab_, Status::kUnsupported);
   source_ = source;
   layout_ = layout;
   rowsWritten_ = 0;
@@ -59,10 +67,12 @@ void RowSink::begin(Size source, RowLayout layout) {
   // Only reserved: a file that claims a huge size and ends early touches none of it.
   picture_.pixels.clear();
   picture_.pixels.reserve(picture_.rowBytes() * target().height);
+  platform::preferHugePages(picture_.pixels.data(), picture_.pixels.capacity());
   flatRow_.resize(size_t{source.width} * picture_.channels);
   if (source == target()) return;
 
-  sums_.assign(flatRow_.size(), 0);
+  require(source.height <= INT32_MAX / kFull, Status::kTooLarge);
+  sums_.assign(flatRow_.size() + kLanes, 0);
   columns_.clear();
   // Measured in units of which a source column has `unit` and a target column `source.width`.
   const uint64_t unit = target().width;
@@ -92,7 +102,10 @@ void RowSink::write(const uint8_t* row) {
 
 Picture RowSink::finish() {
   require(rowsWritten_ != 0);
-  picture_.pixels.resize(picture_.rowBytes() * target().height, picture_.channels == kInkChannels ? 0 : kFull);
+  std::vector<uint8_t>& pixels = picture_.pixels;
+  const size_t whole = picture_.rowBytes() * target().height;
+  while (keepsLab_ && pixels.size() < whole) pixels.push_back(kLabWhite[pixels.size() % std::size(kLabWhite)]);
+  pixels.resize(whole, keepsInks() ? 0 : kFull);
   return std::move(picture_);
 }
 
@@ -108,6 +121,8 @@ const uint8_t* RowSink::flatten(const uint8_t* row) {
     return out;
   }
   switch (layout_) {
+    case RowLayout::kLab:
+      return row;
     case RowLayout::kGrey:
       flattenRow<1>(row, width, channels, out, [](auto* p) { return Rgb{p[0], p[0], p[0]}; });
       break;
@@ -145,7 +160,7 @@ void RowSink::accumulate(const uint8_t* row) {
   while (position < end) {
     const uint64_t border = uint64_t{rowsEmitted_ + 1} * source_.height;
     const auto weight = static_cast<uint32_t>(std::min(end, border) - position);
-    addWeighted(sums_.data(), row, sums_.size(), weight);
+    addWeighted(sums_.data(), row, flatRow_.size(), weight);
     position += weight;
     if (position == border) emitRow();
   }
@@ -154,15 +169,18 @@ void RowSink::accumulate(const uint8_t* row) {
 template <size_t kChannels>
 void RowSink::averageColumns(uint8_t* __restrict out) const {
   const float scale = static_cast<float>(target().width) / static_cast<float>(source_.area());
-  const uint32_t* const sums = sums_.data();
+  const auto sum = [sums = sums_.data()](size_t x) {
+    Lanes lanes;
+    std::memcpy(&lanes, sums + x * kChannels, sizeof lanes);
+    return __builtin_convertvector(lanes, RealLanes);
+  };
   for (const Columns columns : columns_) {
+    RealLanes total = sum(columns.first) * columns.firstShare + sum(columns.last) * columns.lastShare;
+    for (size_t x = columns.first + 1; x < columns.last; ++x) total += sum(x);
+    total = total * scale + 0.5F;
+    const Lanes levels = __builtin_convertvector(total < float{kFull} ? total : float{kFull}, Lanes);
 #pragma GCC unroll 4
-    for (size_t channel = 0; channel < kChannels; ++channel) {
-      const auto sum = [&](size_t x) { return static_cast<float>(sums[x * kChannels + channel]); };
-      float total = sum(columns.first) * columns.firstShare + sum(columns.last) * columns.lastShare;
-      for (size_t x = columns.first + 1; x < columns.last; ++x) total += sum(x);
-      *out++ = static_cast<uint8_t>(std::min<int32_t>(kFull, static_cast<int32_t>(total * scale + 0.5F)));
-    }
+    for (size_t channel = 0; channel < kChannels; ++channel) *out++ = static_cast<uint8_t>(levels[channel]);
   }
 }
 

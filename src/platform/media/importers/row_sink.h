@@ -6,17 +6,21 @@
 
 namespace media {
 
-/// Interleaved 8-bit samples. In kCmyk 0 is no ink; in kInvertedCmyk 255 is.
-enum class RowLayout { kGrey, kGreyAlpha, kRgb, kRgba, kPremultipliedRgba, kCmyk, kInvertedCmyk };
+/// Interleaved 8-bit samples. In kCmyk 0 is no ink; in kInvertedCmyk 255 is. In kLab a and b are offset by 128.
+enum class RowLayout { kGrey, kGreyAlpha, kRgb, kRgba, kPremultipliedRgba, kCmyk, kInvertedCmyk, kLab };
+
+inline constexpr uint8_t kLabWhite[] = {255, 128, 128};
 
 class RowSink {
  public:
-  RowSink(Size target, uint32_t channels);
+  RowSink(Size target, uint32_t channels, bool keepsLab = false);
 
   /// A decoder that can reduce cheaply may do so, as long as it covers this size.
   Size target() const { return picture_.size; }
   /// It then takes only the CMYK layouts.
   bool keepsInks() const { return picture_.channels == kInkChannels; }
+  /// It then takes only kLab, which no other sink does.
+  bool keepsLab() const { return keepsLab_; }
 
   /// Starts, or starts over, with rows of this size and layout.
   void begin(Size source, RowLayout layout);
@@ -42,6 +46,7 @@ class RowSink {
   void averageColumns(uint8_t* out) const;
 
   Picture picture_;
+  bool keepsLab_;
   Size source_;
   RowLayout layout_ = RowLayout::kRgb;
   uint32_t rowsWritten_ = 0;

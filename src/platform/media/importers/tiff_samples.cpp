@@ -74,20 +74,26 @@ class SampleDecoder {
     band_ = std::make_unique_for_overwrite<uint8_t[]>(bandRowBytes * block_.height);
     const bool plainRgb = photometric_ == PHOTOMETRIC_RGB && !hasAlpha_;
     const bool plainGrey = photometric_ == PHOTOMETRIC_MINISBLACK && !hasAlpha_;
-    const bool plainInks = photometric_ == PHOTOMETRIC_SEPARATED && !hasAlpha_ && sink.keepsInks();
+    const bool inks = photometric_ == PHOTOMETRIC_SEPARATED && sink.keepsInks();
+    const bool lab = photometric_ == PHOTOMETRIC_CIELAB && sink.keepsLab();
     RowLayout layout = premultiplied_ ? RowLayout::kPremultipliedRgba : RowLayout::kRgba;
     if (plainRgb) layout = RowLayout::kRgb;
     if (plainGrey) layout = RowLayout::kGrey;
-    if (plainInks) layout = RowLayout::kCmyk;
+    if (inks) layout = RowLayout::kCmyk;
+    if (lab) layout = RowLayout::kLab;
     sink.begin(size_, layout);
 
-    std::vector<uint8_t> rgba(size_t{size_.width} * 4);
+    std::vector<uint8_t> converted(size_t{size_.width} * 4);
     for (uint32_t top = 0; top < size_.height; top += block_.height) {
       const uint32_t rows = std::min(block_.height, size_.height - top);
       if (!readBand(top, rows)) return;
       for (size_t y = 0; y < rows; ++y) {
         const uint8_t* row = &band_[y * bandRowBytes];
-        sink.write(plainRgb || plainGrey || plainInks ? row : toRgba(row, rgba.data()));
+        if (inks || lab) {
+          sink.write(toOwnSpace(row, converted.data()));
+        } else {
+          sink.write(plainRgb || plainGrey ? row : toRgba(row, converted.data()));
+        }
       }
     }
   }
@@ -207,6 +213,23 @@ class SampleDecoder {
       *out++ = hasAlpha_ ? in[colors_] : 255;
     }
     return rgba;
+  }
+
+  /// Inks or Lab, laid over that space's own white.
+  const uint8_t* toOwnSpace(const uint8_t* in, uint8_t* samples) const {
+    const bool lab = photometric_ == PHOTOMETRIC_CIELAB;
+    uint8_t* out = samples;
+    for (size_t x = 0; x < size_.width; ++x, in += used_) {
+      const int cover = hasAlpha_ && !premultiplied_ ? in[colors_] : 255;
+      const int bare = hasAlpha_ ? 255 - in[colors_] : 0;
+      for (size_t channel = 0; channel < colors_; ++channel) {
+        const bool isChroma = lab && channel > 0;
+        const int level = isChroma ? int8_t(in[channel]) : in[channel];
+        const int white = !lab ? 0 : isChroma ? kLabWhite[channel] : bare;
+        *out++ = static_cast<uint8_t>(std::min(level * cover / 255 + white, 255));
+      }
+    }
+    return samples;
   }
 
   TIFF* tiff_;

@@ -6,9 +6,7 @@ HRESULT ProfiledPixmap::getFormat(uint32_t* depth, uint32_t* width, uint32_t* he
   *depth = bitsPerPixel();
   *width = picture_.size.width;
   *height = picture_.size.height;
-  *space = IccColorSpace::kRgb;
-  if (picture_.channels == 1) *space = IccColorSpace::kGrey;
-  if (picture_.channels == media::kInkChannels) *space = IccColorSpace::kCmyk;
+  *space = space_;
   return S_OK;
 }
 

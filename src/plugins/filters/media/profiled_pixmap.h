@@ -7,8 +7,8 @@
 
 class ProfiledPixmap final : public ComObject<IColorSyncPixmap, IICCPixmap> {
  public:
-  ProfiledPixmap(media::Picture picture, std::vector<uint8_t> profile)
-      : picture_(std::move(picture)), profile_(std::move(profile)) {}
+  ProfiledPixmap(media::Picture picture, IccColorSpace space, std::vector<uint8_t> profile)
+      : picture_(std::move(picture)), space_(space), profile_(std::move(profile)) {}
 
   HRESULT getFormat(uint32_t* depth, uint32_t* width, uint32_t* height, IccColorSpace* space) override;
   HRESULT getProfile(std::vector<uint8_t>* profile) override;
@@ -18,5 +18,6 @@ class ProfiledPixmap final : public ComObject<IColorSyncPixmap, IICCPixmap> {
   uint32_t bitsPerPixel() const { return picture_.channels * 8; }
 
   const media::Picture picture_;
+  const IccColorSpace space_;
   const std::vector<uint8_t> profile_;
 };

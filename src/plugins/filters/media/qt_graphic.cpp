@@ -20,6 +20,12 @@ int32_t colorModeOf(const media::ImageInfo& info) {
   return info.isGrey() ? color_mode::kGrayscale : color_mode::kColor;
 }
 
+IccColorSpace spaceOf(const media::ImageInfo& info) {
+  if (info.model == media::ColorModel::kLab) return IccColorSpace::kLab;
+  if (info.model == media::ColorModel::kCmyk) return IccColorSpace::kCmyk;
+  return info.isGrey() ? IccColorSpace::kGrey : IccColorSpace::kRgb;
+}
+
 /// The media layer gives a resolution for every picture.
 bool storeMeasures(const media::ImageInfo& info, IAssetInformation* record) {
   return filter::storeEntry(record, kColorMode, colorModeOf(info)) &&
@@ -79,11 +85,10 @@ HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
 HRESULT CQTGraphic::makeProfiledPixmap(void** object) {
   if (!open()) return E_FAIL;
   auto profile = image_->iccProfile();
-  // The importers turn Lab into sRGB by themselves.
-  if (profile.empty() || image_->info().model == media::ColorModel::kLab) return E_NOTIMPL;
+  if (profile.empty()) return E_NOTIMPL;
   auto picture = image_->drawForProfile({kWidestPreview, 0});
   if (!picture) return toResult(reportUnreadable(picture.status()));
-  return makeObject<ProfiledPixmap>(std::move(*picture), std::move(profile))
+  return makeObject<ProfiledPixmap>(std::move(*picture), spaceOf(image_->info()), std::move(profile))
       ->QueryInterface(IColorSyncPixmap::kIID, object);
 }
 
