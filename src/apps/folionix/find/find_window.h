@@ -73,6 +73,7 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   finding::SavedQueries GetSavedQueries() const;
   void SaveQuery();
   void SaveQueryToFile();
+  void LoadQuery();
   void LoadQuery(const finding::QueryEntry& entry);
   void LoadQueryFromFile();
 

@@ -79,6 +79,11 @@ void CFindWindow::LoadQuery(const QueryEntry& entry) {
   ShowQuery(*query);
 }
 
+void CFindWindow::LoadQuery() {
+  CXString name;
+  if (RunChooseQueryDialog(QueryChoice::kLoad, this, GetSavedQueries(), &name)) LoadQuery({name});
+}
+
 void CFindWindow::LoadQueryFromFile() {
   const auto path = AskForFile(false);
   const auto query = path ? ReadQueryFile(*path) : std::nullopt;

@@ -197,19 +197,26 @@ TEST_F(FindWindow, ValuesReadBackExactlyAndBadOnesAreRefused) {
   }
 }
 
-TEST_F(FindWindow, ASavedQueryIsReplacedMovedToTheSharedOnesAndDeleted) {
+TEST_F(FindWindow, ASavedQueryIsReplacedMovedToTheSharedOnesLoadedAndDeleted) {
   const SavedQueries saved(window->GetSession(), LayoutKind::kRecords);
   for (const auto& [text, shared] : {std::pair{"one", false}, {"two", false}, {"three", true}, {"four", false}}) {
     ASSERT_TRUE(saved.save("Mine", {text, true}, shared)) << text;
     EXPECT_EQ(saved.names(), std::vector<CXString>{"Mine"});
     EXPECT_EQ(saved.load({"Mine"}), (QueryText{text, true}));
   }
-  const WhenDialogShows user([](CUI_Dialog& dialog) {
+  const auto pickFirst = [](CUI_Dialog& dialog) {
     CUI_Listview& list = *dialog.GetItemPane<CUI_ListControl>(4)->GetListview();
     list.SelectOne(0);
     list.BroadcastMessage(ZT_Message(&list, kMessageType_ListClick, 0));
-  });
-  RunChooseQueryDialog(window, saved);
+  };
+  {
+    CFindWindow& find = show();
+    const WhenDialogShows user(pickFirst);
+    find.LoadQuery();
+    EXPECT_EQ(find.GetQueryText(), (QueryText{"four", true}));
+  }
+  const WhenDialogShows user(pickFirst);
+  EXPECT_TRUE(RunChooseQueryDialog(QueryChoice::kDelete, window, saved));
   EXPECT_TRUE(saved.names().empty());
 }
 

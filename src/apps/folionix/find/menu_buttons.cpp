@@ -73,7 +73,7 @@ void CFindQueryButton::DoPopupMenuClick() {
   add(menuItem(moduleString(Text::kSaveQuery), saved.mayManageOwn() || saved.mayCreateShared()),
       [&] { window_.SaveQuery(); });
   add(menuItem(moduleString(Text::kDelete) + "...", !saved.deletableNames().empty()),
-      [&] { RunChooseQueryDialog(&window_, saved); });
+      [&] { RunChooseQueryDialog(QueryChoice::kDelete, &window_, saved); });
   add(separator());
   add(menuItem(moduleString(Text::kLoadFromFile)), [&] { window_.LoadQueryFromFile(); });
   add(menuItem(moduleString(Text::kSaveToFile)), [&] { window_.SaveQueryToFile(); });

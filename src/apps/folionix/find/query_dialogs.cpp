@@ -1,7 +1,9 @@
 #include "apps/folionix/find/query_dialogs.h"
 
+#include "apps/folionix/find/texts.h"
 #include "base/resources/module_resources.h"
 #include "framework/text/text_field.h"
+#include "framework/windows/window.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/list/list_control.h"
 
@@ -18,6 +20,7 @@ class CSaveQueryDialog final : public CUI_Dialog {
         shared_(shared) {}
 
   bool InitDialog() override {
+    SetHelpID(u"d_QuerySave");
     SetItemText(kNameField, name_);
     const bool onlyShared = queries_.mayCreateShared() && !queries_.mayManageOwn();
     SetCheckValue(kSharedBox, onlyShared ? kCheckOn : kCheckOff);
@@ -42,12 +45,21 @@ class CSaveQueryDialog final : public CUI_Dialog {
 
 class CChooseQueryDialog final : public CUI_Dialog {
  public:
-  CChooseQueryDialog(ZT_Window* owner, const SavedQueries& queries)
+  CChooseQueryDialog(QueryChoice mode, ZT_Window* owner, const SavedQueries& queries, CXString* chosen)
       : CUI_Dialog(nullptr, "Dlg ChooseQuery", &GetModuleRsrcFile()->module, nullptr, owner),
         queries_(queries),
-        names_(queries.deletableNames()) {}
+        names_(queries.deletableNames()),
+        mode_(mode),
+        chosen_(chosen) {}
 
   bool InitDialog() override {
+    SetHelpID(u"d_QueryDel");
+    if (mode_ == QueryChoice::kDelete) {
+      GetWindow()->SetTitle_Unicode(moduleString(finding::Text::kDeleteQueriesTitle));
+      SetItemText(kDialogOK, moduleString(finding::Text::kDelete));
+    } else {
+      List().SetSingleSelect();
+    }
     List().SetNonVirtual();
     List().SetSorted(false);
     List().AddListener(this);
@@ -61,7 +73,12 @@ class CChooseQueryDialog final : public CUI_Dialog {
   void EnableButtons() override { EnableItem(kDialogOK, List().CountSelected() > 0); }
   void ExitDialog(bool ok) override {
     for (int32_t index = 0; ok && index < std::ssize(names_); ++index) {
-      if (List().IsSelected(index)) queries_.remove(names_[index]);
+      if (!List().IsSelected(index)) continue;
+      if (mode_ == QueryChoice::kDelete) {
+        queries_.remove(names_[index]);
+      } else {
+        *chosen_ = names_[index];
+      }
     }
   }
 
@@ -72,6 +89,8 @@ class CChooseQueryDialog final : public CUI_Dialog {
 
   const SavedQueries& queries_;
   const std::vector<CXString> names_;
+  const QueryChoice mode_;
+  CXString* const chosen_;
 };
 
 }  // namespace
@@ -80,6 +99,6 @@ bool RunSaveQueryDialog(ZT_Window* owner, const SavedQueries& queries, CXString*
   return CSaveQueryDialog(owner, queries, *name, *shared).DoModalDialog() == kDialogOK;
 }
 
-void RunChooseQueryDialog(ZT_Window* owner, const SavedQueries& queries) {
-  CChooseQueryDialog(owner, queries).DoModalDialog();
+bool RunChooseQueryDialog(QueryChoice mode, ZT_Window* owner, const SavedQueries& queries, CXString* name) {
+  return CChooseQueryDialog(mode, owner, queries, name).DoModalDialog() == kDialogOK;
 }
