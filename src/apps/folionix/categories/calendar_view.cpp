@@ -25,6 +25,7 @@ namespace {
 
 constexpr GUID kUsualDateField = "AF4B2E02-5F6A-11D2-8F20-0000C0E166DC"_guid;
 constexpr ZT_Point kButtonPlace{0, 2};
+constexpr int32_t kTallestAtFirst = 200;
 constexpr int32_t kExactTime = 1;
 constexpr std::chrono::seconds kLookPause{2};
 
@@ -58,7 +59,8 @@ bool addPeriod(IQuery* query, int32_t fieldID, CalendarPage::Period period) {
 
 }  // namespace
 
-CCalenderSubView::CCalenderSubView(ZT_View* superview, const ZT_Size& size) : CGenericSubView(superview, kClass, size) {
+CCalenderSubView::CCalenderSubView(ZT_View* superview, const ZT_Size& size)
+    : CGenericSubView(superview, kClass, {size.Width(), std::min<int32_t>(size.Height(), kTallestAtFirst)}) {
   LoadPreferences();
 }
 
@@ -190,7 +192,10 @@ bool CCalenderSubView::ChooseDateField() {
   dateFields_ = finding::SearchScope(window_->GetCollection(), LayoutKind::kRecords).fields();
   std::erase_if(dateFields_, [](const finding::Field& field) { return field.type != BaseType::kDate; });
   if (dateFields_.empty()) return false;
-  if (std::ranges::count(dateFields_, dateField_, &finding::Field::uid) == 0) dateField_ = dateFields_.front().uid;
+  const auto known = std::ranges::find(dateFields_, dateField_, &finding::Field::uid);
+  const finding::Field& chosen = known == dateFields_.end() ? dateFields_.front() : *known;
+  dateField_ = chosen.uid;
+  viewSetButton_->SetHelpString(chosen.name);
   return true;
 }
 
@@ -199,9 +204,7 @@ void CCalenderSubView::FillViewSetMenu(ZT_Menu* menu) {
   ChooseDateField();
   for (int32_t item = 0; const finding::Field& field : dateFields_) {
     menu->AppendItem_Unicode(finding::literalMenuText(field.name), ++item);
-    if (field.uid != dateField_) continue;
-    viewSetButton_->SetPopupValue(item);
-    viewSetButton_->SetHelpString(field.name);
+    if (field.uid == dateField_) viewSetButton_->SetPopupValue(item);
   }
 }
 
@@ -228,6 +231,7 @@ void CCalenderSubView::OnIdleSelf(ZT_Event&) {
 void CCalenderSubView::ReadCounts() {
   const ErrorSilencer silence;
   statsNeeded_ = false;
+  ChooseDateField();
   counts_.assign(page_.countCells() + 1, 0);
   CMultiCatalogCollection* collection = window_->GetCollection();
   const auto readDays = [&](int32_t month, std::span<int32_t> days) {

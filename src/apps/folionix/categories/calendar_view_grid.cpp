@@ -93,7 +93,7 @@ std::optional<int32_t> CCalenderSubView::CellWithRecordsAt(const ZT_Point& point
 CXString CCalenderSubView::TextOf(int32_t cell) const {
   const auto monthName = [](int32_t month) { return moduleString(calendar_text::kJanuary + month - 1); };
   if (cell != kTitleCell) return page_.showYear ? monthName(cell) : CXString(cell);
-  return page_.showYear ? CXString(page_.year) : monthName(page_.month) + ' ' + CXString(page_.year);
+  return page_.showYear ? CXString(page_.year) : CXString(page_.year) + ' ' + monthName(page_.month);
 }
 
 void CCalenderSubView::DrawCell(gui::Port& port, int32_t cell) const {

@@ -16,6 +16,7 @@ class TextDialog final : public CUI_Dialog {
   TextDialog(const CXString& resource, CXString text)
       : CUI_Dialog(nullptr, resource, &GetModuleRsrcFile()->module), text_(std::move(text)) {}
 
+  using CUI_Dialog::SetHelpID;
   std::optional<CXString> Ask() { return DoModalDialog() == kDialogOK ? std::optional(text_) : std::nullopt; }
 
   bool InitDialog() override {
@@ -43,7 +44,9 @@ std::optional<CXString> RunNewCategoryDialog(const CXString& proposedName) {
 
 std::optional<CXString> RunShowContainingDialog() {
   const CPrefs prefs;
-  const auto text = TextDialog(u"Dlg Show Containing", prefs.getPrefString(kLastSearchPreference)).Ask();
+  TextDialog dialog(u"Dlg Show Containing", prefs.getPrefString(kLastSearchPreference));
+  dialog.SetHelpID(u"d_cat_contain");
+  const auto text = dialog.Ask();
   if (text) prefs.setPrefString(kLastSearchPreference, *text);
   return text;
 }
