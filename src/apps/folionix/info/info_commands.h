@@ -12,7 +12,6 @@ class ZT_M_MenuEnabler;
 inline constexpr int32_t kCmd_SaveChanges = 221;
 inline constexpr int32_t kCmd_ToggleRecordInfoPane = 660;
 inline constexpr int32_t kCmd_ToggleCategoryInfoPane = 661;
-inline constexpr int32_t kCmd_OpenRecordInfo = 662;
 inline constexpr int32_t kCmd_OpenCategoryInfo = 663;
 
 // ---- Of an information view. It steps through its items as a preview does.

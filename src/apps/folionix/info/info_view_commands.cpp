@@ -5,6 +5,7 @@
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/preview/preview_window.h"
+#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_operations.h"
@@ -69,6 +70,9 @@ void CInfoView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
   const auto possible = CanDo(command);
   if (!possible) return ZT_M_Commander::UpdateMenuStatus(command, enabler);
   *possible && !contents_->IsBusy() ? enabler->EnableMenuCommand(command) : enabler->DisableMenuCommand(command);
+  if (const int32_t plain = plainCommand(command); isGoTo(plain)) {
+    SetMenuCommandText(enabler, command, plain - kCmd_FirstItem, GetShownItems().areRecords());
+  }
 }
 
 int16_t CInfoView::DoMenuCommand(int32_t command) {

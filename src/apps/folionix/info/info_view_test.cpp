@@ -443,6 +443,18 @@ TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {
   EXPECT_EQ(CInfoWindow::GetPlacement(LayoutKind::kRecords).width, 500);
 }
 
+TEST_F(InfoViewTest, AWindowComesBackMinimized) {
+  add("a");
+  reopen();
+  const auto open = [&] { return CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, {stored(0).id()}); };
+  CInfoWindow* window = open();
+  window->SetWindowState(gui::WindowState::kMinimized);
+  window->CloseForOwner();
+  window = open();
+  EXPECT_TRUE(window->IsWindowMinimized());
+  EXPECT_FALSE(open()->IsWindowMinimized());
+}
+
 TEST_F(InfoViewTest, EditsCategoriesButNotTheCatalogsOwnRow) {
   add("a");
   reopen();

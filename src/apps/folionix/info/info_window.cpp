@@ -7,6 +7,7 @@
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/info/template_button.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/choice_popup.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -114,6 +115,8 @@ CInfoWindow* CInfoWindow::OpenInfoWindow(CCollectionWindow& owner, LayoutKind ki
   if (placement.state == Placement::kMaximized) window->SetWindowState(gui::WindowState::kMaximized);
   window->Select();
   SwitchTarget(window->infoView_);
+  // Last, since selecting a window restores it.
+  if (placement.state == Placement::kMinimized) window->SetWindowState(gui::WindowState::kMinimized);
   return window;
 }
 
@@ -243,6 +246,7 @@ void CInfoWindow::UpdateGoToButtons() {
 
 int16_t CInfoWindow::DoMenuCommand(int32_t command) {
   if (infoView_ && infoView_->CanDo(command)) return infoView_->DoMenuCommand(command);
+  if (infoView_ && doOwnersCommand(owner_, command)) return kCommandHandled;
   if (command == kCmd_WindowHelp || command == kCmd_Help) {
     CApplicationMgr().ShowHelp(kHelpTopic);
     return kCommandHandled;
@@ -253,7 +257,7 @@ int16_t CInfoWindow::DoMenuCommand(int32_t command) {
 void CInfoWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
   if (command == kCmd_CloseWindow || command == kCmd_WindowHelp) return enabler->EnableMenuCommand(command);
   if (infoView_ && infoView_->CanDo(command)) return infoView_->UpdateMenuStatus(command, enabler);
-  ZT_Window::UpdateMenuStatus(command, enabler);
+  if (!updateOwnersCommand(command, enabler)) ZT_Window::UpdateMenuStatus(command, enabler);
 }
 
 bool CInfoWindow::OnKeyDown(uint16_t key, const ZT_Event& event) {

@@ -102,6 +102,7 @@ int16_t CMovieView::DoMenuCommand(int32_t command) {
       SetZoom({});
       break;
     case kCmd_Help:
+    case kCmd_PreviewHelp:
       CApplicationMgr().ShowHelp(u"w_preview");
       break;
     default:
@@ -126,6 +127,7 @@ void CMovieView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
     case kCmd_ZoomOut:
       return enableIf(hasPicture && zoom_ > kSmallestMovieZoom);
     case kCmd_Help:
+    case kCmd_PreviewHelp:
       return enableIf(true);
     default:
       return isEditCommand(command) ? enableIf(false) : ZT_M_Commander::UpdateMenuStatus(command, enabler);

@@ -4,11 +4,16 @@
 #include "apps/folionix/shell/commands.h"
 
 // ---- Of a collection window
-inline constexpr int32_t kCmd_OpenPreviewWindow = 56;
+inline constexpr int32_t kCmd_OpenPreviewWindow = 92;
 inline constexpr int32_t kCmd_FullScreen = 297;
 inline constexpr int32_t kCmd_ShowPreviewView = 730;
 inline constexpr int32_t kCmd_TogglePreviewPane = 731;
 inline constexpr int32_t kCmd_ToggleThumbnailPane = 732;
+
+/// Both belong to extensions. Preview and information windows hand them to their collection window.
+inline constexpr int32_t kCmd_ExtensionAction = 58;
+inline constexpr int32_t kCmd_CollectionAction = 75;
+inline constexpr int32_t kCmd_OpenRecordInfo = 90;
 
 // ---- Of a preview
 inline constexpr int32_t kCmd_LargePreview = 62;

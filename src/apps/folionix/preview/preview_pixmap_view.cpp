@@ -21,6 +21,7 @@
 namespace {
 
 constexpr char16_t kSizeModeKey[] = u"com.orvid.pictara.preview.view.size";
+constexpr tImageViewSize kUsualSize = tImageViewSize::kMedium;
 constexpr int kTitleDecimals = 2;
 
 gui::Point middleOf(const gui::Rect& rect) { return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2}; }
@@ -34,6 +35,8 @@ CPreviewPixmapView::CPreviewPixmapView(ZT_View* superview, ZT_M_Commander* super
         DoRefresh();
       }) {
   SetScrollUnit({kScrollStep, kScrollStep});
+  const tImageViewSize saved{previewView.GetData().GetLRUValue(kSizeModeKey, static_cast<int32_t>(kUsualSize))};
+  sizeMode_ = saved >= tImageViewSize::kSmall && saved <= tImageViewSize::kLarge ? saved : kUsualSize;
 }
 
 // ---- What is shown
@@ -152,7 +155,7 @@ std::optional<double> CPreviewPixmapView::ScaleOfSize(tImageViewSize kind) const
   const auto preferences = applicationPreferencesOf(previewView_.GetData().GetSession());
   int32_t length = 0;
   if (kind == tImageViewSize::kNone || !preferences || !preferences->getPreviewSize(kind, &length)) return std::nullopt;
-  return scaleForLength(picture_.size(), length);
+  return limitedScale(picture_.size(), scaleForLength(picture_.size(), length));
 }
 
 void CPreviewPixmapView::SetSizeMode(tImageViewSize kind) {
@@ -162,6 +165,10 @@ void CPreviewPixmapView::SetSizeMode(tImageViewSize kind) {
 }
 
 bool CPreviewPixmapView::PreviewSizeDiffers() const { return ScaleOfSize(sizeMode_).value_or(scale_) != scale_; }
+
+void CPreviewPixmapView::FollowPreviewSize() {
+  if (HasPicture() && !busy_ && PreviewSizeDiffers()) SetSizeMode(sizeMode_);
+}
 
 void CPreviewPixmapView::SetScale(double scale, bool resizeWindow) {
   fit_.reset();

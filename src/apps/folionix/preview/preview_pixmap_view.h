@@ -54,6 +54,8 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   void SetSizeMode(tImageViewSize kind);
   /// Whether the size that the user chose stands for another length by now.
   bool PreviewSizeDiffers() const;
+  /// Takes the new length when it does.
+  void FollowPreviewSize();
   void ZoomIn();
   void ZoomOut() { ZoomBy(1 / kZoomStep); }
   void ShowActualSize();

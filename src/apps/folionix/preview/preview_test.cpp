@@ -1,7 +1,10 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <set>
 
+#include "apps/folionix/info/info_view.h"
+#include "apps/folionix/info/info_window.h"
 #include "apps/folionix/preview/full_screen_window.h"
 #include "apps/folionix/preview/picture_pane.h"
 #include "apps/folionix/preview/preview_commands.h"
@@ -10,12 +13,17 @@
 #include "apps/folionix/preview/preview_test_support.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/shell/command_state.h"
+#include "apps/folionix/shell/java_host.h"
 #include "base/pixels/windows_bitmap.h"
 #include "base/util/scope_guard.h"
+#include "base/values/pack_access.h"
 #include "framework/graphics/canvas_scope.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "model/session/pictara_session.h"
 #include "platform/gui/port.h"
 #include "platform/gui/transfer.h"
+#include "services/preferences/preference_keys.h"
+#include "services/utilities/option_path.h"
 
 using testing::HasSubstr;
 using testing::StartsWith;
@@ -232,6 +240,46 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
   CCollectionWindow* twin = owner->DuplicateWindow();
   EXPECT_TRUE(twin->FindMiniView(CPreviewSubView::kPreviewKind));
   EXPECT_EQ(twin->GetCurrentRecordView()->GetViewKind(), tPreferredView::kPreview);
+}
+
+TEST_F(Preview, AWindowOpensItsRecordsInformationAndPassesOnTheCommandsOfExtensions) {
+  struct Host final : JavaHost {
+    bool hasCustomAction(int32_t) override { return true; }
+    bool handleCommand(int32_t command) override { return heard.insert(command).second; }
+    std::set<int32_t> heard;
+  } host;
+  addFile("a.png", quadrants(40, 20));
+  addFile("b.png", quadrants(40, 20));
+  catalogFiles();
+  openPreview(1);
+  EXPECT_FALSE(CommandState(kCmd_ExtensionAction).enabled);
+  JavaHost::install(&host);
+  for (const int32_t number : {kCmd_ExtensionAction, kCmd_CollectionAction}) {
+    EXPECT_TRUE(CommandState(number).enabled);
+    command(number);
+    EXPECT_TRUE(host.heard.contains(number));
+  }
+  JavaHost::install(nullptr);
+
+  command(kCmd_OpenRecordInfo);
+  ASSERT_EQ(CInfoWindow::Count(), 1);
+  CInfoWindow::OpenInfoWindow(*owner, LayoutKind::kRecords, {*data().GetRecordAt(1)});
+  EXPECT_EQ(CInfoWindow::Count(), 1);
+}
+
+TEST_F(Preview, AChosenSizeFollowsItsPreference) {
+  addFile("a.png", quadrants(200, 100));
+  catalogFiles();
+  owner->DoMenuCommand(kCmd_ShowPreviewView);
+  CPreviewPixmapView& shown = records().GetPreviewView()->GetPixmapView();
+  ASSERT_TRUE(program.runUntil([&] { return shown.HasPicture(); }));
+  shown.DoMenuCommand(kCmd_SmallPreview);
+  CXString user;
+  ASSERT_TRUE(data().GetSession()->getUserUID(&user));
+  const CXString path = getApplicationOptionsPath(user) + optionsPathStep(option_key::kDisplayGroup);
+  ASSERT_TRUE(data().GetSession()->saveOptionsPack(path, packs::record(display_key::kPreviewSizes[0], 123)));
+  EXPECT_TRUE(program.runUntil([&] { return shown.GetScaledWidth() == 123; }));
+  EXPECT_TRUE(CommandState(kCmd_SmallPreview, &shown).marked);
 }
 
 TEST(PicturePane, ShowsItsPictureAndIsPressedByMouseAndKeys) {

@@ -12,6 +12,9 @@ enum class PreviewText : int32_t {
   kNothingSelected = 52103,
   kIntervalHelp = 52104,
   kViewSetHelp = 52105,
+  /// Each is followed by the previous, the next and the last.
+  kFirstRecord = 52136,
+  kFirstCategory = 52144,
   kFirstPage = 52140,
   kPreviousPage = 52141,
   kNextPage = 52142,

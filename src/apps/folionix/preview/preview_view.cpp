@@ -19,6 +19,7 @@
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/users/permission_names.h"
 #include "services/permissions/permission_helper.h"
+#include "services/preferences/options_generation.h"
 #include "ui/images/theme.h"
 #include "ui/toolbar/toolbar.h"
 
@@ -129,7 +130,10 @@ void COrvidPreviewView::SetTargetSelf() {
 }
 
 void COrvidPreviewView::OnIdleSelf(ZT_Event&) {
-  if (toolbar_ && pixmapScrollView_) UpdateButtons(*toolbar_, *this);
+  if (!toolbar_ || !pixmapScrollView_) return;
+  UpdateButtons(*toolbar_, *this);
+  const uint64_t generation = optionsGeneration();
+  if (std::exchange(seenOptions_, generation) != generation) GetPixmapView().FollowPreviewSize();
 }
 
 void COrvidPreviewView::ListenForMessage(ZT_Message& message) {

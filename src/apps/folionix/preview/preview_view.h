@@ -119,6 +119,7 @@ class COrvidPreviewView final : public ZT_View,
   int32_t currentIndex_ = 0;
   /// 1 or -1, the way that the user last went.
   int32_t direction_ = 1;
+  uint64_t seenOptions_ = 0;
   bool mayModify_ = false;
   bool fullScreen_ = false;
   /// The content has been offered the command in hand.

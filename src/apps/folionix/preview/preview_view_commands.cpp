@@ -1,10 +1,12 @@
 // The commands, keys and menu of a preview view.
 #include <algorithm>
 
+#include "apps/folionix/info/info_window.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_view.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/preview/preview_window.h"
+#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_operations.h"
@@ -76,6 +78,10 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
     case kCmd_PreviewNextRecord:
     case kCmd_PreviewLastRecord:
       return CurrentIndex() < GetData().CountRecords() - 1;
+    case kCmd_OpenRecordInfo:
+      // In a collection window the record is the selected one, which that window knows about.
+      if (!window_) return std::nullopt;
+      return record_ && !fullScreen_;
     default:
       break;
   }
@@ -86,6 +92,10 @@ std::optional<bool> COrvidPreviewView::CanDo(int32_t command) const {
 }
 
 void COrvidPreviewView::DoOnRecord(int32_t command) {
+  if (command == kCmd_OpenRecordInfo) {
+    CInfoWindow::OpenInfoWindow(window_->GetOwner(), LayoutKind::kRecords, {*record_});
+    return;
+  }
   const auto alive = GetPlatformWindow()->weak();
   record_operations::run(command, GetData(), GetContainingWindow(), record_);
   if (!alive.expired() && !movie_) GoToRecord(kReload);
@@ -116,6 +126,7 @@ void COrvidPreviewView::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enab
     offeringCommand_ = false;
   } else if (const auto possible = CanDo(command)) {
     *possible ? enabler->EnableMenuCommand(command) : enabler->DisableMenuCommand(command);
+    if (isStep(command)) SetMenuCommandText(enabler, command, command - kCmd_PreviewFirstRecord, true);
   } else {
     ZT_M_Commander::UpdateMenuStatus(command, enabler);
   }

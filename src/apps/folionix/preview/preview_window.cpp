@@ -6,6 +6,7 @@
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_view.h"
 #include "apps/folionix/preview/preview_view.h"
+#include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/settings/prefs.h"
@@ -209,7 +210,7 @@ int16_t CPreviewWindow::DoMenuCommand(int32_t command) {
       ToggleLoop();
       return kCommandHandled;
     default:
-      return ZT_Window::DoMenuCommand(command);
+      return doOwnersCommand(owner_, command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
   }
 }
 
@@ -223,7 +224,7 @@ void CPreviewWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler
     case kCmd_FullScreen:
       return enabler->EnableMenuCommand(command);
     default:
-      ZT_Window::UpdateMenuStatus(command, enabler);
+      if (!updateOwnersCommand(command, enabler)) ZT_Window::UpdateMenuStatus(command, enabler);
   }
 }
 

@@ -29,6 +29,7 @@ class CPreviewWindow final : public ZT_Window, public ZT_M_Listener {
   static std::vector<CPreviewWindow*> WindowsOf(const CCollectionWindow& owner);
   static void DeleteWindowsOf(const CCollectionWindow& owner);
 
+  CCollectionWindow& GetOwner() const { return owner_; }
   COrvidPreviewView& GetPreviewView() const { return *view_; }
   /// The largest size that the content can have without the user's help.
   ZT_Size SizeToLargest() const;

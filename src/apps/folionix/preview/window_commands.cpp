@@ -2,9 +2,12 @@
 
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_sub_view.h"
+#include "apps/folionix/preview/preview_texts.h"
 #include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/java_host.h"
+#include "base/resources/module_resources.h"
 #include "framework/menus/menu_enabler.h"
 
 namespace {
@@ -15,6 +18,8 @@ const GUID* subViewKindOf(int32_t command) {
 }
 
 bool opensWindow(int32_t command) { return command == kCmd_OpenPreviewWindow || command == kCmd_FullScreen; }
+
+bool isOwners(int32_t command) { return command == kCmd_ExtensionAction || command == kCmd_CollectionAction; }
 
 }  // namespace
 
@@ -36,4 +41,22 @@ bool updatePreviewCommand(const CCollectionWindow& window, int32_t command, ZT_M
     enabler->EnableMenuCommand(command);
   }
   return true;
+}
+
+bool doOwnersCommand(CCollectionWindow& owner, int32_t command) {
+  if (isOwners(command)) owner.DoMenuCommand(command);
+  return isOwners(command);
+}
+
+bool updateOwnersCommand(int32_t command, ZT_M_MenuEnabler* enabler) {
+  if (!isOwners(command)) return false;
+  if (command == kCmd_CollectionAction || JavaHost::current().hasCustomAction(command)) {
+    enabler->EnableMenuCommand(command);
+  }
+  return true;
+}
+
+void SetMenuCommandText(ZT_M_MenuEnabler* enabler, int32_t command, int32_t step, bool ofRecords) {
+  const PreviewText first = ofRecords ? PreviewText::kFirstRecord : PreviewText::kFirstCategory;
+  enabler->SetItemText_Unicode(command, moduleString(static_cast<int32_t>(first) + step));
 }

@@ -145,10 +145,12 @@ bool CCollectionWindow::BuildPanels(IPack* layout) {
       if (!recordView_) addRecordView(saved);
     } else if (recordView_ && packs::find<FourCC>(saved, layout::kClass) == CRelatedRecordsView::kClass) {
       splitView_->AddSubView(new CRelatedRecordsView(splitView_, this, *recordView_, saved), false);
-    } else if (packs::find<FourCC>(saved, layout::kClass) == layout::kCategoryViewClass) {
-      if (!categoryView_) AddCategoryView(saved, INT32_MAX);
     } else if (CUI_BaseView* panel = nullptr; CUI_ViewFactory::createInstanceFromLayout(splitView_, saved, &panel)) {
-      miniViews.push_back(panel);
+      if (panel == categoryView_) {
+        splitView_->AddSubView(panel, false);
+      } else {
+        miniViews.push_back(panel);
+      }
     }
   }
   if (!recordView_) {

@@ -73,6 +73,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CRecordView* GetCurrentRecordView() const { return recordView_; }
   /// Null while it is switched off.
   CCategoryView* GetCategoryView() const { return categoryView_; }
+  /// For the factory; the caller gives the view its place. Null when the window has one already.
+  CCategoryView* MakeCategoryView(ZT_View* superview, IPack* layout);
   void ShowCategoryPane(bool show);
   void ShowAllCategories();
   /// Makes the window when it is not open. Null when that fails.
@@ -142,7 +144,6 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void CloseCollection();
 
   // collection_window_categories.cpp
-  void AddCategoryView(IPack* layout, int32_t position);
   void AddNewCategoryView();
   void OnCatalogsChanged();
 

@@ -4,9 +4,26 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
+#include "base/values/pack_access.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "ui/views/layout_keys.h"
+#include "ui/views/view_factory.h"
 
-void CCollectionWindow::AddCategoryView(IPack* layout, int32_t position) {
+namespace {
+
+class CCategoryViewFactory final : public CUI_ViewFactory {
+  bool createFromLayout(ZT_View* superview, IPack* record, CUI_BaseView** panel) override {
+    if (packs::find<FourCC>(record, layout::kClass) != layout::kCategoryViewClass) return false;
+    auto* window = dynamic_cast<CCollectionWindow*>(superview->GetContainingWindow());
+    *panel = window ? window->MakeCategoryView(superview, record) : nullptr;
+    return *panel != nullptr;
+  }
+} factory;
+
+}  // namespace
+
+CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* layout) {
+  if (categoryView_) return nullptr;
   CategoryHost host;
   host.collection = collection_;
   host.findRecords = [this](const CListOf<tQueryRec>& queries) { recordView_->FindRecords(queries); };
@@ -28,12 +45,12 @@ void CCollectionWindow::AddCategoryView(IPack* layout, int32_t position) {
   };
   host.namesChanged = [this] { recordView_->Reload(); };
   host.contextMenuCreated = [this](ZT_Menu& menu) { JavaHost::current().contextMenuCreated(windowID_, menu); };
-  categoryView_ = new CCategoryView(splitView_, this, std::move(host), layout);
-  splitView_->InsertSubView(categoryView_, position, false);
+  categoryView_ = new CCategoryView(superview, this, std::move(host), layout);
+  return categoryView_;
 }
 
 void CCollectionWindow::AddNewCategoryView() {
-  AddCategoryView(nullptr, 0);
+  splitView_->InsertSubView(MakeCategoryView(splitView_, nullptr), 0, false);
   // The panels share the room by their present sizes.
   const int32_t rest = splitView_->Width() - categoryView_->Width() - CUI_SplitView::kBarThickness;
   recordView_->SetSize({std::max<int32_t>(rest, categoryView_->Width()), splitView_->Height()});

@@ -21,6 +21,8 @@ class JavaHost {
   /// command that it leaves alone is offered again by each commander that it reaches.
   virtual bool handleCommand(int32_t /*command*/) { return false; }
   virtual bool catalogClosing(int32_t /*windowID*/, int32_t /*catalogID*/) { return false; }
+  /// Whether an extension has an enabled action of its own for the command.
+  virtual bool hasCustomAction(int32_t /*command*/) { return false; }
   /// False when there is nobody to answer.
   virtual bool callPlugIn(const CXString& /*plugInClass*/, const CXString& /*command*/, CXString* /*result*/,
                           CXString* /*errorText*/) {
