@@ -12,6 +12,9 @@ bool isModuleEnabled(IAssetStoreMgr* stores, const CLSID& module, ModuleRole rol
 
 bool hasMetadataModule(CAppEnv* env);
 
+/// Stores and filters get to see only the fields that are linked for saving; a bridge may write whatever it likes.
+bool anythingWritesBack(CAppEnv* env, struct ICatalog* catalog);
+
 /// Calls each in turn, up to the first failure. `values`, a record or a category object, is told which one is speaking.
 bool callMetadataModules(CAppEnv* env, struct ICatalog* catalog, IUnknown* values,
                          const std::function<HRESULT(IAssetMetadata2*, IAssetMetadata2::CatalogReference)>& call);
