@@ -13,8 +13,12 @@ namespace {
 
 /// A catalog with all its records selected.
 struct Library {
-  explicit Library(int64_t size) {
-    for (int64_t made = 0; made < size; ++made) source.add("picture " + std::to_string(made));
+  /// With `linked`, each record refers to the one before.
+  explicit Library(int64_t size, bool linked = false) {
+    for (int32_t made = 0, id = 0; made < size; ++made) {
+      const std::string name = "picture " + std::to_string(made);
+      id = linked && made > 0 ? source.add(name, linksTo({id})) : source.add(name);
+    }
     require(CPictara::peekLocalPictaraSession()->getDefaultAppEnvByICatalog(source.catalog, &env));
     require(CMultiCatalogCollection::createLocalMultiCatalogCollection(view.out()));
     require(view->addCatalogCollection(source.collection));
@@ -32,9 +36,9 @@ struct Library {
   CAppEnv* env = nullptr;
 };
 
-void onSelection(benchmark::State& state, bool (*operation)(Library&)) {
+void onSelection(benchmark::State& state, bool (*operation)(Library&), bool linked = false) {
   startTestRuntime();
-  Library library(state.range());
+  Library library(state.range(), linked);
   for (auto _ : state) require(operation(library));
   state.SetItemsProcessed(state.range());
 }
@@ -62,6 +66,7 @@ BENCHMARK_CAPTURE(onSelection, walk, walk)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, rate, rate)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, remove, removeAll)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, delete, deleteAll)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, deleteLinked, deleteAll, true)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, export, exportAll)->Apply(sizes);
 BENCHMARK(importRecords)->Apply(sizes);
 

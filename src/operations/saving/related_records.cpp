@@ -15,6 +15,7 @@
 #include "operations/operations_error.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
+#include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -33,25 +34,26 @@ enum Question : int32_t { kHasVariants = 52021, kHasAlternates = 52022, kContain
 /// The field into which this thread is writing back-references, which must not be mirrored back.
 thread_local const GUID* fieldBeingMirrored = nullptr;
 
-/// Fetches any record of a catalog. The collection is made only when one is asked for.
+/// Fetches any record of a catalog. Its collection starts empty, as one of all records would cost their number each time.
 class RecordFinder {
  public:
   explicit RecordFinder(ICatalog* catalog) : catalog_(catalog) {}
   ~RecordFinder() {
-    if (all_) all_->close();
+    if (fetched_) fetched_->close();
   }
 
   /// Null, with no error, when it does not exist.
   CInterfacePtr<IAssetTag> find(int32_t id) {
     const ErrorSilencer quiet;
+    if (!fetched_) CUtils::getIAssetTagCollection(nullptr, catalog_, QueryType::kNoRecords, fetched_.out());
     CInterfacePtr<IAssetTag> record;
-    if (all_ || duCreateAssetTagCollection(catalog_, all_.out())) duGetNewAssetTag(catalog_, all_, record.out(), id);
+    if (fetched_ && SUCCEEDED(fetched_->addRecordByID(id, nullptr))) fetched_->getAssetTagByID(id, nullptr, record.out());
     return record;
   }
 
  private:
   ICatalog* catalog_;
-  CInterfacePtr<IAssetTagCollection> all_;
+  CInterfacePtr<IAssetTagCollection> fetched_;
 };
 
 std::optional<CAssetXRefField> readField(IAssetTag* record, const GUID& field) {
@@ -221,10 +223,12 @@ RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::sp
                                            kDlgYes, kDlgNo, doomed.size() > 1 ? kDlgCancel : kDlgNoButton);
   if (answer != kDlgYes) return answer == kDlgNo ? RelationAnswer::kNo : RelationAnswer::kCancel;
 
-  if (int32_t catalogID = 0; duGetCatalogID(record, &catalogID)) {
-    std::erase_if(related.contained, [&](int32_t id) {
-      return std::ranges::count(doomed, tRecordRec{catalogID, id}) > 0;
-    });
+  if (int32_t catalogID = 0; !related.contained.empty() && duGetCatalogID(record, &catalogID)) {
+    std::unordered_set<int32_t> going;
+    for (const tRecordRec& listed : doomed) {
+      if (listed.catalogID == catalogID) going.insert(listed.recordID);
+    }
+    std::erase_if(related.contained, [&](int32_t id) { return going.contains(id); });
     *contained = std::move(related.contained);
   }
   return RelationAnswer::kYes;

@@ -46,6 +46,6 @@ RelationAnswer askAboutRelatedRecords(IAssetTag* record, bool assetGoes, std::sp
 /// have gone.
 bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> records, CPictaraSession* session, CAppEnv* env);
 
-/// Both steps at once, for a record whose asset has gone already or stays.
+/// Both steps at once, for a record whose asset has gone already or stays. What the second reports stays pending.
 RelationAnswer duCheckRelatedRecords(IAssetTag* record, bool assetGone, std::span<const tRecordRec> doomed,
                                      CPictaraSession* session, CAppEnv* env);

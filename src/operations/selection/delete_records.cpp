@@ -181,8 +181,8 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
 
 bool CSelectionHelper::deleteRecordOfDeletedAsset(const SelectedRecord& record) {
   if (!checkNotProtected(record)) return false;
-  std::vector<int32_t> contained;
-  const RelationAnswer answer = askAboutRelatedRecords(record.tag, true, GetWorkingList(), &contained);
+  const RelationAnswer answer = duCheckRelatedRecords(record.tag, true, GetWorkingList(), session_, record.env);
+  uerCollectLastError(record.name);
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
   duRemoveAssetTagMetadata(record.env, record.tag, record.categories, true, true);
