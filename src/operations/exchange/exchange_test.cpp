@@ -92,6 +92,11 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
 
   ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
   EXPECT_EQ(exported(target_, LayoutKind::kRecords, imported_), text);
+
+  int64_t large = 0;
+  ASSERT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\r%FieldUIDs\r" + kLarge.toString() + "\r%Data\r-5\r", LayoutKind::kRecords), 0);
+  recordOf(target_, imported_.at(0)).as<IAssetInformation4>()->getLong64(kLarge, &large);
+  EXPECT_EQ(large, -5);
 }
 
 TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
@@ -110,6 +115,19 @@ TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
     EXPECT_EQ(import(text, LayoutKind::kRecords), error) << text;
     EXPECT_EQ(imported_.size(), count) << text;
   }
+}
+
+TEST_F(Exchange, TheOldestFilesHaveFixedColumns) {
+  const std::string line = std::string(6, '\t') + "3" + std::string(9, '\t') + "sixteenth" + std::string(7, '\t');
+  ASSERT_EQ(import("Orvid(r) Pictara(r)\r" + line + "\tTop\r", LayoutKind::kRecords), 0);
+  const auto record = recordOf(target_, imported_.at(0));
+  CXString name;
+  int32_t colorMode = 0;
+  duGetRecordName(record, &name);
+  record.as<IAssetInformation>()->getStringListValue(kColorMode, &colorMode);
+  EXPECT_EQ(name, CXString("sixteenth"));
+  EXPECT_EQ(colorMode, 3);
+  EXPECT_GT(categoryAt("Top"), 0);
 }
 
 TEST_F(Exchange, ALineThatFailsLateTakesItsCategoriesBack) {

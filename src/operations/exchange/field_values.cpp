@@ -27,16 +27,8 @@ CInterfacePtr<IStringListTable> stringListOf(ITableLayout* layout, const GUID& f
   return list;
 }
 
-CXString formatReal(double value) {
-  std::string text = text::formatDecimal(value, kDecimals, '.');
-  if (text.find('.') != text.npos) {
-    text.erase(text.find_last_not_of('0') + 1);
-    if (text.ends_with('.')) text.pop_back();
-  }
-  return text;
-}
+CXString formatReal(double value) { return text::formatDecimal(value, kDecimals, '.'); }
 
-/// In the form that `uiuStringToInt64` reads back, which a plain minus sign is not.
 CXString formatInt64(int64_t value) {
   CXString text;
   uiuInt64ToString(value, &text);
@@ -127,7 +119,7 @@ bool FieldValues::setFromText(const GUID& field, BaseType type, const CXString& 
       return field == category_field_uid::kParentID || field == category_field_uid::kOriginalID ||
              call(&IAssetInformation::setLong, &ICategories::setLongValue, field, text::parseInteger(ascii));
     case BaseType::kInt64:
-      return call(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, field, uiuStringToInt64(text));
+      return call(&IAssetInformation4::setLong64, &ICategories3::setInt64Value, field, parseInt64(text));
     case BaseType::kReal:
       return call(&IAssetInformation::setDouble, &ICategories::setDoubleValue, field, text::parseDecimal(ascii));
     case BaseType::kDate: {

@@ -78,7 +78,10 @@ class LineChanges {
   ~LineChanges() {
     if (kept_) return;
     const ErrorSilencer quiet;
-    if (int32_t id = 0; SUCCEEDED(record_->getRecordID(&id)) && id != IAssetTag::kNewRecord) record_->deleteRecord();
+    if (int32_t id = 0; SUCCEEDED(record_->getRecordID(&id)) && id != IAssetTag::kNewRecord) {
+      duRemoveAssetTagMetadata(source_.env, record_, nullptr, false, false);
+      record_->deleteRecord();
+    }
     while (!created_.empty()) {
       source_.categories->deleteCategory(created_.back());
       created_.pop_back();

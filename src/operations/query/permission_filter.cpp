@@ -144,7 +144,7 @@ class FilterReader {
       case BaseType::kReal:
         return ConditionValue::of(pack_type::kDouble, text::parseDecimal(text.toUtf8()));
       case BaseType::kInt64:
-        return ConditionValue::of(pack_type::kInt64, uiuStringToInt64(text));
+        return ConditionValue::of(pack_type::kInt64, parseInt64(text));
       case BaseType::kDate:
         return parseDateValue(text);
       case BaseType::kStringList:

@@ -181,7 +181,7 @@ std::optional<ConditionValue> QueryTable::parseValue(const tFieldDesc& field, co
     case BaseType::kData:
       return parseData(field.uid, text);
     case BaseType::kInt64:
-      return ConditionValue::of(pack_type::kInt64, uiuStringToInt64(text));
+      return ConditionValue::of(pack_type::kInt64, parseInt64(text));
     case BaseType::kStringList: {
       const auto entry = findEntry(field, text, parseFlags);
       if (!entry) return refuse(DataError::kQuerySyntax, text);

@@ -126,6 +126,9 @@ TEST_F(Queries, ReadCategoriesDatesAndAwkwardTexts) {
   ASSERT_TRUE(duCreateIQueryFromRecordQueryString(nullptr, catalog, categories,
                                                   tabbed + "\ror\tCategories\tis\tPlaces:A::B:Paris", filter.out()));
   EXPECT_THAT(found(filter), ElementsAre(paris, texas));
+  ASSERT_TRUE(duCreateIQueryFromRecordQueryString(nullptr, catalog, categories,
+                                                  "Asset Modification Date\tis after\t2010-01-01", filter.out()));
+  EXPECT_THAT(found(filter), ElementsAre(texas));
   quConvertToComplexQuery(&tabbed);
   EXPECT_THAT(find(tabbed), ElementsAre(paris));
 }

@@ -1,5 +1,6 @@
 #include "operations/query/query_values.h"
 
+#include "base/text/number_text.h"
 #include "base/time/time_text.h"
 #include "base/time/time_value.h"
 #include "interfaces/database/string_list_table.h"
@@ -81,6 +82,11 @@ std::optional<ConditionValue> parseDateValue(const CXString& text) {
   }
   fail(DataError::kBadDate, text);
   return std::nullopt;
+}
+
+int64_t parseInt64(const CXString& text) {
+  const int64_t digits = uiuStringToInt64(text);
+  return digits > 0 && text.startsWith("-") ? -digits : digits;
 }
 
 std::optional<int32_t> findEntryByText(IStringListTable* list, const CXString& text, std::span<const uint8_t> languages,

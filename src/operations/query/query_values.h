@@ -28,6 +28,9 @@ struct ConditionValue {
 /// A date, with or without a time of day; or "$today" or "$now", each with an offset such as "-1d12h".
 std::optional<ConditionValue> parseDateValue(const CXString& text);
 
+/// Takes "-5" as well as the stored form, in which the digits after the sign are those of the bit pattern.
+int64_t parseInt64(const CXString& text);
+
 /// The ID of the entry with that text, in the first of the languages that has one.
 std::optional<int32_t> findEntryByText(IStringListTable* list, const CXString& text, std::span<const uint8_t> languages,
                                        tStringComparisonMode mode);

@@ -6,6 +6,7 @@
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/engine/master_table.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
@@ -20,7 +21,7 @@ struct Word {
 };
 
 struct SearchedField {
-  CXString uid;
+  GUID uid;
   bool byParts;
 };
 
@@ -76,27 +77,30 @@ int32_t commonIndexKind(IAssetTagSuperCollection* collection, const GUID& field)
   return common.value_or(0);
 }
 
-CXString conditionsFor(const Word& word, const std::vector<SearchedField>& fields) {
+CXString comparisonFor(const Word& word, const SearchedField& field) {
+  return CXString(field.uid.toString()) + (field.byParts ? (word.negated ? " !? " : " ? ") : (word.negated ? " != " : " == "));
+}
+
+/// To the parser a category with a colon is a path, and it refuses one that does not exist. Such a word, like "16:9",
+/// is looked for in the names instead.
+CXString conditionFor(const Word& word, const SearchedField& field, IAssetTagSuperCollection* collection) {
+  const CXString value = quoted(word.text);
+  if (field.uid != record_field_uid::kCategories || word.text.find(u':') == word.text.npos) {
+    return comparisonFor(word, field) + value;
+  }
+  const CXString isIn = comparisonFor(word, {field.uid, /*byParts=*/false});
+  CListOf<tQueryRec> queries;
+  const bool isPath = word.text.front() != u':' && quQueryListFromString(isIn + value, 0, collection, false, 0, &queries);
+  return isPath ? isIn + value : isIn + u'(' + category_field_uid::kName.toString() + " ? " + value + u')';
+}
+
+CXString conditionsFor(const Word& word, std::span<const SearchedField> fields, IAssetTagSuperCollection* collection) {
   CXString conditions;
   for (const SearchedField& field : fields) {
     if (!conditions.isEmpty()) conditions += word.negated ? " && " : " || ";
-    const char* comparison = field.byParts ? (word.negated ? " !? " : " ? ") : (word.negated ? " != " : " == ");
-    conditions += field.uid + comparison + quoted(word.text);
+    conditions += conditionFor(word, field, collection);
   }
   return conditions;
-}
-
-/// A word with a colon, such as "16:9", is a category path to the parser, which refuses one that does not exist.
-std::vector<SearchedField> fieldsFor(const Word& word, std::vector<SearchedField> fields,
-                                     IAssetTagSuperCollection* collection) {
-  const auto categories =
-      std::ranges::find(fields, CXString(record_field_uid::kCategories.toString()), &SearchedField::uid);
-  if (word.text.find(u':') == word.text.npos || categories == fields.end() || fields.size() == 1) return fields;
-  CListOf<tQueryRec> queries;
-  if (!quQueryListFromString(conditionsFor(word, {*categories}), 0, collection, false, 0, &queries)) {
-    fields.erase(categories);
-  }
-  return fields;
 }
 
 }  // namespace
@@ -109,13 +113,13 @@ bool quConvertQuickSearchForFieldList(const CXString& typed, std::span<const GUI
   for (const GUID& field : wanted) {
     const int32_t kind = commonIndexKind(collection, field);
     const bool byParts = kind & (index_bits::kSuffixes | index_bits::kWords);
-    if (byParts || (kind & index_bits::kWholeValue)) fields.push_back({field.toString(), byParts});
+    if (byParts || (kind & index_bits::kWholeValue)) fields.push_back({field, byParts});
   }
   for (std::u16string_view rest = typed.view(); !rest.empty() && !fields.empty();) {
     const Word word = takeWord(rest);
     if (word.text.empty()) continue;
     if (!query->isEmpty()) *query += word.required ? " && " : " || ";
-    *query += CXString("(") + conditionsFor(word, fieldsFor(word, fields, collection)) + u')';
+    *query += CXString("(") + conditionsFor(word, fields, collection) + u')';
   }
   return !query->isEmpty();
 }
