@@ -210,6 +210,7 @@ TEST_F(Operations, AnAssetOfAnotherCatalogOutlivesItsRecord) {
   add(first, "foreign.ver");
   add(first, "own.ver");
   onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_EQ(pendingErrorCode(), 46072);
   EXPECT_EQ(total(), 0);
   EXPECT_THAT(namesIn(files), ElementsAre("foreign.ver"));
 }

@@ -6,7 +6,6 @@
 #include "base/file/path.h"
 #include "base/pack/pack.h"
 #include "base/product/product_info.h"
-#include "base/time/time_text.h"
 #include "base/values/pack_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/asset_information.h"
@@ -19,11 +18,11 @@
 #include "interfaces/database/remote_database.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
-#include "interfaces/fields/table_names.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/query.h"
 #include "model/session/pictara.h"
+#include "services/utilities/utils.h"
 
 namespace {
 
@@ -133,9 +132,7 @@ bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {
 }
 
 bool duCreateAssetTagCollection(ICatalog* catalog, IAssetTagCollection** collection) {
-  const auto all = newQuery(table_name::kAssetRecords);
-  return all && SUCCEEDED(all->setQueryType(QueryType::kAllRecords)) &&
-         SUCCEEDED(catalog->newAssetTagCollection(all, collection));
+  return CUtils::getIAssetTagCollection(nullptr, catalog, QueryType::kAllRecords, collection);
 }
 
 CInterfacePtr<ICatalog> catalogOf(IAssetTag* record) {
@@ -179,4 +176,4 @@ std::optional<std::vector<uint8_t>> readBinaryValue(IAssetInformation* record, c
   return bytes;
 }
 
-bool StringToDate(const CXString& text, uint32_t* time) { return oiuStrToTime(text.view().substr(0, 32), time); }
+bool StringToDate(const CXString& text, uint32_t* time) { return CUtils::StringToDate(text, time); }

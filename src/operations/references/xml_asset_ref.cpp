@@ -5,6 +5,7 @@
 #include "base/xml/xml_nodes.h"
 #include "base/xml/xml_reader.h"
 #include "base/xml/xml_writer.h"
+#include "cataloging/assets/asset_collections.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -14,30 +15,14 @@
 #include "interfaces/dom/dom.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/session/app_env.h"
-#include "platform/com/com_object.h"
 
 namespace {
 
 using Assets = std::vector<CInterfacePtr<IAsset>>;
 
 constexpr char16_t kRootName[] = u"ASSET_REFERENCE";
-constexpr char16_t kNamespace[] = u"http://www.orvid.com/ns/AssetReference/1.0";
+constexpr char16_t kNamespace[] = u"http://www.orvid.example/ns/AssetReference/1.0";
 constexpr char16_t kByteOrderMark = 0xFEFF;
-
-class AccessList final : public ComObject<IAssetAccessCollection> {
- public:
-  HRESULT GetCount(int32_t* count) override {
-    *count = static_cast<int32_t>(items.size());
-    return S_OK;
-  }
-
-  HRESULT GetItem(int32_t index, IAssetAccess** asset) override {
-    if (index < 0 || index >= std::ssize(items)) return fail(Error::kIndexOutOfRange);
-    return items[index].handOut(asset);
-  }
-
-  std::vector<CInterfacePtr<IAssetAccess>> items;
-};
 
 CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access) {
   CInterfacePtr<IAsset> asset;
@@ -144,9 +129,11 @@ bool duXMLAssetRefToAssetAccessCollection(CAppEnv* env, const CXString& text, bo
                                           IAssetAccessCollection** collection) {
   const auto assets = readAssets(env, text, SIZE_MAX);
   if (!assets) return false;
-  const auto list = makeObject<AccessList>();
+  const auto list = makeObject<CAssetCollection>();
   for (const auto& asset : *assets) {
-    if (FAILED(asset->GetAssetAccess(mayAskUser, list->items.emplace_back().out()))) return false;
+    CInterfacePtr<IAssetAccess> access;
+    if (FAILED(asset->GetAssetAccess(mayAskUser, access.out()))) return false;
+    list->addAsset(access);
   }
   return SUCCEEDED(list.handOut(collection));
 }
@@ -182,7 +169,7 @@ bool duGetAssetWinFilePathIfPossible(IAsset* asset, CXString* path) {
 }
 
 bool duGetIAssetAccessCollection(IAssetAccess* asset, IAssetAccessCollection** collection) {
-  const auto list = makeObject<AccessList>();
-  list->items.emplace_back(asset);
+  const auto list = makeObject<CAssetCollection>();
+  list->addAsset(asset);
   return SUCCEEDED(list.handOut(collection));
 }

@@ -17,7 +17,9 @@
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "model/fields/field_def.h"
 #include "operations/operations_error.h"
+#include "operations/saving/record_saving.h"
 #include "operations/query/query_strings.h"
 #include "operations/query/quick_search.h"
 #include "operations/references/xml_asset_ref.h"
@@ -212,17 +214,24 @@ TEST_F(SelectionTest, TheCategoriesOfSeveralCatalogsStayApartInOneFile) {
 }
 
 TEST_F(SelectionTest, QuickSearchTakesAWordWithAColonForAPathOnlyIfThereIsOne) {
-  int32_t id = 0;
-  for (OpenCatalog* catalog : {&first, &second}) {
-    catalog->collection->peekICategories()->createCategoryPath("Places:Rome", &id, false);
+  int32_t category = 0;
+  second.collection->peekICategories()->createCategoryPath("Places:Rome", &category, false);
+  for (const auto& [name, path] : {std::pair("a", "Places:Rome"), {"b", "Formats:Wide 16::9"}, {"c 16:9", "Other"}, {"d\\", "Other"}}) {
+    ASSERT_OK(first.collection->peekICategories()->createCategoryPath(path, &category, false));
+    first.add(name, [&](IAssetTag* tag) { queryInterface<IAssetTagCategories>(tag)->addCategory(category); });
   }
   const GUID fields[] = {uid::kRecordName, uid::kCategories};
-  for (const auto& [word, inCategories] : {std::pair("16:9", false), {"Places:Rome", true}, {"wide", true}}) {
-    CXString query;
+  for (const auto& [typed, expected] : {std::pair("16:9", 2), {"-16:9", 2}, {"Places:Rome", 1}, {":", 2}, {"d\\ rome", 2}, {"other && -16:9", 1}}) {
+    CXString text;
     CListOf<tQueryRec> queries;
-    ASSERT_TRUE(quConvertQuickSearchForFieldList(word, fields, records(), &query));
-    EXPECT_TRUE(quQueryListFromString(query, 0, records(), false, 0, &queries)) << word;
-    EXPECT_EQ(query.contains(uid::kCategories.toString()), inCategories) << word;
+    CInterfacePtr<IAssetTagCollection> found;
+    int32_t count = 0;
+    ASSERT_TRUE(quConvertQuickSearchForFieldList(typed, fields, records(), &text));
+    ASSERT_TRUE(quQueryListFromString(text, 0, records(), false, 0, &queries)) << typed;
+    ASSERT_OK(first.catalog->newAssetTagCollection(queries[0].query, found.out()));
+    found->countRecords(&count);
+    found->close();
+    EXPECT_EQ(count, expected) << typed;
   }
 }
 
@@ -249,6 +258,22 @@ TEST_F(SelectionTest, AnUnreadableFileIsNeitherCopiedNorMoved) {
   }
 }
 
+TEST_F(SelectionTest, AFileThatCannotBeDeletedStaysWithItsRecord) {
+  using std::filesystem::perms;
+  const int32_t id = add(first, "a");
+  files.write("a.tag", "side");
+  std::filesystem::permissions(files.path(), perms::owner_read | perms::owner_exec);
+  const ScopeGuard unlock([&] { std::filesystem::permissions(files.path(), perms::owner_all); });
+  const WithoutPrivileges ordinaryUser;
+
+  onAll(file(target.path())).MoveSelectedAssets(false, nullptr);
+  EXPECT_NE(SavedError::take().code(), 0);
+  EXPECT_TRUE(std::filesystem::is_empty(target.path()));
+  onAll().DeleteSelectedAssetTagsAndAssets();
+  EXPECT_NE(SavedError::take().code(), 0);
+  EXPECT_EQ(pathOf(first, id), files / "a");
+}
+
 TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
   add(first, "a");
   CInterfacePtr<ICatalogProperties> properties;
@@ -269,15 +294,24 @@ TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
   EXPECT_TRUE(total() == 0 && !exists(files / "a"));
 }
 
-TEST_F(SelectionTest, SavingWithoutWriteBackOpensNoFile) {
-  add(first, "a.txt");
-  auto helper = onAll();
+TEST_F(SelectionTest, SavingOpensTheFileOnlyIfSomethingWritesBack) {
+  const auto record = stored(first, add(first, "a.txt")).as<IAssetTag>();
+  CAppEnv* writing = nullptr;
+  ASSERT_TRUE(session->getAppEnv("Write Metadata to Files", first.catalog.get(), nullptr, &writing, false, 0));
   const int watcher = inotify_init1(IN_NONBLOCK);
   const ScopeGuard closeWatcher([watcher] { close(watcher); });
   ASSERT_GE(inotify_add_watch(watcher, files.path().c_str(), IN_ALL_EVENTS), 0);
-  ASSERT_TRUE(helper.LabelOrRateSelectedRecords(uid::kRating, false, 1));
-  char events[1024];
-  EXPECT_EQ(read(watcher, events, sizeof events), -1);
+  const auto savingOpensFile = [&](CAppEnv* handling) {
+    char events[4096];
+    require(duSaveAssetTag(handling, record, tWriteMetaMode::kNeverAsk, true));
+    return read(watcher, events, sizeof events) > 0;
+  };
+  EXPECT_FALSE(savingOpensFile(writing));
+
+  CFieldDef caption;
+  ASSERT_TRUE(caption.initialize(env, first.catalog, LayoutKind::kRecords, uid::kCaption) && caption.SetWhenSaving(true) && caption.Save(false));
+  EXPECT_FALSE(savingOpensFile(env));
+  EXPECT_TRUE(savingOpensFile(writing));
 }
 
 TEST_F(SelectionTest, CopiesTheAssetsOfACategory) {
@@ -322,6 +356,16 @@ TEST_F(SelectionTest, ImportedFolderCategoriesAreUsedForCataloging) {
   catalogInto(first, "b.txt");
   ASSERT_OK(tree->findWindowsDirectoryCategory(files.path(), &folder));
   EXPECT_EQ(folder, imported);
+}
+
+TEST_F(SelectionTest, AnXMLReferenceLeadsBackToItsFile) {
+  const std::string path = files.write("a <b> & \xC3\xA9", "data");
+  CXString text;
+  AssetPtr found;
+  ASSERT_TRUE(duAssetAccessToXMLAssetRef(env, file(path), &text, true));
+  ASSERT_TRUE(text.startsWith("<?xml") && duXMLAssetRefToAssetAccess(env, text, false, found.out()));
+  EXPECT_EQ(localFilePath(found), osFileSpec(path));
+  EXPECT_REFUSED(duXMLAssetRefToAssetAccess(env, "<ASSET_REFERENCE/>", false, found.out()), Error::kBadArgument);
 }
 
 TEST_F(SelectionTest, ChecksOutAndIn) {

@@ -63,23 +63,38 @@ bool isReachable(ICatalog* catalog) {
          SUCCEEDED(database->queryWritable(&accessible)) && accessible;
 }
 
-/// Files the pending error under `name`, and keeps the run's first one.
-void collectFailure(const CXString& name, SavedError* first) {
-  if (isPendingError(Error::kRecordNotFound) || isPendingError(Error::kCategoryNotFound)) {
-    const SavedError error = SavedError::take();
-    if (!*first) *first = error;
-    error.restore();
-    CInterfacePtr<IOrvidErrorInfo> info;
-    if (SUCCEEDED(takePendingErrorInfo(info.out())) && uerGetShow() == uerShow::kAtOnce) info->show();
-    return;
+/// That a record or category has gone is told at once. Other errors wait for the end of the run, under `name`.
+void collectFailure(const CXString& name) {
+  const bool hasGone = isPendingError(Error::kRecordNotFound) || isPendingError(Error::kCategoryNotFound);
+  CInterfacePtr<IOrvidErrorInfo> error;
+  if (!hasGone || uerGetShow() != uerShow::kAtOnce) {
+    uerCollectLastError(name);
+  } else if (SUCCEEDED(takePendingErrorInfo(error.out()))) {
+    error->show();
   }
-  if (pendingErrorCode() == 0) return;
-  if (!*first) {
-    *first = SavedError::take();
-    first->restore();
-  }
-  uerCollectLastError(name);
 }
+
+/// Collects the errors of a run, and leaves the first of them pending for a thread that shows none.
+class RunErrors {
+ public:
+  RunErrors() {
+    if (uerGetCollectedErrors(list_.out())) list_->getCount(&earlier_);
+  }
+
+  ~RunErrors() {
+    int32_t count = 0;
+    CInterfacePtr<IOrvidErrorInfo> first;
+    if (uerGetShow() == uerShow::kKeepPending && list_ && SUCCEEDED(list_->getCount(&count)) && count > earlier_ &&
+        SUCCEEDED(list_->getError(earlier_, nullptr, first.out()))) {
+      setPendingErrorInfo(first);
+    }
+  }
+
+ private:
+  const ErrorCollector collector_;
+  CInterfacePtr<IOrvidErrorList> list_;
+  int32_t earlier_ = 0;  ///< What an enclosing batch has collected.
+};
 
 AssetPtr openAsset(const SelectedRecord& record, uint32_t flags) {
   uint32_t resolve = updGetProductHasUI() ? resolve_flag::kMayAskUser : 0;
@@ -153,31 +168,27 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
 }
 
 bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
-  SavedError firstError;
-  {
-    const ErrorCollector collector;
-    RunProgress progress;
-    const bool withProgress = showProgress_ && workingList_.size() > 1 && !(operation.flags & run_flag::kNoProgress);
-    if (withProgress && !progress.open(operation.title, workingList_.size())) return false;
-    std::optional<ZT_Cursor> waiting;
-    if (!withProgress) waiting.emplace(gui::Cursor::kWait, true);
+  const RunErrors errors;
+  RunProgress progress;
+  const bool withProgress = showProgress_ && workingList_.size() > 1 && !(operation.flags & run_flag::kNoProgress);
+  if (withProgress && !progress.open(operation.title, workingList_.size())) return false;
+  std::optional<ZT_Cursor> waiting;
+  if (!withProgress) waiting.emplace(gui::Cursor::kWait, true);
 
-    for (; done_ < workingList_.size() && !cancelled_; ++done_) {
-      SelectedRecord record{.session = session_, .id = workingList_[done_]};
-      const bool loaded = loadRecord(operation, &record);
-      progress.show(record.name);
-      if (!loaded || !treatRecord(operation, record)) {
-        ++failed_;
-        collectFailure(record.name, &firstError);
-        if (!isReachable(record.catalog)) cancelled_ = true;
-      }
-      if (!cancelled_ && !progress.advance()) {
-        cancelled_ = true;
-        if (operation.onCancel) operation.onCancel();
-      }
+  for (; done_ < workingList_.size() && !cancelled_; ++done_) {
+    SelectedRecord record{.session = session_, .id = workingList_[done_]};
+    const bool loaded = loadRecord(operation, &record);
+    progress.show(record.name);
+    if (!loaded || !treatRecord(operation, record)) {
+      ++failed_;
+      collectFailure(record.name);
+      if (!isReachable(record.catalog)) cancelled_ = true;
+    }
+    if (!cancelled_ && !progress.advance()) {
+      cancelled_ = true;
+      if (operation.onCancel) operation.onCancel();
     }
   }
-  if (uerGetShow() == uerShow::kKeepPending) firstError.restore();
   return true;
 }
 
