@@ -132,7 +132,7 @@ class SamplePackager final : public SampleModule<IAssetPackaging, IAssetAction> 
     return toResult(*cancelled);
   }
 
-  HRESULT Run(IAssetAccessCollection2*, IPackSDK*, bool, IAssetAccessCollection2*) override { return S_OK; }
+  HRESULT RunAction(IAssetAccessCollection2*, IPackSDK*, bool, IAssetAccessCollection2*) override { return S_OK; }
 };
 
 constexpr ComponentClass kClasses[] = {
