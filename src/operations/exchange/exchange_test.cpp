@@ -76,7 +76,7 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
     queryInterface<IAssetInformation4>(values)->setLong64(kLarge, -9'007'199'254'740'993);
     values->setBinary(kThumbnail, thumbnail.data(), thumbnail.size());
     const uint8_t bytes[] = {0, 10, 255};
-    values->setString(kCaption, u"tab\t, break\r, \u00C4 \u65E5\u672C");
+    values->setString(kCaption, u"tab\t, break\r, feed\n, \u00C4 \u65E5\u672C");
     values->setBool(kDontDelete, true);
     values->setLong(kDataSize, -7);
     values->setDouble(kHorizontalResolution, 72.125);
@@ -86,15 +86,17 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
   };
   const std::string text =
       exported(source_, LayoutKind::kRecords, {source_.addRecord("full", fill, "Top:A::B"), source_.addRecord("bare")});
-  for (const char* part :
-       {"tab\x1D, break\x1E, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623", "FFD8FF", "\tTop:A::B\r"})
+  for (const char* part : {"tab\x1D, break\x1E, feed\x1F, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623",
+                           "FFD8FF", "\tTop:A::B\r"})
     EXPECT_THAT(text, HasSubstr(part));
 
   ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
   EXPECT_EQ(exported(target_, LayoutKind::kRecords, imported_), text);
 
   int64_t large = 0;
-  ASSERT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\r%FieldUIDs\r" + kLarge.toString() + "\r%Data\r-5\r", LayoutKind::kRecords), 0);
+  ASSERT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\r%FieldUIDs\r" + kLarge.toString() + "\r%Data\r-5\r",
+                   LayoutKind::kRecords),
+            0);
   recordOf(target_, imported_.at(0)).as<IAssetInformation4>()->getLong64(kLarge, &large);
   EXPECT_EQ(large, -5);
 }

@@ -78,7 +78,8 @@ int32_t commonIndexKind(IAssetTagSuperCollection* collection, const GUID& field)
 }
 
 CXString comparisonFor(const Word& word, const SearchedField& field) {
-  return CXString(field.uid.toString()) + (field.byParts ? (word.negated ? " !? " : " ? ") : (word.negated ? " != " : " == "));
+  return CXString(field.uid.toString()) +
+         (field.byParts ? (word.negated ? " !? " : " ? ") : (word.negated ? " != " : " == "));
 }
 
 /// To the parser a category with a colon is a path, and it refuses one that does not exist. Such a word, like "16:9",
@@ -90,7 +91,8 @@ CXString conditionFor(const Word& word, const SearchedField& field, IAssetTagSup
   }
   const CXString isIn = comparisonFor(word, {field.uid, /*byParts=*/false});
   CListOf<tQueryRec> queries;
-  const bool isPath = word.text.front() != u':' && quQueryListFromString(isIn + value, 0, collection, false, 0, &queries);
+  const bool isPath =
+      word.text.front() != u':' && quQueryListFromString(isIn + value, 0, collection, false, 0, &queries);
   return isPath ? isIn + value : isIn + u'(' + category_field_uid::kName.toString() + " ? " + value + u')';
 }
 

@@ -162,7 +162,8 @@ bool duCheckWriteMetadata(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bo
 
 bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
                              bool interactive) {
-  if (!duCheckWriteMetadata(env, catalog, record, false, &interactive) || !anythingWritesBack(env, catalog)) return true;
+  if (!duCheckWriteMetadata(env, catalog, record, false, &interactive) || !anythingWritesBack(env, catalog))
+    return true;
   const WriteBack back(env, catalog, categories, record, interactive);
   const ErrorSilencer quiet;
   const auto reference = back.values ? catalogReferenceOf(catalog) : std::nullopt;

@@ -34,7 +34,8 @@ enum Question : int32_t { kHasVariants = 52021, kHasAlternates = 52022, kContain
 /// The field into which this thread is writing back-references, which must not be mirrored back.
 thread_local const GUID* fieldBeingMirrored = nullptr;
 
-/// Fetches any record of a catalog. Its collection starts empty, as one of all records would cost their number each time.
+/// Fetches any record of a catalog. Its collection starts empty, as one of all records would cost their number each
+/// time.
 class RecordFinder {
  public:
   explicit RecordFinder(ICatalog* catalog) : catalog_(catalog) {}
@@ -47,7 +48,8 @@ class RecordFinder {
     const ErrorSilencer quiet;
     if (!fetched_) CUtils::getIAssetTagCollection(nullptr, catalog_, QueryType::kNoRecords, fetched_.out());
     CInterfacePtr<IAssetTag> record;
-    if (fetched_ && SUCCEEDED(fetched_->addRecordByID(id, nullptr))) fetched_->getAssetTagByID(id, nullptr, record.out());
+    if (fetched_ && SUCCEEDED(fetched_->addRecordByID(id, nullptr)))
+      fetched_->getAssetTagByID(id, nullptr, record.out());
     return record;
   }
 

@@ -17,12 +17,13 @@
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
 #include "operations/operations_error.h"
-#include "operations/saving/record_saving.h"
 #include "operations/query/query_strings.h"
 #include "operations/query/quick_search.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/saving/record_saving.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/linked_url.h"
@@ -216,12 +217,14 @@ TEST_F(SelectionTest, TheCategoriesOfSeveralCatalogsStayApartInOneFile) {
 TEST_F(SelectionTest, QuickSearchTakesAWordWithAColonForAPathOnlyIfThereIsOne) {
   int32_t category = 0;
   second.collection->peekICategories()->createCategoryPath("Places:Rome", &category, false);
-  for (const auto& [name, path] : {std::pair("a", "Places:Rome"), {"b", "Formats:Wide 16::9"}, {"c 16:9", "Other"}, {"d\\", "Other"}}) {
+  for (const auto& [name, path] :
+       {std::pair("a", "Places:Rome"), {"b", "Formats:Wide 16::9"}, {"c 16:9", "Other"}, {"d\\", "Other"}}) {
     ASSERT_OK(first.collection->peekICategories()->createCategoryPath(path, &category, false));
     first.add(name, [&](IAssetTag* tag) { queryInterface<IAssetTagCategories>(tag)->addCategory(category); });
   }
   const GUID fields[] = {uid::kRecordName, uid::kCategories};
-  for (const auto& [typed, expected] : {std::pair("16:9", 2), {"-16:9", 2}, {"Places:Rome", 1}, {":", 2}, {"d\\ rome", 2}, {"other && -16:9", 1}}) {
+  for (const auto& [typed, expected] :
+       {std::pair("16:9", 2), {"-16:9", 2}, {"Places:Rome", 1}, {":", 2}, {"d\\ rome", 2}, {"other && -16:9", 1}}) {
     CXString text;
     CListOf<tQueryRec> queries;
     CInterfacePtr<IAssetTagCollection> found;
@@ -274,6 +277,33 @@ TEST_F(SelectionTest, AFileThatCannotBeDeletedStaysWithItsRecord) {
   EXPECT_EQ(pathOf(first, id), files / "a");
 }
 
+TEST_F(SelectionTest, WhoMayNotChangeTheRecordLeavesItsFileAlone) {
+  const std::string original = asText(makePicture(quadrantArguments(64, 32), "jpg"));
+  const std::string path = catalogs / "ReadOnly.kcf";
+  std::vector<int32_t> ids;
+  {
+    OpenCatalog writable(path);
+    ids.push_back(add(writable, "a.jpg", original));
+  }
+  std::filesystem::permissions(path, std::filesystem::perms::owner_read);
+  const WithoutPrivileges ordinaryUser;
+  const OpenCatalog readOnly(path, false);
+  const auto helper = [&] {
+    return CSelectionHelper(session, env, readOnly.catalog, readOnly.collection->peekIAssetTagCollection(), nullptr,
+                            &ids, file(target.path()), false);
+  };
+  const std::function<bool()> operations[] = {
+      [&] { return helper().DeleteSelectedAssetTagsAndAssets(); },
+      [&] { return helper().MoveSelectedAssets(false, nullptr); },
+      [&] { return helper().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90); },
+  };
+  for (const auto& operation : operations) {
+    operation();
+    EXPECT_EQ(SavedError::take().code(), 22);
+    EXPECT_EQ(files.read("a.jpg"), original);
+  }
+}
+
 TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
   add(first, "a");
   CInterfacePtr<ICatalogProperties> properties;
@@ -306,10 +336,14 @@ TEST_F(SelectionTest, SavingOpensTheFileOnlyIfSomethingWritesBack) {
     require(duSaveAssetTag(handling, record, tWriteMetaMode::kNeverAsk, true));
     return read(watcher, events, sizeof events) > 0;
   };
+  EXPECT_TRUE(savingOpensFile(writing));
+  ASSERT_OK(
+      writing->assetStoreMgr.as<IAssetStoreMgr7>()->SetModuleRole(CLSID_TagFileBridge, ModuleRole::kBridge, false));
   EXPECT_FALSE(savingOpensFile(writing));
 
   CFieldDef caption;
-  ASSERT_TRUE(caption.initialize(env, first.catalog, LayoutKind::kRecords, uid::kCaption) && caption.SetWhenSaving(true) && caption.Save(false));
+  ASSERT_TRUE(caption.initialize(env, first.catalog, LayoutKind::kRecords, uid::kCaption) &&
+              caption.SetWhenSaving(true) && caption.Save(false));
   EXPECT_FALSE(savingOpensFile(env));
   EXPECT_TRUE(savingOpensFile(writing));
 }
