@@ -29,8 +29,8 @@ Library& libraryOf(int64_t records) {
     for (int64_t i = 0; i < records; ++i) library.members[i % 2].add(kRank, randomRank());
     library.join();
     library.sort(kRankUID);
-    // The first search builds the items' index.
-    library.collection->getAssetTagPosition(library.members[0].id, 1, nullptr);
+    // The first searches build the items' directory.
+    for (int32_t id = 1; id <= 1000; ++id) library.collection->getAssetTagPosition(library.members[0].id, id, nullptr);
   }
   return library;
 }
@@ -62,7 +62,7 @@ void findAll(benchmark::State& state) {
   for (auto _ : state) library.collection->findAllRecords();
 }
 
-/// Reversing leaves the items in a new order, as a sort or a find does.
+/// Reversing leaves the items in a new order, as a sort or a find does. The search is for a new record, as the worst.
 void firstSearchInANewOrder(benchmark::State& state) {
   Library& library = libraryOf(state.range());
   for (auto _ : state) {
@@ -70,7 +70,7 @@ void firstSearchInANewOrder(benchmark::State& state) {
     library.collection->setSortDirection(SortDirection::kDescending);
     library.collection->setSortDirection(SortDirection::kAscending);
     state.ResumeTiming();
-    library.collection->getAssetTagPosition(library.members[0].id, 1, nullptr);
+    library.collection->getAssetTagPosition(library.members[0].id, INT32_MAX, nullptr);
   }
 }
 

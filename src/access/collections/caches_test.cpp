@@ -44,6 +44,32 @@ TEST(ItemList, AgreesWithAVector) {
   EXPECT_EQ(list.all(), model);
 }
 
+TEST(ItemList, FollowsChangesAtBothEndsOfALongListThatIsNew) {
+  Items model;
+  for (int32_t id = 0; id < 200'000; ++id) model.push_back({id % 2, id / 2});
+  ItemList list;
+  list.edit([&](Items& items, uint64_t) { items = model; });
+  const auto last = static_cast<int32_t>(model.size() - 1);
+  // Moving searches nothing, and splits and empties blocks.
+  for (const auto& [from, to] : {std::pair{last, 0}, {0, last}, {0, last}, {last, 0}}) {
+    for (int32_t step = 0; step < 600; ++step) ASSERT_TRUE(list.move(from, to));
+    std::ranges::rotate(model, from == 0 ? model.begin() + 600 : model.end() - 600);
+    for (const int32_t position : {0, 599, 600, 5000, last - 300, last})
+      EXPECT_EQ(list.find(model[position]), position);
+  }
+  for (int32_t position = 0; position <= last; position += 97) ASSERT_EQ(list.find(model[position]), position);
+}
+
+TEST(ItemList, FindsTheFirstOfRepeatedItems) {
+  ItemList list;
+  list.edit([](Items& items, uint64_t) {
+    for (int32_t index = 0; index < 1200; ++index) items.push_back({1, index % 600});
+  });
+  EXPECT_EQ(list.remove({1, 7}), 7);
+  EXPECT_EQ(list.remove({1, 7}), 606);
+  EXPECT_EQ(list.find({1, 7}), ItemList::kNotFound);
+}
+
 TEST(RecordIDCache, PagesAtItsBordersAndCentresElsewhere) {
   const std::pair<int32_t, CRecordIDCache::Range> cases[] = {
       {300, {300, 100}}, {199, {100, 100}}, {1000, {951, 100}}, {5, {0, 100}}, {5000, {1950, 50}}};

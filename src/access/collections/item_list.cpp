@@ -2,11 +2,13 @@
 
 #include <algorithm>
 #include <bit>
+#include <utility>
 
 namespace {
 
 /// A block is split when it has twice as many.
 constexpr size_t kBlockSize = 256;
+constexpr size_t kBlocksEnteredPerSearch = 16;
 
 size_t lowestBit(size_t number) { return number & (~number + 1); }
 
@@ -14,9 +16,13 @@ size_t lowestBit(size_t number) { return number & (~number + 1); }
 
 // ---- The blocks
 
-auto ItemList::entryOf(const tRecordRec& item, const Block* block) {
-  const auto [first, last] = blockOf_->equal_range(item);
-  return std::find_if(first, last, [&](const auto& entry) { return entry.second == block; });
+ItemList::Block* ItemList::Directory::find(const tRecordRec& item) const {
+  const auto page = pages_.find(pageOf(item));
+  return page == pages_.end() ? nullptr : page->second[item.recordID & kSlotMask];
+}
+
+void ItemList::enter(const tRecordRec& item, Block& block) {
+  if (std::exchange(blockOf_[item], &block)) hasRepeats_ = true;
 }
 
 void ItemList::renumberBlocks() {
@@ -56,8 +62,9 @@ ItemList::Place ItemList::placeAt(int32_t position) const {
 void ItemList::split(Block& block) {
   auto upper = std::make_unique<Block>(Block{Items(block.items.begin() + kBlockSize, block.items.end())});
   block.items.resize(kBlockSize);
-  if (blockOf_) {
-    for (const tRecordRec& item : upper->items) entryOf(item, &block)->second = upper.get();
+  if (isEntered(block)) {
+    for (const tRecordRec& item : upper->items) blockOf_[item] = upper.get();
+    ++enteredBlocks_;
   }
   blocks_.insert(blocks_.begin() + block.number + 1, std::move(upper));
   renumberBlocks();
@@ -70,34 +77,38 @@ void ItemList::insertAt(int32_t position, const tRecordRec& item) {
   }
   const auto [block, offset] = placeAt(position);
   block->items.insert(block->items.begin() + offset, item);
-  if (blockOf_) blockOf_->emplace(item, block);
+  if (isEntered(*block)) enter(item, *block);
   addToSize(*block, 1);
   if (block->items.size() >= 2 * kBlockSize) split(*block);
 }
 
 void ItemList::removeAt(int32_t position) {
   const auto [block, offset] = placeAt(position);
-  if (blockOf_) blockOf_->erase(entryOf(block->items[offset], block));
+  if (isEntered(*block)) blockOf_[block->items[offset]] = nullptr;
   block->items.erase(block->items.begin() + offset);
   addToSize(*block, -1);
   if (block->items.empty()) {
+    if (isEntered(*block)) --enteredBlocks_;
     blocks_.erase(blocks_.begin() + block->number);
     renumberBlocks();
   }
 }
 
+const ItemList::Block* ItemList::firstBlockWith(const tRecordRec& item) {
+  const size_t end = std::min(enteredBlocks_ + kBlocksEnteredPerSearch, blocks_.size());
+  for (; enteredBlocks_ < end; ++enteredBlocks_) {
+    Block& block = *blocks_[enteredBlocks_];
+    for (const tRecordRec& held : block.items) enter(held, block);
+  }
+  if (const Block* block = hasRepeats_ ? nullptr : blockOf_.find(item)) return block;
+  for (const auto& block : std::span(blocks_).subspan(hasRepeats_ ? 0 : enteredBlocks_)) {
+    if (std::ranges::find(block->items, item) != block->items.end()) return block.get();
+  }
+  return nullptr;
+}
+
 int32_t ItemList::positionOf(const tRecordRec& item) {
-  if (!blockOf_) {
-    blockOf_.emplace().reserve(count_);
-    for (const auto& block : blocks_) {
-      for (const tRecordRec& held : block->items) blockOf_->emplace(held, block.get());
-    }
-  }
-  // An item repeats only when its catalog is a member twice.
-  const Block* first = nullptr;
-  for (auto [entry, end] = blockOf_->equal_range(item); entry != end; ++entry) {
-    if (!first || entry->second->number < first->number) first = entry->second;
-  }
+  const Block* first = firstBlockWith(item);
   if (!first) return kNotFound;
   return startOf(*first) + static_cast<int32_t>(std::ranges::find(first->items, item) - first->items.begin());
 }
@@ -191,7 +202,9 @@ void ItemList::edit(const std::function<void(Items&, uint64_t)>& change) {
   Items items = slice(0, count_);
   change(items, version_);
 
-  blockOf_.reset();
+  blockOf_ = {};
+  enteredBlocks_ = 0;
+  hasRepeats_ = false;
   blocks_.clear();
   for (auto rest = std::span(items); !rest.empty();) {
     const auto part = rest.first(std::min(kBlockSize, rest.size()));

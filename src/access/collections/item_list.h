@@ -2,6 +2,7 @@
 // time in a list of a million as in a small one. Safe to call from any thread; each call is one step.
 #pragma once
 
+#include <array>
 #include <functional>
 #include <memory>
 #include <mutex>
@@ -55,6 +56,20 @@ class ItemList {
     int32_t offset;
   };
 
+  /// Tells the block of an item. A catalog numbers its records densely, so neighbouring IDs share a page and a
+  /// million items are entered without an allocation for each.
+  class Directory {
+   public:
+    Block* find(const tRecordRec& item) const;
+    Block*& operator[](const tRecordRec& item) { return pages_[pageOf(item)][item.recordID & kSlotMask]; }
+
+   private:
+    static constexpr int32_t kSlotMask = 0x7F;
+    static tRecordRec pageOf(const tRecordRec& item) { return {item.catalogID, item.recordID & ~kSlotMask}; }
+
+    std::unordered_map<tRecordRec, std::array<Block*, kSlotMask + 1>> pages_;
+  };
+
   Items slice(int32_t first, int32_t count) const;
   Place placeAt(int32_t position) const;
   int32_t startOf(const Block& block) const;
@@ -64,14 +79,20 @@ class ItemList {
   void split(Block& block);
   void addToSize(const Block& block, int32_t difference);
   void renumberBlocks();
-  auto entryOf(const tRecordRec& item, const Block* block);
+  bool isEntered(const Block& block) const { return block.number < enteredBlocks_; }
+  void enter(const tRecordRec& item, Block& block);
+  const Block* firstBlockWith(const tRecordRec& item);
 
   mutable std::mutex lock_;
   std::vector<std::unique_ptr<Block>> blocks_;
   /// A binary indexed tree over the sizes of the blocks.
   std::vector<int32_t> sizeSums_;
-  /// Made by the first search, which a list that is only shown never needs.
-  std::optional<std::unordered_multimap<tRecordRec, Block*>> blockOf_;
+  /// Covers the first `enteredBlocks_` blocks. Each search enters a few more and scans the rest, so that none waits
+  /// for all of them, and a list that is only shown pays nothing.
+  Directory blockOf_;
+  size_t enteredBlocks_ = 0;
+  /// An item repeats only when its catalog is a member twice. The directory cannot tell that, so all is scanned.
+  bool hasRepeats_ = false;
   int32_t count_ = 0;
   uint64_t version_ = 0;
 };
