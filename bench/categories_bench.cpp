@@ -43,5 +43,7 @@ BENCHMARK(loadTree)
     ->Args({10'000, 1})
     ->Args({100'000, 0})
     ->Args({100'000, 1})
+    ->Args({400'000, 0})
+    ->Args({400'000, 1})
     ->Iterations(3)
     ->Unit(benchmark::kMillisecond);

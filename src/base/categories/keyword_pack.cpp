@@ -44,12 +44,23 @@ std::u16string nameOf(PackView item) {
 bool createNodes(KeywordList* list, Columns& columns, std::span<const PackView> names) {
   const auto aliasCount = std::ranges::count_if(columns.flags, [](uint32_t flags) { return flags & kwAlias; });
   if (aliasCount > std::ssize(columns.originals)) return false;
+  list->reserve(names.size());
   auto original = columns.originals.begin() + aliasCount;
   for (size_t i = names.size(); i-- > 0;) {
     const int32_t originalID = columns.flags[i] & kwAlias ? *--original : 0;
     if (!list->create(columns.ids[i], nameOf(names[i]), columns.flags[i], originalID)) return false;
   }
   return true;
+}
+
+/// Sorts nothing: the kids of most categories are never shown.
+size_t countBelow(Node& root) {
+  std::vector<Node*> reached{&root};
+  for (size_t next = 0; next < reached.size(); ++next) {
+    const auto kids = reached[next]->kids.unsorted();
+    reached.insert(reached.end(), kids.begin(), kids.end());
+  }
+  return reached.size() - 1;
 }
 
 bool linkNodes(KeywordList* list, const Columns& columns) {
@@ -59,7 +70,7 @@ bool linkNodes(KeywordList* list, const Columns& columns) {
     list->link(list->find(columns.ids[i]), parent);
   }
   // The nodes of a cycle cannot be reached from the root.
-  return KeywordList::subtreeOf(&list->root()).size() == columns.ids.size() + 1;
+  return countBelow(list->root()) == columns.ids.size();
 }
 
 bool readTree(PackView record, KeywordList* list) {

@@ -27,6 +27,8 @@ class KeywordList {
   /// Among them are all whose names differ from this one only in case or accents.
   Nodes namesakesOf(std::u16string_view name);
 
+  void reserve(size_t count) { nodes_.reserve(count); }
+
   /// A node without a parent yet; null when the id is 0 or taken.
   Node* create(int32_t id, std::u16string_view name, uint32_t flags, int32_t originalID);
 
