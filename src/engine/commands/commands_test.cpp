@@ -2,8 +2,10 @@
 #include "engine/commands/commands_error.h"
 #include "engine/commands/db_selector.h"
 #include "engine/commands/remote_properties.h"
+#include "platform/system/file_system.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/gui.h"
+#include "tests/support/loopback.h"
 #include "tests/support/results.h"
 #include "tests/support/test_catalog.h"
 #include "tests/support/test_resources.h"
@@ -97,6 +99,46 @@ TEST_F(CatalogDialogs, AdvancedSettingsStoreTheSaveMode) {
   });
   ASSERT_OK(catalog->showPropertiesDialog(0));
   EXPECT_FALSE(CatalogFigures::of(settings).value().savesAtOnce);
+}
+
+TEST_F(CatalogDialogs, AdvancedSettingsReachACatalogOnAServer) {
+  const TestCatalog catalog;
+  const auto settings = catalog.as<IQorDBSettings>();
+  const auto stub = makeObject<CQorDBPropDlgServer>();
+  ASSERT_OK(settings->setSaveMode(true));
+  ASSERT_OK(stub->setBaseObject(settings));
+  const CXString address = configureFreePort();
+  const auto server = startConnectionManager(true);
+  const auto client = startConnectionManager(false);
+  ASSERT_TRUE(server && client);
+  ASSERT_OK(server->registerServerObject(CLSID_QorDBPropDlgServer,
+                                         makeObject<FunctionSink>([&](int32_t code, IPack* request, IPack** reply) {
+                                           return stub->handleMessage(nullptr, code, request, nullptr, reply, nullptr);
+                                         })));
+
+  const WhenDialogShows user([](CUI_Dialog&) {
+    pressKey("Alt+L");
+    pressKey("Return");
+  });
+  CInterfacePtr<IUnknown> proxy;
+  EXPECT_OK(
+      client->connect(CLSID_QorDBPropDlgClient, CLSID_QorDBPropDlgServer, address, newUser(u"ann", u""), proxy.out()));
+  const CatalogFigures served = CatalogFigures::of(settings).value();
+  EXPECT_FALSE(served.savesAtOnce);
+  const auto fetched = proxy.as<IQorDBSettings>();
+  EXPECT_TRUE(fetched && CatalogFigures::of(fetched).value().required == served.required && served.required > 0);
+  client->shutdown(0);
+  server->shutdown(0);
+}
+
+TEST_F(CatalogDialogs, TheNameOfABackupFollowsItsType) {
+  const TestCatalog catalog;
+  for (const auto& [typed, type, made] : {std::tuple{"a.kcf", 0, "a.bak"}, {"b.bak", 1, "b.kcf"}}) {
+    answerFileDialog(catalog.folder() / typed, type);
+    ASSERT_OK(makeObject<CDBSelector>()->backupCatalog(catalog.get()));
+    EXPECT_TRUE(platform::exists(catalog.folder() / made)) << made;
+    EXPECT_FALSE(platform::exists(catalog.folder() / typed)) << typed;
+  }
 }
 
 }  // namespace

@@ -16,6 +16,7 @@ namespace {
 
 constexpr char kNewWindowPreference[] = "kOpenDatabaseInNewCollectionWindow";
 constexpr char16_t kDefaultExtension[] = u"kcf";
+constexpr char16_t kBackupExtension[] = u"bak";
 constexpr int32_t kCurrentWindowButton = 0;
 constexpr int32_t kNewWindowButton = 1;
 
@@ -35,8 +36,9 @@ bool askWithWindowChoice(ZT_FileDialog& dialog, WindowChoice* window, const std:
 CInterfacePtr<IFileRef> askForNewFile(const CXString& name, CommandText prompt, WindowChoice* window = nullptr,
                                       CommandText filter = CommandText::kSaveFilter) {
   ZT_FileSaveAs_Dialog dialog;
+  const CXString extension = filter == CommandText::kBackupFilter ? kBackupExtension : kDefaultExtension;
   const bool confirmed = askWithWindowChoice(dialog, window, [&] {
-    return dialog.AskForFileName(moduleString(prompt), name, 0, nullptr, libAfxGetMainWnd(), kDefaultExtension,
+    return dialog.AskForFileName(moduleString(prompt), name, 0, nullptr, libAfxGetMainWnd(), extension,
                                  kFileDialog_OverwritePrompt, moduleString(filter));
   });
   return confirmed ? newFileRef(dialog.GetFileSpec().GetFullPath()) : nullptr;
@@ -56,6 +58,8 @@ CInterfacePtr<IFileRef> askForCopyOf(IDatabase* source, CommandText prompt,
   CXString name;
   if (!source) reportError(CatalogError::kNullPointer);
   if (!source || FAILED(source->getCatalogName(&name))) return nullptr;
+  // The dialog exchanges the extension, and so needs one, when the user picks the other type.
+  if (filter == CommandText::kBackupFilter) name += CXString(u".") + kBackupExtension;
   return askForNewFile(moduleString(CatalogText::kCopyPrefix) + name, prompt, nullptr, filter);
 }
 

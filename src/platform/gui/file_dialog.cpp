@@ -38,8 +38,10 @@ QStringList nameFilters(const std::vector<FileType>& types) {
 void configure(QFileDialog& dialog, const FileRequest& request) {
   constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
                                               QFileDialog::AnyFile, QFileDialog::Directory};
-  // Only Qt's own dialog has room for more controls.
-  dialog.setOption(QFileDialog::DontUseNativeDialog, !request.choices.empty() || !request.folderButton.isEmpty());
+  // Only Qt's own dialog has room for more controls, and is sure to give the name the extension of the chosen type.
+  const bool choosesType = request.kind == FileRequestKind::kSave && request.types.size() > 1;
+  dialog.setOption(QFileDialog::DontUseNativeDialog,
+                   choosesType || !request.choices.empty() || !request.folderButton.isEmpty());
   dialog.setFileMode(kModes[static_cast<int>(request.kind)]);
   dialog.setAcceptMode(request.kind == FileRequestKind::kSave ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);
   dialog.setOption(QFileDialog::ShowDirsOnly, request.kind == FileRequestKind::kFolder);
