@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <memory>
+#include <numeric>
 #include <vector>
 
 #include "base/error/error.h"
@@ -35,12 +36,16 @@ enum Item : int32_t {
   kThumbnail = 12,
   kFieldValues = 13,
   kBar = 14,
+  kCounts = 15,
+  kDetails = 16,
 };
 
 constexpr std::chrono::seconds kShowDelay{1};
 constexpr std::chrono::milliseconds kFieldTextPeriod{200};
 constexpr int kMaxPumpedEvents = 10;
 constexpr int16_t kBarSteps = 1000;
+constexpr int16_t kMaxHeight = 32000;
+constexpr int32_t kMinFieldValuesHeight = 12;
 
 /// Owned here, and touched by the main thread alone.
 std::vector<CCatalogingProgressDialog*> g_dialogs;
@@ -112,6 +117,7 @@ CXString remainingTimeText(uint32_t seconds) {
 }
 
 CCatalogingProgressDialog::CCatalogingProgressDialog(ZT_Window* owner, bool countingAssets) {
+  resizable_ = true;
   if (!CreateDialogUI(countingAssets ? "Cataloging Progress" : "Cataloging Progress Small",
                       &GetModuleRsrcFile()->module, nullptr, owner)) {
     return;
@@ -122,6 +128,9 @@ CCatalogingProgressDialog::CCatalogingProgressDialog(ZT_Window* owner, bool coun
     name->SetTruncText();
   }
   if (auto* bar = GetItemPane<ZT_ProgressIndicator>(kBar)) bar->SetRange(0, kBarSteps);
+  const ZT_Size size = GetWindow()->GetSize();
+  bottomMargin_ = size.Height() - GetItemPane(kFieldValues)->GetPortBoundsRect().bottom();
+  GetWindow()->SetMinMaxSize(ZT_Size(size.Width(), getOptimalHeight(0)), ZT_Size(size.Width(), kMaxHeight));
   g_dialogs.push_back(this);
 }
 
@@ -131,6 +140,8 @@ void CCatalogingProgressDialog::Create(ZT_M_Commander* commander, const ZT_S_Win
   ZT_S_WindowProperty modeless = property;
   modeless.layer = kWindowLayer_Unlisted;
   modeless.kind = kWindowKind_ModelessDialog;
+  modeless.style = kWindowStyle_MinimizeBox;
+  modeless.hasSizeGrip = false;
   ZT_M_Commander* const target = GetCurrentTarget();
   ZT_Dialog::Create(commander, modeless, title, parent);
   SwitchTarget(target);
@@ -187,6 +198,33 @@ void CCatalogingProgressDialog::pumpMessages() {
     if (m_bIsWinToolProgress) GetWindow()->Select();
   }
   if (!servesThread_) pumpEvents();
+  followWindowSize();
+}
+
+int32_t CCatalogingProgressDialog::getOptimalHeight(int32_t proposed) {
+  const auto topOf = [this](Item id) {
+    tDialogItemRec* item = nullptr;
+    return GetItemByID(id, &item) ? std::optional(item->y) : std::nullopt;
+  };
+  const ErrorSilencer theSmallDialogHasNoEstimate;
+  const int32_t counts = topOf(kCounts).value_or(0);
+  const int32_t estimate = topOf(kRemainingTime).value_or(counts);
+  const int32_t details = topOf(kDetails).value_or(counts);
+  if (proposed < std::midpoint(estimate, counts)) return estimate;
+  if (proposed < std::midpoint(counts, details)) return counts;
+  return proposed - bottomMargin_ < topOf(kFieldValues).value_or(details) + kMinFieldValuesHeight ? details : proposed;
+}
+
+void CCatalogingProgressDialog::followWindowSize() {
+  ZT_Window* const window = GetWindow();
+  const ZT_Size size = window->GetSize();
+  const int32_t height = getOptimalHeight(size.Height());
+  if (height != size.Height() && !window->IsLiveResizing()) window->SetSize(ZT_Size(size.Width(), height));
+
+  ZT_Pane* const values = GetItemPane(kFieldValues);
+  const ZT_Rect frame = values->GetPortBoundsRect();
+  const int32_t room = height - bottomMargin_ - frame.top();
+  if (room > kMinFieldValuesHeight && room != frame.Height()) values->SetSize(ZT_Size(frame.Width(), room));
 }
 
 void CCatalogingProgressDialog::changeText(int32_t item, const CXString& text) {

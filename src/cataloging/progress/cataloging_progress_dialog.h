@@ -45,6 +45,9 @@ class CCatalogingProgressDialog final : public CUI_Dialog {
   void Create(ZT_M_Commander* commander, const ZT_S_WindowProperty& property, const std::string& title,
               ZT_Window* parent) override;
   void cancel();
+  /// The window may be folded up section by section, but never ends in the middle of one that cannot stretch.
+  int32_t getOptimalHeight(int32_t proposed);
+  void followWindowSize();
   void changeText(int32_t item, const CXString& text);
   void showRemainder(const CCatalogingProgress& progress);
   void updateFieldValues(const CCatalogingProgress& progress);
@@ -54,6 +57,7 @@ class CCatalogingProgressDialog final : public CUI_Dialog {
   std::atomic<bool> servesThread_ = false;
   std::atomic<bool> finished_ = false;
 
+  int32_t bottomMargin_ = 0;  ///< Below the field values.
   bool shown_ = false;
   bool canceled_ = false;
   const Clock::time_point created_ = Clock::now();

@@ -32,6 +32,35 @@ TEST_F(CatalogingProgressDialog, ShowsWhatIsPushedAndCancels) {
   CCatalogingProgressDialog::DoIdle();
 }
 
+TEST_F(CatalogingProgressDialog, FoldsUpBySectionsAndStretchesTheFieldValues) {
+  enum Item : int32_t { kTime = 4, kFieldValues = 13, kCounts = 15, kDetails = 16 };
+  for (const bool counting : {true, false}) {
+    auto* dialog = CCatalogingProgressDialog::create(nullptr, nullptr, counting);
+    ASSERT_TRUE(dialog);
+    ZT_Window* window = dialog->GetWindow();
+    const ZT_Size whole = window->GetSize();
+    const auto dragTo = [&](int32_t height) {
+      window->SetSize(ZT_Size(whole.Width() + 50, height));
+      dialog->pumpMessages();
+      EXPECT_EQ(window->GetSize().Width(), whole.Width());
+      return window->GetSize().Height();
+    };
+    const auto topOf = [&](Item id) {
+      tDialogItemRec* item = nullptr;
+      return dialog->GetItemByID(id, &item) ? item->y : -1;
+    };
+    const int32_t valuesHeight = dialog->GetItemPane(kFieldValues)->Height();
+    EXPECT_EQ(dragTo(1), topOf(counting ? kTime : kCounts));
+    EXPECT_LE(dialog->GetItemPane(kDialogCancel)->GetPortBoundsRect().bottom(), window->GetSize().Height());
+    EXPECT_EQ(dragTo(topOf(kCounts) + 2), topOf(kCounts));
+    EXPECT_EQ(dragTo(topOf(kDetails) + 10), topOf(kDetails));
+    EXPECT_EQ(dragTo(whole.Height() + 40), whole.Height() + 40);
+    EXPECT_EQ(dialog->GetItemPane(kFieldValues)->Height(), valuesHeight + 40);
+    EXPECT_TRUE(window->GetWindowProperty().GetShellStyle().minimizeBox);
+    CCatalogingProgressDialog::deleteThis(dialog);
+  }
+}
+
 TEST(RemainingTime, IsRoundedUpAndCoarserWhenLong) {
   EXPECT_EQ(remainingTimeText(42), u"45 seconds");
   EXPECT_EQ(remainingTimeText(65), u"1 minute, 5 seconds");

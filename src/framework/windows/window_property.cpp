@@ -81,8 +81,11 @@ bool ZT_S_WindowProperty::IsDialogKind() const {
 
 gui::WindowStyle ZT_S_WindowProperty::GetShellStyle() const {
   if (IsDialogKind()) {
+    // A modeless dialog that asks for a minimize box chooses its boxes by its style.
+    const bool ownBoxes = kind == kWindowKind_ModelessDialog && (style & kWindowStyle_MinimizeBox) != 0;
     return {.role = gui::WindowRole::kDialog,
-            .minimizeBox = false,
+            .closeBox = !ownBoxes || (style & kWindowStyle_SystemMenu) != 0,
+            .minimizeBox = ownBoxes,
             .maximizeBox = false,
             .resizable = resizable && kind != kWindowKind_ModalDialog};
   }
