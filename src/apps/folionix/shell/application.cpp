@@ -26,7 +26,9 @@
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_enabler.h"
 #include "interfaces/database/database.h"
+#include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
+#include "model/session/pictara.h"
 #include "platform/system/file_system.h"
 #include "services/sets/print_sets.h"
 #include "ui/application/main_window.h"
@@ -157,11 +159,22 @@ bool CApplication::HandleQuitCommand() {
 
 // ---- Idle time
 
+namespace {
+
+/// So that a crash does not take the settings of the whole session with it.
+void saveChangedOptions() {
+  bool saved = false;
+  if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
+}
+
+}  // namespace
+
 void CApplication::OnIdle() {
   CCatalogingProgressDialog::DoIdle();
   if (IsQuitting()) return;
   OpenWaitingDocuments();
   DoEngineIdleWork();
+  saveChangedOptions();
   UpdateToolbarButtons();
 }
 
