@@ -5,6 +5,8 @@
 #include "access/collections/new_super_collection.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/string_list_table.h"
+#include "services/preferences/application_preferences.h"
+#include "tests/support/started_model.h"
 
 namespace {
 
@@ -173,6 +175,31 @@ TEST_F(CatalogObjTest, ReadersWritersAndACloseRace) {
   };
   for (uint32_t field = 1; field <= 10; ++field) addField(field, BaseType::kString, LayoutKind::kCategories);
   EXPECT_OK(catalog->close());
+}
+
+TEST(SortingPreferences, DecideWhetherAFindIsSortedAgain) {
+  StartedModel model;
+  OpenCatalog open;
+  for (const char* name : {"b", "c", "a"}) open.file.addRecord(name);
+  CRefPtr<CApplicationPreferences> preferences;
+  ASSERT_TRUE(CApplicationPreferences::createApplicationPreferences(model.session, false, preferences.out()));
+  const auto all = makeObject<CAssetTagSuperCollection>();
+  ASSERT_OK(all->initialize(model.session, newLocalSuperCollection()));
+  ask<int32_t>(all, &IAssetTagSuperCollection::addLocalCatalog, open.catalog);
+
+  for (const auto& [keep, most, expected] :
+       {std::tuple{0, 3, SortMode::kUnsorted}, {1, 2, SortMode::kUnsorted}, {1, 3, SortMode::kByField}}) {
+    ASSERT_TRUE(preferences->storeNumber(option_key::kSearchGroup, search_key::kKeepSorting, keep) &&
+                preferences->storeNumber(option_key::kSearchGroup, search_key::kMaxRecordsToSort, most));
+    ASSERT_OK(all->setSortingByID(kRecordName, nullptr, nullptr));
+    ASSERT_OK(all->findAllRecords());
+    SortMode mode{};
+    GUID field;
+    SortDirection direction{};
+    ASSERT_OK(all->getSorting(&mode, &field, &direction));
+    EXPECT_EQ(mode, expected) << keep << ' ' << most;
+  }
+  EXPECT_OK(all->reset());
 }
 
 }  // namespace

@@ -24,6 +24,7 @@ bool readValue(IAssetTag* tag, int32_t field, BaseType type, MergeKey& key) {
   switch (type) {
     case BaseType::kString: {
       const auto value = read(tag, &IAssetInformation3::getStringByID, field);
+      // The engine has one sort map, whatever language a field is sorted for, and it folds as this does.
       if (value) key = text::stripUpper(value->view().substr(0, kIndexedTextLength));
       return value.has_value();
     }

@@ -4,6 +4,7 @@
 
 #include "access/access_error.h"
 #include "access/collections/collections_test_support.h"
+#include "base/language/language.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
@@ -145,6 +146,11 @@ TEST_F(SuperCollection, MergesAsOneCatalogSorts) {
       numberOf[{catalog, id}] = whole.members[0].add(kWord, CXString(word), kTaken, date);
     }
   }
+  // A member that sorts by the index of a language must fit in as well.
+  Member& localized = library.members[0];
+  ASSERT_OK(localized.as<IMasterTable>()->setSortList(table_name::kAssetRecords, kWord,
+                                                      std::array{uint8_t{kLanguageEnglish}}));
+  ASSERT_OK(localized.table()->buildFieldIndexNoFlag(kWord, nullptr, false));
   library.join();
   whole.join();
 

@@ -22,8 +22,7 @@ using catalog_property::kMirroring;
 namespace {
 
 constexpr char16_t kSideFileExtension[] = u".kcm";
-constexpr std::chrono::seconds kQueuePollInterval{1};
-constexpr std::chrono::seconds kQueuePatience{30};
+constexpr int kPollsWithinPatience = 30;
 // The switches are stored as numbers.
 constexpr int32_t kOn = 1;
 constexpr int32_t kOff = 0;
@@ -236,7 +235,7 @@ void CatalogMirroring::writeSideFile(IPack* mirroring) {
   }
 }
 
-bool CatalogMirroring::awaitEmptyQueue(const GUID& catalogID) {
+bool CatalogMirroring::awaitEmptyQueue(const GUID& catalogID, std::chrono::milliseconds patience) {
   int64_t lastSize = 0;
   auto lastChange = std::chrono::steady_clock::now();
   while (true) {
@@ -249,7 +248,7 @@ bool CatalogMirroring::awaitEmptyQueue(const GUID& catalogID) {
     if (size == 0) return true;
     const auto now = std::chrono::steady_clock::now();
     if (std::exchange(lastSize, size) != size) lastChange = now;
-    if (now - lastChange > kQueuePatience) return fail(CatalogError::kMirrorTimeout);
-    std::this_thread::sleep_for(kQueuePollInterval);
+    if (now - lastChange > patience) return fail(CatalogError::kMirrorTimeout);
+    std::this_thread::sleep_for(patience / kPollsWithinPatience);
   }
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <atomic>
+#include <chrono>
 #include <optional>
 
 #include "engine/storage/master/named_records.h"
@@ -45,8 +46,8 @@ class CatalogMirroring {
   bool storeCatalogProperties(IPack* properties);
   /// Makes the catalog an ordinary one.
   bool switchOff();
-  /// Until the mirror has received every change.
-  static bool awaitEmptyQueue(const GUID& catalogID);
+  /// Until the mirror has received every change. Fails when the queue stands still for longer than `patience`.
+  static bool awaitEmptyQueue(const GUID& catalogID, std::chrono::milliseconds patience = std::chrono::seconds(30));
 
  private:
   bool switchOn(IPack* properties, IPack* mirroring, bool attach);

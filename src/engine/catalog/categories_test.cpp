@@ -153,6 +153,23 @@ TEST_F(Categories, AStaleCacheIsRebuiltAtOpening) {
   EXPECT_FALSE(isDamaged(survivor));
 }
 
+TEST_F(Categories, IdleTimeSavesTheCacheNowAndThen) {
+  using namespace std::chrono_literals;
+  CCommonDatabase& engine = engineOf(catalog.get());
+  const auto start = std::chrono::steady_clock::now() + 1h;
+  for (const auto& [later, saved] : {std::pair{0s, true}, {9s, false}, {11s, true}}) {
+    catalog.addCategory(CXString::fromNumber(later.count()));
+    ASSERT_OK(engine.processIdleAt(start + later, nullptr));
+    EXPECT_EQ(packs::has(engine.miscTable().getCategoryCache(), "NAM#"_fcc), saved) << later.count();
+  }
+
+  // As after a crash.
+  catalog.folder().write("Copy.kcf-journal", readTestFile(catalog.path() + "-journal"));
+  const auto copy = openTestCatalog(catalog.folder().write("Copy.kcf", readTestFile(catalog.path())));
+  EXPECT_FALSE(engineOf(copy).categories().isCacheDirty());
+  EXPECT_EQ(treeOf(copy), treeOf(catalog.get()));
+}
+
 TEST_F(Categories, CyclesAndOrphansAreFoundAndRepaired) {
   writeBehindTheTree(a, category_field_id::kParentID, c);
   writeBehindTheTree(d, category_field_id::kParentID, 999);

@@ -197,12 +197,11 @@ HRESULT CCommonDatabase::commitForShutdown() {
                                             &CCommonDatabase::unlockExclusive));
 }
 
-HRESULT CCommonDatabase::processIdle(bool* moreWork) {
+HRESULT CCommonDatabase::processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork) {
   if (state_ != State::kOpen || !tryLockShared()) return S_OK;
   if (state_ != State::kOpen) return toResult(unlockShared());
 
   bool succeeded = true;
-  const auto now = std::chrono::steady_clock::now();
   if (categories_.isCacheDirty() && now - lastCategorySave_.load() > kCategorySaveInterval) {
     lastCategorySave_ = now;
     succeeded = categories_.saveCache() && (isReadOnly() || SUCCEEDED(container_->idle()));

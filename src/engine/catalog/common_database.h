@@ -134,7 +134,8 @@ class CCommonDatabase final
   HRESULT closeCatalog() override;
   HRESULT storeAsDefaultLayout() override;
   HRESULT reloadDefaultLayout() override;
-  HRESULT processIdle(bool* moreWork) override;
+  HRESULT processIdle(bool* moreWork) override { return processIdleAt(std::chrono::steady_clock::now(), moreWork); }
+  HRESULT processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork);
   HRESULT queryWritable(bool* accessible) override;
 
   // ---- IQorDB, IDBMisc

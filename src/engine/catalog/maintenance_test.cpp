@@ -1,6 +1,9 @@
+#include <filesystem>
 #include <random>
 
+#include "base/util/scope_guard.h"
 #include "engine/catalog/catalog_test_support.h"
+#include "interfaces/database/id_pair_table.h"
 #include "platform/system/file_system.h"
 
 namespace catalog_test {
@@ -82,6 +85,37 @@ TEST_F(Maintenance, SpoiledTreePagesAreRepaired) {
   });
   repair();
   EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, AMarkerFileLeavesItsStepOut) {
+  const ScopeGuard back([before = std::filesystem::current_path()] { std::filesystem::current_path(before); });
+  const auto repairWith = [&](const std::string& step) {
+    const TempFolder current;
+    current.write("NoRepair" + step + ".tmp", "");
+    std::filesystem::current_path(current.path());
+    repair();
+  };
+  for (const char* step : {"Categories", "File", "MasterTable", "MiscTable", "Table", "StringList", "Index"}) {
+    repairWith(step);
+    EXPECT_EQ(dumpOf(catalog.get()), original) << step;
+  }
+
+  const auto relations = [&] { return engineOf(catalog.get()).tables().tableAs<IIDPairTable>(u"Links"); };
+  const auto countPairs = [&] {
+    int32_t count = -1;
+    EXPECT_OK(relations()->getPairCount(&count));
+    return count;
+  };
+  constexpr int32_t kNobody = 9999;
+  CInterfacePtr<IIDPairTable> pairs;
+  ASSERT_OK(catalog->createIDPairTable(u"Links", pairs.out()));
+  ASSERT_OK(
+      catalog.as<IDatabasePrivate>()->createRelation(u"Links", table_name::kAssetRecords, table_name::kCategories));
+  ASSERT_OK(pairs->addPair(kNobody, kNobody));
+  repairWith("IDPairTable");
+  EXPECT_EQ(countPairs(), 1);
+  repairWith("Index");
+  EXPECT_EQ(countPairs(), 0);
 }
 
 TEST_F(Maintenance, ASpoiledRecordCostsOnlyItself) {

@@ -16,11 +16,16 @@ class LocalMirror final : public CDBMirrorHandler {
 
   CXString password;
   bool breaksOff = false;
+  int64_t queued = 0;
+  int64_t sentPerQuestion = 0;
 
   bool getClassName(const GUID&, CXString*) override { return false; }
   bool getClassData(const GUID&, const CXString&, IPack**) override { return false; }
   bool getMirrors(IPack**) override { return false; }
-  bool getMirrorInfo(const GUID&, IPack** info) override { return SUCCEEDED(newRecordPack().handOut(info)); }
+  bool getMirrorInfo(const GUID&, IPack** info) override {
+    queued -= sentPerQuestion;
+    return SUCCEEDED((queued == 0 ? newRecordPack() : packs::record(kMirrorQueueSizeKey, queued)).handOut(info));
+  }
   bool initialCopyDone(const GUID&, bool) override { return SUCCEEDED(copy_.endMirrorReload()); }
   bool stopMirroring(const GUID&, bool) override { return true; }
 
@@ -157,6 +162,15 @@ TEST_F(Mirroring, RepairRebuildsFromTheMirrorOrKeepsWhatThereIs) {
   catalog.reopen();
   EXPECT_FALSE(isDamaged(catalog.get()));
   EXPECT_EQ(dumpOf(catalog.get()), dumpOf(copy.get()));
+}
+
+TEST_F(Mirroring, TheQueueIsAwaitedOnlyWhileItMoves) {
+  const auto await = [&] { return toResult(CatalogMirroring::awaitEmptyQueue(GUID{}, std::chrono::milliseconds(30))); };
+  mirror->queued = 100;
+  EXPECT_FAILS(await(), CatalogError::kMirrorTimeout);
+  mirror->sentPerQuestion = 1;
+  EXPECT_OK(await());
+  EXPECT_EQ(mirror->queued, 0);
 }
 
 TEST_F(Mirroring, AttachingKeepsTheIDAndSendsNothingUntilTheNextOpening) {

@@ -1,6 +1,9 @@
+#include <filesystem>
+
 #include "engine/indexers/descriptor_decoding.h"
 #include "engine/indexers/phoneme_index.h"
 #include "engine/query/query_test_support.h"
+#include "tests/support/second_process.h"
 
 using namespace query_testing;
 
@@ -9,6 +12,7 @@ namespace {
 using Bytes = std::vector<uint8_t>;
 
 constexpr int32_t kContent = 20;
+constexpr GUID kColorLayoutUID = "93AB2CBD-FC00-4991-A79F-399493D66DC2"_guid;
 
 /// Stripes of two colours.
 template <typename Descriptor>
@@ -68,9 +72,32 @@ void checkVisualIndexer(const GUID& id, char digit, const char* narrow, const ch
 }
 
 TEST(VisualIndexers, FindPicturesThatLookAlike) {
-  checkVisualIndexer<ColorLayoutDescriptor>("93AB2CBD-FC00-4991-A79F-399493D66DC2"_guid, 1, "3", "-200");
+  checkVisualIndexer<ColorLayoutDescriptor>(kColorLayoutUID, 1, "3", "-200");
   checkVisualIndexer<EdgeHistogramDescriptor>("A30523B1-712D-417A-9BF3-69DC16ACFC04"_guid, 2, "0,1", "3");
   checkVisualIndexer<ScalableColorDescriptor>("3C8D6C2E-5E19-4C35-9279-83CDA44D670A"_guid, 3, "2.5", "200");
+}
+
+const ProcessStep kWithoutLibrary("withoutLibrary", [](const StepArguments&) {
+  ASSERT_FALSE(indexers::descriptorFunctions<ColorLayoutDescriptor>());
+  SearchedCatalog catalog;
+  catalog.addField(kContent, BaseType::kData, index_bits::kCustomIndexer, kColorLayoutUID);
+  const Bytes encoded(ColorLayoutDescriptor::kEncodedSize, 3);
+  EXPECT_OK(catalog.table()->updateRecord(catalog.add(kContent, encoded), record(kContent, Bytes(encoded.size(), 4))));
+  EXPECT_OK(catalog.table()->deleteRecord(catalog.add(kContent, encoded)));
+  EXPECT_FAILS(catalog.browsing()->findRecords(similar(1, "3", encoded), newIDList()), 8010);
+});
+
+TEST(VisualIndexers, OnlyFindsFailWithoutTheDescriptorLibrary) {
+  namespace fs = std::filesystem;
+  const TempFolder installation;
+  for (const fs::path& file : fs::directory_iterator(fs::read_symlink("/proc/self/exe").parent_path())) {
+    if (file.stem() != kDescriptorLibraryName) fs::create_symlink(file, installation / file.filename().string());
+  }
+  const char* const inherited = getenv("LD_LIBRARY_PATH");
+  const std::string before = inherited ? inherited : "";
+  setenv("LD_LIBRARY_PATH", (installation.path() + ':' + before).c_str(), true);
+  EXPECT_TRUE(kWithoutLibrary.run());
+  setenv("LD_LIBRARY_PATH", before.c_str(), true);
 }
 
 TEST(AudioClassIndexer, FindsTheClassOfTheFirstCharacter) {
