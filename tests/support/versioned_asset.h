@@ -1,4 +1,4 @@
-// An asset without content that has versions, as no store of this program gives its assets.
+// An asset that has versions, as no store of this program gives its assets. Its content, if any, is that of `file`.
 #pragma once
 
 #include <algorithm>
@@ -14,6 +14,11 @@ class VersionedAsset final : public ComObject<IAssetAccess, IAssetAccessVersions
     CXString comment{};
   };
 
+  HRESULT QueryInterface(const IID& iid, void** object) override {
+    const HRESULT own = ComObject::QueryInterface(iid, object);
+    return FAILED(own) && file ? file->QueryInterface(iid, object) : own;
+  }
+
   HRESULT GetName(CXString* name) override { return answer(name, CXString("plan.txt")); }
   HRESULT GetMacTypeCreator(CXString*, CXString*) override { return S_OK; }
   HRESULT GetExtension(CXString* extension) override { return answer(extension, CXString("txt")); }
@@ -23,13 +28,17 @@ class VersionedAsset final : public ComObject<IAssetAccess, IAssetAccessVersions
   }
   HRESULT GetContainer(IAssetAccess**) override { return S_FALSE; }
   bool IsContainer() override { return false; }
-  HRESULT OpenDataStream(StreamMode, IDataStream**) override { return E_FAIL; }
+  HRESULT OpenDataStream(StreamMode mode, IDataStream** stream) override {
+    return file ? file->OpenDataStream(mode, stream) : E_FAIL;
+  }
   HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
   HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
   HRESULT IsSameAsset(IAssetAccess* other, bool* same) override { return answer(same, other == this); }
   HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
   HRESULT OpenForkStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
+  HRESULT GetDates(uint32_t* created, uint32_t* modified) override {
+    return file ? file->GetDates(created, modified) : E_FAIL;
+  }
   HRESULT Reveal() override { return E_FAIL; }
   HRESULT CreateChild(const GUID&, const CXString&, int32_t, IAssetAccess**) override { return E_FAIL; }
 
@@ -43,7 +52,9 @@ class VersionedAsset final : public ComObject<IAssetAccess, IAssetAccessVersions
   }
   HRESULT CheckOut(IAssetAccess*) override { return toResult(!refuses); }
   HRESULT UndoCheckOut() override { return S_OK; }
-  HRESULT CheckIn(IAssetAccess*, uint32_t, const CXString&, const CXString& comment) override { return add(comment); }
+  HRESULT CheckIn(IAssetAccess* copy, uint32_t, const CXString&, const CXString& comment) override {
+    return file && FAILED(file->CopyFrom(copy)) ? E_FAIL : add(comment);
+  }
   HRESULT RollBack(const CXString& text, int32_t) override { return add(text); }
 
   /// The oldest first.
@@ -51,6 +62,7 @@ class VersionedAsset final : public ComObject<IAssetAccess, IAssetAccessVersions
   /// 0 for the newest.
   int32_t inUse = 0;
   bool refuses = false;
+  CInterfacePtr<IAssetAccess> file;
 
  private:
   Version& used() { return inUse == 0 ? versions.back() : *std::ranges::find(versions, inUse, &Version::number); }

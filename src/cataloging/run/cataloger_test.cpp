@@ -13,6 +13,7 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/options/option_ids.h"
 #include "model/fields/field_def.h"
+#include "services/permissions/permissions.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/sets/metadata_templates.h"
 #include "tests/support/cataloging_rig.h"
@@ -185,6 +186,29 @@ TEST(RecordTemplates, AddATextOnlyOnce) {
   EXPECT_EQ(filledText(u"a b", u"b", TextFill::kAppend), u"a b");
   EXPECT_EQ(filledText(u"a b", u"b", TextFill::kPrepend), u"b a b");
   EXPECT_EQ(filledText(u"", u"b", TextFill::kPrepend), u"b");
+}
+
+TEST_F(Cataloger, GivesNewRecordsThePermissionsOfTheTemplate) {
+  const auto grants = packs::record(permission_key::kNames, packs::record(1, u"P:$Edit", 2, u"ann"),
+                                    permission_key::kGrants, packs::record(1, std::vector{2}));
+  CRefPtr<CNamedSets> templates;
+  ASSERT_TRUE(CNamedSets::createNamedSets(model_.session, false, set_kind::kPermissionTemplate, templates.out()) &&
+              templates->createSet(u"Private", false, grants));
+  files_.write("a.txt", "text");
+  CInterfacePtr<IAssetAccessCollection> assets;
+  ASSERT_TRUE(duGetIAssetAccessCollection(access("a.txt"), assets.out()));
+  const auto catalogWith = [&](const CXString& name) {
+    const ErrorKeeper unseen;
+    return CCataloger(env_, catalog(), categories())
+        .CatalogAssets(nullptr, assets, name, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr);
+  };
+  EXPECT_FALSE(catalogWith(u"Unknown"));
+  ASSERT_TRUE(catalogWith(u"Private"));
+
+  CPermissions stored;
+  ASSERT_EQ(record(1).as<IAssetInformation5>()->getPermissions(&stored), S_OK);
+  EXPECT_TRUE(stored.hasPermission(CXString(u"ann"), u"$Edit"));
+  EXPECT_FALSE(stored.hasPermission(CXString(u"bob"), u"$Edit"));
 }
 
 }  // namespace

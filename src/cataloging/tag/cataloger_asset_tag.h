@@ -22,6 +22,9 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   /// What that step has gathered.
   const AssetBaseInfo& baseInfo() const { return base_; }
 
+  /// Plug-ins are given this face only for a catalog on a server.
+  IReferencedAssets& referencedAssets() { return references_; }
+
   void setReadAhead(IReadAhead* work) { readAhead_ = work; }
   IReadAhead* PeekReadAhead() override { return readAhead_; }
 
