@@ -20,6 +20,8 @@ enum class tModificationUsage : int32_t {
   kCatalogOnly = 0,
   kCatalogAssets = 1,
   kImport = 2,
+  kChange = 3,
+  kUse = 4,
   kSetForCataloging = 16,
   kSetForTransfer = 17,
 };

@@ -6,9 +6,11 @@
 #include <QFileDialog>
 #include <QFileIconProvider>
 #include <QGridLayout>
+#include <QHeaderView>
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTreeView>
 
 #include "platform/gui/application.h"
 #include "platform/gui/qt_conversions.h"
@@ -18,6 +20,14 @@ namespace gui {
 namespace {
 
 constexpr int kFolderChosen = QDialog::Accepted + 1;
+
+constexpr QSize kDialogSize(860, 520);
+
+/// Where a question starts that names no folder.
+QString& lastFolder() {
+  static QString folder = QDir::homePath();
+  return folder;
+}
 
 /// Cameras write "JPG" where filters say "jpg", so a pattern is given in both cases.
 QString inAnyCase(const QString& pattern) {
@@ -50,8 +60,20 @@ void configure(QFileDialog& dialog, const FileRequest& request) {
   if (request.kind == FileRequestKind::kSave) dialog.setDefaultSuffix(toQt(request.defaultExtension.view()));
   if (!request.title.isEmpty()) dialog.setWindowTitle(toQt(request.title.view()));
   if (!request.types.empty()) dialog.setNameFilters(nameFilters(request.types));
-  if (!request.folder.isEmpty()) dialog.setDirectory(toQt(request.folder.view()));
+  dialog.setDirectory(request.folder.isEmpty() ? lastFolder() : toQt(request.folder.view()));
   if (!request.name.isEmpty()) dialog.selectFile(toQt(request.name.view()));
+}
+
+/// As it comes, Qt's own dialog cuts off sizes, types and dates.
+void widenColumns(QFileDialog& dialog) {
+  const auto* list = dialog.findChild<QTreeView*>();
+  if (!list) return;
+  dialog.resize(kDialogSize);
+  list->header()->setStretchLastSection(false);
+  list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+  for (int column = 1; const char* sample : {"888.88 bytes", "plain text document", "88 May 8888 88:88:88"}) {
+    list->header()->resizeSection(column++, list->fontMetrics().horizontalAdvance(QString(sample) + "MM"));
+  }
 }
 
 QButtonGroup* addChoices(QFileDialog& dialog, const FileRequest& request) {
@@ -82,8 +104,8 @@ FileAnswer askForFiles(const FileRequest& request) {
   const QWidget* owner = request.owner ? request.owner->native() : nullptr;
   // The owner may be closed while the dialog is open, and then takes the dialog with it.
   const QPointer<QFileDialog> dialog = new QFileDialog(owner ? owner->window() : QApplication::activeWindow());
-  const QDir lastVisited = dialog->directory();
   configure(*dialog, request);
+  widenColumns(*dialog);
   const QButtonGroup* choices = addChoices(*dialog, request);
   addFolderButton(*dialog, request.folderButton);
   const int result = dialog->exec();
@@ -92,9 +114,9 @@ FileAnswer askForFiles(const FileRequest& request) {
         result == kFolderChosen ? QStringList(dialog->directory().absolutePath()) : dialog->selectedFiles();
     for (const QString& path : paths) answer.paths.emplace_back(path.toStdU16String());
     if (choices->checkedButton()) answer.choice = choices->checkedId();
+    // A folder that one question has asked for, such as that of the programs, is no place for the next to start in.
+    if (request.folder.isEmpty() && !paths.isEmpty()) lastFolder() = QFileInfo(paths.front()).absolutePath();
   }
-  // A folder that one question has asked for, such as that of the programs, is no place for the next to start in.
-  if (dialog && !request.folder.isEmpty()) dialog->setDirectory(lastVisited);
   delete dialog;
   return answer;
 }

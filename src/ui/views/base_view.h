@@ -54,6 +54,8 @@ class CUI_BaseView : public ZT_View, public ZT_M_Listener {
   void OnSubPaneRemoved(ZT_Pane* pane) override;
   /// Draws what a subclass adds to the title bar, and may narrow the room that is left for the text.
   virtual void drawTitleParts(ZT_Rect& /*titleRect*/) {}
+  /// What the close box does.
+  virtual void close();
 
   GUID id_ = GUID::generate();
   /// Null for a panel that was made with a size.
@@ -63,7 +65,6 @@ class CUI_BaseView : public ZT_View, public ZT_M_Listener {
  private:
   void placeCloseBox();
   void drawTitleBackground();
-  void close();
 
   FourCC class_ = 0;
   CXString title_;

@@ -86,7 +86,7 @@ bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const auto method = static_cast<tQueryCombine>(methods_.GetOnButton() - 1);
   const bool found = scope_.table() == LayoutKind::kRecords
-                         ? findRecords(*target->GetCurrentRecordView(), *queries, method)
+                         ? findRecords(*target->GetFirstRecordView(), *queries, method)
                          : findCategories(*target, *queries, method);
   ShowCount(target);
   return found;
@@ -94,7 +94,7 @@ bool CFindWindow::RunFind(CCollectionWindow* target, const Queries& queries) {
 
 /// It starts with the records that are selected in the owner.
 CCollectionWindow* CFindWindow::OpenResultWindow() {
-  const auto selected = owner_->GetCurrentRecordView()->GetCollectionData()->GetSelectedRecords();
+  const auto selected = owner_->GetSelectedRecords();
   CRefPtr<CMultiCatalogCollection> copy;
   CCollectionSpec spec;
   if (!owner_->GetCollectionSpec(&spec) || !owner_->GetCollection()->clone(copy.out(), false, selected)) return nullptr;
@@ -112,7 +112,7 @@ void CFindWindow::RememberQuery() {
 
 void CFindWindow::FindAll() {
   if (scope_.table() == LayoutKind::kRecords) {
-    owner_->GetCurrentRecordView()->FindRecords();
+    owner_->GetFirstRecordView()->FindRecords();
   } else {
     owner_->ShowAllCategories();
   }
@@ -122,7 +122,7 @@ void CFindWindow::FindAll() {
 void CFindWindow::ShowCount(CCollectionWindow* target) {
   using enum Text;
   result_->SetText(scope_.table() == LayoutKind::kRecords
-                       ? countText(target->GetCurrentRecordView()->GetCollectionData()->CountRecords(), kNoRecordFound,
+                       ? countText(target->GetFirstRecordView()->GetCollectionData()->CountRecords(), kNoRecordFound,
                                    kOneRecordFound, kRecordsFound)
                        : countText(countCategories(*target), kNoCategoryFound, kOneCategoryFound, kCategoriesFound));
 }

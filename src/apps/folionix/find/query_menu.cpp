@@ -61,7 +61,7 @@ bool HandleFindQueryMenu(int32_t command, CCollectionWindow* window) {
 
 bool RunSavedQuery(CCollectionWindow* window, const QueryText& query) {
   const auto queries = queriesFor(SearchScope(window->GetCollection(), LayoutKind::kRecords), query.text);
-  return queries && window->GetCurrentRecordView()->FindRecords(*queries);
+  return queries && window->GetFirstRecordView()->FindRecords(*queries);
 }
 
 bool RunQueryFile(CCollectionWindow* window, const CXString& path) {

@@ -67,7 +67,7 @@ CTreeView* CInfoView::Tree() const { return treeOf(window_); }
 // ---- What is shown
 
 std::vector<tRecordRec> CInfoView::SelectionOf(const CCollectionWindow& window, LayoutKind kind) {
-  if (kind == LayoutKind::kRecords) return window.GetCurrentRecordView()->GetCollectionData()->GetSelectedRecords();
+  if (kind == LayoutKind::kRecords) return window.GetSelectedRecords();
   std::vector<tRecordRec> categories;
   if (CTreeView* tree = treeOf(window)) {
     for (const CategoryKey& key : tree->GetOutline().selection().keys()) {

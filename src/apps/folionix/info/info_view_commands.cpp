@@ -134,7 +134,7 @@ void CInfoView::GoTo(int32_t command) {
   contents_->ShowItems({*item});
   if (IsInOwnWindow()) return;
   if (GetShownItems().areRecords()) {
-    CRecordListView& list = *window_.GetCurrentRecordView()->GetRecordList();
+    CRecordListView& list = *window_.GetFirstRecordView()->GetRecordList();
     list.SelectRecords(std::array{*item});
     list.BroadcastSelectionChanged();
   } else {

@@ -136,7 +136,7 @@ CInfoWindow::CInfoWindow(CCollectionWindow& owner, LayoutKind kind, const Placem
       owner_(owner),
       kind_(kind),
       placement_(placement),
-      ownersViewSet_(owner.GetCurrentRecordView()->GetCurrentViewSetName()) {
+      ownersViewSet_(owner.GetFirstRecordView()->GetCurrentViewSetName()) {
   CXString viewSet = ownersViewSet_;
   if (kind == LayoutKind::kCategories)
     viewSet = owner.GetCategoryView() ? owner.GetCategoryView()->GetViewSetName() : u"";
@@ -187,12 +187,12 @@ bool CInfoWindow::SharesViewSet() const {
 
 void CInfoWindow::OnViewSetPopupChanged() {
   const CXString name = viewSetPopup_->GetSelectionAsString_Unicode();
-  if (infoView_->SwitchViewSet(name) && SharesViewSet()) owner_.GetCurrentRecordView()->SwitchViewSet(name);
+  if (infoView_->SwitchViewSet(name) && SharesViewSet()) owner_.GetFirstRecordView()->SwitchViewSet(name);
   ShowViewSetName();
 }
 
 void CInfoWindow::FollowViewSet() {
-  const CXString name = owner_.GetCurrentRecordView()->GetCurrentViewSetName();
+  const CXString name = owner_.GetFirstRecordView()->GetCurrentViewSetName();
   if (std::exchange(ownersViewSet_, name) == name || !SharesViewSet()) return;
   infoView_->SwitchViewSet(name);
   ShowViewSetName();

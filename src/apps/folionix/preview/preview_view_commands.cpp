@@ -97,7 +97,7 @@ void COrvidPreviewView::DoOnRecord(int32_t command) {
     return;
   }
   const auto alive = GetPlatformWindow()->weak();
-  record_operations::run(command, GetData(), GetContainingWindow(), record_);
+  record_operations::run(command, GetData(), record_);
   if (!alive.expired() && !movie_) GoToRecord(kReload);
 }
 

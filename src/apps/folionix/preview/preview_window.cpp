@@ -84,8 +84,8 @@ CPreviewWindow* CPreviewWindow::OpenForRecord(const tRecordRec& record, CCollect
 }
 
 void CPreviewWindow::OpenForSelection(CCollectionWindow& owner, bool fullScreen) {
-  const CCollectionData& data = *owner.GetCurrentRecordView()->GetCollectionData();
-  std::vector records = data.GetSelectedRecords(fullScreen ? 1 : kMostWindowsAtOnce);
+  const CCollectionData& data = *owner.GetFirstRecordView()->GetCollectionData();
+  std::vector records = owner.GetSelectedRecords(fullScreen ? 1 : kMostWindowsAtOnce);
   if (const auto first = records.empty() && data.CountRecords() > 0 ? data.GetRecordAt(0) : std::nullopt) {
     records.push_back(*first);
   }
@@ -106,7 +106,7 @@ void CPreviewWindow::OpenForRecords(std::span<const tRecordRec> records, CCollec
 void CPreviewWindow::Init(const tRecordRec& record) {
   ZT_S_PaneInfo whole(ZT_ZERO_POINT, GetSize());
   whole.bindings = kZT_BindAllEdges;
-  view_ = new COrvidPreviewView(this, this, whole, *owner_.GetCurrentRecordView());
+  view_ = new COrvidPreviewView(this, this, whole, *owner_.GetFirstRecordView());
   view_->AddListener(this);
   SetLatentTarget(view_);
   // Whether it is maximized, like the window in front, decides how large the picture can be.

@@ -18,7 +18,6 @@ std::vector<gui::MenuItem> actionItems(const CCollectionData& data);
 /// Of their items, and of the entries that open them.
 bool isCommand(int32_t command);
 bool hasChoices(int32_t command, const CCollectionData& data);
-/// `owner` may be null.
 void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper);
 
 }  // namespace asset_menus

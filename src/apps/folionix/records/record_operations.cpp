@@ -6,11 +6,11 @@
 #include "apps/folionix/records/collection_data.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/file_questions.h"
 #include "base/pixels/jpeg_utilities.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/selection/selection_helper.h"
-#include "ui/helpers/file_dialog.h"
 
 namespace record_operations {
 namespace {
@@ -32,7 +32,13 @@ bool transformFiles(Helper& helper) {
 
 bool recatalog(Helper& helper) { return helper.UpdateAndRecatalogSelectedAssetTags(nullptr, true, true); }
 
+bool exportRecords(Helper& helper) {
+  const auto path = askFileToSave(shell::Text::kExportRecords, shell::DocumentKind::kRecordExport, moduleString(RecordText::kExportName));
+  return path && helper.ExportSelectedAssetTags(nullptr, *path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true);
+}
+
 constexpr Operation kOperations[] = {
+    {kCmd_ExportSelectedRecords, Access::kRead, exportRecords},
     {kCmd_PrintAssets, Access::kRead, [](Helper& helper) { return helper.PrintSelectedAssetsWithApp(nullptr); }},
     {kCmd_OptimizeThumbnails, Access::kWrite, [](Helper& helper) { return helper.OptimizeSelectedThumbnails(); }},
     {kCmd_RotateFilesLeft, Access::kWrite, transformFiles<JpegTransform::kRotate270>},
@@ -81,30 +87,19 @@ std::optional<Mark> markOf(int32_t command) {
   return std::nullopt;
 }
 
-void exportRecords(Helper& helper, ZT_Window* owner) {
-  const CXString extension = u"kre";
-  const CXString name = moduleString(RecordText::kExportName);
-  const CXString filter = moduleString(RecordText::kExportFilter);
-  CFileDialogUnicode dialog(false, &extension, &name, kFileDialog_OverwritePrompt, &filter, owner);
-  dialog.SetWindowTitle(moduleString(RecordText::kExportTitle));
-  if (dialog.DoModal() != CFileDialogUnicode::kConfirmed) return;
-  helper.ExportSelectedAssetTags(nullptr, dialog.GetPathName(), false, false, true);
-}
-
 }  // namespace
 
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const Operation* operation = operationOf(command);
   const auto mark = markOf(command);
-  if (!operation && !mark && !asset_menus::isCommand(command) && command != kCmd_ExportSelectedRecords)
-    return std::nullopt;
+  if (!operation && !mark && !asset_menus::isCommand(command)) return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || (!only && data.CountSelected() == 0)) return false;
   if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
   if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
   return !operation || operation->access == Access::kRead || data.IsWritable();
 }
 
-void run(int32_t command, const CCollectionData& data, ZT_Window* owner, const std::optional<tRecordRec>& only) {
+void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
   Helper helper(collection.get(), nullptr, true, nullptr);
   if (only) helper.SetExternalWorkingList({*only});
@@ -114,8 +109,6 @@ void run(int32_t command, const CCollectionData& data, ZT_Window* owner, const s
     helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, mark->index);
   } else if (asset_menus::isCommand(command)) {
     asset_menus::run(command, data, helper);
-  } else if (command == kCmd_ExportSelectedRecords) {
-    exportRecords(helper, owner);
   }
 }
 

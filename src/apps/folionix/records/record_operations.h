@@ -9,7 +9,6 @@
 #include "interfaces/catalog/super_collection_types.h"
 
 class CCollectionData;
-class ZT_Window;
 struct tRecordRec;
 
 namespace record_operations {
@@ -17,8 +16,7 @@ namespace record_operations {
 /// Nothing for a command that is none of these. `only` stands in for the selection.
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data,
                                 const std::optional<tRecordRec>& only = {});
-/// `owner`, over which dialogs open, may be null.
-void run(int32_t command, const CCollectionData& data, ZT_Window* owner, const std::optional<tRecordRec>& only = {});
+void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only = {});
 
 /// For other records than the selected ones, and the commands that need no more than the records.
 void runOn(std::vector<tRecordRec> records, int32_t command, const CCollectionData& data);

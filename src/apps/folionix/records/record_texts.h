@@ -52,9 +52,7 @@ enum class RecordText : int32_t {
   kDefaultPrinter,
   kAssetActions,
 
-  kExportTitle = 40060,
-  kExportFilter,
-  kExportName,
+  kExportName = 40060,
 
   /// The names of the labels that a new catalog has.
   kFirstLabel = 40080,

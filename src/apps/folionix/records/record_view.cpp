@@ -114,7 +114,7 @@ void CRecordView::CreatePanes() {
   status_ = new CStatusItem(this, {0, 0, Width(), CStatusItem::kHeight});
   viewSetPopup_ = makeChoicePopup(status_, kViewSetPopupSize, this);
   viewSetPopup_->SetHelpString(moduleString(RecordText::kViewSetHelp), kHelpString_ShowToolTip);
-  OffersViewSets() ? status_->AddEntry(viewSetPopup_) : viewSetPopup_->Hide();
+  IsMainView() ? status_->AddEntry(viewSetPopup_) : viewSetPopup_->Hide();
   PlacePanes();
 }
 
@@ -138,7 +138,8 @@ ZT_Size CRecordView::GetMinSize() { return kMinimumSize; }
 
 void CRecordView::FocusRecords() {
   if (information_ && viewKind_ == tPreferredView::kInfo) return FocusInformation();
-  preview_&& viewKind_ == tPreferredView::kPreview ? SwitchTarget(preview_) : SwitchTarget(list_);
+  if (preview_ && viewKind_ == tPreferredView::kPreview) return SwitchTarget(preview_);
+  SwitchTarget(list_);
 }
 
 // ---- The layout
@@ -246,7 +247,7 @@ void CRecordView::Reload() {
 
 void CRecordView::UpdateStatus() {
   const int32_t found = data_->CountRecords();
-  const int32_t total = std::max(data_->CountTotalRecords(), found);
+  const int32_t total = IsMainView() ? std::max(data_->CountTotalRecords(), found) : found;
   const RecordText all = total == 1 ? RecordText::kOneRecord : RecordText::kAllRecords;
   const CXString counts =
       CXString::formatted(moduleString(found < total ? RecordText::kSomeRecords : all), found, total);
@@ -267,7 +268,7 @@ void CRecordView::ListenForMessage(ZT_Message& message) {
   if (data_ && message.GetSender() == list_) {
     if (type == kMessageType_Selection) OnSelectionChanged();
     if (type == kMessageType_ColumnResized) OnLayoutChanged();
-    if (type == kMessageType_ListClick) DoMenuCommand(OffersViewSets() ? kCmd_OpenPreviewWindow : kCmd_OpenAssets);
+    if (type == kMessageType_ListClick) DoMenuCommand(kCmd_OpenPreviewWindow);
   } else if (data_ && message.GetSender() == viewSetPopup_) {
     if (type != kMessageType_Control) return;
     SwitchViewSet(viewSetPopup_->GetSelectionAsString_Unicode());

@@ -47,6 +47,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CStatusItem* GetStatusItem() const { return status_; }
   /// Gives the keyboard to the records.
   void FocusRecords();
+  bool HasKeyboard() const { return FindCurrentTargetPane() != nullptr; }
   /// Shows the collection as it is now. The view does that by itself a moment after each change.
   void CatchUp();
   /// Reads the records in sight anew, as after a category has been renamed.
@@ -92,8 +93,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   CRecordView(ZT_View* superview, ZT_M_Commander* superCommander, CMultiCatalogCollection* collection, IPack* layout,
               FourCC viewClass);
 
-  /// Whether the status strip has a pop-up for them.
-  virtual bool OffersViewSets() const { return true; }
+  /// Only that offers view sets and the information view, and counts the records that it has not found.
+  virtual bool IsMainView() const { return true; }
   void OnSubPaneRemoved(ZT_Pane* pane) override;
 
  private:
@@ -103,6 +104,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   };
 
   struct Sorting {
+    bool isByField(SortDirection wanted) const { return mode == SortMode::kByField && direction == wanted; }
+
     SortMode mode = SortMode::kUnsorted;
     /// What the user chose, even where it is not in force.
     std::optional<GUID> field;

@@ -34,15 +34,15 @@ auto CRecordView::StateOf(int32_t command) const -> std::optional<CommandState> 
     case kCmd_ShowPreviewView:
       return CommandState{true, viewKind_ == tPreferredView::kPreview};
     case kCmd_ShowInformationView:
-      return CommandState{OffersViewSets(), viewKind_ == tPreferredView::kInfo};
+      return CommandState{IsMainView(), viewKind_ == tPreferredView::kInfo};
     case kCmd_SortAscending:
-      return CommandState{true, GetSorting().direction == SortDirection::kAscending};
+      return CommandState{true, GetSorting().isByField(SortDirection::kAscending)};
     case kCmd_SortDescending:
-      return CommandState{true, GetSorting().direction == SortDirection::kDescending};
+      return CommandState{true, GetSorting().isByField(SortDirection::kDescending)};
     case kCmd_LiveFilter:
       return CommandState{true, bar_->IsLive()};
     case kCmd_QuickSearch:
-    case kCmd_FindAllRecords:
+    case kCmd_ShowAllRecords:
       return CommandState{true};
     default:
       return std::nullopt;
@@ -77,7 +77,7 @@ void CRecordView::Run(int32_t command) {
       SwitchTarget(bar_->GetSearchField());
       bar_->GetSearchField()->SelectAll();
       break;
-    case kCmd_FindAllRecords:
+    case kCmd_ShowAllRecords:
       FindRecords();
       break;
     case kCmd_Cut:
@@ -102,7 +102,7 @@ void CRecordView::Run(int32_t command) {
 void CRecordView::RunOperation(int32_t command) {
   // Its dialogs run the event loop, in which the window may be closed.
   const auto alive = GetPlatformWindow()->weak();
-  record_operations::run(command, *data_, GetContainingWindow());
+  record_operations::run(command, *data_);
   if (!alive.expired()) CatchUp();
 }
 

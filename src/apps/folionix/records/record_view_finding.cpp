@@ -59,9 +59,7 @@ bool CRecordView::SortByField(const GUID& field) {
 
 bool CRecordView::SetSortDirection(SortDirection direction) {
   // Records that are in no order have no direction, so they are put in the order of their names.
-  const Sorting sorting = GetSorting();
-  const bool needsOrder = sorting.mode != SortMode::kByField && sorting.direction != direction;
-  if (needsOrder && !SortByField(record_field_uid::kRecordName)) return false;
+  if (GetSorting().mode != SortMode::kByField && !SortByField(record_field_uid::kRecordName)) return false;
   return Reorder([&] { return collection_->setSortDirection(direction); });
 }
 

@@ -7,7 +7,7 @@
 
 void CRecordView::ShowInformation(bool show) {
   if (!show && !information_) return;
-  const bool hadKeys = FindCurrentTargetPane() != nullptr;
+  const bool hadKeys = HasKeyboard();
   // It covers the list, as the preview does.
   if (!information_) {
     information_ = new CInfoPane(*this, *CCollectionWindow::Containing(this), {list_->GetLocation(), list_->GetSize()});
@@ -17,7 +17,7 @@ void CRecordView::ShowInformation(bool show) {
   if (hadKeys) FocusRecords();
 }
 
-bool CRecordView::CanShowInformation() { return OffersViewSets() && CCollectionWindow::Containing(this); }
+bool CRecordView::CanShowInformation() { return IsMainView() && CCollectionWindow::Containing(this); }
 
 bool CRecordView::MayLeaveInformation() {
   return !information_ || information_->GetInfoView().GetContents().ConfirmSaveChanges();

@@ -5,7 +5,7 @@
 
 void CRecordView::ShowPreview(bool show) {
   if (!show && !preview_) return;
-  const bool hadKeys = FindCurrentTargetPane() != nullptr;
+  const bool hadKeys = HasKeyboard();
   // The list stays where it is, since it goes on keeping the selection, and the preview covers it.
   if (!preview_) preview_ = new COrvidPreviewView(this, this, {list_->GetLocation(), list_->GetSize()}, *this);
   if (preview_->GetViewSetName() != viewSetName_) preview_->SwitchViewSet(viewSetName_);

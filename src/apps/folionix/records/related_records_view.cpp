@@ -6,6 +6,7 @@
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/status_item.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "services/sets/record_filter_sets.h"
@@ -13,7 +14,7 @@
 namespace {
 
 constexpr std::chrono::milliseconds kFollowDelay{150};
-constexpr ZT_Size kFilterPopupSize(190, 20);
+constexpr ZT_Size kFilterPopupSize(160, 20);
 /// Following the selection must not hold up the master.
 constexpr size_t kMostFollowed = 1000;
 constexpr char16_t kLastFilterKey[] = u"RecordFilterSet";
@@ -57,6 +58,11 @@ void CRelatedRecordsView::finalize() {
   const CRefPtr<CMultiCatalogCollection> collection(GetCollection());
   CRecordView::finalize();
   collection->close();
+}
+
+void CRelatedRecordsView::close() {
+  CCollectionWindow* window = CCollectionWindow::Containing(this);
+  window ? window->RemovePanel(this) : CRecordView::close();
 }
 
 void CRelatedRecordsView::SetRecordFilter(const CXString& name) {

@@ -24,7 +24,8 @@ class CRelatedRecordsView final : public CRecordView {
   void ListenForMessage(ZT_Message& message) override;
 
  private:
-  bool OffersViewSets() const override { return false; }
+  bool IsMainView() const override { return false; }
+  void close() override;
 
   CRecordView& master_;
   ZT_PopupMenu* filterPopup_ = nullptr;

@@ -72,7 +72,9 @@ CCollectionWindow* CApplication::OpenWindowOn(const std::vector<CRefPtr<CCatalog
 
 CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollectionWindow* target) {
   for (CCollectionWindow* window : GetCollectionWindows()) {
-    if ((target && window != target) || !window->ShowsCatalog(path)) continue;
+    // A saved collection shows only some records of its catalogs.
+    const bool suits = target ? window == target : !window->IsSavedCollection();
+    if (!suits || !window->HasCatalog(path)) continue;
     bringToFront(*window);
     return window;
   }

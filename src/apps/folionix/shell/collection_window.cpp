@@ -103,6 +103,7 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   UpdateTitle();
   recordView_->CatchUp();
   recordView_->AddListener(this);
+  KeepRoomForPanels();
   Place(layout);
   // Only the record view has followed the window to its real size.
   if (const auto content = packs::findPack(layout, layout::kContent)) splitView_->applySizesFromLayout(content);
@@ -144,7 +145,7 @@ bool CCollectionWindow::BuildPanels(IPack* layout) {
     if (isRecordView(saved)) {
       if (!recordView_) addRecordView(saved);
     } else if (recordView_ && packs::find<FourCC>(saved, layout::kClass) == CRelatedRecordsView::kClass) {
-      splitView_->AddSubView(new CRelatedRecordsView(splitView_, this, *recordView_, saved), false);
+      if (!FindRelatedRecordsView()) AddRelatedRecordsView(saved);
     } else if (CUI_BaseView* panel = nullptr; CUI_ViewFactory::createInstanceFromLayout(splitView_, saved, &panel)) {
       if (panel == categoryView_) {
         splitView_->AddSubView(panel, false);
@@ -170,8 +171,8 @@ void CCollectionWindow::Place(IPack* layout) {
   if (known && frame) {
     SetSize({saved.width, saved.height});
     // The frame may be smaller than it was.
-    DoMoveTo({std::max(0, std::min<int32_t>(saved.left, frame->GetContentWidth() - kSmallestSize.Width())),
-              std::max(0, std::min<int32_t>(saved.top, frame->GetContentHeight() - kSmallestSize.Height()))});
+    DoMoveTo({std::max(0, std::min<int32_t>(saved.left, frame->GetContentWidth() - Width())),
+              std::max(0, std::min<int32_t>(saved.top, frame->GetContentHeight() - Height()))});
   }
   Show();
   if (!known || saved.windowState == gui::WindowState::kMaximized) SetWindowState(gui::WindowState::kMaximized);
@@ -204,9 +205,20 @@ void CCollectionWindow::MarkChanged() {
   if (opened_) layoutSaver_.startOnce(kLayoutSaveDelay);
 }
 
+void CCollectionWindow::KeepRoomForPanels() {
+  const int32_t width = std::max(splitView_->GetMinSize().Width(), kSmallestSize.Width());
+  SetMinMaxSize({width, kSmallestSize.Height()}, ZT_S_WindowProperty::kDefaultMaxSize, true);
+}
+
+void CCollectionWindow::OnPanelsChanged() {
+  KeepRoomForPanels();
+  MarkChanged();
+}
+
 void CCollectionWindow::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_RecordViewLayout) MarkChanged();
-  if (message.GetType() != kMessageType_Selection) return;
+  if (message.GetType() != kMessageType_Selection || !opened_) return;
+  if (message.GetSender() == recordView_) relatedRecordsAreCurrent_ = false;
   BroadcastMessage({this, kMessageType_RecordSelection, 0});
   JavaHost::current().recordSelectionChanged(windowID_);
 }
@@ -255,17 +267,19 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   SaveLayout();
   int32_t catalogID = 0;
   if (!collection_->addCatalogCollection(catalog, &catalogID)) return false;
+  RenewRelatedRecords();
   OnCatalogsChanged();
   JavaHost::current().catalogOpened(windowID_, catalogID);
   return true;
 }
 
-bool CCollectionWindow::ShowsCatalog(const CXString& path) const {
+bool CCollectionWindow::HasCatalog(const CXString& path) const {
   const auto wanted = platform::fileStatus(path.toUtf8());
-  return wanted && std::ranges::any_of(GetFiles(), [&](const CXString& file) {
-           const auto shown = platform::fileStatus(file.toUtf8());
-           return shown && shown->isSameFile(*wanted);
-         });
+  for (int32_t index = 0; wanted && index < CountCatalogs(); ++index) {
+    const auto held = platform::fileStatus(shell::pathOf(GetCatalogAt(index)).toUtf8());
+    if (held && held->isSameFile(*wanted)) return true;
+  }
+  return false;
 }
 
 void CCollectionWindow::SetCollectionFile(const CXString& path) {

@@ -29,14 +29,17 @@ class CMultiCatalogCollection;
 class CPanelRow;
 class CPictaraSession;
 class CRecordView;
+class CRelatedRecordsView;
 class CUI_BaseView;
 class CUI_SplitView;
 class tAutoSyncRec;
 enum class LayoutKind : int32_t;
+enum class tModificationUsage : int32_t;
 struct CatalogingOrder;
 struct IAssetAccessCollection;
 struct ICatalog;
 struct IDataStream;
+struct tRecordRec;
 
 /// What a collection window tells its listeners.
 inline constexpr auto kMessageType_RecordSelection = static_cast<ZT_MESSAGE_TYPE>(25);
@@ -70,7 +73,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CMultiCatalogCollection* GetCollection() const { return collection_.get(); }
   CPictaraSession* GetSession() const;
   CRecordView* GetFirstRecordView() const { return recordView_; }
-  CRecordView* GetCurrentRecordView() const { return recordView_; }
+  /// The one that has the keyboard, or had it last. Not to be kept: the related records may be switched off.
+  CRecordView* GetCurrentRecordView() const;
+  /// Those of the current record view, with the catalog IDs of the window's collection.
+  std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
   /// Null while it is switched off.
   CCategoryView* GetCategoryView() const { return categoryView_; }
   /// For the factory; the caller gives the view its place. Null when the window has one already.
@@ -100,8 +106,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Lets extensions object first. The window closes with its last catalog.
   void CloseCatalog(int32_t catalogID);
   void RemoveCatalog(int32_t catalogID);
-  /// False for a saved collection, which shows only some records of its catalogs.
-  bool ShowsCatalog(const CXString& path) const;
+  bool HasCatalog(const CXString& path) const;
+  bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
   void SetCollectionFile(const CXString& path);
   /// What to open to get this window again: its collection file, or else its catalogs.
   std::vector<CXString> GetFiles() const;
@@ -139,6 +145,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool BuildPanels(IPack* layout);
   void Place(IPack* layout);
   CInterfacePtr<IPack> GetLayout();
+  void KeepRoomForPanels();
+  void OnPanelsChanged();
   void SaveLayout();
   void UpdateTitle();
   void CloseCollection();
@@ -153,8 +161,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Do(int32_t command);
   bool HasWritableCatalog() const;
   /// Asks when there are several. Nothing for a cancel.
-  std::optional<int32_t> ChooseCatalog();
-  std::optional<int32_t> ChooseWritableCatalog();
+  std::optional<int32_t> ChooseCatalog(tModificationUsage usage);
+  std::optional<int32_t> ChooseWritableCatalog(tModificationUsage usage);
   void Maintain(int32_t command);
   void SaveCollection();
 
@@ -164,8 +172,12 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Export(shell::DocumentKind kind);
 
   // collection_window_views.cpp
-  CUI_BaseView* FindRelatedRecordsView() const;
+  CRelatedRecordsView* FindRelatedRecordsView() const;
+  /// `layout` may be null for these two.
+  CRelatedRecordsView* AddRelatedRecordsView(IPack* layout);
+  void ShowRelatedRecords(IPack* layout);
   void ToggleRelatedRecords();
+  void RenewRelatedRecords();
 
   // collection_window_finding.cpp
   std::optional<bool> CanDoFindCommand(int32_t command) const;
@@ -190,4 +202,5 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::unique_ptr<tAutoSyncRec> autoSync_;
   gui::Timer layoutSaver_{[this] { SaveLayout(); }};
   bool opened_ = false;
+  mutable bool relatedRecordsAreCurrent_ = false;
 };

@@ -1,5 +1,6 @@
 // A collection window's category pane, and what that asks of the window.
 #include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/java_host.h"
@@ -65,7 +66,7 @@ void CCollectionWindow::ShowCategoryPane(bool show) {
   } else {
     RemovePanel(std::exchange(categoryView_, nullptr));
   }
-  MarkChanged();
+  OnPanelsChanged();
 }
 
 void CCollectionWindow::CloseCatalog(int32_t catalogID) {
@@ -77,8 +78,10 @@ void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
     DoClose();
     return;
   }
+  if (!info::confirmSaveChanges(*this)) return;
   SaveLayout();
   collection_->removeCatalogCollectionByCatalogID(catalogID);
+  RenewRelatedRecords();
   OnCatalogsChanged();
 }
 

@@ -4,6 +4,7 @@
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -62,7 +63,7 @@ int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
   if (info::handleCommand(*this, command)) return kCommandHandled;
   if (doPreviewCommand(*this, command)) return kCommandHandled;
   if (categoryView_ && categoryView_->HandleCommand(command)) return kCommandHandled;
-  return recordView_->HandleCommand(command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
+  return GetCurrentRecordView()->HandleCommand(command) ? kCommandHandled : ZT_Window::DoMenuCommand(command);
 }
 
 void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
@@ -74,7 +75,7 @@ void CCollectionWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enab
     if (*possible) enabler->EnableMenuCommand(command);
     if (command == kCmd_ToggleCalendar) enabler->SetItemMark(command, 0, FindMiniView(CCalenderSubView::kViewID));
     if (command == kCmd_ToggleRelatedRecords) enabler->SetItemMark(command, 0, FindRelatedRecordsView() != nullptr);
-  } else if (!opened_ || !recordView_->UpdateCommandStatus(command, enabler)) {
+  } else if (!opened_ || !GetCurrentRecordView()->UpdateCommandStatus(command, enabler)) {
     ZT_Window::UpdateMenuStatus(command, enabler);
   }
 }
@@ -95,7 +96,7 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_CatalogFolder:
       return HasWritableCatalog();
     case kCmd_SlideShow:
-      return recordView_->GetCollectionData()->CountSelected() > 0 && !CSelectionHelper::IsSelectionHelperRunning();
+      return GetCurrentRecordView()->GetCollectionData()->CountSelected() > 0 && !CSelectionHelper::IsSelectionHelperRunning();
     case kCmd_BackupCatalog:
       return !IsCataloging();
     case kCmd_RepairCatalog:
@@ -156,14 +157,14 @@ bool CCollectionWindow::HasWritableCatalog() const {
   return false;
 }
 
-std::optional<int32_t> CCollectionWindow::ChooseCatalog() {
+std::optional<int32_t> CCollectionWindow::ChooseCatalog(tModificationUsage usage) {
   if (CountCatalogs() == 1) return 0;
-  CChooseCatalogDialogFromMCC dialog({.collection = collection_, .hideHandlingSets = true});
+  CChooseCatalogDialogFromMCC dialog({.collection = collection_, .usage = usage, .hideHandlingSets = true});
   return dialog.DoModalDialog() == kDialogOK ? std::optional(dialog.GetSelected_SC_Idx()) : std::nullopt;
 }
 
-std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog() {
-  const auto index = ChooseCatalog();
+std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog(tModificationUsage usage) {
+  const auto index = ChooseCatalog(usage);
   if (!index || isWritable(GetCatalogAt(*index))) return index;
   reportError(shell::ShellError::kCatalogReadOnly, nameOf(GetCatalogAt(*index)));
   return std::nullopt;
@@ -172,7 +173,9 @@ std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog() {
 // ---- Maintenance and saving
 
 void CCollectionWindow::Maintain(int32_t command) {
-  const auto index = ChooseCatalog();
+  const bool changes = command == kCmd_RepairCatalog || command == kCmd_CompactCatalog;
+  const auto index =
+      changes ? ChooseWritableCatalog(tModificationUsage::kChange) : ChooseCatalog(tModificationUsage::kUse);
   const auto catalog = index ? GetCatalogAt(*index) : nullptr;
   if (!catalog) return;
   if (command == kCmd_CatalogProperties) {

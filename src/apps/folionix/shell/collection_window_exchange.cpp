@@ -6,6 +6,7 @@
 #include "base/values/value_objects.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/catalog/choose_catalog_dialog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "operations/exchange/import.h"
@@ -15,7 +16,7 @@ using shell::DocumentKind;
 using shell::Text;
 
 void CCollectionWindow::Import(DocumentKind kind, const CXString& path) {
-  const auto index = ChooseWritableCatalog();
+  const auto index = ChooseWritableCatalog(tModificationUsage::kImport);
   if (const auto file = index ? openFileStream(path) : nullptr) ImportInto(*index, kind, file);
 }
 
@@ -50,7 +51,7 @@ void CCollectionWindow::CopyRecordsIn(std::span<const uint8_t> exported, int32_t
     reportError(shell::ShellError::kRecordsNotCopied);
     return;
   }
-  const auto index = opened_ ? ChooseWritableCatalog() : std::nullopt;
+  const auto index = opened_ ? ChooseWritableCatalog(tModificationUsage::kImport) : std::nullopt;
   CXString name;
   if (!index || !GetCatalogAt(*index)->getName(&name)) return;
   const CXString question = count == 1 ? CXString::formatted(moduleString(Text::kAskCopyRecord), name)

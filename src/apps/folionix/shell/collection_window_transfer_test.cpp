@@ -1,6 +1,8 @@
 // Records between windows, and what a window's panels and extensions see of it.
 #include <gmock/gmock.h>
 
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
@@ -11,9 +13,11 @@
 #include "apps/folionix/shell/panel_row.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
+#include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/record/records_test_support.h"
+#include "platform/system/file.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 
@@ -202,6 +206,30 @@ TEST_F(Windows, SmallViewsShareAColumnAndOnlyTheRecordsGiveRoom) {
   EXPECT_THAT(widths(), ElementsAre(beside[0], beside[1] + 100, beside[2]));
   for (const GUID& id : ids) toggle(id);
   EXPECT_THAT(widths(), ElementsAre(before[0], before[1] + 100));
+}
+
+TEST_F(Windows, RelatedRecordsFollowTheCatalogsAndTheirSelectionCountsOnceTheyHaveTheKeyboard) {
+  CCollectionWindow* window = open(second);
+  window->DoMenuCommand(kCmd_ToggleRelatedRecords);
+  ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(first.path())));
+  int32_t emptyCatalog = 0;
+  window->GetCatalogAt(0, &emptyCatalog);
+  window->RemoveCatalog(emptyCatalog);
+  EXPECT_TRUE(runUntil([&] { return !platform::isFileHeld(second.path()); }));
+
+  CRecordView* records = window->GetFirstRecordView();
+  CUI_SplitView* panels = window->GetSplitView();
+  auto& related = dynamic_cast<CRecordView&>(*panels->GetListOfSubViews().at(panels->getIndex(records) + 1));
+  select(window, {1, 2});
+  ASSERT_TRUE(runUntil([&] { return related.GetRecordList()->GetItemCount() == 2; }));
+  related.FocusRecords();
+  related.GetRecordList()->SelectOne(1);
+  const tRecordRec third = records->GetCollectionData()->GetRecordAt(2).value();
+  EXPECT_THAT(window->GetSelectedRecords(), ElementsAre(third));
+  ZT_M_Commander::SwitchTarget(window->GetCategoryView()->GetCurrentTree());
+  EXPECT_EQ(window->GetCurrentRecordView(), &related);
+  window->DoMenuCommand(kCmd_ToggleRelatedRecords);
+  EXPECT_EQ(window->GetSelectedRecords().size(), 2u);
 }
 
 TEST_F(Windows, AnExtensionMayTakeOverACommandOrTheClosingOfACatalog) {

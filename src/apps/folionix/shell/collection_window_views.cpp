@@ -1,4 +1,6 @@
 // The panels that the user switches on and off beside the records.
+#include <algorithm>
+
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -17,7 +19,7 @@ void CCollectionWindow::RemovePanel(CUI_BaseView* panel) {
     delete panel;
   }
   for (CUI_BaseView* other : splitView_->GetListOfSubViews()) other->setFixSize(false);
-  MarkChanged();
+  OnPanelsChanged();
 }
 
 // ---- Small views
@@ -42,25 +44,68 @@ void CCollectionWindow::ToggleMiniView(const GUID& id, const MiniViewMaker& make
   splitView_->FitRecordView();
   if (!panel->initialize()) return RemovePanel(panel);
   panel->DoRefresh();
-  MarkChanged();
+  OnPanelsChanged();
 }
 
 // ---- Related records
 
-CUI_BaseView* CCollectionWindow::FindRelatedRecordsView() const {
+CRelatedRecordsView* CCollectionWindow::FindRelatedRecordsView() const {
+  if (!splitView_) return nullptr;
   for (CUI_BaseView* panel : splitView_->GetListOfSubViews()) {
-    if (panel->getClass() == CRelatedRecordsView::kClass) return panel;
+    if (auto* related = dynamic_cast<CRelatedRecordsView*>(panel)) return related;
   }
   return nullptr;
 }
 
+CRecordView* CCollectionWindow::GetCurrentRecordView() const {
+  CRelatedRecordsView* related = FindRelatedRecordsView();
+  if (!related || !related->GetCollectionData() || recordView_->HasKeyboard()) {
+    relatedRecordsAreCurrent_ = false;
+  } else if (related->HasKeyboard()) {
+    relatedRecordsAreCurrent_ = true;
+  }
+  return relatedRecordsAreCurrent_ ? related : recordView_;
+}
+
+std::vector<tRecordRec> CCollectionWindow::GetSelectedRecords(size_t limit) const {
+  const CCollectionData& current = *GetCurrentRecordView()->GetCollectionData();
+  std::vector<tRecordRec> records = current.GetSelectedRecords(limit);
+  // Both views have the same catalogs in the same order, but each numbers them in its own way.
+  const std::vector<int32_t> from = current.GetCatalogIDs();
+  const std::vector<int32_t> to = recordView_->GetCollectionData()->GetCatalogIDs();
+  if (from == to) return records;
+  if (from.size() != to.size()) return {};
+  for (tRecordRec& record : records) record.catalogID = to.at(std::ranges::find(from, record.catalogID) - from.begin());
+  return records;
+}
+
+CRelatedRecordsView* CCollectionWindow::AddRelatedRecordsView(IPack* layout) {
+  auto* related = new CRelatedRecordsView(splitView_, this, *recordView_, layout);
+  if (!layout) related->SetSize({std::max<int32_t>(recordView_->Width() / 3, related->GetMinSize().Width()), Height()});
+  related->AddListener(this);
+  splitView_->InsertSubView(related, splitView_->getIndex(recordView_) + 1, false);
+  return related;
+}
+
 void CCollectionWindow::ToggleRelatedRecords() {
   if (CUI_BaseView* shown = FindRelatedRecordsView()) return RemovePanel(shown);
-  auto* related = new CRelatedRecordsView(splitView_, this, *recordView_);
-  related->SetSize({recordView_->Width() / 3, recordView_->Height()});
-  splitView_->InsertSubView(related, splitView_->getIndex(recordView_) + 1, false);
+  ShowRelatedRecords(nullptr);
+}
+
+void CCollectionWindow::ShowRelatedRecords(IPack* layout) {
+  CRelatedRecordsView* related = AddRelatedRecordsView(layout);
   splitView_->FitRecordView();
   if (!related->initialize()) return RemovePanel(related);
   recordView_->FocusRecords();
-  MarkChanged();
+  OnPanelsChanged();
+}
+
+/// Their collection is a copy of the window's, which neither gains a catalog with it nor lets go of one.
+void CCollectionWindow::RenewRelatedRecords() {
+  CRelatedRecordsView* related = FindRelatedRecordsView();
+  if (!related) return;
+  CInterfacePtr<IPack> layout;
+  related->GetLayout(layout.out());
+  RemovePanel(related);
+  ShowRelatedRecords(layout);
 }

@@ -57,7 +57,6 @@ inline constexpr int32_t kCmd_Rotate180 = 516;
 inline constexpr int32_t kCmd_ShowThumbnails = 700;
 inline constexpr int32_t kCmd_ShowDetails = 701;
 inline constexpr int32_t kCmd_QuickSearch = 702;
-inline constexpr int32_t kCmd_FindAllRecords = 703;
 inline constexpr int32_t kCmd_LiveFilter = 704;
 inline constexpr int32_t kCmd_SortAscending = 705;
 inline constexpr int32_t kCmd_SortDescending = 706;
