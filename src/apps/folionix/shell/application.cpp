@@ -124,6 +124,10 @@ void CApplication::DoAppInit() {
   const ZT_S_PaneInfo place(ZT_ZERO_POINT, {frame->GetSize().Width(), kToolbarHeight});
   toolbar_ =
       new CUI_Toolbar(frame, this, place, "Toolbar Main", moduleString(Text::kToolbarTitle), GetModuleSpec(), false);
+  // The other buttons take their tips from the menus, where this one's text leans on its submenu.
+  if (CUI_AbstractToolbarButton* item = nullptr; toolbar_->getButtonByID(kCmd_ExportFoundRecords, &item)) {
+    item->getButton()->setTooltip(moduleString(Text::kExportRecords));
+  }
   if (!CPrefs().getPrefBool(kToolbarPreference, true)) toolbar_->Hide();
 }
 
