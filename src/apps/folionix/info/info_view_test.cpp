@@ -201,6 +201,15 @@ TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
   selectAndAnswer(0, kSave);
   EXPECT_EQ(storedText(1, kDescription), "-");
   EXPECT_EQ(storedText(0, kDescription), "first");
+
+  // By the time of the question, a search may have left the record out.
+  desk->show({0});
+  type(kDescription, u"no longer found");
+  CRecordView& records = *desk->window->GetFirstRecordView();
+  records.QuickSearch(u"b");
+  selectAndAnswer(0, kSave);
+  records.FindRecords();
+  EXPECT_EQ(storedText(0, kDescription), "no longer found");
 }
 
 TEST_F(InfoViewTest, RefusesBadValuesAndKeepsTheOtherEdits) {

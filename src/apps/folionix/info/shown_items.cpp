@@ -194,7 +194,8 @@ std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id) const {
   CInterfacePtr<IAssetTag> tag;
   bool exists = id.recordID == kRootCategory;
   if (areRecords()) {
-    exists = SUCCEEDED(data_.GetSuperCollection()->getAssetTag(id.catalogID, id.recordID, nullptr, tag.out())) && tag;
+    tag = data_.GetAssetTag(id);
+    exists = tag != nullptr;
   } else if (!exists) {
     (*catalog)->categories->categoryExists(id.recordID, &exists);
   }

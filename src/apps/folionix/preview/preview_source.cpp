@@ -17,10 +17,11 @@ namespace {
 
 bool findRecord(const CCollectionData& data, SelectedRecord* source) {
   if (FAILED(data.GetSuperCollection()->getCatalogByID(source->id.catalogID, source->catalog.out(),
-                                                       source->collection.out(), nullptr)) ||
-      FAILED(source->collection->getAssetTagByID(source->id.recordID, nullptr, source->tag.out()))) {
+                                                       source->collection.out(), nullptr))) {
     return false;
   }
+  source->tag = data.GetAssetTag(source->id);
+  if (!source->tag) return fail(PreviewError::kRecordDeleted);
   source->values = source->tag.as<IAssetInformation>();
   duGetRecordName(source->tag, &source->name);
   return source->session->getDefaultAppEnvByICatalog(source->catalog, &source->env);

@@ -25,5 +25,6 @@ enum class PreviewError : int32_t {
   kNoThumbnail = 51031,
   kNoPicture = 52150,
   kColorMatchingFailed = 52151,
-  kUnreadable = 52152
+  kUnreadable = 52152,
+  kRecordDeleted = 52153
 };

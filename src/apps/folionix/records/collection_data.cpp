@@ -8,6 +8,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/values/id_list.h"
+#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 
 namespace {
@@ -75,6 +76,17 @@ std::optional<tInfoItemRec> CCollectionData::GetItemAt(int32_t index) const {
     return std::nullopt;
   }
   return item;
+}
+
+CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record) const {
+  const ErrorSilencer silence;
+  CInterfacePtr<IAssetTag> tag;
+  CRefPtr<CCatalogCollection> catalog;
+  if (FAILED(records_->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out())) &&
+      collection_->getCatalogCollectionByCatalogID(record.catalogID, catalog.out())) {
+    catalog->getAssetTagByID(record.recordID, tag.out());
+  }
+  return tag;
 }
 
 std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record) const {

@@ -43,6 +43,8 @@ class CCollectionData : public CCommonCollectionData {
   int32_t CountSelected() const;
   std::optional<tRecordRec> GetRecordAt(int32_t index) const;
   std::optional<tInfoItemRec> GetItemAt(int32_t index) const;
+  /// Whether the record is among the found ones or not. Null once it has been deleted.
+  CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record) const;
   std::optional<int32_t> IndexOf(const tRecordRec& record) const;
   /// In display order, and no more than `limit`.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;

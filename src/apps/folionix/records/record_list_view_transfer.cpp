@@ -8,7 +8,6 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
-#include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/event_loop.h"
 
@@ -30,14 +29,6 @@ std::vector<tRecordRec> recordsDraggedFrom(CMultiCatalogCollection& collection, 
   std::vector<tRecordRec> records = unpackRecords(bytesOf(data, recordDragFormat()), &collectionID);
   if (collectionID != collection.getID()) records.clear();
   return records;
-}
-
-bool exists(const CCollectionData& data, const tRecordRec& record) {
-  const ErrorSilencer silence;
-  CInterfacePtr<IAssetTag> tag;
-  CRefPtr<CCatalogCollection> catalog;
-  return data.GetCollection()->getCatalogCollectionByCatalogID(record.catalogID, catalog.out()) &&
-         catalog->getAssetTagByID(record.recordID, tag.out());
 }
 
 }  // namespace
@@ -146,7 +137,8 @@ void CRecordListView::Receive(const std::function<gui::DataBytes(gui::DataFormat
   }
   // They may have been deleted since they were copied.
   std::vector<tRecordRec> missing = listed.own;
-  std::erase_if(missing, [this](const tRecordRec& record) { return data_.IndexOf(record) || !exists(data_, record); });
+  std::erase_if(missing,
+                [this](const tRecordRec& record) { return data_.IndexOf(record) || !data_.GetAssetTag(record); });
   if (missing.empty() || data_.GetCollection()->addRecords(missing, nullptr, false)) ShowArrived(listed.own);
 }
 

@@ -33,8 +33,10 @@ bool transformFiles(Helper& helper) {
 bool recatalog(Helper& helper) { return helper.UpdateAndRecatalogSelectedAssetTags(nullptr, true, true); }
 
 bool exportRecords(Helper& helper) {
-  const auto path = askFileToSave(shell::Text::kExportRecords, shell::DocumentKind::kRecordExport, moduleString(RecordText::kExportName));
-  return path && helper.ExportSelectedAssetTags(nullptr, *path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true);
+  const auto path = askFileToSave(shell::Text::kExportRecords, shell::DocumentKind::kRecordExport,
+                                  moduleString(RecordText::kExportName));
+  return path &&
+         helper.ExportSelectedAssetTags(nullptr, *path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true);
 }
 
 constexpr Operation kOperations[] = {

@@ -25,7 +25,7 @@ namespace {
 constexpr std::chrono::milliseconds kCatchUpDelay{40};
 constexpr ZT_Size kDefaultSize(640, 480);
 constexpr ZT_Size kMinimumSize(240, 160);
-constexpr ZT_Size kViewSetPopupSize(160, 20);
+constexpr ZT_Size kViewSetPopupSize(150, 20);
 constexpr char16_t kLastViewSetKey[] = u"RecordViewSet";
 
 /// The kinds of view as layouts number them.

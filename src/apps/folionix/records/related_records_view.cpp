@@ -14,7 +14,9 @@
 namespace {
 
 constexpr std::chrono::milliseconds kFollowDelay{150};
-constexpr ZT_Size kFilterPopupSize(160, 20);
+constexpr ZT_Size kFilterPopupSize(190, 20);
+/// The status strip has room for a count beside the pop-up.
+constexpr int32_t kLeastWidth = 290;
 /// Following the selection must not hold up the master.
 constexpr size_t kMostFollowed = 1000;
 constexpr char16_t kLastFilterKey[] = u"RecordFilterSet";
@@ -59,6 +61,8 @@ void CRelatedRecordsView::finalize() {
   CRecordView::finalize();
   collection->close();
 }
+
+ZT_Size CRelatedRecordsView::GetMinSize() { return {kLeastWidth, CRecordView::GetMinSize().Height()}; }
 
 void CRelatedRecordsView::close() {
   CCollectionWindow* window = CCollectionWindow::Containing(this);

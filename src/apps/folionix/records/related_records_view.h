@@ -21,6 +21,7 @@ class CRelatedRecordsView final : public CRecordView {
   /// The view does this by itself a moment after the master's selection has changed.
   void FindRelatedRecords();
 
+  ZT_Size GetMinSize() override;
   void ListenForMessage(ZT_Message& message) override;
 
  private:

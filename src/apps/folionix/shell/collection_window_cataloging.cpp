@@ -105,7 +105,8 @@ void CCollectionWindow::DropFiles(const std::vector<std::string>& paths) {
 }
 
 void CCollectionWindow::CatalogPaths(std::vector<CXString> paths, int32_t categoryID) {
-  const auto index = paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog(tModificationUsage::kCatalogAssets);
+  const auto index =
+      paths.empty() || !opened_ ? std::nullopt : ChooseWritableCatalog(tModificationUsage::kCatalogAssets);
   int32_t catalogID = 0;
   if (index && GetCatalogAt(*index, &catalogID)) CatalogPathsInto(catalogID, std::move(paths), categoryID);
 }

@@ -96,7 +96,8 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_CatalogFolder:
       return HasWritableCatalog();
     case kCmd_SlideShow:
-      return GetCurrentRecordView()->GetCollectionData()->CountSelected() > 0 && !CSelectionHelper::IsSelectionHelperRunning();
+      return GetCurrentRecordView()->GetCollectionData()->CountSelected() > 0 &&
+             !CSelectionHelper::IsSelectionHelperRunning();
     case kCmd_BackupCatalog:
       return !IsCataloging();
     case kCmd_RepairCatalog:
