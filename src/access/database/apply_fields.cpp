@@ -5,6 +5,7 @@
 #include "access/database/database_settings.h"
 #include "access/database/field_settings.h"
 #include "access/database/list_values.h"
+#include "access/server_modules/table_transactions.h"
 #include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/string_list_table.h"
@@ -53,7 +54,7 @@ bool deleteListIfUnused(IDatabase* database, const CXString& listName) {
 
 class FieldEditor {
  public:
-  FieldEditor(const FieldTable& fields, FieldChangeGuard* guard) : fields_(fields), guard_(guard) {}
+  FieldEditor(const FieldTable& fields, CTableTransactions* guard) : fields_(fields), guard_(guard) {}
 
   bool deleteFieldsMissingFrom(const Descriptions& descriptions) const {
     std::unordered_set<GUID> listed;
@@ -76,7 +77,7 @@ class FieldEditor {
 
  private:
   bool deleteField(const FieldDescription& field) const {
-    return (!guard_ || guard_->deleteField(field.id)) && SUCCEEDED(fields_.table->removeField(field.id)) &&
+    return (!guard_ || SUCCEEDED(guard_->deleteField(field.id))) && SUCCEEDED(fields_.table->removeField(field.id)) &&
            (field.type.type != BaseType::kStringList ||
             deleteListIfUnused(fields_.database, field.type.stringListTable));
   }
@@ -101,7 +102,7 @@ class FieldEditor {
     const auto id = fields_.newFieldID();
     CInterfacePtr<IStringListTable> list;
     std::optional<FieldDescription> field;
-    return id && (!guard_ || guard_->addField(*id, name, type)) &&
+    return id && (!guard_ || SUCCEEDED(guard_->addField(name, type.type))) &&
            (!isList || SUCCEEDED(fields_.database->createStringListTable(type.stringListTable, list.out()))) &&
            fields_.addField(*id, guid, name, type) && fields_.describe(guid, &field) &&
            (field || reportError(DatabaseError::kNoSuchField)) && applyFieldDescription(description, *field, true);
@@ -110,7 +111,7 @@ class FieldEditor {
   bool applyFieldDescription(IPack* description, const FieldDescription& field, bool isNew) const {
     const auto values = packs::findPack(description, kListValues);
     const CXString& listName = field.type.stringListTable;
-    return (!guard_ || guard_->modifyField(field.id)) && applyIndexKind(description, field, isNew) &&
+    return (!guard_ || SUCCEEDED(guard_->modifyField(field.id))) && applyIndexKind(description, field, isNew) &&
            applyNamesAndSettings(description, field) &&
            (!values || listName.isEmpty() || applyListValues(fields_, listName, values)) &&
            applySortLanguages(description, field.id, isNew);
@@ -151,13 +152,14 @@ class FieldEditor {
   }
 
   const FieldTable& fields_;
-  FieldChangeGuard* const guard_;
+  CTableTransactions* const guard_;
 };
 
 }  // namespace
 
-bool applyFieldDescriptions(const FieldTable& fields, IPack* descriptions, FieldChangeGuard* guard) {
+bool applyFieldDescriptions(const FieldTable& fields, IPack* descriptions, CTableTransactions* guard) {
   const auto list = packs::listPacks(descriptions);
+  const CTableTransactions::ChangeScope scope(guard);
   const FieldEditor editor(fields, guard);
   return list && editor.deleteFieldsMissingFrom(*list) &&
          std::ranges::all_of(*list, [&](IPack* description) { return editor.applyIfModified(description); });

@@ -2,6 +2,8 @@
 
 #include "access/database/database_migration.h"
 #include "access/database/database_settings.h"
+#include "access/database/table_direct.h"
+#include "interfaces/network/user_info.h"
 
 namespace {
 
@@ -19,10 +21,12 @@ HRESULT CDatabaseDirect::QueryInterface(const IID& iid, void** object) {
 }
 
 HRESULT CDatabaseDirect::getTable(const CXString& name, IUnknown* client, ITable** table) {
-  const bool guarded = guard_ && (name == table_name::kAssetRecords || name == table_name::kCategories);
+  const bool guarded = plugIns_ && (name == table_name::kAssetRecords || name == table_name::kCategories);
   if (!guarded) return engine_->getTable(name, table);
   CInterfacePtr<ITable> plain;
-  return SUCCEEDED(engine_->getTable(name, plain.out())) ? guard_(engine_, client, plain, table) : E_FAIL;
+  if (FAILED(engine_->getTable(name, plain.out()))) return E_FAIL;
+  const auto transactions = plugIns_->createTableTransactions(engine_, queryInterface<IUserInfo>(client), name, plain);
+  return transactions ? makeObject<CTableDirect>(plain, engine_, transactions).handOut(table) : E_FAIL;
 }
 
 HRESULT CDatabaseDirect::getProperties(IPack** properties) {

@@ -2,18 +2,19 @@
 // that pass the server's plug-ins. Every other interface is the engine's own. Safe to call from any thread.
 #pragma once
 
-#include <functional>
+#include <memory>
 
 #include "interfaces/database/database.h"
 #include "interfaces/database/database_properties.h"
 #include "platform/com/com_object.h"
 
+class CServerPlugIns;
+
 class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IDatabaseProperties> {
  public:
-  /// How a server puts its plug-ins in front of the record or category table, on behalf of a client.
-  using TableGuard = std::function<HRESULT(IDatabase* engine, IUnknown* client, ITable* table, ITable** guarded)>;
-
-  explicit CDatabaseDirect(IDatabase* engine, TableGuard guard = {}) : engine_(engine), guard_(std::move(guard)) {}
+  /// Only a server has `plugIns`.
+  explicit CDatabaseDirect(IDatabase* engine, std::shared_ptr<const CServerPlugIns> plugIns = nullptr)
+      : engine_(engine), plugIns_(std::move(plugIns)) {}
 
   /// The wrapper shares the engine object's identity.
   HRESULT QueryInterface(const IID& iid, void** object) override;
@@ -92,7 +93,7 @@ class CDatabaseDirect final : public ComObject<IDatabase, IDatabaseDirect, IData
   HRESULT forwardQuery(const IID& iid, void** object) override { return engine_->QueryInterface(iid, object); }
 
   const CInterfacePtr<IDatabase> engine_;
-  const TableGuard guard_;
+  const std::shared_ptr<const CServerPlugIns> plugIns_;
 };
 
 /// These prepare or migrate an engine's catalog and wrap it. When that fails the catalog is closed.

@@ -31,4 +31,21 @@ enum class DatabaseText : int32_t {
   kLabelField = 1015,
   kRatingField = 1016,
   kAutoSyncTemplateField = 1025,
+
+  // The users catalog
+  kProviderField = 47,
+  kBuiltInProvider = 48,
+  kSystemAccountProvider = 49,
+  kPasswordOptionsField = 50,
+  kPasswordChangedField = 52,
+  kLoginNameField = 53,
+  kExpiryDateField = 54,
+  kPasswordField = 59,
+  kActiveField = 1010,
+  kUserIDField = 1012,
+  kCategoryQueryField = 1020,
+  kRecordQueryField = 1021,
+  kQueryFlagsField = 1022,
+  kCategoryQueryFlagsField = 1023,
+  kRecordQueryFlagsField = 1024,
 };

@@ -120,13 +120,6 @@ bool addAutoSyncTemplateAndConvertFolderPaths(IDatabase* database) {
                        [&](IRecord* category) { return convertFolderPath(categories->table, category, fields); });
 }
 
-constexpr MigrationStep kAssetCatalogSteps[] = {
-    {kVersionWithRootCategories, addFieldValueSettings},
-    {kVersionWithRootCategories, ensureStandardRootCategories},
-    {kVersionWithRelations, addRelationLabelRatingFields},
-    {kVersionWithRelations, addAutoSyncTemplateAndConvertFolderPaths},
-};
-
 bool canBeChanged(IDatabase* database, bool* changeable) {
   bool damaged = false;
   bool readOnly = false;
@@ -160,7 +153,15 @@ bool dropStrictAssetLocation(IPack* properties) {
 
 }  // namespace
 
-bool migrateCatalog(IDatabase* database) { return migrateCatalog(database, {kAssetCatalogSteps}); }
+bool migrateCatalog(IDatabase* database) {
+  const MigrationStep steps[] = {
+      {kVersionWithRootCategories, addFieldValueSettings},
+      {kVersionWithRootCategories, ensureStandardRootCategories},
+      {kVersionWithRelations, addRelationLabelRatingFields},
+      {kVersionWithRelations, addAutoSyncTemplateAndConvertFolderPaths},
+  };
+  return migrateCatalog(database, {steps});
+}
 
 bool migrateCatalog(IDatabase* database, const MigrationPlan& plan) {
   bool changeable = false;

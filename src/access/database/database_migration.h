@@ -3,6 +3,7 @@
 // again.
 #pragma once
 
+#include <functional>
 #include <span>
 
 #include "access/database/database_error.h"
@@ -15,7 +16,7 @@ struct MigrationStep {
   static constexpr int32_t kEveryOpen = INT32_MAX;
 
   int32_t belowVersion;
-  bool (*run)(IDatabase* database);
+  std::function<bool(IDatabase* database)> run;
 };
 
 /// What one kind of catalog needs.
@@ -49,5 +50,7 @@ bool ensureStringListValue(IStringListTable* values, int32_t id, const CXString&
 bool ensureRootCategory(IDatabase* database, const CXString& name);
 
 ValueInterpretation fieldValueKind(const GUID& field);
+/// Whether a text only stands in for a translation that is missing.
+bool isUntranslated(const CXString& text);
 /// The text in every language that has a translation, keyed by language.
 CInterfacePtr<IPack> translatedNames(DatabaseText text);

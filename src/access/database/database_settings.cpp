@@ -104,7 +104,7 @@ bool applyRecordRecovery(IPack* settings, IDatabase* database) {
                    SUCCEEDED(records->setRecordRecovery(*keep != 0)));
 }
 
-bool applyFields(IPack* settings, FourCC key, IDatabase* database, const CXString& table, FieldChangeGuard* guard) {
+bool applyFields(IPack* settings, FourCC key, IDatabase* database, const CXString& table, CTableTransactions* guard) {
   if (!packs::has(settings, key)) return true;
   const auto descriptions = packs::getPack(settings, key);
   const auto fields = FieldTable::open(database, table);

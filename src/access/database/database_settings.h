@@ -7,6 +7,8 @@
 #include "interfaces/database/database_properties.h"
 #include "interfaces/values/pack.h"
 
+class CTableTransactions;
+
 /// How a server offers the catalog.
 struct CatalogSharing {
   int32_t catalogID = 0;
@@ -14,23 +16,13 @@ struct CatalogSharing {
   bool webShared = false;
 };
 
-/// A server's plug-ins, asked before each change to a table's fields. False refuses it, and has reported why.
-class FieldChangeGuard {
- public:
-  virtual bool addField(int32_t fieldID, const CXString& name, const tTypedString& type) = 0;
-  virtual bool modifyField(int32_t fieldID) = 0;
-  virtual bool deleteField(int32_t fieldID) = 0;
-
- protected:
-  ~FieldChangeGuard() = default;
-};
-
 /// What a server adds to a change of the settings.
 struct SettingsServer {
   /// Without it the central asset location and the mirroring cannot be changed.
   std::function<bool(const CXString& user, const CXString& catalog, const CXString& permission)> hasPermission;
-  FieldChangeGuard* recordFields = nullptr;
-  FieldChangeGuard* categoryFields = nullptr;
+  /// Asked before each change to a table's fields.
+  CTableTransactions* recordFields = nullptr;
+  CTableTransactions* categoryFields = nullptr;
 };
 
 CInterfacePtr<IPack> readCatalogProperties(IDatabase* database, const CatalogSharing& sharing = {});
@@ -40,4 +32,4 @@ bool applyCatalogProperties(IPack* properties, IDatabase* database, const Settin
 /// A list of the descriptions of the fields that have a GUID.
 CInterfacePtr<IPack> describeTableFields(const FieldTable& fields);
 /// Deletes the fields that the list leaves out, and changes or creates those marked as modified. `guard` may be null.
-bool applyFieldDescriptions(const FieldTable& fields, IPack* descriptions, FieldChangeGuard* guard);
+bool applyFieldDescriptions(const FieldTable& fields, IPack* descriptions, CTableTransactions* guard);

@@ -66,12 +66,14 @@ bool findTopLevelCategory(IDatabase* database, const CXString& name, int32_t* id
 
 }  // namespace
 
+bool isUntranslated(const CXString& text) { return text.contains(kUntranslatedMark); }
+
 CInterfacePtr<IPack> translatedNames(DatabaseText text) {
   auto names = newRecordPack();
   if (!names) return nullptr;
   for (const uint8_t language : nameLanguages()) {
     const CXString name = CXString::fromRsrc(GetModuleRsrcFile(), static_cast<uint32_t>(text), language);
-    if (!name.contains(kUntranslatedMark) && !packs::put(names, language, name)) return nullptr;
+    if (!isUntranslated(name) && !packs::put(names, language, name)) return nullptr;
   }
   return names;
 }

@@ -10,7 +10,7 @@ struct ITable;
 struct IDatabaseDirect : IUnknown {
   static constexpr IID kIID = "7DA65FF0-A8CB-11D4-A035-0080AD783050"_guid;
 
-  /// On a server, changes to the record and category tables pass its plug-ins on behalf of `client`.
+  /// On a server, changes to the record and category tables pass its plug-ins on behalf of `client`, an IUserInfo.
   virtual HRESULT getTable(const CXString& name, IUnknown* client, ITable** table) = 0;
 };
 

@@ -1,0 +1,61 @@
+// The contract between a server and the modules that extend it. Every method may be called on any thread. Texts that
+// are handed out are system strings, which the receiver frees.
+#pragma once
+
+#include "platform/com/unknown.h"
+
+struct IDBManagerServer;
+struct IOptions;
+struct ITableFields;
+struct ITableTransaction;
+
+/// Server modules, which lie in the folder "ServerModules".
+inline constexpr GUID CATID_ServerModule = "35C1E980-3AE7-11D4-9FE3-0080AD783050"_guid;
+
+/// The object also answers IDatabase, with the catalog itself.
+struct ICatalogInfo : IUnknown {
+  static constexpr IID kIID = "BEC0EFA0-3DDB-11D4-9FE8-0080AD783050"_guid;
+
+  virtual HRESULT getCatalogName(char16_t** name) = 0;
+  /// The pack from which the catalog can be opened, in the byte order in which packs are exchanged.
+  virtual HRESULT getConnectDataSize(int32_t* size) = 0;
+  /// Copies what fits.
+  virtual HRESULT getConnectData(void* buffer, int32_t size) = 0;
+};
+
+/// The object also answers IUserInfo, with the client's own.
+struct IClientInfo : IUnknown {
+  static constexpr IID kIID = "2D211DB0-3DE0-11D4-9FE8-0080AD783050"_guid;
+
+  virtual HRESULT getUserName(char16_t** name) = 0;
+  virtual HRESULT getHostName(char16_t** name) = 0;
+  virtual HRESULT isAdministrator(bool* administrator) = 0;
+};
+
+struct IServerPlugInModule : IUnknown {
+  static constexpr IID kIID = "01EB0D40-3ADF-11D4-9FE3-0080AD783050"_guid;
+
+  /// A module that fails here is left out.
+  virtual HRESULT initialize(IDBManagerServer* server, IOptions* options) = 0;
+  virtual HRESULT getName(uint8_t language, char16_t** name) = 0;
+};
+
+/// Offered by a module that watches record and category tables.
+struct ICatalogTransaction : IUnknown {
+  static constexpr IID kIID = "B108F610-3AFC-11D4-9FE3-0080AD783050"_guid;
+
+  /// A failure means that the module does not follow this table.
+  virtual HRESULT createTableTransaction(ICatalogInfo* catalog, IClientInfo* client, const char16_t* tableName,
+                                         ITableFields* fields, ITableTransaction** transaction) = 0;
+  /// A null `*result` is no answer.
+  virtual HRESULT processMessage(ICatalogInfo* catalog, IClientInfo* client, const char16_t* message,
+                                 const char16_t* parameter, char16_t** result) = 0;
+};
+
+/// Offered by a module that is a directory of users.
+struct IAuthenticator : IUnknown {
+  static constexpr IID kIID = "24C067C2-7B40-4EF0-9557-2227C43E6DE7"_guid;
+
+  /// A name that contains "***" is not translated yet.
+  virtual HRESULT GetName(uint8_t language, char16_t** name) = 0;
+};
