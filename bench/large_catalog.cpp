@@ -156,11 +156,12 @@ std::string dataFolder() {
 const std::string& path() {
   static const std::string path = dataFolder() + "/Million.kcf";
   if (!std::filesystem::exists(path)) {
-    const std::string draft = dataFolder() + "/Unfinished.kcf";
-    std::filesystem::create_directories(dataFolder());
-    std::filesystem::remove(draft);
-    Maker(dataFolder(), draft);
-    std::filesystem::rename(draft, path);
+    const std::string drafts = dataFolder() + "/unfinished";
+    std::filesystem::remove_all(drafts);
+    std::filesystem::create_directories(drafts);
+    Maker(dataFolder(), drafts + "/Million.kcf");
+    std::filesystem::rename(drafts + "/Million.kcf", path);
+    std::filesystem::remove_all(drafts);
   }
   return path;
 }

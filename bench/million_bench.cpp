@@ -150,6 +150,7 @@ void showAll(benchmark::State& state) {
 
 // ---- Cataloging
 
+constexpr int64_t kFilesInAFolder = 25;
 constexpr char kCameraJpeg[] = "-seed 1 -size 400x300 plasma: -resize 1000% -quality 90";
 /// So small that nearly all the time is the catalog's.
 constexpr char kTinyJpeg[] = "-seed 1 -size 32x32 plasma:";
@@ -179,7 +180,8 @@ void cataloging(benchmark::State& state, Into target, const char* picture) {
   const TempFolder files;
   const auto bytes = makePicture(picture, "jpg");
   for (int64_t index = 0; index < state.range(); ++index) {
-    files.write("IMG_" + std::to_string(1000 + index) + ".jpg", std::string(bytes.begin(), bytes.end()));
+    files.write("Shoot " + std::to_string(index / kFilesInAFolder) + "/IMG_" + std::to_string(1000 + index) + ".jpg",
+                std::string(bytes.begin(), bytes.end()));
   }
   const TempFolder elsewhere;
   const std::string file = target == Into::kMillion ? path() : elsewhere / "Empty.kcf";
@@ -206,7 +208,9 @@ BENCHMARK(opening)->Apply(thrice);
 BENCHMARK_CAPTURE(quickSearch, rareWord, kRareWord)->Apply(thrice);
 BENCHMARK_CAPTURE(quickSearch, commonWord, kCommonWord)->Apply(thrice);
 BENCHMARK_CAPTURE(quickSearch, oneLetter, "a")->Apply(thrice);
+BENCHMARK_CAPTURE(quickSearch, twoLetters, "im")->Apply(thrice);
 BENCHMARK_CAPTURE(quickSearch, fileName, "IMG_4711.jpg")->Apply(thrice);
+BENCHMARK_CAPTURE(quickSearch, extension, ".jpg")->Apply(thrice);
 BENCHMARK_CAPTURE(category, oneFolder, kOneFolder)->Apply(thrice);
 BENCHMARK_CAPTURE(category, allSubjects, kAllSubjects)->Apply(thrice);
 BENCHMARK_CAPTURE(category, allFolders, kAllFolders)->Apply(thrice);

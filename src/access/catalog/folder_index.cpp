@@ -53,7 +53,7 @@ bool FolderIndex::addEntriesOf(IRecord* category, Entries& entries) const {
   for (const int32_t field : {pathField_, urlField_}) {
     CXString text;
     if (record_values::has(category, field) && SUCCEEDED(category->getString(field, &text))) {
-      entries.emplace(hashOf(text), id);
+      entries.emplace_back(hashOf(text), id);
     }
   }
   return true;
@@ -69,8 +69,9 @@ bool FolderIndex::load() {
   Entries found;
   const auto browser = categories_.browse(newQuery(categories_.name), {pathField_, urlField_});
   if (!forEachRecord(browser, [&](IRecord* category) { return addEntriesOf(category, found); })) return false;
+  std::ranges::sort(found);  // which the set takes in at constant cost
   guard.lock();
-  entries_.merge(found);
+  entries_.insert(found.begin(), found.end());
   finishedLoad_ = std::max(finishedLoad_, load);
   return true;
 }
@@ -86,7 +87,7 @@ void FolderIndex::readChanged() {
     if (const auto category = read(id)) addEntriesOf(category, found);
   }
   guard.lock();
-  entries_.merge(found);
+  entries_.insert(found.begin(), found.end());
   for (const auto& [id, change] : changed) {
     if (const auto latest = changed_.find(id); latest != changed_.end() && latest->second == change)
       changed_.erase(latest);

@@ -36,7 +36,8 @@ class FolderIndex final : public ComObject<INotifyTableRecords> {
 
  private:
   /// The hash of a text, and a category that has or had it.
-  using Entries = std::set<std::pair<size_t, int32_t>>;
+  using Entry = std::pair<size_t, int32_t>;
+  using Entries = std::vector<Entry>;
 
   bool load();
   void readChanged();
@@ -50,7 +51,7 @@ class FolderIndex final : public ComObject<INotifyTableRecords> {
   std::atomic<bool> closed_ = false;
 
   std::mutex lock_;
-  Entries entries_;
+  std::set<Entry> entries_;
   bool used_ = false;
   /// The entries are complete while these two are equal.
   uint64_t wantedLoad_ = 1;

@@ -47,6 +47,19 @@ TEST_F(Cataloger, GivesEachFileItsSizeAndTheCategoryOfItsFolder) {
   EXPECT_EQ(count, 1);
 }
 
+TEST_F(Cataloger, ShowsNewFoldersAlsoInAViewThatLacksSomeCategories) {
+  files_.write("top/first/a.txt", "a");
+  run("top");
+  int32_t id = 0;
+  ASSERT_EQ(categories()->findCategoryByName(u"first", &id), S_OK);
+  ASSERT_EQ(queryInterface<IEnterpriseCategories>(categories())->removeCategoryFromView(id), S_OK);
+
+  files_.write("top/second/b.txt", "b");
+  run("top/second");
+  EXPECT_EQ(categories()->findCategoryByName(u"second", &id), S_OK);
+  EXPECT_NE(categories()->findCategoryByName(u"first", &id), S_OK);
+}
+
 TEST_F(Cataloger, StoresTheRunsCategoryAlsoInAnUnchangedRecord) {
   files_.write("a.txt", "text");
   const int32_t id = run("a.txt").at(0).recordID;

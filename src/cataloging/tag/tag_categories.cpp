@@ -56,9 +56,14 @@ bool TagCategories::showWithParent(int32_t parent, int32_t category) {
   const auto view = tag_.shownCategories.as<IEnterpriseCategories>();
   if (!view) return fail(Error::kNotInitialized);
   bool parentIsShown = false;
-  if (FAILED(tag_.shownCategories->categoryExists(parent, &parentIsShown))) return false;
+  bool isShown = false;
+  if (FAILED(tag_.shownCategories->categoryExists(parent, &parentIsShown)) ||
+      FAILED(tag_.shownCategories->categoryExists(category, &isShown))) {
+    return false;
+  }
+  // Adding makes the view load its whole tree again, and most views have taken the category in by themselves.
   int32_t added = 0;
-  return !parentIsShown || SUCCEEDED(view->addCategoriesToView(&category, 1, &added, true));
+  return !parentIsShown || isShown || SUCCEEDED(view->addCategoriesToView(&category, 1, &added, true));
 }
 
 template <class Method, class... Arguments>

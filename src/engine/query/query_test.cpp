@@ -82,6 +82,29 @@ TEST_F(Query, ApostrophesMakeAPhraseOnlyWithAWordIndex) {
   EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString("'new york'"))), ElementsAre(county));
 }
 
+TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
+  constexpr int32_t kName = kRemark + 1;
+  SearchedCatalog files;
+  files.addField(kName, BaseType::kString, index_bits::kWholeValue | index_bits::kSuffixes);
+  const auto add = [&](const CXString& name) { files.add(kName, name, kNotes, name); };
+  const auto expectSame = [&] {
+    for (const CXString part : {u".jpg", u"cafe.", u"CAFÉ.", u"_1.j", u"g.i", u"да."}) {
+      EXPECT_EQ(files.find(where(kName, kContains, part)), files.find(where(kNotes, kContains, part))) << part.toUtf8();
+    }
+  };
+  for (const CXString name : {u"IMG_1.JPG", u"jpg.img_1.png", u"Cafe.jpg", u"Да.jpg"}) add(name);
+  // The keys end before, within and after the part.
+  for (const size_t length : {43, 44, 46, 60}) {
+    for (const char* end : {".jpg", ".jpeg jpg"}) add(std::string(length, 'x') + end);
+  }
+  expectSame();
+
+  add(u"Café.jpg");
+  files.reopen();
+  expectSame();
+  EXPECT_EQ(files.find(where(kName, kContains, CXString("cafe."))).size(), 1u);
+}
+
 TEST_F(Query, ListsAndReferencesContainEachOfTheirValues) {
   constexpr int32_t kColours = 20, kParts = 21;
   catalog_.addField(kColours, BaseType::kStringList, index_bits::kSuffixes);

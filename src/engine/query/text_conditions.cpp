@@ -1,5 +1,6 @@
 // Conditions on texts. An index decides alone where its keys can; for several words, and for texts as long as a key,
-// it only names the candidates, whose texts are then read.
+// it only names the candidates, whose texts are then read: from the records, or from the index of whole values if
+// that is quicker.
 #include <algorithm>
 
 #include "base/text/case_folding.h"
@@ -33,7 +34,7 @@ bool isPhrase(std::u16string_view text) { return text.size() > 2 && text.starts_
 struct TextSearch {
   IDSet operator()() const {
     const Words words = op == kContains ? wordsOf(wanted, bound.flavour) : Words();
-    if (words.size() > 1) return confirmed(candidatesWithAll(words));
+    if (words.size() > 1) return containingAmong(candidatesWithAll(words));
     IDSet found = recordsIn(bound.index, {rangeOf(wanted)});
     return wanted.size() < IStringIndex::kKeyLength ? found : confirmed(std::move(found));
   }
@@ -55,6 +56,16 @@ struct TextSearch {
       candidates = intersectionOf(candidates, recordsIn(bound.index, {ranges[i]}));
     }
     return candidates;
+  }
+
+  IDSet containingAmong(IDSet candidates) const {
+    const auto values = bound.flavour == kSuffixes ? findIndex<IStringIndex>(table, field, kWholeValue) : nullptr;
+    if (!values || wholeIndex(values).size() > kRecordCost * std::ssize(candidates))
+      return confirmed(std::move(candidates));
+    std::vector<int32_t> containing;
+    std::vector<int32_t> undecided;
+    check(values->findContaining(wanted, &containing, &undecided));
+    return unionOf(toSet(std::move(containing)), confirmed(intersectionOf(toSet(std::move(undecided)), candidates)));
   }
 
   IDSet confirmed(IDSet candidates) const {

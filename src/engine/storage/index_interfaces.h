@@ -118,6 +118,10 @@ struct IStringIndex : ISortedIndex {
   virtual HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) = 0;
   /// The positions from `*first` to before `*end` hold the entries that begin with the text.
   virtual HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) = 0;
+  /// For an index of whole values, all of which it reads: the records whose text contains `part`, regardless of case
+  /// but not of accents. Where a key cannot tell, its record is `undecided`. Both lists are in the order of the keys.
+  virtual HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
+                                 std::vector<int32_t>* undecided) = 0;
   /// Fails without an error when the entry is missing.
   virtual HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) = 0;
 

@@ -1,5 +1,7 @@
 #include "engine/storage/index/string_index.h"
 
+#include "base/text/case_folding.h"
+#include "engine/storage/btree/btree.h"
 #include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
 
@@ -14,6 +16,18 @@ constexpr char16_t kOneByteLimit = kTwoByteMark - 1, kTwoByteLimit = 0x4000;
 constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
 constexpr size_t kInsertionBatch = 8192;
+constexpr uint64_t kAllCharacters = ~uint64_t{0};
+
+uint64_t bitOf(char16_t weight) { return uint64_t{1} << weight % 64; }
+
+/// The characters of a key that hide more than the case of the text's, such as an accent.
+uint64_t hidingCharacters(std::u16string_view text, const SortMap& map) {
+  uint64_t characters = 0;
+  for (const char16_t unit : text.substr(0, IStringIndex::kKeyLength)) {
+    if (map.weightOf(unit) != text::upper(unit)) characters |= bitOf(map.weightOf(unit));
+  }
+  return characters;
+}
 
 Key encodeCharacters(std::u16string_view text, const SortMap* map) {
   Key key;
@@ -32,8 +46,8 @@ Key encodeCharacters(std::u16string_view text, const SortMap* map) {
   return key;
 }
 
-std::u16string decodeText(Bytes key) {
-  std::u16string text;
+void decodeText(Bytes key, std::u16string& text) {
+  text.clear();
   size_t at = 0;
   const auto next = [&] { return numberAt<uint8_t>(key, at++); };
   for (uint8_t lead = next(); lead != kEndOfText; lead = next()) {
@@ -44,14 +58,13 @@ std::u16string decodeText(Bytes key) {
       text += static_cast<char16_t>(high << 8 | next());
     }
   }
-  return text;
 }
 
 }  // namespace
 
 void CStringIndex::onEmpty() {
   pending_ = {};
-  BTree::create(file());
+  BTree::create(file()).setNotes({kAllCharacters});
   openHasValueList();
   if (hasValueList_) check(hasValueList_->clear());
 }
@@ -81,6 +94,14 @@ void CStringIndex::onCatchUp() {
   });
   keys_->insertSorted(keys);
   pending_ = {};
+}
+
+void CStringIndex::onForeignKeys() { dropPlainCharacters(kAllCharacters); }
+
+uint64_t CStringIndex::plainCharacters() const { return static_cast<const BTree&>(*keys_).notes().front(); }
+
+void CStringIndex::dropPlainCharacters(uint64_t characters) {
+  if (plainCharacters() & characters) static_cast<BTree&>(*keys_).setNotes({plainCharacters() & ~characters});
 }
 
 void CStringIndex::openHasValueList() {
@@ -114,6 +135,21 @@ HRESULT CStringIndex::findPrefix(std::u16string_view text, int32_t* first, int32
   });
 }
 
+HRESULT CStringIndex::findContaining(std::u16string_view part, std::vector<int32_t>* containing,
+                                     std::vector<int32_t>* undecided) {
+  return reading([&] {
+    const std::u16string folded = foldText(part, sortMap_);
+    const bool keysDecide = folded == text::upper(part) &&
+                            std::ranges::all_of(folded, [&](char16_t unit) { return plainCharacters() & bitOf(unit); });
+    std::u16string value;
+    keys_->scan(0, keys_->count(), [&](Bytes key) {
+      decodeText(key, value);
+      const bool found = value.find(folded) != value.npos;
+      if (found || value.size() == kKeyLength) (found && keysDecide ? containing : undecided)->push_back(recordOf(key));
+    });
+  });
+}
+
 HRESULT CStringIndex::findEntry(std::u16string_view text, int32_t recordID, int32_t* position) {
   return reading([&] {
     const KeySet::Place place = keys_->find(withRecord(valueOf(text), recordID));
@@ -124,6 +160,7 @@ HRESULT CStringIndex::findEntry(std::u16string_view text, int32_t recordID, int3
 
 HRESULT CStringIndex::addValue(std::u16string_view text, int32_t recordID, bool* existed, int32_t* position) {
   return changing([&] {
+    dropPlainCharacters(hidingCharacters(text, *sortMap_));
     const KeySet::Place place = keys_->insert(withRecord(valueOf(text), recordID));
     setOptional(existed, place.found);
     setOptional(position, place.position);
@@ -214,7 +251,8 @@ HRESULT CStringIndex::browseEntries(IndexEntryFilter& filter, double timeLimitSe
       for (size_t i = 0; i < chunk.size() && accepted < wanted; ++i, ++*position) {
         if (!filter.accepts(recordOf(chunk[i]))) continue;
         ++accepted;
-        batch.push_back({recordOf(chunk[i]), decodeText(chunk[i])});
+        batch.push_back({recordOf(chunk[i]), {}});
+        decodeText(chunk[i], batch.back().text);
         if (batch.size() == kSinkBatch) check(sink(std::exchange(batch, {})));
       }
       *done = accepted >= wanted || chunk.size() < kBrowseChunk;

@@ -18,6 +18,8 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT findFirst(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) override;
+  HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
+                         std::vector<int32_t>* undecided) override;
   HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) override;
   HRESULT addValue(std::u16string_view text, int32_t recordID, bool* existed = nullptr,
                    int32_t* position = nullptr) override;
@@ -46,7 +48,13 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onDelete() override;
   void onCatchUp() override;
   void adoptOrderOf(CIndexBase& source) override;
+  void onForeignKeys() override;
   void openHasValueList();
+
+  /// The characters that in the keys of whole values have stood for nothing but themselves, in either case. Each has
+  /// the bit of its code modulo 64.
+  uint64_t plainCharacters() const;
+  void dropPlainCharacters(uint64_t characters);
 
   storage::Key valueOf(std::u16string_view text) const;
   /// The distinct keys of a text, in order.
