@@ -199,6 +199,17 @@ TEST_F(Table, DamagedRecordIsDetectedAndRepairKeepsTheOthers) {
   EXPECT_EQ(fileCount(), filesBefore);
 }
 
+TEST_F(Table, RepairDropsDefinitionsThatHaveNoNameOfTheirOwn) {
+  const auto file = makeObject<CRecordFile>();
+  ASSERT_EQ(file->open(file_, CDBMasterTable::kLogicalFile), S_OK);
+  ASSERT_EQ(file->addRecord(100, Pack::record().view()), S_OK);
+  ASSERT_EQ(file->addRecord(101, master_->records().getRecord(name_)->view()), S_OK);
+  EXPECT_TRUE(reopen());
+  ASSERT_TRUE(master_->records().repair());
+  EXPECT_FALSE(reopen());
+  EXPECT_TRUE(master_->records().hasRecord(name_));
+}
+
 TEST_F(Table, DamagedTreesOpenAsDamagedAndAreMadeAgain) {
   CInterfacePtr<IIntegerIndex> left;
   CInterfacePtr<IIntegerIndex> right;

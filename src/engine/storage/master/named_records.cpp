@@ -31,11 +31,13 @@ bool CNamedRecords::open(bool* damaged) {
 bool CNamedRecords::repair() {
   const auto guard = lockForChange();
   if (!file_) return fail(Fault::kNoLogicalFile);
+  std::vector<int32_t> strays;
+  const auto drop = [&](int32_t id) { return SUCCEEDED(file_->deleteRecord(id, false, nullptr)); };
   return SUCCEEDED(file_->beginBatch()) && SUCCEEDED(file_->checkAndRepair(nullptr)) && SUCCEEDED(file_->endBatch()) &&
-         loadNames(nullptr);
+         loadNames(nullptr, &strays) && std::ranges::all_of(strays, drop);
 }
 
-bool CNamedRecords::loadNames(bool* damaged) {
+bool CNamedRecords::loadNames(bool* damaged, std::vector<int32_t>* strays) {
   bool incomplete = false;
   int32_t count = 0;
   if (FAILED(file_->isMarkedAsChanging(&incomplete)) || FAILED(file_->getRecordCount(&count))) return false;
@@ -48,9 +50,9 @@ bool CNamedRecords::loadNames(bool* damaged) {
     if (FAILED(file_->getRecordIDs(position, 1, &id, &copied))) break;
     Pack record;
     if (FAILED(file_->readRecord(id, &record))) continue;
-    if (const auto name = record.view().getString(definition_key::kRecordName)) {
-      entries.try_emplace(*name, Entry{id, std::make_shared<Pack>(std::move(record))});
-    }
+    const auto name = record.view().getString(definition_key::kRecordName);
+    const bool listed = name && entries.try_emplace(*name, Entry{id, std::make_shared<Pack>(std::move(record))}).second;
+    if (!listed && strays) strays->push_back(id);
   }
   if (incomplete || std::ssize(entries) < count) setOptional(damaged, true);
 

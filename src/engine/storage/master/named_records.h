@@ -48,7 +48,8 @@ class CNamedRecords {
     Snapshot record;
   };
 
-  bool loadNames(bool* damaged);
+  /// `strays` takes the records that have no name of their own, and so make every opening find damage.
+  bool loadNames(bool* damaged, std::vector<int32_t>* strays = nullptr);
   std::optional<Entry> find(const CXString& name) const;
   bool store(const CXString& name, PackView record, bool isNew);
   bool reportDamage() const;
