@@ -2,6 +2,7 @@
 #include "base/pixels/png_pixmap.h"
 #include "base/pixels/png_utilities.h"
 #include "base/values/value_objects.h"
+#include "platform/media/codecs/png_guard.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -50,6 +51,26 @@ TEST(PngPixmap, ChecksBlocksAndForgivesOnlyTheLastChecksum) {
   EXPECT_EQ(block, (Bytes{255, 0, 0, 0, 255, 0}));
   EXPECT_EQ(pixmap->getPixels(1, 0, 3, 1, 5, block.data()), E_FAIL);
   EXPECT_EQ(pixmap->getPixels(3, 0, 5, 1, 6, block.data()), E_FAIL);
+}
+
+TEST(PngReadGuard, TakesNoMemoryForWhatAChunkMerelyClaims) {
+  constexpr size_t kAfterHeader = 33;
+  const Bytes sound = makePicture("xc:red", "png24");
+  for (const std::string type : {"tEXt", "zTXt", "iTXt", "sPLT", "pCAL", "sCAL"}) {
+    struct Source {
+      std::string bytes;
+      size_t largestBuffer = 0;
+    } source{std::string(sound.begin(), sound.begin() + kAfterHeader) + "\x01\x01\x01\x01" + type};
+    media::PngReadGuard guard;
+    png_set_read_fn(guard.png(), &source, [](png_structp png, png_bytep buffer, size_t size) {
+      auto& [bytes, largestBuffer] = *static_cast<Source*>(png_get_io_ptr(png));
+      largestBuffer = std::max(largestBuffer, size);
+      if (size > bytes.size()) png_error(png, "cut off");
+      bytes.erase(0, bytes.copy(reinterpret_cast<char*>(buffer), size));
+    });
+    EXPECT_FALSE(guard.run([&] { png_read_info(guard.png(), guard.info()); }));
+    EXPECT_LT(source.largestBuffer, 1u << 20) << type;
+  }
 }
 
 TEST(PngUtilities, ReadsTheHeader) {

@@ -14,7 +14,12 @@ class PngReadGuard {
  public:
   PngReadGuard()
       : png_(png_create_read_struct(PNG_LIBPNG_VER_STRING, this, onError, onWarning)),
-        info_(png_create_info_struct(png_)) {}
+        info_(png_create_info_struct(png_)) {
+    // Nobody asks for these chunks, and the library would take as much memory for one as its length claims.
+    static constexpr png_byte kSkipped[][5] = {"tEXt", "zTXt", "iTXt", "sPLT", "pCAL", "sCAL"};
+    static_cast<void>(
+        run([&] { png_set_keep_unknown_chunks(png_, PNG_HANDLE_CHUNK_NEVER, kSkipped[0], std::size(kSkipped)); }));
+  }
   PngReadGuard(const PngReadGuard&) = delete;
   PngReadGuard& operator=(const PngReadGuard&) = delete;
   ~PngReadGuard() { png_destroy_read_struct(&png_, &info_, nullptr); }
