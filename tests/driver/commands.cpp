@@ -62,6 +62,14 @@ bool quickSearch(const OpenCatalog& catalog, Arguments words) {
          catalog->find(query, tQueryCombine::kReplace, nullptr);
 }
 
+bool printRecords(const OpenCatalog& catalog) {
+  return catalog.forEachRecord({kRecordName, kHorizontalPixels, kVerticalPixels, kFileFormat}, [](auto* record) {
+    return std::printf("%s\t%s\t%s\t%s\n", textOf(record, kRecordName).c_str(),
+                       numberOf(record, kHorizontalPixels).c_str(), numberOf(record, kVerticalPixels).c_str(),
+                       textOf(record, kFileFormat).c_str()) > 0;
+  });
+}
+
 bool writePng(IPixmap* picture, const std::string& path) {
   constexpr uint32_t kColorDepth = 24;
   uint32_t depth = 0;
@@ -100,12 +108,12 @@ bool add(const std::string& path, Arguments paths) {
 
 bool list(const std::string& path, Arguments words) {
   const OpenCatalog catalog(path);
-  return catalog && (words.empty() || quickSearch(catalog, words)) &&
-         catalog.forEachRecord({kRecordName, kHorizontalPixels, kVerticalPixels, kFileFormat}, [](auto* record) {
-           return std::printf("%s\t%s\t%s\t%s\n", textOf(record, kRecordName).c_str(),
-                              numberOf(record, kHorizontalPixels).c_str(), numberOf(record, kVerticalPixels).c_str(),
-                              textOf(record, kFileFormat).c_str()) > 0;
-         });
+  return catalog && (words.empty() || quickSearch(catalog, words)) && printRecords(catalog);
+}
+
+bool sort(const std::string& path, Arguments field) {
+  const OpenCatalog catalog(path);
+  return catalog && catalog->setSorting(CXString(field[0])) && printRecords(catalog);
 }
 
 bool thumbnail(const std::string& path, Arguments nameAndFile) {
@@ -155,6 +163,13 @@ bool compact(const std::string& path, Arguments) {
   OpenCatalog catalog(path);
   return catalog && announce("compacting") && SUCCEEDED(catalog->peekICatalog()->compactCatalog(nullptr)) &&
          catalog.close();
+}
+
+bool repair(const std::string& path, Arguments) {
+  const auto database = openDatabase(path);
+  if (!database) return false;
+  const bool repaired = SUCCEEDED(database->repairCatalog(nullptr));
+  return SUCCEEDED(database->closeCatalog()) && repaired;
 }
 
 }  // namespace driver

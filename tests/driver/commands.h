@@ -11,6 +11,8 @@ using Arguments = std::span<const std::string>;
 
 bool add(const std::string& catalog, Arguments paths);
 bool list(const std::string& catalog, Arguments words);
+/// Lists the records in the order of the field with that name.
+bool sort(const std::string& catalog, Arguments field);
 bool thumbnail(const std::string& catalog, Arguments nameAndFile);
 bool exportRecords(const std::string& catalog, Arguments file);
 bool importRecords(const std::string& catalog, Arguments file);
@@ -18,6 +20,8 @@ bool importRecords(const std::string& catalog, Arguments file);
 bool rename(const std::string& catalog, Arguments suffix);
 /// Prints a line when the work begins.
 bool compact(const std::string& catalog, Arguments none);
+/// Whether the catalog is known to be damaged or not.
+bool repair(const std::string& catalog, Arguments none);
 bool check(const std::string& catalog, Arguments none);
 
 /// Prints a line on standard error. Always false.

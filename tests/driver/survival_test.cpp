@@ -235,7 +235,9 @@ TEST_F(Survival, DamagedCatalogsCauseNoCrash) {
     run("check");
     run("export", {folder_ / "records.kre"});
     run("add", {files_});
+    run("sort", {"Record Name"});
     run("compact");
+    EXPECT_TRUE(!run("repair") || run("check"));
   }
 }
 
