@@ -1,7 +1,7 @@
 // Any bytes as an option file, in XML or as its cache: taken for the list of every kind, and read as the program does.
-// The files of src/services/sets/resources/DefaultSets make a good start.
 #include "base/pack/pack.h"
 #include "base/xml/pack_xml.h"
+#include "fuzz/fuzz_target.h"
 #include "interfaces/options/option_ids.h"
 #include "services/options/options_wrapper.h"
 #include "services/pack/ref_pack.h"
@@ -142,6 +142,16 @@ PackPtr optionsOf(CPictaraSession* session, IPack* file) {
 }
 
 }  // namespace
+
+Inputs makeSeeds() {
+  Inputs seeds = defaultOptionFiles();
+  for (const Input& xml : defaultOptionFiles()) {
+    Pack cache;
+    if (!xmlBufferToPack(xml.data(), xml.size(), cache.out())) std::abort();
+    seeds.push_back(inputOf(cache.bytes()));
+  }
+  return seeds;
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   startTestRuntime();

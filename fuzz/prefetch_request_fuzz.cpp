@@ -5,6 +5,7 @@
 #include "base/error/error.h"
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
+#include "fuzz/fuzz_target.h"
 #include "tests/support/test_runtime.h"
 
 namespace {
@@ -38,6 +39,11 @@ void check(IPack* pack) {
 }
 
 }  // namespace
+
+Inputs makeSeeds() {
+  const Input grid = {3, 0, 2, 0, 1, 2, 3, 7, 8, 9};
+  return {grid, packs::bytes(requestOf(grid))};
+}
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   startTestRuntime();

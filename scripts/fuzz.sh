@@ -1,7 +1,7 @@
 #!/usr/bin/env bash
 # Runs the fuzz targets one after the other: fuzz.sh [SECONDS [NAME...]]
-# build/fuzz/corpus/NAME keeps what a target has learnt; real files put there give it a head start. A finding is saved
-# in build/fuzz/findings, and NAME_fuzz of any build replays it.
+# Each starts from seeds of its own. build/fuzz/corpus/NAME keeps what it has learnt, and takes real files too. A finding
+# is saved in build/fuzz/findings, and NAME_fuzz of any build replays it.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 seconds=${1:-600}
@@ -12,7 +12,8 @@ scripts/build.sh fuzz modules "${names[@]/%/_fuzz}"
 cd build/fuzz
 status=0
 for name in "${names[@]}"; do
-  mkdir -p "corpus/$name" findings
+  mkdir -p findings
+  "bin/${name}_fuzz" --seeds="corpus/$name"
   if "bin/${name}_fuzz" -max_total_time="$seconds" -timeout=60 -max_len=32768 -artifact_prefix="findings/$name-" \
     "corpus/$name" 2>"$name.log"; then
     echo "$name: $(grep -a '^Done' "$name.log")"
