@@ -1,7 +1,14 @@
 #include "cataloging/run/asset_helpers.h"
 
+#include <unistd.h>
+
+#include <cerrno>
+
+#include "base/error/error.h"
+#include "base/file/file_operations.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/cataloging_error.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/fields/table_names.h"
 #include "model/fields/module_fields.h"
@@ -38,6 +45,13 @@ bool isSameAsset(IAssetAccess* a, IAssetAccess* b) {
 }
 
 bool isPlainFile(IAssetAccess* asset) { return queryInterface<IWinFileAssetAccess>(asset) != nullptr; }
+
+bool checkMayRead(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  CXString path;
+  const bool denied = file && SUCCEEDED(file->GetPath(&path)) && _access_unicode(path, R_OK) != 0 && errno == EACCES;
+  return !denied || reportError(CatalogingError::kFileUnreadable, path);
+}
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {
   const auto stores = env->assetStoreMgr.as<IAssetStoreMgr2>();

@@ -26,6 +26,8 @@ CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t f
 bool isSameAsset(IAssetAccess* a, IAssetAccess* b);
 /// A file or folder of the file system.
 bool isPlainFile(IAssetAccess* asset);
+/// Fails for a file of the file system that the user may not read.
+bool checkMayRead(IAssetAccess* asset);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

@@ -66,6 +66,8 @@ bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAs
                             CCatalogerAssetTag* tag) {
   if (!(flags_ & kCatalogingStoreOnly)) {
     if (readAhead_) tag->setReadAhead(readAhead_->take(filterSource));
+    // The filter for any file would take it, and its record would pass for up to date from then on.
+    if (!checkMayRead(filterSource)) return false;
     const auto filters = env_->filterMgr.as<IFilterMgr4>();
     const HRESULT result = filters ? filters->GetAssetInformation2(filterSource, asset, tag)
                                    : env_->filterMgr->GetAssetInformation(filterSource, tag);

@@ -1,4 +1,7 @@
 #include <gmock/gmock.h>
+#include <linux/capability.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <filesystem>
 
@@ -87,6 +90,31 @@ TEST_F(Cataloger, RefusesExcludedAssetsAndLeavesNoProvisionalEntry) {
   ASSERT_TRUE(first->addAssetToExcludedList(access("top")) && second.addAssetToExcludedList(access("top/good.txt")));
   first.reset();
   EXPECT_EQ(readExcludedAssetList(env_->options)->back(), saveAsset(assetOf(env_, access("top/good.txt"))));
+}
+
+/// Lets file permissions bind this thread even where the tests run as root.
+class WithoutCapabilities {
+ public:
+  WithoutCapabilities() {
+    syscall(SYS_capget, &header_, held_.data());
+    auto none = held_;
+    for (auto& part : none) part.effective = 0;
+    syscall(SYS_capset, &header_, none.data());
+  }
+  ~WithoutCapabilities() { syscall(SYS_capset, &header_, held_.data()); }
+
+ private:
+  __user_cap_header_struct header_{_LINUX_CAPABILITY_VERSION_3, 0};
+  std::array<__user_cap_data_struct, _LINUX_CAPABILITY_U32S_3> held_{};
+};
+
+TEST_F(Cataloger, AnUnreadableFileFailsAndIsAddedOnceItCanBeRead) {
+  const std::string path = files_.write("secret.txt", "text");
+  fs::permissions(path, fs::perms::none);
+  const WithoutCapabilities plainUser;
+  EXPECT_EQ(run("secret.txt").at(0).error, static_cast<int32_t>(CatalogingError::kFileUnreadable));
+  fs::permissions(path, fs::perms::owner_read);
+  EXPECT_EQ(run("secret.txt").at(0).method, kAssetAdded);
 }
 
 TEST_F(Cataloger, HeedsTheOptionsOfTheObjectModel) {

@@ -14,6 +14,7 @@ enum class CatalogingError : int32_t {
   kNotCatalogedYet = 19001,
   kAssetExcluded = 19003,
   kNoLinkedValue = 19074,
+  kFileUnreadable = 19090,
 };
 
 enum class CatalogingText : int32_t {

@@ -25,6 +25,7 @@
 #include "cataloging/progress/cataloging_progress_dialog.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_enabler.h"
+#include "framework/windows/desktop.h"
 #include "interfaces/database/database.h"
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
@@ -318,10 +319,11 @@ void CApplication::ShowToolbar(bool show) {
 
 void CApplication::UpdateToolbarButtons() {
   if (!IsToolbarShown()) return;
+  const bool usable = !MenuBarIsDisabled() && !ZT_Desktop::Instance()->HasModalScope();
   for (int32_t index = 0; index < toolbar_->countButtons(); ++index) {
     CUI_AbstractToolbarButton* item = nullptr;
     if (!toolbar_->getButton(index, &item) || !item->getButton()->isButton()) continue;
     const CommandState state(item->getButton()->command);
-    state.enabled && !MenuBarIsDisabled() ? item->enableButton() : item->disableButton();
+    usable&& state.enabled ? item->enableButton() : item->disableButton();
   }
 }

@@ -10,6 +10,7 @@
 #include "platform/gui/event_loop.h"
 #include "ui/application/application.h"
 
+class CCatalog;
 class CCatalogCollection;
 class CCollectionWindow;
 namespace shell {
@@ -37,6 +38,8 @@ class CApplication final : public CUI_Application {
   CCollectionWindow* OpenCollectionFile(const CXString& path);
   /// Catalogs and collections are opened, exports imported, and folders cataloged into the default catalog.
   void OpenDocuments(const std::vector<std::string>& paths);
+  /// Asks for a file, and opens the catalog made there. It has the fields of `pattern`, or else the default ones.
+  void NewCatalog(const CCatalog* pattern = nullptr);
   void NoteRecentFile(const CXString& path);
 
   void UpdateToolbarButtons();
@@ -69,7 +72,6 @@ class CApplication final : public CUI_Application {
   CCollectionWindow* OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs);
   CCollectionWindow* OpenDefaultCatalog();
   void OpenDocument(const std::string& path);
-  void NewCatalog();
   void ReopenLastWindows();
   void RememberOpenWindows() const;
   void OpenWaitingDocuments();

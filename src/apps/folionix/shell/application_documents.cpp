@@ -89,8 +89,8 @@ CCollectionWindow* CApplication::OpenDefaultCatalog() {
   return shell::createDefaultCatalogIfMissing() ? OpenLocalCatalog(shell::defaultCatalogPath()) : nullptr;
 }
 
-void CApplication::NewCatalog() {
-  const auto catalog = shell::askAndCreateCatalog();
+void CApplication::NewCatalog(const CCatalog* pattern) {
+  const auto catalog = shell::askAndCreateCatalog(pattern);
   if (const auto* window = catalog ? OpenWindowOn({catalog}) : nullptr) {
     NoteRecentFile(shell::pathOf(window->GetCatalogAt(0)));
   }

@@ -60,9 +60,13 @@ CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path) {
   return allRecordsOf(database);
 }
 
-CRefPtr<CCatalogCollection> askAndCreateCatalog() {
+CRefPtr<CCatalogCollection> askAndCreateCatalog(const CCatalog* pattern) {
   CInterfacePtr<IDatabase> database;
-  CPictara::g_pILocalDBMgrCommands->newCatalog(database.out());
+  if (pattern) {
+    CPictara::g_pILocalDBMgrCommands->cloneCatalog(databaseOf(pattern), database.out());
+  } else {
+    CPictara::g_pILocalDBMgrCommands->newCatalog(database.out());
+  }
   return allRecordsOf(database);
 }
 

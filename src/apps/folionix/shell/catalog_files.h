@@ -13,8 +13,8 @@ namespace shell {
 
 bool checkReadable(const CXString& path);
 CRefPtr<CCatalogCollection> openCatalogFile(const CXString& path);
-/// Asks the user where it is to lie.
-CRefPtr<CCatalogCollection> askAndCreateCatalog();
+/// Asks the user where it is to lie. `pattern`, which may be null, lends it its fields.
+CRefPtr<CCatalogCollection> askAndCreateCatalog(const CCatalog* pattern);
 
 /// The catalog that a user has without making one.
 CXString defaultCatalogPath();

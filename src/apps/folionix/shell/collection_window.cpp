@@ -304,7 +304,11 @@ CXString CCollectionWindow::GetCollectionTitle() const {
 }
 
 void CCollectionWindow::UpdateTitle() {
-  const CXString title = GetCollectionTitle();
+  CXString title = GetCollectionTitle();
+  // A backup or a copied file has the name of its original.
+  if (const auto files = GetFiles(); files.size() == 1 && nameWithoutExtension(files.front()) != title) {
+    title += u" – " + CXString(platform::fileName(files.front().toUtf8()));
+  }
   SetTitle_Unicode(HasWritableCatalog() ? title : CXString::formatted(moduleString(Text::kReadOnlyTitle), title));
 }
 

@@ -39,6 +39,19 @@ bool isWritable(CCatalog* catalog) {
   return catalog && catalog->getIsReadOnly(&readOnly) && !readOnly;
 }
 
+bool hasRecoverableRecords(CCatalog* catalog) {
+  const ErrorSilencer silence;
+  int32_t count = 0;
+  return isWritable(catalog) && catalog->getRecordsDeleted(&count) && count > 0;
+}
+
+bool hasCatalogThat(const CCollectionWindow& window, bool (*suits)(CCatalog*)) {
+  for (int32_t index = 0; index < window.CountCatalogs(); ++index) {
+    if (suits(window.GetCatalogAt(index))) return true;
+  }
+  return false;
+}
+
 CXString nameOf(CCatalog* catalog) {
   CXString name;
   if (catalog) catalog->getName(&name);
@@ -99,7 +112,11 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
       return GetCurrentRecordView()->GetCollectionData()->CountSelected() > 0 &&
              !CSelectionHelper::IsSelectionHelperRunning();
     case kCmd_BackupCatalog:
+    case kCmd_CopyCatalog:
+    case kCmd_CloneCatalog:
       return !IsCataloging();
+    case kCmd_RecoverRecords:
+      return hasCatalogThat(*this, hasRecoverableRecords) && !IsCataloging();
     case kCmd_RepairCatalog:
     case kCmd_CompactCatalog:
     case kCmd_ImportRecords:
@@ -151,12 +168,7 @@ void CCollectionWindow::Do(int32_t command) {
 
 // ---- Which catalog
 
-bool CCollectionWindow::HasWritableCatalog() const {
-  for (int32_t index = 0; index < CountCatalogs(); ++index) {
-    if (isWritable(GetCatalogAt(index))) return true;
-  }
-  return false;
-}
+bool CCollectionWindow::HasWritableCatalog() const { return hasCatalogThat(*this, isWritable); }
 
 std::optional<int32_t> CCollectionWindow::ChooseCatalog(tModificationUsage usage) {
   if (CountCatalogs() == 1) return 0;
@@ -174,20 +186,35 @@ std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog(tModificationUsa
 // ---- Maintenance and saving
 
 void CCollectionWindow::Maintain(int32_t command) {
-  const bool changes = command == kCmd_RepairCatalog || command == kCmd_CompactCatalog;
+  const bool changes =
+      command == kCmd_RepairCatalog || command == kCmd_CompactCatalog || command == kCmd_RecoverRecords;
   const auto index =
       changes ? ChooseWritableCatalog(tModificationUsage::kChange) : ChooseCatalog(tModificationUsage::kUse);
   const auto catalog = index ? GetCatalogAt(*index) : nullptr;
   if (!catalog) return;
-  if (command == kCmd_CatalogProperties) {
-    shell::editCatalogProperties(*catalog.get());
-    OnCatalogsChanged();
-  } else if (command == kCmd_BackupCatalog) {
-    CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));
-  } else if (confirm(command == kCmd_RepairCatalog ? Text::kAskRepair : Text::kAskCompact, catalog)) {
-    command == kCmd_RepairCatalog ? catalog->rebuild() : catalog->compress();
-    OnCatalogsChanged();
+  switch (command) {
+    case kCmd_BackupCatalog:
+      CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));
+      return;
+    case kCmd_CopyCatalog:
+      CPictara::g_pILocalDBMgrCommands->copyCatalog(shell::databaseOf(catalog));
+      return;
+    case kCmd_CloneCatalog:
+      return CApplication::Instance()->NewCatalog(catalog);
+    case kCmd_CatalogProperties:
+      shell::editCatalogProperties(*catalog.get());
+      break;
+    case kCmd_RecoverRecords:
+      if (catalog->recoverDeletedRecords()) recordView_->FindRecords();
+      break;
+    case kCmd_RepairCatalog:
+      if (confirm(Text::kAskRepair, catalog)) catalog->rebuild();
+      break;
+    case kCmd_CompactCatalog:
+      if (confirm(Text::kAskCompact, catalog)) catalog->compress();
+      break;
   }
+  OnCatalogsChanged();
 }
 
 void CCollectionWindow::SaveCollection() {

@@ -2,6 +2,7 @@
 
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/generic_sub_view.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
@@ -29,6 +30,15 @@ class NameView final : public CGenericSubView {
     return true;
   }
 };
+
+CCollectionWindow* windowOn(const TestCatalog& catalog, TestProgram& program) {
+  auto* window = new CCollectionWindow(&program.application);
+  CRefPtr<CMultiCatalogCollection> collection;
+  const bool opened = CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()) &&
+                      collection->addCatalogCollection(shell::openCatalogFile(catalog.path())) &&
+                      window->OpenCollection(collection, nullptr);
+  return opened ? window : nullptr;
+}
 
 TEST(CatalogFiles, SayWhatIsWrongWithAFile) {
   const StartedModel model;
@@ -58,13 +68,8 @@ TEST(CollectionWindow, ItsSubViewsFollowTheSelectionAndClosingFreesTheCatalog) {
   catalog.addRecord("second");
   catalog->closeCatalog();
   TestProgram program;
-  auto* window = new CCollectionWindow(&program.application);
-  {
-    CRefPtr<CMultiCatalogCollection> collection;
-    ASSERT_TRUE(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
-    ASSERT_TRUE(collection->addCatalogCollection(shell::openCatalogFile(catalog.path())));
-    ASSERT_TRUE(window->OpenCollection(collection, nullptr));
-  }
+  CCollectionWindow* window = windowOn(catalog, program);
+  ASSERT_TRUE(window);
 
   auto* view = new NameView(window->GetSplitView());
   ASSERT_TRUE(view->initialize());
@@ -81,6 +86,35 @@ TEST(CollectionWindow, ItsSubViewsFollowTheSelectionAndClosingFreesTheCatalog) {
   window->DoClose();
   ASSERT_TRUE(program.runUntil([&] { return alive.expired(); }));
   EXPECT_FALSE(platform::isFileHeld(catalog.path()));
+}
+
+TEST(CollectionWindow, SqueezedPanelsGetTheirWidthsBack) {
+  const StartedModel model;
+  const TestCatalog catalog;
+  catalog->closeCatalog();
+  TestProgram program;
+  const std::unique_ptr<CCollectionWindow> window(windowOn(catalog, program));
+  ASSERT_TRUE(window);
+  CUI_SplitView& row = *window->GetSplitView();
+  const auto widths = [&] {
+    settleEvents();
+    std::vector<int32_t> all;
+    for (const CUI_BaseView* panel : row.GetListOfSubViews()) all.push_back(panel->Width());
+    return all;
+  };
+  window->SetWindowState(gui::WindowState::kNormal);
+  const ZT_Size size(800, 400);
+  window->SetSize(size);
+  const auto before = widths();
+
+  window->DoMenuCommand(kCmd_ToggleRelatedRecords);
+  EXPECT_LT(widths().front(), before.front());
+  window->DoMenuCommand(kCmd_ToggleRelatedRecords);
+  window->SetSize(size);
+  EXPECT_EQ(widths(), before);
+  window->SetSize({row.GetMinSize().Width(), size.Height()});
+  window->SetSize(size);
+  EXPECT_EQ(widths(), before);
 }
 
 }  // namespace

@@ -19,6 +19,7 @@ void CCollectionWindow::RemovePanel(CUI_BaseView* panel) {
     delete panel;
   }
   for (CUI_BaseView* other : splitView_->GetListOfSubViews()) other->setFixSize(false);
+  splitView_->FitRecordView();
   OnPanelsChanged();
 }
 

@@ -29,6 +29,9 @@ inline constexpr int32_t kCmd_ExportFoundRecords = 609;
 inline constexpr int32_t kCmd_ExportAllCategories = 524;
 inline constexpr int32_t kCmd_AddCatalog = 610;
 inline constexpr int32_t kCmd_DuplicateWindow = 611;
+inline constexpr int32_t kCmd_CopyCatalog = 613;
+inline constexpr int32_t kCmd_CloneCatalog = 614;
+inline constexpr int32_t kCmd_RecoverRecords = 615;
 inline constexpr int32_t kCmd_ToggleRelatedRecords = 620;
 
 // ---- Of a record view. kCmd_Clear deletes the selected records.

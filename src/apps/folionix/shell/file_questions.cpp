@@ -52,7 +52,8 @@ std::optional<CXString> askDocument(gui::FileRequest request, DocumentKind kind)
   request.types = {{moduleString(type.name), {CXString("*.") + type.extension}},
                    {moduleString(Text::kAllFiles), {"*"}}};
   if (request.kind == FileRequestKind::kOpen && kind == DocumentKind::kCatalog) {
-    request.types.insert(request.types.end() - 1, {moduleString(Text::kQueryFiles), {"*.kqe"}});
+    request.types.insert(request.types.end() - 1,
+                         {{moduleString(Text::kBackupFiles), {"*.bak"}}, {moduleString(Text::kQueryFiles), {"*.kqe"}}});
   }
   const auto paths = ask(std::move(request), kDocumentFolderPreference);
   return paths.empty() ? std::nullopt : std::optional(paths.front());

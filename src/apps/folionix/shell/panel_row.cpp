@@ -42,37 +42,43 @@ CUI_SplitView& CPanelRow::AssureColumn() {
   return *column;
 }
 
-void CPanelRow::FitRecordView() {
+void CPanelRow::FitRecordView() { Fit(WantedWidths()); }
+
+void CPanelRow::OnSetSize(const ZT_Size& size) {
+  Widths wanted = WantedWidths();
+  for (CUI_BaseView* panel : GetListOfSubViews()) {
+    panel->SetBindings({.left = true, .top = true, .right = isRecordView(panel), .bottom = true});
+  }
+  CUI_SplitView::OnSetSize(size);
+  Fit(std::move(wanted));
+}
+
+auto CPanelRow::SideWidths() const -> Widths {
+  Widths widths;
+  for (CUI_BaseView* panel : GetListOfSubViews()) {
+    if (!isRecordView(panel)) widths[panel] = panel->Width();
+  }
+  return widths;
+}
+
+auto CPanelRow::WantedWidths() const -> Widths {
+  Widths widths = SideWidths();
+  for (auto& [panel, width] : widths) {
+    if (granted_.contains(panel) && granted_.at(panel) == width) width = wanted_.at(panel);
+  }
+  return widths;
+}
+
+void CPanelRow::Fit(Widths wanted) {
   int32_t room = Width();
-  for (const CUI_BaseView* panel : GetListOfSubViews()) {
-    if (!isRecordView(panel)) room -= panel->Width() + kBarThickness;
+  for (const auto& [panel, width] : wanted) {
+    panel->SetSize({width, Height()});
+    room -= width + kBarThickness;
   }
   for (CUI_BaseView* panel : GetListOfSubViews()) {
     if (isRecordView(panel)) panel->SetSize({std::max<int32_t>(room, panel->GetMinSize().Width()), Height()});
   }
   RearrangeSubViews();
-}
-
-std::vector<int32_t> CPanelRow::SideWidths() const {
-  std::vector<int32_t> widths;
-  for (const CUI_BaseView* panel : GetListOfSubViews()) {
-    if (!isRecordView(panel)) widths.push_back(panel->Width());
-  }
-  return widths;
-}
-
-void CPanelRow::OnSetSize(const ZT_Size& size) {
-  if (SideWidths() != grantedWidths_) wantedWidths_ = SideWidths();
-  for (CUI_BaseView* panel : GetListOfSubViews()) {
-    panel->SetBindings({.left = true, .top = true, .right = isRecordView(panel), .bottom = true});
-  }
-  CUI_SplitView::OnSetSize(size);
-  if (SideWidths() != wantedWidths_) {
-    auto wanted = wantedWidths_.begin();
-    for (CUI_BaseView* panel : GetListOfSubViews()) {
-      if (!isRecordView(panel)) panel->SetSize({*wanted++, Height()});
-    }
-    FitRecordView();
-  }
-  grantedWidths_ = SideWidths();
+  wanted_ = std::move(wanted);
+  granted_ = SideWidths();
 }

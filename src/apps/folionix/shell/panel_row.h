@@ -2,7 +2,7 @@
 // small views lie one above the other in a column at the right. Main thread only.
 #pragma once
 
-#include <vector>
+#include <map>
 
 #include "ui/views/split_view.h"
 
@@ -21,9 +21,14 @@ class CPanelRow final : public CUI_SplitView {
 
  private:
   /// Of all panels but the record view.
-  std::vector<int32_t> SideWidths() const;
+  using Widths = std::map<CUI_BaseView*, int32_t>;
 
-  /// A narrow window squeezes the side panels; they get their widths back unless the user has changed them since.
-  std::vector<int32_t> wantedWidths_;
-  std::vector<int32_t> grantedWidths_;
+  Widths SideWidths() const;
+  Widths WantedWidths() const;
+  void Fit(Widths wanted);
+
+  /// A narrow window or a further panel squeezes the side panels; they get their widths back unless the user has
+  /// changed them since.
+  Widths wanted_;
+  Widths granted_;
 };

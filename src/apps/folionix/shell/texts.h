@@ -30,6 +30,7 @@ enum class Text : int32_t {
   kAskImport = 41021,
   kAskCopyRecord = 41022,
   kAskCopyRecords = 41023,
+  kBackupFiles = 41024,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,
