@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 namespace {
 

@@ -3,8 +3,5 @@
 
 #include <functional>
 
-/// Runs the main thread's actions until the condition holds. False when it has not come true within a minute.
-bool pumpMainThreadUntil(const std::function<bool()>& condition);
-
 /// Does the work on another thread, and runs the main thread's actions until it has ended and none are left.
 void runOnWorkerThread(const std::function<void()>& work);

@@ -9,15 +9,14 @@
 #include <optional>
 
 #include "access/catalog/record_selection.h"
-#include "access/notify/update_sources.h"
+#include "access/notify/super_collection_relay.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/database/super_collection.h"
 
 class CAssetTagSuperCollection final
-    : public ComDerived<RecordSelection, IAssetTagSuperCollection, IAssetTagSuperCollection2, IAssetTagSuperCollection3,
-                        IAssetTagSuperCollection4, IAssetTagSuperCollection5, IAssetTagSuperCollection6,
-                        IAssetTagSuperCollection7, IUpdateSource, INotifySuperCollectionRecords, INotifyTableRecordsSC,
-                        INotifyTableLayoutSC, INotifyClosingSC, INotifyDBPropertiesSC> {
+    : public ComDerived<SuperCollectionRelay<RecordSelection>, IAssetTagSuperCollection, IAssetTagSuperCollection2,
+                        IAssetTagSuperCollection3, IAssetTagSuperCollection4, IAssetTagSuperCollection5,
+                        IAssetTagSuperCollection6, IAssetTagSuperCollection7> {
  public:
   // IAssetTagSuperCollection
   HRESULT initialize(CPictaraSession* session, ISuperCollection* collection) override;
@@ -97,10 +96,6 @@ class CAssetTagSuperCollection final
   // IAssetTagSuperCollection7
   HRESULT getDailyStatistics(const GUID& field, uint32_t firstDay, int32_t* counts, int32_t days) override;
 
-  // IUpdateSource
-  HRESULT addListener(const IID& iid, IUnknown* listener) override;
-  HRESULT removeListener(IUnknown* listener) override;
-
   // INotifySuperCollectionRecords
   HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;
   HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
@@ -122,11 +117,6 @@ class CAssetTagSuperCollection final
   HRESULT hasClosed(int32_t catalogID) override;
 
   // INotifyDBPropertiesSC
-  HRESULT nameChanged(int32_t catalogID, const CXString& name) override;
-  HRESULT writeAccessPasswordChanged(int32_t catalogID) override;
-  HRESULT catalogPropertiesChanged(int32_t catalogID) override;
-  HRESULT isDamaged(int32_t catalogID) override;
-  HRESULT userPermsChanged(int32_t catalogID) override;
   HRESULT accessibleHasChanged(int32_t catalogID, bool accessible) override;
 
  private:
@@ -173,10 +163,4 @@ class CAssetTagSuperCollection final
 
   mutable std::mutex sortingLock_;
   Sorting sorting_;
-
-  CUpdateSrcClosingSC closingListeners_;
-  CUpdateSrcSuperCollectionRecords recordListeners_;
-  CUpdateSrcTableRecordsSC tableListeners_;
-  CUpdateSrcTableLayoutSC layoutListeners_;
-  CUpdateSrcDBPropertiesSC propertyListeners_;
 };

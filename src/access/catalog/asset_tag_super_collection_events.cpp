@@ -1,18 +1,6 @@
 // Passing changes on. Counts, selection and sorting follow first, so that listeners find them in step.
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_object_error.h"
-#include "access/notify/listener_lists.h"
-
-HRESULT CAssetTagSuperCollection::addListener(const IID& iid, IUnknown* listener) {
-  return listening::add(iid, listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_,
-                        propertyListeners_);
-}
-
-HRESULT CAssetTagSuperCollection::removeListener(IUnknown* listener) {
-  removeListenerFrom(listener, closingListeners_, recordListeners_, tableListeners_, layoutListeners_,
-                     propertyListeners_);
-  return S_OK;
-}
 
 HRESULT CAssetTagSuperCollection::setSendCollectionChanged(bool send, bool* previous) {
   const bool before = sendCollectionChanged_.exchange(send);
@@ -115,31 +103,6 @@ HRESULT CAssetTagSuperCollection::fieldDeleted(int32_t catalogID, int32_t field)
 }
 
 // ---- The catalogs
-
-HRESULT CAssetTagSuperCollection::nameChanged(int32_t catalogID, const CXString& name) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::nameChanged, catalogID, name);
-  return S_OK;
-}
-
-HRESULT CAssetTagSuperCollection::writeAccessPasswordChanged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::writeAccessPasswordChanged, catalogID);
-  return S_OK;
-}
-
-HRESULT CAssetTagSuperCollection::catalogPropertiesChanged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::catalogPropertiesChanged, catalogID);
-  return S_OK;
-}
-
-HRESULT CAssetTagSuperCollection::isDamaged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::isDamaged, catalogID);
-  return S_OK;
-}
-
-HRESULT CAssetTagSuperCollection::userPermsChanged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::userPermsChanged, catalogID);
-  return S_OK;
-}
 
 HRESULT CAssetTagSuperCollection::accessibleHasChanged(int32_t /*catalogID*/, bool /*accessible*/) {
   return fail(CatalogObjectError::kNotRelayed);

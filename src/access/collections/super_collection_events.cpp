@@ -1,6 +1,5 @@
 // Following the members' changes, and passing them on.
 #include "access/collections/super_collection_local.h"
-#include "access/notify/listener_lists.h"
 #include "base/error/error.h"
 
 namespace {
@@ -9,17 +8,6 @@ namespace {
 constexpr int32_t kUpdatesOfANewField = 2;
 
 }  // namespace
-
-HRESULT CSuperCollectionLocal::addListener(const IID& iid, IUnknown* listener) {
-  return listening::add(iid, listener, recordListeners_, tableListeners_, layoutListeners_, closingListeners_,
-                        propertyListeners_);
-}
-
-HRESULT CSuperCollectionLocal::removeListener(IUnknown* listener) {
-  removeListenerFrom(listener, recordListeners_, tableListeners_, layoutListeners_, closingListeners_,
-                     propertyListeners_);
-  return S_OK;
-}
 
 // ---- Items. What fails here is no failure of the change that is being told, so it reports nothing.
 
@@ -135,30 +123,5 @@ HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID
 
 HRESULT CSuperCollectionLocal::hasClosed(int32_t catalogID) {
   closingListeners_.notify(&INotifyClosingSC::hasClosed, catalogID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::nameChanged(int32_t catalogID, const CXString& name) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::nameChanged, catalogID, name);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::writeAccessPasswordChanged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::writeAccessPasswordChanged, catalogID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::catalogPropertiesChanged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::catalogPropertiesChanged, catalogID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::isDamaged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::isDamaged, catalogID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::userPermsChanged(int32_t catalogID) {
-  propertyListeners_.notify(&INotifyDBPropertiesSC::userPermsChanged, catalogID);
   return S_OK;
 }

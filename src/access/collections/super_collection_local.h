@@ -9,15 +9,13 @@
 #include <map>
 
 #include "access/collections/item_merge.h"
-#include "access/notify/update_sources.h"
+#include "access/notify/super_collection_relay.h"
 #include "base/util/scope_guard.h"
-#include "model/layout/super_layout.h"
+#include "services/layout/super_layout.h"
 
 class CSuperCollectionLocal
-    : public ComDerived<CSuperCollectionBase, ISuperCollectionLocal, ISuperCollection3, ISuperCollection4,
-                        ISuperCollection5, ISuperCollection6, ISuperCollection7, IUpdateSource,
-                        INotifySuperCollectionRecords, INotifyTableRecordsSC, INotifyTableLayoutSC, INotifyClosingSC,
-                        INotifyDBPropertiesSC> {
+    : public ComDerived<SuperCollectionRelay<CSuperCollectionBase>, ISuperCollectionLocal, ISuperCollection3,
+                        ISuperCollection4, ISuperCollection5, ISuperCollection6, ISuperCollection7> {
  public:
   CSuperCollectionLocal() : CGDBObject("SuperCollectionLocal") {}
 
@@ -95,8 +93,6 @@ class CSuperCollectionLocal
   HRESULT deleteCollectionFile(const CXString& fileName, int32_t folder, CPictaraSession* session) override;
 
   // Notifications: super_collection_events.cpp
-  HRESULT addListener(const IID& iid, IUnknown* listener) override;
-  HRESULT removeListener(IUnknown* listener) override;
   HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;
   HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
                         bool moved) override;
@@ -109,11 +105,6 @@ class CSuperCollectionLocal
   HRESULT fieldUpdated(int32_t catalogID, int32_t field) override;
   HRESULT fieldDeleted(int32_t catalogID, int32_t field) override;
   HRESULT hasClosed(int32_t catalogID) override;
-  HRESULT nameChanged(int32_t catalogID, const CXString& name) override;
-  HRESULT writeAccessPasswordChanged(int32_t catalogID) override;
-  HRESULT catalogPropertiesChanged(int32_t catalogID) override;
-  HRESULT isDamaged(int32_t catalogID) override;
-  HRESULT userPermsChanged(int32_t catalogID) override;
   /// Not passed on.
   HRESULT accessibleHasChanged(int32_t, bool) override { return S_OK; }
 
@@ -168,10 +159,4 @@ class CSuperCollectionLocal
   std::mutex pendingLock_;
   /// By catalog ID and field ID.
   std::map<std::pair<int32_t, int32_t>, int32_t> pendingFieldUpdates_;
-
-  CUpdateSrcSuperCollectionRecords recordListeners_;
-  CUpdateSrcTableRecordsSC tableListeners_;
-  CUpdateSrcTableLayoutSC layoutListeners_;
-  CUpdateSrcClosingSC closingListeners_;
-  CUpdateSrcDBPropertiesSC propertyListeners_;
 };

@@ -12,6 +12,7 @@
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
 #include "platform/com/com_object.h"
+#include "tests/support/silent_progress.h"
 
 using namespace collections_testing;
 using ::testing::UnorderedElementsAreArray;
@@ -61,19 +62,6 @@ class Follower : public ComObject<INotifySuperCollectionRecords, INotifyTableLay
   Library& library_;
 };
 
-class CancellingProgress : public ComObject<IProgress> {
- public:
-  HRESULT init(const CXString*, bool, bool) override { return S_OK; }
-  HRESULT setMaximum(int32_t) override { return S_OK; }
-  HRESULT setText(const CXString&) override { return S_OK; }
-  HRESULT setValue(int32_t) override { return S_OK; }
-  HRESULT addValue(int32_t) override { return S_OK; }
-  HRESULT isCancelled(bool* cancelled) override {
-    *cancelled = true;
-    return S_OK;
-  }
-};
-
 /// Three catalogs whose ranks tie often and are sometimes missing.
 class SuperCollection : public ::testing::Test {
  protected:
@@ -106,7 +94,7 @@ class SuperCollection : public ::testing::Test {
 TEST_F(SuperCollection, MergesLikeAStableSortAndACancelLeavesEveryItem) {
   fill(250);
   Items expected = library.items();
-  EXPECT_FALSE(library.sort(kRankUID, makeObject<CancellingProgress>()));
+  EXPECT_FALSE(library.sort(kRankUID, cancelledProgress()));
   EXPECT_EQ(library.items(), expected);
 
   ASSERT_TRUE(library.sort(kRankUID));

@@ -7,6 +7,7 @@
 #include "framework/text/text_field.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 
@@ -36,7 +37,7 @@ class CEngineSelectorDialog final : public CUI_Dialog {
   }
 
   void ListenForMessage(ZT_Message& message) override {
-    if (message.GetType() == kMessageType_Control && message.GetMessage() == kHelpButton) return ShowDialogHelp();
+    if (clickedItem(message) == kHelpButton) return ShowDialogHelp();
     CUI_Dialog::ListenForMessage(message);
   }
 

@@ -9,7 +9,6 @@
 #include "base/product/product_info.h"
 #include "base/security/passwords.h"
 #include "base/security/scrambler.h"
-#include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/network/user_info.h"
@@ -22,12 +21,10 @@ using namespace persist_key;
 
 constexpr int32_t kMaxPasswordBytes = 2047;
 
-int32_t scramblingKey() { return static_cast<int32_t>(CPrefs().getPrefInteger(kPasswordKeyPreference, 0)); }
-
 bool putPassword(IPack* pack, const CXString& password) {
   const std::string plain = password.toUtf8();
   const OwnedHandle scrambled = OwnedHandle::create();
-  return scrambled && uscEncryptText(scramblingKey(), plain.data(), static_cast<int32_t>(plain.size()), scrambled) &&
+  return scrambled && uscEncryptText(uscPasswordKey(), plain.data(), static_cast<int32_t>(plain.size()), scrambled) &&
          SUCCEEDED(pack->recPutBytes(kPassword, scrambled.data(), scrambled.size()));
 }
 
@@ -37,7 +34,7 @@ bool readPassword(IPack* pack, CXString* password) {
   const OwnedHandle scrambled = OwnedHandle::copyOf(bytes);
   std::string plain(bytes.size(), '\0');  // Scrambling never shortens a text.
   auto length = static_cast<int32_t>(plain.size());
-  if (!scrambled || !uscDecryptText(scramblingKey(), scrambled, plain.data(), &length)) return false;
+  if (!scrambled || !uscDecryptText(uscPasswordKey(), scrambled, plain.data(), &length)) return false;
   *password = std::string_view(plain).substr(0, std::min(length, kMaxPasswordBytes));
   return true;
 }

@@ -9,11 +9,11 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/catalog/choose_catalog_dialog.h"
 #include "model/collection/multi_catalog_collection.h"
-#include "model/server/modal_dialog.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/classes_error.h"
 #include "services/values/asset_xref_field.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

@@ -8,8 +8,8 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/values/pack.h"
-#include "model/heap/ref.h"
 #include "platform/com/com_object.h"
+#include "services/heap/ref.h"
 
 class CCatalogCollection;
 class CPictaraSession;

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "interfaces/assets/asset_action.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CAsset;
 class CPictaraSession;

@@ -6,7 +6,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_ref.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CAssetReference;
 class CPictaraSession;

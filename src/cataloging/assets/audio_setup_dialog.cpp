@@ -1,7 +1,7 @@
 #include "base/resources/module_resources.h"
 #include "cataloging/assets/audio_field.h"
 #include "framework/controls/combo_popup_menu.h"
-#include "model/server/modal_dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/text/cxstring.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CPictaraSession;
 struct CAppEnv;

@@ -4,7 +4,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/plugins/plug_in_module.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CAsset;
 class CMultiCatalogCollection;

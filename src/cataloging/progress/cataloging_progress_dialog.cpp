@@ -12,6 +12,7 @@
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/cataloging_error.h"
 #include "framework/app/application.h"
+#include "framework/app/event_pump.h"
 #include "framework/controls/progress_indicator.h"
 #include "framework/windows/desktop.h"
 #include "platform/gui/system_colors.h"
@@ -42,7 +43,6 @@ enum Item : int32_t {
 
 constexpr std::chrono::seconds kShowDelay{1};
 constexpr std::chrono::milliseconds kFieldTextPeriod{200};
-constexpr int kMaxPumpedEvents = 10;
 constexpr int16_t kBarSteps = 1000;
 constexpr int16_t kMaxHeight = 32000;
 constexpr int32_t kMinFieldValuesHeight = 12;
@@ -64,14 +64,6 @@ void destroy(CCatalogingProgressDialog* dialog) {
   if (!target) return;
   ZT_M_Commander::SwitchTarget(target);
   ZT_M_Commander::UpdateMenus();
-}
-
-void pumpEvents() {
-  static bool pumping = false;
-  ZT_Application* application = ZT_Application::Instance();
-  if (pumping || !application) return;
-  const ScopedValue inPump(pumping, true);
-  for (int step = 0; step < kMaxPumpedEvents && application->HandleNextEvent(false);) ++step;
 }
 
 /// In the corner of its owner, in which the user goes on working and keeps the keyboard. The dialogs of several

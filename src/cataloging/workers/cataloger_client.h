@@ -8,7 +8,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/database/server_databases.h"
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 class CCataloger;
 class CPictaraSession;

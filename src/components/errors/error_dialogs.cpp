@@ -8,6 +8,7 @@
 #include "components/component_error.h"
 #include "platform/system/atomic_file.h"
 #include "ui/dialogs/dialog_metrics.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/helpers/file_dialog.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
@@ -19,10 +20,6 @@ enum StringID : int32_t { kProposedFileName = 500, kFileTypes = 501, kSaveTitle 
 constexpr int32_t kColumnPadding = 15;
 
 const osFileSpec* thisModule() { return &GetModuleRsrcFile()->module; }
-
-bool isPressOf(const ZT_Message& message, int32_t button) {
-  return message.GetType() == kMessageType_Control && message.GetMessage() == button;
-}
 
 CXString fullTextOf(IOrvidErrorInfo* error, const CXString& context) {
   CXString text;
@@ -61,7 +58,7 @@ bool CSingleErrorDlg::InitDialog() {
 
 void CSingleErrorDlg::DoDialog(ZT_Message& message) {
   CUI_Dialog::DoDialog(message);
-  if (isPressOf(message, kDetailsButton)) CErrorDetailDlg(error_, GetWindow()).DoModalDialog();
+  if (clickedItem(message) == kDetailsButton) CErrorDetailDlg(error_, GetWindow()).DoModalDialog();
 }
 
 CErrorDetailDlg::CErrorDetailDlg(IOrvidErrorInfo* error, ZT_Window* parent)
@@ -113,8 +110,8 @@ bool CErrorListOutput::InitDialog() {
 
 void CErrorListOutput::DoDialog(ZT_Message& message) {
   CUI_Dialog::DoDialog(message);
-  if (isPressOf(message, kDetailsButton)) ShowSelectedError();
-  if (isPressOf(message, kSaveButton)) AskAndSave();
+  if (clickedItem(message) == kDetailsButton) ShowSelectedError();
+  if (clickedItem(message) == kSaveButton) AskAndSave();
 }
 
 void CErrorListOutput::ShowSelectedError() {

@@ -4,14 +4,12 @@
 #include "base/config/common_preferences.h"
 #include "base/config/config_keys.h"
 #include "base/error/error.h"
-#include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
-#include "base/thread/main_thread.h"
-#include "base/thread/thread_action.h"
 #include "components/network/tcp_protocol.h"
 #include "framework/text/text_field.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 
@@ -38,7 +36,7 @@ class CTCPSetupDialog final : public CUI_Dialog {
   void EnableButtons() override { EnableItem(kDialogOK, port().has_value()); }
 
   void ListenForMessage(ZT_Message& message) override {
-    const int32_t item = message.GetType() == kMessageType_Control ? message.GetMessage() : 0;
+    const int32_t item = clickedItem(message);
     if (item == kDefaultPortButton) return ShowPort(CCommonPreferences::getDefaultPort());
     // Return may follow the last digit before the button has been disabled.
     if (item != kDialogOK || port()) CUI_Dialog::ListenForMessage(message);
@@ -66,12 +64,10 @@ bool storePort(uint16_t port) {
 
 HRESULT CNetworkProtoTCP::showSetup() {
   std::optional<uint16_t> port;
-  const auto ask = [&port] {
-    if (!CUI_Dialog::CanAskUser()) return false;
+  whereWindowsAre([&port] {
+    if (!CUI_Dialog::CanAskUser()) return;
     CTCPSetupDialog dialog;
     if (dialog.DoModalDialog() == kDialogOK) port = dialog.port();
-    return port.has_value();
-  };
-  const bool confirmed = isMainThread() ? ask() : updGetProductHasUI() && callInMainThread(ask);
-  return toResult(confirmed && storePort(*port));
+  });
+  return toResult(port && storePort(*port));
 }

@@ -7,9 +7,9 @@
 #include "base/product/product_info.h"
 #include "base/thread/main_thread.h"
 #include "base/thread/thread_action.h"
-#include "base/util/scope_guard.h"
 #include "components/progress/progress_window.h"
 #include "framework/app/application.h"
+#include "framework/app/event_pump.h"
 
 namespace {
 
@@ -18,16 +18,6 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::seconds kShowDelay{1};
 /// Faster than this nobody can read, and drawing would slow the operation down.
 constexpr std::chrono::milliseconds kUpdatePeriod{30};
-constexpr int kMaxPumpedSteps = 10;
-
-/// The events may report progress themselves, which must not pump again.
-void pumpEvents() {
-  static bool pumping = false;
-  ZT_Application* application = ZT_Application::Instance();
-  if (pumping || !application) return;
-  const ScopedValue inPump(pumping, true);
-  for (int step = 0; step < kMaxPumpedSteps && application->HandleNextEvent(false);) ++step;
-}
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "framework/controls/progress_indicator.h"
 #include "framework/windows/desktop.h"
 #include "ui/dialogs/controls.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 
@@ -59,7 +60,7 @@ void CProgDlog::ChangeText(int32_t item, const CXString& text) {
 }
 
 void CProgDlog::ListenForMessage(ZT_Message& message) {
-  if (message.GetType() == kMessageType_Control && message.GetMessage() == kDialogCancel) Cancel();
+  if (clickedItem(message) == kDialogCancel) Cancel();
 }
 
 bool CProgDlog::OKToCloseDialog() {

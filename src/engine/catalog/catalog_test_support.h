@@ -126,19 +126,6 @@ inline void fill(const TestCatalog& catalog, int32_t records = 60) {
   ASSERT_OK(catalog->setCatalogProperties(properties));
 }
 
-class CancelledProgress final : public ComObject<IProgress> {
- public:
-  HRESULT init(const CXString*, bool, bool) override { return S_OK; }
-  HRESULT setMaximum(int32_t) override { return S_OK; }
-  HRESULT setText(const CXString&) override { return S_OK; }
-  HRESULT setValue(int32_t) override { return S_OK; }
-  HRESULT addValue(int32_t) override { return S_OK; }
-  HRESULT isCancelled(bool* cancelled) override {
-    *cancelled = true;
-    return S_OK;
-  }
-};
-
 /// Writes down a catalog's events.
 class Listener final : public ComObject<INotifyDBProperties, INotifyDBCategories, INotifyClosing> {
  public:

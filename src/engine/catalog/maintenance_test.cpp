@@ -5,6 +5,7 @@
 #include "engine/catalog/catalog_test_support.h"
 #include "interfaces/database/id_pair_table.h"
 #include "platform/system/file_system.h"
+#include "tests/support/silent_progress.h"
 
 namespace catalog_test {
 namespace {
@@ -57,7 +58,7 @@ TEST_F(Maintenance, CopyBackupCompactionAndRepairEqualTheirSource) {
 TEST_F(Maintenance, ACancelLeavesEveryFileAsItWas) {
   writeTestFile(target, "the only good backup");
   const auto files = platform::listFolder(catalog.folder().path());
-  const auto progress = makeObject<CancelledProgress>();
+  const auto progress = cancelledProgress();
   bool cancelled = false;
   EXPECT_OK(makeObject<CCommonDatabase>()->copyFrom(catalog.get(), newFileRef(target), progress, &cancelled));
   EXPECT_TRUE(cancelled);

@@ -3,6 +3,7 @@
 #include "engine/collection/collection_test_support.h"
 #include "interfaces/database/db_notifications.h"
 #include "interfaces/database/record_browser.h"
+#include "tests/support/silent_progress.h"
 
 using namespace query_testing;
 
@@ -132,8 +133,7 @@ TEST_F(Collection, CancelledBatchKeepsAndAnnouncesWhatItAdded) {
   ASSERT_OK(all_->findByQuery(where(kSize, kLess, 0)));
   const auto listener = Replayer::of(all_);
   int32_t added = 0;
-  EXPECT_FAILS(all_->addRecordsWithProgress(ids.data(), 600, &added, makeObject<catalog_test::CancelledProgress>()),
-               Error::kUserCancel);
+  EXPECT_FAILS(all_->addRecordsWithProgress(ids.data(), 600, &added, cancelledProgress()), Error::kUserCancel);
   EXPECT_EQ(added, 500);
   EXPECT_EQ(listener->order.size(), 500u);
 }

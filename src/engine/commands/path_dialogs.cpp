@@ -3,7 +3,7 @@
 #include "base/settings/prefs.h"
 #include "engine/commands/commands_error.h"
 #include "engine/commands/db_selector.h"
-#include "engine/trim_string.h"
+#include "engine/commands/trim_string.h"
 #include "framework/text/text_field.h"
 #include "services/databases/process_databases.h"
 #include "ui/dialogs/dialog.h"

@@ -6,6 +6,7 @@
 #include "engine/commands/commands_error.h"
 #include "interfaces/database/qor_db.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 
@@ -55,7 +56,7 @@ class CQorPropertiesDialog final : public CUI_Dialog {
   }
 
   void ListenForMessage(ZT_Message& message) override {
-    if (message.GetType() == kMessageType_Control && message.GetMessage() == kHelpButton) return ShowDialogHelp();
+    if (clickedItem(message) == kHelpButton) return ShowDialogHelp();
     CUI_Dialog::ListenForMessage(message);
   }
 

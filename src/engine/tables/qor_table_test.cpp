@@ -5,6 +5,7 @@
 
 #include "base/language/language.h"
 #include "engine/tables/table_test_support.h"
+#include "tests/support/silent_progress.h"
 
 namespace table_testing {
 namespace {
@@ -176,7 +177,7 @@ TEST_F(RecordTable, AnIndexIsNeverLeftPartlyBuilt) {
   IDs ids;
   for (const auto* notes : {u"d", u"c", u"b"}) ids.push_back(add(assets(), record(kNotes, CXString(notes))));
   ASSERT_OK(assets().setFieldIndexKind(kNotes, index_bits::kWholeValue));
-  ASSERT_OK(assets().buildFieldIndexNoFlag(kNotes, makeObject<Progress>([] { return true; }), true));
+  ASSERT_OK(assets().buildFieldIndexNoFlag(kNotes, cancelledProgress(), true));
   catalog_.reopen();
   CInterfacePtr<ISortedIndex> index;
   EXPECT_FAILS(assets().getFieldIndex(kNotes, index.out()), TableError::kFieldNotIndexed);
@@ -203,7 +204,7 @@ TEST_F(RecordTable, ALanguageThatReturnsToTheSortListMissesNoRecord) {
 TEST_F(RecordTable, WritesDuringAnIndexBuildReachTheNewIndex) {
   IDs ids;
   for (const auto* notes : {u"d", u"c", u"b"}) ids.push_back(add(assets(), record(kNotes, CXString(notes))));
-  const auto meddler = makeObject<Progress>([&] {
+  const auto meddler = makeObject<SilentProgress>([&] {
     if (ids.size() > 3) return false;
     assets().updateRecord(ids[0], record(kNotes, CXString(u"a")));
     assets().deleteRecord(ids[1]);
@@ -218,7 +219,7 @@ TEST_F(RecordTable, WritesDuringAnIndexBuildReachTheNewIndex) {
 
 TEST_F(RecordTable, ARebuildKeepsOthersOutAndACancelledOneCallsForRepair) {
   const IDs ids = {add(assets(), record(kSize, 1)), add(assets(), record(kSize, 2))};
-  const auto canceller = makeObject<Progress>([&] {
+  const auto canceller = makeObject<SilentProgress>([&] {
     CInterfacePtr<IRecord> loaded;
     EXPECT_FAILS(assets().getRecord(ids[0], nullptr, loaded.out()), TableError::kRecordsBeingChecked);
     EXPECT_OK(assets().copyAllRecordIDs(newIDList()));

@@ -178,23 +178,4 @@ inline IDs sortedBy(CQorTable& table, int32_t field) {
 
 inline IDs allIDs(CQorTable& table) { return idsOf(static_cast<IIDList*>(&table)); }
 
-/// Asks `cancels`, which may also act on the table, at every look.
-class Progress final : public ComObject<IProgress> {
- public:
-  explicit Progress(std::function<bool()> cancels) : cancels_(std::move(cancels)) {}
-
-  HRESULT init(const CXString*, bool, bool) override { return S_OK; }
-  HRESULT setMaximum(int32_t) override { return S_OK; }
-  HRESULT setText(const CXString&) override { return S_OK; }
-  HRESULT setValue(int32_t) override { return S_OK; }
-  HRESULT addValue(int32_t) override { return S_OK; }
-  HRESULT isCancelled(bool* cancelled) override {
-    *cancelled = cancels_();
-    return S_OK;
-  }
-
- private:
-  std::function<bool()> cancels_;
-};
-
 }  // namespace table_testing

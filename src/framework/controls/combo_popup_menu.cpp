@@ -63,7 +63,9 @@ int16_t ZT_ComboPopupMenu::CountItemsInMenu() const {
 
 int32_t ZT_ComboPopupMenu::FindSortedPosition(const CXString& text) const {
   const auto indexes = std::views::iota(0, Combo().count());
-  const auto comesFirst = [&](int32_t index) { return Combo().textAt(index).compareTo(text, kCompareIgnoreCase) <= 0; };
+  const auto comesFirst = [&](int32_t index) {
+    return CXString(Combo().textAt(index)).compareTo(text, kCompareIgnoreCase) <= 0;
+  };
   return static_cast<int32_t>(std::ranges::partition_point(indexes, comesFirst) - indexes.begin());
 }
 
@@ -92,7 +94,7 @@ void ZT_ComboPopupMenu::SetMenuItemText_Unicode(int16_t entry, const CXString& t
 
 int16_t ZT_ComboPopupMenu::FindMenuItem_Unicode(const CXString& text) const {
   for (int16_t index = 0; index < CountItemsInMenu(); ++index) {
-    if (Combo().textAt(index).equals(text, kCompareIgnoreCase)) return index + 1;
+    if (CXString(Combo().textAt(index)).equals(text, kCompareIgnoreCase)) return index + 1;
   }
   return kNotFound;
 }

@@ -18,9 +18,9 @@ std::vector<CXString> split(const CXString& text, char16_t separator) {
   return parts;
 }
 
-std::vector<gui::FileType> fileTypesOf(const CXString& filter) {
+std::vector<FileType> fileTypesOf(const CXString& filter) {
   const std::vector<CXString> parts = split(filter, u'|');
-  std::vector<gui::FileType> types;
+  std::vector<FileType> types;
   for (size_t i = 0; i + 1 < parts.size() && !parts[i].isEmpty(); i += 2) {
     types.push_back({parts[i], split(parts[i + 1], u';')});
   }
@@ -28,7 +28,7 @@ std::vector<gui::FileType> fileTypesOf(const CXString& filter) {
 }
 
 /// Floating windows must not come in front of the dialog.
-gui::FileAnswer askModally(gui::FileRequest request, ZT_Window* owner) {
+FileAnswer askModally(FileRequest request, ZT_Window* owner) {
   ZT_Desktop& desktop = *ZT_Desktop::Instance();
   desktop.ActivateFloatingWindows(false);
   const ScopeGuard restore([&desktop, wereDisabled = desktop.GetDisableFloaters()] {
@@ -37,7 +37,7 @@ gui::FileAnswer askModally(gui::FileRequest request, ZT_Window* owner) {
   });
   desktop.DisableFloaters(true);
   request.owner = owner ? owner->GetPlatformWindow() : nullptr;
-  return gui::askForFiles(request);
+  return askForFiles(request);
 }
 
 }  // namespace
@@ -47,12 +47,12 @@ void ZT_FileDialog::SetChoice(std::vector<CXString> labels, int32_t chosen) {
   choice_ = chosen;
 }
 
-std::vector<CXString> ZT_FileDialog::Ask(gui::FileRequest request, ZT_Window* owner, const CXString& filter) {
+std::vector<CXString> ZT_FileDialog::Ask(FileRequest request, ZT_Window* owner, const CXString& filter) {
   request.folder = defaultLocation_.GetFullPath();
   request.types = fileTypesOf(filter);
   request.choices = choiceLabels_;
   request.choice = choice_;
-  gui::FileAnswer answer = askModally(std::move(request), owner);
+  FileAnswer answer = askModally(std::move(request), owner);
   choice_ = answer.choice;
   return std::move(answer.paths);
 }
@@ -60,8 +60,7 @@ std::vector<CXString> ZT_FileDialog::Ask(gui::FileRequest request, ZT_Window* ow
 bool ZT_SelectFile_Dialog::AskForFile(const CXString& prompt, ZT_Window* owner, const CXString& defaultExtension,
                                       uint32_t flags, const CXString& filter) {
   ClearFileSpecList();
-  const auto kind =
-      flags & kFileDialog_AllowMultiSelect ? gui::FileRequestKind::kOpenMany : gui::FileRequestKind::kOpen;
+  const auto kind = flags & kFileDialog_AllowMultiSelect ? FileRequestKind::kOpenMany : FileRequestKind::kOpen;
   for (const CXString& path :
        Ask({.kind = kind, .title = prompt, .defaultExtension = defaultExtension}, owner, filter)) {
     AddFileSpec(ZT_FileSpec(path));
@@ -73,7 +72,7 @@ bool ZT_FileSaveAs_Dialog::AskForFileName(const CXString& prompt, const CXString
                                           ZT_Document* document, ZT_Window* owner, const CXString& defaultExtension,
                                           uint32_t flags, const CXString& filter) {
   document_ = document;
-  const std::vector<CXString> paths = Ask({.kind = gui::FileRequestKind::kSave,
+  const std::vector<CXString> paths = Ask({.kind = FileRequestKind::kSave,
                                            .title = prompt,
                                            .name = defaultName,
                                            .defaultExtension = defaultExtension,
@@ -87,7 +86,7 @@ bool ZT_FileSaveAs_Dialog::AskForFileName(const CXString& prompt, const CXString
 
 bool ZT_SelectDirectory_Dialog::SelectDirectory(ZT_FileSpec& folder, const CXString& prompt, ZT_Window* owner) {
   const CXString start = folder.IsValid() ? folder.GetFullPath() : CXString(platform::currentFolder().value_or(""));
-  const auto answer = askModally({.kind = gui::FileRequestKind::kFolder, .title = prompt, .folder = start}, owner);
+  const auto answer = askModally({.kind = FileRequestKind::kFolder, .title = prompt, .folder = start}, owner);
   if (!answer.paths.empty()) folder.WrapSpec(answer.paths.front(), true);
   return !answer.paths.empty();
 }

@@ -5,8 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "framework/files/file_request.h"
 #include "framework/files/file_spec.h"
-#include "platform/gui/file_dialog.h"
 
 class ZT_Document;
 class ZT_Window;
@@ -27,7 +27,7 @@ class ZT_FileDialog {
   int32_t GetChoice() const { return choice_; }
 
  protected:
-  std::vector<CXString> Ask(gui::FileRequest request, ZT_Window* owner, const CXString& filter);
+  std::vector<CXString> Ask(FileRequest request, ZT_Window* owner, const CXString& filter);
 
  private:
   ZT_FileSpec defaultLocation_;

@@ -1,8 +1,8 @@
 #include "framework/files/file_system.h"
 
 #include "framework/core/utilities.h"
+#include "framework/files/file_request.h"
 #include "framework/files/volume.h"
-#include "platform/gui/file_dialog.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 
@@ -61,11 +61,11 @@ uint32_t ZT_FileSystem::GetFileType(const ZT_FileSpec& file) {
 }
 
 gui::Image ZT_FileSystem::GetLargeIcon_Win(const ZT_FileSpec& file) {
-  return gui::fileIcon(file.GetFullPath(), kLargeIconEdge);
+  return fileIcon(file.GetFullPath(), kLargeIconEdge);
 }
 
 gui::Image ZT_FileSystem::GetSmallIcon_Win(const ZT_FileSpec& file) {
-  return gui::fileIcon(file.GetFullPath(), kSmallIconEdge);
+  return fileIcon(file.GetFullPath(), kSmallIconEdge);
 }
 
 int16_t ZT_FileSystem::ShortToLongPath(const char* path, std::string* destination) {

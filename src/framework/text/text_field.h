@@ -42,7 +42,7 @@ class ZT_TextField_SingleLine : public ZT_View,
   ~ZT_TextField_SingleLine() override;
 
   // ---- Reading
-  virtual std::string GetTextAsString() const { return Editor().text().toUtf8(); }
+  virtual std::string GetTextAsString() const { return CXString(Editor().text()).toUtf8(); }
   virtual CXString GetTextAsString_Unicode() const { return Editor().text(); }
   /// With a terminating zero.
   std::unique_ptr<ZT_HandleBlock> GetText() const;

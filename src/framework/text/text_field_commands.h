@@ -2,6 +2,7 @@
 // Main thread only.
 #pragma once
 
+#include "base/text/cxstring.h"
 #include "framework/undo/command.h"
 #include "platform/gui/text_widget.h"
 

@@ -38,7 +38,7 @@ gui::Result ZT_TextField_SingleLine::HandleWinProcMessage(const gui::Message& me
 gui::Result ZT_TextField_SingleLine::OnKeyMessage(const gui::Message& message) {
   const int32_t command = ZT_EditCommandOf(gui::editActionOf(message));
   if (command == kCmd_Clear && handleUndo_ && !HasSelection() && IsEditable()) {
-    const CXString rest = Editor().text().substring(GetSelection().end, 2);
+    const CXString rest = CXString(Editor().text()).substring(GetSelection().end, 2);
     const bool isPair = rest.length() == 2 && rest[1] >= u'\xDC00' && rest[1] <= u'\xDFFF';
     Editor().select({GetSelection().end, GetSelection().end + (isPair ? 2 : 1)});
   }

@@ -7,10 +7,10 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/catalog.h"
-#include "model/heap/identity.h"
-#include "model/heap/object_heap.h"
-#include "model/heap/shared_ref.h"
-#include "model/heap/weak_ref.h"
+#include "services/heap/identity.h"
+#include "services/heap/object_heap.h"
+#include "services/heap/shared_ref.h"
+#include "services/heap/weak_ref.h"
 
 class CAssetReference;
 class CCatalogCollection;

@@ -2,7 +2,7 @@
 // empty on failure.
 #pragma once
 
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 class CCatalogCollection;
 class CPictaraSession;

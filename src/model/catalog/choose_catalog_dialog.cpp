@@ -8,11 +8,11 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/users/permission_names.h"
 #include "model/collection/multi_catalog_collection.h"
-#include "model/server/modal_dialog.h"
 #include "model/session/pictara_session.h"
 #include "services/preferences/options_generation.h"
 #include "services/preferences/preferences.h"
 #include "services/users/user_context.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 

@@ -9,7 +9,7 @@
 #include "base/containers/sparse_array.h"
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class AllowedSets;
 class CCatalogCollection;

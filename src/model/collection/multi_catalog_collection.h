@@ -14,7 +14,7 @@
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CApplicationPreferences;
 class CAsset;

@@ -6,7 +6,7 @@
 #include <memory>
 
 #include "model/fields/layout_table.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CCatalog;
 class CPictaraSession;

@@ -6,9 +6,9 @@
 #include <span>
 
 #include "base/thread/locks.h"
-#include "model/heap/object_heap.h"
 #include "model/record/field_owner.h"
 #include "model/record/field_value.h"
+#include "services/heap/object_heap.h"
 
 class CFieldDefinition;
 

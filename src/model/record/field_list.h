@@ -8,7 +8,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CCatalog;
 class CFieldListEntry;

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "interfaces/catalog/table_layout.h"
-#include "model/heap/ref.h"
 #include "model/record/change_watch.h"
+#include "services/heap/ref.h"
 
 class CCatalogCollection;
 class CPictaraSession;

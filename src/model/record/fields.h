@@ -4,8 +4,8 @@
 
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
-#include "model/heap/object_heap.h"
 #include "model/record/field_owner.h"
+#include "services/heap/object_heap.h"
 
 class CField;
 

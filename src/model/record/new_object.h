@@ -3,8 +3,8 @@
 
 #include <utility>
 
-#include "model/heap/ref.h"
 #include "platform/com/com_object.h"
+#include "services/heap/ref.h"
 
 /// `*result` is null when `initialize` fails.
 template <class T, class... Arguments>

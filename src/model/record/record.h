@@ -9,8 +9,8 @@
 
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
-#include "model/heap/object_heap.h"
 #include "model/record/change_watch.h"
+#include "services/heap/object_heap.h"
 
 struct CAppEnv;
 class CAsset;

@@ -8,7 +8,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CAsset;
 class CCatalogCollection;

@@ -2,9 +2,9 @@
 // thread that brings the news.
 #pragma once
 
-#include "model/heap/object_heap.h"
-#include "model/heap/shared_ref.h"
-#include "model/heap/weak_ref.h"
+#include "services/heap/object_heap.h"
+#include "services/heap/shared_ref.h"
+#include "services/heap/weak_ref.h"
 #include "services/sinks/server_sinks.h"
 
 class CServer;

@@ -6,9 +6,9 @@
 #include "base/security/scrambler.h"
 #include "base/settings/prefs.h"
 #include "framework/controls/combo_popup_menu.h"
-#include "model/server/modal_dialog.h"
-#include "model/server/remote_address_popup.h"
 #include "model/session/pictara.h"
+#include "services/network/remote_address_popup.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

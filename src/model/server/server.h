@@ -6,8 +6,8 @@
 
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
-#include "model/heap/identity.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/identity.h"
+#include "services/heap/object_heap.h"
 
 class CCatalogCollection;
 class CMultiCatalogCollection;

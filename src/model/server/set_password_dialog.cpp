@@ -1,8 +1,8 @@
 #include "model/server/set_password_dialog.h"
 
 #include "base/resources/module_resources.h"
-#include "model/server/modal_dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

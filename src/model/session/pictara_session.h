@@ -12,9 +12,9 @@
 #include "base/memory/handle.h"
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
-#include "model/heap/object_heap.h"
-#include "model/heap/shared_ref.h"
-#include "model/heap/weak_ref.h"
+#include "services/heap/object_heap.h"
+#include "services/heap/shared_ref.h"
+#include "services/heap/weak_ref.h"
 
 class CCatalogCollection;
 class CCatalogingOptions;

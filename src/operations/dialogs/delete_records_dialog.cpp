@@ -4,8 +4,8 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "model/record/record_list.h"
-#include "model/server/modal_dialog.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

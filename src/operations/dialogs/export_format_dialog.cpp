@@ -1,6 +1,6 @@
 #include "operations/dialogs/export_format_dialog.h"
 
-#include "model/server/modal_dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

@@ -2,7 +2,7 @@
 
 #include "base/error/error.h"
 #include "framework/windows/window.h"
-#include "model/server/modal_dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_view.h"
 
 namespace {

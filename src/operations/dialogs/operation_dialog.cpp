@@ -1,7 +1,7 @@
 #include "operations/dialogs/operation_dialog.h"
 
 #include "base/resources/module_resources.h"
-#include "model/server/modal_dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 

@@ -2,13 +2,13 @@
 
 #include "framework/controls/combo_popup_menu.h"
 #include "framework/windows/window.h"
-#include "model/server/modal_dialog.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/preferences.h"
 #include "services/preferences/setting_list.h"
 #include "services/sets/asset_actions.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 

@@ -7,9 +7,9 @@
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
-#include "model/server/modal_dialog.h"
 #include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/images/image_well.h"
 #include "ui/list/list_view.h"
 

@@ -11,12 +11,12 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/fields/common_fields.h"
-#include "model/layout/super_layout.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/exchange/export_format.h"
 #include "operations/exchange/field_values.h"
 #include "operations/exchange/import.h"
 #include "operations/operations_error.h"
+#include "services/layout/super_layout.h"
 
 using namespace export_format;
 

@@ -4,13 +4,13 @@
 #include "base/error/error.h"
 #include "base/product/product_info.h"
 #include "interfaces/values/data_stream.h"
-#include "model/layout/super_layout.h"
 #include "operations/dialogs/export_format_dialog.h"
 #include "operations/exchange/export.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/com/com_object.h"
 #include "platform/system/atomic_file.h"
+#include "services/layout/super_layout.h"
 
 namespace {
 

@@ -10,9 +10,9 @@
 #include "framework/tooltips/tool_tip_attachment.h"
 #include "framework/windows/window.h"
 #include "interfaces/database/server_databases.h"
-#include "model/server/modal_dialog.h"
 #include "model/server/server.h"
 #include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 
 namespace {

@@ -104,8 +104,8 @@ void ComboWidget::changeEntries(const std::function<void(QComboBox&)>& change) {
 
 int32_t ComboWidget::count() const { return box() ? box()->count() : 0; }
 
-void ComboWidget::insert(int32_t index, const CXString& text) {
-  if (index >= 0 && index <= count()) changeEntries([&](QComboBox& box) { box.insertItem(index, toQt(text.view())); });
+void ComboWidget::insert(int32_t index, std::u16string_view text) {
+  if (index >= 0 && index <= count()) changeEntries([&](QComboBox& box) { box.insertItem(index, toQt(text)); });
 }
 
 void ComboWidget::insertSeparator(int32_t index) {
@@ -118,12 +118,12 @@ void ComboWidget::remove(int32_t index) {
 
 void ComboWidget::clear() { changeEntries(&QComboBox::clear); }
 
-CXString ComboWidget::textAt(int32_t index) const {
+std::u16string ComboWidget::textAt(int32_t index) const {
   return box() ? box()->itemText(index).toStdU16String() : std::u16string();
 }
 
-void ComboWidget::setTextAt(int32_t index, const CXString& text) {
-  changeEntries([&](QComboBox& box) { box.setItemText(index, toQt(text.view())); });
+void ComboWidget::setTextAt(int32_t index, std::u16string_view text) {
+  changeEntries([&](QComboBox& box) { box.setItemText(index, toQt(text)); });
 }
 
 intptr_t ComboWidget::dataAt(int32_t index) const { return box() ? box()->itemData(index).toLongLong() : 0; }
@@ -138,10 +138,10 @@ void ComboWidget::setCurrent(int32_t index) {
   if (box()) box()->setCurrentIndex(index);
 }
 
-CXString ComboWidget::text() const { return box() ? box()->currentText().toStdU16String() : std::u16string(); }
+std::u16string ComboWidget::text() const { return box() ? box()->currentText().toStdU16String() : std::u16string(); }
 
-void ComboWidget::setEditText(const CXString& text) {
-  if (box()) box()->setEditText(toQt(text.view()));
+void ComboWidget::setEditText(std::u16string_view text) {
+  if (box()) box()->setEditText(toQt(text));
 }
 
 bool ComboWidget::canUndo() const { return box() && box()->lineEdit() && box()->lineEdit()->isUndoAvailable(); }

@@ -22,20 +22,20 @@ class ComboWidget final : public Widget {
   ComboWidget(Widget* parent, ComboKind kind);
 
   int32_t count() const;
-  void insert(int32_t index, const CXString& text);
+  void insert(int32_t index, std::u16string_view text);
   void insertSeparator(int32_t index);
   void remove(int32_t index);
   void clear();
-  CXString textAt(int32_t index) const;
-  void setTextAt(int32_t index, const CXString& text);
+  std::u16string textAt(int32_t index) const;
+  void setTextAt(int32_t index, std::u16string_view text);
   intptr_t dataAt(int32_t index) const;
   void setDataAt(int32_t index, intptr_t data);
 
   int32_t current() const;
   /// Any index outside the list chooses nothing.
   void setCurrent(int32_t index);
-  CXString text() const;
-  void setEditText(const CXString& text);
+  std::u16string text() const;
+  void setEditText(std::u16string_view text);
   /// These two do nothing without a text field.
   void edit(EditAction action);
   bool canUndo() const;

@@ -1,14 +1,13 @@
 // Text between the system, whose line break is CR, and Qt's editors. For source files that use Qt themselves.
 #pragma once
 
-#include "base/text/cxstring.h"
 #include "platform/gui/qt_conversions.h"
 
 namespace gui {
 
 inline QString toQtText(std::u16string_view text) { return toQt(text).replace("\r\n", "\n").replace('\r', '\n'); }
 
-inline CXString fromQtText(QString text) {
+inline std::u16string fromQtText(QString text) {
   text.replace("\r\n", "\r");
   for (QChar& unit : text) {
     if (unit == '\n' || unit == QChar::ParagraphSeparator || unit == QChar::LineSeparator) unit = QChar('\r');

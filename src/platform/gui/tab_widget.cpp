@@ -77,10 +77,10 @@ TabWidget::TabWidget() : Widget(Frame::make(), nullptr) {
 
 TabWidget::Row* TabWidget::row() const { return native() ? static_cast<Frame*>(native())->row : nullptr; }
 
-void TabWidget::insert(int32_t index, const CXString& title) {
+void TabWidget::insert(int32_t index, std::u16string_view title) {
   if (!row()) return;
   const QSignalBlocker quiet(row());
-  row()->insertTab(index, toQt(title.view()));
+  row()->insertTab(index, toQt(title));
   if (index <= current_) ++current_;
 }
 
@@ -91,12 +91,12 @@ void TabWidget::remove(int32_t index) {
   if (index <= current_) current_ = index == current_ ? kNone : current_ - 1;
 }
 
-CXString TabWidget::titleAt(int32_t index) const {
+std::u16string TabWidget::titleAt(int32_t index) const {
   return row() ? row()->tabText(index).toStdU16String() : std::u16string();
 }
 
-void TabWidget::setTitleAt(int32_t index, const CXString& title) {
-  if (row()) row()->setTabText(index, toQt(title.view()));
+void TabWidget::setTitleAt(int32_t index, std::u16string_view title) {
+  if (row()) row()->setTabText(index, toQt(title));
 }
 
 void TabWidget::setCurrent(int32_t index) {

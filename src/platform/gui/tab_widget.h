@@ -2,7 +2,9 @@
 // handler gets kNotify with kSelectionChanged. Main thread only.
 #pragma once
 
-#include "base/text/cxstring.h"
+#include <string>
+#include <string_view>
+
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -13,11 +15,11 @@ class TabWidget final : public Widget {
 
   TabWidget();
 
-  void insert(int32_t index, const CXString& title);
+  void insert(int32_t index, std::u16string_view title);
   /// Removing the current tab leaves none current.
   void remove(int32_t index);
-  CXString titleAt(int32_t index) const;
-  void setTitleAt(int32_t index, const CXString& title);
+  std::u16string titleAt(int32_t index) const;
+  void setTitleAt(int32_t index, std::u16string_view title);
   int32_t current() const { return current_; }
   /// Also scrolls the tab into sight.
   void setCurrent(int32_t index);

@@ -7,9 +7,9 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QScopedValueRollback>
 #include <QTextBlock>
 
-#include "base/util/scope_guard.h"
 #include "platform/gui/application.h"
 #include "platform/gui/qt_text.h"
 
@@ -36,7 +36,7 @@ class BasicTextWidget : public TextWidget {
   template <class Change>
   void change(Change apply) {
     if (!editor()) return;
-    const ScopedValue quiet(changing_, true);
+    const QScopedValueRollback quiet(changing_, true);
     std::invoke(apply, *editor());
   }
 
@@ -63,17 +63,17 @@ class LineWidget final : public BasicTextWidget<QLineEdit> {
     reportEditsOn(&QLineEdit::textEdited);
   }
 
-  CXString text() const override { return editor() ? fromQtText(editor()->text()) : CXString(); }
+  std::u16string text() const override { return editor() ? fromQtText(editor()->text()) : std::u16string(); }
   int32_t length() const override { return editor() ? static_cast<int32_t>(editor()->text().size()) : 0; }
   bool canUndo() const override { return editor() && editor()->isUndoAvailable(); }
   bool canRedo() const override { return editor() && editor()->isRedoAvailable(); }
   void deleteBackwards() override { change(&QLineEdit::backspace); }
 
-  void setPrompt(const CXString& prompt) override {
+  void setPrompt(std::u16string_view prompt) override {
     change([&](QLineEdit& line) { line.setPlaceholderText(toQtText(prompt)); });
   }
 
-  void setText(const CXString& text) override {
+  void setText(std::u16string_view text) override {
     change([&](QLineEdit& line) {
       // Qt would cut a longer text silently.
       line.setMaxLength(std::max<int32_t>(maxLength_, text.length()));
@@ -101,7 +101,7 @@ class LineWidget final : public BasicTextWidget<QLineEdit> {
     });
   }
 
-  void replaceSelection(const CXString& text) override {
+  void replaceSelection(std::u16string_view text) override {
     change([&](QLineEdit& line) { line.insert(toQtText(text)); });
   }
 
@@ -135,12 +135,14 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
   }
 
   // The raw text keeps no-break spaces as they are.
-  CXString text() const override { return editor() ? fromQtText(editor()->document()->toRawText()) : CXString(); }
+  std::u16string text() const override {
+    return editor() ? fromQtText(editor()->document()->toRawText()) : std::u16string();
+  }
   int32_t length() const override { return editor() ? editor()->document()->characterCount() - 1 : 0; }
   bool canUndo() const override { return editor() && editor()->document()->isUndoAvailable(); }
   bool canRedo() const override { return editor() && editor()->document()->isRedoAvailable(); }
 
-  void setText(const CXString& text) override {
+  void setText(std::u16string_view text) override {
     change([&](QPlainTextEdit& page) { page.setPlainText(toQtText(text)); });
   }
 
@@ -162,7 +164,7 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
     });
   }
 
-  void replaceSelection(const CXString& text) override {
+  void replaceSelection(std::u16string_view text) override {
     change([&](QPlainTextEdit& page) {
       page.insertPlainText(toQtText(text));
       page.ensureCursorVisible();
@@ -187,7 +189,7 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
     return starts;
   }
 
-  void setPrompt(const CXString& prompt) override {
+  void setPrompt(std::u16string_view prompt) override {
     if (editor()) editor()->setPlaceholderText(toQtText(prompt));
   }
   void showVerticalScrollBar(bool show) override {
@@ -221,12 +223,12 @@ std::optional<EditAction> editActionOf(const Message& message) {
   return std::nullopt;
 }
 
-CXString clipboardText() {
+std::u16string clipboardText() {
   ensureApplication();
   return fromQtText(QApplication::clipboard()->text());
 }
 
-void setClipboardText(const CXString& text) {
+void setClipboardText(std::u16string_view text) {
   ensureApplication();
   QApplication::clipboard()->setText(toQtText(text));
 }

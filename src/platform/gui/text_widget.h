@@ -7,9 +7,10 @@
 
 #include <memory>
 #include <optional>
+#include <string>
+#include <string_view>
 #include <vector>
 
-#include "base/text/cxstring.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -36,21 +37,21 @@ enum class EditAction { kUndo, kRedo, kCut, kCopy, kPaste, kDelete, kSelectAll }
 /// What the key of a message means on this desktop.
 std::optional<EditAction> editActionOf(const Message& message);
 /// With each line break as one CR.
-CXString clipboardText();
-void setClipboardText(const CXString& text);
+std::u16string clipboardText();
+void setClipboardText(std::u16string_view text);
 
 class TextWidget : public Widget {
  public:
   static std::unique_ptr<TextWidget> make(const TextWidgetOptions& options);
 
-  virtual CXString text() const = 0;
+  virtual std::u16string text() const = 0;
   virtual int32_t length() const = 0;
   /// Puts the caret at the start and forgets what could be undone.
-  virtual void setText(const CXString& text) = 0;
+  virtual void setText(std::u16string_view text) = 0;
   virtual TextRange selection() const = 0;
   /// The caret goes to the range's end.
   virtual void select(TextRange range) = 0;
-  virtual void replaceSelection(const CXString& text) = 0;
+  virtual void replaceSelection(std::u16string_view text) = 0;
   /// The selection, or else the character before the caret.
   virtual void deleteBackwards() = 0;
   virtual void copy() = 0;
@@ -65,7 +66,7 @@ class TextWidget : public Widget {
   /// Where each line starts as it is shown; there is always one.
   virtual std::vector<int32_t> lineStarts() const { return {0}; }
   /// What an empty line shows in grey.
-  virtual void setPrompt(const CXString& /*prompt*/) {}
+  virtual void setPrompt(std::u16string_view /*prompt*/) {}
   virtual void showVerticalScrollBar(bool /*show*/) {}
   int32_t lineHeight() const;
 

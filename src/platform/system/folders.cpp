@@ -34,7 +34,6 @@ std::string homeFolder() {
 std::string configHome() { return userFolder("XDG_CONFIG_HOME", ".config"); }
 std::string dataHome() { return userFolder("XDG_DATA_HOME", ".local/share"); }
 std::string cacheHome() { return userFolder("XDG_CACHE_HOME", ".cache"); }
-std::string stateHome() { return userFolder("XDG_STATE_HOME", ".local/state"); }
 std::string temporaryFolder() { return folderFromVariable("TMPDIR").value_or("/tmp"); }
 
 const std::string& executablePath() {

@@ -10,7 +10,6 @@ std::string homeFolder();
 std::string configHome();
 std::string dataHome();
 std::string cacheHome();
-std::string stateHome();
 /// $TMPDIR, else /tmp.
 std::string temporaryFolder();
 

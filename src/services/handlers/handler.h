@@ -5,7 +5,7 @@
 #include <mutex>
 
 #include "base/text/cxstring.h"
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 struct IPack;
 

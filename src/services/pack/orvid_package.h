@@ -6,7 +6,7 @@
 
 #include "base/pack/pack.h"
 #include "base/text/cxstring.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 struct IPack;
 

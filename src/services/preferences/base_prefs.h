@@ -5,7 +5,7 @@
 #pragma once
 
 #include "interfaces/options/options_mgr.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 #include "services/preferences/pack_lookup.h"
 #include "services/preferences/session_ref.h"
 

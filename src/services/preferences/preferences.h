@@ -4,8 +4,8 @@
 
 #include "base/containers/list_of.h"
 #include "base/text/cxstring.h"
-#include "model/heap/object_heap.h"
 #include "platform/com/four_cc.h"
+#include "services/heap/object_heap.h"
 #include "services/preferences/session_ref.h"
 
 class CApplicationPreferences;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "interfaces/values/data_stream.h"
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 class CPictaraSession;
 

@@ -3,9 +3,9 @@
 #pragma once
 
 #include "interfaces/users/authentication_manager.h"
-#include "model/heap/object_heap.h"
-#include "model/heap/shared_ref.h"
-#include "model/heap/weak_ref.h"
+#include "services/heap/object_heap.h"
+#include "services/heap/shared_ref.h"
+#include "services/heap/weak_ref.h"
 #include "services/preferences/session_ref.h"
 #include "services/sinks/server_sinks.h"
 

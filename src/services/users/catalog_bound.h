@@ -4,9 +4,9 @@
 
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/values/pack.h"
-#include "model/heap/object_heap.h"
-#include "model/heap/shared_ref.h"
-#include "model/heap/weak_ref.h"
+#include "services/heap/object_heap.h"
+#include "services/heap/shared_ref.h"
+#include "services/heap/weak_ref.h"
 #include "services/preferences/session_ref.h"
 #include "services/sinks/catalog_sinks.h"
 

@@ -4,16 +4,14 @@
 #include <array>
 #include <atomic>
 
-#include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
-#include "base/thread/main_thread.h"
-#include "base/thread/thread_action.h"
 #include "framework/app/environment.h"
 #include "framework/controls/icon_pane.h"
 #include "framework/dialogs/alert.h"
 #include "framework/graphics/icon.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/dialog_metrics.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/helpers/drawing.h"
 #include "ui/helpers/windows.h"
 
@@ -129,16 +127,6 @@ class CGenericDlgMainThread final : public CUI_Dialog {
   const Question& question_;
 };
 
-/// In a program without a user interface the main thread need not be listening, so other threads do not wait for it.
-void whereWindowsAre(const std::function<void()>& work) {
-  if (isMainThread()) return work();
-  if (!updGetProductHasUI()) return;
-  callInMainThread([&work] {
-    work();
-    return true;
-  });
-}
-
 void showInformation(ZT_Window* owner, bool overMainWindow, const CXString& text, const CXString& title) {
   whereWindowsAre([&] {
     ZT_Alert::Ask(text, title, kAlert_IconInformation, !owner && overMainWindow ? libAfxGetMainWnd() : owner);
@@ -155,10 +143,7 @@ DialogLabel dlgShowDialog(DialogIcon icon, const CXString& message, DialogLabel 
 DialogLabel dlgShowDialog2(DialogIcon icon, const CXString& message, DialogLabel label1, DialogLabel label2,
                            DialogLabel label3, DialogLabel label4, DialogLabel defaultLabel, const CXString* title) {
   const Question question{icon, message, {label1, label2, label3, label4}, defaultLabel, title};
-  int32_t button = kDialogNotRun;
-  whereWindowsAre([&] {
-    if (CUI_Dialog::CanAskUser()) button = CGenericDlgMainThread(question).DoModalDialog();
-  });
+  const int32_t button = runModally<CGenericDlgMainThread>(question);
   return button == kDialogNotRun ? question.safeAnswer() : question.labelOf(button);
 }
 

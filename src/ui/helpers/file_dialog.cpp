@@ -16,9 +16,8 @@ CFileDialogUnicode::CFileDialogUnicode(bool openDialog, const CXString* defaultE
       filter_(orEmpty(filter)) {}
 
 int32_t CFileDialogUnicode::DoModal() {
-  const auto openKind =
-      flags_ & kFileDialog_AllowMultiSelect ? gui::FileRequestKind::kOpenMany : gui::FileRequestKind::kOpen;
-  std::vector<CXString> chosen = Ask({.kind = openDialog_ ? openKind : gui::FileRequestKind::kSave,
+  const auto openKind = flags_ & kFileDialog_AllowMultiSelect ? FileRequestKind::kOpenMany : FileRequestKind::kOpen;
+  std::vector<CXString> chosen = Ask({.kind = openDialog_ ? openKind : FileRequestKind::kSave,
                                       .title = title_,
                                       .name = fileName_,
                                       .defaultExtension = defaultExtension_,

@@ -2,6 +2,7 @@
 #include "framework/events/event.h"
 #include "framework/tooltips/tool_tip_attachment.h"
 #include "framework/tooltips/tool_tips_manager.h"
+#include "framework/transfer/offered_data.h"
 #include "platform/gui/drop_site.h"
 #include "ui/list/list_view.h"
 
@@ -15,7 +16,7 @@ constexpr int32_t kTileAutoScrollDepth = 5;
 /// itself, so its refusal is final.
 gui::Widget* receiverOfFiles(CUI_Listview& list, IDataObject* data) {
   if (list.isInMainRecordView()) return nullptr;
-  const bool hasFiles = data && data->QueryGetData(gui::kFormatFiles) == S_OK;
+  const bool hasFiles = offers(data, gui::kFormatFiles);
   return hasFiles ? gui::fileReceiverAbove(*list.GetPlatformWindow()) : nullptr;
 }
 

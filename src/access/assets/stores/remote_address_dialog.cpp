@@ -1,15 +1,13 @@
 #include "access/assets/stores/remote_address_dialog.h"
 
-#include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/text/system_string.h"
-#include "base/thread/main_thread.h"
-#include "base/thread/thread_action.h"
 #include "interfaces/options/options.h"
-#include "model/server/remote_address_popup.h"
+#include "services/network/remote_address_popup.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace assets {
 namespace {
@@ -46,7 +44,7 @@ class CSelectRemoteAddressDlg final : public CUI_Dialog {
   }
 
   void ListenForMessage(ZT_Message& message) override {
-    const bool confirmed = message.GetType() == kMessageType_Control && message.GetMessage() == kDialogOK;
+    const bool confirmed = clickedItem(message) == kDialogOK;
     if (confirmed && popup_.getAddressText().isEmpty()) {
       dlgMessageBox(nullptr, GetModuleRsrcFile(), kAddressMissingText);
     } else {
@@ -76,14 +74,14 @@ class CSelectRemoteAddressDlg final : public CUI_Dialog {
 
 bool askForRemoteAddress(IOptions* options, IConnectionManager* connections, CXString* address, CXString* firstText,
                          CXString* secondText) {
-  const auto ask = [&] {
-    if (!CUI_Dialog::CanAskUser()) return false;
+  bool confirmed = false;
+  whereWindowsAre([&] {
+    if (!CUI_Dialog::CanAskUser()) return;
     CSelectRemoteAddressDlg dialog(options, connections, firstText, secondText);
-    if (dialog.DoModalDialog() != kDialogOK) return false;
-    if (address) *address = dialog.GetAddress();
-    return true;
-  };
-  return isMainThread() ? ask() : updGetProductHasUI() && callInMainThread(ask);
+    confirmed = dialog.DoModalDialog() == kDialogOK;
+    if (confirmed && address) *address = dialog.GetAddress();
+  });
+  return confirmed;
 }
 
 }  // namespace assets

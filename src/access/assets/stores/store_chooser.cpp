@@ -7,8 +7,8 @@
 #include "base/resources/module_resources.h"
 #include "base/system/desktop.h"
 #include "base/thread/main_thread.h"
-#include "base/thread/thread_action.h"
 #include "ui/dialogs/dialog.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 
@@ -42,7 +42,7 @@ class CSelectAssetStoreDlog final : public CUI_Dialog {
   void ListenForMessage(ZT_Message& message) override {
     // At once, since Return may arrive within the same step of the modal loop.
     if (message.GetType() == kMessageType_Selection) EnableButtons();
-    const int32_t item = message.GetType() == kMessageType_Control ? message.GetMessage() : 0;
+    const int32_t item = clickedItem(message);
     if (item == kHelpButton) {
       CApplicationMgr().ShowHelp(u"d_selAStore");
     } else if (item != kDialogOK || selected() != kNoItem) {

@@ -6,7 +6,7 @@
 
 #include "apps/folionix/categories/category_host.h"
 #include "apps/folionix/categories/category_watcher.h"
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 #include "ui/views/base_view.h"
 
 class CCategoryTab;

@@ -5,6 +5,7 @@
 #include "apps/folionix/records/record_drag.h"
 #include "base/resources/module_resources.h"
 #include "framework/events/event.h"
+#include "framework/transfer/offered_data.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/users/permission_names.h"
@@ -25,13 +26,6 @@ const GUID& processToken() {
 }
 
 gui::DataFormat categoryDragFormat() { return gui::registerDataFormat("Cat6"); }
-
-bool offers(IDataObject* data, gui::DataFormat format) { return data && data->QueryGetData(format) == S_OK; }
-
-gui::DataBytes bytesOf(IDataObject* data, gui::DataFormat format) {
-  gui::DataBytes bytes;
-  return offers(data, format) && SUCCEEDED(data->GetData(format, &bytes)) ? bytes : gui::DataBytes();
-}
 
 }  // namespace
 
@@ -82,7 +76,7 @@ HRESULT CTreeView::OnGetData(gui::DataFormat format, gui::DataBytes* bytes) {
 // ---- What is being dragged
 
 std::optional<CTreeView::DraggedCategories> CTreeView::ReadCategories(IDataObject* data) {
-  const gui::DataBytes bytes = bytesOf(data, categoryDragFormat());
+  const gui::DataBytes bytes = offeredBytes(data, categoryDragFormat());
   DragHeader header{};
   if (bytes.size() <= sizeof header || (bytes.size() - sizeof header) % sizeof(CategoryKey) != 0) return std::nullopt;
   std::memcpy(&header, bytes.data(), sizeof header);
@@ -106,7 +100,7 @@ std::vector<CategoryRow> CTreeView::DescribeDragged(IDataObject* data) {
 /// Those of another collection count as none, since its catalog IDs mean other catalogs.
 std::vector<tRecordRec> CTreeView::ReadRecords(IDataObject* data) const {
   uint32_t collectionID = 0;
-  std::vector<tRecordRec> records = unpackRecords(bytesOf(data, recordDragFormat()), &collectionID);
+  std::vector<tRecordRec> records = unpackRecords(offeredBytes(data, recordDragFormat()), &collectionID);
   if (collectionID != host_.collection->getID()) records.clear();
   return records;
 }
@@ -175,7 +169,7 @@ void CTreeView::OnDrop(IDataObject* data, uint16_t, gui::Point where, uint32_t* 
   if (*effect == gui::kDropNone) return;
   if (const auto dragged = ReadCategories(data)) return DropCategories(*dragged, *target);
   if (const auto records = ReadRecords(data); !records.empty()) return DropRecords(records, *target);
-  const std::vector<std::string> paths = gui::unpackFileList(bytesOf(data, gui::kFormatFiles));
+  const std::vector<std::string> paths = gui::unpackFileList(offeredBytes(data, gui::kFormatFiles));
   host_.catalogPaths({paths.begin(), paths.end()}, target->key);
 }
 

@@ -7,9 +7,9 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "base/references/portable_file_ref.h"
 #include "base/resources/module_resources.h"
+#include "framework/files/file_request.h"
 #include "framework/text/text_field.h"
 #include "framework/windows/desktop.h"
-#include "platform/gui/file_dialog.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -48,15 +48,15 @@ void CFindWindow::SaveQuery() {
 }
 
 std::optional<CXString> CFindWindow::AskForFile(bool toSave) {
-  gui::FileRequest request{.kind = toSave ? gui::FileRequestKind::kSave : gui::FileRequestKind::kOpen,
-                           .title = moduleString(toSave ? Text::kSaveQueryFile : Text::kLoadQueryFile),
-                           .folder = GetQueryFolderPath(scope_.table()),
-                           .defaultExtension = kExtension,
-                           .types = {{moduleString(Text::kQueryFiles), {CXString("*.") + kExtension}}},
-                           .owner = GetPlatformWindow()};
+  FileRequest request{.kind = toSave ? FileRequestKind::kSave : FileRequestKind::kOpen,
+                      .title = moduleString(toSave ? Text::kSaveQueryFile : Text::kLoadQueryFile),
+                      .folder = GetQueryFolderPath(scope_.table()),
+                      .defaultExtension = kExtension,
+                      .types = {{moduleString(Text::kQueryFiles), {CXString("*.") + kExtension}}},
+                      .owner = GetPlatformWindow()};
   if (toSave) request.name = lastFileName_.isEmpty() ? proposedName(*owner_) + '.' + kExtension : lastFileName_;
   const ZT_ModalScope modal;
-  const std::vector<CXString> paths = gui::askForFiles(request).paths;
+  const std::vector<CXString> paths = askForFiles(request).paths;
   return paths.empty() ? std::nullopt : std::optional(paths.front());
 }
 

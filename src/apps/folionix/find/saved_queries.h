@@ -7,7 +7,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 class CNamedSets;
 class CPictaraSession;

@@ -10,8 +10,8 @@
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/layout_table.h"
-#include "model/heap/ref.h"
 #include "operations/query/comparisons.h"
+#include "services/heap/ref.h"
 
 class CApplicationPreferences;
 class CMultiCatalogCollection;

@@ -6,6 +6,7 @@
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
+#include "framework/files/file_request.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/options/option_keys.h"
@@ -14,7 +15,6 @@
 #include "model/session/pictara_session.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/selection/selection_helper.h"
-#include "platform/gui/file_dialog.h"
 #include "platform/system/file_system.h"
 #include "services/preferences/preferences.h"
 
@@ -74,9 +74,8 @@ std::vector<gui::MenuItem> itemsOf(const ProgramList& list, const CCollectionDat
 }
 
 std::optional<CXString> askForProgram() {
-  const gui::FileAnswer answer = gui::askForFiles({.kind = gui::FileRequestKind::kOpen,
-                                                   .title = moduleString(RecordText::kChooseProgram),
-                                                   .folder = kProgramFolder});
+  const FileAnswer answer = askForFiles(
+      {.kind = FileRequestKind::kOpen, .title = moduleString(RecordText::kChooseProgram), .folder = kProgramFolder});
   return answer.paths.empty() ? std::nullopt : std::optional(answer.paths.front());
 }
 

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "base/text/cxstring.h"
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 class CLRUSettings;
 class CPictaraSession;

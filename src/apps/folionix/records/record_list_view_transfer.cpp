@@ -8,6 +8,7 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
+#include "framework/transfer/offered_data.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/event_loop.h"
 
@@ -16,17 +17,10 @@ using record_transfer::idFormat;
 
 namespace {
 
-bool offers(IDataObject* data, gui::DataFormat format) { return data && data->QueryGetData(format) == S_OK; }
-
-gui::DataBytes bytesOf(IDataObject* data, gui::DataFormat format) {
-  gui::DataBytes bytes;
-  return offers(data, format) && SUCCEEDED(data->GetData(format, &bytes)) ? bytes : gui::DataBytes();
-}
-
 /// Empty unless the drag has started in the collection.
 std::vector<tRecordRec> recordsDraggedFrom(CMultiCatalogCollection& collection, IDataObject* data) {
   uint32_t collectionID = 0;
-  std::vector<tRecordRec> records = unpackRecords(bytesOf(data, recordDragFormat()), &collectionID);
+  std::vector<tRecordRec> records = unpackRecords(offeredBytes(data, recordDragFormat()), &collectionID);
   if (collectionID != collection.getID()) records.clear();
   return records;
 }
@@ -89,7 +83,7 @@ void CRecordListView::Drop(IDataObject* data, const ZT_Point& point) {
   if (const auto records = recordsDraggedFrom(*data_.GetCollection(), data); !records.empty()) {
     if (const auto place = PlaceToMoveTo(point)) MoveRecords(records, *place);
   } else {
-    Receive([data](gui::DataFormat format) { return bytesOf(data, format); });
+    Receive([data](gui::DataFormat format) { return offeredBytes(data, format); });
   }
 }
 

@@ -6,8 +6,8 @@
 #include <string>
 #include <vector>
 
-#include "model/heap/ref.h"
 #include "platform/gui/event_loop.h"
+#include "services/heap/ref.h"
 #include "ui/application/application.h"
 
 class CCatalog;

@@ -3,7 +3,7 @@
 #pragma once
 
 #include "base/text/cxstring.h"
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 class CCatalog;
 class CCatalogCollection;

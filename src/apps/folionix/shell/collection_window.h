@@ -16,8 +16,8 @@
 #include "framework/messages/listener.h"
 #include "framework/windows/window.h"
 #include "interfaces/values/pack.h"
-#include "model/heap/ref.h"
 #include "platform/gui/event_loop.h"
+#include "services/heap/ref.h"
 
 class CatalogingJob;
 class CCatalog;

@@ -2,16 +2,14 @@
 
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
+#include "framework/files/file_request.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
-#include "platform/gui/file_dialog.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 
 namespace shell {
 namespace {
-
-using gui::FileRequestKind;
 
 constexpr char kDocumentFolderPreference[] = "LastDocumentFolder";
 constexpr char kAssetFolderPreference[] = "LastAssetFolder";
@@ -37,16 +35,16 @@ DocumentType typeOf(DocumentKind kind) {
 }
 
 /// Starts in the folder that the preference remembers.
-std::vector<CXString> ask(gui::FileRequest request, const char* folderPreference) {
+std::vector<CXString> ask(FileRequest request, const char* folderPreference) {
   request.owner = ZT_MDIMainWindow::GetMDIFrameWindow();
   request.folder = CPrefs().getPrefString(folderPreference, platform::homeFolder());
   const ZT_ModalScope modal;
-  std::vector<CXString> paths = gui::askForFiles(request).paths;
+  std::vector<CXString> paths = askForFiles(request).paths;
   if (!paths.empty()) CPrefs().setPrefString(folderPreference, platform::parentPath(paths.front().toUtf8()));
   return paths;
 }
 
-std::optional<CXString> askDocument(gui::FileRequest request, DocumentKind kind) {
+std::optional<CXString> askDocument(FileRequest request, DocumentKind kind) {
   const DocumentType type = typeOf(kind);
   request.defaultExtension = type.extension;
   request.types = {{moduleString(type.name), {CXString("*.") + type.extension}},

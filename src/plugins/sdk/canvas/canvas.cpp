@@ -1,6 +1,7 @@
 #include "plugins/sdk/canvas/canvas.h"
 
 #include "base/memory/bits.h"
+#include "base/pixels/windows_bitmap.h"
 #include "plugins/sdk/pixmaps/dib_header.h"
 #include "plugins/sdk/pixmaps/picture_pixmap.h"
 
@@ -27,7 +28,7 @@ CanvasResult CanvasOpen(tCanvas& canvas, int32_t depth, int32_t width, int32_t h
     return CanvasResult::kFailed;
   }
   tCanvas opened;
-  CanvasInitHeader(opened, depth, {width, height}, dibRowBytes(depth, width), {});
+  CanvasInitHeader(opened, depth, {width, height}, dibStride(depth, width), {});
   opened.surface = std::make_unique<CanvasSurface>(gui::Size{width, height});
   if (opened.surface->image.isNull()) return CanvasResult::kFailed;
   opened.textMode = canvas.textMode;
@@ -125,7 +126,7 @@ CanvasResult CanvasForEachBand(tCanvas& canvas, const gui::Rect& area, const Can
   if (!CanvasHasPixels(canvas)) return CanvasResult::kFailed;
   // A padded copy makes the whole canvas one band, and leaves the caller's rows alone.
   const std::span<uint8_t> source = CanvasGetBits(canvas);
-  const size_t rowBytes = dibRowBytes(canvas.depth, canvas.width);
+  const size_t rowBytes = dibStride(canvas.depth, canvas.width);
   std::vector<uint8_t> rows(canvas.height * rowBytes);
   for (int32_t y = 0; y < canvas.height; ++y) {
     std::copy_n(&source[y * canvas.rowBytes], std::min(rowBytes, canvas.rowBytes), &rows[y * rowBytes]);

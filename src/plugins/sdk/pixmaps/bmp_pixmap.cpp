@@ -2,6 +2,7 @@
 
 #include "base/bytes/byte_reader.h"
 #include "base/memory/bits.h"
+#include "base/pixels/windows_bitmap.h"
 #include "base/values/stream_access.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/pixmaps/dib_rle.h"
@@ -47,7 +48,7 @@ HRESULT CBMPPixmap::Init(IDataStream* stream, const tDIBInfo& info) {
   stream_ = stream;
   info_ = info;
   height_ = std::abs(info.height);
-  rowBytes_ = dibRowBytes(info.bitCount, info.width);
+  rowBytes_ = dibStride(info.bitCount, info.width);
   if (rowBytes_ > kMostExpandedBytes || height_ * rowBytes_ > UINT32_MAX || info.bitsOffset > *streamSize)
     return E_FAIL;
   if (isRunLengthCoded()) {
@@ -98,7 +99,7 @@ bool CBMPPixmap::readColorTable() {
 bool CBMPPixmap::readIconMask() {
   iconMask_.clear();
   if (info_.kind != DIBKind::kIcon && info_.kind != DIBKind::kCursor) return true;
-  auto mask = streams::readRange(stream_, info_.bitsOffset + info_.imageSize, dibRowBytes(1, info_.width) * height_);
+  auto mask = streams::readRange(stream_, info_.bitsOffset + info_.imageSize, dibStride(1, info_.width) * height_);
   if (mask) iconMask_ = std::move(*mask);
   return mask.has_value();
 }
@@ -122,7 +123,7 @@ bool CBMPPixmap::copyRow(uint32_t y, uint32_t left, uint32_t count, uint8_t* tar
 }
 
 void CBMPPixmap::lookUpColors(const uint8_t* row, uint32_t y, uint32_t left, uint32_t count, uint8_t* target) const {
-  const uint8_t* mask = iconMask_.empty() ? nullptr : &iconMask_[(height_ - y - 1) * dibRowBytes(1, info_.width)];
+  const uint8_t* mask = iconMask_.empty() ? nullptr : &iconMask_[(height_ - y - 1) * dibStride(1, info_.width)];
   for (size_t x = left; x < size_t{left} + count; ++x) {
     const uint8_t* color = &colorTable_[ummGetBits(row, x * info_.bitCount, info_.bitCount) * info_.colorEntryBytes()];
     const bool transparent = mask && ummTestBit(mask, x);

@@ -2,6 +2,7 @@
 
 #include "base/bytes/byte_reader.h"
 #include "base/error/error.h"
+#include "base/pixels/windows_bitmap.h"
 #include "base/values/stream_access.h"
 
 namespace {
@@ -53,8 +54,8 @@ bool readIconImage(IDataStream* stream, const tIconDirEntry& entry, DIBKind kind
   if (info->width < 1 || info->width > UINT16_MAX || info->height < 1) return false;
 
   // The header's height counts the rows of the mask too.
-  const uint64_t imageSize = dibRowBytes(info->bitCount, info->width) * (info->height / 2);
-  const uint64_t withMask = imageSize + dibRowBytes(1, info->width) * (info->height / 2);
+  const uint64_t imageSize = dibStride(info->bitCount, info->width) * (info->height / 2);
+  const uint64_t withMask = imageSize + dibStride(1, info->width) * (info->height / 2);
   constexpr uint64_t kHeaderAndTwoColors = 48;
   const bool isPlainCursor = kind == DIBKind::kCursor && info->bitCount == 1;
   const uint64_t resourceSize = isPlainCursor ? withMask + kHeaderAndTwoColors : entry.bytesInResource;

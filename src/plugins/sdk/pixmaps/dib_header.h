@@ -46,8 +46,6 @@ struct DIBTables {
   uint64_t tableBytes = 0;
 };
 
-constexpr uint64_t dibRowBytes(uint32_t depth, uint32_t width) { return (uint64_t{depth} * width + 31) / 32 * 4; }
-
 /// For a packed DIB, whose header starts the stream.
 bool ReadDIBHeader(IDataStream* stream, tDIBInfo* info);
 bool ReadIconDIBHeader(IDataStream* stream, const tIconDirEntry& entry, tDIBInfo* info);

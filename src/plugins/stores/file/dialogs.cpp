@@ -4,7 +4,7 @@
 #include "base/product/product_info.h"
 #include "base/settings/prefs.h"
 #include "base/thread/thread_action.h"
-#include "platform/gui/file_dialog.h"
+#include "framework/files/file_request.h"
 #include "platform/gui/message_box.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/module/plug_in.h"
@@ -39,19 +39,19 @@ class CWinFileSetupDlg final : public CUI_Dialog {
 
 std::vector<CXString> askForPaths(Wanted wanted, const CXString& title) {
   const char* const lastFolder = wanted == Wanted::kFolder ? kLastChosenFolder : kLastBrowsedFolder;
-  gui::FileRequest request{.title = title.isEmpty() ? plug_in::string(plug_in::kNameString) : title,
-                           .folder = CPrefs().getPrefString(lastFolder)};
+  FileRequest request{.title = title.isEmpty() ? plug_in::string(plug_in::kNameString) : title,
+                      .folder = CPrefs().getPrefString(lastFolder)};
   if (wanted == Wanted::kFolder) {
-    request.kind = gui::FileRequestKind::kFolder;
+    request.kind = FileRequestKind::kFolder;
   } else {
-    request.kind = wanted == Wanted::kFilesOrFolder ? gui::FileRequestKind::kOpenMany : gui::FileRequestKind::kOpen;
+    request.kind = wanted == Wanted::kFilesOrFolder ? FileRequestKind::kOpenMany : FileRequestKind::kOpen;
     request.types = {{plug_in::string(kStringFileFilter), {"*"}}};
     if (wanted != Wanted::kFile) request.folderButton = plug_in::string(kStringSelectFolder);
   }
 
   std::vector<CXString> paths;
   askUser([&] {
-    paths = gui::askForFiles(request).paths;
+    paths = askForFiles(request).paths;
     return true;
   });
   if (!paths.empty()) {

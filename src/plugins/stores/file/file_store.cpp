@@ -1,5 +1,6 @@
 // The store of files and folders on this machine's volumes and mounted shares.
 #include "base/com/module.h"
+#include "framework/transfer/offered_data.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/transfer/data_object.h"
 #include "platform/system/temporary.h"
@@ -137,7 +138,7 @@ class CWindowsFileStore final
 
   HRESULT CanAcceptDrop(IUnknown* dataObject, bool* accepted) override {
     const auto data = queryInterface<IDataObject>(dataObject);
-    *accepted = data && data->QueryGetData(gui::kFormatFiles) == S_OK;
+    *accepted = offers(data, gui::kFormatFiles);
     return S_OK;
   }
 

@@ -2,8 +2,8 @@
 
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
-#include "model/server/modal_dialog.h"
 #include "plugins/stores/native_file/native_file_store.h"
+#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 

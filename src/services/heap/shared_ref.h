@@ -3,7 +3,7 @@
 
 #include <mutex>
 
-#include "model/heap/ref.h"
+#include "services/heap/ref.h"
 
 template <class T>
 class SharedRef {

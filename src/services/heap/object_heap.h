@@ -8,8 +8,8 @@
 #include <atomic>
 #include <cstdint>
 
-#include "model/heap/ref.h"
 #include "platform/com/com_object.h"
+#include "services/heap/ref.h"
 
 class CObjectHeap : public IRef {
  public:

@@ -1,4 +1,4 @@
-#include "platform/gui/file_dialog.h"
+#include "framework/files/file_request.h"
 
 #include <QApplication>
 #include <QButtonGroup>
@@ -16,8 +16,9 @@
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/widget.h"
 
-namespace gui {
 namespace {
+
+using gui::toQt;
 
 constexpr int kFolderChosen = QDialog::Accepted + 1;
 
@@ -99,8 +100,8 @@ void addFolderButton(QFileDialog& dialog, const CXString& text) {
 
 FileAnswer askForFiles(const FileRequest& request) {
   FileAnswer answer{.paths = {}, .choice = request.choice};
-  if (!isInteractive()) return answer;
-  ensureApplication();
+  if (!gui::isInteractive()) return answer;
+  gui::ensureApplication();
   const QWidget* owner = request.owner ? request.owner->native() : nullptr;
   // The owner may be closed while the dialog is open, and then takes the dialog with it.
   const QPointer<QFileDialog> dialog = new QFileDialog(owner ? owner->window() : QApplication::activeWindow());
@@ -121,9 +122,7 @@ FileAnswer askForFiles(const FileRequest& request) {
   return answer;
 }
 
-Image fileIcon(const CXString& path, int32_t edge) {
-  ensureApplication();
-  return Image(QFileIconProvider().icon(QFileInfo(toQt(path.view()))).pixmap(edge).toImage());
+gui::Image fileIcon(const CXString& path, int32_t edge) {
+  gui::ensureApplication();
+  return gui::Image(QFileIconProvider().icon(QFileInfo(toQt(path.view()))).pixmap(edge).toImage());
 }
-
-}  // namespace gui

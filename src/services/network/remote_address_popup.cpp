@@ -1,4 +1,4 @@
-#include "model/server/remote_address_popup.h"
+#include "services/network/remote_address_popup.h"
 
 #include "base/error/error.h"
 #include "base/time/time_value.h"

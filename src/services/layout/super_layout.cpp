@@ -1,4 +1,4 @@
-#include "model/layout/super_layout.h"
+#include "services/layout/super_layout.h"
 
 #include <algorithm>
 

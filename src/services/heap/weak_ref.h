@@ -5,8 +5,8 @@
 #include <mutex>
 #include <unordered_map>
 
-#include "model/heap/identity.h"
-#include "model/heap/ref.h"
+#include "services/heap/identity.h"
+#include "services/heap/ref.h"
 
 /// A member of `T`, which derives from CObjectHeap.
 template <class T>

@@ -1,4 +1,4 @@
-// The dialogs that ask for files and folders, and the desktop's icons for them. Main thread only.
+// The desktop's dialog that asks for files and folders, and its icons for them. Main thread only.
 #pragma once
 
 #include <vector>
@@ -7,8 +7,8 @@
 #include "platform/gui/image.h"
 
 namespace gui {
-
 class Widget;
+}
 
 enum class FileRequestKind { kOpen, kOpenMany, kSave, kFolder };
 
@@ -27,7 +27,7 @@ struct FileRequest {
   std::vector<FileType> types{};
   std::vector<CXString> choices{};  ///< Radio buttons below the files.
   int32_t choice = 0;
-  Widget* owner = nullptr;
+  gui::Widget* owner = nullptr;
   CXString folderButton{};  ///< The text of a further button, which answers the folder that is shown.
 };
 
@@ -37,6 +37,4 @@ struct FileAnswer {
 };
 
 FileAnswer askForFiles(const FileRequest& request);
-Image fileIcon(const CXString& path, int32_t edge);
-
-}  // namespace gui
+gui::Image fileIcon(const CXString& path, int32_t edge);

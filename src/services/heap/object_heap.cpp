@@ -1,4 +1,4 @@
-#include "model/heap/object_heap.h"
+#include "services/heap/object_heap.h"
 
 #include <map>
 #include <mutex>

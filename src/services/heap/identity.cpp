@@ -1,4 +1,4 @@
-#include "model/heap/identity.h"
+#include "services/heap/identity.h"
 
 #include <atomic>
 #include <mutex>
