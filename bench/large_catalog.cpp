@@ -5,7 +5,7 @@
 #include <random>
 
 #include "access/catalog/record_copy.h"
-#include "cataloging/assets/asset_collections.h"
+#include "cataloging/assets/file_asset_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/record/records_test_support.h"
 #include "model/session/app_env.h"

@@ -15,6 +15,7 @@
 #include "interfaces/values/record.h"
 #include "model/fields/layout_table.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "services/databases/catalog_utilities.h"
 #include "tests/driver/commands.h"
 #include "tests/driver/open_catalog.h"
 
@@ -68,7 +69,7 @@ bool readRecords(ICatalog* catalog, std::vector<Index>* indexes) {
   CInterfacePtr<IRecordBrowser> browser;
   int32_t count = 0;
   if (!duCreateRecordLayoutIDList(catalog, fields.out()) ||
-      FAILED(catalog->newRecordBrowser(cataloging::newRecordQuery(QueryType::kAllRecords), fields, browser.out())) ||
+      FAILED(catalog->newRecordBrowser(newRecordQuery(QueryType::kAllRecords), fields, browser.out())) ||
       FAILED(browser->browseCount(&count))) {
     return false;
   }
@@ -86,7 +87,7 @@ bool readRecords(ICatalog* catalog, std::vector<Index>* indexes) {
 }
 
 std::optional<std::set<int32_t>> lookUp(IAssetTagCollection* records, const Index& index, const Value& value) {
-  const auto query = cataloging::newRecordQuery(QueryType::kByConditions);
+  const auto query = newRecordQuery(QueryType::kByConditions);
   int32_t count = 0;
   CInterfacePtr<IUnsortedIDList> list;
   if (FAILED(query->addFieldCondition(Combination::kOr, index.field, nullptr, QueryOperator::kEqual, index.valueType,

@@ -7,7 +7,6 @@
 
 #include "base/error/error.h"
 #include "base/values/value_objects.h"
-#include "cataloging/assets/asset_collections.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/processing_method.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -18,6 +17,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/exchange/export.h"
 #include "operations/query/quick_search.h"
+#include "services/values/asset_collections.h"
 #include "tests/driver/open_catalog.h"
 
 using namespace record_field_uid;

@@ -1,12 +1,12 @@
 #include <filesystem>
 
 #include "base/values/pack_access.h"
-#include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/environments.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
 #include "model/session/app_env.h"
 #include "platform/system/folders.h"
+#include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/gui.h"

@@ -1,13 +1,13 @@
 // Sorting, and keeping the user's sorting in force.
 #include "access/catalog/asset_tag_super_collection.h"
 #include "access/catalog/catalog_object_error.h"
-#include "access/catalog/sorting_preferences.h"
 #include "access/collections/merge_driver.h"
 #include "base/com/registry.h"
 #include "base/resources/module_resources.h"
 #include "framework/mouse/cursor.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/progress.h"
+#include "services/preferences/sorting_preferences.h"
 
 namespace {
 

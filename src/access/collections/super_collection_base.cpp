@@ -6,7 +6,7 @@
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
-#include "interfaces/fields/table_names.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 
@@ -190,11 +190,6 @@ HRESULT CSuperCollectionBase::getStringEnum(int32_t catalogID, const GUID& field
 }
 
 // ---- Finding categories
-
-CInterfacePtr<IQuery> CSuperCollectionBase::newRecordQuery(QueryType type) {
-  const auto query = newQuery(table_name::kAssetRecords);
-  return query && SUCCEEDED(query->setQueryType(type)) ? query : nullptr;
-}
 
 std::vector<IQuery*> CSuperCollectionBase::queriesFor(int32_t catalogID, const CListOf<tQueryRec>& queries) {
   std::vector<IQuery*> meant;

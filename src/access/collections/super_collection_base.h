@@ -68,8 +68,6 @@ class CSuperCollectionBase : public ComObject<ISuperCollection, ISuperCollection
   /// Told once the member has left the list, before its objects are closed.
   virtual void memberRemoved(const tCollectionRec& /*member*/) {}
 
-  /// Over the record table. Empty on failure.
-  static CInterfacePtr<IQuery> newRecordQuery(QueryType type);
   /// The queries that are meant for a catalog, in order.
   static std::vector<IQuery*> queriesFor(int32_t catalogID, const CListOf<tQueryRec>& queries);
 

@@ -6,6 +6,7 @@
 #include "base/resources/module_resources.h"
 #include "base/values/value_objects.h"
 #include "interfaces/values/progress.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 

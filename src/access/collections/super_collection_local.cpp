@@ -8,6 +8,7 @@
 #include "access/notify/listening.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 

@@ -1,8 +1,8 @@
 #include "cataloging/actions/action_cataloger.h"
 
 #include "base/values/pack_access.h"
-#include "cataloging/assets/asset_collections.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "services/values/asset_collections.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
 

@@ -10,7 +10,6 @@
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "cataloging/actions/action_cataloger.h"
-#include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/modules/native_module.h"
@@ -22,6 +21,7 @@
 #include "operations/selection/asset_files.h"
 #include "platform/system/folders.h"
 #include "services/sets/asset_actions.h"
+#include "services/values/asset_collections.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {

@@ -10,7 +10,6 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloging_error.h"
 #include "interfaces/assets/file_asset_access.h"
-#include "interfaces/fields/table_names.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 
@@ -119,11 +118,6 @@ int32_t idOf(IAssetTag* record) {
   int32_t id = IAssetTag::kNewRecord;
   record->getRecordID(&id);
   return id;
-}
-
-CInterfacePtr<IQuery> newRecordQuery(QueryType type) {
-  const auto query = newQuery(table_name::kAssetRecords);
-  return query && SUCCEEDED(query->setQueryType(type)) ? query : nullptr;
 }
 
 HostModuleScope::HostModuleScope(IAssetInformationSrc2* tag) : tag_(tag) {

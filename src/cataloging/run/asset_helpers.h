@@ -45,7 +45,6 @@ bool wants(IAssetInformation* record, const GUID& field);
 bool hasValue(IAssetInformation* record, const GUID& field);
 std::optional<CXString> textOf(IAssetInformation* record, const GUID& field);
 int32_t idOf(IAssetTag* record);
-CInterfacePtr<IQuery> newRecordQuery(QueryType type);
 
 /// While it lives, what is written into a cataloging tag follows the links of the cataloger's own fields.
 class [[nodiscard]] HostModuleScope {

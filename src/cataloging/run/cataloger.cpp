@@ -16,6 +16,7 @@
 #include "interfaces/options/option_ids.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 

@@ -10,6 +10,7 @@
 #include "operations/catalogs/environment.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
+#include "services/databases/catalog_utilities.h"
 
 using namespace cataloging;
 using namespace record_field_uid;

@@ -7,6 +7,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/record.h"
+#include "services/databases/catalog_utilities.h"
 
 using namespace cataloging;
 using namespace record_field_uid;

@@ -3,13 +3,9 @@
 #include <algorithm>
 
 #include "base/error/error.h"
-#include "base/pack/pack_types.h"
 #include "base/util/scope_guard.h"
-#include "base/values/value_objects.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/tag/value_conversion.h"
-#include "interfaces/fields/table_names.h"
-#include "interfaces/values/query.h"
 #include "model/fields/layout_table.h"
 #include "operations/saving/category_metadata.h"
 
@@ -175,43 +171,10 @@ HRESULT TagCategoryValues::getPixmap(int32_t category, const GUID& field, IPixma
   return read(category, field, &ICategories::getPixmapValue, picture);
 }
 
-HRESULT TagCategoryValues::find(const GUID& field, FourCC type, const void* value, size_t size,
-                                IUnsortedIDList** categories) {
+CInterfacePtr<IUnsortedIDList> TagCategoryValues::search(const SoughtValue& value) {
   const ErrorSilencer quiet;
-  const auto layout = layoutOf(tag_.catalog, LayoutKind::kCategories);
-  const auto query = newQuery(table_name::kCategories);
-  int32_t fieldID = 0;
-  CInterfacePtr<IUnsortedIDList> found;
-  if (layout && query && SUCCEEDED(layout->getFieldID(field, &fieldID)) &&
-      SUCCEEDED(query->addFieldCondition(Combination::kOr, fieldID, nullptr, QueryOperator::kEqual, type, value,
-                                         static_cast<int32_t>(size)))) {
-    found = findCategories(tag_.catalog, query);
-  }
-  return (found ? found : newUnsortedIDList()).handOut(categories);
-}
-
-HRESULT TagCategoryValues::findByBool(const GUID& field, bool value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kBool, &value, sizeof value, categories);
-}
-
-HRESULT TagCategoryValues::findByLong(const GUID& field, int32_t value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kLong, &value, sizeof value, categories);
-}
-
-HRESULT TagCategoryValues::findByStringListValue(const GUID& field, int32_t entry, IUnsortedIDList** categories) {
-  return findByLong(field, entry, categories);
-}
-
-HRESULT TagCategoryValues::findByDouble(const GUID& field, double value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kDouble, &value, sizeof value, categories);
-}
-
-HRESULT TagCategoryValues::findByDate(const GUID& field, uint32_t time, IUnsortedIDList** categories) {
-  return find(field, pack_type::kLong, &time, sizeof time, categories);
-}
-
-HRESULT TagCategoryValues::findByString(const GUID& field, const CXString& value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kUnicode, value.data(), value.length() * sizeof(char16_t), categories);
+  const auto query = value.queryIn(tag_.catalog);
+  return query ? findCategories(tag_.catalog, query) : nullptr;
 }
 
 }  // namespace cataloging

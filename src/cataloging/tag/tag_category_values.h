@@ -5,14 +5,13 @@
 #include <set>
 
 #include "cataloging/tag/tag_context.h"
-#include "interfaces/catalog/category_information.h"
-#include "platform/com/four_cc.h"
+#include "model/categories/category_value_search.h"
 
 namespace cataloging {
 
-class TagCategoryValues final : public TagFace<ICategoryInformation, ICategoryInformation2> {
+class TagCategoryValues final : public CategoryValueSearch<TagFace<ICategoryInformation, ICategoryInformation2>> {
  public:
-  using TagFace::TagFace;
+  using CategoryValueSearch::CategoryValueSearch;
 
   void startStep() { written_.clear(); }
 
@@ -40,13 +39,6 @@ class TagCategoryValues final : public TagFace<ICategoryInformation, ICategoryIn
   HRESULT getBinary(int32_t category, const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) override;
   HRESULT getPixmap(int32_t category, const GUID& field, IPixmap** picture) override;
 
-  HRESULT findByBool(const GUID& field, bool value, IUnsortedIDList** categories) override;
-  HRESULT findByLong(const GUID& field, int32_t value, IUnsortedIDList** categories) override;
-  HRESULT findByStringListValue(const GUID& field, int32_t entry, IUnsortedIDList** categories) override;
-  HRESULT findByDouble(const GUID& field, double value, IUnsortedIDList** categories) override;
-  HRESULT findByDate(const GUID& field, uint32_t time, IUnsortedIDList** categories) override;
-  HRESULT findByString(const GUID& field, const CXString& value, IUnsortedIDList** categories) override;
-
  private:
   using tCategoryFieldRec = std::pair<int32_t, GUID>;
 
@@ -58,7 +50,7 @@ class TagCategoryValues final : public TagFace<ICategoryInformation, ICategoryIn
   HRESULT writePlain(int32_t category, const GUID& field, BaseType type, Setter setter, Values... values);
   template <class Getter, class... Results>
   HRESULT read(int32_t category, const GUID& field, Getter getter, Results... results);
-  HRESULT find(const GUID& field, FourCC type, const void* value, size_t size, IUnsortedIDList** categories);
+  CInterfacePtr<IUnsortedIDList> search(const SoughtValue& value) override;
 
   std::set<tCategoryFieldRec> written_;
 };

@@ -1,7 +1,6 @@
 #include <cstdio>
 
 #include "base/util/scope_guard.h"
-#include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/asset_error.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/cataloger.h"
@@ -16,6 +15,7 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/selection_helper.h"
 #include "services/permissions/permission_helper.h"
+#include "services/values/asset_collections.h"
 
 namespace {
 

@@ -8,24 +8,6 @@ namespace {
 
 constexpr int64_t kSecondsPerDay = 86'400;
 
-IndexKind sortingKindOf(BaseType type) {
-  switch (type) {
-    case BaseType::kString:
-      return IndexKind::kString;
-    case BaseType::kBool:
-    case BaseType::kInteger:
-    case BaseType::kDate:
-    case BaseType::kStringList:
-      return IndexKind::kInteger;
-    case BaseType::kReal:
-      return IndexKind::kReal;
-    case BaseType::kInt64:
-      return IndexKind::kLongInteger;
-    default:
-      return IndexKind::kNone;
-  }
-}
-
 /// `*index` is null when the field has none of that flavour.
 template <class Index>
 bool lookUp(const CTableIndexFiles& files, bool (CTableIndexFiles::*get)(int32_t, int32_t, Index**, bool*) const,
@@ -65,7 +47,7 @@ HRESULT CQorTable::getIndexKind(int32_t field, IndexKind* kind) {
 HRESULT CQorTable::getIndexKindUnlocked(int32_t field, IndexKind* kind) {
   tTypedString type;
   if (!checkAvailable() || FAILED(masterTable().getFieldInfo(name(), field, nullptr, &type))) return E_FAIL;
-  *kind = sortingKindOf(type.type);
+  *kind = indexKindOf(type.type);
   return toResult(*kind != IndexKind::kNone || reportError(TableError::kFieldNotIndexed));
 }
 

@@ -9,6 +9,7 @@
 #include "framework/menus/menu_bar.h"
 #include "framework/windows/mdi_main_window.h"
 #include "framework/windows/menu_bar_window.h"
+#include "platform/gui/screen.h"
 #include "platform/system/folders.h"
 
 ZT_E_MENU_BAR_STYLE ZT_Environment::fMenuBarStyle = kMenuBarStyle_MDI;

@@ -4,6 +4,7 @@
 #include "framework/menus/menu_bar.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
+#include "platform/gui/screen.h"
 
 namespace {
 

@@ -6,6 +6,7 @@
 #include "framework/files/file_spec.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_messages.h"
+#include "platform/gui/screen.h"
 
 namespace {
 

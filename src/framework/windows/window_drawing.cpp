@@ -4,6 +4,7 @@
 #include "framework/windows/window.h"
 #include "platform/gui/help_tip.h"
 #include "platform/gui/port.h"
+#include "platform/gui/screen.h"
 #include "platform/gui/system_colors.h"
 
 namespace {

@@ -14,6 +14,7 @@
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "services/classes_error.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace {
 
@@ -21,12 +22,6 @@ constexpr int32_t kNoDatabase = -1;
 
 CZthSimpleLock liveLock;
 std::vector<CSuperCollection*> liveCollections;
-
-CInterfacePtr<IDatabase> databaseOf(ICatalog* catalog) {
-  CInterfacePtr<IDatabase> database;
-  catalog->getDatabase(database.out());
-  return database;
-}
 
 /// `kNoDatabase` for a local one.
 int32_t servedID(IDatabase* database) {

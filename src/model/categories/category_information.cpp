@@ -1,9 +1,7 @@
 #include "model/categories/category_information.h"
 
 #include "base/error/error.h"
-#include "base/values/value_objects.h"
 #include "cataloging/modules/catalog_field_support.h"
-#include "interfaces/fields/table_names.h"
 #include "model/fields/field_def.h"
 
 CCategoryInformation::CCategoryInformation(ICategories* tree, ICatalog* catalog, CAppEnv* env)
@@ -90,17 +88,11 @@ HRESULT CCategoryInformation::getPixmap(int32_t category, const GUID& field, IPi
   return tree_->getPixmapValue(category, field, picture);
 }
 
-CInterfacePtr<IUnsortedIDList> CCategoryInformation::search(const GUID& field, FourCC type, const void* value,
-                                                            int32_t size) {
+CInterfacePtr<IUnsortedIDList> CCategoryInformation::search(const SoughtValue& value) {
   const ErrorSilencer silence;
   const auto view = tree_.as<IEnterpriseCategories>();
-  const auto layout = layoutOf(catalog_, LayoutKind::kCategories);
-  const auto query = newQuery(table_name::kCategories);
-  int32_t fieldID = 0;
-  if (!view || !layout || !query || FAILED(layout->getFieldID(field, &fieldID)) ||
-      FAILED(query->addFieldCondition(Combination::kOr, fieldID, nullptr, QueryOperator::kEqual, type, value, size))) {
-    return nullptr;
-  }
+  const auto query = value.queryIn(catalog_);
+  if (!view || !query) return nullptr;
 
   CInterfacePtr<IUnsortedIDList> found;
   int32_t count = 0;
@@ -110,37 +102,6 @@ CInterfacePtr<IUnsortedIDList> CCategoryInformation::search(const GUID& field, F
   // The search has narrowed the tree.
   const bool restored = SUCCEEDED(view->showAllCategories());
   return searched && restored ? found : nullptr;
-}
-
-HRESULT CCategoryInformation::find(const GUID& field, FourCC type, const void* value, int32_t size,
-                                   IUnsortedIDList** categories) {
-  const auto found = search(field, type, value, size);
-  return (found ? found : newUnsortedIDList()).handOut(categories);
-}
-
-HRESULT CCategoryInformation::findByBool(const GUID& field, bool value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kBool, &value, sizeof value, categories);
-}
-
-HRESULT CCategoryInformation::findByLong(const GUID& field, int32_t value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kLong, &value, sizeof value, categories);
-}
-
-HRESULT CCategoryInformation::findByStringListValue(const GUID& field, int32_t entry, IUnsortedIDList** categories) {
-  return findByLong(field, entry, categories);
-}
-
-HRESULT CCategoryInformation::findByDouble(const GUID& field, double value, IUnsortedIDList** categories) {
-  return find(field, pack_type::kDouble, &value, sizeof value, categories);
-}
-
-HRESULT CCategoryInformation::findByDate(const GUID& field, uint32_t time, IUnsortedIDList** categories) {
-  return find(field, pack_type::kLong, &time, sizeof time, categories);
-}
-
-HRESULT CCategoryInformation::findByString(const GUID& field, const CXString& value, IUnsortedIDList** categories) {
-  const auto size = static_cast<int32_t>(value.length() * sizeof(char16_t));
-  return find(field, pack_type::kUnicode, value.data(), size, categories);
 }
 
 HRESULT CCategoryInformation::isFieldWrittenBack(int32_t /*category*/, const GUID& field, bool* wanted) {

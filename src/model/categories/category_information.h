@@ -3,15 +3,15 @@
 
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
-#include "interfaces/catalog/category_information.h"
 #include "interfaces/plugins/field_support.h"
+#include "model/categories/category_value_search.h"
 #include "model/fields/layout_table.h"
 #include "platform/com/com_object.h"
 
 struct CAppEnv;
 
 class CCategoryInformation final
-    : public ComObject<ICategoryInformation, ICategoryInformation2, ICategoryFieldSupport> {
+    : public CategoryValueSearch<ComObject<ICategoryInformation, ICategoryInformation2, ICategoryFieldSupport>> {
  public:
   /// `env` must outlive the object.
   CCategoryInformation(ICategories* tree, ICatalog* catalog, CAppEnv* env);
@@ -39,20 +39,11 @@ class CCategoryInformation final
   HRESULT getBinary(int32_t category, const GUID& field, void* buffer, uint32_t capacity, uint32_t* size) override;
   HRESULT getPixmap(int32_t category, const GUID& field, IPixmap** picture) override;
 
-  /// A search that fails finds nothing.
-  HRESULT findByBool(const GUID& field, bool value, IUnsortedIDList** categories) override;
-  HRESULT findByLong(const GUID& field, int32_t value, IUnsortedIDList** categories) override;
-  HRESULT findByStringListValue(const GUID& field, int32_t entry, IUnsortedIDList** categories) override;
-  HRESULT findByDouble(const GUID& field, double value, IUnsortedIDList** categories) override;
-  HRESULT findByDate(const GUID& field, uint32_t time, IUnsortedIDList** categories) override;
-  HRESULT findByString(const GUID& field, const CXString& value, IUnsortedIDList** categories) override;
-
   HRESULT isFieldWrittenBack(int32_t category, const GUID& field, bool* wanted) override;
   HRESULT GetCategoryFieldSupport(IFieldSupport** fields) override;
 
  private:
-  CInterfacePtr<IUnsortedIDList> search(const GUID& field, FourCC type, const void* value, int32_t size);
-  HRESULT find(const GUID& field, FourCC type, const void* value, int32_t size, IUnsortedIDList** categories);
+  CInterfacePtr<IUnsortedIDList> search(const SoughtValue& value) override;
 
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<ICategories> tree_;

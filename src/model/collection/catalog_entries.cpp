@@ -5,6 +5,7 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/fields/table_names.h"
+#include "services/databases/catalog_utilities.h"
 
 std::optional<std::vector<CatalogEntry>> listCatalogs(IAssetTagSuperCollection* records) {
   int32_t count = 0;
@@ -26,11 +27,6 @@ std::optional<int32_t> serverDatabaseID(ICatalog* catalog) {
   int32_t id = 0;
   if (!remote || FAILED(remote->getDatabaseID(&id))) return std::nullopt;
   return id;
-}
-
-CInterfacePtr<IQuery> newRecordQuery(QueryType type) {
-  const auto query = newQuery(table_name::kAssetRecords);
-  return query && SUCCEEDED(query->setQueryType(type)) ? query : nullptr;
 }
 
 CInterfacePtr<IQuery> newCategoryQuery(std::span<const int32_t> categoryIDs, Combination combination, int32_t flags) {

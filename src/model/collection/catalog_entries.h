@@ -21,7 +21,5 @@ std::optional<std::vector<CatalogEntry>> listCatalogs(IAssetTagSuperCollection* 
 /// The ID that its server has for a catalog; nothing for a local one.
 std::optional<int32_t> serverDatabaseID(ICatalog* catalog);
 
-CInterfacePtr<IQuery> newRecordQuery(QueryType type);
-
 /// For the records that are in any, or in all, of the categories. Without a category it finds nothing.
 CInterfacePtr<IQuery> newCategoryQuery(std::span<const int32_t> categoryIDs, Combination combination, int32_t flags);

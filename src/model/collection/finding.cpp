@@ -7,6 +7,7 @@
 #include "model/record/records_error.h"
 #include "model/session/app_env.h"
 #include "operations/query/query_strings.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/preferences/application_preferences.h"
 
 namespace {

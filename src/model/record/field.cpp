@@ -15,35 +15,6 @@
 #include "model/session/pictara_session.h"
 #include "services/permissions/permission_helper.h"
 
-namespace {
-
-/// Nothing for an unknown type.
-std::optional<FieldValue> emptyValueOf(BaseType type) {
-  switch (type) {
-    case BaseType::kString:
-      return CXString();
-    case BaseType::kBool:
-      return false;
-    case BaseType::kInteger:
-      return int32_t();
-    case BaseType::kReal:
-      return double();
-    case BaseType::kDate:
-      return DateValue();
-    case BaseType::kData:
-    case BaseType::kPicture:
-    case BaseType::kAudio:
-      return BytesValue();
-    case BaseType::kStringList:
-      return StringListValue();
-    case BaseType::kInt64:
-      return int64_t();
-  }
-  return std::nullopt;
-}
-
-}  // namespace
-
 CField::CField() : CObjectHeap("Field") {}
 
 CField::~CField() { reset(); }

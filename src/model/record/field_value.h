@@ -2,10 +2,13 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 #include <variant>
 #include <vector>
 
 #include "base/text/cxstring.h"
+
+enum class BaseType : int32_t;
 
 struct DateValue {
   uint32_t seconds = 0;
@@ -19,3 +22,6 @@ using BytesValue = std::vector<uint8_t>;
 using StringListValue = std::vector<int32_t>;
 
 using FieldValue = std::variant<CXString, bool, int32_t, double, DateValue, BytesValue, StringListValue, int64_t>;
+
+/// Nothing for an unknown type.
+std::optional<FieldValue> emptyValueOf(BaseType type);

@@ -28,12 +28,6 @@ namespace {
 
 constexpr int32_t kStrictUsage = 3;
 
-CInterfacePtr<IDatabase> databaseOf(ICatalog* catalog) {
-  CInterfacePtr<IDatabase> database;
-  if (catalog) catalog->getDatabase(database.out());
-  return database;
-}
-
 CInterfacePtr<IPack> readReference(std::span<const uint8_t> reference) {
   const Pack checked = Pack::fromBytes(reference);
   return checked ? newPack(checked.bytes()) : nullptr;

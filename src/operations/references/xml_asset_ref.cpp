@@ -5,7 +5,6 @@
 #include "base/xml/xml_nodes.h"
 #include "base/xml/xml_reader.h"
 #include "base/xml/xml_writer.h"
-#include "cataloging/assets/asset_collections.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -15,6 +14,7 @@
 #include "interfaces/dom/dom.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/session/app_env.h"
+#include "services/values/asset_collections.h"
 
 namespace {
 

@@ -6,7 +6,6 @@
 #include "base/system/desktop.h"
 #include "cataloging/actions/action_manager.h"
 #include "cataloging/assets/asset.h"
-#include "cataloging/assets/asset_collections.h"
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/assets/asset_processor.h"
 #include "model/session/app_env.h"
@@ -14,6 +13,7 @@
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/temporary.h"
+#include "services/values/asset_collections.h"
 
 namespace {
 

@@ -7,6 +7,7 @@
 #include <QSpinBox>
 
 #include "platform/gui/application.h"
+#include "platform/gui/qt_slider.h"
 
 namespace gui {
 namespace {
@@ -15,21 +16,6 @@ template <class Control, class... Arguments>
 std::unique_ptr<QWidget> make(Arguments... arguments) {
   ensureApplication();
   return std::make_unique<Control>(arguments...);
-}
-
-ScrollCode codeOf(int action, bool dragging) {
-  switch (action) {
-    case QSlider::SliderSingleStepSub:
-      return ScrollCode::kLineUp;
-    case QSlider::SliderSingleStepAdd:
-      return ScrollCode::kLineDown;
-    case QSlider::SliderPageStepSub:
-      return ScrollCode::kPageUp;
-    case QSlider::SliderPageStepAdd:
-      return ScrollCode::kPageDown;
-    default:
-      return dragging ? ScrollCode::kThumbTrack : ScrollCode::kThumbPosition;
-  }
 }
 
 class SpinBox final : public QSpinBox {
@@ -79,7 +65,7 @@ SliderWidget::SliderWidget(Orientation orientation)
           .scroll = code});
   };
   QObject::connect(slider, &QSlider::actionTriggered, [=](int action) {
-    report(codeOf(action, slider->isSliderDown()));
+    report(scrollCodeOf(action, slider->isSliderDown()));
     if (!slider->isSliderDown()) report(ScrollCode::kEnd);
   });
   QObject::connect(slider, &QSlider::sliderReleased, [=] {

@@ -3,6 +3,7 @@
 #include <QScrollBar>
 
 #include "platform/gui/application.h"
+#include "platform/gui/qt_slider.h"
 
 namespace gui {
 namespace {
@@ -16,28 +17,14 @@ std::unique_ptr<QWidget> makeBar(Orientation orientation) {
   return bar;
 }
 
-ScrollCode codeOf(int action) {
-  switch (action) {
-    case QScrollBar::SliderSingleStepSub:
-      return ScrollCode::kLineUp;
-    case QScrollBar::SliderSingleStepAdd:
-      return ScrollCode::kLineDown;
-    case QScrollBar::SliderPageStepSub:
-      return ScrollCode::kPageUp;
-    case QScrollBar::SliderPageStepAdd:
-      return ScrollCode::kPageDown;
-    default:
-      return ScrollCode::kThumbPosition;
-  }
-}
-
 }  // namespace
 
 ScrollBarWidget::ScrollBarWidget(Widget* parent, Orientation orientation) : Widget(makeBar(orientation), parent) {
   const auto reportIfAlive = [this, alive = weak()](ScrollCode code) {
     if (!alive.expired()) report(code);
   };
-  QObject::connect(bar(), &QScrollBar::actionTriggered, [=](int action) { reportIfAlive(codeOf(action)); });
+  QObject::connect(bar(), &QScrollBar::actionTriggered,
+                   [=](int action) { reportIfAlive(scrollCodeOf(action, /*dragging=*/false)); });
   QObject::connect(bar(), &QScrollBar::sliderMoved, [=] { reportIfAlive(ScrollCode::kThumbTrack); });
   QObject::connect(bar(), &QScrollBar::sliderReleased, [=] { reportIfAlive(ScrollCode::kThumbPosition); });
 }

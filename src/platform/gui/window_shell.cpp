@@ -16,6 +16,7 @@
 #include "platform/gui/image.h"
 #include "platform/gui/native_menu.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/screen.h"
 #include "platform/gui/widget.h"
 #include "platform/gui/window_shell_parts.h"
 
@@ -347,36 +348,6 @@ void showMenuBar(const Widget& inside, const std::shared_ptr<Menu>& bar) {
 void setApplicationIcon(const Image& icon) {
   ensureApplication();
   QApplication::setWindowIcon(QPixmap::fromImage(icon.native()));
-}
-
-Rect workArea() {
-  ensureApplication();
-  return fromQt(QApplication::primaryScreen()->availableGeometry());
-}
-
-Size mainScreenSize() {
-  ensureApplication();
-  return fromQt(QApplication::primaryScreen()->geometry()).size();
-}
-
-Size virtualScreenSize() {
-  ensureApplication();
-  return fromQt(QApplication::primaryScreen()->virtualGeometry()).size();
-}
-
-double screenScale() {
-  ensureApplication();
-  return QApplication::primaryScreen()->devicePixelRatio();
-}
-
-int32_t screenDepth() {
-  ensureApplication();
-  return QApplication::primaryScreen()->depth();
-}
-
-int32_t titleBarHeight() {
-  ensureApplication();
-  return QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);
 }
 
 }  // namespace gui

@@ -107,14 +107,4 @@ std::unique_ptr<Widget> makeMdiArea(Widget& parent);
 Widget* activeMdiChild(const Widget& area);
 void activateNextMdiChild(Widget& area, bool backwards);
 
-/// The part of the main screen that panels leave free.
-Rect workArea();
-Size mainScreenSize();
-/// Of all screens together.
-Size virtualScreenSize();
-/// Device pixels for each logical one, on the main screen.
-double screenScale();
-int32_t screenDepth();
-int32_t titleBarHeight();
-
 }  // namespace gui

@@ -15,7 +15,7 @@ using Bytes = std::vector<uint8_t>;
 using testing::ElementsAre;
 using testing::ElementsAreArray;
 
-ByteWriter infoHeader(int32_t width, int32_t height, uint16_t depth, DIBCompression compression = {}) {
+ByteWriter infoHeader(int32_t width, int32_t height, uint16_t depth, DibCompression compression = {}) {
   ByteWriter header;
   header.u32(40).i32(width).i32(height).u16(1).u16(depth).write(compression).zeros(20);
   return header;
@@ -35,7 +35,7 @@ TEST(BitmapPixmap, FindsThePixelsBehindEachKindOfTable) {
       infoHeader(1, 2, 24).u32(0x0000FF).u32(0xFF0000).take(),
       infoHeader(1, -2, 32).u32(0xFF0000).u32(0x0000FF).take(),
       infoHeader(2, 1, 16).u16(0x7C00).u16(0x001F).take(),
-      infoHeader(2, 1, 16, DIBCompression::kBitFields).u32(0xF800).u32(0x7E0).u32(0x1F).u16(0xF800).u16(0x1F).take(),
+      infoHeader(2, 1, 16, DibCompression::kBitFields).u32(0xF800).u32(0x7E0).u32(0x1F).u16(0xF800).u16(0x1F).take(),
       infoHeader(2, 1, 1).u32(0xFF0000).u32(0x0000FF).u32(0x40).take(),
       ByteWriter().u32(12).u16(2).u16(1).u16(1).u16(1).bytes(Bytes{0, 0, 255, 255, 0, 0}).u32(0x40).take(),
   };
@@ -45,7 +45,7 @@ TEST(BitmapPixmap, FindsThePixelsBehindEachKindOfTable) {
 TEST(BitmapPixmap, RefusesSizesThatTheDataCannotHave) {
   EXPECT_FALSE(openDIB(infoHeader(0x40000001, 4, 32).zeros(64).view()));
   EXPECT_FALSE(openDIB(infoHeader(-4, 4, 24).zeros(64).view()));
-  EXPECT_FALSE(openDIB(infoHeader(60000, 60000, 8, DIBCompression::kRLE8).zeros(1100).view()));
+  EXPECT_FALSE(openDIB(infoHeader(60000, 60000, 8, DibCompression::kRle8).zeros(1100).view()));
 }
 
 TEST(BitmapPixmap, RunLengthsFollowDeltasAndEmptyRows) {

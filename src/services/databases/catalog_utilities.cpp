@@ -2,8 +2,11 @@
 
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "base/values/value_objects.h"
+#include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/table_names.h"
 
 namespace {
 
@@ -40,4 +43,15 @@ bool duIsFieldDeletable(const GUID& field) {
   using namespace record_field_uid;
   return field != kAssetRef && field != kAssetID && field != kAssetModificationID && field != kCategories &&
          !isBuiltInCategoryField(field);
+}
+
+CInterfacePtr<IDatabase> databaseOf(ICatalog* catalog) {
+  CInterfacePtr<IDatabase> database;
+  if (catalog) catalog->getDatabase(database.out());
+  return database;
+}
+
+CInterfacePtr<IQuery> newRecordQuery(QueryType type) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  return query && SUCCEEDED(query->setQueryType(type)) ? query : nullptr;
 }

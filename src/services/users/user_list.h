@@ -3,7 +3,7 @@
 
 #include <vector>
 
-#include "model/session/user_perms.h"
+#include "services/users/user_perms.h"
 
 namespace user_entry_key {
 inline constexpr FourCC kName = "User"_fcc;

@@ -10,6 +10,7 @@
 #include "framework/tooltips/tool_tips_manager.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/errors/error_info.h"
+#include "platform/gui/screen.h"
 #include "ui/application/main_window.h"
 #include "ui/dialogs/controls.h"
 #include "ui/menus/menu_bar.h"

@@ -1,6 +1,7 @@
 // Reading and setting a dialog's items by their numbers.
 #include <algorithm>
 
+#include "platform/gui/screen.h"
 #include "ui/dialogs/control_maker.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog_metrics.h"

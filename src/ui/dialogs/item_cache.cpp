@@ -9,7 +9,7 @@
 #include "base/language/language.h"
 #include "base/resources/resource_files.h"
 #include "platform/gui/font.h"
-#include "platform/gui/window_shell.h"
+#include "platform/gui/screen.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"

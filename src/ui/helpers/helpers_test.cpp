@@ -1,5 +1,6 @@
 #include "framework/graphics/canvas.h"
 #include "platform/gui/port.h"
+#include "platform/gui/screen.h"
 #include "tests/support/gui.h"
 #include "ui/helpers/drawing.h"
 #include "ui/helpers/labels.h"

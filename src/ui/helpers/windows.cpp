@@ -9,6 +9,7 @@
 #include "framework/windows/mdi_main_window.h"
 #include "platform/gui/accelerators.h"
 #include "platform/gui/input.h"
+#include "platform/gui/screen.h"
 
 namespace {
 

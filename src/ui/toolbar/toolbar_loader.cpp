@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "platform/gui/window_shell.h"
+#include "platform/gui/screen.h"
 #include "ui/helpers/drawing.h"
 #include "ui/resource_document.h"
 #include "ui/toolbar/toolbar.h"

@@ -3,6 +3,7 @@
 #include "interfaces/fields/table_names.h"
 #include "model/collection/catalog_entries.h"
 #include "model/session/pictara_session.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 

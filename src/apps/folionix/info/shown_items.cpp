@@ -18,27 +18,6 @@
 
 namespace {
 
-FieldValue emptyValueOf(BaseType type) {
-  switch (type) {
-    case BaseType::kString:
-      return CXString();
-    case BaseType::kBool:
-      return false;
-    case BaseType::kInteger:
-      return int32_t{0};
-    case BaseType::kReal:
-      return 0.0;
-    case BaseType::kDate:
-      return DateValue{};
-    case BaseType::kStringList:
-      return StringListValue{};
-    case BaseType::kInt64:
-      return int64_t{0};
-    default:
-      return BytesValue{};
-  }
-}
-
 bool isReadOnly(ICatalog& catalog) {
   int32_t rights = 0;
   bool locked = true;
@@ -116,7 +95,7 @@ std::optional<FieldValue> ShownItem::read(const GUID& field, BaseType type) cons
     return name;
   }
   if (!hasValue(field)) return std::nullopt;
-  FieldValue value = emptyValueOf(type);
+  FieldValue value = emptyValueOf(type).value_or(BytesValue());
   if (!withStore(field, [&](ValueStore& store) { return store.read(&value); })) return std::nullopt;
   return value;
 }

@@ -12,6 +12,7 @@
 #include "framework/mouse/cursor.h"
 #include "framework/mouse/mouse_tracker.h"
 #include "platform/gui/full_screen.h"
+#include "platform/gui/screen.h"
 #include "ui/dialogs/controls.h"
 #include "ui/toolbar/toolbar.h"
 #include "ui/toolbar/toolbar_edit_text.h"

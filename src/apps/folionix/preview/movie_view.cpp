@@ -7,7 +7,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
-#include "platform/gui/window_shell.h"
+#include "platform/gui/screen.h"
 #include "platform/system/sound_module.h"
 #include "services/preferences/preferences.h"
 #include "ui/images/theme.h"

@@ -16,7 +16,7 @@
 #include "model/session/app_env.h"
 #include "platform/gui/input.h"
 #include "platform/gui/port.h"
-#include "platform/gui/window_shell.h"
+#include "platform/gui/screen.h"
 
 namespace {
 

@@ -8,6 +8,7 @@
 #include "framework/graphics/canvas_scope.h"
 #include "framework/menus/menu_enabler.h"
 #include "framework/scrolling/scroll_bar.h"
+#include "platform/gui/screen.h"
 #include "ui/application/application.h"
 
 namespace {

@@ -7,6 +7,7 @@
 #include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
 #include "framework/windows/window.h"
+#include "platform/gui/screen.h"
 #include "ui/views/layout_keys.h"
 
 namespace shell {

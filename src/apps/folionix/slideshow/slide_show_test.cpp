@@ -17,6 +17,7 @@
 #include "framework/controls/combo_popup_menu.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/gui/screen.h"
 #include "platform/system/file_system.h"
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"

@@ -5,7 +5,7 @@
 #include "base/error/error.h"
 #include "platform/gui/image_scaling.h"
 #include "platform/gui/port.h"
-#include "platform/gui/window_shell.h"
+#include "platform/gui/screen.h"
 
 namespace slideshow {
 namespace {

@@ -215,6 +215,24 @@ int32_t idOf(IRecord* record) {
 
 }  // namespace
 
+IndexKind indexKindOf(BaseType type) {
+  switch (type) {
+    case BaseType::kString:
+      return IndexKind::kString;
+    case BaseType::kBool:
+    case BaseType::kInteger:
+    case BaseType::kDate:
+    case BaseType::kStringList:
+      return IndexKind::kInteger;
+    case BaseType::kReal:
+      return IndexKind::kReal;
+    case BaseType::kInt64:
+      return IndexKind::kLongInteger;
+    default:
+      return IndexKind::kNone;
+  }
+}
+
 bool isCrossReferenceField(const GUID& field) { return field == kRelatedSubAssets || field == kRelatedMasterAssets; }
 
 std::unique_ptr<CCustomIndexer> CIndexFiles::newCustomIndexer(int32_t field) const {

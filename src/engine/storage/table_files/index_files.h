@@ -26,6 +26,8 @@ inline constexpr FourCC kOldPositionKey = "oIdx"_fcc;
 inline constexpr FourCC kNewPositionKey = "nIdx"_fcc;
 
 bool isCrossReferenceField(const GUID& field);
+/// The index in which whole values of the type are sorted; kNone for binary types.
+IndexKind indexKindOf(BaseType type);
 
 struct IndexKey {
   int32_t field;

@@ -17,23 +17,11 @@ constexpr GUID kPhonemesGUID = "63618391-C537-4354-B431-9431C484804C"_guid;
 
 /// kNone where the bit is allowed but asks for no index; nothing where the type rules it out.
 std::optional<IndexKind> wholeValueKind(BaseType type, const GUID& field, int32_t kindBits) {
-  switch (type) {
-    case BaseType::kString:
-      return IndexKind::kString;
-    case BaseType::kReal:
-      return IndexKind::kReal;
-    case BaseType::kInt64:
-      return IndexKind::kLongInteger;
-    case BaseType::kBool:
-    case BaseType::kInteger:
-    case BaseType::kDate:
-    case BaseType::kStringList:
-      return IndexKind::kInteger;
-    case BaseType::kData:
-      return (kindBits & kCustomIndexer) != 0 && field == kPhonemesGUID ? IndexKind::kPhoneme : IndexKind::kNone;
-    default:
-      return std::nullopt;
+  if (type == BaseType::kData) {
+    return (kindBits & kCustomIndexer) != 0 && field == kPhonemesGUID ? IndexKind::kPhoneme : IndexKind::kNone;
   }
+  const IndexKind kind = indexKindOf(type);
+  return kind != IndexKind::kNone ? std::optional(kind) : std::nullopt;
 }
 
 std::optional<IndexKind> kindFor(int32_t bit, BaseType type, const GUID& field, int32_t kindBits) {

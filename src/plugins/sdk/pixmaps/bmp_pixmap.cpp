@@ -41,7 +41,7 @@ HRESULT CBMPPixmap::CreatePixmapFromAsset(IAssetAccess* asset, const tDIBInfo& i
 
 HRESULT CBMPPixmap::Init(IDataStream* stream, const tDIBInfo& info) {
   setShape({});
-  if (info.compression > DIBCompression::kBitFields) return E_NOTIMPL;
+  if (info.compression > DibCompression::kBitFields) return E_NOTIMPL;
   const auto streamSize = stream ? streams::size(stream) : std::nullopt;
   if (!streamSize || info.width < 1 || info.height == INT32_MIN || !isKnownDepth(info.bitCount)) return E_FAIL;
 
@@ -65,7 +65,7 @@ HRESULT CBMPPixmap::Init(IDataStream* stream, const tDIBInfo& info) {
 }
 
 bool CBMPPixmap::isRunLengthCoded() const {
-  return info_.compression == DIBCompression::kRLE8 || info_.compression == DIBCompression::kRLE4;
+  return info_.compression == DibCompression::kRle8 || info_.compression == DibCompression::kRle4;
 }
 
 bool CBMPPixmap::DecodeRLE(uint64_t streamSize) {
@@ -73,13 +73,13 @@ bool CBMPPixmap::DecodeRLE(uint64_t streamSize) {
   const auto coded = streams::readRange(stream_, info_.bitsOffset, streamSize - info_.bitsOffset);
   if (!coded) return false;
   rows_.assign(height_ * rowBytes_, 0);
-  (info_.compression == DIBCompression::kRLE8 ? DecodeRLE8 : DecodeRLE4)(*coded, rows_, rowBytes_);
+  (info_.compression == DibCompression::kRle8 ? DecodeRLE8 : DecodeRLE4)(*coded, rows_, rowBytes_);
   return true;
 }
 
 bool CBMPPixmap::readMasks() {
   masks_ = info_.bitCount == 16 ? kMasks16 : kMasks32;
-  if (info_.compression != DIBCompression::kBitFields) return true;
+  if (info_.compression != DibCompression::kBitFields) return true;
   std::array<uint8_t, sizeof masks_> bytes{};
   if (!streams::readAt(stream_, info_.headerOffset + tDIBInfo::kInfoHeaderSize, bytes)) return false;
   ByteReader reader(bytes);

@@ -16,7 +16,7 @@ uint8_t ExpandMaskedComponent(uint32_t value, uint32_t mask);
 
 class CBMPPixmap final : public RowPixmap {
  public:
-  /// E_NOTIMPL for a compression other than those of DIBCompression.
+  /// E_NOTIMPL for a compression other than those of DibCompression.
   static HRESULT CreatePixmap(IDataStream* stream, const tDIBInfo& info, IPixmap** pixmap);
   static HRESULT CreatePixmapFromAsset(IAssetAccess* asset, const tDIBInfo& info, IPixmap** pixmap);
 

@@ -31,7 +31,7 @@ void readInfoFields(ByteReader& header, tDIBInfo* info) {
   info->height = header.i32();
   info->planes = header.u16();
   info->bitCount = header.u16();
-  info->compression = header.read<DIBCompression>();
+  info->compression = header.read<DibCompression>();
   const uint32_t imageSize = header.u32();
   const uint32_t horizontal = header.u32();
   const uint32_t vertical = header.u32();
@@ -103,7 +103,7 @@ bool ReadCursorDIBHeader(IDataStream* stream, const tIconDirEntry& entry, tDIBIn
 DIBTables DIBColorTableSize(const tDIBInfo& info) {
   DIBTables tables;
   // Longer headers hold the masks themselves.
-  if (info.compression == DIBCompression::kBitFields && info.headerSize == tDIBInfo::kInfoHeaderSize) {
+  if (info.compression == DibCompression::kBitFields && info.headerSize == tDIBInfo::kInfoHeaderSize) {
     tables.maskBytes = kMaskBytes;
   }
   tables.tableBytes = uint64_t{info.colorsUsed} * info.colorEntryBytes();

@@ -4,10 +4,11 @@
 
 #include <cstdint>
 
+#include "base/pixels/windows_bitmap.h"
+
 struct IDataStream;
 
 enum class DIBKind : int32_t { kInfo = 1, kCore = 2, kOS2 = 3, kIcon = 4, kCursor = 5, kVersion4 = 6, kVersion5 = 7 };
-enum class DIBCompression : uint32_t { kNone = 0, kRLE8 = 1, kRLE4 = 2, kBitFields = 3 };
 
 struct tDIBInfo {
   static constexpr uint32_t kInfoHeaderSize = 40;
@@ -19,7 +20,7 @@ struct tDIBInfo {
   uint32_t horizontalResolution = 72;  ///< Dots per inch.
   uint32_t verticalResolution = 72;
   uint32_t planes = 1;
-  DIBCompression compression = DIBCompression::kNone;
+  DibCompression compression = DibCompression::kNone;
   uint32_t imageSize = 0;
   uint32_t colorsUsed = 0;
   uint32_t colorsImportant = 0;

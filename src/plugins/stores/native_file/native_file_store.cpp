@@ -6,12 +6,12 @@
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
-#include "cataloging/assets/asset_collections.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/system/file.h"
 #include "platform/system/folders.h"
 #include "plugins/stores/native_file/dialogs.h"
+#include "services/values/asset_collections.h"
 
 using namespace native_file;
 

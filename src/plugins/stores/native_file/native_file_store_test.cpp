@@ -2,8 +2,8 @@
 
 #include <filesystem>
 
-#include "cataloging/assets/asset_collections.h"
 #include "cataloging/assets/environments.h"
+#include "services/values/asset_collections.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
 

@@ -1,6 +1,4 @@
-#include "cataloging/assets/asset_collections.h"
-
-#include "model/session/app_env.h"
+#include "services/values/asset_collections.h"
 
 namespace {
 
@@ -16,12 +14,6 @@ HRESULT itemOf(const std::vector<CInterfacePtr<IAssetAccess>>& assets, int32_t i
 }
 
 }  // namespace
-
-HRESULT CFileAssetCollection::GetCount(int32_t* count) { return countOf(files_, count); }
-
-HRESULT CFileAssetCollection::GetItem(int32_t index, IAssetAccess** asset) {
-  return env_ && holds(files_, index) ? env_->assetStoreMgr->CreateFileAssetAccess(files_[index], asset) : E_FAIL;
-}
 
 HRESULT CAssetCollection::GetCount(int32_t* count) { return countOf(assets_, count); }
 

@@ -1,4 +1,4 @@
-#include "model/session/user_perms.h"
+#include "services/users/user_perms.h"
 
 #include "base/values/pack_access.h"
 #include "operations/query/query_strings.h"

@@ -1,4 +1,4 @@
-#include "access/catalog/sorting_preferences.h"
+#include "services/preferences/sorting_preferences.h"
 
 #include "model/session/pictara_session.h"
 #include "services/preferences/application_preferences.h"

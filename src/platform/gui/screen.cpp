@@ -1,0 +1,42 @@
+#include "platform/gui/screen.h"
+
+#include <QApplication>
+#include <QScreen>
+#include <QStyle>
+
+#include "platform/gui/application.h"
+#include "platform/gui/qt_conversions.h"
+
+namespace gui {
+
+Rect workArea() {
+  ensureApplication();
+  return fromQt(QApplication::primaryScreen()->availableGeometry());
+}
+
+Size mainScreenSize() {
+  ensureApplication();
+  return fromQt(QApplication::primaryScreen()->geometry()).size();
+}
+
+Size virtualScreenSize() {
+  ensureApplication();
+  return fromQt(QApplication::primaryScreen()->virtualGeometry()).size();
+}
+
+double screenScale() {
+  ensureApplication();
+  return QApplication::primaryScreen()->devicePixelRatio();
+}
+
+int32_t screenDepth() {
+  ensureApplication();
+  return QApplication::primaryScreen()->depth();
+}
+
+int32_t titleBarHeight() {
+  ensureApplication();
+  return QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);
+}
+
+}  // namespace gui

@@ -1,0 +1,18 @@
+// The measures of the screens. Main thread only; each of these starts Qt.
+#pragma once
+
+#include "platform/gui/types.h"
+
+namespace gui {
+
+/// The part of the main screen that panels leave free.
+Rect workArea();
+Size mainScreenSize();
+/// Of all screens together.
+Size virtualScreenSize();
+/// Device pixels for each logical one, on the main screen.
+double screenScale();
+int32_t screenDepth();
+int32_t titleBarHeight();
+
+}  // namespace gui
