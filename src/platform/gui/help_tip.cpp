@@ -42,7 +42,9 @@ void setHelpTipSource(Widget& widget, std::function<std::u16string(Point)> textA
 }
 
 void showHelpTip(Widget& owner, Point where, std::u16string_view text) {
-  if (owner.native()) QToolTip::showText(toQt(where), tipText(text), owner.native());
+  // The delay may run out after a click has opened the pane's menu.
+  if (!owner.native() || QApplication::activePopupWidget()) return;
+  QToolTip::showText(toQt(where), tipText(text), owner.native());
 }
 
 void hideHelpTip() {

@@ -127,7 +127,7 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
     constexpr int32_t kTextMargin = 2;
     if (!options.border) editor()->setFrameShape(QFrame::NoFrame);
     editor()->document()->setDocumentMargin(kTextMargin + options.margin);
-    editor()->setLineWrapMode(options.horizontalScrollBar ? QPlainTextEdit::NoWrap : QPlainTextEdit::WidgetWidth);
+    wrapLines(!options.horizontalScrollBar);
     editor()->setHorizontalScrollBarPolicy(options.horizontalScrollBar ? Qt::ScrollBarAsNeeded
                                                                        : Qt::ScrollBarAlwaysOff);
     showVerticalScrollBar(options.verticalScrollBar);
@@ -191,6 +191,9 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
 
   void setPrompt(std::u16string_view prompt) override {
     if (editor()) editor()->setPlaceholderText(toQtText(prompt));
+  }
+  void wrapLines(bool wrap) override {
+    if (editor()) editor()->setLineWrapMode(wrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);
   }
   void showVerticalScrollBar(bool show) override {
     if (editor()) editor()->setVerticalScrollBarPolicy(show ? Qt::ScrollBarAsNeeded : Qt::ScrollBarAlwaysOff);

@@ -68,6 +68,7 @@ class TextWidget : public Widget {
   /// What an empty line shows in grey.
   virtual void setPrompt(std::u16string_view /*prompt*/) {}
   virtual void showVerticalScrollBar(bool /*show*/) {}
+  virtual void wrapLines(bool /*wrap*/) {}
   int32_t lineHeight() const;
 
  protected:

@@ -32,6 +32,7 @@ class TextItem final : public CInfoItem {
     }
     text_ = lines_ ? lines_ : new ZT_TextField_SingleLine(this, this, place);
     text_->SetUseBackgroundColor(true);
+    Widget().wrapLines(field.lines > 1);
     SetEditor(text_, TextEditorHeight());
   }
 

@@ -63,6 +63,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// `IAssetTagSuperCollection::kNoSortField` leaves the records as they stand from now on.
   bool SortByField(const GUID& field);
   bool SetSortDirection(SortDirection direction);
+  /// For records that have joined the end of sorted ones, as those of an added catalog do.
+  void SortAgain();
   void UpdateSortIndicator();
 
   /// Finds all records.

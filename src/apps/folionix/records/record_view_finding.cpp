@@ -63,6 +63,15 @@ bool CRecordView::SetSortDirection(SortDirection direction) {
   return Reorder([&] { return collection_->setSortDirection(direction); });
 }
 
+void CRecordView::SortAgain() {
+  const Sorting sorting = GetSorting();
+  if (sorting.mode != SortMode::kByField || !sorting.field) return;
+  // Catalogs are only merged when they agree on the direction, and one that has just been added ascends.
+  const bool descends = sorting.direction == SortDirection::kDescending;
+  if (descends) SetSortDirection(SortDirection::kAscending);
+  if (SortByField(*sorting.field) && descends) SetSortDirection(SortDirection::kDescending);
+}
+
 void CRecordView::OnColumnClicked(const GUID& field) {
   const Sorting sorting = GetSorting();
   const bool isSortColumn = sorting.mode == SortMode::kByField && sorting.field == field;

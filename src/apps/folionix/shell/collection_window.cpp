@@ -269,6 +269,7 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   if (!collection_->addCatalogCollection(catalog, &catalogID)) return false;
   RenewRelatedRecords();
   OnCatalogsChanged();
+  recordView_->SortAgain();
   JavaHost::current().catalogOpened(windowID_, catalogID);
   return true;
 }

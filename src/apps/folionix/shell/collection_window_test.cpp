@@ -1,5 +1,6 @@
 #include "apps/folionix/shell/collection_window.h"
 
+#include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/commands.h"
@@ -86,6 +87,29 @@ TEST(CollectionWindow, ItsSubViewsFollowTheSelectionAndClosingFreesTheCatalog) {
   window->DoClose();
   ASSERT_TRUE(program.runUntil([&] { return alive.expired(); }));
   EXPECT_FALSE(platform::isFileHeld(catalog.path()));
+}
+
+TEST(CollectionWindow, SortsTheRecordsOfAnAddedCatalogAmongItsOwn) {
+  const StartedModel model;
+  const TestCatalog first;
+  const TestCatalog second;
+  for (const char* name : {"a", "c"}) first.addRecord(name);
+  for (const char* name : {"b", "d"}) second.addRecord(name);
+  first->closeCatalog();
+  second->closeCatalog();
+  TestProgram program;
+  const std::unique_ptr<CCollectionWindow> window(windowOn(first, program));
+  ASSERT_TRUE(window);
+  window->DoMenuCommand(kCmd_SortDescending);
+  ASSERT_TRUE(window->AddCatalogCollection(shell::openCatalogFile(second.path())));
+
+  constexpr int32_t kNameField = 1;
+  CRecordListView& list = *window->GetFirstRecordView()->GetRecordList();
+  std::string names;
+  for (int32_t index = 0; index < list.GetItemCount(); ++index) {
+    names += list.GetShownRecord(index)->values[kNameField].text.toUtf8();
+  }
+  EXPECT_EQ(names, "dcba");
 }
 
 TEST(CollectionWindow, SqueezedPanelsGetTheirWidthsBack) {
