@@ -2,7 +2,7 @@
 
 #include "operations/dialogs/delete_records_dialog.h"
 #include "operations/dialogs/export_format_dialog.h"
-#include "operations/dialogs/version_dialogs.h"
+#include "operations/dialogs/version_comment_dialog.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
 

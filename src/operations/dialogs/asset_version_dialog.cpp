@@ -1,4 +1,4 @@
-#include "operations/dialogs/version_dialogs.h"
+#include "operations/dialogs/asset_version_dialog.h"
 
 #include "base/error/error.h"
 #include "base/pack/pack.h"
@@ -7,6 +7,7 @@
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "operations/dialogs/version_comment_dialog.h"
 #include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/dialogs/modal_dialog.h"
@@ -25,7 +26,6 @@ enum VersionItem : int32_t {
   kShownComment = 16,
   kShownThumbnail = 17,
 };
-enum CommentItem : int32_t { kUser = 11, kComment = 12, kSameForAll = 13, kKeepCheckedOut = 14 };
 enum Column : int32_t { kNumberColumn, kDateColumn, kUserColumn };
 enum class Question : int32_t { kDeleteOldest = 55, kDeleteLast = 56, kDeleteVersion = 57, kRollBackTo = 58 };
 
@@ -242,27 +242,4 @@ void CAssetVersionDlg::OnRollback() {
 void CAssetVersionDlg::ExitDialog(bool ok) {
   const int32_t row = firstSelectedRow();
   if (ok && !all_ && row != kNoItem) outcome_.selectedVersion = rows_[row].version;
-}
-
-bool CVersionCommentDlg::ask(const CXString& assetName, CheckInNote* note, bool* sameForAll) {
-  return runModally<CVersionCommentDlg>(assetName, note, sameForAll) == kDialogOK;
-}
-
-CVersionCommentDlg::CVersionCommentDlg(const CXString& assetName, CheckInNote* note, bool* sameForAll)
-    : OperationDialog("Dlg VersionComment"), note_(note), sameForAll_(sameForAll) {
-  SetItemText(kAssetName, assetName);
-  SetItemText(kUser, note->user);
-  SetItemText(kComment, note->comment);
-  SetCheckValue(kKeepCheckedOut, note->keepCheckedOut ? kCheckOn : kCheckOff);
-  EnableItem(kUser, false);
-  EnableItem(kSameForAll, sameForAll != nullptr);
-  EnableItem(kKeepCheckedOut, sameForAll != nullptr);
-  FocusItem(kComment);
-}
-
-void CVersionCommentDlg::ExitDialog(bool ok) {
-  if (!ok) return;
-  note_->comment = GetItemText(kComment);
-  note_->keepCheckedOut = GetCheckValue(kKeepCheckedOut) == kCheckOn;
-  if (sameForAll_) *sameForAll_ = GetCheckValue(kSameForAll) == kCheckOn;
 }

@@ -1,4 +1,4 @@
-#include "operations/dialogs/version_dialogs.h"
+#include "operations/dialogs/asset_version_dialog.h"
 
 #include <gmock/gmock.h>
 

@@ -1,4 +1,4 @@
-// The dialogs of version control. Their `ask` may be called from any thread.
+// The dialog that lists the versions of an asset. `ask` may be called from any thread.
 #pragma once
 
 #include <vector>
@@ -69,18 +69,4 @@ class CAssetVersionDlg final : public OperationDialog {
   tDeleteOption highResolution_ = tDeleteOption::kAsk;
   tDeleteOption lowResolution_ = tDeleteOption::kAsk;
   bool all_ = false;
-};
-
-/// Asks for the comment of a version, and changes nothing after a cancel.
-class CVersionCommentDlg final : public OperationDialog {
- public:
-  /// Without `sameForAll` the version exists already, and the choices of a check-in are disabled.
-  static bool ask(const CXString& assetName, CheckInNote* note, bool* sameForAll);
-
-  CVersionCommentDlg(const CXString& assetName, CheckInNote* note, bool* sameForAll);
-  void ExitDialog(bool ok) override;
-
- private:
-  CheckInNote* const note_;
-  bool* const sameForAll_;
 };
