@@ -223,7 +223,7 @@ BENCHMARK_CAPTURE(sortHalf, date, kAssetModified)->Apply(thrice);
 BENCHMARK_CAPTURE(sortHalf, size, kDataSize)->Apply(thrice);
 BENCHMARK_CAPTURE(cataloging, photosIntoEmpty, Into::kEmpty, kCameraJpeg)->Arg(200)->Apply(once);
 BENCHMARK_CAPTURE(cataloging, photosIntoMillion, Into::kMillion, kCameraJpeg)->Arg(200)->Apply(once);
-BENCHMARK_CAPTURE(cataloging, iconsIntoEmpty, Into::kEmpty, kTinyJpeg)->Arg(5'000)->Apply(once);
-BENCHMARK_CAPTURE(cataloging, iconsIntoMillion, Into::kMillion, kTinyJpeg)->Arg(5'000)->Apply(once);
+BENCHMARK_CAPTURE(cataloging, iconsIntoEmpty, Into::kEmpty, kTinyJpeg)->Arg(5'000)->Arg(50'000)->Apply(once);
+BENCHMARK_CAPTURE(cataloging, iconsIntoMillion, Into::kMillion, kTinyJpeg)->Arg(5'000)->Arg(50'000)->Apply(once);
 
 }  // namespace

@@ -75,7 +75,7 @@ PinnedBlock CGlobalCache::pin(BlockStore& owner, uint64_t key, Access access, Bl
 CacheFrame& CGlobalCache::vacantFrame(Shard& shard) {
   if (shard.vacant.empty() && shard.frames.size() >= framesPerShard_) evictOne(shard);
   if (shard.vacant.empty() || isPinned(*shard.vacant.back())) {
-    shard.vacant.push_back(shard.frames.emplace_back(std::make_unique<CacheFrame>()).get());
+    shard.vacant.push_back(shard.frames.emplace_back(supply_.newFrame()));
   }
   return *shard.vacant.back();
 }

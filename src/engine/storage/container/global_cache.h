@@ -10,6 +10,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/storage/container/frame_supply.h"
 #include "engine/storage/io/bytes.h"
 
 namespace storage {
@@ -91,7 +92,7 @@ class CGlobalCache {
   struct alignas(64) Shard {
     std::mutex lock;
     std::vector<storage::CacheFrame*> buckets;  ///< A power of two of them.
-    std::vector<std::unique_ptr<storage::CacheFrame>> frames;
+    std::vector<storage::CacheFrame*> frames;
     std::vector<storage::CacheFrame*> vacant;
     size_t clockHand = 0;
   };
@@ -104,6 +105,7 @@ class CGlobalCache {
   static void vacate(Shard& shard, storage::CacheFrame& frame);
 
   const size_t framesPerShard_;
+  storage::FrameSupply supply_;
   std::array<Shard, kShardCount> shards_;
 };
 
