@@ -18,6 +18,7 @@ namespace {
 using Content = MemoryFileSystem::Content;
 
 constexpr char kPath[] = "fuzz.kcf";
+constexpr char kJournalPath[] = "fuzz.kcf-journal";
 constexpr char16_t kTable[] = u"AssetRecords";
 constexpr size_t kCacheBytes = 1 << 20;
 constexpr ContainerFormat kFormats[] = {{}, {.foreignByteOrder = true}, {.version = kCurrentFormatVersion - 1}};
@@ -98,9 +99,9 @@ class Sample {
   size_t usedBlocks() const { return usedBlocks_.size(); }
 
   /// As a forger would, most edits renew the checksum that covers them.
-  Content edited(Bytes edits) const {
+  void copyEdited(Bytes edits, Content& bytes) const {
     constexpr size_t kHeaderBytes = 64;
-    Content bytes = bytes_;
+    bytes = bytes_;
     for (size_t index = 0; index < std::min(edits.size() / sizeof(Edit), kMostEdits); ++index) {
       Edit edit;
       std::memcpy(&edit, &edits[index * sizeof edit], sizeof edit);
@@ -114,7 +115,6 @@ class Sample {
         renewRecordChecksum(MutableBytes(bytes).subspan(at - at % kPageSize, kPageSize), at % kPageSize);
       }
     }
-    return bytes;
   }
 
  private:
@@ -170,8 +170,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   startTestRuntime();
   const ErrorSilencer expected;
   const Sample& sample = samples()[data[0] % samples().size()];
-  MemoryFileSystem system;
-  system.content(kPath) = sample.edited({data + 1, size - 1});
+  static MemoryFileSystem system;  // Fresh memory for each run's file would take much of the time.
+  system.tracksSyncs = false;
+  system.remove(kJournalPath);
+  sample.copyEdited({data + 1, size - 1}, system.content(kPath));
 
   const auto file = newContainer(system, kCacheBytes);
   const auto master = makeObject<CDBMasterTable>(file);

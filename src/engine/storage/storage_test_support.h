@@ -19,6 +19,8 @@ class MemoryFileSystem final : public FileSystem {
   /// Runs before every call and may throw. `changes` is false for a read.
   std::function<void(bool changes)> beforeCall = [](bool) {};
   bool readOnly = false;
+  /// Only `cutPower` needs the copies that this costs.
+  bool tracksSyncs = true;
   uint64_t bytesWritten = 0;
 
   Content& content(const std::string& path) { return nodeAt(path)->current; }
@@ -91,7 +93,7 @@ class MemoryFileSystem final : public FileSystem {
       system_.beforeCall(true);
       system_.bytesWritten += bytes.size();
       put(node_->current, offset, bytes);
-      node_->unsynced.push_back({offset, {bytes.begin(), bytes.end()}});
+      if (system_.tracksSyncs) node_->unsynced.push_back({offset, {bytes.begin(), bytes.end()}});
     }
     void resize(uint64_t newSize) override {
       constexpr uint64_t kCapacity = uint64_t{1} << 30;
@@ -102,7 +104,7 @@ class MemoryFileSystem final : public FileSystem {
     }
     void sync() override {
       system_.beforeCall(true);
-      node_->synced = node_->current;
+      if (system_.tracksSyncs) node_->synced = node_->current;
       node_->unsynced.clear();
     }
 
