@@ -105,10 +105,12 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
 }
 
 bool CCommonDatabase::repairLocally(const RepairSwitches& switches, IProgress* progress, bool* cancelled) {
+  // Only a backup or a mirror can bring back a definition, and without that of its records a catalog is of no use.
+  const auto hasRecordTable = [&] { return !damaged_ || tables_->tableAs<ITable>(table_name::kAssetRecords); };
   const bool repaired =
       SUCCEEDED(container_->beginRepair()) && (!switches.file || SUCCEEDED(container_->checkAndRepair())) &&
       (!switches.masterTable || masterTable_->records().repair()) && (!switches.miscTable || miscTable_->repair()) &&
-      loadMissingTables() && repairTables(switches, progress, cancelled);
+      loadMissingTables() && hasRecordTable() && repairTables(switches, progress, cancelled);
   if (!repaired) markDamaged();
   if (!repaired || (*cancelled && damaged_)) return repaired;
   damaged_ = false;

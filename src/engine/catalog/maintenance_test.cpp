@@ -3,6 +3,7 @@
 
 #include "base/util/scope_guard.h"
 #include "engine/catalog/catalog_test_support.h"
+#include "engine/tables/table_error.h"
 #include "interfaces/database/id_pair_table.h"
 #include "platform/system/file_system.h"
 #include "tests/support/silent_progress.h"
@@ -143,6 +144,19 @@ TEST_F(Maintenance, ASpoiledPageMapIsNoticedAndRepaired) {
   EXPECT_EQ(dumpOf(catalog.get()), original);
 }
 
+TEST_F(Maintenance, RepairFailsWhenTheDefinitionOfTheRecordsIsLost) {
+  spoil([](std::string& file) {
+    const std::u16string_view field = u"Horizontal Pixels";
+    const std::string_view stored(reinterpret_cast<const char*>(field.data()), field.size() * sizeof(char16_t));
+    for (size_t at = 0; (at = file.find(stored, at)) != std::string::npos;) file[at] = 'h';
+  });
+  for (int attempt = 0; attempt < 2; ++attempt) {
+    EXPECT_FAILS(catalog->repairCatalog(nullptr), TableError::kNoSuchTable);
+    catalog.reopen();
+    EXPECT_TRUE(isDamaged(catalog.get()));
+  }
+}
+
 TEST_F(Maintenance, RandomDamageIsRepaired) {
   constexpr size_t kHeaderSize = 24;
   ASSERT_OK(catalog->closeCatalog());
@@ -159,9 +173,11 @@ TEST_F(Maintenance, RandomDamageIsRepaired) {
     writeTestFile(target, file);
     const auto spoiled = makeObject<CCommonDatabase>();
     ASSERT_OK(spoiled->open(newFileRef(target)));
-    EXPECT_OK(spoiled->repairCatalog(nullptr));
+    const HRESULT result = spoiled->repairCatalog(nullptr);
+    EXPECT_TRUE(SUCCEEDED(result) || isPendingError(TableError::kNoSuchTable));  // A lost definition stays lost.
+    uerIgnoreError();
     ASSERT_OK(spoiled->closeCatalog());
-    EXPECT_FALSE(isDamaged(openTestCatalog(target)));
+    EXPECT_EQ(isDamaged(openTestCatalog(target)), FAILED(result));
   }
 }
 
