@@ -1,11 +1,17 @@
 // Operations on a catalog as a whole.
+#include <cerrno>
+#include <filesystem>
+
 #include "base/com/registry.h"
+#include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/database/table.h"
+#include "interfaces/fields/table_names.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
 #include "model/catalog/catalog.h"
@@ -13,6 +19,7 @@
 #include "model/catalog/catalog_opening.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "platform/system/file_system.h"
 #include "services/classes_error.h"
 #include "services/utilities/utils.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -20,6 +27,9 @@
 namespace {
 
 constexpr uint32_t kRepairQuestion = 46044;
+constexpr uint32_t kRepairWithoutCopyQuestion = 46045;
+constexpr uint32_t kRepairOutcome = 46046;
+constexpr uint32_t kDamagedFileKept = 46047;
 constexpr char16_t kFullBackup[] = u"full";
 
 bool mayRepair(IDatabase* database, const CXString& name) {
@@ -31,16 +41,56 @@ bool mayRepair(IDatabase* database, const CXString& name) {
   return administrator || reportError(ClassesError::kRepairNeedsAdministrator, name);
 }
 
+/// Copies "Name.kcf" to "Name (damaged).kcf", or a numbered name beside it. Answers that path; empty on failure.
+CXString keepDamagedFile(IDatabase* database) {
+  const ErrorSilencer quiet;
+  CXString path;
+  if (FAILED(database->getFilePath(&path))) return {};
+  const std::filesystem::path source = path.toUtf8();
+  for (int number = 1;; ++number) {
+    const std::string mark = number == 1 ? " (damaged)" : " (damaged " + std::to_string(number) + ")";
+    const std::string copy = source.parent_path() / (source.stem().string() + mark + source.extension().string());
+    if (platform::copyFile(source, copy, platform::Existing::kKeep)) return CXString(copy);
+    if (errno != EEXIST) return {};
+  }
+}
+
+/// Says nothing after a cancelled repair.
+void tellOutcome(IDatabase* database, const CXString& name, const CXString& keptFile) {
+  const ErrorSilencer quiet;
+  bool damaged = true;
+  CInterfacePtr<ITable> records;
+  int32_t count = 0;
+  if (FAILED(database->queryDamaged(&damaged)) || damaged ||
+      FAILED(database->getTable(table_name::kAssetRecords, records.out())) || FAILED(records->getRecordCount(&count))) {
+    return;
+  }
+  CXString text = CXString::formatted(moduleString(kRepairOutcome), name, count);
+  if (!keptFile.isEmpty()) text += CXString::formatted(moduleString(kDamagedFileKept), keptFile);
+  dlgShowDialog(kDlgIconWarning, text, kDlgOK);
+}
+
 bool repair(IDatabase* database) {
   CXString name;
   duGetNonEmptyCatalogName(database, &name, false);
   if (!mayRepair(database, name)) return false;
   if (!updGetProductHasUI()) return SUCCEEDED(database->repairCatalog(nullptr));
 
-  const CXString question = CXString::formatted(moduleString(kRepairQuestion), name);
-  if (dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) != DialogLabel(kDlgOK)) return false;
-  const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
-  return progress && SUCCEEDED(database->repairCatalog(progress));
+  const auto agrees = [&](uint32_t question) {
+    const CXString text = CXString::formatted(moduleString(question), name);
+    return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == DialogLabel(kDlgOK);
+  };
+  if (!agrees(kRepairQuestion)) return false;
+  // The repair works in place, and overwrites what it cannot read.
+  const bool isLocal = !queryInterface<IRemoteDatabase>(database);
+  const CXString keptFile = isLocal ? keepDamagedFile(database) : CXString();
+  if (isLocal && keptFile.isEmpty() && !agrees(kRepairWithoutCopyQuestion)) return false;
+
+  auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+  if (!progress || FAILED(database->repairCatalog(progress))) return false;
+  progress.release();
+  tellOutcome(database, name, keptFile);
+  return true;
 }
 
 /// The connection of a served catalog; empty for a local one.

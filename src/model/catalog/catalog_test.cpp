@@ -1,5 +1,10 @@
+#include <gmock/gmock.h>
+
+#include <optional>
 #include <thread>
 
+#include "base/product/product_info.h"
+#include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -148,6 +153,37 @@ TEST_F(Catalog, IsChosenFromThoseThatTheFilterAdmits) {
   EXPECT_EQ(dialog.GetSelected_SC_Idx(), 1);
   EXPECT_FALSE(dialog.GetSelectedHandlingSet().isEmpty());
   both->close();
+}
+
+TEST_F(Catalog, ARepairKeepsTheDamagedFileAndTellsWhatIsLeft) {
+  const TestProgram program;
+  ProductInfo withWindows = productInfo();
+  withWindows.hasUI = true;
+  const ScopeGuard restore([before = productInfo()] { updSetInfo(before); });
+  updSetInfo(withWindows);
+
+  file.addRecord("one");
+  file.addRecord("two");
+  file->closeCatalog();
+  const std::string damaged = readTestFile(file.path()) + "more than the header allows";
+  writeTestFile(file.path(), damaged);
+  file.folder().write("Test (damaged).kcf", "of an earlier repair");
+  file.reopen();
+
+  constexpr int32_t kMessageItem = 5;
+  std::string outcome;
+  std::optional<WhenDialogShows> reader;
+  const WhenDialogShows user([&](CUI_Dialog& question) {
+    question.EndDialog(kDialogOK);
+    reader.emplace([&](CUI_Dialog& notice) {
+      outcome = notice.GetItemText(kMessageItem).toUtf8();
+      notice.EndDialog(kDialogOK);
+    });
+  });
+  ASSERT_TRUE(CCatalog::checkAndRepairDatabase(file.get()));
+  EXPECT_THAT(outcome, testing::AllOf(testing::HasSubstr("now: 2."), testing::HasSubstr("Test (damaged 2).kcf")));
+  EXPECT_TRUE(file.folder().read("Test (damaged 2).kcf") == damaged);
+  EXPECT_EQ(file.folder().read("Test (damaged).kcf"), "of an earlier repair");
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 #include <cerrno>
 
 #include "base/error/error.h"
+#include "base/file/file_error.h"
 #include "base/resources/module_resources.h"
 #include "base/values/stream_access.h"
 #include "interfaces/assets/asset_versions.h"
@@ -36,8 +37,7 @@ bool overwrite(IDataStream* stream, std::span<const uint8_t> bytes) {
 bool replaceContents(IAssetAccess* asset, std::span<const uint8_t> bytes, std::span<const uint8_t> former) {
   if (const auto path = localFilePath(asset)) {
     platform::AtomicFile file(path->toUtf8());
-    return (file.write(bytes.data(), bytes.size()) && file.commit()) ||
-           reportError(Error::kCannotChangeFile, *path, SystemError{errno});
+    return (file.write(bytes.data(), bytes.size()) && file.commit()) || failFileOperation(Error::kCannotChangeFile);
   }
   CInterfacePtr<IDataStream> stream;
   if (FAILED(asset->OpenDataStream(StreamMode::kReadWrite, stream.out()))) return false;

@@ -135,7 +135,7 @@ std::optional<int32_t> CategoryEditor::Duplicate(int32_t categoryID) {
        FAILED(categories_->getCategoryName(categoryID, &name)))) {
     return std::nullopt;
   }
-  name = UniqueName(name + u' ' + moduleString(categories::Text::kCopy));
+  name = UniqueName(name + u' ' + moduleString(categories::Text::kRelatedMark));
   if (FAILED(categories_->createRelatedCategory(parentID, originalID, name, &id))) return std::nullopt;
 
   const ErrorSilencer silence;

@@ -246,7 +246,7 @@ TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
   pane.run(kCmd_ShowOriginalCategories);
   EXPECT_THAT(pane.selected(), ElementsAre("Animals"));
   pane.run(kCmd_ShowRelatedCategories);
-  EXPECT_THAT(pane.selected(), ElementsAre("Animals Copy"));
+  EXPECT_THAT(pane.selected(), ElementsAre("Animals (related)"));
 
   const CategoryRow animals = pane.row("Animals");
   EXPECT_TRUE(CategoryEditor(pane.collection->peekPictaraSession(), animals.section)

@@ -18,7 +18,7 @@ enum class Text : int32_t {
   kCategories = 40400,
   kOf = 40402,
   kNewCategory = 40403,
-  kCopy = 40404,
+  kRelatedMark = 40404,
   kDeleting = 42071,
   kRemoving = 42073,
   kAssigning = 42074,
