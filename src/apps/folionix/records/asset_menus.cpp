@@ -134,8 +134,10 @@ std::vector<gui::MenuItem> actionItems(const CCollectionData& data) {
 }
 
 bool isCommand(int32_t command) {
-  return command == kCmd_ConvertAssets || kOpeners.has(command) || kPrinters.has(command) || isActionCommand(command);
+  return command == kCmd_ConvertAssets || startsPrograms(command) || isActionCommand(command);
 }
+
+bool startsPrograms(int32_t command) { return kOpeners.has(command) || kPrinters.has(command); }
 
 bool hasChoices(int32_t command, const CCollectionData& data) {
   if (command == kCmd_ConvertAssets) return hasConverter(data);

@@ -17,6 +17,8 @@ std::vector<gui::MenuItem> actionItems(const CCollectionData& data);
 
 /// Of their items, and of the entries that open them.
 bool isCommand(int32_t command);
+/// Whether it opens or prints with a chosen program.
+bool startsPrograms(int32_t command);
 bool hasChoices(int32_t command, const CCollectionData& data);
 void run(int32_t command, const CCollectionData& data, CSelectionHelper& helper);
 

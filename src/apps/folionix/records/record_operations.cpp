@@ -11,6 +11,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/selection/selection_helper.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace record_operations {
 namespace {
@@ -89,6 +90,16 @@ std::optional<Mark> markOf(int32_t command) {
   return std::nullopt;
 }
 
+/// A slip of Return after Select All must not bring the desktop to its knees.
+bool mayRun(int32_t command, int64_t recordCount) {
+  constexpr int64_t kMostProgramsUnasked = 10;
+  const bool startsPrograms =
+      command == kCmd_OpenAssets || command == kCmd_PrintAssets || asset_menus::startsPrograms(command);
+  if (!startsPrograms || recordCount <= kMostProgramsUnasked) return true;
+  const auto text = CXString::formatted(moduleString(RecordText::kAskManyPrograms), static_cast<int32_t>(recordCount));
+  return dlgShowDialog2(kDlgIconQuestion, text, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
+}
+
 }  // namespace
 
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
@@ -103,6 +114,7 @@ std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, co
 
 void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
+  if (!only && !mayRun(command, data.CountSelected())) return;
   Helper helper(collection.get(), nullptr, true, nullptr);
   if (only) helper.SetExternalWorkingList({*only});
   if (const Operation* operation = operationOf(command)) {
@@ -115,6 +127,7 @@ void run(int32_t command, const CCollectionData& data, const std::optional<tReco
 }
 
 void runOn(std::vector<tRecordRec> records, int32_t command, const CCollectionData& data) {
+  if (!mayRun(command, std::ssize(records))) return;
   Helper helper(data.GetCollection(), nullptr, true, nullptr);
   helper.SetExternalWorkingList(std::move(records));
   if (const Operation* operation = operationOf(command)) operation->run(helper);

@@ -53,6 +53,7 @@ enum class RecordText : int32_t {
   kAssetActions,
 
   kExportName = 40060,
+  kAskManyPrograms,
 
   /// The names of the labels that a new catalog has.
   kFirstLabel = 40080,

@@ -15,6 +15,8 @@
 #include "model/record/records_test_support.h"
 #include "tests/support/gui.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_resources.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 using namespace records_testing;
 using testing::ElementsAre;
@@ -214,6 +216,21 @@ TEST_F(RecordView, RatesLabelsAndRemovesTheSelection) {
   view->HandleCommand(kCmd_RemoveFromCollection);
   EXPECT_THAT(names(), ElementsAre("one"));
   EXPECT_EQ(status(), "1 of 3 records");
+}
+
+TEST_F(RecordView, AsksBeforeItOpensManyFiles) {
+  add({"a", "b", "c", "d", "e", "f", "g", "h", "i", "j", "k"});
+  show();
+  clickItem(0);
+  pressKey("Shift+End");
+  settleEvents();
+  bool asked = false;
+  const WhenDialogShows user([&](CUI_Dialog&) {
+    asked = dlgIsVisible();
+    pressKey("Return");
+  });
+  view->HandleCommand(kCmd_OpenAssets);
+  EXPECT_TRUE(asked);
 }
 
 TEST_F(RecordView, RelatedRecordsFollowTheSelection) {
