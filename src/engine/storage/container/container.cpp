@@ -58,6 +58,11 @@ uint64_t Container::freeBytes() const {
   return uint64_t{kPageSize} * superPage_.freePages();
 }
 
+// Where the size of a file is limited, the journal can reach the limit before the container does.
+uint64_t Container::freeBytesOnVolume() const {
+  return std::min(fileSystem_.freeSpace(path()), fileSystem_.freeSpace(JournaledFile::journalPath(path())));
+}
+
 int64_t Container::spareBytesOnVolume() {
   // A commit's journal, and what deferred work adds, both grow with the changed blocks.
   constexpr uint64_t kRoomPerBlock = 2 * kBlockSize;

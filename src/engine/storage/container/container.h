@@ -50,7 +50,7 @@ class Container final : private BlockStore {
   bool isDamaged() const;
   uint64_t fileSize() const { return file_->size(); }
   uint64_t freeBytes() const;
-  uint64_t freeBytesOnVolume() const { return fileSystem_.freeSpace(path()); }
+  uint64_t freeBytesOnVolume() const;
   /// What is left of those when the changes so far have been committed, at a guess; negative when they may not fit.
   int64_t spareBytesOnVolume();
   int32_t fileCount() const;
