@@ -155,7 +155,7 @@ constexpr char kCameraJpeg[] = "-seed 1 -size 400x300 plasma: -resize 1000% -qua
 /// So small that nearly all the time is the catalog's.
 constexpr char kTinyJpeg[] = "-seed 1 -size 32x32 plasma:";
 
-/// Leaves the large catalog with the records and categories that it had.
+/// Takes the folder's records and categories out of the large catalog again.
 void removeFolder(const std::string& file, const std::string& folder) {
   const Window window(file);
   ICategories* categories = window.catalog.collection->peekICategories();

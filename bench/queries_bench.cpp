@@ -21,7 +21,7 @@ class Libraries {
       for (auto length = 4 + random_() % 5; length > 0; --length) word += static_cast<char>('a' + random_() % 26);
     }
     sqlite3_open((catalog.folder() / "bench.db").c_str(), &database_);
-    run("PRAGMA cache_size = -262144; BEGIN;"
+    run("PRAGMA cache_size = -65536; BEGIN;"
         "CREATE TABLE assets(id INTEGER PRIMARY KEY, name TEXT COLLATE NOCASE, size INTEGER, notes TEXT)");
     load();
     everything = collectionOf(catalog, table_name::kAssetRecords);

@@ -85,7 +85,7 @@ void LoadSqlite(benchmark::State& state) {
     sqlite3* database = nullptr;
     sqlite3_open((folder / "bench.db").c_str(), &database);
     sqlite3_exec(database,
-                 "PRAGMA cache_size = -262144;"
+                 "PRAGMA cache_size = -65536;"
                  "CREATE TABLE assets(id INTEGER PRIMARY KEY, name TEXT, size INTEGER, date INTEGER, notes TEXT);"
                  "CREATE INDEX by_name ON assets(name COLLATE NOCASE);"
                  "CREATE INDEX by_size ON assets(size);"

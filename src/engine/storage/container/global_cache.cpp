@@ -6,6 +6,10 @@ using namespace storage;
 
 namespace {
 
+/// The system's own cache lies behind this one, so more gains little, and a program with a million records and a large
+/// preview has little to spare.
+constexpr size_t kSharedBudget = size_t{64} << 20;
+
 uint32_t checksumOf(const CacheFrame& frame) { return checksum(Bytes(frame.bytes).subspan(sizeof(uint32_t))); }
 
 void save(CacheFrame& frame) {
@@ -132,6 +136,6 @@ std::shared_ptr<CGlobalCache> acquireGlobalCache() {
   static std::weak_ptr<CGlobalCache> link;
   const std::scoped_lock guard(lock);
   std::shared_ptr<CGlobalCache> cache = link.lock();
-  if (!cache) link = cache = std::make_shared<CGlobalCache>();
+  if (!cache) link = cache = std::make_shared<CGlobalCache>(kSharedBudget);
   return cache;
 }

@@ -69,9 +69,7 @@ class PinnedBlock {
 
 class CGlobalCache {
  public:
-  static constexpr size_t kDefaultBudget = size_t{256} << 20;
-
-  explicit CGlobalCache(size_t budgetBytes = kDefaultBudget);
+  explicit CGlobalCache(size_t budgetBytes);
 
   size_t budget() const { return framesPerShard_ * kShardCount * storage::kBlockSize; }
   size_t bytesInUse(const storage::BlockStore* owner = nullptr);
