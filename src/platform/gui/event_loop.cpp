@@ -9,6 +9,7 @@
 #include <QWidget>
 #include <bitset>
 #include <exception>
+#include <mutex>
 #include <utility>
 
 #include "platform/gui/accelerators.h"
@@ -215,11 +216,15 @@ void deliverInput(const Message& message) {
 
 void post(std::function<void()> work) {
   ensureApplication();
-  const auto run = [work = std::move(work)] {
+  // Qt orders the two threads too, but with a lock that ThreadSanitizer cannot see.
+  static std::mutex handOver;
+  auto run = [work = std::move(work)] {
+    { const std::lock_guard handedOver(handOver); }
     runGuarded(work);
     noteWork(MessageCode::kWakeUp);
   };
-  QMetaObject::invokeMethod(qApp, run, Qt::QueuedConnection);
+  const std::lock_guard lock(handOver);
+  QMetaObject::invokeMethod(qApp, std::move(run), Qt::QueuedConnection);
 }
 
 bool isKeyHeld(uint16_t virtualKey) {
