@@ -83,6 +83,8 @@ void chooseFile(const std::string& keys, const std::string& title, const std::st
   press(keys);
   waitForWindow(title);
   press("ctrl+a");
-  type(path);
-  press("Return");
+  // Qt's dialog selects each folder that is typed on the way, and on a busy machine may leave one selected, which
+  // Return then enters. Behind a mark, the text names nothing until it is whole.
+  type('!' + path);
+  for (const char* key : {"Home", "Delete", "Return"}) press(key);
 }
