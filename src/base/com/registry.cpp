@@ -28,18 +28,16 @@ struct ModuleRecord {
   ModuleFile file;
 };
 
-/// A folder whose modules are loaded only when their category is asked for.
-struct LazyFolder {
-  GUID category;
-  const char* name;
-  bool scanned = false;
-};
+/// The plug-ins are loaded only when one of their categories is asked for, and then all of them: one plug-in may hold
+/// classes of both.
+constexpr GUID kPlugInCategories[] = {CATID_AssetStore, CATID_Filter};
+constexpr const char* kPlugInFolders[] = {"AssetStores", "Filters"};
 
 struct Registry {
   /// Held while modules are loaded and register, which may call back. Taken before `classesLock`.
   std::recursive_mutex modulesLock;
   std::vector<ModuleRecord> modules;
-  LazyFolder lazyFolders[2] = {{CATID_AssetStore, "AssetStores"}, {CATID_Filter, "Filters"}};
+  bool havePlugIns = false;
 
   /// Never held while a module's code runs, except for counting references.
   std::shared_mutex classesLock;
@@ -102,13 +100,10 @@ CInterfacePtr<IClassFactory> factoryOf(const CLSID& id) {
   return loadFactory(id, modulePath);
 }
 
-void scanFolderOf(const GUID& category) {
+void registerPlugIns() {
   const std::scoped_lock loading(registry().modulesLock);
-  for (LazyFolder& folder : registry().lazyFolders) {
-    if (folder.category == category && !std::exchange(folder.scanned, true)) {
-      comregRegisterModuleFolder(besideLibrary(folder.name));
-    }
-  }
+  if (std::exchange(registry().havePlugIns, true)) return;
+  for (const char* folder : kPlugInFolders) comregRegisterModuleFolder(besideLibrary(folder));
 }
 
 /// Counts one user less, and answers whether it was the last.
@@ -178,7 +173,7 @@ bool comregUnregister(const CLSID& id) {
 }
 
 std::vector<CLSID> comregGetComponentsOfCategory(const GUID& category) {
-  scanFolderOf(category);
+  if (std::ranges::count(kPlugInCategories, category) > 0) registerPlugIns();
 
   std::vector<CLSID> ids;
   const std::shared_lock guard(registry().classesLock);

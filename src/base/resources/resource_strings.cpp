@@ -16,11 +16,12 @@
 namespace {
 
 using resources::StringEntries;
-using FileNames = std::set<CXString>;
+using FileNames = std::vector<CXString>;
 
-/// Each of them has its own fallback, so a translation may cover only some topics.
+/// Each of them has its own fallback, so a translation may cover only some topics. The module's own file comes first,
+/// and so before a topic that several modules share and that has a text of the same number.
 FileNames xmlFilesOf(const tRsrcFileRec& list, uint8_t language) {
-  FileNames names;
+  std::set<CXString> names;
   for (const ResourceFolder folder : {ResourceFolder::kOfLanguage, ResourceFolder::kEnglish, ResourceFolder::kCommon}) {
     const auto listing = platform::listFolder(nativePath(getResourceFileSpec({}, list.module, language, folder)));
     for (const CXString name : listing.value_or(std::vector<std::string>())) {
@@ -29,7 +30,9 @@ FileNames xmlFilesOf(const tRsrcFileRec& list, uint8_t language) {
       if (name.startsWith(list.listName + u'.') && name.endsWith(u".xml") && !isOwnList) names.insert(name);
     }
   }
-  return names;
+  FileNames ordered(names.begin(), names.end());
+  std::ranges::stable_partition(ordered, [&](const CXString& name) { return name == list.listName + u".xml"; });
+  return ordered;
 }
 
 CXString cachePathOf(const tRsrcFileRec& list, uint8_t language) {

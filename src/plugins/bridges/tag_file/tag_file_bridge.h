@@ -13,7 +13,7 @@ enum class TagFileError : int32_t { kUnknownConversion = 7 };
 class CPictara_Metadata final
     : public ComDerived<CPlugInModule, IAssetConvert, IExternalMetadata, IAssetMetadata, IAssetMetadata2> {
  public:
-  CPictara_Metadata() : ComDerived(u"DlgAboutTagFileBridge") {}
+  CPictara_Metadata() : ComDerived() {}
 
   /// No asset needs converting before it is cataloged.
   HRESULT GetConversionName(IAssetAccess*, CXString*) override { return E_NOTIMPL; }

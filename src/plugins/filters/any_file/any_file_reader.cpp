@@ -9,6 +9,7 @@
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/mac/mac_res_file.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
+#include "ui/dialogs/modal_dialog.h"
 
 namespace {
 
@@ -69,7 +70,7 @@ void assignCategories(CMacResFile& fork, IAssetInformation* record) {
 
 }  // namespace
 
-CAnyFileReader::CAnyFileReader() : CFilterModule(u"AnyFileReaderAboutDlg", kFields) {}
+CAnyFileReader::CAnyFileReader() : CFilterModule(kFields) {}
 
 HRESULT CAnyFileReader::Initialize(IUnknown* host, IOptions* options) {
   const HRESULT result = CFilterModule::Initialize(host, options);
@@ -171,20 +172,21 @@ HRESULT CAnyFileReader::FormatSetup(int32_t format, bool* optionsChanged) {
   list_.Refresh(options());
   const CGenericFormat* existing = list_.find(format);
   const CGenericFormat before = existing ? *existing : CGenericFormat{GUID::generate()};
-  CAnyFileReaderSetupDlg dialog(before, !existing);
-  dialog.executeInMainThreadInternal();
-  if (!dialog.isDeleted() && dialog.format() == before) return S_OK;
+  CGenericFormat edited = before;
+  const bool isNew = !existing;
+  const bool isDeleted = runModally<CAnyFileReaderSetupDlg>(edited, isNew) == CAnyFileReaderSetupDlg::kDelete;
+  if (!isDeleted && edited == before) return S_OK;
 
   // Found anew, since the list may have been reloaded while the dialog was open.
   std::vector<CGenericFormat>& formats = list_.formats;
   const auto place = std::ranges::find(formats, before.id, &CGenericFormat::id);
-  if (dialog.isDeleted()) {
+  if (isDeleted) {
     if (place == formats.end()) return E_FAIL;
     formats.erase(place);
   } else if (place == formats.end()) {
-    formats.push_back(dialog.format());
+    formats.push_back(edited);
   } else {
-    *place = dialog.format();
+    *place = edited;
   }
   *optionsChanged = true;
   return toResult(list_.Save(options()));

@@ -1,21 +1,33 @@
-// Lets the user edit or delete one format, on the main thread while the caller waits: `executeInMainThreadInternal()`.
+// Lets the user edit or delete one format.
 #pragma once
 
-#include "base/thread/thread_action.h"
 #include "plugins/filters/any_file/generic_format.h"
+#include "plugins/sdk/module/plug_in_dialog.h"
 
-class CAnyFileReaderSetupDlg final : public CThreadAction {
+class CAnyFileReaderSetupDlg final : public PlugInDialog {
  public:
-  CAnyFileReaderSetupDlg(CGenericFormat format, bool isNew)
-      : CThreadAction(true), format_(std::move(format)), isNew_(isNew) {}
+  /// What ends the dialog when the user deletes the format.
+  static constexpr int32_t kDelete = 3;
 
-  bool run() override;
-  /// Unchanged unless the user pressed OK.
-  const CGenericFormat& format() const { return format_; }
-  bool isDeleted() const { return isDeleted_; }
+  /// Changes the format only when the user presses OK.
+  CAnyFileReaderSetupDlg(CGenericFormat& format, bool isNew)
+      : PlugInDialog(u"DlgSetupAnyFileReader"), format_(format), isNew_(isNew), sample_(format.samplePicture) {}
+
+  bool InitDialog() override;
+  void ListenForMessage(ZT_Message& message) override;
+  void ExitDialog(bool ok) override;
 
  private:
-  CGenericFormat format_;
+  bool validate();
+  bool complain(int32_t text, int32_t item);
+  /// Only when the extension has changed, so that the user can empty the name to type another.
+  void proposeName();
+  void useSample(bool use);
+  void chooseSample();
+
+  CGenericFormat& format_;
   const bool isNew_;
-  bool isDeleted_ = false;
+  std::vector<uint8_t> sample_;
+  CXString lastExtension_ = format_.extension;
+  CXString proposedName_;
 };

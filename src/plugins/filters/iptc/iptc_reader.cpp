@@ -56,7 +56,7 @@ bool replaceData(IAssetAccess* asset, const std::vector<uint8_t>& bytes) {
 
 }  // namespace
 
-CIptcReader::CIptcReader() : CFilterModule(u"IptcReaderAboutDlg", metadata::kDescriptionFieldTable, kFormats) {}
+CIptcReader::CIptcReader() : CFilterModule(metadata::kDescriptionFieldTable, kFormats) {}
 
 HRESULT CIptcReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInformation* record) {
   const auto stream = filter::openData(asset);

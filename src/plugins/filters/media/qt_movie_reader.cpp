@@ -70,7 +70,7 @@ HRESULT describe(int32_t index, CXString* text, Describe textOf) {
 
 }  // namespace
 
-CQtMovieReader::CQtMovieReader() : ComDerived(u"QtMovieReaderAboutDlg", kFields) {}
+CQtMovieReader::CQtMovieReader() : ComDerived(kFields) {}
 
 HRESULT CQtMovieReader::GetFormatCount(int32_t* count) {
   *count = static_cast<int32_t>(media::formats().size());

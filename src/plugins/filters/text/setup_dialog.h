@@ -1,17 +1,26 @@
-// Lets the user edit the text options, on the main thread while the caller waits: `executeInMainThreadInternal()`.
+// Lets the user edit the text options.
 #pragma once
 
-#include "base/thread/thread_action.h"
 #include "plugins/filters/text/text_options.h"
+#include "plugins/sdk/module/plug_in_dialog.h"
 
-class CPlainTextSetupDlg final : public CThreadAction {
+class CPlainTextSetupDlg final : public PlugInDialog {
  public:
-  explicit CPlainTextSetupDlg(const CPlainTextOptions& options) : CThreadAction(true), options_(options) {}
+  /// Changes the options only when the user presses OK.
+  explicit CPlainTextSetupDlg(CPlainTextOptions& options) : PlugInDialog(u"DlgSetupTextReader"), options_(options) {}
 
-  bool run() override;
-  /// Unchanged unless the user pressed OK.
-  const CPlainTextOptions& options() const { return options_; }
+  bool InitDialog() override;
+  void ListenForMessage(ZT_Message& message) override;
+  void ExitDialog(bool ok) override;
 
  private:
-  CPlainTextOptions options_;
+  enum Item : int32_t { kCopyText = 3, kLengthLabel = 4, kMaximumLength = 5, kDropBlankLines = 6, kPreviewSize = 8 };
+
+  bool isChecked(Item item) { return GetCheckValue(item) == kCheckOn; }
+  void enableCopyItems();
+  void selectAndFocus(Item item);
+  /// Nothing for an empty field.
+  std::optional<double> number(Item item);
+
+  CPlainTextOptions& options_;
 };

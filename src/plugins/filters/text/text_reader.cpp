@@ -4,6 +4,7 @@
 #include "plugins/filters/text/plain_text.h"
 #include "plugins/filters/text/setup_dialog.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/module/setup_dialog.h"
 
 namespace {
 
@@ -28,12 +29,12 @@ constexpr tFieldInfoRec kFields[] = {
 
 }  // namespace
 
-CTextReader::CTextReader() : CFilterModule(u"TextReaderAboutDlg", kFields, kFormats) {}
+CTextReader::CTextReader() : CFilterModule(kFields, kFormats) {}
 
 HRESULT CTextReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
   const auto stream = plain_text::open(asset);
   if (!stream) return E_FAIL;
-  const auto chosen = CPlainTextOptions::load(options());
+  const auto chosen = kPlainTextOptions.load(options());
 
   // Once the asset is text, a value that cannot be stored does not fail the record.
   SetFileFormatField(record, format);
@@ -53,16 +54,10 @@ HRESULT CTextReader::GetAssetObject(IAssetAccess* asset, int32_t, const IID& iid
   if (iid != IPixmap::kIID) return E_NOTIMPL;
   const auto stream = plain_text::open(asset);
   if (!stream) return E_FAIL;
-  return filter::handOutObject(plain_text::renderPreview(stream, CPlainTextOptions::load(options()).previewSize),
+  return filter::handOutObject(plain_text::renderPreview(stream, kPlainTextOptions.load(options()).previewSize),
                                object);
 }
 
 HRESULT CTextReader::FormatSetup(int32_t, bool* optionsChanged) {
-  if (!ProductHasUI()) return E_NOTIMPL;
-  const auto before = CPlainTextOptions::load(options());
-  CPlainTextSetupDlg dialog(before);
-  dialog.executeInMainThreadInternal();
-  *optionsChanged = dialog.options() != before;
-  if (*optionsChanged) dialog.options().save(options());
-  return S_OK;
+  return editOptions<CPlainTextSetupDlg>(kPlainTextOptions, options(), optionsChanged);
 }

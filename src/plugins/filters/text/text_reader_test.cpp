@@ -12,7 +12,7 @@ using namespace record_field_uid;
 
 CInterfacePtr<NotingRecord> read(IAssetAccess* asset, const CPlainTextOptions& chosen) {
   const auto options = makeObject<MemoryOptions>();
-  chosen.save(options);
+  kPlainTextOptions.save(options, chosen);
   return readWith(loadFilter(CLSID_TextReader, options), asset);
 }
 

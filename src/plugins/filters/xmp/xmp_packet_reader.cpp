@@ -48,8 +48,7 @@ std::string valueOf(XmpPtr document, const DescriptionField& field) {
 
 }  // namespace
 
-CXmpPacketReader::CXmpPacketReader()
-    : CFilterModule(u"XmpPacketReaderAboutDlg", metadata::kDescriptionFieldTable, kFormats) {}
+CXmpPacketReader::CXmpPacketReader() : CFilterModule(metadata::kDescriptionFieldTable, kFormats) {}
 
 HRESULT CXmpPacketReader::IsPreferredFormat(int32_t, bool* preferred) {
   *preferred = true;

@@ -48,9 +48,9 @@ struct FileTypeHint {
 
 class CFilterModule : public ComDerived<CPlugInModule, IFilter, IFilter2, IFilter3> {
  public:
-  explicit CFilterModule(CXString aboutDialog = {}, FieldTable fields = {}, FormatTable formats = {},
-                         FieldTable categoryFields = {})
-      : ComDerived(std::move(aboutDialog), fields, categoryFields), formats_(formats) {}
+  explicit CFilterModule(FieldTable fields = {}, FormatTable formats = {}, FieldTable categoryFields = {},
+                         PlugInTexts texts = {})
+      : ComDerived(fields, categoryFields, texts), formats_(formats) {}
 
   HRESULT GetFormatCount(int32_t* count) override;
   HRESULT GetFormatName(int32_t format, uint8_t language, CXString* name) override;

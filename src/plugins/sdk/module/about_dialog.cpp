@@ -1,28 +1,20 @@
 #include "plugins/sdk/module/about_dialog.h"
 
-#include "plugins/sdk/module/plug_in_dialog.h"
+#include "framework/windows/window.h"
 
 namespace {
 
-constexpr int32_t kVersionItem = 2;
-
-class CAboutDlgLocal final : public PlugInDialog {
- public:
-  using PlugInDialog::PlugInDialog;
-
-  bool InitDialog() override {
-    CXString version;
-    if (FAILED(GetModuleVersionString(&version))) version = u"?.?.?";
-    const CXString format = GetItemText(kVersionItem);
-    if (!format.isEmpty()) SetItemText(kVersionItem, CXString::formatted(format, version));
-    SetCancelButton(kDialogOK);  // So that Escape closes the box.
-    return true;
-  }
-};
+enum Item : int32_t { kVersion = 2, kName = 3, kDescription = 4 };
 
 }  // namespace
 
-bool CAboutDlg::run() {
-  result_ = CAboutDlgLocal(dialogName_).DoModalDialog();
+bool CAboutDlg::InitDialog() {
+  CXString version;
+  if (FAILED(GetModuleVersionString(&version))) version = u"?.?.?";
+  GetWindow()->SetTitle_Unicode(CXString::formatted(plug_in::string(plug_in::kAboutTitleString), name_));
+  SetMessageText(kName, name_);
+  SetItemText(kVersion, CXString::formatted(GetItemText(kVersion), version));
+  SetMessageText(kDescription, description_);
+  SetCancelButton(kDialogOK);  // So that Escape closes the box.
   return true;
 }

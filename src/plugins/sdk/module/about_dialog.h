@@ -1,19 +1,16 @@
-// Shows a plug-in's about box on the main thread while the caller waits: `executeInMainThreadInternal()`.
+// The about box of every plug-in: its name, the version, and what it is for.
 #pragma once
 
-#include "base/text/cxstring.h"
-#include "base/thread/thread_action.h"
+#include "plugins/sdk/module/plug_in_dialog.h"
 
-class CAboutDlg final : public CThreadAction {
+class CAboutDlg final : public PlugInDialog {
  public:
-  /// Item 2 of the dialog description has a "%s" for the version.
-  explicit CAboutDlg(CXString dialogName) : CThreadAction(true), dialogName_(std::move(dialogName)) {}
+  CAboutDlg(const CXString& name, const CXString& description)
+      : PlugInDialog(u"DlgAboutPlugIn"), name_(name), description_(description) {}
 
-  bool run() override;
-  /// The item that closed the dialog; -1 until then, and when it could not be built.
-  int32_t result() const { return result_; }
+  bool InitDialog() override;
 
  private:
-  const CXString dialogName_;
-  int32_t result_ = -1;
+  const CXString name_;
+  const CXString description_;
 };

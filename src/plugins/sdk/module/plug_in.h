@@ -13,15 +13,21 @@ namespace plug_in {
 const char* name();
 const tRsrcFileRec* resources();
 
-/// The number of a plug-in's name in its string list.
+/// Numbers in every plug-in's string list: its name, a sentence for its about box, and what a store calls its assets.
 inline constexpr int32_t kNameString = 100;
+inline constexpr int32_t kDescriptionString = 101;
+inline constexpr int32_t kAssetKindString = 103;
+/// The kit brings these with it.
+inline constexpr int32_t kAboutTitleString = 90000;
+inline constexpr int32_t kFileTypeString = 90001;
+inline constexpr int32_t kFileTypeDescriptionString = 90002;
 
 /// A text of the plug-in; empty when it has none of that number.
 CXString string(int32_t id, uint8_t language = 0);
 /// The same, from the language in force when the wanted one lacks it.
 CXString stringWithFallback(int32_t id, uint8_t language);
 
-/// What the kit reports. The messages are in resources/en/Strings.kit.xml, which filters take into their lists.
+/// What the kit reports. Every plug-in's list has the messages, unless its own Strings.xml uses the number.
 enum class KitError : int32_t {
   kOutOfMemory = 1,
   kUnsupportedDepth = 2,

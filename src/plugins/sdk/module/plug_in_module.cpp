@@ -1,13 +1,12 @@
 #include "plugins/sdk/module/plug_in_module.h"
 
 #include "base/product/product_info.h"
+#include "interfaces/assets/asset_store_mgr.h"
 #include "plugins/sdk/module/about_dialog.h"
-#include "plugins/sdk/module/plug_in.h"
+#include "ui/dialogs/modal_dialog.h"
 
-CPlugInModule::CPlugInModule(CXString aboutDialog, FieldTable fields, FieldTable categoryFields)
-    : ComDerived(fields),
-      aboutDialog_(std::move(aboutDialog)),
-      categoryFields_(makeObject<CFieldSupport>(categoryFields)) {}
+CPlugInModule::CPlugInModule(FieldTable fields, FieldTable categoryFields, PlugInTexts texts)
+    : ComDerived(fields), texts_(texts), categoryFields_(makeObject<CFieldSupport>(categoryFields)) {}
 
 HRESULT CPlugInModule::Initialize(IUnknown* host, IOptions* options) {
   host_ = host;
@@ -15,8 +14,15 @@ HRESULT CPlugInModule::Initialize(IUnknown* host, IOptions* options) {
   return S_OK;
 }
 
+HRESULT CPlugInModule::initializeWithStores(IUnknown* host, IOptions* options) {
+  CPlugInModule::Initialize(host, options);
+  return toResult(stores() != nullptr);
+}
+
+CInterfacePtr<IAssetStoreMgr> CPlugInModule::stores() const { return host<IAssetStoreMgr>(); }
+
 HRESULT CPlugInModule::GetName(uint8_t language, CXString* name) {
-  return GetResourceString(language, plug_in::kNameString, name);
+  return GetResourceString(language, texts_.name, name);
 }
 
 HRESULT CPlugInModule::GetFlags(uint32_t* flags) {
@@ -25,8 +31,9 @@ HRESULT CPlugInModule::GetFlags(uint32_t* flags) {
 }
 
 HRESULT CPlugInModule::ShowAbout() {
-  if (aboutDialog_.isEmpty()) return E_NOTIMPL;
-  if (ProductHasUI()) CAboutDlg(aboutDialog_).executeInMainThreadInternal();
+  const CXString name = plug_in::string(texts_.name);
+  const CXString description = plug_in::string(texts_.description);
+  runModally<CAboutDlg>(name, description);
   return S_OK;
 }
 

@@ -6,11 +6,19 @@
 #include "interfaces/options/options.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "plugins/sdk/module/field_support.h"
+#include "plugins/sdk/module/plug_in.h"
+
+struct IAssetStoreMgr;
+
+/// Numbers in the plug-in's string list. Of several classes in one plug-in, each needs its own.
+struct PlugInTexts {
+  int32_t name = plug_in::kNameString;
+  int32_t description = plug_in::kDescriptionString;
+};
 
 class CPlugInModule : public ComDerived<CFieldSupport, IPlugInModule, ICategoryFieldSupport> {
  public:
-  /// `aboutDialog` names a dialog description of the plug-in; empty for none.
-  explicit CPlugInModule(CXString aboutDialog = {}, FieldTable fields = {}, FieldTable categoryFields = {});
+  explicit CPlugInModule(FieldTable fields = {}, FieldTable categoryFields = {}, PlugInTexts texts = {});
 
   HRESULT Initialize(IUnknown* host, IOptions* options) override;
   HRESULT GetName(uint8_t language, CXString* name) override;
@@ -32,9 +40,12 @@ class CPlugInModule : public ComDerived<CFieldSupport, IPlugInModule, ICategoryF
   CInterfacePtr<I> host() const {
     return host_.as<I>();
   }
+  CInterfacePtr<IAssetStoreMgr> stores() const;
+  /// Initialize for a plug-in that cannot do without `stores()`.
+  HRESULT initializeWithStores(IUnknown* host, IOptions* options);
 
  private:
-  const CXString aboutDialog_;
+  const PlugInTexts texts_;
   const CInterfacePtr<CFieldSupport> categoryFields_;
   CInterfacePtr<IUnknown> host_;
   CInterfacePtr<IOptions> options_;

@@ -5,6 +5,9 @@
 #include "base/error/error.h"
 #include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/category_list.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/values/progress.h"
 #include "platform/com/interface_ptr.h"
 
@@ -71,4 +74,38 @@ bool WritePackToStream(IDataStream* stream, PackView pack) {
   const Pack stored = Pack::copyOf(pack);
   return stored && upkSwap(stored.get(), false) && SUCCEEDED(stream->setPosition(0)) &&
          streams::write(stream, stored.bytes()) && SUCCEEDED(stream->setSize(stored.bytes().size()));
+}
+
+CXString categoryPath(std::span<const CXString> names) {
+  std::u16string path;
+  for (const CXString& name : names) {
+    if (!path.empty()) path += u':';
+    // A colon that belongs to a name is doubled.
+    for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
+  }
+  return path;
+}
+
+bool assignCategory(IAssetInformation* record, std::span<const CXString> names) {
+  const ErrorSilencer quiet;
+  const GUID& field = record_field_uid::kCategories;
+  const auto categories = queryInterface<ICategoryList>(record);
+  bool wanted = false;
+  if (!categories || FAILED(record->isFieldAvailable(field, &wanted)) || !wanted) return false;
+  const CXString path = categoryPath(names);
+  int32_t id = 0;
+  return (categories->FindCategory(path, &id) == S_OK ||
+          SUCCEEDED(categories->CreateCategoryPath(path, ICategoryList::kDefaultRoot, &id))) &&
+         SUCCEEDED(record->setLong(field, id));
+}
+
+int32_t AssetStoreHashName(const CXString& name) {
+  constexpr uint32_t kFactor = 52;
+  constexpr int32_t kModulus = 1'800'000'271;
+  int32_t hash = 1;
+  for (const char byte : name.toUtf8()) {
+    const auto signedByte = static_cast<uint32_t>(static_cast<int8_t>(byte));
+    hash = static_cast<int32_t>(static_cast<uint32_t>(hash) * kFactor + signedByte) % kModulus;
+  }
+  return hash;
 }

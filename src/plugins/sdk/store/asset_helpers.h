@@ -1,10 +1,13 @@
-// What the stores and processors share: names for copies, copying between streams, and packs in streams.
+// What the stores and processors share: names for copies, copying between streams, packs in streams, and categories.
 #pragma once
+
+#include <span>
 
 #include "base/pack/pack.h"
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
 
+struct IAssetInformation;
 struct IProgress;
 
 /// The copy name where the asset has one, else its name; empty when neither can be read.
@@ -31,3 +34,12 @@ HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress
 /// The stream holds nothing but the pack, in stored byte order.
 Pack ReadPackFromStream(IDataStream* stream);
 bool WritePackToStream(IDataStream* stream, PackView pack);
+
+/// A category path of these names, the outermost first.
+CXString categoryPath(std::span<const CXString> names);
+/// Files the record under that category, which is made if it is missing. False, with nothing reported, when the record
+/// takes no category or the catalog refuses it.
+bool assignCategory(IAssetInformation* record, std::span<const CXString> names);
+
+/// What stands in records for the number of an asset that has only a name. It may be negative.
+int32_t AssetStoreHashName(const CXString& name);

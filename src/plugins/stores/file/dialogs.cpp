@@ -7,9 +7,8 @@
 #include "framework/files/file_request.h"
 #include "platform/gui/message_box.h"
 #include "platform/system/file_system.h"
-#include "plugins/sdk/module/plug_in.h"
+#include "plugins/sdk/module/setup_dialog.h"
 #include "plugins/stores/file/store_context.h"
-#include "ui/dialogs/dialog.h"
 
 namespace {
 
@@ -18,21 +17,26 @@ constexpr char kLastBrowsedFolder[] = "LastSelectedFolderMEFOD";
 
 bool askUser(std::function<bool()> question) { return updGetProductHasUI() && callInMainThread(std::move(question)); }
 
-class CWinFileSetupDlg final : public CUI_Dialog {
+struct FileStoreOptions {
+  bool labelCheck = false;
+};
+
+constexpr OptionTable kOptions(Option(file_option::kCDROMLabelCheck, &FileStoreOptions::labelCheck));
+
+class CWinFileSetupDlg final : public PlugInDialog {
  public:
-  explicit CWinFileSetupDlg(bool& labelCheck)
-      : CUI_Dialog(nullptr, "DlgSetupWindowsFileStore", &plug_in::resources()->module), labelCheck_(labelCheck) {}
+  explicit CWinFileSetupDlg(FileStoreOptions& options) : PlugInDialog("DlgSetupWindowsFileStore"), options_(options) {}
 
   bool InitDialog() override {
-    SetCheckValue(kLabelCheckBox, labelCheck_ ? kCheckOn : kCheckOff);
+    SetCheckValue(kLabelCheckBox, options_.labelCheck);
     return true;
   }
-  void ExitDialog(bool) override { labelCheck_ = GetCheckValue(kLabelCheckBox) == kCheckOn; }
+  void ExitDialog(bool) override { options_.labelCheck = GetCheckValue(kLabelCheckBox) == kCheckOn; }
 
  private:
   static constexpr int32_t kLabelCheckBox = 3;
 
-  bool& labelCheck_;
+  FileStoreOptions& options_;
 };
 
 }  // namespace
@@ -70,7 +74,6 @@ bool askToInsertMedium(const CXString& label) {
   });
 }
 
-std::optional<bool> askForLabelCheck(bool current) {
-  if (!askUser([&] { return CWinFileSetupDlg(current).DoModalDialog() == kDialogOK; })) return std::nullopt;
-  return current;
+HRESULT setUpFileStore(IOptions* options, bool* changed) {
+  return editOptions<CWinFileSetupDlg>(kOptions, options, changed);
 }

@@ -1,10 +1,10 @@
 // What the file store asks the user. Each question runs on the main thread, and is declined where there is no user.
 #pragma once
 
-#include <optional>
 #include <vector>
 
 #include "base/text/cxstring.h"
+#include "interfaces/options/options.h"
 
 enum class Wanted { kFile, kFolder, kFileOrFolder, kFilesOrFolder };
 
@@ -14,5 +14,4 @@ std::vector<CXString> askForPaths(Wanted wanted, const CXString& title);
 /// True to try again.
 bool askToInsertMedium(const CXString& label);
 
-/// The setup dialog; nothing when it is cancelled.
-std::optional<bool> askForLabelCheck(bool current);
+HRESULT setUpFileStore(IOptions* options, bool* changed);

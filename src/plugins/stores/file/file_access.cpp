@@ -6,10 +6,10 @@
 #include "base/values/value_objects.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
+#include "plugins/sdk/mac/mac_data.h"
+#include "plugins/sdk/mac/volume_table.h"
 #include "plugins/stores/file/file_manager.h"
 #include "plugins/stores/file/folder_parser.h"
-#include "plugins/stores/file/mac_data.h"
-#include "plugins/stores/file/volume_table.h"
 
 namespace {
 
@@ -96,7 +96,7 @@ HRESULT CWinFileAssetAccess::GetExtension(CXString* extension) {
 }
 
 HRESULT CWinFileAssetAccess::GetMacTypeCreator(CXString* type, CXString* creator) {
-  const auto info = mac_data::readFinderInfo(path_).value_or(mac_data::FinderInfo());
+  const auto info = mac_data::readFinderInfo(path_).value_or(FinderInfo());
   *type = info.type;
   *creator = info.creator;
   return S_OK;

@@ -1,33 +1,27 @@
-// Files and folders that the user has chosen or dropped. One caller uses it at a time.
+// Files and folders that the user has chosen or dropped.
 #pragma once
 
 #include <vector>
 
 #include "base/file/path.h"
 #include "platform/system/file_system.h"
+#include "plugins/sdk/store/asset_list.h"
 #include "plugins/stores/file/file_access.h"
 
-class CFileAssetCollection final : public ComObject<IAssetAccessCollection> {
- public:
-  CFileAssetCollection(IOptions* options, std::vector<CXString> paths) : options_(options), paths_(std::move(paths)) {}
-
-  HRESULT GetCount(int32_t* count) override {
-    *count = static_cast<int32_t>(paths_.size());
-    return S_OK;
+inline CInterfacePtr<IAssetAccess> openChosenFile(IOptions* options, const CXString& chosen) {
+  std::string path = nativePath(chosen);
+  const auto status = platform::fileStatus(path, platform::Links::kKeep);
+  if (status && status->kind == platform::FileKind::kLink &&
+      file_option::isOn(options, file_option::kFollowShortcuts)) {
+    path = platform::realPath(path).value_or(path);
   }
+  return CWinFileAssetAccess::open(options, path);
+}
 
-  HRESULT GetItem(int32_t index, IAssetAccess** asset) override {
-    if (index < 0 || index >= std::ssize(paths_)) return fail(Error::kIndexOutOfRange);
-    std::string path = nativePath(paths_[index]);
-    const auto status = platform::fileStatus(path, platform::Links::kKeep);
-    if (status && status->kind == platform::FileKind::kLink &&
-        file_option::isOn(options_, file_option::kFollowShortcuts)) {
-      path = platform::realPath(path).value_or(path);
-    }
-    return CWinFileAssetAccess::open(options_, path).handOut(asset);
-  }
-
- private:
-  const CInterfacePtr<IOptions> options_;
-  const std::vector<CXString> paths_;
-};
+inline CInterfacePtr<IAssetAccessCollection> newFileCollection(IOptions* options, std::vector<CXString> paths) {
+  const auto count = static_cast<int32_t>(paths.size());
+  return makeObject<CAssetListCollection>(
+      AssetList{count, [options = CInterfacePtr(options), paths = std::move(paths)](int32_t index) {
+                  return openChosenFile(options, paths[index]);
+                }});
+}

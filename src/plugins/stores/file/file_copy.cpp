@@ -7,10 +7,10 @@
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
+#include "plugins/sdk/mac/mac_data.h"
+#include "plugins/sdk/mac/volume_table.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "plugins/stores/file/file_access.h"
-#include "plugins/stores/file/mac_data.h"
-#include "plugins/stores/file/volume_table.h"
 
 namespace {
 

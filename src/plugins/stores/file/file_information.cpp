@@ -15,9 +15,10 @@
 #include "interfaces/catalog/category_list.h"
 #include "interfaces/fields/common_fields.h"
 #include "platform/system/file_system.h"
-#include "plugins/stores/file/mac_data.h"
+#include "plugins/sdk/mac/mac_data.h"
+#include "plugins/sdk/mac/volume_table.h"
+#include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/stores/file/store_context.h"
-#include "plugins/stores/file/volume_table.h"
 
 using namespace record_field_uid;
 
@@ -110,7 +111,7 @@ void describeStatus(const std::string& path, const platform::FileStatus& status,
 void describeMacData(const std::string& path, IAssetInformation* record) {
   if (const auto size = mac_data::forkSize(path)) record->setLong(kResourceForkSize, toSize(*size));
   if (isWanted(record, kFileType) || isWanted(record, kFileCreator)) {
-    const auto info = mac_data::readFinderInfo(path).value_or(mac_data::FinderInfo());
+    const auto info = mac_data::readFinderInfo(path).value_or(FinderInfo());
     record->setString(kFileType, info.type);
     record->setString(kFileCreator, info.creator);
   }
@@ -130,7 +131,7 @@ class FolderCategories {
     const CXString name = isRoot ? CXString(kRootVolumeLabel) : CXString(platform::fileName(folder));
     int32_t id = 0;
     if (categories_->FindCategoryByPath(folder, &id) == S_OK) return id;
-    if (byName_ && categories_->FindCategory(asCategoryPath(name), &id) == S_OK) return id;
+    if (byName_ && categories_->FindCategory(categoryPath({&name, 1}), &id) == S_OK) return id;
 
     const auto parent = isRoot ? ICategoryList::kDefaultRoot : findOrMake(platform::parentPath(folder));
     if (!parent || categories_->CreateCategory(folder, name, *parent, &id) != S_OK) return std::nullopt;
@@ -139,13 +140,6 @@ class FolderCategories {
   }
 
  private:
-  /// In a category path, a colon that belongs to a name is doubled.
-  static CXString asCategoryPath(const CXString& name) {
-    std::u16string path;
-    for (const char16_t unit : name.view()) path.append(unit == u':' ? 2 : 1, unit);
-    return path;
-  }
-
   void attachReference(int32_t id, const std::string& folder) {
     const GUID& field = category_field_uid::kFolderReference;
     const auto values = categories_.as<ICategoryInformation>();

@@ -4,51 +4,45 @@
 #include "base/references/media_ref.h"
 #include "base/system/system_paths.h"
 #include "platform/system/file_system.h"
-#include "plugins/sdk/module/plug_in.h"
 #include "plugins/stores/file/dialogs.h"
 #include "plugins/stores/file/file_access.h"
 #include "plugins/stores/file/resolver.h"
 
 using namespace reference_key;
 
-HRESULT CWinFileAssetRef::GetStoreClassID(CLSID* store) {
-  *store = CLSID_WindowsFileStore;
-  return S_OK;
-}
-
 HRESULT CWinFileAssetRef::SetPath(const CXString& path) {
-  pack_ = BuildReferencePack(nativePath(path), *VolumeTable::current());
-  return toResult(static_cast<bool>(pack_));
+  setState(BuildReferencePack(nativePath(path), *VolumeTable::current()));
+  return toResult(static_cast<bool>(state()));
 }
 
-HRESULT CWinFileAssetRef::GetPath(CXString* path) { return getText(kNetworkName, kLocalPath, path); }
-
-HRESULT CWinFileAssetRef::GetDisplayName(CXString* kind, CXString* location) {
-  *kind = plug_in::string(kStringReferenceKind);
-  return getText(kLocalPath, kNetworkName, location);
-}
-
-HRESULT CWinFileAssetRef::getText(FourCC preferred, FourCC otherwise, CXString* text) const {
-  const auto found = pack_.view().getString(pack_.view().has(preferred) ? preferred : otherwise);
+HRESULT CWinFileAssetRef::GetPath(CXString* path) {
+  const auto found = findText(kNetworkName, kLocalPath);
   if (!found) return fail(FileStoreError::kEmptyReference);
-  *text = *found;
+  *path = *found;
   return S_OK;
+}
+
+std::optional<CXString> CWinFileAssetRef::location() const {
+  const auto found = findText(kLocalPath, kNetworkName);
+  if (!found) fail(FileStoreError::kEmptyReference);
+  return found;
+}
+
+std::optional<CXString> CWinFileAssetRef::findText(FourCC preferred, FourCC otherwise) const {
+  return state().getString(state().has(preferred) ? preferred : otherwise);
 }
 
 HRESULT CWinFileAssetRef::SaveToPack(IDataStream* stream) {
-  if (!pack_) return fail(FileStoreError::kEmptyReference);
-  return WritePackToStream(stream, pack_) ? S_OK : HRESULT{fail(FileStoreError::kUnreadable)};
+  if (!state()) return fail(FileStoreError::kEmptyReference);
+  return SUCCEEDED(CPackReference::SaveToPack(stream)) ? S_OK : HRESULT{fail(FileStoreError::kUnreadable)};
 }
 
 HRESULT CWinFileAssetRef::LoadFromPack(IDataStream* stream) {
-  Pack loaded = ReadPackFromStream(stream);
-  if (!loaded.view().isRecord()) return fail(FileStoreError::kUnreadable);
-  pack_ = std::move(loaded);
-  return S_OK;
+  return SUCCEEDED(CPackReference::LoadFromPack(stream)) ? S_OK : HRESULT{fail(FileStoreError::kUnreadable)};
 }
 
 HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** asset) {
-  const FileReference reference(pack_);
+  const FileReference reference(state());
   const CXString& stored = reference.localPath.isEmpty() ? reference.networkName : reference.localPath;
   if (stored.isEmpty()) return fail(FileStoreError::kNoPath);
 
@@ -69,12 +63,12 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
 HRESULT CWinFileAssetRef::LoadFromMediaRefSlot(ConstHandle slot) {
   Pack data;
   if (!umrSlotGetResolverDataHdl(slot, data.out())) return E_FAIL;
-  pack_ = std::move(data);
+  setState(std::move(data));
   return S_OK;
 }
 
 HRESULT CWinFileAssetRef::SaveToMediaRefSlot(Handle* result) {
-  const FileReference reference(pack_);
+  const FileReference reference(state());
   std::vector<CXString> names = reference.namesOnVolume();
   if (names.empty()) return fail(FileStoreError::kEmptyReference);
   if (reference.networkName.isEmpty() && !reference.localPath.startsWith("/")) {
@@ -88,7 +82,7 @@ HRESULT CWinFileAssetRef::SaveToMediaRefSlot(Handle* result) {
   for (const CXString& folder : std::span(names).first(names.size() - 1)) {
     if (!umrSlotAppendFolderName(folder.getIsoStrPtr(), slot.get())) return E_FAIL;
   }
-  const ByteSpan data = pack_.bytes();
+  const ByteSpan data = state().bytes();
   return toResult(umrSlotSetFileName(names.back().getIsoStrPtr(), slot.get()) &&
                   umrSlotSetResolverData(data.data(), static_cast<int32_t>(data.size()), slot.get()) &&
                   upkSwap(slot.get(), false) && slot.handOut(result));

@@ -1,19 +1,17 @@
-// Remembers where a file lies, in a form that a catalog can keep. Its whole state is one pack.
+// Remembers where a file lies, in a form that a catalog can keep.
 #pragma once
 
-#include "interfaces/assets/asset_ref.h"
-#include "platform/com/com_object.h"
+#include "interfaces/assets/asset_store.h"
+#include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/file/reference_pack.h"
 #include "plugins/stores/file/store_context.h"
 
-class CWinFileAssetRef final : public ComObject<IAssetRef, IWinFileAssetRef, IPictara4ToAssetRef> {
+class CWinFileAssetRef final : public ComDerived<CPackReference, IWinFileAssetRef, IPictara4ToAssetRef> {
  public:
-  explicit CWinFileAssetRef(IOptions* options) : options_(options) {}
+  explicit CWinFileAssetRef(IOptions* options) : ComDerived(CLSID_WindowsFileStore), options_(options) {}
 
-  HRESULT GetStoreClassID(CLSID* store) override;
   HRESULT SaveToPack(IDataStream* stream) override;
   HRESULT LoadFromPack(IDataStream* stream) override;
-  HRESULT GetDisplayName(CXString* kind, CXString* location) override;
   HRESULT Resolve(uint32_t flags, IAssetAccess* container, IAssetAccess** asset) override;
 
   HRESULT GetPath(CXString* path) override;
@@ -23,8 +21,9 @@ class CWinFileAssetRef final : public ComObject<IAssetRef, IWinFileAssetRef, IPi
   HRESULT SaveToMediaRefSlot(Handle* slot) override;
 
  private:
-  HRESULT getText(FourCC preferred, FourCC otherwise, CXString* text) const;
+  bool isReference(PackView) const override { return true; }
+  std::optional<CXString> location() const override;
+  std::optional<CXString> findText(FourCC preferred, FourCC otherwise) const;
 
   const CInterfacePtr<IOptions> options_;
-  Pack pack_;
 };

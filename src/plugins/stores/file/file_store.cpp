@@ -4,8 +4,7 @@
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/transfer/data_object.h"
 #include "platform/system/temporary.h"
-#include "plugins/sdk/module/plug_in.h"
-#include "plugins/sdk/module/plug_in_module.h"
+#include "plugins/sdk/store/store_module.h"
 #include "plugins/stores/file/dialogs.h"
 #include "plugins/stores/file/file_collection.h"
 #include "plugins/stores/file/file_information.h"
@@ -14,29 +13,17 @@
 
 namespace {
 
-constexpr GUID kAssetTypes[] = {kFileAssetType, "00000065-0066-0000-0000-000000000000"_guid};
-
 HRESULT cancelled() {
   fail(Error::kUserCancel);
   return E_ABORT;
 }
 
-class CWindowsFileStore final
-    : public ComDerived<CPlugInModule, IAssetStore, IAssetStore2, IAssetStore3, IRemoteHandler> {
+class CWindowsFileStore final : public ComDerived<CStoreModule, IAssetStore2, IAssetStore3, IRemoteHandler> {
  public:
-  CWindowsFileStore() : ComDerived("DlgAboutWindowsFileStore", fileFields(), folderCategoryFields()) {}
-
-  HRESULT Initialize(IUnknown* manager, IOptions* settings) override {
-    return toResult(SUCCEEDED(CPlugInModule::Initialize(manager, settings)) && host<IAssetStoreMgr>());
-  }
+  CWindowsFileStore() : ComDerived(fileFields(), folderCategoryFields()) {}
 
   HRESULT HasSetup() override { return S_OK; }
-
-  HRESULT Setup(bool* optionsChanged) override {
-    const bool before = file_option::isOn(options(), file_option::kCDROMLabelCheck);
-    *optionsChanged = options() && askForLabelCheck(before).value_or(before) != before;
-    return *optionsChanged ? options()->setOptionIntegerValue(file_option::kCDROMLabelCheck, !before) : S_OK;
-  }
+  HRESULT Setup(bool* optionsChanged) override { return setUpFileStore(options(), optionsChanged); }
 
   HRESULT GetFieldString(CXString* text) override {
     *text = "$Sources";
@@ -45,30 +32,16 @@ class CWindowsFileStore final
 
   // ---- Types and information
 
-  HRESULT GetAssetTypeCount(int32_t* count) override {
-    *count = std::size(kAssetTypes);
-    return S_OK;
-  }
-
-  HRESULT GetAssetTypeID(int32_t index, GUID* type) override {
-    if (index < 0 || index >= std::ssize(kAssetTypes)) return E_FAIL;
-    *type = kAssetTypes[index];
-    return S_OK;
-  }
-
+  HRESULT GetAssetTypeCount(int32_t* count) override { return file_asset_type::GetCount(count); }
+  HRESULT GetAssetTypeID(int32_t index, GUID* type) override { return file_asset_type::GetID(index, type); }
   HRESULT GetAssetTypeName(const GUID& type, CXString* name, CXString* description) override {
-    if (std::ranges::count(kAssetTypes, type) == 0) return E_FAIL;
-    *name = plug_in::string(kStringFileType);
-    *description = plug_in::string(kStringFileTypeDescription);
-    return S_OK;
+    return file_asset_type::GetName(type, name, description);
   }
 
   HRESULT GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) override {
     const auto path = filePathOf(asset);
-    return toResult(!path || describeFile(*path, record, host<IAssetStoreMgr>()));
+    return toResult(!path || describeFile(*path, record, stores()));
   }
-
-  HRESULT WriteAssetInformation(IAssetInformation*, IAssetAccess*) override { return E_NOTIMPL; }
 
   // ---- References
 
@@ -133,7 +106,7 @@ class CWindowsFileStore final
 
   HRESULT BrowseAssets(uint32_t, const CXString& title, IAssetAccessCollection** assets) override {
     auto paths = askForPaths(Wanted::kFilesOrFolder, title);
-    return paths.empty() ? cancelled() : makeObject<CFileAssetCollection>(options(), std::move(paths)).handOut(assets);
+    return paths.empty() ? cancelled() : newFileCollection(options(), std::move(paths)).handOut(assets);
   }
 
   HRESULT CanAcceptDrop(IUnknown* dataObject, bool* accepted) override {
@@ -148,8 +121,7 @@ class CWindowsFileStore final
     gui::DataBytes list;
     if (FAILED(data->GetData(gui::kFormatFiles, &list))) return E_FAIL;
     const auto paths = gui::unpackFileList(list);
-    return makeObject<CFileAssetCollection>(options(), std::vector<CXString>(paths.begin(), paths.end()))
-        .handOut(assets);
+    return newFileCollection(options(), {paths.begin(), paths.end()}).handOut(assets);
   }
 
  private:

@@ -2,7 +2,7 @@
 #pragma once
 
 #include "base/pack/pack.h"
-#include "plugins/stores/file/volume_table.h"
+#include "plugins/sdk/mac/volume_table.h"
 
 namespace reference_key {
 

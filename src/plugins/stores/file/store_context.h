@@ -22,9 +22,6 @@ enum class FileStoreError : int32_t {
 };
 
 enum FileStoreString : int32_t {
-  kStringFileType = 101,
-  kStringFileTypeDescription = 102,
-  kStringReferenceKind = 103,
   kStringFileFilter = 200,
   kStringInsertLabelled = 201,
   kStringInsertMedium = 202,

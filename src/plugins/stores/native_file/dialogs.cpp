@@ -1,22 +1,18 @@
 #include "plugins/stores/native_file/dialogs.h"
 
-#include "base/resources/module_resources.h"
-#include "base/values/pack_access.h"
+#include "plugins/sdk/module/plug_in_dialog.h"
+#include "plugins/sdk/processor/parameters.h"
 #include "plugins/stores/native_file/native_file_store.h"
-#include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
 
 namespace native_file {
 namespace {
 
-class CFileAssetStoreParametersDlg final : public CUI_Dialog {
+class CFileAssetStoreParametersDlg final : public PlugInDialog {
  public:
   CFileAssetStoreParametersDlg(const CNativeFileStore& action, IParametersDialog* cataloger, IPack* parameters)
-      : CUI_Dialog(nullptr, "DlgParamsFileAssetStore", &GetModuleRsrcFile()->module),
-        action_(action),
-        cataloger_(cataloger),
-        parameters_(parameters) {}
+      : PlugInDialog("DlgParamsFileAssetStore"), action_(action), cataloger_(cataloger), parameters_(parameters) {}
 
   bool InitDialog() override {
     EnableItem(kDestination, false);
@@ -88,10 +84,9 @@ class CFileAssetStoreParametersDlg final : public CUI_Dialog {
   IPack* const parameters_;
 };
 
-class FileListDlg final : public CUI_Dialog {
+class FileListDlg final : public PlugInDialog {
  public:
-  explicit FileListDlg(IAssetAccessCollection* copies)
-      : CUI_Dialog(nullptr, "DlgFileList", &GetModuleRsrcFile()->module), copies_(copies) {}
+  explicit FileListDlg(IAssetAccessCollection* copies) : PlugInDialog("DlgFileList"), copies_(copies) {}
 
   bool InitDialog() override {
     auto* const control = GetItemPane<CUI_ListControl>(kList);
@@ -131,8 +126,9 @@ class FileListDlg final : public CUI_Dialog {
 
 }  // namespace
 
-bool editParameters(const CNativeFileStore& action, IParametersDialog* cataloger, IPack* parameters) {
-  return runModally<CFileAssetStoreParametersDlg>(action, cataloger, parameters) == kDialogOK;
+HRESULT showParameters(const CNativeFileStore& action, IParametersDialog* cataloger, IPackSDK* source,
+                       IPackSDK* result) {
+  return editParameters<CFileAssetStoreParametersDlg>(source, result, action, cataloger);
 }
 
 void showFileList(IAssetAccessCollection* copies) { runModally<FileListDlg>(copies); }

@@ -1,15 +1,18 @@
 // The dialogs of the copy action. Any thread may call; they run on the main one.
 #pragma once
 
+#include "platform/com/unknown.h"
+
 class CNativeFileStore;
 struct IAssetAccessCollection;
-struct IPack;
+struct IPackSDK;
 struct IParametersDialog;
 
 namespace native_file {
 
-/// After a cancel, which answers false, `parameters` is to be dropped. `cataloger` may be null.
-bool editParameters(const CNativeFileStore& action, IParametersDialog* cataloger, IPack* parameters);
+/// Answers EditParameters. `cataloger` may be null.
+HRESULT showParameters(const CNativeFileStore& action, IParametersDialog* cataloger, IPackSDK* source,
+                       IPackSDK* result);
 void showFileList(IAssetAccessCollection* copies);
 
 }  // namespace native_file

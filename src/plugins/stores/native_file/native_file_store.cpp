@@ -3,13 +3,14 @@
 #include <unistd.h>
 
 #include "base/error/error.h"
-#include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/system/file.h"
 #include "platform/system/folders.h"
+#include "plugins/sdk/processor/result_asset.h"
 #include "plugins/stores/native_file/dialogs.h"
 #include "services/values/asset_collections.h"
 
@@ -17,8 +18,7 @@ using namespace native_file;
 
 namespace {
 
-constexpr uint32_t kNameString = 100;
-constexpr uint32_t kChooseFolderString = 200;
+constexpr int32_t kChooseFolderString = 200;
 
 /// Desktops name the folder in the user's language, and note the name in a line such as XDG_DESKTOP_DIR="$HOME/Bureau".
 std::string configuredDesktop() {
@@ -39,23 +39,20 @@ CXString desktopFolder() {
 
 /// All of the assets, or none.
 bool CopyAssetsIntoFolder(IAssetAccessCollection* assets, IAssetAccess* folder, IAssetAccessCollection2* results) {
-  std::vector<CInterfacePtr<IAssetAccess>> copies;
+  std::vector<ResultAsset> copies;
   int32_t count = 0;
-  bool copied = SUCCEEDED(assets->GetCount(&count));
-  for (int32_t index = 0; copied && index < count; ++index) {
+  if (FAILED(assets->GetCount(&count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IAssetAccess> asset;
-    copied = SUCCEEDED(assets->GetItem(index, asset.out())) &&
-             SUCCEEDED(folder->CopyInto(kFileAssetType, 0, asset, copies.emplace_back().out())) &&
-             SUCCEEDED(copies.back()->CopyFrom(asset));
-  }
-  for (const auto& copy : copies) {
-    if (copied) {
-      results->Append(copy);
-    } else if (copy && !copy->IsContainer()) {  // A folder may have been there before.
-      copy->Delete();
+    CInterfacePtr<IAssetAccess> copy;
+    if (FAILED(assets->GetItem(index, asset.out())) || FAILED(folder->CopyInto(kFileAssetType, 0, asset, copy.out()))) {
+      return false;
     }
+    copies.emplace_back(copy);
+    if (FAILED(copy->CopyFrom(asset))) return false;
   }
-  return copied;
+  for (ResultAsset& copy : copies) results->Append(copy.keep());
+  return true;
 }
 
 bool isSet(IPack* parameters, FourCC key) { return packs::find<bool>(parameters, key).value_or(false); }
@@ -70,28 +67,18 @@ CXString native_file::locationOf(IAssetRef* reference) {
   return location;
 }
 
-HRESULT CNativeFileStore::Initialize(IUnknown* host, IOptions*) {
-  stores_ = queryInterface<IAssetStoreMgr>(host);
-  return stores_ ? S_OK : E_NOINTERFACE;
-}
-
-HRESULT CNativeFileStore::GetName(uint8_t language, CXString* name) {
-  name->loadRsrc(GetModuleRsrcFile(), kNameString, language);
-  if (name->isEmpty()) *name = moduleString(kNameString);
-  return S_OK;
-}
-
 CInterfacePtr<IPlugInModule> CNativeFileStore::fileModule() const {
   CInterfacePtr<IPlugInModule> module;
-  return stores_ && SUCCEEDED(stores_->GetModule(CLSID_WindowsFileStore, module.out())) ? module : nullptr;
+  const auto manager = stores();
+  return manager && SUCCEEDED(manager->GetModule(CLSID_WindowsFileStore, module.out())) ? module : nullptr;
 }
 
 CInterfacePtr<IAssetStore> CNativeFileStore::fileStore() const {
   bool active = false;
-  if (const auto roles = stores_.as<IAssetStoreMgr7>()) {
+  if (const auto roles = host<IAssetStoreMgr7>()) {
     roles->GetModuleRole(CLSID_WindowsFileStore, ModuleRole::kStore, &active);
-  } else if (stores_) {
-    stores_->IsModuleActive(CLSID_WindowsFileStore, &active);
+  } else if (const auto manager = stores()) {
+    manager->IsModuleActive(CLSID_WindowsFileStore, &active);
   }
   return active ? fileModule().as<IAssetStore>() : nullptr;
 }
@@ -126,7 +113,7 @@ CInterfacePtr<IAssetRef> CNativeFileStore::RefFromParameters(IPack* parameters) 
   }
   const CXString path = packs::find<CXString>(destination, kPathKey).value_or(desktopFolder());
   CInterfacePtr<IAssetAccess> folder;
-  if (FAILED(stores_->CreateFileAssetAccess(path, folder.out()))) return nullptr;
+  if (FAILED(stores()->CreateFileAssetAccess(path, folder.out()))) return nullptr;
   return SUCCEEDED(store->CreateAssetRef(folder, reference.out())) ? reference : nullptr;
 }
 
@@ -136,7 +123,7 @@ bool CNativeFileStore::chooseDestination(IPack* parameters) const {
   CInterfacePtr<IAssetAccess> folder;
   CInterfacePtr<IAssetRef> reference;
   if (!store || store->CanChooseAsset(access_flag::kFolder) != S_OK ||
-      FAILED(store->ChooseAsset(access_flag::kFolder, moduleString(kChooseFolderString), folder.out())) ||
+      FAILED(store->ChooseAsset(access_flag::kFolder, plug_in::string(kChooseFolderString), folder.out())) ||
       FAILED(store->CreateAssetRef(folder, reference.out())) || FAILED(reference->SaveToPack(stream))) {
     return false;
   }
@@ -163,11 +150,7 @@ HRESULT CNativeFileStore::ChooseParameters(IPackSDK* source, IPackSDK* result) {
 
 HRESULT CNativeFileStore::EditParametersWithCataloger(IPackSDK* source, IParametersDialog* cataloger,
                                                       IPackSDK* result) {
-  const auto working = source ? packs::clone(queryInterface<IPack>(source)) : newRecordPack();
-  if (!fileStore() || !result || !working) return E_FAIL;
-  if (!editParameters(*this, cataloger, working)) return fail(Error::kUserCancel);
-  const auto bytes = packs::bytes(working);
-  return toResult(SUCCEEDED(result->setData(bytes.data(), static_cast<int32_t>(bytes.size()))));
+  return fileStore() ? showParameters(*this, cataloger, source, result) : E_FAIL;
 }
 
 HRESULT CNativeFileStore::RunAction(IAssetAccessCollection2* assets, IPackSDK* parameters, bool interactive,

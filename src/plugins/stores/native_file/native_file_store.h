@@ -3,10 +3,8 @@
 
 #include "interfaces/assets/asset_action.h"
 #include "interfaces/assets/asset_store.h"
-#include "interfaces/assets/asset_store_mgr.h"
-#include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/values/pack.h"
-#include "platform/com/com_object.h"
+#include "plugins/sdk/module/plug_in_module.h"
 
 namespace native_file {
 inline constexpr FourCC kDestinationKey = "WPrm"_fcc;
@@ -22,11 +20,12 @@ inline constexpr FourCC kCatalogSettingsKey = "CatS"_fcc;
 CXString locationOf(IAssetRef* reference);
 }  // namespace native_file
 
-class CNativeFileStore final : public ComObject<IPlugInModule, IParametersDialog, IParametersDialog2, IAssetAction,
-                                                IAssetActionCataloger, IParametersDialogCataloger> {
+class CNativeFileStore final : public ComDerived<CPlugInModule, IParametersDialog, IParametersDialog2, IAssetAction,
+                                                 IAssetActionCataloger, IParametersDialogCataloger> {
  public:
-  HRESULT Initialize(IUnknown* host, IOptions* options) override;
-  HRESULT GetName(uint8_t language, CXString* name) override;
+  HRESULT Initialize(IUnknown* host, IOptions* options) override { return initializeWithStores(host, options); }
+
+  // These are the file store's.
   HRESULT GetFlags(uint32_t* flags) override;
   HRESULT ShowAbout() override;
   HRESULT HasSetup() override;
@@ -51,6 +50,4 @@ class CNativeFileStore final : public ComObject<IPlugInModule, IParametersDialog
   CInterfacePtr<IPlugInModule> fileModule() const;
   /// Empty while the file store is switched off.
   CInterfacePtr<IAssetStore> fileStore() const;
-
-  CInterfacePtr<IAssetStoreMgr> stores_;
 };

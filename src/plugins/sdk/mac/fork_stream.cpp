@@ -1,10 +1,10 @@
-#include "plugins/stores/file/fork_stream.h"
+#include "plugins/sdk/mac/fork_stream.h"
 
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "platform/com/com_object.h"
-#include "plugins/stores/file/mac_data.h"
+#include "plugins/sdk/mac/mac_data.h"
 
 namespace mac_data {
 namespace {

@@ -5,17 +5,10 @@
 #include <optional>
 #include <string>
 
-#include "base/text/cxstring.h"
 #include "interfaces/values/file_ref.h"
-#include "platform/com/interface_ptr.h"
+#include "plugins/sdk/mac/apple_double.h"
 
 namespace mac_data {
-
-struct FinderInfo {
-  CXString type;
-  CXString creator;
-  uint16_t flags = 0;
-};
 
 std::string sideFileOf(const std::string& path);
 

@@ -1,4 +1,4 @@
-#include "plugins/stores/file/volume_table.h"
+#include "plugins/sdk/mac/volume_table.h"
 
 #include <chrono>
 #include <mutex>

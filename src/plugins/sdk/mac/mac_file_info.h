@@ -5,7 +5,7 @@
 #include <optional>
 #include <string>
 
-#include "plugins/stores/file/mac_data.h"
+#include "plugins/sdk/mac/mac_data.h"
 
 class CFileSharingInfo;
 struct VolumeTable;
@@ -17,7 +17,7 @@ struct MacPath {
 
 struct AfpInfo {
   uint32_t id = 0;
-  mac_data::FinderInfo finder;
+  FinderInfo finder;
 };
 
 /// Dates are local seconds since 1904.

@@ -1,12 +1,12 @@
-#include "plugins/stores/file/mac_file_info.h"
+#include "plugins/sdk/mac/mac_file_info.h"
 
 #include <algorithm>
 #include <ctime>
 
 #include "platform/system/file_system.h"
 #include "platform/system/mounts.h"
+#include "plugins/sdk/mac/volume_table.h"
 #include "plugins/sdk/sharing/file_sharing_info.h"
-#include "plugins/stores/file/volume_table.h"
 
 namespace {
 

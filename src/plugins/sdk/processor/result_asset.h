@@ -1,0 +1,43 @@
+// An asset that a processor or an action is making. Unless it is kept, it is deleted with this object, so a step that
+// fails can simply return. One thread uses it.
+#pragma once
+
+#include "interfaces/assets/asset_access.h"
+#include "platform/com/interface_ptr.h"
+
+#include "base/text/cxstring.h"
+
+struct IAssetStoreMgr;
+
+/// What a file will be called and what it will be.
+struct TargetFile {
+  CXString name;
+  CXString extension;  ///< Without the dot; the name has it too.
+  CXString macType{};
+  CXString macCreator{};
+};
+
+class ResultAsset {
+ public:
+  /// Takes charge of an asset that was just made; null for a failure.
+  explicit ResultAsset(CInterfacePtr<IAssetAccess> asset) : asset_(std::move(asset)) {}
+  /// An empty file in a folder, under a free variant of its name.
+  ResultAsset(IAssetStoreMgr* stores, IAssetAccess* folder, const TargetFile& file);
+  ResultAsset(ResultAsset&&) noexcept = default;
+  ResultAsset& operator=(ResultAsset&&) = delete;
+  /// Leaves a folder alone, which may have been there before.
+  ~ResultAsset();
+
+  explicit operator bool() const { return asset_ != nullptr; }
+  IAssetAccess* get() const { return asset_; }
+  IAssetAccess* operator->() const { return asset_; }
+
+  /// Null when it cannot be written.
+  CInterfacePtr<IDataStream> openForWriting() const;
+
+  /// For the caller to hold on to: the asset is finished.
+  [[nodiscard]] CInterfacePtr<IAssetAccess> keep() { return std::move(asset_); }
+
+ private:
+  CInterfacePtr<IAssetAccess> asset_;
+};
