@@ -6,6 +6,7 @@
 #include "base/bytes/byte_writer.h"
 #include "base/com/registry.h"
 #include "base/text/cxstring.h"
+#include "base/text/system_string.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/catalog/asset_information.h"
@@ -36,7 +37,10 @@ class StreamAsset final : public ComObject<IAssetAccess> {
   bool IsContainer() override { return false; }
   HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
   HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
-  HRESULT IsSameAsset(IAssetAccess*, bool*) override { return E_FAIL; }
+  HRESULT IsSameAsset(IAssetAccess* other, bool* same) override {
+    *same = isSameObject(this, other);
+    return S_OK;
+  }
   HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
   HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
   HRESULT Reveal() override { return E_FAIL; }
@@ -122,8 +126,13 @@ class MemoryOptions final : public ComObject<IOptions> {
     *present = values_.contains(option);
     return S_OK;
   }
-  HRESULT getOptionStringValue(const GUID&, char16_t**) override { return E_FAIL; }
-  HRESULT setOptionStringValue(const GUID&, const char16_t*) override { return E_FAIL; }
+  HRESULT getOptionStringValue(const GUID& option, char16_t** value) override {
+    return uStringNew(CXString(values_[option]).view(), value);
+  }
+  HRESULT setOptionStringValue(const GUID& option, const char16_t* value) override {
+    values_[option] = CXString(value).toUtf8();
+    return S_OK;
+  }
 
  private:
   std::map<GUID, std::string> values_;

@@ -3,11 +3,15 @@
 #include <filesystem>
 
 #include "cataloging/assets/environments.h"
+#include "model/session/app_env.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
 
+#include "base/com/registry.h"
 #include "base/values/pack_access.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "plugins/sdk/processor/result_asset.h"
 
 namespace {
 
@@ -35,6 +39,28 @@ TEST(NativeFileStore, CopiesAllOfTheAssetsOrNone) {
   EXPECT_EQ(target.read("a") + target.read("b"), "ab");
   results->GetCount(&count);
   EXPECT_EQ(count, 2);
+}
+
+TEST(ResultAsset, IsDeletedUnlessItIsKept) {
+  const StartedModel model;
+  const TempFolder folder;
+  CAppEnv* env = cataloging::environmentOf(model.session, {});
+  const auto target = cataloging::accessFromString(env, folder.path());
+  const TargetFile file{u"a.txt", u"txt"};
+  {
+    const ResultAsset dropped(env->assetStoreMgr, target, file);
+    ASSERT_TRUE(dropped.openForWriting());
+    EXPECT_TRUE(std::filesystem::exists(folder / "a.txt"));
+  }
+  EXPECT_TRUE(std::filesystem::is_empty(folder.path()));
+  EXPECT_TRUE(ResultAsset(env->assetStoreMgr, target, file).keep());
+  EXPECT_TRUE(ResultAsset(env->assetStoreMgr, target, file).keep());
+  EXPECT_TRUE(std::filesystem::exists(folder / "a.txt") && std::filesystem::exists(folder / "a1.txt"));
+}
+
+TEST(PlugIns, AreAllKnownWhicheverKindIsAskedForFirst) {
+  comregGetComponentsOfCategory(CATID_AssetStore);
+  EXPECT_TRUE(createInstance<IPlugInModule>(CLSID_TextReader));
 }
 
 }  // namespace
