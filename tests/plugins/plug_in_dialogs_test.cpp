@@ -54,7 +54,7 @@ class PlugInDialogs : public GuiTest {
   const CInterfacePtr<MemoryOptions> options = makeObject<MemoryOptions>();
 };
 
-TEST_F(PlugInDialogs, EveryAboutBoxShowsAVersion) {
+TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge)};
   for (const CLSID& id :
        {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader}) {
@@ -62,9 +62,14 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsAVersion) {
   }
   for (const auto& module : modules) {
     CXString version;
-    const auto reading = user([&](CUI_Dialog& dialog) { version = dialog.GetItemText(2); });
+    CXString purpose;
+    const auto reading = user([&](CUI_Dialog& dialog) {
+      version = dialog.GetItemText(2);
+      purpose = dialog.GetItemText(4);
+    });
     EXPECT_OK(module->ShowAbout());
     EXPECT_THAT(version.toUtf8(), testing::ContainsRegex("[0-9]\\.[0-9]"));
+    EXPECT_THAT(purpose.toUtf8(), testing::EndsWith("."));
   }
 }
 

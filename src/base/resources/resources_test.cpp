@@ -38,7 +38,7 @@ class StringLists : public testing::Test {
 
 TEST_F(StringLists, JoinTopicsEachWithItsOwnFallback) {
   writeList("en/Strings.xml", "<string id='12abc'>twelve</string><string>none</string><other id='3'>x</other>");
-  writeList("en/Strings.more.xml", "<string id='-1'>title</string><string id='4'/>");
+  writeList("en/Strings.more.xml", "<string id='-1'>title</string><string id='4'/><string id='12'>shared</string>");
   writeList("de/Strings.more.xml", "<string id='-1'>Titel</string>");
   writeList("Strings.common.xml", "<string id='5'>five</string>");
   for (int pass = 0; pass < 2; ++pass) {  // parsed, then cached

@@ -2,10 +2,10 @@
 // fails can simply return. One thread uses it.
 #pragma once
 
-#include "interfaces/assets/asset_access.h"
-#include "platform/com/interface_ptr.h"
-
 #include "base/text/cxstring.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/values/data_stream.h"
+#include "platform/com/interface_ptr.h"
 
 struct IAssetStoreMgr;
 

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "base/pack/pack.h"
+#include "base/text/cxstring.h"
 #include "interfaces/assets/asset_ref.h"
 #include "platform/com/com_object.h"
 

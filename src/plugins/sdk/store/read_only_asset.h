@@ -1,7 +1,11 @@
 // The bases of assets that can be read and not changed. One caller uses an asset at a time.
 #pragma once
 
+#include <optional>
+
+#include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/values/data_stream.h"
 #include "platform/com/com_object.h"
 
 struct AssetDescription {
