@@ -26,7 +26,7 @@ bool comregRegisterModules();
 bool comregRegister(std::string_view modulePath, const CLSID& id, std::span<const GUID> categories);
 bool comregUnregister(const CLSID& id);
 
-/// In the order of registration. The first question for filters or asset stores registers their folder.
+/// In the order of registration. The first question for filters or asset stores registers all plug-ins.
 std::vector<CLSID> comregGetComponentsOfCategory(const GUID& category);
 
 /// REGDB_E_CLASSNOTREG when the class is unknown or its module does not serve it.
