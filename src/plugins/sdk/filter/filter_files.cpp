@@ -1,5 +1,4 @@
 // From an asset to a file on this machine, and to the icon of its type.
-#include "base/error/error.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/gui/file_types.h"
@@ -11,13 +10,6 @@ namespace {
 
 constexpr int32_t kIconSize = 32;
 
-bool takeFile(IAssetAccess* asset, AssetFile* file) {
-  const auto located = queryInterface<IWinFileAssetAccess>(asset);
-  if (!located || FAILED(located->GetPath(&file->path))) return false;
-  file->access = located.as<IAssetAccess>();
-  return true;
-}
-
 CXString typeExtension(IAssetAccess* asset, const FileTypeHint& hint) {
   const CXString own = asset ? filter::extensionOf(asset) : CXString();
   return own.isEmpty() ? hint.extension : own;
@@ -25,26 +17,11 @@ CXString typeExtension(IAssetAccess* asset, const FileTypeHint& hint) {
 
 }  // namespace
 
-AssetFile::~AssetFile() {
-  if (!isTemporary || !access) return;
-  const ErrorSilencer silence;
-  access->Delete();
-}
-
 HRESULT CFilterModule::GetAssetFilePath(IAssetAccess* asset, bool mayCopy, AssetFile* file) {
-  if (!mayCopy) {
-    const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-    CInterfacePtr<IAssetAccess> source;
-    return toResult(wrapper && SUCCEEDED(wrapper->GetSourceAccess(source.out())) && takeFile(source, file));
-  }
-  if (takeFile(asset, file)) return S_OK;
-
-  const auto stores = host<IAssetStoreMgr>();
-  CInterfacePtr<IAssetAccess> copy;
-  if (!stores || FAILED(stores->CreateTemporaryCopy(asset, IWinFileAssetAccess::kIID, copy.out()))) return E_FAIL;
-  file->access = copy;
-  file->isTemporary = true;
-  return toResult(takeFile(copy, file));
+  if (mayCopy) return toResult(file->open(stores(), asset));
+  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
+  CInterfacePtr<IAssetAccess> source;
+  return toResult(wrapper && SUCCEEDED(wrapper->GetSourceAccess(source.out())) && file->takeOwn(source));
 }
 
 HRESULT CFilterModule::GetTypeFilePath(IAssetAccess* asset, const FileTypeHint& hint, AssetFile* file) {

@@ -12,6 +12,7 @@
 #include "interfaces/plugins/filter.h"
 #include "interfaces/values/data_stream.h"
 #include "plugins/sdk/module/plug_in_module.h"
+#include "plugins/sdk/store/asset_file.h"
 
 struct IComponentsFactory;
 
@@ -25,19 +26,6 @@ struct tFormatInfoRec {
 using FormatTable = std::span<const tFormatInfoRec>;
 
 enum class FilterDirection { kRead, kWrite };
-
-/// A file that holds an asset's data. When it was made for the purpose, it is deleted with this object.
-class AssetFile {
- public:
-  AssetFile() = default;
-  AssetFile(const AssetFile&) = delete;
-  AssetFile& operator=(const AssetFile&) = delete;
-  ~AssetFile();
-
-  CXString path;
-  CInterfacePtr<IAssetAccess> access;
-  bool isTemporary = false;
-};
 
 /// What is known of a file's type when there is no asset to ask.
 struct FileTypeHint {
