@@ -158,7 +158,7 @@ TEST_F(RemoteAssets, AnAssetOfAStoreThatIsOffComesFromTheServerWithItsPreview) {
   EXPECT_FAILS(preview->getPixels(0, 0, 1, 1, sizeof pixel, pixel), AssetError::kConnectionBroken);
 }
 
-TEST(RemoteFormats, AClientArrangesTheServersTable) {
+TEST(RemoteFormats, TheAdministratorArrangesTheServersTable) {
   const CXString address = configureFreePort();
   const AssetServer server;
   const auto stub = createInstance<ISetBaseObject>(CLSID_FilterMgrServer);
@@ -169,19 +169,32 @@ TEST(RemoteFormats, AClientArrangesTheServersTable) {
     explicit Door(IMessageSink* stub) : FunctionSink(nullptr), stub_(stub) {}
     HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                           IMessageSink** newSink) override {
+      if (code == kMessagePeerGone) return S_OK;  // The other user goes on with the stub.
       return stub_->handleMessage(user, code, request, sender, reply, newSink);
     }
 
    private:
+    HRESULT logIn(const CXString& name, const CXString&, bool* administrator) override {
+      *administrator = name == "root";
+      return S_OK;
+    }
+
     const CInterfacePtr<IMessageSink> stub_;
   };
   server.network->registerServerObject(CLSID_FilterMgrServer, makeObject<Door>(stub.as<IMessageSink>()));
-  CInterfacePtr<IUnknown> proxy;
-  ASSERT_OK(
-      server.network->connect(CLSID_FilterMgrClient, CLSID_FilterMgrServer, address, newUser("ann", ""), proxy.out()));
-
   CInterfacePtr<IFormatEntry> theirs;
   CInterfacePtr<IFormatEntry> ours;
+  CInterfacePtr<IUnknown> proxy;
+  const auto connectAs = [&](const char* name) {
+    return server.network->connect(CLSID_FilterMgrClient, CLSID_FilterMgrServer, address, newUser(name, ""),
+                                   proxy.out());
+  };
+  ASSERT_OK(connectAs("ann"));
+  ASSERT_OK(proxy.as<IFilterMgr>()->GetFormatEntry(2, theirs.out()));
+  EXPECT_FAILS(theirs->SetActive(false), AccessError::kNotAllowed);
+  EXPECT_FAILS(proxy.as<IFilterMgr>()->MoveFormatEntry(2, 0), AccessError::kNotAllowed);
+
+  ASSERT_OK(connectAs("root"));
   ASSERT_OK(proxy.as<IFilterMgr>()->GetFormatEntry(2, theirs.out()));
   ASSERT_OK(theirs->SetActive(false));
   ASSERT_OK(proxy.as<IFilterMgr>()->MoveFormatEntry(2, 0));

@@ -18,10 +18,11 @@ class SharedRef {
     return object_;
   }
 
-  /// The earlier object is released outside the lock.
-  void set(CInterfacePtr<I> object) {
+  /// Answers the earlier object, which is thus released outside the lock.
+  CInterfacePtr<I> set(CInterfacePtr<I> object) {
     const std::scoped_lock guard(lock_);
     std::swap(object_, object);
+    return object;
   }
 
   /// Passes a query on. One that comes back here on its way is refused, so two objects may ask each other.

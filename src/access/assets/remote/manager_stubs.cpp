@@ -1,6 +1,5 @@
 #include "access/assets/remote/manager_stubs.h"
 
-#include "access/access_error.h"
 #include "access/assets/common/manager_link.h"
 #include "access/assets/remote/protocol.h"
 
@@ -29,7 +28,7 @@ HRESULT describeEntry(IFormatEntry* entry, uint8_t language, IPack** reply) {
       .handOut(reply);
 }
 
-class CFormatEntryServer final : public Stub<IFormatEntry> {
+class CFormatEntryServer final : public remote::Stub<CFormatEntryServer, IFormatEntry> {
  public:
   /// Entries have no lock, and many clients share them, so they are used under their manager's.
   explicit CFormatEntryServer(IFilterMgr* filters) {
@@ -38,77 +37,106 @@ class CFormatEntryServer final : public Stub<IFormatEntry> {
   }
 
  private:
-  HRESULT handle(IFormatEntry* entry, int32_t code, IPack* request, IPack** reply, IMessageSink**) override {
+  std::span<const Message> messages() const override {
+    static constexpr Message kMessages[] = {
+        {message::kFormatInfo, &CFormatEntryServer::describe, Takes::kPack},
+        {message::kSetActive, &CFormatEntryServer::setActive, Takes::kPack, Right::kAdministrator},
+    };
+    return kMessages;
+  }
+  AccessError unknownMessage() const override { return AccessError::kBadArgument; }
+
+  HRESULT describe(const Request& request) {
     const std::scoped_lock guard(*lock_);
-    if (code == message::kFormatInfo) {
-      const auto language = packs::get<uint8_t>(request, key::kLanguage);
-      return language ? describeEntry(entry, *language, reply) : E_FAIL;
-    }
-    if (code != message::kSetActive) return fail(AccessError::kBadArgument);
-    const auto active = packs::get<bool>(request, key::kFormatActive);
-    return active ? entry->SetActive(*active) : E_FAIL;
+    const auto language = packs::get<uint8_t>(request.pack, key::kLanguage);
+    return language ? describeEntry(request.object, *language, request.reply) : E_FAIL;
+  }
+
+  HRESULT setActive(const Request& request) {
+    const std::scoped_lock guard(*lock_);
+    const auto active = packs::get<bool>(request.pack, key::kFormatActive);
+    return active ? request.object->SetActive(*active) : E_FAIL;
   }
 
   CallLock lock_;
 };
 
-HRESULT serveEntry(IFilterMgr* filters, IPack* request, IMessageSink** stub) {
-  const auto index = packs::get<int32_t>(request, key::kEntryIndex);
-  CInterfacePtr<IFormatEntry> entry;
-  if (!index || FAILED(filters->GetFormatEntry(*index, entry.out()))) return E_FAIL;
-  const auto server = makeObject<CFormatEntryServer>(filters);
-  server->setBaseObject(entry);
-  return server.handOut(stub);
-}
-
 }  // namespace
 
-HRESULT CAssetStoreMgrServer::handle(IAssetStoreMgr* stores, int32_t code, IPack* request, IPack** reply,
-                                     IMessageSink**) {
-  int32_t number = 0;
-  CLSID id;
-  bool active = false;
-  switch (code) {
-    case message::kCountModules:
-      if (FAILED(stores->GetModuleCount(&number))) return E_FAIL;
-      return packs::record(key::kModuleCount, number).handOut(reply);
-    case message::kGetModuleID:
-      if (!packs::read(request, key::kModuleIndex, &number) || FAILED(stores->GetModuleClassID(number, &id))) break;
-      return packs::record(key::kModule, id).handOut(reply);
-    case message::kGetActive:
-      if (!packs::read(request, key::kModule, &id) || FAILED(stores->IsModuleActive(id, &active))) break;
-      return packs::record(key::kModuleActive, active).handOut(reply);
-    case message::kSetActive:
-      if (!packs::read(request, key::kModule, &id, key::kModuleActive, &active)) break;
-      return stores->SetStoreActive(id, active);
-    default:
-      return fail(AccessError::kBadArgument);
-  }
-  return E_FAIL;
+// ---- The module list
+
+std::span<const CAssetStoreMgrServer::Message> CAssetStoreMgrServer::messages() const {
+  static constexpr Message kMessages[] = {
+      {message::kCountModules, &CAssetStoreMgrServer::countModules},
+      {message::kGetModuleID, &CAssetStoreMgrServer::getModuleID, Takes::kPack},
+      {message::kGetActive, &CAssetStoreMgrServer::getActive, Takes::kPack},
+      {message::kSetActive, &CAssetStoreMgrServer::setActive, Takes::kPack, Right::kAdministrator},
+  };
+  return kMessages;
 }
 
-HRESULT CFilterMgrServer::handle(IFilterMgr* filters, int32_t code, IPack* request, IPack** reply,
-                                 IMessageSink** newSink) {
-  switch (code) {
-    case message::kBuildTable:
-      return filters->BuildFormatTable();
-    case message::kSaveTable:
-      return filters->SaveFormatTable();
-    case message::kUpdateTable:
-      return filters->UpdateFormatTable();
-    case message::kCountFormats: {
-      int32_t count = 0;
-      return SUCCEEDED(filters->GetFormatCount(&count)) ? packs::record(key::kFormatCount, count).handOut(reply)
-                                                        : E_FAIL;
-    }
-    case message::kGetFormat:
-      return serveEntry(filters, request, newSink);
-    case message::kMoveFormat: {
-      int32_t from = 0;
-      int32_t to = 0;
-      return packs::read(request, key::kFrom, &from, key::kTo, &to) ? filters->MoveFormatEntry(from, to) : E_FAIL;
-    }
-    default:
-      return fail(AccessError::kBadArgument);
-  }
+HRESULT CAssetStoreMgrServer::countModules(const Request& request) {
+  int32_t count = 0;
+  if (FAILED(request.object->GetModuleCount(&count))) return E_FAIL;
+  return packs::record(key::kModuleCount, count).handOut(request.reply);
+}
+
+HRESULT CAssetStoreMgrServer::getModuleID(const Request& request) {
+  const auto index = request.number(key::kModuleIndex, 0);
+  CLSID id;
+  if (!index || FAILED(request.object->GetModuleClassID(*index, &id))) return E_FAIL;
+  return packs::record(key::kModule, id).handOut(request.reply);
+}
+
+HRESULT CAssetStoreMgrServer::getActive(const Request& request) {
+  const auto id = packs::get<CLSID>(request.pack, key::kModule);
+  bool active = false;
+  if (!id || FAILED(request.object->IsModuleActive(*id, &active))) return E_FAIL;
+  return packs::record(key::kModuleActive, active).handOut(request.reply);
+}
+
+HRESULT CAssetStoreMgrServer::setActive(const Request& request) {
+  CLSID id;
+  bool active = false;
+  if (!packs::read(request.pack, key::kModule, &id, key::kModuleActive, &active)) return E_FAIL;
+  return request.object->SetStoreActive(id, active);
+}
+
+// ---- The format table
+
+std::span<const CFilterMgrServer::Message> CFilterMgrServer::messages() const {
+  static constexpr Message kMessages[] = {
+      {message::kBuildTable, &CFilterMgrServer::buildTable, Takes::kNothing, Right::kAdministrator},
+      {message::kSaveTable, &CFilterMgrServer::saveTable, Takes::kNothing, Right::kAdministrator},
+      {message::kUpdateTable, &CFilterMgrServer::updateTable, Takes::kNothing, Right::kAdministrator},
+      {message::kCountFormats, &CFilterMgrServer::countFormats},
+      {message::kGetFormat, &CFilterMgrServer::openFormat, Takes::kPack},
+      {message::kMoveFormat, &CFilterMgrServer::moveFormat, Takes::kPack, Right::kAdministrator},
+  };
+  return kMessages;
+}
+
+HRESULT CFilterMgrServer::buildTable(const Request& request) { return request.object->BuildFormatTable(); }
+HRESULT CFilterMgrServer::saveTable(const Request& request) { return request.object->SaveFormatTable(); }
+HRESULT CFilterMgrServer::updateTable(const Request& request) { return request.object->UpdateFormatTable(); }
+
+HRESULT CFilterMgrServer::countFormats(const Request& request) {
+  int32_t count = 0;
+  if (FAILED(request.object->GetFormatCount(&count))) return E_FAIL;
+  return packs::record(key::kFormatCount, count).handOut(request.reply);
+}
+
+HRESULT CFilterMgrServer::openFormat(const Request& request) {
+  const auto index = request.number(key::kEntryIndex, 0);
+  CInterfacePtr<IFormatEntry> entry;
+  if (!index || FAILED(request.object->GetFormatEntry(*index, entry.out()))) return E_FAIL;
+  const auto stub = makeObject<CFormatEntryServer>(request.object);
+  stub->setBaseObject(entry);
+  return stub.handOut(request.newSink);
+}
+
+HRESULT CFilterMgrServer::moveFormat(const Request& request) {
+  const auto from = request.number(key::kFrom, 0);
+  const auto to = request.number(key::kTo, 0);
+  return from && to ? request.object->MoveFormatEntry(*from, *to) : E_FAIL;
 }

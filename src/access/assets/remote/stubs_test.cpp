@@ -18,11 +18,11 @@ using Bytes = std::vector<uint8_t>;
 /// Hands requests straight to a sink.
 class Wire final : public ComObject<ITarget> {
  public:
-  explicit Wire(IMessageSink* sink) : sink_(sink) {}
+  explicit Wire(IMessageSink* sink, IUserInfo* user = nullptr) : sink_(sink), user_(user) {}
 
   HRESULT sendAndWait(int32_t code, IPack* request, IMessageSink*, IPack** reply, ITarget**, uint32_t) override {
     CInterfacePtr<IMessageSink> newSink;
-    return sink_->handleMessage(nullptr, code, request, nullptr, reply, newSink.out());
+    return sink_->handleMessage(user_, code, request, nullptr, reply, newSink.out());
   }
   HRESULT sendLongTask(int32_t, IPack*, IMessageSink*, IPack**, ITarget**, uint32_t) override { return E_FAIL; }
   HRESULT post(int32_t, IPack*, IMessageSink*) override { return E_FAIL; }
@@ -31,6 +31,7 @@ class Wire final : public ComObject<ITarget> {
 
  private:
   const CInterfacePtr<IMessageSink> sink_;
+  const CInterfacePtr<IUserInfo> user_;
 };
 
 HRESULT send(IMessageSink* stub, int32_t code, IPack* request) {
@@ -140,17 +141,20 @@ TEST(PixmapStub, AnEnlargedBlockIsFilledWithZerosAndAQualityIsOneByte) {
   EXPECT_EQ(quality, 44);
 }
 
-TEST(ModuleListStub, AClientListsAndSwitchesTheServersStores) {
+TEST(ModuleListStub, EveryClientListsTheServersStoresAndItsAdministratorSwitchesThem) {
   const AssetManagers server;
   const auto stub = createInstance<IMessageSink>(CLSID_AssetStoreMgrServer);
   stub.as<ISetBaseObject>()->setBaseObject(server.stores);
+  const auto user = newUser("ann", "");
   const auto proxy = createInstance<IAssetStoreMgr>(CLSID_AssetStoreMgrClient);
-  proxy.as<IMessageClient>()->attachTarget(makeObject<Wire>(stub));
+  proxy.as<IMessageClient>()->attachTarget(makeObject<Wire>(stub, user));
 
   int32_t count = 0;
   CLSID last;
   ASSERT_OK(proxy->GetModuleCount(&count));
   ASSERT_OK(proxy->GetModuleClassID(count - 1, &last));
+  EXPECT_FAILS(proxy->SetStoreActive(last, false), AccessError::kNotAllowed);
+  user->setAdministrator(true);
   for (const bool wanted : {false, true}) {
     bool active = !wanted;
     ASSERT_OK(proxy->SetStoreActive(last, wanted));
@@ -158,6 +162,15 @@ TEST(ModuleListStub, AClientListsAndSwitchesTheServersStores) {
     EXPECT_EQ(active, wanted);
   }
   EXPECT_EQ(proxy->GetModuleClassID(count, &last), E_FAIL);
+  EXPECT_FAILS(send(stub, message::kGetModuleID, packs::record(key::kModuleIndex, -1)), AccessError::kBadArgument);
+
+  CInterfacePtr<IPack> reply;
+  CInterfacePtr<IMessageSink> sink;
+  EXPECT_FAILS(stub->handleMessage(user, message::kGetModuleID, nullptr, nullptr, reply.out(), sink.out()),
+               AccessError::kBadArgument);
+  for (const int32_t code : {kMessagePeerGone, message::kCountModules}) {
+    EXPECT_EQ(stub->handleMessage(user, code, nullptr, nullptr, reply.out(), sink.out()), kSinkClosed);
+  }
 }
 
 }  // namespace
