@@ -166,7 +166,7 @@ bool COptionsMgr::renameSetFor(const Caller& caller, FourCC kind, const CXString
   Scope scope = Scope::kOwn;
   const options::Kind* known = requireKind(kind);
   if (!known || !store_.renameSet(caller, *known, oldName, name, &scope)) return false;
-  IOptionsHost* host = host_;
+  const auto host = host_.get();
   if (host && caller.isRemote() && scope == Scope::kShared) host->renameSettingsSetName(kind, oldName, name);
   announceSets(caller, kind, scope);
   return true;
@@ -176,7 +176,7 @@ bool COptionsMgr::deleteSetFor(const Caller& caller, FourCC kind, const CXString
   Scope scope = Scope::kOwn;
   const options::Kind* known = requireKind(kind);
   if (!known || !store_.deleteSet(caller, *known, name, &scope)) return false;
-  IOptionsHost* host = host_;
+  const auto host = host_.get();
   if (host && caller.isRemote() && scope == Scope::kShared) host->removeSettingsSetName(kind, name);
   announceSets(caller, kind, scope);
   return true;
@@ -262,6 +262,6 @@ HRESULT COptionsMgr::removeListenerEverywhere(INotifyPrefsChanged* listener) {
 }
 
 HRESULT COptionsMgr::setHost(IOptionsHost* host) {
-  host_ = host;
+  host_.set(host);
   return S_OK;
 }

@@ -5,6 +5,7 @@
 #include <atomic>
 #include <chrono>
 
+#include "access/assets/common/shared_ref.h"
 #include "access/options/notify_options_mgr.h"
 #include "access/options/option_store.h"
 #include "access/options/options_protocol.h"
@@ -86,7 +87,7 @@ class COptionsMgr final
 
   options::OptionStore store_;
   CNotifyOptionsMgr listeners_;
-  std::atomic<IOptionsHost*> host_ = nullptr;
+  assets::SharedRef<IOptionsHost> host_;
   std::atomic<Clock::time_point> nextIdleSave_{};
   const bool writeThrough_;
 };

@@ -98,7 +98,7 @@ bool COptionsMgr::serveSetRequest(const Caller& caller, OptionsRequest code, IPa
 }
 
 bool COptionsMgr::unloadDisconnectedUsers() {
-  IOptionsHost* host = host_;
+  const auto host = host_.get();
   for (const CXString& key : store_.unloadableUsers()) {
     if (!host) return fail(AccessError::kNoTarget);
     bool connected = true;

@@ -109,7 +109,7 @@ struct IOptionsHost : IUnknown {
 struct IHostedOptionsMgr : IUnknown {
   static constexpr IID kIID = "5C1D7E0B-93B4-4F62-8A17-D2E6B0F4C935"_guid;
 
-  /// The host owns the manager and so is not kept alive by it: it passes null before it goes.
+  /// Held until it is replaced: a host that owns the manager passes null when it shuts down.
   virtual HRESULT setHost(IOptionsHost* host) = 0;
 };
 
