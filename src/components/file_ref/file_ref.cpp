@@ -129,7 +129,9 @@ HRESULT CFileRef::saveToPack(IPack** pack) {
 
 HRESULT CFileRef::loadFromPack(IPack* pack) {
   reference_.reset();
-  if (!packs::read(pack, kTemporaryKey, &temporary_)) return E_FAIL;
+  // Whoever wrote the pack could otherwise name any file to be deleted.
+  temporary_ = false;
+  if (bool ignored = false; !packs::read(pack, kTemporaryKey, &ignored)) return E_FAIL;
 
   const packs::LockedBytes source(pack);
   const PackView file = source.view()[kFileKey];

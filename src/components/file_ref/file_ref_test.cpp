@@ -59,7 +59,7 @@ TEST(FileRef, ReadOnlyFilesCanBeOpenedAndMissingOnesRaiseNoError) {
   EXPECT_EQ(pendingErrorCode(), 0);
 }
 
-TEST(FileRef, TemporaryFileGoesWithAStreamAlsoOfALoadedCopy) {
+TEST(FileRef, ATemporaryFileGoesWithItsStreamButNotWithThatOfALoadedReference) {
   auto file = newFileRef();
   ASSERT_OK(file->makeTemporary(nullptr));
   const auto path = pathOf(file);
@@ -68,9 +68,9 @@ TEST(FileRef, TemporaryFileGoesWithAStreamAlsoOfALoadedCopy) {
 
   const auto copy = newFileRef();
   ASSERT_TRUE(packs::load(copy, packs::save(file)));
-  file.release();
-  EXPECT_TRUE(platform::exists(path));
   ASSERT_OK(openAndRelease(copy, StreamMode::kWrite));
+  EXPECT_TRUE(platform::exists(path));
+  ASSERT_OK(openAndRelease(file, StreamMode::kWrite));
   EXPECT_FALSE(platform::exists(path));
 }
 
