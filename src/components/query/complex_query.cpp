@@ -35,19 +35,26 @@ HRESULT CComplexQuery::saveToPack(IPack** pack) {
 HRESULT CComplexQuery::loadFromPack(IPack* pack) {
   items_.clear();
   if (!checkQueryPack(pack)) return E_FAIL;
-  if (packs::kind(pack) != pack_type::kList) return toResult(appendLoaded(pack));
-
-  // One walk: fetching by index would start at the head of the list each time.
-  const packs::LockedBytes list(pack);
-  for (const PackItem& element : list.view()) {
-    if (!pack_type::isContainer(element.value.type())) return fail(Error::kBadArgument);
-    if (!appendLoaded(CPack::copyOf(element.value.bytes()))) return E_FAIL;
-  }
-  return S_OK;
+  const packs::LockedBytes whole(pack);
+  return toResult(whole.view().isList() ? loadList(whole.view()) : appendLoaded(whole.view()));
 }
 
-bool CComplexQuery::appendLoaded(IPack* pack) {
-  auto item = loadQuery(pack);
+bool CComplexQuery::loadList(PackView list) {
+  for (const PackItem& element : list) {
+    if (!appendLoaded(element.value)) return false;
+  }
+  return true;
+}
+
+bool CComplexQuery::appendLoaded(PackView element) {
+  if (!pack_type::isContainer(element.type())) return fail(Error::kBadArgument);
+  CInterfacePtr<IQuery> item;
+  if (element.isList()) {
+    const auto nested = makeObject<CComplexQuery>();
+    if (nested->loadList(element)) item = nested;
+  } else {
+    item = loadQuery(CPack::copyOf(element.bytes()));
+  }
   if (!item) return false;
   items_.push_back(std::move(item));
   return true;

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "base/error/error.h"
+#include "base/pack/pack_view.h"
 #include "interfaces/values/object_pack.h"
 #include "interfaces/values/query.h"
 #include "platform/com/com_object.h"
@@ -85,7 +86,9 @@ class CComplexQuery final : public ComObject<IComplexQuery, IQuery, IObjectPack,
     return first ? (first.get()->*operation)(arguments...) : E_FAIL;
   }
 
-  bool appendLoaded(IPack* pack);
+  /// From one element of a pack that has been checked as a whole.
+  bool appendLoaded(PackView element);
+  bool loadList(PackView list);
 
   std::vector<CInterfacePtr<IQuery>> items_;
 };

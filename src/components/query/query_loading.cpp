@@ -7,6 +7,9 @@
 
 namespace {
 
+/// Of packs within packs. A query within a condition of another takes three.
+constexpr int kMaxLevels = 32;
+
 bool isWholeWithin(PackView pack, int levels) {
   if (!pack_type::isContainer(pack.type())) return true;
   if (levels == 0) return false;
@@ -26,7 +29,7 @@ CInterfacePtr<IQuery> loadAs(IPack* pack) {
 }  // namespace
 
 bool checkQueryPack(IPack* pack) {
-  return (pack && isWholeWithin(packs::LockedBytes(pack).view(), kMaxPackDepth)) || reportError(Error::kBadArgument);
+  return (pack && isWholeWithin(packs::LockedBytes(pack).view(), kMaxLevels)) || reportError(Error::kBadArgument);
 }
 
 CInterfacePtr<IQuery> loadQuery(IPack* pack) {

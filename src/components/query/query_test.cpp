@@ -163,8 +163,8 @@ TEST(ComplexQuery, RefusesEveryTruncatedPack) {
   }
 }
 
-TEST(ComplexQuery, RefusesNestingThatWouldOverflowTheStack) {
-  constexpr uint32_t kLevels = 200'000;
+TEST(ComplexQuery, RefusesDeepNesting) {
+  constexpr uint32_t kLevels = 40;
   constexpr uint32_t kBytesPerLevel = 12;
   std::vector<uint32_t> words{pack_type::kList};
   for (uint32_t inner = kLevels; inner-- > 0;)
