@@ -69,12 +69,12 @@ CInterfacePtr<IDOMNodeList> childrenOf(Node& parent) {
 }
 
 CInterfacePtr<IDOMNodeList> elementsBelow(Node& root, const CXString& name) {
-  return collectElements(root, [&](const Node& element) { return matches(name, element.qualified.view()); });
+  return collectElements(root, [&](const Node& element) { return matches(name, element.qualified->view()); });
 }
 
 CInterfacePtr<IDOMNodeList> elementsBelow(Node& root, const CXString& uri, const CXString& localName) {
   return collectElements(root, [&](const Node& element) {
-    return matches(uri, element.uri.view()) && matches(localName, element.nameWithoutPrefix());
+    return matches(uri, element.uri->view()) && matches(localName, element.nameWithoutPrefix());
   });
 }
 

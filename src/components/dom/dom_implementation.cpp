@@ -97,7 +97,7 @@ class Document final : public NodeObject<IDOMDocument>, public IDOMDocumentPriva
  private:
   void childInserted(Node& child) override {
     const Node* declared = of(doctype_);
-    if (!root_ && declared && child.type == kElement && child.qualified == declared->qualified) root_ = &child;
+    if (!root_ && declared && child.type == kElement && *child.qualified == *declared->qualified) root_ = &child;
   }
 
   void childRemoved(Node& child) override {
@@ -118,7 +118,7 @@ HRESULT CDOMImplementation::hasFeature(const CXString&, const CXString&, bool* r
 HRESULT CDOMImplementation::createDocumentType(const CXString& name, const CXString& publicId, const CXString& systemId,
                                                IDOMDocumentType** type) {
   const auto node = dom::Tree::plant<dom::DocumentType>();
-  node->qualified = name;
+  node->qualified = node->tree.share(name);
   node->publicName = publicId;
   node->systemName = systemId;
   return node.handOut(type);

@@ -90,4 +90,12 @@ TEST(Dom, CopiesSearchesAndJoinsText) {
   EXPECT_EQ(xml::textOf(inner), u"t");
 }
 
+TEST(Dom, ADocumentHasABoundedNumberOfNodes) {
+  std::string text = "<r>";
+  for (int i = 0; i < 1'000'001; ++i) text += "<a/>";
+  text += "</r>";
+  CInterfacePtr<IDOMDocument> document;
+  EXPECT_FALSE(xmlBufferToDocument(text.data(), text.size(), document.out()));
+}
+
 }  // namespace

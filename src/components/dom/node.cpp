@@ -38,19 +38,19 @@ Node* Node::of(IUnknown* object) {
 }
 
 std::u16string_view Node::namePrefix() const {
-  const size_t separator = qualified.view().find(kPrefixSeparator);
+  const size_t separator = qualified->view().find(kPrefixSeparator);
   if (!isNamed(*this) || separator == std::u16string_view::npos) return {};
-  return qualified.view().substr(0, separator);
+  return qualified->view().substr(0, separator);
 }
 
 std::u16string_view Node::nameWithoutPrefix() const {
   if (!isNamed(*this)) return {};
-  const size_t separator = qualified.view().find(kPrefixSeparator);
-  return qualified.view().substr(separator == std::u16string_view::npos ? 0 : separator + 1);
+  const size_t separator = qualified->view().find(kPrefixSeparator);
+  return qualified->view().substr(separator == std::u16string_view::npos ? 0 : separator + 1);
 }
 
 bool Node::hasName(const CXString& namespaceUri, std::u16string_view local) const {
-  return uri == namespaceUri && nameWithoutPrefix() == local;
+  return *uri == namespaceUri && nameWithoutPrefix() == local;
 }
 
 bool Node::insert(Node* child, Node* before) {
@@ -103,17 +103,19 @@ Node* Node::nextBelow(const Node& root) const {
 }
 
 Node* Node::copyInto(Tree& target, bool deep) const {
-  Node* copy = target.create(type, uri, qualified, content);
+  Node* copy = target.create(type, *uri, *qualified, content);
   if (!copy) return nullptr;
-  for (const Node* attribute : attributeList) copy->putAttribute(attribute->copyInto(target, false));
+  for (const Node* attribute : attributeList) {
+    if (!copy->putAttribute(attribute->copyInto(target, false))) return nullptr;
+  }
   for (const Node* child = first; deep && child; child = child->next) {
-    copy->insert(child->copyInto(target, true), nullptr);
+    if (!copy->insert(child->copyInto(target, true), nullptr)) return nullptr;
   }
   return copy;
 }
 
 Node* Node::findAttribute(const CXString& qualifiedName) const {
-  const auto found = std::ranges::find(attributeList, qualifiedName, &Node::qualified);
+  const auto found = std::ranges::find_if(attributeList, [&](Node* node) { return *node->qualified == qualifiedName; });
   return found == attributeList.end() ? nullptr : *found;
 }
 
@@ -128,7 +130,7 @@ bool Node::putAttribute(Node* attribute) {
   if (attribute->type != DOMNodeType::kAttribute || &attribute->tree != &tree) return false;
   if (attribute->attributeOwner) return attribute->attributeOwner == this;
 
-  if (Node* old = findAttribute(attribute->uri, attribute->nameWithoutPrefix())) {
+  if (Node* old = findAttribute(*attribute->uri, attribute->nameWithoutPrefix())) {
     old->attributeOwner = nullptr;
     *std::ranges::find(attributeList, old) = attribute;
   } else {

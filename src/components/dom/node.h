@@ -3,6 +3,7 @@
 
 #include <atomic>
 #include <memory>
+#include <set>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -12,6 +13,8 @@
 namespace dom {
 
 class Tree;
+
+inline const CXString kNoName;
 
 struct Node {
   /// Not an interface: asking one of our nodes for this id gives its `Node`, without a reference.
@@ -37,7 +40,7 @@ struct Node {
   void joinTexts();
   /// The node after this one in document order, as long as it lies below `root`.
   Node* nextBelow(const Node& root) const;
-  /// Null for a document or a document type.
+  /// Null for a document or a document type, and when the target has no room for all of it.
   Node* copyInto(Tree& target, bool deep) const;
 
   Node* findAttribute(const CXString& qualifiedName) const;
@@ -47,8 +50,9 @@ struct Node {
 
   Tree& tree;
   const DOMNodeType type;
-  CXString qualified;
-  CXString uri;
+  /// Names are the tree's: most nodes of a document share a few.
+  const CXString* qualified = &kNoName;
+  const CXString* uri = &kNoName;
   CXString content;
   Node* parent = nullptr;
   Node* first = nullptr;
@@ -59,7 +63,7 @@ struct Node {
   Node* attributeOwner = nullptr;
 };
 
-/// Owns all nodes of one document and counts the references to any of them.
+/// Owns all nodes and names of one document, and counts the references to any node.
 class Tree {
  public:
   /// A new tree whose first node is a `T`. The pointer holds its only reference.
@@ -76,7 +80,9 @@ class Tree {
     return static_cast<T&>(*nodes_.emplace_back(std::make_unique<T>(*this, args...)));
   }
 
-  /// A node of any type that can be part of a document; null for the others.
+  const CXString* share(const CXString& name) { return &*names_.insert(name).first; }
+
+  /// A node of any type that can be part of a document; null for the others, and when the tree is full.
   Node* create(DOMNodeType type, const CXString& uri, const CXString& name, const CXString& value);
   Node* document() const;
 
@@ -84,7 +90,11 @@ class Tree {
   uint32_t release();
 
  private:
+  /// A document from outside may take some 200 MB, not all memory.
+  static constexpr size_t kMaxNodes = 1'000'000;
+
   std::atomic<uint32_t> references_ = 0;
+  std::set<CXString> names_;
   std::vector<std::unique_ptr<Node>> nodes_;
 };
 

@@ -101,10 +101,10 @@ Node* addNode(Tree& tree, DOMNodeType type) {
 }  // namespace
 
 Node* Tree::create(DOMNodeType type, const CXString& uri, const CXString& name, const CXString& value) {
-  Node* node = addNode(*this, type);
+  Node* node = nodes_.size() < kMaxNodes ? addNode(*this, type) : nullptr;
   if (!node) return nullptr;
-  node->uri = uri;
-  node->qualified = name;
+  node->uri = share(uri);
+  node->qualified = share(name);
   node->content = value;
   return node;
 }

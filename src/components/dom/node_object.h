@@ -39,7 +39,7 @@ class NodeObject : public Interface, public Node {
   HRESULT isSupported(const CXString&, const CXString&, bool* result) final { return give(false, result); }
   HRESULT hasAttributes(bool* result) final { return give(!attributeList.empty(), result); }
 
-  HRESULT nodeName(CXString* name) final { return give(qualified, name); }
+  HRESULT nodeName(CXString* name) final { return give(*qualified, name); }
   HRESULT nodeValue(CXString* value) final { return give(content, value); }
   HRESULT setNodeValue(const CXString& value) final { return give(value, &content); }
   HRESULT nodeType(DOMNodeType* result) final { return give(type, result); }
@@ -53,7 +53,7 @@ class NodeObject : public Interface, public Node {
     return type == DOMNodeType::kElement ? attributesOf(*this).handOut(map) : E_FAIL;
   }
   HRESULT ownerDocument(IDOMDocument** document) final { return handOut(tree.document(), document); }
-  HRESULT namespaceURI(CXString* result) final { return give(uri, result); }
+  HRESULT namespaceURI(CXString* result) final { return give(*uri, result); }
   HRESULT prefix(CXString* result) final { return give(namePrefix(), result); }
   HRESULT localName(CXString* result) final { return give(nameWithoutPrefix(), result); }
 };
