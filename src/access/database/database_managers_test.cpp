@@ -113,6 +113,10 @@ TEST_F(DatabaseManagers, KeepsALoginScrambled) {
     EXPECT_EQ(read, password);
     const auto bytes = packs::bytes(pack);
     EXPECT_THAT(std::string(bytes.begin(), bytes.end()), testing::Not(testing::HasSubstr("ouvre")));
+
+    pack->recDeleteItem(persist_key::kPassword);
+    ASSERT_OK(manager->getConnectParams(pack, &address, &user, &read)) << "saved without the password";
+    EXPECT_EQ(read, u"");
   }
 }
 

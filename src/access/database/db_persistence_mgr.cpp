@@ -28,7 +28,10 @@ bool putPassword(IPack* pack, const CXString& password) {
          SUCCEEDED(pack->recPutBytes(kPassword, scrambled.data(), scrambled.size()));
 }
 
+/// A missing one is empty: a saved collection need not hold it.
 bool readPassword(IPack* pack, CXString* password) {
+  password->clear();
+  if (!packs::has(pack, kPassword)) return true;
   std::vector<uint8_t> bytes;
   if (!packs::read(pack, kPassword, &bytes)) return false;
   const OwnedHandle scrambled = OwnedHandle::copyOf(bytes);

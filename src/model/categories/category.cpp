@@ -1,6 +1,8 @@
 #include "model/categories/category.h"
 
 #include "interfaces/database/database.h"
+#include "interfaces/database/remote_database.h"
+#include "interfaces/database/server_databases.h"
 #include "model/categories/categories.h"
 #include "model/categories/category_transfer.h"
 #include "model/fields/field_error.h"
@@ -8,6 +10,30 @@
 #include "services/permissions/permission_helper.h"
 
 namespace {
+
+struct ServedCatalog {
+  CInterfacePtr<IServerDatabases> server;
+  int32_t id = 0;
+};
+
+std::optional<ServedCatalog> servedCatalogOf(ICatalog* catalog) {
+  CInterfacePtr<IDatabase> database;
+  if (!catalog || FAILED(catalog->getDatabase(database.out()))) return std::nullopt;
+  const auto remote = database.as<IRemoteDatabase>();
+  ServedCatalog served;
+  if (!remote || FAILED(remote->getServer(served.server.out())) || FAILED(remote->getDatabaseID(&served.id))) {
+    return std::nullopt;
+  }
+  return served;
+}
+
+/// Each opening of a served catalog makes another object for it.
+bool isSameCatalog(ICatalog* a, ICatalog* b) {
+  if (a == b) return true;
+  const auto first = servedCatalogOf(a);
+  const auto second = first ? servedCatalogOf(b) : std::nullopt;
+  return second && first->id == second->id && isSameObject(first->server, second->server);
+}
 
 /// A catalog that cannot say is taken not to be.
 bool isWritable(ICatalog* catalog) {
@@ -48,7 +74,7 @@ bool CCategory::checkExists(ICategories* tree, int32_t id) {
 bool CCategory::checkIsOf(ICatalog* catalog, const CCategory* category) {
   if (!category) return fail(FieldError::kNotApplicable);
   const Held held = category->use();
-  return held && (held->catalog == catalog || reportError(FieldError::kNotApplicable));
+  return held && (isSameCatalog(held->catalog, catalog) || reportError(FieldError::kNotApplicable));
 }
 
 CCategory::Held CCategory::use() const {

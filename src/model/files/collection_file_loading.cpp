@@ -1,8 +1,11 @@
+#include <map>
+
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/remote_database.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
@@ -60,13 +63,27 @@ class Loader {
         // Why a catalog does not open is worth telling only when no other is left to show.
         const bool lastChance = !collection && &description == &contents.catalogs.back();
         const ErrorSilencer mode(lastChance ? uerGetMode() : uerMode::kSilent);
-        if (FAILED(manager->openDatabase(description, database.out(), connection.out(), askLogin))) database.release();
+        if (!open(manager, description, askLogin, database.out(), connection.out())) database.release();
       }
       int32_t id = kSkippedCatalog;
       if (!database && !updGetProductHasUI()) return fail(FieldError::kCatalogRefused, path);
       if (database && !addCatalog(database, connection, &id)) return false;
       catalogIDs.append(id);
     }
+    return true;
+  }
+
+  /// One log-on serves all catalogs of a server, so the user is asked once.
+  bool open(IDBPersistenceMgr3* manager, IPack* description, bool askLogin, IDatabase** database,
+            CServer** connection) {
+    const auto login = std::pair(packs::find<CXString>(description, persist_key::kAddress),
+                                 packs::find<CXString>(description, persist_key::kUserName));
+    if (const auto known = connections_.find(login); login.first && known != connections_.end()) {
+      const auto location = packs::getPack(description, persist_key::kLocation);
+      return location && known->second->getDatabaseByPack(location, database) && giveRef(known->second, connection);
+    }
+    if (FAILED(manager->openDatabase(description, database, connection, askLogin))) return false;
+    if (*connection) connections_[login] = CRefPtr<CServer>(*connection);
     return true;
   }
 
@@ -93,6 +110,9 @@ class Loader {
     return (collection || connection->newMultiCatalogCollection(collection.out())) &&
            collection->addRemoteDatabase(idOnServer, id);
   }
+
+  /// By address and user name.
+  std::map<std::pair<std::optional<CXString>, std::optional<CXString>>, CRefPtr<CServer>> connections_;
 };
 
 }  // namespace

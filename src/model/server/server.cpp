@@ -16,13 +16,17 @@
 #include "model/session/pictara_session.h"
 #include "services/classes_error.h"
 
-bool CServer::checkConsistency() const { return session_ && (databases_ || reportError(ClassesError::kNotOpen)); }
+std::optional<CServer::Link> CServer::link() {
+  const std::scoped_lock guard(lock_);
+  if (session_ && databases_) return Link{session_, userInfo_, databases_};
+  if (session_) reportError(ClassesError::kNotOpen);
+  return std::nullopt;
+}
 
 template <class Interface, class... Parameters, class... Arguments>
 bool CServer::call(HRESULT (Interface::*method)(Parameters...), Arguments&&... arguments) {
-  const std::scoped_lock guard(lock_);
-  if (!checkConsistency()) return false;
-  const auto callee = databases_.as<Interface>();
+  const auto connection = link();
+  const auto callee = connection ? connection->databases.template as<Interface>() : nullptr;
   return callee && SUCCEEDED((callee.get()->*method)(std::forward<Arguments>(arguments)...));
 }
 
@@ -73,11 +77,12 @@ bool CServer::isAlive() {
 bool CServer::connectedAsAdmin(bool* administrator) { return call(&IServerDatabases::connectedAsAdmin, administrator); }
 
 bool CServer::changePassword(const CXString& oldPassword, const CXString& newPassword) {
-  const std::scoped_lock guard(lock_);
-  if (!call(&IServerDatabases5::changePassword, oldPassword, newPassword)) return false;
+  const std::scoped_lock guard(logOnLock_);
+  const auto connection = link();
+  if (!connection || !call(&IServerDatabases5::changePassword, oldPassword, newPassword)) return false;
   // Further connections of this user log on with it.
   password_ = newPassword;
-  return SUCCEEDED(userInfo_->setPassword(newPassword));
+  return SUCCEEDED(connection->user->setPassword(newPassword));
 }
 
 bool CServer::getBaseWebURLs(IPack** urls) { return call(&IServerInfo2::getWebURL, urls); }
@@ -123,22 +128,31 @@ bool CServer::getDatabaseByID(int32_t id, IDatabase** database) {
   return call(&IServerDatabases::getDatabaseByID, id, database);
 }
 
+DatabaseLookup CServer::lookUpLocation(IPack* location, int32_t* id) {
+  const ErrorSilencer silence;  // An older server does not know the question.
+  auto outcome = DatabaseLookup::kNoAnswer;
+  return call(&IServerDatabases4::getDatabaseIDByPack, location, id, &outcome) ? outcome : DatabaseLookup::kNoAnswer;
+}
+
 bool CServer::getDatabaseByPack(IPack* location, IDatabase** database) {
-  const std::scoped_lock guard(lock_);
+  int32_t id = 0;
+  const DatabaseLookup outcome = lookUpLocation(location, &id);
+  if (outcome != DatabaseLookup::kNoAnswer) return outcome == DatabaseLookup::kFound && getDatabaseByID(id, database);
+
   int32_t count = 0;
   if (!countDatabases(&count)) return false;
   for (int32_t index = count - 1; index >= 0; --index) {
-    int32_t id = 0;
+    const ErrorSilencer silence;  // A catalog that does not open must not hide the others.
     CInterfacePtr<IDatabase> candidate;
     if (!getIndDatabaseInfo(index, &id, nullptr, nullptr, nullptr, nullptr) || !getDatabaseByID(id, candidate.out())) {
-      return false;
+      continue;
     }
     const auto persistence = candidate.as<IPersistence>();
     bool same = false;
-    const bool compared = persistence && SUCCEEDED(persistence->isSameLocation(location, &same));
-    if (compared && same) return giveRef(candidate, database);
+    if (persistence && SUCCEEDED(persistence->isSameLocation(location, &same)) && same) {
+      return giveRef(candidate, database);
+    }
     candidate->closeCatalog();
-    if (!compared) return false;
   }
   return false;
 }
@@ -155,26 +169,30 @@ bool CServer::repairAsAdministrator(int32_t id, CInterfacePtr<IDatabase>& databa
 }
 
 bool CServer::openCatalogByID(int32_t id, const CXString* writePassword, CCatalogCollection** collection) {
-  const std::scoped_lock guard(lock_);
+  const auto connection = link();
   bool administrator = false;
   CInterfacePtr<IDatabase> database;
-  if (!connectedAsAdmin(&administrator) || !getDatabaseByID(id, database.out())) return false;
+  if (!connection || !connectedAsAdmin(&administrator) || !getDatabaseByID(id, database.out())) return false;
   const bool usable = !administrator || repairAsAdministrator(id, database);
   const auto catalog =
-      usable ? catalog_opening::newCatalogObject(session_, database, userInfo_, writePassword) : nullptr;
-  if (catalog) return giveRef(catalog_opening::newOwningCollection(this, session_, catalog, true), collection);
+      usable ? catalog_opening::newCatalogObject(connection->session, database, connection->user, writePassword)
+             : nullptr;
+  if (catalog)
+    return giveRef(catalog_opening::newOwningCollection(this, connection->session, catalog, true), collection);
   if (database) database->closeCatalog();
   return false;
 }
 
 bool CServer::getEmptySuperCollection(CSuperCollection** collection) {
-  const std::scoped_lock guard(lock_);
-  if (!checkConsistency()) return false;
+  const auto connection = link();
+  if (!connection) return false;
   auto created = makeObject<CSuperCollection>();
-  return created->initialize(session_, databases_.as<IDBSuperCollection>()) && giveRef(std::move(created), collection);
+  return created->initialize(connection->session, connection->databases.as<IDBSuperCollection>()) &&
+         giveRef(std::move(created), collection);
 }
 
 bool CServer::newMultiCatalogCollection(CMultiCatalogCollection** collection) {
-  const std::scoped_lock guard(lock_);
-  return checkConsistency() && newEmptyCollection(session_, this, databases_.as<IDBSuperCollection>(), collection);
+  const auto connection = link();
+  return connection &&
+         newEmptyCollection(connection->session, this, connection->databases.as<IDBSuperCollection>(), collection);
 }

@@ -1,5 +1,5 @@
-// One log-on of this process to a catalog server, with the session of that user. Safe to call from any thread; its
-// calls to the server run one at a time. Objects that are handed out carry a reference.
+// One log-on of this process to a catalog server, with the session of that user. Safe to call from any thread: a call
+// that waits for the server delays no other. Objects that are handed out carry a reference.
 #pragma once
 
 #include <optional>
@@ -18,6 +18,7 @@ struct IDatabase;
 struct IPack;
 struct IServerDatabases;
 struct IUserInfo;
+enum class DatabaseLookup : int32_t;
 
 class CServer final : public CObjectHeap {
  public:
@@ -73,7 +74,8 @@ class CServer final : public CObjectHeap {
   bool getWebSharing(int32_t id, bool* published);
   bool setWebSharing(int32_t id, bool published);
   bool getDatabaseByID(int32_t id, IDatabase** database);
-  /// The last catalog that the location pack describes.
+  /// Both take what IPersistence saves.
+  DatabaseLookup lookUpLocation(IPack* location, int32_t* id);
   bool getDatabaseByPack(IPack* location, IDatabase** database);
 
   /// `writePassword` may be null.
@@ -83,7 +85,13 @@ class CServer final : public CObjectHeap {
 
  private:
   bool reconnect();
-  bool checkConsistency() const;
+  /// What a call to the server uses, so that the connection may end meanwhile. Nothing, with an error, without one.
+  struct Link {
+    CRefPtr<CPictaraSession> session;
+    CInterfacePtr<IUserInfo> user;
+    CInterfacePtr<IServerDatabases> databases;
+  };
+  std::optional<Link> link();
   CInterfacePtr<IUserInfo> newIdentity() const;
   CInterfacePtr<IUnknown> logOn(IUserInfo* user);
   bool askForNewPassword();
@@ -98,9 +106,11 @@ class CServer final : public CObjectHeap {
   const CXString clientID_;
   const bool rememberPassword_;
 
-  CZthRecursiveLock lock_;
+  CZthRecursiveLock logOnLock_;  ///< Held while the server decides; taken before `lock_`.
   CXString password_;
   std::optional<CXString> newPassword_;
+
+  CZthRecursiveLock lock_;  ///< Never held during a call to the server.
   bool administrator_ = false;
   CRefPtr<CPictaraSession> session_;
   CInterfacePtr<IUserInfo> userInfo_;

@@ -40,14 +40,6 @@ bool findCatalog(CServer& server, int32_t* id, Test test) {
   return fail(ClassesError::kNoServedCatalog);
 }
 
-DatabaseLookup askForLocation(CServer& server, IPack* location, int32_t* id) {
-  CInterfacePtr<IServerDatabases> databases;
-  server.getServerDatabases(databases.out());
-  const auto lookup = databases.as<IServerDatabases4>();
-  auto outcome = DatabaseLookup::kNoAnswer;
-  return lookup && SUCCEEDED(lookup->getDatabaseIDByPack(location, id, &outcome)) ? outcome : DatabaseLookup::kNoAnswer;
-}
-
 }  // namespace
 
 bool CServerCatalogs::initialize(IRef* parent, CPictaraSession* session, CServer* server) {
@@ -112,15 +104,17 @@ bool CServerCatalogs::getIDFromPack(COrvidPackage* reference, int32_t* id) {
   const auto connection = server();
   CInterfacePtr<IPack> location;
   if (!connection || !reference || !reference->getData(location.out())) return false;
-  const DatabaseLookup outcome = askForLocation(*connection, location, id);
+  const DatabaseLookup outcome = connection->lookUpLocation(location, id);
   if (outcome == DatabaseLookup::kFound) return true;
   if (outcome == DatabaseLookup::kNotFound) return fail(ClassesError::kNoServedCatalog);
 
   return findCatalog(*connection, id, [&](int32_t candidate, const CXString&, bool* matches) {
-    return withDatabase(*connection, candidate, [&](IDatabase* database) {
+    const ErrorSilencer silence;  // A catalog that does not open must not hide the others.
+    withDatabase(*connection, candidate, [&](IDatabase* database) {
       const auto persistence = queryInterface<IPersistence>(database);
       return persistence && SUCCEEDED(persistence->isSameLocation(location, matches));
     });
+    return true;
   });
 }
 

@@ -77,6 +77,7 @@ CServer::~CServer() { reset(); }
 void CServer::reset() {
   closeServerDBs();
   CRefPtr<CPictaraSession> session;
+  const std::scoped_lock noLogOn(logOnLock_);
   const std::scoped_lock guard(lock_);
   session = std::move(session_);
   userInfo_.release();
@@ -85,18 +86,22 @@ void CServer::reset() {
 }
 
 void CServer::closeServerDBs() {
-  const std::scoped_lock guard(lock_);
-  if (const auto databases = std::move(databases_)) databases->closeServerDBs();
+  CInterfacePtr<IServerDatabases> databases;
+  {
+    const std::scoped_lock guard(lock_);
+    std::swap(databases, databases_);
+  }
+  if (databases) databases->closeServerDBs();
 }
 
 bool CServer::reconnect() {
-  const std::scoped_lock guard(lock_);
   CInterfacePtr<IServerDatabases> databases;
   CInterfacePtr<IUserInfo> user;
   bool administrator = false;
   if (!createNewConnection(databases.out(), user.out(), &administrator)) return false;
   const auto session = makeObject<CPictaraSession>();
   if (!session->initialize(0, user, databases)) return false;
+  const std::scoped_lock guard(lock_);
   session_ = session;
   databases_ = databases;
   userInfo_ = user;
@@ -105,7 +110,7 @@ bool CServer::reconnect() {
 }
 
 bool CServer::createNewConnection(IServerDatabases** databases, IUserInfo** user, bool* administrator) {
-  const std::scoped_lock guard(lock_);
+  const std::scoped_lock guard(logOnLock_);
   CInterfacePtr<IUserInfo> identity;
   CInterfacePtr<IUnknown> client;
   while (!client) {

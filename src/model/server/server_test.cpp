@@ -2,6 +2,9 @@
 
 #include <gmock/gmock.h>
 
+#include <future>
+#include <latch>
+
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/user_info.h"
 #include "model/server/activity_monitor.h"
@@ -41,6 +44,26 @@ TEST_F(Server, MustNotBeTooOldAndFailsItsCallsOnceDisconnected) {
   EXPECT_TRUE(server->countDatabases(&count));
   server->closeServerDBs();
   EXPECT_EQ(errorOfCall(server->countDatabases(&count)), 3003);
+}
+
+TEST_F(Server, AHangingCallHoldsUpNoOther) {
+  ASSERT_TRUE(connect());
+  std::latch asked(1);
+  std::latch answer(1);
+  ON_CALL(*network->connection, countDatabases).WillByDefault([&](int32_t*) {
+    asked.count_down();
+    answer.wait();
+    return S_OK;
+  });
+  int32_t count = 0;
+  const auto hanging = std::async(std::launch::async, [&] { return server->countDatabases(&count); });
+  asked.wait();
+  const auto others = std::async(std::launch::async, [&] {
+    CXString name;
+    return server->getName(&name) && server->isAlive();
+  });
+  EXPECT_EQ(others.wait_for(std::chrono::seconds(30)), std::future_status::ready);
+  answer.count_down();
 }
 
 TEST_F(Server, KnowsTheUserByTheNewPasswordAfterAChange) {
