@@ -90,7 +90,31 @@ CTableLayoutCache::Snapshot CTableLayoutCache::loadCache() {
   return fields_;
 }
 
+bool CTableLayoutCache::askTable(const GUID& field, CachedFields::Entry* found) {
+  std::unique_lock guard(lock_);
+  if (missing_.contains(field)) return true;
+  const uint32_t changes = changes_;
+  guard.unlock();
+
+  std::optional<FieldDescription> description;
+  if (!table_.describe(field, &description)) return false;
+  if (description) {
+    *found = std::make_shared<CCachedField>(*description);
+    return true;
+  }
+  guard.lock();
+  if (changes_ == changes) missing_.insert(field);
+  return true;
+}
+
+void CTableLayoutCache::forgetMissing() {
+  const std::scoped_lock guard(lock_);
+  ++changes_;
+  missing_.clear();
+}
+
 CTableLayoutCache::Refresh CTableLayoutCache::refreshField(int32_t fieldID) {
+  forgetMissing();
   while (const Snapshot before = loadCache()) {
     std::optional<FieldDescription> description;
     const bool described = table_.describe(fieldID, &description);

@@ -7,6 +7,7 @@
 #include <map>
 #include <memory>
 #include <mutex>
+#include <set>
 #include <unordered_map>
 
 #include "access/layout/field_table.h"
@@ -61,6 +62,11 @@ class CTableLayoutCache {
   Refresh refreshField(int32_t fieldID);
   void removeField(int32_t fieldID);
 
+  /// Asks the table for a field that the snapshot lacks, once until a field changes. Null when there is none.
+  bool askTable(const GUID& field, CachedFields::Entry* found);
+  /// To be called when a field may be there that no notification has told of yet.
+  void forgetMissing();
+
  private:
   Snapshot current() const;
   Snapshot readTable() const;
@@ -68,4 +74,6 @@ class CTableLayoutCache {
   const FieldTable table_;
   mutable std::mutex lock_;
   Snapshot fields_;
+  std::set<GUID> missing_;
+  uint32_t changes_ = 0;
 };

@@ -37,11 +37,9 @@ std::shared_ptr<const CCachedField> CTableLayout::findField(const GUID& field) c
   if (auto cached = fields->find(field)) return cached;
 
   // A listener that the table told before this layout may already ask for the new field.
-  std::optional<FieldDescription> description;
-  if (!table->describe(field, &description)) return nullptr;
-  if (description) return std::make_shared<CCachedField>(*description);
-  reportError(AccessError::kFieldNotFound);
-  return nullptr;
+  std::shared_ptr<const CCachedField> fresh;
+  if (table->cache.askTable(field, &fresh) && !fresh) reportError(AccessError::kFieldNotFound);
+  return fresh;
 }
 
 HRESULT CTableLayout::hasField(const GUID& field, bool* exists) {
@@ -123,6 +121,7 @@ HRESULT CTableLayout::getFieldGUID(int32_t fieldID, GUID* field) {
     const ErrorSilencer silence;
     table->properties->getFieldGUID(fieldID, field, &hasGUID);
   }
+  if (hasGUID) table->cache.forgetMissing();
   return toResult(hasGUID || reportError(AccessError::kFieldNotFound));
 }
 
@@ -207,6 +206,7 @@ HRESULT CTableLayout::createField(const GUID& field, const CXString& internalNam
   bool exists = false;
   if (!table || FAILED(hasField(field, &exists))) return E_FAIL;
   if (exists) return fail(DatabaseError::kFieldExists);
+  table->cache.forgetMissing();
   const auto id = table->newFieldID();
   return toResult(id && table->addField(*id, field, internalName, type));
 }

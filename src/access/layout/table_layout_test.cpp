@@ -64,10 +64,12 @@ TEST_F(TableLayout, FollowsChangesMadeThroughAnotherLayoutUntilTheCatalogCloses)
   ASSERT_OK(other->deleteField(kField));
   int32_t id = 0;
   EXPECT_FAILS(records->getFieldID(kField, &id), AccessError::kFieldNotFound);
+  ASSERT_OK(other->createField(kField, u"Price", {}));
+  EXPECT_OK(records->getFieldID(kField, &id));
   EXPECT_FAILS(categories->deleteField(category_field_uid::kCategoryType), DatabaseError::kBuiltInField);
   ASSERT_OK(catalog->closeCatalog());
   EXPECT_FAILS(records->getFieldCount(&id), DatabaseError::kLayoutClosed);
-  EXPECT_THAT(listener->events, ElementsAre("added", "updated", "updated", "deleted", "closed"));
+  EXPECT_THAT(listener->events, ElementsAre("added", "updated", "updated", "deleted", "added", "closed"));
 }
 
 TEST_F(TableLayout, FindsAndReplacesAListValueInItsOwnTable) {
