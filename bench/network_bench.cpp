@@ -1,6 +1,11 @@
-// A small request and its reply on loopback, beside a bare TCP ping-pong.
+// A small request and its reply on loopback, beside a bare TCP ping-pong; and data that do not shrink, over loopback,
+// where nothing is compressed, and over a network address of this machine.
+#include <arpa/inet.h>
 #include <benchmark/benchmark.h>
 #include <netinet/tcp.h>
+
+#include <algorithm>
+#include <random>
 
 #include "base/values/pack_access.h"
 #include "tests/support/bare_client.h"
@@ -61,6 +66,38 @@ BENCHMARK(RequestAndReply)
     ->UseRealTime()
     ->Threads(1)
     ->Threads(200)
+    ->Setup(startEchoServer)
+    ->Teardown([](const benchmark::State&) { echoServer = nullptr; });
+
+void Pictures(benchmark::State& state) {
+  const auto manager = startConnectionManager(false);
+  CXString address = "127.0.0.1";
+  if (state.range(0)) manager.as<IConnectionMgrServices2>()->resolveAddress("127.0.0.1", &address);
+  network::Endpoint server = BareClient::server();
+  ::inet_pton(AF_INET, address.toUtf8().c_str(), &server.address);
+  CInterfacePtr<IChannel> channel;
+  makeObject<CNetworkProtoTCP>()->connect(server, BareClient::patience(), channel.out());
+  BareClient client;
+  const auto target = client.logOn(kEchoClass, newUser("ann", ""), channel);
+
+  std::vector<uint8_t> picture(1 << 20);
+  std::minstd_rand random;
+  std::ranges::generate(picture, random);
+  const auto request = packs::record("Valu"_fcc, picture);
+  for (auto _ : state) {
+    CInterfacePtr<IPack> reply;
+    if (!target || FAILED(target->sendAndWait(1, request, nullptr, reply.out(), nullptr, 60'000))) {
+      state.SkipWithError("no reply");
+    }
+  }
+  state.SetBytesProcessed(state.iterations() * 2 * picture.size());
+  state.SetLabel(address.toUtf8());
+}
+BENCHMARK(Pictures)
+    ->UseRealTime()
+    ->ArgName("network")
+    ->Arg(0)
+    ->Arg(1)
     ->Setup(startEchoServer)
     ->Teardown([](const benchmark::State&) { echoServer = nullptr; });
 

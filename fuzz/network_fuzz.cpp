@@ -1,5 +1,5 @@
-// Feeds the server's end of a connection, first a stranger's and then that of a user who is logged on. An input that is
-// a list pack is sent as a frame for each item, and any other as it is.
+// Feeds the server's ends of up to four connections, first as strangers and then as users who are logged on. An input
+// that is a list pack is sent as a frame for each item, dealt out to the connections, and any other as it is over one.
 #include <zlib.h>
 
 #include "base/bytes/byte_writer.h"
@@ -16,36 +16,55 @@ using namespace network;
 
 namespace {
 
-Input framesOf(ByteSpan input) {
-  if (!PackView(input).isList()) return inputOf(input);
-  ByteWriter frames(ByteOrder::kBig);
-  for (const PackItem& item : PackView(input)) frames.u32(item.value.bytes().size()).bytes(item.value.bytes());
-  return frames.take();
+Inputs framesOf(ByteSpan input) {
+  constexpr size_t kClients = 4;
+  if (!PackView(input).isList()) return {inputOf(input)};
+  std::vector<ByteWriter> frames(kClients, ByteWriter(ByteOrder::kBig));
+  size_t next = 0;
+  for (const PackItem& item : PackView(input)) {
+    // A message's size decides whose it is, so that mutants move messages between the clients.
+    next = (next + item.value.bytes().size() / sizeof(FourCC)) % kClients;
+    frames[next].u32(item.value.bytes().size()).bytes(item.value.bytes());
+  }
+  Inputs clients;
+  for (ByteWriter& client : frames) clients.push_back(client.take());
+  return clients;
 }
 
-void serve(ByteSpan bytes, bool loggedOn) {
+/// The server's end of a connection whose client sends `bytes` and no more.
+CInterfacePtr<IChannel> newChannel(ByteSpan bytes, Socket* peer) {
   constexpr size_t kSocketBuffer = 64 << 10;
   int ends[2];
-  if (bytes.size() > kSocketBuffer || ::socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) return;
-  const Socket peer(ends[1]);
-  ::send(peer.get(), bytes.data(), bytes.size(), 0);
-  ::shutdown(peer.get(), SHUT_WR);
+  if (bytes.size() > kSocketBuffer || ::socketpair(AF_UNIX, SOCK_STREAM, 0, ends) != 0) return nullptr;
+  *peer = Socket(ends[1]);
+  ::send(peer->get(), bytes.data(), bytes.size(), 0);
+  ::shutdown(peer->get(), SHUT_WR);
   const auto channel = makeObject<CChannel>();
   channel->attach(ends[0]);
+  return channel;
+}
 
+/// Clients that are logged on talk to the server at the same time, and can name each other's objects.
+void serve(const Inputs& clients, bool loggedOn) {
   const auto hub = std::make_shared<Hub>(kCurrentProtocolVersion, [] { return nullptr; });
   const auto echo = makeObject<FunctionSink>([](int32_t code, IPack* request, IPack** reply) {
     return code == kSinkClosed ? kSinkClosed : packs::clone(request).handOut(reply);
   });
-  if (loggedOn) {
-    const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, newUser("", ""));
-    connection->exportObject(echo);
-    connection->read();
-  } else {
-    hub->setServerObject(GUID_NULL, echo);
-    serveClient(hub, channel);
+  hub->setServerObject(GUID_NULL, echo);
+
+  std::vector<Socket> peers(clients.size());
+  for (size_t i = 0; i < clients.size(); ++i) {
+    const auto channel = newChannel(clients[i], &peers[i]);
+    if (!channel) continue;
+    if (loggedOn) {
+      const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, newUser("", ""));
+      connection->exportObject(echo);
+      hub->startReading(channel, [connection] { connection->read(); });
+    } else {
+      serveClient(hub, channel);
+    }
   }
-  hub->stop(Clock::now());
+  hub->stop(Clock::now() + std::chrono::seconds(1));
   uerResetError_func();
 }
 
@@ -74,14 +93,14 @@ Inputs makeSeeds() {
   compress(packed.data(), &size, request.data(), request.size());
   ByteWriter compressed(ByteOrder::kBig);
   compressed.u32(kCompressed | size).bytes({packed.data(), size});
-  return {conversation({Kind::kOpen, Kind::kLogOn}), session, framesOf(session), compressed.take()};
+  return {conversation({Kind::kOpen, Kind::kLogOn}), session, framesOf(session)[0], compressed.take()};
 }
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   startTestRuntime();
   const ErrorKeeper keepErrors;  // As on a reader thread; showing them would take most of the time.
-  const Input frames = framesOf({data, size});
-  serve(frames, false);
-  serve(frames, true);
+  const Inputs clients = framesOf({data, size});
+  serve(clients, false);
+  serve(clients, true);
   return 0;
 }

@@ -8,6 +8,7 @@
 #include "base/notify/updates.h"
 #include "base/resources/resource_strings.h"
 #include "base/settings/server_parameters.h"
+#include "base/system/event_log.h"
 #include "base/thread/main_thread.h"
 #include "base/time/time_value.h"
 
@@ -23,6 +24,7 @@ bool libInit() {
   dbgInit();
   cthInit();
   oerInit();
+  oslInit();
   uiuInitLanguages();
   libraryStarted = oiuInit() && umsInit() && rsrcInitStringListCache();
   return libraryStarted;
@@ -35,6 +37,7 @@ void libExit() {
   oiuExit();
   umsExit();
   oprExit();
+  oslExit();
   dbgExit();
 }
 

@@ -6,11 +6,15 @@
 #include <zlib.h>
 
 #include <algorithm>
+#include <array>
 #include <cerrno>
+#include <climits>
 #include <cstring>
 
+#include "base/config/common_preferences.h"
 #include "base/error/error.h"
 #include "base/util/scope_guard.h"
+#include "components/network/backlog.h"
 #include "interfaces/network/target.h"
 
 using namespace network;
@@ -26,20 +30,47 @@ constexpr size_t kBlockSize = 64 << 10;
 constexpr size_t kQueueLimit = 64 << 20;
 constexpr size_t kRoomyQueue = 4 << 20;
 
-/// How long a peer may take no byte at all.
-constexpr std::chrono::seconds kStallLimit{60};
+/// While the queues of all channels together hold more, a peer that takes nothing is soon cut off.
+constexpr size_t kCrowdedQueues = 512 << 20;
+constexpr std::chrono::seconds kStallLimitWhenCrowded{2};
+constexpr std::chrono::seconds kStallCheck{1};
+std::atomic<size_t> queuedByAll = 0;
+
+/// When a silent line is tested, and how often.
+constexpr int kSilenceBeforeTestSeconds = 60;
+constexpr int kTestIntervalSeconds = 15;
+
+constexpr size_t kSampleFrom = 16 << 10;
+constexpr size_t kSampleSize = 4 << 10;
+
+/// Inflated data take memory in such pieces.
+constexpr size_t kPortion = 1 << 20;
 
 void writeHeader(std::vector<uint8_t>& frame, uint32_t flags) {
   const uint32_t header = htonl(static_cast<uint32_t>(frame.size() - kHeaderSize) | flags);
   std::memcpy(frame.data(), &header, kHeaderSize);
 }
 
+/// Nothing when there is less of a gain than the peer's time is worth.
+std::optional<size_t> deflateInto(std::span<uint8_t> room, std::span<const uint8_t> plain) {
+  uLongf size = plain.size() - plain.size() / 8;
+  if (::compress2(room.data(), &size, plain.data(), plain.size(), Z_BEST_SPEED) != Z_OK) return std::nullopt;
+  return size;
+}
+
+/// Pictures, which are most of what is sent, do not shrink. A piece from the middle tells, past any metadata.
+bool isWorthDeflating(std::span<const uint8_t> body) {
+  if (body.size() < kSampleFrom) return body.size() >= kCompressFrom;
+  std::array<uint8_t, kSampleSize> room;
+  return deflateInto(room, body.subspan(body.size() / 2, kSampleSize)).has_value();
+}
+
 std::vector<uint8_t> makeFrame(std::span<const uint8_t> body, bool compress) {
   std::vector<uint8_t> frame(kHeaderSize + body.size());
-  uLongf packedSize = body.size() - body.size() / 8;  // Less of a gain is not worth the peer's time.
-  if (compress && body.size() >= kCompressFrom &&
-      ::compress2(frame.data() + kHeaderSize, &packedSize, body.data(), body.size(), Z_BEST_SPEED) == Z_OK) {
-    frame.resize(kHeaderSize + packedSize);
+  const auto packedSize =
+      compress && isWorthDeflating(body) ? deflateInto(std::span(frame).subspan(kHeaderSize), body) : std::nullopt;
+  if (packedSize) {
+    frame.resize(kHeaderSize + *packedSize);
     writeHeader(frame, kCompressedBit);
   } else {
     std::ranges::copy(body, frame.begin() + kHeaderSize);
@@ -48,24 +79,43 @@ std::vector<uint8_t> makeFrame(std::span<const uint8_t> body, bool compress) {
   return frame;
 }
 
-/// Grows with what really comes out, and gives up at the limit.
-bool inflateBody(std::vector<uint8_t>* body, size_t limit) {
+std::vector<uint8_t> join(std::vector<std::vector<uint8_t>> portions, size_t size) {
+  if (portions.size() == 1) {
+    portions[0].resize(size);
+    return std::move(portions[0]);
+  }
+  std::vector<uint8_t> whole;
+  whole.reserve(size);
+  for (std::vector<uint8_t>& portion : portions) {
+    const size_t count = std::min(portion.size(), size - whole.size());
+    whole.insert(whole.end(), portion.begin(), portion.begin() + count);
+    portion = {};
+  }
+  return whole;
+}
+
+/// Takes memory for what really comes out, and gives up at the limit.
+bool inflateBody(std::vector<uint8_t>* body, const FrameLimits& limits) {
   z_stream stream{.next_in = body->data(), .avail_in = static_cast<uInt>(body->size())};
   if (inflateInit(&stream) != Z_OK) return fail(Error::kOutOfMemory);
   const ScopeGuard end([&] { inflateEnd(&stream); });
 
-  std::vector<uint8_t> plain;
+  std::vector<std::vector<uint8_t>> portions;
   int status = Z_OK;
-  while (status == Z_OK && stream.total_out <= limit) {
-    plain.resize(std::min(limit + 1, std::max(kBlockSize, 2 * plain.size())));
-    stream.next_out = plain.data() + stream.total_out;
-    stream.avail_out = plain.size() - stream.total_out;
-    status = inflate(&stream, Z_NO_FLUSH);
+  while (status == Z_OK && stream.total_out <= limits.maxSize) {
+    // The first piece holds most frames whole.
+    const size_t wanted = portions.empty() ? std::max(kBlockSize, 4 * body->size()) : kPortion;
+    const size_t size = std::min({wanted, kPortion, limits.maxSize + 1 - stream.total_out});
+    if (limits.memory && !limits.memory->grow(size)) return false;
+    auto& portion = portions.emplace_back(size);
+    stream.next_out = portion.data();
+    stream.avail_out = size;
+    while (status == Z_OK && stream.avail_out > 0) status = inflate(&stream, Z_NO_FLUSH);
   }
-  if (stream.total_out > limit) return fail(NetworkError::kMessageTooLarge);
+  if (stream.total_out > limits.maxSize) return fail(NetworkError::kMessageTooLarge);
   if (status != Z_STREAM_END) return fail(NetworkError::kProtocolViolation);
-  plain.resize(stream.total_out);
-  *body = std::move(plain);
+  if (limits.memory) limits.memory->shrink(body->size() + stream.avail_out);
+  *body = join(std::move(portions), stream.total_out);
   return true;
 }
 
@@ -81,18 +131,28 @@ std::optional<size_t> writeSome(const Socket& socket, std::span<const uint8_t> b
 HRESULT CChannel::attach(int socket) {
   if (socket_ || socket < 0) return fail(Error::kBadArgument);
   socket_ = Socket(socket);
-  socket_.enable(IPPROTO_TCP, TCP_NODELAY);
-  socket_.enable(SOL_SOCKET, SO_KEEPALIVE);
+  stallLimit_ = std::chrono::seconds(CCommonPreferences::getSendToClientTimeout());
 
   sockaddr_in peer{};
   socklen_t size = sizeof peer;
   if (::getpeername(socket, reinterpret_cast<sockaddr*>(&peer), &size) == 0 && peer.sin_family == AF_INET) {
     peer_ = toEndpoint(peer);
-    compress_ = ntohl(peer_.address) >> IN_CLASSA_NSHIFT != IN_LOOPBACKNET;
+    compress_ = !isLoopback(peer_.address);
+    setLineTimeouts();
   }
   input_.resize(kBlockSize);
   state_ = State::kOpen;
   return S_OK;
+}
+
+/// So that a peer whose machine or line has gone is noticed within minutes.
+void CChannel::setLineTimeouts() {
+  socket_.enable(IPPROTO_TCP, TCP_NODELAY);
+  socket_.enable(SOL_SOCKET, SO_KEEPALIVE);
+  socket_.set(IPPROTO_TCP, TCP_KEEPIDLE, kSilenceBeforeTestSeconds);
+  socket_.set(IPPROTO_TCP, TCP_KEEPINTVL, kTestIntervalSeconds);
+  const auto milliseconds = std::min<int64_t>(std::chrono::milliseconds(stallLimit_).count(), INT_MAX);
+  socket_.set(IPPROTO_TCP, TCP_USER_TIMEOUT, static_cast<int>(milliseconds));
 }
 
 HRESULT CChannel::send(std::span<const uint8_t> body) {
@@ -104,20 +164,26 @@ HRESULT CChannel::send(std::span<const uint8_t> body) {
   if (state_ == State::kOpen && queuedBytes_ < kQueueLimit + largestQueued_) {
     written = queue_.empty() ? writeSome(socket_, frame) : 0;
   }
-  if (!written) {
-    if (state_ == State::kOpen) closeLocked();
-    guard.unlock();
-    return fail(NetworkError::kConnectionLost);
-  }
-  if (*written == frame.size()) return S_OK;
+  if (written && (*written == frame.size() || queueRest(std::move(frame), *written))) return S_OK;
+  if (state_ == State::kOpen) closeLocked();
+  guard.unlock();
+  return fail(NetworkError::kConnectionLost);
+}
 
-  frame.erase(frame.begin(), frame.begin() + *written);
-  largestQueued_ = std::max(queue_.empty() ? 0 : largestQueued_, frame.size());
-  queuedBytes_ += frame.size();
-  queue_.push_back(std::move(frame));
-  if (!writer_.joinable()) writer_ = std::jthread([this] { writeQueue(); });
+bool CChannel::queueRest(std::vector<uint8_t> frame, size_t written) {
+  try {
+    if (!writer_.joinable()) writer_ = std::jthread([this] { writeQueue(); });
+    frame.erase(frame.begin(), frame.begin() + written);
+    const size_t size = frame.size();
+    queue_.push_back(std::move(frame));
+    largestQueued_ = std::max(queue_.size() == 1 ? 0 : largestQueued_, size);
+    queuedBytes_ += size;
+    queuedByAll += size;
+  } catch (const std::exception&) {
+    return false;  // There is no thread or no memory, and the peer has got half a frame.
+  }
   changed_.notify_all();
-  return S_OK;
+  return true;
 }
 
 void CChannel::writeQueue() {
@@ -132,16 +198,18 @@ void CChannel::writeQueue() {
     guard.lock();
     if (!written) break;
     queuedBytes_ -= frame.size();
+    queuedByAll -= frame.size();
     queue_.pop_front();
     changed_.notify_all();
   }
   closeLocked();
   queue_.clear();
+  queuedByAll -= std::exchange(queuedBytes_, 0);
 }
 
 bool CChannel::writeAll(std::span<const uint8_t> bytes) {
   while (!bytes.empty()) {
-    if (!socket_.waitFor(POLLOUT, Clock::now() + kStallLimit)) return false;
+    if (!waitForPeer()) return false;
     const auto written = writeSome(socket_, bytes);
     if (!written) return false;
     bytes = bytes.subspan(*written);
@@ -149,23 +217,44 @@ bool CChannel::writeAll(std::span<const uint8_t> bytes) {
   return true;
 }
 
+/// A peer that has been told to go has less time.
+bool CChannel::waitForPeer() {
+  const auto start = Clock::now();
+  while (!socket_.waitFor(POLLOUT, Clock::now() + kStallCheck)) {
+    auto limit = stallLimit_;
+    if (queuedByAll > kCrowdedQueues) limit = std::min(limit, kStallLimitWhenCrowded);
+    if (state_ != State::kOpen) {
+      limit = std::min(limit, std::chrono::seconds(CCommonPreferences::getDelayAfterDisconnectTimeout()));
+    }
+    if (Clock::now() - start >= limit) return false;
+  }
+  return true;
+}
+
 HRESULT CChannel::receive(const FrameLimits& limits, std::vector<uint8_t>* body) {
-  if (!read(kHeaderSize, limits.deadline, body)) return E_FAIL;
+  if (!read(kHeaderSize, limits.deadline, std::chrono::seconds::max(), body)) return E_FAIL;
   uint32_t header = 0;
   std::memcpy(&header, body->data(), kHeaderSize);
   header = ntohl(header);
 
   const size_t size = header & ~kCompressedBit;
   if (size > limits.maxSize) return fail(NetworkError::kMessageTooLarge);
-  if (!read(size, limits.deadline, body)) return E_FAIL;
-  return toResult(!(header & kCompressedBit) || inflateBody(body, limits.maxSize));
+  return toResult(readBody(size, limits, body) && (!(header & kCompressedBit) || inflateBody(body, limits)));
+}
+
+bool CChannel::readBody(size_t size, const FrameLimits& limits, std::vector<uint8_t>* body) {
+  if (limits.memory && !limits.memory->grow(size)) return false;
+  return read(size, limits.deadline, stallLimit_, body);
 }
 
 // Memory is taken as the bytes arrive, not as the header promises them.
-bool CChannel::read(size_t count, Deadline deadline, std::vector<uint8_t>* bytes) {
+bool CChannel::read(size_t count, Deadline deadline, std::chrono::seconds silence, std::vector<uint8_t>* bytes) {
   bytes->clear();
   while (bytes->size() < count) {
-    if (unread_.empty() && !fillInput(deadline)) return false;
+    if (unread_.empty()) {
+      const bool limited = silence != std::chrono::seconds::max();
+      if (!fillInput(limited ? std::min(deadline, Clock::now() + silence) : deadline)) return false;
+    }
     const auto taken = unread_.first(std::min(unread_.size(), count - bytes->size()));
     bytes->insert(bytes->end(), taken.begin(), taken.end());
     unread_ = unread_.subspan(taken.size());

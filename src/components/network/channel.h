@@ -2,6 +2,7 @@
 // when that first fails, writes the rest.
 #pragma once
 
+#include <atomic>
 #include <condition_variable>
 #include <deque>
 #include <mutex>
@@ -34,21 +35,26 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   ~CChannel() override { close(); }
 
   void closeLocked();
+  void setLineTimeouts();
+  bool queueRest(std::vector<uint8_t> frame, size_t written);
   void writeQueue();
   bool writeAll(std::span<const uint8_t> bytes);
-  bool read(size_t count, network::Deadline deadline, std::vector<uint8_t>* bytes);
+  bool waitForPeer();
+  bool readBody(size_t size, const network::FrameLimits& limits, std::vector<uint8_t>* body);
+  bool read(size_t count, network::Deadline deadline, std::chrono::seconds silence, std::vector<uint8_t>* bytes);
   bool fillInput(network::Deadline deadline);
 
   network::Socket socket_;
   network::Endpoint peer_;
   bool compress_ = false;
+  std::chrono::seconds stallLimit_{};  ///< How long the peer may take no byte, or stop within a frame.
 
   std::vector<uint8_t> input_;
   std::span<const uint8_t> unread_;  ///< Of `input_`.
 
   std::mutex lock_;
   std::condition_variable changed_;
-  State state_ = State::kClosed;
+  std::atomic<State> state_ = State::kClosed;
   std::deque<std::vector<uint8_t>> queue_;  ///< The writer leaves a frame here until it is written.
   size_t queuedBytes_ = 0;
   size_t largestQueued_ = 0;  ///< Since the queue was last empty.

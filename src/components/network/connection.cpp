@@ -4,45 +4,27 @@
 
 #include "base/error/error.h"
 #include "base/security/thread_context.h"
-#include "base/thread/main_thread.h"
-#include "base/thread/thread.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "components/network/channel.h"
 #include "components/network/target.h"
+#include "components/network/waiting.h"
 
 namespace network {
 namespace {
 
 using namespace std::chrono_literals;
 
-/// While this much waits to be handled, the peer is not read from.
-constexpr size_t kBacklogLimit = 64 << 20;
 constexpr size_t kBytesPerWaitingMessage = 512;
 
-/// A post's handler may need a lock that the waiting caller holds: a reply goes ahead when the lane stands that long.
-constexpr auto kLaneStallLimit = 5s;
+/// How many requests of one connection run at once. One whose caller has given up still counts.
+constexpr size_t kParallelRequests = 16;
 
 /// How long a peer that reads slowly may hold a shared thread. Then its queue grows, up to the limit that cuts it off.
 constexpr auto kSlowReaderLimit = 2s;
 
-/// How often a main thread that waits for callbacks runs the actions that they post to it.
-constexpr auto kMainThreadTurn = 20ms;
-
-thread_local bool threadRunsLane = false;
-
-template <class Condition, class Test>
-bool waitUntil(Condition& changed, std::unique_lock<std::mutex>& guard, Deadline deadline, bool serveActions,
-               Test done) {
-  if (!serveActions || !isMainThread()) return changed.wait_until(guard, deadline, done);
-  while (!changed.wait_until(guard, std::min(deadline, Clock::now() + kMainThreadTurn), done)) {
-    if (Clock::now() >= deadline) return false;
-    guard.unlock();
-    runMainThreadActions();
-    guard.lock();
-  }
-  return true;
-}
+/// A caller that handles posts must not wait for them.
+thread_local bool threadHandlesPosts = false;
 
 }  // namespace
 
@@ -52,24 +34,25 @@ struct Connection::Call {
   uint64_t postsBefore = 0;
 };
 
-/// A message that counts towards the backlog for as long as it lives.
+/// A message that is still to be handled.
 struct Connection::Incoming {
-  ~Incoming() {
-    const std::scoped_lock guard(connection->lock_);
-    connection->backlogBytes_ -= cost();
-    connection->progressed_.notify_all();
-  }
-
-  size_t cost() const { return pack.bytes().size() + kBytesPerWaitingMessage; }
   int32_t number(FourCC key) const { return pack.view().getLong(key).value_or(0); }
 
   std::shared_ptr<Connection> connection;
+  FrameShare memory;
   Pack pack;
   CInterfacePtr<ITarget> sender;
 };
 
 Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user)
-    : hub_(std::move(hub)), channel_(channel), channelControl_(channel_.as<IChannel2>()), side_(side), user_(user) {
+    : hub_(std::move(hub)),
+      channel_(channel),
+      channelControl_(channel_.as<IChannel2>()),
+      side_(side),
+      user_(user),
+      posts_(std::make_shared<Lane>(hub_->dispatchers, 1)),
+      requests_(std::make_shared<Lane>(hub_->dispatchers, kParallelRequests)),
+      longTasks_(std::make_shared<Lane>(hub_->dispatchers, 1)) {
   hub_->exports.open(this);
 }
 
@@ -98,7 +81,7 @@ HRESULT Connection::call(const OutgoingMessage& message, Deadline deadline, IPac
   if (!waitForReply(call, sequence, message.caller != nullptr, deadline)) {
     return fail(open_ ? NetworkError::kTimeout : NetworkError::kConnectionLost);
   }
-  waitForPosts(call.postsBefore);
+  if (!threadHandlesPosts) posts_->waitFor(call.postsBefore);
 
   if (reply) *reply = bodyOf(call.reply).detach();
   if (const auto id = call.reply.view().getLong(key::kTarget)) makeTarget(shared_from_this(), *id).handOut(newTarget);
@@ -117,20 +100,11 @@ HRESULT Connection::send(Pack envelope, const OutgoingMessage& message) {
 }
 
 bool Connection::waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline) {
+  const Backlog::ExpectedReply expected(backlog_);
   std::unique_lock guard(lock_);
   waitUntil(call.answered, guard, deadline, expectsCallbacks, [&] { return call.reply || !open_; });
   calls_.erase(sequence);
   return static_cast<bool>(call.reply);
-}
-
-void Connection::waitForPosts(uint64_t count) {
-  if (threadRunsLane) return;
-  std::unique_lock guard(lock_);
-  while (laneDone_ < count) {
-    const uint64_t before = laneDone_;
-    if (!waitUntil(progressed_, guard, Clock::now() + kLaneStallLimit, true, [&] { return laneDone_ != before; }))
-      return;
-  }
 }
 
 void Connection::releaseTarget(int32_t target) {
@@ -158,49 +132,42 @@ int32_t Connection::exportObject(IMessageSink* sink) {
 // ---- Receiving
 
 void Connection::read() {
-  while (route(receiveMessage(channel_, {kMaxFrameSize}))) {
-    std::unique_lock guard(lock_);
-    if (!progressed_.wait(guard, CZthThread::currentStopToken(), [&] { return backlogBytes_ < kBacklogLimit; })) break;
-  }
+  guarded([this] {
+    while (backlog_.waitForRoom()) {
+      FrameShare memory(backlog_);
+      Pack message = receiveMessage(channel_, {.maxSize = kMaxFrameSize, .memory = &memory});
+      if (!message || !memory.grow(kBytesPerWaitingMessage) || !route(std::move(message), std::move(memory))) break;
+    }
+  });
   end();
 }
 
-bool Connection::route(Pack message) {
-  const auto self = shared_from_this();
-  switch (kindOf(message)) {
-    case Kind::kReply:
-      takeReply(std::move(message));
-      return true;
-    case Kind::kRequest: {
-      const auto request = admit(std::move(message));
-      std::unique_lock guard(lock_);
-      // A client's request must not overtake its posts. A server's may: their handlers could be waiting for it.
-      const bool behindPosts = side_ == Side::kServer && laneDone_ != laneAdded_;
-      guard.unlock();
-      behindPosts ? addToLane([self, request] { self->dispatch(request); }) : dispatch(request);
-      return true;
-    }
-    case Kind::kPost:
-      addToLane([self, post = admit(std::move(message))] {
-        CInterfacePtr<IPack> ignoredReply;
-        CInterfacePtr<IMessageSink> ignoredSink;
-        self->deliver(self->findSink(*post), *post, ignoredReply.out(), ignoredSink.out());
-      });
-      return true;
-    case Kind::kRelease:
-      addToLane([self, release = admit(std::move(message))] { self->dropExport(release->number(key::kTarget)); });
-      return true;
-    default:
-      return false;
+bool Connection::route(Pack message, FrameShare memory) {
+  const Kind kind = kindOf(message);
+  if (kind == Kind::kReply) {
+    takeReply(std::move(message));
+    return true;
   }
-}
+  if (kind != Kind::kRequest && kind != Kind::kPost && kind != Kind::kRelease) return false;
 
-Connection::IncomingPtr Connection::admit(Pack message) {
-  const IncomingPtr incoming(new Incoming{shared_from_this(), std::move(message)});
-  if (const int32_t caller = incoming->number(key::kCaller)) incoming->sender = makeTarget(shared_from_this(), caller);
-  const std::scoped_lock guard(lock_);
-  backlogBytes_ += incoming->cost();
-  return incoming;
+  const auto self = shared_from_this();
+  const IncomingPtr incoming(new Incoming{self, std::move(memory), std::move(message), nullptr});
+  if (const int32_t caller = incoming->number(key::kCaller)) incoming->sender = makeTarget(self, caller);
+  if (kind == Kind::kRelease) {
+    addToPosts([self, incoming] { self->dropExport(incoming->number(key::kTarget)); });
+  } else if (kind == Kind::kPost) {
+    addToPosts([self, incoming] {
+      CInterfacePtr<IPack> ignoredReply;
+      CInterfacePtr<IMessageSink> ignoredSink;
+      self->deliver(self->findSink(*incoming), *incoming, ignoredReply.out(), ignoredSink.out());
+    });
+  } else if (side_ == Side::kServer && !posts_->isIdle()) {
+    // A client's request must not overtake its posts. A server's may: their handlers could be waiting for it.
+    addToPosts([self, incoming] { self->dispatch(incoming); });
+  } else {
+    dispatch(incoming);
+  }
+  return true;
 }
 
 void Connection::takeReply(Pack reply) {
@@ -208,7 +175,7 @@ void Connection::takeReply(Pack reply) {
   if (auto waiting = calls_.extract(reply.view().getLong(key::kSequence).value_or(0))) {
     Call& call = *waiting.mapped();
     call.reply = std::move(reply);
-    call.postsBefore = laneAdded_;
+    call.postsBefore = posts_->added();
     call.answered.notify_one();
     return;
   }
@@ -218,20 +185,27 @@ void Connection::takeReply(Pack reply) {
 }
 
 void Connection::dispatch(const IncomingPtr& request) {
-  WorkerPool& pool = request->pack.view().has(key::kLongTask) ? hub_->longTasks : hub_->dispatchers;
-  pool.submit([request] { request->connection->answer(*request, request->connection->findSink(*request)); });
+  Lane& lane = request->pack.view().has(key::kLongTask) ? *longTasks_ : *requests_;
+  lane.add([self = shared_from_this(), request] {
+    self->guarded([&] { self->answer(*request, self->findSink(*request)); });
+  });
 }
 
 void Connection::answer(const Incoming& request, IMessageSink* sink) {
   CInterfacePtr<IPack> body;
   CInterfacePtr<IMessageSink> newSink;
   HRESULT result = deliver(sink, request, body.out(), newSink.out());
-
-  Pack reply = newMessage(Kind::kReply);
   if (SUCCEEDED(result) && packs::LockedBytes(body).bytes().size() > kMaxFrameSize - kBytesPerWaitingMessage) {
     result = fail(NetworkError::kMessageTooLarge);
   }
+  if (SUCCEEDED(result)) {
+    const ErrorSilencer quiet;  // Before the body is copied, since a peer that does not read may have many waiting.
+    channelControl_->waitForRoom(Clock::now() + kSlowReaderLimit);
+  }
+
+  Pack reply = newMessage(Kind::kReply);
   if (SUCCEEDED(result) && !putBody(reply, body)) result = E_FAIL;
+  body.release();
   if (FAILED(result)) {
     putFailure(reply, result);
   } else if (newSink) {
@@ -239,7 +213,6 @@ void Connection::answer(const Incoming& request, IMessageSink* sink) {
     reply.putLong(key::kTarget, exportObject(newSink));
   }
   reply.putLong(key::kSequence, request.number(key::kSequence));
-  channelControl_->waitForRoom(Clock::now() + kSlowReaderLimit);
   channel_->send(reply.bytes());
 }
 
@@ -248,16 +221,20 @@ CInterfacePtr<IMessageSink> Connection::findSink(const Incoming& message) {
   return found && found->connection.get() == this ? found->sink : nullptr;
 }
 
+auto Connection::beginHandling() {
+  if (side_ == Side::kServer) uscSetCurrentUserInfo(user_);
+  return ScopeGuard([this] {
+    uscSetCurrentUserInfo(nullptr);
+    hub_->noteHandled();
+  });
+}
+
 HRESULT Connection::deliver(IMessageSink* sink, const Incoming& message, IPack** reply, IMessageSink** newSink) {
   const int32_t code = message.number(key::kCode);
   if (!sink) return fail(NetworkError::kObjectGone);
   if (code == kMessagePeerGone) return fail(NetworkError::kProtocolViolation);
 
-  if (side_ == Side::kServer) uscSetCurrentUserInfo(user_);
-  const ScopeGuard finish([&] {
-    uscSetCurrentUserInfo(nullptr);
-    hub_->noteHandled();
-  });
+  const auto finish = beginHandling();
   HRESULT result = E_FAIL;
   try {
     result = sink->handleMessage(user_, code, bodyOf(message.pack), message.sender, reply, newSink);
@@ -266,6 +243,8 @@ HRESULT Connection::deliver(IMessageSink* sink, const Incoming& message, IPack**
   } catch (const std::logic_error&) {
     // A container has refused a count or an index from the peer, which must not end the process.
     return fail(Error::kBadArgument);
+  } catch (const std::exception&) {
+    return fail(NetworkError::kHandlerFailed);
   }
   if (result != kSinkClosed) return result;
 
@@ -282,10 +261,8 @@ void Connection::tellGone(IMessageSink* sink) {
   const ErrorSilencer quiet;
   CInterfacePtr<IPack> ignoredReply;
   CInterfacePtr<IMessageSink> ignoredSink;
-  if (side_ == Side::kServer) uscSetCurrentUserInfo(user_);
+  const auto finish = beginHandling();
   sink->handleMessage(user_, kMessagePeerGone, nullptr, nullptr, ignoredReply.out(), ignoredSink.out());
-  uscSetCurrentUserInfo(nullptr);
-  hub_->noteHandled();
 }
 
 void Connection::end() {
@@ -295,35 +272,26 @@ void Connection::end() {
     open_ = false;
     for (const auto& [sequence, call] : calls_) call->answered.notify_one();
   }
-  addToLane([self = shared_from_this()] {
-    for (const auto& sink : self->hub_->exports.close(self.get())) self->tellGone(sink);
+  guarded([this] {
+    addToPosts([self = shared_from_this()] {
+      for (const auto& sink : self->hub_->exports.close(self.get())) self->guarded([&] { self->tellGone(sink); });
+    });
   });
 }
 
-// ---- The lane
-
-void Connection::addToLane(std::function<void()> job) {
-  std::unique_lock guard(lock_);
-  lane_.push_back(std::move(job));
-  const bool wasIdle = laneAdded_++ == laneDone_;
-  guard.unlock();
-  const auto run = [self = shared_from_this()] { self->runLane(); };
-  if (wasIdle && !hub_->dispatchers.submit(run)) run();
+void Connection::addToPosts(std::function<void()> job) {
+  posts_->add([self = shared_from_this(), job = std::move(job)] {
+    const ScopedValue handling(threadHandlesPosts, true);
+    self->guarded(job);
+  });
 }
 
-void Connection::runLane() {
-  const ScopedValue onLane(threadRunsLane, true);
-  std::unique_lock guard(lock_);
-  while (!lane_.empty()) {
-    auto job = std::move(lane_.front());
-    lane_.pop_front();
-    guard.unlock();
-    job();
-    job = nullptr;
-    uerResetError_func();
-    guard.lock();
-    ++laneDone_;
-    progressed_.notify_all();
+template <class Step>
+void Connection::guarded(const Step& step) {
+  try {
+    step();
+  } catch (const std::exception&) {
+    channel_->close();
   }
 }
 

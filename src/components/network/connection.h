@@ -1,12 +1,12 @@
 // One end of a connection whose log-on has succeeded. Safe to call from any thread.
 //
-// The reader thread only sorts what arrives: replies wake their callers, requests go to the dispatch threads, and posts
-// go to a lane on which one of those threads handles them in order.
+// The reader thread only sorts what arrives: replies wake their callers, and everything else goes to the connection's
+// lanes. Whatever fails there for want of memory or threads ends this connection, and no other.
 #pragma once
 
-#include <deque>
-
+#include "components/network/backlog.h"
 #include "components/network/hub.h"
+#include "components/network/lane.h"
 #include "components/network/wire.h"
 #include "interfaces/network/user_info.h"
 
@@ -53,21 +53,23 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   HRESULT send(Pack envelope, const OutgoingMessage& message);
   bool waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline);
-  void waitForPosts(uint64_t count);
 
-  bool route(Pack message);
-  IncomingPtr admit(Pack message);
+  bool route(Pack message, FrameShare memory);
   void takeReply(Pack reply);
   void dispatch(const IncomingPtr& request);
   void answer(const Incoming& request, IMessageSink* sink);
+  /// Makes the peer's user the thread's until the result goes out of scope.
+  auto beginHandling();
   HRESULT deliver(IMessageSink* sink, const Incoming& message, IPack** reply, IMessageSink** newSink);
   CInterfacePtr<IMessageSink> findSink(const Incoming& message);
   void dropExport(int32_t target);
   void tellGone(IMessageSink* sink);
   void end();
 
-  void addToLane(std::function<void()> job);
-  void runLane();
+  /// Handles something behind all posts that have come before it.
+  void addToPosts(std::function<void()> job);
+  template <class Step>
+  void guarded(const Step& step);
 
   const std::shared_ptr<Hub> hub_;
   const CInterfacePtr<IChannel> channel_;
@@ -77,15 +79,14 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::atomic<bool> open_ = true;
   std::atomic<int32_t> holders_ = 0;
 
+  Backlog backlog_;
+  const std::shared_ptr<Lane> posts_;
+  const std::shared_ptr<Lane> requests_;
+  const std::shared_ptr<Lane> longTasks_;
+
   std::mutex lock_;
-  std::condition_variable_any progressed_;
   std::unordered_map<int32_t, Call*> calls_;
   int32_t lastSequence_ = 0;
-  size_t backlogBytes_ = 0;
-
-  std::deque<std::function<void()>> lane_;
-  uint64_t laneAdded_ = 0;
-  uint64_t laneDone_ = 0;
 };
 
 }  // namespace network

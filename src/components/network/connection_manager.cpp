@@ -6,6 +6,7 @@
 #include "base/config/common_preferences.h"
 #include "base/error/error_state.h"
 #include "base/security/thread_context.h"
+#include "base/system/event_log.h"
 #include "components/network/handshake.h"
 
 using namespace network;
@@ -26,6 +27,18 @@ std::optional<Export> findOwnExport(Hub& hub, int32_t id) {
   if (auto found = hub.exports.find(id); found && belongsToCurrentUser(*found)) return found;
   fail(NetworkError::kObjectGone);
   return std::nullopt;
+}
+
+void acceptClients(INetworkProtoTCP* protocol, const std::shared_ptr<Hub>& hub) {
+  while (true) {
+    try {
+      CInterfacePtr<IChannel> channel;
+      if (FAILED(protocol->accept(channel.out()))) return;
+      hub->startGreeting(channel, [hub, channel] { serveClient(hub, channel); });
+    } catch (const std::exception&) {
+      // There was no memory for this client.
+    }
+  }
 }
 
 }  // namespace
@@ -53,12 +66,12 @@ HRESULT CConnectionManager::start(const CLSID& protocol, bool serve, bool ioThre
 
 bool CConnectionManager::startServing(const Run& run) {
   const uint16_t port = CCommonPreferences::getServerPort();
-  if (FAILED(run.protocol->listen(port))) return false;
-  acceptor_ = std::jthread([protocol = run.protocol, hub = run.hub] {
-    for (CInterfacePtr<IChannel> channel; SUCCEEDED(protocol->accept(channel.out()));) {
-      hub->startReading(channel, [hub, channel] { serveClient(hub, channel); });
-    }
-  });
+  if (FAILED(run.protocol->listen(port))) {
+    oslReportEvent(EventKind::kError, EventNumber::kCannotListen, oslIntToIStr(port));
+    return false;
+  }
+  oslReportEvent(EventKind::kInformation, EventNumber::kListening, oslIntToIStr(port));
+  acceptor_ = std::jthread([protocol = run.protocol, hub = run.hub] { acceptClients(protocol, hub); });
   responder_ = std::make_unique<SearchResponder>(
       port, [hub = run.hub](const CLSID& serverClass) { return hub->serverObject(serverClass) != nullptr; });
   return true;
@@ -147,7 +160,7 @@ HRESULT CConnectionManager::moveTargetToChannelOf(IMessageSink* owner, int32_t t
 HRESULT CConnectionManager::getActivity(double* activity) {
   const auto run = running();
   if (!run) return E_FAIL;
-  *activity = std::max(run->hub->dispatchers.takeActivity(), run->hub->longTasks.takeActivity());
+  *activity = run->hub->dispatchers.takeActivity();
   return S_OK;
 }
 
@@ -246,7 +259,7 @@ HRESULT CConnectionManager::resolveAddress(const CXString& address, CXString* nu
   const AddressParts parts(address);
   HostAddress number = 0;
   if (!running() || FAILED(names_->findAddress(parts.host, &number))) return E_FAIL;
-  if (number == htonl(INADDR_LOOPBACK)) names_->findOwnAddress(&number);
+  if (isLoopback(number)) names_->findOwnAddress(&number);
   *numeric = parts.withHost(dottedText(number));
   return S_OK;
 }

@@ -4,6 +4,7 @@
 
 #include "base/config/common_preferences.h"
 #include "base/error/error.h"
+#include "base/system/event_log.h"
 #include "base/system/log_on.h"
 #include "base/values/pack_access.h"
 #include "components/network/socket.h"
@@ -127,6 +128,15 @@ CInterfacePtr<CUserInfo> describeClient(IPack* credentials, IChannel* channel, i
   return user;
 }
 
+/// For the administrator's log: "192.168.1.7:50112 (ann)".
+CXString describe(IUserInfo* user) {
+  CXString address;
+  CXString name;
+  user->getServerName(&address);
+  user->getUserName(&name);
+  return name.isEmpty() ? address : address + u" (" + name + u")";
+}
+
 std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChannel* channel) {
   const Deadline deadline = Clock::now() + std::chrono::seconds(CCommonPreferences::getConnectingClientTimeout());
   const Pack opening = expect(channel, Kind::kOpen, deadline);
@@ -150,6 +160,11 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
   const auto user = describeClient(credentials, channel, *opening.view().getLong(key::kVersion));
   if (!user || !authenticate(server, user, credentials)) {
     fail(NetworkError::kLogOnRefused);  // Unless the server object has given a reason of its own.
+    return nullptr;
+  }
+
+  if (!hub->admit(channel)) {
+    fail(NetworkError::kServerFull);
     return nullptr;
   }
 
@@ -193,7 +208,12 @@ CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePt
 void serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel) {
   if (const auto connection = admitClient(hub, channel)) {
     channel.as<IChannel2>()->setIdleTimeout(std::chrono::seconds(CCommonPreferences::getClientIdleTimeout()));
+    const CXString client = describe(connection->user());
+    oslReportEvent(EventKind::kInformation, EventNumber::kChannelConnected, client);
     connection->read();
+    const bool timedOut = isPendingError(NetworkError::kTimeout);
+    oslReportEvent(EventKind::kInformation, timedOut ? EventNumber::kChannelTimeout : EventNumber::kChannelDisconnected,
+                   client);
     return;
   }
   Pack refusal = newMessage(Kind::kAccepted);

@@ -1,5 +1,7 @@
 #include "components/network/hub.h"
 
+#include "base/util/scope_guard.h"
+
 namespace network {
 
 CInterfacePtr<IUnknown> Hub::manager() {
@@ -19,16 +21,35 @@ CInterfacePtr<IMessageSink> Hub::serverObject(const CLSID& serverClass) {
 }
 
 bool Hub::startReading(const CInterfacePtr<IChannel>& channel, std::function<void()> read) {
+  return admit(channel) && startThread(channel, std::move(read));
+}
+
+bool Hub::startGreeting(const CInterfacePtr<IChannel>& channel, std::function<void()> greet) {
+  lobby_.enter(channel);
+  return startThread(channel, std::move(greet));
+}
+
+bool Hub::admit(IChannel* channel) {
+  lobby_.leave(channel);
   const std::scoped_lock guard(lock_);
   if (!running_ || channels_.size() >= kMaxChannels) return false;
-  const bool started = readers_.submit([this, channel, read = std::move(read)] {
-    read();
+  channels_.insert(channel);
+  return true;
+}
+
+bool Hub::startThread(const CInterfacePtr<IChannel>& channel, std::function<void()> read) {
+  const auto forget = [this, channel] {
     channel->close();
+    lobby_.leave(channel);
     const std::scoped_lock guard(lock_);
     channels_.erase(channel);
     changed_.notify_all();
+  };
+  const bool started = readers_.submit([forget, read = std::move(read)] {
+    const ScopeGuard finish(forget);
+    read();
   });
-  if (started) channels_.insert(channel);
+  if (!started) forget();
   return started;
 }
 
@@ -55,9 +76,9 @@ void Hub::stop(Deadline deadline) {
     changed_.wait_until(guard, deadline, [&] { return channels_.empty(); });
     for (IChannel* channel : channels_) channel->close();
   }
+  lobby_.closeAll();
   readers_.stop();
   dispatchers.stop();
-  longTasks.stop();
 }
 
 }  // namespace network

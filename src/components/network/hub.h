@@ -7,6 +7,7 @@
 #include <set>
 
 #include "components/network/export_table.h"
+#include "components/network/lobby.h"
 #include "components/network/transport.h"
 #include "components/network/worker_pool.h"
 
@@ -26,6 +27,9 @@ class Hub {
 
   /// Gives a channel a reader thread, and closes the channel when `read` returns. False when there are too many.
   bool startReading(const CInterfacePtr<IChannel>& channel, std::function<void()> read);
+  /// The same for a client that has not logged on: it waits in the lobby, and does not count until `admit`.
+  bool startGreeting(const CInterfacePtr<IChannel>& channel, std::function<void()> greet);
+  bool admit(IChannel* channel);
 
   void noteHandled();
   /// Whether a message has been handled since the last call, waiting at most that long for one.
@@ -37,14 +41,17 @@ class Hub {
   const int32_t protocolVersion;
   ExportTable exports;
   WorkerPool dispatchers{"Network dispatch", kDispatchThreads};
-  WorkerPool longTasks{"Network long task", 1};
 
  private:
-  static constexpr size_t kDispatchThreads = 256;
+  /// Enough for more than a hundred connections that do all they may.
+  static constexpr size_t kDispatchThreads = 2048;
   static constexpr size_t kMaxChannels = 2000;
 
+  bool startThread(const CInterfacePtr<IChannel>& channel, std::function<void()> read);
+
   std::atomic<bool> running_ = true;
-  WorkerPool readers_{"Network reader", kMaxChannels};
+  WorkerPool readers_{"Network reader", kMaxChannels + Lobby::kCapacity};
+  Lobby lobby_;
 
   std::mutex lock_;
   std::condition_variable changed_;

@@ -8,6 +8,7 @@
 
 #include "base/time/time_value.h"
 #include "components/network/socket.h"
+#include "platform/system/accounts.h"
 
 HRESULT CNetwork::findAddress(const CXString& host, HostAddress* address) {
   const std::string text = host.toUtf8();
@@ -23,7 +24,16 @@ HRESULT CNetwork::findAddress(const CXString& host, HostAddress* address) {
   return S_OK;
 }
 
-HRESULT CNetwork::findOwnAddress(HostAddress* address) { return findAddress(network::ownHostName(), address); }
+HRESULT CNetwork::findOwnAddress(HostAddress* address) {
+  // The host's name often leads to an address that only this machine understands.
+  for (const std::string& text : platform::localAddresses()) {
+    HostAddress candidate = 0;
+    if (::inet_pton(AF_INET, text.c_str(), &candidate) != 1 || network::isLoopback(candidate)) continue;
+    *address = candidate;
+    return S_OK;
+  }
+  return E_FAIL;
+}
 
 HRESULT CNetwork::findName(HostAddress address, CXString* name) {
   if (hostCacheFindName(address, name, oiuCurrentTime())) return S_OK;

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 #include <poll.h>
 #include <signal.h>
+#include <sys/resource.h>
 #include <zlib.h>
 
 #include <future>
@@ -8,6 +9,7 @@
 #include <numeric>
 
 #include "base/com/registry.h"
+#include "base/config/config_keys.h"
 #include "base/error/error_state.h"
 #include "base/security/thread_context.h"
 #include "base/settings/prefs.h"
@@ -43,6 +45,10 @@ enum Request : int32_t {
   kHang,
   kDie,
   kFindTarget,
+  kThrow,
+  kGetPicture,
+  kFloodCaller,
+  kGetPeakMemory,
   kStop
 };
 
@@ -114,6 +120,17 @@ class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUs
         return ::raise(SIGKILL);
       case kFindTarget:
         return targets_->getTargetSink(*packs::get<int32_t>(request, kValue), CInterfacePtr<IMessageSink>().out());
+      case kThrow:
+        throw std::system_error(std::make_error_code(std::errc::resource_unavailable_try_again));
+      case kGetPicture:
+        return packs::record(kValue, std::vector<uint8_t>(4 << 20)).handOut(reply);
+      case kFloodCaller:
+        return floodCaller(sender);
+      case kGetPeakMemory: {
+        rusage usage{};
+        ::getrusage(RUSAGE_SELF, &usage);
+        return packs::record(kValue, int64_t{usage.ru_maxrss} << 10).handOut(reply);
+      }
       case kStop:
         stopped = true;
         stopped.notify_all();
@@ -141,6 +158,13 @@ class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUs
       if (code == kMessagePeerGone) ++gone_;
       return code == kClose ? kSinkClosed : S_OK;
     });
+  }
+
+  /// With more than may wait to be handled.
+  static HRESULT floodCaller(ITarget* client) {
+    const auto megabyte = packs::record(kValue, std::vector<uint8_t>(1 << 20));
+    for (int32_t i = 0; i < 66; ++i) client->post(i, megabyte);
+    return S_OK;
   }
 
   HRESULT workUntilCancelled(ITarget* client) {
@@ -248,9 +272,11 @@ TEST_F(Network, CarriesLargePacksAndErrors) {
   EXPECT_EQ(module, "Tests");
 }
 
-TEST_F(Network, AnImpossibleCountFailsOnlyItsRequest) {
+TEST_F(Network, AnExceptionFailsOnlyItsRequest) {
   EXPECT_FALSE(ask(target_, kReserve, packs::record(kValue, -1)));
   EXPECT_EQ(takeError(), static_cast<int32_t>(Error::kBadArgument));
+  EXPECT_FALSE(ask(target_, kThrow));
+  EXPECT_EQ(takeError(), number(NetworkError::kHandlerFailed));
   EXPECT_TRUE(ask(target_, kWhoAmI));
 }
 
@@ -301,6 +327,16 @@ TEST_F(Network, PostsComeInOrderBeforeTheReplyAndCallbacksReachAWaitingClient) {
       makeObject<FunctionSink>([](int32_t, IPack*, IPack** reply) { return packs::record(kValue, 42).handOut(reply); });
   EXPECT_EQ(packs::get<int32_t>(ask(target_, kAskCaller, nullptr, oracle), kValue), 42);
   EXPECT_TRUE(eventually([&] { return collector->AddRef() && collector->Release() == 1; })) << "the server lets go";
+}
+
+TEST_F(Network, AReplyPassesThePostsThatWaitForIt) {
+  std::atomic<int> answered = 0;
+  const auto curious = makeObject<FunctionSink>([&](int32_t code, IPack*, IPack**) {
+    if (code == 0) answered += ask(target_, kWhoAmI) != nullptr;
+    return S_OK;
+  });
+  EXPECT_TRUE(ask(target_, kFloodCaller, nullptr, curious));
+  EXPECT_TRUE(eventually([&] { return answered == 1; }));
 }
 
 TEST_F(Network, RequestsOfOneConnectionRunInParallel) {
@@ -408,16 +444,132 @@ TEST_F(Network, AHostilePeerLosesOnlyItsOwnConnection) {
   CPrefs().prefDeleteValue(timeoutPreference);
 }
 
-TEST_F(Network, TheManagerFindsTheServerAndAttachesAProxy) {
+/// What clients may do to a server while another works with it.
+class BusyNetwork : public Network {
+ protected:
+  static constexpr int64_t kMemoryLimit = int64_t{3} << 29;
+  /// Far less than a second where the machine has nothing else to do.
+  static constexpr auto kSoon = 10s;
+
+  /// Nobody waits for long, and the server has not taken all memory.
+  template <class Attack>
+  void expectAnswersDuring(Attack attack) {
+    const auto attacking = std::async(std::launch::async, attack);
+    Clock::duration slowest{};
+    for (bool over = false; !over;) {
+      over = attacking.wait_for(10ms) == std::future_status::ready;
+      const auto start = Clock::now();
+      EXPECT_TRUE(ask(target_, kWhoAmI));
+      EXPECT_TRUE(SUCCEEDED(target_->sendLongTask(kWhoAmI, nullptr, nullptr, nullptr, nullptr, kPatienceMs)));
+      slowest = std::max(slowest, Clock::now() - start);
+    }
+    EXPECT_LT(slowest, kSoon);
+    RecordProperty("slowestAnswerMs", std::chrono::duration_cast<std::chrono::milliseconds>(slowest).count());
+    EXPECT_LT(packs::get<int64_t>(ask(target_, kGetPeakMemory), kValue), kMemoryLimit);
+  }
+
+  /// A log-on of its own, over a given channel.
+  CInterfacePtr<ITarget> logOnApart(CInterfacePtr<IChannel> channel = BareClient::openChannel()) {
+    return others_.emplace_back().logOn(kServerClass, newUser("eve", "secret"), std::move(channel));
+  }
+
+ private:
+  std::deque<BareClient> others_;
+};
+
+TEST_F(BusyNetwork, AClientThatFillsEveryLaneHoldsUpNobodyElse) {
+  expectAnswersDuring([&] {
+    const ErrorSilencer quiet;
+    for (int client = 0; client < 20; ++client) {
+      const auto target = logOnApart();
+      for (int i = 0; i < 20; ++i) target->sendAndWait(kHang, nullptr, nullptr, nullptr, nullptr, 1);
+      target->sendLongTask(kHang, nullptr, nullptr, nullptr, nullptr, 1);
+      target->post(kHang, nullptr);
+    }
+  });
+}
+
+/// Takes no more frames once its user has logged on.
+class DeafChannel final : public ComObject<IChannel, IChannel2> {
+ public:
+  HRESULT attach(int) override { return E_FAIL; }
+  HRESULT send(std::span<const uint8_t> body) override { return channel_->send(body); }
+  HRESULT receive(const FrameLimits& limits, std::vector<uint8_t>* body) override {
+    if (++received_ <= 2) return channel_->receive(limits, body);
+    closed_.wait(false);
+    return E_FAIL;
+  }
+  HRESULT close() override {
+    closed_ = true;
+    closed_.notify_all();
+    return channel_->close();
+  }
+  HRESULT closeWhenSent() override { return close(); }
+  HRESULT waitForRoom(Deadline) override { return S_OK; }
+  HRESULT setIdleTimeout(std::chrono::seconds) override { return S_OK; }
+  HRESULT getPeer(Endpoint* peer) override { return channel_.as<IChannel2>()->getPeer(peer); }
+
+ private:
+  const CInterfacePtr<IChannel> channel_ = BareClient::openChannel();
+  int received_ = 0;
+  std::atomic<bool> closed_ = false;
+};
+
+TEST_F(BusyNetwork, ClientsThatNeverReadAreCutOff) {
+  expectAnswersDuring([&] {
+    const ErrorSilencer quiet;
+    for (int client = 0; client < 6; ++client) {
+      const auto target = logOnApart(makeObject<DeafChannel>());
+      for (int i = 0; i < 30; ++i) target->sendAndWait(kGetPicture, nullptr, nullptr, nullptr, nullptr, 1);
+    }
+    std::this_thread::sleep_for(3s);
+  });
+}
+
+TEST_F(BusyNetwork, SilentConnectionsKeepNobodyOut) {
+  std::vector<Socket> silent;
+  expectAnswersDuring([&] {
+    for (int i = 0; i < 3000; ++i) silent.push_back(connectSocket());
+  });
+  std::vector<std::future<bool>> workers;
+  for (int i = 0; i < 50; ++i) {
+    workers.push_back(
+        std::async(std::launch::async, [] { return !!BareClient().logOn(kServerClass, newUser("w", "secret")); }));
+  }
+  for (auto& worker : workers) EXPECT_TRUE(worker.get());
+}
+
+TEST_F(BusyNetwork, FramesThatInflateToGigabytesEndOnlyTheirConnections) {
+  const auto bomb = compressedFrame(std::vector<uint8_t>(kMaxFrameSize));
+  std::vector<Socket> sockets;
+  expectAnswersDuring([&] {
+    for (int i = 0; i < 12; ++i) {
+      const Socket& socket = sockets.emplace_back(connectSocket());
+      const auto channel = makeObject<CChannel>();
+      channel->attach(::dup(socket.get()));
+      ASSERT_TRUE(logOnApart(channel));
+      ::send(socket.get(), bomb.data(), bomb.size(), MSG_NOSIGNAL);
+    }
+    for (const Socket& socket : sockets) EXPECT_TRUE(serverHangsUp(socket));
+  });
+}
+
+TEST_F(Network, TheManagerFindsTheServerUnlessItHidesAndAttachesAProxy) {
   const auto manager = startConnectionManager(false);
   int32_t search = 0;
-  ASSERT_EQ(manager->searchServers(kServerClass, &search), S_OK);
   CXString found;
   uint32_t addressNumber = 0;
   uint32_t flags = 0;
-  ASSERT_TRUE(eventually([&] {
+  const auto isFound = [&] {
     return manager.as<IConnectionManager7>()->getNextServer(search, &found, &addressNumber, &flags) == S_OK;
-  }));
+  };
+  CPrefs().setPrefInteger(config::kEnableBroadcast.preference, 0);
+  ASSERT_EQ(manager->searchServers(kServerClass, &search), S_OK);
+  std::this_thread::sleep_for(100ms);
+  EXPECT_FALSE(isFound());
+  CPrefs().setPrefInteger(config::kEnableBroadcast.preference, 1);
+  ASSERT_EQ(manager->searchServers(kServerClass, &search), S_OK);
+  ASSERT_TRUE(eventually(isFound));
   EXPECT_EQ(flags, kServerOffersClass);
 
   const auto user = newUser("root", "secret");

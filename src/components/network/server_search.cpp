@@ -2,6 +2,7 @@
 
 #include <array>
 
+#include "base/config/config_keys.h"
 #include "base/error/error.h"
 #include "components/network/network.h"
 #include "components/network/wire.h"
@@ -65,7 +66,7 @@ SearchResponder::~SearchResponder() {
 void SearchResponder::answerSearches(const std::stop_token& stop) {
   while (!stop.stop_requested()) {
     const auto question = receive(socket_, 0);
-    if (!question || kindOf(question->message) != Kind::kSearch) continue;
+    if (!question || kindOf(question->message) != Kind::kSearch || !config::kEnableBroadcast.integer()) continue;
     Pack answer = newMessage(Kind::kFound);
     answer.putString(key::kHostName, ownHostName().view());
     answer.putLong(key::kPort, port_);

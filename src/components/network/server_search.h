@@ -31,7 +31,8 @@ class ServerSearch {
   std::set<std::pair<std::u16string, uint16_t>> seen_;
 };
 
-/// Answers searches for as long as it lives. Where the port is taken, the server simply is not found.
+/// Answers searches for as long as it lives, unless `EnableBroadcast` is off. Where the port is taken, the server
+/// simply is not found.
 class SearchResponder {
  public:
   SearchResponder(uint16_t port, std::function<bool(const CLSID&)> offersClass);

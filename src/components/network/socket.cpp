@@ -16,9 +16,8 @@ Socket::~Socket() {
 
 Socket Socket::open(int type) { return Socket(::socket(AF_INET, type | SOCK_CLOEXEC, 0)); }
 
-bool Socket::enable(int level, int option) const {
-  const int on = 1;
-  return ::setsockopt(descriptor_, level, option, &on, sizeof on) == 0;
+bool Socket::set(int level, int option, int value) const {
+  return ::setsockopt(descriptor_, level, option, &value, sizeof value) == 0;
 }
 
 bool Socket::bindToPort(uint16_t port) const {
@@ -43,6 +42,8 @@ sockaddr_in toSocketAddress(const Endpoint& endpoint) {
 }
 
 Endpoint toEndpoint(const sockaddr_in& address) { return {address.sin_addr.s_addr, ntohs(address.sin_port)}; }
+
+bool isLoopback(HostAddress address) { return ntohl(address) >> IN_CLASSA_NSHIFT == IN_LOOPBACKNET; }
 
 CXString dottedText(HostAddress address) {
   char text[INET_ADDRSTRLEN] = "";

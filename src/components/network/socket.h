@@ -27,7 +27,8 @@ class Socket {
   int get() const { return descriptor_; }
   int detach() { return std::exchange(descriptor_, -1); }
 
-  bool enable(int level, int option) const;
+  bool set(int level, int option, int value) const;
+  bool enable(int level, int option) const { return set(level, option, 1); }
   bool bindToPort(uint16_t port) const;
 
   /// False at the deadline. A socket that has failed or was shut down counts as ready.
@@ -43,6 +44,7 @@ class Socket {
 sockaddr_in toSocketAddress(const Endpoint& endpoint);
 Endpoint toEndpoint(const sockaddr_in& address);
 
+bool isLoopback(HostAddress address);
 CXString dottedText(HostAddress address);
 CXString addressText(const CXString& host, uint16_t port);
 

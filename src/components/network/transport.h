@@ -14,6 +14,8 @@ inline constexpr CLSID CLSID_Network = "2E698650-2AF2-11D2-83D0-008048E85C63"_gu
 
 namespace network {
 
+class FrameShare;
+
 using Clock = std::chrono::steady_clock;
 using Deadline = Clock::time_point;
 inline constexpr Deadline kNever = Deadline::max();
@@ -29,6 +31,7 @@ struct Endpoint {
 struct FrameLimits {
   size_t maxSize = 0;  ///< Also after decompression.
   Deadline deadline = kNever;
+  FrameShare* memory = nullptr;  ///< Where the frame's bytes are booked; null for small frames.
 };
 
 }  // namespace network
@@ -39,7 +42,8 @@ struct IChannel : IUnknown {
 
   /// Takes the socket over.
   virtual HRESULT attach(int socket) = 0;
-  /// Never blocks: what the socket does not take is queued. A peer that lets the queue overflow is cut off.
+  /// Never blocks: what the socket does not take is queued. A peer that lets the queue overflow is cut off, and so is
+  /// one that takes nothing for long, or for a short time while the queues of all channels hold too much.
   virtual HRESULT send(std::span<const uint8_t> body) = 0;
   virtual HRESULT receive(const network::FrameLimits& limits, std::vector<uint8_t>* body) = 0;
   /// Ends the channel at once, and with it a `receive` that is waiting.

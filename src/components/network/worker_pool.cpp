@@ -22,6 +22,7 @@ struct WorkerPool::Shared {
   std::condition_variable queued;
   std::deque<std::function<void()>> jobs;
   std::vector<std::unique_ptr<CZthThread>> workers;
+  size_t starting = 0;
   size_t running = 0;
   bool stopped = false;
 
@@ -53,7 +54,11 @@ void WorkerPool::Shared::work() {
     ++running;
 
     guard.unlock();
-    job();
+    try {
+      job();
+    } catch (const std::exception&) {
+      // Memory has run out where nobody had expected it: the work is lost, but not the process.
+    }
     job = nullptr;
     uerResetError_func();
     guard.lock();
@@ -74,17 +79,33 @@ WorkerPool::WorkerPool(const char* name, size_t threadLimit) : shared_(new Share
 
 bool WorkerPool::submit(std::function<void()> job) {
   Shared& pool = *shared_;
-  {
-    const std::scoped_lock guard(pool.lock);
-    if (pool.stopped) return false;
-    if (pool.running + pool.jobs.size() >= pool.workers.size() && pool.workers.size() < pool.threadLimit) {
-      if (auto worker = std::make_unique<Worker>(shared_); worker->start()) pool.workers.push_back(std::move(worker));
-      if (pool.workers.empty()) return false;
-    }
-    pool.jobs.push_back(std::move(job));
-  }
+  std::unique_lock guard(pool.lock);
+  if (pool.stopped || (pool.workers.empty() && !addWorker(guard))) return false;
+  pool.jobs.push_back(std::move(job));
   pool.queued.notify_one();
+  const size_t threads = pool.workers.size() + pool.starting;
+  if (pool.running + pool.jobs.size() > threads && threads < pool.threadLimit) addWorker(guard);
   return true;
+}
+
+/// Starts a thread with the lock released, because that can take long while others are using the processors.
+bool WorkerPool::addWorker(std::unique_lock<std::mutex>& guard) {
+  Shared& pool = *shared_;
+  auto worker = std::make_unique<Worker>(shared_);
+  ++pool.starting;
+  guard.unlock();
+  const bool started = worker->start();
+  guard.lock();
+  --pool.starting;
+  if (!started) return !pool.workers.empty();
+  if (!pool.stopped) {
+    pool.workers.push_back(std::move(worker));
+    return true;
+  }
+  guard.unlock();
+  worker.reset();
+  guard.lock();
+  return false;
 }
 
 void WorkerPool::stop() {

@@ -4,6 +4,7 @@
 #include <cstddef>
 #include <functional>
 #include <memory>
+#include <mutex>
 
 namespace network {
 
@@ -24,6 +25,9 @@ class WorkerPool {
  private:
   struct Shared;
   class Worker;
+
+  /// False when the pool has no thread at all.
+  bool addWorker(std::unique_lock<std::mutex>& guard);
 
   std::shared_ptr<Shared> shared_;  ///< A thread that stops its own pool outlives it.
 };

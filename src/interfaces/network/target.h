@@ -18,6 +18,8 @@ enum class NetworkError : int32_t {
   kProtocolViolation = 84,
   kMessageTooLarge = 85,
   kLogOnRefused = 86,
+  kServerFull = 87,
+  kHandlerFailed = 88,  ///< In a way that its object did not foresee.
   kTimeout = 94,
   kConnectionLost = 95,
   kBadAddress = 3015,
