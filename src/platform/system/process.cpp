@@ -2,7 +2,6 @@
 
 #include <fcntl.h>
 #include <spawn.h>
-#include <sys/wait.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -10,6 +9,7 @@
 #include <cstdlib>
 #include <mutex>
 
+#include "platform/system/child_process.h"
 #include "platform/system/errno_keeper.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -57,13 +57,10 @@ struct SpawnSettings {
 std::optional<pid_t> spawn(const Arguments& arguments, bool ownSession) {
   const auto program = findProgram(arguments.empty() ? "" : arguments.front());
   if (!program) return std::nullopt;
-  std::vector<char*> vector;
-  for (const std::string& argument : arguments) vector.push_back(const_cast<char*>(argument.c_str()));
-  vector.push_back(nullptr);
-
   const SpawnSettings settings(ownSession);
   pid_t child = 0;
-  errno = ::posix_spawn(&child, program->c_str(), &settings.files, &settings.attributes, vector.data(), environ);
+  errno = ::posix_spawn(&child, program->c_str(), &settings.files, &settings.attributes,
+                        argumentVector(arguments).data(), environ);
   if (errno != 0) return std::nullopt;
   return child;
 }
@@ -100,11 +97,10 @@ bool startProgram(const Arguments& arguments) {
 }
 
 std::optional<int> runProgram(const Arguments& arguments) {
-  constexpr int kKilledBase = 128;
   const auto child = spawn(arguments, false);
   int status = 0;
   if (!child || retryInterrupted([&] { return ::waitpid(*child, &status, 0); }) < 0) return std::nullopt;
-  return WIFEXITED(status) ? WEXITSTATUS(status) : kKilledBase + WTERMSIG(status);
+  return exitStatus(status);
 }
 
 Arguments processArguments() { return split(readFile("/proc/self/cmdline").value_or(""), '\0'); }

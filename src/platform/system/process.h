@@ -2,8 +2,11 @@
 // argument is the program, looked up in PATH when it has no slash. Safe to call from any thread.
 #pragma once
 
+#include <chrono>
+#include <cstdint>
 #include <optional>
 #include <string>
+#include <string_view>
 #include <vector>
 
 namespace platform {
@@ -19,6 +22,26 @@ bool startProgram(const Arguments& arguments);
 /// Runs the program to its end. Answers its exit status (128 + signal when it was killed), or
 /// nothing when it could not be started.
 std::optional<int> runProgram(const Arguments& arguments);
+
+struct ProgramLimits {
+  std::chrono::milliseconds time = std::chrono::seconds(10);
+  /// Address space of each of its processes, in bytes.
+  uint64_t memory = uint64_t{2} << 30;
+  /// Of the standard output, in bytes.
+  size_t output = size_t{64} << 20;
+};
+
+struct ProgramOutput {
+  int status = 0;  ///< As `runProgram` answers it.
+  std::string output;
+  std::string messages;  ///< The beginning of its standard error.
+};
+
+/// Runs the program for what it writes, with `input` as its standard input. Nothing, with the reason in `errno`, when
+/// it could not be started, took too long (ETIMEDOUT) or wrote too much (EFBIG). Whatever it has started itself ends
+/// with it, and all of it ends with this process, even when that crashes.
+std::optional<ProgramOutput> runForOutput(const Arguments& arguments, const ProgramLimits& limits = {},
+                                          std::string_view input = {});
 
 /// The arguments that this process was started with.
 Arguments processArguments();

@@ -135,6 +135,60 @@ TEST(Process, TellsStatusFromFailureToStart) {
   EXPECT_FALSE(runProgram({"no such program"}));
 }
 
+TEST(Process, IsRunForItsOutput) {
+  // More than a pipe holds, each way.
+  const std::string text(300000, 'x');
+  const auto copied = runForOutput({"sh", "-c", "cat; cat /dev/zero | head -c 200000 >&2; exit 3"}, {}, text);
+  ASSERT_TRUE(copied);
+  EXPECT_EQ(copied->status, 3);
+  EXPECT_EQ(copied->output, text);
+  EXPECT_EQ(copied->messages.size(), 65536u);
+  EXPECT_FALSE(runForOutput({"no such program"}));
+  EXPECT_EQ(errno, ENOENT);
+}
+
+/// Whether a process that has written its number to the file comes to its end soon.
+bool endsSoon(const std::string& numberFile) {
+  const std::string stat = "/proc/" + readFile(numberFile).value_or("") + "/stat";
+  for (int tries = 0; tries < 200; ++tries) {
+    const std::string state = readFile(stat).value_or(") Z");
+    if (state.substr(state.rfind(')')).starts_with(") Z")) return true;
+    usleep(10000);
+  }
+  return false;
+}
+
+TEST(Process, IsEndedAtItsLimitsWithAllThatItStarted) {
+  using std::chrono::milliseconds;
+  const TempFolder folder;
+  const std::string child = "sleep 60 & printf $! > " + folder / "child" + ";";
+  const std::tuple<std::string, ProgramLimits, int> cases[] = {
+      {child + "wait", {.time = milliseconds(300)}, ETIMEDOUT},
+      {child + "cat /dev/zero", {.output = 1000}, EFBIG},
+      {child + "echo done", {}, 0},
+  };
+  for (const auto& [script, limits, reason] : cases) {
+    errno = 0;
+    EXPECT_EQ(runForOutput({"sh", "-c", script}, limits).has_value(), reason == 0);
+    EXPECT_EQ(errno, reason);
+    EXPECT_TRUE(endsSoon(folder / "child")) << script;
+  }
+  const auto greedy = runForOutput({"head", "-c", "1", "/dev/zero"}, {.memory = 1 << 20});
+  EXPECT_FALSE(greedy && greedy->status == 0);
+}
+
+const ProcessStep kRunSleeper("runSleeper", [](const StepArguments& arguments) {
+  runForOutput({"sh", "-c", "sleep 60 & printf $! > " + arguments[0] + "; wait"}, {.time = std::chrono::minutes(1)});
+});
+
+TEST(Process, EndsWithTheOneThatRunsIt) {
+  const TempFolder folder;
+  StepProcess runner = kRunSleeper.start({folder / "child"});
+  for (int tries = 0; tries < 500 && readFile(folder / "child").value_or("").empty(); ++tries) usleep(10000);
+  runner.kill();
+  EXPECT_TRUE(endsSoon(folder / "child"));
+}
+
 TEST(Accounts, NeedTheirPasswordAndLeaveToLogOn) {
   const TempFolder rules;
   const std::string check = rules.write("check", "#!/bin/sh\n[ \"$PAM_USER:$(/usr/bin/tr -d '\\0')\" = ann:secret ]\n");
