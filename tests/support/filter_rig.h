@@ -46,8 +46,9 @@ class StreamAsset final : public ComObject<IAssetAccess> {
   HRESULT Reveal() override { return E_FAIL; }
 
  private:
-  static HRESULT answer(CXString* out, const CXString& text) {
-    *out = text;
+  template <class T>
+  static HRESULT answer(T* out, const T& value) {
+    *out = value;
     return S_OK;
   }
 

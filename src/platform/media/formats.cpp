@@ -5,13 +5,13 @@
 namespace media {
 namespace {
 
-constexpr std::string_view kJpeg[] = {"jpg", "jpeg", "jpe", "jfif"};
-constexpr std::string_view kPng[] = {"png"};
+constexpr std::string_view kJpeg[] = {"jpg", "jpeg", "jpe", "jfif", "jif", "mpo"};
+constexpr std::string_view kPng[] = {"png", "apng"};
 constexpr std::string_view kTiff[] = {"tif", "tiff"};
 constexpr std::string_view kGif[] = {"gif"};
 constexpr std::string_view kBmp[] = {"bmp", "dib", "rle"};
-constexpr std::string_view kPhotoshop[] = {"psd"};
-constexpr std::string_view kTarga[] = {"tga", "tpic", "icb", "vda", "vst"};
+constexpr std::string_view kPhotoshop[] = {"psd", "psb"};
+constexpr std::string_view kTarga[] = {"tga", "targa", "tpic", "icb", "vda", "vst"};
 constexpr std::string_view kSgi[] = {"sgi", "rgb", "rgba", "bw"};
 constexpr std::string_view kPict[] = {"pct", "pict", "pic"};
 constexpr std::string_view kMov[] = {"mov", "qt"};

@@ -13,7 +13,7 @@ struct Format {
   std::string_view name;
   /// The four-character Mac file type, or empty.
   std::string_view macType;
-  /// In lower case, without the dot, at most four characters, the usual one first.
+  /// In lower case, without the dot, the usual one first.
   std::span<const std::string_view> extensions;
 };
 

@@ -39,6 +39,15 @@ constexpr Signature kStills[] = {
     {4, "ftyphei"}, {4, "ftypmif1"}, {4, "ftypavif"}, {4, "ftypcrx "}, {4, "ftypjp"},
 };
 
+/// Each packet of a transport stream begins with the same byte.
+bool beginsWithPackets(ByteSource& source) {
+  constexpr uint8_t kSync = 0x47;
+  constexpr size_t kPacket = 188;
+  std::array<uint8_t, 2 * kPacket + 1> packets{};
+  return source.readAt(0, packets) == packets.size() && packets[0] == kSync && packets[kPacket] == kSync &&
+         packets[2 * kPacket] == kSync;
+}
+
 }  // namespace
 
 bool IsRegisteredMediaFile(ByteSource& source) {
@@ -48,7 +57,8 @@ bool IsRegisteredMediaFile(ByteSource& source) {
   const auto matches = [head](const Signature& signature) {
     return head.substr(signature.offset).starts_with(signature.bytes);
   };
-  return std::ranges::any_of(kMovies, matches) && std::ranges::none_of(kStills, matches);
+  if (std::ranges::any_of(kMovies, matches)) return std::ranges::none_of(kStills, matches);
+  return beginsWithPackets(source);
 }
 
 }  // namespace media

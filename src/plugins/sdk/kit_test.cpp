@@ -1,6 +1,9 @@
 #include "base/bytes/byte_reader.h"
 #include "plugins/sdk/canvas/canvas_drawing.h"
 #include "plugins/sdk/canvas/canvas_pixmap.h"
+#include "plugins/sdk/filter/early_result.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/mac/mac_res_file.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "plugins/sdk/pixmaps/bmp_pixmap.h"
@@ -122,6 +125,52 @@ TEST(PicturePixmap, FitsWithoutEnlargingOrVanishing) {
     EXPECT_THAT(pixels.at(0, 0), ElementsAre(10, 20, 30));
   }
   EXPECT_EQ(pixmap->SetPicture(newBitmapPicture({}), 64), E_FAIL);
+}
+
+TEST(FirstTests, KnowAFileByItsExtensionAndItsFirstBytes) {
+  using namespace std::string_view_literals;
+  const auto asset = memoryAsset(u"a.TiFF", bytesOf("II\0rest"sv));
+  EXPECT_TRUE(filter::hasExtension(asset, {"tif", "tiff"}));
+  EXPECT_FALSE(filter::hasExtension(asset, {"tif", "tifff", ""}));
+  EXPECT_TRUE(filter::startsWith(asset, "II\0"sv));
+  EXPECT_FALSE(filter::startsWith(asset, "II*"));
+  EXPECT_FALSE(filter::startsWith(asset, "II\0rest and more"sv));
+
+  const std::string whole(100, 'x');
+  EXPECT_TRUE(filter::startsWith(memoryAsset(u"a", bytesOf(whole)), whole));
+  EXPECT_FALSE(filter::startsWith(memoryAsset(u"a", bytesOf(whole)), whole.substr(1) + 'y'));
+}
+
+TEST(PictureFields, TakeAScreensResolutionForNone) {
+  using namespace record_field_uid;
+  const auto record = makeObject<NotingRecord>();
+  EXPECT_FALSE(filter::storePicture(record, {144, 300}, {0, 300}, color_mode::kGrayscale, [] { return nullptr; }));
+  EXPECT_EQ(record->numbers, (std::map<GUID, double>{{kColorMode, color_mode::kGrayscale},
+                                                     {kHorizontalResolution, 72},
+                                                     {kVerticalResolution, 300},
+                                                     {kWidth, 2},
+                                                     {kHeight, 1}}));
+}
+
+class RecordWithEarlyResult final : public ComObject<IReadAheadHolder> {
+ public:
+  explicit RecordWithEarlyResult(CInterfacePtr<IReadAhead> work) : work_(std::move(work)) {}
+  IReadAhead* PeekReadAhead() override { return work_; }
+
+ private:
+  const CInterfacePtr<IReadAhead> work_;
+};
+
+TEST(EarlyResult, IsGivenOnceAndOnlyForItsAssetAndKind) {
+  const auto asset = memoryAsset(u"a", {});
+  const auto work = filter::newReadAhead(asset, [owned = std::make_unique<int>(7)] { return std::optional(*owned); });
+  const auto record = makeObject<RecordWithEarlyResult>(work);
+  EXPECT_FALSE(filter::takeReadAhead<int>(record, asset)) << "before it has run";
+  work->Run();
+  EXPECT_FALSE(filter::takeReadAhead<int>(record, memoryAsset(u"a", {})));
+  EXPECT_FALSE(filter::takeReadAhead<unsigned>(record, asset));
+  EXPECT_EQ(filter::takeReadAhead<int>(record, asset), 7);
+  EXPECT_FALSE(filter::takeReadAhead<int>(record, asset));
 }
 
 }  // namespace

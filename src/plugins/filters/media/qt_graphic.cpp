@@ -5,15 +5,13 @@
 #include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/filters/media/profiled_pixmap.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/media/stream_source.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
 
 namespace {
 
-using namespace record_field_uid;
-
 constexpr uint32_t kWidestPreview = 4095;
-constexpr GUID kPictureFields[] = {kColorMode, kHorizontalResolution, kVerticalResolution, kWidth, kHeight, kThumbnail};
 
 int32_t colorModeOf(const media::ImageInfo& info) {
   if (info.model == media::ColorModel::kBlackAndWhite) return color_mode::kBlackAndWhite;
@@ -26,19 +24,10 @@ IccColorSpace spaceOf(const media::ImageInfo& info) {
   return info.isGrey() ? IccColorSpace::kGrey : IccColorSpace::kRgb;
 }
 
-/// The media layer gives a resolution for every picture.
-bool storeMeasures(const media::ImageInfo& info, IAssetInformation* record) {
-  return filter::storeEntry(record, kColorMode, colorModeOf(info)) &&
-         filter::storeReal(record, kHorizontalResolution, info.horizontalResolution) &&
-         filter::storeReal(record, kVerticalResolution, info.verticalResolution) &&
-         filter::storeReal(record, kWidth, info.size.width / info.horizontalResolution) &&
-         filter::storeReal(record, kHeight, info.size.height / info.verticalResolution);
-}
-
-bool storePicture(media::Picture thumbnail, IAssetInformation* record) {
-  const ErrorSilencer silence;
-  return !filter::wants(record, kThumbnail) ||
-         SUCCEEDED(record->setPixmap(kThumbnail, makeObject<CGWorldPixmap>(std::move(thumbnail))));
+bool store(IAssetInformation* record, const media::ImageInfo& info,
+           const std::function<CInterfacePtr<IPixmap>()>& thumbnail) {
+  return filter::storePicture(record, info.size, {info.horizontalResolution, info.verticalResolution},
+                              colorModeOf(info), thumbnail);
 }
 
 bool reportUnreadable(media::Status status) {
@@ -64,22 +53,15 @@ CInterfacePtr<IPixmap> CQTGraphic::draw(media::Size box) {
   return nullptr;
 }
 
-bool CQTGraphic::storeThumbnail(IAssetInformation* record) {
-  if (!filter::wants(record, kThumbnail)) return true;
-  const ErrorSilencer silence;
-  const uint32_t side = filter::thumbnailSize(options_);
-  auto thumbnail = image_->draw({side, side});
-  return thumbnail && storePicture(std::move(*thumbnail), record);
-}
-
 HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
-  const auto wanted = filter::wantsAny(record, kPictureFields);
+  const auto wanted = filter::wantsPicture(record);
   if (!wanted) return E_FAIL;
   if (!*wanted) return S_OK;
-  if (auto early = takeEarlyThumbnail(record, asset_, filter::thumbnailSize(options_))) {
-    return toResult(storeMeasures(early->info, record) && storePicture(std::move(early->picture), record));
+  const uint32_t side = filter::thumbnailSize(options_);
+  if (auto early = filter::takeReadAhead<EarlyThumbnail>(record, asset_); early && early->side == side) {
+    return toResult(store(record, early->info, [&] { return makeObject<CGWorldPixmap>(std::move(early->picture)); }));
   }
-  return toResult(open() && storeMeasures(image_->info(), record) && storeThumbnail(record));
+  return toResult(open() && store(record, image_->info(), [&] { return draw({side, side}); }));
 }
 
 HRESULT CQTGraphic::makeProfiledPixmap(void** object) {

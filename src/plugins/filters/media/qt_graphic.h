@@ -25,7 +25,6 @@ class CQTGraphic {
   bool open();
   CInterfacePtr<IPixmap> draw(media::Size box);
   HRESULT makeProfiledPixmap(void** object);
-  bool storeThumbnail(IAssetInformation* record);
 
   IOptions* const options_;
   IAssetAccess* const asset_;

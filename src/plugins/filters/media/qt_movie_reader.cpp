@@ -5,7 +5,9 @@
 #include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/filters/media/qt_graphic.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/media/qt_movie.h"
+#include "plugins/sdk/media/stream_source.h"
 #include "plugins/sdk/module/plug_in.h"
 
 namespace {
@@ -13,17 +15,7 @@ namespace {
 using namespace record_field_uid;
 using enum BaseType;
 
-constexpr tFieldValueRec kColorModes[] = {
-    {color_mode::kBlackAndWhite, 10020}, {color_mode::kGrayscale, 10021}, {color_mode::kColor, 10022}};
-
-constexpr tFieldInfoRec kFields[] = {
-    {kFileFormat, kString, 10012},
-    {kColorMode, kStringList, 10014, kColorModes},
-    {kHorizontalResolution, kReal, 10015},
-    {kVerticalResolution, kReal, 10016},
-    {kWidth, kReal, 10017},
-    {kHeight, kReal, 10018},
-    {kThumbnail, kPicture, 10010},
+constexpr auto kMovieFields = std::to_array<tFieldInfoRec>({
     {kSource, kString, 10001},
     {movie_field_uid::kRequirements, kString, 10002},
     {movie_field_uid::kDirector, kString, 10003},
@@ -34,7 +26,8 @@ constexpr tFieldInfoRec kFields[] = {
     {movie_field_uid::kOriginalFormat, kString, 10008},
     {kDuration, kReal, 10023},
     {kCopyrightNotice, kString, 10009},
-};
+});
+constexpr auto kFields = joinFields(filter::kPictureFields, kMovieFields);
 
 /// The formats that have a name in the string list, by Mac type. The others keep the media layer's.
 constexpr std::pair<std::string_view, int32_t> kFormatNames[] = {
@@ -54,10 +47,19 @@ CXString nameOf(const media::Format& format) {
   return format.name;
 }
 
+/// Recorded television, whose extension is also that of translations.
+bool isRecording(IAssetAccess* asset) {
+  if (!filter::hasExtension(asset, {"ts"})) return false;
+  const ErrorSilencer silence;
+  const auto source = StreamSource::open(asset);
+  return source && media::IsRegisteredMediaFile(*source);
+}
+
 /// The format, if the asset has one of its extensions. No decoder starts for the many calls that end here.
 const media::Format* matchingFormat(IAssetAccess* asset, int32_t index) {
-  const media::Format* format = media::formatForExtension(filter::extensionOf(asset).toUtf8());
-  return format == formatAt(index) ? format : nullptr;
+  const media::Format* format = formatAt(index);
+  if (!format || filter::hasExtension(asset, format->extensions)) return format;
+  return format == media::formatForExtension("mts") && isRecording(asset) ? format : nullptr;
 }
 
 template <class Describe>
@@ -106,7 +108,7 @@ HRESULT CQtMovieReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
 HRESULT CQtMovieReader::NewReadAhead(IAssetAccess* asset, int32_t format, IReadAhead** work) {
   const media::Format* offered = formatAt(format);
   if (!offered || offered->kind != media::FormatKind::kStill || !matchingFormat(asset, format)) return S_FALSE;
-  const auto thumbnail = newEarlyThumbnail(asset, filter::thumbnailSize(options()));
+  const auto thumbnail = readThumbnailAhead(asset, filter::thumbnailSize(options()));
   return thumbnail ? thumbnail.handOut(work) : S_FALSE;
 }
 

@@ -75,6 +75,10 @@ TEST(MediaFilter, ReadsMoviesAndSounds) {
   EXPECT_EQ(movie->texts[kCopyrightNotice], u"One Two");
   EXPECT_LT(largestDifference(ReadPixels(movie->pictures[kThumbnail]).at(9, 9), Bytes{255, 0, 0}), 12);
 
+  runTool({"ffmpeg", "-v", "error", "-i", folder / "a.mov", folder / "a.ts"});
+  EXPECT_TRUE(read(memoryAsset(u"a.ts", bytesOf(folder.read("a.ts")))));
+  EXPECT_FALSE(read(memoryAsset(u"a.ts", bytesOf(std::string(1000, 'G').replace(188, 1, "<")))));
+
   const auto sound = read(memoryAsset(u"a.wav", bytesOf(folder.read("a.wav"))));
   ASSERT_TRUE(sound);
   EXPECT_NEAR(sound->numbers[kDuration], 1, 0.1);

@@ -17,8 +17,9 @@ constexpr size_t kLongestCharacter = 4;
 constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 constexpr std::string_view kLineBreaks = "\r\n";
 
-bool isOneOf(const CXString& text, std::initializer_list<CXString> choices) {
-  return std::ranges::any_of(choices, [&](const CXString& choice) { return text.equals(choice, kCompareIgnoreCase); });
+bool hasTextType(IAssetAccess* asset) {
+  const CXString type = filter::macTypeOf(asset);
+  return type.equals(u"TEXT", kCompareIgnoreCase) || type.equals(u"ttro", kCompareIgnoreCase);
 }
 
 std::string head(IDataStream* stream, uint64_t limit) {
@@ -72,10 +73,7 @@ size_t applyLimit(std::string& bytes, const CPlainTextOptions& options) {
 }  // namespace
 
 CInterfacePtr<IDataStream> open(IAssetAccess* asset) {
-  if (!isOneOf(filter::extensionOf(asset), {u"txt", u"log", u"xml"}) &&
-      !isOneOf(filter::macTypeOf(asset), {u"TEXT", u"ttro"})) {
-    return nullptr;
-  }
+  if (!filter::hasExtension(asset, {"txt", "log", "xml"}) && !hasTextType(asset)) return nullptr;
   const auto stream = filter::openData(asset);
   return looksLikeText(head(stream, kTestedBytes)) ? stream : nullptr;
 }

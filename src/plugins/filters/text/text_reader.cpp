@@ -4,28 +4,16 @@
 #include "plugins/filters/text/plain_text.h"
 #include "plugins/filters/text/setup_dialog.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/module/setup_dialog.h"
 
 namespace {
 
 using namespace record_field_uid;
-using enum BaseType;
 
-constexpr double kResolution = 72;
 constexpr tFormatInfoRec kFormats[] = {{"txt", 200, "TEXT", "R*ch"}};
-constexpr tFieldValueRec kColorModes[] = {
-    {color_mode::kBlackAndWhite, 504}, {color_mode::kGrayscale, 505}, {color_mode::kColor, 506}};
-
-constexpr tFieldInfoRec kFields[] = {
-    {kHorizontalResolution, kReal, 507},
-    {kVerticalResolution, kReal, 508},
-    {kWidth, kReal, 509},
-    {kHeight, kReal, 510},
-    {kFileFormat, kString, 501},
-    {kThumbnail, kPicture, 500},
-    {kColorMode, kStringList, 503, kColorModes},
-    {kDocumentText, kString, 502},
-};
+constexpr auto kFields =
+    joinFields(filter::kPictureFields, std::to_array<tFieldInfoRec>({{kDocumentText, BaseType::kString, 502}}));
 
 }  // namespace
 
@@ -38,15 +26,12 @@ HRESULT CTextReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IA
 
   // Once the asset is text, a value that cannot be stored does not fail the record.
   SetFileFormatField(record, format);
-  for (const GUID& field : {kHorizontalResolution, kVerticalResolution}) filter::storeReal(record, field, kResolution);
-  for (const GUID& field : {kWidth, kHeight}) filter::storeReal(record, field, chosen.previewSize / kResolution);
-  filter::storeEntry(record, kColorMode, color_mode::kBlackAndWhite);
   if (chosen.copyText && filter::wants(record, kDocumentText)) {
     SetStringField(record, kDocumentText, plain_text::excerpt(stream, chosen));
   }
-  if (filter::wants(record, kThumbnail)) {
-    if (const auto page = plain_text::renderPreview(stream, chosen.previewSize)) record->setPixmap(kThumbnail, page);
-  }
+  const auto side = static_cast<uint32_t>(chosen.previewSize);
+  filter::storePicture(record, {side, side}, {}, color_mode::kBlackAndWhite,
+                       [&] { return plain_text::renderPreview(stream, chosen.previewSize); });
   return S_OK;
 }
 

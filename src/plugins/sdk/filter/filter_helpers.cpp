@@ -1,5 +1,9 @@
 #include "plugins/sdk/filter/filter_helpers.h"
 
+#include <algorithm>
+#include <array>
+#include <cstring>
+
 #include "base/resources/jpeg_resource.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
@@ -8,6 +12,34 @@
 #include "plugins/sdk/module/plug_in.h"
 
 namespace filter {
+
+bool hasExtension(IAssetAccess* asset, std::span<const std::string_view> extensions) {
+  const ErrorSilencer silence;
+  CXString extension;
+  if (FAILED(asset->GetExtension(&extension))) return false;
+  constexpr auto inSmall = [](char16_t c) { return c >= u'A' && c <= u'Z' ? c + (u'a' - u'A') : c; };
+  return std::ranges::any_of(
+      extensions, [&](std::string_view each) { return std::ranges::equal(extension.view(), each, {}, inSmall); });
+}
+
+bool startsWith(IDataStream* stream, std::string_view signature) {
+  const ErrorSilencer silence;
+  const auto size = stream ? streams::size(stream) : std::nullopt;
+  if (!size || *size < signature.size()) return false;
+  std::array<uint8_t, 64> block;
+  for (size_t done = 0; done < signature.size(); done += block.size()) {
+    const std::string_view expected = signature.substr(done, block.size());
+    const auto bytes = std::span(block).first(expected.size());
+    if (!streams::readAt(stream, done, bytes) || std::memcmp(block.data(), expected.data(), expected.size()) != 0)
+      return false;
+  }
+  return true;
+}
+
+bool startsWith(IAssetAccess* asset, std::string_view signature) {
+  const ErrorSilencer silence;
+  return startsWith(openData(asset), signature);
+}
 
 CXString extensionOf(IAssetAccess* asset) {
   CXString extension;

@@ -8,12 +8,25 @@
 #include "interfaces/values/data_stream.h"
 #include "platform/com/interface_ptr.h"
 
+#include <initializer_list>
 #include <optional>
 #include <span>
+#include <string_view>
 
 struct IOptions;
 
 namespace filter {
+
+// ---- First tests, for the many files that are not a filter's own. They report nothing.
+/// Whether the extension is one of these, which are given in small letters and without the dot.
+bool hasExtension(IAssetAccess* asset, std::span<const std::string_view> extensions);
+inline bool hasExtension(IAssetAccess* asset, std::initializer_list<std::string_view> extensions) {
+  return hasExtension(asset, std::span(extensions.begin(), extensions.size()));
+}
+/// A signature with a zero byte needs the suffix `sv`.
+bool startsWith(IDataStream* stream, std::string_view signature);
+/// Opens the file, so test its extension first where the format has one.
+bool startsWith(IAssetAccess* asset, std::string_view signature);
 
 /// These three are empty when the asset cannot tell.
 CXString extensionOf(IAssetAccess* asset);

@@ -5,6 +5,7 @@
 #include "base/text/utf8.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/filter_module.h"
+#include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/media/stream_source.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
@@ -14,13 +15,8 @@ namespace {
 using namespace record_field_uid;
 using media::Annotation;
 
-constexpr double kMovieResolution = 72;
 constexpr size_t kLongestAnnotation = 255;
 constexpr int32_t kDefaultPoster = 2002;
-
-constexpr GUID kMeasuredFields[] = {
-    kColorMode, kHorizontalResolution, kVerticalResolution, kWidth, kHeight, kThumbnail, kDuration,
-};
 
 constexpr std::pair<Annotation, GUID> kAnnotationFields[] = {
     {Annotation::kOriginalFormat, movie_field_uid::kOriginalFormat},
@@ -35,7 +31,8 @@ constexpr std::pair<Annotation, GUID> kAnnotationFields[] = {
 };
 
 std::optional<bool> wantsAnything(IAssetInformation* record) {
-  std::vector<GUID> fields(std::begin(kMeasuredFields), std::end(kMeasuredFields));
+  if (const auto picture = filter::wantsPicture(record); picture.value_or(true)) return picture;
+  std::vector<GUID> fields = {kDuration};
   for (const auto& [annotation, field] : kAnnotationFields) fields.push_back(field);
   return filter::wantsAny(record, fields);
 }
@@ -79,12 +76,7 @@ HRESULT CQTMovie::WriteInformation(IAssetInformation* record) {
 
 bool CQTMovie::writeDimensions(IAssetInformation* record) const {
   const media::Size size = movie_->info().size;
-  if (size.empty()) return true;
-  return filter::storeEntry(record, kColorMode, color_mode::kColor) &&
-         filter::storeReal(record, kHorizontalResolution, kMovieResolution) &&
-         filter::storeReal(record, kVerticalResolution, kMovieResolution) &&
-         filter::storeReal(record, kWidth, size.width / kMovieResolution) &&
-         filter::storeReal(record, kHeight, size.height / kMovieResolution);
+  return size.empty() || filter::storeMeasures(record, size, {}, color_mode::kColor);
 }
 
 bool CQTMovie::writeThumbnail(IAssetInformation* record) {

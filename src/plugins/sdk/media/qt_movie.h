@@ -4,6 +4,7 @@
 
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/options/options.h"
 #include "interfaces/plugins/movie_object.h"
 #include "platform/com/com_object.h"
@@ -11,18 +12,6 @@
 
 struct IAssetInformation;
 struct IPixmap;
-
-namespace movie_field_uid {
-
-inline constexpr GUID kRequirements = "AF4B2E61-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kDirector = "AF4B2E62-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kProducer = "AF4B2E63-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kPerformers = "AF4B2E64-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kInformation = "AF4B2E65-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kWriter = "AF4B2E66-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kOriginalFormat = "AF4B2E67-5F6A-11D2-8F20-0000C0E166DC"_guid;
-
-}  // namespace movie_field_uid
 
 class CQTMovie final : public ComObject<IQuickTimeMovie> {
  public:

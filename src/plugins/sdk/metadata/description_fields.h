@@ -5,6 +5,7 @@
 #include <array>
 
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/plug_in_fields.h"
 #include "plugins/sdk/module/field_support.h"
 
 namespace metadata {
@@ -29,16 +30,16 @@ inline constexpr DescriptionField kDescriptionFields[] = {
     {record_field_uid::kTitle, 303, 5, kDublinCore, "title"},
     {record_field_uid::kAuthor, 304, 80, kDublinCore, "creator", true},
     {record_field_uid::kSource, 305, 115, kPhotoshop, "Source"},
-    {"6C1D7A01-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 306, 105, kPhotoshop, "Headline"},
-    {"6C1D7A02-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 307, 110, kPhotoshop, "Credit"},
-    {"6C1D7A03-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 308, 85, kPhotoshop, "AuthorsPosition"},
-    {"6C1D7A04-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 309, 122, kPhotoshop, "CaptionWriter"},
-    {"6C1D7A05-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 310, 40, kPhotoshop, "Instructions"},
-    {"6C1D7A06-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 311, 92, kIptcCore, "Location"},
-    {"6C1D7A07-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 312, 90, kPhotoshop, "City"},
-    {"6C1D7A08-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 313, 95, kPhotoshop, "State"},
-    {"6C1D7A09-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 314, 101, kPhotoshop, "Country"},
-    {"6C1D7A0A-3E52-4B8F-9A47-D20F5B81C3E6"_guid, 315, 103, kPhotoshop, "TransmissionReference"},
+    {press_field_uid::kHeadline, 306, 105, kPhotoshop, "Headline"},
+    {press_field_uid::kCredit, 307, 110, kPhotoshop, "Credit"},
+    {press_field_uid::kAuthorsPosition, 308, 85, kPhotoshop, "AuthorsPosition"},
+    {press_field_uid::kCaptionWriter, 309, 122, kPhotoshop, "CaptionWriter"},
+    {press_field_uid::kInstructions, 310, 40, kPhotoshop, "Instructions"},
+    {press_field_uid::kLocation, 311, 92, kIptcCore, "Location"},
+    {press_field_uid::kCity, 312, 90, kPhotoshop, "City"},
+    {press_field_uid::kState, 313, 95, kPhotoshop, "State"},
+    {press_field_uid::kCountry, 314, 101, kPhotoshop, "Country"},
+    {press_field_uid::kJobIdentifier, 315, 103, kPhotoshop, "TransmissionReference"},
 };
 
 inline constexpr auto kDescriptionFieldTable = [] {

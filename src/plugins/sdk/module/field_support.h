@@ -1,6 +1,8 @@
 // Describes a plug-in's fields from a constant table, which must outlive it. It never changes, so threads may share it.
 #pragma once
 
+#include <algorithm>
+#include <array>
 #include <optional>
 #include <span>
 
@@ -26,6 +28,15 @@ struct tFieldInfoRec {
 };
 
 using FieldTable = std::span<const tFieldInfoRec>;
+
+/// One table of the rows of several.
+template <size_t... kCounts>
+constexpr auto joinFields(const std::array<tFieldInfoRec, kCounts>&... tables) {
+  std::array<tFieldInfoRec, (kCounts + ...)> joined{};
+  auto end = joined.begin();
+  ((end = std::ranges::copy(tables, end).out), ...);
+  return joined;
+}
 
 /// A plug-in class may derive from this with `ComDerived`, to answer the interfaces itself.
 class CFieldSupport : public ComObject<IFieldSupport, IFieldSupport2, IFieldSupport3, IFieldSupport4> {

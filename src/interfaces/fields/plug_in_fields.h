@@ -1,0 +1,32 @@
+// Fields that only plug-ins fill. New catalogs have those that src/model/fields/plug_in_fields.cpp lists.
+#pragma once
+
+#include "platform/com/guid.h"
+
+/// What press photos say about themselves.
+namespace press_field_uid {
+
+inline constexpr GUID kHeadline = "6C1D7A01-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kCredit = "6C1D7A02-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kAuthorsPosition = "6C1D7A03-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kCaptionWriter = "6C1D7A04-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kInstructions = "6C1D7A05-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kLocation = "6C1D7A06-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kCity = "6C1D7A07-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kState = "6C1D7A08-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kCountry = "6C1D7A09-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+inline constexpr GUID kJobIdentifier = "6C1D7A0A-3E52-4B8F-9A47-D20F5B81C3E6"_guid;
+
+}  // namespace press_field_uid
+
+namespace movie_field_uid {
+
+inline constexpr GUID kRequirements = "AF4B2E61-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kDirector = "AF4B2E62-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kProducer = "AF4B2E63-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kPerformers = "AF4B2E64-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kInformation = "AF4B2E65-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kWriter = "AF4B2E66-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kOriginalFormat = "AF4B2E67-5F6A-11D2-8F20-0000C0E166DC"_guid;
+
+}  // namespace movie_field_uid
