@@ -46,9 +46,8 @@ class StreamAsset final : public ComObject<IAssetAccess> {
   HRESULT Reveal() override { return E_FAIL; }
 
  private:
-  template <class T>
-  static HRESULT answer(T* out, const T& value) {
-    *out = value;
+  static HRESULT answer(CXString* out, const CXString& text) {
+    *out = text;
     return S_OK;
   }
 

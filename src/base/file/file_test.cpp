@@ -168,6 +168,11 @@ TEST(Volumes, NetworkNamesUseTheOuterShare) {
   EXPECT_FALSE(fsuUNCToLocalPathUnicode("//elsewhere!/outer/f", &local, shares));
   EXPECT_EQ(fsuGetCanonicalPathname("/srv/ab/f", shares), u"/srv/ab/f");
 
+  const std::string stick = folder.write("stick", "");
+  std::filesystem::create_directory(folder / "labels");
+  std::filesystem::create_symlink(stick, folder / "labels/My\\x20\\xc3\\xa4");
+  EXPECT_EQ((platform::Mount{stick, "/media/usb", "vfat"}).label(folder / "labels"), "My ä");
+  EXPECT_EQ((platform::Mount{folder / "other", "/media/usb", "vfat"}).label(folder / "labels"), "");
   const std::string table = folder.write("mounts", "/dev/a / ext4 rw 0 0\n//s/p /mnt/my\\040p cifs rw 0 0\n");
   EXPECT_TRUE(platform::mountOf("/mnt/my p/f", table.c_str()).value().isNetwork());
   EXPECT_EQ(platform::mountOf("/mnt/my pics", table.c_str()).value().folder, "/");

@@ -3,6 +3,7 @@
 #include <mntent.h>
 #include <strings.h>
 
+#include <charconv>
 #include <climits>
 #include <memory>
 #include <sstream>
@@ -34,6 +35,21 @@ void readShares(const std::string& file, std::string name, std::vector<Share>& s
   }
 }
 
+/// The names of the links write a blank as \x20, and so on.
+std::string unescaped(std::string_view name) {
+  constexpr size_t kEscapeLength = 4;
+  std::string text;
+  while (!name.empty()) {
+    unsigned code = 0;
+    const std::string_view digits = name.starts_with("\\x") ? name.substr(2, 2) : "";
+    const bool isEscape =
+        digits.size() == 2 && std::from_chars(digits.begin(), digits.end(), code, 16).ptr == digits.end();
+    text += isEscape ? static_cast<char>(code) : name.front();
+    name.remove_prefix(isEscape ? kEscapeLength : 1);
+  }
+  return text;
+}
+
 }  // namespace
 
 bool Mount::isSmb() const { return type == "cifs" || type == "smb3"; }
@@ -53,6 +69,15 @@ bool Mount::isRemovable() const {
   // A partition leaves the flag to its disk, one folder up.
   const std::string device = joinPath("/sys/class/block", fileName(realPath(source).value_or(source)));
   return readFile(device + "/removable") == "1\n" || readFile(device + "/../removable") == "1\n";
+}
+
+std::string Mount::label(const std::string& labels) const {
+  const auto device = isSmb() ? std::nullopt : realPath(source);
+  if (!device) return {};
+  for (const std::string& name : listFolder(labels).value_or(std::vector<std::string>())) {
+    if (realPath(joinPath(labels, name)) == device) return unescaped(name);
+  }
+  return {};
 }
 
 std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder) {

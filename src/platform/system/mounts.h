@@ -20,6 +20,8 @@ struct Mount {
   bool isOptical() const;
   bool isMemory() const;
   bool isRemovable() const;
+  /// The name that the volume itself carries; empty when it has none. `labels` holds a link to each labelled device.
+  std::string label(const std::string& labels = "/dev/disk/by-label") const;
 };
 
 /// In the order in which they were mounted.

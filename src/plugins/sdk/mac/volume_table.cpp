@@ -37,7 +37,9 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
   for (const platform::Mount& mount : platform::mounts()) {
     const DriveType type = typeOf(mount);
     if (type == DriveType::kFixed || mount.folder == "/") continue;
-    table.volumes.push_back({mount.folder, platform::fileName(mount.folder), type, mount.isSmb() ? mount.source : ""});
+    const std::string label = mount.label();
+    table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
+                             mount.isSmb() ? mount.source : ""});
   }
   return std::make_shared<const VolumeTable>(std::move(table));
 }

@@ -12,7 +12,7 @@ inline CInterfacePtr<IAssetAccess> openChosenFile(IOptions* options, const CXStr
   std::string path = nativePath(chosen);
   const auto status = platform::fileStatus(path, platform::Links::kKeep);
   if (status && status->kind == platform::FileKind::kLink &&
-      file_option::isOn(options, file_option::kFollowShortcuts)) {
+      file_option::isOn(options, option_id::kResolveLinkedAsset)) {
     path = platform::realPath(path).value_or(path);
   }
   return CWinFileAssetAccess::open(options, path);

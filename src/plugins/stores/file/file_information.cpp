@@ -123,7 +123,7 @@ class FolderCategories {
   FolderCategories(IAssetInformation* record, IAssetStoreMgr* manager)
       : categories_(queryInterface<ICategoryList>(record)),
         manager_(manager),
-        byName_(file_option::isOn(queryInterface<IOptions>(record), file_option::kFindFolderCategoryByName)) {}
+        byName_(file_option::isOn(queryInterface<IOptions>(record), option_id::kUniqueCategoryNames)) {}
 
   std::optional<int32_t> findOrMake(const std::string& folder) {
     if (!categories_) return std::nullopt;

@@ -42,7 +42,7 @@ bool CWinFileAssetParser::start(const std::string& folder) {
   if (!names) return failOnPath(FileStoreError::kNotFound, folder);
   folder_ = folder;
   names_ = std::move(*names);
-  if (!links_ && file_option::isOn(options_, file_option::kFollowShortcuts)) {
+  if (!links_ && file_option::isOn(options_, option_id::kResolveLinkedAsset)) {
     links_ = std::make_shared<FollowedLinks>(folder);
   }
   return true;

@@ -60,6 +60,11 @@ bool labelsMatch(const CXString& shown, const CXString& stored, NameForm form) {
          shown.equals(mapped(stored), kCompareIgnoreCase);
 }
 
+/// Some references name a volume by the folder in which it was mounted.
+bool isNamed(const Volume& volume, const CXString& name, NameForm form) {
+  return labelsMatch(volume.label, name, form) || labelsMatch(platform::fileName(volume.root), name, form);
+}
+
 Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& volumes) {
   const std::vector<CXString> names = reference.namesOnVolume();
   if (std::ranges::count(names, CXString("..")) > 0 || (names.empty() && reference.volumeLabel.isEmpty())) {
@@ -68,7 +73,7 @@ Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& vo
   for (const NameForm form : std::span(kAllNameForms).first(reference.driveType == DriveType::kOptical ? 5 : 1)) {
     for (const Volume& volume : volumes.volumes) {
       if (reference.driveType != DriveType::kUnknown && volume.type != reference.driveType) continue;
-      if (!reference.volumeLabel.isEmpty() && !labelsMatch(volume.label, reference.volumeLabel, form)) continue;
+      if (!reference.volumeLabel.isEmpty() && !isNamed(volume, reference.volumeLabel, form)) continue;
       if (auto path = FindPathOnDrive(volume, names, form)) return path;
     }
   }

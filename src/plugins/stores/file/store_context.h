@@ -5,6 +5,7 @@
 #include <cerrno>
 
 #include "base/error/error.h"
+#include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
 #include "platform/com/interface_ptr.h"
 #include "platform/system/file_system.h"
@@ -31,8 +32,6 @@ enum FileStoreString : int32_t {
 
 namespace file_option {
 
-inline constexpr GUID kFollowShortcuts = "C50D5C39-8BB5-11D2-8F2A-0000C0E166DC"_guid;
-inline constexpr GUID kFindFolderCategoryByName = "C50D5C3D-8BB5-11D2-8F2A-0000C0E166DC"_guid;
 inline constexpr GUID kCDROMLabelCheck = "BAB89DD1-E595-11D6-B6C8-0050BAEBA6C7"_guid;
 
 /// An option that is missing or cannot be read is off.
