@@ -72,6 +72,19 @@ TEST_F(CatalogDriver, CatalogsFindsAndShowsANestedFolder) {
   EXPECT_FALSE(succeeds("thumbnail c.kcf missing.png out.png"));
 }
 
+TEST_F(CatalogDriver, WhatPlugInsReadReachesANewCatalog) {
+  runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:ObjectName=Regatta", "-XMP-photoshop:City=Kiel",
+           "-IPTC:Caption-Abstract=One\nTwo", folder_ / "files/harbour.jpg"});
+  runTool(
+      {"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "sine=d=2", "-metadata", "title=Horn", folder_ / "files/a.wav"});
+  run("add c.kcf --set 'Write Metadata to Files' files");
+  EXPECT_THAT(run("fields c.kcf harbour.jpg"),
+              testing::IsSupersetOf({"Title\tRegatta", "City\tKiel", "Caption\tOne\\nTwo", "Horizontal Pixels\t640"}));
+  EXPECT_THAT(run("fields c.kcf a.wav"), testing::Contains(StartsWith("Duration\t2")));
+  EXPECT_FALSE(succeeds("fields c.kcf missing.jpg"));
+  EXPECT_FALSE(succeeds("add c.kcf --set Unknown files"));
+}
+
 TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {
   run("add c.kcf files", "TZ=UTC0");
   const std::string written = folder_.read("c.kcf");

@@ -6,6 +6,7 @@
 #include <fstream>
 
 #include "base/error/error.h"
+#include "base/language/language.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/processing_method.h"
@@ -13,10 +14,13 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/layout_table.h"
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "operations/exchange/export.h"
+#include "operations/exchange/field_values.h"
 #include "operations/query/quick_search.h"
+#include "services/sets/asset_handling_sets.h"
 #include "services/values/asset_collections.h"
 #include "tests/driver/open_catalog.h"
 
@@ -44,9 +48,19 @@ std::string numberOf(IAssetInformation* record, const GUID& field) {
                                                                                            : "";
 }
 
-CAppEnv* environmentOf(const OpenCatalog& catalog) {
+/// Reports a name that is not known.
+bool hasHandlingSet(const CXString& name) {
+  CRefPtr<CPreferences> preferences;
+  CRefPtr<CAssetHandlingSets> sets;
+  return CPictara::peekLocalPictaraSession()->getPreferences(preferences.out()) &&
+         preferences->getAssetHandlingSets(sets.out()) && sets->getSet(name, nullptr);
+}
+
+/// Of the asset handling set with that name, or else of the default one.
+CAppEnv* environmentOf(const OpenCatalog& catalog, const CXString& setName = {}) {
+  CPictaraSession* session = CPictara::peekLocalPictaraSession();
   CAppEnv* env = nullptr;
-  return CPictara::peekLocalPictaraSession()->getDefaultAppEnvByICatalog(catalog->peekICatalog(), &env) ? env : nullptr;
+  return session->getAppEnv(setName, catalog->peekICatalog(), nullptr, &env) ? env : nullptr;
 }
 
 bool quickSearch(const OpenCatalog& catalog, Arguments words) {
@@ -70,6 +84,43 @@ bool printRecords(const OpenCatalog& catalog) {
   });
 }
 
+std::string replaceAll(std::string text, std::string_view what, std::string_view by) {
+  for (size_t place = 0; (place = text.find(what, place)) != text.npos; place += by.size()) {
+    text.replace(place, what.size(), by);
+  }
+  return text;
+}
+
+std::optional<std::string> valueText(ITableLayout* layout, IAssetInformation* record, const GUID& field) {
+  tTypedString type;
+  if (FAILED(layout->getFieldType(field, &type))) return std::nullopt;
+  if (type.type == BaseType::kData || type.type == BaseType::kPicture || type.type == BaseType::kAudio) {
+    uint32_t size = 0;
+    if (FAILED(record->getBinarySize(field, &size))) return std::nullopt;
+    return std::to_string(size) + " bytes";
+  }
+  const auto text = FieldValues(layout, record).formatFieldValue(field, type.type);
+  if (!text) return std::nullopt;
+  return replaceAll(replaceAll(replaceAll(text->toUtf8(), "\r\n", "\\n"), "\r", "\\n"), "\n", "\\n");
+}
+
+bool printFields(ITableLayout* layout, IAssetInformation* record) {
+  int32_t count = 0;
+  if (FAILED(layout->getFieldCount(&count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    GUID field;
+    CXString name;
+    if (FAILED(layout->getIndFieldGUID(index, &field))) return false;
+    if (!cataloging::hasValue(record, field)) continue;
+    const auto value = valueText(layout, record, field);
+    if (!value || FAILED(layout->getFieldName(field, uiuGetModuleDefaultLanguage(), &name, nullptr)) ||
+        !announce(name.toUtf8() + '\t' + *value)) {
+      return false;
+    }
+  }
+  return true;
+}
+
 bool writePng(IPixmap* picture, const std::string& path) {
   constexpr uint32_t kColorDepth = 24;
   uint32_t depth = 0;
@@ -90,8 +141,15 @@ bool writePng(IPixmap* picture, const std::string& path) {
 }  // namespace
 
 bool add(const std::string& path, Arguments paths) {
+  CXString setName;
+  if (paths[0] == "--set") {
+    if (paths.size() < 3) return complain("--set needs a name and a path");
+    setName = paths[1];
+    if (!hasHandlingSet(setName)) return false;
+    paths = paths.subspan(2);
+  }
   OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
-  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  CAppEnv* const env = catalog ? environmentOf(catalog, setName) : nullptr;
   if (!env) return false;
   const auto list = makeObject<CAssetCollection>();
   for (const std::string& name : paths) {
@@ -103,7 +161,7 @@ bool add(const std::string& path, Arguments paths) {
       uerIgnoreError();
     }
   }
-  return catalog->catalogAssets(list, {}, {}, 0, printOutcome, nullptr) && catalog.close();
+  return catalog->catalogAssets(list, setName, {}, 0, printOutcome, nullptr) && catalog.close();
 }
 
 bool list(const std::string& path, Arguments words) {
@@ -125,6 +183,18 @@ bool thumbnail(const std::string& path, Arguments nameAndFile) {
   };
   if (!catalog || !catalog.forEachRecord({kRecordName, kThumbnail}, takeIfNamed)) return false;
   return picture ? writePng(picture, nameAndFile[1]) : complain("there is no thumbnail of " + nameAndFile[0]);
+}
+
+bool fields(const std::string& path, Arguments name) {
+  const OpenCatalog catalog(path);
+  const auto layout = catalog ? layoutOf(catalog->peekICatalog(), LayoutKind::kRecords) : nullptr;
+  bool found = false;
+  const auto printIfNamed = [&](IAssetInformation* record) {
+    if (found || textOf(record, kRecordName) != name[0]) return true;
+    found = true;
+    return printFields(layout, record);
+  };
+  return layout && catalog.forEachRecord({}, printIfNamed) && (found || complain("there is no record " + name[0]));
 }
 
 bool exportRecords(const std::string& path, Arguments file) {

@@ -9,11 +9,15 @@ namespace driver {
 
 using Arguments = std::span<const std::string>;
 
+/// With "--set NAME" before the paths, by the asset handling set of that name.
 bool add(const std::string& catalog, Arguments paths);
 bool list(const std::string& catalog, Arguments words);
 /// Lists the records in the order of the field with that name.
 bool sort(const std::string& catalog, Arguments field);
 bool thumbnail(const std::string& catalog, Arguments nameAndFile);
+/// Prints each value of the record of that name: the field's name, a tab and the value, with line breaks as "\\n". Of
+/// pictures and other binary values it gives the size.
+bool fields(const std::string& catalog, Arguments name);
 bool exportRecords(const std::string& catalog, Arguments file);
 bool importRecords(const std::string& catalog, Arguments file);
 /// Appends the suffix to every record name that lacks it, and prints each name once it is saved.

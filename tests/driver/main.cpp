@@ -24,10 +24,11 @@ struct Command {
 };
 
 constexpr Command kCommands[] = {
-    {"add", "PATH...", 1, SIZE_MAX, driver::add},
+    {"add", "[--set NAME] PATH...", 1, SIZE_MAX, driver::add},
     {"list", "[WORD...]", 0, SIZE_MAX, driver::list},
     {"sort", "FIELD", 1, 1, driver::sort},
     {"thumbnail", "NAME OUT.png", 2, 2, driver::thumbnail},
+    {"fields", "NAME", 1, 1, driver::fields},
     {"export", "FILE", 1, 1, driver::exportRecords},
     {"import", "FILE", 1, 1, driver::importRecords},
     {"check", "", 0, 0, driver::check},

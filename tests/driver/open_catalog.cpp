@@ -9,6 +9,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/db_commands.h"
 #include "model/fields/layout_table.h"
+#include "model/fields/plug_in_fields.h"
 #include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 
@@ -31,7 +32,11 @@ OpenCatalog::OpenCatalog(const std::string& path, Mode mode) {
   std::error_code error;
   if (mode == kCreateIfMissing && !std::filesystem::exists(path, error)) {
     CPictaraSession* session = CPictara::peekLocalPictaraSession();
-    if (session) session->newCatalogCollection(absolutePath(path), collection_.out());
+    if (!session || !session->newCatalogCollection(absolutePath(path), collection_.out())) return;
+    if (!addPlugInFields(collection_->peekICatalog())) {
+      collection_->reset();
+      collection_ = nullptr;
+    }
   } else if (const auto database = openDatabase(path)) {
     CCatalogCollection::createFromLocalDatabase(database, collection_.out());
   }

@@ -9,6 +9,7 @@
 #include "interfaces/database/qor_db.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/fields/plug_in_fields.h"
 #include "model/session/pictara.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -64,10 +65,13 @@ CRefPtr<CCatalogCollection> askAndCreateCatalog(const CCatalog* pattern) {
   CInterfacePtr<IDatabase> database;
   if (pattern) {
     CPictara::g_pILocalDBMgrCommands->cloneCatalog(databaseOf(pattern), database.out());
-  } else {
-    CPictara::g_pILocalDBMgrCommands->newCatalog(database.out());
+    return allRecordsOf(database);
   }
-  return allRecordsOf(database);
+  CPictara::g_pILocalDBMgrCommands->newCatalog(database.out());
+  auto records = allRecordsOf(database);
+  // Without all of these fields the catalog is as good as any older one.
+  if (records) addPlugInFields(records->peekICatalog());
+  return records;
 }
 
 CXString defaultCatalogPath() { return ospGetAppDataDir() + '/' + moduleString(Text::kDefaultCatalogName) + ".kcf"; }
@@ -77,7 +81,12 @@ bool createDefaultCatalogIfMissing() {
   if (platform::exists(path.toUtf8())) return true;
   CInterfacePtr<IDatabase> database;
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
-  return SUCCEEDED(commands->newCatalogSilent({}, {}, path, database.out())) && SUCCEEDED(database->closeCatalog());
+  if (FAILED(commands->newCatalogSilent({}, {}, path, database.out()))) return false;
+  const auto records = allRecordsOf(database);
+  if (!records) return false;
+  addPlugInFields(records->peekICatalog());
+  records->reset();
+  return true;
 }
 
 CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog) {
