@@ -5,7 +5,7 @@
 #include "engine/storage/index/number_index.h"
 #include "engine/storage/master/master_table.h"
 #include "engine/storage/storage_test_support.h"
-#include "engine/storage/table_files/table_record_files.h"
+#include "engine/table_files/table_record_files.h"
 #include "fuzz/fuzz_target.h"
 #include "interfaces/values/id_list.h"
 #include "tests/support/test_runtime.h"

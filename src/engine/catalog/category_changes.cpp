@@ -6,7 +6,7 @@
 #include "base/values/pack_access.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
-#include "engine/tables/stored_lists.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/id_pair_table.h"

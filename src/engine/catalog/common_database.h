@@ -29,6 +29,10 @@
 
 class CTriggerList;
 
+namespace layout {
+struct Table;
+}
+
 /// Queries for IMasterTable to IMasterTable4 are answered by the master table itself.
 class CCommonDatabase final
     : public ComObject<IDatabase, IQorDB, IDatabasePrivate, IEnterpriseDatabase, IGroups, IPersistence, IUpdateSource,
@@ -295,6 +299,14 @@ class CCommonDatabase final
   bool repair(IProgress* progress, bool mirrorAllowed);
   bool repairLocally(const RepairSwitches& switches, IProgress* progress, bool* cancelled);
   bool repairTables(const RepairSwitches& switches, IProgress* progress, bool* cancelled);
+  /// Leaves the file as the repair found it. The catalog takes no more changes until it is opened again.
+  void giveUpRepair();
+  bool restoreDefinitions();
+  bool makeListedFiles();
+  /// The record file of a table whose definition is lost.
+  std::optional<int32_t> findUnlistedRecords(const layout::Table& table);
+  bool restoreBuiltInTable(const layout::Table& table);
+  bool createStringList(const CXString& name);
   bool loadMissingTables();
   bool checkStringListFields();
   bool rebuildFromMirror(const MirrorSettings& settings, IProgress* progress);

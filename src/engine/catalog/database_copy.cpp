@@ -220,7 +220,9 @@ HRESULT CCommonDatabase::writeMinimalBackup(IFileRef*, IProgress*) { return fail
 HRESULT CCommonDatabase::writeFullBackup(IFileRef* target, IProgress* progress) {
   if (!target) return fail(CatalogError::kNullPointer);
   return toResult(reading([&] {
-    return ProgressReport(progress).begin(CatalogText::kBackupTitle, true) && categories_.saveCache() &&
+    // The copy must not pass for a sound catalog, nor take the place of one.
+    if (damaged_) container_->handleDamage();
+    return ProgressReport(progress).begin(CatalogText::kBackupTitle, true) && (damaged_ || categories_.saveCache()) &&
            SUCCEEDED(container_->writeFullBackup(target, progress));
   }));
 }

@@ -4,41 +4,19 @@
 #include "engine/catalog/common_database.h"
 #include "engine/catalog/draft_file.h"
 #include "engine/catalog/progress_report.h"
-#include "engine/storage/master/definition_keys.h"
 #include "services/mirroring/db_mirror_manager.h"
-
-using namespace definition_key;
-
-namespace {
-
-/// Without the numbers of logical files, which mean nothing in another container.
-Pack portableDefinition(PackView stored) {
-  Pack indexes = Pack::list();
-  for (const PackItem& index : stored[kIndexes]) {
-    Pack entry = Pack::record();
-    if (!entry.putLong(kFieldID, index.value.getLong(kFieldID).value_or(0)) ||
-        !entry.putLong(kIndexKind, index.value.getLong(kIndexKind).value_or(0)) || !indexes.appendPack(entry)) {
-      return {};
-    }
-  }
-  Pack definition = Pack::copyOf(stored);
-  if (!definition.remove(kFiles) || (stored.has(kIndexes) && !definition.putPack(kIndexes, indexes))) return {};
-  return definition;
-}
-
-}  // namespace
 
 bool CCommonDatabase::rebuildFromMirror(const MirrorSettings& settings, IProgress* progress) {
   if (!CatalogMirroring::awaitEmptyQueue(settings.catalogID)) return false;
   const bool wasMirrored = isMirrored();
   mirroring_.unregister();
 
-  const DraftFile file(container_->container().path());
+  DraftFile file(container_->container().path());
   const auto rebuilt = makeObject<CCommonDatabase>();
   rebuilt->rebuildProgress_ = progress;
   const MirroringData mirror{.mirrored = true, .catalogID = settings.catalogID, .mode = settings.mode};
   const bool delivered =
-      ProgressReport(progress).begin(CatalogText::kRebuildTitle, false) &&
+      ProgressReport(progress).begin(CatalogText::kRebuildTitle, false) && file.create() &&
       rebuilt->createFile(file.path(), {.version = static_cast<uint16_t>(formatVersion_)}) &&
       CDBMirrorManager::getInstance()->restartMirroring(mirror, settings.configuration, rebuilt) &&
       (rebuilt->tables_->getTableCount() > 0 || reportError(CatalogError::kBadMirrorSettings, name()));
@@ -73,7 +51,7 @@ bool CCommonDatabase::addMirroredTable(const CXString& name, IPack* definition) 
   if (isObsoleteTable(name) || (isCategoryRelation && tables_->hasTable(name))) return true;
   const packs::LockedBytes bytes(definition);
   if (!bytes.view().isRecord()) return fail(CatalogError::kBadArgument);
-  const Pack portable = portableDefinition(bytes.view());
+  const Pack portable = storage::portableDefinition(bytes.view());
   return portable && addTable(name, portable);
 }
 

@@ -93,7 +93,11 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
       return false;
     }
     if (switches.categories && tables_->hasTable(table_name::kCategories)) {
-      if (!categories_.reloadCategories(progress)) return cancelled || isPendingError(Error::kUserCancel);
+      if (!categories_.reloadCategories(progress)) {
+        if (cancelled || isPendingError(Error::kUserCancel)) return true;
+        giveUpRepair();
+        return false;
+      }
       categoriesDamaged_ = false;
     }
     // What a local repair has changed or dropped, the mirror still has as it was.
@@ -104,17 +108,22 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
   return SUCCEEDED(announceCategoryTreeReset()) && repaired;
 }
 
+// Until the end nothing is committed, so a repair that fails leaves the catalog as it found it.
 bool CCommonDatabase::repairLocally(const RepairSwitches& switches, IProgress* progress, bool* cancelled) {
-  // Only a backup or a mirror can bring back a definition, and without that of its records a catalog is of no use.
-  const auto hasRecordTable = [&] { return !damaged_ || tables_->tableAs<ITable>(table_name::kAssetRecords); };
-  const bool repaired =
-      SUCCEEDED(container_->beginRepair()) && (!switches.file || SUCCEEDED(container_->checkAndRepair())) &&
-      (!switches.masterTable || masterTable_->records().repair()) && (!switches.miscTable || miscTable_->repair()) &&
-      loadMissingTables() && hasRecordTable() && repairTables(switches, progress, cancelled);
-  if (!repaired) markDamaged();
+  const bool repaired = SUCCEEDED(container_->commit()) && SUCCEEDED(container_->beginRepair()) &&
+                        (!switches.file || SUCCEEDED(container_->checkAndRepair())) &&
+                        (!switches.masterTable || (masterTable_->records().repair() && restoreDefinitions())) &&
+                        (!switches.miscTable || miscTable_->repair()) && loadMissingTables() &&
+                        repairTables(switches, progress, cancelled);
+  if (!repaired) giveUpRepair();
   if (!repaired || (*cancelled && damaged_)) return repaired;
   damaged_ = false;
   return SUCCEEDED(container_->endRepair()) && SUCCEEDED(container_->setSaveMode(miscTable_->getCatalogFlag()));
+}
+
+void CCommonDatabase::giveUpRepair() {
+  container_->container().rollBack();
+  markDamaged();
 }
 
 bool CCommonDatabase::loadMissingTables() {
@@ -162,7 +171,7 @@ bool CCommonDatabase::checkStringListFields() {
       }
       const bool listIsMissing = type.type == BaseType::kStringList && !type.stringListTable.isEmpty() &&
                                  !tables_->hasTable(type.stringListTable);
-      if (listIsMissing && !createTableOfKind(type.stringListTable, TableKind::kStringList)) return false;
+      if (listIsMissing && !createStringList(type.stringListTable)) return false;
       const bool kindIsWrong = (kind & index_bits::kSuffixes) != 0 && !hasListOfValues(type.type);
       if (kindIsWrong && FAILED(table->setFieldIndexKind(field, kind & ~index_bits::kSuffixes))) return false;
     }
@@ -174,6 +183,8 @@ HRESULT CCommonDatabase::compact(IProgress* progress) {
   return toResult(maintain(State::kCompacting, [&] {
     // Moving the pages of a damaged catalog could destroy what a repair would still find.
     if (damaged_) return reportError(CatalogError::kDamaged);
+    // What was reported as saved must not depend on the room that the moved data need.
+    if (FAILED(container_->commit())) return false;
     bool cancelled = false;
     const auto compactTable = [&](ITablePrivate* table) { return table->compactRecordFile(progress, &cancelled); };
     return ProgressReport(progress).begin(CatalogText::kCompactTitle, true) &&

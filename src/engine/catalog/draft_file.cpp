@@ -1,28 +1,34 @@
 #include "engine/catalog/draft_file.h"
 
 #include "engine/storage/io/guarded.h"
-#include "platform/com/guid.h"
 #include "platform/system/file_system.h"
 
 using namespace storage;
 
 DraftFile::DraftFile(const std::string& target)
     : target_(platform::realPath(target).value_or(target)),
-      path_(platform::joinPath(platform::parentPath(target_), ".incomplete-" + GUID::generate().toString())) {}
+      path_(platform::joinPath(platform::parentPath(target_),
+                               ".incomplete-" + std::string(platform::fileName(target_)))) {}
 
 DraftFile::~DraftFile() {
+  if (!created_) return;
   platform::removeFile(path_);
   platform::removeFile(JournaledFile::journalPath(path_));
 }
 
+bool DraftFile::create() {
+  created_ = SUCCEEDED(guarded([&] { posixFileSystem().createLike(path_, target_); }));
+  return created_;
+}
+
 bool DraftFile::reserveTarget() {
   return SUCCEEDED(guarded([&] {
-    if (!platform::exists(target_)) return;
-    // Opening it takes its lock, and folds in a journal that must not outlive it.
-    replaced_ = std::make_unique<JournaledFile>(posixFileSystem(), target_, OpenMode::kExisting);
-    if (!replaced_->isWritable()) throw StorageError(Fault::kReadOnly, target_);
-    posixFileSystem().createLike(path_, target_);
-  }));
+           if (!platform::exists(target_)) return;
+           // Opening it takes its lock, and folds in a journal that must not outlive it.
+           replaced_ = std::make_unique<JournaledFile>(posixFileSystem(), target_, OpenMode::kExisting);
+           if (!replaced_->isWritable()) throw StorageError(Fault::kReadOnly, target_);
+         })) &&
+         create();
 }
 
 bool DraftFile::replaceTarget() {
@@ -32,6 +38,7 @@ bool DraftFile::replaceTarget() {
     const std::string orphan = JournaledFile::journalPath(target_);
     if (platform::exists(orphan)) posixFileSystem().remove(orphan);
     posixFileSystem().rename(path_, target_);
+    created_ = false;
     replaced_.reset();
   }));
 }

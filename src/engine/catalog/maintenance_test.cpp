@@ -144,17 +144,37 @@ TEST_F(Maintenance, ASpoiledPageMapIsNoticedAndRepaired) {
   EXPECT_EQ(dumpOf(catalog.get()), original);
 }
 
-TEST_F(Maintenance, RepairFailsWhenTheDefinitionOfTheRecordsIsLost) {
-  spoil([](std::string& file) {
+TEST_F(Maintenance, AFailedRepairLeavesTheFileByteForByte) {
+  std::string damaged;
+  spoil([&](std::string& file) {
     const std::u16string_view field = u"Horizontal Pixels";
     const std::string_view stored(reinterpret_cast<const char*>(field.data()), field.size() * sizeof(char16_t));
-    for (size_t at = 0; (at = file.find(stored, at)) != std::string::npos;) file[at] = 'h';
+    file.at(file.find(stored)) = 'h';
+    damaged = file;
   });
-  for (int attempt = 0; attempt < 2; ++attempt) {
+  {
+    const ScopeGuard back([before = std::filesystem::current_path()] { std::filesystem::current_path(before); });
+    const TempFolder current;
+    current.write("NoRepairMasterTable.tmp", "");
+    std::filesystem::current_path(current.path());
     EXPECT_FAILS(catalog->repairCatalog(nullptr), TableError::kNoSuchTable);
-    catalog.reopen();
-    EXPECT_TRUE(isDamaged(catalog.get()));
   }
+  ASSERT_OK(catalog->closeCatalog());
+  EXPECT_TRUE(readTestFile(catalog.path()) == damaged);
+  catalog.reopen();
+  repair();
+  EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+TEST_F(Maintenance, ADamagedCatalogReplacesNoBackup) {
+  ASSERT_OK(catalog->backupTo(target, nullptr, nullptr));
+  const std::string backup = readTestFile(target);
+  spoil([](std::string& file) { file[20] ^= 1; });
+  EXPECT_FAILS(catalog->backupTo(target, nullptr, nullptr), CatalogError::kDamaged);
+  EXPECT_TRUE(readTestFile(target) == backup);
+  const std::string other = catalog.folder() / "Other.kcf";
+  ASSERT_OK(catalog->backupTo(other, nullptr, nullptr));
+  EXPECT_TRUE(isDamaged(openTestCatalog(other)));
 }
 
 TEST_F(Maintenance, RandomDamageIsRepaired) {
@@ -173,11 +193,9 @@ TEST_F(Maintenance, RandomDamageIsRepaired) {
     writeTestFile(target, file);
     const auto spoiled = makeObject<CCommonDatabase>();
     ASSERT_OK(spoiled->open(newFileRef(target)));
-    const HRESULT result = spoiled->repairCatalog(nullptr);
-    EXPECT_TRUE(SUCCEEDED(result) || isPendingError(TableError::kNoSuchTable));  // A lost definition stays lost.
-    uerIgnoreError();
+    EXPECT_OK(spoiled->repairCatalog(nullptr));
     ASSERT_OK(spoiled->closeCatalog());
-    EXPECT_EQ(isDamaged(openTestCatalog(target)), FAILED(result));
+    EXPECT_FALSE(isDamaged(openTestCatalog(target)));
   }
 }
 

@@ -4,26 +4,25 @@
 
 using storage::guarded;
 
-CInterfacePtr<CCommonDatabase> CCommonCollection::holdCatalog() {
-  {
-    const std::scoped_lock guard(catalogLock_);
-    if (catalog_ && catalog_->tryAddRef()) return CInterfacePtr<CCommonDatabase>::adopt(catalog_);
-  }
-  reportError(CollectionError::kClosed);
-  return nullptr;
-}
-
-bool CCommonCollection::isClosed() {
+CInterfacePtr<CCommonDatabase> CCommonCollection::findCatalog() {
   const std::scoped_lock guard(catalogLock_);
-  return catalog_ == nullptr;
+  return catalog_ && catalog_->tryAddRef() ? CInterfacePtr<CCommonDatabase>::adopt(catalog_) : nullptr;
 }
 
-HRESULT CCommonCollection::access(const std::function<void()>& work) {
-  const CInterfacePtr<CCommonDatabase> catalog = holdCatalog();
+CInterfacePtr<CCommonDatabase> CCommonCollection::holdCatalog() {
+  CInterfacePtr<CCommonDatabase> catalog = findCatalog();
+  if (!catalog) reportError(CollectionError::kClosed);
+  return catalog;
+}
+
+// The collection may close on another thread at any moment before the locks are held.
+HRESULT CCommonCollection::run(const std::function<void()>& work, bool (*whenClosed)()) {
+  const CInterfacePtr<CCommonDatabase> catalog = findCatalog();
+  if (!catalog) return toResult(whenClosed());
   std::vector<Announcement> announcements;
-  bool succeeded = catalog && catalog->reading([&] {
+  bool succeeded = catalog->reading([&] {
     const std::scoped_lock guard(lock_);
-    if (!catalog_) return reportError(CollectionError::kClosed);
+    if (!catalog_) return whenClosed();
     const bool worked = SUCCEEDED(guarded(work));
     const bool finished = SUCCEEDED(guarded([&] { finishChange(); }));
     announcements.swap(outbox_);
@@ -33,7 +32,13 @@ HRESULT CCommonCollection::access(const std::function<void()>& work) {
   return toResult(succeeded);
 }
 
-HRESULT CCommonCollection::react(const std::function<void()>& work) { return isClosed() ? S_OK : access(work); }
+HRESULT CCommonCollection::access(const std::function<void()>& work) {
+  return run(work, [] { return reportError(CollectionError::kClosed); });
+}
+
+HRESULT CCommonCollection::react(const std::function<void()>& work) {
+  return run(work, [] { return true; });
+}
 
 void CCommonCollection::announceSortField(int32_t field, bool sorted) {
   const auto event = sorted ? &INotifyCollectionSorting::fieldsSorted : &INotifyCollectionSorting::fieldsUnsorted;

@@ -120,9 +120,10 @@ class CCommonCollection
   using Registration = std::pair<CInterfacePtr<IUpdateSource>, IUnknown*>;
 
   void post(Announcement announcement) { outbox_.push_back(std::move(announcement)); }
-  /// Null, with error 8036, when the collection is closed or the catalog is going.
+  /// Null when the collection is closed or the catalog is going; `holdCatalog` then reports error 8036.
+  CInterfacePtr<CCommonDatabase> findCatalog();
   CInterfacePtr<CCommonDatabase> holdCatalog();
-  bool isClosed();
+  HRESULT run(const std::function<void()>& work, bool (*whenClosed)());
   std::vector<Registration> detach();
   bool shows(int32_t category) const;
   HRESULT create(int32_t parentID, const CXString& name, const CategoryForm& form, int32_t* id);

@@ -1,6 +1,6 @@
 #include "engine/catalog/common_database.h"
 #include "engine/query/query_test_support.h"
-#include "engine/tables/stored_lists.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/database/db_categories.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "services/permissions/permissions.h"

@@ -3,14 +3,11 @@
 #include <cstring>
 
 #include "base/error/error.h"
-#include "base/security/thread_context.h"
 #include "base/text/code_page.h"
-#include "base/time/time_value.h"
-#include "engine/storage/container/container_kind.h"
 #include "engine/storage/io/guarded.h"
-#include "engine/storage/table_files/index_files.h"
+#include "engine/table_files/index_files.h"
+#include "engine/values/record_values.h"
 #include "interfaces/database/pseudo_fields.h"
-#include "interfaces/network/user_info.h"
 
 using namespace storage;
 
@@ -20,7 +17,6 @@ namespace {
 enum class QueryError : int32_t { kValueDoesNotFitField = 8035 };
 
 constexpr int32_t kExactTimeFlag = 1;
-constexpr int32_t kFirstUTCClient = 0x700;
 constexpr uint32_t kSecondsPerDay = 86400;
 constexpr size_t kMaxNarrowTextLength = 256;
 
@@ -98,23 +94,13 @@ std::optional<Value> neededKind(const QueriedTable& table, const ValueCondition&
   }
 }
 
-/// Nothing when the current user's program is unknown.
-std::optional<bool> clientUsesUTC() {
-  CInterfacePtr<IUserInfo> user;
-  if (!uscGetCurrentUserInfo(user.out()) || !user) return true;
-  const auto client = user.as<IUserInfo5>();
-  int32_t version = 0;
-  if (!client || FAILED(client->getClientVersion(&version, nullptr))) return std::nullopt;
-  return version >= kFirstUTCClient;
-}
-
 uint32_t toStoredDate(const QueriedTable& table, uint32_t date, bool wholeDay) {
-  const std::optional<bool> clientUTC = clientUsesUTC();
-  if (!clientUTC) return date;
-  if (wholeDay && !*clientUTC) date -= date % kSecondsPerDay;
-  const bool catalogUTC = table.formatVersion >= kCurrentFormatVersion;
-  if (catalogUTC != *clientUTC) (catalogUTC ? oiuConvertDateToUTC : oiuConvertDateToLocal)(date, &date);
-  return date;
+  using namespace record_values;
+  const std::optional<Clock> client = clockOfClient();
+  if (!client) return date;
+  if (wholeDay && *client == Clock::kLocal) date -= date % kSecondsPerDay;
+  const Clock catalog = clockOfFormat(table.formatVersion);
+  return catalog == *client ? date : convertDate(date, catalog);
 }
 
 ValueCondition bindFieldType(const QueriedTable& table, const FieldCondition& item) {

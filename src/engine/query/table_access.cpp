@@ -2,7 +2,7 @@
 
 #include "base/values/value_objects.h"
 #include "engine/storage/index/id_lists.h"
-#include "engine/storage/table_files/table_record_files.h"
+#include "engine/table_files/table_record_files.h"
 
 using namespace storage;
 
@@ -31,6 +31,12 @@ CInterfacePtr<IRecord> readRecord(const QueriedTable& table, int32_t id) {
   check(file->readRecord(id, values.out()));
   CInterfacePtr<IRecord> record = newRecord();
   check(record && SUCCEEDED(record->setValuesPack(values)));
+  return record;
+}
+
+CInterfacePtr<IRecord> readRecordIfIntact(const QueriedTable& table, int32_t id) {
+  CInterfacePtr<IRecord> record;
+  guarded([&] { record = readRecord(table, id); });
   return record;
 }
 

@@ -4,7 +4,7 @@
 #include "engine/query/id_set.h"
 #include "engine/query/query_evaluation.h"
 #include "engine/storage/record_file_interface.h"
-#include "engine/storage/table_files/table_index_files.h"
+#include "engine/table_files/table_index_files.h"
 #include "interfaces/values/record.h"
 
 namespace query {
@@ -13,6 +13,8 @@ namespace query {
 CInterfacePtr<IRecordFile> recordFileOf(const QueriedTable& table);
 IDSet allRecords(const QueriedTable& table);
 CInterfacePtr<IRecord> readRecord(const QueriedTable& table, int32_t id);
+/// Null, with the error reported, when it cannot be read.
+CInterfacePtr<IRecord> readRecordIfIntact(const QueriedTable& table, int32_t id);
 bool hasValue(IRecord* record, int32_t field);
 
 /// The records with an entry in the index, or in its list of those that have a value.

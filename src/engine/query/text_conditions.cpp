@@ -3,6 +3,7 @@
 // that is quicker.
 #include <algorithm>
 
+#include "base/error/error.h"
 #include "base/text/case_folding.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
@@ -70,12 +71,18 @@ struct TextSearch {
 
   IDSet confirmed(IDSet candidates) const {
     const std::u16string upperWanted = text::upper(wanted);
+    const ErrorSilencer unreadableRecordsDoNotMatch;
     std::erase_if(candidates, [&](int32_t id) {
-      CXString stored;
-      check(readRecord(table, id)->getString(field, &stored));
-      return !matches(text::upper(stored.view()), upperWanted);
+      const std::optional<CXString> stored = storedText(id);
+      return !stored || !matches(text::upper(stored->view()), upperWanted);
     });
     return candidates;
+  }
+
+  std::optional<CXString> storedText(int32_t id) const {
+    const CInterfacePtr<IRecord> record = readRecordIfIntact(table, id);
+    CXString stored;
+    return record && SUCCEEDED(record->getString(field, &stored)) ? std::optional(stored) : std::nullopt;
   }
 
   bool matches(std::u16string_view text, std::u16string_view part) const {

@@ -39,19 +39,63 @@ TEST(Checksum, IsCrc32cHoweverTheBytesAreCut) {
   EXPECT_EQ(checksum(bytes), byteByByte);
 }
 
-TEST(Container, RefusesBadHeaders) {
-  const struct {
-    size_t offset;
-    uint8_t value;
-    int32_t error;
-  } cases[] = {{0, 'x', 8013},   {4, 10, 8012}, {4, 13, 8012}, {4, 11, 8011},    {8, 1, 8011},     {9, 0, 8011},
-               {11, 0x80, 8011}, {13, 0, 8011}, {22, 0, 8011}, {23, 0x80, 8011}, {23, 0x10, 8011}, {31, 0x7F, 8011}};
-  for (const auto& [offset, value, error] : cases) {
-    MemoryFileSystem system;
-    createSmallCatalog(system);
-    system.content(kPath)[offset] = value;
-    EXPECT_EQ(errorOf(newContainer(system)->openPath(kPath, nullptr)), error) << offset;
+/// Opens it as damaged, and finds the two pages of logical file 1 after a repair.
+void expectRepairable(MemoryFileSystem& system) {
+  bool damaged = false;
+  auto file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, &damaged), S_OK);
+  EXPECT_TRUE(damaged);
+  ASSERT_EQ(file->checkAndRepair(), S_OK);
+  ASSERT_EQ(file->endRepair(), S_OK);
+  ASSERT_EQ(file->close(false), S_OK);
+
+  file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, &(damaged = false)), S_OK);
+  EXPECT_FALSE(damaged);
+  EXPECT_EQ(firstByteOf(file->container(), 1, 0), 1);
+  EXPECT_EQ(firstByteOf(file->container(), 1, 1), 2);
+}
+
+/// As an earlier version of the program leaves it.
+void removeSafetyCopy(MemoryFileSystem& system) {
+  constexpr int32_t kSlot = 4092;
+  const auto container =
+      Container::open({.fileSystem = &system, .writesSafetyCopy = false}, ContainerKind::kCatalog, kPath);
+  {
+    const Container::Change change(*container);
+    LogicalFile(*container, kSlot).fillWithZeros(0, kPageSize * container->pagesOf(kSlot));
+    container->commit();
+    container->deleteFile(kSlot);
   }
+  container->close();
+}
+
+TEST(Container, OneBadByteInTheHeaderAreaIsMended) {
+  constexpr size_t kFirstFreeEntry = 16400, kFirstUsedEntry = kFirstFreeEntry + 6 * sizeof(uint32_t);
+  const std::pair<size_t, uint8_t> damages[] = {
+      {0, 'x'},   {4, 10},    {4, 13}, {4, 11},    {8, 1},
+      {9, 0},     {11, 0x80}, {13, 0}, {22, 0},    {23, 0x80},
+      {23, 0x10}, {28, 1},    {28, 3}, {31, 0x7F}, {kFirstUsedEntry, 200},
+      {16396, 1},
+  };
+  for (const bool hasCopy : {true, false}) {
+    for (const auto& [offset, value] : damages) {
+      SCOPED_TRACE(::testing::Message() << "offset " << offset << (hasCopy ? "" : ", without a copy"));
+      MemoryFileSystem system;
+      createSmallCatalog(system);
+      if (!hasCopy) removeSafetyCopy(system);
+      system.content(kPath)[offset] = value;
+      expectRepairable(system);
+    }
+  }
+}
+
+TEST(Container, RefusesOtherFilesAndLaterVersions) {
+  MemoryFileSystem system;
+  system.content(kPath).assign(20 * kPageSize, 'x');
+  EXPECT_EQ(errorOf(newContainer(system)->openPath(kPath, nullptr)), 8013);
+  system.content(kPath).assign(20 * kPageSize, 0);
+  EXPECT_EQ(errorOf(newContainer(system)->openPath(kPath, nullptr)), 8013);
 }
 
 TEST(Container, RepairFitsTheMapsToTheFileAndKeepsUsedPages) {
@@ -65,30 +109,33 @@ TEST(Container, RepairFitsTheMapsToTheFileAndKeepsUsedPages) {
     MemoryFileSystem system;
     createSmallCatalog(system);
     damage(system.content(kPath));
-    bool damaged = false;
-    auto file = newContainer(system);
-    ASSERT_EQ(file->openPath(kPath, &damaged), S_OK);
-    EXPECT_TRUE(damaged);
-    ASSERT_EQ(file->checkAndRepair(), S_OK);
-    ASSERT_EQ(file->endRepair(), S_OK);
-    ASSERT_EQ(file->close(false), S_OK);
-
-    file = newContainer(system);
-    ASSERT_EQ(file->openPath(kPath, &(damaged = false)), S_OK);
-    EXPECT_FALSE(damaged);
-    EXPECT_EQ(firstByteOf(file->container(), 1, 0), 1);
-    EXPECT_EQ(firstByteOf(file->container(), 1, 1), 2);
+    expectRepairable(system);
   }
 }
 
-TEST(Container, RepairKeepsThePagesBehindALostOneInPlace) {
-  constexpr size_t kFirstUsedEntry = 16400 + 6 * sizeof(uint32_t);
+TEST(Container, AJournalFitsNoOlderStateOfItsFile) {
   MemoryFileSystem system;
   createSmallCatalog(system);
-  system.content(kPath)[kFirstUsedEntry] = 200;
-  const auto container = Container::open({&system, nullptr}, ContainerKind::kCatalog, kPath);
-  container->repair();
-  EXPECT_EQ(firstByteOf(*container, 1, 0), 0);
+  const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
+  const auto setBytes = [](Container& container, uint8_t value) {
+    const Container::Change change(container);
+    for (const uint64_t page : {0, 1}) LogicalFile(container, 1).write(page * kPageSize, {&value, 1});
+  };
+  const MemoryFileSystem::Content older = system.content(kPath);
+  auto container = open();
+  setBytes(*container, 7);
+  container->close();
+  container = open();
+  const uint8_t value = 8;
+  {
+    const Container::Change change(*container);
+    LogicalFile(*container, 1).write(0, {&value, 1});
+  }
+  container->commit();
+  container.reset();  // as a crash would
+  system.content(kPath) = older;
+  container = open();
+  EXPECT_EQ(firstByteOf(*container, 1, 0), 1);
   EXPECT_EQ(firstByteOf(*container, 1, 1), 2);
 }
 
@@ -97,7 +144,7 @@ TEST(Container, JournalOfAReplacedFileIsDropped) {
   createSmallCatalog(system);
   createSmallCatalog(system, "restored.kcf");
   const auto open = [&](const char* path) {
-    return Container::open({&system, nullptr}, ContainerKind::kCatalog, path);
+    return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
   };
   auto container = open("restored.kcf");
   container->resizeFile(1, 30);
@@ -145,12 +192,12 @@ TEST(Container, HeaderAreaGrowsOverAUsedPage) {
     container->compact();
     container->close();
     container = Container::open({}, ContainerKind::kCatalog, folder / kPath);
-    EXPECT_EQ(container->fileSize(), (2 + 8) * kPageSize);
+    EXPECT_EQ(container->fileSize(), (2 + 8 + container->pagesOf(4092)) * kPageSize);
     for (uint8_t page = 0; page < 8; ++page) EXPECT_EQ(firstByteOf(*container, 1, page), page);
   }
 }
 
-TEST(Container, IsLockedWhileOpenAndBacksUpUnmarked) {
+TEST(Container, IsLockedWhileOpenAndBacksUpDamageOnlyToANewFile) {
   const TempFolder folder;
   createSmallCatalog(posixFileSystem(), folder / kPath);
   const auto file = newContainer(posixFileSystem());
@@ -159,10 +206,16 @@ TEST(Container, IsLockedWhileOpenAndBacksUpUnmarked) {
   EXPECT_EQ(errorOf(newContainer(posixFileSystem())->createPath(folder / kPath)), 2010);
   EXPECT_EQ(errorOf(file->writeFullBackup(newFileRef(CXString(folder / kPath)), nullptr)), 2010);
 
+  const auto backup = [&](const char* name) {
+    return errorOf(file->writeFullBackup(newFileRef(CXString(folder / name)), nullptr));
+  };
+  EXPECT_EQ(backup("copy.kcf"), 0);
   ASSERT_EQ(file->beginRepair(), S_OK);
-  ASSERT_EQ(file->writeFullBackup(newFileRef(CXString(folder / "copy.kcf")), nullptr), S_OK);
+  EXPECT_EQ(backup("copy.kcf"), 8003);
+  EXPECT_EQ(backup("damaged.kcf"), 0);
   ASSERT_EQ(file->close(false), S_OK);
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 2);
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 3);
+  EXPECT_TRUE(Container::open({}, ContainerKind::kCatalog, folder / "damaged.kcf")->isDamaged());
   EXPECT_TRUE(Container::open({}, ContainerKind::kCatalog, folder / kPath)->isDamaged());
   const auto copy = Container::open({}, ContainerKind::kCatalog, folder / "copy.kcf");
   EXPECT_FALSE(copy->isDamaged());

@@ -8,6 +8,7 @@
 #include "engine/storage/index/file_id_list.h"
 #include "engine/storage/io/guarded.h"
 #include "engine/storage/progress_meter.h"
+#include "engine/storage/records/page_survey.h"
 #include "interfaces/values/file_ref.h"
 #include "interfaces/values/progress.h"
 
@@ -99,7 +100,7 @@ HRESULT CPhysicalFile::create(IFileRef* file, const ContainerFormat& format) {
 HRESULT CPhysicalFile::openPath(const std::string& path, bool* damaged) {
   return guarded([&] {
     require(!container_, Fault::kBadArgument);
-    container_ = Container::open(environment_, kind_, path);
+    container_ = Container::open(environment_, kind_, path, surveyPages);
     if (container_->isDamaged()) setOptional(damaged, true);
   });
 }
@@ -267,7 +268,9 @@ HRESULT CPhysicalFile::writeFullBackup(IFileRef* target, IProgress* progress) {
     const ScopeGuard finish([&] { backupRunning_ = false; });
     if (progress) check(progress->setMaximum(static_cast<int32_t>(container().fileSize() / kPageSize)));
     ProgressMeter meter(progress);
-    check(container().backup(pathOf(target), [&] { return meter.advance(); }) || reportError(Error::kUserCancel));
+    check(container().backup(
+              pathOf(target), [&] { return meter.advance(); }, damageFound_) ||
+          reportError(Error::kUserCancel));
   });
 }
 

@@ -2,7 +2,7 @@
 #include "engine/tables/common_table.h"
 
 #include "base/system/event_log.h"
-#include "engine/tables/record_values.h"
+#include "engine/values/record_values.h"
 
 CCommonTable::CCommonTable(const TableContext& context)
     : ComDerived(context,

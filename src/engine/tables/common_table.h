@@ -5,8 +5,8 @@
 #include <mutex>
 
 #include "engine/storage/record_file_interface.h"
-#include "engine/storage/table_files/table_index_files.h"
-#include "engine/storage/table_files/table_record_files.h"
+#include "engine/table_files/table_index_files.h"
+#include "engine/table_files/table_record_files.h"
 #include "engine/tables/abstract_table.h"
 #include "interfaces/database/field_properties.h"
 #include "interfaces/database/table_notifications.h"

@@ -1,6 +1,6 @@
 #include "engine/tables/mirror_reports.h"
 
-#include "engine/tables/record_values.h"
+#include "engine/values/record_values.h"
 #include "services/mirroring/db_mirror_manager.h"
 
 bool mirrorAddition(const TableContext& table, int32_t id, IRecord* record) {

@@ -3,7 +3,7 @@
 // hold access themselves.
 #pragma once
 
-#include "engine/storage/table_files/id_pair_table_files.h"
+#include "engine/table_files/id_pair_table_files.h"
 #include "engine/tables/abstract_table.h"
 #include "interfaces/database/id_pair_table.h"
 

@@ -6,7 +6,7 @@
 #include "engine/query/query_evaluation.h"
 #include "engine/tables/common_table.h"
 #include "engine/tables/space_check.h"
-#include "engine/tables/view_keys.h"
+#include "engine/values/view_keys.h"
 #include "interfaces/database/object_permissions.h"
 #include "interfaces/database/record_triggers.h"
 #include "interfaces/database/table_browsing.h"

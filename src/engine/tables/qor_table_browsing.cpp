@@ -1,8 +1,8 @@
 // Loading and finding records.
 #include "base/values/id_list_access.h"
 #include "engine/tables/qor_table.h"
+#include "engine/tables/record_dates.h"
 #include "engine/tables/record_relations.h"
-#include "engine/tables/record_values.h"
 #include "interfaces/database/database.h"
 
 using namespace record_values;

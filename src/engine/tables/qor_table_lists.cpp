@@ -1,9 +1,9 @@
 // The triggers and the permission list of single records.
 #include "engine/tables/mirror_reports.h"
 #include "engine/tables/qor_table.h"
-#include "engine/tables/record_values.h"
-#include "engine/tables/stored_lists.h"
 #include "engine/tables/table_permissions.h"
+#include "engine/values/record_values.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/users/permission_names.h"
 #include "services/permissions/permissions.h"
 #include "services/triggers/trigger_list.h"

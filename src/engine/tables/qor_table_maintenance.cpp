@@ -4,8 +4,8 @@
 #include "engine/storage/progress_meter.h"
 #include "engine/tables/mirror_reports.h"
 #include "engine/tables/qor_table.h"
+#include "engine/tables/record_dates.h"
 #include "engine/tables/record_relations.h"
-#include "engine/tables/record_values.h"
 #include "engine/tables/table_progress.h"
 
 namespace {
@@ -25,7 +25,7 @@ void logFailedCopy(const CXString& table, int32_t id, bool endsCopy) {
 bool CQorTable::open(bool* damaged) {
   CInterfacePtr<IStringIndex> index;
   if (!CCommonTable::open(damaged) || !recordFiles_.getStringIndex(index.out())) return false;
-  viewKeys_.emplace(context(), index);
+  viewKeys_.emplace(index, context().holdsCategories());
   idleSource_ = context().catalog.asUpdateSource();
   return SUCCEEDED(idleSource_.load()->addListener(INotifyIdle::kIID, static_cast<INotifyIdle*>(this)));
 }

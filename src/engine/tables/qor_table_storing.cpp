@@ -2,8 +2,8 @@
 #include "engine/tables/mirror_reports.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/record_relations.h"
-#include "engine/tables/record_values.h"
 #include "engine/tables/table_permissions.h"
+#include "engine/values/record_values.h"
 #include "interfaces/users/permission_names.h"
 
 using record_values::packOf;

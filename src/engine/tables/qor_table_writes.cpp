@@ -1,7 +1,7 @@
 // Writes as callers see them: access, dates, the storage step, triggers and notifications.
 #include "base/values/id_list_access.h"
 #include "engine/tables/qor_table.h"
-#include "engine/tables/record_values.h"
+#include "engine/tables/record_dates.h"
 #include "engine/tables/table_progress.h"
 #include "services/triggers/trigger_manager.h"
 #include "services/utilities/identifiers.h"

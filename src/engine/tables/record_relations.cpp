@@ -2,7 +2,7 @@
 
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
-#include "engine/tables/stored_lists.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/database/id_pair_table.h"
 #include "interfaces/database/table_browsing.h"
 

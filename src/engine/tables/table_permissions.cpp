@@ -1,9 +1,9 @@
 #include "engine/tables/table_permissions.h"
 
 #include "engine/tables/current_user.h"
-#include "engine/tables/record_values.h"
-#include "engine/tables/stored_lists.h"
 #include "engine/tables/table_error.h"
+#include "engine/values/record_values.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/users/user_context.h"
 #include "services/permissions/permissions.h"

@@ -8,7 +8,7 @@
 #include "engine/storage/physical_file.h"
 #include "engine/storage/temp_file.h"
 #include "engine/tables/qor_table.h"
-#include "engine/tables/stored_lists.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/database/id_pair_table.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/values/progress.h"

@@ -41,6 +41,18 @@ BTree BTree::open(LogicalFile file) {
   return tree;
 }
 
+bool BTree::isNode(Bytes block) {
+  return load<uint32_t>(block.data()) == checksum(block.subspan(sizeof(uint32_t))) && Node::isWellFormed(block.data());
+}
+
+std::optional<BTree::Notes> BTree::notesIn(Bytes block) {
+  const uint8_t* header = Node(const_cast<uint8_t*>(block.data())).payload();
+  if (load<uint32_t>(header + kMagicAt) != kMagic || !isNode(block)) return std::nullopt;
+  Notes notes;
+  for (size_t i = 0; i < notes.size(); ++i) notes[i] = load<uint64_t>(header + kNotesAt + i * sizeof(uint64_t));
+  return notes;
+}
+
 void BTree::writeHeader() {
   const PinnedBlock block = pin(kHeaderNode, Access::kWrite);
   uint8_t* header = Node(block.data()).payload();

@@ -18,6 +18,10 @@ class BTree final : public KeySet {
   /// Replaces whatever the file holds by an empty tree.
   static BTree create(LogicalFile file);
   static BTree open(LogicalFile file);
+  /// For a search through the pages of a container: whether a block is an intact node, and what a tree's first one
+  /// notes.
+  static bool isNode(Bytes block);
+  static std::optional<Notes> notesIn(Bytes block);
 
   uint32_t count() const override { return count_; }
   Place find(Bytes key) const override;

@@ -12,21 +12,34 @@ Container::Change::Change(Container& container) : guard_(container.changeLock_) 
 
 Container::Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file)
     : fileSystem_(*environment.fileSystem),
+      writesSafetyCopy_(environment.writesSafetyCopy),
       file_(std::move(file)),
       superPage_(*file_, kind),
       cache_(environment.cache ? environment.cache : acquireGlobalCache(), *this, kind != ContainerKind::kTemporary) {}
 
-std::unique_ptr<Container> Container::open(const Environment& environment, ContainerKind kind,
-                                           const std::string& path) {
+std::unique_ptr<Container> Container::open(const Environment& environment, ContainerKind kind, const std::string& path,
+                                           const PageSurvey& survey) {
   auto file = std::make_unique<JournaledFile>(*environment.fileSystem, path, OpenMode::kExisting);
   std::unique_ptr<Container> container(new Container(environment, kind, std::move(file)));
   try {
-    container->superPage_.readHeader();
+    container->readHeader(survey);
   } catch (const StorageError& error) {
     throw StorageError(error.fault(), path, error.where());
   }
-  container->mapsSound_ = container->superPage_.checkGeometry() && container->superPage_.verifyMaps();
   return container;
+}
+
+void Container::readHeader(const PageSurvey& survey) {
+  try {
+    superPage_.readHeader();
+    mapsSound_ = superPage_.checkGeometry() && superPage_.verifyMaps();
+    if (!mapsSound_) superPage_.rescue(survey);
+  } catch (const StorageError& error) {
+    mapsSound_ = false;
+    // No other file is likely to have whole pages only, and one that has must show more signs of a container.
+    const bool isDamage = error.fault() != Fault::kReadFailed && file_->size() % kPageSize == 0;
+    if (!isDamage || !superPage_.rescue(survey)) throw;
+  }
 }
 
 std::unique_ptr<Container> Container::create(const Environment& environment, ContainerKind kind,
@@ -171,12 +184,24 @@ void Container::flushChanges() {
   cache_.flush();
 }
 
-void Container::commit() {
+void Container::commitChanges(bool closing) {
   const std::scoped_lock guard(changeLock_);
-  if (isReadOnly() || kind() == ContainerKind::kTemporary) return;
+  if (isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_) return;
   flushChanges();
   superPage_.flush();
+  if (mapsSound_ && !isAbandoned() && (closing ? file_->hasJournal() : file_->isCheckpointDue())) {
+    const std::scoped_lock mapsGuard(mapsLock_);
+    superPage_.prepareCheckpoint(writesSafetyCopy_);
+  }
   file_->commit();
+}
+
+void Container::commit() { commitChanges(false); }
+
+std::vector<uint8_t> Container::savedDefinitions() {
+  const std::scoped_lock guard(changeLock_);
+  const std::shared_lock mapsGuard(mapsLock_);
+  return superPage_.savedDefinitions();
 }
 
 void Container::commitIf(const std::function<bool()>& mayCommit, const std::function<void()>& committed) {
@@ -186,12 +211,17 @@ void Container::commitIf(const std::function<bool()>& mayCommit, const std::func
   committed();
 }
 
+void Container::rollBack() {
+  rolledBack_ = true;
+  abandon();
+}
+
 void Container::close() {
   const std::scoped_lock guard(changeLock_);
   if (closed_) return;
   std::exception_ptr failure;
   try {
-    commit();
+    commitChanges(true);
   } catch (...) {
     failure = std::current_exception();
     abandon();
@@ -223,15 +253,25 @@ void Container::repair() {
   mapsSound_ = true;
 }
 
-void Container::compact() {
-  const Change change(*this);
-  requireSoundMaps();
-  const std::scoped_lock guard(mapsLock_);
-  superPage_.compact();
+void Container::commitPortion(uint64_t nextBytes) {
+  commit();
+  // Moved data lie in the journal until the next checkpoint, and a frame is a little larger than its block.
+  if (freeBytesOnVolume() < 2 * nextBytes) throw StorageError(Fault::kDiskFull, path());
 }
 
-bool Container::copyPagesTo(File& target, const BackupProgress& progress) {
-  superPage_.backupTo(target);
+void Container::compact() {
+  constexpr uint32_t kPortion = 512;
+  const Change change(*this);
+  requireSoundMaps();
+  for (bool finished = false; !finished;) {
+    commitPortion(std::min<uint64_t>(freeBytes(), uint64_t{kPortion} * kPageSize));
+    const std::scoped_lock guard(mapsLock_);
+    finished = superPage_.compact(kPortion);
+  }
+}
+
+bool Container::copyPagesTo(File& target, const BackupProgress& progress, bool damaged) {
+  superPage_.backupTo(target, damaged);
   std::vector<uint8_t> buffer(kPageSize);
   for (uint32_t page = superPage_.headerPages(); page < superPage_.pageCount(); ++page) {
     file_->read(uint64_t{page} * kPageSize, buffer);
@@ -242,9 +282,11 @@ bool Container::copyPagesTo(File& target, const BackupProgress& progress) {
   return true;
 }
 
-bool Container::backup(const std::string& target, const BackupProgress& progress) {
+bool Container::backup(const std::string& target, const BackupProgress& progress, bool damaged) {
   const std::scoped_lock guard(changeLock_);
   requireSoundMaps();
+  damaged = damaged || isDamaged();
+  if (damaged && fileSystem_.exists(target)) throw StorageError(Fault::kDamaged, target);
   flushChanges();
   // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
   std::optional<JournaledFile> replaced;
@@ -254,7 +296,7 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
   const std::string draftPath = target + "-incomplete";
   const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, path());
   try {
-    if (copyPagesTo(*draft, progress)) {
+    if (copyPagesTo(*draft, progress, damaged)) {
       const std::string orphan = JournaledFile::journalPath(target);
       if (fileSystem_.exists(orphan)) fileSystem_.remove(orphan);
       fileSystem_.rename(draftPath, target);

@@ -17,7 +17,8 @@ namespace storage {
 /// What a container runs on. Tests pass their own.
 struct Environment {
   FileSystem* fileSystem = &posixFileSystem();
-  std::shared_ptr<CGlobalCache> cache;  ///< Null for the shared one.
+  std::shared_ptr<CGlobalCache> cache = {};  ///< Null for the shared one.
+  bool writesSafetyCopy = true;              ///< False for containers as earlier versions wrote them.
 };
 
 class Container final : private BlockStore {
@@ -34,14 +35,17 @@ class Container final : private BlockStore {
   /// Called for each page copied; false stops the backup.
   using BackupProgress = std::function<bool()>;
 
-  /// A container whose maps do not fit the file still opens, as damaged, and takes no new pages before repair().
-  static std::unique_ptr<Container> open(const Environment& environment, ContainerKind kind, const std::string& path);
+  /// A container whose header area is damaged still opens if that can be mended, and takes no new pages before
+  /// repair(). `survey` helps where neither the area nor its copy tells enough.
+  static std::unique_ptr<Container> open(const Environment& environment, ContainerKind kind, const std::string& path,
+                                         const PageSurvey& survey = {});
   static std::unique_ptr<Container> create(const Environment& environment, ContainerKind kind, const std::string& path,
                                            const ContainerFormat& format = {});
   /// `pattern` is a path that ends in "XXXXXX".
   static std::unique_ptr<Container> createTemporary(const Environment& environment, std::string pattern);
 
   const std::string& path() const { return file_->path(); }
+  const CSuperPage& superPage() const { return superPage_; }
   ContainerKind kind() const { return superPage_.kind(); }
   uint16_t version() const { return superPage_.version(); }
   uint16_t minorVersion() const { return superPage_.minorVersion(); }
@@ -80,25 +84,36 @@ class Container final : private BlockStore {
   /// Gives up the uncommitted changes and refuses new ones: for a step that was broken off half way.
   void abandon() { file_->abandon(); }
   bool isAbandoned() const { return file_->isAbandoned(); }
+  /// The same, for a step whose failure has been reported: close() then succeeds, and leaves the last committed state.
+  void rollBack();
   /// Commits and closes. Every later use fails. A container that is destroyed unclosed is left as by a crash.
   void close();
 
   void markNeedsRepair(bool needed);
   void repair();
+  /// The second copy of the file of the table definitions; empty when there is none.
+  std::vector<uint8_t> savedDefinitions();
+  /// Commits, and then moves the pages in portions that fit the free space of the volume. Each is committed.
   void compact();
-  /// Replaces `target` by a complete copy; false when stopped. Changes wait meanwhile.
-  bool backup(const std::string& target, const BackupProgress& progress);
+  /// Commits what a long change has done so far. Error 2017 when the volume may lack room for `nextBytes` more.
+  void commitPortion(uint64_t nextBytes);
+  /// Replaces `target` by a complete copy; false when stopped. Changes wait meanwhile. The copy of a damaged
+  /// container is marked for repair, and never replaces a file.
+  bool backup(const std::string& target, const BackupProgress& progress, bool damaged = false);
 
  private:
   Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
   void requireSoundMaps() const;
+  void readHeader(const PageSurvey& survey);
   void flushChanges();
+  void commitChanges(bool closing);
   uint64_t offsetOf(uint64_t key) const;
   void loadBlock(uint64_t key, MutableBytes bytes) override;
   void saveBlock(uint64_t key, Bytes bytes) override;
-  bool copyPagesTo(File& target, const BackupProgress& progress);
+  bool copyPagesTo(File& target, const BackupProgress& progress, bool damaged);
 
   FileSystem& fileSystem_;
+  const bool writesSafetyCopy_;
   const std::unique_ptr<JournaledFile> file_;
   std::recursive_mutex changeLock_;
   std::map<int32_t, std::function<void()>> deferred_;  ///< By logical file; guarded by the change lock.
@@ -106,6 +121,7 @@ class Container final : private BlockStore {
   CSuperPage superPage_;
   std::atomic<bool> mapsSound_ = true;
   std::atomic<bool> closed_ = false;
+  std::atomic<bool> rolledBack_ = false;
   CFileCache cache_;  ///< Last, so that no block is evicted into a container that is half gone.
 };
 

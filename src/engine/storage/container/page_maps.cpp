@@ -15,6 +15,7 @@ constexpr size_t kWideEntriesAt = kWideChecksumAt + sizeof(uint32_t);
 constexpr int32_t kNarrowSlots = 4090;
 constexpr size_t kNarrowHighBitsAt = 16384;
 constexpr size_t kNarrowEntriesAt = kPageSize;
+constexpr uint32_t kNarrowHeaderPages = 9;
 constexpr uint32_t kNarrowHighBit = 0x10000;
 
 uint8_t highBitMask(size_t index) { return static_cast<uint8_t>(0x80 >> (index % 8)); }
@@ -47,12 +48,38 @@ uint64_t CPageMaps::wideAreaSize(uint64_t entries) { return kWideEntriesAt + ent
 
 int32_t CPageMaps::slotCapacity(Format format) { return format.wideEntries ? kWideSlots : kNarrowSlots; }
 
+uint32_t CPageMaps::headerPagesFor(uint64_t pageCount, Format format) {
+  if (!format.wideEntries) return kNarrowHeaderPages;
+  uint64_t pages = 1;
+  while (pages < pageCount && wideAreaSize(pageCount - pages) > pages * kPageSize) ++pages;
+  return static_cast<uint32_t>(pages);
+}
+
+size_t CPageMaps::lengthAt(int32_t slot) { return kDirectoryAt + slot * sizeof(int32_t); }
+
+int32_t CPageMaps::countFiles(Bytes area, Format format) {
+  int32_t count = 0;
+  for (int32_t slot = 0; slot < slotCapacity(format); ++slot) {
+    if (storage::load<int32_t>(&area[lengthAt(slot)], format.order) != kVacant) ++count;
+  }
+  return count;
+}
+
+uint32_t CPageMaps::checksumIn(Bytes area, Format format) {
+  return storage::load<uint32_t>(&area[kWideChecksumAt], format.order);
+}
+
+bool CPageMaps::isIntact(Bytes area, Format format, size_t entries) {
+  return !format.wideEntries ||
+         (entries <= entryCapacity(area, format) && checksumIn(area, format) == wideChecksum(area, entries));
+}
+
 bool CPageMaps::load(Bytes area, Format format, int32_t fileCount) {
   clear();
   size_t entries = 0;
   for (int32_t slot = 0, used = 0; used < fileCount; ++slot) {
     require(slot < slotCapacity(format), Fault::kBadContainer);
-    const auto pages = storage::load<int32_t>(&area[kDirectoryAt + slot * sizeof(int32_t)], format.order);
+    const auto pages = storage::load<int32_t>(&area[lengthAt(slot)], format.order);
     std::optional<CLFileMap>& file = slots_.emplace_back();
     if (pages == kVacant) continue;
     require(pages >= 0 && entries + pages <= entryCapacity(area, format), Fault::kBadContainer);
@@ -60,15 +87,14 @@ bool CPageMaps::load(Bytes area, Format format, int32_t fileCount) {
     ++used;
   }
   require(length(kFreeList) != kVacant, Fault::kBadContainer);
-  return !format.wideEntries ||
-         storage::load<uint32_t>(&area[kWideChecksumAt], format.order) == wideChecksum(area, entries);
+  return isIntact(area, format, entries);
 }
 
 void CPageMaps::write(MutableBytes area, Format format) const {
   require(totalEntries() <= entryCapacity(area, format), Fault::kBadContainer);
   size_t entries = 0;
   for (int32_t slot = 0; slot < slotCapacity(format); ++slot) {
-    store(&area[kDirectoryAt + slot * sizeof(int32_t)], length(slot), format.order);
+    store(&area[lengthAt(slot)], length(slot), format.order);
     if (length(slot) == kVacant) continue;
     for (const uint32_t page : map(slot)) writeEntry(area, format, entries++, page);
   }
@@ -86,6 +112,11 @@ int32_t CPageMaps::createFile() {
   if (slot == slotCount()) slots_.emplace_back();
   slots_[slot].emplace();
   return slot;
+}
+
+void CPageMaps::createFileAt(int32_t slot) {
+  if (slot >= slotCount()) slots_.resize(slot + 1);
+  slots_[slot].emplace();
 }
 
 void CPageMaps::deleteFile(int32_t slot) {
@@ -108,6 +139,10 @@ std::optional<CPageMaps::Place> CPageMaps::findPage(uint32_t page) const {
     if (found != map(slot).end()) return Place{slot, static_cast<size_t>(found - map(slot).begin())};
   }
   return std::nullopt;
+}
+
+int32_t CPageMaps::fileCount() const {
+  return static_cast<int32_t>(std::ranges::count_if(slots_, [](const auto& file) { return file.has_value(); }));
 }
 
 uint64_t CPageMaps::totalEntries() const {

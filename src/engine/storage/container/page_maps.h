@@ -27,6 +27,17 @@ class CPageMaps {
   /// Bytes of header area that `entries` wide map entries need.
   static uint64_t wideAreaSize(uint64_t entries);
   static int32_t slotCapacity(Format format);
+  /// The least pages of header area for a container of that size.
+  static uint32_t headerPagesFor(uint64_t pageCount, Format format);
+
+  /// The number of logical files that the directory in a header area names.
+  static int32_t countFiles(storage::Bytes area, Format format);
+  /// Whether a header area with so many entries passes its checksum; always true in the older form, which has none.
+  static bool isIntact(storage::Bytes area, Format format, size_t entries);
+  /// As stored; for the newer form only.
+  static uint32_t checksumIn(storage::Bytes area, Format format);
+  /// Where the directory has the length of a logical file.
+  static size_t lengthAt(int32_t slot);
 
   /// Reads the maps from the header area. False when they fail their checksum; throws when they cannot be followed.
   bool load(storage::Bytes area, Format format, int32_t fileCount);
@@ -43,6 +54,8 @@ class CPageMaps {
 
   /// Takes the lowest vacant slot.
   int32_t createFile();
+  /// The slot must be vacant.
+  void createFileAt(int32_t slot);
   void deleteFile(int32_t slot);
   void appendPage(int32_t slot, uint32_t page) { map(slot).push_back(page); }
   void removeEntry(size_t position, int32_t slot);
@@ -50,6 +63,8 @@ class CPageMaps {
   void movePage(int32_t from, int32_t to);
   std::optional<Place> findPage(uint32_t page) const;
   uint64_t totalEntries() const;
+  /// The slots in use, with the free list.
+  int32_t fileCount() const;
   /// Whether every data page is listed exactly once, and no other page is.
   bool verify(uint32_t headerPages, uint32_t pageCount) const;
 

@@ -10,7 +10,7 @@ using namespace storage;
 namespace {
 
 constexpr size_t kTypeAt = 0, kVersionAt = 4, kMinorVersionAt = 6, kAreaSizeAt = 8, kPageSizeAt = 12;
-constexpr size_t kPageCountAt = 16, kFlagsAt = 20, kReservedAt = 21, kFileCountAt = 22;
+constexpr size_t kPageCountAt = 16, kFlagsAt = 20, kCheckpointsAt = 21, kFileCountAt = 22;
 constexpr size_t kHeaderSize = 24;
 
 constexpr uint8_t kNeedsRepair = 1;
@@ -44,7 +44,7 @@ void CSuperPage::readHeader() {
   headerPages_ = areaSize / kPageSize;
   pageCount_ = load<uint32_t>(&header[kPageCountAt], order_);
   flags_ = header[kFlagsAt];
-  reserved_ = header[kReservedAt];
+  checkpoints_ = header[kCheckpointsAt];
   fileCount_ = load<int16_t>(&header[kFileCountAt], order_);
 
   // The area may be larger than its maps need, since it never shrinks, but not larger than any maps could need.
@@ -58,6 +58,42 @@ void CSuperPage::readHeader() {
   written_.resize(areaSize);
   file_.read(0, written_);
   mapsIntact_ = maps_.load(written_, mapFormat(), fileCount_);
+  hasSafetyCopy_ = findSafetyCopySlot();
+}
+
+bool CSuperPage::rescue(const PageSurvey& survey) {
+  std::array<uint8_t, kHeaderSize> header;
+  file_.read(0, header);
+  for (const ContainerKind other : {ContainerKind::kCatalog, ContainerKind::kBackup, ContainerKind::kTemporary}) {
+    const auto hasTypeOf = [&](std::endian order) {
+      return load<uint32_t>(&header[kTypeAt], order) == typeCodeOf(other);
+    };
+    if (other != kind_ && (hasTypeOf(std::endian::native) || hasTypeOf(kForeignOrder))) return false;
+  }
+  std::optional<RescuedHeader> rescued = rescueHeader(file_, survey);
+  if (!rescued) return false;
+
+  order_ = rescued->format.order;
+  const uint16_t version = rescued->format.wideEntries       ? kCurrentFormatVersion
+                           : kind_ == ContainerKind::kBackup ? kBackupFormatVersion
+                                                             : kOldFormatVersion;
+  const auto statedVersion = load<uint16_t>(&header[kVersionAt], order_);
+  // The copy of a catalog from a later version of the program says the same.
+  if (statedVersion > kCurrentFormatVersion) {
+    const std::optional<SafetyCopy> copy = SafetyCopy::find(file_);
+    if (copy && load<uint16_t>(&copy->headerArea[kVersionAt], order_) == statedVersion) return false;
+  }
+  version_ = version;
+  minorVersion_ = statedVersion == version ? load<uint16_t>(&header[kMinorVersionAt], order_) : 0;
+  headerPages_ = rescued->headerPages;
+  maps_ = std::move(rescued->maps);
+  pageCount_ = headerPages_ + static_cast<uint32_t>(maps_.totalEntries());
+  fileCount_ = static_cast<int16_t>(maps_.fileCount());
+  written_.resize(bytesOf(headerPages_));
+  file_.read(0, written_);
+  mapsIntact_ = false;
+  hasSafetyCopy_ = findSafetyCopySlot();
+  return true;
 }
 
 void CSuperPage::checkVersion() const {
@@ -96,7 +132,7 @@ std::vector<uint8_t> CSuperPage::encodeHeaderArea() const {
   store(&area[kPageSizeAt], kPageSize, order_);
   store(&area[kPageCountAt], pageCount_, order_);
   area[kFlagsAt] = flags_;
-  area[kReservedAt] = reserved_;
+  area[kCheckpointsAt] = checkpoints_;
   store(&area[kFileCountAt], fileCount_, order_);
   maps_.write(area, mapFormat());
   return area;
@@ -114,6 +150,72 @@ void CSuperPage::writeHeaderArea() {
   dirty_ = false;
 }
 
+std::vector<uint8_t> CSuperPage::readFile(int32_t file) const {
+  std::vector<uint8_t> content;
+  if (maps_.length(file) == CPageMaps::kVacant) return content;
+  content.resize(bytesOf(maps_.length(file)));
+  MutableBytes rest = content;
+  for (const uint32_t page : maps_.map(file)) {
+    file_.read(bytesOf(page), rest.first(kPageSize));
+    rest = rest.subspan(kPageSize);
+  }
+  return content;
+}
+
+bool CSuperPage::findSafetyCopySlot() const {
+  if (maps_.length(safetyCopySlot()) == CPageMaps::kVacant) return false;
+  return std::ranges::any_of(maps_.map(safetyCopySlot()), [&](uint32_t page) {
+    std::array<uint8_t, kHeaderSize> head;
+    file_.read(bytesOf(page), head);
+    return SafetyCopy::isPageOfOne(head);
+  });
+}
+
+std::vector<uint8_t> CSuperPage::savedDefinitions() const {
+  std::optional<SafetyCopy> copy;
+  if (hasSafetyCopy_) copy = SafetyCopy::decode(readFile(safetyCopySlot()));
+  if (!copy) copy = SafetyCopy::find(file_);
+  return copy ? std::move(copy->definitions) : std::vector<uint8_t>();
+}
+
+void CSuperPage::prepareCheckpoint(bool updatesCopy) {
+  ++checkpoints_;
+  dirty_ = true;
+  try {
+    if (updatesCopy) updateSafetyCopy();
+  } catch (const StorageError& error) {
+    if (error.fault() != Fault::kDiskFull) throw;  // that must not keep the changes themselves from being saved
+  }
+  flush();
+}
+
+void CSuperPage::updateSafetyCopy() {
+  const int32_t slot = safetyCopySlot();
+  if (maps_.length(slot) != CPageMaps::kVacant && !hasSafetyCopy_) return;  // every slot is taken
+  const std::optional<SafetyCopy> old = SafetyCopy::decode(readFile(slot));
+  // The definitions of a damaged container may lack what the copy still has.
+  if (needsRepair() && !old) return;
+  SafetyCopy copy{old ? old->generation + 1 : 1, {}, needsRepair() ? old->definitions : readFile(kDefinitionsFile)};
+  while (!copy.definitions.empty() && copy.definitions.back() == 0) copy.definitions.pop_back();
+
+  if (!hasSafetyCopy_) {
+    maps_.createFileAt(slot);
+    ++fileCount_;
+    hasSafetyCopy_ = dirty_ = true;
+  }
+  // Growing can make the header area longer.
+  for (copy.headerArea = encodeHeaderArea(); static_cast<uint32_t>(maps_.length(slot)) < copy.pagesNeeded();
+       copy.headerArea = encodeHeaderArea()) {
+    setLogicalFileSize(slot, static_cast<int32_t>(copy.pagesNeeded()));
+  }
+  copy.headerArea[kFlagsAt] = copy.headerArea[kCheckpointsAt] = 0;
+  if (old && old->hasContentOf(copy)) return;
+  const std::vector<uint8_t> pages = copy.encode(maps_.length(slot));
+  for (size_t index = 0; index < maps_.map(slot).size(); ++index) {
+    file_.write(bytesOf(maps_.map(slot)[index]), Bytes(pages).subspan(bytesOf(index), kPageSize));
+  }
+}
+
 int32_t CSuperPage::newLogicalFile() {
   require(fileCount_ < CPageMaps::slotCapacity(mapFormat()), Fault::kTooManyLogicalFiles);
   const int32_t file = maps_.createFile();
@@ -124,6 +226,7 @@ int32_t CSuperPage::newLogicalFile() {
 
 void CSuperPage::deleteLogicalFile(int32_t file) {
   setLogicalFileSize(file, 0);
+  if (file == safetyCopySlot()) hasSafetyCopy_ = false;
   maps_.deleteFile(file);
   --fileCount_;
   dirty_ = true;
@@ -265,8 +368,8 @@ void CSuperPage::replaceLostPages() {
   }
 }
 
-void CSuperPage::compact() {
-  if (freePages() == 0) return;
+bool CSuperPage::compact(uint32_t mostMoves) {
+  if (freePages() == 0) return true;
   CLFileMap& free = maps_.map(kFreeList);
   std::ranges::sort(free);
   const uint32_t newCount = pageCount_ - static_cast<uint32_t>(free.size());
@@ -277,6 +380,7 @@ void CSuperPage::compact() {
     if (maps_.length(file) == CPageMaps::kVacant) continue;
     for (uint32_t& page : maps_.map(file)) {
       if (page < newCount) continue;
+      if (mostMoves-- == 0) return false;
       copyPage(page, *hole);
       std::swap(page, *hole++);
     }
@@ -284,11 +388,12 @@ void CSuperPage::compact() {
   file_.resize(bytesOf(newCount));
   free.clear();
   pageCount_ = newCount;
+  return true;
 }
 
-void CSuperPage::backupTo(File& target) const {
+void CSuperPage::backupTo(File& target, bool damaged) const {
   std::vector<uint8_t> area = encodeHeaderArea();
-  area[kFlagsAt] &= ~kNeedsRepair;
+  area[kFlagsAt] = damaged ? area[kFlagsAt] | kNeedsRepair : area[kFlagsAt] & ~kNeedsRepair;
   target.resize(bytesOf(pageCount_));
   target.write(0, area);
 }

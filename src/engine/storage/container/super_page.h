@@ -4,11 +4,14 @@
 #pragma once
 
 #include "engine/storage/container/container_kind.h"
-#include "engine/storage/container/page_maps.h"
-#include "engine/storage/io/journaled_file.h"
+#include "engine/storage/container/header_rescue.h"
+#include "engine/storage/container/safety_copy.h"
 
 class CSuperPage {
  public:
+  /// The file of the table definitions, of which the container keeps a second copy.
+  static constexpr int32_t kDefinitionsFile = 1;
+
   struct Reservation {
     bool used = false;
     bool created = false;
@@ -18,6 +21,9 @@ class CSuperPage {
 
   /// Reads and checks the header and loads the page maps.
   void readHeader();
+  /// For a header area that cannot be read or fails its checks: finds out what it said. False when the file tells
+  /// nothing, which leaves the maps as they were read.
+  bool rescue(const storage::PageSurvey& survey);
   /// Whether the header's page count is the length of the file.
   bool checkGeometry() const;
   /// Whether the maps passed their checksum and list every data page once.
@@ -26,6 +32,11 @@ class CSuperPage {
   void writeInitial();
   /// Writes those blocks of the header area that have changed. A temporary container writes nothing.
   void flush();
+  /// To be called before each commit that is followed by a checkpoint: brings the second copy up to date, and changes
+  /// the first sector, so that no journal fits an older state of the file.
+  void prepareCheckpoint(bool updatesCopy);
+  /// The second copy of the definitions, whether or not the maps still lead to it.
+  std::vector<uint8_t> savedDefinitions() const;
 
   int32_t newLogicalFile();
   void deleteLogicalFile(int32_t file);
@@ -41,10 +52,12 @@ class CSuperPage {
   /// Makes the maps and the page count agree with the file. A logical file wins a page against the free list,
   /// and gets a blank page for one that it has lost.
   void repair();
-  /// Moves pages down into the holes and cuts the free pages off.
-  void compact();
-  /// Copies the header area, never marked for repair, to the start of `target` and gives that the container's size.
-  void backupTo(storage::File& target) const;
+  /// Moves up to so many pages down into the holes, and when no more are left to move cuts the free pages off. Whether
+  /// it has finished.
+  bool compact(uint32_t mostMoves);
+  /// Copies the header area to the start of `target`, marked for repair if `damaged`, and gives that the container's
+  /// size.
+  void backupTo(storage::File& target, bool damaged) const;
   void markNeedsRepair(bool needed = true);
 
   bool needsRepair() const;
@@ -54,7 +67,8 @@ class CSuperPage {
   std::endian byteOrder() const { return order_; }
   uint32_t headerPages() const { return headerPages_; }
   uint32_t pageCount() const { return pageCount_; }
-  int32_t logicalFileCount() const { return fileCount_; }
+  /// Without the second copy.
+  int32_t logicalFileCount() const { return fileCount_ - (hasSafetyCopy_ ? 1 : 0); }
   int32_t freePages() const { return maps_.length(CPageMaps::kFreeList); }
   bool isHeaderPage(uint32_t page) const { return page < headerPages_; }
   const CPageMaps& maps() const { return maps_; }
@@ -68,6 +82,10 @@ class CSuperPage {
   uint32_t headerPagesFor(uint64_t entries) const;
   void takeNextPageForHeader();
   void replaceLostPages();
+  int32_t safetyCopySlot() const { return CPageMaps::slotCapacity(mapFormat()) - 1; }
+  bool findSafetyCopySlot() const;
+  void updateSafetyCopy();
+  std::vector<uint8_t> readFile(int32_t file) const;
   void copyPage(uint32_t from, uint32_t to);
   void clearPage(uint32_t page);
 
@@ -79,10 +97,11 @@ class CSuperPage {
   uint32_t headerPages_ = 0;
   uint32_t pageCount_ = 0;
   uint8_t flags_ = 0;
-  uint8_t reserved_ = 0;
+  uint8_t checkpoints_ = 0;  ///< Modulo 256.
   int16_t fileCount_ = 0;
   CPageMaps maps_;
   bool mapsIntact_ = true;
+  bool hasSafetyCopy_ = false;
   bool dirty_ = false;
   std::vector<uint8_t> written_;  ///< The header area as the file has it.
   std::vector<bool> blank_;       ///< By page: known to hold only zeros.

@@ -24,7 +24,8 @@ constexpr size_t kCommitSize = 20;
 /// A larger file is cut back at a restart; a smaller one is reused, since overwriting syncs faster than growing.
 constexpr uint64_t kKeptLength = uint64_t{64} << 20;
 
-/// Tells containers apart by their first sector, which holds the page count and the lengths of the logical files.
+/// Tells containers apart, and the states of one container, by the first sector: it holds the page count, the lengths
+/// of the logical files and a counter of checkpoints.
 uint32_t fingerprintOf(File& container) {
   std::array<uint8_t, kSectorSize> sector;
   container.read(0, sector);
@@ -128,6 +129,8 @@ void Journal::write(uint32_t block, Bytes bytes) {
   positions_[block] = position;
   end_ += kFrameSize;
 }
+
+uint64_t Journal::lengthAfterCommit() const { return end_ + kCommitSize; }
 
 void Journal::appendCommit(uint64_t containerSize) {
   std::array<uint8_t, kCommitSize> mark;

@@ -21,6 +21,7 @@ class Journal {
   /// The container's size at the last commit.
   uint64_t containerSize() const { return containerSize_; }
   uint64_t length() const { return end_; }
+  uint64_t lengthAfterCommit() const;
 
   /// Reads part of the newest copy of a block; false when the journal has none.
   bool read(uint32_t block, uint32_t offset, MutableBytes bytes) const;

@@ -3,6 +3,7 @@
 #include <array>
 #include <mutex>
 
+#include "base/util/scope_guard.h"
 #include "engine/storage/io/storage_error.h"
 
 namespace storage {
@@ -106,9 +107,19 @@ void JournaledFile::abandonOnFailure(Step step) {
   try {
     step();
   } catch (...) {
-    abandoned_ = true;
+    abandoned_ = syncFailed_ = true;
     throw;
   }
+}
+
+bool JournaledFile::hasJournal() const {
+  const std::shared_lock guard(lock_);
+  return journal_ != nullptr;
+}
+
+bool JournaledFile::isCheckpointDue() const {
+  const std::shared_lock guard(lock_);
+  return journal_ && (journal_->lengthAfterCommit() > kCheckpointLength || size_ < sizeOnDisk_);
 }
 
 void JournaledFile::commit() {
@@ -132,11 +143,21 @@ void JournaledFile::checkpoint() {
 
 void JournaledFile::close() {
   const std::scoped_lock guard(lock_);
-  const std::unique_ptr<File> file = std::move(file_);
-  const std::unique_ptr<Journal> journal = std::move(journal_);
-  if (!journal || !writable_ || changed_ || abandoned_) return;
-  journal->copyInto(*file);
-  system_.remove(journalPath_);
+  const ScopeGuard release([&] {
+    journal_.reset();
+    file_.reset();
+  });
+  if (!journal_ || !writable_ || syncFailed_) return;
+  if (!changed_ && !abandoned_) {
+    journal_->copyInto(*file_);
+    return system_.remove(journalPath_);
+  }
+  journal_.reset();
+  try {
+    recover();
+  } catch (const StorageError&) {
+    // The journal is still there for the next opening.
+  }
 }
 
 }  // namespace storage

@@ -28,13 +28,17 @@ class JournaledFile {
   /// New space reads as zeros.
   void resize(uint64_t size);
 
+  /// Whether anything was changed since the last opening.
+  bool hasJournal() const;
+  /// Whether the next commit, with what has been written so far, will be followed by a checkpoint.
+  bool isCheckpointDue() const;
   /// Durable when it returns. It may be tried again after a failed write, but not after a failed sync.
   void commit();
   /// Refuses every later change, so that the next opener finds the last committed state.
   void abandon() { abandoned_ = true; }
   bool isAbandoned() const { return abandoned_; }
-  /// Leaves the file complete by itself and removes the journal. With uncommitted changes the journal stays instead,
-  /// as after a crash.
+  /// Leaves the file complete by itself, in its last committed state, and removes the journal. Where that fails the
+  /// journal stays, as after a crash.
   void close();
 
  private:
@@ -60,6 +64,7 @@ class JournaledFile {
   bool changed_ = false;
   bool wroteInPlace_ = false;
   std::atomic<bool> abandoned_ = false;
+  bool syncFailed_ = false;
 };
 
 }  // namespace storage

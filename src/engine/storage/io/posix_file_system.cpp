@@ -80,6 +80,14 @@ class PosixFile final : public File {
     checked(Fault::kFileInUse, path_, [&] { return ::flock(descriptor_, kind | LOCK_NB); });
   }
 
+  /// Whether the path still names this file.
+  bool isStillInPlace() const {
+    struct stat own {};
+    struct stat named {};
+    return ::fstat(descriptor_, &own) == 0 && ::stat(path_.c_str(), &named) == 0 && own.st_dev == named.st_dev &&
+           own.st_ino == named.st_ino;
+  }
+
   bool isWritable() const override { return use_ != Use::kRead; }
 
   uint64_t size() override {
@@ -141,7 +149,20 @@ class PosixFileSystem final : public FileSystem {
     return openWith(path, OpenMode::kCreate, known ? (status.st_mode & kNewFileMode) | S_IWUSR : kNewFileMode);
   }
 
+  // Until the lock is held another process may replace the file, and a lock on the old one would keep nobody out.
   static std::unique_ptr<File> openWith(const std::string& path, OpenMode mode, mode_t permissions) {
+    for (;;) {
+      std::unique_ptr<PosixFile> file = openAndLock(path, mode, permissions);
+      if (!file->isStillInPlace()) continue;
+      if (mode == OpenMode::kCreate) {
+        file->resize(0);  // only now that the lock shows that nobody has it open
+        syncFolderOf(path);
+      }
+      return file;
+    }
+  }
+
+  static std::unique_ptr<PosixFile> openAndLock(const std::string& path, OpenMode mode, mode_t permissions) {
     const bool create = mode == OpenMode::kCreate;
     // Writing needs the folder too: the journal lies beside the file.
     const bool writable = create || (mayWrite(path) && mayWrite(folderOf(path)));
@@ -150,10 +171,6 @@ class PosixFileSystem final : public FileSystem {
     auto file =
         std::make_unique<PosixFile>(descriptor, path, writable ? PosixFile::Use::kWrite : PosixFile::Use::kRead);
     file->lock();
-    if (create) {
-      file->resize(0);  // only now that the lock shows that nobody has it open
-      syncFolderOf(path);
-    }
     return file;
   }
 

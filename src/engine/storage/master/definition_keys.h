@@ -8,6 +8,8 @@ namespace definition_key {
 inline constexpr FourCC kRecordName = "RcNm"_fcc;
 inline constexpr FourCC kTableKind = "TbTp"_fcc;
 inline constexpr FourCC kFiles = "RcFl"_fcc;
+/// In the list of files: the table's record file.
+inline constexpr FourCC kRecordFile = "StdR"_fcc;
 inline constexpr FourCC kRecordRecovery = "RRcv"_fcc;
 inline constexpr FourCC kTableProperties = "GPro"_fcc;
 inline constexpr FourCC kStringList = "StrL"_fcc;

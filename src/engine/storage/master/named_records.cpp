@@ -1,6 +1,7 @@
 #include "engine/storage/master/named_records.h"
 
 #include "base/error/error.h"
+#include "base/util/scope_guard.h"
 #include "engine/storage/master/definition_keys.h"
 
 using namespace storage;
@@ -31,10 +32,41 @@ bool CNamedRecords::open(bool* damaged) {
 bool CNamedRecords::repair() {
   const auto guard = lockForChange();
   if (!file_) return fail(Fault::kNoLogicalFile);
+  const auto loaded = snapshots();
   std::vector<int32_t> strays;
   const auto drop = [&](int32_t id) { return SUCCEEDED(file_->deleteRecord(id, false, nullptr)); };
+  const auto keep = [&](const auto& named) { return hasRecord(named.first) || addRecord(named.first, *named.second); };
   return SUCCEEDED(file_->beginBatch()) && SUCCEEDED(file_->checkAndRepair(nullptr)) && SUCCEEDED(file_->endBatch()) &&
-         loadNames(nullptr, &strays) && std::ranges::all_of(strays, drop);
+         loadNames(nullptr, &strays) && std::ranges::all_of(strays, drop) && std::ranges::all_of(loaded, keep);
+}
+
+bool CNamedRecords::restoreMissing(Bytes olderFile,
+                                   const std::function<Pack(const CXString& name, PackView record)>& adapt) {
+  if (olderFile.size() <= BlockFile::kFirstBlock) return true;
+  const auto guard = lockForChange();
+  const auto older = makeObject<CRecordFile>();
+  int32_t number = 0;
+  if (FAILED(older->create(container_, &number))) return false;
+  const ScopeGuard remove([&] { older->deleteFile(); });
+  return SUCCEEDED(guarded([&] {
+    Container& container = container_->physicalFile().container();
+    {
+      const Container::Change change(container);
+      LogicalFile(container, number).write(BlockFile::kFirstBlock, olderFile.subspan(BlockFile::kFirstBlock));
+    }
+    int32_t count = 0;
+    check(older->checkAndRepair(nullptr));
+    check(older->getRecordCount(&count));
+    std::vector<int32_t> ids(count);
+    if (count > 0) check(older->getRecordIDs(0, count, ids.data(), &count));
+    for (const int32_t id : ids) {
+      Pack record;
+      check(older->readRecord(id, &record));
+      const auto name = record.view().getString(definition_key::kRecordName);
+      if (!name || hasRecord(*name)) continue;
+      if (const Pack adapted = adapt(*name, record)) check(addRecord(*name, adapted));
+    }
+  }));
 }
 
 bool CNamedRecords::loadNames(bool* damaged, std::vector<int32_t>* strays) {

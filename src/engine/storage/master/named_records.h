@@ -23,7 +23,12 @@ class CNamedRecords {
   bool create();
   /// Loads what can be read, and sets `*damaged` (never clearing it) when that is not everything.
   bool open(bool* damaged);
+  /// Records that were loaded earlier come back even if the file has lost them.
   bool repair();
+  /// Adds those records of an older state of the file, given by its bytes, whose names are missing. `adapt` may change
+  /// such a record, or answer none to leave it out.
+  bool restoreMissing(storage::Bytes olderFile,
+                      const std::function<Pack(const CXString& name, PackView record)>& adapt);
   bool isLoaded() const { return loaded_; }
   /// Not while other threads use the store.
   void setObserver(Observer observer) { observer_ = std::move(observer); }

@@ -34,6 +34,10 @@ class TableDefinition {
 inline Pack copyOrRecord(PackView pack) { return pack ? Pack::copyOf(pack) : Pack::record(); }
 
 CInterfacePtr<IPack> toPackObject(PackView pack);
+/// Without the numbers of logical files, which mean nothing in another container. Empty on failure.
+Pack portableDefinition(PackView stored);
+/// The numbers of the logical files that a definition names.
+std::vector<int32_t> listedFiles(PackView definition);
 /// A pack without data is stored as an empty record.
 void putPackObject(Pack& target, FourCC key, IPack* pack);
 

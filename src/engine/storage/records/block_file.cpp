@@ -80,6 +80,8 @@ void BlockFile::write(uint64_t offset, BlockState state, int32_t id, Bytes data)
   file_.write(offset + Block::kHeaderSize, data);
 }
 
+void BlockFile::forget(uint64_t offset) const { file_.fillWithZeros(offset, sizeof(uint32_t)); }
+
 void BlockFile::markFree(uint64_t offset, uint64_t size) const {
   while (size > 0) {
     const uint64_t piece = size > kLargestLength ? kLargestLength / 2 : size;

@@ -59,6 +59,8 @@ class BlockFile {
   std::optional<std::vector<uint8_t>> readData(const Block& block) const;
 
   void write(uint64_t offset, BlockState state, int32_t id, Bytes data) const;
+  /// Makes a block unrecognisable whose space cannot be told.
+  void forget(uint64_t offset) const;
   /// Covers `size` bytes, which are none or at least a header's, with free blocks.
   void markFree(uint64_t offset, uint64_t size) const;
 

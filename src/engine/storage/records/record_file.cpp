@@ -8,6 +8,12 @@
 
 using namespace storage;
 
+namespace {
+
+constexpr uint64_t kCompactionPortion = uint64_t{16} << 20;
+
+}  // namespace
+
 void CRecordFile::onEmpty() { RecordStore::create(file()); }
 
 void CRecordFile::onOpen() {
@@ -21,8 +27,19 @@ HRESULT CRecordFile::newRecordID(int32_t* id) {
   return changing([&] { *id = store_->newID(); });
 }
 
+template <typename Work>
+HRESULT CRecordFile::changingBlocks(Work&& work) {
+  bool damaged = false;
+  const HRESULT result = changing([&] {
+    work();
+    damaged = store_->hasFoundDamage();
+  });
+  if (damaged) owner()->handleDamage();
+  return result;
+}
+
 HRESULT CRecordFile::write(Write operation, int32_t id, PackView record) {
-  return changing([&] {
+  return changingBlocks([&] {
     require(static_cast<bool>(record), Fault::kBadArgument);
     if (file().container().byteOrder() == std::endian::native) return (*store_.*operation)(id, record.bytes());
     const Pack swapped = Pack::copyOf(record);
@@ -57,10 +74,10 @@ HRESULT CRecordFile::readRecord(int32_t id, IPack** record) {
 }
 
 HRESULT CRecordFile::deleteRecord(int32_t id, bool keep, IIDList* relatedIDs) {
-  if (!keep || !keepsDeletedRecords_) return changing([&] { store_->remove(id); });
+  if (!keep || !keepsDeletedRecords_) return changingBlocks([&] { store_->remove(id); });
   return guarded([&] {
     const std::vector<int32_t> related = relatedIDs ? readList(relatedIDs) : std::vector<int32_t>();
-    check(changing([&] { store_->removeRecoverably(id, related); }));
+    check(changingBlocks([&] { store_->removeRecoverably(id, related); }));
   });
 }
 
@@ -149,7 +166,7 @@ HRESULT CRecordFile::takeBackRecord(bool* found, int32_t* id, IIDList** relatedI
     const CInterfacePtr<IIDList> list = newIDList();
     check(list != nullptr);
     std::optional<RecordStore::Recovered> recovered;
-    check(changing([&] { recovered = store_->recoverOne(); }));
+    check(changingBlocks([&] { recovered = store_->recoverOne(); }));
     if (!recovered) return;
     addToList(list, recovered->relatedIDs);
     *found = true;
@@ -158,16 +175,33 @@ HRESULT CRecordFile::takeBackRecord(bool* found, int32_t* id, IIDList** relatedI
   });
 }
 
+// The mark of an unfinished change is off while a portion is committed: the file is whole then.
+HRESULT CRecordFile::commitCompaction() {
+  if (FAILED(changing([&] { store_->markAsChanging(false); }))) return E_FAIL;
+  const HRESULT committed =
+      guarded([&] { file().container().commitPortion(std::min(kCompactionPortion, store_->liveBytes())); });
+  const HRESULT marked = changing([&] { store_->markAsChanging(openBatches_ > 0); });
+  return FAILED(committed) ? committed : marked;
+}
+
 HRESULT CRecordFile::compact(IProgress* progress) {
   ProgressMeter meter(progress);
   bool interrupted = false;
-  const HRESULT result = changing([&] {
-    store_->compact([&] {
-      interrupted = FAILED(owner()->checkInterrupt());
-      return !interrupted && meter.advance();
+  bool finished = false;
+  while (!finished) {
+    if (FAILED(commitCompaction())) return E_FAIL;
+    bool stopped = false;
+    const HRESULT result = changing([&] {
+      finished = store_->compact(kCompactionPortion, [&] {
+        interrupted = FAILED(owner()->checkInterrupt());
+        stopped = interrupted || !meter.advance();
+        return !stopped;
+      });
     });
-  });
-  return interrupted ? E_FAIL : result;
+    if (FAILED(result)) return result;
+    finished = finished || stopped;
+  }
+  return interrupted ? E_FAIL : S_OK;
 }
 
 HRESULT CRecordFile::checkAndRepair(IProgress* progress) {

@@ -54,6 +54,10 @@ class CRecordFile final : public ComObject<IRecordFile>, public CAbstractFile {
   /// One unreadable record leaves the others readable.
   bool isSpoiledByDamage() const override { return false; }
   HRESULT write(Write operation, int32_t id, PackView record);
+  /// `changing`, for work that can meet a damaged block and go on: that marks the container for repair.
+  template <typename Work>
+  HRESULT changingBlocks(Work&& work);
+  HRESULT commitCompaction();
   HRESULT readFrom(int64_t lowestID, int32_t* cursor, IPack** record, int32_t* id);
 
   std::optional<storage::RecordStore> store_;

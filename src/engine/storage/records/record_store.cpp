@@ -80,11 +80,23 @@ RecordStore RecordStore::open(LogicalFile file) {
   return store;
 }
 
+bool RecordStore::isStore(LogicalFile file) {
+  if (file.pages() == 0) return false;
+  const BlockFile::Header header = BlockFile(file).readHeader();
+  return openIndex(file, header.idIndexFile, Role::kIDs) && openIndex(file, header.spaceIndexFile, Role::kSpace);
+}
+
 void RecordStore::deleteIndexes(LogicalFile file) {
   if (file.pages() == 0) return;
   const BlockFile::Header header = BlockFile(file).readHeader();
   if (openIndex(file, header.idIndexFile, Role::kIDs)) file.container().deleteFile(header.idIndexFile);
   if (openIndex(file, header.spaceIndexFile, Role::kSpace)) file.container().deleteFile(header.spaceIndexFile);
+}
+
+std::optional<RecordStore::IndexNote> RecordStore::readIndexNote(Bytes block) {
+  const std::optional<BTree::Notes> notes = BTree::notesIn(block);
+  if (!notes || (*notes)[kOwnerNote] >> 32 != static_cast<uint64_t>(Role::kIDs)) return std::nullopt;
+  return IndexNote{static_cast<int32_t>((*notes)[kOwnerNote]), (*notes)[kEndNote], (*notes)[kLiveBytesNote]};
 }
 
 void RecordStore::save() {
@@ -130,6 +142,14 @@ Block RecordStore::liveBlock(int32_t id) const {
   const std::optional<uint64_t> offset = offsetOf(id);
   require(offset.has_value(), Fault::kNotFound);
   return blockAt(*offset, BlockState::kLive, id);
+}
+
+// No checksum covers a block's length. It is right if another block follows just there, or if the data check.
+std::optional<Block> RecordStore::soundBlockAt(uint64_t offset, BlockState state, int32_t id) const {
+  const std::optional<Block> block = blocks_.blockAt(offset);
+  if (!block || block->state != state || block->id != id || block->end() > end_) return std::nullopt;
+  const bool certain = block->end() == end_ || blocks_.blockAt(block->end()) || blocks_.readData(*block);
+  return certain ? block : std::nullopt;
 }
 
 std::vector<uint8_t> RecordStore::dataOf(const Block& block) const {
@@ -208,10 +228,15 @@ void RecordStore::addLive(int32_t id, Bytes data) {
   header_.lastID = std::max(header_.lastID, id);
 }
 
-void RecordStore::dropLive(const Block& block) {
-  ids_.remove(makeKey(block.id, block.offset));
-  liveBytes_ -= block.size();
-  release(block.offset, block.size());
+void RecordStore::dropLive(int32_t id, uint64_t offset) {
+  ids_.remove(makeKey(id, offset));
+  const std::optional<Block> block = soundBlockAt(offset, BlockState::kLive, id);
+  if (!block) {
+    damageFound_ = true;
+    return blocks_.forget(offset);
+  }
+  liveBytes_ -= std::min(liveBytes_, block->size());
+  release(offset, block->size());
 }
 
 int32_t RecordStore::newID() {
@@ -230,24 +255,29 @@ void RecordStore::add(int32_t id, Bytes data) {
 
 void RecordStore::replace(int32_t id, Bytes data) {
   require(!data.empty(), Fault::kBadArgument);
-  const Block old = liveBlock(id);
-  if (old.length == data.size()) return blocks_.write(old.offset, BlockState::kLive, id, data);
+  const std::optional<uint64_t> offset = offsetOf(id);
+  require(offset.has_value(), Fault::kNotFound);
+  const std::optional<Block> old = soundBlockAt(*offset, BlockState::kLive, id);
+  if (old && old->length == data.size()) return blocks_.write(*offset, BlockState::kLive, id, data);
   reserveFor(data.size());
-  dropLive(old);
+  dropLive(id, *offset);
   addLive(id, data);
   save();
 }
 
 void RecordStore::remove(int32_t id) {
-  const Block block = liveBlock(id);
+  const std::optional<uint64_t> offset = offsetOf(id);
+  require(offset.has_value(), Fault::kNotFound);
   reserveFor(0);
-  dropLive(block);
+  dropLive(id, *offset);
   save();
 }
 
 void RecordStore::removeRecoverably(int32_t id, std::span<const int32_t> relatedIDs) {
-  const Block block = liveBlock(id);
-  std::optional<std::vector<uint8_t>> data = blocks_.readData(block);
+  const std::optional<uint64_t> offset = offsetOf(id);
+  require(offset.has_value(), Fault::kNotFound);
+  const std::optional<Block> block = soundBlockAt(*offset, BlockState::kLive, id);
+  std::optional<std::vector<uint8_t>> data = block ? blocks_.readData(*block) : std::nullopt;
   if (!data) return remove(id);  // nothing worth keeping
   const auto append = [&](int32_t number) {
     data->resize(data->size() + sizeof number);
@@ -257,32 +287,49 @@ void RecordStore::removeRecoverably(int32_t id, std::span<const int32_t> related
   append(static_cast<int32_t>(relatedIDs.size()));
 
   reserveFor(data->size());
-  dropLive(block);
+  dropLive(id, *offset);
   space_.insert(spaceKey(kRecoverable, static_cast<uint32_t>(id), place(BlockState::kRecoverable, id, *data)));
   save();
 }
 
+std::optional<std::vector<int32_t>> RecordStore::takeRelatedIDs(std::vector<uint8_t>& data) const {
+  const auto takeLast = [&]() -> std::optional<int32_t> {
+    if (data.size() <= sizeof(int32_t)) return std::nullopt;
+    const auto number = load<int32_t>(&*(data.end() - sizeof(int32_t)), blocks_.byteOrder());
+    data.resize(data.size() - sizeof number);
+    return number;
+  };
+  const std::optional<int32_t> count = takeLast();
+  if (!count) return std::nullopt;
+  std::vector<int32_t> related;
+  for (int32_t left = *count; left > 0; --left) {
+    const std::optional<int32_t> id = takeLast();
+    if (!id) return std::nullopt;
+    related.push_back(*id);
+  }
+  std::ranges::reverse(related);
+  return related;
+}
+
 std::optional<RecordStore::Recovered> RecordStore::recoverOne() {
   while (const auto entry = findSpace(space_, kRecoverable, 0)) {
-    Recovered recovered{static_cast<int32_t>(entry->first), {}};
-    const Block block = blockAt(entry->second, BlockState::kRecoverable, recovered.id);
-    std::vector<uint8_t> data = dataOf(block);
-    const auto takeLast = [&] {
-      require(data.size() > sizeof(int32_t), Fault::kDamaged);
-      const auto number = load<int32_t>(&*(data.end() - sizeof(int32_t)), blocks_.byteOrder());
-      data.resize(data.size() - sizeof number);
-      return number;
-    };
-    for (int32_t left = takeLast(); left > 0; --left) recovered.relatedIDs.push_back(takeLast());
-    std::ranges::reverse(recovered.relatedIDs);
+    const auto id = static_cast<int32_t>(entry->first);
+    const std::optional<Block> block = soundBlockAt(entry->second, BlockState::kRecoverable, id);
+    std::optional<std::vector<uint8_t>> data = block ? blocks_.readData(*block) : std::nullopt;
+    const auto relatedIDs = data ? takeRelatedIDs(*data) : std::nullopt;
 
-    reserveFor(data.size());
+    reserveFor(relatedIDs ? data->size() : 0);
     space_.remove(spaceKey(kRecoverable, entry->first, entry->second));
-    release(block.offset, block.size());
-    const bool superseded = offsetOf(recovered.id).has_value();
-    if (!superseded) addLive(recovered.id, data);
+    if (block) {
+      release(block->offset, block->size());
+    } else {
+      blocks_.forget(entry->second);
+    }
+    if (!relatedIDs) damageFound_ = true;
+    const bool wanted = relatedIDs && !offsetOf(id);  // else it is lost, or a newer record has its ID
+    if (wanted) addLive(id, *data);
     save();
-    if (!superseded) return recovered;
+    if (wanted) return Recovered{id, *relatedIDs};
   }
   return std::nullopt;
 }
@@ -329,34 +376,74 @@ void RecordStore::clearTail() {
   file.fillWithZeros(end_, file.size() - end_);
 }
 
-void RecordStore::compact(const Progress& progress) {
-  std::vector<std::pair<uint64_t, int32_t>> records;
-  records.reserve(count());
-  ids_.scan(0, count(), [&](Bytes key) {
-    records.emplace_back(numberAt<uint64_t>(key, sizeof(int32_t)), numberAt<int32_t>(key, 0));
-  });
-  std::ranges::sort(records);
+void RecordStore::releaseRecoverable() {
+  while (const auto entry = findSpace(space_, kRecoverable, 0)) {
+    const Block block = blockAt(entry->second, BlockState::kRecoverable, static_cast<int32_t>(entry->first));
+    reserveFor(0);
+    space_.remove(spaceKey(kRecoverable, entry->first, entry->second));
+    release(block.offset, block.size());
+  }
+}
 
-  uint64_t target = BlockFile::kFirstBlock;
-  uint64_t untouchedFrom = end_;
-  for (const auto& [offset, id] : records) {
-    if (progress && !progress()) {
-      untouchedFrom = offset;
+std::optional<Block> RecordStore::blockBehindGap(uint64_t& next) {
+  while (next < end_) {
+    const auto gap = findSpace(space_, kGapByStart, next);
+    if (!gap || gap->first != next) break;
+    unlistGap(next, gap->second);
+    next += gap->second;
+  }
+  // A repair lists no gap that is too small for a header.
+  const std::optional<Block> block = next < end_ ? blocks_.nextBlock(next) : std::nullopt;
+  const bool isNext = block && block->offset < next + Block::kHeaderSize && block->end() <= end_;
+  return isNext && block->state == BlockState::kLive && offsetOf(block->id) == block->offset ? block : std::nullopt;
+}
+
+// However a portion ends, the rest of the gap is listed again, so the store stays whole.
+bool RecordStore::compact(uint64_t mostBytes, const Progress& progress) {
+  releaseRecoverable();
+  reserveFor(0);
+  const auto gap = findSpace(space_, kGapByStart, 0);
+  if (!gap) {
+    clearTail();
+    save();
+    return true;
+  }
+  auto [target, size] = *gap;
+  uint64_t next = target + size;
+  unlistGap(target, size);
+  std::exception_ptr failure;
+  for (uint64_t moved = 0; moved < mostBytes;) {
+    const std::optional<Block> block = blockBehindGap(next);
+    if (!block && next >= end_) break;
+    std::optional<std::vector<uint8_t>> data;
+    try {
+      data = block ? blocks_.readData(*block) : std::nullopt;
+      require(data.has_value(), Fault::kDamaged);
+      ids_.reserve(1);
+    } catch (const StorageError&) {
+      failure = std::current_exception();
       break;
     }
-    const std::vector<uint8_t> data = dataOf(blockAt(offset, BlockState::kLive, id));
-    if (target != offset) blocks_.write(target, BlockState::kLive, id, data);
-    target += Block::kHeaderSize + data.size();
+    if (progress && !progress()) break;
+    blocks_.markFree(block->offset, block->size());  // a search could find the old copy otherwise
+    blocks_.write(target, BlockState::kLive, block->id, *data);
+    ids_.remove(makeKey(block->id, block->offset));
+    ids_.insert(makeKey(block->id, target));
+    target += block->size();
+    next = block->end();
+    moved += block->size();
   }
 
-  // The old copies of the records that moved must go, or the scan would find them.
-  if (untouchedFrom == end_) {
+  const bool finished = next >= end_;
+  if (finished) {
     end_ = target;
     clearTail();
   } else {
-    blocks_.file().fillWithZeros(target, untouchedFrom - target);
+    listGap(target, next - target);
   }
-  *this = rebuild(blocks_.file(), {});
+  save();
+  if (failure) std::rethrow_exception(failure);
+  return finished;
 }
 
 }  // namespace storage

@@ -18,10 +18,21 @@ class RecordStore {
     std::vector<int32_t> relatedIDs;
   };
 
+  /// What the ID index of a store tells about it.
+  struct IndexNote {
+    int32_t owner;  ///< The store's logical file.
+    uint64_t end;
+    uint64_t liveBytes;
+  };
+  /// From a tree's first block, which may lie anywhere.
+  static std::optional<IndexNote> readIndexNote(Bytes block);
+
   static RecordStore create(LogicalFile file);
   static RecordStore open(LogicalFile file);
   /// Makes a sound store of whatever intact blocks the file holds.
   static RecordStore rebuild(LogicalFile file, const Progress& progress);
+  /// Whether two indexes name the file as their owner.
+  static bool isStore(LogicalFile file);
   /// Deletes the logical files of the indexes, as far as they can be recognised.
   static void deleteIndexes(LogicalFile file);
 
@@ -30,6 +41,9 @@ class RecordStore {
   std::optional<int32_t> firstIDFrom(int32_t id) const;
   void readIDs(uint32_t position, uint32_t limit, const std::function<void(int32_t)>& take) const;
   std::vector<uint8_t> read(int32_t id) const;
+
+  /// Changes meet damage in the blocks without a failure: they leave the space of such a block to a repair.
+  bool hasFoundDamage() const { return damageFound_; }
 
   int32_t newID();
   void add(int32_t id, Bytes data);
@@ -44,8 +58,9 @@ class RecordStore {
   uint64_t liveBytes() const { return liveBytes_; }
   uint64_t reclaimableBytes() const { return end_ - BlockFile::kFirstBlock - liveBytes_; }
 
-  /// Closes the gaps, gives up the recoverable records and shortens the file.
-  void compact(const Progress& progress);
+  /// Gives up the recoverable records, moves up to `mostBytes` of records down over the gaps, and shortens the file
+  /// when none are left. Whether it has finished. The store is whole after each such portion.
+  bool compact(uint64_t mostBytes, const Progress& progress);
 
  private:
   RecordStore(BlockFile blocks, const BlockFile::Header& header, BTree ids, BTree space);
@@ -57,16 +72,22 @@ class RecordStore {
   std::optional<uint64_t> offsetOf(int32_t id) const;
   Block blockAt(uint64_t offset, BlockState state, int32_t id) const;
   Block liveBlock(int32_t id) const;
+  std::optional<Block> soundBlockAt(uint64_t offset, BlockState state, int32_t id) const;
   std::vector<uint8_t> dataOf(const Block& block) const;
+  /// Cuts them off the data of a recoverable block; nothing when they are damaged.
+  std::optional<std::vector<int32_t>> takeRelatedIDs(std::vector<uint8_t>& data) const;
   void reserveFor(size_t length);
   uint64_t place(BlockState state, int32_t id, Bytes data);
   void addLive(int32_t id, Bytes data);
-  void dropLive(const Block& block);
+  void dropLive(int32_t id, uint64_t offset);
 
   uint64_t allocate(uint64_t size);
   void release(uint64_t offset, uint64_t size);
   void listGap(uint64_t offset, uint64_t size);
   void unlistGap(uint64_t offset, uint64_t size);
+  void releaseRecoverable();
+  /// The next block behind a gap, which must hold a record that can be read; `next` skips the gaps on the way.
+  std::optional<Block> blockBehindGap(uint64_t& next);
 
   BlockFile blocks_;
   BlockFile::Header header_;
@@ -74,6 +95,7 @@ class RecordStore {
   BTree space_;
   uint64_t end_ = BlockFile::kFirstBlock;
   uint64_t liveBytes_ = 0;
+  bool damageFound_ = false;
 };
 
 }  // namespace storage

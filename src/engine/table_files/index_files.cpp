@@ -1,4 +1,4 @@
-#include "engine/storage/table_files/index_files.h"
+#include "engine/table_files/index_files.h"
 
 #include "base/language/language.h"
 #include "base/values/pack_access.h"

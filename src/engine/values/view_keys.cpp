@@ -1,7 +1,7 @@
-#include "engine/tables/view_keys.h"
+#include "engine/values/view_keys.h"
 
-#include "engine/tables/record_values.h"
-#include "engine/tables/stored_lists.h"
+#include "engine/values/record_values.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/users/permission_names.h"
 #include "services/permissions/permissions.h"
 
@@ -36,7 +36,7 @@ bool ViewKeys::hasLegacyViewKeys() {
 std::optional<ViewKeys::Viewers> ViewKeys::viewersOf(IRecord* record) const {
   if (!record_values::has(record, pseudo_field::kPermissions)) return Viewers();
   const auto list = readStoredList(record, pseudo_field::kPermissions);
-  const CXString right = context_.holdsCategories() ? permission::kViewCategories : permission::kViewRecords;
+  const CXString right = ofCategories_ ? permission::kViewCategories : permission::kViewRecords;
   CListOf<CXString> viewers;
   if (!list || !CPermissions(list).getPermissionUsersAndRoles(right, &viewers)) return std::nullopt;
   return Viewers(viewers.begin(), viewers.end());

@@ -1,4 +1,4 @@
-#include "engine/storage/table_files/listed_file.h"
+#include "engine/table_files/listed_file.h"
 
 namespace storage {
 namespace {

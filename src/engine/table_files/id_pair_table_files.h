@@ -3,7 +3,7 @@
 
 #include <mutex>
 
-#include "engine/storage/table_files/listed_file.h"
+#include "engine/table_files/listed_file.h"
 
 class CIDPairTableFiles {
  public:

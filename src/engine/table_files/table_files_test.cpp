@@ -5,9 +5,9 @@
 #include "engine/storage/master/master_table.h"
 #include "engine/storage/master/misc_table.h"
 #include "engine/storage/storage_test_support.h"
-#include "engine/storage/table_files/id_pair_table_files.h"
-#include "engine/storage/table_files/table_index_files.h"
-#include "engine/storage/table_files/table_record_files.h"
+#include "engine/table_files/id_pair_table_files.h"
+#include "engine/table_files/table_index_files.h"
+#include "engine/table_files/table_record_files.h"
 #include "interfaces/values/record.h"
 #include "services/values/asset_xref_field.h"
 

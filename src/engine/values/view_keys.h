@@ -7,14 +7,15 @@
 #include <vector>
 
 #include "engine/storage/index_interfaces.h"
-#include "engine/tables/table_context.h"
+#include "interfaces/values/record.h"
+#include "platform/com/interface_ptr.h"
 
 class ViewKeys {
  public:
   /// The users and roles that a permission list names, as "U:{id}:name" and "R:{id}:name".
   using Viewers = std::vector<CXString>;
 
-  ViewKeys(const TableContext& context, CInterfacePtr<IStringIndex> index) : context_(context), index_(index) {}
+  ViewKeys(CInterfacePtr<IStringIndex> index, bool ofCategories) : index_(index), ofCategories_(ofCategories) {}
 
   static CXString viewKeyOf(const CXString& viewer);
 
@@ -32,7 +33,7 @@ class ViewKeys {
  private:
   enum class LegacyKeys { kUnknown, kPresent, kAbsent };
 
-  const TableContext& context_;
   const CInterfacePtr<IStringIndex> index_;
+  const bool ofCategories_;
   std::atomic<LegacyKeys> legacyKeys_ = LegacyKeys::kUnknown;
 };

@@ -1,4 +1,4 @@
-#include "engine/storage/table_files/table_index_files.h"
+#include "engine/table_files/table_index_files.h"
 
 #include "base/com/registry.h"
 #include "base/error/error.h"

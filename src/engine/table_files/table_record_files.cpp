@@ -1,14 +1,15 @@
-#include "engine/storage/table_files/table_record_files.h"
+#include "engine/table_files/table_record_files.h"
 
 #include "base/error/error.h"
 #include "engine/storage/index/string_index.h"
+#include "engine/storage/master/definition_keys.h"
 #include "engine/storage/records/record_file.h"
 
 using namespace storage;
 
 namespace {
 
-constexpr FourCC kRecords = "StdR"_fcc;
+constexpr FourCC kRecords = definition_key::kRecordFile;
 constexpr FourCC kBlobRecords = "BlbR"_fcc;
 constexpr FourCC kViewPermissions = "VPrm"_fcc;
 

@@ -1,7 +1,7 @@
-#include "engine/tables/stored_lists.h"
+#include "engine/values/stored_lists.h"
 
 #include "base/bytes/byte_order.h"
-#include "engine/tables/record_values.h"
+#include "engine/values/record_values.h"
 
 namespace {
 

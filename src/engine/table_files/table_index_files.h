@@ -3,7 +3,7 @@
 // failure, and what it had changed until then stays.
 #pragma once
 
-#include "engine/storage/table_files/index_files.h"
+#include "engine/table_files/index_files.h"
 
 /// New indexes of one field, while they are being filled. Those that nobody adopts are deleted with the set.
 class CFieldIndexSet {

@@ -1,4 +1,4 @@
-#include "engine/tables/record_values.h"
+#include "engine/values/record_values.h"
 
 #include "base/security/thread_context.h"
 #include "base/time/time_value.h"
@@ -81,25 +81,28 @@ CInterfacePtr<IRecord> filtered(IRecord* stored, std::span<const int32_t> sorted
 
 std::optional<Clock> clockOfClient() {
   CInterfacePtr<IUserInfo> user;
-  if (!uscGetCurrentUserInfo(user.out())) return Clock::kUTC;
+  if (!uscGetCurrentUserInfo(user.out()) || !user) return Clock::kUTC;
   const auto client = user.as<IUserInfo5>();
   int32_t version = 0;
   if (!client || FAILED(client->getClientVersion(&version, nullptr))) return std::nullopt;
   return version >= kFirstUTCClientVersion ? Clock::kUTC : Clock::kLocal;
 }
 
-bool convertRecordDates(const TableContext& table, IRecord* record, Clock from, Clock to) {
+uint32_t convertDate(uint32_t date, Clock to) {
+  uint32_t converted = 0;
+  (to == Clock::kUTC ? oiuConvertDateToUTC : oiuConvertDateToLocal)(date, &converted);
+  return converted;
+}
+
+bool convertRecordDates(IMasterTable* masterTable, const CXString& table, IRecord* record, Clock from, Clock to) {
   if (from == to) return true;
   std::vector<int32_t> dateFields;
-  if (FAILED(table.masterTable->getFieldIDs(table.name, &dateFields))) return false;
-  const auto convert = to == Clock::kUTC ? oiuConvertDateToUTC : oiuConvertDateToLocal;
+  if (FAILED(masterTable->getFieldIDs(table, &dateFields))) return false;
   return std::ranges::all_of(dateFields, [&](int32_t field) {
     if (!has(record, field)) return true;
     int32_t date = 0;
-    if (FAILED(record->getLong(field, &date))) return false;
-    uint32_t converted = 0;
-    convert(static_cast<uint32_t>(date), &converted);
-    return SUCCEEDED(record->putLong(field, static_cast<int32_t>(converted)));
+    return SUCCEEDED(record->getLong(field, &date)) &&
+           SUCCEEDED(record->putLong(field, static_cast<int32_t>(convertDate(static_cast<uint32_t>(date), to))));
   });
 }
 

@@ -1,7 +1,7 @@
 // Finds, creates and deletes the record file of a table and its index of view permissions. It takes no lock.
 #pragma once
 
-#include "engine/storage/table_files/listed_file.h"
+#include "engine/table_files/listed_file.h"
 
 class CTableRecordFiles {
  public:

@@ -1,8 +1,11 @@
-// Small steps on records that the table's reads and writes share. Empty results have left their error.
+// Small steps on stored records that tables and queries share. Empty results have left their error.
 #pragma once
 
 #include "base/values/pack_access.h"
-#include "engine/tables/table_context.h"
+#include "engine/storage/container/container_kind.h"
+#include "interfaces/database/pseudo_fields.h"
+#include "interfaces/engine/master_table.h"
+#include "interfaces/values/record.h"
 
 namespace record_values {
 
@@ -22,10 +25,15 @@ CInterfacePtr<IRecord> filtered(IRecord* stored, std::span<const int32_t> sorted
 
 enum class Clock { kLocal, kUTC };
 
-inline Clock clockOf(const TableContext& table) { return table.isLegacyFormat() ? Clock::kLocal : Clock::kUTC; }
+/// How a catalog of that format counts dates.
+constexpr Clock clockOfFormat(int32_t formatVersion) {
+  return formatVersion < kCurrentFormatVersion ? Clock::kLocal : Clock::kUTC;
+}
 /// How the calling thread's user counts dates; nothing when that cannot be told.
 std::optional<Clock> clockOfClient();
+/// From the other clock.
+uint32_t convertDate(uint32_t date, Clock to);
 /// Changes the values of the table's date fields in place.
-bool convertRecordDates(const TableContext& table, IRecord* record, Clock from, Clock to);
+bool convertRecordDates(IMasterTable* masterTable, const CXString& table, IRecord* record, Clock from, Clock to);
 
 }  // namespace record_values

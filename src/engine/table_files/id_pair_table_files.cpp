@@ -1,4 +1,4 @@
-#include "engine/storage/table_files/id_pair_table_files.h"
+#include "engine/table_files/id_pair_table_files.h"
 
 #include "base/error/error.h"
 #include "engine/storage/index/number_index.h"

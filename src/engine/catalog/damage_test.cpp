@@ -1,0 +1,139 @@
+// One damaged spot, wherever it lies in the file, costs a catalog at most the records that lie there.
+#include "engine/catalog/catalog_test_support.h"
+#include "engine/storage/container/logical_file.h"
+#include "tests/support/silent_progress.h"
+
+namespace catalog_test {
+namespace {
+
+constexpr size_t kSector = 4096;
+
+struct Spot {
+  size_t offset;
+  bool wholeSector;  ///< Zeroed; else one bit is flipped.
+
+  void spoil(std::string& file) const {
+    if (wholeSector) {
+      std::fill_n(&file[offset / kSector * kSector], kSector, '\0');
+    } else {
+      file[offset] ^= static_cast<char>(1 << offset % 8);
+    }
+  }
+};
+
+/// The file of a catalog as it was written before there was a second copy of the definitions.
+void removeSafetyCopy(const std::string& path) {
+  constexpr int32_t kSlot = 4092;
+  const auto container = storage::Container::open({.writesSafetyCopy = false}, ContainerKind::kCatalog, path);
+  const storage::LogicalFile copy(*container, kSlot);
+  ASSERT_GT(copy.pages(), 0);
+  {
+    const storage::Container::Change change(*container);
+    copy.fillWithZeros(0, copy.size());
+    container->commit();
+    container->deleteFile(kSlot);
+  }
+  container->close();
+}
+
+class Damage : public testing::TestWithParam<bool> {
+ protected:
+  void SetUp() override {
+    fill(catalog_, 200);
+    ASSERT_OK(catalog_->closeCatalog());
+    if (isOld()) removeSafetyCopy(catalog_.path());
+    catalog_.reopen();
+    original_ = dumpOf(catalog_.get());
+    ASSERT_OK(catalog_->closeCatalog());
+    sound_ = readTestFile(catalog_.path());
+  }
+  bool isOld() const { return GetParam(); }
+
+  Dump repaired(const Spot& spot) {
+    std::string file = sound_;
+    spot.spoil(file);
+    const std::string path = catalog_.folder() / "Spoiled.kcf";
+    writeTestFile(path, file);
+    auto spoiled = makeObject<CCommonDatabase>();
+    EXPECT_OK(spoiled->open(newFileRef(path)));
+    EXPECT_OK(spoiled->repairCatalog(nullptr));
+    EXPECT_OK(spoiled->closeCatalog());
+    const auto reopened = openTestCatalog(path);
+    EXPECT_FALSE(isDamaged(reopened));
+    return dumpOf(reopened);
+  }
+
+  /// Where the header area and the definitions lie, as far as they hold anything.
+  std::vector<Spot> vitalSpots(size_t step) const {
+    std::vector<Spot> spots;
+    const auto add = [&](size_t first, size_t end) {
+      for (size_t at = first; at < end; at += kSector) spots.push_back({at, true});
+      size_t used = 0;
+      for (size_t at = first; at < end; ++at) {
+        if (sound_[at] != 0 && ++used % step == 0) spots.push_back({at, false});
+      }
+    };
+    add(0, storage::kPageSize);
+    const auto container = storage::Container::open({}, ContainerKind::kCatalog, catalog_.path());
+    for (const uint64_t page : pagesOfDefinitions(*container)) {
+      add(page * storage::kPageSize, (page + 1) * storage::kPageSize);
+    }
+    return spots;
+  }
+
+  static std::vector<uint64_t> pagesOfDefinitions(const storage::Container& container) {
+    const CLFileMap& map = container.superPage().maps().map(CSuperPage::kDefinitionsFile);
+    return {map.begin(), map.end()};
+  }
+
+  TestCatalog catalog_;
+  std::string sound_;
+  Dump original_;
+};
+
+size_t stepFor(size_t quickStep) {
+  const char* const rounds = std::getenv("FOLIONIX_ROUNDS");
+  return rounds ? std::max<size_t>(1, quickStep / std::max(1, std::atoi(rounds))) : quickStep;
+}
+
+TEST_P(Damage, OfTheHeaderOrTheDefinitionsCostsNoRecord) {
+  for (const Spot& spot : vitalSpots(stepFor(2000))) {
+    SCOPED_TRACE(testing::Message() << "offset " << spot.offset << (spot.wholeSector ? ", sector" : ""));
+    Dump found = repaired(spot);
+    Dump expected = original_;
+    // Without a copy, a field of the user's own keeps only its values, and a list only the built-in texts.
+    if (isOld()) {
+      const std::string ownField = "AssetRecords field " + std::to_string("Gen0"_fcc);
+      for (Dump* const dump : {&found, &expected}) {
+        dump->erase(ownField);
+        dump->erase(CXString(table_name::kStatus).toUtf8());
+      }
+    }
+    EXPECT_EQ(found, expected);
+    if (HasFailure()) return;
+  }
+}
+
+TEST_P(Damage, ElsewhereCostsOnlyWhatLiesThere) {
+  constexpr size_t kMostRecordsInASector = 40;
+  for (size_t offset = storage::kPageSize + 5; offset < sound_.size(); offset += 8 * storage::kPageSize + 4321) {
+    SCOPED_TRACE(offset);
+    const Dump found = repaired({offset, offset % 2 == 0});
+    size_t missing = 0;
+    for (const auto& [name, value] : original_) {
+      const bool isRecord = name.find(" record ") != std::string::npos;
+      if (isRecord && !found.contains(name)) ++missing;
+      if (isRecord && found.contains(name)) {
+        EXPECT_EQ(found.at(name), value) << name;
+      }
+    }
+    EXPECT_LE(missing, kMostRecordsInASector);
+    if (HasFailure()) return;
+  }
+}
+
+INSTANTIATE_TEST_SUITE_P(, Damage, testing::Bool(),
+                         [](const auto& info) { return info.param ? "WithoutACopy" : "WithItsCopy"; });
+
+}  // namespace
+}  // namespace catalog_test

@@ -1,0 +1,15 @@
+// The dates in the records of a table.
+#pragma once
+
+#include "engine/tables/table_context.h"
+#include "engine/values/record_values.h"
+
+namespace record_values {
+
+inline Clock clockOf(const TableContext& table) { return clockOfFormat(table.formatVersion); }
+
+inline bool convertRecordDates(const TableContext& table, IRecord* record, Clock from, Clock to) {
+  return convertRecordDates(table.masterTable, table.name, record, from, to);
+}
+
+}  // namespace record_values
