@@ -149,7 +149,10 @@ TEST_F(Maintenance, AFailedRepairLeavesTheFileByteForByte) {
   spoil([&](std::string& file) {
     const std::u16string_view field = u"Horizontal Pixels";
     const std::string_view stored(reinterpret_cast<const char*>(field.data()), field.size() * sizeof(char16_t));
-    file.at(file.find(stored)) = 'h';
+    for (size_t at = 0; (at = file.find(stored, at)) != std::string::npos; ++at) {
+      const bool isInCopy = file.compare(at / storage::kPageSize * storage::kPageSize + 4, 4, "KCC1") == 0;
+      if (!isInCopy) file[at] = 'h';
+    }
     damaged = file;
   });
   {
