@@ -91,6 +91,17 @@ class Damage : public testing::TestWithParam<bool> {
   Dump original_;
 };
 
+std::vector<std::string> differences(const Dump& found, const Dump& expected) {
+  std::vector<std::string> names;
+  for (const auto& [name, value] : expected) {
+    if (!found.contains(name) || found.at(name) != value) names.push_back(name);
+  }
+  for (const auto& [name, value] : found) {
+    if (!expected.contains(name)) names.push_back("new: " + name);
+  }
+  return names;
+}
+
 size_t stepFor(size_t quickStep) {
   const char* const rounds = std::getenv("FOLIONIX_ROUNDS");
   return rounds ? std::max<size_t>(1, quickStep / std::max(1, std::atoi(rounds))) : quickStep;
@@ -109,7 +120,7 @@ TEST_P(Damage, OfTheHeaderOrTheDefinitionsCostsNoRecord) {
         dump->erase(CXString(table_name::kStatus).toUtf8());
       }
     }
-    EXPECT_EQ(found, expected);
+    EXPECT_THAT(differences(found, expected), testing::IsEmpty());
     if (HasFailure()) return;
   }
 }

@@ -74,6 +74,12 @@ bool CPageMaps::isIntact(Bytes area, Format format, size_t entries) {
          (entries <= entryCapacity(area, format) && checksumIn(area, format) == wideChecksum(area, entries));
 }
 
+CLFileMap CPageMaps::entriesIn(Bytes area, Format format, size_t entries) {
+  CLFileMap pages(std::min(entries, entryCapacity(area, format)));
+  for (size_t index = 0; index < pages.size(); ++index) pages[index] = readEntry(area, format, index);
+  return pages;
+}
+
 bool CPageMaps::load(Bytes area, Format format, int32_t fileCount) {
   clear();
   size_t entries = 0;

@@ -39,6 +39,9 @@ class CPageMaps {
   /// Where the directory has the length of a logical file.
   static size_t lengthAt(int32_t slot);
 
+  /// The page numbers of all files, one behind the other, as far as the area has room for `entries`.
+  static CLFileMap entriesIn(storage::Bytes area, Format format, size_t entries);
+
   /// Reads the maps from the header area. False when they fail their checksum; throws when they cannot be followed.
   bool load(storage::Bytes area, Format format, int32_t fileCount);
   /// Writes them into a header area that is all zeros behind the container header.

@@ -46,8 +46,9 @@ struct Chain {
 
 class Survey {
  public:
-  Survey(const JournaledFile& file, std::endian order)
-      : file_(file), order_(order), firstBlocks_(file.size() / kPageSize, kNoBlock) {
+  Survey(const JournaledFile& file, CPageMaps::Format format)
+      : file_(file), order_(format.order), firstBlocks_(file.size() / kPageSize, kNoBlock) {
+    listSuccessors(format);
     Page page;
     for (uint32_t number = 1; number < firstBlocks_.size(); ++number) {
       file_.read(uint64_t{number} * kPageSize, page);
@@ -76,6 +77,20 @@ class Survey {
   }
 
  private:
+  /// Free pages can hold older states of a file. Where the header area still has the page numbers, they tell which
+  /// page was meant, even if the lengths of the files are lost.
+  void listSuccessors(CPageMaps::Format format) {
+    std::vector<uint8_t> area(uint64_t{CPageMaps::headerPagesFor(firstBlocks_.size(), format)} * kPageSize);
+    file_.read(0, area);
+    const CLFileMap pages = CPageMaps::entriesIn(area, format, firstBlocks_.size());
+    for (size_t i = 1; i < pages.size(); ++i) successors_.emplace(pages[i - 1], pages[i]);
+  }
+
+  bool follows(uint32_t page, uint32_t before) const {
+    const auto successor = successors_.find(before);
+    return successor != successors_.end() && successor->second == page;
+  }
+
   static bool belongsElsewhere(const Page& page) {
     if (SafetyCopy::isPageOfOne(page)) return true;
     for (size_t at = 0; at < kPageSize; at += kBlockSize) {
@@ -126,6 +141,12 @@ class Survey {
   template <typename Fits>
   bool extend(Chain& chain, Fits fits) const {
     const auto count = static_cast<uint32_t>(firstBlocks_.size());
+    const auto successor = successors_.find(chain.pages.back());
+    if (successor != successors_.end() && successor->second > 0 && successor->second < count &&
+        fits(successor->second)) {
+      chain.pages.push_back(successor->second);
+      return true;
+    }
     for (uint32_t step = 1; step < count; ++step) {
       const uint32_t page = (chain.pages.back() + step) % count;
       if (page == 0 || !fits(page) || std::ranges::find(chain.pages, page) != chain.pages.end()) continue;
@@ -144,7 +165,9 @@ class Survey {
     const auto [first, last] = pagesByBlock_.equal_range(static_cast<uint32_t>(offset));
     if (first == last) return false;
     const uint32_t before = chain.pages.back();
-    const auto distance = [&](const auto& entry) { return entry.second - before; };  // wraps for those in front
+    const auto distance = [&](const auto& entry) {
+      return follows(entry.second, before) ? 0 : entry.second - before;  // wraps for those in front
+    };
     chain.pages.push_back(
         std::min_element(first, last, [&](const auto& a, const auto& b) { return distance(a) < distance(b); })->second);
     return true;
@@ -190,6 +213,7 @@ class Survey {
   std::vector<uint32_t> firstBlocks_;  ///< By page: the offset of the first block that begins in it.
   std::unordered_multimap<uint32_t, uint32_t> pagesByBlock_;
   Pages starts_;
+  std::unordered_map<uint32_t, uint32_t> successors_;
   std::vector<RecordStore::IndexNote> indexes_;
 };
 
@@ -223,7 +247,7 @@ RescuedHeader combine(const std::map<int32_t, Pages>& recordFiles, const CPageMa
 std::optional<RescuedHeader> surveyPages(const JournaledFile& file, bool wideMaps, const CPageMaps& known) {
   const auto pageCount = static_cast<uint32_t>(file.size() / kPageSize);
   for (const std::endian order : {std::endian::native, kForeignOrder}) {
-    const std::map<int32_t, Pages> recordFiles = Survey(file, order).recordFiles();
+    const std::map<int32_t, Pages> recordFiles = Survey(file, {order, wideMaps}).recordFiles();
     if (recordFiles.contains(CSuperPage::kDefinitionsFile)) {
       return combine(recordFiles, known, {order, wideMaps}, pageCount);
     }
