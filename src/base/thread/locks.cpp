@@ -1,6 +1,7 @@
 #include "base/thread/locks.h"
 
 #include <algorithm>
+#include <utility>
 
 bool CZthReadWriteLock::mayRead(std::thread::id thread) const {
   if (writeDepth_ > 0) return writer_ == thread;
@@ -9,13 +10,20 @@ bool CZthReadWriteLock::mayRead(std::thread::id thread) const {
 
 bool CZthReadWriteLock::mayWrite(std::thread::id thread) const {
   if (writeDepth_ > 0) return writer_ == thread;
-  return std::ranges::all_of(readers_, [&](std::thread::id reader) { return reader == thread; });
+  return admittedReaders_ == 0 &&
+         std::ranges::all_of(readers_, [&](std::thread::id reader) { return reader == thread; });
 }
 
 void CZthReadWriteLock::readlock() {
   const std::thread::id self = std::this_thread::get_id();
   std::unique_lock guard(mutex_);
-  changed_.wait(guard, [&] { return mayRead(self); });
+  if (!mayRead(self)) {
+    const uint64_t writersBefore = writersGone_;
+    const auto isAdmitted = [&] { return writersGone_ != writersBefore; };
+    ++waitingReaders_;
+    changed_.wait(guard, [&] { return writeDepth_ == 0 && (isAdmitted() || waitingWriters_ == 0); });
+    --(isAdmitted() ? admittedReaders_ : waitingReaders_);
+  }
   readers_.push_back(self);
 }
 
@@ -47,5 +55,8 @@ void CZthReadWriteLock::writelock() {
 
 void CZthReadWriteLock::writeunlock() {
   const std::scoped_lock guard(mutex_);
-  if (writeDepth_ > 0 && --writeDepth_ == 0) changed_.notify_all();
+  if (writeDepth_ == 0 || --writeDepth_ > 0) return;
+  ++writersGone_;
+  admittedReaders_ += std::exchange(waitingReaders_, 0);
+  changed_.notify_all();
 }

@@ -47,6 +47,7 @@ class CZthRecursiveLock {
 };
 
 /// Many readers or one writer. A waiting writer holds back new readers, but never a thread that is inside already.
+/// When a writer leaves, the readers that waited for it go before the next writer, so neither side starves.
 /// The writer may also read. A reader that asks to write waits for the other readers, so only one may do so at a time.
 class CZthReadWriteLock {
  public:
@@ -72,4 +73,7 @@ class CZthReadWriteLock {
   std::thread::id writer_;
   int32_t writeDepth_ = 0;
   int32_t waitingWriters_ = 0;
+  int32_t waitingReaders_ = 0;
+  int32_t admittedReaders_ = 0;  ///< Those of them that go before the next writer.
+  uint64_t writersGone_ = 0;
 };

@@ -46,6 +46,27 @@ TEST(ReadWriteLock, AWaitingWriterHoldsBackOnlyNewReaders) {
   EXPECT_TRUE(written);
 }
 
+TEST(ReadWriteLock, AReaderGetsItsTurnAmongManyWriters) {
+  CZthReadWriteLock lock;
+  std::atomic<bool> finished = false;
+  std::vector<std::jthread> writers;
+  for (int i = 0; i < 4; ++i) {
+    writers.emplace_back([&] {
+      while (!finished) {
+        const std::scoped_lock guard(lock);
+        std::this_thread::sleep_for(std::chrono::microseconds(100));
+      }
+    });
+  }
+  const auto start = std::chrono::steady_clock::now();
+  for (int i = 0; i < 50; ++i) {
+    const std::shared_lock guard(lock);
+    const std::shared_lock nested(lock);
+  }
+  finished = true;
+  EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
 TEST(ReadWriteLock, ReadersNeverSeeHalfAWrite) {
   CZthReadWriteLock lock;
   int first = 0;

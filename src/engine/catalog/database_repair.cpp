@@ -110,10 +110,12 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
 
 // Until the end nothing is committed, so a repair that fails leaves the catalog as it found it.
 bool CCommonDatabase::repairLocally(const RepairSwitches& switches, IProgress* progress, bool* cancelled) {
-  const bool repaired = SUCCEEDED(container_->commit()) && SUCCEEDED(container_->beginRepair()) &&
+  const auto hasRecordTable = [&] { return !damaged_ || tables_->tableAs<ITable>(table_name::kAssetRecords); };
+  const bool saved = !container_->container().hasChanges() || SUCCEEDED(container_->commit());
+  const bool repaired = saved && SUCCEEDED(container_->beginRepair()) &&
                         (!switches.file || SUCCEEDED(container_->checkAndRepair())) &&
                         (!switches.masterTable || (masterTable_->records().repair() && restoreDefinitions())) &&
-                        (!switches.miscTable || miscTable_->repair()) && loadMissingTables() &&
+                        (!switches.miscTable || miscTable_->repair()) && loadMissingTables() && hasRecordTable() &&
                         repairTables(switches, progress, cancelled);
   if (!repaired) giveUpRepair();
   if (!repaired || (*cancelled && damaged_)) return repaired;

@@ -77,6 +77,8 @@ class Container final : private BlockStore {
   /// Runs the file's work now, for the last time. If that fails, the uncommitted changes are given up.
   void withdrawDeferred(int32_t file);
 
+  /// Whether anything but the mark for repair may have been changed since the opening.
+  bool hasChanges() const { return file_->hasJournal() || cache_.changedBlocks() > 0; }
   /// Makes every change so far durable.
   void commit();
   /// The same, unless `mayCommit` says no; `committed` follows a success. Both run under the change lock.

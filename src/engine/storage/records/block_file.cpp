@@ -57,9 +57,12 @@ std::optional<Block> BlockFile::nextBlock(uint64_t offset) const {
   return std::nullopt;
 }
 
+uint32_t BlockFile::checksumOf(bool isCurrentFormat, int32_t id, Bytes data) {
+  return isCurrentFormat ? checksum(data, static_cast<uint32_t>(id)) : std::accumulate(data.begin(), data.end(), 0U);
+}
+
 uint32_t BlockFile::checksumOf(int32_t id, Bytes data) const {
-  if (file_.container().version() < kCurrentFormatVersion) return std::accumulate(data.begin(), data.end(), 0U);
-  return checksum(data, static_cast<uint32_t>(id));
+  return checksumOf(file_.container().version() >= kCurrentFormatVersion, id, data);
 }
 
 std::optional<std::vector<uint8_t>> BlockFile::readData(const Block& block) const {

@@ -58,6 +58,9 @@ class BlockFile {
   /// None when the data fail their checksum.
   std::optional<std::vector<uint8_t>> readData(const Block& block) const;
 
+  /// Of the data in a block; version 11 has a weaker one.
+  static uint32_t checksumOf(bool isCurrentFormat, int32_t id, Bytes data);
+
   void write(uint64_t offset, BlockState state, int32_t id, Bytes data) const;
   /// Makes a block unrecognisable whose space cannot be told.
   void forget(uint64_t offset) const;

@@ -40,6 +40,7 @@ BlockHeader blockHeaderAt(const uint8_t* bytes, std::endian order) {
 /// The blocks of one record file, from its first page on.
 struct Chain {
   Pages pages;
+  uint64_t lastBlock = 0;
   uint64_t end = BlockFile::kFirstBlock;
   uint64_t liveBytes = 0;
 };
@@ -47,7 +48,10 @@ struct Chain {
 class Survey {
  public:
   Survey(const JournaledFile& file, CPageMaps::Format format)
-      : file_(file), order_(format.order), firstBlocks_(file.size() / kPageSize, kNoBlock) {
+      : file_(file),
+        order_(format.order),
+        hasWideMaps_(format.wideEntries),
+        firstBlocks_(file.size() / kPageSize, kNoBlock) {
     listSuccessors(format);
     Page page;
     for (uint32_t number = 1; number < firstBlocks_.size(); ++number) {
@@ -187,6 +191,14 @@ class Survey {
     });
   }
 
+  bool completesLastBlock(Chain chain, uint32_t page) const {
+    chain.pages.push_back(page);
+    const BlockHeader block = headerAt(chain, chain.lastBlock);
+    std::vector<uint8_t> data(block.length);
+    read(chain, chain.lastBlock + Block::kHeaderSize, data);
+    return block.checksum == BlockFile::checksumOf(hasWideMaps_, block.id, data);
+  }
+
   Chain follow(uint32_t start) const {
     Chain chain{{start}};
     while (extendTo(chain, chain.end)) {
@@ -199,17 +211,23 @@ class Survey {
       const BlockHeader block = headerAt(chain, chain.end);
       if (block.self != static_cast<uint32_t>(chain.end) || !block.isPlausible()) break;
       if (static_cast<BlockState>(block.state) == BlockState::kLive) chain.liveBytes += block.size();
-      chain.end += block.size();
+      chain.lastBlock = std::exchange(chain.end, chain.end + block.size());
     }
-    // The last block may end in a page in which no other begins.
-    while (chain.pages.size() < divideUp(chain.end, kPageSize)) {
-      if (!extend(chain, [&](uint32_t page) { return firstBlocks_[page] == kNoBlock; })) break;
+    // The last block may end in a page in which no other begins. Then its data tell which page that is.
+    const uint64_t needed = divideUp(chain.end, kPageSize);
+    while (chain.pages.size() < needed) {
+      const bool isLast = chain.pages.size() + 1 == needed;
+      const auto fits = [&](uint32_t page) {
+        return firstBlocks_[page] == kNoBlock && (!isLast || completesLastBlock(chain, page));
+      };
+      if (!extend(chain, fits)) break;
     }
     return chain;
   }
 
   const JournaledFile& file_;
   const std::endian order_;
+  const bool hasWideMaps_;
   std::vector<uint32_t> firstBlocks_;  ///< By page: the offset of the first block that begins in it.
   std::unordered_multimap<uint32_t, uint32_t> pagesByBlock_;
   Pages starts_;
