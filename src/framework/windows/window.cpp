@@ -317,12 +317,17 @@ bool ZT_Window::OnKeyDown(uint16_t key, const ZT_Event& event) {
   return ZT_M_Commander::OnKeyDown(key, event);
 }
 
+/// The two buttons are the process's, and may be those of a window that the user is not working in.
 bool ZT_Window::OfferKeyToButtons(uint16_t key) {
+  const auto own = [this](ZT_Control* button) {
+    return button && button->GetContainingWindow() == this ? button : nullptr;
+  };
   if (key == gui::kKeySpace || key == gui::kKeyReturn) {
-    return ZT_DefaultButton::HasButton() && ZT_DefaultButton::GetButton()->HandleDefaultKey();
+    ZT_Control* const button = own(ZT_DefaultButton::GetButton());
+    return button && button->HandleDefaultKey();
   }
-  return key == gui::kKeyEscape && ZT_DefaultButton::HasCancelButton() &&
-         ZT_DefaultButton::GetCancelButton()->HandleCancelKey();
+  ZT_Control* const button = key == gui::kKeyEscape ? own(ZT_DefaultButton::GetCancelButton()) : nullptr;
+  return button && button->HandleCancelKey();
 }
 
 // ---- Closing

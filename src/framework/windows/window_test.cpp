@@ -64,16 +64,25 @@ TEST_F(WindowTest, TabMovesThroughTheGroupAndTheTargetFollowsActivation) {
   EXPECT_TRUE(fields[0]->IsCurrentTarget());
 }
 
-TEST_F(WindowTest, EscapeReachesTheCancelButtonOnlyWhileItExists) {
+TEST_F(WindowTest, EscapeReachesOnlyACancelButtonOfItsOwnWindow) {
   struct Cancel : ZT_Control {
     Cancel(ZT_View* superview, int& count) : ZT_Control(superview, ZT_S_PaneInfo(), "", 0, 0, 1), presses(count) {}
     bool HandleCancelKey(bool) override { return ++presses; }
     int& presses;
   };
   int presses = 0;
-  auto* cancel = new Cancel(openWindow("Form"), presses);
+  ZT_Window* other = openWindow("Other");
+  ZT_Window* form = openWindow("Form");
+  auto* cancel = new Cancel(form, presses);
   ZT_DefaultButton::SetCancelButton(cancel);
   pressKey("Esc");
+  handleEvents();
+  EXPECT_EQ(presses, 1);
+  other->Select();
+  pressKey("Esc");
+  handleEvents();
+  EXPECT_EQ(presses, 1);
+  form->Select();
   thenRun([cancel] { delete cancel; });
   pressKey("Esc");
   handleEvents();
