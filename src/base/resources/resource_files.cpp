@@ -1,7 +1,10 @@
 #include "base/resources/resource_files.h"
 
+#include <zlib.h>
+
 #include <cstring>
 
+#include "base/bytes/byte_writer.h"
 #include "base/com/registry.h"
 #include "base/error/error.h"
 #include "base/file/file_error.h"
@@ -86,19 +89,13 @@ bool openResourceFile(const CXString& name, const osFileSpec& module, uint8_t la
   return file && factory && SUCCEEDED(factory->openFileStream(file->path, forWriting, stream));
 }
 
-bool isNewerFile(const CXString& path, const CXString& than) {
-  const auto a = platform::fileStatus(nativePath(path));
-  const auto b = platform::fileStatus(nativePath(than));
-  return a && b &&
-         std::pair(a->modified.seconds, a->modified.nanoseconds) >
-             std::pair(b->modified.seconds, b->modified.nanoseconds);
-}
-
-bool ResourceFileValid(const CXString& name, const osFileSpec& module, uint8_t language, bool xmlFoundAtFirst) {
-  language = availableResourceLanguage(module, language);
-  const ResourceFolder xmlFolder = xmlFoundAtFirst ? ResourceFolder::kOfLanguage : ResourceFolder::kCommon;
-  return isNewerFile(getResourceFileSpec(name + u".res", module, language),
-                     getResourceFileSpec(name + u".xml", module, language, xmlFolder));
+uint32_t stampOfFiles(std::span<const CXString> paths) {
+  ByteWriter facts;
+  for (const CXString& path : paths) {
+    const auto status = platform::fileStatus(nativePath(path)).value_or(platform::FileStatus());
+    facts.u64(status.size).i64(status.modified.seconds).u32(status.modified.nanoseconds);
+  }
+  return static_cast<uint32_t>(crc32_z(0, facts.view().data(), facts.view().size()));
 }
 
 bool convertFileToDOMDocument(const CXString& name, const osFileSpec& module, uint8_t language,

@@ -4,6 +4,7 @@
 #pragma once
 
 #include <optional>
+#include <span>
 
 #include "base/text/cxstring.h"
 #include "platform/com/interface_ptr.h"
@@ -34,12 +35,9 @@ uint8_t availableResourceLanguage(const osFileSpec& module, uint8_t language);
 bool openResourceFile(const CXString& name, const osFileSpec& module, uint8_t language, ResourceAccess access,
                       IDataStream** stream, bool* foundAtFirst = nullptr);
 
-/// Whether both exist and the first was changed later.
-bool isNewerFile(const CXString& path, const CXString& than);
-
-/// Whether the cache `name`.res in the language's folder is newer than `name`.xml, which is taken from the same
-/// folder when it was found at first, and else from the resource folder itself.
-bool ResourceFileValid(const CXString& name, const osFileSpec& module, uint8_t language, bool xmlFoundAtFirst);
+/// Another number once one of the files has another size or time. A cache keeps it, since a file that comes with an
+/// update may well be older than the cache of its predecessor.
+uint32_t stampOfFiles(std::span<const CXString> paths);
 
 /// True only when the document type has the expected name, but any document that could be read is handed out.
 bool convertFileToDOMDocument(const CXString& name, const osFileSpec& module, uint8_t language,

@@ -3,6 +3,8 @@
 #include <algorithm>
 #include <set>
 
+#include "base/bytes/byte_reader.h"
+#include "base/bytes/byte_writer.h"
 #include "base/file/path.h"
 #include "base/resources/resource_files.h"
 #include "base/resources/resource_xml.h"
@@ -39,19 +41,28 @@ CXString cachePathOf(const tRsrcFileRec& list, uint8_t language) {
   return getResourceFileSpec(list.listName + u".res", list.module, availableResourceLanguage(list.module, language));
 }
 
-std::optional<StringEntries> LoadStringList(const tRsrcFileRec& list, uint8_t language, const FileNames& sources) {
-  const CXString cache = cachePathOf(list, language);
+uint32_t stampOf(const tRsrcFileRec& list, uint8_t language, const FileNames& sources) {
+  std::vector<CXString> paths;
   for (const CXString& name : sources) {
-    const auto source = findResourceFile(name, list.module, language);
-    if (!source || !isNewerFile(cache, source->path)) return std::nullopt;
+    if (const auto source = findResourceFile(name, list.module, language)) paths.push_back(source->path);
   }
-  const auto bytes = platform::readFile(nativePath(cache));
-  return bytes ? resources::decodeStringList(bytesOf(*bytes)) : std::nullopt;
+  return stampOfFiles(paths);
+}
+
+// The cache is the list, followed by the stamp of the files that it was made from.
+
+std::optional<StringEntries> LoadStringList(const tRsrcFileRec& list, uint8_t language, uint32_t stamp) {
+  const auto content = platform::readFile(nativePath(cachePathOf(list, language)));
+  if (!content || content->size() < sizeof stamp) return std::nullopt;
+  const ByteSpan bytes = bytesOf(*content);
+  const size_t length = bytes.size() - sizeof stamp;
+  return ByteReader(bytes.subspan(length)).u32() == stamp ? resources::decodeStringList(bytes.first(length))
+                                                          : std::nullopt;
 }
 
 /// An installation is often read-only, and the list works without its cache.
-void SaveStringList(const tRsrcFileRec& list, uint8_t language, const StringEntries& entries) {
-  const std::vector<uint8_t> bytes = resources::encodeStringList(entries);
+void SaveStringList(const tRsrcFileRec& list, uint8_t language, const StringEntries& entries, uint32_t stamp) {
+  const std::vector<uint8_t> bytes = ByteWriter().bytes(resources::encodeStringList(entries)).u32(stamp).take();
   platform::AtomicFile file(nativePath(cachePathOf(list, language)));
   if (file.write(bytes.data(), bytes.size())) file.commit();
 }
@@ -73,13 +84,14 @@ bool appendEntries(const CXString& name, const osFileSpec& module, uint8_t langu
 StringEntries loadEntries(const tRsrcFileRec& list, uint8_t language) {
   const FileNames sources = xmlFilesOf(list, language);
   if (sources.empty()) return {};
-  if (auto cached = LoadStringList(list, language, sources)) return std::move(*cached);
+  const uint32_t stamp = stampOf(list, language, sources);
+  if (auto cached = LoadStringList(list, language, stamp)) return std::move(*cached);
 
   StringEntries entries;
   bool complete = true;
   for (const CXString& name : sources) complete &= appendEntries(name, list.module, language, entries);
   std::ranges::stable_sort(entries, {}, &CResourceStrings::Entry::id);
-  if (complete) SaveStringList(list, language, entries);
+  if (complete) SaveStringList(list, language, entries, stamp);
   return entries;
 }
 

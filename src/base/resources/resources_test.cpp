@@ -19,10 +19,8 @@ namespace fs = std::filesystem;
 
 class StringLists : public testing::Test {
  protected:
-  /// The file is made an hour old, so that a cache written now is newer.
-  void writeList(const std::string& name, const std::string& entries) {
-    const fs::path path = folder_.write("Module.lproj/" + name, "<!DOCTYPE strings><strings>" + entries + "</strings>");
-    fs::last_write_time(path, fs::last_write_time(path) - std::chrono::hours(1));
+  std::string writeList(const std::string& name, const std::string& entries) {
+    return folder_.write("Module.lproj/" + name, "<!DOCTYPE strings><strings>" + entries + "</strings>");
   }
 
   CXString load(int32_t id, uint8_t language = kLanguageEnglish) {
@@ -61,17 +59,15 @@ TEST_F(StringLists, HoldAnyNumberOfTexts) {
   EXPECT_EQ(load(3000), u"t");
 }
 
-TEST_F(StringLists, TrustTheCacheOnlyWhileItIsSoundAndNewer) {
-  writeList("en/Strings.xml", "<string id='7'>a</string>");
+TEST_F(StringLists, TrustTheCacheOnlyWhileItIsSoundAndOfTheseFiles) {
+  const fs::path source = writeList("en/Strings.xml", "<string id='7'>a</string>");
   load(7);
-  const std::string sound("\1\0\0\0\1\0\0\0\7\0\0\0\6\0\0\0\1\0\0\0a\0", 22);
-  ASSERT_EQ(readTestFile(cache_), sound);
+  const std::string sound = readTestFile(cache_);
+  ASSERT_EQ(sound.substr(0, 22), std::string("\1\0\0\0\1\0\0\0\7\0\0\0\6\0\0\0\1\0\0\0a\0", 22));
 
   const std::string changed = std::string(sound).replace(20, 1, "b");
   writeTestFile(cache_, changed);
   EXPECT_EQ(load(7), u"b");
-  fs::last_write_time(cache_, fs::last_write_time(cache_) - std::chrono::hours(2));
-  EXPECT_EQ(load(7), u"a");
 
   for (const size_t word : {0, 4, 12, 16}) {
     for (const char* value : {"\xFF\xFF\xFF\xFF", "\xFF\xFF\xFF\x7F"}) {
@@ -80,6 +76,12 @@ TEST_F(StringLists, TrustTheCacheOnlyWhileItIsSoundAndNewer) {
       EXPECT_EQ(readTestFile(cache_), sound);
     }
   }
+
+  // An update brings files that are older than the cache.
+  const auto time = fs::last_write_time(source);
+  writeList("en/Strings.xml", "<string id='7'>c</string>");
+  fs::last_write_time(source, time - std::chrono::hours(1));
+  EXPECT_EQ(load(7), u"c");
 }
 
 TEST_F(StringLists, OtherFilesOpenAsStreams) {

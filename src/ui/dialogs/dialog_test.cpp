@@ -126,7 +126,9 @@ TEST_F(Dialog, UsesOnlyAWholeAndCurrentCache) {
   fs::create_directories(cache / "in the way");
   build(kButtons);
   EXPECT_TRUE(isUsed());
-  fs::last_write_time(resources.pathOf("Dlg.xml"), fs::last_write_time(cache) + std::chrono::hours(1));
+  // An update brings files that are older than the cache.
+  const fs::path source = resources.pathOf("Dlg.xml");
+  fs::last_write_time(source, fs::last_write_time(source) - std::chrono::hours(1));
   EXPECT_FALSE(isUsed());
 }
 

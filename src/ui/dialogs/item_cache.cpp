@@ -119,13 +119,13 @@ struct FieldReader {
 
 uint32_t checksumOf(ByteSpan bytes) { return crc32_z(0, bytes.data(), bytes.size()); }
 
-/// The end of the header: what the layout was made for. Three bytes of a checksum stand for the font and the scale, and
-/// for the number of items, so that a file which ends early is refused too.
-std::vector<uint8_t> layoutKey(size_t itemCount) {
+/// The end of the header: what the layout was made for. Three bytes of a checksum stand for the description and its
+/// texts, for the font and the scale, and for the number of items, so that a file which ends early is refused too.
+std::vector<uint8_t> layoutKey(uint32_t sources, size_t itemCount) {
   forceInitMetrics();
   const gui::Font font;
   ByteWriter look;
-  look.utf16(font.family()).i32(font.pixelSize()).f64(gui::screenScale()).u64(itemCount);
+  look.utf16(font.family()).i32(font.pixelSize()).f64(gui::screenScale()).u32(sources).u64(itemCount);
   look.bytes({reinterpret_cast<const uint8_t*>(&dm), sizeof dm});
 
   const gui::Size screen = gui::mainScreenSize();
@@ -136,14 +136,15 @@ std::vector<uint8_t> layoutKey(size_t itemCount) {
       .take();
 }
 
-std::optional<DialogDescription> decode(ByteSpan bytes) {
+std::optional<DialogDescription> decode(ByteSpan bytes, uint32_t sources) {
   ByteReader in(bytes);
   if (in.i32() != kMarker) return std::nullopt;
   DialogDescription dialog{readText(in, kTitleBytes), {in.i32(), in.i32()}};
-  const ByteSpan key = in.bytes(layoutKey(0).size());
+  const ByteSpan key = in.bytes(layoutKey(sources, 0).size());
   const size_t count = in.remaining() / kRecordBytes;
-  if (count == 0 || in.remaining() % kRecordBytes != 0 || !std::ranges::equal(key, layoutKey(count)))
+  if (count == 0 || in.remaining() % kRecordBytes != 0 || !std::ranges::equal(key, layoutKey(sources, count))) {
     return std::nullopt;
+  }
 
   dialog.items.resize(count);
   for (Item& item : dialog.items) {
@@ -154,10 +155,10 @@ std::optional<DialogDescription> decode(ByteSpan bytes) {
   return dialog;
 }
 
-std::string encode(const DialogDescription& dialog) {
+std::string encode(const DialogDescription& dialog, uint32_t sources) {
   ByteWriter out;
   writeText(out.i32(kMarker), dialog.title, kTitleBytes);
-  out.i32(dialog.size.width).i32(dialog.size.height).bytes(layoutKey(dialog.items.size()));
+  out.i32(dialog.size.width).i32(dialog.size.height).bytes(layoutKey(sources, dialog.items.size()));
   for (const Item& item : dialog.items) {
     out.i32(static_cast<int32_t>(item.type));
     for (const Field& field : kFields) std::visit(FieldWriter{out, item}, field);
@@ -167,6 +168,12 @@ std::string encode(const DialogDescription& dialog) {
 
 std::optional<ResourceFile> findSource(const CXString& fileName, const osFileSpec& module) {
   return findResourceFile(fileName, module, uiuGetModuleDefaultLanguage());
+}
+
+uint32_t stampOfSources(const CXString& name, const osFileSpec& module, const ResourceFile& description) {
+  std::vector<CXString> paths{description.path};
+  if (const auto texts = findSource(name + u".Strings.xml", module)) paths.push_back(texts->path);
+  return stampOfFiles(paths);
 }
 
 std::string folderOf(const std::string& path) { return path.substr(0, path.rfind('/')); }
@@ -183,10 +190,9 @@ std::array<std::string, 2> cachePaths(const CXString& name, const ResourceFile& 
 bool LoadItemList(const CXString& name, const osFileSpec& module, DialogDescription* dialog) {
   const auto description = findSource(name + u".xml", module);
   if (!description) return false;
-  const auto texts = findSource(name + u".Strings.xml", module);
+  const uint32_t sources = stampOfSources(name, module, *description);
   for (const std::string& path : cachePaths(name, *description)) {
-    if (!isNewerFile(path, description->path) || (texts && !isNewerFile(path, texts->path))) continue;
-    if (auto cached = decode(bytesOf(platform::readFile(path, kMaxFileBytes).value_or("")))) {
+    if (auto cached = decode(bytesOf(platform::readFile(path, kMaxFileBytes).value_or("")), sources)) {
       *dialog = std::move(*cached);
       return true;
     }
@@ -198,7 +204,7 @@ bool SaveItemList(const CXString& name, const osFileSpec& module, const DialogDe
   const auto description = findSource(name + u".xml", module);
   if (!description) return false;
   const auto [beside, ofUser] = cachePaths(name, *description);
-  const std::string bytes = encode(dialog);
+  const std::string bytes = encode(dialog, stampOfSources(name, module, *description));
   return platform::replaceFile(beside, bytes) ||
          (platform::createFolders(folderOf(ofUser)) && platform::replaceFile(ofUser, bytes));
 }

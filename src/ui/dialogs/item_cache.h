@@ -8,8 +8,8 @@
 
 namespace dialogs {
 
-/// False unless there is a whole cache, newer than the description and its texts, and made for this screen, font and
-/// language.
+/// False unless there is a whole cache, made from the description and the texts as they are now, and for this screen,
+/// font and language.
 bool LoadItemList(const CXString& name, const osFileSpec& module, DialogDescription* dialog);
 bool SaveItemList(const CXString& name, const osFileSpec& module, const DialogDescription& dialog);
 
