@@ -2,11 +2,11 @@
 
 #include <gtest/gtest.h>
 
-#include <filesystem>
 #include <regex>
 
 #include "framework/graphics/text_shape.h"
 #include "framework/printing/printer.h"
+#include "platform/system/file_system.h"
 #include "tests/support/temp_folder.h"
 
 namespace {
@@ -60,8 +60,9 @@ TEST(PrintView, PrintsTheChosenPagesOfTheLargestTiling) {
   }
 }
 
-TEST(PrintView, ACancelLeavesNoFileAndLongDocumentsAreWhole) {
+TEST(PrintView, ACancelLeavesTheOlderFileAndLongDocumentsAreWhole) {
   const TempFolder folder;
+  folder.write("out.pdf", "older");
   ZT_Printer printer;
   TiledPane pane(1, UINT16_MAX);
   ZT_PrintView view(printer.GetPageRect(), &printer);
@@ -70,7 +71,8 @@ TEST(PrintView, ACancelLeavesNoFileAndLongDocumentsAreWhole) {
   printer.PrintToFile(folder / "out.pdf");
   EXPECT_FALSE(view.DoPrint(&printer));
   EXPECT_EQ(pane.pages, (std::vector{1, 2}));
-  EXPECT_FALSE(std::filesystem::exists(folder / "out.pdf"));
+  EXPECT_EQ(folder.read("out.pdf"), "older");
+  EXPECT_EQ(platform::listFolder(folder / "")->size(), 1u);
 }
 
 TEST(PrintView, ReportsAFileThatCannotBeWritten) {

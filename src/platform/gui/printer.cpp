@@ -1,7 +1,6 @@
 #include "platform/gui/printer.h"
 
 #include <QFile>
-#include <QFileInfo>
 #include <QPageSetupDialog>
 #include <QPainter>
 #include <QPrintDialog>
@@ -69,6 +68,10 @@ std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional
   if (!isInteractive()) return std::nullopt;
   printer_->setFromTo(0, 0);
   printer_->setPrintRange(selectionOnly.value_or(false) ? QPrinter::Selection : QPrinter::AllPages);
+  // The dialog keeps these three folded away, where nobody would look for what the last job had.
+  printer_->setCopyCount(1);
+  printer_->setCollateCopies(true);
+  printer_->setPageOrder(QPrinter::FirstPageFirst);
   QPrintDialog dialog(printer_.get(), windowOf(owner));
   dialog.setOption(QAbstractPrintDialog::PrintSelection, selectionOnly.has_value());
   dialog.setMinMax(1, PrintChoices::kLastPossiblePage);
@@ -87,11 +90,32 @@ std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional
   return choices;
 }
 
+bool Printer::openFile() {
+  filePath_ = QFile::encodeName(printer_->outputFileName()).toStdString();
+  if (filePath_.empty()) return true;
+  file_ = std::make_unique<platform::AtomicFile>(filePath_);
+  if (!*file_) return closeFile(false);
+  // Qt takes only names, and the file has none of its own yet.
+  printer_->setOutputFileName(QStringLiteral("/proc/self/fd/%1").arg(file_->file().descriptor()));
+  return true;
+}
+
+bool Printer::closeFile(bool keep) {
+  const auto file = std::move(file_);
+  if (!file) return true;
+  printer_->setOutputFileName(QFile::decodeName(filePath_.c_str()));
+  return keep && file->commit();
+}
+
 bool Printer::beginDocument(std::u16string_view name) {
   if (painter_->isActive()) return false;
   printer_->setDocName(toQt(name));
   printer_->setFullPage(true);
-  if (!painter_->begin(printer_.get())) return false;
+  if (!openFile()) return false;
+  if (!painter_->begin(printer_.get())) {
+    closeFile(false);
+    return false;
+  }
   const double dotsPerPoint = double(printer_->resolution()) / kPointsPerInch;
   painter_->scale(dotsPerPoint, dotsPerPoint);
   painter_->translate(toQt(printableOrigin()));
@@ -104,13 +128,17 @@ bool Printer::beginPage() {
   return painter_->isActive() && (std::exchange(isFirstPage_, false) || printer_->newPage());
 }
 
-bool Printer::endDocument() { return painter_->isActive() && painter_->end(); }
+bool Printer::endDocument() {
+  if (!painter_->isActive()) return false;
+  const bool ended = painter_->end();
+  return closeFile(ended) && ended;
+}
 
 void Printer::abortDocument() {
   if (!painter_->isActive()) return;
   printer_->abort();
   painter_->end();
-  if (const QString file = printer_->outputFileName(); QFileInfo(file).isFile()) QFile::remove(file);
+  closeFile(false);
 }
 
 }  // namespace gui

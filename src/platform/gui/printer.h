@@ -7,6 +7,7 @@
 #include <string>
 
 #include "platform/gui/port.h"
+#include "platform/system/atomic_file.h"
 
 class QPainter;
 class QPrinter;
@@ -51,6 +52,7 @@ class Printer {
   void setPaper(Size size, bool landscape);
   /// Where on the paper the port's (0, 0) lies, in points.
   Point printableOrigin() const;
+  /// The file appears, or replaces an older one, when its document has ended.
   void setOutputFile(const std::string& path);
 
   /// Both answer nothing when the user cancels. With no `selectionOnly` that choice is not offered.
@@ -62,14 +64,21 @@ class Printer {
   bool beginDocument(std::u16string_view name);
   bool beginPage();
   bool endDocument();
-  /// Ends it unfinished. Its file is removed; a printer may still get the pages that were drawn.
+  /// Ends it unfinished. An older file stays as it was; a printer may still get the pages that were drawn.
   void abortDocument();
 
  private:
+  bool openFile();
+  /// Without a file there is nothing to do, which is true.
+  bool closeFile(bool keep);
+
   std::unique_ptr<QPrinter> printer_;
   std::unique_ptr<QPainter> painter_;
   Port port_;
   bool isFirstPage_ = true;
+  /// While a document goes into one.
+  std::unique_ptr<platform::AtomicFile> file_;
+  std::string filePath_;
 };
 
 }  // namespace gui
