@@ -10,6 +10,7 @@
 #include "framework/app/environment.h"
 #include "framework/app/startup.h"
 #include "model/session/pictara.h"
+#include "platform/gui/application.h"
 
 namespace {
 
@@ -51,5 +52,6 @@ int main(int argc, char** argv) {
   }
   runApplication(std::move(paths), instance);
   CPictara::exitModule();
+  gui::endApplication();
   return EXIT_SUCCESS;
 }

@@ -15,7 +15,7 @@
 namespace gui {
 namespace {
 
-// Never destroyed: fonts, images and worker threads may outlive main().
+// Destroyed only by endApplication: fonts, images and worker threads may outlive main().
 std::atomic<QApplication*> gApplication = nullptr;
 
 std::string_view environmentValue(const char* name) {
@@ -62,6 +62,8 @@ void ensureApplication() {
   static std::once_flag once;
   std::call_once(once, startApplication);
 }
+
+void endApplication() { delete gApplication.exchange(nullptr); }
 
 bool isApplicationStarted() { return gApplication != nullptr; }
 

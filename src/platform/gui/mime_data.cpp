@@ -112,6 +112,11 @@ void putData(QMimeData& mime, DataFormat format, const DataBytes& bytes) {
   mime.setData(typeOf(format), format == kFormatFiles ? uriListOf(bytes) : toArray(bytes));
 }
 
+void putCopiedFiles(QMimeData& mime, const DataBytes& files) {
+  const QByteArray list = uriListOf(files).replace("\r\n", "\n").trimmed();
+  mime.setData(QStringLiteral("x-special/gnome-copied-files"), "copy\n" + list);
+}
+
 std::vector<DataFormat> MimeSource::formats() const {
   if (!mime_) return {};
   std::vector<DataFormat> found;

@@ -38,6 +38,8 @@ class SourceMime final : public QMimeData {
 };
 
 void putData(QMimeData& mime, DataFormat format, const DataBytes& bytes);
+/// For the file managers that paste only files which are marked as copied, and not as cut.
+void putCopiedFiles(QMimeData& mime, const DataBytes& files);
 
 uint32_t effectsOf(Qt::DropActions actions);
 Qt::DropActions actionsOf(uint32_t effects);

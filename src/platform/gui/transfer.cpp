@@ -52,7 +52,10 @@ class ReleaseWatch final : public QObject {
 void setClipboard(std::span<const FormattedData> items) {
   if (items.empty()) return clipboard().clear();
   auto mime = std::make_unique<QMimeData>();
-  for (const FormattedData& item : items) putData(*mime, item.format, item.bytes);
+  for (const FormattedData& item : items) {
+    putData(*mime, item.format, item.bytes);
+    if (item.format == kFormatFiles) putCopiedFiles(*mime, item.bytes);
+  }
   clipboard().setMimeData(mime.release());
 }
 
