@@ -2,8 +2,6 @@
 find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
 find_package(Qt6 REQUIRED COMPONENTS Widgets PrintSupport Multimedia)
-find_package(GTest CONFIG REQUIRED)
-find_package(benchmark REQUIRED)
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 
 pkg_check_modules(zlib REQUIRED IMPORTED_TARGET zlib)
@@ -16,4 +14,14 @@ pkg_check_modules(ffmpeg REQUIRED IMPORTED_TARGET libavformat libavcodec libavut
 pkg_check_modules(exempi REQUIRED IMPORTED_TARGET exempi-2.0)
 pkg_check_modules(sodium REQUIRED IMPORTED_TARGET libsodium)
 pkg_check_modules(pam REQUIRED IMPORTED_TARGET pam)
-pkg_check_modules(sqlite REQUIRED IMPORTED_TARGET sqlite3)  # the judge in tests and the peer in benchmarks
+
+# Whoever only wants the program needs none of these.
+find_package(GTest CONFIG)
+find_package(benchmark)
+pkg_check_modules(sqlite IMPORTED_TARGET sqlite3)  # the judge in tests and the peer in benchmarks
+if(GTest_FOUND AND benchmark_FOUND AND sqlite_FOUND)
+  set(FOLIONIX_TESTS ON)
+else()
+  set(FOLIONIX_TESTS OFF)
+  message(STATUS "Tests, benchmarks and fuzz targets are left out, as their packages are missing")
+endif()

@@ -1,11 +1,13 @@
 #!/usr/bin/env bash
-# Installs the packages that are missing and builds: build.sh [PRESET [TARGET...]]
+# Installs the packages that are missing and builds: [ALSO=Tests] build.sh [PRESET [TARGET...]]
+# ALSO names groups of packages.txt beyond those of the program itself, as in 'Tests|Fuzzing'.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=${1:-release}
 
 missing=()
-for package in $(sed 's/#.*//' scripts/packages.txt); do
+groups="^# (Build|Libraries|${ALSO:-Build})"
+for package in $(awk -v groups="$groups" '/^#/ { wanted = $0 ~ groups; next } wanted' scripts/packages.txt); do
   [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) == installed* ]] || missing+=("$package")
 done
 if ((${#missing[@]})); then
@@ -16,5 +18,6 @@ if ((${#missing[@]})); then
   "${as_root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}"
 fi
 
-[[ -f build/$preset/build.ninja ]] || cmake --preset "$preset"
+# With their packages, the tests join a build that was configured without them.
+[[ -f build/$preset/build.ninja && ${#missing[@]} == 0 ]] || cmake --preset "$preset"
 cmake --build "build/$preset" --parallel "$(nproc)" -- "${@:2}"

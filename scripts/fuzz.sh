@@ -8,7 +8,7 @@ seconds=${1:-600}
 names=("${@:2}")
 ((${#names[@]})) || mapfile -t names < <(basename -s _fuzz.cpp fuzz/*_fuzz.cpp)
 
-scripts/build.sh fuzz modules "${names[@]/%/_fuzz}"
+ALSO='Tests|Fuzzing' scripts/build.sh fuzz modules "${names[@]/%/_fuzz}"
 cd build/fuzz
 status=0
 for name in "${names[@]}"; do

@@ -4,7 +4,7 @@ set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=${PRESET:-release}
 
-scripts/build.sh "$preset"
+ALSO=Tests scripts/build.sh "$preset"
 find src tests bench fuzz \( -name '*.h' -o -name '*.cpp' \) -print0 |
   xargs -0 -n 50 -P "$(nproc)" clang-format --dry-run --Werror
 ctest --test-dir "build/$preset" --parallel "$(nproc)" --output-on-failure --no-tests=error "$@"
