@@ -134,10 +134,11 @@ bool CSelectionHelper::deleteRecords(bool warn, bool withAssets) {
 
 void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAssets) {
   const bool single = workingList_.size() == 1;
+  const auto count = static_cast<int32_t>(workingList_.size());
   const bool strict =
       single || !superCollection_ ? duCatalogIsStrict(first.catalog) : allCatalogsAreStrict(superCollection_);
   const CXString question = single ? CXString::formatted(moduleString(SelectionText::kDeleteOneRecord), first.name)
-                                   : moduleString(SelectionText::kDeleteRecords);
+                                   : CXString::formatted(moduleString(SelectionText::kDeleteRecords), count);
   const CXString recordsOnly = moduleString(SelectionText::kRecordsOnly);
   const CXString withAssets = moduleString(SelectionText::kRecordsAndAssets);
   const DialogLabel answer =
@@ -147,7 +148,7 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
   *deleteAssets = answer.text == &withAssets;
   if (*deleteAssets) {
     cancelled_ = !confirm(single ? CXString::formatted(moduleString(SelectionText::kReallyDeleteAsset), first.assetName)
-                                 : moduleString(SelectionText::kReallyDeleteAssets));
+                                 : CXString::formatted(moduleString(SelectionText::kReallyDeleteAssets), count));
   } else {
     cancelled_ = answer.text != &recordsOnly;
   }

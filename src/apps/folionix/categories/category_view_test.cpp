@@ -20,6 +20,7 @@
 #include "services/preferences/application_preferences.h"
 #include "tests/support/gui.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -254,19 +255,22 @@ TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
   EXPECT_THAT(other.rows(), ElementsAre("Zoo", " Places", " Plants"));
 }
 
-TEST_F(CategoryViewTest, HidingLeavesTheCatalogAloneAndNamesStayUniqueOnRequest) {
+TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   CInterfacePtr<ICatalogProperties> properties;
   ASSERT_EQ(zoo.catalog->getPropertiesObject(properties.out()), S_OK);
   ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
   ASSERT_EQ(properties->save(), S_OK);
   Pane pane(*this, {&zoo});
-  pane.clickRow("Animals");
-  pressKey("Delete");
-  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Places"));
-  pane.run(kCmd_ShowAllCategories);
+  pane.clickRow("Places");
+  EXPECT_EQ(pane.tree().IsCommandEnabled(kCmd_RemoveCategories), false);
+  for (const auto& [answer, left] : {std::pair(kDialogCancel, 3u), std::pair(kDialogOK, 2u)}) {
+    const WhenDialogShows user([answer](CUI_Dialog& question) { clickItem(question, answer); });
+    pressKey("Delete");
+    EXPECT_EQ(pane.rows().size(), left);
+  }
   CategoryEditor editor(pane.collection->peekPictaraSession(), pane.row("Zoo").section);
   EXPECT_TRUE(editor.Create(kRootCategory, "Cats") && editor.Create(kRootCategory, "Cats"));
-  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Cats 1", " Cats 2", " Places"));
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Cats 1", " Cats 2"));
 
   pane.tree().SelectEntries(categories::findContaining(pane.outline(), "o"));
   EXPECT_THAT(pane.selected(), UnorderedElementsAre("Zoo", "Dogs"));
@@ -355,8 +359,9 @@ TEST_F(CategoryViewTest, RestoresItsTabAndWhatWasExpandedAndHidden) {
   CCollectionSpec spec;
   Pane first(*this, {&zoo});
   first.clickArrow("Animals");
-  first.clickRow("Dogs");
-  first.run(kCmd_RemoveCategories);
+  const CategoryRow dogs = first.row("Dogs");
+  CategoryEditor(first.collection->peekPictaraSession(), dogs.section)
+      .Delete(dogs.key.categoryID, DeletionMode::kFromView, nullptr);
   first.view->ShowTab("$Keywords");
   ASSERT_TRUE(first.view->GetLayout(layout.out()));
   first.view->SaveState(&spec);

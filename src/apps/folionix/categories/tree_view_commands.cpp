@@ -15,6 +15,7 @@
 #include "framework/windows/window.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/values/progress.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/menus/menu_item.h"
 #include "ui/menus/menu_loader.h"
@@ -37,9 +38,9 @@ CUI_MenuPtr loadContextMenu(const CXString& name, int32_t id) {
   return loaded ? menu : nullptr;
 }
 
-bool confirmDeletion(const std::optional<CategoryRow>& only) {
-  const CXString question =
-      only ? CXString::formatted(moduleString(Text::kAskDeleteOne), only->name) : moduleString(Text::kAskDeleteSeveral);
+bool confirmDeletion(const std::optional<CategoryRow>& only, int32_t count) {
+  const CXString question = only ? CXString::formatted(moduleString(Text::kAskDeleteOne), only->name)
+                                 : CXString::formatted(moduleString(Text::kAskDeleteSeveral), count);
   return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
 }
 
@@ -108,7 +109,10 @@ std::optional<bool> CTreeView::IsCommandEnabled(int32_t command) const {
     case kCmd_CollapseAllCategories:
       return outline_.CountRows() > std::ssize(outline_.GetSections());
     case kCmd_RemoveCategories:
-      return many || outline_.AnySelected([](const CategoryRow& row) { return !row.isRoot() && !row.isMaster(); });
+      // Files that are cataloged into a hidden category would seem to be missing. A server's catalogs are too large to
+      // be shown whole.
+      return host_.collection->isRemote() &&
+             (many || outline_.AnySelected([](const CategoryRow& row) { return !row.isRoot() && !row.isMaster(); }));
     case kCmd_CloseCatalog:
       return outline_.GetSections().size() > 1 && only && only->isRoot() && !host_.isBusy();
     default:
@@ -241,7 +245,8 @@ void CTreeView::DeleteSelection(DeletionMode mode) {
   const auto alive = Alive();
   const std::vector keys = outline_.selection().keys();
   const bool forGood = mode == DeletionMode::kFromCatalog;
-  if ((forGood && !confirmDeletion(outline_.GetOnlySelected())) || alive.expired()) return;
+  if ((forGood && !confirmDeletion(outline_.GetOnlySelected(), static_cast<int32_t>(keys.size()))) || alive.expired())
+    return;
 
   const ErrorCollector errors;
   const auto progress = categories::newProgress(moduleString(forGood ? Text::kDeleting : Text::kRemoving), keys.size());

@@ -140,7 +140,7 @@ bool CTreeView::OnKeyDown(uint16_t key, const ZT_Event& event) {
   const uint16_t keyState = event.GetPlatformMessage().keyState;
   const bool isCode = !event.IsCharacter();
   if (key == gui::kKeyBackspace || key == kDeleteCharacter || (isCode && key == gui::kKeyDelete)) {
-    return HandleCommand(event.IsCtrlKeyDown() ? kCmd_Clear : kCmd_RemoveCategories);
+    return HandleCommand(kCmd_Clear);
   }
   if (key == gui::kKeyReturn) return OpenSelection();
   if (key == gui::kKeySpace) {
