@@ -16,6 +16,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/app_env.h"
 #include "platform/gui/port.h"
+#include "platform/gui/screen.h"
 #include "ui/images/theme.h"
 #include "ui/views/layout_keys.h"
 #include "ui/views/view_factory.h"
@@ -23,11 +24,18 @@
 namespace {
 
 constexpr ZT_Point kButtonPlace{0, 2};
+constexpr std::chrono::milliseconds kArrivalPeriod{15};
 
 constexpr std::pair<const char*, PreviewText> kButtonLooks[] = {{"MiniLastPageSmall.png", PreviewText::kLastPage},
                                                                 {"MiniNextPageSmall.png", PreviewText::kNextPage},
                                                                 {"MiniPrevPageSmall.png", PreviewText::kPreviousPage},
                                                                 {"MiniFirstPageSmall.png", PreviewText::kFirstPage}};
+
+/// Whole, and no larger than it is.
+gui::Size shownSizeOf(gui::Size picture, gui::Size room) {
+  const bool fits = picture.width <= room.width && picture.height <= room.height;
+  return fits ? picture : scaledToFit(picture, room);
+}
 
 class CPreviewSubViewFactory final : public CUI_ViewFactory {
   bool createFromLayout(ZT_View* superview, IPack* record, CUI_BaseView** panel) override {
@@ -95,7 +103,9 @@ void CPreviewSubView::EnablePageButtons() {
 
 bool CPreviewSubView::UpdateContents() {
   const ErrorKeeper keep;
+  arrival_.stop();
   picture_ = {};
+  isStandIn_ = false;
   const bool failed = firstRecord_ && !(ShowsThumbnail() ? LoadThumbnail() : LoadPreview());
   message_ = failed ? takePreviewErrorText(firstName_) : CXString();
   picture_.setRotation(previewRotationOf(firstRecord_));
@@ -115,12 +125,35 @@ bool CPreviewSubView::LoadThumbnail() {
   return SUCCEEDED(values->getPixmap(record_field_uid::kThumbnail, thumbnail.out())) && picture_.take(thumbnail);
 }
 
+/// The file may take a second to decode, and the user steps on meanwhile.
 bool CPreviewSubView::LoadPreview() {
   const CCollectionData& data = *window_->GetCurrentRecordView()->GetCollectionData();
   const auto selected = data.GetSelectedRecords(1);
-  SelectedRecord source;
-  return !selected.empty() && openPreviewSource(data, selected.front(), PreviewQuestions::kNone, &source) &&
-         picture_.load(source.env->filterMgr, source.asset, {});
+  if (selected.empty() || !openPreviewSource(data, selected.front(), PreviewQuestions::kNone, &source_)) return false;
+  const ErrorSilencer mayHaveNoThumbnail;
+  isStandIn_ = LoadThumbnail();
+  arrival_.start(kArrivalPeriod);
+  return true;
+}
+
+void CPreviewSubView::TakePreview() {
+  const auto sizer = [room = PictureFrame().size(), density = gui::screenScale()](gui::Size picture) {
+    return scaledSize(shownSizeOf(picture, room), density);
+  };
+  decoder_.start({&source_, 1}, {}, sizer);
+  if (decoder_.isWaitingFor(source_, {})) return;
+  arrival_.stop();
+  isStandIn_ = false;
+  const ErrorKeeper keep;
+  if (auto picture = decoder_.take(source_, {})) {
+    picture_ = std::move(*picture);
+  } else {
+    if (!picture_.load(source_.env->filterMgr, source_.asset, {})) message_ = takePreviewErrorText(firstName_);
+  }
+  // The user may have turned it meanwhile.
+  picture_.setRotation(previewRotationOf(source_.tag));
+  EnablePageButtons();
+  DoRefresh();
 }
 
 void CPreviewSubView::OnSetSize(const ZT_Size& size) {
@@ -128,18 +161,22 @@ void CPreviewSubView::OnSetSize(const ZT_Size& size) {
   DoRefresh();
 }
 
+gui::Rect CPreviewSubView::PictureFrame() const {
+  gui::Rect frame = getViewContentRect();
+  frame.top += CStatusItem::kHeight;
+  return frame;
+}
+
 void CPreviewSubView::OnDrawSelf(ZT_Region& region) {
   Update();
   CGenericSubView::OnDrawSelf(region);
   gui::Port& port = *GetCanvas()->GetPlatformPort();
-  gui::Rect area = getViewContentRect();
-  area.top += CStatusItem::kHeight;
+  const gui::Rect area = PictureFrame();
   port.fill(area, {background_});
   if (picture_.isEmpty()) {
     const CXString text = firstRecord_ ? message_ : moduleString(PreviewText::kNothingSelected);
     return record_drawing::drawHint(port, area, {}, text, background_);
   }
   const gui::Size size = picture_.size();
-  const bool fits = size.width <= area.width() && size.height <= area.height();
-  picture_.draw(port, centeredIn(area, fits ? size : scaledToFit(size, area.size())));
+  picture_.draw(port, centeredIn(area, isStandIn_ ? scaledToFit(size, area.size()) : shownSizeOf(size, area.size())));
 }

@@ -4,8 +4,9 @@
 
 #include <array>
 
-#include "apps/folionix/preview/preview_picture.h"
+#include "apps/folionix/preview/read_ahead.h"
 #include "apps/folionix/shell/generic_sub_view.h"
+#include "platform/gui/event_loop.h"
 
 class CPreviewSubView final : public CGenericSubView {
  public:
@@ -35,10 +36,17 @@ class CPreviewSubView final : public CGenericSubView {
   bool ShowsThumbnail() const { return getID() == kThumbnailKind; }
   bool LoadThumbnail();
   bool LoadPreview();
+  void TakePreview();
+  gui::Rect PictureFrame() const;
   void TurnPage(PageButton button);
   void EnablePageButtons();
 
   PreviewPicture picture_;
+  /// `picture_` is the thumbnail, in the place of the preview that is being decoded.
+  bool isStandIn_ = false;
+  SelectedRecord source_;
+  ReadAhead decoder_;
+  gui::Timer arrival_{[this] { TakePreview(); }};
   CXString message_;
   gui::Color background_;
   std::array<CUI_ImageButton*, kPageButtons> pageButtons_{};

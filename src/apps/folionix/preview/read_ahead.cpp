@@ -41,13 +41,18 @@ void ReadAhead::start(std::span<const SelectedRecord> sources, const PreviewColo
   std::vector<std::optional<Key>> keys;
   for (const SelectedRecord& source : sources) keys.push_back(keyOf(source, colors));
   std::erase_if(jobs_, [&](const Job& job) {
-    const bool isDone = job.picture.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
-    return isDone && std::find(keys.begin(), keys.end(), job.key) == keys.end();
+    return job.isDone() && std::find(keys.begin(), keys.end(), job.key) == keys.end();
   });
   for (size_t index = 0; index < sources.size() && jobs_.size() < kMostJobs; ++index) {
     if (!keys[index] || std::ranges::count(jobs_, *keys[index], &Job::key) > 0) continue;
     jobs_.push_back({*keys[index], decodeElsewhere(sources[index], colors, sizer)});
   }
+}
+
+bool ReadAhead::isWaitingFor(const SelectedRecord& source, const PreviewColorSettings& colors) const {
+  const auto key = keyOf(source, colors);
+  const auto job = key ? std::ranges::find(jobs_, *key, &Job::key) : jobs_.end();
+  return key && (job == jobs_.end() || !job->isDone());
 }
 
 std::optional<PreviewPicture> ReadAhead::take(const SelectedRecord& source, const PreviewColorSettings& colors) {
