@@ -5,6 +5,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/find/search_scope.h"
+#include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/settings/prefs.h"
@@ -13,7 +14,6 @@
 #include "base/values/value_objects.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/assets/asset.h"
-#include "interfaces/database/database.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/network/user_info.h"
@@ -150,11 +150,8 @@ std::optional<Member> memberOf(const CCollectionWindow& window, int32_t catalogI
 
 bool takesRecords(CPictaraSession& session, ICatalog* catalog) {
   const ErrorSilencer silence;
-  CInterfacePtr<IDatabase> database;
-  bool writable = false;
   const CUserContext* user = session.peekUserContext();
-  return SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->queryWritable(&writable)) && writable &&
-         (!user || user->hasPermission(permission::kCreateRecords, catalog));
+  return shell::isWritable(catalog) && (!user || user->hasPermission(permission::kCreateRecords, catalog));
 }
 
 CInterfacePtr<IAssetAccessCollection> reachFolder(CPictaraSession& session, std::span<const uint8_t> reference) {

@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <set>
 
+#include "apps/folionix/records/named_view_sets.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
@@ -11,7 +12,6 @@
 #include "model/session/pictara_session.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
-#include "services/sets/view_sets.h"
 #include "ui/images/theme.h"
 
 namespace {
@@ -32,25 +32,13 @@ CRefPtr<CPreferences> preferencesOf(const CCollectionData& data) {
   return preferences;
 }
 
-/// An unknown name stands for the default set.
-template <class Set, class Sets>
-CRefPtr<Set> viewSet(const CCollectionData& data, bool (CPreferences::*getSets)(Sets**) const, const CXString& name) {
-  const auto preferences = preferencesOf(data);
-  CRefPtr<Sets> sets;
-  CRefPtr<Set> set;
-  if (preferences && (preferences.get()->*getSets)(sets.out()) && !sets->getSet(name, set.out())) {
-    sets->getDefaultSet(set.out());
-  }
-  return set;
-}
-
 CViewFields viewFieldsOf(const CCollectionData& data, LayoutKind kind, const CXString& name) {
   const ErrorSilencer silence;
   CViewFields fields;
   if (kind == LayoutKind::kRecords) {
-    fields.BuildLayout(data, viewSet<CRecordViewSet>(data, &CPreferences::getRecordViewSets, name), view_id::kInfoView);
+    fields.BuildLayout(data, recordViewSetNamed(data.GetSession(), name), view_id::kInfoView);
   } else {
-    fields.BuildCategoryLayout(data, viewSet<CCategoryViewSet>(data, &CPreferences::getCategoryViewSets, name));
+    fields.BuildCategoryLayout(data, categoryViewSetNamed(data.GetSession(), name));
   }
   return fields;
 }

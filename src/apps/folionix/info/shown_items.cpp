@@ -4,6 +4,7 @@
 #include <set>
 
 #include "apps/folionix/categories/category_row.h"
+#include "apps/folionix/shell/catalog_files.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "interfaces/catalog/asset_information.h"
@@ -15,17 +16,6 @@
 #include "operations/saving/category_metadata.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
-
-namespace {
-
-bool isReadOnly(ICatalog& catalog) {
-  int32_t rights = 0;
-  bool locked = true;
-  return FAILED(catalog.getAccessRights(&rights)) || FAILED(catalog.getIsLocked(&locked)) || locked ||
-         !(rights & catalog_rights::kWrite) || (rights & catalog_rights::kReadOnly);
-}
-
-}  // namespace
 
 // ---- ShownCatalog
 
@@ -42,14 +32,8 @@ std::optional<GUID> ShownCatalog::findField(const GUID& uid, const CXString& nam
 std::vector<tValueListEntry> ShownCatalog::valueList(const GUID& field) const {
   const ErrorSilencer silence;
   CInterfacePtr<IStringListTable> list;
-  int32_t count = 0;
-  if (FAILED(layout->getStringListTable(field, nullptr, list.out())) || !list) return {};
-  list->countStrings(&count);
-  std::vector<tValueListEntry> entries(count);
-  for (int32_t index = 0; index < count; ++index) {
-    list->getStringAt(index, oiuGetModuleDefaultLanguage(), &entries[index].id, &entries[index].text, nullptr);
-  }
-  return entries;
+  const bool found = SUCCEEDED(layout->getStringListTable(field, nullptr, list.out())) && list;
+  return found ? entriesOf(list) : std::vector<tValueListEntry>();
 }
 
 CAppEnv* ShownCatalog::environment() const {
@@ -144,7 +128,7 @@ std::shared_ptr<const ShownCatalog> ShownItems::open(int32_t catalogID) const {
                           : catalog.getCategoryLayout(shown->layout.out()))) {
     return nullptr;
   }
-  shown->readOnly = isReadOnly(catalog);
+  shown->readOnly = !shell::isWritable(&catalog);
   catalog.getIsRemote(&shown->remote);
   return shown;
 }

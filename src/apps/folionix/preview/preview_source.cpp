@@ -92,11 +92,3 @@ CRefPtr<CApplicationPreferences> applicationPreferencesOf(CPictaraSession* sessi
   if (session && session->getPreferences(all.out())) all->getApplicationPreferences(preferences.out());
   return preferences;
 }
-
-CRefPtr<CRecordViewSet> recordViewSetNamed(CPictaraSession* session, const CXString& name) {
-  const ErrorSilencer silence;
-  CRefPtr<CRecordViewSets> sets;
-  CRefPtr<CRecordViewSet> set;
-  if (CRecordViewSets::createRecordViewSets(session, false, sets.out())) sets->getSet(name, set.out());
-  return set;
-}

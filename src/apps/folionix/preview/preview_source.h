@@ -2,9 +2,9 @@
 #pragma once
 
 #include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/named_view_sets.h"
 #include "operations/selection/selected_record.h"
 #include "services/preferences/application_preferences.h"
-#include "services/sets/view_sets.h"
 
 /// What the user may be asked. Nobody is asked to look for a missing file, since that would hold up stepping.
 enum class PreviewQuestions { kNone, kVersion };
@@ -19,6 +19,5 @@ int32_t previewRotationOf(IAssetTag* record);
 /// Takes the thread's pending error, and words it as the reason why `name` has no preview. Empty for a cancel.
 CXString takePreviewErrorText(const CXString& name);
 
-/// These two answer null, without an error, when there are none.
+/// Null, without an error, when there are none.
 CRefPtr<CApplicationPreferences> applicationPreferencesOf(CPictaraSession* session);
-CRefPtr<CRecordViewSet> recordViewSetNamed(CPictaraSession* session, const CXString& name);

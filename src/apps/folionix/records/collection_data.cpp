@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "apps/folionix/shell/catalog_files.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "interfaces/catalog/catalog.h"
@@ -28,6 +29,16 @@ void appendRecords(IAssetTagSuperCollection& from, int32_t first, int32_t count,
 }
 
 }  // namespace
+
+std::vector<tValueListEntry> entriesOf(IStringListTable* list) {
+  int32_t count = 0;
+  list->countStrings(&count);
+  std::vector<tValueListEntry> entries(count);
+  for (int32_t index = 0; index < count; ++index) {
+    list->getStringAt(index, oiuGetModuleDefaultLanguage(), &entries[index].id, &entries[index].text, nullptr);
+  }
+  return entries;
+}
 
 CCollectionData::CCollectionData(CMultiCatalogCollection* collection, std::function<void()> onChange)
     : CCommonCollectionData(collection->peekPictaraSession()),
@@ -126,30 +137,19 @@ bool CCollectionData::IsWritable() const {
   const ErrorSilencer silence;
   return std::ranges::any_of(GetCatalogIDs(), [this](int32_t id) {
     CInterfacePtr<ICatalog> catalog;
-    int32_t rights = 0;
-    bool locked = true;
-    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) &&
-           SUCCEEDED(catalog->getAccessRights(&rights)) && SUCCEEDED(catalog->getIsLocked(&locked)) && !locked &&
-           (rights & catalog_rights::kWrite) && !(rights & catalog_rights::kReadOnly);
+    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) && shell::isWritable(catalog);
   });
 }
 
 std::vector<tValueListEntry> CCollectionData::GetValueList(const GUID& field, int32_t catalogID) const {
   const ErrorSilencer silence;
-  std::vector<tValueListEntry> entries;
   for (const int32_t id : catalogID == kAllCatalogs ? GetCatalogIDs() : std::vector{catalogID}) {
     CXString name;
     CInterfacePtr<IStringListTable> list;
-    int32_t count = 0;
     if (FAILED(records_->getStringEnum(id, field, &name, list.out())) || !list) continue;
-    list->countStrings(&count);
-    entries.resize(count);
-    for (int32_t index = 0; index < count; ++index) {
-      list->getStringAt(index, oiuGetModuleDefaultLanguage(), &entries[index].id, &entries[index].text, nullptr);
-    }
-    if (count > 0) break;
+    if (auto entries = entriesOf(list); !entries.empty()) return entries;
   }
-  return entries;
+  return {};
 }
 
 int32_t CCollectionData::GetRatingMaximum(const GUID& field) const {

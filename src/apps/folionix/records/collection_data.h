@@ -13,6 +13,7 @@
 #include "interfaces/selection/selection.h"
 
 class CMultiCatalogCollection;
+struct IStringListTable;
 
 /// One shown record.
 struct tInfoItemRec {
@@ -25,6 +26,9 @@ struct tValueListEntry {
   int32_t id = 0;
   CXString text;
 };
+
+/// In their order.
+std::vector<tValueListEntry> entriesOf(IStringListTable* list);
 
 class CCollectionData : public CCommonCollectionData {
  public:

@@ -7,6 +7,7 @@
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/records/choice_popup.h"
+#include "apps/folionix/records/named_view_sets.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_texts.h"
@@ -40,13 +41,6 @@ CRefPtr<CRecordViewSets> viewSetsOf(CPictaraSession* session) {
   CRefPtr<CRecordViewSets> sets;
   CRecordViewSets::createRecordViewSets(session, false, sets.out());
   return sets;
-}
-
-CRefPtr<CRecordViewSet> viewSetNamed(CPictaraSession* session, const CXString& name) {
-  const ErrorSilencer silence;
-  CRefPtr<CRecordViewSet> set;
-  if (const auto sets = viewSetsOf(session)) sets->getSet(name, set.out());
-  return set;
 }
 
 }  // namespace
@@ -196,7 +190,7 @@ void CRecordView::ApplyViewSet() {
 
   const bool details = viewKind_ == tPreferredView::kDetails;
   CViewFields fields;
-  fields.BuildLayout(*data_, viewSetNamed(data_->GetSession(), viewSetName_).get(),
+  fields.BuildLayout(*data_, recordViewSetNamed(data_->GetSession(), viewSetName_).get(),
                      details ? view_id::kDetailsView : view_id::kThumbnailView);
   list_->SetViewFields(std::move(fields), details ? kListviewMode_Report : kListviewMode_Thumbnails);
   catalogIDs_ = data_->GetCatalogIDs();
@@ -220,7 +214,7 @@ void CRecordView::SwitchViewSet(const CXString& name) {
   if (!MayLeaveInformation()) return ApplyViewSet();
   viewSetName_ = name;
   tPreferredView kind = viewKind_;
-  const auto set = viewSetNamed(data_->GetSession(), name);
+  const auto set = recordViewSetNamed(data_->GetSession(), name);
   if (set && set->getUsePreferredView()) set->getPreferredView(&kind);
   SetViewKind(kind);
   data_->SetLRUText(kLastViewSetKey, viewSetName_);
@@ -235,6 +229,7 @@ void CRecordView::CatchUp() {
   if (changes.fieldsChanged || catalogIDs_ != data_->GetCatalogIDs()) ApplyViewSet();
   list_->CatchUp(changes);
   if (information_ && changes.replaced) information_->FollowSelection();
+  if (changes.replaced || changes.moved) BroadcastMessage(ZT_Message(this, kMessageType_RecordsMoved, 0));
   UpdateSortIndicator();
   UpdateStatus();
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
