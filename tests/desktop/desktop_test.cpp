@@ -136,4 +136,55 @@ const ProcessStep kHandOver("handOver", [](const StepArguments&) {
 
 TEST(Desktop, ALaterStartHandsOverItsFileAndBadOnesDoNoHarm) { EXPECT_TRUE(kHandOver.run()); }
 
+const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
+  Desk desk;
+  RunningProgram program({desk.pictures()});
+  const std::string catalog = "My Catalog";
+  waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
+  desk.waitUntilShown(catalog, kPictures);
+
+  press("ctrl+f");
+  type("beach");
+  press("Return");
+  desk.waitUntilShown(catalog, {"beach.png"});
+  press("Down");
+  press("Home");
+  press("F3");
+  waitForWindow("beach.png");
+  press("Tab");
+  type("sunset");
+  press("ctrl+s");
+  press("ctrl+w");
+  waitForWindow(catalog);
+  press("ctrl+f");
+  type("sunset");
+  press("Return");
+  desk.waitUntilShown(catalog, {"beach.png"});
+
+  const auto showCategoriesContaining = [](const std::string& text) {
+    press("alt+g");
+    press("t");
+    waitForWindow("Containing");
+    type(text);
+    press("Return");
+  };
+  showCategoriesContaining("Pictures");
+  waitForWindow(catalog);
+  press("alt+g");
+  press("f");
+  desk.waitUntilShown(catalog, kPictures);
+  press("alt+g");
+  press("d");
+  waitForWindow(kMessageTitle);
+  press("alt+o");
+  waitForWindow(catalog);
+  showCategoriesContaining("Pictures");
+  waitForWindow(kMessageTitle);
+  press("Return");
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+});
+
+TEST(Desktop, TheKeyboardAloneCatalogsEditsFindsAndDeletes) { EXPECT_TRUE(kKeyboardAlone.run()); }
+
 }  // namespace

@@ -90,8 +90,11 @@ class CCataloger {
 
   // ---- Existing records
 
-  /// Comes before `UpdateAssetInCatalog` and `CatalogAsset`.
-  bool StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress);
+  /// Comes before `UpdateAssetInCatalog` and `CatalogAsset`. `progress` is the caller's, and may be null.
+  bool StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
+                              CCatalogingProgress* progress = nullptr);
+  /// Counts a record that needs neither of the two, or whose asset is missing.
+  void PassOverAssetTag(const CXString& name, assetProcessingMethod method);
   bool UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID, bool* unchanged);
   bool IsUpdatingAssetTagsCanceled() const;
   bool EndUpdatingAssetTags() { return true; }

@@ -54,11 +54,19 @@ bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* ass
          postProcessAssetInformation(tag, values);
 }
 
-bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress) {
+bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
+                                        CCatalogingProgress* progress) {
+  if (progress) progress_ = progress;
   if (!init(nullptr, nullptr, showProgress, Purpose::kUpdating)) return false;
   if (progress_) progress_->setTotalCount(recordCount);
   forceUpdate_ = forceUpdate;
   return true;
+}
+
+void CCataloger::PassOverAssetTag(const CXString& name, assetProcessingMethod method) {
+  if (!progress_) return;
+  progress_->startCatalogingAsset(name);
+  progress_->endCatalogingAsset(method);
 }
 
 bool CCataloger::IsUpdatingAssetTagsCanceled() const { return progress_ && progress_->getCanceled(); }

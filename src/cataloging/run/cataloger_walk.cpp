@@ -159,8 +159,12 @@ bool CCataloger::updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Ou
   CXString modificationID;
   bool unchanged = false;
   outcome->record = record;
-  return GetAssetModID(asset, &modificationID) &&
-         updateAssetInCatalog(record, asset, nullptr, modificationID, {}, &unchanged);
+  if (progress_) progress_->startCatalogingAsset(getAssetName(asset).value_or(CXString()));
+  const bool succeeded = GetAssetModID(asset, &modificationID) &&
+                         updateAssetInCatalog(record, asset, nullptr, modificationID, {}, &unchanged);
+  const assetProcessingMethod success = unchanged ? kAssetIgnored : kAssetUpdated;
+  if (progress_) progress_->endCatalogingAsset(succeeded ? success : kAssetFailed);
+  return succeeded;
 }
 
 bool CCataloger::catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome) {

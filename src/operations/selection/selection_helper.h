@@ -61,7 +61,7 @@ class CSelectionHelper {
   CSelectionHelper(CMultiCatalogCollection* collection, const CListOf<tSimpleCategoryRec>* sections, bool showProgress,
                    IAssetAccess* destination);
 
-  /// Meanwhile the collection must not be closed.
+  /// On the main thread, where its dialogs let the user go on. Meanwhile the collection must not be closed.
   static bool IsSelectionHelperRunning();
 
   // ---- The records

@@ -6,6 +6,7 @@
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/text/system_string.h"
+#include "base/thread/main_thread.h"
 #include "base/util/scope_guard.h"
 #include "framework/mouse/cursor.h"
 #include "interfaces/assets/asset.h"
@@ -160,8 +161,9 @@ bool CSelectionHelper::DoOnSelectionHelper(SelectionOperation operation) {
   failed_ = 0;
   cancelled_ = false;
 
-  ++runsInProgress;
-  const ScopeGuard leave([] { --runsInProgress; });
+  const int32_t mainThreadRuns = isMainThread() ? 1 : 0;
+  runsInProgress += mainThreadRuns;
+  const ScopeGuard leave([mainThreadRuns] { runsInProgress -= mainThreadRuns; });
   const bool worked = walkWorkingList(operation);
   if (external) externalList_->assign(GetWorkingList().begin(), GetWorkingList().end());
   return worked;

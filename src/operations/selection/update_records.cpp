@@ -31,7 +31,10 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
   bool unchanged = false;
   if (!cataloger.getForceUpdate()) {
     if (!cataloger.checkAssetIsUpToDate(record.tag, record.asset, modificationID, &unchanged)) return false;
-    if (unchanged) return true;
+    if (unchanged) {
+      cataloger.PassOverAssetTag(record.name, kAssetIgnored);
+      return true;
+    }
   }
   if (orphans) {
     return cataloger.CatalogAsset(record.session, record.tag, record.asset, record.collection, true, orphans,
@@ -119,9 +122,15 @@ bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& cat
     cancelled_ = entry->cataloger->IsUpdatingAssetTagsCanceled();
     return updated;
   };
-  if (!DoOnSelectionHelper({SelectionText::kUpdating, flags | run_flag::kNeedAsset | run_flag::kForUpdating, update})) {
+  SelectionOperation operation{SelectionText::kUpdating, flags | run_flag::kNeedAsset | run_flag::kForUpdating, update};
+  operation.onMissingAsset = [&](const SelectedRecord& record) {
+    const tCatalogerListEntry* const entry = catalogers.entryFor(record, GetWorkingList());
+    if (!entry) return false;
+    entry->cataloger->PassOverAssetTag(record.name, kAssetFailed);
+    cancelled_ = entry->cataloger->IsUpdatingAssetTagsCanceled();
     return false;
-  }
+  };
+  if (!DoOnSelectionHelper(std::move(operation))) return false;
   const auto catalogs = catalogers.finish();
   if (orphans.countCatalogs() > 0 && CDeleteRecordsDlg::confirm(orphans, catalogs)) {
     for (const auto& catalog : catalogs) deleteListedRecords(session_, catalog, orphans);

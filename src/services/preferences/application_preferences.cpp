@@ -232,6 +232,11 @@ int32_t CApplicationPreferences::getSearchMaxRecordsForSorting() const {
   return prefs::number(search(), search_key::kMaxRecordsToSort, kDefaultMaxRecordsToSort);
 }
 
+bool CApplicationPreferences::liftSortingLimit() {
+  return packs::has(search(), search_key::kMaxRecordsToSort) ||
+         storeNumber(option_key::kSearchGroup, search_key::kMaxRecordsToSort, INT32_MAX);
+}
+
 CApplicationPreferences::Sorting CApplicationPreferences::getSearchSortingAfterCatalogOpen() const {
   const PackPtr group = search();
   Sorting sorting;

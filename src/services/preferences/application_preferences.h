@@ -100,6 +100,8 @@ class CApplicationPreferences final : public CModulePreferences {
   int32_t getSearchThumbnailSimilarityStdDevRange() const;
   bool getSearchKeepSortingPersistant() const { return prefs::flag(search(), search_key::kKeepSorting, true); }
   int32_t getSearchMaxRecordsForSorting() const;
+  /// For a program that shows lists: they stay sorted at any length, unless the user has chosen a limit.
+  bool liftSortingLimit();
   Sorting getSearchSortingAfterCatalogOpen() const;
   /// The fields of the quick search.
   CListOf<tSearchFieldRec> getSearchFieldList() const;

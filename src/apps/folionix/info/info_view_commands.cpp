@@ -36,8 +36,7 @@ bool isForThumbnail(int32_t command) {
 bool readsAssets(int32_t command) { return command == kCmd_OpenAssets || command == kCmd_RevealAssets; }
 
 bool updatesRecords(int32_t command) {
-  return command == kCmd_UpdateRecords || command == kCmd_RecatalogRecords || command == kCmd_UpdateAssetReferences ||
-         command == kCmd_ForceUpdateRecords || command == kCmd_ForceRecatalogRecords;
+  return record_operations::updateOf(command) || command == kCmd_UpdateAssetReferences;
 }
 
 }  // namespace
@@ -91,6 +90,8 @@ void CInfoView::Do(int32_t command) {
     contents_->SaveChanges();
   } else if (command == kCmd_OpenPreviewWindow) {
     contents_->PreviewShownItems();
+  } else if (const auto update = record_operations::updateOf(command)) {
+    contents_->GetCollectionWindow().UpdateRecords(GetShownItems().ids(), *update);
   } else if (readsAssets(command) || updatesRecords(command)) {
     record_operations::runOn(GetShownItems().ids(), command, contents_->GetCollectionData());
   } else {

@@ -10,6 +10,8 @@
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_operations.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/command_state.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
@@ -96,9 +98,17 @@ void COrvidPreviewView::DoOnRecord(int32_t command) {
     CInfoWindow::OpenInfoWindow(window_->GetOwner(), LayoutKind::kRecords, {*record_});
     return;
   }
-  const auto alive = GetPlatformWindow()->weak();
+  const auto reload = [this, alive = GetPlatformWindow()->weak()] {
+    if (!alive.expired() && !movie_) GoToRecord(kReload);
+  };
+  if (const auto update = record_operations::updateOf(command)) {
+    if (CCollectionWindow* owner = CCollectionWindow::Containing(&recordView_)) {
+      owner->UpdateRecords(owner->WithOwnIDs(GetData(), {*record_}), *update, reload);
+    }
+    return;
+  }
   record_operations::run(command, GetData(), record_);
-  if (!alive.expired() && !movie_) GoToRecord(kReload);
+  reload();
 }
 
 int16_t COrvidPreviewView::DoMenuCommand(int32_t command) {

@@ -64,11 +64,12 @@ HRESULT RecordWatcher::touch(const tRecordRec& record) {
 
 // ---- The found records
 
-HRESULT RecordWatcher::recordAdded(int32_t, int32_t, int32_t) { return announce(); }
-HRESULT RecordWatcher::recordDeleted(int32_t, int32_t, int32_t) { return announce(); }
+HRESULT RecordWatcher::recordAdded(int32_t, int32_t, int32_t) { return note(&RecordChanges::moved); }
+HRESULT RecordWatcher::recordDeleted(int32_t, int32_t, int32_t) { return note(&RecordChanges::moved); }
 HRESULT RecordWatcher::collectionChanged(int32_t, int32_t) { return note(&RecordChanges::replaced); }
 
-HRESULT RecordWatcher::recordUpdated(int32_t catalogID, int32_t recordID, int32_t, int32_t, bool) {
+HRESULT RecordWatcher::recordUpdated(int32_t catalogID, int32_t recordID, int32_t, int32_t, bool moved) {
+  if (moved) note(&RecordChanges::moved);
   return touch({catalogID, recordID});
 }
 

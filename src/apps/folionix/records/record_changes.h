@@ -14,6 +14,8 @@
 struct RecordChanges {
   /// Other records have been found, or they have been sorted anew.
   bool replaced = false;
+  /// Single records have joined, left or changed places.
+  bool moved = false;
   bool fieldsChanged = false;
   /// Set in place of `touched` when that would grow long.
   bool manyTouched = false;

@@ -31,8 +31,6 @@ bool transformFiles(Helper& helper) {
   return helper.TransformSelectedOriginalJPEGs(kTransform);
 }
 
-bool recatalog(Helper& helper) { return helper.UpdateAndRecatalogSelectedAssetTags(nullptr, true, true); }
-
 bool exportRecords(Helper& helper) {
   const auto path = askFileToSave(shell::Text::kExportRecords, shell::DocumentKind::kRecordExport,
                                   moduleString(RecordText::kExportName));
@@ -60,12 +58,6 @@ constexpr Operation kOperations[] = {
     {kCmd_Rotate180, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(2); }},
     {kCmd_RotateLeft, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(3); }},
     {kCmd_UpdateAssetReferences, Access::kWrite, [](Helper& helper) { return helper.UpdateSelectedAssetReferences(); }},
-    {kCmd_UpdateRecords, Access::kWrite,
-     [](Helper& helper) { return helper.UpdateSelectedAssetTags(nullptr, false, true); }},
-    {kCmd_ForceUpdateRecords, Access::kWrite,
-     [](Helper& helper) { return helper.UpdateSelectedAssetTags(nullptr, true, true); }},
-    {kCmd_ForceRecatalogRecords, Access::kWrite, recatalog},
-    {kCmd_RecatalogRecords, Access::kWrite, recatalog},
 };
 
 const Operation* operationOf(int32_t command) {
@@ -102,14 +94,29 @@ bool mayRun(int32_t command, int64_t recordCount) {
 
 }  // namespace
 
+std::optional<RecordUpdate> updateOf(int32_t command) {
+  switch (command) {
+    case kCmd_UpdateRecords:
+      return RecordUpdate{};
+    case kCmd_ForceUpdateRecords:
+      return RecordUpdate{.always = true};
+    case kCmd_RecatalogRecords:
+    case kCmd_ForceRecatalogRecords:
+      return RecordUpdate{.recatalog = true, .always = true};
+    default:
+      return std::nullopt;
+  }
+}
+
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const Operation* operation = operationOf(command);
   const auto mark = markOf(command);
-  if (!operation && !mark && !asset_menus::isCommand(command)) return std::nullopt;
+  const bool updates = updateOf(command).has_value();
+  if (!operation && !mark && !updates && !asset_menus::isCommand(command)) return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || (!only && data.CountSelected() == 0)) return false;
   if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
   if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
-  return !operation || operation->access == Access::kRead || data.IsWritable();
+  return (!updates && operation->access == Access::kRead) || data.IsWritable();
 }
 
 void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {

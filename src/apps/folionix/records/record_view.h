@@ -1,6 +1,7 @@
 // The panel that shows the found records of a collection, as thumbnails or as a list of details, between a search bar
 // and a status strip. It carries out the commands on selected records, and broadcasts kMessageType_Selection when the
-// selection changes and kMessageType_RecordViewLayout when GetLayout would answer something new. Main thread only.
+// selection changes, kMessageType_RecordViewLayout when GetLayout would answer something new, and
+// kMessageType_RecordsMoved when records have joined, left or changed places. Main thread only.
 #pragma once
 
 #include <memory>
@@ -24,6 +25,7 @@ class ZT_PopupMenu;
 struct tPrintViewSet;
 
 inline constexpr auto kMessageType_RecordViewLayout = static_cast<ZT_MESSAGE_TYPE>(27);
+inline constexpr auto kMessageType_RecordsMoved = static_cast<ZT_MESSAGE_TYPE>(28);
 
 class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broadcaster {
  public:
@@ -75,6 +77,10 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// The words narrow what has been found, and whatever is found later.
   bool ApplyLiveFilter(const CXString& words);
   bool ClearLiveFilter() { return ApplyLiveFilter({}); }
+  /// Whether one of these has replaced the records with which the view began.
+  bool ShowsSearchResult() const { return showsSearchResult_; }
+  /// From now on it begins with the records that it has.
+  void AcceptSearchResult() { showsSearchResult_ = false; }
 
   /// The records as they are shown now. `set` may be null.
   bool Print(bool preview, bool selectionOnly, const tPrintViewSet* set = nullptr);
@@ -154,4 +160,5 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// The catalogs that the shown fields were looked up in.
   std::vector<int32_t> catalogIDs_;
   int32_t reportedSelection_ = 0;
+  bool showsSearchResult_ = false;
 };

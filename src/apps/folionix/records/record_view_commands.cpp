@@ -6,6 +6,7 @@
 #include "apps/folionix/records/record_operations.h"
 #include "apps/folionix/records/record_transfer.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/java_host.h"
 #include "framework/events/event.h"
@@ -100,6 +101,12 @@ void CRecordView::Run(int32_t command) {
 }
 
 void CRecordView::RunOperation(int32_t command) {
+  if (const auto update = record_operations::updateOf(command)) {
+    if (CCollectionWindow* window = CCollectionWindow::Containing(this)) {
+      window->UpdateRecords(window->WithOwnIDs(*data_, data_->GetSelectedRecords()), *update);
+    }
+    return;
+  }
   // Its dialogs run the event loop, in which the window may be closed.
   const auto alive = GetPlatformWindow()->weak();
   record_operations::run(command, *data_);

@@ -86,6 +86,7 @@ void CRecordView::OnColumnClicked(const GUID& field) {
 bool CRecordView::Find(const std::function<bool()>& find) {
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
   const bool found = find();
+  showsSearchResult_ |= found;
   CatchUp();
   return found;
 }

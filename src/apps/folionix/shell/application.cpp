@@ -152,7 +152,9 @@ void CApplication::HandleStartupAction() {
 bool CApplication::HandleQuitCommand() {
   if (IsQuitting()) return IsFinished();
   const auto windows = GetCollectionWindows();
-  if (!std::ranges::all_of(windows, &CCollectionWindow::OKToCloseWindow)) return false;
+  // A cancel in one window leaves the jobs of all running.
+  if (!std::ranges::all_of(windows, &CCollectionWindow::ConfirmClosing)) return false;
+  std::ranges::for_each(windows, &CCollectionWindow::StopCataloging);
   RememberOpenWindows();
   shell::rememberFramePlacement(*GetMainFrameWindow());
   // The dialogs of cancelled jobs go now, as the desktop closes nothing while one is open.

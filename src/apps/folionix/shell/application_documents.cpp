@@ -97,6 +97,14 @@ void CApplication::NewCatalog(const CCatalog* pattern) {
 }
 
 CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path) {
+  const auto wanted = platform::fileStatus(path.toUtf8());
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    if (!wanted || !window->IsSavedCollection()) continue;
+    const auto shown = platform::fileStatus(window->GetFiles().front().toUtf8());
+    if (!shown || !shown->isSameFile(*wanted)) continue;
+    bringToFront(*window);
+    return window;
+  }
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> collection;
   if (!shell::checkReadable(path) || !CCollectionFileMCC::LoadUnicode(path, &spec, collection.out(), nullptr)) {

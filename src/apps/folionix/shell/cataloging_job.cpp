@@ -9,6 +9,7 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
+#include "operations/selection/selection_helper.h"
 #include "platform/com/com_object.h"
 
 namespace {
@@ -69,17 +70,33 @@ bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
 }
 
 void CatalogingJob::run() {
-  catalogAssets();
+  {
+    const ErrorCollector failures;
+    order_.update ? updateRecords() : catalogAssets();
+    if (!progress_->isCanceled() && pendingErrorCode() != 0) uerCollectLastError();
+  }
   done_ = true;
   postToMainThread(whenDone_);
 }
 
 void CatalogingJob::catalogAssets() {
-  const ErrorCollector failures;
   CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
   if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
   cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, nullptr, nullptr,
                           order_.categoryID, false, progress_.get());
-  if (!progress_->isCanceled() && pendingErrorCode() != 0) uerCollectLastError();
+}
+
+void CatalogingJob::updateRecords() {
+  const CCatalogCollection& target = *order_.target.get();
+  CCataloger cataloger(env_, target.peekICatalog(), target.peekICategories());
+  const auto count = static_cast<uint32_t>(order_.recordIDs.size());
+  if (!cataloger.StartUpdatingAssetTags(count, order_.update->always, false, progress_.get())) return;
+  CRefPtr<CPictaraSession> session;
+  order_.target->getPictaraSession(session.out());
+  CSelectionHelper records(session.get(), env_, target.peekICatalog(), target.peekIAssetTagCollection(),
+                           target.peekICategories(), &order_.recordIDs, nullptr, false);
+  const CListOf<tCatalogerListEntry> catalogers{{&cataloger, env_, target.peekICatalog()}};
+  order_.update->recatalog ? records.UpdateAndRecatalogSelectedAssetTags(catalogers)
+                           : records.UpdateSelectedAssetTags(catalogers);
 }

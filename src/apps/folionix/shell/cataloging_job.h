@@ -1,5 +1,5 @@
-// One cataloging run on a thread of its own, with the dialog that shows its progress. The files that failed are listed
-// when it ends. Made and destroyed on the main thread.
+// One run that catalogs assets, or brings records up to date with theirs, on a thread of its own, with the dialog that
+// shows its progress. The files that failed are listed when it ends. Made and destroyed on the main thread.
 #pragma once
 
 #include <atomic>
@@ -7,6 +7,7 @@
 #include <memory>
 #include <vector>
 
+#include "apps/folionix/records/record_operations.h"
 #include "base/text/cxstring.h"
 #include "base/thread/thread.h"
 #include "interfaces/assets/asset_access.h"
@@ -17,12 +18,15 @@ class CCatalogingProgressDialog;
 class ZT_Window;
 struct CAppEnv;
 
-/// What to catalog, where and how.
+/// What to catalog or to update, where and how.
 struct CatalogingOrder {
   CRefPtr<CCatalogCollection> target{};
   /// Null stands for the files and folders at `paths`.
   CInterfacePtr<IAssetAccessCollection> assets{};
   std::vector<CXString> paths{};
+  /// With it, these records of the target are updated, and nothing else.
+  std::optional<RecordUpdate> update{};
+  std::vector<int32_t> recordIDs{};
   /// Empty for the default asset handling set.
   CXString setName{};
   CXString templateName{};
@@ -45,6 +49,7 @@ class CatalogingJob final : private CZthThread {
  private:
   void run() override;
   void catalogAssets();
+  void updateRecords();
 
   const CatalogingOrder order_;
   CAppEnv* env_ = nullptr;

@@ -6,6 +6,7 @@
 #include "apps/folionix/categories/auto_sync.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/preview/preview_source.h"
 #include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
@@ -89,6 +90,7 @@ CCollectionWindow::~CCollectionWindow() { CloseCollection(); }
 
 bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec) {
   collection_ = collection;
+  if (const auto preferences = applicationPreferencesOf(GetSession())) preferences->liftSortingLimit();
   const auto layout = spec ? spec->normalLayout : shell::rememberedLayout(GetFiles());
   const bool hasRecords = spec && spec->filePack;
   if (!BuildPanels(layout) ||
@@ -97,7 +99,9 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
     DoClose();
     return false;
   }
+  complete_ = !spec || std::ranges::count(spec->catalogIDs, kSkippedCatalog) == 0;
   if (spec && categoryView_) categoryView_->RestoreState(*spec);
+  if (!spec) RestoreTreeState(layout);
   autoSync_ = std::make_unique<tAutoSyncRec>(*this);
   opened_ = true;
   UpdateTitle();
@@ -202,7 +206,9 @@ bool CCollectionWindow::GetCollectionSpec(CCollectionSpec* spec) {
 }
 
 void CCollectionWindow::MarkChanged() {
-  if (opened_) layoutSaver_.startOnce(kLayoutSaveDelay);
+  if (!opened_) return;
+  changed_ = true;
+  layoutSaver_.startOnce(kLayoutSaveDelay);
 }
 
 void CCollectionWindow::KeepRoomForPanels() {
@@ -217,6 +223,10 @@ void CCollectionWindow::OnPanelsChanged() {
 
 void CCollectionWindow::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_RecordViewLayout) MarkChanged();
+  if (message.GetType() == kMessageType_RecordsMoved && IsSavedCollection()) {
+    recordsChanged_ = true;
+    MarkChanged();
+  }
   if (message.GetType() != kMessageType_Selection || !opened_) return;
   if (message.GetSender() == recordView_) relatedRecordsAreCurrent_ = false;
   BroadcastMessage({this, kMessageType_RecordSelection, 0});
@@ -229,9 +239,47 @@ void CCollectionWindow::GenericDoThis(tDoThis what) {
 
 void CCollectionWindow::SaveLayout() {
   layoutSaver_.stop();
-  // A saved collection keeps the layout that it was saved with.
-  if (!opened_ || !collectionFile_.isEmpty()) return;
-  if (const auto layout = GetLayout()) shell::rememberLayout(GetFiles(), layout);
+  if (!opened_) return;
+  if (IsSavedCollection()) return SaveCollectionFile();
+  const auto layout = GetLayout();
+  if (!layout) return;
+  SaveTreeState(layout);
+  shell::rememberLayout(GetFiles(), layout);
+}
+
+void CCollectionWindow::SaveTreeState(IPack* layout) const {
+  CCollectionSpec state;
+  if (!categoryView_) return;
+  categoryView_->SaveState(&state);
+  const CatalogIDList catalogs(recordView_->GetCollectionData()->GetCatalogIDs());
+  CCollectionFileMCC::saveExpandedCategories(&catalogs, state.expandedCategories, layout);
+}
+
+/// Hidden categories come back, as a catalog should show all that it has.
+void CCollectionWindow::RestoreTreeState(IPack* layout) {
+  const ErrorSilencer silence;
+  CCollectionSpec state;
+  const CatalogIDList catalogs(recordView_->GetCollectionData()->GetCatalogIDs());
+  if (categoryView_ && layout &&
+      CCollectionFileMCC::loadExpandedCategories(&catalogs, &state.expandedCategories, layout)) {
+    categoryView_->RestoreState(state);
+  }
+}
+
+void CCollectionWindow::SaveCollectionFile() {
+  // After a search the window shows other records than the collection's. Those stay in the file as they are, and so do
+  // the ones of a catalog that is out of reach.
+  if (!changed_ || !complete_ || recordView_->ShowsSearchResult()) return;
+  std::optional<ErrorSilencer> onlyTheLayout;
+  if (!recordsChanged_) onlyTheLayout.emplace();
+  CCollectionSpec spec;
+  if (!GetCollectionSpec(&spec) || !CCollectionFileMCC::SaveUnicode(&spec, collection_, collectionFile_)) return;
+  changed_ = recordsChanged_ = false;
+}
+
+void CCollectionWindow::SaveInPassing() {
+  const ErrorSilencer triedAgainAtTheEnd;
+  SaveLayout();
 }
 
 // ---- Catalogs
@@ -315,13 +363,17 @@ void CCollectionWindow::UpdateTitle() {
 
 // ---- Closing
 
-bool CCollectionWindow::OKToCloseWindow() {
+bool CCollectionWindow::ConfirmClosing() {
   if (CSelectionHelper::IsSelectionHelperRunning() || !info::confirmSaveChanges(*this)) return false;
-  if (!IsCataloging()) return true;
-  if (dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) != kDlgOK) {
-    return false;
-  }
-  std::exchange(jobs_, {});
+  return !IsCataloging() ||
+         dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) == kDlgOK;
+}
+
+void CCollectionWindow::StopCataloging() { std::exchange(jobs_, {}); }
+
+bool CCollectionWindow::OKToCloseWindow() {
+  if (!ConfirmClosing()) return false;
+  StopCataloging();
   return true;
 }
 
@@ -335,7 +387,7 @@ void CCollectionWindow::CleanupWindowContent() {
 
 void CCollectionWindow::CloseCollection() {
   for (const auto& [table, window] : findWindows_) delete window.lock().get();
-  std::exchange(jobs_, {});
+  StopCataloging();
   info::closeInfoWindows(*this);
   CPreviewWindow::DeleteWindowsOf(*this);
   // The panels go first, since they work with the collection.

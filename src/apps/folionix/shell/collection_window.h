@@ -23,6 +23,7 @@ class CatalogingJob;
 class CCatalog;
 class CCatalogCollection;
 class CCategoryView;
+class CCollectionData;
 class CCollectionSpec;
 class CFindWindow;
 class CMultiCatalogCollection;
@@ -39,6 +40,7 @@ struct CatalogingOrder;
 struct IAssetAccessCollection;
 struct ICatalog;
 struct IDataStream;
+struct RecordUpdate;
 struct tRecordRec;
 
 /// What a collection window tells its listeners.
@@ -66,7 +68,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// A second window with the same found records and layout. Null when that fails.
   CCollectionWindow* DuplicateWindow();
   bool GetCollectionSpec(CCollectionSpec* spec);
-  /// Has the layout saved soon.
+  /// Has the layout saved soon, and the file of a saved collection with it.
   void MarkChanged();
 
   /// Valid from the moment that the first panel is made.
@@ -77,6 +79,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CRecordView* GetCurrentRecordView() const;
   /// Those of the current record view, with the catalog IDs of the window's collection.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
+  /// The same records, shown by one of the window's views, with the catalog IDs of the window's collection.
+  std::vector<tRecordRec> WithOwnIDs(const CCollectionData& shown, std::vector<tRecordRec> records) const;
   /// Null while it is switched off.
   CCategoryView* GetCategoryView() const { return categoryView_; }
   /// For the factory; the caller gives the view its place. Null when the window has one already.
@@ -127,13 +131,18 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void DropFiles(const std::vector<std::string>& paths);
   /// Asks, from the event loop, whether to import these records of another catalog. Empty when they could not be read.
   void DropRecords(std::vector<uint8_t> exported, int32_t count);
+  /// Brings records up to date with their assets, in the same way and after the same jobs. `whenDone` may be empty.
+  void UpdateRecords(const std::vector<tRecordRec>& records, const RecordUpdate& how,
+                     std::function<void()> whenDone = {});
   bool IsCataloging() const { return !jobs_.empty(); }
   void Import(shell::DocumentKind kind, const CXString& path);
 
   void Activate() override;
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
-  /// Asks whether cataloging may be stopped, and stops it.
+  /// Asks about unsaved changes and running jobs.
+  bool ConfirmClosing();
+  void StopCataloging();
   bool OKToCloseWindow() override;
   void CleanupWindowContent() override;
   gui::Result On_WM_DROPFILES(const gui::Message& message) override;
@@ -148,6 +157,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void KeepRoomForPanels();
   void OnPanelsChanged();
   void SaveLayout();
+  void SaveTreeState(IPack* layout) const;
+  void RestoreTreeState(IPack* layout);
+  void SaveCollectionFile();
+  void SaveInPassing();
   void UpdateTitle();
   void CloseCollection();
 
@@ -200,7 +213,12 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::deque<std::unique_ptr<CatalogingJob>> jobs_;
   std::map<LayoutKind, std::weak_ptr<ZT_Window>> findWindows_;
   std::unique_ptr<tAutoSyncRec> autoSync_;
-  gui::Timer layoutSaver_{[this] { SaveLayout(); }};
+  gui::Timer layoutSaver_{[this] { SaveInPassing(); }};
   bool opened_ = false;
+  /// Since the file of a saved collection was written: anything, and its records.
+  bool changed_ = false;
+  bool recordsChanged_ = false;
+  /// False when one of the catalogs of a saved collection could not be opened.
+  bool complete_ = true;
   mutable bool relatedRecordsAreCurrent_ = false;
 };

@@ -130,6 +130,15 @@ bool CCollectionWindow::CatalogAssetCollection(IAssetAccessCollection* assets, c
                               .whenDone = std::move(whenDone)});
 }
 
+void CCollectionWindow::UpdateRecords(const std::vector<tRecordRec>& records, const RecordUpdate& how,
+                                      std::function<void()> whenDone) {
+  std::map<int32_t, std::vector<int32_t>> byCatalog;
+  for (const tRecordRec& record : records) byCatalog[record.catalogID].push_back(record.recordID);
+  for (auto& [catalogID, ids] : byCatalog) {
+    QueueJob(catalogID, {.update = how, .recordIDs = std::move(ids), .whenDone = whenDone});
+  }
+}
+
 // ---- The jobs
 
 bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {

@@ -33,11 +33,7 @@ using shell::Text;
 
 namespace {
 
-bool isWritable(CCatalog* catalog) {
-  const ErrorSilencer silence;
-  bool readOnly = true;
-  return catalog && catalog->getIsReadOnly(&readOnly) && !readOnly;
-}
+bool isWritable(CCatalog* catalog) { return catalog && shell::isWritable(catalog->peekICatalog()); }
 
 bool hasRecoverableRecords(CCatalog* catalog) {
   const ErrorSilencer silence;
@@ -220,7 +216,7 @@ void CCollectionWindow::Maintain(int32_t command) {
 void CCollectionWindow::SaveCollection() {
   const auto path = askFileToSave(Text::kSaveCollection, DocumentKind::kCollection, GetCollectionTitle());
   CCollectionSpec spec;
-  if (path && GetCollectionSpec(&spec) && CCollectionFileMCC::SaveUnicode(&spec, collection_, *path)) {
-    CApplication::Instance()->NoteRecentFile(*path);
-  }
+  if (!path || !GetCollectionSpec(&spec) || !CCollectionFileMCC::SaveUnicode(&spec, collection_, *path)) return;
+  CApplication::Instance()->NoteRecentFile(*path);
+  if (*path == collectionFile_) recordView_->AcceptSearchResult();
 }

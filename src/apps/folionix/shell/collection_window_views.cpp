@@ -70,9 +70,13 @@ CRecordView* CCollectionWindow::GetCurrentRecordView() const {
 
 std::vector<tRecordRec> CCollectionWindow::GetSelectedRecords(size_t limit) const {
   const CCollectionData& current = *GetCurrentRecordView()->GetCollectionData();
-  std::vector<tRecordRec> records = current.GetSelectedRecords(limit);
-  // Both views have the same catalogs in the same order, but each numbers them in its own way.
-  const std::vector<int32_t> from = current.GetCatalogIDs();
+  return WithOwnIDs(current, current.GetSelectedRecords(limit));
+}
+
+std::vector<tRecordRec> CCollectionWindow::WithOwnIDs(const CCollectionData& shown,
+                                                      std::vector<tRecordRec> records) const {
+  // All views have the same catalogs in the same order, but each numbers them in its own way.
+  const std::vector<int32_t> from = shown.GetCatalogIDs();
   const std::vector<int32_t> to = recordView_->GetCollectionData()->GetCatalogIDs();
   if (from == to) return records;
   if (from.size() != to.size()) return {};
