@@ -164,7 +164,7 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   const auto showCategoriesContaining = [](const std::string& text) {
     press("alt+g");
     press("t");
-    waitForWindow("Containing");
+    waitForWindow("Show Categories");
     type(text);
     press("Return");
   };
@@ -176,7 +176,8 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   press("alt+g");
   press("d");
   waitForWindow(kMessageTitle);
-  press("alt+o");
+  press("Tab");
+  press("space");
   waitForWindow(catalog);
   showCategoriesContaining("Pictures");
   waitForWindow(kMessageTitle);

@@ -261,9 +261,9 @@ TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
   ASSERT_EQ(properties->save(), S_OK);
   Pane pane(*this, {&zoo});
-  pane.clickRow("Places");
-  EXPECT_EQ(pane.tree().IsCommandEnabled(kCmd_RemoveCategories), false);
   for (const auto& [answer, left] : {std::pair(kDialogCancel, 3u), std::pair(kDialogOK, 2u)}) {
+    pane.clickRow("Places");
+    EXPECT_EQ(pane.tree().IsCommandEnabled(kCmd_RemoveCategories), false);
     const WhenDialogShows user([answer](CUI_Dialog& question) { clickItem(question, answer); });
     pressKey("Delete");
     EXPECT_EQ(pane.rows().size(), left);

@@ -1,0 +1,118 @@
+// What goes on in a window while it works, and what it leaves behind when it closes.
+#include <fstream>
+
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/preview/preview_test_support.h"
+#include "apps/folionix/shell/commands.h"
+#include "model/files/collection_file.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+std::vector<uint8_t> plainPicture(int width, int height) {
+  return makePicture(quadrantArguments(width, height), "png");
+}
+
+class WorkingWindow : public testing::Test, public PreviewRig {
+ protected:
+  int32_t widthOf(int32_t index) const {
+    int32_t width = 0;
+    data().GetItemAt(index)->tag.as<IAssetInformation>()->getLong(record_field_uid::kHorizontalPixels, &width);
+    return width;
+  }
+
+  bool close(CCollectionWindow* window) {
+    const auto alive = window->GetWeakPointer();
+    window->DoClose();
+    return program.runUntil([&] { return alive.expired(); });
+  }
+
+  CCollectionWindow* open(CMultiCatalogCollection* collection, const CCollectionSpec* spec, const CXString& file = {}) {
+    auto* window = new CCollectionWindow(&program.application);
+    window->SetCollectionFile(file);
+    return window->OpenCollection(collection, spec) ? window : nullptr;
+  }
+};
+
+TEST_F(WorkingWindow, CatalogAgainLeavesItToTheUser) {
+  constexpr int32_t kFiles = 40;
+  const auto before = plainPicture(40, 20);
+  const auto after = plainPicture(60, 30);
+  std::vector<std::string> paths;
+  for (int32_t file = 0; file < kFiles; ++file) paths.push_back(addFile(std::to_string(100 + file) + ".png", before));
+  catalogFiles();
+  ASSERT_EQ(widthOf(kFiles - 1), 40);
+  for (const std::string& path : paths) {
+    std::ofstream(path, std::ios::binary).write(reinterpret_cast<const char*>(after.data()), std::ssize(after));
+  }
+
+  owner->DoMenuCommand(kCmd_SelectAll);
+  owner->DoMenuCommand(kCmd_RecatalogRecords);
+  owner->DoMenuCommand(kCmd_DeselectAll);
+  EXPECT_EQ(data().CountSelected(), 0);
+  EXPECT_TRUE(owner->IsCataloging());
+  ASSERT_TRUE(program.runUntil([&] { return !owner->IsCataloging(); }));
+  EXPECT_EQ(widthOf(0), 60);
+  EXPECT_EQ(widthOf(kFiles - 1), 60);
+  EXPECT_EQ(data().CountTotalRecords(), kFiles);
+}
+
+TEST_F(WorkingWindow, ASavedCollectionKeepsItsChangesButNotASearch) {
+  for (const char* name : {"a.png", "b.png", "c.png"}) addFile(name, plainPicture(8, 8));
+  catalogFiles();
+  const TempFolder folder;
+  const CXString file = folder / "Best.kfe";
+  CCollectionSpec spec;
+  ASSERT_TRUE(owner->GetCollectionSpec(&spec) && CCollectionFileMCC::SaveUnicode(&spec, owner->GetCollection(), file));
+
+  const auto openFile = [&] {
+    CCollectionSpec saved;
+    CRefPtr<CMultiCatalogCollection> collection;
+    return CCollectionFileMCC::LoadUnicode(file, &saved, collection.out(), nullptr) ? open(collection, &saved, file)
+                                                                                    : nullptr;
+  };
+  const auto countIn = [](const CCollectionWindow& window) {
+    return window.GetFirstRecordView()->GetCollectionData()->CountRecords();
+  };
+  CCollectionWindow* window = openFile();
+  ASSERT_TRUE(window);
+  CRecordView& records = *window->GetFirstRecordView();
+  records.GetCollectionData()->GetSelection()->setSelection(true, 0, 1);
+  window->DoMenuCommand(kCmd_RemoveFromCollection);
+  ASSERT_EQ(countIn(*window), 2);
+  ASSERT_TRUE(close(window));
+
+  window = openFile();
+  ASSERT_TRUE(window);
+  EXPECT_EQ(countIn(*window), 2);
+  ASSERT_TRUE(window->GetFirstRecordView()->QuickSearch("b.png"));
+  EXPECT_EQ(countIn(*window), 1);
+  ASSERT_TRUE(close(window));
+  window = openFile();
+  ASSERT_TRUE(window);
+  EXPECT_EQ(countIn(*window), 2);
+  ASSERT_TRUE(close(window));
+}
+
+TEST_F(WorkingWindow, ACatalogRemembersItsOpenCategories) {
+  const auto treeOf = [](const CCollectionWindow& window) -> CategoryOutline& {
+    return window.GetCategoryView()->GetCurrentTree()->GetOutline();
+  };
+  addFile("a.png", plainPicture(8, 8));
+  catalogFiles();
+  treeOf(*owner).ExpandAll();
+  const int32_t rows = treeOf(*owner).CountRows();
+  treeOf(*owner).CollapseAll();
+  ASSERT_LT(treeOf(*owner).CountRows(), rows);
+  owner->GetCategoryView()->GetCurrentTree()->HandleCommand(kCmd_ExpandAllCategories);
+
+  CRefPtr<CMultiCatalogCollection> again;
+  ASSERT_TRUE(owner->GetCollection()->clone(again.out(), true, {}));
+  ASSERT_TRUE(close(owner));
+  const CCollectionWindow* window = open(again, nullptr);
+  ASSERT_TRUE(window);
+  EXPECT_EQ(treeOf(*window).CountRows(), rows);
+}
+
+}  // namespace
