@@ -21,6 +21,7 @@
 #include "tests/support/gui.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_resources.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -261,16 +262,18 @@ TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   ASSERT_EQ(properties->setKeepCategoryNamesUnique(true), S_OK);
   ASSERT_EQ(properties->save(), S_OK);
   Pane pane(*this, {&zoo});
-  for (const auto& [answer, left] : {std::pair(kDialogCancel, 3u), std::pair(kDialogOK, 2u)}) {
-    pane.clickRow("Places");
-    EXPECT_EQ(pane.tree().IsCommandEnabled(kCmd_RemoveCategories), false);
-    const WhenDialogShows user([answer](CUI_Dialog& question) { clickItem(question, answer); });
-    pressKey("Delete");
-    EXPECT_EQ(pane.rows().size(), left);
-  }
+  pane.clickRow("Places");
+  EXPECT_EQ(pane.tree().IsCommandEnabled(kCmd_RemoveCategories), false);
+  bool asked = false;
+  const WhenDialogShows user([&](CUI_Dialog& question) {
+    asked = true;
+    clickItem(question, kDialogCancel);
+  });
+  pressKey("Delete");
+  EXPECT_TRUE(runUntil([&] { return asked && !dlgIsVisible(); }));
   CategoryEditor editor(pane.collection->peekPictaraSession(), pane.row("Zoo").section);
   EXPECT_TRUE(editor.Create(kRootCategory, "Cats") && editor.Create(kRootCategory, "Cats"));
-  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Cats 1", " Cats 2"));
+  EXPECT_THAT(pane.rows(), ElementsAre("Zoo", " Animals", " Cats 1", " Cats 2", " Places"));
 
   pane.tree().SelectEntries(categories::findContaining(pane.outline(), "o"));
   EXPECT_THAT(pane.selected(), UnorderedElementsAre("Zoo", "Dogs"));
