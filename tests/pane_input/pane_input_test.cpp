@@ -15,6 +15,7 @@
 #include "framework/scrolling/scroller.h"
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
+#include "platform/gui/system_colors.h"
 #include "tests/support/root_view.h"
 
 namespace {
@@ -146,6 +147,22 @@ TEST_F(PaneInput, WheelAndThumbScrollAScroller) {
   EXPECT_EQ(view->GetScrolledAmtLong().v(), 30);
   dragThrough(widgetOf(scroller->GetVScrollBar()), {{8, 24}, {8, 100}, {8, 199}});
   EXPECT_EQ(view->GetScrolledAmtLong().v(), 999'800);
+}
+
+TEST_F(PaneInput, BackgroundsFollowTheThemeUnlessTheyWereChosen) {
+  auto* chosen = new ZT_View(&root, {10, 10, 20, 20});
+  chosen->SetBackgroundColor(ZT_RGB_RED_COLOR);
+  probe->SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
+  for (const ZT_Pane* pane : {static_cast<ZT_Pane*>(probe), static_cast<ZT_Pane*>(chosen)})
+    widgetOf(pane)->ensurePolished();
+  const QPalette usual = QApplication::palette();
+  QPalette dark = usual;
+  dark.setColor(QPalette::Window, QColor(40, 41, 42));
+  QApplication::setPalette(dark);
+  EXPECT_EQ(gui::Color(probe->GetBackgroundColor()), (gui::Color{40, 41, 42}));
+  EXPECT_EQ(chosen->GetBackgroundColor(), ZT_RGB_RED_COLOR);
+  QApplication::setPalette(usual);
+  EXPECT_EQ(gui::Color(probe->GetBackgroundColor()), gui::systemColor(gui::SystemColor::kButtonFace));
 }
 
 TEST_F(PaneInput, AHeaderBroadcastsTheClickedColumn) {

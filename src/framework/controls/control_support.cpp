@@ -1,16 +1,16 @@
 #include "framework/controls/control_support.h"
 
 #include "framework/graphics/canvas_scope.h"
+#include "framework/graphics/theme.h"
 #include "framework/windows/tab_group.h"
 #include "framework/windows/window.h"
-#include "platform/gui/system_colors.h"
 
 namespace controls {
 
 ZT_RGBColor textColorOf(const ZT_Pane& pane) {
   const ZT_TextTrait* trait = pane.GetTextTrait();
-  ZT_RGBColor color = trait ? trait->GetColor() : ZT_RGBColor(gui::systemColor(gui::SystemColor::kButtonText));
-  if (!pane.IsEnabled() || pane.GetActiveState() == kTriState_Off) color.Lighten();
+  ZT_RGBColor color = theme::inkFor(trait ? trait->GetColor() : ZT_RGB_BLACK_COLOR);
+  if (!pane.IsEnabled() || pane.GetActiveState() == kTriState_Off) color = theme::mixed(theme::face(), color, 50);
   return color;
 }
 

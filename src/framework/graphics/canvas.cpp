@@ -2,6 +2,7 @@
 
 #include "framework/graphics/bitmap.h"
 #include "framework/graphics/canvas_environment.h"
+#include "framework/graphics/theme.h"
 #include "framework/panes/pane.h"
 
 ZT_Canvas::ZT_Canvas(ZT_Pane* destination) : destination_(destination) {}
@@ -24,7 +25,7 @@ void ZT_Canvas::BeginDraw(ZT_Pane* pane, ZT_CanvasEnvironment* environment) {
     SetForegroundColor(environment->GetForegroundColor());
   } else {
     SetBackgroundColor(pane ? pane->GetBackgroundColor() : ZT_RGB_WHITE_COLOR);
-    SetForegroundColor(ZT_RGB_BLACK_COLOR);
+    SetForegroundColor(pane ? ZT_RGBColor(theme::text()) : ZT_RGB_BLACK_COLOR);
   }
   AttachDrawingObjects();
 }

@@ -9,6 +9,7 @@
 #include "framework/menus/menu.h"
 #include "framework/panes/adorner.h"
 #include "framework/panes/view.h"
+#include "platform/gui/accessibility.h"
 
 ZT_Pane* ZT_Pane::sfLastPaneClicked = nullptr;
 ZT_Pane* ZT_Pane::sfLastPanePrepared = nullptr;
@@ -268,6 +269,8 @@ void ZT_Pane::SetToolTipFactory(ToolTipFactory factory) { toolTipFactory = facto
 
 void ZT_Pane::SetHelpString(const CXString& text, ZT_E_HELP_STRING_ACTION action) {
   helpString_ = text;
+  // A self-drawn button has no other name to tell.
+  if (window_ && window_->isSelfDrawn()) gui::setAccessibleName(*window_, text.view());
   if (action == kHelpString_ShowToolTip) ZT_Pane::ShowHelpString();
 }
 

@@ -3,6 +3,7 @@
 #include "framework/graphics/canvas_environment.h"
 #include "framework/graphics/canvas_scope.h"
 #include "framework/graphics/picture.h"
+#include "framework/graphics/theme.h"
 #include "framework/panes/adorner.h"
 #include "framework/panes/view.h"
 
@@ -70,7 +71,7 @@ void ZT_Pane::ApplyTextTrait() {
   const ZT_ST_DCCanvas drawing(this);
   canvas_->GetFont()->SetUpdateWindow(window_.get());
   canvas_->GetFont()->SetFromTextTrait(*textTrait_);
-  canvas_->SetForegroundColor(textTrait_->GetColor());
+  canvas_->SetForegroundColor(ZT_RGBColor(theme::inkFor(textTrait_->GetColor())));
   const gui::Alignment alignment = ZT_AlignmentOf(textTrait_->GetJustification());
   if (alignment != gui::Alignment::kLeft) window_->setTextAlignment(alignment);
 }
@@ -82,7 +83,7 @@ std::optional<ZT_RGBColor> ZT_Pane::ChosenBackgroundColor() const {
 
 std::optional<ZT_RGBColor> ZT_Pane::ChosenForegroundColor() const {
   if (environment_) return environment_->GetForegroundColor();
-  return textTrait_ ? std::optional(textTrait_->GetColor()) : std::nullopt;
+  return textTrait_ ? std::optional(ZT_RGBColor(theme::inkFor(textTrait_->GetColor()))) : std::nullopt;
 }
 
 ZT_RGBColor ZT_Pane::GetEffectiveBackgroundColor() const {
@@ -98,7 +99,7 @@ void ZT_Pane::SetForeBackColors(ZT_Canvas* canvas) {
   } else if (superview_) {
     superview_->SetForeBackColors(canvas);
   }
-  canvas->SetForegroundColor(ChosenForegroundColor().value_or(ZT_RGB_BLACK_COLOR));
+  canvas->SetForegroundColor(ChosenForegroundColor().value_or(theme::text()));
 }
 
 void ZT_Pane::GetForeBackColors(ZT_RGBColor& fore, ZT_RGBColor& back) const {
@@ -215,6 +216,8 @@ void ZT_Pane::OnPrint(ZT_Region& region, ZT_Canvas* printerCanvas, uint16_t page
   port->state().origin = -printLocation_;
   ClearLastPrepareDrawPane();
   PrepareDraw(printerCanvas);
+  // Paper is white on a dark desktop too.
+  if (gui::Color(canvas_->GetForegroundColor()) == theme::text()) canvas_->SetForegroundColor(ZT_RGB_BLACK_COLOR);
   OnPrintSelf(region, page);
   canvas_->EndDraw();
 }

@@ -8,6 +8,7 @@
 #include "framework/menus/menu_bar.h"
 #include "framework/panes/view.h"
 #include "framework/text/text_field.h"
+#include "platform/gui/color_change.h"
 #include "platform/gui/cursor.h"
 
 using gui::MessageCode;
@@ -35,6 +36,23 @@ void returnFocusToTargetIn(const ZT_Window* window) {
 gui::Result tellSource(const gui::Message& message, gui::Result (ZT_Pane::*handler)(const gui::Message&)) {
   ZT_Pane* source = ZT_Pane::FromWindow(message.source);
   return source ? (source->*handler)(message) : gui::kNotHandled;
+}
+
+/// A background that came from the theme changes with it.
+void followTheme(ZT_Pane& pane) {
+  const bool used = pane.UseBackgroundColor();
+  if (used || pane.GetPlatformWindow()->isSelfDrawn()) {
+    pane.SetBackgroundColor(gui::backgroundAfterChange(pane.GetBackgroundColor()));
+    pane.SetUseBackgroundColor(used);
+  }
+  // Has a Qt control told its text colour again.
+  if (const ZT_Ref<ZT_TextTrait> trait = pane.GetTextTrait()) pane.AttachTextTrait(trait.get());
+  pane.GetPlatformWindow()->invalidate();
+}
+
+/// A wheel that turns sideways names no scroll bar, and scrolls the nearest view that can.
+gui::Result passToSuperview(const ZT_Pane& pane, const gui::Message& message) {
+  return pane.GetSuperview() ? pane.GetSuperview()->HandleWinProcMessage(message) : gui::kNotHandled;
 }
 
 void reportMenuSelection(int32_t command) {
@@ -91,7 +109,7 @@ gui::Result ZT_Pane::RouteMessage(const gui::Message& message) {
     case MessageCode::kDrawItem:
       return tellSource(message, &ZT_Pane::On_WM_DRAWITEM);
     case MessageCode::kHorizontalScroll:
-      return tellSource(message, &ZT_Pane::On_HSCROLL);
+      return message.source ? tellSource(message, &ZT_Pane::On_HSCROLL) : passToSuperview(*this, message);
     case MessageCode::kVerticalScroll:
       return tellSource(message, &ZT_Pane::On_VSCROLL);
     case MessageCode::kHelp:
@@ -102,6 +120,9 @@ gui::Result ZT_Pane::RouteMessage(const gui::Message& message) {
       return 0;
     case MessageCode::kMouseLeave:
       OnMouseLeftWindow();
+      return 0;
+    case MessageCode::kColorsChanged:
+      followTheme(*this);
       return 0;
     case MessageCode::kTimer: {
       auto* idler = dynamic_cast<ZT_M_Idler*>(this);

@@ -207,7 +207,9 @@ void ZT_Toolbar::OnButtonDown(const ZT_Point& point) {
   hotButton_ = heldButton_ = ButtonAt(point);
   DoRefresh();
   if (heldButton_ != 0 || !dockable_) return;
-  GetToolbarWindow() ? GetToolbarWindow()->DragFloatWindow() : TrackDockingToolbar(point);
+  ZT_ToolbarWindow* window = GetToolbarWindow();
+  if (!window) return TrackDockingToolbar(point);
+  window->DragFloatWindow(ZT_Point(gui::mouseScreenPosition()) - window->GetWindowLocation());
 }
 
 void ZT_Toolbar::Click(int16_t index) {

@@ -94,25 +94,11 @@ void ZT_ToolbarWindow::ReDock() {
   if (!isDocked_ && owner_) owner_->DestroyToolbarWindow();
 }
 
-void ZT_ToolbarWindow::DragFloatWindow() {
-  const auto self = GetWeakPointer();
-  const ZT_Point grab = ZT_Point(gui::mouseScreenPosition()) - GetWindowLocation();
-  gui::trackInput(*GetPlatformWindow(), {}, [&](const gui::Message& message) {
-    if (message.code == MessageCode::kMouseMove) DoMoveTo(ZT_Point(message.screenPosition) - grab);
-    return message.code != MessageCode::kLeftButtonUp && !isDocked_;
-  });
-  if (!self.expired() && CanDock()) ReDock();
-}
-
 gui::Result ZT_ToolbarWindow::HandleWinProcMessage(const gui::Message& message) {
   if (message.code == MessageCode::kClose) {
     Hide();
     return 0;
   }
-  if (message.code == MessageCode::kMove && IsVisible()) {
-    // A window that was dropped within reach of the dock stays until it has been away.
-    hasLeftDock_ = hasLeftDock_ || !CanDock();
-    if (hasLeftDock_ && CanDock()) ReDock();
-  }
+  if (message.code == MessageCode::kMove) DockIfArrived();
   return ZT_Window::HandleWinProcMessage(message);
 }

@@ -33,6 +33,14 @@ ZT_Desktop::WindowList restoreAll(ZT_Desktop::WindowList windows) {
   return windows;
 }
 
+/// Puts the window there, or as far to the left as it needs to end before `limit`. Answers where its frame ends.
+ZT_Point placeTile(ZT_Window& window, const ZT_Point& corner, int32_t limit) {
+  const gui::Size frame = window.GetShell()->frame().size();
+  const int32_t left = std::max<int32_t>(std::min<int32_t>(corner.h(), limit - frame.width), 0);
+  window.DoMoveTo({left, corner.v()});
+  return {left + frame.width, corner.v() + frame.height};
+}
+
 }  // namespace
 
 int16_t ZT_Desktop::Width() const { return ZT_Rect(gui::workArea()).Width(); }
@@ -136,8 +144,7 @@ void ZT_Desktop::DoTileWindowsVertically() {
   for (ZT_Window* window : windows) {
     const int32_t borders = 2 * window->FrameWidth();
     window->SetSize(tile - ZT_Size(borders + kGap, borders + window->TitleBarHeight() + kRowAllowance), true);
-    window->DoMoveTo(corner);
-    corner.Offset(window->Width(), 0);
+    corner.SetH(placeTile(*window, corner, room.right()).h());
   }
   front->Select();
 }

@@ -75,8 +75,9 @@ ZT_Window* ZT_MDIMainWindow::GetActiveChild() const {
 
 void ZT_MDIMainWindow::PassFocusToChild() {
   ZT_Window* child = GetActiveChild();
-  if (!child) return GetShell()->takeFocus();
-  if (child->IsInputBlocked()) return;
+  if (!child) GetShell()->takeFocus();
+  // A click here must not take the keyboard away from a dialog that waits for an answer.
+  if (!child || child->IsInputBlocked()) return ZT_Desktop::Instance()->SelectModalWindow();
   child->GetPlatformWindow()->send({.code = MessageCode::kActivate});
   child->GetPlatformWindow()->send({.code = MessageCode::kSetFocus});
 }

@@ -14,7 +14,9 @@ gui::WindowRole roleOf(const ZT_S_WindowProperty& property) {
   if ((property.style & kWindowStyle_Caption) != kWindowStyle_Caption) {
     return property.layer == kWindowLayer_Unlisted ? gui::WindowRole::kTip : gui::WindowRole::kFrameless;
   }
-  return property.exStyle & kWindowExStyle_Tool ? gui::WindowRole::kTool : gui::WindowRole::kDocument;
+  if (property.exStyle & kWindowExStyle_Tool) return gui::WindowRole::kTool;
+  // Window managers keep only dialogs and tools in front of the main window.
+  return property.kind == kWindowKind_Palette ? gui::WindowRole::kDialog : gui::WindowRole::kDocument;
 }
 
 }  // namespace

@@ -12,6 +12,8 @@
 #include <mutex>
 #include <string>
 
+#include "platform/gui/color_change.h"
+
 namespace gui {
 namespace {
 
@@ -54,6 +56,7 @@ void startApplication() {
   QApplication::setStyle(QStyleFactory::create("Fusion"));
   QApplication::setQuitOnLastWindowClosed(false);
   gApplication = application;
+  noteThemeColors();
 }
 
 }  // namespace

@@ -38,6 +38,11 @@ class OwnerDrawnDelegate final : public QStyledItemDelegate {
     painter->fillRect(option.rect, selected ? option.palette.highlight() : option.palette.base());
     askOwnerToDraw(*static_cast<QWidget*>(parent()), *painter, index.row(), option.rect, selected);
   }
+
+  QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override {
+    constexpr int kPadding = 8;
+    return QStyledItemDelegate::sizeHint(option, index).expandedTo({0, option.fontMetrics.height() + kPadding});
+  }
 };
 
 class OwnerDrawnBox final : public QComboBox {

@@ -3,6 +3,9 @@
 #include <QtGui/qevent.h>
 #include <QAbstractScrollArea>
 #include <QApplication>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <cstdlib>
 #include <unordered_map>
 
 #include "platform/gui/event_translation.h"
@@ -29,6 +32,16 @@ class ComposedCharacter final : public QEvent {
 struct ScrollAreaAccess : QAbstractScrollArea {
   using QAbstractScrollArea::viewportEvent;
 };
+
+bool keyboardInUse = false;
+
+/// Touchpads and fine wheels report fractions of a notch, which add up.
+int32_t takeNotches(int32_t& remainder, int32_t turn) {
+  remainder = (turn > 0) == (remainder > 0) ? remainder + turn : turn;
+  const int32_t notches = remainder / kWheelNotch;
+  remainder -= notches * kWheelNotch;
+  return notches;
+}
 
 bool isSwitchedOff(const QObject* receiver) { return !static_cast<const QWidget*>(receiver)->isEnabled(); }
 
@@ -58,6 +71,8 @@ Widget* EventFunnel::widgetOf(const QWidget* native) {
   const auto found = widgets().find(native);
   return found == widgets().end() ? nullptr : found->second;
 }
+
+bool EventFunnel::isKeyboardInUse() { return keyboardInUse; }
 
 void EventFunnel::watch(QWidget* part) {
   part->setMouseTracking(true);
@@ -109,6 +124,7 @@ bool EventFunnel::eventFilter(QObject* receiver, QEvent* event) {
 
 bool EventFunnel::onInput(QObject* receiver, QEvent& event) {
   if (isMouseEvent(event)) {
+    if (event.type() == QEvent::MouseButtonPress) keyboardInUse = false;
     const Message message = mouseMessage(static_cast<QMouseEvent&>(event), native_);
     if (message.code == MessageCode::kNone || isSwitchedOff(receiver)) return false;
     // The Qt controls take the focus by themselves; a self-drawn pane is given it here.
@@ -136,19 +152,47 @@ bool EventFunnel::onInput(QObject* receiver, QEvent& event) {
 }
 
 bool EventFunnel::onWheel(QObject* receiver, QWheelEvent& event) {
-  // Touchpads and fine wheels report fractions of a notch, which add up.
   const int32_t turn = event.angleDelta().y();
+  const int32_t sideways = event.angleDelta().x();
+  if (std::abs(sideways) > std::abs(turn)) return onSidewaysWheel(sideways);
   if (turn == 0) return false;
-  wheelRemainder_ = (turn > 0) == (wheelRemainder_ > 0) ? wheelRemainder_ + turn : turn;
+  const int32_t notches = takeNotches(wheelRemainder_.ry(), turn);
+  if (notches == 0) return selfDrawn_;
   Message message = pointerMessage(MessageCode::kMouseWheel, event, native_);
-  message.value = wheelRemainder_ - wheelRemainder_ % kWheelNotch;
-  wheelRemainder_ -= message.value;
-  if (message.value == 0) return selfDrawn_;
+  message.value = notches * kWheelNotch;
   send(message, receiver, &event);
   return true;
 }
 
+/// Scrolls the nearest pane that can. A Qt control does that by itself.
+bool EventFunnel::onSidewaysWheel(int32_t turn) {
+  if (!selfDrawn_) return false;
+  const int32_t notches = takeNotches(wheelRemainder_.rx(), turn);
+  const Message step{.code = MessageCode::kHorizontalScroll,
+                     .scroll = notches > 0 ? ScrollCode::kLineUp : ScrollCode::kLineDown};
+  for (int32_t left = std::abs(notches); left > 0; --left) send(step);
+  return true;
+}
+
+/// The keys of the context menu and of the menu bar, for which Qt has no event on this platform.
+bool EventFunnel::opensMenu(QObject* receiver, const QKeyEvent& event) {
+  if (event.key() != Qt::Key_F10) return false;
+  if (event.modifiers() == Qt::ShiftModifier && !isSwitchedOff(receiver)) {
+    const QPoint middle = native_->rect().center();
+    QContextMenuEvent menu(QContextMenuEvent::Keyboard, middle, native_->mapToGlobal(middle));
+    onContextMenu(receiver, menu);
+    return true;
+  }
+  const auto* window = qobject_cast<const QMainWindow*>(native_->window());
+  auto* bar = window ? qobject_cast<QMenuBar*>(window->menuWidget()) : nullptr;
+  if (event.modifiers() != Qt::NoModifier || !bar || bar->actions().isEmpty()) return false;
+  bar->setActiveAction(bar->actions().first());
+  return true;
+}
+
 bool EventFunnel::onKeyPress(QObject* receiver, QKeyEvent& event) {
+  keyboardInUse = true;
+  if (opensMenu(receiver, event)) return true;
   Message message = keyMessage(event);
   if (!message.isCharacter) {
     if (message.key == 0) return false;
@@ -236,8 +280,11 @@ void EventFunnel::onStateChange(QEvent& event) {
       break;
     case QEvent::FocusIn:
     case QEvent::FocusOut:
-      // An open menu borrows the keyboard without moving the focus.
-      if (static_cast<QFocusEvent&>(event).reason() == Qt::PopupFocusReason) break;
+      // A menu borrows the keyboard without moving the focus.
+      if (const Qt::FocusReason reason = static_cast<QFocusEvent&>(event).reason();
+          reason == Qt::PopupFocusReason || reason == Qt::MenuBarFocusReason) {
+        break;
+      }
       send({.code = event.type() == QEvent::FocusIn ? MessageCode::kSetFocus : MessageCode::kKillFocus});
       break;
     case QEvent::WindowActivate:

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <QObject>
+#include <QPoint>
 #include <chrono>
 #include <map>
 
@@ -29,6 +30,9 @@ class EventFunnel final : public QObject {
   /// Qt's own handling of the event behind `message`.
   static Result passOn(const Message& message);
 
+  /// Whether the user has last used a key and not the mouse.
+  static bool isKeyboardInUse();
+
   void watch(QWidget* part);
   void detach();
   /// Sends kPaint for what is invalid in a self-drawn widget.
@@ -45,7 +49,9 @@ class EventFunnel final : public QObject {
   bool onInput(QObject* receiver, QEvent& event);
   bool onPaint(QPaintEvent& event);
   bool onWheel(QObject* receiver, QWheelEvent& event);
+  bool onSidewaysWheel(int32_t turn);
   bool onKeyPress(QObject* receiver, QKeyEvent& event);
+  bool opensMenu(QObject* receiver, const QKeyEvent& event);
   bool onComposedText(QObject* receiver, QInputMethodEvent& event);
   void onContextMenu(QObject* receiver, QContextMenuEvent& event);
   void onStateChange(QEvent& event);
@@ -57,7 +63,7 @@ class EventFunnel final : public QObject {
   const bool selfDrawn_;
   DropSite dropSite_;
   std::map<int32_t, int> timers_;  // From the caller's id to Qt's.
-  int32_t wheelRemainder_ = 0;
+  QPoint wheelRemainder_;
 };
 
 }  // namespace gui

@@ -1,7 +1,10 @@
 #include <QMdiArea>
 #include <QMdiSubWindow>
+#include <QPainter>
+#include <algorithm>
 
 #include "platform/gui/application.h"
+#include "platform/gui/mdi_hint.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/system_colors.h"
 #include "platform/gui/widget.h"
@@ -23,6 +26,12 @@ class MdiArea final : public QMdiArea {
   // The base class still signals while it deletes its children.
   ~MdiArea() override { disconnect(this, &QMdiArea::subWindowActivated, this, nullptr); }
 
+  void setHint(const QString& title, const QString& advice) {
+    hintTitle_ = title;
+    hintAdvice_ = advice;
+    viewport()->update();
+  }
+
   Widget* currentContent() const { return current_ && current_->isVisible() ? contentOfFrame(current_) : nullptr; }
 
  protected:
@@ -30,6 +39,29 @@ class MdiArea final : public QMdiArea {
   bool eventFilter(QObject* watched, QEvent* event) override {
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     return !isKey && QMdiArea::eventFilter(watched, event);
+  }
+
+  void changeEvent(QEvent* event) override {
+    if (event->type() == QEvent::PaletteChange) setBackground(toQt(systemColor(SystemColor::kWorkspace)));
+    QMdiArea::changeEvent(event);
+  }
+
+  void paintEvent(QPaintEvent* event) override {
+    QMdiArea::paintEvent(event);
+    if (!std::ranges::all_of(subWindowList(), &QWidget::isHidden)) return;
+    constexpr qreal kTitleScale = 1.6;
+    constexpr int kInkLimit = 140;
+    QPainter painter(viewport());
+    const QColor background = toQt(systemColor(SystemColor::kWorkspace));
+    painter.setPen(qGray(background.rgb()) < kInkLimit ? Qt::white : Qt::black);
+    const QRect half = viewport()->rect().adjusted(0, 0, 0, -viewport()->height() / 2);
+    painter.drawText(half.translated(0, half.height()), Qt::AlignHCenter | Qt::AlignTop | Qt::TextWordWrap,
+                     hintAdvice_);
+    QFont large = painter.font();
+    large.setPointSizeF(large.pointSizeF() * kTitleScale);
+    painter.setFont(large);
+    painter.drawText(half.adjusted(0, 0, 0, -QFontMetrics(large).descent()), Qt::AlignHCenter | Qt::AlignBottom,
+                     hintTitle_);
   }
 
  private:
@@ -41,6 +73,8 @@ class MdiArea final : public QMdiArea {
   }
 
   QPointer<QMdiSubWindow> current_;
+  QString hintTitle_;
+  QString hintAdvice_;
 };
 
 }  // namespace
@@ -48,6 +82,10 @@ class MdiArea final : public QMdiArea {
 std::unique_ptr<Widget> makeMdiArea(Widget& parent) {
   ensureApplication();
   return std::make_unique<Widget>(std::make_unique<MdiArea>(), &parent);
+}
+
+void setMdiHint(Widget& area, std::u16string_view title, std::u16string_view advice) {
+  if (auto* mdiArea = dynamic_cast<MdiArea*>(area.native())) mdiArea->setHint(toQt(title), toQt(advice));
 }
 
 Widget* activeMdiChild(const Widget& area) {

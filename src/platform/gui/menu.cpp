@@ -1,6 +1,7 @@
 #include "platform/gui/menu.h"
 
 #include <QPixmap>
+#include <QProxyStyle>
 #include <algorithm>
 
 #include "platform/gui/application.h"
@@ -17,6 +18,17 @@ void tell(const std::weak_ptr<Widget>& listener, const Message& message) {
   // No strong pointer is kept, since the listener may go during the call.
   if (Widget* widget = listener.lock().get()) widget->send(message);
 }
+
+/// Lets the Alt key alone go to the menu bar.
+class MenuBarStyle final : public QProxyStyle {
+ public:
+  MenuBarStyle() : QProxyStyle(QStringLiteral("fusion")) {}
+
+  int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                QStyleHintReturn* data) const override {
+    return hint == SH_MenuBar_AltKeyNavigation ? 1 : QProxyStyle::styleHint(hint, option, widget, data);
+  }
+};
 
 bool isSameTitle(const MenuItem& a, const MenuItem& b) {
   return a.text == b.text && a.submenu == b.submenu && a.command == b.command;
@@ -94,6 +106,9 @@ QAction* NativeMenu::addItem(const MenuItem& item) {
 
 NativeMenuBar::NativeMenuBar(std::weak_ptr<Widget> listener) {
   setNativeMenuBar(false);
+  auto* style = new MenuBarStyle;
+  style->setParent(this);
+  setStyle(style);
   audience_.listener = listener;
   audience_.onChoice = [listener](int32_t command) { postCommand(listener, command); };
 }

@@ -93,7 +93,7 @@ void Surface::validate(const Painter& painter) {
   if (!pixels.isNull() && !fitsWidget()) discard();
   const PaintScope painting(paintArea_, area);
   const PortStateGuard guard(*this);
-  state() = {};
+  state() = {.textColor = systemColor(SystemColor::kButtonText), .backgroundColor = systemColor(SystemColor::kWindow)};
   if (transparent_) clear(area);
   painter(fromQt(area.boundingRect()), std::exchange(erase_, false));
   if (!transparent_) prepareImage(false);

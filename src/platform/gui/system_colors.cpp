@@ -38,7 +38,14 @@ Color systemColor(SystemColor color) {
   const Role& role = *std::ranges::find(kRoles, color, &Role::color);
   if (!isApplicationStarted()) return role.standard;
   const QPalette::ColorGroup group = color == SystemColor::kGrayText ? QPalette::Disabled : QPalette::Active;
-  return fromQt(QGuiApplication::palette().color(group, role.role));
+  const QPalette palette = QGuiApplication::palette();
+  // The shadows of dark themes are too dark to be seen on a list.
+  const bool isDark = palette.color(QPalette::Window).lightness() < palette.color(QPalette::WindowText).lightness();
+  constexpr int kLighterPercent = 170;
+  if (isDark && color == SystemColor::kButtonShadow) {
+    return fromQt(palette.color(QPalette::Window).lighter(kLighterPercent));
+  }
+  return fromQt(palette.color(group, role.role));
 }
 
 }  // namespace gui

@@ -114,6 +114,15 @@ class LimitedTextEdit final : public QPlainTextEdit {
   int32_t maxLength = INT32_MAX;
 
  private:
+  /// Themes have one colour for both, so the selection would look as if the keys still went there.
+  void focusOutEvent(QFocusEvent* event) override {
+    QPalette colors = palette();
+    colors.setColor(QPalette::Inactive, QPalette::Highlight, colors.color(QPalette::Active, QPalette::Midlight));
+    colors.setColor(QPalette::Inactive, QPalette::HighlightedText, colors.color(QPalette::Active, QPalette::Text));
+    setPalette(colors);
+    QPlainTextEdit::focusOutEvent(event);
+  }
+
   void insertFromMimeData(const QMimeData* data) override {
     const QTextCursor cursor = textCursor();
     const int32_t kept = document()->characterCount() - 1 - (cursor.selectionEnd() - cursor.selectionStart());

@@ -131,7 +131,10 @@ void Widget::setEnabled(bool enabled) {
 bool Widget::isEnabled() const { return native() && native()->isEnabled(); }
 
 void Widget::setFocus() {
-  if (native()) native()->setFocus();
+  if (!native()) return;
+  // Qt's controls mark the focus only in a window where it was moved by a key.
+  native()->window()->setAttribute(Qt::WA_KeyboardFocusChange, EventFunnel::isKeyboardInUse());
+  native()->setFocus();
 }
 
 bool Widget::hasFocus() const { return native() && native()->hasFocus(); }

@@ -13,6 +13,8 @@
 #include <QStyle>
 
 #include "platform/gui/application.h"
+#include "platform/gui/color_change.h"
+#include "platform/gui/event_funnel.h"
 #include "platform/gui/image.h"
 #include "platform/gui/native_menu.h"
 #include "platform/gui/qt_conversions.h"
@@ -101,12 +103,26 @@ void listenToSession(QWidget* frame, const std::weak_ptr<Parts>& weak) {
       parts->tell({.code = MessageCode::kActivateApp, .value = state == Qt::ApplicationActive});
     }
   });
+  // The main window speaks for those that it owns.
+  if (frame->parentWidget()) return;
   QObject::connect(qApp, &QGuiApplication::commitDataRequest, frame, [weak](QSessionManager& session) {
     const auto parts = weak.lock();
     if (parts && session.allowsInteraction() && parts->tell({.code = MessageCode::kQueryEndSession}) == 0) {
       session.cancel();
     }
   });
+}
+
+/// Qt tells only the windows themselves.
+void tellNewColors(const QWidget& window) {
+  noteThemeColors();
+  std::vector<std::weak_ptr<Widget>> widgets;
+  for (const QWidget* native : window.findChildren<QWidget*>()) {
+    if (const Widget* widget = EventFunnel::widgetOf(native)) widgets.push_back(widget->weak());
+  }
+  for (const auto& entry : widgets) {
+    if (Widget* widget = entry.lock().get()) widget->send({.code = MessageCode::kColorsChanged});
+  }
 }
 
 }  // namespace
@@ -140,7 +156,7 @@ bool Parts::handleFrameEvent(QEvent& event) {
       if (!mdiChild) tell({.code = frame->isActiveWindow() ? MessageCode::kActivate : MessageCode::kDeactivate});
       break;
     case QEvent::ApplicationPaletteChange:
-      tell({.code = MessageCode::kColorsChanged});
+      if (frame->isWindow()) tellNewColors(*frame);
       break;
     default:
       break;

@@ -2,9 +2,9 @@
 
 #include "base/error/error.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
 #include "framework/mouse/mouse_tracker.h"
-#include "ui/images/theme.h"
 
 namespace {
 

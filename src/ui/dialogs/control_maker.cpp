@@ -11,10 +11,12 @@
 #include "framework/graphics/numbered_resource.h"
 #include "framework/text/multi_line_field.h"
 #include "framework/windows/tab_group.h"
+#include "platform/gui/accessibility.h"
 #include "ui/buttons/image_button.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog_metrics.h"
 #include "ui/helpers/drawing.h"
+#include "ui/helpers/labels.h"
 #include "ui/images/image_well.h"
 #include "ui/list/list_control.h"
 #include "ui/list/list_view.h"
@@ -64,6 +66,19 @@ void ControlMaker::CreateDialogItems(Items items, ZT_TabbedView* view, int32_t p
     if (ZT_M_Commander* target = keyboardTargetOf(item)) tabOrder_->AddSubcommander(target);
     if (item.type == kTabGroup) MakeTabs(static_cast<ZT_TabbedView&>(*item.pane), subItems);
     if (item.type == kTabGroup || item.type == kTab) index += subItems.size();
+  }
+}
+
+void ControlMaker::NameControls(Items items) {
+  const auto name = [](const Item& item, CXString text) {
+    RemoveFirstAmpersandPrefix(text);
+    ZT_M_Commander* target = keyboardTargetOf(item);
+    auto* pane = target ? dynamic_cast<ZT_Pane*>(target) : item.pane;
+    if (pane && pane->GetPlatformWindow()) gui::setAccessibleName(*pane->GetPlatformWindow(), text.view());
+  };
+  for (const Item& label : items) {
+    const auto field = std::ranges::find(items, label.keyItem, &Item::id);
+    if (label.keyItem != 0 && field != items.end()) name(*field, label.text);
   }
 }
 

@@ -21,6 +21,9 @@ class ControlMaker {
   /// For the items of the window, or of one page of a tabbed view.
   void CreateDialogItems(Items items, ZT_TabbedView* view = nullptr, int32_t page = tDialogItemRec::kNoPage);
 
+  /// Tells screen readers which label belongs to which field. For all items at once.
+  static void NameControls(Items items);
+
  private:
   using Item = tDialogItemRec;
 

@@ -1,6 +1,7 @@
 #include "ui/dialogs/controls.h"
 
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
 #include "framework/text/multi_line_field.h"
 #include "framework/text/password_field.h"
@@ -26,7 +27,7 @@ void drawOutline(gui::Port& port, const gui::Rect& rect, gui::Color topLeft, gui
 
 void prepareText(gui::Port& port, const ZT_Pane& pane) {
   const ZT_TextTrait* trait = pane.GetTextTrait();
-  const gui::Color usual = trait ? gui::Color(trait->GetColor()) : gui::systemColor(gui::SystemColor::kButtonText);
+  const gui::Color usual = theme::inkFor(trait ? trait->GetColor() : ZT_RGB_BLACK_COLOR);
   port.state().textColor = pane.IsEnabled() ? usual : gui::systemColor(gui::SystemColor::kGrayText);
   port.state().textBackground = gui::TextBackground::kTransparent;
   if (!trait) port.state().font = gui::Font();

@@ -69,6 +69,7 @@ bool CUI_Dialog::CreateDialogUI(const CXString& name, const osFileSpec* module, 
 
   dialogs::ControlMaker maker(*this, *module, pictureModule_.isEmpty() ? *module : pictureModule_, radioGroups_);
   maker.CreateDialogItems(description_.items);
+  maker.NameControls(description_.items);
   GetWindow()->InitGrip();
   OfferButtons();
   itemsCreated_ = true;

@@ -62,10 +62,6 @@ gui::Image GetLabelPict(const ZT_RGBColor& color, const ZT_Rect& rect) {
   return picture;
 }
 
-ZT_RGBColor GetSelectionColor(bool active) {
-  return gui::systemColor(active ? gui::SystemColor::kHighlight : gui::SystemColor::kButtonShadow);
-}
-
 gui::Image loadModulePicture(const CXString& fileName, const osFileSpec& module) {
   const auto file = findResourceFile(fileName, module, uiuGetModuleDefaultLanguage());
   const auto bytes = file ? platform::readFile(file->path.toUtf8()) : std::nullopt;

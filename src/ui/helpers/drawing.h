@@ -16,7 +16,6 @@ void Draw3DFrameEx(ZT_Canvas* canvas, const ZT_Rect& rect, bool raised, int32_t 
 
 /// A picture as large as the rectangle, in which the rectangle, at its own coordinates, has the colour.
 gui::Image GetLabelPict(const ZT_RGBColor& color, const ZT_Rect& rect);
-ZT_RGBColor GetSelectionColor(bool active);
 
 /// A picture file of the module's resources; null when it is missing or damaged.
 gui::Image loadModulePicture(const CXString& fileName, const osFileSpec& module);

@@ -10,7 +10,9 @@
 #include "base/resources/resource_files.h"
 #include "base/values/value_objects.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "platform/gui/symbols.h"
 #include "platform/system/file.h"
 
 namespace {
@@ -61,6 +63,7 @@ bool CUI_Image::initialize(const void* data, uint32_t length) {
 bool CUI_Image::initialize(const CXString& name, const osFileSpec* module) {
   cleanup();
   if (!module) return fail(Error::kBadArgument);
+  isSymbol_ = true;
   const auto loadFrom = [&](ResourceFolder folder) {
     const CXString path = getResourceFileSpec(name, *module, uiuGetModuleDefaultLanguage(), folder);
     const auto bytes = platform::readFile(nativePath(path));
@@ -100,13 +103,19 @@ const gui::Image& CUI_Image::turned(uint32_t quarterTurns) const {
   return turned_;
 }
 
+const gui::Image& CUI_Image::shownOn(const ZT_Canvas& canvas, uint32_t quarterTurns) const {
+  if (!isSymbol_ || quarterTurns != 0 || !theme::isDark(canvas.GetBackgroundColor())) return turned(quarterTurns);
+  if (symbolOnDark_.isNull()) symbolOnDark_ = gui::symbolForDarkBackground(bitmap_);
+  return symbolOnDark_;
+}
+
 void CUI_Image::Draw(ZT_Canvas* canvas, const ZT_Rect& destination, const ZT_Rect* source, uint32_t rotation) const {
   gui::Port* port = canvas ? canvas->GetPlatformPort() : nullptr;
   if (!port) return;
   if (picture_) return picture_->Draw(*canvas, destination);
 
   const uint32_t turns = rotation % kFullTurn;
-  const gui::Image& shown = turned(turns);
+  const gui::Image& shown = shownOn(*canvas, turns);
   if (source) {
     port->drawImage(shown, gui::ordered(*source), destination);
   } else {

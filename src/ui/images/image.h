@@ -43,6 +43,8 @@ class CUI_Image {
  private:
   bool keep(const gui::Image& bitmap, const CXString& name);
   const gui::Image& turned(uint32_t quarterTurns) const;
+  /// What suits the canvas's background.
+  const gui::Image& shownOn(const ZT_Canvas& canvas, uint32_t quarterTurns) const;
 
   ZT_Ref<CUI_Picture> picture_;
   gui::Image bitmap_;
@@ -50,6 +52,9 @@ class CUI_Image {
   // A preview is drawn many times with one rotation.
   mutable gui::Image turned_;
   mutable uint32_t turnedBy_ = 0;
+  /// A resource of a module, and not something that the user has cataloged.
+  bool isSymbol_ = false;
+  mutable gui::Image symbolOnDark_;
 };
 
 /// The module whose resources hold the pictures of the UI layer's own controls.

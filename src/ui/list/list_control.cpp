@@ -1,7 +1,7 @@
 #include "ui/list/list_control.h"
 
 #include "framework/graphics/canvas.h"
-#include "ui/images/theme.h"
+#include "framework/graphics/theme.h"
 
 namespace {
 
@@ -49,7 +49,7 @@ void CUI_ListControl::SetTargetSelf() { SwitchTarget(list_); }
 
 void CUI_ListControl::AdaptColorToReadOnly(bool wasReadOnly, bool readOnly) {
   if (wasReadOnly == readOnly) return;
-  list_->SetBackColor(kListviewMode_Report, readOnly ? theme::face() : gui::systemColor(gui::SystemColor::kWindow));
+  list_->SetBackColor(kListviewMode_Report, readOnly ? gui::SystemColor::kButtonFace : gui::SystemColor::kWindow);
   list_->DoRefresh();
   DoRefresh();
 }

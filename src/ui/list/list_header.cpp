@@ -1,7 +1,7 @@
 #include "ui/list/list_header.h"
 
+#include "framework/graphics/theme.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 namespace {
 

@@ -6,7 +6,7 @@
 
 #include "base/text/cxstring.h"
 #include "framework/geometry/rect.h"
-#include "framework/graphics/rgb_color.h"
+#include "framework/graphics/theme.h"
 #include "framework/messages/message.h"
 
 class ZT_Canvas;
@@ -44,7 +44,7 @@ struct tItemInfo {
   CXString fontName;
   int32_t fontSize = 0;  ///< In points.
   int32_t fontFace = 0;  ///< ZT_E_FONT_FACE bits.
-  ZT_RGBColor color;
+  ThemedColor color = gui::SystemColor::kWindowText;
   int16_t justification = kLeft;
 };
 

@@ -37,18 +37,42 @@ CUI_Listview::CUI_Listview(ZT_View* superview, ZT_M_Commander* superCommander, c
   header_ = new CUI_WindowListHeader(this, {ZT_Point(-1, 0), ZT_Size(Width(), headerHeight_)});
   header_->AddListener(this);
   SetViewMode(kListviewMode_Report, true);
+  gui::setAccessibleRows(*GetPlatformWindow(), this);
 
   const auto noteRelease = [](uint16_t keyState) { wasDropped_ |= (keyState & gui::kLeftButton) == 0; };
   GetIDropSource()->SetCallBacks(noteRelease, [this](uint32_t effect) { OnGiveFeedback(effect); });
 }
 
 CUI_Listview::~CUI_Listview() {
+  gui::setAccessibleRows(*GetPlatformWindow(), nullptr);
   GetPlatformWindow()->setHandler(nullptr);
   DeleteSubPanes();
 }
 
 void CUI_Listview::OnSubPaneRemoved(ZT_Pane* pane) {
   if (pane == header_) header_ = nullptr;
+}
+
+// ---- For screen readers
+
+int32_t CUI_Listview::countAccessibleRows() { return std::clamp(count_ - first_, 0, GetDrawnItems()); }
+
+gui::AccessibleRow CUI_Listview::accessibleRow(int32_t index) {
+  const int32_t item = first_ + index;
+  return {GetSpokenText(item).release(), PlaceOf(item), IsSelected(item), item == focused_};
+}
+
+CXString CUI_Listview::GetSpokenText(int32_t index) {
+  CXString spoken;
+  tListItemRec* record = RecordAt(index);
+  for (int32_t column = 0; column < std::max(GetColumnCount(), 1); ++column) {
+    CXString text = record && !textFunc_ ? record->text : CXString();
+    if (textFunc_) textFunc_(index, column, record, text, nullptr, false, userData_);
+    if (!spoken.isEmpty() && !text.isEmpty()) spoken += u", ";
+    spoken += text;
+    if (!textFunc_) break;
+  }
+  return spoken;
 }
 
 bool CUI_Listview::Notify(ZT_MESSAGE_TYPE type, int32_t message) {

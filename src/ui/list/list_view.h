@@ -19,6 +19,7 @@
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
 #include "interfaces/selection/selection.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/font.h"
 #include "ui/list/list_header.h"
 #include "ui/list/list_types.h"
@@ -37,7 +38,8 @@ class CUI_Listview : public ZT_View,
                      public ZT_M_Commander,
                      public ZT_M_Broadcaster,
                      public ZT_M_DragTarget,
-                     public ZT_M_DragSource {
+                     public ZT_M_DragSource,
+                     private gui::AccessibleRows {
  public:
   /// What DrawItem answers for an item that is out of sight.
   static constexpr int32_t kNotDrawn = INT32_MAX;
@@ -128,8 +130,8 @@ class CUI_Listview : public ZT_View,
   void SetThumbnailSpacing(tListviewMode mode, int32_t spacing) { looks_[mode].spacing = spacing; }
   bool GetShowFrame(tListviewMode mode) const { return looks_[mode].showFrame; }
   void SetShowFrame(tListviewMode mode, bool show) { looks_[mode].showFrame = show; }
-  ZT_RGBColor GetBackColor(tListviewMode mode) const { return looks_[mode].background; }
-  void SetBackColor(tListviewMode mode, const ZT_RGBColor& color) { looks_[mode].background = color; }
+  ZT_RGBColor GetBackColor(tListviewMode mode) const { return looks_[mode].background.get(); }
+  void SetBackColor(tListviewMode mode, const ThemedColor& color) { looks_[mode].background = color; }
   void SetMinItemHeight(int32_t height) { minItemHeight_ = height; }
   int32_t GetTextHeight() const { return textHeight_; }
   void SetTextHeight(int32_t height) { textHeight_ = height; }
@@ -231,6 +233,8 @@ class CUI_Listview : public ZT_View,
   virtual bool CanDrop(IDataObject*, const ZT_Point&, uint32_t* /*effect*/) { return false; }
   virtual void Drop(IDataObject*, const ZT_Point&) {}
   virtual bool HandleDeleteKey(bool /*control*/) { return false; }
+  /// What a screen reader says for the item; its texts, unless the list draws it in another way.
+  virtual CXString GetSpokenText(int32_t index);
 
   // ---- The bases
 
@@ -275,9 +279,12 @@ class CUI_Listview : public ZT_View,
     int32_t thumbnailSize = 0;
     int32_t spacing = 0;
     bool showFrame = true;
-    ZT_RGBColor background = ZT_RGB_WHITE_COLOR;
+    ThemedColor background = gui::SystemColor::kWindow;
   };
   struct ItemColors;
+
+  int32_t countAccessibleRows() override;
+  gui::AccessibleRow accessibleRow(int32_t index) override;
 
   static gui::Font FontFor(const ZT_TextTrait* trait);
   const Look& look() const { return looks_[mode_]; }

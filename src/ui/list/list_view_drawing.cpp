@@ -2,9 +2,8 @@
 #include "base/error/error.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/canvas_scope.h"
+#include "framework/graphics/theme.h"
 #include "ui/application/main_window.h"
-#include "ui/helpers/drawing.h"
-#include "ui/images/theme.h"
 #include "ui/list/list_view.h"
 
 namespace {
@@ -14,7 +13,6 @@ constexpr int16_t kSelectionFrame = 2;
 constexpr int16_t kTileFrameRoom = 3;
 constexpr int32_t kScreenScale = 1;
 constexpr int32_t kScreenPass = 1;
-constexpr int32_t kFocusDarkening = 35;
 
 gui::Alignment alignmentOf(const tItemInfo& info) {
   if (info.justification == tItemInfo::kCenter) return gui::Alignment::kCenter;
@@ -80,26 +78,27 @@ void CUI_Listview::EnableDrawing(bool enable, bool refresh) {
 // ---- Colours
 
 ZT_RGBColor CUI_Listview::SelectionFill(int32_t index) const {
-  ZT_RGBColor fill = GetSelectionColor(looksFocused_ || index == dropTargetItem_);
+  ZT_RGBColor fill = theme::selection(looksFocused_ || index == dropTargetItem_);
   if (!IsReport() && looksFocused_ && index == focused_ && CountSelected() > 1) fill.Lighten();
-  if (gui::Color(fill) == gui::Color(look().background)) fill.Darken();
+  if (gui::Color(fill) == gui::Color(look().background.get())) fill.Darken();
   return fill;
 }
 
 CUI_Listview::ItemColors CUI_Listview::ColorsOf(int32_t index) const {
-  ItemColors colors{IsSelected(index) || index == dropTargetItem_, look().background, std::nullopt, kAllColumns};
+  ItemColors colors{IsSelected(index) || index == dropTargetItem_, look().background.get(), std::nullopt, kAllColumns};
   if (colorFunc_) colors.own = colorFunc_(index, userData_, colors.ownColumn);
-  colors.fill = colors.selected ? SelectionFill(index) : colors.own.value_or(look().background);
+  colors.fill = colors.selected ? SelectionFill(index) : colors.own.value_or(look().background.get());
   return colors;
 }
 
 ZT_RGBColor CUI_Listview::TextColorOf(const tListItemRec* record, const tItemInfo& info, bool selected) const {
-  if (!info.valid && record && italicIDs_.contains(record->data)) return ZT_RGB_RED_COLOR;
-  // The grey of an inactive selection is too pale for light text.
-  if (selected) return looksFocused_ ? look().background : ZT_RGB_BLACK_COLOR;
-  if (info.valid) return info.color;
+  if (!info.valid && record && italicIDs_.contains(record->data))
+    return theme::hintOn(look().background.get(), ZT_RGB_RED_COLOR);
+  if (selected) return theme::selectedText(looksFocused_);
+  if (info.valid) return info.color.get();
   if (!IsEnabled()) return theme::text(false);
-  return !textFunc_ && GetTextTrait() ? GetTextTrait()->GetColor() : ZT_RGB_BLACK_COLOR;
+  return !textFunc_ && GetTextTrait() ? ZT_RGBColor(theme::inkFor(GetTextTrait()->GetColor()))
+                                      : ZT_RGBColor(theme::inkOn(look().background.get()));
 }
 
 /// The owner's callbacks find the colour as the canvas's background.
@@ -126,7 +125,7 @@ void CUI_Listview::DrawItems(const ZT_Region* region, int32_t from, int32_t coun
   const int64_t end =
       GetDrawing() ? std::min({int64_t{from} + count, int64_t{count_}, int64_t{first_} + GetDrawnItems()}) : 0;
   for (int32_t index = std::max(from, first_); index < end; ++index) below.SetTop(DrawItem(region, index));
-  Fill(below, look().background);
+  Fill(below, look().background.get());
   if (focused_ == kNoItem) DrawFocus(region);
 }
 
@@ -152,7 +151,7 @@ int32_t CUI_Listview::DrawItem(const ZT_Region* region, int32_t index, bool eras
     if (index == focused_) DrawFocus(region);
   }
   if (!IsReport() && eraseToEnd && (ItemIsInLastColumn(index) || ItemIsLastItem(index))) {
-    Fill({place.right(), place.top(), GetContentBounds().right(), place.bottom()}, look().background);
+    Fill({place.right(), place.top(), GetContentBounds().right(), place.bottom()}, look().background.get());
   }
   return place.bottom();
 }
@@ -160,7 +159,7 @@ int32_t CUI_Listview::DrawItem(const ZT_Region* region, int32_t index, bool eras
 void CUI_Listview::DrawRow(int32_t index, const ZT_Rect& place) {
   const ItemColors colors = ColorsOf(index);
   const bool colorsOneColumn = colors.own && colors.ownColumn != kAllColumns;
-  const ZT_RGBColor rowFill = colorsOneColumn && !colors.selected ? look().background : colors.fill;
+  const ZT_RGBColor rowFill = colorsOneColumn && !colors.selected ? look().background.get() : colors.fill;
   Fill(place, rowFill);
 
   const int32_t columns = dummyHeader_ ? 0 : GetColumnCount();
@@ -178,7 +177,7 @@ void CUI_Listview::DrawRow(int32_t index, const ZT_Rect& place) {
 }
 
 void CUI_Listview::DrawTile(int32_t index, const ZT_Rect& place, bool eraseToEnd) {
-  Fill(place, look().background);
+  Fill(place, look().background.get());
   if (!drawTileFunc_) return;
   const ItemColors colors = ColorsOf(index);
   gui::Port& port = *GetCanvas()->GetPlatformPort();
@@ -229,6 +228,5 @@ void CUI_Listview::DrawFocus(const ZT_Region* region) {
   const ZT_Rect place = PlaceOf(index);
   if (region && !region->Contains(place)) return;
   const ZT_CanvasPrep drawing(this);
-  drawing.GetPlatformPort()->frame(gui::Region(place), {theme::mixed(theme::accent(), gui::kBlack, kFocusDarkening)},
-                                   1);
+  drawing.GetPlatformPort()->frame(gui::Region(place), {theme::focusFrame()}, 1);
 }

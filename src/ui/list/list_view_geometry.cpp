@@ -1,6 +1,7 @@
 // Where a list view's items lie, and how it scrolls.
 #include "framework/scrolling/scroll_bar.h"
 #include "platform/gui/scroll_bar_widget.h"
+#include "platform/gui/wheel.h"
 #include "ui/list/list_view.h"
 
 using gui::ScrollCode;
@@ -237,6 +238,13 @@ gui::Result CUI_Listview::HandleWinProcMessage(const gui::Message& message) {
     case gui::MessageCode::kHorizontalScroll:
       OnHorizontalScroll(message);
       return 0;
+    case gui::MessageCode::kMouseWheel:
+      if (IsReport()) {
+        gui::Message lines = message;
+        lines.value *= gui::wheelScrollLines();
+        return ZT_View::HandleWinProcMessage(lines);
+      }
+      break;
     case gui::MessageCode::kLeftButtonDown:
       // The pane becomes the target before it hears of the press.
       hadFocusBeforePress_ = looksFocused_;

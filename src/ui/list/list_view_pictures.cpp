@@ -1,8 +1,8 @@
 // How a list view fits a picture into a tile, for its owner.
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "ui/images/image.h"
-#include "ui/images/theme.h"
 #include "ui/list/list_view.h"
 
 namespace {

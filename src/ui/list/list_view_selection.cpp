@@ -32,6 +32,7 @@ void CUI_Listview::SetFocusedItem(int32_t index) {
   InvalItem(focused_ == kNoItem ? first_ : focused_);
   focused_ = index;
   InvalItem(index);
+  gui::announceFocusedRow(*GetPlatformWindow());
 }
 
 void CUI_Listview::SetSelected(int32_t index, bool select) {

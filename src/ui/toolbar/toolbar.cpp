@@ -2,14 +2,15 @@
 #include "ui/toolbar/toolbar.h"
 
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/menus/menu_bar.h"
+#include "platform/gui/drag_outline.h"
 #include "ui/application/application.h"
 #include "ui/helpers/labels.h"
-#include "ui/images/theme.h"
-#include "ui/toolbar/drag_outline.h"
 #include "ui/toolbar/toolbar_button_pane.h"
 #include "ui/toolbar/toolbar_edit_text.h"
 #include "ui/toolbar/toolbar_loader.h"
+#include "ui/toolbar/toolbar_overflow.h"
 #include "ui/toolbar/toolbar_window.h"
 
 namespace {
@@ -29,7 +30,8 @@ CUI_Toolbar::CUI_Toolbar(ZT_View* superview, ZT_M_Commander* superCommander, con
       name_(std::move(name)),
       title_(std::move(title)),
       module_(module ? *module : *baseLibraryModule()),
-      dockable_(dockable) {
+      dockable_(dockable),
+      overflow_(std::make_unique<ToolbarOverflow>(*this)) {
   LoadButtons();
 }
 
@@ -128,6 +130,12 @@ void CUI_Toolbar::placeItemsFrom(int32_t index) {
     pane.SetLocation({leftEdgeFor(index) + (floatingWindow_ ? kFloatingOffset.h() : 0), pane.GetLocation().v()}, true);
   }
   if (floatingWindow_) floatingWindow_->SetSize({GetTotalButtonBounds().Width(), floatingWindow_->GetSize().Height()});
+  overflow_->update();
+}
+
+void CUI_Toolbar::OnSetSize(const ZT_Size& size) {
+  ZT_View::OnSetSize(size);
+  overflow_->update();
 }
 
 ZT_Rect CUI_Toolbar::GetTotalButtonBounds() const {

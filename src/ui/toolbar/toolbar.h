@@ -13,11 +13,16 @@
 
 class CUI_ToolbarButtonPane;
 class CUI_ToolbarWindow;
-class DragOutline;
 
 /// Broadcast as kMessageType_Toolbar.
 inline constexpr int32_t kToolbarMessage_Undocked = -21;
 inline constexpr int32_t kToolbarMessage_Docked = -22;
+
+class ToolbarOverflow;
+
+namespace gui {
+class DragOutline;
+}
 
 class CUI_Toolbar : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcaster {
  public:
@@ -72,6 +77,7 @@ class CUI_Toolbar : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcast
   void Show() override;
   void Hide() override;
   bool CanBecomeTarget() override { return false; }
+  void OnSetSize(const ZT_Size& size) override;
   ZT_Size GetBestSize() override { return {10, 10}; }
   ZT_Size GetMinSize() override { return GetBestSize(); }
   ZT_Size GetMaxSize() override { return GetBestSize(); }
@@ -108,6 +114,7 @@ class CUI_Toolbar : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcast
   CUI_ToolbarWindow* floatingWindow_ = nullptr;
   ZT_Size previousSize_;
   ZT_Point pressPoint_;
-  std::unique_ptr<DragOutline> outline_;
+  std::unique_ptr<gui::DragOutline> outline_;
+  std::unique_ptr<ToolbarOverflow> overflow_;
   std::atomic<int32_t> referenceCount_ = 0;
 };

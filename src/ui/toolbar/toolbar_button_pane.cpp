@@ -3,8 +3,8 @@
 #include "framework/app/application.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/canvas_scope.h"
+#include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
-#include "ui/images/theme.h"
 #include "ui/toolbar/toolbar.h"
 
 using gui::MessageCode;

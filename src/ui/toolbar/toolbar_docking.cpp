@@ -1,8 +1,8 @@
 // How a tool bar leaves its window and comes back.
 #include "framework/mouse/mouse_tracker.h"
+#include "platform/gui/drag_outline.h"
 #include "platform/gui/event_loop.h"
 #include "ui/application/main_window.h"
-#include "ui/toolbar/drag_outline.h"
 #include "ui/toolbar/toolbar.h"
 #include "ui/toolbar/toolbar_window.h"
 
@@ -86,10 +86,10 @@ void CUI_Toolbar::DestroyToolbarWindow() {
 }
 
 void CUI_Toolbar::TrackToolbarOutline(const ZT_Point& point) {
-  if (outline_) return outline_->move(point);
   const ZT_Point distance = point - pressPoint_;
-  if (std::max(std::abs(distance.h()), std::abs(distance.v())) <= kDragThreshold) return;
-  outline_ = std::make_unique<DragOutline>(point, GetTotalButtonBounds().GetSize());
+  if (!outline_ && std::max(std::abs(distance.h()), std::abs(distance.v())) <= kDragThreshold) return;
+  if (!outline_) outline_ = std::make_unique<gui::DragOutline>();
+  outline_->showAt(GetTotalButtonBounds() + point);
 }
 
 void CUI_Toolbar::TrackDockingToolbar(const ZT_Point& press) {

@@ -1,6 +1,5 @@
 #include "ui/toolbar/toolbar_window.h"
 
-#include "platform/gui/input.h"
 #include "ui/toolbar/toolbar.h"
 #include "ui/toolbar/toolbar_button_pane.h"
 
@@ -8,7 +7,7 @@ using gui::MessageCode;
 
 CUI_ToolbarWindow::CUI_ToolbarWindow(ZT_M_Commander* superCommander, const ZT_S_WindowProperty& property,
                                      const CXString& title, CUI_Toolbar* toolbar)
-    : ZT_Window(superCommander, property, title), toolbar_(toolbar) {
+    : ZT_DockingWindow(superCommander, property, title), toolbar_(toolbar) {
   SetBackgroundColor(toolbar->GetBackgroundColor());
 }
 
@@ -21,8 +20,7 @@ void CUI_ToolbarWindow::SetOwnerToolbarParentWindow(gui::Widget* window) {
 }
 
 void CUI_ToolbarWindow::Show() {
-  ZT_Window::Show();
-  hasLeftDock_ = !CanDock();
+  ZT_DockingWindow::Show();
   ActivateTopRegularWindow();
 }
 
@@ -41,32 +39,13 @@ void CUI_ToolbarWindow::HandleButtonMouseUp(CUI_ToolbarButtonPane* pane) {
 
 bool CUI_ToolbarWindow::CanDock() const {
   const auto dock = dockWindow_.lock();
-  if (!toolbar_ || !dock) return false;
+  if (!toolbar_ || !toolbar_->IsDockable() || !dock) return false;
   const int32_t below = GetPlatformWindow()->toScreen({}).y - dock->toScreen({}).y;
   return below >= 0 && below <= toolbar_->Height();
 }
 
 void CUI_ToolbarWindow::ReDock() {
   if (toolbar_) toolbar_->DestroyToolbarWindow();
-}
-
-void CUI_ToolbarWindow::DockIfArrived() {
-  if (!toolbar_ || !toolbar_->IsDockable() || !IsVisible()) return;
-  if (!CanDock()) {
-    hasLeftDock_ = true;
-  } else if (hasLeftDock_) {
-    ReDock();
-  }
-}
-
-void CUI_ToolbarWindow::DragFloatWindow(const ZT_Point& grab) {
-  gui::trackInput(*GetPlatformWindow(), {}, [&](const gui::Message& message) {
-    if (message.code == MessageCode::kMouseMove) {
-      DoMoveTo(ZT_Point(message.screenPosition) - grab);
-      DockIfArrived();
-    }
-    return message.code != MessageCode::kLeftButtonUp && !IsDocked();
-  });
 }
 
 gui::Result CUI_ToolbarWindow::HandleWinProcMessage(const gui::Message& message) {

@@ -2,6 +2,7 @@
 
 #include "base/values/pack_access.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/event_loop.h"
 #include "ui/buttons/image_button.h"
 #include "ui/views/layout_keys.h"
@@ -127,7 +128,7 @@ void CUI_BaseView::close() {
 
 void CUI_BaseView::drawTitleBackground() {
   ZT_Canvas* canvas = GetCanvas();
-  canvas->GetPlatformPort()->fill(gui::Rect{0, 0, Width(), kTitleHeight}, {ZT_RGB_GRAY_1_COLOR});
+  canvas->GetPlatformPort()->fill(gui::Rect{0, 0, Width(), kTitleHeight}, {theme::face()});
   const int32_t start = titleLeft_.getSize().Width();
   const int32_t end = Width() - titleRight_.getSize().Width();
   const int32_t step = titleMiddle_.getSize().Width();
@@ -150,7 +151,7 @@ void CUI_BaseView::OnDrawSelf(ZT_Region&) {
   gui::Port& port = *GetCanvas()->GetPlatformPort();
   const gui::PortStateGuard state(port);
   port.state().font = gui::Font({.pixelSize = kTitlePixelSize});
-  port.state().textColor = gui::kBlack;
+  port.state().textColor = theme::text();
   port.state().textBackground = gui::TextBackground::kTransparent;
   port.drawText(room, title_.view(), {.singleLine = true, .centerVertically = true, .endEllipsis = true});
 }

@@ -1,9 +1,9 @@
 // How the bars of a split view look, and how they are dragged.
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/mouse/mouse_tracker.h"
 #include "framework/windows/window.h"
 #include "platform/gui/cursor.h"
-#include "ui/images/theme.h"
 #include "ui/views/split_view.h"
 
 void CUI_SplitView::drawBarEdge(const CUI_BaseView& neighbour, int32_t position) {

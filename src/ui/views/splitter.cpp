@@ -1,8 +1,8 @@
 #include "ui/views/splitter.h"
 
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/cursor.h"
-#include "ui/images/theme.h"
 
 CUI_Splitter::CUI_Splitter(ZT_View* superview, const ZT_S_PaneInfo& info, ZT_MouseTracker::Callback tracking,
                            ZT_MouseTracker::Callback preTrack, ZT_MouseTracker::Callback postTrack)

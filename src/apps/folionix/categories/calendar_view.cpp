@@ -4,9 +4,9 @@
 #include <numeric>
 
 #include "apps/folionix/categories/calendar_texts.h"
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/find/menu_buttons.h"
 #include "apps/folionix/records/record_view.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"

@@ -4,13 +4,13 @@
 
 #include "apps/folionix/categories/calendar_texts.h"
 #include "apps/folionix/categories/calendar_view.h"
-#include "apps/folionix/records/status_item.h"
+#include "apps/folionix/controls/status_item.h"
 #include "base/resources/module_resources.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/mouse/mouse_tracker.h"
 #include "platform/gui/port.h"
 #include "ui/dialogs/generic_dialogs.h"
-#include "ui/images/theme.h"
 
 namespace {
 

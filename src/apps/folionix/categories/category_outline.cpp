@@ -185,9 +185,14 @@ int32_t CategoryOutline::FindRowByPrefix(CXString prefix) const {
 }
 
 CXString CategoryOutline::GetCountText() const {
-  CXString text = CXString::formatted(u"%d %s", CountAllRows(), moduleString(Text::kCategories));
+  // The row that stands for a catalog is no category.
+  const auto catalogs = static_cast<int32_t>(std::ranges::count_if(sections_, [this](const Section& section) {
+    return GetRowOfCategory({kRootCategory, section->GetCatalogID()}) != kNoRow;
+  }));
+  const int32_t all = CountAllRows() - catalogs;
+  CXString text = CXString::formatted(u"%d %s", all, moduleString(all == 1 ? Text::kCategory : Text::kCategories));
   if (CountRows() != CountAllRows())
-    text = CXString::formatted(u"%d %s %s", CountRows(), moduleString(Text::kOf), text);
+    text = CXString::formatted(u"%d %s %s", CountRows() - catalogs, moduleString(Text::kOf), text);
   if (!selection_.empty()) text += CXString::formatted(u" (%d %s)", selection_.size(), moduleString(Text::kSelected));
   return text;
 }

@@ -131,7 +131,9 @@ void fitTabTitles(ZT_TabbedView& tabs) {
   uint32_t length = 0;
   for (int16_t n = 1; n <= count; ++n) length = std::max(length, tabs.GetTabProperty(n)->title.length());
   showAtMost(length);
-  while (length > 1 && tabs.GetTabBounds(count).right() - tabs.GetTabBounds(1).left() > tabs.Width())
+  // Shorter ones would say nothing; the row scrolls.
+  constexpr uint32_t kShortestTitle = 6;
+  while (length > kShortestTitle && tabs.GetTabBounds(count).right() - tabs.GetTabBounds(1).left() > tabs.Width())
     showAtMost(--length);
   tabs.UpdateSpinControl();
 }

@@ -3,7 +3,7 @@
 #include "apps/folionix/categories/category_search.h"
 #include "apps/folionix/categories/category_tabs.h"
 #include "apps/folionix/categories/tree_view.h"
-#include "apps/folionix/records/status_item.h"
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/resources/module_resources.h"
@@ -278,9 +278,16 @@ TreeAppearance CCategoryView::Appearance() const {
   TreeAppearance appearance;
   CRefPtr<CCategoryViewSet> set;
   if (const auto sets = ViewSets(); !sets || !sets->getSet(viewSetName_, set.out())) return appearance;
-  if (uint32_t rgb = 0; set->getBackgroundColor(&rgb)) appearance.background = colorOf(rgb);
-  if (uint32_t rgb = 0; set->getFontColor(&rgb)) appearance.text = colorOf(rgb);
-  if (appearance.background == gui::kBlack && appearance.text == gui::kBlack) appearance.background = gui::kWhite;
+  uint32_t background = 0;
+  uint32_t text = 0;
+  set->getBackgroundColor(&background);
+  set->getFontColor(&text);
+  // A set without colours of its own has black on white or, if nobody ever chose any, black on black.
+  const bool isPlain = colorOf(text) == gui::kBlack && (background == text || colorOf(background) == gui::kWhite);
+  if (!isPlain) {
+    appearance.background = ThemedColor::stored(colorOf(background), gui::kWhite, gui::SystemColor::kWindow);
+    appearance.text = colorOf(text);
+  }
   if (CXString name; set->getFontName(&name)) appearance.font.family = name.view();
   if (uint32_t points = 0; set->getFontSize(&points)) {
     appearance.font.pixelSize = static_cast<int32_t>(points) * gui::kPixelsPerInch / gui::kPointsPerInch;

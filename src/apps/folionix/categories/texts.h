@@ -15,6 +15,7 @@ enum class Text : int32_t {
   kAskDeleteOne = 32818,
   kAskDeleteSeveral = 32819,
   kSelected = 40399,
+  kCategory = 40401,
   kCategories = 40400,
   kOf = 40402,
   kNewCategory = 40403,

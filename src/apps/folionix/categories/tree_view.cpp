@@ -43,11 +43,13 @@ CTreeView::CTreeView(ZT_View* superview, ZT_M_Commander* superCommander, const Z
   editField_->AddListener(this);
   SetDestPane(this);
   SetAppearance({});
+  gui::setAccessibleRows(*GetPlatformWindow(), this);
   RebuildSections();
 }
 
 CTreeView::~CTreeView() {
   LiveTrees().erase(serial_);
+  gui::setAccessibleRows(*GetPlatformWindow(), nullptr);
   GetPlatformWindow()->setHandler(nullptr);
   DeleteSubPanes();
 }
@@ -75,8 +77,18 @@ void CTreeView::Refresh() {
 void CTreeView::OnSelectionChanged() {
   renameTimer_.stop();
   Invalidate();
+  gui::announceFocusedRow(*GetPlatformWindow());
   BroadcastMessage(ZT_Message(this, kMessageType_Selection, ZT_Message::kNoMessage));
   UpdateMenus();
+}
+
+int32_t CTreeView::countAccessibleRows() { return std::clamp(outline_.CountRows() - topRow_, 0, pageRows_); }
+
+gui::AccessibleRow CTreeView::accessibleRow(int32_t index) {
+  const auto row = outline_.GetRowInfo(topRow_ + index);
+  if (!row) return {};
+  return {std::u16string(row->name.view()), GetTextRect(*row), outline_.selection().contains(row->key),
+          row->key == focused_};
 }
 
 void CTreeView::OnExpansionChanged() {

@@ -11,11 +11,13 @@
 #include "apps/folionix/categories/dragged_folders.h"
 #include "apps/folionix/categories/texts.h"
 #include "framework/commander/commander.h"
+#include "framework/graphics/theme.h"
 #include "framework/messages/broadcaster.h"
 #include "framework/messages/listener.h"
 #include "framework/panes/view.h"
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/event_loop.h"
 #include "platform/gui/font.h"
 #include "platform/gui/scroll_bar_widget.h"
@@ -26,8 +28,8 @@ class ZT_TextField_SingleLine;
 
 /// What a category view set chooses.
 struct TreeAppearance {
-  gui::Color background = gui::kWhite;
-  gui::Color text = gui::kBlack;
+  ThemedColor background = gui::SystemColor::kWindow;
+  ThemedColor text = gui::SystemColor::kWindowText;
   gui::FontDescription font{};
 };
 
@@ -36,7 +38,8 @@ class CTreeView final : public ZT_View,
                         public ZT_M_Listener,
                         public ZT_M_Broadcaster,
                         public ZT_M_DragTarget,
-                        public ZT_M_DragSource {
+                        public ZT_M_DragSource,
+                        private gui::AccessibleRows {
  public:
   /// An empty `master` shows all categories. `onChange` may be null.
   CTreeView(ZT_View* superview, ZT_M_Commander* superCommander, const ZT_S_PaneInfo& info, CategoryHost host,
@@ -97,6 +100,9 @@ class CTreeView final : public ZT_View,
   HRESULT OnGetData(gui::DataFormat format, gui::DataBytes* bytes) override;
 
  private:
+  int32_t countAccessibleRows() override;
+  gui::AccessibleRow accessibleRow(int32_t index) override;
+
   enum class EditEnd { kCommit, kDiscard };
   struct DraggedCategories {
     CTreeView* source;
@@ -124,7 +130,7 @@ class CTreeView final : public ZT_View,
   void ShowRow(int32_t row);
   void DrawRow(gui::Port& port, const CategoryRow& row);
   const CUI_Image& ArrowOf(const CategoryRow& row) const;
-  gui::Color TextColorOf(const CategoryRow& row) const;
+  gui::Color TextColorOf(const CategoryRow& row, bool forPaper) const;
 
   // ---- Mouse and keyboard
   void Toggle(const CategoryRow& row, ExpansionDepth depth);

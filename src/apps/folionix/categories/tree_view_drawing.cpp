@@ -1,12 +1,12 @@
 // Where the rows of a category tree lie, how they scroll, and how they look.
 #include "apps/folionix/categories/tree_view.h"
 #include "framework/graphics/canvas_scope.h"
+#include "framework/graphics/theme.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "framework/text/text_field.h"
 #include "platform/gui/port.h"
 #include "platform/gui/region.h"
-#include "ui/helpers/drawing.h"
-#include "ui/images/theme.h"
+#include "platform/gui/wheel.h"
 
 namespace {
 
@@ -17,7 +17,6 @@ constexpr int32_t kArrowSize = 16;
 constexpr int32_t kRowPadding = 4;
 constexpr int32_t kTextMargin = 3;
 constexpr int16_t kHorizontalStep = 10;
-constexpr int32_t kFocusDarkening = 35;
 
 void place(gui::Widget& bar, bool shown, const gui::Rect& frame) {
   bar.move({frame.left, frame.top});
@@ -131,6 +130,10 @@ gui::Result CTreeView::HandleWinProcMessage(const gui::Message& message) {
     ScrollTo(scrollTarget(message, topRow_, 1, pageRows_), hScroll_);
   } else if (message.code == gui::MessageCode::kHorizontalScroll) {
     ScrollTo(topRow_, scrollTarget(message, hScroll_, kHorizontalStep, GetContentBounds().Width()));
+  } else if (message.code == gui::MessageCode::kMouseWheel) {
+    gui::Message lines = message;
+    lines.value *= gui::wheelScrollLines();
+    return ZT_View::HandleWinProcMessage(lines);
   } else {
     return ZT_View::HandleWinProcMessage(message);
   }
@@ -155,9 +158,15 @@ void CTreeView::OnDrawSelf(ZT_Region&) {
   });
 }
 
-gui::Color CTreeView::TextColorOf(const CategoryRow& row) const {
+gui::Color CTreeView::TextColorOf(const CategoryRow& row, bool forPaper) const {
+  const gui::Color background = forPaper ? gui::kWhite : gui::Color(appearance_.background);
   if (row.isInaccessible()) return ZT_RGB_GRAY_5_COLOR;
-  return row.isMaster() ? gui::Color(ZT_RGB_BLUE_COLOR) : appearance_.text;
+  if (row.isMaster()) return theme::hintOn(background, ZT_RGB_BLUE_COLOR);
+  if (appearance_.text.followsTheme()) return theme::inkOn(background);
+  // A colour that was chosen for another background would be lost on paper.
+  if (forPaper && !appearance_.background.followsTheme()) return gui::kBlack;
+  return appearance_.background.followsTheme() ? theme::hintOn(background, appearance_.text)
+                                               : gui::Color(appearance_.text);
 }
 
 const CUI_Image& CTreeView::ArrowOf(const CategoryRow& row) const {
@@ -169,9 +178,8 @@ void CTreeView::PrintRow(gui::Port& port, const CategoryRow& row, int32_t top) c
   const int32_t left = std::min(kIndent * row.level, INT16_MAX / 2);
   ZT_Canvas canvas(&port);
   ArrowOf(row).DrawCentered(&canvas, {left - kIndent, top, left, top + rowHeight_});
-  const bool needsBackground = appearance_.background != gui::kWhite && TextColorOf(row) == appearance_.text;
   port.state().font = FontOf(row);
-  port.state().textColor = needsBackground ? gui::kBlack : TextColorOf(row);
+  port.state().textColor = TextColorOf(row, true);
   port.drawText({left + kTextMargin, top, INT16_MAX, top + rowHeight_}, row.name,
                 {.singleLine = true, .centerVertically = true});
 }
@@ -183,13 +191,13 @@ void CTreeView::DrawRow(gui::Port& port, const CategoryRow& row) {
   ZT_Rect text = GetTextRect(row);
   const bool active = IsCurrentTarget() || row.key == dropTarget_;
   port.state().font = FontOf(row);
-  port.state().textColor = TextColorOf(row);
+  port.state().textColor = TextColorOf(row, false);
   if (row.key == dropTarget_ || outline_.selection().contains(row.key)) {
-    port.fill(gui::Rect(text), {GetSelectionColor(active)});
-    port.state().textColor = active ? gui::systemColor(gui::SystemColor::kHighlightText) : gui::kBlack;
+    port.fill(gui::Rect(text), {theme::selection(active)});
+    port.state().textColor = theme::selectedText(active);
   }
   if (IsCurrentTarget() && row.key == focused_) {
-    port.frame(gui::Region(text), {theme::mixed(theme::accent(), gui::kBlack, kFocusDarkening)}, 1);
+    port.frame(gui::Region(text), {theme::focusFrame()}, 1);
   }
   text.SetLeft(text.left() + kTextMargin);
   port.drawText(text, row.name, {.singleLine = true, .centerVertically = true});

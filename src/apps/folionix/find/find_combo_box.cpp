@@ -1,18 +1,19 @@
 #include "apps/folionix/find/find_combo_box.h"
 
 #include "apps/folionix/find/find_condition.h"
+#include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/rating.h"
 #include "apps/folionix/records/view_fields.h"
 #include "base/text/number_text.h"
+#include "framework/graphics/theme.h"
 #include "framework/windows/window.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 namespace {
 
 constexpr int32_t kInset = 3;
-constexpr gui::Color kStarColor{0xE0, 0x9B, 0x00};
-constexpr char16_t kFilledStar = u'\u2605';
-constexpr char16_t kEmptyStar = u'\u2606';
+constexpr int32_t kStarWidth = 15;
+constexpr int32_t kFaintPercent = 20;
 
 }  // namespace
 
@@ -46,12 +47,14 @@ gui::Result CFindComboBox::On_WM_DRAWITEM(const gui::Message& message) {
     port.fill(inside, {colorFromRGB(text::parseInteger(color.toUtf8()))});
     return 0;
   }
-  std::u16string stars(message.item + 1, kFilledStar);
-  stars.resize(CountItemsInMenu(), kEmptyStar);
-  port.state().textBackground = gui::TextBackground::kTransparent;
-  port.state().textColor = selected ? gui::systemColor(gui::SystemColor::kHighlightText) : kStarColor;
-  port.drawText({inside.left, area.top, inside.right, area.bottom}, stars,
-                {.singleLine = true, .centerVertically = true});
+  const gui::Color background = selected ? theme::accent() : theme::list();
+  std::vector<tValueListEntry> entries(CountItemsInMenu());
+  for (size_t index = 0; index < entries.size(); ++index) {
+    entries[index].text = GetMenuItemText_Unicode(static_cast<int16_t>(index + 1));
+  }
+  rating::drawStars(port, {inside.left, area.top, inside.right, area.bottom}, rating::starsOf(entries, message.item),
+                    rating::mostStarsOf(entries),
+                    {.width = kStarWidth, .empty = theme::mixed(background, theme::inkOn(background), kFaintPercent)});
   return 0;
 }
 

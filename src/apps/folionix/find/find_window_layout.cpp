@@ -38,6 +38,15 @@ ZT_S_PaneInfo placeAt(const gui::Rect& frame, bool transparent = false) {
 
 gui::Rect frameOf(DialogDescription& dialog, int32_t item) { return dialogs::controlFrameOf(*dialog.find(item)); }
 
+/// Return is the window's key for finding.
+class QueryField final : public ZT_TextField_MultiLine {
+ public:
+  using ZT_TextField_MultiLine::ZT_TextField_MultiLine;
+
+ private:
+  bool IsFieldExitKey(uint16_t code) override { return code == gui::kKeyTab || code == gui::kKeyReturn; }
+};
+
 bool isComplete(DialogDescription& dialog) {
   using enum CFindWindow::Item;
   for (int32_t item = kFirstRowPart; item <= kInsertAbove; ++item) {
@@ -97,7 +106,7 @@ void CFindWindow::CreateRowControls(DialogDescription& dialog) {
   AddButton(kFieldNames, new CComplexButton(*this, inRow(1), CComplexButton::Offers::kFields));
   AddButton(kKeywords, new CComplexButton(*this, inRow(2), CComplexButton::Offers::kKeywords));
   const int32_t left = rowFrames_[CFindCondition::kField].GetLeftTop().h();
-  complexField_ = new ZT_TextField_MultiLine(
+  complexField_ = new QueryField(
       this, this, {left, join.top, room.right, join.bottom + (kComplexViewRows - 1) * rowHeight_}, false, false);
 }
 

@@ -8,9 +8,9 @@
 #include "apps/folionix/records/shown_record.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/port.h"
 #include "ui/dialogs/controls.h"
-#include "ui/images/theme.h"
 #include "ui/list/checkbox_list.h"
 #include "ui/list/radio_button_list.h"
 

@@ -8,11 +8,11 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "framework/graphics/theme.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
-#include "ui/images/theme.h"
 
 namespace {
 
@@ -60,7 +60,7 @@ CInfoContents::CInfoContents(ZT_View* superview, ZT_M_Commander* superCommander,
       shown_(data_, kind),
       scrollBar_(new ZT_ScrollBar(this, {0, 0, ZT_ScrollBar::kThickness, Height()}, gui::Orientation::kVertical, true)),
       labelWidth_(labelWidth) {
-  SetBackgroundColor(theme::face());
+  SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
   SetUseBackgroundColor(true);
   scrollBar_->AddListener(this);
 }

@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "apps/folionix/info/info_contents.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "framework/commander/commands.h"
 #include "framework/events/event.h"
 #include "framework/scrolling/scroll_bar.h"
@@ -101,7 +102,13 @@ void CInfoContents::SetTargetSelf() {
 
 bool CInfoContents::OnKeyDown(uint16_t key, const ZT_Event& event) {
   if (key == gui::kKeyTab && !event.IsCtrlKeyDown()) {
-    if (CInfoItem* next = FindFocusable(event.IsShiftKeyDown())) {
+    CInfoItem* next = FindFocusable(event.IsShiftKeyDown());
+    // From the last field of a panel the key goes on to the next panel.
+    const auto place = [this](const CInfoItem* row) { return std::ranges::find(rows_, row) - rows_.begin(); };
+    const CInfoItem* focused = FindFocusedRow();
+    const bool wraps = focused && next && (place(next) > place(focused)) == event.IsShiftKeyDown();
+    const bool leaves = GetContainingWindow() == &window_ && (!next || wraps || next == focused);
+    if (next && !leaves) {
       FocusRow(*next);
       return true;
     }

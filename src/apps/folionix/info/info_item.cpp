@@ -8,13 +8,13 @@
 #include "base/error/error.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/text_trait.h"
+#include "framework/graphics/theme.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_def.h"
 #include "model/session/pictara_session.h"
 #include "platform/gui/port.h"
 #include "services/preferences/field_list.h"
-#include "ui/images/theme.h"
 
 namespace {
 
@@ -85,7 +85,7 @@ CInfoItem::CInfoItem(CInfoContents& contents, const tViewFieldInfo& field)
       ZT_M_Commander(&contents),
       contents_(contents),
       field_(field) {
-  SetBackgroundColor(theme::face());
+  SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
   SetUseBackgroundColor(true);
   SetEditor(nullptr, OneLineEditorHeight());
 }
@@ -208,7 +208,8 @@ void CInfoItem::OnDrawSelf(ZT_Region&) {
   gui::Port& port = *GetCanvas()->GetPlatformPort();
   const gui::PortStateGuard state(port);
   port.state().font = field_.font;
-  port.state().textColor = mandatory_ ? kMandatoryColor : field_.color.value_or(theme::text());
+  port.state().textColor =
+      mandatory_ ? theme::hintOn(theme::face(), kMandatoryColor) : field_.color.value_or(theme::text());
   port.state().textBackground = gui::TextBackground::kTransparent;
   port.drawText({kMargin, kRowPadding, labelWidth_ - kRowPadding, kRowPadding + OneLineEditorHeight()},
                 (mandatory_ ? field_.displayName + u'*' : field_.displayName).view(),

@@ -1,9 +1,9 @@
 #include "apps/folionix/info/info_sub_view.h"
 
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/info/template_button.h"
 #include "apps/folionix/info/texts.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"

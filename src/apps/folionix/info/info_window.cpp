@@ -3,12 +3,12 @@
 #include <algorithm>
 
 #include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/controls/choice_popup.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/info/template_button.h"
 #include "apps/folionix/info/texts.h"
 #include "apps/folionix/preview/window_commands.h"
-#include "apps/folionix/records/choice_popup.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"

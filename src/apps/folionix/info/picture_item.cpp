@@ -9,6 +9,7 @@
 #include "base/values/value_objects.h"
 #include "framework/commander/commands.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
 #include "interfaces/catalog/asset_information.h"
@@ -21,7 +22,6 @@
 #include "operations/selection/thumbnails.h"
 #include "platform/gui/port.h"
 #include "ui/images/image_well.h"
-#include "ui/images/theme.h"
 
 namespace info {
 namespace {

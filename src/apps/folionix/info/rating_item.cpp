@@ -1,29 +1,21 @@
 // The row of a rating: stars that are set with a click. The texts of the field's entries are numbers of stars.
 #include <algorithm>
-#include <cstdlib>
 
 #include "apps/folionix/info/item_kinds.h"
 #include "apps/folionix/info/texts.h"
 #include "apps/folionix/info/value_list_item.h"
+#include "apps/folionix/records/rating.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 namespace info {
 namespace {
 
 constexpr int32_t kStarWidth = 20;
-constexpr int32_t kMostStars = 50;
-constexpr gui::Color kStarColor{0xF5, 0xA6, 0x0A};
 constexpr int32_t kFadedPercent = 50;
-
-/// An entry that is no number counts as its position.
-int32_t starsOf(const std::vector<tValueListEntry>& entries, size_t index) {
-  const long number = std::strtol(entries[index].text.toUtf8().c_str(), nullptr, 10);
-  return static_cast<int32_t>(std::min<long>(number > 0 ? number : static_cast<long>(index) + 1, kMostStars));
-}
 
 class CInfoItemRating final : public ZT_View {
  public:
@@ -40,19 +32,15 @@ class CInfoItemRating final : public ZT_View {
   void SetMaximum(int32_t maximum) { maximum_ = maximum; }
 
   void DrawRatingRow(gui::Port& port, gui::Rect area) const {
-    const gui::PortStateGuard state(port);
-    const gui::Color filled = owner_.IsReadOnly() ? theme::mixed(kStarColor, theme::face(), kFadedPercent) : kStarColor;
-    port.state().textBackground = gui::TextBackground::kTransparent;
-    port.state().font = gui::Font({.pixelSize = kStarWidth - 1});
-    for (int32_t star = 0; star < maximum_; ++star, area.left += kStarWidth) {
-      port.state().textColor = star < stars_.value_or(0) ? filled : theme::line();
-      port.drawText({area.left, area.top, area.left + kStarWidth, area.bottom}, u"\u2605",
-                    {.alignment = gui::Alignment::kCenter, .singleLine = true, .centerVertically = true});
-    }
+    const gui::Color filled =
+        owner_.IsReadOnly() ? theme::mixed(rating::kStarColor, theme::face(), kFadedPercent) : rating::kStarColor;
+    rating::drawStars(port, area, stars_.value_or(0), maximum_,
+                      {.width = kStarWidth, .filled = filled, .empty = theme::line()});
     if (stars_) return;
-    port.state().font = {};
+    const gui::PortStateGuard state(port);
+    port.state().textBackground = gui::TextBackground::kTransparent;
     port.state().textColor = theme::text(false);
-    area.left += kStarWidth / 2;
+    area.left += maximum_ * kStarWidth + kStarWidth / 2;
     port.drawText(area, moduleString(Text::kMixed).view(), {.singleLine = true, .centerVertically = true});
   }
 
@@ -89,7 +77,7 @@ class RatingItem final : public ValueListItem {
 
   void RevertDisplay() override {
     const auto index = StoredIndex();
-    storedStars_ = stored_.differs ? std::nullopt : std::optional(index ? starsOf(Entries(), *index) : 0);
+    storedStars_ = stored_.differs ? std::nullopt : std::optional(index ? rating::starsOf(Entries(), *index) : 0);
     rating_->SetMaximum(GetRatingMaximum());
     rating_->SetStars(storedStars_);
   }
@@ -100,7 +88,7 @@ class RatingItem final : public ValueListItem {
     std::optional<int32_t> maximum;
     for (const auto& catalog : Items().catalogs()) {
       const auto& list = EntriesOf(*catalog);
-      if (!list.empty()) maximum = std::min(maximum.value_or(kMostStars), starsOf(list, list.size() - 1));
+      if (!list.empty()) maximum = std::min(maximum.value_or(rating::kMostStars), rating::mostStarsOf(list));
     }
     return maximum.value_or(0);
   }
@@ -110,18 +98,16 @@ class RatingItem final : public ValueListItem {
     const int32_t stars = rating_->GetStars().value_or(0);
     if (stars == 0) return item.write(uid, std::nullopt);
     const auto& list = EntriesOf(item.catalog());
-    for (size_t index = 0; index < list.size(); ++index) {
-      if (starsOf(list, index) < stars) continue;
-      const bool roundsDown = starsOf(list, index) > stars && stars <= storedStars_.value_or(0) && index > 0;
-      return item.write(uid, StringListValue{list[roundsDown ? index - 1 : index].id});
-    }
-    return reportError(InfoError::kValueNotInList, field_.displayName);
+    const auto index = rating::entryFor(list, stars);
+    if (!index) return reportError(InfoError::kValueNotInList, field_.displayName);
+    const bool roundsDown = rating::starsOf(list, *index) > stars && stars <= storedStars_.value_or(0) && *index > 0;
+    return item.write(uid, StringListValue{list[roundsDown ? *index - 1 : *index].id});
   }
 
   void TakeTemplateValue(const CPrefsFieldDef& entry) override {
     const auto ids = IDsOf(entry);
     if (ids.empty()) return rating_->SetStars(0);
-    if (const auto index = IndexOf(ids.front())) rating_->SetStars(starsOf(Entries(), *index));
+    if (const auto index = IndexOf(ids.front())) rating_->SetStars(rating::starsOf(Entries(), *index));
   }
 
   void ShowAccess() override { rating_->DoRefresh(); }

@@ -5,7 +5,7 @@
 #include "apps/folionix/categories/category_tabs.h"
 #include "framework/commander/commands.h"
 #include "framework/controls/tabbed_view.h"
-#include "ui/images/theme.h"
+#include "framework/graphics/theme.h"
 #include "ui/list/checkbox_list.h"
 #include "ui/list/list_control.h"
 

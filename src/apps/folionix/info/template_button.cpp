@@ -1,8 +1,8 @@
 #include "apps/folionix/info/template_button.h"
 
+#include "apps/folionix/controls/choice_popup.h"
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/texts.h"
-#include "apps/folionix/records/choice_popup.h"
 #include "base/resources/module_resources.h"
 #include "framework/menus/menu.h"
 #include "services/sets/metadata_templates.h"

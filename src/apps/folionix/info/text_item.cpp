@@ -5,10 +5,10 @@
 #include "apps/folionix/info/value_text.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "framework/graphics/theme.h"
 #include "framework/text/multi_line_field.h"
 #include "services/preferences/field_list.h"
 #include "ui/dialogs/generic_dialogs.h"
-#include "ui/images/theme.h"
 
 namespace info {
 namespace {
@@ -127,7 +127,7 @@ class TextItem final : public CInfoItem {
   void ShowAccess() override {
     const bool readOnly = IsReadOnly() || isCut_;
     text_->SetReadOnly(readOnly);
-    text_->SetBackgroundColor(readOnly ? theme::face() : gui::systemColor(gui::SystemColor::kWindow), true);
+    text_->SetBackgroundColor(readOnly ? theme::face() : theme::list(), true);
   }
 
   void PlaceEditor(const ZT_Rect& area) override {

@@ -2,8 +2,8 @@
 
 #include <cmath>
 
+#include "framework/graphics/theme.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 namespace {
 

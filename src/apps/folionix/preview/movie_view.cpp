@@ -4,13 +4,13 @@
 #include <cmath>
 
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "interfaces/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "platform/gui/screen.h"
 #include "platform/system/sound_module.h"
 #include "services/preferences/preferences.h"
-#include "ui/images/theme.h"
 
 namespace {
 

@@ -277,7 +277,12 @@ void CPreviewPixmapView::DrawWithFields(gui::Port& port) const {
   DrawMarquee(port);
   if (GetFieldLinesHeight() == 0) return;
   const gui::Rect lines{0, GetRoom().height, bounds.right, bounds.bottom};
-  // The fields' own colours were chosen for the view set's background.
-  port.fill(lines, {viewFields_.background});
-  record_drawing::drawTile(port, lines, viewFields_, fieldValues_, viewFields_.background);
+  // The fields' own colours were chosen for the view set's background, which would be a bright strip on a dark screen.
+  CViewFields fields = viewFields_;
+  if (stage_) fields.background = gui::kBlack;
+  for (tViewFieldInfo& field : fields.fields) {
+    if (stage_) field.color.reset();
+  }
+  port.fill(lines, {fields.background});
+  record_drawing::drawTile(port, lines, fields, fieldValues_, fields.background);
 }

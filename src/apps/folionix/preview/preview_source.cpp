@@ -82,7 +82,8 @@ CXString takePreviewErrorText(const CXString& name) {
   }
   if (cancelled) return {};
   if (reason.isEmpty()) reason = moduleString(PreviewError::kNoPicture);
-  return name.isEmpty() ? reason : name + u" : " + reason;
+  // Most reasons begin with the file.
+  return name.isEmpty() || reason.contains(name) ? reason : name + u": " + reason;
 }
 
 CRefPtr<CApplicationPreferences> applicationPreferencesOf(CPictaraSession* session) {

@@ -2,22 +2,22 @@
 
 #include <algorithm>
 
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/preview/picture_zoom.h"
 #include "apps/folionix/preview/preview_source.h"
 #include "apps/folionix/preview/preview_texts.h"
 #include "apps/folionix/records/record_drawing.h"
 #include "apps/folionix/records/record_view.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/app_env.h"
 #include "platform/gui/port.h"
 #include "platform/gui/screen.h"
-#include "ui/images/theme.h"
 #include "ui/views/layout_keys.h"
 #include "ui/views/view_factory.h"
 

@@ -3,6 +3,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/controls/choice_popup.h"
 #include "apps/folionix/preview/movie_contents.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_pixmap_scroll_view.h"
@@ -10,17 +11,16 @@
 #include "apps/folionix/preview/preview_source.h"
 #include "apps/folionix/preview/preview_texts.h"
 #include "apps/folionix/preview/preview_window.h"
-#include "apps/folionix/records/choice_popup.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "framework/graphics/theme.h"
 #include "framework/mouse/cursor.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/users/permission_names.h"
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/options_generation.h"
-#include "ui/images/theme.h"
 #include "ui/toolbar/toolbar.h"
 
 using namespace std::chrono_literals;

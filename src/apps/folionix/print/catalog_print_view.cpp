@@ -18,7 +18,7 @@ constexpr gui::Color kRuleColor{0xC8, 0xC8, 0xC8};
 
 /// The view set's colours are meant for its background, which is not printed.
 CViewFields forPaper(CViewFields fields) {
-  if (fields.background == gui::kWhite) return fields;
+  if (fields.background.followsTheme()) return fields;
   for (tViewFieldInfo& field : fields.fields) field.color.reset();
   return fields;
 }

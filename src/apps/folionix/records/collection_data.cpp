@@ -1,5 +1,7 @@
 #include "apps/folionix/records/collection_data.h"
 
+#include "apps/folionix/records/rating.h"
+
 #include <algorithm>
 #include <array>
 
@@ -155,7 +157,7 @@ std::vector<tValueListEntry> CCollectionData::GetValueList(const GUID& field, in
 int32_t CCollectionData::GetRatingMaximum(const GUID& field) const {
   int32_t maximum = 0;
   for (const int32_t id : GetCatalogIDs()) {
-    const auto stars = static_cast<int32_t>(GetValueList(field, id).size());
+    const int32_t stars = rating::mostStarsOf(GetValueList(field, id));
     if (stars > 0 && (maximum == 0 || stars < maximum)) maximum = stars;
   }
   return maximum;

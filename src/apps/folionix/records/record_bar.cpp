@@ -2,15 +2,15 @@
 
 #include <algorithm>
 
-#include "apps/folionix/records/choice_popup.h"
+#include "apps/folionix/controls/choice_popup.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/records/record_view.h"
 #include "base/error/error.h"
 #include "framework/controls/check_box.h"
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "interfaces/database/super_collection.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 namespace {
 
@@ -107,6 +107,10 @@ void CRecordBar::OnSearchEvent(CSearchField::Event event) {
     RecallWords();
   } else if (event == CSearchField::Event::kLeft) {
     view_.FocusRecords();
+  } else if (event == CSearchField::Event::kConfirmed && search_->GetWords().isEmpty()) {
+    // All records, and not only those that a live filter has to choose from.
+    if (IsLive()) view_.ClearLiveFilter();
+    view_.QuickSearch({});
   } else if (IsLive()) {
     view_.ApplyLiveFilter(search_->GetWords());
   } else if (event == CSearchField::Event::kConfirmed || search_->GetWords().isEmpty()) {

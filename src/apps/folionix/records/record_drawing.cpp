@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "apps/folionix/records/rating.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 using gui::Alignment;
 
@@ -18,7 +19,6 @@ constexpr int32_t kLabelCorner = 10;
 constexpr int32_t kIconEdge = 48;
 
 constexpr int32_t kStarEdge = 14;
-constexpr gui::Color kStarColor{0xF5, 0xA6, 0x0A};
 constexpr int32_t kEmptyStarPercent = 18;
 
 constexpr int32_t kNameWidth = 220;
@@ -30,12 +30,6 @@ constexpr int32_t kTitleMargins = 28;
 constexpr int32_t kHintPercent = 60;
 constexpr int32_t kHintMargin = 20;
 constexpr int32_t kHintTitlePixels = 20;
-
-gui::Color inkOn(gui::Color background) {
-  constexpr int32_t kMiddle = 150'000;
-  const int32_t luma = 299 * background.red + 587 * background.green + 114 * background.blue;
-  return luma < kMiddle ? gui::kWhite : gui::kBlack;
-}
 
 int32_t heightOf(const tViewFieldInfo& field) {
   return field.isPicture() ? field.pictureSize + kPicturePadding : field.lines * field.font.lineHeight() + kLinePadding;
@@ -67,14 +61,10 @@ void drawPicture(gui::Port& port, const gui::Rect& area, const gui::Image& pictu
 
 void drawStars(gui::Port& port, const gui::Rect& area, const ShownValue& value, Alignment alignment,
                gui::Color background) {
-  const gui::Font font({.pixelSize = kStarEdge + 1});
-  const gui::Color empty = theme::mixed(background, inkOn(background), kEmptyStarPercent);
   const gui::Rect row = placed({value.mostStars * kStarEdge, area.height()}, area, alignment);
-  for (int32_t star = 0; star < value.mostStars; ++star) {
-    drawText(port, gui::Rect::at({row.left + star * kStarEdge, row.top}, {kStarEdge, row.height()}), u"\u2605", font,
-             star < value.stars ? kStarColor : empty,
-             {.alignment = Alignment::kCenter, .singleLine = true, .centerVertically = true});
-  }
+  rating::drawStars(
+      port, row, value.stars, value.mostStars,
+      {.width = kStarEdge, .empty = theme::mixed(background, theme::inkOn(background), kEmptyStarPercent)});
 }
 
 void drawLabel(gui::Port& port, const gui::Rect& area, gui::Color color) {
@@ -107,7 +97,7 @@ void drawValue(gui::Port& port, gui::Rect area, const tViewFieldInfo& field, con
   drawStars(port, area, value, style.alignment, background);
   if (value.text.isEmpty()) return;
   const bool single = field.lines == 1;
-  drawText(port, area, style.prefix + value.text, field.font, field.color.value_or(inkOn(background)),
+  drawText(port, area, style.prefix + value.text, field.font, field.color.value_or(theme::inkOn(background)),
            {.alignment = style.alignment,
             .wordBreak = !single,
             .singleLine = single,
@@ -169,7 +159,7 @@ void drawCell(gui::Port& port, const gui::Rect& area, const CViewFields& view, i
 
 void drawHint(gui::Port& port, const gui::Rect& area, const CXString& title, const CXString& advice,
               gui::Color background) {
-  const gui::Color ink = theme::mixed(background, inkOn(background), kHintPercent);
+  const gui::Color ink = theme::mixed(background, theme::inkOn(background), kHintPercent);
   const gui::Font titleFont({.pixelSize = kHintTitlePixels});
   const int32_t middle = (area.top + area.bottom) / 2;
   const gui::TextFormat format{.alignment = Alignment::kCenter, .wordBreak = true};

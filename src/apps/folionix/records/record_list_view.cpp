@@ -161,6 +161,16 @@ void CRecordListView::OnDrawSelf(ZT_Region& region) {
                            view_.background);
 }
 
+CXString CRecordListView::GetSpokenText(int32_t index) {
+  CXString spoken;
+  const ShownRecord* record = GetShownRecord(index);
+  for (const ShownValue& value : record ? record->values : std::vector<ShownValue>()) {
+    if (value.text.isEmpty()) continue;
+    spoken += (spoken.isEmpty() ? u"" : u", ") + value.text;
+  }
+  return spoken;
+}
+
 // ---- Input
 
 bool CRecordListView::HandleDeleteKey(bool control) {

@@ -42,6 +42,7 @@ class CRecordListView final : public CUI_Listview {
 
   bool isInMainRecordView() override { return true; }
   bool HandleDeleteKey(bool control) override;
+  CXString GetSpokenText(int32_t index) override;
   ZT_Menu* GetContextMenu(const ZT_Point& point) override;
 
  protected:

@@ -4,6 +4,7 @@
 
 #include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/rating.h"
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
@@ -65,21 +66,22 @@ const Operation* operationOf(int32_t command) {
   return found == std::end(kOperations) ? nullptr : found;
 }
 
-/// A label or a rating: a place in a field's list of values.
+/// A label or a rating: a place in a field's list of values, which may be one that the list doesn't have.
 struct Mark {
   GUID field;
   int32_t index;
 };
 
-std::optional<Mark> markOf(int32_t command) {
+std::optional<Mark> markOf(int32_t command, const CCollectionData& data) {
   static_assert(Helper::kClearValue == -1);
   if (command >= kCmd_LabelFirst && command <= kCmd_LabelLast) {
     return Mark{record_field_uid::kLabel, command - kCmd_LabelFirst - 1};
   }
-  if (command >= kCmd_RatingFirst && command <= kCmd_RatingLast) {
-    return Mark{record_field_uid::kRating, command - kCmd_RatingFirst - 1};
-  }
-  return std::nullopt;
+  if (command < kCmd_RatingFirst || command > kCmd_RatingLast) return std::nullopt;
+  const int32_t stars = command - kCmd_RatingFirst;
+  if (stars == 0) return Mark{record_field_uid::kRating, Helper::kClearValue};
+  const auto entry = rating::entryFor(data.GetValueList(record_field_uid::kRating), stars);
+  return Mark{record_field_uid::kRating, entry ? static_cast<int32_t>(*entry) : INT32_MAX};
 }
 
 /// A slip of Return after Select All must not bring the desktop to its knees.
@@ -110,7 +112,7 @@ std::optional<RecordUpdate> updateOf(int32_t command) {
 
 std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const Operation* operation = operationOf(command);
-  const auto mark = markOf(command);
+  const auto mark = markOf(command, data);
   const bool updates = updateOf(command).has_value();
   if (!operation && !mark && !updates && !asset_menus::isCommand(command)) return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || (!only && data.CountSelected() == 0)) return false;
@@ -126,7 +128,7 @@ void run(int32_t command, const CCollectionData& data, const std::optional<tReco
   if (only) helper.SetExternalWorkingList({*only});
   if (const Operation* operation = operationOf(command)) {
     operation->run(helper);
-  } else if (const auto mark = markOf(command)) {
+  } else if (const auto mark = markOf(command, data)) {
     helper.LabelOrRateSelectedRecords(mark->field, mark->field == record_field_uid::kLabel, mark->index);
   } else if (asset_menus::isCommand(command)) {
     asset_menus::run(command, data, helper);

@@ -3,15 +3,15 @@
 
 #include <algorithm>
 
+#include "apps/folionix/controls/choice_popup.h"
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/info/info_pane.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_view.h"
-#include "apps/folionix/records/choice_popup.h"
 #include "apps/folionix/records/named_view_sets.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_texts.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/error/error.h"
 #include "base/values/pack_access.h"

@@ -2,10 +2,10 @@
 
 #include <thread>
 
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/records/record_drag.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/related_records_view.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/commands.h"
 #include "base/values/value_objects.h"
 #include "framework/graphics/canvas_scope.h"

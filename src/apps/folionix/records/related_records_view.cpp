@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "apps/folionix/records/choice_popup.h"
+#include "apps/folionix/controls/choice_popup.h"
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_texts.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "model/collection/multi_catalog_collection.h"

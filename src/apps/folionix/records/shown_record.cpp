@@ -4,6 +4,7 @@
 #include <charconv>
 #include <cmath>
 
+#include "apps/folionix/records/rating.h"
 #include "apps/folionix/records/record_texts.h"
 #include "base/error/error.h"
 #include "base/pixels/windows_bitmap.h"
@@ -87,8 +88,8 @@ class ValueReader {
     const auto list = listOf(field);
     const auto entry = std::ranges::find(list, ids.front(), &tValueListEntry::id);
     if (entry == list.end()) return;
-    value.stars = static_cast<int32_t>(entry - list.begin()) + 1;
-    value.mostStars = static_cast<int32_t>(list.size());
+    value.stars = rating::starsOf(list, entry - list.begin());
+    value.mostStars = rating::mostStarsOf(list);
   }
 
   gui::Image picture(const tViewFieldInfo& field) const {

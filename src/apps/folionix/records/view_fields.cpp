@@ -63,7 +63,7 @@ void applyStyle(const CPrefsFieldDef& definition, tViewFieldInfo& field) {
   font.SetNameAndSize(spec.name, static_cast<int16_t>(spec.size));
   font.SetFace(static_cast<int16_t>(spec.style));
   field.font = font.GetWinFontObject();
-  field.color = colorFromRGB(spec.color);
+  if (const gui::Color color = colorFromRGB(spec.color); color != gui::kBlack) field.color = color;
 }
 
 using Describer = std::optional<tViewFieldInfo> (*)(const CCollectionData&, const GUID&);
@@ -107,7 +107,8 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
     CRefPtr<CPrefsFieldList> list;
     set->getFieldList(view, list.out());
     fields = fieldsOf(data, list, describeField);
-    background = colorFromRGB(set->getBackgroundColor(view));
+    background =
+        ThemedColor::stored(colorFromRGB(set->getBackgroundColor(view)), gui::kWhite, gui::SystemColor::kWindow);
     spacing = std::clamp(set->getSpacing(view), 0, kWidestSpacing);
     showFrame = set->getShowFrame(view);
     showNames = set->getShowFieldNames(view);

@@ -4,6 +4,7 @@
 #include <optional>
 #include <vector>
 
+#include "framework/graphics/theme.h"
 #include "interfaces/engine/master_table.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "platform/gui/font.h"
@@ -48,7 +49,7 @@ class CViewFields {
   }
 
   std::vector<tViewFieldInfo> fields;
-  gui::Color background = gui::kWhite;
+  ThemedColor background = gui::SystemColor::kWindow;
   int32_t spacing = 0;
   bool showFrame = false;
   bool showNames = false;

@@ -30,6 +30,7 @@
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
 #include "model/session/pictara.h"
+#include "platform/gui/mdi_hint.h"
 #include "platform/system/file_system.h"
 #include "services/sets/print_sets.h"
 #include "ui/application/main_window.h"
@@ -122,6 +123,8 @@ void CApplication::SetInitialMainframeWindowPlacement(ZT_Window* frame) {
 void CApplication::DoAppInit() {
   ZT_Window* frame = GetMainFrameWindow();
   frame->SetWindowCanAcceptDraggedFiles(true);
+  gui::setMdiHint(*ZT_MDIMainWindow::GetMDIClientWindow(), moduleString(Text::kNothingOpen).view(),
+                  moduleString(Text::kNothingOpenAdvice).view());
   const ZT_S_PaneInfo place(ZT_ZERO_POINT, {frame->GetSize().Width(), kToolbarHeight});
   toolbar_ =
       new CUI_Toolbar(frame, this, place, "Toolbar Main", moduleString(Text::kToolbarTitle), GetModuleSpec(), false);

@@ -14,6 +14,7 @@
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
+#include "apps/folionix/shell/panel_tab_group.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
@@ -82,6 +83,7 @@ CXString nameWithoutExtension(const CXString& path) {
 CCollectionWindow::CCollectionWindow(ZT_M_Commander* superCommander)
     : ZT_Window(superCommander, windowProperty(), {}), windowID_(++gLastWindowID) {
   SetWindowCanAcceptDraggedFiles(true);
+  new PanelTabGroup(*this);
 }
 
 CCollectionWindow::~CCollectionWindow() { CloseCollection(); }

@@ -1,7 +1,7 @@
 #include "apps/folionix/shell/generic_sub_view.h"
 
+#include "apps/folionix/controls/status_item.h"
 #include "apps/folionix/records/record_view.h"
-#include "apps/folionix/records/status_item.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/resources/module_resources.h"

@@ -31,6 +31,8 @@ enum class Text : int32_t {
   kAskCopyRecord = 41022,
   kAskCopyRecords = 41023,
   kBackupFiles = 41024,
+  kNothingOpen = 41025,
+  kNothingOpenAdvice = 41026,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,

@@ -1,4 +1,4 @@
-#include "apps/folionix/records/choice_popup.h"
+#include "apps/folionix/controls/choice_popup.h"
 
 #include <algorithm>
 

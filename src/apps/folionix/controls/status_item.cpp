@@ -1,8 +1,8 @@
-#include "apps/folionix/records/status_item.h"
+#include "apps/folionix/controls/status_item.h"
 
 #include "framework/graphics/canvas.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/port.h"
-#include "ui/images/theme.h"
 
 namespace {
 

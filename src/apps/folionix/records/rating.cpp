@@ -1,0 +1,38 @@
+#include "apps/folionix/records/rating.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+#include "apps/folionix/records/collection_data.h"
+#include "platform/gui/port.h"
+
+namespace rating {
+
+int32_t starsOf(const std::vector<tValueListEntry>& entries, size_t index) {
+  const long number = std::strtol(entries[index].text.toUtf8().c_str(), nullptr, 10);
+  return static_cast<int32_t>(std::min<long>(number > 0 ? number : static_cast<long>(index) + 1, kMostStars));
+}
+
+int32_t mostStarsOf(const std::vector<tValueListEntry>& entries) {
+  return entries.empty() ? 0 : starsOf(entries, entries.size() - 1);
+}
+
+std::optional<size_t> entryFor(const std::vector<tValueListEntry>& entries, int32_t stars) {
+  for (size_t index = 0; index < entries.size(); ++index) {
+    if (starsOf(entries, index) >= stars) return index;
+  }
+  return std::nullopt;
+}
+
+void drawStars(gui::Port& port, const gui::Rect& area, int32_t stars, int32_t mostStars, const StarLook& look) {
+  const gui::PortStateGuard state(port);
+  port.state().textBackground = gui::TextBackground::kTransparent;
+  port.state().font = gui::Font({.pixelSize = look.width});
+  for (int32_t star = 0; star < mostStars; ++star) {
+    port.state().textColor = star < stars ? look.filled : look.empty;
+    port.drawText(gui::Rect::at({area.left + star * look.width, area.top}, {look.width, area.height()}), u"\u2605",
+                  {.alignment = gui::Alignment::kCenter, .singleLine = true, .centerVertically = true});
+  }
+}
+
+}  // namespace rating
