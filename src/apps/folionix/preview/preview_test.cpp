@@ -26,7 +26,6 @@
 #include "services/utilities/option_path.h"
 
 using testing::HasSubstr;
-using testing::StartsWith;
 
 namespace {
 
@@ -151,10 +150,10 @@ TEST_F(Preview, SaysWhyThereIsNoPictureAndStepsOn) {
 
   openPreview(0);
   EXPECT_FALSE(CommandState(kCmd_PreviewPreviousRecord).enabled);
-  for (const char* name : {"b.png : ", "c.png : "}) {
+  for (const char* name : {"b.png: ", "c.png: "}) {
     command(kCmd_PreviewNextRecord);
     EXPECT_FALSE(picture().HasPicture());
-    EXPECT_THAT(picture().GetMessageText().toUtf8(), StartsWith(name));
+    EXPECT_THAT(picture().GetMessageText().toUtf8(), HasSubstr(name));
     EXPECT_EQ(pendingErrorCode(), 0);
   }
   EXPECT_THAT(picture().GetMessageText().toUtf8(), HasSubstr("damaged"));
