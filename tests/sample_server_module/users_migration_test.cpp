@@ -1,4 +1,4 @@
-#include "access/database/users_migration.h"
+#include "access/users/users_migration.h"
 
 #include "access/catalog/record_values.h"
 #include "access/database/database_migration.h"

@@ -1,4 +1,4 @@
-#include "access/database/role_tree.h"
+#include "access/users/role_tree.h"
 
 #include "access/database/database_error.h"
 #include "base/categories/keyword_pack.h"

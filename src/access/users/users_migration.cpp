@@ -1,11 +1,11 @@
-#include "access/database/users_migration.h"
+#include "access/users/users_migration.h"
 
 #include <algorithm>
 
 #include "access/catalog/record_values.h"
 #include "access/database/database_migration.h"
-#include "access/database/role_tree.h"
 #include "access/server_modules/server_plug_ins.h"
+#include "access/users/role_tree.h"
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/security/md5.h"
