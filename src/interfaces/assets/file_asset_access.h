@@ -2,9 +2,10 @@
 #pragma once
 
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/relations.h"
 
 /// The type of every file, folder and archive member.
-inline constexpr GUID kFileAssetType = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
+inline constexpr GUID kFileAssetType = kContainmentRelation;
 
 /// The asset identifier of a file: the FNV-1a hash of its path. Catalogs store it, so it never changes.
 constexpr int32_t fileIdentifier(std::string_view path) {

@@ -25,7 +25,6 @@ using Reference = CAssetXRefField::Reference;
 /// Each is the other's partner.
 constexpr GUID kFields[] = {record_field_uid::kRelatedSubAssets, record_field_uid::kRelatedMasterAssets};
 
-constexpr GUID kInsideAsset = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
 constexpr GUID kVariant = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
 constexpr GUID kAlternate = "9ED0887F-40E8-4091-A91C-DE356C869251"_guid;
 
@@ -102,7 +101,7 @@ bool mirrorInto(const GUID& partner, const CAssetXRefField& before, const CAsset
 
   RecordFinder records(catalog);
   const auto edit = [&](const Reference& reference, auto change) {
-    return reference.relation == kInsideAsset ||
+    return reference.relation == kContainmentRelation ||
            editField(env, records.find(reference.recordID), partner, tWriteMetaMode::kNeverAsk, true, change);
   };
   const auto withdraw = [&](const Reference& reference) {
@@ -137,7 +136,7 @@ Relations collectRelations(IAssetTag* start, bool followContained) {
     for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[0]))) {
       found.variants += reference.relation == kVariant;
       found.alternates += reference.relation == kAlternate;
-      if (followContained && reference.relation == kInsideAsset && visited.insert(reference.recordID).second) {
+      if (followContained && reference.relation == kContainmentRelation && visited.insert(reference.recordID).second) {
         found.contained.push_back(reference.recordID);
       }
     }

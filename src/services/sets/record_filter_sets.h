@@ -1,14 +1,15 @@
 // The sets that say which records count as related to some given ones.
 #pragma once
 
+#include "interfaces/assets/relations.h"
 #include "services/sets/named_sets.h"
 
 namespace filter_relation {
 inline constexpr GUID kSelection = "5B855C73-EE64-41F5-A20B-FE119AAD64D0"_guid;
 inline constexpr GUID kAnyCategory = "5B855C74-EE64-41F5-A20B-FE119AAD64D0"_guid;
 inline constexpr GUID kAllCategories = "5B855C75-EE64-41F5-A20B-FE119AAD64D0"_guid;
-inline constexpr GUID kContains = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
-inline constexpr GUID kReferences = "7C41D1B1-4650-11D2-8F00-0000C0E166DC"_guid;
+inline constexpr GUID kContains = kContainmentRelation;
+inline constexpr GUID kReferences = kDefaultXRefRelation;
 inline constexpr GUID kDerived = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
 inline constexpr GUID kFamily = "9ED0887F-40E8-4091-A91C-DE356C869251"_guid;
 }  // namespace filter_relation

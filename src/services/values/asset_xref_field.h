@@ -8,13 +8,11 @@
 
 #include "base/pack/pack.h"
 #include "base/text/cxstring.h"
+#include "interfaces/assets/relations.h"
 
 struct IAssetInformation;
 struct IAssetTag;
 struct IPack;
-
-inline constexpr GUID kContainmentRelation = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
-inline constexpr GUID kDefaultXRefRelation = "7C41D1B1-4650-11D2-8F00-0000C0E166DC"_guid;
 
 class CAssetXRefField {
  public:
