@@ -113,7 +113,7 @@ inline constexpr Key kDBMirrorQueueRootDir{"DBMirrorQueueRootDir", "{3FED0DF1-D7
 inline constexpr Key kPrefsUseAdvancedFieldView =
     integerKey("PrefsUseAdvancedFieldView", "{C557640F-5828-4067-9699-930784BEC6D7}", 0, 0, 1);
 inline constexpr Key kConvertDatesLikeWindowsExplorer =
-    integerKey("ConvertDatesLikeWindowsExplorer", "{C5576410-5828-4067-9699-930784BEC6D7}", 1, 0, 1);
+    integerKey("ConvertDatesLikeWindowsExplorer", "{C5576410-5828-4067-9699-930784BEC6D7}", 0, 0, 1);
 inline constexpr Key kPrefsShowValueInterpretationChooser =
     integerKey("PrefsShowValueInterpretationChooser", "{C5576411-5828-4067-9699-930784BEC6D7}", 0, 0, 1);
 inline constexpr Key kPictaraMirrorClearSlaveState =

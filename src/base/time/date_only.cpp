@@ -7,6 +7,7 @@ namespace {
 
 constexpr uint32_t kYearBias = 4'000'000;
 constexpr int kYearShift = 9;
+constexpr int64_t kLargestStoredYear = UINT32_MAX >> kYearShift;
 constexpr int kMonthShift = 5;
 constexpr uint32_t kMonthMask = 0xF;
 constexpr uint32_t kDayMask = 0x1F;
@@ -19,8 +20,9 @@ constexpr uint32_t kHour = 60 * kMinute;
 
 bool uiuMakeDateOnly(int32_t year, int32_t month, int32_t day, uint32_t* date) {
   if (month == 0) day = 0;
-  if (month < 0 || month > 12 || day < 0 || day > 31) return false;
-  *date = (year + kYearBias) << kYearShift | month << kMonthShift | day;
+  const int64_t storedYear = int64_t{year} + kYearBias;
+  if (storedYear < 0 || storedYear > kLargestStoredYear || month < 0 || month > 12 || day < 0 || day > 31) return false;
+  *date = static_cast<uint32_t>(storedYear) << kYearShift | month << kMonthShift | day;
   return true;
 }
 

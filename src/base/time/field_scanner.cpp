@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <charconv>
 
-std::vector<int32_t> scanFields(std::string_view text, std::string_view separators) {
+namespace {
+
+std::vector<int32_t> scan(std::string_view& text, std::string_view separators) {
   std::vector<int32_t> fields;
   while (true) {
     text.remove_prefix(std::min(text.find_first_not_of(" \t\r\n"), text.size()));
@@ -20,4 +22,12 @@ std::vector<int32_t> scanFields(std::string_view text, std::string_view separato
     if (!text.starts_with(separator)) return fields;
     text.remove_prefix(1);
   }
+}
+
+}  // namespace
+
+std::vector<int32_t> scanFields(std::string_view text, std::string_view separators, std::string_view* rest) {
+  auto fields = scan(text, separators);
+  if (rest) *rest = text;
+  return fields;
 }

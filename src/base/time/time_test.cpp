@@ -16,12 +16,11 @@ class CentralEuropeanTime : public testing::Test {
   CentralEuropeanTime() {
     setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
     tzset();
-    oiuSetTimeConversionMode(TimeConversionMode::kRulesOfDate);
   }
   ~CentralEuropeanTime() override {
     unsetenv("TZ");
     tzset();
-    oiuSetTimeConversionMode(TimeConversionMode::kCurrentOffset);
+    oiuSetTimeConversionMode(TimeConversionMode::kRulesOfDate);
   }
 
   static constexpr uint32_t kWinter = 1165498200;
@@ -104,6 +103,15 @@ TEST(DateOnly, TextsRoundTrip) {
   uint32_t date = 0;
   EXPECT_FALSE(uiuUniversalStrToDateOnly("1999", &date));
   EXPECT_FALSE(uiuMakeDateOnly(2006, 13, 1, &date));
+  for (const DateConventions& style : {kGerman, kAmerican, kSwedish}) {
+    CXString text;
+    ASSERT_TRUE(oiuStrToDateOnly(" 2006-12-07 ", &date, style));
+    uiuDateOnlyToUniversalStr(date, &text);
+    EXPECT_EQ(text, u"2006-12-7");
+    for (const char* wrong : {"20061207", "2006-12-07 and more", "12/2006/", "7th", "2006-13-1"}) {
+      EXPECT_FALSE(oiuStrToDateOnly(wrong, &date, style)) << wrong;
+    }
+  }
   ASSERT_TRUE(uiuMakeDateOnly(2006, 0, 15, &date));
   EXPECT_EQ(date, 4'002'006u << 9);
 }

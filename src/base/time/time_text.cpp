@@ -122,6 +122,12 @@ std::optional<Date> guessDate(std::string upperText, DateOrder userOrder) {
   return dateFrom(numbers, yearComesFirst ? DateOrder::kYearMonthDay : userOrder);
 }
 
+bool isoTextToDateOnly(std::string_view text, uint32_t* date) {
+  std::string_view rest;
+  const auto fields = scanFields(text, "--", &rest);
+  return fields.size() == 3 && rest.empty() && uiuMakeDateOnly(fields[0], fields[1], fields[2], date);
+}
+
 /// The first punctuation mark of a strftime format.
 char separatorOf(std::string_view format, char fallback) {
   const size_t at = format.find_first_of("./-:");
@@ -208,7 +214,7 @@ bool oiuTimeStrToTime(const CXString& text, uint32_t* time) {
 }
 
 bool oiuStrToDateOnly(const CXString& text, uint32_t* date, const DateConventions& style) {
-  std::string plain = text.toUtf8();
+  std::string plain = text.trimmed().toUtf8();
   const size_t era = plain.find(kBeforeChrist);
   if (era != std::string::npos) plain.erase(era);
 
@@ -219,13 +225,14 @@ bool oiuStrToDateOnly(const CXString& text, uint32_t* date, const DateConvention
   } else if (slashes > 0 || plain.find(style.dateSeparator) != std::string::npos) {
     separators.assign(2, style.dateSeparator);
   }
-  const auto fields = scanFields(plain, separators);
-  if (fields.size() != separators.size() + 1) return false;
+  std::string_view rest;
+  const auto fields = scanFields(plain, separators, &rest);
+  if (fields.size() != separators.size() + 1 || !rest.empty()) return isoTextToDateOnly(plain, date);
 
   Date read{.year = fields.back(), .month = fields.size() == 2 ? fields[0] : 0};
   if (fields.size() == 3) read = dateFrom(fields, style.order);
   const int64_t year = era != std::string::npos ? -int64_t{read.year} : read.year;
-  return uiuMakeDateOnly(static_cast<int32_t>(year), read.month, read.day, date);
+  return uiuMakeDateOnly(static_cast<int32_t>(year), read.month, read.day, date) || isoTextToDateOnly(plain, date);
 }
 
 bool oiuDateOnlyToStr(uint32_t date, CXString* text, const DateConventions& style) {

@@ -37,7 +37,7 @@ bool oiuDateStrToTime(const CXString& text, uint32_t* time);
 /// h:m:s, h.m.s or hhmmss on 1 January 1970.
 bool oiuTimeStrToTime(const CXString& text, uint32_t* time);
 
-// Date-only and time-only values (see date_only.h) for the user.
+// Date-only and time-only values (see date_only.h) for the user. A date may also be written as in ISO 8601.
 bool oiuStrToDateOnly(const CXString& text, uint32_t* date, const DateConventions& style = DateConventions::user());
 bool oiuDateOnlyToStr(uint32_t date, CXString* text, const DateConventions& style = DateConventions::user());
 bool oiuStrToTimeOnly(const CXString& text, uint32_t* time);

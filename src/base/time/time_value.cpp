@@ -13,10 +13,10 @@ constexpr char kConversionModePref[] = "{C5576410-5828-4067-9699-930784BEC6D7}";
 constexpr int kFirstYear = 1900;
 constexpr int64_t kSecondsPerDay = 86400;
 
-std::atomic<TimeConversionMode> conversionMode = TimeConversionMode::kCurrentOffset;
+std::atomic<TimeConversionMode> conversionMode = TimeConversionMode::kRulesOfDate;
 
 void readConversionMode() {
-  const bool usesCurrentOffset = CPrefs().getPrefBool(kConversionModePref, true);
+  const bool usesCurrentOffset = CPrefs().getPrefBool(kConversionModePref, false);
   conversionMode = usesCurrentOffset ? TimeConversionMode::kCurrentOffset : TimeConversionMode::kRulesOfDate;
 }
 

@@ -10,7 +10,7 @@ inline constexpr uint32_t kInvalidTime = 0xFFFFFFFF;
 
 /// How UTC and local time are converted. The numbers are those of the preference.
 enum class TimeConversionMode : uint32_t {
-  /// The zone's rules for the date in question.
+  /// The zone's rules for the date in question, as everywhere on Linux. The default.
   kRulesOfDate = 0,
   /// Today's offset, daylight saving included, for every date.
   kCurrentOffset = 1,

@@ -101,9 +101,25 @@ HRESULT CQorTable::fillFieldIndexTimed(IIDList* ids, int32_t field, IndexKind ki
   });
 }
 
+namespace {
+
+/// The moment at which the clock shows the same time as at `start`, so many days later.
+int64_t sameTimeLater(uint32_t start, int32_t days, bool datesAreLocal) {
+  const int64_t elapsed = days * kSecondsPerDay;
+  uint32_t local = start;
+  if (!datesAreLocal) oiuConvertDateToLocal(start, &local);
+  if (days == 0 || datesAreLocal || local + elapsed > UINT32_MAX) return start + elapsed;
+  uint32_t moment = 0;
+  oiuConvertDateToUTC(static_cast<uint32_t>(local + elapsed), &moment);
+  return moment;
+}
+
+}  // namespace
+
 HRESULT CQorTable::countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) {
   std::fill_n(counts, std::max(days, 0), 0);
-  if (context().isLegacyFormat()) oiuConvertDateToLocal(start, &start);
+  const bool datesAreLocal = context().isLegacyFormat();
+  if (datesAreLocal) oiuConvertDateToLocal(start, &start);
   return reading([&] {
     CInterfacePtr<IIntegerIndex> index;
     bool exists = false;
@@ -112,8 +128,8 @@ HRESULT CQorTable::countRecordsPerDay(int32_t field, uint32_t start, int32_t* co
       return false;
     }
     for (int32_t day = 0; exists && day < days; ++day) {
-      const int64_t first = start + day * kSecondsPerDay;
-      const auto count = countDates(*index, first, first + kSecondsPerDay - 1);
+      const int64_t first = sameTimeLater(start, day, datesAreLocal);
+      const auto count = countDates(*index, first, sameTimeLater(start, day + 1, datesAreLocal) - 1);
       if (!count) return false;
       counts[day] = *count;
     }

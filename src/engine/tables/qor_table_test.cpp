@@ -4,6 +4,8 @@
 #include <thread>
 
 #include "base/language/language.h"
+#include "base/time/time_value.h"
+#include "base/util/scope_guard.h"
 #include "engine/tables/table_test_support.h"
 #include "tests/support/silent_progress.h"
 
@@ -278,6 +280,20 @@ TEST_F(RecordTable, CountsRecordsPerDayAlsoAcrossTheYear2038) {
     ASSERT_OK(assets().countRecordsPerDay(kDate, start, counts.data(), 3));
     EXPECT_THAT(counts, ElementsAre(2, 1, 0));
   }
+}
+
+TEST_F(RecordTable, CountsADayFromItsOwnMidnight) {
+  setenv("TZ", "CET-1CEST,M3.5.0,M10.5.0/3", 1);
+  tzset();
+  const ScopeGuard restore([] {
+    unsetenv("TZ");
+    tzset();
+  });
+  // The clocks go forward on 25 March 2007.
+  for (const int32_t day : {24, 25, 26, 27}) add(assets(), record(kDate, uiuTimeFromDate(2007, 3, day)));
+  IDs counts(4, -1);
+  ASSERT_OK(assets().countRecordsPerDay(kDate, uiuTimeFromDate(2007, 3, 24), counts.data(), 4));
+  EXPECT_THAT(counts, ElementsAre(1, 1, 1, 1));
 }
 
 TEST_F(RecordTable, ACopyHasTheLayoutAndGivesNoFieldIDTwice) {

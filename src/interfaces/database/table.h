@@ -63,7 +63,7 @@ struct ITable2 : IUnknown {
 struct ITable3 : IUnknown {
   static constexpr IID kIID = "6358D02C-31B8-4835-A86B-2547F3E6C0AA"_guid;
 
-  /// One count for each 86,400 seconds from `start`; all 0 when the date field has no index.
+  /// One count for each day from `start`, a local midnight; all 0 when the date field has no index.
   virtual HRESULT countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) = 0;
   /// Takes a deleted category out of the index of the records' categories. The caller holds write access.
   virtual HRESULT removeCategoryKeys(int32_t category) = 0;

@@ -178,6 +178,7 @@ enum class ValueInterpretation : int32_t {
   kResolution = 2,
   kLength = 3,
   kDataSize = 4,
+  kDateOnly = 5,
   kPeriod = 6,
   kLabel = 8,
   kRating = 9,

@@ -29,7 +29,7 @@ namespace {
 constexpr int32_t kCategoriesNumber = 19;
 constexpr int32_t kTrueNumber = 15;
 constexpr int32_t kFalseNumber = 16;
-constexpr int32_t kDateOnly = 5;
+constexpr auto kDateOnly = static_cast<int32_t>(ValueInterpretation::kDateOnly);
 constexpr int32_t kTimeOnly = 6;
 constexpr int32_t kMeanRange = 10;
 constexpr int32_t kDeviationRange = 30;

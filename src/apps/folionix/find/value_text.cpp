@@ -23,7 +23,6 @@ namespace {
 using Stored = std::optional<CXString>;
 using enum ValueInterpretation;
 
-constexpr auto kDateOnly = static_cast<ValueInterpretation>(5);
 constexpr auto kTimeOnly = kPeriod;
 constexpr char kResolutionUnit[] = "dpi";
 constexpr size_t kLongestReal = 400;
@@ -89,8 +88,7 @@ std::optional<uint32_t> timeIn(const CXString& text) {
 Stored storedInteger(const Field& field, CXString text) {
   uint32_t packed = 0;
   if (field.interpretation == kDateOnly) {
-    const bool read = uiuUniversalStrToDateOnly(text, &packed) || oiuStrToDateOnly(text, &packed);
-    return read ? Stored(integerText(field, packed)) : refuse(FindError::kNotADate, text);
+    return oiuStrToDateOnly(text, &packed) ? Stored(integerText(field, packed)) : refuse(FindError::kNotADate, text);
   }
   if (field.interpretation == kTimeOnly) {
     const bool read = oiuStrToTimeOnly(text, &packed) || uiuUniversalStrToTimeOnly(text, &packed);

@@ -8,7 +8,7 @@
 
 namespace info {
 
-inline constexpr ValueInterpretation kDateOnly{5};
+using ValueInterpretation::kDateOnly;
 inline constexpr ValueInterpretation kTimeOnly = ValueInterpretation::kPeriod;
 inline constexpr ValueInterpretation kSeveralValues{7};
 
