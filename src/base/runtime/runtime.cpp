@@ -1,7 +1,5 @@
 #include "base/runtime/runtime.h"
 
-#include <clocale>
-
 #include "base/com/orvid_com.h"
 #include "base/error/debug.h"
 #include "base/language/language.h"
@@ -20,7 +18,6 @@ bool libraryStarted = false;
 
 bool libInit() {
   if (libraryStarted) return true;
-  std::setlocale(LC_NUMERIC, "");
   dbgInit();
   cthInit();
   oerInit();
