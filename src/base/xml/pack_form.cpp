@@ -39,9 +39,35 @@ std::vector<ElementSink::Attribute> attributesOf(const Placement& placement) {
   return attributes;
 }
 
-bool holdsPack(PackView item, bool* bigEndian) {
-  return (item.type() == pack_type::kByte || item.type() == pack_type::kHandle) &&
-         upkDetect(item.data().data(), static_cast<int32_t>(item.data().size()), bigEndian);
+bool holdsBytes(PackView item) { return item.type() == pack_type::kByte || item.type() == pack_type::kHandle; }
+
+/// What reading makes of the pack's elements. Bytes are left out of this, since each item of them is tried by itself.
+Pack readBack(PackView pack, int depth) {
+  if (!pack_type::isContainer(pack.type())) {
+    if (holdsBytes(pack)) return Pack::copyOf(pack);
+    std::u16string text;
+    formatValue(pack, [&text](std::u16string_view piece) { text += piece; });
+    return parseValue(pack.type(), text);
+  }
+  Pack copy = pack.isRecord() ? Pack::record() : Pack::list();
+  auto child = pack.begin();
+  for (; child != pack.end() && depth < kMaxPackDepth; ++child) {
+    const Placement placement{pack.isRecord() ? std::optional(child->key) : std::nullopt};
+    if (!attach(readBack(child->value, depth + 1), placement, copy)) return {};
+  }
+  return child.damaged() || child != pack.end() ? Pack() : std::move(copy);
+}
+
+/// The pack that the item's bytes are, in this machine's byte order. Many other bytes merely begin like one.
+Pack embeddedPack(PackView item, bool* bigEndian) {
+  const ByteSpan bytes = item.data();
+  if (!holdsBytes(item) || !upkDetect(bytes.data(), static_cast<int32_t>(bytes.size()), bigEndian)) return {};
+  const ErrorSilencer quiet;
+  Pack pack = Pack::copyOf(PackView(bytes));
+  if (!pack || (*bigEndian && !upkSwap(pack.get(), true)) || elementNameOf(pack.view().type()).empty()) return {};
+  const Pack again = readBack(pack, 0);
+  if (!again || (*bigEndian && !upkSwap(again.get(), false)) || !std::ranges::equal(again.bytes(), bytes)) return {};
+  return pack;
 }
 
 bool walkItem(PackView item, std::optional<FourCC> key, int depth, ElementSink& sink);
@@ -66,11 +92,9 @@ bool walkElement(PackView item, const Placement& placement, int depth, ElementSi
 /// An element can tell of only one embedding, so the root of an embedded pack is not looked into again.
 bool walkItem(PackView item, std::optional<FourCC> key, int depth, ElementSink& sink) {
   bool bigEndian = false;
-  if (!holdsPack(item, &bigEndian)) return walkElement(item, {key}, depth, sink);
-
-  const Pack embedded = Pack::copyOf(PackView(item.data()));
-  return embedded && (!bigEndian || upkSwap(embedded.get(), true)) &&
-         walkElement(embedded, {key, item.type(), bigEndian}, depth, sink);
+  const Pack embedded = embeddedPack(item, &bigEndian);
+  return embedded ? walkElement(embedded, {key, item.type(), bigEndian}, depth, sink)
+                  : walkElement(item, {key}, depth, sink);
 }
 
 }  // namespace

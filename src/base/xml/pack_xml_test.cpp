@@ -94,6 +94,19 @@ TEST(PackXml, EveryTypeSurvivesBothRoutes) {
   }
 }
 
+TEST(PackXml, BytesThatMerelyBeginLikeAPackComeBackUnchanged) {
+  Pack padded = Pack::of(kLong, Bytes(4, 1));
+  Bytes withRest = bytesIn(padded);
+  withRest.push_back(7);
+  for (const Bytes& bytes : {Bytes{'B', 'o', 'o', 'l', 'e', 'a', 'n', ' ', 'a', 'l', 'g', 'e', 'b', 'r', 'a'},
+                             Bytes{'l', 'o', 'o', 'B', 2, 3}, withRest}) {
+    Pack pack = Pack::record();
+    pack.putBytes("Data"_fcc, bytes);
+    EXPECT_EQ(readDirectly(streamed(pack)), bytesIn(pack));
+    EXPECT_EQ(readThroughDom(xmlTextOf(nodeOf(pack))), bytesIn(pack));
+  }
+}
+
 TEST(PackXml, WritesTheStoredLayout) {
   Pack inner = Pack::record();
   inner.putLong("Fix "_fcc, 5);
