@@ -81,7 +81,7 @@ bool CAssetTag::addNewRecord() {
 
 bool CAssetTag::updateStoredRecord() {
   if (!changes_) return true;
-  if (FAILED(table_->updateRecord(recordID_, changes_))) return false;
+  if (!rebaseCategories() || FAILED(table_->updateRecord(recordID_, changes_))) return false;
   for (const int32_t field : deletedFields_) {
     if (record_values::has(stored_, field) && FAILED(stored_->deleteValue(field))) return false;
   }

@@ -137,6 +137,8 @@ class CAssetTag final
 
   std::optional<std::vector<int32_t>> readCategories() const;
   HRESULT writeCategories(std::vector<int32_t> categories);
+  /// Makes the changed list one of additions and removals, since others may have assigned categories meanwhile.
+  bool rebaseCategories();
 
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<ITableLayout> layout_;

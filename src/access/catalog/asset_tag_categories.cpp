@@ -5,14 +5,16 @@
 #include "access/catalog/catalog_object_error.h"
 #include "access/catalog/record_values.h"
 #include "base/bytes/byte_order.h"
+#include "base/values/value_objects.h"
 #include "interfaces/database/pseudo_fields.h"
 
 using pseudo_field::kCategories;
 
-std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
-  if (!isBound()) return std::nullopt;
+namespace {
+
+std::optional<std::vector<int32_t>> categoriesIn(IRecord* record) {
   const auto value =
-      holds(kCategories) ? record_values::bytes(recordFor(kCategories), kCategories) : record_values::Bytes();
+      record_values::has(record, kCategories) ? record_values::bytes(record, kCategories) : record_values::Bytes();
   if (!value) return std::nullopt;
 
   std::vector<int32_t> categories(value->size() / sizeof(int32_t));
@@ -20,6 +22,37 @@ std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
     categories[index] = loadValue<int32_t>(value->data() + index * sizeof(int32_t), ByteOrder::kBig);
   }
   return categories;
+}
+
+bool contains(const std::vector<int32_t>& categories, int32_t category) {
+  return std::ranges::find(categories, category) != categories.end();
+}
+
+}  // namespace
+
+std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
+  if (!isBound()) return std::nullopt;
+  return categoriesIn(recordFor(kCategories));
+}
+
+bool CAssetTag::rebaseCategories() {
+  if (!record_values::has(changes_, kCategories)) return true;
+  CInterfacePtr<IRecord> current;
+  {
+    const ErrorSilencer silencer;  // That the record has gone is reported by the update.
+    const auto records = table_.as<IEnterpriseTable>();
+    if (!records || FAILED(records->getRecord(recordID_, newIDList(), current.out()))) return true;
+  }
+  const auto before = categoriesIn(stored_);
+  const auto wanted = categoriesIn(changes_);
+  auto merged = categoriesIn(current);
+  if (!before || !wanted || !merged) return false;
+  if (*merged == *before) return true;
+  std::erase_if(*merged, [&](int32_t category) { return contains(*before, category) && !contains(*wanted, category); });
+  for (const int32_t category : *wanted) {
+    if (!contains(*before, category) && !contains(*merged, category)) merged->push_back(category);
+  }
+  return SUCCEEDED(writeCategories(std::move(*merged)));
 }
 
 HRESULT CAssetTag::writeCategories(std::vector<int32_t> categories) {
@@ -45,7 +78,7 @@ HRESULT CAssetTag::removeAllCategories() { return writeCategories({}); }
 HRESULT CAssetTag::addCategory(int32_t category) {
   auto categories = readCategories();
   if (!categories) return E_FAIL;
-  if (std::ranges::find(*categories, category) != categories->end()) return S_OK;
+  if (contains(*categories, category)) return S_OK;
   categories->push_back(category);
   return writeCategories(std::move(*categories));
 }

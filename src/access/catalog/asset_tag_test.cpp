@@ -186,6 +186,26 @@ TEST_F(AssetTagTest, TheLastCategoryCanBeRemoved) {
   EXPECT_EQ(storedCount(), 0);
 }
 
+TEST_F(AssetTagTest, CategoriesThatWereAssignedMeanwhileStay) {
+  const int32_t categories[] = {file.addCategory("A"), file.addCategory("B"), file.addCategory("C")};
+  const auto tag = newTag();
+  ASSERT_OK(tag.as<IAssetTagCategories>()->addCategory(categories[0]));
+  ASSERT_OK(tag->saveRecord());
+  const int32_t id = ask<int32_t>(tag, &IAssetTag::getRecordID);
+  const auto ours = storedTag(id);
+  const auto theirs = storedTag(id);
+  ASSERT_OK(theirs.as<IAssetTagCategories>()->addCategory(categories[1]));
+  ASSERT_OK(theirs->saveRecord());
+  ASSERT_OK(ours.as<IAssetTagCategories>()->removeCategory(categories[0]));
+  ASSERT_OK(ours.as<IAssetTagCategories>()->addCategory(categories[2]));
+  ASSERT_OK(ours->saveRecord());
+
+  const auto stored = storedTag(id).as<IAssetTagCategories>();
+  EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::countCategories), 2);
+  EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::getCategoryID, 0), categories[1]);
+  EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::getCategoryID, 1), categories[2]);
+}
+
 TEST_F(AssetTagTest, AFailedSaveKeepsTheEdit) {
   const auto tag = makeObject<CAssetTag>();
   ASSERT_TRUE(tag->bindToRecord(catalog, file.table(), nullptr));
