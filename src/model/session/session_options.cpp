@@ -116,7 +116,10 @@ bool CPictaraSession::setTempOptionsPack(IPack* pack) {
 
 bool CPictaraSession::resetOptionsPack() {
   const std::scoped_lock guard(lock_);
-  return std::exchange(temporaryOptions_, nullptr) != nullptr;
+  if (!std::exchange(temporaryOptions_, nullptr)) return false;
+  // Other threads may have read values of the temporary pack, and keep them until the next change.
+  noteOptionsChanged();
+  return true;
 }
 
 bool CPictaraSession::isTempOptionsPackSet() {

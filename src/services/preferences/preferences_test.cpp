@@ -85,6 +85,12 @@ TEST(Preferences, CachedOptionsFollowTheirHandlingSet) {
       u"/SSET/AHST/[SNam]:[mine]",
       packs::record(option_key::kSetName, CXString(u"mine"), handling_key::kThumbnailSize, 1)));
   EXPECT_EQ(integer(options, option_id::kThumbnailSize), 128);
+
+  const auto others = optionsOf(local, u"mine");
+  ASSERT_TRUE(local.session->setTempOptionsPack(newRecordPack()));
+  EXPECT_EQ(integer(others, option_id::kThumbnailSize), 256);
+  ASSERT_TRUE(local.session->resetOptionsPack());
+  EXPECT_EQ(integer(others, option_id::kThumbnailSize), 128);
 }
 
 TEST(Preferences, FormatListsComeFromTheInstalledFilters) {
