@@ -72,6 +72,25 @@ bool jpegGetInfoStream(IDataStream* stream, int32_t* width, int32_t* height, int
   return getInfo(pixels::JpegReader(stream), width, height, bitsPerPixel);
 }
 
+bool jpegTransformIsPerfect(ByteSpan bytes, JpegTransform transform) {
+  using enum JpegTransform;
+  const std::unique_ptr<void, decltype(&tjDestroy)> reader(tjInitDecompress(), tjDestroy);
+  int width = 0;
+  int height = 0;
+  int sampling = 0;
+  int colors = 0;
+  // Fails for the samplings that TurboJPEG does not know, one of which it makes by turning 4:1:1.
+  if (!reader || tjDecompressHeader3(reader.get(), bytes.data(), bytes.size(), &width, &height, &sampling, &colors) ||
+      sampling < 0 || sampling >= TJ_NUMSAMP) {
+    return false;
+  }
+  const bool mirrorsRows = transform == kFlipHorizontal || transform == kRotate270;
+  const bool mirrorsColumns = transform == kFlipVertical || transform == kRotate90;
+  const bool mirrorsBoth = transform == kTransverse || transform == kRotate180;
+  return (!(mirrorsRows || mirrorsBoth) || width % tjMCUWidth[sampling] == 0) &&
+         (!(mirrorsColumns || mirrorsBoth) || height % tjMCUHeight[sampling] == 0);
+}
+
 bool jpegTransformBuffer(ByteSpan bytes, JpegTransform transform, bool trim, Handle& result) {
   return transformed(bytes, transform, trim).handOut(&result);
 }

@@ -27,6 +27,8 @@ bool jpegIsJPEGStream(IDataStream* stream);
 bool jpegGetInfoBuffer(std::span<const uint8_t> bytes, int32_t* width, int32_t* height, int32_t* bitsPerPixel);
 bool jpegGetInfoStream(IDataStream* stream, int32_t* width, int32_t* height, int32_t* bitsPerPixel);
 
+/// Whether the transformation can move every block, so that nothing is lost at the edges and it can be taken back.
+bool jpegTransformIsPerfect(std::span<const uint8_t> bytes, JpegTransform transform);
 /// Keeps all markers. `trim` drops the partial blocks at the edges that the transformation cannot move.
 bool jpegTransformBuffer(std::span<const uint8_t> bytes, JpegTransform transform, bool trim, Handle& result);
 /// Replaces the contents of `destination`, which must be another stream than `source`.

@@ -11,6 +11,7 @@
 #include "model/record/new_object.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
+#include "operations/selection/asset_copy.h"
 #include "services/classes_error.h"
 #include "services/streams/data_stream.h"
 
@@ -26,29 +27,24 @@ CInterfacePtr<IAssetAccess> accessFromURL(CAppEnv* env, const CXString& url) {
   return address && SUCCEEDED(address->SetURL(url)) ? access : nullptr;
 }
 
-std::vector<CInterfacePtr<IAssetAccess>> sideFilesOf(CAppEnv* env, IAssetAccess* asset) {
-  const ErrorSilencer quiet;
-  std::vector<CInterfacePtr<IAssetAccess>> files;
-  int32_t count = 0;
-  if (!env || FAILED(env->assetStoreMgr->GetModuleCount(&count))) return files;
-  for (int32_t index = 0; index < count; ++index) {
-    CLSID id{};
-    CInterfacePtr<IPlugInModule> module;
-    if (FAILED(env->assetStoreMgr->GetModuleClassID(index, &id))) continue;
-    if (FAILED(env->assetStoreMgr->GetModule(id, module.out()))) continue;
-    const auto bridge = module.as<IExternalMetadata>();
-    CInterfacePtr<IAssetAccess> file;
-    if (bridge && SUCCEEDED(bridge->GetMetadataAsset(asset, file.out())) && file) files.push_back(file);
-  }
-  return files;
-}
-
 /// A side file is the asset's own when its name is the asset's with one further extension.
 void renameSideFile(IAssetAccess* file, const CXString& formerName, const CXString& newName) {
   const auto renamable = queryInterface<IAssetAccess4>(file);
   CXString name;
   if (!renamable || FAILED(file->GetName(&name)) || !name.startsWith(formerName + u'.')) return;
-  renamable->Rename(newName + name.substring(formerName.length()), false);
+  renamable->Rename(companionName(name, formerName, newName), false);
+}
+
+bool hasChild(IAssetAccess* folder, const CXString& name) {
+  const ErrorSilencer quiet;
+  AssetPtr child;
+  return folder && SUCCEEDED(folder->CreateChild(kFileAssetType, name, 0, child.out()));
+}
+
+/// "b.tif", then "b (1).tif" and so on.
+CXString variantOf(const CXString& name, int32_t number) {
+  const size_t dot = std::min(name.view().rfind(u'.'), name.view().size());
+  return CXString(name.view().substr(0, dot)) + u" (" + CXString(number) + u')' + CXString(name.view().substr(dot));
 }
 
 }  // namespace
@@ -184,8 +180,26 @@ bool CAsset::rename(const CXString& name, bool makeUnique) {
   if (!getOriginalName(&storedName)) return false;
   if (storedName == name) return true;
 
-  const auto sideFiles = sideFilesOf(environment(), access());
+  CAppEnv* const env = environment();
+  const auto sideFiles = env ? sideFilesOf(env, access(), Modules::kAll) : std::vector<AssetPtr>();
   if (FAILED(renamable->Rename(name, makeUnique))) return false;
+  // A side file that waits under the new name describes something else.
+  const auto meetsForeignFile = [&] {
+    return env && !std::ranges::all_of(sideFilesOf(env, access(), Modules::kAll),
+                                       [&](IAssetAccess* file) { return isAmong(file, sideFiles); });
+  };
+  AssetPtr folder;
+  access()->GetContainer(folder.out());
+  for (int32_t number = 1; meetsForeignFile(); ++number) {
+    const CXString variant = variantOf(name, number);
+    if (makeUnique && hasChild(folder, variant)) continue;
+    if (makeUnique && SUCCEEDED(renamable->Rename(variant, false))) continue;
+    {
+      const ErrorSilencer quiet;
+      renamable->Rename(formerName, false);
+    }
+    return makeUnique ? false : fail(Error::kFileExists, name);
+  }
   const ErrorSilencer quiet;
   CXString newName;
   if (!getNameInContainer(&newName)) return true;

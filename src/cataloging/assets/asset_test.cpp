@@ -56,6 +56,15 @@ TEST_F(Assets, ATagFileFollowsItsAssetToANewName) {
   EXPECT_EQ(folder.read("b.txt.tag"), "tags");
 }
 
+TEST_F(Assets, ARenamedAssetTakesOverNoForeignTagFile) {
+  folder.write("b.txt.tag", "of something else");
+  const auto asset = assetAt(folder.write("a.txt", "data"));
+  EXPECT_EQ(errorOfCall(asset->rename(u"b.txt", false)), static_cast<int32_t>(Error::kFileExists));
+  EXPECT_EQ(folder.read("a.txt"), "data");
+  ASSERT_TRUE(asset->rename(u"b.txt", true));
+  EXPECT_EQ(folder.read("b (1).txt"), "data");
+}
+
 TEST_F(Assets, ACopyGoesIntoAFolder) {
   const TempFolder other;
   CRefPtr<CAsset> copy;

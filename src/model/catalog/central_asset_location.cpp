@@ -7,6 +7,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/central_location.h"
@@ -21,13 +22,12 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "operations/selection/asset_files.h"
+#include "operations/selection/asset_copy.h"
 #include "services/permissions/permission_helper.h"
 
 namespace {
 
 constexpr uint32_t kTransferTitle = 521;
-constexpr GUID kCopyType = "7C41D1B0-4650-11D2-8F00-0000C0E166DC"_guid;
 // What the stores may do to reach an asset.
 constexpr uint32_t kMayAskUser = 1;
 constexpr uint32_t kMayFetchFromServer = 2;
@@ -56,29 +56,19 @@ bool liesIn(IAssetRef* location, IAssetRef* part) {
          ownStore == partStore && SUCCEEDED(container->containsAssetRef(part, &inside)) && inside;
 }
 
-/// Null on failure, which leaves no partial copy.
-AssetPtr copyInto(const CentralAssetLocation::Target& target, IAssetAccess* source) {
-  AssetPtr copy;
-  const auto flags = static_cast<int32_t>(target.flags & kMayAskUser);
-  if (FAILED(target.folder->CopyInto(kCopyType, flags, source, copy.out()))) return nullptr;
-  if (SUCCEEDED(copy->CopyFrom(source))) return copy;
-  copy->Delete();
-  return nullptr;
-}
-
 bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocation::Target& target,
                                           CCataloger& cataloger, IAssetTag* record) {
   CInterfacePtr<IAsset> asset;
   if (FAILED(record->createAsset(env->assetStoreMgr, asset.out()))) return false;
   if (std::ranges::any_of(referencesOf(asset), std::bind_front(liesIn, target.location))) return true;
 
-  AssetPtr source;
-  const auto copy = SUCCEEDED(asset->GetAssetAccess(target.flags, source.out())) ? copyInto(target, source) : nullptr;
-  if (!copy) return false;
-  for (const AssetPtr& file : relatedFilesOf(env, source)) copyInto(target, file);
-  if (cataloger.UpdateAssetRef(record, copy, (target.flags & kMayAskUser) != 0)) return true;
-  copy->Delete();
-  return false;
+  const AssetPtr source = cataloging::accessOf(asset, target.flags);
+  AssetCopy copy;
+  if (!source || !copy.create(env, target.folder, source) || !copy.copyData()) return false;
+  for (const AssetPtr& file : relatedFilesOf(env, source)) copy.addCompanion(file);
+  if (!cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0)) return false;
+  copy.keep();
+  return true;
 }
 
 bool getNames(ICatalog* catalog, CXString* catalogName, CXString* serverName) {

@@ -2,6 +2,7 @@
 
 #include "base/resources/module_resources.h"
 #include "base/time/time_value.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_versions.h"
@@ -25,6 +26,7 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/related_records.h"
+#include "operations/selection/asset_copy.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -35,13 +37,6 @@ enum WriteMetadataOption : int32_t { kNever = 0, kSilently = 1, kAskingIfNeeded 
 constexpr int32_t kAskToFindAsset = 45220;
 using record_field_uid::kVersionHistory;
 
-constexpr CLSID kSideFileBridges[] = {
-    CLSID_TagFileBridge,
-    "8A631A62-0248-11D5-B509-0050BAEBA6C7"_guid,  // XML
-    "D912C72A-662C-4757-A444-1AF016B971D9"_guid,  // XMP
-    "C40E2F40-FDA7-4DB7-8EED-C8A20C7E0B74"_guid,  // The thumbnail files of raw pictures
-};
-
 bool maySave(CAppEnv* env, IAssetTag* record) {
   int32_t id = 0;
   CPictaraSession* session = sessionOf(env);
@@ -50,21 +45,18 @@ bool maySave(CAppEnv* env, IAssetTag* record) {
              session, record, id == IAssetTag::kNewRecord ? permission::kCreateRecords : permission::kModifyRecords);
 }
 
-CInterfacePtr<IAssetAccess> openAsset(CAppEnv* env, IAssetTag* record, uint32_t flags) {
+CInterfacePtr<IAssetAccess> openQuietly(CAppEnv* env, IAssetTag* record, uint32_t flags) {
   const ErrorSilencer quiet;
-  CInterfacePtr<IAsset> asset;
-  CInterfacePtr<IAssetAccess> access;
-  if (SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out()))) asset->GetAssetAccess(flags, access.out());
-  return access;
+  return cataloging::accessOf(env, record, flags);
 }
 
 /// A record and its asset, as the plug-ins are handed them.
 struct WriteBack {
   WriteBack(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record, bool interactive)
-      : asset(openAsset(env, record, 0)) {
+      : asset(openQuietly(env, record, 0)) {
     if (!asset && interactive &&
         dlgShowDialog(kDlgIconWarning, moduleString(kAskToFindAsset), kDlgYes, kDlgCancel) == kDlgYes) {
-      asset = openAsset(env, record, resolve_flag::kMayAskUser);
+      asset = openQuietly(env, record, resolve_flag::kMayAskUser);
     }
     const ErrorSilencer quiet;
     if (asset && SUCCEEDED(record->getRecordID(&recordID)))
@@ -106,25 +98,23 @@ std::optional<CXString> describeVersion(IAssetAccessVersions* versions, int32_t 
 
 bool copyIntoAssetFolder(CAppEnv* env, ICatalog* catalog, IAssetTag* record, uint32_t flags) {
   const ErrorSilencer quiet;
-  const auto original = openAsset(env, record, flags);
+  const auto original = openQuietly(env, record, flags);
   CInterfacePtr<ICatalogProperties> properties;
   CInterfacePtr<IAsset> location;
   CInterfacePtr<IAssetAccess> folder;
-  CInterfacePtr<IAssetAccess> copy;
+  AssetCopy copy;
   if (!original || FAILED(catalog->getPropertiesObject(properties.out())) ||
       FAILED(properties->getCentralAssetLocation(env->assetStoreMgr, location.out())) || !location ||
-      FAILED(location->GetAssetAccess(flags, folder.out())) ||
-      FAILED(folder->CopyInto(kFileAssetType, flags & 1, original, copy.out()))) {
+      FAILED(location->GetAssetAccess(flags, folder.out())) || !copy.create(env, folder, original) ||
+      !copy.copyData()) {
     return false;
   }
-  CInterfacePtr<IAsset> asset;
-  if (SUCCEEDED(copy->CopyFrom(original)) && SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) &&
-      SUCCEEDED(asset->SetFromAssetAccess(copy)) && SUCCEEDED(record->setAsset(asset))) {
-    refreshAssetIdentifier(record, asset);
-    if (duSaveAssetTag(env, record, tWriteMetaMode::kNeverAsk, true)) return true;
-  }
-  copy->Delete();
-  return false;
+  const auto asset = cataloging::assetOf(env, copy.asset());
+  if (!cataloging::setReference(record, asset, nullptr)) return false;
+  refreshAssetIdentifier(record, asset);
+  if (!duSaveAssetTag(env, record, tWriteMetaMode::kNeverAsk, true)) return false;
+  copy.keep();
+  return true;
 }
 
 }  // namespace

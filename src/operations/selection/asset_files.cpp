@@ -20,14 +20,6 @@
 
 namespace {
 
-/// The bridges whose side files come first, in this order.
-constexpr CLSID kLeadingBridges[] = {
-    CLSID_TagFileBridge,
-    "8A631A62-0248-11D5-B509-0050BAEBA6C7"_guid,  // XML
-    "C40E2F40-FDA7-4DB7-8EED-C8A20C7E0B74"_guid,  // The thumbnail files of raw pictures
-    "D912C72A-662C-4757-A444-1AF016B971D9"_guid,  // XMP
-};
-
 CInterfacePtr<IPlugInModule> moduleFor(CAppEnv* env, const CLSID& id, ModuleRole role, Modules modules) {
   CInterfacePtr<IPlugInModule> module;
   if (modules == Modules::kAll || isModuleEnabled(env->assetStoreMgr, id, role)) {
@@ -43,7 +35,7 @@ std::vector<CLSID> bridgeCandidates(IAssetStoreMgr* stores) {
   for (int32_t index = 0; index < count; ++index) {
     if (CLSID id; SUCCEEDED(stores->GetModuleClassID(index, &id))) ids.push_back(id);
   }
-  std::ranges::stable_sort(ids, {}, [](const CLSID& id) { return std::ranges::find(kLeadingBridges, id); });
+  std::ranges::stable_sort(ids, {}, [](const CLSID& id) { return std::ranges::find(kSideFileBridges, id); });
   return ids;
 }
 
@@ -52,16 +44,8 @@ AssetPtr sideFileOf(CAppEnv* env, const CLSID& bridge, IAssetAccess* asset, Modu
     AssetPtr file;
     return SUCCEEDED(external->GetMetadataAsset(asset, file.out())) ? file : nullptr;
   }
-  if (std::ranges::count(kLeadingBridges, bridge) == 0) return nullptr;
+  if (std::ranges::count(kSideFileBridges, bridge) == 0) return nullptr;
   return convertAssetWithModule(env, bridge, asset, conversion_name::kGetMetadata, modules);
-}
-
-/// Two modules may know the same side file.
-bool isAmong(IAssetAccess* file, const std::vector<AssetPtr>& files) {
-  return std::ranges::any_of(files, [file](const AssetPtr& other) {
-    bool same = false;
-    return SUCCEEDED(other->IsSameAsset(file, &same)) && same;
-  });
 }
 
 AssetPtr createOnServer(IRemoteAssetContainer* container, IAssetAccess* source, ICatalog* catalog) {
@@ -99,12 +83,28 @@ std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules m
   return plates;
 }
 
-std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
+bool isAmong(IAssetAccess* file, std::span<const AssetPtr> files) {
+  return std::ranges::any_of(files, [file](const AssetPtr& other) {
+    bool same = false;
+    return SUCCEEDED(other->IsSameAsset(file, &same)) && same;
+  });
+}
+
+std::vector<AssetPtr> sideFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
   const ErrorSilencer quiet;
-  auto files = colorPlatesOf(env, asset, modules);
+  std::vector<AssetPtr> files;
   for (const CLSID& bridge : bridgeCandidates(env->assetStoreMgr)) {
     const AssetPtr file = sideFileOf(env, bridge, asset, modules);
     if (file && !isAmong(file, files)) files.push_back(file);
+  }
+  return files;
+}
+
+std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules) {
+  const ErrorSilencer quiet;
+  auto files = colorPlatesOf(env, asset, modules);
+  for (const AssetPtr& file : sideFilesOf(env, asset, modules)) {
+    if (!isAmong(file, files)) files.push_back(file);
   }
   return files;
 }

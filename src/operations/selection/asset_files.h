@@ -2,10 +2,12 @@
 #pragma once
 
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "platform/com/interface_ptr.h"
 
 class CPictaraSession;
@@ -25,6 +27,15 @@ inline constexpr char16_t kGetLowRes[] = u"GetLowRes";
 inline constexpr char16_t kGetHiRes[] = u"GetHiRes";
 }  // namespace conversion_name
 
+/// The bridges that keep an asset's metadata in a file beside it, in the order in which these files are listed. Bridges
+/// that answer IExternalMetadata do so too.
+inline constexpr CLSID kSideFileBridges[] = {
+    CLSID_TagFileBridge,
+    "8A631A62-0248-11D5-B509-0050BAEBA6C7"_guid,  // XML
+    "C40E2F40-FDA7-4DB7-8EED-C8A20C7E0B74"_guid,  // The thumbnail files of raw pictures
+    "D912C72A-662C-4757-A444-1AF016B971D9"_guid,  // XMP
+};
+
 /// Which modules are asked.
 enum class Modules { kActive, kAll };
 
@@ -33,7 +44,10 @@ AssetPtr convertAssetWithModule(CAppEnv* env, const CLSID& module, IAssetAccess*
 /// The OPI counterpart of an asset that cannot be opened.
 AssetPtr getOPIFileOffline(CAppEnv* env, IAsset* asset, const CXString& conversion);
 std::vector<AssetPtr> colorPlatesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
-/// The colour plates, then the metadata side files.
+bool isAmong(IAssetAccess* file, std::span<const AssetPtr> files);
+/// The files that hold the asset's metadata.
+std::vector<AssetPtr> sideFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
+/// All files that accompany the asset: the colour plates, then the metadata side files.
 std::vector<AssetPtr> relatedFilesOf(CAppEnv* env, IAssetAccess* asset, Modules modules = Modules::kActive);
 
 /// An empty counterpart of `source` in the container or, `withSourceContainer`, in a replica of its folders there.

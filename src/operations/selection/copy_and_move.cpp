@@ -7,83 +7,122 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_ref.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/progress.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/saving/category_metadata.h"
-#include "operations/selection/asset_files.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 
 namespace {
 
-/// Keeps the files of one record together: the first decides on the folder, which may replicate that of the source.
+/// Copies the files of one record after the other. The first one decides on the folder, which may replicate that of the
+/// source, and the record's own asset on the names.
 class Placement {
  public:
-  AssetPtr copy(const SelectedRecord& record, IAssetAccess* destination) {
-    if (folder_ && record.id == record_) return copyAssetInto(folder_, record.asset, record.catalog);
-    const AssetPtr copy = copyAssetInto(destination, record.asset, record.catalog, chooserOption != 0);
+  bool copy(const SelectedRecord& record, IAssetAccess* destination) {
+    if (record.id != record_) copy_.discard();
     record_ = record.id;
-    folder_ = nullptr;
-    if (copy) copy->GetContainer(folder_.out());
+    if (!copy_.asset() && !copy_.create(record.env, destination, record.ownAsset, record.catalog, chooserOption != 0)) {
+      return false;
+    }
+    return record.related ? copy_.addCompanion(record.asset) : copy_.copyData();
+  }
+
+  /// Ends a record, and answers the copy of its own asset.
+  AssetPtr finish() {
+    AssetPtr copy = copy_.asset();
+    copy_.keep();
+    copy_.discard();
     return copy;
   }
+
+  IAssetAccess* assetCopy() const { return copy_.asset(); }
+  void abandon() { copy_.discard(); }
 
   int32_t chooserOption = 0;
 
  private:
   tRecordRec record_{};
-  AssetPtr folder_;
+  AssetCopy copy_;
 };
+
+/// Where the record's file lies or lay; nothing for an asset inside another one.
+std::optional<CXString> referencedFile(const SelectedRecord& record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  int32_t levels = 0;
+  int32_t count = 0;
+  if (FAILED(record.tag->createAsset(record.env->assetStoreMgr, asset.out())) ||
+      FAILED(asset->GetLevelCount(&levels)) || levels != 1 || FAILED(asset->GetRefCount(0, &count))) {
+    return std::nullopt;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    CXString path;
+    if (FAILED(asset->GetRef(0, index, reference.out()))) continue;
+    const auto file = reference.as<IWinFileAssetRef>();
+    if (file && SUCCEEDED(file->GetPath(&path))) return path;
+  }
+  return std::nullopt;
+}
 
 /// A move copies first and deletes last, so that the record names a whole file at every moment. Related files stay
 /// with their asset when that cannot be moved.
 class Move {
  public:
-  ~Move() { abandon(); }
-
   bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination) {
-    if (record.id != record_) abandon();
+    if (record.id != record_) sources_.clear();
     record_ = record.id;
     if (liesIn(record.asset, destination)) {
       if (!record.related && !firstMoved) firstMoved = record.asset;
       return true;
     }
-    const AssetPtr copy = placement.copy(record, destination);
-    if (!copy) return false;
-    files_.push_back({record.asset, copy});
-    if (record.related) return true;
+    if (!placement.copy(record, destination)) {
+      if (!record.related) placement.abandon();
+      return false;
+    }
+    if (record.related) {
+      sources_.push_back(record.asset);
+      return true;
+    }
 
-    if (!CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, copy, true)) {
+    const auto formerPath = referencedFile(record);
+    if (!pointAt(record, record.tag, placement.assetCopy(), true) || FAILED(record.asset->Delete())) {
       pointBack(record);
       return false;
     }
-    if (FAILED(record.asset->Delete())) {
-      pointBack(record);
-      return false;
-    }
-    files_.pop_back();
-    for (const Pair& file : std::exchange(files_, {})) discardAsset(file.source);
+    std::ranges::for_each(std::exchange(sources_, {}), discardAsset);
+    const AssetPtr copy = placement.finish();
+    if (formerPath) moved_.emplace(*formerPath, copy);
     if (!firstMoved) firstMoved = copy;
     return true;
+  }
+
+  /// Whether the record's file has moved already, with another record. Then it follows.
+  bool follow(const SelectedRecord& record) {
+    const auto path = moved_.empty() ? std::nullopt : referencedFile(record);
+    const auto moved = path ? moved_.find(*path) : moved_.end();
+    return moved != moved_.end() && selection::require(record, permission::kModifyRecords) &&
+           pointAt(record, record.tag, moved->second, false);
   }
 
   Placement placement;
   AssetPtr firstMoved;
 
  private:
-  struct Pair {
-    AssetPtr source;
-    AssetPtr copy;
-  };
+  static bool pointAt(const SelectedRecord& record, IAssetTag* tag, IAssetAccess* asset, bool showProgress) {
+    return CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(tag, asset, showProgress);
+  }
 
   bool liesIn(IAssetAccess* asset, IAssetAccess* folder) const {
     const ErrorSilencer quiet;
     AssetPtr container;
-    bool same = false;
     return placement.chooserOption == 0 && asset->GetContainer(container.out()) == S_OK &&
-           SUCCEEDED(container->IsSameAsset(folder, &same)) && same;
+           cataloging::isSameAsset(container, folder);
   }
 
   /// The copies stay if the stored record may still name one of them.
@@ -91,27 +130,18 @@ class Move {
     const ErrorSilencer quiet;
     CInterfacePtr<IAssetTag> stored;
     if (FAILED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out())) ||
-        (!names(stored, record) &&
-         !CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(stored, record.asset, false))) {
-      files_.clear();
+        (!cataloging::isSameAsset(cataloging::accessOf(record.env, stored), record.asset) &&
+         !pointAt(record, stored, record.asset, false))) {
+      placement.finish();
+    } else {
+      placement.abandon();
     }
   }
 
-  static bool names(IAssetTag* stored, const SelectedRecord& record) {
-    CInterfacePtr<IAsset> reference;
-    AssetPtr access;
-    bool same = false;
-    return SUCCEEDED(stored->createAsset(record.env->assetStoreMgr, reference.out())) &&
-           SUCCEEDED(reference->GetAssetAccess(0, access.out())) &&
-           SUCCEEDED(access->IsSameAsset(record.asset, &same)) && same;
-  }
-
-  void abandon() {
-    for (const Pair& file : std::exchange(files_, {})) discardAsset(file.copy);
-  }
-
   tRecordRec record_{};
-  std::vector<Pair> files_;
+  /// Of the related files that have been copied.
+  std::vector<AssetPtr> sources_;
+  std::map<CXString, AssetPtr> moved_;
 };
 
 CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* catalog, int32_t categoryID) {
@@ -146,9 +176,11 @@ bool CSelectionHelper::CopySelectedAssets(bool allRecords, IAssetAccess** firstC
                                     &placement.chooserOption)) {
       return false;
     }
-    const AssetPtr copy = placement.copy(record, destination_);
-    if (!first && !record.related) first = copy;
-    return copy != nullptr;
+    if (!placement.copy(record, destination_)) return false;
+    if (record.related) return true;
+    const AssetPtr copy = placement.finish();
+    if (!first) first = copy;
+    return true;
   };
   const uint32_t flags = run_flag::kDeliverAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
   const bool worked = DoOnSelectionHelper({SelectionText::kCopying, flags, CopyAsset});
@@ -167,7 +199,9 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
            move.MoveAsset(record, destination_);
   };
   const uint32_t flags = run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
-  const bool worked = DoOnSelectionHelper({SelectionText::kMoving, flags, moveFile});
+  const auto follow = [&](const SelectedRecord& record) { return move.follow(record); };
+  const bool worked = DoOnSelectionHelper(
+      {.title = SelectionText::kMoving, .flags = flags, .perRecord = moveFile, .beforeOpening = follow});
   if (firstMoved) *firstMoved = move.firstMoved.detach();
   return worked;
 }

@@ -10,5 +10,14 @@
 /// The one transformation that has the effect of `first` followed by `second`.
 JpegTransform composeTransforms(JpegTransform first, JpegTransform second);
 
-/// The result is upright: its orientation tag, if it has one, is 1. Bad data fail without an error report.
+/// Turns the pixels where nothing is lost by it, and else only the mark that tells how to show them. Bad data fail
+/// without an error report.
 std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform);
+
+struct PixelSize {
+  int32_t width = 0;
+  int32_t height = 0;
+};
+
+/// The size of the upright picture.
+std::optional<PixelSize> shownSize(std::span<const uint8_t> jpeg);

@@ -1,7 +1,7 @@
 // Short ways for the operations to look at a record and to store it.
 #pragma once
 
-#include "interfaces/catalog/table_layout.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/options.h"
@@ -15,24 +15,16 @@ namespace selection {
 
 inline bool hasField(ICatalog* catalog, const GUID& field) {
   CInterfacePtr<ITableLayout> layout;
-  bool exists = false;
-  return SUCCEEDED(catalog->getRecordLayout(layout.out())) && SUCCEEDED(layout->hasField(field, &exists)) && exists;
-}
-
-/// False too when the catalog lacks the field.
-inline bool hasValue(ICatalog* catalog, IAssetInformation* values, const GUID& field) {
-  bool present = false;
-  return hasField(catalog, field) && SUCCEEDED(values->hasValue(field, &present)) && present;
+  return SUCCEEDED(catalog->getRecordLayout(layout.out())) && cataloging::hasField(layout, field);
 }
 
 inline bool hasValue(const SelectedRecord& record, const GUID& field) {
-  return hasValue(record.catalog, record.values, field);
+  return cataloging::hasValue(record.values, field);
 }
 
 /// Whether a value can be written to the field.
 inline bool takesValue(const SelectedRecord& record, const GUID& field) {
-  bool available = false;
-  return hasField(record.catalog, field) && SUCCEEDED(record.values->isFieldAvailable(field, &available)) && available;
+  return cataloging::wants(record.values, field);
 }
 
 inline bool setLongIfTaken(const SelectedRecord& record, const GUID& field, int32_t value) {
@@ -53,9 +45,6 @@ inline bool require(const SelectedRecord& record, const CXString& right) {
 }
 
 /// Whether an integer option of the handling set can be read and is 0.
-inline bool optionIsZero(CAppEnv* env, const GUID& option) {
-  int32_t value = 0;
-  return SUCCEEDED(env->options->getOptionIntegerValue(option, &value)) && value == 0;
-}
+inline bool optionIsZero(CAppEnv* env, const GUID& option) { return cataloging::integerOption(env, option) == 0; }
 
 }  // namespace selection

@@ -34,6 +34,8 @@ struct SelectedRecord {
   CInterfacePtr<IAssetAccess> asset{};
   /// `asset` is a colour plate or a side file. These come before the record's own asset.
   bool related = false;
+  /// The record's own asset, also while a related file has its turn.
+  CInterfacePtr<IAssetAccess> ownAsset{};
 };
 
 /// On failure a routine leaves its error pending, and the run goes on with the next record.
@@ -56,9 +58,7 @@ inline constexpr uint32_t kIgnoreExternalList = 0x040;
 /// The catalog's default handling set is the one for cataloging.
 inline constexpr uint32_t kForUpdating = 0x080;
 inline constexpr uint32_t kNoProgress = 0x100;
-/// No low-resolution file stands in for an asset that does not open.
-inline constexpr uint32_t kOriginalOnly = 0x200;
-/// All that it takes to hand an asset to the user.
+/// All that it takes to hand an asset to the user. Without `kProcess` that is the original.
 inline constexpr uint32_t kDeliverAsset = kNeedAsset | kTransfer | kChooseVersion | kProcess;
 
 constexpr uint32_t allRecordsIf(bool all) { return all ? kAllRecords : 0; }
@@ -71,6 +71,8 @@ struct SelectionOperation {
   tSelectionPrepareProc prepare{};
   /// For a cancel in the progress dialog.
   tSelectionCancelProc onCancel{};
+  /// Comes before a record's asset is opened. True when it has dealt with the record.
+  tSelectionRecordProc beforeOpening{};
   /// For a record whose asset does not open, while that error is pending. Without it the record fails.
   tSelectionRecordProc onMissingAsset{};
   /// Empty for each catalog's default set.

@@ -97,19 +97,14 @@ class RunErrors {
   int32_t earlier_ = 0;  ///< What an enclosing batch has collected.
 };
 
-AssetPtr openAsset(const SelectedRecord& record, uint32_t flags) {
+AssetPtr openOwnAsset(const SelectedRecord& record, uint32_t flags) {
   uint32_t resolve = updGetProductHasUI() ? resolve_flag::kMayAskUser : 0;
   if (flags & run_flag::kTransfer) {
     const ErrorSilencer quiet;
     if (selection::may(record, permission::kTransferAssets)) resolve |= resolve_flag::kMayTransfer;
   }
-  IAssetStoreMgr* const stores = record.env->assetStoreMgr;
-  CInterfacePtr<IAsset> asset;
-  AssetPtr access;
-  const bool opened = duSetPreferredServer(stores, record.catalog) &&
-                      SUCCEEDED(record.tag->createAsset(stores, asset.out())) &&
-                      SUCCEEDED(asset->GetAssetAccess(resolve, access.out()));
-  return opened ? access : nullptr;
+  if (!duSetPreferredServer(record.env->assetStoreMgr, record.catalog)) return nullptr;
+  return cataloging::accessOf(record.env, record.tag, resolve);
 }
 
 /// What stands in for an asset that does not open, if the handling set prefers low resolutions.
@@ -240,8 +235,14 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
   uint32_t flags = operation.flags;
   if (!(flags & run_flag::kNeedAsset)) return operation.perRecord(record);
 
-  record.asset = openAsset(record, flags);
-  if (!record.asset && (flags & run_flag::kProcess) && !(flags & run_flag::kOriginalOnly)) {
+  if (operation.beforeOpening && operation.beforeOpening(record)) return true;
+  record.asset = openOwnAsset(record, flags);
+  if (!record.asset && isPendingError(Error::kUserCancel)) {
+    // The user has no such disk at hand, and would be asked for it again with every further record.
+    cancelled_ = true;
+    return false;
+  }
+  if (!record.asset && (flags & run_flag::kProcess)) {
     record.asset = lowResolutionSubstitute(record);
     if (record.asset) uerIgnoreError();
     flags &= ~run_flag::kProcess;
@@ -254,6 +255,7 @@ bool CSelectionHelper::treatRecord(SelectionOperation& operation, SelectedRecord
   if (flags & run_flag::kChooseVersion) {
     if (!chooseVersion(record, VersionPurpose::kGet, &version) || !selectVersion(record.asset, version)) return false;
   }
+  record.ownAsset = record.asset;
   if (flags & run_flag::kRelatedFiles) {
     SelectedRecord companion = record;
     companion.related = true;

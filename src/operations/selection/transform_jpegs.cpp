@@ -5,6 +5,7 @@
 #include "base/file/file_error.h"
 #include "base/resources/module_resources.h"
 #include "base/values/stream_access.h"
+#include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/values/data_stream.h"
 #include "interfaces/values/file_ref.h"
@@ -15,6 +16,7 @@
 #include "operations/selection/thumbnails.h"
 #include "operations/selection/versions.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
 
 namespace {
@@ -23,9 +25,36 @@ namespace uid = record_field_uid;
 
 constexpr IID IID_IURLAssetAccess = "AC9280A1-1DB5-11D3-A78B-0000C000CDD3"_guid;
 
-struct PixelSize {
-  int32_t width = 0;
-  int32_t height = 0;
+/// The files that a run has turned, with their new sizes. Several records may share one.
+class TurnedFiles {
+ public:
+  std::optional<PixelSize> find(IAssetAccess* asset) const {
+    if (const auto path = pathOf(asset)) {
+      const auto found = files_.find(*path);
+      return found == files_.end() ? std::nullopt : std::optional(found->second);
+    }
+    for (const auto& [other, size] : others_) {
+      if (cataloging::isSameAsset(other, asset)) return size;
+    }
+    return std::nullopt;
+  }
+
+  void add(IAssetAccess* asset, PixelSize size) {
+    if (const auto path = pathOf(asset)) {
+      files_.emplace(*path, size);
+    } else {
+      others_.emplace_back(asset, size);
+    }
+  }
+
+ private:
+  static std::optional<std::string> pathOf(IAssetAccess* asset) {
+    const auto path = localFilePath(asset);
+    return path ? platform::realPath(path->toUtf8()) : std::nullopt;
+  }
+
+  std::map<std::string, PixelSize> files_;
+  std::vector<std::pair<AssetPtr, PixelSize>> others_;
 };
 
 bool overwrite(IDataStream* stream, std::span<const uint8_t> bytes) {
@@ -58,7 +87,9 @@ bool transformFile(IAssetAccess* asset, JpegTransform transform, PixelSize* size
   const auto original = contentsOf(asset);
   if (!original) return false;
   const auto result = transformShownPicture(*original, transform);
-  if (!result || !jpegGetInfoBuffer(*result, &size->width, &size->height, nullptr)) return fail(Error::kBadImageData);
+  const auto newSize = result ? shownSize(*result) : std::nullopt;
+  if (!newSize) return fail(Error::kBadImageData);
+  *size = *newSize;
   return replaceContents(asset, *result, *original);
 }
 
@@ -117,7 +148,20 @@ bool followWithSize(const SelectedRecord& record, JpegTransform transform, Pixel
          setExtent(record, uid::kVerticalPixels, uid::kVerticalResolution, uid::kHeight, size.height, down);
 }
 
-bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform) {
+bool turnAsset(const SelectedRecord& record, JpegTransform transform, TurnedFiles& turned, PixelSize* size) {
+  if (const auto known = turned.find(record.asset)) {
+    *size = *known;
+    return true;
+  }
+  if (!(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, size)
+                                                : transformFile(record.asset, transform, size))) {
+    return false;
+  }
+  turned.add(record.asset, *size);
+  return true;
+}
+
+bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform, TurnedFiles& turned) {
   if (CInterfacePtr<IUnknown> url; SUCCEEDED(record.asset->QueryInterface(IID_IURLAssetAccess, url.outVoid()))) {
     return fail(SelectionError::kAssetIsURL);
   }
@@ -126,15 +170,16 @@ bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform
     return false;
   }
   PixelSize size;
-  const bool transformed = record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &size)
-                                                                   : transformFile(record.asset, transform, &size);
-  return transformed && followWithThumbnail(record, transform) && followWithSize(record, transform, size) &&
-         selection::save(record);
+  // The record also learns the file's new state, so that the next update does not read it in place of the user's edits.
+  return turnAsset(record, transform, turned, &size) && followWithThumbnail(record, transform) &&
+         followWithSize(record, transform, size) &&
+         CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, record.asset, false);
 }
 
 }  // namespace
 
 bool CSelectionHelper::TransformSelectedOriginalJPEGs(JpegTransform transform) {
-  return DoOnSelectionHelper({SelectionText::kTransforming, run_flag::kDeliverAsset | run_flag::kOriginalOnly,
-                              [=](const SelectedRecord& record) { return TransformOriginalJPEG(record, transform); }});
+  TurnedFiles turned;
+  const auto turn = [&](const SelectedRecord& record) { return TransformOriginalJPEG(record, transform, turned); };
+  return DoOnSelectionHelper({SelectionText::kTransforming, run_flag::kDeliverAsset & ~run_flag::kProcess, turn});
 }

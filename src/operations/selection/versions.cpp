@@ -176,24 +176,24 @@ bool checkCheckedOutByCurrentUser(const SelectedRecord& record, SelectionError o
   return mayOverrule || holder.equals(user, kCompareIgnoreCase) || reportError(otherUser, holder);
 }
 
-bool CSelectionHelper::isNotCheckedOut(ICatalog* catalog, IAssetTag* record, bool report) {
+bool CSelectionHelper::isNotCheckedOut(ICatalog*, IAssetTag* record, bool report) {
   const auto values = queryInterface<IAssetInformation>(record);
   const ErrorSilencer mode(report ? uerGetMode() : uerMode::kSilent);
-  if (CXString user; hasValue(catalog, values, kCheckOutUser)) {
+  if (CXString user; cataloging::hasValue(values, kCheckOutUser)) {
     values->getString(kCheckOutUser, &user);
     return fail(SelectionError::kCheckedOutBy, user);
   }
-  if (uint32_t since = 0; hasValue(catalog, values, kCheckOutDate)) {
+  if (uint32_t since = 0; cataloging::hasValue(values, kCheckOutDate)) {
     values->getDate(kCheckOutDate, &since);
     return fail(SelectionError::kCheckedOutSince, CXString::fromTime(since));
   }
-  return !hasValue(catalog, values, kCheckOutAsset) || reportError(SelectionError::kCheckedOut);
+  return !cataloging::hasValue(values, kCheckOutAsset) || reportError(SelectionError::kCheckedOut);
 }
 
-bool CSelectionHelper::getCheckoutAsset(CAppEnv* env, ICatalog* catalog, IAssetTag* record, IAssetAccess* asset,
+bool CSelectionHelper::getCheckoutAsset(CAppEnv* env, ICatalog*, IAssetTag* record, IAssetAccess* asset,
                                         bool mayAskUser, bool related, IAssetAccess** workingCopy) {
   const auto values = queryInterface<IAssetInformation>(record);
-  if (!hasValue(catalog, values, kCheckOutAsset)) return fail(SelectionError::kNotCheckedOut);
+  if (!cataloging::hasValue(values, kCheckOutAsset)) return fail(SelectionError::kNotCheckedOut);
   const auto bytes = readBinaryValue(values, kCheckOutAsset);
   const auto stream = bytes ? newMemoryStream(*bytes) : nullptr;
   CInterfacePtr<IAsset> reference;

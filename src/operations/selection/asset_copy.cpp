@@ -1,0 +1,97 @@
+#include "operations/selection/asset_copy.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "model/session/app_env.h"
+
+namespace {
+
+CXString nameOf(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  CXString name;
+  asset->GetName(&name);
+  return name;
+}
+
+std::u16string_view withoutExtension(const CXString& name) { return name.view().substr(0, name.view().rfind(u'.')); }
+
+/// Names a counterpart that is made after it.
+AssetPtr modelNamed(CAppEnv* env, const CXString& name, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  StreamAssetDescription description{.name = name};
+  file->GetMacTypeCreator(&description.macType, &description.macCreator);
+  file->GetExtension(&description.extension);
+  AssetPtr model;
+  return SUCCEEDED(env->assetStoreMgr->CreateStreamAssetAccess(description, model.out())) ? model : nullptr;
+}
+
+}  // namespace
+
+CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName) {
+  const std::pair<std::u16string_view, std::u16string_view> prefixes[] = {
+      {assetName.view(), newAssetName.view()}, {withoutExtension(assetName), withoutExtension(newAssetName)}};
+  for (const auto& [from, to] : prefixes) {
+    const std::u16string_view name = companion.view();
+    if (!from.empty() && name.starts_with(from) && name.substr(from.size()).starts_with(u'.')) {
+      return CXString(to) + CXString(name.substr(from.size()));
+    }
+  }
+  return companion;
+}
+
+void AssetCopy::discard() {
+  if (!kept_) {
+    std::ranges::for_each(companions_, discardAsset);
+    discardAsset(asset_);
+  }
+  companions_.clear();
+  asset_ = nullptr;
+  folder_ = nullptr;
+  kept_ = false;
+}
+
+bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
+                       bool withSourceContainer) {
+  discard();
+  env_ = env;
+  catalog_ = catalog;
+  source_ = source;
+  // Each one keeps its name taken until a better one is found.
+  std::vector<AssetPtr> rejected;
+  AssetPtr created;
+  for (;;) {
+    created = createContainedAsset(container, source, catalog, withSourceContainer);
+    if (!created || created->IsContainer() || sideFilesOf(env, created, Modules::kAll).empty()) break;
+    // Some stores let several assets have one name.
+    const bool isVaried = rejected.empty() || nameOf(rejected.back()) != nameOf(created);
+    if (!isVaried) break;
+    rejected.push_back(created);
+  }
+  std::ranges::for_each(rejected, discardAsset);
+  if (!created || FAILED(created->GetContainer(folder_.out()))) {
+    if (created && !created->IsContainer()) discardAsset(created);
+    return false;
+  }
+  asset_ = created;
+  // A folder may have been there before, with other files in it.
+  kept_ = created->IsContainer();
+  return true;
+}
+
+bool AssetCopy::copyData() { return asset_ && SUCCEEDED(asset_->CopyFrom(source_)); }
+
+bool AssetCopy::addCompanion(IAssetAccess* file) {
+  if (!folder_) return false;
+  const CXString name = nameOf(file);
+  const CXString newName = companionName(name, nameOf(source_), nameOf(asset_));
+  const AssetPtr model = newName == name ? nullptr : modelNamed(env_, newName, file);
+  const AssetPtr copy = createContainedAsset(folder_, model ? model.get() : file, catalog_);
+  if (!copy) return false;
+  companions_.push_back(copy);
+  if (SUCCEEDED(copy->CopyFrom(file))) return true;
+  discardAsset(copy);
+  companions_.pop_back();
+  return false;
+}

@@ -1,0 +1,108 @@
+// Operations that touch several files, or one file for several records.
+#include <filesystem>
+
+#include "base/pixels/jpeg_utilities.h"
+#include "cataloging/run/cataloger.h"
+#include "operations/selection/selection_test_support.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace selection_testing;
+using std::filesystem::exists;
+
+class FileOperations : public SelectionTest {
+ protected:
+  static std::string picture(const std::string& arguments) {
+    const auto bytes = makePicture(arguments, "jpg");
+    return {bytes.begin(), bytes.end()};
+  }
+
+  CXString modificationID(const std::string& path) {
+    CXString id;
+    require(CCataloger(env, first.catalog, first.collection->peekICategories()).GetAssetModID(file(path), &id));
+    return id;
+  }
+};
+
+TEST_F(FileOperations, SideFilesStayWithTheirAssetInAFolderThatHoldsItsName) {
+  for (const auto operation : {&CSelectionHelper::CopySelectedAssets, &CSelectionHelper::MoveSelectedAssets}) {
+    const TempFolder folder;
+    folder.write("img.jpg", "stranger");
+    folder.write("img1.jpg.tag", "tags of another stranger");
+    const int32_t id = add(first, "img.jpg", "own");
+    files.write("img.jpg.tag", "own tags");
+
+    const bool moves = operation == &CSelectionHelper::MoveSelectedAssets;
+    EXPECT_TRUE((onAll(file(folder.path())).*operation)(false, nullptr));
+    EXPECT_EQ(pendingErrorCode(), 0);
+    EXPECT_EQ(folder.read("img.jpg"), "stranger");
+    EXPECT_EQ(folder.read("img1.jpg.tag"), "tags of another stranger");
+    EXPECT_EQ(folder.read("img2.jpg"), "own");
+    EXPECT_EQ(folder.read("img2.jpg.tag"), "own tags");
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder.path()), {}), 4);
+    EXPECT_EQ(exists(files / "img.jpg") || exists(files / "img.jpg.tag"), !moves);
+    EXPECT_EQ(pathOf(first, id), moves ? folder / "img2.jpg" : files / "img.jpg");
+    require(onAll().DeleteSelectedAssetTags(false));
+  }
+}
+
+TEST_F(FileOperations, RecordsThatShareAFileTurnItOnceAndMoveTogether) {
+  const std::string original = picture(quadrantArguments(64, 32));
+  const std::pair<OpenCatalog*, int32_t> records[] = {{&first, add(first, "a.jpg", original)},
+                                                      {&first, add(first, "a.jpg", original)},
+                                                      {&second, add(second, "a.jpg", original)}};
+  ASSERT_TRUE(onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  runTool({"jpegtran", "-rotate", "90", "-copy", "all", "-outfile", target / "expected.jpg",
+           catalogs.write("original.jpg", original)});
+  EXPECT_EQ(files.read("a.jpg"), target.read("expected.jpg"));
+
+  ASSERT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(pendingErrorCode(), 0);
+  for (const auto& [catalog, id] : records) {
+    EXPECT_EQ(pathOf(*catalog, id), target / "a.jpg");
+    int32_t width = 0;
+    stored(*catalog, id)->getLong(uid::kHorizontalPixels, &width);
+    EXPECT_EQ(width, 32);
+  }
+}
+
+/// Otherwise the next update would read the file's own texts over those of the user.
+TEST_F(FileOperations, ATurnedOriginalCountsAsUpToDate) {
+  const int32_t id = add(first, "a.jpg", picture(quadrantArguments(64, 32)));
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  ASSERT_TRUE(onAll().TransformSelectedOriginalJPEGs(JpegTransform::kFlipVertical));
+  CXString known;
+  stored(first, id)->getString(uid::kAssetModificationID, &known);
+  EXPECT_EQ(known, modificationID(files / "a.jpg"));
+}
+
+TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
+  for (const std::string& arguments :
+       {quadrantArguments(100, 75), quadrantArguments(64, 32) + " -sampling-factor 4x1"}) {
+    const std::string original = picture(arguments);
+    const int32_t id = add(first, "a.jpg", original);
+    const auto sides = [&] {
+      std::pair<int32_t, int32_t> size;
+      stored(first, id)->getLong(uid::kHorizontalPixels, &size.first);
+      stored(first, id)->getLong(uid::kVerticalPixels, &size.second);
+      return size;
+    };
+    const auto shown = [](const std::string& jpeg) {
+      return convertPicture(bytesOf(jpeg), "-auto-orient -depth 8", "gray");
+    };
+    ASSERT_TRUE(onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90));
+    const auto turned = sides();
+    EXPECT_LT(
+        largestDifference(shown(files.read("a.jpg")), convertPicture(bytesOf(original), "-rotate 90 -depth 8", "gray")),
+        8);
+    ASSERT_TRUE(onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate270));
+    EXPECT_EQ(pendingErrorCode(), 0);
+    EXPECT_EQ(sides(), std::pair(turned.second, turned.first));
+    EXPECT_EQ(shown(files.read("a.jpg")), shown(original));
+    require(onAll().DeleteSelectedAssetTags(false));
+  }
+}
+
+}  // namespace
