@@ -94,7 +94,10 @@ bool CCataloger::init(CatalogingProgressProc procedure, void* data, bool showPro
   if (showProgress && !progress_) createProgress();
 
   int32_t referenceField = 0;
-  if (!duSetPreferredServer(env_->assetStoreMgr, catalog_) || FAILED(catalog_->getRecordLayout(layout_.out())) ||
+  // Comes before the layout is read, since it may add fields.
+  if (!duSetPreferredServer(env_->assetStoreMgr, catalog_) ||
+      (purpose == Purpose::kCataloging && !centralFolder_->find(catalog_)) ||
+      FAILED(catalog_->getRecordLayout(layout_.out())) ||
       FAILED(layout_->getFieldID(record_field_uid::kAssetRef, &referenceField)) ||
       !duCreateRecordLayoutIDList(catalog_, recordFields_.out())) {
     return false;
@@ -105,10 +108,7 @@ bool CCataloger::init(CatalogingProgressProc procedure, void* data, bool showPro
   auto reference = catalogReferenceOf(catalog_);
   if (!reference) return false;
   catalogReference_ = std::move(*reference);
-  if (purpose == Purpose::kCataloging &&
-      (!centralFolder_->find(catalog_) || !excluded_->buildExcludedAssetList(env_))) {
-    return false;
-  }
+  if (purpose == Purpose::kCataloging && !excluded_->buildExcludedAssetList(env_)) return false;
   presets_ = std::make_unique<FieldPresets>(env_, catalog_, categoriesInUse_, layout_);
   templates_ = std::make_unique<RecordTemplates>(env_, layout_);
   return presets_->load() && templates_->initMetadataFieldList() &&

@@ -163,6 +163,7 @@ class CCataloger {
   // cataloger_add.cpp
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
+  bool rememberCopiedState(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy);
   bool fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place);
   bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, CCatalogerAssetTag* tag);
   static bool assignCategory(IAssetTag* record, int32_t categoryID);
@@ -171,6 +172,8 @@ class CCataloger {
   // cataloger_update.cpp
   bool updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, const CXString& modificationID,
                             const Placement& place, bool* unchanged);
+  bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
+                   bool* refreshed);
   bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);
   bool refreshReference(IAssetTag* record, IAssetAccess* asset);
 

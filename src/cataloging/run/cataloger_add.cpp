@@ -1,5 +1,6 @@
 // Makes the record of an asset that has none.
 #include "cataloging/run/central_folder.h"
+#include "cataloging/run/copied_sources.h"
 #include "cataloging/run/field_presets.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
@@ -41,7 +42,8 @@ bool CCataloger::fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAc
   const bool remembersSource = (copy || place.parentCopied) && !centralFolder_->deletesSources();
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
          setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
-         (!remembersSource || readOriginalCatalogingAssetInfo(source, tag)) && presets_->presetFields(values) &&
+         (!remembersSource || readOriginalCatalogingAssetInfo(source, tag)) &&
+         (!remembersSource || !copy || rememberCopiedState(values, source, copy)) && presets_->presetFields(values) &&
          readAssetInformation(catalog_, asset, tag, nullptr) && runPlugIns(filterSource, asset, record, tag) &&
          assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) &&
          templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
@@ -60,6 +62,11 @@ bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCataloge
   const auto reference = saveAsset(assetOf(env_, source));
   return reference &&
          SUCCEEDED(tag->setBinary(kSourceAssetRef, reference->data(), static_cast<uint32_t>(reference->size())));
+}
+
+bool CCataloger::rememberCopiedState(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy) {
+  CopiedState state;
+  return GetAssetModID(source, &state.source) && GetAssetModID(copy, &state.copy) && writeCopiedState(record, state);
 }
 
 bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record,

@@ -19,7 +19,9 @@
 #include "services/permissions/permissions.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/sets/metadata_templates.h"
+#include "services/utilities/identifiers.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/second_process.h"
 
 namespace {
 
@@ -48,6 +50,12 @@ TEST_F(Cataloger, GivesEachFileItsSizeAndTheCategoryOfItsFolder) {
   int32_t count = 0;
   categories()->findCategoriesByName(category_match::kEquals, u"top", nullptr, &count);
   EXPECT_EQ(count, 1);
+}
+
+TEST_F(Cataloger, RemembersWhoCataloged) {
+  files_.write("a.txt", "text");
+  const int32_t id = run("a.txt").at(0).recordID;
+  EXPECT_EQ(text(record(id), kUserName), getLocalUserName());
 }
 
 TEST_F(Cataloger, ShowsNewFoldersAlsoInAViewThatLacksSomeCategories) {
@@ -90,6 +98,26 @@ TEST_F(Cataloger, RefusesExcludedAssetsAndLeavesNoProvisionalEntry) {
   ASSERT_TRUE(first->addAssetToExcludedList(access("top")) && second.addAssetToExcludedList(access("top/good.txt")));
   first.reset();
   EXPECT_EQ(readExcludedAssetList(env_->options)->back(), saveAsset(assetOf(env_, access("top/good.txt"))));
+}
+
+const ProcessStep kDieWhileCataloging("dieWhileCataloging", [](const StepArguments& arguments) {
+  StartedModel model;
+  CAppEnv* env = nullptr;
+  CInterfacePtr<IAssetAccess> bad;
+  ASSERT_TRUE(model.session->getAppEnv(CXString(), &env));
+  ASSERT_EQ(env->assetStoreMgr->CreateFileAssetAccess(CXString(arguments[0]), bad.out()), S_OK);
+  ProvisionalExclusion exclusion(env);
+  ASSERT_TRUE(exclusion.addAssetToExcludedList(bad));
+  _exit(0);
+});
+
+TEST(ProvisionalExclusions, OutliveTheProcessThatTheFileBringsDown) {
+  const TempFolder files;
+  kDieWhileCataloging.run({files.write("bad.jpg", "bad")});
+  StartedModel model;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(model.session->getAppEnv(CXString(), &env));
+  EXPECT_EQ(readExcludedAssetList(env->options)->size(), 1u);
 }
 
 /// Lets file permissions bind this thread even where the tests run as root.
@@ -157,6 +185,20 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_TRUE(isSameAsset(accessOf(env_, tag), access("store/central/a.txt")));
   EXPECT_EQ(files_.read("store/central/a.txt"), files_.read("a.txt"));
   EXPECT_EQ(run("store").at(0).method, kAssetIgnored);
+
+  // The source is known again. Its changes reach the copy, but never one that has changed by itself.
+  const int32_t id = idOf(tag);
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
+  files_.write("a.txt", "changed text");
+  const Report update = run("a.txt").at(0);
+  EXPECT_TRUE(update.method == kAssetUpdated && update.recordID == id);
+  EXPECT_EQ(files_.read("store/central/a.txt"), "changed text");
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
+  files_.write("store/central/a.txt", "edited copy");
+  files_.write("a.txt", "changed again");
+  EXPECT_EQ(run("a.txt").at(0).recordID, id);
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
+  EXPECT_EQ(files_.read("store/central/a.txt"), "edited copy");
 
   // A set that moves its assets there, and fills in a template.
   const auto entries = newListPack();

@@ -4,6 +4,7 @@
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/copied_sources.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
@@ -43,6 +44,20 @@ bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IA
   if (succeeded && seenRecords_) seenRecords_->insert(idOf(record));
   checkForStop(succeeded);
   return succeeded;
+}
+
+/// A copy that has changed by itself since then holds somebody's work, and is left alone.
+bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
+                             bool* refreshed) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto copied = readCopiedState(values);
+  CXString copyState;
+  if (!copied || copied->source == sourceState || isSameAsset(source, copy)) return true;
+  if (!GetAssetModID(copy, &copyState)) return false;
+  if (copied->copy != copyState) return true;
+  *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, source, copy) &&
+               duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
+  return *refreshed;
 }
 
 bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container) {

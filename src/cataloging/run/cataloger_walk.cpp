@@ -231,9 +231,16 @@ bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modific
     outcome->record = fetchRecord(place.records, id);
     if (!outcome->record) return false;
     const auto own = found.bySource ? accessOf(env_, outcome->record) : CInterfacePtr(asset);
+    CXString ownState = modificationID;
+    bool refreshed = false;
     bool unchanged = false;
-    if (!own || !updateAssetInCatalog(outcome->record, own, nullptr, modificationID, place, &unchanged)) return false;
-    if (unchanged) continue;
+    if (!own ||
+        (found.bySource &&
+         (!refreshCopy(outcome->record, asset, modificationID, own, &refreshed) || !GetAssetModID(own, &ownState))) ||
+        !updateAssetInCatalog(outcome->record, own, nullptr, ownState, place, &unchanged)) {
+      return false;
+    }
+    if (unchanged && !refreshed) continue;
     outcome->method = kAssetUpdated;
     report(place.records, kAssetUpdated, asset, id);
   }

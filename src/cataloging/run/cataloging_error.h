@@ -20,6 +20,10 @@ enum class CatalogingError : int32_t {
 enum class CatalogingText : int32_t {
   kCategories = 26,
   kCentralFolder = 50,
+  kSourceAssetName = 286,
+  kSourceAssetRef = 287,
+  kSourceAssetID = 288,
+  kSourceAssetState = 294,
   kTrue = 1115,
   kFalse = 1116,
   kHoursLeft = 33004,

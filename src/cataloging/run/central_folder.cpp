@@ -6,10 +6,10 @@
 #include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/copied_sources.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/options/option_ids.h"
-#include "operations/selection/asset_files.h"
 
 namespace cataloging {
 namespace {
@@ -23,16 +23,6 @@ AssetPtr containerOf(IAssetAccess* asset) {
 }
 
 }  // namespace
-
-AssetCopy::~AssetCopy() {
-  if (!kept_) std::ranges::for_each(files_, discardAsset);
-}
-
-bool AssetCopy::add(CInterfacePtr<IAssetAccess> file) {
-  if (!file) return false;
-  files_.push_back(std::move(file));
-  return true;
-}
 
 bool CentralFolder::find(ICatalog* catalog) {
   folder_ = nullptr;
@@ -55,6 +45,7 @@ bool CentralFolder::find(ICatalog* catalog) {
   CInterfacePtr<IAsset> location;
   if (SUCCEEDED(properties->getCentralAssetLocation(env_->assetStoreMgr, location.out()))) folder_ = accessOf(location);
   if (!folder_) uerCollectLastError(moduleString(CatalogingText::kCentralFolder));
+  if (folder_ && !deletesSources_) createSourceFields(env_, catalog);
   return folder_ != nullptr;
 }
 
@@ -68,12 +59,13 @@ bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy
   if (!folder_ || (isSubAsset && !copiesSubAssets_) || holds(asset)) return true;
   {
     const ErrorSilencer mode(isSubAsset ? uerMode::kSilent : uerGetMode());
-    if (!copy->add(copyAssetInto(folder_, asset))) return isSubAsset;
+    if (!copy->create(env_, folder_, asset) || !copy->copyData()) {
+      copy->discard();
+      return isSubAsset;
+    }
   }
-  const auto destination = containerOf(copy->asset());
-  return destination && std::ranges::all_of(relatedFilesOf(env_, asset), [&](IAssetAccess* companion) {
-           return copy->add(copyAssetInto(destination, companion));
-         });
+  return std::ranges::all_of(relatedFilesOf(env_, asset),
+                             [copy](IAssetAccess* companion) { return copy->addCompanion(companion); });
 }
 
 void CentralFolder::deleteSourceIfWanted(IAssetAccess* source) const {

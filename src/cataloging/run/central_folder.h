@@ -2,29 +2,11 @@
 #pragma once
 
 #include "cataloging/run/asset_helpers.h"
+#include "operations/selection/asset_copy.h"
 
 struct ICatalog;
 
 namespace cataloging {
-
-/// The copy of an asset and of the files that belong to it. They are deleted with this object, unless kept.
-class AssetCopy {
- public:
-  AssetCopy() = default;
-  AssetCopy(const AssetCopy&) = delete;
-  AssetCopy& operator=(const AssetCopy&) = delete;
-  ~AssetCopy();
-
-  /// Null when nothing was copied.
-  IAssetAccess* asset() const { return files_.empty() ? nullptr : files_.front().get(); }
-  /// The asset comes first. False for null.
-  bool add(CInterfacePtr<IAssetAccess> file);
-  void keep() { kept_ = true; }
-
- private:
-  std::vector<CInterfacePtr<IAssetAccess>> files_;
-  bool kept_ = false;
-};
 
 class CentralFolder {
  public:

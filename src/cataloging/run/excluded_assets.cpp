@@ -6,6 +6,9 @@
 #include "base/pack/pack_types.h"
 #include "base/values/pack_access.h"
 #include "interfaces/options/option_ids.h"
+#include "interfaces/options/options_mgr.h"
+#include "model/session/pictara_session.h"
+#include "operations/catalogs/environment.h"
 
 namespace cataloging {
 
@@ -63,8 +66,12 @@ bool ProvisionalExclusion::addAssetToExcludedList(IAssetAccess* asset) {
   const auto reference = saveAsset(assetOf(env_, asset));
   if (!references || !reference) return false;
   references->push_back(*reference);
-  if (writeExcludedAssetList(env_->options, *references)) entry_ = reference;
-  return entry_.has_value();
+  if (!writeExcludedAssetList(env_->options, *references)) return false;
+  entry_ = reference;
+  // A process that is brought down writes nothing any more.
+  CPictaraSession* const session = sessionOf(env_);
+  const auto store = queryInterface<IOptionsMgr4>(session ? session->peekIOptionsMgr() : nullptr);
+  return !store || SUCCEEDED(store->flush());
 }
 
 ProvisionalExclusion::~ProvisionalExclusion() {

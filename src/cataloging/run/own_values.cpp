@@ -8,6 +8,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "operations/saving/record_saving.h"
+#include "services/utilities/identifiers.h"
 
 namespace cataloging {
 namespace {
@@ -68,7 +69,10 @@ bool readAssetInformation(ICatalog* catalog, IAssetAccess* asset, CCatalogerAsse
   }
   if (wants(tag, kUserName)) {
     CXString user;
-    if (FAILED(catalog->getUserName(&user)) || FAILED(tag->setString(kUserName, user))) return false;
+    if (FAILED(catalog->getUserName(&user))) return false;
+    // A local catalog has no users of its own.
+    if (user.isEmpty()) user = getLocalUserName();
+    if (!user.isEmpty() && FAILED(tag->setString(kUserName, user))) return false;
   }
   const uint32_t now = oiuCurrentTime();
   return SUCCEEDED(tag->setDate(kRecordCreated, now)) && SUCCEEDED(tag->setDate(kRecordModified, now)) &&
