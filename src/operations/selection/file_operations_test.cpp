@@ -1,8 +1,8 @@
 // Operations that touch several files, or one file for several records.
 #include <filesystem>
 
-#include "base/pixels/jpeg_utilities.h"
 #include "cataloging/run/cataloger.h"
+#include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_test_support.h"
 #include "tests/support/test_pictures.h"
 
@@ -103,6 +103,19 @@ TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
     EXPECT_EQ(shown(files.read("a.jpg")), shown(original));
     require(onAll().DeleteSelectedAssetTags(false));
   }
+}
+
+TEST(JpegOrientation, TheMarkJoinsTheOtherExifData) {
+  const uint8_t exif[] = {0xFF, 0xE1, 0, 46, 'E',  'x', 'i', 'f', 0, 0, 'M', 'M', 0, 42,  0, 0,
+                          0,    8,    0, 2,  0x01, 0,   0,   3,   0, 0, 0,   1,   0, 100, 0, 0,   // Width
+                          0x01, 0x28, 0, 3,  0,    0,   0,   1,   0, 2, 0,   0,   0, 0,   0, 0};  // Resolution unit
+  auto jpeg = makePicture(quadrantArguments(100, 75), "jpg");
+  const auto expected = convertPicture(jpeg, "-rotate 90 -depth 8", "gray");
+  jpeg.insert(jpeg.begin() + 2, std::begin(exif), std::end(exif));
+  const auto turned = transformShownPicture(jpeg, JpegTransform::kRotate90);
+  ASSERT_TRUE(turned);
+  EXPECT_LT(largestDifference(convertPicture(*turned, "-auto-orient -depth 8", "gray"), expected), 8);
+  EXPECT_EQ(transformShownPicture(*turned, JpegTransform::kRotate270)->size(), turned->size());
 }
 
 }  // namespace
