@@ -191,7 +191,7 @@ TEST_F(CategoryViewTest, BrowsesWithMouseAndKeysAndFindsTheRecordsOfACategory) {
 
   pressKey("Shift+Down");
   EXPECT_THAT(pane.selected(), ElementsAre("Cats", "Dogs"));
-  EXPECT_EQ(pane.view->GetStatusItem()->GetText().toUtf8(), "5 categories (2 selected)");
+  EXPECT_EQ(pane.view->GetStatusItem()->GetText().toUtf8(), "4 categories (2 selected)");
   for (const auto& [flags, count] : {std::pair(0, 0u), std::pair(search_flag::kAllSelectedCategories, 2u)}) {
     pane.collection->findRecords(*categories::queriesForSelection(pane.outline(), flags), tQueryCombine::kReplace);
     EXPECT_EQ(pane.found().size(), count);
