@@ -5,10 +5,10 @@
 #include <map>
 #include <vector>
 
-#include "access/assets/common/answer.h"
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/fields/common_fields.h"
+#include "platform/com/answer.h"
 #include "platform/com/com_object.h"
 
 /// Takes the first value of each field, as the cataloger's record does, and notes whose turn it was.
@@ -23,16 +23,16 @@ class TaggedRecord final : public ComObject<IAssetInformation, IAssetInformation
 
   HRESULT setSource(const CLSID& module, IFieldSupport*) override {
     if (!module.isNull() && (turns.empty() || turns.back() != module)) turns.push_back(module);
-    return assets::answer(&source, module);
+    return answer(&source, module);
   }
-  HRESULT getSource(CLSID* module, IFieldSupport**) override { return assets::answer(module, source); }
+  HRESULT getSource(CLSID* module, IFieldSupport**) override { return answer(module, source); }
   HRESULT isFieldAvailable(const GUID& field, bool* free) override {
     onUse();
-    return assets::answer(free, field != record_field_uid::kCategories && !writers.contains(field));
+    return answer(free, field != record_field_uid::kCategories && !writers.contains(field));
   }
   HRESULT hasValue(const GUID& field, bool* present) override {
     onUse();
-    return assets::answer(present, writers.contains(field));
+    return answer(present, writers.contains(field));
   }
   HRESULT setBool(const GUID& field, bool value) override { return setDouble(field, value); }
   HRESULT setLong(const GUID& field, int32_t value) override { return setDouble(field, value); }
@@ -42,11 +42,11 @@ class TaggedRecord final : public ComObject<IAssetInformation, IAssetInformation
   HRESULT setPixmap(const GUID& field, IPixmap*) override { return setDouble(field, 1); }
   HRESULT setDouble(const GUID& field, double value) override {
     writers[field] = source;
-    return assets::answer(&numbers[field], value);
+    return answer(&numbers[field], value);
   }
   HRESULT setString(const GUID& field, const CXString& value) override {
     writers[field] = source;
-    return assets::answer(&texts[field], value);
+    return answer(&texts[field], value);
   }
 
   HRESULT deleteValue(const GUID&) override { return E_FAIL; }

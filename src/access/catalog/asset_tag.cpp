@@ -8,6 +8,7 @@
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "platform/com/answer.h"
 
 namespace {
 

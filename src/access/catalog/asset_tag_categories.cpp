@@ -7,6 +7,7 @@
 #include "base/bytes/byte_order.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "platform/com/answer.h"
 
 using pseudo_field::kCategories;
 

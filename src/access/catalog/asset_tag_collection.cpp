@@ -8,6 +8,7 @@
 #include "interfaces/fields/table_names.h"
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/progress.h"
+#include "platform/com/answer.h"
 
 HRESULT CAssetTagCollection::create(ICollection* records, ICatalog* catalog, const BoundDatabase& binding,
                                     IAssetTagCollection** collection) {

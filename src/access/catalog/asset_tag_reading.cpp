@@ -4,6 +4,7 @@
 #include "access/catalog/record_values.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/fields/common_fields.h"
+#include "platform/com/answer.h"
 #include "services/permissions/permissions.h"
 
 bool CAssetTag::holds(int32_t field) const {

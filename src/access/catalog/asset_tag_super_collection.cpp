@@ -5,6 +5,7 @@
 #include "access/notify/listening.h"
 #include "base/com/registry.h"
 #include "interfaces/values/progress.h"
+#include "platform/com/answer.h"
 
 bool CAssetTagSuperCollection::isBound() const { return allGiven(collection_); }
 

@@ -8,6 +8,7 @@
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/fields/table_names.h"
+#include "platform/com/answer.h"
 
 namespace {
 
@@ -19,7 +20,7 @@ bool isWriteAccessPassword(IDatabase* database, const CXString& password) {
 }  // namespace
 
 std::shared_ptr<const BoundDatabase> CCatalogObj::open() const {
-  auto binding = snapshot(binding_);
+  auto binding = binding_.get();
   if (!binding) reportError(Error::kCatalogNotOpen);
   return binding;
 }
@@ -33,20 +34,20 @@ HRESULT CCatalogObj::initialize(IDatabase* database, IUserInfo* user, const CXSt
   const auto cacheUser = cache ? binding->records.as<ISetCache>() : nullptr;
   if (cacheUser && FAILED(cacheUser->setCache(database, table_name::kAssetRecords, cache))) return E_FAIL;
 
-  replace(rights_, rights);
-  if (const auto previous = replace(binding_, binding)) {
+  rights_.set(rights);
+  if (const auto previous = binding_.set(binding)) {
     listening::stop<INotifyClosing, INotifyDBProperties>(previous->database, this);
   }
   if (listening::start<INotifyClosing, INotifyDBProperties>(database, this)) return S_OK;
   listening::stop<INotifyClosing, INotifyDBProperties>(database, this);
-  replace(binding_, nullptr);
+  binding_.take();
   return E_FAIL;
 }
 
 HRESULT CCatalogObj::initializeFromManager(int32_t catalogID, IUserInfo* user, const CXString* password,
                                            IRecordCache* cache, IDBManagerServer3* manager) {
   if (!allGiven(manager)) return E_FAIL;
-  replace(manager_, manager);
+  manager_.set(manager);
   catalogID_ = catalogID;
   CInterfacePtr<IDatabase> database;
   if (FAILED(manager->getDatabase(catalogID, database.out()))) return E_FAIL;
@@ -54,7 +55,7 @@ HRESULT CCatalogObj::initializeFromManager(int32_t catalogID, IUserInfo* user, c
 }
 
 bool CCatalogObj::getUserFilter(LayoutKind kind, IUserInfo* user, IQuery** filter) const {
-  const auto manager = snapshot(manager_);
+  const auto manager = manager_.get();
   return !manager || SUCCEEDED(manager->getRecordFilter(catalogID_, user, kind, filter));
 }
 
@@ -101,20 +102,21 @@ int32_t CCatalogObj::Rights::effective() const {
 }
 
 HRESULT CCatalogObj::getAccessRights(int32_t* rights) {
-  return open() ? answer(rights, snapshot(rights_).effective()) : E_FAIL;
+  return open() ? answer(rights, rights_.get().effective()) : E_FAIL;
 }
 
-HRESULT CCatalogObj::getIsLocked(bool* locked) { return answer(locked, snapshot(rights_).locked); }
+HRESULT CCatalogObj::getIsLocked(bool* locked) { return answer(locked, rights_.get().locked); }
 
-HRESULT CCatalogObj::getHasFullAccess(bool* full) { return answer(full, snapshot(rights_).fullAccess); }
+HRESULT CCatalogObj::getHasFullAccess(bool* full) { return answer(full, rights_.get().fullAccess); }
 
 HRESULT CCatalogObj::unlock(const CXString& password) {
   const auto catalog = open();
   bool readOnly = false;
   if (!catalog || FAILED(catalog->database->isReadOnly(&readOnly)) || readOnly) return E_FAIL;
   if (!isWriteAccessPassword(catalog->database, password)) return E_FAIL;
-  const std::scoped_lock guard(lock_);
-  rights_.locked = false;
+  Rights rights = rights_.get();
+  rights.locked = false;
+  rights_.set(rights);
   return S_OK;
 }
 
@@ -126,24 +128,24 @@ HRESULT CCatalogObj::addOpenReference() {
 }
 
 void CCatalogObj::closeSharedCategories() {
-  if (const auto categories = replace(categories_, nullptr)) categories->close();
+  if (const auto categories = categories_.take()) categories->close();
 }
 
 HRESULT CCatalogObj::close() {
   const CInterfacePtr<CCatalogObj> self(this);
-  closeSharedCategories();
   if (--openCount_ > 0) return S_OK;
-  const auto catalog = snapshot(binding_);
+  closeSharedCategories();
+  const auto catalog = binding_.get();
   return catalog ? catalog->database->closeCatalog() : S_OK;
 }
 
 HRESULT CCatalogObj::hasClosed() {
   const CInterfacePtr<CCatalogObj> self(this);
-  const auto catalog = replace(binding_, nullptr);
+  const auto catalog = binding_.take();
   if (!catalog) return fail(Error::kCatalogNotOpen);
   closeSharedCategories();
   listening::stop<INotifyDBProperties, INotifyClosing>(catalog->database, this);
-  replace(properties_, nullptr);
+  properties_.take();
   closingListeners_.notify(&INotifyClosing::hasClosed);
   return S_OK;
 }
@@ -171,7 +173,7 @@ HRESULT CCatalogObj::writeAccessPasswordChanged() {
 }
 
 HRESULT CCatalogObj::catalogPropertiesChanged() {
-  if (const auto cached = snapshot(properties_)) cached->load();
+  if (const auto cached = properties_.get()) cached->load();
   propertyListeners_.notify(&INotifyDBProperties::catalogPropertiesChanged);
   return S_OK;
 }

@@ -1,13 +1,12 @@
 // One open catalog as the programs see it. It stores nothing itself: it makes the collections, records, layouts,
 // categories and properties that work on its database, and keeps the user's rights.
 //
-// Safe to call from any thread. Its lock is never held during a call to another object, so the database may notify it
+// Safe to call from any thread. No lock is ever held during a call to another object, so the database may notify it
 // while it holds the catalog. The database holds it as a listener until it closes.
 #pragma once
 
 #include <atomic>
 #include <memory>
-#include <mutex>
 
 #include "access/catalog/bound_database.h"
 #include "access/notify/update_sources.h"
@@ -17,6 +16,7 @@
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/database/db_manager_server.h"
 #include "platform/com/com_object.h"
+#include "platform/com/shared_ref.h"
 
 class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICatalog4, ICatalog5, IEnterpriseCatalog,
                                            IUpdateSource, INotifyClosing, INotifyDBProperties> {
@@ -109,25 +109,7 @@ class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICata
 
   /// A call's own hold on the database. Null, with the reason reported, while the catalog is not open.
   std::shared_ptr<const BoundDatabase> open() const;
-  template <class T>
-  T snapshot(const T& member) const {
-    const std::scoped_lock guard(lock_);
-    return member;
-  }
-  template <class T>
-  T replace(T& member, std::type_identity_t<T> value) {
-    const std::scoped_lock guard(lock_);
-    return std::exchange(member, std::move(value));
-  }
-  /// Keeps `made` unless another thread was first, and answers the one that is kept.
-  template <class I>
-  CInterfacePtr<I> keepFirst(CInterfacePtr<I>& member, std::type_identity_t<I>* made) {
-    const std::scoped_lock guard(lock_);
-    if (!member) member = made;
-    return member;
-  }
-
-  HRESULT getLayout(LayoutKind kind, CInterfacePtr<ITableLayout>& member, ITableLayout** layout);
+  HRESULT getLayout(LayoutKind kind, SharedRef<ITableLayout>& member, ITableLayout** layout);
   HRESULT reloadLayouts();
   CInterfacePtr<ICatalogProperties> properties();
   /// Leaves `*filter` null when the user may see everything.
@@ -142,12 +124,11 @@ class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICata
   std::atomic<int32_t> openCount_ = 0;
   std::atomic<int32_t> catalogID_ = -1;  ///< At the manager.
 
-  mutable std::mutex lock_;
-  std::shared_ptr<const BoundDatabase> binding_;
-  Rights rights_;
-  CInterfacePtr<IDBManagerServer3> manager_;
-  CInterfacePtr<ITableLayout> recordLayout_;
-  CInterfacePtr<ITableLayout> categoryLayout_;
-  CInterfacePtr<ICatalogProperties> properties_;
-  CInterfacePtr<ICategories> categories_;
+  Shared<std::shared_ptr<const BoundDatabase>> binding_;
+  Shared<Rights> rights_;
+  SharedRef<IDBManagerServer3> manager_;
+  SharedRef<ITableLayout> recordLayout_;
+  SharedRef<ITableLayout> categoryLayout_;
+  SharedRef<ICatalogProperties> properties_;
+  SharedRef<ICategories> categories_;
 };

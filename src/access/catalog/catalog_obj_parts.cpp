@@ -64,13 +64,13 @@ HRESULT CCatalogObj::getStringListTable(const CXString& name, IStringListTable**
 
 // ---- Layouts
 
-HRESULT CCatalogObj::getLayout(LayoutKind kind, CInterfacePtr<ITableLayout>& member, ITableLayout** layout) {
+HRESULT CCatalogObj::getLayout(LayoutKind kind, SharedRef<ITableLayout>& member, ITableLayout** layout) {
   const auto catalog = open();
   if (!catalog || !allGiven(layout)) return E_FAIL;
-  if (const auto cached = snapshot(member)) return cached.handOut(layout);
+  if (const auto cached = member.get()) return cached.handOut(layout);
 
   const auto made = makeObject<CTableLayout>(kind, catalog->database);
-  const auto kept = keepFirst(member, made.get());
+  const auto kept = member.keepFirst(made.get());
   if (kept.get() != made.get()) made->closeLayout();
   return kept.handOut(layout);
 }
@@ -85,8 +85,8 @@ HRESULT CCatalogObj::getCategoryLayout(ITableLayout** layout) {
 
 HRESULT CCatalogObj::reloadLayouts() {
   // The old ones stay open for the asset tags and categories objects that hold them.
-  replace(recordLayout_, nullptr);
-  replace(categoryLayout_, nullptr);
+  recordLayout_.take();
+  categoryLayout_.take();
   CInterfacePtr<ITableLayout> layout;
   return SUCCEEDED(getRecordLayout(layout.out())) ? getCategoryLayout(layout.out()) : E_FAIL;
 }
@@ -108,11 +108,11 @@ HRESULT CCatalogObj::newCategories(ICategories** categories) {
 
 HRESULT CCatalogObj::getCategories(ICategories** categories) {
   if (!open() || !allGiven(categories)) return E_FAIL;
-  if (const auto shared = snapshot(categories_)) return shared.handOut(categories);
+  if (const auto shared = categories_.get()) return shared.handOut(categories);
 
   CInterfacePtr<ICategories> made;
   if (FAILED(newCategories(made.out()))) return E_FAIL;
-  const auto kept = keepFirst(categories_, made);
+  const auto kept = categories_.keepFirst(made);
   if (kept.get() != made.get()) made->close();
   if (open()) return kept.handOut(categories);
   closeSharedCategories();
@@ -124,9 +124,9 @@ HRESULT CCatalogObj::getCategories(ICategories** categories) {
 CInterfacePtr<ICatalogProperties> CCatalogObj::properties() {
   const auto catalog = open();
   if (!catalog) return nullptr;
-  if (auto cached = snapshot(properties_)) return cached;
+  if (auto cached = properties_.get()) return cached;
   const auto made = makeObject<CCatalogProperties>(catalog->user, catalog->records);
-  return SUCCEEDED(made->bind(catalog->database)) ? keepFirst(properties_, made.get()) : nullptr;
+  return SUCCEEDED(made->bind(catalog->database)) ? properties_.keepFirst(made.get()) : nullptr;
 }
 
 HRESULT CCatalogObj::getPropertiesObject(ICatalogProperties** properties) {

@@ -30,11 +30,3 @@ template <class... Pointers>
 bool allGiven(const Pointers&... pointers) {
   return (... && pointers) || reportError(CatalogObjectError::kBadArgument);
 }
-
-/// Puts a value into an out argument that is required.
-template <class T, class Value>
-HRESULT answer(T* result, const Value& value) {
-  if (!allGiven(result)) return E_FAIL;
-  *result = value;
-  return S_OK;
-}

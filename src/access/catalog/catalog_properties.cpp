@@ -8,6 +8,7 @@
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/database/catalog_properties.h"
 #include "interfaces/fields/table_names.h"
+#include "platform/com/answer.h"
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include "access/catalog/categories_obj.h"
 #include "base/categories/keyword_sets.h"
 #include "base/values/value_objects.h"
+#include "platform/com/answer.h"
 
 HRESULT CCategoriesObj::traverseCategories(bool visibleOnly, int32_t firstRow, int32_t rowCount,
                                            const KeywordVisitor& visit) {

@@ -4,6 +4,7 @@
 #include "access/catalog/record_values.h"
 #include "base/values/value_objects.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "platform/com/answer.h"
 #include "services/permissions/permissions.h"
 
 namespace {

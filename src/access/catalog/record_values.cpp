@@ -8,6 +8,7 @@
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "platform/com/answer.h"
 
 namespace record_values {
 namespace {

@@ -9,8 +9,8 @@
 #include "base/memory/handle.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 
 class CAssetEnumeration;
 class CDataStream;

@@ -6,8 +6,8 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/options/option_ids.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 
 class CAssetFormats;
 class CAssetReference;

@@ -7,9 +7,9 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/catalog.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/identity.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/heap/weak_ref.h"
 
 class CAssetReference;

@@ -10,9 +10,9 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/super_collection_types.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/identity.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/heap/weak_ref.h"
 
 class CAsset;

@@ -2,8 +2,8 @@
 // thread that brings the news.
 #pragma once
 
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/heap/weak_ref.h"
 #include "services/sinks/server_sinks.h"
 

@@ -2,8 +2,8 @@
 // operations fail with error 3003.
 #pragma once
 
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 
 class CPictaraSession;
 class CServer;

@@ -12,8 +12,8 @@
 #include "base/memory/handle.h"
 #include "base/text/cxstring.h"
 #include "base/thread/locks.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/heap/weak_ref.h"
 
 class CCatalogCollection;

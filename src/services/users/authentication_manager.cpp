@@ -1,13 +1,11 @@
 #include "services/users/authentication_manager.h"
 
-#include "base/com/registry.h"
 #include "base/security/passwords.h"
 #include "base/security/scrambler.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/user_info.h"
 #include "model/server/server.h"
-#include "model/session/pictara.h"
 #include "model/session/pictara_session.h"
 #include "services/preferences/base_prefs.h"
 
@@ -54,24 +52,18 @@ bool createOn(CPictaraSession* session, IServerDatabases* server, const CXString
 
 CAuthenticationManager::CAuthenticationManager() : CObjectHeap("AuthenticationManager") {}
 
+CAuthenticationManager::~CAuthenticationManager() { reset(); }
+
 bool CAuthenticationManager::getAuthenticationManager(const CXString& address, const CXString& userName,
                                                       const CXString& password, CAuthenticationManager** manager) {
   *manager = nullptr;
-  const auto user = createInstance<IUserInfo>(CLSID_UserInfo);
-  const auto connections = CPictara::g_pIConnectionManager.as<IConnectionManager3>();
-  CInterfacePtr<IUnknown> client;
-  if (!user || !connections || FAILED(user->setUserName(userName)) || FAILED(user->setName(userName)) ||
-      FAILED(user->setPassword(password)) || FAILED(user->setServerName(address)) ||
-      FAILED(
-          connections->createRemoteObject(CLSID_DBManagerClient, CLSID_DBManagerServer, address, user, client.out()))) {
+  CRefPtr<CServer> server;
+  if (!CServer::connectToServer(address, userName, password, nullptr, server.out()) ||
+      !getAuthenticationManager(server, manager)) {
     return false;
   }
-  const auto server = client.as<IServerDatabases>();
-  const auto session = makeObject<CPictaraSession>();
-  bool administrator = false;
-  return server && SUCCEEDED(server->setUserInfo(user)) && SUCCEEDED(server->connectedAsAdmin(&administrator)) &&
-         SUCCEEDED(user->setAdministrator(administrator)) && session->initialize(0, user, server) &&
-         createOn(session, server, userName, administrator, manager);
+  (*manager)->ownServer_ = server;
+  return true;
 }
 
 bool CAuthenticationManager::getAuthenticationManager(CServer* server, CAuthenticationManager** manager) {
@@ -120,6 +112,7 @@ void CAuthenticationManager::reset() {
   sink_.reset();
   authenticator_.release();
   session_.reset();
+  ownServer_.release();
   listener_.take();
 }
 

@@ -3,8 +3,8 @@
 #pragma once
 
 #include "interfaces/users/authentication_manager.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/heap/weak_ref.h"
 #include "services/preferences/session_ref.h"
 #include "services/sinks/server_sinks.h"
@@ -92,7 +92,7 @@ class CAuthenticationManager final : public CObjectHeap {
  private:
   using Server = IAuthenticationManager;
 
-  ~CAuthenticationManager() override { reset(); }
+  ~CAuthenticationManager() override;
   bool checkConsistency() const;
 
   template <class Method, class... Args>
@@ -103,6 +103,8 @@ class CAuthenticationManager final : public CObjectHeap {
   template <auto kEvent, class... Args>
   static void relay(void* context, const Args&... args);
 
+  /// Its connection ends with it.
+  CRefPtr<CServer> ownServer_;
   SessionRef session_;
   CInterfacePtr<Server> authenticator_;
   bool isAdministrator_ = false;

@@ -4,8 +4,8 @@
 
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/values/pack.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/heap/weak_ref.h"
 #include "services/preferences/session_ref.h"
 #include "services/sinks/catalog_sinks.h"

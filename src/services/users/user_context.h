@@ -8,8 +8,8 @@
 #include "base/text/cxstring.h"
 #include "interfaces/options/option_keys.h"
 #include "interfaces/users/user_context.h"
+#include "platform/com/shared_ref.h"
 #include "services/heap/object_heap.h"
-#include "services/heap/shared_ref.h"
 #include "services/preferences/session_ref.h"
 
 struct IAssetTag;

@@ -1,9 +1,7 @@
 #include "access/assets/asset/asset_access.h"
 
-#include "access/assets/common/answer.h"
 #include "base/values/stream_access.h"
-
-using assets::answer;
+#include "platform/com/answer.h"
 
 namespace {
 

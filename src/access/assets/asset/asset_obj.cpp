@@ -3,9 +3,9 @@
 #include <map>
 
 #include "access/assets/asset/reference_pack.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "interfaces/plugins/plug_in_module.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

@@ -1,8 +1,8 @@
 #include "access/assets/asset/head_cached_stream.h"
 
 #include "access/access_error.h"
-#include "access/assets/common/answer.h"
 #include "base/values/stream_access.h"
+#include "platform/com/answer.h"
 #include "platform/com/com_object.h"
 
 namespace assets {

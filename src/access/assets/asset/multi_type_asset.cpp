@@ -1,8 +1,8 @@
 #include "access/assets/asset/multi_type_asset.h"
 
 #include "access/assets/asset/mac_codes.h"
-#include "access/assets/common/answer.h"
 #include "base/error/error.h"
+#include "platform/com/answer.h"
 
 namespace {
 
@@ -17,8 +17,8 @@ HRESULT CMultiTypeAsset::GetMacTypeCreator(CXString* type, CXString* creator) {
     if (!told || creator_.length() != kMacCodeLength) creator_.clear();
     assets::completeMacCodes(inner_, type_, creator_);
   }
-  assets::answer(type, type_);
-  return assets::answer(creator, creator_);
+  answer(type, type_);
+  return answer(creator, creator_);
 }
 
 bool CMultiTypeAsset::askAccesses(const IID& iid, void** object) {

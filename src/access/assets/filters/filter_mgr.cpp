@@ -1,12 +1,12 @@
 #include "access/assets/filters/filter_mgr.h"
 
 #include "access/assets/asset/reference_pack.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "access/assets/remote/pixmap_server.h"
 #include "access/assets/remote/protocol.h"
 #include "interfaces/com/component_registry.h"
 #include "interfaces/plugins/plug_in_ids.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

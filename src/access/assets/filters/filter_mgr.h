@@ -4,9 +4,9 @@
 
 #include <atomic>
 
+#include "access/assets/common/forward_query.h"
 #include "access/assets/common/manager_link.h"
 #include "access/assets/common/modules.h"
-#include "access/assets/common/shared_ref.h"
 #include "access/assets/filters/format_entry.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/network/target.h"
@@ -74,7 +74,7 @@ class CFilterMgr final
     HRESULT askFilter(IFilter* filter, IAssetAccess* asset, int32_t format) const;
   };
 
-  HRESULT forwardQuery(const IID& iid, void** object) override { return host_.forward(iid, object); }
+  HRESULT forwardQuery(const IID& iid, void** object) override { return assets::forwardQuery(host_, iid, object); }
   HRESULT start(IUnknown* host, IOptions* options, bool withStoredList);
   void reloadIfAsked();
   assets::ModuleList& modules();
@@ -94,7 +94,7 @@ class CFilterMgr final
 
   CallLock lock_ = std::make_shared<std::recursive_mutex>();
   std::atomic<bool> reloadAsked_ = false;
-  assets::SharedRef<IUnknown> host_;
+  SharedRef<IUnknown> host_;
   CInterfacePtr<IOptions> options_;
   bool withStoredList_ = false;
   assets::ModuleList modules_;

@@ -1,10 +1,8 @@
 #include "access/assets/filters/format_entry.h"
 
-#include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "base/language/language.h"
-
-using assets::answer;
+#include "platform/com/answer.h"
 
 CFormatEntry::CFormatEntry(IFilterMgr* owner, int32_t position, const FormatDescription& format, IPlugInModule* module,
                            int32_t formatIndex)

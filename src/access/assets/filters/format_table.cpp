@@ -1,9 +1,9 @@
 // Building, merging and editing the filter manager's format table.
 #include "access/access_error.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/filters/filter_mgr.h"
 #include "access/assets/filters/format_preferences.h"
 #include "base/language/language.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

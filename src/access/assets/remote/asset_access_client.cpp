@@ -1,9 +1,9 @@
 #include "access/assets/remote/asset_access_client.h"
 
 #include "access/assets/asset/mac_codes.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/remote/data_stream_client.h"
 #include "access/assets/remote/pixmap_client.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

@@ -1,11 +1,11 @@
 #include "access/assets/remote/asset_store_mgr_client.h"
 
-#include "access/assets/common/answer.h"
 #include "access/assets/common/modules.h"
 #include "access/assets/remote/asset_access_client.h"
 #include "access/assets/remote/data_stream_client.h"
 #include "access/assets/remote/pixmap_client.h"
 #include "interfaces/com/component_registry.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

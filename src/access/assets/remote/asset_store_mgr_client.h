@@ -2,7 +2,7 @@
 // to the manager itself it opens assets, streams and previews. One thread uses it at a time.
 #pragma once
 
-#include "access/assets/common/shared_ref.h"
+#include "access/assets/common/forward_query.h"
 #include "access/assets/remote/protocol.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/filter_mgr.h"
@@ -55,13 +55,13 @@ class CAssetStoreMgrClient final : public ComObject<IAssetStoreMgr, IMessageClie
   HRESULT FindServerWithModule(const CLSID&, const CXString&, CXString*) override { return E_FAIL; }
 
  private:
-  HRESULT forwardQuery(const IID& iid, void** object) override { return filters_.forward(iid, object); }
+  HRESULT forwardQuery(const IID& iid, void** object) override { return assets::forwardQuery(filters_, iid, object); }
   HRESULT closeUnless(bool succeeded);
   template <class T>
   HRESULT fetch(int32_t code, IPack* request, FourCC key, T* value);
 
   CInterfacePtr<ITarget> target_;
-  assets::SharedRef<IFilterMgr> filters_;
+  SharedRef<IFilterMgr> filters_;
   CInterfacePtr<IOptions> options_;
   bool closed_ = false;
 };

@@ -1,10 +1,10 @@
 #include "access/assets/remote/data_stream_client.h"
 
 #include "access/access_error.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/remote/protocol.h"
 #include "base/settings/prefs.h"
 #include "base/values/stream_access.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

@@ -1,10 +1,10 @@
 #include "access/assets/remote/filter_mgr_client.h"
 
-#include "access/assets/common/answer.h"
 #include "access/assets/filters/filter_mgr.h"
 #include "access/assets/remote/format_entry_client.h"
 #include "access/assets/remote/protocol.h"
 #include "interfaces/com/component_registry.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

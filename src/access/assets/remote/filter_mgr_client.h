@@ -1,7 +1,7 @@
 // The format table of a server, to read and to arrange. One thread uses it at a time.
 #pragma once
 
-#include "access/assets/common/shared_ref.h"
+#include "access/assets/common/forward_query.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/network/target.h"
 #include "interfaces/options/options.h"
@@ -34,10 +34,10 @@ class CFilterMgrClient final : public ComObject<IFilterMgr, IMessageClient> {
   HRESULT WriteAssetInformation(IAssetInformation*, IAssetAccess*) override { return E_FAIL; }
 
  private:
-  HRESULT forwardQuery(const IID& iid, void** object) override { return host_.forward(iid, object); }
+  HRESULT forwardQuery(const IID& iid, void** object) override { return assets::forwardQuery(host_, iid, object); }
   HRESULT tell(int32_t code);
 
   CInterfacePtr<ITarget> target_;
-  assets::SharedRef<IUnknown> host_;
+  SharedRef<IUnknown> host_;
   CInterfacePtr<IOptions> options_;
 };

@@ -1,8 +1,8 @@
 #include "access/assets/remote/pixmap_client.h"
 
-#include "access/assets/common/answer.h"
 #include "access/assets/remote/block_coding.h"
 #include "base/pixels/pixel_map_jpeg.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

@@ -2,10 +2,10 @@
 #include <gmock/gmock.h>
 
 #include "access/access_error.h"
-#include "access/assets/common/answer.h"
 #include "access/assets/remote/data_stream_server.h"
 #include "access/assets/remote/pixmap_client.h"
 #include "access/assets/remote/pixmap_server.h"
+#include "platform/com/answer.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/results.h"
 

@@ -1,9 +1,9 @@
 #include "access/assets/stores/asset_store_mgr.h"
 
-#include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/com/component_registry.h"
+#include "platform/com/answer.h"
 #include "services/options/options_wrapper.h"
 #include "services/options/well_known_options.h"
 
@@ -57,7 +57,7 @@ void* CAssetStoreMgr::findInterface(const IID& iid) {
 }
 
 HRESULT CAssetStoreMgr::forwardQuery(const IID& iid, void** object) {
-  return SUCCEEDED(filters_.forward(iid, object)) ? S_OK : host_.forward(iid, object);
+  return SUCCEEDED(assets::forwardQuery(filters_, iid, object)) ? S_OK : assets::forwardQuery(host_, iid, object);
 }
 
 HRESULT CAssetStoreMgr::Initialize3(IFilterMgr* filters, IOptions* options, IConnectionManager* connections,

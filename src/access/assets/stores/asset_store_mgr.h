@@ -4,9 +4,9 @@
 
 #include <atomic>
 
+#include "access/assets/common/forward_query.h"
 #include "access/assets/common/manager_link.h"
 #include "access/assets/common/modules.h"
-#include "access/assets/common/shared_ref.h"
 #include "access/assets/stores/remote_server_list.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/filter_mgr.h"
@@ -145,9 +145,9 @@ class CAssetStoreMgr final
 
   const CallLock lock_ = std::make_shared<std::recursive_mutex>();
   std::atomic<bool> reloadAsked_ = false;
-  assets::SharedRef<IFilterMgr> filters_;
+  SharedRef<IFilterMgr> filters_;
   /// Only in a server process.
-  assets::SharedRef<IAssetHost> host_;
+  SharedRef<IAssetHost> host_;
   CInterfacePtr<IOptions> options_;
   assets::ModuleList modules_;
   bool discovering_ = false;

@@ -1,5 +1,4 @@
 // The asset-store manager as a client of other servers' managers.
-#include "access/assets/common/answer.h"
 #include "access/assets/common/asset_error.h"
 #include "access/assets/remote/protocol.h"
 #include "access/assets/stores/asset_store_mgr.h"
@@ -8,6 +7,7 @@
 #include "base/system/host.h"
 #include "base/time/time_value.h"
 #include "base/values/stream_access.h"
+#include "platform/com/answer.h"
 
 using namespace assets;
 

@@ -4,8 +4,6 @@
 
 #include "platform/com/hresult.h"
 
-namespace assets {
-
 /// The whole body of a getter that cannot fail.
 template <class T, class Value>
 HRESULT answer(T* result, Value&& value) {
@@ -13,5 +11,3 @@ HRESULT answer(T* result, Value&& value) {
   *result = std::forward<Value>(value);
   return S_OK;
 }
-
-}  // namespace assets
