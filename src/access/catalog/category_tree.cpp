@@ -18,8 +18,6 @@ bool matches(int32_t mode, std::u16string_view name, std::u16string_view wanted)
       return name.find(wanted) != name.npos;
     case category_match::kBeginsWith:
       return name.starts_with(wanted);
-    case category_match::kEquals:
-      return name == wanted;
     default:
       return false;
   }
@@ -68,12 +66,18 @@ std::optional<std::vector<int32_t>> CCategoryTree::getAllWriteableCategories() c
 }
 
 std::vector<int32_t> CCategoryTree::findByName(int32_t match, const CXString& text) const {
-  std::vector<int32_t> ids;
-  // The index of names spares the walk in the most frequent case, that of a new name.
-  if (match == category_match::kEquals && !dkwNameExists(list(), text)) return ids;
-
   const bool ignoreCase = (match & category_match::kIgnoreCase) != 0;
   const int32_t mode = match & (category_match::kIgnoreCase - 1);
+  if (mode == category_match::kEquals) {
+    auto equal = dkwFindByName(list(), text, ignoreCase);
+    std::erase_if(equal, [&](int32_t id) {
+      uint32_t flags = 0;
+      return !dkwGetType(list(), id, &flags) || (flags & kwReadOnly);
+    });
+    return equal;
+  }
+
+  std::vector<int32_t> ids;
   const std::u16string wanted = ignoreCase ? text::stripUpper(text.view()) : std::u16string(text.view());
   dkwTraverse(list(), false, 0, INT32_MAX, [&](const KeywordRecord& category, bool, std::u16string_view name) {
     const bool found = ignoreCase ? matches(mode, text::stripUpper(name), wanted) : matches(mode, name, wanted);

@@ -11,6 +11,7 @@
 #include <functional>
 #include <memory>
 #include <string_view>
+#include <vector>
 
 class CXString;
 class KeywordList;
@@ -99,6 +100,10 @@ bool dkwGetIndKid(KeywordList* list, int32_t parentID, int32_t index, int32_t* i
 /// Both compare names exactly.
 bool dkwGetNamedKid(KeywordList* list, int32_t parentID, const CXString& name, int32_t* id);
 bool dkwNameExists(KeywordList* list, const CXString& name);
+
+/// The categories that the full walk reports, in its order, with this name or, with `ignoreCase`, one that differs in
+/// case or accents only.
+std::vector<int32_t> dkwFindByName(KeywordList* list, const CXString& name, bool ignoreCase);
 
 /// Whether a master category other than `id` has the name, in any case. "$All" always exists, with the id 0.
 bool dkwMasterCategoryExists(KeywordList* list, int32_t id, const CXString& name, int32_t* foundID);

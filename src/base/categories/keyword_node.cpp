@@ -1,14 +1,11 @@
 #include "base/categories/keyword_node.h"
 
 namespace keywords {
-namespace {
 
 bool comesBefore(const Node* a, const Node* b) {
   const int order = a->foldedName.compare(b->foldedName);
   return order != 0 ? order < 0 : a->serial > b->serial;
 }
-
-}  // namespace
 
 void NodeSet::add(Node* node) {
   node->positions[membership_] = count();
@@ -16,11 +13,16 @@ void NodeSet::add(Node* node) {
 }
 
 void NodeSet::remove(Node* node) {
-  const uint32_t position = node->positions[membership_];
+  uint32_t position = node->positions[membership_];
+  if (position < sortedCount_ || position >= nodes_.size() || nodes_[position] != node) {
+    const auto sortedEnd = nodes_.begin() + sortedCount_;
+    const auto place = std::lower_bound(nodes_.begin(), sortedEnd, node, comesBefore);
+    std::move(place + 1, sortedEnd, place);
+    position = --sortedCount_;
+  }
   nodes_[position] = nodes_.back();
   nodes_[position]->positions[membership_] = position;
   nodes_.pop_back();
-  sortedCount_ = std::min(sortedCount_, position);
 }
 
 std::span<Node* const> NodeSet::sorted() {
@@ -29,7 +31,6 @@ std::span<Node* const> NodeSet::sorted() {
   std::stable_sort(tail, nodes_.end(), comesBefore);
   std::inplace_merge(nodes_.begin(), tail, nodes_.end(), comesBefore);
   sortedCount_ = count();
-  for (uint32_t i = 0; i < sortedCount_; ++i) nodes_[i]->positions[membership_] = i;
   return nodes_;
 }
 

@@ -16,7 +16,11 @@ struct Node;
 /// A node is in at most one set of each kind.
 enum Membership { kInList, kInParent, kInNamesakes, kInAliases, kMembershipCount };
 
-/// Adding and removing take constant time; the nodes are put into name order only when somebody reads them.
+/// The order of the kids of one parent.
+bool comesBefore(const Node* a, const Node* b);
+
+/// The nodes are put into name order only when somebody reads them, and stay in it when one leaves. A node must not
+/// change its name while it is in a set.
 class NodeSet {
  public:
   explicit NodeSet(Membership membership) : membership_(membership) {}
@@ -50,6 +54,7 @@ struct Node {
   std::u16string foldedName;
   int64_t serial = 0;  ///< Of equal names, the higher one comes first.
 
+  /// True only of sets, or parts of them, that are not in order.
   std::array<uint32_t, kMembershipCount> positions{};
 
   /// Where the node stood when the full walk last came by.

@@ -38,6 +38,14 @@ void describe(const Node* node, int32_t* parentID, uint32_t* flags, CXString* na
   if (name) *name = std::u16string_view(node->name).substr(0, kMaxNameLength);
 }
 
+/// From the top level down to the node.
+std::vector<const Node*> pathTo(const Node* node) {
+  std::vector<const Node*> path;
+  for (; node->id != 0; node = node->parent) path.push_back(node);
+  std::ranges::reverse(path);
+  return path;
+}
+
 }  // namespace
 
 bool dkwIDExists(KeywordList* list, int32_t id) { return list->find(id) != nullptr; }
@@ -84,6 +92,24 @@ bool dkwGetNamedKid(KeywordList* list, int32_t parentID, const CXString& name, i
 
 bool dkwNameExists(KeywordList* list, const CXString& name) {
   return giveFirstID(list->namesakesOf(name.view()), nullptr, [&](Node* node) { return node->name == name.view(); });
+}
+
+std::vector<int32_t> dkwFindByName(KeywordList* list, const CXString& name, bool ignoreCase) {
+  const std::u16string folded = text::stripUpper(name.view());
+  std::vector<std::vector<const Node*>> paths;
+  for (const Node* node : list->namesakesOf(name.view())) {
+    if (ignoreCase ? text::stripUpper(node->name) != folded : node->name != name.view()) continue;
+    auto path = pathTo(node);
+    if (std::ranges::none_of(path, [](const Node* each) { return each->has(kwHidden); })) {
+      paths.push_back(std::move(path));
+    }
+  }
+  std::ranges::sort(paths, [](const auto& a, const auto& b) {
+    return std::ranges::lexicographical_compare(a, b, keywords::comesBefore);
+  });
+  std::vector<int32_t> ids;
+  for (const auto& path : paths) ids.push_back(path.back()->id);
+  return ids;
 }
 
 bool dkwMasterCategoryExists(KeywordList* list, int32_t id, const CXString& name, int32_t* foundID) {
