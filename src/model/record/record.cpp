@@ -235,7 +235,7 @@ bool CRecord::deleteRecord(bool withAsset) {
   const std::scoped_lock guard(lock_);
   CAppEnv* environment = withAsset ? beginOperation({permission::kDeleteRecords, permission::kDeleteAssets})
                                    : beginOperation({permission::kDeleteRecords});
-  if (!environment || (withAsset && !deleteAsset(environment))) return false;
-  duRemoveAssetTagMetadata(environment, tag_, categories_, false, !withAsset);
-  return SUCCEEDED(tag_->deleteRecord());
+  const CInterfacePtr<IAssetTag> tag(tag_);
+  return environment && duCheckNotProtected(tag) && (!withAsset || deleteAsset(environment)) &&
+         duDeleteAssetTag(environment, tag, categories_, false, !withAsset);
 }

@@ -3,33 +3,35 @@
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/catalog/categories.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/record/new_object.h"
 #include "model/record/record.h"
 #include "model/record/records_error.h"
 #include "model/session/pictara_session.h"
-#include "operations/exchange/export.h"
-#include "operations/exchange/import.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
 #include "services/utilities/utils.h"
 
 namespace {
 
-/// The record as the text of an export, placed at its start.
-CInterfacePtr<IDataStream> exportToMemory(CAppEnv* environment, CRecord* record) {
-  CInterfacePtr<IAssetTag> tag;
-  CRefPtr<CCatalogCollection> collection;
-  const auto stream = newMemoryStream();
-  if (!stream || !record->getIAssetTag(tag.out()) || !record->getCatalogCollection(collection.out())) return nullptr;
-  if (!collection || !collection->checkConsistency()) return nullptr;
-
-  CExport exporter;
-  // As UTF-8, since a code page would lose characters on the way.
-  const bool written = exporter.initialize(environment, collection->peekICatalog(), collection->peekICategories(),
-                                           stream, true, LayoutKind::kRecords, true) &&
-                       exporter.exportAssetTag(tag);
-  return written && SUCCEEDED(stream->setPosition(0)) ? stream : nullptr;
+/// By their paths, as each catalog numbers its categories itself.
+bool copyCategories(IAssetTag* source, ICategories* sourceTree, IAssetTag* target, ICategories* targetTree,
+                    bool uniqueNames) {
+  const auto from = queryInterface<IAssetTagCategories>(source);
+  const auto to = queryInterface<IAssetTagCategories>(target);
+  int32_t count = 0;
+  if (!from || !to || FAILED(from->countCategories(&count))) return false;
+  for (int32_t index = 0; index < count; ++index) {
+    int32_t id = 0;
+    CXString path;
+    if (FAILED(from->getCategoryID(index, &id)) || FAILED(sourceTree->getCategoryPath(id, &path)) ||
+        FAILED(targetTree->createCategoryPath(path, &id, uniqueNames)) || FAILED(to->addCategory(id))) {
+      return false;
+    }
+  }
+  return true;
 }
 
 }  // namespace
@@ -133,12 +135,25 @@ bool CRecords::addRecord(CRecord* source, const CXString& handlingSet, CRecord**
       !session_->getAppEnv(handlingSet, &environment)) {
     return false;
   }
-  const auto text = exportToMemory(environment, source);
-  CImport importer;
+  CInterfacePtr<IAssetTag> original;
+  CRefPtr<CCatalogCollection> origin;
+  CInterfacePtr<ICatalogProperties> settings;
   CInterfacePtr<IAssetTag> tag;
-  return text &&
-         importer.initialize(environment, catalog_, categories_, recordSet_, text, LayoutKind::kRecords, true) &&
-         importer.importAssetTag(tag.out()) && wrap(tag, handlingSet, record);
+  bool uniqueNames = false;
+  const auto copier = catalog_.as<ICatalog2>();
+  if (!copier || !source->getIAssetTag(original.out()) || !source->getCatalogCollection(origin.out()) || !origin ||
+      !origin->checkConsistency() || FAILED(catalog_->getPropertiesObject(settings.out())) ||
+      FAILED(settings->getKeepCategoryNamesUnique(&uniqueNames)) || FAILED(copier->copyAssetTag(original, tag.out()))) {
+    return false;
+  }
+  if (copyCategories(original, origin->peekICategories(), tag, categories_, uniqueNames) &&
+      duSaveAssetTag(environment, tag, tWriteMetaMode::kMayAsk, false) &&
+      duSynchronizeStrictCatalog(tag, environment, 0) && SUCCEEDED(recordSet_->addAssetTag(tag))) {
+    return wrap(tag, handlingSet, record);
+  }
+  const ErrorSilencer quiet;
+  tag->deleteRecord();
+  return false;
 }
 
 bool CRecords::removeRecord(int32_t position, const CXString& handlingSet, bool withAsset) {

@@ -106,12 +106,7 @@ bool duCatalogIsStrict(ICatalog* catalog) {
          SUCCEEDED(properties->getCentralAssetLocationUsage(&usage)) && usage == kStrictUsage;
 }
 
-bool duGetDatabaseID(ICatalog* catalog, int32_t* id) {
-  const auto database = databaseOf(catalog);
-  if (const auto remote = database.as<IRemoteDatabase>()) return SUCCEEDED(remote->getDatabaseID(id));
-  const auto direct = database.as<IDirectDatabase>();
-  return direct && SUCCEEDED(direct->getSerial(id));
-}
+bool duGetDatabaseID(ICatalog* catalog, int32_t* id) { return duGetDatabaseID(databaseOf(catalog), id); }
 
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {
   const auto layout = layoutOf(catalog, LayoutKind::kRecords);

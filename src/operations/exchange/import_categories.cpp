@@ -124,6 +124,7 @@ class CategoryImporter {
   }
 
   std::optional<int32_t> findOrCreate(const CategoryLine& line) {
+    const auto creating = lockNewCategories(databaseOf(source_.catalog));
     const int32_t parent =
         line.parent == kTopLevel
             ? kTopLevel

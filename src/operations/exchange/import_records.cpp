@@ -105,6 +105,7 @@ class LineChanges {
   std::optional<int32_t> findOrCreatePath(CXString rest) {
     const ErrorSilencer quiet;
     ICategories* const tree = source_.categories;
+    const auto creating = lockNewCategories(databaseOf(source_.catalog));
     int32_t id = kTopLevelCategory;
     while (!rest.isEmpty()) {
       const int32_t parent = id;

@@ -27,6 +27,7 @@
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/record_values.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -178,6 +179,28 @@ bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* cate
     return bridge->RemoveMetadata(reference, back.recordID, back.values, back.asset);
   });
   return true;
+}
+
+bool duCheckNotProtected(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  const auto catalog = catalogOf(record);
+  bool isProtected = false;
+  if (!values || !catalog) return fail(DataError::kNoCatalog);
+  if (selection::hasValue(catalog, values, record_field_uid::kDontDelete) &&
+      FAILED(values->getBool(record_field_uid::kDontDelete, &isProtected))) {
+    return false;
+  }
+  CXString name;
+  return !isProtected || (duGetRecordName(record, &name), reportError(DataError::kRecordProtected, name));
+}
+
+bool duDeleteAssetTag(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive, bool removeMetadata) {
+  if (!duCheckNotProtected(record) ||
+      !CPermissionHelper::checkPermission(sessionOf(env), record, permission::kDeleteRecords)) {
+    return false;
+  }
+  duRemoveAssetTagMetadata(env, record, categories, interactive, removeMetadata);
+  return SUCCEEDED(record->deleteRecord());
 }
 
 bool duIsMetadataAsset(CAppEnv* env, IAssetAccess* asset) {

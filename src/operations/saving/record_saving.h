@@ -1,5 +1,5 @@
 // The one way to store a record: check the right, store, write the metadata back into the asset, and keep related
-// records in step. Runs on the calling thread; a question is put on the main one.
+// records in step. And the one way to delete it. Runs on the calling thread; a question is put on the main one.
 #pragma once
 
 #include <cstdint>
@@ -22,6 +22,12 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
 /// For a record that is about to be deleted.
 bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive,
                               bool removeMetadata);
+
+/// False, with an error, for a record that is marked as not to be deleted.
+bool duCheckNotProtected(IAssetTag* record);
+/// Refuses a protected record, and one that the user may not delete. Related records and, with `removeMetadata`, the
+/// asset lose what they keep about it. Callers whose asset goes too check before that is deleted.
+bool duDeleteAssetTag(CAppEnv* env, IAssetTag* record, ICategories* categories, bool interactive, bool removeMetadata);
 
 /// Clears `*interactive` unless the handling set lets the user be asked.
 bool duCheckWriteMetadata(CAppEnv* env, ICatalog* catalog, IAssetTag* record, bool checkModules, bool* interactive);

@@ -146,12 +146,6 @@ Relations collectRelations(IAssetTag* start, bool followContained) {
   return found;
 }
 
-bool isProtected(IAssetTag* record) {
-  const ErrorSilencer quiet;
-  bool flag = false;
-  return SUCCEEDED(queryInterface<IAssetInformation>(record)->getBool(record_field_uid::kDontDelete, &flag)) && flag;
-}
-
 }  // namespace
 
 bool XRefChanges::capture(ICatalog* catalog, IAssetTag* record) {
@@ -247,17 +241,13 @@ bool deleteRelatedRecords(ICatalog* catalog, std::span<const int32_t> ids, CPict
         !may(permission::kTransferAssets)) {
       continue;
     }
-    if (isProtected(record)) {
+    if (const ErrorSilencer quiet; !duCheckNotProtected(record)) {
       if (!spared) spared = record;
       continue;
     }
-    duRemoveAssetTagMetadata(env, record, nullptr, false, false);
-    if (FAILED(record->deleteRecord())) return false;
+    if (!duDeleteAssetTag(env, record, nullptr, false, false)) return false;
   }
-  if (!spared) return true;
-  CXString name;
-  duGetRecordName(spared, &name);
-  return fail(DataError::kRecordProtected, name);
+  return !spared || duCheckNotProtected(spared);
 }
 
 RelationAnswer duCheckRelatedRecords(IAssetTag* record, bool assetGone, std::span<const tRecordRec> doomed,

@@ -21,15 +21,6 @@ bool confirm(const CXString& question) {
   return dlgShowDialog(kDlgIconQuestion, question, kDlgCancel, kDlgOK) == kDlgOK;
 }
 
-bool checkNotProtected(const SelectedRecord& record) {
-  bool isProtected = false;
-  if (selection::hasValue(record, record_field_uid::kDontDelete) &&
-      FAILED(record.values->getBool(record_field_uid::kDontDelete, &isProtected))) {
-    return false;
-  }
-  return !isProtected || reportError(DataError::kRecordProtected, record.name);
-}
-
 bool allCatalogsAreStrict(IAssetTagSuperCollection* collection) {
   int32_t count = 0;
   if (FAILED(collection->countCatalogs(&count))) return false;
@@ -155,7 +146,7 @@ void CSelectionHelper::DeleteWarning(const SelectedRecord& first, bool* deleteAs
 }
 
 bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions& options) {
-  if (!checkNotProtected(record)) return false;
+  if (!duCheckNotProtected(record.tag)) return false;
   const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets) && checkOwnAsset(record);
   if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
 
@@ -176,18 +167,16 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }
-  duRemoveAssetTagMetadata(record.env, record.tag, record.categories, record.asset && !assetGoes, !assetGoes);
-  return SUCCEEDED(record.tag->deleteRecord());
+  return duDeleteAssetTag(record.env, record.tag, record.categories, record.asset && !assetGoes, !assetGoes);
 }
 
 bool CSelectionHelper::deleteRecordOfDeletedAsset(const SelectedRecord& record) {
-  if (!checkNotProtected(record)) return false;
+  if (!duCheckNotProtected(record.tag)) return false;
   const RelationAnswer answer = duCheckRelatedRecords(record.tag, true, GetWorkingList(), session_, record.env);
   uerCollectLastError(record.name);
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
-  duRemoveAssetTagMetadata(record.env, record.tag, record.categories, true, true);
-  return SUCCEEDED(record.tag->deleteRecord());
+  return duDeleteAssetTag(record.env, record.tag, record.categories, true, true);
 }
 
 bool CSelectionHelper::RemoveSelectedAssetTags() {
@@ -206,25 +195,26 @@ bool CSelectionHelper::RemoveSelectedAssetTags() {
 }
 
 bool deleteListedRecords(CPictaraSession* session, ICatalog* catalog, const CRecordList& records) {
-  SelectedRecord record{.session = session, .catalog = catalog};
-  if (!duGetDatabaseID(catalog, &record.id.catalogID)) return false;
-  const auto ids = records.recordIDs(record.id.catalogID);
+  int32_t catalogID = 0;
+  CAppEnv* env = nullptr;
+  CInterfacePtr<IAssetTagCollection> collection;
+  if (!duGetDatabaseID(catalog, &catalogID)) return false;
+  const auto ids = records.recordIDs(catalogID);
   if (ids.empty()) return true;
-  if (!duCreateAssetTagCollection(catalog, record.collection.out())) return false;
-  const ScopeGuard close([&] { record.collection->close(); });
+  if (!session->getDefaultAppEnvByICatalog(catalog, &env) || !duCreateAssetTagCollection(catalog, collection.out())) {
+    return false;
+  }
+  const ScopeGuard close([&] { collection->close(); });
   const ErrorCollector collector;
 
   bool all = true;
   for (const int32_t id : ids) {
-    if (const ErrorSilencer mayBeGone; FAILED(record.collection->getAssetTagByID(id, nullptr, record.tag.out())))
-      continue;
-    record.values = record.tag.as<IAssetInformation>();
-    duGetRecordName(record.tag, &record.name);
-    if (checkNotProtected(record) && selection::require(record, permission::kDeleteRecords) &&
-        SUCCEEDED(record.tag->deleteRecord())) {
-      continue;
-    }
-    uerCollectLastError(record.name);
+    CInterfacePtr<IAssetTag> record;
+    if (const ErrorSilencer mayBeGone; FAILED(collection->getAssetTagByID(id, nullptr, record.out()))) continue;
+    CXString name;
+    duGetRecordName(record, &name);
+    if (duDeleteAssetTag(env, record, nullptr, false, true)) continue;
+    uerCollectLastError(name);
     all = false;
   }
   return all;
