@@ -136,6 +136,9 @@ class CAssetTagSuperCollection final
   bool readTotalCount();
   /// Announces the collection as changed if a call that has succeeded has changed its count unannounced.
   HRESULT catchUp(HRESULT result);
+  /// After a row has come or gone. While several threads tell of changes the count runs ahead of the rows, and matching
+  /// them would cost the user's selection; so that is left for when nothing is selected.
+  void settleRowCount();
   /// Takes note that anything may have changed, and tells the listeners.
   void resync(int32_t catalogID, int32_t count);
 

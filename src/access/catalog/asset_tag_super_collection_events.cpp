@@ -10,14 +10,18 @@ HRESULT CAssetTagSuperCollection::setSendCollectionChanged(bool send, bool* prev
 
 // ---- The collection
 
+void CAssetTagSuperCollection::settleRowCount() {
+  if (hasSelectedRows()) return;
+  if (const auto count = readCount()) matchRowCount(*count);
+}
+
 HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
   // A listener that adds the record itself would hear of it again.
   const tRecordRec record{catalogID, recordID};
   if (beingAdded_.exchange(record) == record) return S_OK;
 
-  const int32_t count = readCount().value_or(rowCount() + 1);
-  if (count > rowCount()) insertRow(position);
-  matchRowCount(count);
+  insertRow(position);
+  settleRowCount();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, position);
   beingAdded_ = kNoRecord;
   return S_OK;
@@ -32,9 +36,8 @@ HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recor
 }
 
 HRESULT CAssetTagSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
-  const int32_t count = readCount().value_or(rowCount());
-  if (count == rowCount() - 1) deleteRow(position);
-  matchRowCount(count);
+  deleteRow(position);
+  settleRowCount();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, position);
   return S_OK;
 }

@@ -4,6 +4,8 @@
 #include "access/catalog/initial_values.h"
 #include "base/file/path.h"
 #include "base/values/value_objects.h"
+#include "platform/com/answer.h"
+#include "services/databases/catalog_utilities.h"
 
 // ---- The values of new categories
 
@@ -95,9 +97,15 @@ HRESULT CCategoriesObj::createCategoryPath(const CXString& path, int32_t* id, bo
 
 HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t startID, int32_t* id, bool reuse) {
   if (!allGiven(id)) return E_FAIL;
+  std::unique_lock<std::recursive_mutex> creating;
   int32_t current = startID;
   for (const CXString& name : category_path::split(path)) {
-    if (const auto kid = namedKid(current, name)) {
+    auto kid = namedKid(current, name);
+    if (!kid && !creating) {
+      creating = lockNewCategories(binding_.database);
+      kid = namedKid(current, name);
+    }
+    if (kid) {
       current = *kid;
     } else if (!reuse || FAILED(findCategoryByName(name, &current))) {
       if (FAILED(createCategory(current, name, &current))) return findCategoryByName(path, id);

@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "access/catalog/catalog_object_error.h"
+#include "base/language/language.h"
 #include "base/text/cxstring.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_information.h"
@@ -10,6 +11,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
+#include "interfaces/database/string_list_table.h"
 #include "services/permissions/permissions.h"
 
 namespace record_copy {
@@ -21,6 +23,34 @@ CInterfacePtr<ITableLayout> layoutOf(IUnknown* tag) {
   CInterfacePtr<ITableLayout> layout;
   if (allGiven(origin) && SUCCEEDED(origin->getCatalog(catalog.out()))) catalog->getRecordLayout(layout.out());
   return layout;
+}
+
+CInterfacePtr<IStringListTable> listOf(ITableLayout* layout, const GUID& field) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IStringListTable> list;
+  layout->getStringListTable(field, nullptr, list.out());
+  return list;
+}
+
+/// Each catalog numbers the entries of its lists itself, so they are carried over by their text.
+bool translateEntry(IStringListTable* from, IStringListTable* to, int32_t* entry) {
+  CXString wanted;
+  CXString text;
+  int32_t count = 0;
+  {
+    const ErrorSilencer silence;
+    if (FAILED(from->getStringByID(*entry, kLanguageNone, &wanted, nullptr))) return true;
+    if (SUCCEEDED(to->getStringByID(*entry, kLanguageNone, &text, nullptr)) && text == wanted) return true;
+  }
+  if (FAILED(to->countStrings(&count))) return false;
+  for (int32_t position = 0; position < count; ++position) {
+    int32_t id = 0;
+    if (FAILED(to->getStringAt(position, kLanguageNone, &id, &text, nullptr))) return false;
+    if (text != wanted) continue;
+    *entry = id;
+    return true;
+  }
+  return SUCCEEDED(to->appendString(kLanguageNone, wanted, entry));
 }
 
 /// The value of one field on its way from record to record.
@@ -40,8 +70,15 @@ struct FieldCopy {
     int32_t count = 0;
     if (!allGiven(from, to) || FAILED(from->getStringListValues(field, nullptr, &count))) return false;
     std::vector<int32_t> entries(count);
-    return SUCCEEDED(from->getStringListValues(field, entries.data(), &count)) &&
-           SUCCEEDED(to->setStringListValues(field, entries.data(), count));
+    if (FAILED(from->getStringListValues(field, entries.data(), &count))) return false;
+    const auto sourceList = listOf(sourceLayout, field);
+    const auto targetList = listOf(targetLayout, field);
+    if (sourceList && targetList) {
+      for (int32_t& entry : entries) {
+        if (!translateEntry(sourceList, targetList, &entry)) return false;
+      }
+    }
+    return SUCCEEDED(to->setStringListValues(field, entries.data(), count));
   }
 
   bool binary() const {
@@ -79,6 +116,8 @@ struct FieldCopy {
 
   IAssetInformation* source;
   IAssetInformation* target;
+  ITableLayout* sourceLayout;
+  ITableLayout* targetLayout;
   GUID field;
 };
 
@@ -102,7 +141,9 @@ bool copyValues(IUnknown* source, IUnknown* target) {
     }
     if (!present || !wanted) continue;
     tTypedString type;
-    if (FAILED(sourceLayout->getFieldType(field, &type)) || !FieldCopy{from, to, field}.as(type.type)) return false;
+    if (FAILED(sourceLayout->getFieldType(field, &type)) ||
+        !FieldCopy{from, to, sourceLayout, targetLayout, field}.as(type.type))
+      return false;
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "access/catalog/catalog_object_error.h"
+#include "platform/com/answer.h"
 
 namespace {
 
@@ -69,6 +70,11 @@ HRESULT RecordSelection::getSelectionBits(uint8_t* buffer, int32_t size) {
 HRESULT RecordSelection::addElems(int32_t, int32_t) { return fail(CatalogObjectError::kNotSupported); }
 HRESULT RecordSelection::deleteElem(int32_t) { return fail(CatalogObjectError::kNotSupported); }
 HRESULT RecordSelection::moveElem(int32_t, int32_t) { return fail(CatalogObjectError::kNotSupported); }
+
+bool RecordSelection::hasSelectedRows() const {
+  const std::scoped_lock guard(lock_);
+  return bits_.has_value();
+}
 
 int32_t RecordSelection::rowCount() const {
   const std::scoped_lock guard(lock_);

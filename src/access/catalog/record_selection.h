@@ -33,6 +33,7 @@ class RecordSelection : public ComObject<ISelection> {
   void reverseRows();
   /// Adds rows at the end, or starts anew when there are too many.
   void matchRowCount(int32_t count);
+  bool hasSelectedRows() const;
 
  private:
   // These need the lock.

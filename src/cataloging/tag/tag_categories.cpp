@@ -5,6 +5,7 @@
 #include "interfaces/catalog/category_information.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/saving/category_metadata.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace cataloging {
 namespace {
@@ -96,10 +97,13 @@ HRESULT TagCategories::FindCategory(const CXString& path, int32_t* category) {
 }
 
 bool TagCategories::findOrCreateKid(int32_t parent, const CXString& name, int32_t* category) {
-  {
+  const auto find = [&] {
     const ErrorSilencer quiet;
-    if (SUCCEEDED(tag_.categories->getNamedKid(parent, name, category))) return true;
-  }
+    return SUCCEEDED(tag_.categories->getNamedKid(parent, name, category));
+  };
+  if (find()) return true;
+  const auto creating = lockNewCategories(databaseOf(tag_.catalog));
+  if (find()) return true;
   return SUCCEEDED(create(parent, category, &ICategories::createCategory, name));
 }
 

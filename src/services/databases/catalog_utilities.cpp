@@ -1,10 +1,13 @@
 #include "services/databases/catalog_utilities.h"
 
+#include <map>
+
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/remote_database.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/fields/table_names.h"
 
@@ -49,6 +52,24 @@ CInterfacePtr<IDatabase> databaseOf(ICatalog* catalog) {
   CInterfacePtr<IDatabase> database;
   if (catalog) catalog->getDatabase(database.out());
   return database;
+}
+
+bool duGetDatabaseID(IDatabase* database, int32_t* id) {
+  if (const auto remote = queryInterface<IRemoteDatabase>(database)) return SUCCEEDED(remote->getDatabaseID(id));
+  const auto direct = queryInterface<IDirectDatabase>(database);
+  return direct && SUCCEEDED(direct->getSerial(id));
+}
+
+std::unique_lock<std::recursive_mutex> lockNewCategories(IDatabase* database) {
+  static std::mutex listLock;
+  static auto& locks = *new std::map<int32_t, std::recursive_mutex>;  // Threads may outlast the static objects.
+  const ErrorSilencer silence;
+  int32_t id = 0;
+  duGetDatabaseID(database, &id);
+  std::unique_lock guard(listLock);
+  auto& lock = locks[id];
+  guard.unlock();
+  return std::unique_lock(lock);
 }
 
 CInterfacePtr<IQuery> newRecordQuery(QueryType type) {

@@ -1,0 +1,263 @@
+#include "services/values/item_list.h"
+
+#include <algorithm>
+#include <bit>
+#include <utility>
+
+namespace {
+
+/// A block is split when it has twice as many.
+constexpr size_t kBlockSize = 256;
+constexpr size_t kBlocksEnteredPerSearch = 16;
+
+size_t lowestBit(size_t number) { return number & (~number + 1); }
+
+}  // namespace
+
+// ---- The blocks
+
+ItemList::Block* ItemList::Directory::find(const tRecordRec& item) const {
+  const auto page = pages_.find(pageOf(item));
+  return page == pages_.end() ? nullptr : page->second[item.recordID & kSlotMask];
+}
+
+void ItemList::enter(const tRecordRec& item, Block& block) {
+  if (std::exchange(blockOf_[item], &block)) hasRepeats_ = true;
+}
+
+void ItemList::renumberBlocks() {
+  sizeSums_.assign(blocks_.size() + 1, 0);
+  for (size_t node = 1; node < sizeSums_.size(); ++node) {
+    Block& block = *blocks_[node - 1];
+    block.number = node - 1;
+    sizeSums_[node] += static_cast<int32_t>(block.items.size());
+    if (const size_t parent = node + lowestBit(node); parent < sizeSums_.size()) sizeSums_[parent] += sizeSums_[node];
+  }
+}
+
+void ItemList::addToSize(const Block& block, int32_t difference) {
+  for (size_t node = block.number + 1; node < sizeSums_.size(); node += lowestBit(node)) sizeSums_[node] += difference;
+  count_ += difference;
+  ++version_;
+}
+
+int32_t ItemList::startOf(const Block& block) const {
+  int32_t start = 0;
+  for (size_t node = block.number; node > 0; node -= lowestBit(node)) start += sizeSums_[node];
+  return start;
+}
+
+ItemList::Place ItemList::placeAt(int32_t position) const {
+  if (position == count_) return {blocks_.back().get(), static_cast<int32_t>(blocks_.back()->items.size())};
+  size_t passed = 0;
+  for (size_t step = std::bit_floor(blocks_.size()); step > 0; step /= 2) {
+    if (passed + step < sizeSums_.size() && sizeSums_[passed + step] <= position) {
+      passed += step;
+      position -= sizeSums_[passed];
+    }
+  }
+  return {blocks_[passed].get(), position};
+}
+
+void ItemList::split(Block& block) {
+  auto upper = std::make_unique<Block>(Block{Items(block.items.begin() + kBlockSize, block.items.end())});
+  block.items.resize(kBlockSize);
+  if (isEntered(block)) {
+    for (const tRecordRec& item : upper->items) blockOf_[item] = upper.get();
+    ++enteredBlocks_;
+  }
+  blocks_.insert(blocks_.begin() + block.number + 1, std::move(upper));
+  renumberBlocks();
+}
+
+void ItemList::insertAt(int32_t position, const tRecordRec& item) {
+  if (blocks_.empty()) {
+    blocks_.push_back(std::make_unique<Block>());
+    renumberBlocks();
+  }
+  const auto [block, offset] = placeAt(position);
+  block->items.insert(block->items.begin() + offset, item);
+  if (isEntered(*block)) enter(item, *block);
+  addToSize(*block, 1);
+  if (block->items.size() >= 2 * kBlockSize) split(*block);
+}
+
+void ItemList::removeAt(int32_t position) {
+  const auto [block, offset] = placeAt(position);
+  if (isEntered(*block)) blockOf_[block->items[offset]] = nullptr;
+  block->items.erase(block->items.begin() + offset);
+  addToSize(*block, -1);
+  if (block->items.empty()) {
+    if (isEntered(*block)) --enteredBlocks_;
+    blocks_.erase(blocks_.begin() + block->number);
+    renumberBlocks();
+  }
+}
+
+const ItemList::Block* ItemList::firstBlockWith(const tRecordRec& item) {
+  const size_t end = std::min(enteredBlocks_ + kBlocksEnteredPerSearch, blocks_.size());
+  for (; enteredBlocks_ < end; ++enteredBlocks_) {
+    Block& block = *blocks_[enteredBlocks_];
+    for (const tRecordRec& held : block.items) enter(held, block);
+  }
+  if (const Block* block = hasRepeats_ ? nullptr : blockOf_.find(item)) return block;
+  for (const auto& block : std::span(blocks_).subspan(hasRepeats_ ? 0 : enteredBlocks_)) {
+    if (std::ranges::find(block->items, item) != block->items.end()) return block.get();
+  }
+  return nullptr;
+}
+
+int32_t ItemList::positionOf(const tRecordRec& item) {
+  const Block* first = firstBlockWith(item);
+  if (!first) return kNotFound;
+  return startOf(*first) + static_cast<int32_t>(std::ranges::find(first->items, item) - first->items.begin());
+}
+
+ItemList::Items ItemList::slice(int32_t first, int32_t count) const {
+  Items items;
+  if (first < 0 || first >= count_ || count <= 0) return items;
+  const size_t wanted = std::min(count, count_ - first);
+  items.reserve(wanted);
+  const Place start = placeAt(first);
+  for (size_t number = start.block->number, offset = start.offset; items.size() < wanted; ++number, offset = 0) {
+    const auto rest = std::span(blocks_[number]->items).subspan(offset);
+    items.insert(items.end(), rest.begin(), rest.begin() + std::min(rest.size(), wanted - items.size()));
+  }
+  return items;
+}
+
+// ---- Reading
+
+int32_t ItemList::count() const {
+  const std::scoped_lock guard(lock_);
+  return count_;
+}
+
+uint64_t ItemList::version() const {
+  const std::scoped_lock guard(lock_);
+  return version_;
+}
+
+std::optional<tRecordRec> ItemList::at(int32_t position) const {
+  const std::scoped_lock guard(lock_);
+  if (position < 0 || position >= count_) return std::nullopt;
+  const auto [block, offset] = placeAt(position);
+  return block->items[offset];
+}
+
+ItemList::Items ItemList::range(int32_t first, int32_t count) const {
+  const std::scoped_lock guard(lock_);
+  return slice(first, count);
+}
+
+ItemList::Items ItemList::all() const {
+  const std::scoped_lock guard(lock_);
+  return slice(0, count_);
+}
+
+int32_t ItemList::find(const tRecordRec& item) {
+  const std::scoped_lock guard(lock_);
+  return positionOf(item);
+}
+
+// ---- Changing
+
+int32_t ItemList::insert(int32_t position, const tRecordRec& item) {
+  const std::scoped_lock guard(lock_);
+  if (const int32_t present = positionOf(item); present != kNotFound) return present;
+  if (position < 0 || position > count_) position = count_;
+  insertAt(position, item);
+  note(item, true);
+  return position;
+}
+
+ItemList::Items ItemList::appendNew(std::span<const tRecordRec> items) {
+  const std::scoped_lock guard(lock_);
+  Items appended;
+  for (const tRecordRec& item : items) {
+    if (positionOf(item) != kNotFound) continue;
+    insertAt(count_, item);
+    note(item, true);
+    appended.push_back(item);
+  }
+  return appended;
+}
+
+int32_t ItemList::remove(const tRecordRec& item) {
+  const std::scoped_lock guard(lock_);
+  const int32_t position = positionOf(item);
+  if (position == kNotFound) return position;
+  removeAt(position);
+  note(item, false);
+  return position;
+}
+
+bool ItemList::move(int32_t from, int32_t to) {
+  const std::scoped_lock guard(lock_);
+  if (from < 0 || from >= count_ || to < 0) return false;
+  const tRecordRec item = slice(from, 1).front();
+  removeAt(from);
+  insertAt(std::min(to, count_), item);
+  return true;
+}
+
+void ItemList::edit(const std::function<void(Items&, uint64_t)>& change) {
+  const std::scoped_lock guard(lock_);
+  Items items = slice(0, count_);
+  change(items, version_);
+  replaceAll(items);
+}
+
+void ItemList::replaceAll(std::span<const tRecordRec> items) {
+  blockOf_ = {};
+  enteredBlocks_ = 0;
+  hasRepeats_ = false;
+  blocks_.clear();
+  for (auto rest = items; !rest.empty();) {
+    const auto part = rest.first(std::min(kBlockSize, rest.size()));
+    blocks_.push_back(std::make_unique<Block>(Block{Items(part.begin(), part.end())}));
+    rest = rest.subspan(part.size());
+  }
+  renumberBlocks();
+  count_ = static_cast<int32_t>(items.size());
+  ++version_;
+}
+
+// ---- Loading what has been read meanwhile
+
+ItemList::Reading::Reading(ItemList& list) : list_(list) {
+  const std::scoped_lock guard(list_.lock_);
+  ++list_.readings_;
+  number_ = ++list_.lastReading_;
+  firstChange_ = list_.changes_.size();
+}
+
+ItemList::Reading::~Reading() {
+  const std::scoped_lock guard(list_.lock_);
+  if (--list_.readings_ == 0) list_.changes_ = {};
+}
+
+ItemList::Items ItemList::load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs) {
+  const std::scoped_lock guard(lock_);
+  uint64_t& loaded = loadedReadings_[catalogID];
+  if (reading.number_ < loaded) return {};
+  loaded = reading.number_;
+
+  std::unordered_map<int32_t, bool> came;
+  for (const Change& change : std::span(changes_).subspan(reading.firstChange_)) {
+    if (change.item.catalogID == catalogID) came[change.item.recordID] = change.came;
+  }
+  Items items = slice(0, count_);
+  std::erase_if(items, [&](const tRecordRec& item) { return item.catalogID == catalogID; });
+  for (const int32_t id : recordIDs) {
+    const auto change = came.extract(id);
+    if (!change || change.mapped()) items.push_back({catalogID, id});
+  }
+  replaceAll(items);
+
+  Items missing;
+  for (const auto& [id, isThere] : came) {
+    if (isThere) missing.push_back({catalogID, id});
+  }
+  return missing;
+}

@@ -1,0 +1,124 @@
+// Records in an order that follows no rule, such as the items of a multi-catalog collection. Inserting, removing and
+// finding one item take about the same time in a list of a million as in a small one. Safe to call from any thread;
+// each call is one step.
+#pragma once
+
+#include <array>
+#include <functional>
+#include <memory>
+#include <mutex>
+#include <optional>
+#include <span>
+#include <unordered_map>
+#include <vector>
+
+#include "interfaces/catalog/super_collection_types.h"
+
+class ItemList {
+ public:
+  using Items = std::vector<tRecordRec>;
+  static constexpr int32_t kNotFound = -1;
+
+  /// Made before a catalog's records are read for `load`. While one lives, the list notes what comes and goes.
+  class Reading {
+   public:
+    explicit Reading(ItemList& list);
+    Reading(const Reading&) = delete;
+    ~Reading();
+
+   private:
+    friend ItemList;
+    ItemList& list_;
+    uint64_t number_;
+    size_t firstChange_;
+  };
+
+  int32_t count() const;
+  std::optional<tRecordRec> at(int32_t position) const;
+  /// Cut to what exists.
+  Items range(int32_t first, int32_t count) const;
+  Items all() const;
+  int32_t find(const tRecordRec& item);
+  /// Differs after every change.
+  uint64_t version() const;
+
+  /// Answers where the item is now: a position outside the list is its end, and an item that is there stays.
+  int32_t insert(int32_t position, const tRecordRec& item);
+  /// Appends those that are not there yet, and answers them.
+  Items appendNew(std::span<const tRecordRec> items);
+  /// Answers where the item was.
+  int32_t remove(const tRecordRec& item);
+  /// The item ends up at `to`, or at the end.
+  bool move(int32_t from, int32_t to);
+  /// Replaces a catalog's items by what has been read. Items that have gone since the reading began stay away, and
+  /// those that have come and were not read are answered: they are the caller's to insert. A reading that began before
+  /// one which has been loaded already is out of date, and changes nothing.
+  Items load(const Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs);
+  /// Changes the list as a whole, in linear time. `change` must not call the list; it is told the current version.
+  void edit(const std::function<void(Items& items, uint64_t version)>& change);
+
+ private:
+  /// The list is a row of these, so that a change moves only its neighbours.
+  struct Block {
+    Items items;
+    size_t number = 0;
+  };
+  struct Place {
+    Block* block;
+    int32_t offset;
+  };
+
+  /// Tells the block of an item. A catalog numbers its records densely, so neighbouring IDs share a page and a
+  /// million items are entered without an allocation for each.
+  class Directory {
+   public:
+    Block* find(const tRecordRec& item) const;
+    Block*& operator[](const tRecordRec& item) { return pages_[pageOf(item)][item.recordID & kSlotMask]; }
+
+   private:
+    static constexpr int32_t kSlotMask = 0x7F;
+    static tRecordRec pageOf(const tRecordRec& item) { return {item.catalogID, item.recordID & ~kSlotMask}; }
+
+    std::unordered_map<tRecordRec, std::array<Block*, kSlotMask + 1>> pages_;
+  };
+
+  Items slice(int32_t first, int32_t count) const;
+  Place placeAt(int32_t position) const;
+  int32_t startOf(const Block& block) const;
+  int32_t positionOf(const tRecordRec& item);
+  void replaceAll(std::span<const tRecordRec> items);
+  void note(const tRecordRec& item, bool came) {
+    if (readings_ > 0) changes_.push_back({item, came});
+  }
+  void insertAt(int32_t position, const tRecordRec& item);
+  void removeAt(int32_t position);
+  void split(Block& block);
+  void addToSize(const Block& block, int32_t difference);
+  void renumberBlocks();
+  bool isEntered(const Block& block) const { return block.number < enteredBlocks_; }
+  void enter(const tRecordRec& item, Block& block);
+  const Block* firstBlockWith(const tRecordRec& item);
+
+  mutable std::mutex lock_;
+  std::vector<std::unique_ptr<Block>> blocks_;
+  /// A binary indexed tree over the sizes of the blocks.
+  std::vector<int32_t> sizeSums_;
+  /// Covers the first `enteredBlocks_` blocks. Each search enters a few more and scans the rest, so that none waits
+  /// for all of them, and a list that is only shown pays nothing.
+  Directory blockOf_;
+  size_t enteredBlocks_ = 0;
+  /// An item repeats only when its catalog is a member twice. The directory cannot tell that, so all is scanned.
+  bool hasRepeats_ = false;
+  int32_t count_ = 0;
+  uint64_t version_ = 0;
+
+  struct Change {
+    tRecordRec item;
+    bool came;
+  };
+  /// Since the oldest reading that still goes on.
+  std::vector<Change> changes_;
+  int32_t readings_ = 0;
+  uint64_t lastReading_ = 0;
+  std::unordered_map<int32_t, uint64_t> loadedReadings_;  ///< The last one of each catalog.
+};
