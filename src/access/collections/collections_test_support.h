@@ -3,11 +3,11 @@
 
 #include <deque>
 
-#include "access/collections/item_list.h"
 #include "access/collections/new_super_collection.h"
 #include "base/com/registry.h"
 #include "engine/query/query_test_support.h"
 #include "interfaces/catalog/catalog.h"
+#include "services/values/item_list.h"
 
 namespace collections_testing {
 

@@ -65,6 +65,11 @@ SortKeyReader::SortKeyReader(IAssetTagCollection* collection, int32_t fieldID, B
       fieldID_(fieldID),
       type_(type) {}
 
+bool SortKeyReader::isReachable() const {
+  int32_t count = 0;
+  return SUCCEEDED(collection_->countTableRecords(&count));
+}
+
 bool SortKeyReader::read(int32_t recordID, MergeKey& key) const {
   key.reset();
   if (!collection_) return true;

@@ -24,6 +24,8 @@ class SortKeyReader {
   SortKeyReader(IAssetTagCollection* collection, int32_t fieldID, BaseType type);
 
   bool read(int32_t recordID, MergeKey& key) const;
+  /// After a failure: whether the catalog is there, so that only this record is not.
+  bool isReachable() const;
 
  private:
   CInterfacePtr<IAssetTagCollection> collection_;

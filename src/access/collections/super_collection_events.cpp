@@ -11,15 +11,24 @@ constexpr int32_t kUpdatesOfANewField = 2;
 
 // ---- Items. What fails here is no failure of the change that is being told, so it reports nothing.
 
+int32_t CSuperCollectionLocal::admit(const tRecordRec& item, int32_t memberPosition, int32_t otherwise) {
+  const ErrorSilencer silence;
+  const int32_t index = items_.insert(positionFor(item, memberPosition, otherwise).value_or(otherwise), item);
+  const auto member = findMember(item.catalogID);
+  bool held = joining_ > 0;
+  if (member && FAILED(member->collection->containsRecordByID(item.recordID, &held))) held = false;
+  if (held) return index;
+  items_.remove(item);
+  return ItemList::kNotFound;
+}
+
 HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
   const tRecordRec item{catalogID, recordID};
   int32_t index = items_.find(item);
-  if (index == ItemList::kNotFound) {
-    const ErrorSilencer silence;
-    const auto place = positionFor(item, position, ItemList::kNotFound);
-    if (!place) return S_OK;
-    index = items_.insert(*place, item);
-  }
+  // An item that somebody else has loaded meanwhile is told with the rest of that.
+  if (index != ItemList::kNotFound && inBulkChange_ != this) return S_OK;
+  if (index == ItemList::kNotFound) index = admit(item, position, ItemList::kNotFound);
+  if (index == ItemList::kNotFound) return S_OK;
   recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, index);
   return S_OK;
 }
@@ -37,8 +46,13 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
     if (!sorting) return S_OK;
     if (sorting->mode == SortMode::kByField) {
       items_.remove(item);
-      newIndex = items_.insert(positionFor(item, newPosition, oldIndex).value_or(oldIndex), item);
+      newIndex = admit(item, newPosition, oldIndex);
     }
+  }
+  if (newIndex == ItemList::kNotFound) {
+    // Its deletion has been told while it was on its way.
+    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, oldIndex);
+    return S_OK;
   }
   recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldIndex, newIndex,
                           moved);

@@ -157,17 +157,29 @@ HRESULT CSuperCollectionLocal::removeAssetTagsByID(const tRecordRec* pairs, int3
 
 // ---- Loading and finding
 
-void CSuperCollectionLocal::appendItems(int32_t catalogID, std::span<const int32_t> recordIDs, bool replace) {
-  items_.edit([&](ItemList::Items& items, uint64_t) {
-    if (replace) std::erase_if(items, [&](const tRecordRec& item) { return item.catalogID == catalogID; });
-    for (const int32_t id : recordIDs) items.push_back({catalogID, id});
-  });
+void CSuperCollectionLocal::loadItems(const ItemList::Reading& reading, int32_t catalogID,
+                                      std::span<const int32_t> recordIDs, bool replace) {
+  if (!replace) {
+    return items_.edit([&](ItemList::Items& items, uint64_t) {
+      for (const int32_t id : recordIDs) items.push_back({catalogID, id});
+    });
+  }
+  const ErrorSilencer silence;
+  for (const tRecordRec& late : items_.load(reading, catalogID, recordIDs)) {
+    int32_t position = ItemList::kNotFound;
+    bool found = false;
+    if (const auto member = findMember(catalogID)) {
+      member->collection->getRecordIndex(late.recordID, &position, &found);
+    }
+    admit(late, position, ItemList::kNotFound);
+  }
 }
 
 HRESULT CSuperCollectionLocal::loadCatalogRecords(int32_t catalogID, bool replace) {
+  const ItemList::Reading reading(items_);
   const auto member = findMember(catalogID);
   const auto ids = member ? member->recordIDs() : std::nullopt;
-  appendItems(catalogID, ids ? std::span<const int32_t>(*ids) : std::span<const int32_t>(), replace);
+  loadItems(reading, catalogID, ids ? std::span<const int32_t>(*ids) : std::span<const int32_t>(), replace);
   return toResult(ids.has_value());
 }
 

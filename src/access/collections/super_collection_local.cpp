@@ -39,6 +39,9 @@ HRESULT CSuperCollectionLocal::addCatalog(ICatalog* catalog, int32_t* catalogID)
 HRESULT CSuperCollectionLocal::attach(ICatalog* catalog, int32_t catalogID, IAssetTagCollection* collection) {
   if (!catalog || !collection) return fail(AccessError::kBadArgument);
   const tCollectionRec member{catalogID, catalog, collection, nullptr};
+  const ItemList::Reading reading(items_);
+  ++joining_;
+  const ScopeGuard joined([&] { --joining_; });
   ScopeGuard undo([&] {
     const ErrorSilencer silence;
     memberRemoved(member);
@@ -56,8 +59,7 @@ HRESULT CSuperCollectionLocal::attach(ICatalog* catalog, int32_t catalogID, IAss
   undo.dismiss();
   const bool joinsAgain = findMember(catalogID).has_value();
   appendMember(member);
-  // What the catalog has announced meanwhile is among its records already.
-  appendItems(catalogID, *recordIDs, !joinsAgain);
+  loadItems(reading, catalogID, *recordIDs, !joinsAgain);
   return S_OK;
 }
 
@@ -75,7 +77,7 @@ void CSuperCollectionLocal::stopListeningTo(IAssetTagCollection* collection) {
 void CSuperCollectionLocal::memberRemoved(const tCollectionRec& member) {
   stopListeningTo(member.collection);
   layout_.removeAllFields(member.catalogID);
-  appendItems(member.catalogID, {}, true);
+  loadItems(ItemList::Reading(items_), member.catalogID, {}, true);
 
   // The catalog may be a member a second time.
   if (const auto twin = findMember(member.catalogID)) {

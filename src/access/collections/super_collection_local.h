@@ -123,7 +123,11 @@ class CSuperCollectionLocal
 
   bool listenTo(IAssetTagCollection* collection);
   void stopListeningTo(IAssetTagCollection* collection);
-  void appendItems(int32_t catalogID, std::span<const int32_t> recordIDs, bool replace);
+  /// Of a catalog that is a member twice, the second member's records are appended.
+  void loadItems(const ItemList::Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs, bool replace);
+  /// Puts an item into its place, and answers that. A record may have left its member before its arrival is told: such
+  /// an item stays out, and the answer is `kNotFound`.
+  int32_t admit(const tRecordRec& item, int32_t memberPosition, int32_t otherwise);
 
   /// Runs a find in each member, and then shows what they hold.
   HRESULT findInMembers(const std::function<bool(const tCollectionRec&)>& find);
@@ -148,6 +152,7 @@ class CSuperCollectionLocal
   static inline thread_local const CSuperCollectionLocal* inBulkChange_ = nullptr;
 
   ItemList items_;
+  std::atomic<int32_t> joining_ = 0;  ///< Members that announce changes already but are not in the list yet.
   CSuperLayout layout_;
 
   std::atomic<int32_t> cancelRequests_ = 0;

@@ -244,7 +244,8 @@ std::optional<int32_t> CSuperCollectionLocal::positionFor(const tRecordRec& item
   for (int32_t search = 1;; ++search) {
     const uint64_t version = items_.version();
     const auto position = sortedPosition(item, *sorting);
-    if (version == items_.version() || search == kMostSearches) return position;
+    // It fails on an item whose record has just been deleted, and which is about to leave the list.
+    if ((position && version == items_.version()) || search == kMostSearches) return position.value_or(otherwise);
   }
 }
 

@@ -11,6 +11,28 @@ namespace collection {
 
 using Change = CFieldSorting::Change;
 
+static_assert(ItemList::kNotFound == ICollection::kNoPosition);
+
+namespace {
+
+/// The records are all of one catalog, so its ID does not matter.
+tRecordRec itemOf(int32_t id) { return {.recordID = id}; }
+
+std::vector<int32_t> idsOf(const ItemList::Items& items) {
+  std::vector<int32_t> ids(items.size());
+  std::ranges::transform(items, ids.begin(), &tRecordRec::recordID);
+  return ids;
+}
+
+std::unique_ptr<ItemList> freeOrderOf(std::span<const int32_t> ids) {
+  auto order = std::make_unique<ItemList>();
+  order->edit(
+      [&](ItemList::Items& items, uint64_t) { std::ranges::transform(ids, std::back_inserter(items), itemOf); });
+  return order;
+}
+
+}  // namespace
+
 FoundSet::FoundSet(ITableBrowsingPrivate* table, std::function<bool(int32_t field)> holdsDates,
                    CCollectionSorting::Observer observer)
     : source_{table, tempFile_, std::move(holdsDates), makeObject<RankedIDList>()},
@@ -33,7 +55,7 @@ void FoundSet::setHoldsAllRecords(bool holdsAll) {
 void FoundSet::replace(std::span<const int32_t> ids, bool holdsAll) {
   source_.records = makeObject<RankedIDList>(ids);
   source_.holdsAllRecords = holdsAll;
-  frozen_.release();
+  frozen_.reset();
   direction_ = SortDirection::kAscending;
   sorting_.refreshAfterFind();
 }
@@ -43,8 +65,7 @@ void FoundSet::copyFrom(FoundSet& other, bool holdsAll) {
   if (other.mode() == SortMode::kByField) sortByField(other.sortField_);
   sorting_.enableSortFields(other.sorting_.getSortFields(), true);
   if (other.frozen_) {
-    check(tempFile_.newUnsortedIDList(frozen_.out()));
-    check(frozen_->copyFrom(other.frozen_));
+    frozen_ = freeOrderOf(idsOf(other.frozen_->all()));
   }
   direction_ = other.direction_;
 }
@@ -58,22 +79,18 @@ void FoundSet::sortByField(int32_t field) {
   if (sorting_.current() && sortField_ == field) return;
   sorting_.sortBy(field);
   sortField_ = field;
-  frozen_.release();
+  frozen_.reset();
 }
 
 void FoundSet::freezeOrder() {
   if (frozen_) return;
-  const std::vector<int32_t> order = readIDsAt(0, count());
-  CInterfacePtr<IUnsortedIDList> frozen;
-  check(tempFile_.newUnsortedIDList(frozen.out()));
-  if (!order.empty()) check(frozen->appendIDs(order.data(), static_cast<int32_t>(order.size())));
-  frozen_ = frozen;
+  frozen_ = freeOrderOf(readIDsAt(0, count()));
   sorting_.clearCurrent();
   direction_ = SortDirection::kAscending;
 }
 
 void FoundSet::unsort() {
-  frozen_.release();
+  frozen_.reset();
   sorting_.clearCurrent();
 }
 
@@ -101,18 +118,19 @@ std::vector<int32_t> FoundSet::readIDsAt(int32_t first, int32_t wanted) {
     // The table's index is ahead of the collection between a change and the word of it.
     if (!sort->isInStep()) rebuildSort();
     sort->read(start, ids);
+  } else if (frozen_) {
+    ids = idsOf(frozen_->range(start, number));
   } else {
-    check(frozen_ ? frozen_->getIDs(start, number, ids.data(), &number)
-                  : source_.records->getIDs(start, number, ids.data(), &number));
+    check(source_.records->getIDs(start, number, ids.data(), &number));
   }
   if (descending) std::ranges::reverse(ids);
   return ids;
 }
 
 int32_t FoundSet::plainPositionOf(int32_t id) const {
+  if (frozen_) return frozen_->find(itemOf(id));
   Place place;
-  check(frozen_ ? frozen_->findID(id, &place.found, &place.position)
-                : source_.records->findID(id, &place.found, &place.position));
+  check(source_.records->findID(id, &place.found, &place.position));
   return place.found ? place.position : ICollection::kNoPosition;
 }
 
@@ -139,7 +157,7 @@ int32_t FoundSet::add(int32_t id) {
   check(source_.records->addID(id, nullptr, &move.to));
   if (frozen_) {
     move.to = mirrored(count() - 1, count());
-    check(frozen_->insertAt(id, move.to));
+    frozen_->insert(move.to, itemOf(id));
   }
   move = follow(Change::kAdded, id, nullptr, move);
   return move.to < 0 ? positionOf(id) : mirrored(move.to, count());
@@ -148,7 +166,7 @@ int32_t FoundSet::add(int32_t id) {
 int32_t FoundSet::remove(int32_t id, IRecord* record) {
   const int32_t position = plainPositionOf(id);
   check(source_.records->removeID(id, nullptr, nullptr));
-  if (frozen_) check(frozen_->removeAt(position));
+  if (frozen_) frozen_->remove(itemOf(id));
   return mirrored(follow(Change::kRemoved, id, record, {.from = position}).from, count() + 1);
 }
 
@@ -161,7 +179,7 @@ Move FoundSet::update(int32_t id, IRecord* before) {
 void FoundSet::moveInFreeOrder(int32_t from, int32_t to) {
   const int32_t total = count();
   require(frozen_ && std::min(from, to) >= 0 && std::max(from, to) < total, CollectionError::kBadArgument);
-  check(frozen_->moveTo(mirrored(from, total), mirrored(to, total)));
+  frozen_->move(mirrored(from, total), mirrored(to, total));
 }
 
 }  // namespace collection

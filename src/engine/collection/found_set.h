@@ -5,6 +5,7 @@
 #include "engine/collection/collection_sorting.h"
 #include "engine/storage/temp_file.h"
 #include "interfaces/database/collection.h"
+#include "services/values/item_list.h"
 
 namespace collection {
 
@@ -60,7 +61,8 @@ class FoundSet {
   CTempFile tempFile_;
   SortSource source_;
   CCollectionSorting sorting_;
-  CInterfacePtr<IUnsortedIDList> frozen_;
+  /// The free order, while it holds.
+  std::unique_ptr<ItemList> frozen_;
   int32_t sortField_ = ICollection::kNoField;
   SortDirection direction_ = SortDirection::kAscending;
   bool reordered_ = false;

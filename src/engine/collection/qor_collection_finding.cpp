@@ -53,7 +53,7 @@ HRESULT CQorCollection::clone(ICollection** collection) {
   return access([&] {
     const auto copy = makeObject<CQorCollection>(&catalog(), table_, tableName_, liveFilter_);
     copy->cursor_ = cursor_;
-    check(copy->open([&] { copy->found_->copyFrom(*found_, found_->count() == tableCount()); }));
+    check(copy->open([&] { copy->found_->copyFrom(*found_, holdsAllRecords() || found_->count() == tableCount()); }));
     check(copy.handOut(collection));
   });
 }
@@ -131,7 +131,9 @@ int32_t CQorCollection::tableCount() const {
 }
 
 void CQorCollection::show(const IDSet& ids) {
-  found_->replace(ids, std::ssize(ids) == tableCount());
+  // The table may have a record already of which the collection is yet to be told.
+  const bool stillHoldsAll = holdsAllRecords() && std::ranges::includes(ids, found_->ids());
+  found_->replace(ids, stillHoldsAll || std::ssize(ids) == tableCount());
   checkCompleteness();
 }
 

@@ -1,6 +1,8 @@
 // The plain values that collections of several catalogs work with.
 #pragma once
 
+#include <functional>
+
 #include "base/containers/list_of.h"
 #include "interfaces/values/query.h"
 #include "platform/com/interface_ptr.h"
@@ -13,6 +15,13 @@ struct tRecordRec {
   int32_t recordID = 0;
 
   friend bool operator==(const tRecordRec&, const tRecordRec&) = default;
+};
+
+template <>
+struct std::hash<tRecordRec> {
+  size_t operator()(const tRecordRec& record) const noexcept {
+    return uint64_t{static_cast<uint32_t>(record.catalogID)} << 32 | static_cast<uint32_t>(record.recordID);
+  }
 };
 
 struct tQueryRec {

@@ -112,6 +112,7 @@ bool CMultiCatalogCollection::addCatalogsFromCollectionSet(const CXString& setNa
 
 bool CMultiCatalogCollection::fillFromCollectionSet(const CXString& setName, CCollectionSpec* spec,
                                                     tFillFromSetMode mode, bool addCatalogs) {
+  forgetUnfiltered();
   return (!addCatalogs || addCatalogsFromCollectionSet(setName)) &&
          call(&IAssetTagSuperCollection6::fillFromCollectionSet, setName, spec, mode);
 }

@@ -1,4 +1,6 @@
 // The finds of a CMultiCatalogCollection.
+#include <unordered_set>
+
 #include "base/language/language.h"
 #include "interfaces/options/option_ids.h"
 #include "model/collection/binding.h"
@@ -27,6 +29,22 @@ bool readDefaultSearchFlags(CPictaraSession* session, int32_t* flags) {
 CInterfacePtr<IQuery> newMatchingQuery(std::span<const int32_t> categoryIDs, int32_t flags) {
   const bool wholeCatalog = std::ranges::find(categoryIDs, kTopLevelCategory) != categoryIDs.end();
   return wholeCatalog ? newRecordQuery(QueryType::kAllRecords) : newCategoryQuery(categoryIDs, Combination::kOr, flags);
+}
+
+std::vector<tRecordRec> without(std::span<const tRecordRec> records, std::span<const tRecordRec> others) {
+  const std::unordered_set<tRecordRec> excluded(others.begin(), others.end());
+  std::vector<tRecordRec> rest;
+  std::ranges::copy_if(records, std::back_inserter(rest),
+                       [&](const tRecordRec& record) { return !excluded.contains(record); });
+  return rest;
+}
+
+/// Has `list` lose and gain what a part of it has lost and gained, which was `before` and is `now`.
+void follow(std::span<const tRecordRec> now, std::span<const tRecordRec> before, std::vector<tRecordRec>& list) {
+  list = without(list, without(before, now));
+  const std::vector<tRecordRec> added = without(now, before);
+  const std::vector<tRecordRec> unknown = without(added, list);
+  list.insert(list.end(), unknown.begin(), unknown.end());
 }
 
 std::optional<RecordFilterRules> readRules(CPictaraSession* session, const CXString& setName) {
@@ -82,12 +100,8 @@ bool CMultiCatalogCollection::findCategories(const CXString& text, uint32_t mode
 }
 
 bool CMultiCatalogCollection::findAll() {
-  if (!call(&IAssetTagSuperCollection::findAllRecords)) return false;
-  {
-    const std::scoped_lock guard(lock_);
-    finds_.clear();
-  }
-  return performPostProcessQuery();
+  forgetUnfiltered();
+  return call(&IAssetTagSuperCollection::findAllRecords) && performPostProcessQuery();
 }
 
 bool CMultiCatalogCollection::findAllCategories() { return call(&IAssetTagSuperCollection::findAllCategories); }
@@ -115,27 +129,56 @@ bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& cat
 }
 
 bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
-  if (!call(&IAssetTagSuperCollection::findRecords, queries, combine)) return false;
+  if (combine == tQueryCombine::kReplace) {
+    forgetUnfiltered();
+  } else if (CXString filter; getRecordLiveFilter(&filter) && !filter.isEmpty() && !showUnfiltered()) {
+    return false;  // Whoever combines finds applies the filter to the outcome.
+  }
+  return call(&IAssetTagSuperCollection::findRecords, queries, combine);
+}
+
+void CMultiCatalogCollection::forgetUnfiltered() {
   const std::scoped_lock guard(lock_);
-  if (combine == tQueryCombine::kReplace) finds_.clear();
-  finds_.push_back({queries, combine});
+  unfiltered_.reset();
+}
+
+bool CMultiCatalogCollection::rememberUnfiltered() {
+  Unfiltered found;
+  SortMode order{};
+  int32_t total = 0;
+  if (!getFoundRecords(&found.records) || !countTotalRecords(&total) || !getSortingType(&order)) return false;
+  found.freeOrder = order == SortMode::kFrozen;
+  found.everything = !found.freeOrder && std::ssize(found.records) == total;
+
+  const std::scoped_lock guard(lock_);
+  if (unfiltered_) {
+    const size_t before = unfiltered_->records.size();
+    follow(found.records, unfiltered_->left, unfiltered_->records);
+    unfiltered_->everything &= unfiltered_->records.size() >= before;
+  } else {
+    unfiltered_ = std::move(found);
+  }
   return true;
 }
 
-bool CMultiCatalogCollection::repeatFinds() {
+bool CMultiCatalogCollection::showUnfiltered() {
   std::unique_lock guard(lock_);
-  const std::vector<Find> finds = finds_;
+  std::optional<Unfiltered> former = std::exchange(unfiltered_, std::nullopt);
   guard.unlock();
+  std::vector<tRecordRec> shown;
+  if (!former) return true;
+  if (!getFoundRecords(&shown)) return false;
 
-  const bool startsFromAll = finds.empty() || finds.front().combine != tQueryCombine::kReplace;
-  if (startsFromAll && !call(&IAssetTagSuperCollection::findAllRecords)) return false;
-  return std::ranges::all_of(finds, [this](const Find& find) {
-    return call(&IAssetTagSuperCollection::findRecords, find.queries, find.combine);
-  });
+  if (former->everything) {
+    const std::vector<tRecordRec> removed = without(former->left, shown);
+    return call(&IAssetTagSuperCollection::findAllRecords) && removeRecords(removed);
+  }
+  follow(shown, former->left, former->records);
+  return findNoRecords() && (!former->freeOrder || setFreesorted()) && addRecords(former->records, nullptr, false);
 }
 
 bool CMultiCatalogCollection::replaceRecordLiveFilter(const CXString& text) {
-  return repeatFinds() && setRecordLiveFilter(text);
+  return showUnfiltered() && setRecordLiveFilter(text);
 }
 
 bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
@@ -158,8 +201,15 @@ bool CMultiCatalogCollection::performPostProcessQuery() {
   getRecordLiveFilter(&filter);
   if (filter.isEmpty()) return true;
   CListOf<tQueryRec> queries;
-  return parse(filter, false, kLiveFilterFlags, &queries) &&
-         call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kNarrow);
+  if (!parse(filter, false, kLiveFilterFlags, &queries) || !rememberUnfiltered() ||
+      !call(&IAssetTagSuperCollection::findRecords, queries, tQueryCombine::kNarrow)) {
+    return false;
+  }
+  std::vector<tRecordRec> left;
+  if (!getFoundRecords(&left)) return false;
+  const std::scoped_lock guard(lock_);
+  if (unfiltered_) unfiltered_->left = std::move(left);
+  return true;
 }
 
 bool CMultiCatalogCollection::applyRecordFilter(CMultiCatalogCollection* source, std::span<const tRecordRec> records,

@@ -139,7 +139,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
   /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`.
   bool setRecordLiveFilter(const CXString& text);
-  /// The same, but first repeats the last finds, so that what the previous filter has hidden comes back.
+  /// The same, but first brings back what the previous filter has hidden.
   bool replaceRecordLiveFilter(const CXString& text);
   bool getRecordLiveFilter(CXString* text);
   bool performPostProcessQuery();
@@ -176,9 +176,13 @@ class CMultiCatalogCollection final : public CObjectHeap {
  private:
   struct Binding;
   struct Member;
-  struct Find {
-    CListOf<tQueryRec> queries;
-    tQueryCombine combine;
+  /// What the live filter found, and what it left of that. Whatever differs from `left` by now has come or gone since.
+  struct Unfiltered {
+    std::vector<tRecordRec> records;
+    std::vector<tRecordRec> left;
+    /// They were all that the catalogs hold, so that those which are added meanwhile belong to them.
+    bool everything = false;
+    bool freeOrder = false;
   };
 
   ~CMultiCatalogCollection() override;
@@ -205,7 +209,10 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
   CRefPtr<CApplicationPreferences> applicationPreferences();
   bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
-  bool repeatFinds();
+  bool rememberUnfiltered();
+  /// Brings back what the live filter has hidden.
+  bool showUnfiltered();
+  void forgetUnfiltered();
   bool finishFind(int32_t* count);
   template <class Listener>
   bool setListener(Listener* listener, CInterfacePtr<Listener>* stored);
@@ -216,7 +223,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   CInterfacePtr<INotifySuperCollectionRecords> recordListener_;
   CInterfacePtr<INotifyClosingSC> catalogListener_;
   CXString liveFilter_;
-  std::vector<Find> finds_;  ///< Those that have led from all records to the found ones.
+  std::optional<Unfiltered> unfiltered_;  ///< While the live filter hides something.
   bool remote_ = false;
 
   CZthSimpleLock membershipLock_;  ///< Held while a catalog joins or leaves, and by whoever needs them all to stay.

@@ -133,7 +133,7 @@ bool CRecordFilterState::restrictKinds() {
   bool read = true;
   for (size_t start = 0; read && start < found.size(); start += FieldReader::kRecordsPerBlock) {
     const auto block = std::span(found).subspan(start, std::min(FieldReader::kRecordsPerBlock, found.size() - start));
-    std::unordered_set<tRecordRec, RecordHash> confirmed;
+    std::unordered_set<tRecordRec> confirmed;
     read = reader.read(block, [&](const tRecordRec& record, ByteSpan assetReference) {
       if (keeps(assetReference)) confirmed.insert(record);
       return true;

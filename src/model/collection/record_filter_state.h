@@ -45,10 +45,3 @@ class CRecordFilterState {
   RecordFilterRules rules_;
   IProgress* progress_;
 };
-
-/// For sets of records.
-struct RecordHash {
-  size_t operator()(const tRecordRec& record) const {
-    return static_cast<size_t>(static_cast<uint32_t>(record.catalogID)) << 32 | static_cast<uint32_t>(record.recordID);
-  }
-};

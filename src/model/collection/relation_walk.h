@@ -45,6 +45,6 @@ class RelationWalk {
   std::vector<CatalogImage> catalogs_;
   std::vector<Link> stack_;
   std::vector<tRecordRec> reached_;
-  std::unordered_set<tRecordRec, RecordHash> seen_;
-  std::unordered_set<tRecordRec, RecordHash> passed_;  ///< Not of the last level.
+  std::unordered_set<tRecordRec> seen_;
+  std::unordered_set<tRecordRec> passed_;  ///< Not of the last level.
 };
