@@ -20,7 +20,8 @@ HRESULT CAssetTagSuperCollection::recordAdded(int32_t catalogID, int32_t recordI
   const tRecordRec record{catalogID, recordID};
   if (beingAdded_.exchange(record) == record) return S_OK;
 
-  insertRow(position);
+  // Of two events at once the second may have been told first, and its row is then beyond the end.
+  insertRow(std::min(position, rowCount()));
   settleRowCount();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, position);
   beingAdded_ = kNoRecord;
@@ -36,7 +37,7 @@ HRESULT CAssetTagSuperCollection::recordUpdated(int32_t catalogID, int32_t recor
 }
 
 HRESULT CAssetTagSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
-  deleteRow(position);
+  deleteRow(std::min(position, rowCount() - 1));
   settleRowCount();
   recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, position);
   return S_OK;

@@ -2,6 +2,7 @@
 
 #include "access/catalog/catalog_test_support.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/string_list_table.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "services/permissions/permissions.h"
@@ -113,6 +114,38 @@ TEST_F(AssetTagTest, EveryKindOfValueReachesACopyAndAnotherProcess) {
   ASSERT_OK(other.catalog->close());
   EXPECT_TRUE(kReadRecord.run({file.path(), std::to_string(id)}));
   EXPECT_TRUE(kReadRecord.run({other.file.path(), std::to_string(ask<int32_t>(copy, &IAssetTag::getRecordID))}));
+}
+
+TEST_F(AssetTagTest, ListEntriesAreCopiedByTheirText) {
+  OpenCatalog other;
+  const GUID field = addField(1, BaseType::kStringList);
+  other.addField(1, BaseType::kStringList);
+  const auto listIn = [&](OpenCatalog& in) {
+    CInterfacePtr<IStringListTable> list;
+    EXPECT_OK(in.layout(LayoutKind::kRecords)->getStringListTable(field, nullptr, list.out()));
+    return list;
+  };
+  const auto append = [](IStringListTable* list, const char* text) {
+    int32_t id = 0;
+    EXPECT_OK(list->appendString(0, text, &id));
+    return id;
+  };
+  int32_t entries[] = {append(listIn(*this), "Private"), append(listIn(*this), "Only here")};
+  append(listIn(other), "Press");
+  const int32_t there = append(listIn(other), "Private");
+
+  const auto tag = newTag();
+  ASSERT_OK(tag.as<IAssetInformation4>()->setStringListValues(field, entries, 2));
+  ASSERT_OK(tag->saveRecord());
+  CInterfacePtr<IAssetTag> copy;
+  ASSERT_OK(other.catalog->copyAssetTag(tag, copy.out()));
+  int32_t copied[2] = {};
+  int32_t count = 2;
+  ASSERT_OK(copy.as<IAssetInformation4>()->getStringListValues(field, copied, &count));
+  CXString text;
+  ASSERT_OK(listIn(other)->getStringByID(copied[1], 0, &text, nullptr));
+  EXPECT_EQ(copied[0], there);
+  EXPECT_EQ(text, u"Only here");
 }
 
 TEST_F(AssetTagTest, ARecordAndTheCentralLocationKeepTheirAssets) {

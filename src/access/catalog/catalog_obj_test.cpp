@@ -5,6 +5,8 @@
 #include "access/collections/new_super_collection.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/string_list_table.h"
+#include "interfaces/notify/super_collection_events.h"
+#include "interfaces/notify/update_source.h"
 #include "services/preferences/application_preferences.h"
 #include "tests/support/started_model.h"
 
@@ -131,6 +133,36 @@ TEST_F(CatalogObjTest, ASuperCollectionKeepsItsSortingAndCounts) {
   ASSERT_OK(all->removeCatalogByID(here));
   EXPECT_EQ(ask<int32_t>(all, &IAssetTagSuperCollection::getCount), 2);
   EXPECT_TRUE(selectedRows(all).empty());
+  EXPECT_OK(all->reset());
+}
+
+/// Deletes another record as soon as it hears of the first deletion, so that the others hear of both at once.
+struct Deleter : ComObject<INotifySuperCollectionRecords> {
+  explicit Deleter(std::function<void()> work) : next(std::move(work)) {}
+  HRESULT recordAdded(int32_t, int32_t, int32_t) override { return S_OK; }
+  HRESULT recordUpdated(int32_t, int32_t, int32_t, int32_t, bool) override { return S_OK; }
+  HRESULT recordDeleted(int32_t, int32_t, int32_t) override {
+    if (const auto work = std::exchange(next, nullptr)) work();
+    return S_OK;
+  }
+  HRESULT collectionChanged(int32_t, int32_t) override { return S_OK; }
+
+  std::function<void()> next;
+};
+
+TEST_F(CatalogObjTest, TheSelectionOutlastsTwoDeletionsAtOnce) {
+  std::vector<int32_t> ids;
+  for (const char* name : {"a", "b", "c", "d", "e"}) ids.push_back(file.addRecord(name));
+  const auto collection = newLocalSuperCollection();
+  const auto deleter = makeObject<Deleter>([&] { EXPECT_OK(file.table()->deleteRecord(ids[0])); });
+  ASSERT_OK(collection.as<IUpdateSource>()->addListener(INotifySuperCollectionRecords::kIID, deleter.get()));
+  const auto all = makeObject<CAssetTagSuperCollection>();
+  ASSERT_OK(all->initialize(nullptr, collection));
+  ask<int32_t>(all, &IAssetTagSuperCollection::addLocalCatalog, catalog);
+  all->setSelection(true, 3, 1);
+  ASSERT_OK(file.table()->deleteRecord(ids[4]));
+  EXPECT_EQ(selectedRows(all), std::vector{2});
+  EXPECT_EQ(ask<int32_t>(all, &IAssetTagSuperCollection::getCount), 3);
   EXPECT_OK(all->reset());
 }
 

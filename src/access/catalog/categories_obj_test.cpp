@@ -1,4 +1,5 @@
 #include <random>
+#include <thread>
 
 #include "access/catalog/catalog_test_support.h"
 #include "base/file/path.h"
@@ -74,6 +75,33 @@ TEST_F(CategoriesTest, PathsEscapeColonsAndReuseNames) {
   int32_t count = 1;
   ASSERT_OK(tree->findCategoriesByName(category_match::kBeginsWith | category_match::kIgnoreCase, "b", &id, &count));
   EXPECT_EQ(count, 2);
+}
+
+TEST_F(CategoriesTest, ThreadsThatAskForTheSamePathsShareTheirCategories) {
+  constexpr int32_t kPaths = 40;
+  {
+    std::vector<std::jthread> threads;
+    for (int32_t number = 0; number < 4; ++number) {
+      threads.emplace_back([&] {
+        CInterfacePtr<ICategories> own;
+        ASSERT_OK(catalog->newCategories(own.out()));
+        int32_t id = 0;
+        for (int32_t path = 0; path < kPaths; ++path) {
+          EXPECT_OK(own->createCategoryPath(CXString::formatted("Top:%d", path), &id, false));
+        }
+        own->close();
+      });
+    }
+  }
+  EXPECT_EQ(outlineOf(tree).size(), 1u + kPaths);
+}
+
+TEST_F(CategoriesTest, SharedOnesLastAsLongAsTheLastWindow) {
+  ASSERT_OK(catalog->addOpenReference());
+  ASSERT_OK(catalog->addOpenReference());
+  ASSERT_OK(catalog->close());
+  int32_t id = 0;
+  EXPECT_OK(tree->createCategory(0, "Still open", &id));
 }
 
 TEST_F(CategoriesTest, FoldersAreFoundExactly) {

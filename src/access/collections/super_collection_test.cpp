@@ -254,6 +254,38 @@ TEST_F(SuperCollection, KeepsChangesThatComeDuringAMerge) {
   EXPECT_THAT(library.items(), UnorderedElementsAreArray(before));
 }
 
+TEST_F(SuperCollection, ARecordThatIsDeletedDuringAMergeIsLeftOut) {
+  fill(30);
+  ASSERT_OK(collection->sortByField(kRankUID));
+  ASSERT_OK(collection->beginMerge(nullptr));
+  Items expected = library.items();
+  for (const int32_t index : {45, 44, 0}) {
+    const tRecordRec item = expected[index];
+    ASSERT_OK(std::ranges::find(library.members, item.catalogID, &Member::id)->table()->deleteRecord(item.recordID));
+    expected.erase(expected.begin() + index);
+  }
+  bool more = true;
+  while (more) ASSERT_OK(collection->mergeStep(nullptr, &more));
+  ASSERT_OK(collection->endMerge(true));
+  EXPECT_THAT(library.items(), UnorderedElementsAreArray(expected));
+  EXPECT_TRUE(std::ranges::is_sorted(ranksOf(library.items())));
+}
+
+TEST_F(SuperCollection, KeepsWhatComesAndGoesWhileACatalogIsRead) {
+  ItemList list;
+  list.insert(0, {1, 1});
+  list.insert(1, {2, 1});
+  std::optional<ItemList::Reading> older(std::in_place, list);
+  const ItemList::Reading reading(list);
+  list.insert(2, {1, 3});
+  list.insert(3, {1, 4});
+  list.remove({1, 1});
+  // The reading was too early for record 4, and too late to miss record 1.
+  EXPECT_THAT(list.load(reading, 1, IDs{1, 2, 3}), ElementsAre(tRecordRec{1, 4}));
+  EXPECT_THAT(list.load(*older, 1, IDs{1}), ::testing::IsEmpty());
+  EXPECT_THAT(list.all(), ElementsAre(tRecordRec{2, 1}, tRecordRec{1, 2}, tRecordRec{1, 3}));
+}
+
 TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
   fill(4);
   const Items all = library.items();
@@ -370,17 +402,28 @@ TEST_F(SuperCollection, PacksOnlyTheValuesThatExist) {
   EXPECT_EQ(packs::get<CXString>(listIn(records[1])[0], kValue), CXString(u"five"));
 }
 
-TEST_F(SuperCollection, LosesNoRecordWhileCatalogsAreFilledAtOnce) {
+TEST_F(SuperCollection, LosesNoRecordWhileCatalogsAreFilledEmptiedAndSearchedAtOnce) {
   fill(3);
   ASSERT_TRUE(library.sort(kRankUID));
-  std::vector<std::jthread> writers;
+  std::vector<std::jthread> threads;
   for (Member& member : library.members) {
-    writers.emplace_back([&member] {
-      for (int32_t i = 0; i < 100; ++i) member.add(kRank, i % 17);
+    threads.emplace_back([&member] {
+      for (int32_t i = 0; i < 100; ++i) {
+        const int32_t id = member.add(kRank, i % 17);
+        if (i % 4 == 0) {
+          EXPECT_OK(member.table()->deleteRecord(id));
+        }
+      }
     });
   }
-  writers.clear();
-  EXPECT_EQ(library.items().size(), 309u);
+  threads.emplace_back([&] {
+    for (int32_t round = 0; round < 30; ++round) EXPECT_OK(collection->findAllRecords());
+  });
+  threads.clear();
+  const Items items = library.items();
+  EXPECT_EQ(items.size(), 234u);
+  ASSERT_OK(collection->findAllRecords());
+  EXPECT_THAT(items, UnorderedElementsAreArray(library.items()));
 }
 
 }  // namespace

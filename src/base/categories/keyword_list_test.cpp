@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <map>
 #include <random>
 
 #include "base/categories/keyword_pack.h"
@@ -131,6 +132,42 @@ TEST_F(Categories, NamesAreFoundAmongAccentedNamesakes) {
   ASSERT_TRUE(dkwSetName(list, 900, "CAFE"));
   EXPECT_FALSE(dkwNameExists(list, "Tea"));
   EXPECT_TRUE(dkwNameExists(list, "CAFE"));
+}
+
+TEST_F(Categories, AreFoundByNameInTheOrderOfTheTree) {
+  dkwNewKeyword(list, 5, 10, "birds", 0);
+  dkwNewKeyword(list, 0, 11, "Birds", 0);
+  EXPECT_THAT(dkwFindByName(list, "Birds", false), ElementsAre(2, 11, 7));
+  EXPECT_THAT(dkwFindByName(list, "BIRDS", true), ElementsAre(2, 11, 10, 7));
+  dkwSetType(list, 1, kwHidden);
+  EXPECT_THAT(dkwFindByName(list, "Birds", false), ElementsAre(11, 7));
+}
+
+TEST(KeywordKids, StayInOrderWhileSomeLeaveAndOthersJoin) {
+  std::minstd_rand random;
+  const KeywordListPtr list = makeKeywordList();
+  std::map<std::string, int32_t> kids;
+  for (int32_t id = 1; id <= 2000; ++id) {
+    if (random() % 3 == 0 && !kids.empty()) {
+      const auto gone = std::next(kids.begin(), random() % kids.size());
+      ASSERT_TRUE(dkwDeleteKeyword(list.get(), gone->second));
+      kids.erase(gone);
+    } else {
+      const std::string name = std::to_string(random() % 9 + 1) + "x" + std::to_string(id);
+      ASSERT_TRUE(dkwNewKeyword(list.get(), 0, id, CXString(name), 0));
+      kids[name] = id;
+    }
+    // Reading puts them in order, so not after every change.
+    if (random() % 4 != 0) continue;
+    int32_t first = 0;
+    ASSERT_EQ(dkwGetIndKid(list.get(), 0, 0, &first), !kids.empty());
+    if (!kids.empty()) {
+      ASSERT_EQ(first, kids.begin()->second);
+    }
+  }
+  IDs expected;
+  for (const auto& [name, id] : kids) expected.push_back(id);
+  EXPECT_EQ(walked(list.get(), false), expected);
 }
 
 TEST_F(Categories, AVisitorMayDeleteWhatLiesAhead) {

@@ -81,6 +81,28 @@ TEST_F(MultiCatalog, SearchesNarrowsSortsAndFilters) {
   EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red fox"));
 }
 
+TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {
+  joinWithAnimals();
+  std::vector<tRecordRec> found;
+  ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName) && both->getFoundRecords(&found));
+  // arctic fox, blue jay, red ant, red deer, red fox
+  const std::vector<tRecordRec> chosen{found[4], found[2], found[1], found[0]};
+  ASSERT_TRUE(both->findNoRecords() && both->setFreesorted() && both->addRecords(chosen, nullptr, false));
+  ASSERT_TRUE(both->replaceRecordLiveFilter(nameContains("fox")));
+  EXPECT_THAT(namesIn(both), UnorderedElementsAre("arctic fox", "red fox"));
+  ASSERT_TRUE(both->removeRecord(found[0].catalogID, found[0].recordID));
+  ASSERT_TRUE(both->addRecord(found[3].catalogID, found[3].recordID));
+  ASSERT_TRUE(both->replaceRecordLiveFilter(nameContains("red")));
+  EXPECT_THAT(namesIn(both), UnorderedElementsAre("red fox", "red ant", "red deer"));
+  ASSERT_TRUE(both->replaceRecordLiveFilter({}));
+  EXPECT_THAT(namesIn(both), ElementsAre("red fox", "red ant", "blue jay", "red deer"));
+
+  ASSERT_TRUE(both->findAll() && both->replaceRecordLiveFilter(nameContains("fox")));
+  first.add("green frog");
+  ASSERT_TRUE(both->replaceRecordLiveFilter({}));
+  EXPECT_TRUE(both->countRecords(&count) && count == 6);
+}
+
 TEST_F(MultiCatalog, CopiesKeepTheOrderAndOutliveTheOriginal) {
   joinWithAnimals();
   ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName));

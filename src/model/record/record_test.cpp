@@ -1,6 +1,8 @@
 #include <thread>
 
 #include "base/values/value_objects.h"
+#include "interfaces/catalog/categories.h"
+#include "interfaces/fields/table_names.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/export_stream.h"
@@ -166,9 +168,25 @@ TEST_F(Records, TheThumbnailIsFetchedWhenNeededAndCanBeRotated) {
 
 TEST_F(Records, ARecordIsCopiedIntoAnotherCatalog) {
   OpenCatalog other(folder / "b.kcf");
+  for (OpenCatalog* each : {&catalog, &other}) {
+    ASSERT_OK(each->layout->createField(GUID{1}, "weight", {BaseType::kReal}));
+    ASSERT_OK(each->layout->createField(GUID{2}, "labels", {BaseType::kStringList, table_name::kLabel}));
+  }
+  int32_t category = 0;
+  ASSERT_OK(catalog.collection->peekICategories()->createCategoryPath("Places:Rome", &category, false));
+  const int32_t labels[] = {2, 1};
+  const auto original = catalog.record(catalog.add("写真", [&](IAssetTag* tag) {
+    queryInterface<IAssetInformation>(tag)->setDouble(GUID{1}, 0.123456789);
+    queryInterface<IAssetInformation4>(tag)->setStringListValues(GUID{2}, labels, 2);
+    queryInterface<IAssetTagCategories>(tag)->addCategory(category);
+  }));
   CRefPtr<CRecord> copy;
-  ASSERT_TRUE(other.records->addRecord(catalog.record(catalog.add("写真")), {}, copy.out())) << pendingErrorCode();
+  ASSERT_TRUE(other.records->addRecord(original, {}, copy.out())) << pendingErrorCode();
   EXPECT_EQ(nameOf(copy), "写真");
+  for (const uint32_t field : {1, 2}) {
+    EXPECT_TRUE(valueOf(fieldOf(copy, GUID{field})) == valueOf(fieldOf(original, GUID{field}))) << field;
+  }
+  EXPECT_OK(other.collection->peekICategories()->findCategoryByPath("Places:Rome", 0, &category));
   int32_t count = 0;
   EXPECT_TRUE(other.records->newRecord({}, copy.out()) && other.records->countRecord(&count));
   EXPECT_EQ(count, 2);

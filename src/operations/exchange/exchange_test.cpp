@@ -3,11 +3,14 @@
 #include "base/error/error_state.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "model/record/record_list.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/catalogs/environment.h"
 #include "operations/exchange/export.h"
 #include "operations/exchange/import.h"
 #include "operations/saving/record_saving.h"
+#include "operations/selection/selection_helper.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/catalog_object.h"
 #include "tests/support/started_model.h"
@@ -197,7 +200,10 @@ TEST_F(Exchange, SavingMirrorsReferencesIntoTheRelatedRecord) {
   ASSERT_TRUE(save({}));
   EXPECT_FALSE(pointsBack());
   ASSERT_TRUE(save(linked));
-  duRemoveAssetTagMetadata(env_, recordOf(source_, master), nullptr, false, false);
+  int32_t catalogID = 0;
+  CRecordList gone;
+  ASSERT_TRUE(duGetDatabaseID(source_.catalog, &catalogID) && gone.addRecord(catalogID, master));
+  ASSERT_TRUE(deleteListedRecords(sessionOf(env_), source_.catalog, gone));
   EXPECT_FALSE(pointsBack());
 }
 
