@@ -5,7 +5,6 @@
 #include <atomic>
 #include <chrono>
 
-#include "access/assets/common/shared_ref.h"
 #include "access/options/notify_options_mgr.h"
 #include "access/options/option_store.h"
 #include "access/options/options_protocol.h"
@@ -13,6 +12,7 @@
 #include "interfaces/network/user_info.h"
 #include "interfaces/notify/update_source.h"
 #include "platform/com/com_object.h"
+#include "platform/com/shared_ref.h"
 
 class COptionsMgr final
     : public ComObject<IOptionsMgr, IOptionsMgr2, IOptionsMgr3, IOptionsMgr4, IOptionsMgr5, INotifyOptionsMgr,
@@ -87,7 +87,7 @@ class COptionsMgr final
 
   options::OptionStore store_;
   CNotifyOptionsMgr listeners_;
-  assets::SharedRef<IOptionsHost> host_;
+  SharedRef<IOptionsHost> host_;
   std::atomic<Clock::time_point> nextIdleSave_{};
   const bool writeThrough_;
 };

@@ -20,10 +20,10 @@
 #include <span>
 
 #include "access/access_error.h"
-#include "access/assets/common/shared_ref.h"
 #include "base/values/pack_access.h"
 #include "interfaces/network/target.h"
 #include "platform/com/com_object.h"
+#include "platform/com/shared_ref.h"
 
 struct IUserInfo;
 
@@ -111,7 +111,7 @@ class Stub : public ComObject<IMessageSink, ISetBaseObject, Interfaces...> {
   virtual void closed(Served* /*served*/) {}
 
  private:
-  assets::SharedRef<Served> served_;
+  SharedRef<Served> served_;
 };
 
 }  // namespace remote
