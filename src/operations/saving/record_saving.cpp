@@ -27,7 +27,6 @@
 #include "operations/saving/metadata_modules.h"
 #include "operations/saving/related_records.h"
 #include "operations/selection/asset_copy.h"
-#include "operations/selection/record_values.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -183,10 +182,9 @@ bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* cate
 
 bool duCheckNotProtected(IAssetTag* record) {
   const auto values = queryInterface<IAssetInformation>(record);
-  const auto catalog = catalogOf(record);
   bool isProtected = false;
-  if (!values || !catalog) return fail(DataError::kNoCatalog);
-  if (selection::hasValue(catalog, values, record_field_uid::kDontDelete) &&
+  if (!values) return fail(DataError::kNoCatalog);
+  if (cataloging::hasValue(values, record_field_uid::kDontDelete) &&
       FAILED(values->getBool(record_field_uid::kDontDelete, &isProtected))) {
     return false;
   }
