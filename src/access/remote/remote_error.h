@@ -5,9 +5,11 @@
 
 enum class RemoteError : int32_t {
   kMissingInterface = 20,
+  kNoSink = 30,
   kNotOffered = 43,  ///< By this form of the object.
   kNotAccessible = 60,
   kPastTheEnd = 64,
   kUnknownNotification = 66,
   kNotAListener = 67,
+  kAlreadyRegistered = 75,  ///< Also: attached.
 };
