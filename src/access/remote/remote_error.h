@@ -4,6 +4,7 @@
 #include "access/access_error.h"
 
 enum class RemoteError : int32_t {
+  kComponentNotCreated = 2,
   kMissingInterface = 20,
   kNoSink = 30,
   kNotOffered = 43,  ///< By this form of the object.
