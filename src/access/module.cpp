@@ -12,7 +12,10 @@
 #include "access/collections/record_cache.h"
 #include "access/database/db_manager_local.h"
 #include "access/database/db_persistence_mgr.h"
+#include "access/database/remote/database_client.h"
+#include "access/database/remote/database_server.h"
 #include "access/options/options_mgr.h"
+#include "interfaces/database/remote_classes.h"
 
 constexpr ComponentClass kClasses[] = {
     // Catalogs
@@ -24,6 +27,8 @@ constexpr ComponentClass kClasses[] = {
     componentClass<CDBPersistenceMgr>(CLSID_DBPersistenceMgr, "Orvid.gdb.DBPersistenceMgr.1",
                                       "Database persistence manager"),
     componentClass<CDBManagerLocal>(CLSID_DBManagerLocal, "Orvid.gdb.DBManagerLocal.1", "Database Manager (local)"),
+    componentClass<CDatabaseClient>(CLSID_DatabaseClient, "Orvid.gdb.DatabaseClient.1", "Database (Client)"),
+    componentClass<CDatabaseServer>(CLSID_DatabaseServer, "Orvid.gdb.DatabaseServer.1", "Database (Server)"),
 
     // Collections
     componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1",

@@ -16,11 +16,16 @@ enum class DatabaseError : int32_t {
   kLayoutClosed = 25,
   kNoFreeFieldID = 26,
   kCatalogNotOnServer = 32,
+  kNotAccessible = 51,
+  kNoCategories = 58,
+  kOtherKindOfTable = 65,
   kEngineNotInstalled = 67,
   kNoEngineOfThatName = 70,  ///< The parameter is the name.
   kNoEngine = 71,
   kUnknownFileKind = 72,
+  kAdministratorStays = 79,
   kFieldExists = 84,
+  kSettingsChangedMeanwhile = 107,
   kCatalogReadOnly = 1030,
 };
 
@@ -31,6 +36,14 @@ enum class DatabaseText : int32_t {
   kLabelField = 1015,
   kRatingField = 1016,
   kAutoSyncTemplateField = 1025,
+
+  // Served catalogs
+  kWaitingForClients = 78,
+  kAdministratorIsReplaced = 80,
+  kNamelessCatalog = 106,
+  kDisconnectNotice = 500,  ///< The parameters are the catalog, the minutes that are left and a message.
+  kServerNoticeTitle = 501,
+  kServerHasClosed = 502,  ///< The parameter is the catalog.
 
   // The users catalog
   kProviderField = 47,

@@ -39,6 +39,10 @@ class CClientTargetList::NoticeSink final : public ComObject<IMessageSink> {
   Finder finder_;
 };
 
+CClientTargetList::CClientTargetList() = default;
+
+CClientTargetList::~CClientTargetList() { releaseTarget(); }
+
 HRESULT CClientTargetList::setTarget(ITarget* target, int32_t registrationCode) {
   std::unique_lock guard(lock_);
   if (!target_) {

@@ -17,6 +17,8 @@
 
 class CClientTargetList : public virtual CGDBObject {
  public:
+  CClientTargetList();
+
   /// The stub takes registrations under that message code. A proxy gets its target once.
   HRESULT setTarget(ITarget* target, int32_t registrationCode);
 
@@ -42,7 +44,7 @@ class CClientTargetList : public virtual CGDBObject {
   CInterfacePtr<ITarget> getTarget() const;
 
  protected:
-  ~CClientTargetList() override { releaseTarget(); }
+  ~CClientTargetList() override;
 
  private:
   /// Answers the proxy, or null when its last reference has gone.

@@ -4,6 +4,7 @@
 #include "interfaces/database/database.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/users/user_context.h"
+#include "platform/com/interface_ptr.h"
 
 namespace remote {
 

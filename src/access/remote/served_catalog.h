@@ -9,7 +9,6 @@
 #include "platform/com/interface_ptr.h"
 
 class CServerPlugIns;
-struct ICollection;
 struct IDatabase;
 struct IRecord;
 struct ITable;
@@ -37,9 +36,6 @@ struct IServedCatalog : IUnknown {
 
   /// Serves one of the messages that change categories. With `approved`, the server's modules have been asked.
   virtual HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) = 0;
-
-  /// To be called when the stub of a category collection closes it.
-  virtual void collectionClosed(ICollection* collection) = 0;
 };
 
 struct PartContext {

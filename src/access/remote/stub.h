@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <optional>
 #include <span>
+#include <vector>
 
 #include "access/access_error.h"
 #include "base/values/pack_access.h"
@@ -81,6 +82,13 @@ class Stub : public ComObject<IMessageSink, ISetBaseObject, Interfaces...> {
 
   HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
 
+  /// All that a peer can ask.
+  std::vector<int32_t> messageCodes() const {
+    std::vector<int32_t> codes;
+    for (const Message& message : messages()) codes.push_back(message.code);
+    return codes;
+  }
+
  protected:
   using Request = remote::Request<Served>;
   using Right = remote::Right;
@@ -99,6 +107,9 @@ class Stub : public ComObject<IMessageSink, ISetBaseObject, Interfaces...> {
   virtual bool mayUse(Right right, const Request& request) {
     return right == Right::kEverybody || (right == Right::kAdministrator && checkAdministrator(request.user));
   }
+
+  /// Null while the stub is closed.
+  CInterfacePtr<Served> served() const { return served_.get(); }
 
   virtual AccessError unknownMessage() const { return AccessError::kUnknownMessage; }
 

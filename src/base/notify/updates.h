@@ -9,6 +9,9 @@
 namespace update_kind {
 /// Delivered at most once in 10 ms.
 inline constexpr int32_t kThrottled = 5;
+/// A served catalog is gone. The value points to a title and a text for the user: `const std::pair<CXString,
+/// CXString>`.
+inline constexpr int32_t kServerHasClosed = 64;
 inline constexpr int32_t kPreferencesChanged = 70;
 }  // namespace update_kind
 

@@ -232,7 +232,8 @@ auto Connection::beginHandling() {
 HRESULT Connection::deliver(IMessageSink* sink, const Incoming& message, IPack** reply, IMessageSink** newSink) {
   const int32_t code = message.number(key::kCode);
   if (!sink) return fail(NetworkError::kObjectGone);
-  if (code == kMessagePeerGone) return fail(NetworkError::kProtocolViolation);
+  // Only a server may say that one of its objects has gone.
+  if (code == kMessagePeerGone && side_ == Side::kServer) return fail(NetworkError::kProtocolViolation);
 
   const auto finish = beginHandling();
   HRESULT result = E_FAIL;

@@ -25,7 +25,8 @@ enum class NetworkError : int32_t {
   kBadAddress = 3015,
 };
 
-/// The message, without a pack, that tells a sink that its peer has gone. It comes once for each connection.
+/// The message, without a pack, that tells a sink that its peer has gone. It comes once for each connection. A server
+/// may also post it to a client's sink, when only the object that this one listens to has gone.
 inline constexpr int32_t kMessagePeerGone = -1;
 
 /// Posted by a progress client to the server object whose work the user has cancelled.

@@ -1,0 +1,154 @@
+// The listeners of a served catalog, and what its server tells them.
+#include "access/database/database_error.h"
+#include "access/database/remote/database_client.h"
+#include "access/database/remote/protocol.h"
+#include "access/remote/category_notices.h"
+#include "access/remote/remote_error.h"
+#include "base/notify/updates.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
+#include "base/thread/thread_action.h"
+#include "base/values/pack_access.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+namespace message = database_message;
+namespace key = database_key;
+
+namespace {
+
+/// Shows a message that nobody waits for.
+class CShowDisconnectThreadAction final : public CThreadAction {
+ public:
+  CShowDisconnectThreadAction(CXString title, CXString text) : title_(std::move(title)), text_(std::move(text)) {}
+
+  bool run() override {
+    dlgShowDialog(kDlgIconNone, text_, kDlgOK, {}, {}, {}, &title_);
+    return true;
+  }
+
+ private:
+  const CXString title_;
+  const CXString text_;
+};
+
+}  // namespace
+
+std::shared_ptr<CDBClientUpdateSource> CDatabaseClient::listeners() const {
+  const std::scoped_lock guard(lock_);
+  return listeners_;
+}
+
+bool CDatabaseClient::isClosed() const { return !listeners(); }
+
+template <class Interface, class... Parameters, class... Arguments>
+HRESULT CDatabaseClient::relay(HRESULT (Interface::*event)(Parameters...), const Arguments&... arguments) const {
+  const auto source = listeners();
+  return source ? source->relay(event, arguments...) : S_OK;
+}
+
+HRESULT CDatabaseClient::addListener(const IID& iid, IUnknown* listener) {
+  const auto source = listeners();
+  if (!source || closing_) return fail(DatabaseError::kNotAccessible);
+  if (!source->addListener(iid, listener)) return E_FAIL;
+  if (FAILED(ensureRegistered(this))) {
+    source->removeListener(listener);
+    return E_FAIL;
+  }
+  if (iid != INotifyDBProperties::kIID) return S_OK;
+  bool damaged = false;
+  if (FAILED(queryDamaged(&damaged))) return E_FAIL;
+  return damaged ? relay(&INotifyDBProperties::isDamaged) : S_OK;
+}
+
+HRESULT CDatabaseClient::removeListener(IUnknown* listener) {
+  const auto source = listeners();
+  if (!source) return S_OK;
+  source->removeListener(listener);
+  if (source->getListenerCount() > 0) return S_OK;
+  unregisterFromServer();
+  change([](Cache& cache) { cache = {}; });
+  return S_OK;
+}
+
+HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, ITarget*, IPack**, IMessageSink**) {
+  if (isClosed()) return kSinkClosed;
+  const auto relayChange = [this](auto event, const auto&... values) { return relay(event, values...); };
+
+  switch (code) {
+    case kMessagePeerGone:
+      closeLocally();
+      if (!closing_) announceServerClose();
+      return S_OK;
+    case message::kNameChanged: {
+      const auto name = packs::get<CXString>(pack, key::kName);
+      if (!name) return E_FAIL;
+      change([&](Cache& cache) { cache.name = name; });
+      return relay(&INotifyDBProperties::nameChanged, *name);
+    }
+    case message::kIsDamaged:
+      change([](Cache& cache) { cache.damaged = true; });
+      return relay(&INotifyDBProperties::isDamaged);
+    case message::kIsAccessible: {
+      const auto accessible = packs::get<bool>(pack, message::kIsAccessible);
+      change([&](Cache& cache) { cache.accessible = accessible; });
+      return toResult(accessible.has_value());
+    }
+    case message::kPasswordChanged:
+      return relay(&INotifyDBProperties::writeAccessPasswordChanged);
+    case message::kPropertiesChanged:
+      return relay(&INotifyDBProperties::catalogPropertiesChanged);
+    case message::kUserPermissionsChanged:
+      return relay(&INotifyDBProperties::userPermsChanged);
+    case message::kDisconnectAll:
+      if (!closing_ && updGetProductHasUI()) showDisconnectNotice(pack);
+      return S_OK;
+    default:
+      break;
+  }
+  const auto result = remote::relayCategoryNotice(code, pack, relayChange);
+  return result ? *result : HRESULT{fail(AccessError::kUnknownMessage)};
+}
+
+HRESULT CDatabaseClient::closeLocally() {
+  std::shared_ptr<CDBClientUpdateSource> source;
+  CInterfacePtr<IUnknown> server;  // Outlives the guard.
+  {
+    const std::scoped_lock guard(lock_);
+    std::swap(source, listeners_);
+    std::swap(server, server_);
+    ++changes_;
+    cache_.accessible = false;
+  }
+  unregisterFromServer();
+  return source ? source->relay(&INotifyClosing::hasClosed) : S_OK;
+}
+
+HRESULT CDatabaseClient::closeCatalog() {
+  if (!getTarget()) return fail(AccessError::kNotConnected);
+  closing_ = true;
+  return closeLocally();
+}
+
+// ---- Messages to the user
+
+CXString CDatabaseClient::knownName() const {
+  const std::scoped_lock guard(lock_);
+  return lastName_;
+}
+
+void CDatabaseClient::showDisconnectNotice(IPack* notice) {
+  constexpr int32_t kSecondsPerMinute = 60;
+  CXString text;
+  int32_t delay = 0;
+  if (!packs::read(notice, key::kNotice, &text, key::kDelay, &delay)) return;
+  auto action = std::make_unique<CShowDisconnectThreadAction>(
+      moduleString(DatabaseText::kServerNoticeTitle),
+      CXString::formatted(moduleString(DatabaseText::kDisconnectNotice), knownName(), delay / kSecondsPerMinute, text));
+  if (action->executeInMainThreadInternal()) static_cast<void>(action.release());
+}
+
+void CDatabaseClient::announceServerClose() {
+  const std::pair announcement(moduleString(DatabaseText::kServerNoticeTitle),
+                               CXString::formatted(moduleString(DatabaseText::kServerHasClosed), knownName()));
+  umsDoUpdate(update_kind::kServerHasClosed, reinterpret_cast<intptr_t>(&announcement));
+}

@@ -1,0 +1,290 @@
+// The categories of the catalog, as far as each user may see and change them.
+#include <algorithm>
+
+#include "access/database/database_error.h"
+#include "access/database/remote/database_server.h"
+#include "access/remote/category_protocol.h"
+#include "base/bytes/byte_order.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/pseudo_fields.h"
+
+namespace message = category_message;
+namespace key = category_key;
+
+namespace {
+
+/// The items of all requests that change a category.
+struct Change {
+  int32_t id = 0;
+  int32_t parentID = 0;
+  int32_t originalID = 0;
+  int32_t volumeID = 0;
+  int32_t directoryID = 0;
+  CXString name;
+  CXString path;
+  CXString uri;
+
+  bool read(IPack* request, FourCC item) {
+    switch (item) {
+      case key::kID:
+        return packs::read(request, item, &id);
+      case key::kParentID:
+        return packs::read(request, item, &parentID);
+      case key::kOriginalID:
+        return packs::read(request, item, &originalID);
+      case key::kVolumeID:
+        return packs::read(request, item, &volumeID);
+      case key::kDirectoryID:
+        return packs::read(request, item, &directoryID);
+      case key::kName:
+        return packs::read(request, item, &name);
+      case key::kPath:
+        return packs::read(request, item, &path);
+      default:
+        return packs::read(request, item, &uri);
+    }
+  }
+};
+
+struct ChangeMessage {
+  int32_t code;
+  std::array<FourCC, 4> items;  ///< Those of the request; the rest is 0.
+  /// Asks the server's modules.
+  HRESULT (*approve)(CTableTransactions& modules, const Change& change);
+  HRESULT (*apply)(IDBCategories& categories, Change* change);
+
+  /// A new category has no ID yet.
+  bool creates() const { return items[0] != key::kID; }
+  bool needsParent() const { return std::ranges::count(items, key::kParentID) > 0; }
+};
+
+using Modules = CTableTransactions;
+using Categories = IDBCategories;
+
+constexpr ChangeMessage kChanges[] = {
+    {message::kAdd,
+     {key::kParentID, key::kName},
+     [](Modules& modules, const Change& to) { return modules.addCategory(to.name, to.parentID); },
+     [](Categories& categories, Change* to) { return categories.createCategory(to->parentID, to->name, &to->id); }},
+    {message::kAddRelated,
+     {key::kParentID, key::kOriginalID, key::kName},
+     [](Modules& modules, const Change& to) { return modules.addRelatedCategory(to.name, to.parentID, to.originalID); },
+     [](Categories& categories, Change* to) {
+       return categories.createRelatedCategory(to->parentID, to->originalID, to->name, &to->id);
+     }},
+    {message::kAddNumbered,
+     {key::kParentID, key::kVolumeID, key::kDirectoryID, key::kName},
+     [](Modules& modules, const Change& to) {
+       return modules.addMacOSDirectoryCategory(to.name, to.parentID, to.volumeID, to.directoryID);
+     },
+     [](Categories& categories, Change* to) {
+       return categories.createNumberedCategory(to->parentID, to->volumeID, to->directoryID, to->name, &to->id);
+     }},
+    {message::kAddFolder,
+     {key::kParentID, key::kPath, key::kName},
+     [](Modules& modules, const Change& to) {
+       return modules.addWindowsDirectoryCategory(to.name, to.parentID, to.path);
+     },
+     [](Categories& categories, Change* to) {
+       return categories.createFolderCategory(to->parentID, to->path, to->name, &to->id);
+     }},
+    {message::kAddURI,
+     {key::kParentID, key::kURI, key::kName},
+     [](Modules& modules, const Change& to) { return modules.addURLDirectoryCategory(to.name, to.parentID, to.uri); },
+     [](Categories& categories, Change* to) {
+       return categories.createURICategory(to->parentID, to->uri, to->name, &to->id);
+     }},
+    {message::kDelete,
+     {key::kID},
+     [](Modules& modules, const Change& to) { return modules.deleteRecord(to.id); },
+     [](Categories& categories, Change* to) { return categories.deleteCategory(to->id); }},
+    {message::kMove,
+     {key::kID, key::kParentID},
+     [](Modules& modules, const Change& to) { return modules.setCategoryParent(to.id, to.parentID); },
+     [](Categories& categories, Change* to) { return categories.moveCategory(to->id, to->parentID); }},
+    {message::kMakeOrdinary,
+     {key::kID},
+     [](Modules& modules, const Change& to) { return modules.makeNormalCategory(to.id); },
+     [](Categories& categories, Change* to) { return categories.makeOrdinaryCategory(to->id); }},
+    {message::kMakeRelated,
+     {key::kID, key::kOriginalID},
+     [](Modules& modules, const Change& to) { return modules.makeRelatedCategory(to.id, to.originalID); },
+     [](Categories& categories, Change* to) { return categories.makeRelatedCategory(to->id, to->originalID); }},
+    {message::kMakeNumbered,
+     {key::kID, key::kVolumeID, key::kDirectoryID},
+     [](Modules& modules, const Change& to) { return modules.setMacOSDirectory(to.id, to.volumeID, to.directoryID); },
+     [](Categories& categories, Change* to) {
+       return categories.makeNumberedCategory(to->id, to->volumeID, to->directoryID);
+     }},
+    {message::kMakeFolder,
+     {key::kID, key::kPath},
+     [](Modules& modules, const Change& to) { return modules.setWindowsDirectory(to.id, to.path); },
+     [](Categories& categories, Change* to) { return categories.makeFolderCategory(to->id, to->path); }},
+    {message::kMakeURI,
+     {key::kID, key::kURI},
+     [](Modules& modules, const Change& to) { return modules.setURLDirectory(to.id, to.uri); },
+     [](Categories& categories, Change* to) { return categories.makeURICategory(to->id, to->uri); }},
+    {message::kMakeMaster,
+     {key::kID},
+     [](Modules&, const Change&) { return S_OK; },
+     [](Categories& categories, Change* to) {
+       const auto masters = queryInterface<IDBCategories2>(&categories);
+       return masters ? masters->makeMasterCategory(to->id) : HRESULT{fail(DatabaseError::kMissingInterface)};
+     }},
+    {message::kRename,
+     {key::kID, key::kName},
+     [](Modules& modules, const Change& to) { return modules.renameCategory(to.id, to.name); },
+     [](Categories& categories, Change* to) { return categories.renameCategory(to->id, to->name); }},
+};
+
+/// Whether the user may put categories under the parent, and change the category itself.
+bool isVisible(ICollection* visible, const ChangeMessage& message, const Change& change) {
+  const auto checks = queryInterface<IEnterpriseCollection>(visible);
+  return checks && (!message.needsParent() || SUCCEEDED(checks->checkCategoryUsable(change.parentID))) &&
+         (message.creates() || SUCCEEDED(checks->checkRecordB(change.id)));
+}
+
+// ---- The categories of a record
+
+std::vector<int32_t> categoriesOf(IRecord* record) {
+  int32_t size = 0;
+  bool present = false;
+  if (FAILED(record->hasValue(pseudo_field::kCategories, &present)) || !present ||
+      FAILED(record->getBytes(pseudo_field::kCategories, nullptr, &size)) || size <= 0) {
+    return {};
+  }
+  std::vector<int32_t> stored(size / sizeof(int32_t));
+  size = static_cast<int32_t>(stored.size() * sizeof(int32_t));
+  if (FAILED(record->getBytes(pseudo_field::kCategories, stored.data(), &size))) return {};
+  for (int32_t& category : stored) category = loadValue<int32_t>(&category, ByteOrder::kBig);
+  return stored;
+}
+
+HRESULT setCategoriesOf(IRecord* record, std::vector<int32_t> categories) {
+  if (categories.empty()) return record->deleteValue(pseudo_field::kCategories);
+  for (int32_t& category : categories) storeValue(&category, category, ByteOrder::kBig);
+  return record->putBytes(pseudo_field::kCategories, categories.data(),
+                          static_cast<int32_t>(categories.size() * sizeof(int32_t)));
+}
+
+/// Such a field loses its value.
+bool isMarkedUndefined(IRecord* record, int32_t field) {
+  const auto marked = newIDList();
+  bool found = false;
+  return marked && SUCCEEDED(record->getUndefinedFieldIDs(marked)) &&
+         SUCCEEDED(marked->findID(field, &found, nullptr)) && found;
+}
+
+bool holds(ICollection* collection, int32_t id) {
+  bool found = false;
+  return SUCCEEDED(collection->containsRecord(id, &found)) && found;
+}
+
+}  // namespace
+
+// ---- What a user sees
+
+bool CDatabaseServer::getFilter(IUserInfo* user, const CXString& tableName, CInterfacePtr<IQuery>* filter) const {
+  filter->release();
+  const bool isCategories = tableName == table_name::kCategories;
+  const auto manager = manager_.get();
+  if (!manager || !user || (!isCategories && tableName != table_name::kAssetRecords)) return true;
+  const LayoutKind kind = isCategories ? LayoutKind::kCategories : LayoutKind::kRecords;
+  return SUCCEEDED(manager->getRecordFilter(catalogID_, user, kind, filter->out()));
+}
+
+std::optional<UserView> CDatabaseServer::viewOf(IUserInfo* user, IDatabase* database) {
+  if (!user) return UserView();
+  return views_.get(user, [&] { return makeView(user, database); });
+}
+
+std::optional<UserView> CDatabaseServer::makeView(IUserInfo* user, IDatabase* database) {
+  UserView view;
+  CInterfacePtr<IQuery> filter;
+  if (!getFilter(user, table_name::kCategories, &filter)) return std::nullopt;
+  if (filter) {
+    const auto all = newQuery(table_name::kCategories);
+    const auto restricted = queryInterface<IEnterpriseDatabase>(database);
+    if (!all || !restricted || FAILED(all->setQueryType(QueryType::kAllRecords)) ||
+        FAILED(restricted->createCollection(all, false, filter, view.categories.out()))) {
+      return std::nullopt;
+    }
+    // It gains the ancestors of what the user may see.
+    CInterfacePtr<IPack> tree;
+    const auto visible = view.categories.as<IEnterpriseCollection>();
+    if (!visible || FAILED(visible->getCollectionCategories(1, tree.out()))) {
+      view.categories->close();
+      return std::nullopt;
+    }
+  }
+  if (const CServerPlugIns* plugIns = tablePlugIns()) {
+    CInterfacePtr<ITable> table;
+    if (FAILED(database->getTable(table_name::kCategories, table.out()))) return std::nullopt;
+    view.categoryChecks = plugIns->createTableTransactions(database, user, table_name::kCategories, table);
+    if (!view.categoryChecks) return std::nullopt;
+  }
+  return view;
+}
+
+HRESULT CDatabaseServer::exportCategories(const Request& request) {
+  const auto view = viewOf(request.user, request.object);
+  if (!view) return E_FAIL;
+  if (view->categories) {
+    const auto visible = view->categories.as<IEnterpriseCollection>();
+    return visible ? visible->getCollectionCategories(1, request.reply) : E_FAIL;
+  }
+  const auto categories = request.object.as<IDBCategories>();
+  return categories ? categories->exportCategories(request.reply) : fail(DatabaseError::kNoCategories);
+}
+
+// ---- Changes
+
+HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) {
+  const auto database = served();
+  const auto categories = database.as<IDBCategories>();
+  if (!categories) return fail(DatabaseError::kNoCategories);
+  const auto known = std::ranges::find(kChanges, code, &ChangeMessage::code);
+  if (known == std::end(kChanges)) return fail(AccessError::kUnknownMessage);
+  if (!request) return fail(AccessError::kNullResult);
+
+  Change change;
+  for (const FourCC item : known->items) {
+    if (item && !change.read(request, item)) return E_FAIL;
+  }
+  const auto view = viewOf(user, database);
+  if (!view) return E_FAIL;
+  CTableTransactions* const modules = approved ? nullptr : view->categoryChecks.get();
+  const CTableTransactions::ChangeScope scope(modules);
+  if (modules && FAILED(known->approve(*modules, change))) return E_FAIL;
+  if (view->categories && !isVisible(view->categories, *known, change)) return E_FAIL;
+  if (FAILED(known->apply(*categories, &change))) return E_FAIL;
+  return known->creates() && reply ? packs::record(key::kID, change.id).handOut(reply) : S_OK;
+}
+
+HRESULT CDatabaseServer::filterVisibleCategories(IUserInfo* user, IRecord* record) {
+  const auto view = viewOf(user, served());
+  if (!view) return E_FAIL;
+  if (!view->categories) return S_OK;
+  auto categories = categoriesOf(record);
+  const auto hidden = std::erase_if(categories, [&](int32_t id) { return !holds(view->categories, id); });
+  return hidden > 0 ? setCategoriesOf(record, std::move(categories)) : S_OK;
+}
+
+HRESULT CDatabaseServer::keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) {
+  const auto view = viewOf(user, served());
+  if (!view) return E_FAIL;
+  if (!view->categories) return S_OK;
+  const auto records = queryInterface<IEnterpriseTable>(table);
+  CInterfacePtr<IRecord> stored;
+  if (!records || FAILED(records->getRecord(recordID, newIDList(), stored.out()))) return E_FAIL;
+
+  bool given = false;
+  if (FAILED(changed->hasValue(pseudo_field::kCategories, &given))) return E_FAIL;
+  if (!given && !isMarkedUndefined(changed, pseudo_field::kCategories)) return S_OK;
+  auto categories = categoriesOf(changed);
+  const size_t count = categories.size();
+  for (const int32_t id : categoriesOf(stored)) {
+    if (!holds(view->categories, id) && std::ranges::find(categories, id) == categories.end()) categories.push_back(id);
+  }
+  return categories.size() > count ? setCategoriesOf(changed, std::move(categories)) : S_OK;
+}

@@ -1,0 +1,61 @@
+// Who has the catalog open, and how they are asked to leave it.
+#include "access/database/remote/database_server.h"
+#include "access/database/remote/protocol.h"
+#include "base/time/time_value.h"
+#include "base/values/pack_access.h"
+
+namespace message = database_message;
+namespace key = database_key;
+
+HRESULT CDatabaseServer::countClients(const Request& request) {
+  const auto counts = clients_.getClientCounts();
+  return packs::record(key::kClientCount, counts.all, key::kAdministratorCount, counts.administrators)
+      .handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::findAdministrator(const Request& request) {
+  const auto found = clients_.findAdministrator();
+  return packs::record(key::kAdministratorID, found.value_or(0), key::kIsAdministrator, found.has_value())
+      .handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::getClient(const Request& request) {
+  const auto index = request.number(key::kClientIndex, 0);
+  const auto client = index ? clients_.getClientInfo(*index) : std::nullopt;
+  if (!client) return E_FAIL;
+  return packs::record(key::kUserName, client->name, key::kHost, client->host, key::kIsAdministrator,
+                       client->isAdministrator, key::kClientID, client->registrationID)
+      .handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::disconnect(const Request& request, const CServerTargetList::Selector& selector) {
+  const int32_t delay = packs::find<int32_t>(request.pack, key::kDelay).value_or(0);
+  const CXString notice = packs::find<CXString>(request.pack, key::kNotice).value_or(CXString());
+  clients_.disconnectClients(packs::record(key::kDelay, delay, key::kNotice, notice), selector,
+                             oiuCurrentPreciseTime() + delay);
+  return S_OK;
+}
+
+HRESULT CDatabaseServer::disconnectAll(const Request& request) {
+  return disconnect(request, CServerTargetList::allButAdministrators());
+}
+
+HRESULT CDatabaseServer::disconnectClient(const Request& request) {
+  const auto id = packs::get<int32_t>(request.pack, key::kClientID);
+  return id ? disconnect(request, CServerTargetList::registeredAs(*id)) : E_FAIL;
+}
+
+HRESULT CDatabaseServer::disconnectUser(const Request& request) {
+  const auto name = packs::get<CXString>(request.pack, key::kUserName);
+  return name ? disconnect(request, CServerTargetList::userNamed(*name)) : E_FAIL;
+}
+
+HRESULT CDatabaseServer::closeOnRequest(const Request& request) {
+  if (packs::find<int32_t>(request.pack, key::kDelay).value_or(0) <= 0) {
+    closeNow();
+    return S_OK;
+  }
+  disconnect(request, CServerTargetList::everybody());
+  closingPending_ = true;
+  return S_OK;
+}

@@ -1,0 +1,120 @@
+// The stubs of the catalog's tables, lists, browsers and collections. Each client gets its own.
+#include "access/database/database_error.h"
+#include "access/database/remote/database_server.h"
+#include "access/database/remote/protocol.h"
+#include "access/remote/query_pack.h"
+#include "base/com/registry.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/database/record_browser.h"
+#include "interfaces/database/remote_classes.h"
+
+namespace key = database_key;
+
+namespace {
+
+CInterfacePtr<ICollection> newCollectionFor(IDatabase* database, IQuery* query, bool unfiltered, IQuery* filter) {
+  CInterfacePtr<ICollection> collection;
+  if (!filter) {
+    database->createCollection(query, collection.out());
+    return collection;
+  }
+  const auto restricted = queryInterface<IEnterpriseDatabase>(database);
+  if (!restricted) {
+    fail(DatabaseError::kMissingInterface);
+    return nullptr;
+  }
+  restricted->createCollection(query, unfiltered, filter, collection.out());
+  return collection;
+}
+
+/// The records of the collection, which is not needed any more.
+HRESULT browseAndClose(ICollection* collection, IIDList* fields, IRecordBrowser** browser) {
+  const ScopeGuard close([&] { collection->close(); });
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> found;
+  const auto ids = newIDList();
+  return toResult(ids && SUCCEEDED(collection->getCount(&count)) &&
+                  SUCCEEDED(collection->getRecordIDs(0, count, found.out())) && packs::load(ids, packs::save(found)) &&
+                  SUCCEEDED(collection->newRecordBrowser(ids, fields, browser)));
+}
+
+}  // namespace
+
+HRESULT CDatabaseServer::handOutStub(const CLSID& stubClass, IUnknown* served, const PartContext& context,
+                                     IMessageSink** newSink) {
+  const auto stub = createInstance<ISetBaseObject>(stubClass);
+  if (!stub) return fail(DatabaseError::kComponentNotCreated);
+  const auto part = stub.as<IPartStub>();
+  if ((part && FAILED(part->initialize(context))) || FAILED(stub->setBaseObject(served))) return E_FAIL;
+  return stub.as<IMessageSink>().handOut(newSink);
+}
+
+HRESULT CDatabaseServer::deleteTable(const Request& request) {
+  const auto name = packs::get<CXString>(request.pack, key::kTable);
+  return name ? request.object->deleteTable(*name) : E_FAIL;
+}
+
+HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
+  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery));
+  const auto fieldIDs = packs::get<std::vector<int32_t>>(request.pack, key::kFields);
+  const auto fields = fieldIDs ? newIDList(*fieldIDs) : nullptr;
+  CXString table;
+  if (!query || !fields || FAILED(query->getTableName(&table))) return E_FAIL;
+
+  CInterfacePtr<IQuery> filter;
+  CInterfacePtr<IRecordBrowser> browser;
+  if (!getFilter(request.user, table, &filter)) return E_FAIL;
+  if (filter) {
+    const auto collection = newCollectionFor(request.object, query, false, filter);
+    if (!collection || FAILED(browseAndClose(collection, fields, browser.out()))) return E_FAIL;
+  } else if (FAILED(request.object->createRecordBrowser(query, fields, browser.out()))) {
+    return E_FAIL;
+  }
+  return handOutStub(CLSID_RecordBrowserServer, browser, {.tableName = table, .catalog = this, .user = request.user},
+                     request.newSink);
+}
+
+HRESULT CDatabaseServer::newCollection(const Request& request) {
+  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery));
+  CXString table;
+  if (!query || FAILED(query->getTableName(&table))) return E_FAIL;
+  const bool holdsCategories = table == table_name::kCategories;
+
+  CInterfacePtr<IQuery> filter;
+  if (!getFilter(request.user, table, &filter)) return E_FAIL;
+  const auto collection = newCollectionFor(request.object, query, false, filter);
+  if (!collection) return E_FAIL;
+  if (holdsCategories && filter) {
+    // The collection gains the ancestors of what the user may see, without which there is no tree.
+    CInterfacePtr<IPack> tree;
+    const auto restricted = collection.as<IEnterpriseCollection>();
+    if (!restricted || FAILED(restricted->getCollectionCategories(1, tree.out()))) {
+      collection->close();
+      return E_FAIL;
+    }
+  }
+
+  // Newer clients hear of categories through the collection itself.
+  const bool isTold =
+      !holdsCategories || (!clients_.hasProductCode(request.user) && !clients_.isNewerClient(request.user));
+  const PartContext context{.tableName = table,
+                            .catalog = this,
+                            .user = request.user,
+                            .ownerTarget = isTold ? clients_.getTargetOfUser(request.user) : nullptr};
+  const HRESULT result = handOutStub(CLSID_CollectionServer, collection, context, request.newSink);
+  if (FAILED(result)) collection->close();
+  return result;
+}
+
+HRESULT CDatabaseServer::openDialog(const Request& request) {
+  const auto engine = request.object.as<IDatabasePrivate>();
+  CLSID server;
+  CLSID client;
+  if (!engine || FAILED(engine->getPropertiesDialogClassIDs(&server, &client))) return E_FAIL;
+  const auto stub = createInstance<ISetBaseObject>(server);
+  if (!stub || FAILED(stub->setBaseObject(request.object)) ||
+      FAILED(packs::record(key::kDialogClass, client).handOut(request.reply))) {
+    return E_FAIL;
+  }
+  return stub.as<IMessageSink>().handOut(request.newSink);
+}

@@ -1,0 +1,217 @@
+// The catalog's name, properties and settings, and its backups.
+#include <filesystem>
+
+#include "access/database/database_error.h"
+#include "access/database/database_settings.h"
+#include "access/database/remote/database_server.h"
+#include "access/database/remote/protocol.h"
+#include "access/manager/server_volumes.h"
+#include "access/remote/progress_link.h"
+#include "access/remote/remote_error.h"
+#include "access/remote/rights.h"
+#include "base/resources/module_resources.h"
+#include "base/security/thread_context.h"
+#include "base/util/scope_guard.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/catalog_properties.h"
+#include "interfaces/database/qor_db.h"
+#include "interfaces/network/connection_manager.h"
+#include "interfaces/users/permission_names.h"
+#include "services/triggers/trigger_manager.h"
+#include "services/utilities/identifiers.h"
+
+namespace key = database_key;
+
+namespace {
+
+/// Gives `changed` the item that `stored` has, or has not.
+bool keepStored(IPack* stored, FourCC item, IPack* changed) {
+  if (packs::has(changed, item) && FAILED(changed->recDeleteItem(item))) return false;
+  if (!packs::has(stored, item)) return true;
+  FourCC type = 0;
+  int32_t length = 0;
+  if (FAILED(stored->recGetItemInfo(item, &type, &length))) return false;
+  std::vector<uint8_t> data(length);
+  return SUCCEEDED(stored->recGetData(item, data.data(), &length)) &&
+         SUCCEEDED(changed->recPutData(item, type, data.data(), length));
+}
+
+CInterfacePtr<CTableTransactions> approvalOf(const CServerPlugIns& plugIns, IDatabase* database, IUserInfo* user,
+                                             const CXString& tableName) {
+  CInterfacePtr<ITable> table;
+  if (FAILED(database->getTable(tableName, table.out()))) return nullptr;
+  return plugIns.createTableTransactions(database, user, tableName, table);
+}
+
+}  // namespace
+
+// ---- Identity
+
+HRESULT CDatabaseServer::answerName(const Request& request) {
+  CXString name;
+  if (FAILED(request.object->getCatalogName(&name))) return E_FAIL;
+  if (name.isEmpty()) name = moduleString(DatabaseText::kNamelessCatalog);
+  return packs::record(key::kName, name).handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::setName(const Request& request) {
+  const auto name = packs::get<CXString>(request.pack, key::kName);
+  return name ? request.object->setCatalogName(*name) : E_FAIL;
+}
+
+HRESULT CDatabaseServer::setPassword(const Request& request) {
+  const auto password = packs::get<CXString>(request.pack, key::kPassword);
+  return password ? request.object->setWriteAccessPassword(*password) : E_FAIL;
+}
+
+HRESULT CDatabaseServer::answerFileRef(const Request& request) {
+  CInterfacePtr<IFileRef> file;
+  bool known = false;
+  if (FAILED(request.object->getFileRef(file.out(), &known))) return E_FAIL;
+  const auto reply = packs::record(key::kHasFileRef, known);
+  if (!reply) return E_FAIL;
+  const auto saved = file ? packs::save(file) : nullptr;
+  return !file || (saved && packs::put(reply, key::kFileRef, saved)) ? reply.handOut(request.reply) : E_FAIL;
+}
+
+HRESULT CDatabaseServer::makeTableName(const Request& request) {
+  const auto wanted = packs::get<CXString>(request.pack, key::kTable);
+  CXString name;
+  if (!wanted || FAILED(request.object->makeUniqueTableName(*wanted, &name))) return E_FAIL;
+  return packs::record(key::kTable, name).handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::getCommandsClass(const Request& request) {
+  const auto engine = request.object.as<IDatabasePrivate>();
+  CLSID commands;
+  if (!engine || FAILED(engine->getCommandsClassID(&commands))) return E_FAIL;
+  return packs::record(key::kCommandsClass, commands).handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::getActivity(const Request& request) {
+  const auto services = connections_.get().as<IConnectionMgrServices>();
+  if (!services) return fail(AccessError::kNullResult);
+  double activity = 0;
+  if (FAILED(services->getActivity(&activity))) return E_FAIL;
+  return packs::record(database_message::kGetActivity, activity).handOut(request.reply);
+}
+
+HRESULT CDatabaseServer::getGroups(const Request& request) {
+  const auto groups = request.object.as<IGroups>();
+  return groups ? groups->getGroups(request.reply) : fail(DatabaseError::kComponentNotCreated);
+}
+
+HRESULT CDatabaseServer::setGroups(const Request& request) {
+  const auto groups = request.object.as<IGroups>();
+  return groups ? groups->setGroups(request.pack) : fail(DatabaseError::kComponentNotCreated);
+}
+
+// ---- Settings
+
+/// Where the user may not change an item, it stays as it is.
+HRESULT CDatabaseServer::setStoredProperties(const Request& request) {
+  using namespace catalog_property;
+  const std::scoped_lock guard(settingsLock_);
+  const auto may = [&](const char16_t* permission) {
+    return remote::hasCatalogPermission(request.user, request.object, permission);
+  };
+  CInterfacePtr<IPack> stored;
+  const auto wanted = packs::clone(request.pack);
+  if (!wanted || FAILED(request.object->getCatalogProperties(stored.out()))) return E_FAIL;
+  if (!may(permission::kModifyCentralAssetLocation)) {
+    for (const FourCC item : {kAssetLocationMode, kAssetLocation, kAssetLocationOption}) {
+      if (!keepStored(stored, item, wanted)) return E_FAIL;
+    }
+  }
+  if (!may(permission::kManageCatalogMirroring) && !keepStored(stored, kMirroring, wanted)) return E_FAIL;
+  return request.object->setCatalogProperties(wanted);
+}
+
+HRESULT CDatabaseServer::getSettings(const Request& request) {
+  const std::shared_lock guard(settingsLock_);
+  CatalogSharing sharing{.catalogID = catalogID_};
+  if (const auto manager = manager_.get()) {
+    const ErrorSilencer elseItIsNotShared;
+    if (SUCCEEDED(manager->isShared(catalogID_, &sharing.shared))) {
+      manager->isWebShared(catalogID_, &sharing.webShared);
+    }
+  }
+  const auto settings = readCatalogProperties(request.object, sharing);
+  return settings && packs::put(settings, key::kChangeCount, settingsChanges_) ? settings.handOut(request.reply)
+                                                                               : E_FAIL;
+}
+
+HRESULT CDatabaseServer::setSettings(const Request& request) {
+  const std::scoped_lock guard(settingsLock_);
+  int32_t catalogID = 0;
+  int32_t changes = 0;
+  if (!packs::read(request.pack, settings_key::kCatalogID, &catalogID, key::kChangeCount, &changes)) return E_FAIL;
+  if (catalogID != catalogID_) return fail(AccessError::kBadArgument);
+  if (changes != settingsChanges_) return fail(DatabaseError::kSettingsChangedMeanwhile);
+
+  CInterfacePtr<IProgress> progress;
+  if (!remote::createProgressServer(request.sender, &progress)) return E_FAIL;
+  uscSetCurrentProgress(progress);
+  const ScopeGuard done([] { uscSetCurrentProgress(nullptr); });
+
+  const auto manager = manager_.get();
+  const auto shared = packs::find<int32_t>(request.pack, settings_key::kShared);
+  const auto webShared = packs::find<int32_t>(request.pack, settings_key::kWebShared);
+  if (manager && ((shared && FAILED(manager->setShared(catalogID_, *shared != 0))) ||
+                  (webShared && FAILED(manager->setWebShared(catalogID_, *webShared != 0))))) {
+    return E_FAIL;
+  }
+
+  SettingsServer server;
+  server.hasPermission = [&](const CXString&, const CXString&, const CXString& permission) {
+    return remote::hasCatalogPermission(request.user, request.object, permission);
+  };
+  CXString userName;
+  if (request.user) request.user->getUserName(&userName);
+  const auto view = viewOf(request.user, request.object);
+  if (!view || !packs::put(request.pack, settings_key::kUserName, userName)) return E_FAIL;
+  CInterfacePtr<CTableTransactions> recordChecks;
+  if (const CServerPlugIns* plugIns = tablePlugIns()) {
+    recordChecks = approvalOf(*plugIns, request.object, request.user, table_name::kAssetRecords);
+    if (!recordChecks) return E_FAIL;
+  }
+  const ScopeGuard closeChecks([&] {
+    if (recordChecks) recordChecks->close();
+  });
+  server.recordFields = recordChecks;
+  server.categoryFields = view->categoryChecks;
+  if (!applyCatalogProperties(request.pack, request.object, server)) return E_FAIL;
+
+  ++settingsChanges_;
+  const ErrorSilencer theSettingsAreChanged;
+  CXString userID;
+  getUserUIDForCurrentUser(&userID);
+  CTriggerManager::getInstance()->catalogSettingsChanged(request.object, userID);
+  return S_OK;
+}
+
+// ---- Backups
+
+HRESULT CDatabaseServer::backUp(const Request& request) {
+  CXString path;
+  CXString options;
+  if (!packs::read(request.pack, key::kBackupPath, &path, key::kBackupOptions, &options)) return E_FAIL;
+  bool administrator = false;
+  request.user->getAdministrator(nullptr, &administrator);
+  if (!administrator && !server_volumes::resolve(path)) return fail(AccessError::kNotAllowed, path);
+
+  const auto target = newFileRef(path);
+  const auto file = request.object.as<IQorDB>();
+  if (!target || !file) return fail(DatabaseError::kMissingInterface);
+  const std::string native = osFileSpec(path).toUtf8();
+  std::error_code ignored;
+  if (std::filesystem::exists(native, ignored) && !server_volumes::isCatalogFile(native)) {
+    return fail(DatabaseError::kUnknownFileKind);
+  }
+  CInterfacePtr<IProgress> progress;
+  if (!remote::createProgressServer(request.sender, &progress)) return E_FAIL;
+  CXString words = options;
+  words.toLower();
+  return words.contains(u"minimal") ? file->writeMinimalBackup(target, progress)
+                                    : request.object->backupTo(path, nullptr, progress);
+}

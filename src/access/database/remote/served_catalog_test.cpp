@@ -1,0 +1,451 @@
+// A catalog behind its stub: over a connection on this machine, and with what any client may send.
+#include <gmock/gmock.h>
+
+#include <condition_variable>
+
+#include "access/database/database_error.h"
+#include "access/database/remote/database_server.h"
+#include "access/database/remote/protocol.h"
+#include "access/remote/category_protocol.h"
+#include "access/remote/registration.h"
+#include "access/remote/remote_error.h"
+#include "base/categories/keyword_pack.h"
+#include "base/notify/updates.h"
+#include "base/util/scope_guard.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/persistence.h"
+#include "interfaces/database/remote_classes.h"
+#include "interfaces/database/remote_database.h"
+#include "interfaces/users/permission_names.h"
+#include "tests/support/loopback.h"
+#include "tests/support/managed_catalog.h"
+#include "tests/support/results.h"
+#include "tests/support/test_user.h"
+
+namespace {
+
+using namespace std::chrono_literals;
+namespace message = database_message;
+
+constexpr CLSID kServedCatalog = "B3D1A5C2-64E7-4F90-8A1B-9C2E7D30F586"_guid;
+constexpr int32_t kCatalogID = 7;
+
+/// Shows the user "limited" one category and all below it.
+class Manager final : public ComObject<IDBManagerServer3> {
+ public:
+  int32_t visibleCategory = 0;
+  bool shared = false;
+
+  HRESULT getDatabase(int32_t, IDatabase**) override { return E_FAIL; }
+  HRESULT isShared(int32_t, bool* value) override {
+    *value = shared;
+    return S_OK;
+  }
+  HRESULT setShared(int32_t, bool value) override {
+    shared = value;
+    return S_OK;
+  }
+  HRESULT isWebShared(int32_t, bool* value) override {
+    *value = false;
+    return S_OK;
+  }
+  HRESULT setWebShared(int32_t, bool) override { return S_OK; }
+  HRESULT getRecordFilter(int32_t id, IUserInfo* user, LayoutKind kind, IQuery** filter) override {
+    CXString name;
+    user->getUserName(&name);
+    if (id != kCatalogID || name != u"limited" || kind != LayoutKind::kCategories) return S_OK;
+    const auto query = newQuery(table_name::kCategories);
+    query->addFieldCondition(Combination::kAnd, pseudo_field::kRecordID, nullptr, QueryOperator::kEqual,
+                             pack_type::kLong, &visibleCategory, sizeof visibleCategory);
+    return query.handOut(filter);
+  }
+};
+
+/// Admits everybody to the stub; "admin" is the administrator.
+class Door final : public ComObject<IMessageSink, IUserAuthentication, IUserAuthentication3> {
+ public:
+  explicit Door(IMessageSink* stub) : stub_(stub) {}
+
+  HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
+                        IMessageSink** newSink) override {
+    return stub_->handleMessage(user, code, request, sender, reply, newSink);
+  }
+  HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
+  HRESULT logIn(const CXString& name, const CXString&, bool* administrator) override {
+    *administrator = name == u"admin";
+    return S_OK;
+  }
+  HRESULT setUserContext(const CXString& name, IUserInfo* user) override {
+    return queryInterface<IUserInfo5>(user)->setUserContext(makeObject<TestUser>(name)->unknown());
+  }
+  HRESULT getUserPackByKey(const CXString&, IPack**) override { return E_FAIL; }
+
+ private:
+  const CInterfacePtr<IMessageSink> stub_;
+};
+
+/// Keeps what a catalog tells, and lets a test wait for it.
+class Listener final : public ComObject<INotifyClosing, INotifyDBProperties> {
+ public:
+  HRESULT hasClosed() override { return note("closed"); }
+  HRESULT nameChanged(const CXString& name) override { return note("name " + name.toUtf8()); }
+  HRESULT writeAccessPasswordChanged() override { return note("password"); }
+  HRESULT catalogPropertiesChanged() override { return note("properties"); }
+  HRESULT isDamaged() override { return note("damaged"); }
+  HRESULT userPermsChanged() override { return note("permissions"); }
+  HRESULT accessibleHasChanged(bool) override { return note("accessible"); }
+
+  void listenTo(IUnknown* catalog) {
+    const auto source = queryInterface<IUpdateSource>(catalog);
+    EXPECT_OK(source->addListener(INotifyClosing::kIID, static_cast<INotifyClosing*>(this)));
+    EXPECT_OK(source->addListener(INotifyDBProperties::kIID, static_cast<INotifyDBProperties*>(this)));
+  }
+  bool waitFor(const std::string& event) {
+    std::unique_lock guard(lock_);
+    return changed_.wait_for(guard, 60s, [&] { return std::ranges::count(events_, event) > 0; });
+  }
+  ptrdiff_t count(const std::string& event) {
+    const std::scoped_lock guard(lock_);
+    return std::ranges::count(events_, event);
+  }
+
+ private:
+  HRESULT note(const std::string& event) {
+    const std::scoped_lock guard(lock_);
+    events_.push_back(event);
+    changed_.notify_all();
+    return S_OK;
+  }
+
+  std::mutex lock_;
+  std::condition_variable changed_;
+  std::vector<std::string> events_;
+};
+
+class ServedCatalog : public testing::Test {
+ protected:
+  ServedCatalog() {
+    EXPECT_OK(stub->setBaseObject(local.get()));
+    EXPECT_OK(stub->setConnectionManager(network));
+    EXPECT_OK(network->registerServerObject(kServedCatalog, makeObject<Door>(stub)));
+  }
+  ~ServedCatalog() override { network->shutdown(0); }
+
+  CInterfacePtr<IDatabase> openAs(const CXString& userName) {
+    CInterfacePtr<IUnknown> proxy;
+    EXPECT_OK(network->connect(CLSID_DatabaseClient, kServedCatalog, address, newUser(userName, u""), proxy.out()));
+    return proxy.as<IDatabase>();
+  }
+
+  /// Straight to the stub.
+  HRESULT send(IUserInfo* user, int32_t code, IPack* request = nullptr) {
+    reply.release();
+    CInterfacePtr<IMessageSink> newSink;
+    return stub->handleMessage(user, code, request, nullptr, reply.out(), newSink.out());
+  }
+
+  int32_t addCategory(const CXString& name, int32_t parentID = kTopLevelCategory) {
+    int32_t id = 0;
+    EXPECT_OK(local.as<IDBCategories>()->createCategory(parentID, name, &id));
+    return id;
+  }
+
+  const CXString address = configureFreePort();
+  const CInterfacePtr<IConnectionManager> network = startConnectionManager(true);
+  ManagedCatalog local;
+  const CInterfacePtr<Manager> manager = makeObject<Manager>();
+  const CInterfacePtr<CDatabaseServer> stub = makeObject<CDatabaseServer>(nullptr, manager, kCatalogID);
+  CInterfacePtr<IPack> reply;
+};
+
+template <class T>
+T answerOf(IDatabase* catalog, HRESULT (IDatabase::*question)(T*)) {
+  T answer{};
+  EXPECT_OK((catalog->*question)(&answer));
+  return answer;
+}
+
+TEST_F(ServedCatalog, AnswersAsTheLocalOneDoes) {
+  const auto remote = openAs(u"admin");
+  ASSERT_OK(remote->setCatalogName(u"Täglich"));
+  ASSERT_OK(remote->setWriteAccessPassword(u"secret"));
+  for (const auto question :
+       {&IDatabase::getCatalogName, &IDatabase::getFilePath, &IDatabase::getWriteAccessPassword}) {
+    EXPECT_EQ(answerOf(remote, question), answerOf(local.get(), question));
+  }
+  for (const auto question :
+       {&IDatabase::isReadOnly, &IDatabase::queryDamaged, &IDatabase::getContainerMark,
+        &IDatabase::hasWriteAccessPassword, &IDatabase::canCompact, &IDatabase::canRepair, &IDatabase::canRebuild,
+        &IDatabase::canBackup, &IDatabase::hasPropertiesDialog, &IDatabase::queryWritable}) {
+    EXPECT_EQ(answerOf(remote, question), answerOf(local.get(), question));
+  }
+  CInterfacePtr<IPack> ours;
+  CInterfacePtr<IPack> theirs;
+  ASSERT_OK(remote->getCatalogProperties(theirs.out()));
+  ASSERT_OK(local->getCatalogProperties(ours.out()));
+  EXPECT_EQ(packs::bytes(theirs), packs::bytes(ours));
+
+  CXString name;
+  ASSERT_OK(remote->makeUniqueTableName(table_name::kAssetRecords, &name));
+  EXPECT_NE(name, table_name::kAssetRecords);
+  CInterfacePtr<IFileRef> file;
+  bool known = false;
+  ASSERT_OK(remote->getFileRef(file.out(), &known));
+  EXPECT_TRUE(known && file);
+
+  CInterfacePtr<IPack> location;
+  bool same = false;
+  ASSERT_OK(remote.as<IPersistence>()->saveLocation(location.out()));
+  packs::put(location, IPersistence::kLocationKey, CXString(u"//") + answerOf(remote, &IDatabase::getFilePath));
+  ASSERT_OK(remote.as<IPersistence>()->isSameLocation(location, &same));
+  EXPECT_TRUE(same);
+
+  const std::string backup = local.folder / "Backup.kcb";
+  ASSERT_OK(remote.as<IRemoteDatabase>()->backupOnServer(backup, u"full", nullptr));
+  EXPECT_TRUE(std::filesystem::exists(backup));
+  const std::string foreign = local.folder.write("Notes.txt", "precious");
+  EXPECT_FAILS(remote.as<IRemoteDatabase>()->backupOnServer(foreign, u"full", nullptr),
+               DatabaseError::kUnknownFileKind);
+  EXPECT_EQ(local.folder.read("Notes.txt"), "precious");
+}
+
+TEST_F(ServedCatalog, EveryClientHearsOfChangesAndCachesNothingStale) {
+  const auto first = openAs(u"admin");
+  const auto second = openAs(u"reader");
+  const auto listener = makeObject<Listener>();
+  for (int round = 0; round < 2; ++round) {
+    const CXString name = CXString(u"Round ") + CXString::fromNumber(round);
+    answerOf(second, &IDatabase::getCatalogName);
+    listener->listenTo(second);
+    ASSERT_OK(first->setCatalogName(name));
+    EXPECT_TRUE(listener->waitFor("name " + name.toUtf8()));
+    EXPECT_EQ(answerOf(second, &IDatabase::getCatalogName), name);
+    // The last listener ends the registration, and with it the caches.
+    const auto source = second.as<IUpdateSource>();
+    source->removeListener(static_cast<INotifyClosing*>(listener.get()));
+    source->removeListener(static_cast<INotifyDBProperties*>(listener.get()));
+    ASSERT_OK(first->setCatalogName(name + u" again"));
+    EXPECT_EQ(answerOf(second, &IDatabase::getCatalogName), name + u" again");
+  }
+}
+
+TEST_F(ServedCatalog, AnAdministratorClosesItForEverybody) {
+  static std::atomic<int> announcements;
+  announcements = 0;
+  const UpdateCallback count = [](void*, int32_t kind, intptr_t) {
+    if (kind == update_kind::kServerHasClosed) ++announcements;
+  };
+  umsInit();
+  umsInstall(nullptr, count);
+  const ScopeGuard uninstall([&] { umsRemove(nullptr, count); });
+
+  const auto admin = openAs(u"admin");
+  const auto reader = openAs(u"reader");
+  const auto adminsListener = makeObject<Listener>();
+  const auto listener = makeObject<Listener>();
+  adminsListener->listenTo(admin);
+  listener->listenTo(reader);
+
+  int32_t total = 0;
+  int32_t administrators = 0;
+  ASSERT_OK(reader.as<IRemoteDatabase>()->countClients(&total, &administrators));
+  EXPECT_EQ(std::pair(total, administrators), std::pair(2, 1));
+  EXPECT_FAILS(reader.as<IRemoteDatabase>()->closeOnServer(0, u"now"), AccessError::kNotAllowed);
+  ASSERT_OK(admin.as<IRemoteDatabase>()->closeOnServer(0, u"now"));
+
+  EXPECT_TRUE(listener->waitFor("closed") && adminsListener->waitFor("closed"));
+  EXPECT_FALSE(answerOf(reader, &IDatabase::queryWritable));
+  EXPECT_FAILS(reader->setCatalogName(u"x"), NetworkError::kObjectGone);
+  EXPECT_FAILS(reader.as<IUpdateSource>()->addListener(INotifyClosing::kIID, listener->unknown()),
+               DatabaseError::kNotAccessible);
+  network->shutdown(0);
+  EXPECT_EQ(listener->count("closed") + adminsListener->count("closed"), 2);
+  EXPECT_EQ(announcements, 1) << "only to the one who did not ask for it";
+}
+
+TEST_F(ServedCatalog, ClosesWhenTheClientsTimeIsOver) {
+  const auto reader = openAs(u"reader");
+  const auto listener = makeObject<Listener>();
+  listener->listenTo(reader);
+  const auto localListener = makeObject<Listener>();
+  localListener->listenTo(local.get());
+  ASSERT_OK(openAs(u"admin").as<IRemoteDatabase>()->closeOnServer(1, u"soon"));
+  EXPECT_EQ(localListener->count("closed"), 0);
+  EXPECT_TRUE(listener->waitFor("closed"));
+  EXPECT_TRUE(localListener->waitFor("closed"));
+}
+
+TEST_F(ServedCatalog, ARestrictedUserNeitherSeesNorChangesTheOtherCategories) {
+  const int32_t shown = addCategory(u"Shown");
+  const int32_t hidden = addCategory(u"Hidden");
+  manager->visibleCategory = shown;
+  const auto categories = openAs(u"limited").as<IDBCategories>();
+
+  // Before the tree has been asked for.
+  int32_t id = 0;
+  EXPECT_EQ(categories->createCategory(hidden, u"x", &id), E_FAIL);
+  EXPECT_EQ(categories->deleteCategory(hidden), E_FAIL);
+  EXPECT_EQ(categories->moveCategory(shown, hidden), E_FAIL);
+  uerIgnoreError();
+  EXPECT_OK(categories->renameCategory(shown, u"Seen"));
+
+  CInterfacePtr<IPack> tree;
+  ASSERT_OK(categories->exportCategories(tree.out()));
+  const auto bytes = packs::bytes(tree);
+  const auto holdsText = [&](std::u16string_view text) {
+    const auto* first = reinterpret_cast<const uint8_t*>(text.data());
+    return std::ranges::search(bytes, std::span(first, text.size() * 2)).begin() != bytes.end();
+  };
+  EXPECT_TRUE(holdsText(u"Seen"));
+  EXPECT_FALSE(holdsText(u"Hidden"));
+
+  // A record keeps the categories that its editor does not see.
+  const auto user = newUser(u"limited", u"");
+  const auto listOf = [](std::initializer_list<int32_t> ids) {
+    std::vector<uint8_t> stored;
+    for (const int32_t id : ids) {
+      for (const int shift : {24, 16, 8, 0}) stored.push_back(static_cast<uint8_t>(id >> shift));
+    }
+    return stored;
+  };
+  const auto categoriesOf = [](IRecord* record) {
+    std::vector<uint8_t> stored(64);
+    int32_t size = 64;
+    bool present = false;
+    record->hasValue(pseudo_field::kCategories, &present);
+    if (!present || FAILED(record->getBytes(pseudo_field::kCategories, stored.data(), &size))) size = 0;
+    stored.resize(size);
+    return stored;
+  };
+  const auto recordWith = [&](std::initializer_list<int32_t> ids) {
+    const auto record = newRecord();
+    const auto list = listOf(ids);
+    record->putBytes(pseudo_field::kCategories, list.data(), static_cast<int32_t>(list.size()));
+    return record;
+  };
+  CInterfacePtr<ITable> table;
+  int32_t recordID = 0;
+  const auto stored = recordWith({shown, hidden});
+  ASSERT_OK(local->getTable(table_name::kAssetRecords, table.out()));
+  ASSERT_OK(table->addRecord(stored, &recordID));
+  EXPECT_OK(stub->filterVisibleCategories(user, stored));
+  EXPECT_EQ(categoriesOf(stored), listOf({shown}));
+
+  const auto without = newRecord();
+  without->setUndefined(pseudo_field::kCategories);
+  const auto untouched = newRecord();
+  const auto other = recordWith({shown});
+  for (const auto& record : {without, untouched, other}) {
+    EXPECT_OK(stub->keepHiddenCategories(user, table, recordID, record));
+  }
+  EXPECT_EQ(categoriesOf(without), listOf({hidden}));
+  EXPECT_EQ(categoriesOf(untouched), listOf({}));
+  EXPECT_EQ(categoriesOf(other), listOf({shown, hidden}));
+}
+
+TEST_F(ServedCatalog, SettingsThatOthersHaveChangedAreNotOverwritten) {
+  const auto first = openAs(u"admin").as<IDatabaseProperties>();
+  const auto second = openAs(u"admin").as<IDatabaseProperties>();
+  CInterfacePtr<IPack> settings;
+  CInterfacePtr<IPack> stale;
+  ASSERT_OK(first->getProperties(settings.out()));
+  ASSERT_OK(second->getProperties(stale.out()));
+  packs::put(settings, settings_key::kName, CXString(u"First"), settings_key::kShared, 1);
+  packs::put(stale, settings_key::kName, CXString(u"Second"));
+  ASSERT_OK(first->setProperties(settings));
+  EXPECT_FAILS(second->setProperties(stale), DatabaseError::kSettingsChangedMeanwhile);
+  EXPECT_EQ(answerOf(local.get(), &IDatabase::getCatalogName), u"First");
+  EXPECT_TRUE(manager->shared);
+}
+
+TEST_F(ServedCatalog, WhatChangesTheCatalogTakesARight) {
+  const auto plain = makeObject<TestUser>(u"reader");
+  const auto user = plain->connection();
+  const auto request = packs::record(database_key::kName, CXString(u"x"), database_key::kPassword, CXString(u"x"),
+                                     database_key::kTable, CXString(u"x"), database_key::kDelay, 60);
+  const int32_t settings[] = {message::kSetName,
+                              message::kSetPassword,
+                              message::kRemovePassword,
+                              message::kSetSettings,
+                              message::kSetStoredProperties,
+                              message::kSetUserPermissions,
+                              message::kSetGroups,
+                              message::kCompact,
+                              message::kRepair,
+                              message::kRebuild,
+                              message::kStoreDefaultLayout,
+                              message::kResetDefaultLayout,
+                              message::kCreateTable,
+                              message::kCreateFieldTable,
+                              message::kCreateStringList,
+                              message::kCreateIDPairs,
+                              message::kDeleteTable,
+                              message::kDisconnectAll};
+  for (const int32_t code : settings) EXPECT_FAILS(send(user, code, request), AccessError::kNotAllowed);
+  for (const int32_t code : {message::kClose, message::kDisconnectClient, message::kDisconnectUser, message::kBackup,
+                             message::kBeginMirrorReload, message::kGetMirrorEntry}) {
+    EXPECT_FAILS(send(user, code, request), AccessError::kNotAllowed);
+  }
+  plain->permissions.insert(permission::kModifyCatalogSettings);
+  EXPECT_OK(send(user, message::kSetName, request));
+  EXPECT_FAILS(send(user, message::kClose, request), AccessError::kNotAllowed);
+}
+
+TEST_F(ServedCatalog, AnyMessageGetsAnAnswer) {
+  const auto user = newUser(u"admin", u"");
+  user->setAdministrator(true);
+  const auto foreign =
+      packs::record("Junk"_fcc, -5, database_key::kQuery, newRecordPack(), database_key::kClientIndex, -1,
+                    database_key::kModule, CXString(u"x"), category_key::kID, -1, category_key::kParentID, INT32_MAX);
+  auto codes = stub->messageCodes();
+  std::erase(codes, message::kClose);
+  for (const int32_t code : codes) {
+    for (IPack* request : {static_cast<IPack*>(nullptr), foreign.get()}) {
+      const HRESULT result = send(user, code, request);
+      EXPECT_TRUE(result == S_OK || result == E_FAIL) << std::hex << code;
+      uerIgnoreError();
+    }
+  }
+  EXPECT_FAILS(send(user, "????"_fcc, foreign), AccessError::kUnknownMessage);
+  EXPECT_OK(send(user, message::kGetName));
+  ASSERT_OK(local->closeCatalog());
+  for (const int32_t code : codes) EXPECT_EQ(send(user, code, foreign), kSinkClosed);
+  EXPECT_OK(send(user, message::kClose));
+}
+
+TEST_F(ServedCatalog, OnlyItsOwnConnectionTakesARegistrationAway) {
+  const auto reader = openAs(u"reader");
+  makeObject<Listener>()->listenTo(reader);
+  namespace registration = remote::registration;
+  const auto leave = packs::record(registration::kCommand, registration::kUnregister, registration::kID, 1);
+  EXPECT_OK(send(newUser(u"reader", u""), message::kRegistration, leave));
+  int32_t total = 0;
+  int32_t administrators = 0;
+  ASSERT_OK(reader.as<IRemoteDatabase>()->countClients(&total, &administrators));
+  EXPECT_EQ(total, 1);
+}
+
+TEST_F(ServedCatalog, ManagesTriggersThroughItsBuiltInModule) {
+  constexpr char16_t kModule[] = u"{EFA034AD-126F-401F-A007-6D8D110DFC55}";
+  const auto catalog = openAs(u"admin").as<IEnterpriseDatabase2>();
+  const auto ask = [&](IPack* request) -> CInterfacePtr<IPack> {
+    request->swapByteOrder(true);
+    const packs::LockedBytes bytes(request);
+    void* answer = nullptr;
+    if (FAILED(catalog->sendServerModuleData(kModule, bytes.bytes().data(), bytes.bytes().size(), &answer))) return {};
+    const std::span received(static_cast<const uint8_t*>(answer), ommGetPtrSize(answer));
+    auto pack = newPack(received);
+    ommDisposePtr(answer);
+    pack->swapByteOrder(false);
+    return pack;
+  };
+  const auto trigger = packs::record("Name"_fcc, CXString(u"Tell me"));
+  const auto installed = ask(packs::record("Mess"_fcc, int32_t{"Inst"_fcc}, "Srce"_fcc, 4, "Trig"_fcc, trigger));
+  ASSERT_TRUE(installed) << pendingErrorCode();
+  EXPECT_TRUE(packs::has(installed, "ID  "_fcc));
+  EXPECT_GT(packs::count(ask(packs::record("Mess"_fcc, int32_t{"List"_fcc}, "Srce"_fcc, 4))), 0);
+  EXPECT_FALSE(ask(packs::record("Mess"_fcc, int32_t{"List"_fcc}, "Srce"_fcc, 7)));
+  EXPECT_TRUE(isPendingError(AccessError::kBadArgument));
+}
+
+}  // namespace
