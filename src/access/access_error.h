@@ -13,6 +13,7 @@ enum class AccessError : int32_t {
   kCannotCreate = 22,
   kNotAllowed = 27,  ///< The parameter is the permission or the set.
   kUnknownMessage = 42,
+  kNoSuchModule = 55,  ///< Of the server's. The parameter is the name.
   kSetNameInUse = 504,
   kImportNeedsLogOn = 2656,
   kUnloadNeedsLogOn = 2666,

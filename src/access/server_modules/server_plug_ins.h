@@ -3,6 +3,8 @@
 
 #include <vector>
 
+#include "base/bytes/byte_order.h"
+#include "base/text/cxstring.h"
 #include "interfaces/options/options.h"
 #include "interfaces/plugins/server_module.h"
 #include "platform/com/interface_ptr.h"
@@ -28,7 +30,18 @@ class CServerPlugIns {
   CInterfacePtr<CTableTransactions> createTableTransactions(IDatabase* catalog, IUserInfo* user,
                                                             const CXString& tableName, ITable* table) const;
 
+  // A client's message to one module, which is named by its class id or its name in the default language. Error 55
+  // when there is none. `user` may be null.
+  bool sendTextMessage(IDatabase* catalog, IUserInfo* user, const CXString& moduleName, const CXString& message,
+                       const CXString& parameter, CXString* result) const;
+  /// Without an answer the result is empty.
+  bool sendDataMessage(IUserInfo* user, const CXString& moduleName, ByteSpan data, std::vector<uint8_t>* result) const;
+
+  /// Whether a module wants more idle time.
+  bool hasPendingWork() const;
+
  private:
+  CInterfacePtr<IServerPlugInModule> findModule(const CXString& name) const;
   void discoverModules(IDBManagerServer* server);
 
   CInterfacePtr<IOptions> options_;

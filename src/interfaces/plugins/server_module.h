@@ -40,6 +40,17 @@ struct IServerPlugInModule : IUnknown {
   virtual HRESULT getName(uint8_t language, char16_t** name) = 0;
 };
 
+/// Offered by a module that has work to do in idle time, or that answers the messages of clients.
+struct IServerPlugInModule2 : IUnknown {
+  static constexpr IID kIID = "47DC2508-86E8-4874-BA2C-DD8633B7B58D"_guid;
+
+  virtual HRESULT hasPendingWork(bool* pending) = 0;
+  /// The answer is a block of the module; null is no answer.
+  virtual HRESULT processData(IClientInfo* client, const void* data, int32_t size, void** result,
+                              int32_t* resultSize) = 0;
+  virtual HRESULT freeData(void* data, int32_t size) = 0;
+};
+
 /// Offered by a module that watches record and category tables.
 struct ICatalogTransaction : IUnknown {
   static constexpr IID kIID = "B108F610-3AFC-11D4-9FE3-0080AD783050"_guid;
