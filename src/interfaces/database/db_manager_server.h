@@ -1,11 +1,36 @@
-// What the objects inside a server ask of its database manager. Safe to call from any thread.
+// A server's database manager, as its host and the objects inside the server see it. Safe to call from any thread. The
+// object also answers IMessageSink and the interfaces of a log-on: it is what clients connect to.
 #pragma once
 
 #include "interfaces/catalog/table_layout.h"
+#include "interfaces/database/server_databases.h"
 
 struct IDatabase;
 struct IQuery;
 struct IUserInfo;
+
+enum class ServerStop : int32_t {
+  kAtOnce = 0,
+  kWithNotice = 1,  ///< The clients are told, and have the configured time to finish.
+};
+
+struct IDBManagerServer : IUnknown {
+  static constexpr IID kIID = "D3C25062-BA82-11D2-A761-0000C000CDD3"_guid;
+
+  /// Loads the server's modules, and opens the catalogs of its list. A catalog that cannot be opened stays listed.
+  virtual HRESULT start() = 0;
+  /// From now on nobody can log on or open a catalog. The catalogs close when the clients' time is over.
+  virtual HRESULT stop(ServerStop mode) = 0;
+  /// Of the open catalogs.
+  virtual HRESULT getDatabaseCount(int32_t* count) = 0;
+};
+
+/// Both take what the clients of this server get; call one of them before `start`.
+struct IDBManagerServer2 : IUnknown {
+  static constexpr IID kIID = "71000C40-63F3-11D5-A0CE-0080AD783050"_guid;
+
+  virtual HRESULT setEnvironment(IOptions* options, IAssetStoreMgr* stores, IFilterMgr* filters) = 0;
+};
 
 struct IDBManagerServer3 : IUnknown {
   static constexpr IID kIID = "8741970E-087D-4E7C-8FD4-8BED33757956"_guid;
@@ -18,4 +43,44 @@ struct IDBManagerServer3 : IUnknown {
   virtual HRESULT setWebShared(int32_t catalogID, bool shared) = 0;
   /// The query that selects what the user may see of a table; null when that is everything.
   virtual HRESULT getRecordFilter(int32_t catalogID, IUserInfo* user, LayoutKind kind, IQuery** filter) = 0;
+};
+
+struct IDBManagerServer4 : IUnknown {
+  static constexpr IID kIID = "DFE48A95-3805-4AA9-AF84-1BDD54D340D3"_guid;
+
+  virtual HRESULT setEnvironment2(IOptions* options, IAssetStoreMgr* stores, IFilterMgr* filters,
+                                  IOptionsMgr* optionsMgr) = 0;
+  virtual HRESULT getDatabaseAt(int32_t index, IDatabase** database) = 0;
+  /// Without a catalog it concerns a server permission.
+  virtual HRESULT getPermission(const CXString& userName, IDatabase* database, const CXString& permission,
+                                bool* granted) = 0;
+  /// In the roles, which know catalogs by name.
+  virtual HRESULT renameCatalog(const CXString& oldName, const CXString& newName) = 0;
+  /// With `restarts` the clients read that the server will be back.
+  virtual HRESULT stop2(ServerStop mode, bool restarts) = 0;
+};
+
+struct IDBManagerServer5 : IUnknown {
+  static constexpr IID kIID = "20BFB7FF-A3FD-4BB7-856F-A5C8CF41858F"_guid;
+
+  /// The reply is a block from `ommNewPtr`, which belongs to the caller.
+  virtual HRESULT sendTriggerMessage(const void* message, uint32_t length, void** reply) = 0;
+  virtual HRESULT getUserFieldString(const CXString& userName, const GUID& field, bool* exists, CXString* value) = 0;
+  virtual HRESULT getUserFieldLong(const CXString& userName, const GUID& field, bool* exists, int32_t* value) = 0;
+};
+
+struct IDBManagerServer7 : IUnknown {
+  static constexpr IID kIID = "3E59124F-22AF-4BE5-B321-89FBE8226671"_guid;
+
+  /// The catalog is opened at the next start.
+  virtual HRESULT addToCatalogList(const CXString& location, const CLSID& engine, bool shared, bool webShared) = 0;
+};
+
+struct IWebPublishedDatabases : IUnknown {
+  static constexpr IID kIID = "7A85EF88-B6E3-11D3-9AC4-0080AD783086"_guid;
+
+  /// Fills as many IDs as `*count` says, and answers how many there are. `ids` may be null.
+  virtual HRESULT getWebPublishedIDs(int32_t* ids, int32_t* count) = 0;
+  /// Null for a catalog that is not published.
+  virtual HRESULT getWebPublishedDatabase(int32_t catalogID, IDatabase** database) = 0;
 };

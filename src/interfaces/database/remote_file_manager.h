@@ -8,10 +8,16 @@
 class CXString;
 struct IPack;
 
+/// The proxy, which offers IMessageClient.
+inline constexpr CLSID CLSID_RemoteFileManagerClient = "9C099437-7092-4798-A478-C47688A9C2A9"_guid;
+/// The stub, for clients of this machine's files.
+inline constexpr CLSID CLSID_RemoteFileManagerServer = "5A3B9466-4FF6-4D56-BEBA-0F70C873D2D9"_guid;
+
 namespace remote_file {
 
 /// The platform of a server whose paths have drive letters and backslashes. All others have slashes.
 inline constexpr int32_t kWindowsPlatform = 0;
+inline constexpr int32_t kPosixPlatform = 1;
 
 // The kinds of an entry.
 inline constexpr int32_t kFile = 1;
@@ -19,9 +25,24 @@ inline constexpr int32_t kFolder = 2;
 /// As a mask of kinds, fields or flags.
 inline constexpr int32_t kAll = -1;
 
-// The items of an entry.
+/// The bits that ask for items of an entry besides its name.
+enum Field : int32_t {
+  kWantKinds = 1,
+  kWantAttributes = 2,
+  kWantCreated = 4,
+  kWantModified = 8,
+  kWantAccessed = 16,
+  kWantSize = 32,
+};
+
+// The items of an entry. Times are file times (see time_value.h), as doubles.
 inline constexpr FourCC kName = "FNam"_fcc;
 inline constexpr FourCC kKinds = "FTyp"_fcc;
+inline constexpr FourCC kAttributes = "Attr"_fcc;
+inline constexpr FourCC kCreated = "CrDa"_fcc;
+inline constexpr FourCC kModified = "MoDa"_fcc;
+inline constexpr FourCC kAccessed = "AcDa"_fcc;
+inline constexpr FourCC kSize = "Size"_fcc;
 
 // The items of a volume. The last two may be missing.
 inline constexpr FourCC kVolumePath = "VPat"_fcc;

@@ -1,15 +1,9 @@
 // What the objects of a connected server tell their listeners, on the thread that reads the connection.
 #pragma once
 
-#include "platform/com/unknown.h"
+#include "interfaces/notify/activity.h"
 
 class CXString;
-
-struct INotifyActivity : IUnknown {
-  static constexpr IID kIID = "41D8E737-77C2-44BE-AECD-E64402E34180"_guid;
-
-  virtual HRESULT activityChanged(double activity) = 0;
-};
 
 /// The fields are those of the users' records.
 struct INotifyAuthenticator : IUnknown {
