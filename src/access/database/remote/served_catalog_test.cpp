@@ -13,6 +13,7 @@
 #include "base/notify/updates.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/database_properties.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/remote_classes.h"
 #include "interfaces/database/remote_database.h"
@@ -76,7 +77,11 @@ class Door final : public ComObject<IMessageSink, IUserAuthentication, IUserAuth
     return S_OK;
   }
   HRESULT setUserContext(const CXString& name, IUserInfo* user) override {
-    return queryInterface<IUserInfo5>(user)->setUserContext(makeObject<TestUser>(name)->unknown());
+    const auto context = makeObject<TestUser>(name);
+    if (name == u"admin") context->flags = kUserIsAdministrator;
+    context->permissions = {permission::kViewCategories, permission::kCreateCategories, permission::kModifyCategories,
+                            permission::kDeleteCategories};
+    return queryInterface<IUserInfo5>(user)->setUserContext(context->unknown());
   }
   HRESULT getUserPackByKey(const CXString&, IPack**) override { return E_FAIL; }
 
