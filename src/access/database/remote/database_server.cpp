@@ -222,14 +222,18 @@ HRESULT CDatabaseServer::setBaseObject(IUnknown* object) {
 
 /// Called for every client that opens the catalog, with the same object.
 HRESULT CDatabaseServer::setConnectionManager(IUnknown* manager) {
-  if (!manager || !served() || connections_.set(manager)) return S_OK;
-  listening::start<INotifyIdle>(manager, this);
+  if (manager && served() && connections_.setIfEmpty(manager)) listening::start<INotifyIdle>(manager, this);
   return S_OK;
+}
+
+/// The connection manager does not keep its listeners alive.
+void CDatabaseServer::stopIdling() {
+  if (const auto connections = connections_.take()) listening::stop<INotifyIdle>(connections.get(), this);
 }
 
 void CDatabaseServer::closed(IDatabase* database) {
   closingPending_ = false;
-  if (const auto connections = connections_.set(nullptr)) listening::stop<INotifyIdle>(connections.get(), this);
+  stopIdling();
   listening::stop<INotifyClosing, INotifyDBProperties>(database, this);
   views_.forgetAll();
   manager_.set(nullptr);

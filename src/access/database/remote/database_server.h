@@ -78,6 +78,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   std::span<const Message> messages() const override;
   bool mayUse(Right right, const Request& request) override;
   void closed(IDatabase* database) override;
+  void finalRelease() override { stopIdling(); }
+  void stopIdling();
 
   // State and identity
   HRESULT answerName(const Request& request);
@@ -149,8 +151,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   std::shared_mutex settingsLock_;
   int32_t settingsChanges_ = 0;
 
-  assets::SharedRef<IDBManagerServer3> manager_;
-  assets::SharedRef<IUnknown> connections_;
+  SharedRef<IDBManagerServer3> manager_;
+  SharedRef<IUnknown> connections_;
   std::mutex nameLock_;
   CXString name_;
 };
