@@ -4,6 +4,7 @@
 #include "access/database/remote/protocol.h"
 #include "access/remote/served_catalog.h"
 #include "base/com/registry.h"
+#include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/id_pair_table.h"
@@ -27,13 +28,6 @@ template <class Part>
 HRESULT attach(IMessageClient* proxy, ITarget* target, Part** part) {
   if (!target) return fail(AccessError::kNullResult);
   return proxy && SUCCEEDED(proxy->attachTarget(target)) ? queryInterface<Part>(proxy).handOut(part) : E_FAIL;
-}
-
-std::vector<int32_t> allIDs(IIDList* list) {
-  int32_t count = 0;
-  if (FAILED(list->getCount(&count)) || count <= 0) return {};
-  std::vector<int32_t> ids(count);
-  return SUCCEEDED(list->getIDs(0, count, ids.data(), &count)) ? ids : std::vector<int32_t>();
 }
 
 }  // namespace
@@ -114,7 +108,8 @@ HRESULT CDatabaseClient::createRecordBrowser(IQuery* query, IIDList* fieldIDs, I
   if (!query || !fieldIDs || !browser) return fail(AccessError::kNullResult);
   *browser = nullptr;
   const auto saved = packs::save(query);
-  const auto request = saved ? packs::record(key::kQuery, saved, key::kFields, allIDs(fieldIDs)) : nullptr;
+  const auto fields = id_lists::read(fieldIDs);
+  const auto request = saved && fields ? packs::record(key::kQuery, saved, key::kFields, *fields) : nullptr;
   const Answer answer = request ? ask(message::kNewRecordBrowser, request) : Answer();
   return answer ? attach(newProxy(CLSID_RecordBrowserClient), answer.target, browser) : E_FAIL;
 }

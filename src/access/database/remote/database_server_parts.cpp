@@ -5,6 +5,7 @@
 #include "access/remote/query_pack.h"
 #include "base/com/registry.h"
 #include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/database/remote_classes.h"
 
@@ -32,10 +33,10 @@ HRESULT browseAndClose(ICollection* collection, IIDList* fields, IRecordBrowser*
   const ScopeGuard close([&] { collection->close(); });
   int32_t count = 0;
   CInterfacePtr<IUnsortedIDList> found;
-  const auto ids = newIDList();
-  return toResult(ids && SUCCEEDED(collection->getCount(&count)) &&
-                  SUCCEEDED(collection->getRecordIDs(0, count, found.out())) && packs::load(ids, packs::save(found)) &&
-                  SUCCEEDED(collection->newRecordBrowser(ids, fields, browser)));
+  if (FAILED(collection->getCount(&count)) || FAILED(collection->getRecordIDs(0, count, found.out()))) return E_FAIL;
+  const auto ids = id_lists::read(found);
+  const auto sorted = ids ? newIDList(*ids) : nullptr;
+  return sorted ? collection->newRecordBrowser(sorted, fields, browser) : E_FAIL;
 }
 
 }  // namespace
