@@ -56,8 +56,8 @@ class PlugInDialogs : public GuiTest {
 
 TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge)};
-  for (const CLSID& id :
-       {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader}) {
+  for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
+                          CLSID_XmpPacketReader, CLSID_PdfInspector}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
   for (const auto& module : modules) {
@@ -87,6 +87,18 @@ TEST_F(PlugInDialogs, TheTextSetupKeepsOnlyAUsablePreviewSize) {
   const auto record = readWith(filter, memoryAsset(u"a.txt", bytesOf(std::string("abc"))));
   EXPECT_EQ(record->texts[record_field_uid::kDocumentText], u"ab");
   EXPECT_EQ(record->numbers[record_field_uid::kWidth], 2);
+}
+
+TEST_F(PlugInDialogs, ThePdfSetupAsksForALimitOnlyWhenTextIsCopied) {
+  enum Item : int32_t { kExtractText = 6, kTextLimit = 10 };
+  const auto filter = loadFilter(CLSID_PdfInspector, options);
+  EXPECT_FALSE(
+      setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_FALSE(dialog.GetItemPane<ZT_Pane>(kTextLimit)->IsEnabled()); }));
+  EXPECT_TRUE(setUp(filter, 0, [](CUI_Dialog& dialog) {
+    clickItem(dialog, kExtractText);
+    typeText(u"2500");
+  }));
+  EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kTextLimit), u"2500"); }));
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {

@@ -145,13 +145,19 @@ TEST_F(LocalAssets, TheStoredListKeepsItsChoicesAndItsMissingFilters) {
   managers.filters.as<IFilterMgr2>()->Initialize2(managers.stores, managers.settings->wrapper());
   managers.settings->handlingSettings[HandlingSetting::kAddNewFormatsAutomatically] = 1;
   ASSERT_OK(managers.filters->UpdateFormatTable());
-  for (const int32_t index : {0, 1}) {
-    bool active = true;
+  const auto hasFilter = [&](int32_t index) {
     bool present = false;
-    entry(index)->IsActive(&active);
     entry(index).as<IFormatEntry2>()->HasFilter(&present);
+    return present;
+  };
+  // New formats of preferred filters come before the stored ones.
+  int32_t first = 0;
+  while (first < installed && hasFilter(first)) ++first;
+  for (const int32_t index : {first, first + 1}) {
+    bool active = true;
+    entry(index)->IsActive(&active);
     EXPECT_FALSE(active);
-    EXPECT_EQ(present, index == 1);
+    EXPECT_EQ(hasFilter(index), index != first);
   }
   EXPECT_FAILS(managers.filters->MoveFormatEntry(0, installed + 1), AccessError::kBadArgument);
   EXPECT_TRUE(entry(1));

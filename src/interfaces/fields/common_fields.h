@@ -7,7 +7,9 @@ namespace record_field_uid {
 
 inline constexpr GUID kCategories = "AF4B2E0C-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kResourceForkSize = "AF4B2E15-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kPageCount = "AF4B2E28-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kAuthor = "AF4B2E2B-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kFonts = "AF4B2E32-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kSource = "AF4B2E3B-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kTitle = "AF4B2E43-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kDuration = "AF4B2E68-5F6A-11D2-8F20-0000C0E166DC"_guid;

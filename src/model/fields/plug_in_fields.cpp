@@ -42,6 +42,8 @@ constexpr PlugInField kPlugInFields[] = {
     {movie_field_uid::kInformation, 47019, kString, kSuffixes},
     {movie_field_uid::kOriginalFormat, 47020},
     {movie_field_uid::kRequirements, 47021},
+    {record_field_uid::kPageCount, 47031, kInteger, kWholeValue, false},
+    {record_field_uid::kFonts, 47032, kString, kSuffixes, false},
     {record_field_uid::kDocumentText, 47022, kString, kSuffixes, false},
 };
 

@@ -1,0 +1,158 @@
+// Small files that are written here, to meet what the fixtures lack.
+#include "plugins/filters/pdf/document/pdf_reader.h"
+
+#include "base/values/value_objects.h"
+#include "plugins/filters/pdf/pages/image_pixmap.h"
+#include "plugins/filters/pdf/pages/page_drawing.h"
+#include "tests/support/filter_rig.h"
+
+namespace {
+
+using Objects = std::vector<std::string>;
+using pdf_streams::ColorModel;
+
+std::string stream(const std::string& data, const std::string& entries = {}) {
+  return "<</Length " + std::to_string(data.size()) + entries + ">>stream\n" + data + "\nendstream";
+}
+
+/// Object 1 is the catalog, which names object 2 as the root of the pages.
+std::string makePdf(const Objects& objects, const std::string& trailer = {}) {
+  std::string file = "%PDF-1.4\n";
+  CXRefList table(objects.size() + 2);
+  for (size_t i = 0; i <= objects.size(); ++i) {
+    table[i + 1] = {.offset = file.size(), .kind = CXRefEntry::Kind::kInUse};
+    file += std::to_string(i + 1) + " 0 obj " + (i == 0 ? "<</Pages 2 0 R>>" : objects[i - 1]) + " endobj\n";
+  }
+  const std::string start = std::to_string(file.size());
+  file += "xref\n0 " + std::to_string(table.GetCount()) + "\n";
+  for (size_t i = 0; i < table.GetCount(); ++i) file += table[i].toSyntax();
+  return file + "trailer<</Root 1 0 R" + trailer + ">>\nstartxref\n" + start + "\n%%EOF\n";
+}
+
+std::unique_ptr<CPDFReader> open(const std::string& file) {
+  auto reader = std::make_unique<CPDFReader>();
+  return reader->Open(newMemoryStream(bytesOf(file))) ? std::move(reader) : nullptr;
+}
+
+/// Of a page with this content, whose font A is plain.
+std::optional<std::string> textOf(const std::string& content) {
+  const auto reader = open(makePdf({"<</Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 5 0 R>>>>>>",
+                                    "<</Parent 2 0 R/Contents[4 0 R]>>", stream(content), "<</BaseFont/A>>"}));
+  const auto text = reader->GetText(false, 100);
+  return text ? std::optional(text->toUtf8()) : std::nullopt;
+}
+
+TEST(PdfReader, FollowsOnlyTheTextOfPages) {
+  const std::pair<std::string, std::optional<std::string>> cases[] = {
+      {"(no) Tj BT [(Hello) -200 (World) -50 (s)] TJ ET (no) Tj", "Hello Worlds"},
+      {"BT (a) Tj 0 -12 Td (b) Tj ET", "a\rb"},
+      {"BT 1 0 0 1 0 7 Tm (a)Tj 1 0 0 1 0 2 Tm (b)Tj 1 0 0 1 0 20 Tm (c)Tj ET", "ab\rc"},
+      {"BT /Span<</MCID 0/T(x)>>BDC (a) Tj EMC /P /Q BDC <6 2>Tj EMC ET", "ab"},
+      {"BT /A 9 Tf[<61>]TJ(\\1012\\q)' ET", "a\rA2q"},
+      {"BI /W 9 ID \1 BT ( EIx EI BT (a) Tj ET", "a"},
+      {"BI /W 9 ID \1 BT", std::nullopt},
+      {"BT BT (a) Tj ET", std::nullopt},
+      {"BT (a) Tj 5 Td ET", std::nullopt},
+      {"BT ) > ] (a) Tj ET", "a"},
+  };
+  for (const auto& [content, expected] : cases) EXPECT_EQ(textOf(content), expected) << content;
+}
+
+TEST(PdfReader, InheritsWhatAPageLacks) {
+  const auto reader =
+      open(makePdf({"<</Kids[3 0 R 4 0 R 5 0 R 99 0 R]/MediaBox[0 0 612 792]/Rotate 450>>", "<</Parent 2 0 R>>",
+                    "<</Parent 2 0 R/CropBox[10 10 110 60]/Rotate -180>>", "<</Parent 2 0 R/Rotate 45>>"}));
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->GetPageCount(), 3u) << "without the missing one";
+  const auto first = reader->GetRotatedPageBox(0);
+  ASSERT_TRUE(first);
+  EXPECT_EQ(first->toSyntax(), "[ -90 90 702 702 ]");
+  EXPECT_EQ(reader->GetPageBox(1)->box.Width(), 100);
+  EXPECT_EQ(reader->GetPageBox(1)->quarterTurns, 2);
+  EXPECT_FALSE(reader->GetPageBox(2));
+  EXPECT_FALSE(reader->GetPageBox(3));
+}
+
+TEST(PdfReader, EndsWhereFilesLeadInCircles) {
+  EXPECT_FALSE(open(makePdf({"<</Kids[2 0 R]>>"})));
+  EXPECT_FALSE(open(makePdf({"<</Kids 2 0 R>>"})));
+  const std::string loop = makePdf({"<</X 1>>"});
+  EXPECT_FALSE(open(makePdf({"<</X 1>>"}, "/Prev " + std::to_string(loop.find("xref\n0")))));
+  EXPECT_FALSE(open(makePdf({std::string(100'000, '[')})));
+  const auto reader =
+      open(makePdf({"<</Kids[3 0 R]>>", "<</Parent 3 0 R/Contents 4 0 R>>", "<</Length 4 0 R>>stream\nx\nendstream"}));
+  ASSERT_TRUE(reader);
+  EXPECT_FALSE(reader->GetPageBox(0));
+  EXPECT_FALSE(reader->GetText(true, 100));
+}
+
+TEST(PdfReader, KeepsTheRestOfADescriptionWithBadEntries) {
+  const auto reader = open(makePdf(
+      {"<</X 1>>", "<</Title 4 0 R/Author null/Creator 12/Subject(a\\qb)/Keywords(k)>>", "(Far)"}, "/Info 3 0 R"));
+  ASSERT_TRUE(reader);
+  const CTypeSpecificRec info = reader->GetDocumentInfo();
+  EXPECT_EQ(info.title, u"Far");
+  EXPECT_EQ(info.subject, u"aqb");
+  EXPECT_EQ(info.keywords, u"k");
+  EXPECT_EQ(info.version, 1.4);
+}
+
+TEST(PdfReader, ShowsStoredThumbnailsInTheirColours) {
+  const auto thumbnail = [](const std::string& image, const std::string& other = "null") {
+    const auto reader = open(makePdf({"<</Thumb 3 0 R>>", image, other}));
+    return ReadPixels(reader->GetPageThumbnail(0)).bytes;
+  };
+  using Bytes = std::vector<uint8_t>;
+  const std::string size = "/Width 2/Height 1/BitsPerComponent ";
+  EXPECT_EQ(thumbnail(stream("\x01\xFF", size + "8/ColorSpace/DeviceGray")), (Bytes{0xFE, 0})) << "0 is white";
+  EXPECT_EQ(thumbnail(stream("\x80", size + "1/ColorSpace/DeviceGray")), Bytes{0x40});
+  EXPECT_EQ(thumbnail(stream("abcdef", size + "8/ColorSpace/DeviceRGB")), (Bytes{'a', 'b', 'c', 'd', 'e', 'f'}));
+  EXPECT_EQ(thumbnail(stream("\x70", size + "4/ColorSpace[/Indexed/DeviceRGB 1 4 0 R]"), stream("abcdef")),
+            (Bytes{'d', 'e', 'f', 'a', 'b', 'c'}))
+      << "an index beyond the table is its last";
+  EXPECT_FALSE(CPDFImagePixmap::create(
+      {.width = 1U << 31, .height = 1U << 31, .bitsPerComponent = 8, .model = ColorModel::kRGB}));
+  EXPECT_FALSE(CPDFImagePixmap::create({.width = 1,
+                                        .height = 1,
+                                        .bitsPerComponent = 8,
+                                        .model = ColorModel::kRGB,
+                                        .highValue = 1,
+                                        .lookup = Bytes(5),
+                                        .data = Bytes(1)}));
+}
+
+TEST(PdfReader, FindsWhatIllustratorHasAdded) {
+  std::string palette(768, '\0');
+  palette.replace(3, 3, "abc");
+  std::string hex;
+  for (const char c : palette + "RLE\xFD\x02\x01") {
+    hex += "0123456789abcdef"[static_cast<uint8_t>(c) >> 4];
+    hex += "0123456789abcdef"[c & 15];
+    if (hex.size() % 61 == 0) hex += "\r\n";
+  }
+  const auto reader = open(makePdf({"<</PieceInfo<</Illustrator 3 0 R>>>>", "<</Private 4 0 R>>",
+                                    "<</NumBlock 3/AIPrivateData1 5 0 R/AIPrivateData2 6 0 R/AIPrivateData3 7 0 R>>",
+                                    stream("%AI7_Thumbnail: 3 1 8\r%%BeginData: 9 Hex\r" + hex + "\r%%EndData"),
+                                    stream("native "), stream("data")}));
+  ASSERT_TRUE(reader && reader->IsIllustratorPDF());
+  const auto data = reader->GetIllustratorPrivateData(0);
+  ASSERT_TRUE(data);
+  EXPECT_EQ(std::string(data->begin(), data->end()), "native data");
+  const std::string pixels = std::string("abcabc") + '\0' + '\0' + '\0';
+  EXPECT_EQ(ReadPixels(reader->GetIllustratorThumbnail(0)).bytes, std::vector<uint8_t>(pixels.begin(), pixels.end()));
+}
+
+TEST(PdfReader, FitsPagesIntoBoxesAtWholePercents) {
+  const CPDFReader::PageBox letter{CPDFRect(0, 0, 612, 792), 0};
+  const std::tuple<CPDFReader::PageBox, uint32_t, double, double> cases[] = {
+      {letter, 0, 612, 792}, {letter, 100, 122, 158}, {{letter.box, 1}, 0, 792, 612}};
+  for (const auto& [page, side, width, height] : cases) {
+    const PageCanvas canvas(page, side, side);
+    EXPECT_EQ(canvas.width, width);
+    EXPECT_EQ(canvas.height, height);
+  }
+  const PageCanvas banner({CPDFRect(0, 0, 1, 100'000), 0}, 0, 0);
+  EXPECT_LE(banner.width * banner.height, 17e6);
+}
+
+}  // namespace

@@ -1,0 +1,50 @@
+#include "plugins/filters/pdf/pdf_document.h"
+
+#include "base/error/error.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "plugins/filters/pdf/pages/page_drawing.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+
+PdfFile::PdfFile(IAssetAccess* asset) {
+  const ErrorSilencer silence;
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  if (file && SUCCEEDED(file->GetPath(&path))) keeper = file.as<IUnknown>();
+}
+
+bool PdfDocument::isSignature(IDataStream* stream) {
+  // The second is that of job tickets.
+  const auto head = filter::readHead(stream, 4);
+  return head &&
+         (std::ranges::equal(*head, std::string_view("%PDF")) || std::ranges::equal(*head, std::string_view("%JTF")));
+}
+
+std::shared_ptr<PdfDocument> PdfDocument::open(IDataStream* stream) {
+  if (!stream || !isSignature(stream)) return nullptr;
+  auto document = std::make_shared<PdfDocument>();
+  if (!document->reader_->Open(stream)) return nullptr;
+  document->isIllustrator_ = document->reader_->IsIllustratorPDF();
+  return document;
+}
+
+bool PdfDocument::hasRealPage() const {
+  constexpr int64_t kLetterWidth = 612;
+  constexpr int64_t kLetterHeight = 792;
+  // A page that only asks for another program is set in this one font.
+  const auto isStandIn = [](const CXString& font) { return font.contains(u"Myriad-Roman"); };
+  if (info_.fonts.size() > 1 || !std::ranges::all_of(info_.fonts, isStandIn)) return true;
+  return !pageBox_ || pageBox_->RoundedWidth() != kLetterWidth || pageBox_->RoundedHeight() != kLetterHeight;
+}
+
+void PdfDocument::prepare(const CXString& path, const PdfRecordNeeds& needs) {
+  if (std::exchange(isPrepared_, true)) return;
+  const ErrorSilencer silence;
+  info_ = reader_->GetDocumentInfo();
+  pageBox_ = reader_->GetRotatedPageBox(0);
+  if (needs.text && needs.options.extractText && needs.options.textLimit > 0) {
+    text_ = reader_->GetText(needs.options.groupTextBySize, static_cast<uint32_t>(needs.options.textLimit));
+  }
+  if (!needs.thumbnail || !needs.options.drawThumbnails || path.isEmpty()) return;
+  if (const auto box = reader_->GetPageBox(0)) {
+    drawnPage_ = drawPage(path, 0, PageCanvas(*box, needs.thumbnailSide, needs.thumbnailSide));
+  }
+}

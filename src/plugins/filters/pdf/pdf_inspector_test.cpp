@@ -1,0 +1,96 @@
+// The fixtures are one document of five pages, exported from a word processor and rewritten in every way in which PDF
+// files are kept, and a page each from two other programs.
+#include "plugins/filters/pdf/pdf_inspector.h"
+
+#include "base/values/stream_access.h"
+#include "plugins/filters/pdf/pdf_fields.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+std::string fixture(const std::string& name) { return PDF_FIXTURES "/" + name + ".pdf"; }
+
+std::string read(const std::string& path) {
+  const auto bytes = streams::readAll(openFileStream(path));
+  return {bytes->begin(), bytes->end()};
+}
+
+CInterfacePtr<NotingRecord> readWithText(const std::string& pdf) {
+  const auto options = makeObject<MemoryOptions>();
+  kPdfOptions.save(options, {.extractText = true, .groupTextBySize = false});
+  return readWith(loadFilter(CLSID_PdfInspector, options), memoryAsset(u"a.pdf", bytesOf(pdf)));
+}
+
+/// With each run of blanks as one space.
+std::string words(const CXString& text) {
+  std::istringstream input(text.toUtf8());
+  std::string all;
+  for (std::string word; input >> word;) all += (all.empty() ? "" : " ") + word;
+  return all;
+}
+
+std::shared_ptr<PdfDocument> prepared(const std::string& name) {
+  auto document = PdfDocument::open(openFileStream(fixture(name)));
+  if (document) document->prepare(fixture(name), {.options = {.drawThumbnails = true}, .thumbnailSide = 256});
+  return document;
+}
+
+TEST(PdfFilter, ReadsTheSameFromEveryFormOfADocument) {
+  for (const std::string name : {"tables", "object_streams", "linearized", "turned", "rc4_40", "rc4_128", "aes_128"}) {
+    SCOPED_TRACE(name);
+    const auto record = readWithText(read(fixture(name)));
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kTitle], u"Boats – Ärger");
+    EXPECT_EQ(record->texts[kAuthor], u"Ann Örn");
+    EXPECT_EQ(record->texts[kKeywords], u"harbour\rboats");
+    EXPECT_EQ(record->texts[kFonts], u"BAAAAA+NimbusSans");
+    EXPECT_EQ(record->numbers[kPageCount], 5);
+    const bool isTurned = name == "turned";
+    EXPECT_NEAR(record->numbers[isTurned ? kHeight : kWidth] * 72, 595.304, 0.001);
+    EXPECT_NEAR(record->numbers[isTurned ? kWidth : kHeight] * 72, 841.89, 0.001);
+    EXPECT_EQ(words(record->texts[kDescription]),
+              "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
+  }
+}
+
+TEST(PdfFilter, ReadsFilesOfOtherPrograms) {
+  EXPECT_EQ(words(readWithText(read(fixture("ghostscript")))->texts[kDescription]), "Ghost harbour small letters");
+  EXPECT_EQ(words(readWithText(read(fixture("cairo")))->texts[kDescription]), "Tide one boats");
+}
+
+TEST(PdfFilter, KnowsThePagesOfADocumentThatNeedsAPassword) {
+  const auto document = prepared("locked");
+  ASSERT_TRUE(document);
+  EXPECT_TRUE(document->info().isEncrypted);
+  EXPECT_EQ(document->info().pageCount, 5u);
+  EXPECT_TRUE(document->info().title.isEmpty());
+}
+
+TEST(PdfFilter, DrawsTheFirstPageUpright) {
+  for (const auto& [name, isWide] : {std::pair("tables", false), {"turned", true}, {"aes_128", false}}) {
+    SCOPED_TRACE(name);
+    const auto document = prepared(name);
+    ASSERT_TRUE(document && document->drawnPage());
+    const ReadPixels page(document->drawnPage());
+    EXPECT_EQ(page.width > page.height, isWide);
+    EXPECT_NEAR(std::max(page.width, page.height), 256, 8);
+    EXPECT_LT(*std::ranges::min_element(page.bytes), 160) << "no letters";
+  }
+}
+
+TEST(PdfFilter, RefusesOtherFilesAndSurvivesDamage) {
+  const std::string whole = read(fixture("object_streams"));
+  EXPECT_FALSE(readWithText("%PNG-1.4"));
+  EXPECT_FALSE(readWithText("x" + whole)) << "only the first bytes count";
+  for (size_t length = 0; length < whole.size(); length += 97) readWithText(whole.substr(0, length));
+  for (size_t i = 0; i < whole.size(); i += 41) {
+    std::string flipped = whole;
+    flipped[i] = static_cast<char>(~flipped[i]);
+    readWithText(flipped);
+  }
+}
+
+}  // namespace

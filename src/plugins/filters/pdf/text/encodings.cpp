@@ -1,0 +1,199 @@
+#include "plugins/filters/pdf/text/encodings.h"
+
+#include <algorithm>
+#include <unordered_map>
+
+#include "base/bytes/byte_reader.h"
+
+namespace pdf_text {
+namespace {
+
+/// The last unit of the text grows with the code.
+struct CodeRun {
+  uint8_t first;
+  uint8_t last;
+  const char16_t* text;
+};
+
+constexpr CodeRun kPDFDocRuns[] = {
+    {0x01, 0x17, u"\001"}, {0x18, 0x18, u"~"},  {0x19, 0x19, u"~"},    {0x1A, 0x1A, u"^"},   {0x1B, 0x1B, u"'"},
+    {0x1C, 0x1C, u"~"},    {0x1D, 0x1D, u"."},  {0x1E, 0x1E, u"°"},    {0x1F, 0x1F, u"~"},   {0x20, 0x7E, u" "},
+    {0x80, 0x80, u"·"},    {0x81, 0x81, u"+"},  {0x82, 0x82, u"#"},    {0x83, 0x83, u"..."}, {0x84, 0x84, u"-"},
+    {0x85, 0x85, u"-"},    {0x86, 0x86, u"f"},  {0x87, 0x87, u"/"},    {0x88, 0x88, u"<"},   {0x89, 0x89, u">"},
+    {0x8A, 0x8A, u"-"},    {0x8B, 0x8B, u"%º"}, {0x8C, 0x8C, u"\""},   {0x8D, 0x8D, u"\""},  {0x8E, 0x8E, u"\""},
+    {0x8F, 0x90, u"‘"},    {0x91, 0x91, u"'"},  {0x92, 0x92, u"(TM)"}, {0x93, 0x93, u"fi"},  {0x94, 0x94, u"fl"},
+    {0x95, 0x95, u"L"},    {0x96, 0x96, u"OE"}, {0x97, 0x97, u"S"},    {0x98, 0x98, u"Ý"},   {0x99, 0x99, u"Ž"},
+    {0x9A, 0x9A, u"i"},    {0x9B, 0x9B, u"l"},  {0x9C, 0x9C, u"oe"},   {0x9D, 0x9D, u"s"},   {0x9E, 0x9E, u"ž"},
+    {0xA0, 0xA0, u"€"},    {0xA1, 0xAC, u"¡"},  {0xAE, 0xFF, u"®"}};
+
+constexpr CodeRun kWinAnsiRuns[] = {
+    {0x01, 0x7F, u"\001"}, {0x80, 0x80, u"€"},     {0x81, 0x81, u"\x81"}, {0x82, 0x82, u"'"},    {0x83, 0x83, u"f"},
+    {0x84, 0x84, u"\""},   {0x85, 0x85, u"..."},   {0x86, 0x86, u"+"},    {0x87, 0x87, u"#"},    {0x88, 0x88, u"^"},
+    {0x89, 0x89, u"%º"},   {0x8A, 0x8A, u"S"},     {0x8B, 0x8B, u"<"},    {0x8C, 0x8C, u"OE"},   {0x8D, 0x8D, u"\x8D"},
+    {0x8E, 0x8E, u"Ž"},    {0x8F, 0x90, u"\x8F"},  {0x91, 0x92, u"‘"},    {0x93, 0x93, u"\""},   {0x94, 0x94, u"\""},
+    {0x95, 0x95, u"·"},    {0x96, 0x96, u"-"},     {0x97, 0x97, u"-"},    {0x98, 0x98, u"~"},    {0x99, 0x99, u"(TM)"},
+    {0x9A, 0x9A, u"s"},    {0x9B, 0x9B, u">"},     {0x9C, 0x9C, u"oe"},   {0x9D, 0x9D, u"\x9D"}, {0x9E, 0x9E, u"ž"},
+    {0x9F, 0x9F, u"Ý"},    {0xA0, 0xFF, u"\u00A0"}};
+
+constexpr CodeRun kMacRomanRuns[] = {
+    {0x01, 0x7F, u"\001"}, {0x80, 0x81, u"Ä"}, {0x82, 0x82, u"Ç"}, {0x83, 0x83, u"É"},    {0x84, 0x84, u"Ñ"},
+    {0x85, 0x85, u"Ö"},    {0x86, 0x86, u"Ü"}, {0x87, 0x87, u"á"}, {0x88, 0x88, u"à"},    {0x89, 0x89, u"â"},
+    {0x8A, 0x8A, u"ä"},    {0x8B, 0x8B, u"ã"}, {0x8C, 0x8C, u"å"}, {0x8D, 0x8D, u"ç"},    {0x8E, 0x8E, u"é"},
+    {0x8F, 0x8F, u"è"},    {0x90, 0x91, u"ê"}, {0x92, 0x92, u"í"}, {0x93, 0x93, u"ì"},    {0x94, 0x95, u"î"},
+    {0x96, 0x96, u"ñ"},    {0x97, 0x97, u"ó"}, {0x98, 0x98, u"ò"}, {0x99, 0x99, u"ô"},    {0x9A, 0x9A, u"ö"},
+    {0x9B, 0x9B, u"õ"},    {0x9C, 0x9C, u"ú"}, {0x9D, 0x9D, u"ù"}, {0x9E, 0x9F, u"û"},    {0xA0, 0xA0, u"+"},
+    {0xA1, 0xA1, u"°"},    {0xA2, 0xA3, u"¢"}, {0xA4, 0xA4, u"§"}, {0xA5, 0xA5, u"·"},    {0xA6, 0xA6, u"¶"},
+    {0xA7, 0xA7, u"ß"},    {0xA8, 0xA8, u"®"}, {0xA9, 0xA9, u"©"}, {0xAA, 0xAA, u"(TM)"}, {0xAB, 0xAB, u"´"},
+    {0xAC, 0xAC, u"¨"},    {0xAD, 0xAD, u"?"}, {0xAE, 0xAE, u"Æ"}, {0xAF, 0xAF, u"Ø"},    {0xB0, 0xB0, u"?"},
+    {0xB1, 0xB1, u"±"},    {0xB2, 0xB2, u"?"}, {0xB3, 0xB3, u"?"}, {0xB4, 0xB4, u"¥"},    {0xB5, 0xB5, u"µ"},
+    {0xB6, 0xB6, u"?"},    {0xB7, 0xB7, u"?"}, {0xB8, 0xB8, u"?"}, {0xB9, 0xB9, u"p"},    {0xBA, 0xBA, u"?"},
+    {0xBB, 0xBB, u"ª"},    {0xBC, 0xBC, u"º"}, {0xBD, 0xBD, u"?"}, {0xBE, 0xBE, u"æ"},    {0xBF, 0xBF, u"ø"},
+    {0xC0, 0xC0, u"¿"},    {0xC1, 0xC1, u"¡"}, {0xC2, 0xC2, u"¬"}, {0xC3, 0xC3, u"?"},    {0xC4, 0xC4, u"f"},
+    {0xC5, 0xC5, u"?"},    {0xC6, 0xC6, u"?"}, {0xC7, 0xC7, u"«"}, {0xC8, 0xC8, u"»"},    {0xC9, 0xC9, u"..."},
+    {0xCA, 0xCA, u" "},    {0xCB, 0xCB, u"À"}, {0xCC, 0xCC, u"Ã"}, {0xCD, 0xCD, u"Õ"},    {0xCE, 0xCE, u"OE"},
+    {0xCF, 0xCF, u"oe"},   {0xD0, 0xD0, u"-"}, {0xD1, 0xD1, u"-"}, {0xD2, 0xD2, u"\""},   {0xD3, 0xD3, u"\""},
+    {0xD4, 0xD5, u"‘"},    {0xD6, 0xD6, u"÷"}, {0xD7, 0xD7, u"?"}, {0xD8, 0xD8, u"ÿ"},    {0xD9, 0xD9, u"Ý"},
+    {0xDA, 0xDA, u"/"},    {0xDB, 0xDB, u"¤"}, {0xDC, 0xDC, u"<"}, {0xDD, 0xDD, u">"},    {0xDE, 0xDE, u"fi"},
+    {0xDF, 0xDF, u"fl"},   {0xE0, 0xE0, u"#"}, {0xE1, 0xE1, u"·"}, {0xE2, 0xE2, u"'"},    {0xE3, 0xE3, u"\""},
+    {0xE4, 0xE4, u"%º"},   {0xE5, 0xE5, u"Â"}, {0xE6, 0xE6, u"Ê"}, {0xE7, 0xE7, u"Á"},    {0xE8, 0xE8, u"Ë"},
+    {0xE9, 0xE9, u"È"},    {0xEA, 0xEC, u"Í"}, {0xED, 0xED, u"Ì"}, {0xEE, 0xEF, u"Ó"},    {0xF0, 0xF0, u"?"},
+    {0xF1, 0xF1, u"Ò"},    {0xF2, 0xF3, u"Ú"}, {0xF4, 0xF4, u"Ù"}, {0xF5, 0xF5, u"i"},    {0xF6, 0xF6, u"^"},
+    {0xF7, 0xF7, u"~"},    {0xF8, 0xF8, u"¯"}, {0xF9, 0xF9, u"~"}, {0xFA, 0xFA, u"'"},    {0xFB, 0xFB, u"°"},
+    {0xFC, 0xFC, u"¸"},    {0xFD, 0xFD, u"~"}, {0xFE, 0xFE, u"."}, {0xFF, 0xFF, u"~"}};
+
+constexpr CodeRun kMacExpertRuns[] = {
+    {0x01, 0x21, u"\001"}, {0x23, 0x23, u"¢"},  {0x24, 0x24, u"$"},   {0x25, 0x25, u"$"},   {0x26, 0x26, u"&"},
+    {0x27, 0x27, u"´"},    {0x28, 0x29, u"("},  {0x2A, 0x2A, u".."},  {0x2B, 0x2B, u"."},   {0x2C, 0x3B, u","},
+    {0x3D, 0x3D, u"-"},    {0x3F, 0x3F, u"?"},  {0x44, 0x44, u"Ð"},   {0x47, 0x49, u"¼"},   {0x56, 0x56, u"ff"},
+    {0x57, 0x57, u"fi"},   {0x58, 0x58, u"fl"}, {0x59, 0x59, u"ffi"}, {0x5A, 0x5A, u"ffl"}, {0x5B, 0x5B, u"("},
+    {0x5D, 0x5D, u")"},    {0x5E, 0x5E, u"^"},  {0x5F, 0x5F, u"-"},   {0x60, 0x60, u"`"},   {0x61, 0x7A, u"A"},
+    {0x7C, 0x7C, u"1"},    {0x7E, 0x7E, u"~"},  {0x81, 0x81, u"a"},   {0x82, 0x82, u"¢"},   {0x87, 0x87, u"Á"},
+    {0x88, 0x88, u"À"},    {0x89, 0x89, u"Â"},  {0x8A, 0x8A, u"Ä"},   {0x8B, 0x8B, u"Ã"},   {0x8C, 0x8C, u"Å"},
+    {0x8D, 0x8D, u"ç"},    {0x8E, 0x8E, u"É"},  {0x8F, 0x8F, u"È"},   {0x90, 0x91, u"Ê"},   {0x92, 0x92, u"Í"},
+    {0x93, 0x93, u"Ì"},    {0x94, 0x95, u"Î"},  {0x96, 0x96, u"Ñ"},   {0x97, 0x97, u"Ó"},   {0x98, 0x98, u"Ò"},
+    {0x99, 0x99, u"Ô"},    {0x9A, 0x9A, u"Ö"},  {0x9B, 0x9B, u"Õ"},   {0x9C, 0x9C, u"Ú"},   {0x9D, 0x9D, u"Ù"},
+    {0x9E, 0x9F, u"Û"},    {0xA1, 0xA1, u"8"},  {0xA2, 0xA2, u"4"},   {0xA3, 0xA3, u"3"},   {0xA4, 0xA4, u"6"},
+    {0xA5, 0xA5, u"8"},    {0xA6, 0xA6, u"7"},  {0xA7, 0xA7, u"S"},   {0xA9, 0xA9, u"¢"},   {0xAA, 0xAA, u"2"},
+    {0xAC, 0xAC, u"¨"},    {0xAF, 0xAF, u"o"},  {0xB0, 0xB0, u"5"},   {0xB2, 0xB2, u","},   {0xB3, 0xB3, u"."},
+    {0xB4, 0xB4, u"Ý"},    {0xB6, 0xB6, u"$"},  {0xB9, 0xB9, u"Þ"},   {0xBB, 0xBB, u"9"},   {0xBC, 0xBC, u"0"},
+    {0xBD, 0xBD, u"Ž"},    {0xBE, 0xBE, u"Æ"},  {0xBF, 0xBF, u"Ø"},   {0xC0, 0xC0, u"¿"},   {0xC1, 0xC1, u"1"},
+    {0xC9, 0xC9, u"¸"},    {0xCF, 0xCF, u"OE"}, {0xD0, 0xD0, u"-"},   {0xD1, 0xD1, u"-"},   {0xD6, 0xD6, u"¡"},
+    {0xD8, 0xD8, u"Ý"},    {0xDA, 0xDA, u"¹"},  {0xDB, 0xDC, u"²"},   {0xDD, 0xE0, u"4"},   {0xE1, 0xE1, u"9"},
+    {0xE2, 0xE2, u"0"},    {0xE4, 0xE4, u"e"},  {0xE5, 0xE5, u"r"},   {0xE6, 0xE6, u"t"},   {0xE9, 0xE9, u"i"},
+    {0xEA, 0xEA, u"s"},    {0xEB, 0xEB, u"d"},  {0xF1, 0xF1, u"l"},   {0xF4, 0xF4, u"¯"},   {0xF5, 0xF5, u"b"},
+    {0xF6, 0xF6, u"n"},    {0xF7, 0xF7, u"m"},  {0xF8, 0xF8, u","},   {0xF9, 0xF9, u"."}};
+
+/// The names of glyphs in the order of their codes in the encoding of PDF texts.
+struct GlyphRun {
+  uint8_t first;
+  std::string_view names;
+};
+
+constexpr GlyphRun kGlyphRuns[] = {
+    {0x18, "breve caron circumflex dotaccent hungarumlaut ogonek ring tilde"},
+    {0x20,
+     "space exclam quotedbl numbersign dollar percent ampersand quotesingle parenleft parenright asterisk plus "
+     "comma hyphen period slash zero one two three four five six seven eight nine colon semicolon less equal "
+     "greater question at A B C D E F G H I J K L M N O P Q R S T U V W X Y Z bracketleft backslash "
+     "bracketright asciicircum underscore grave a b c d e f g h i j k l m n o p q r s t u v w x y z braceleft "
+     "bar braceright asciitilde"},
+    {0x80,
+     "bullet dagger daggerdbl ellipsis emdash endash florin fraction guilsinglleft guilsinglright minus "
+     "perthousand quotedblbase quotedblleft quotedblright quoteleft quoteright quotesinglbase trademark fi fl "
+     "Lslash OE Scaron Ydieresis Zcaron dotlessi lslash oe scaron zcaron"},
+    {0xA0,
+     "Euro exclamdown cent sterling currency yen brokenbar section dieresis copyright ordfeminine guillemotleft "
+     "logicalnot"},
+    {0xAE,
+     "registered macron degree plusminus twosuperior threesuperior acute mu paragraph periodcentered cedilla "
+     "onesuperior ordmasculine guillemotright onequarter onehalf threequarters questiondown Agrave Aacute "
+     "Acircumflex Atilde Adieresis Aring AE Ccedilla Egrave Eacute Ecircumflex Edieresis Igrave Iacute "
+     "Icircumflex Idieresis Eth Ntilde Ograve Oacute Ocircumflex Otilde Odieresis multiply Oslash Ugrave Uacute "
+     "Ucircumflex Udieresis Yacute Thorn germandbls agrave aacute acircumflex atilde adieresis aring ae ccedilla "
+     "egrave eacute ecircumflex edieresis igrave iacute icircumflex idieresis eth ntilde ograve oacute "
+     "ocircumflex otilde odieresis divide oslash ugrave uacute ucircumflex udieresis yacute thorn ydieresis"}};
+
+template <size_t count>
+CodeTable makeTable(const CodeRun (&runs)[count]) {
+  CodeTable table;
+  for (const CodeRun& run : runs) {
+    for (int code = run.first; code <= run.last; ++code) {
+      table[code] = run.text;
+      table[code].back() = static_cast<char16_t>(table[code].back() + code - run.first);
+    }
+  }
+  return table;
+}
+
+std::unordered_map<std::string_view, uint8_t> makeGlyphCodes() {
+  std::unordered_map<std::string_view, uint8_t> codes;
+  for (const GlyphRun& run : kGlyphRuns) {
+    uint8_t code = run.first;
+    for (size_t start = 0; start < run.names.size(); ++code) {
+      const size_t end = std::min(run.names.find(' ', start), run.names.size());
+      codes.emplace(run.names.substr(start, end - start), code);
+      start = end + 1;
+    }
+  }
+  return codes;
+}
+
+}  // namespace
+
+const CodeTable& pdfDocTable() {
+  static const CodeTable kTable = makeTable(kPDFDocRuns);
+  return kTable;
+}
+
+const CodeTable& winAnsiTable() {
+  static const CodeTable kTable = makeTable(kWinAnsiRuns);
+  return kTable;
+}
+
+const CodeTable& macRomanTable() {
+  static const CodeTable kTable = makeTable(kMacRomanRuns);
+  return kTable;
+}
+
+const CodeTable& macExpertTable() {
+  static const CodeTable kTable = makeTable(kMacExpertRuns);
+  return kTable;
+}
+
+std::u16string_view glyphText(std::string_view name) {
+  static const auto kCodes = makeGlyphCodes();
+  const auto found = kCodes.find(name);
+  return found == kCodes.end() ? std::u16string_view() : std::u16string_view(pdfDocTable()[found->second]);
+}
+
+std::u16string mapBytes(std::string_view bytes, const CodeTable& table, const Differences& differences) {
+  std::u16string text;
+  for (const char c : bytes) {
+    const auto code = static_cast<uint8_t>(c);
+    if (const auto found = differences.find(code); found != differences.end()) {
+      text += found->second;
+    } else if (table[code].empty()) {
+      text += u'.';
+    } else {
+      text += table[code];
+    }
+  }
+  return text;
+}
+
+CXString decodeTextString(std::string_view bytes) {
+  constexpr std::string_view kBigEndianMark = "\xFE\xFF";
+  constexpr char16_t kEscape = 0x1B;
+  if (bytes.size() <= kBigEndianMark.size() || !bytes.starts_with(kBigEndianMark))
+    return mapBytes(bytes, pdfDocTable());
+  ByteReader reader(bytesOf(bytes.substr(kBigEndianMark.size())), ByteOrder::kBig);
+  std::u16string text = reader.utf16(reader.size() / sizeof(char16_t));
+  // A language stands between two escapes.
+  if (text.size() >= 3 && text[0] == kEscape) {
+    const size_t end = text.find(kEscape, 1);
+    if (end != std::u16string::npos) text.erase(0, end + 1);
+  }
+  return text;
+}
+
+}  // namespace pdf_text
