@@ -1,5 +1,6 @@
-// Whole runs of catalog-driver over copies of one picture, beside vipsthumbnail over the same files: on one processor,
-// and on all of them. "cpu_ms" is the processor time of the programs, which holds also on a busy machine.
+// Whole runs of catalog-driver over copies of one file, beside other programs that make thumbnails of the same files:
+// on one processor, and on all of them. "cpu_ms" is the processor time of the programs, which holds also on a busy
+// machine.
 #include <benchmark/benchmark.h>
 #include <sched.h>
 #include <sys/resource.h>
@@ -15,6 +16,17 @@ namespace {
 struct Picture {
   const char* format;
   const char* arguments;
+
+  std::vector<uint8_t> bytes() const { return makePicture(arguments, format); }
+};
+
+struct Document {
+  const char* format = "pdf";
+
+  std::vector<uint8_t> bytes() const {
+    const std::string file = readTestFile(PDF_FIXTURES "/object_streams.pdf");
+    return {file.begin(), file.end()};
+  }
 };
 
 constexpr Picture kCameraJpeg{"jpg", "-seed 1 -size 400x300 plasma: -resize 1000% -quality 90"};
@@ -24,6 +36,9 @@ constexpr char kCatalog[] = "'" CATALOG_DRIVER "' add c.kcf files > /dev/null";
 /// One process for each processor, with an equal share of the files. `$FILES` is their number.
 constexpr char kThumbnails[] =
     "find files -type f | VIPS_CONCURRENCY=1 xargs -P $(nproc) -n $(((FILES - 1) / $(nproc) + 1)) vipsthumbnail -s 256";
+constexpr char kFirstPages[] =
+    "find files -type f | xargs -P $(nproc) -I {} sh -c 'pdftoppm -l 1 -scale-to 256 {} > {}.ppm && pdftotext {} "
+    "{}.txt'";
 
 enum class Processors { kOne, kAll };
 
@@ -36,15 +51,15 @@ double childrensMilliseconds() {
   return milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
 }
 
-void wholeRun(benchmark::State& state, Picture picture, const char* command, Processors processors) {
+template <class Source>
+void wholeRun(benchmark::State& state, Source source, const char* command, Processors processors) {
   startTestRuntime();
   const TempFolder folder;
   const int64_t files = state.range(0);
-  const auto bytes = makePicture(picture.arguments, picture.format);
+  const auto bytes = source.bytes();
   for (int64_t index = 0; index < files; ++index) {
-    folder.write(
-        "files/" + std::to_string(index / kFilesInAFolder) + '/' + std::to_string(index) + '.' + picture.format,
-        {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    folder.write("files/" + std::to_string(index / kFilesInAFolder) + '/' + std::to_string(index) + '.' + source.format,
+                 {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   }
   std::string script = "cd '" + folder.path() + "' && FILES=" + std::to_string(files) + " && ";
   if (processors == Processors::kOne) script += "taskset -pc " + std::to_string(sched_getcpu()) + " $$ > /dev/null && ";
@@ -68,5 +83,7 @@ BENCHMARK_CAPTURE(wholeRun, catalogJpegsOnAllCores, kCameraJpeg, kCatalog, kAll)
 BENCHMARK_CAPTURE(wholeRun, vipsJpegsOnAllCores, kCameraJpeg, kThumbnails, kAll)->Arg(400)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPngs, kSmallPng, kCatalog, kOne)->Arg(5'000)->Arg(200'000)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, vipsPngs, kSmallPng, kThumbnails, kOne)->Arg(5'000)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, Document(), kCatalog, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, popplerPdfsOnAllCores, Document(), kFirstPages, kAll)->Arg(400)->Apply(once);
 
 }  // namespace
