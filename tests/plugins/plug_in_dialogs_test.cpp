@@ -1,10 +1,12 @@
 #include <filesystem>
+#include <future>
 
 #include "base/values/pack_access.h"
 #include "cataloging/assets/environments.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
 #include "model/session/app_env.h"
+#include "operations/dialogs/plug_in_settings.h"
 #include "platform/system/folders.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
@@ -12,8 +14,11 @@
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
+#include "tests/support/tagged_record.h"
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
+#include "ui/list/list_control.h"
+#include "ui/list/list_view.h"
 
 namespace {
 
@@ -47,6 +52,18 @@ class PlugInDialogs : public GuiTest {
     CInterfacePtr<IPlugInModule> module;
     EXPECT_OK(env->assetStoreMgr->GetModule(id, module.out()));
     return module;
+  }
+
+  /// Of a filter in the list of those that have settings.
+  int32_t rowInSettings(const CLSID& filter) const {
+    int32_t row = 0;
+    CLSID id;
+    for (int32_t index = 0; SUCCEEDED(env->filterMgr->GetModuleClassID(index, &id)) && id != filter; ++index) {
+      CInterfacePtr<IPlugInModule> module;
+      EXPECT_OK(env->filterMgr->GetModule(id, module.out()));
+      row += module->HasSetup() == S_OK || module.as<IFilter>()->HasFormatSetup(0) == S_OK;
+    }
+    return row;
   }
 
   const StartedModel model;
@@ -99,6 +116,38 @@ TEST_F(PlugInDialogs, ThePdfSetupAsksForALimitOnlyWhenTextIsCopied) {
     typeText(u"2500");
   }));
   EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kTextLimit), u"2500"); }));
+}
+
+TEST_F(PlugInDialogs, ChangedSettingsTakeEffectAndOthersCanReadTheOptionsMeanwhile) {
+  constexpr int32_t kPlugIns = 4;
+  constexpr int32_t kCopyText = 3;
+  constexpr int32_t kPreviewSize = 8;
+  const auto choosing = user([&](CUI_Dialog& dialog) {
+    CUI_Listview& list = *dialog.GetItemPane<CUI_ListControl>(kPlugIns)->GetListview();
+    list.SelectOne(rowInSettings(CLSID_TextReader));
+    list.BroadcastSelectionChanged();
+  });
+  bool read = false;
+  gui::Timer settingUp([&] {
+    CUI_Dialog* dialog = frontDialog();
+    if (!dialog || !dialog->GetWindow()->IsVisible() || !dialog->GetItemPane(kPreviewSize)) return;
+    settingUp.stop();
+    read = std::async(std::launch::async, [&] {
+             CInterfacePtr<IPack> sets;
+             return model.session->getOptionsPack("/SSET", sets.out());
+           }).get();
+    clickItem(*dialog, kCopyText);
+    clickItem(*dialog, kDialogOK);
+  });
+  settingUp.start(std::chrono::milliseconds(20));
+  editPlugInSettings(*model.session);
+  EXPECT_TRUE(read);
+
+  const TempFolder folder;
+  const auto record = makeObject<TaggedRecord>();
+  EXPECT_OK(
+      env->filterMgr->GetAssetInformation(cataloging::accessFromString(env, folder.write("a.txt", "abc")), record));
+  EXPECT_EQ(record->texts[record_field_uid::kDocumentText], u"abc");
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {

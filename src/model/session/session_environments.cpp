@@ -14,6 +14,7 @@
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
+#include "services/preferences/setting_list.h"
 
 namespace {
 
@@ -107,6 +108,24 @@ bool CPictaraSession::completeAppEnv(const CXString& setName, bool optionsOnly, 
   if (!env->filterMgr || !startStores(*env, user) || !startFilters(*env)) return false;
   preferServerOf(user, *env);
   return true;
+}
+
+/// The modules change `moduleOptions` itself. The session's lock is free while they show a dialog, so that others can
+/// go on reading the user's options.
+bool CPictaraSession::withThrowawaySet(IPack* moduleOptions, const CLSID& module,
+                                       const std::function<bool(const CXString& setName, CAppEnv& env)>& work) {
+  const CXString setName = GUID::generate().toString();
+  CRefPtr<CPreferences> preferences;
+  CRefPtr<CModuleOptionsList> options;
+  CAppEnv env;
+  if (!moduleOptions || !getPreferences(preferences.out(), true) ||
+      !CModuleOptionsList::createModuleOptionsList(this, true, moduleOptions, options.out()) ||
+      !COptionsWrapper::createSetupOptionsWrapper(preferences, module.toString(), options, setName,
+                                                  env.options.out())) {
+    return false;
+  }
+  const ScopeGuard end([&] { shutDownManagers(env); });
+  return completeAppEnv(setName, false, &env) && work(setName, env);
 }
 
 void CPictaraSession::reloadModules(const CAppEnv& env) {

@@ -27,8 +27,8 @@ CSelectAssetConverterDlog::CSelectAssetConverterDlog(const CListOf<tModuleSelect
 
 bool CSelectAssetConverterDlog::InitDialog() {
   list_ = fillList(kModuleList, modules_.count(), [this](int32_t row, int32_t) {
-    CXString name;
-    modules_[row].module->GetName(0, &name);
+    CXString name = modules_[row].name;
+    if (name.isEmpty()) modules_[row].module->GetName(0, &name);
     return name;
   });
   FocusItem(kModuleList);

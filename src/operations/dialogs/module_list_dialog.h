@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/containers/list_of.h"
+#include "interfaces/plugins/filter.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "operations/dialogs/operation_dialog.h"
 #include "platform/com/interface_ptr.h"
@@ -9,6 +10,9 @@
 struct tModuleSelectorEntry {
   CInterfacePtr<IPlugInModule> module;
   CLSID id{};
+  /// For one of a filter's formats: its number, and its name, which is shown instead of the plug-in's.
+  int32_t format = kNoFormat;
+  CXString name{};
 };
 
 /// From any thread. An empty list and a cancel report `Error::kUserCancel`. With nobody to ask it succeeds and leaves

@@ -9,6 +9,8 @@
 #include "services/options/options_source.h"
 #include "services/utilities/identifiers.h"
 
+class CModuleOptionsList;
+
 class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, IOptionsWrapper, IOptions5,
                                                IOptionsInternal, IOptionsApplication> {
  public:
@@ -20,6 +22,10 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, I
                                    OptionsModuleType type, const CXString& handlingSet, IOptions** options);
   static bool createOptionsWrapper(CPreferences* preferences, const CXString& moduleID, OptionsModuleType type,
                                    const CXString& handlingSet, IOptions** options);
+  /// For the application, while a module is being set up: that module works on `setUp`, every other on defaults of its
+  /// own, and none of them changes the user's options.
+  static bool createSetupOptionsWrapper(CPreferences* preferences, const CXString& moduleID, CModuleOptionsList* setUp,
+                                        const CXString& handlingSet, IOptions** options);
   /// For another module, with the preferences and the handling set of `pattern`.
   static bool createOptionsWrapper(IOptions* pattern, const CXString& moduleID, OptionsModuleType type,
                                    IOptions** options);

@@ -161,7 +161,7 @@ std::vector<HandlingSetModules::Entry> entriesOf(const CAssetHandlingSet& set,
   return entries;
 }
 
-class PreferencesOptions final : public OptionsSource {
+class PreferencesOptions : public OptionsSource {
  public:
   explicit PreferencesOptions(CPreferences* preferences) : preferences_(preferences) {}
 
@@ -232,9 +232,10 @@ class PreferencesOptions final : public OptionsSource {
     return formats;
   }
 
- private:
+ protected:
   CPictaraSession* session() const { return preferences_->peekPictaraSession(); }
 
+ private:
   CRefPtr<CAssetHandlingSet> findSet(const CXString& name) const {
     const ErrorSilencer silence;
     CRefPtr<CAssetHandlingSets> sets;
@@ -254,10 +255,40 @@ class PreferencesOptions final : public OptionsSource {
   SettingCache<ApplicationSetting> applicationSettings_;
 };
 
+class SetupOptions final : public PreferencesOptions {
+ public:
+  SetupOptions(CPreferences* preferences, CXString moduleID, CModuleOptionsList* setUp)
+      : PreferencesOptions(preferences), moduleID_(std::move(moduleID)), setUp_(setUp) {}
+
+  /// Makes the wrappers write to the module's options rather than to what the user has last used.
+  bool isTempOptionsPackSet() override { return true; }
+
+  std::unique_ptr<OptionValueStore> openModuleOptions(const CXString&, const CXString& moduleID) override {
+    CRefPtr<CModuleOptionsList> list = setUp_;
+    if (!moduleID.equals(moduleID_, kCompareIgnoreCase)) {
+      list.release();
+      CModuleOptionsList::createModuleOptionsList(session(), true, nullptr, list.out());
+    }
+    return list ? std::make_unique<SettingListStore>(list) : nullptr;
+  }
+
+ private:
+  const CXString moduleID_;
+  const CRefPtr<CModuleOptionsList> setUp_;
+};
+
 }  // namespace
 
 bool COptionsWrapper::createOptionsWrapper(CPreferences* preferences, const CXString& moduleID, OptionsModuleType type,
                                            const CXString& handlingSet, IOptions** options) {
   return preferences &&
          createOptionsWrapper(std::make_shared<PreferencesOptions>(preferences), moduleID, type, handlingSet, options);
+}
+
+bool COptionsWrapper::createSetupOptionsWrapper(CPreferences* preferences, const CXString& moduleID,
+                                                CModuleOptionsList* setUp, const CXString& handlingSet,
+                                                IOptions** options) {
+  return preferences && setUp &&
+         createOptionsWrapper(std::make_shared<SetupOptions>(preferences, moduleID, setUp), kApplicationModuleID,
+                              OptionsModuleType::kApplication, handlingSet, options);
 }

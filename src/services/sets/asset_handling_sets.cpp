@@ -59,6 +59,10 @@ PackPtr getModuleList(const CAppEnv& environment, const char* moduleID) {
   return record && SUCCEEDED(list->listAppendPack(record)) ? list : nullptr;
 }
 
+FoundSet findModule(IPack* modules, const CXString& moduleID) {
+  return findSetInList(modules, option_key::kModuleID, moduleID, kCompareIgnoreCase);
+}
+
 }  // namespace
 
 CAssetHandlingSet::Setting CAssetHandlingSet::getThumbnailSize() const {
@@ -89,4 +93,34 @@ PackPtr CAssetHandlingSets::getUserManagerSet() const {
   return rpkClonePack(packs::record(option_key::kSetName, CXString(kUserManagerSetName), option_key::kIsDefault, 0,
                                     handling_key::kCatalogUnknownFormats, 0, kAddNewFormats, 0, kFormats, formats,
                                     kMetadataBridges, bridges));
+}
+
+PackPtr CAssetHandlingSets::getModuleOptions(const CXString& setName, const CXString& moduleID) const {
+  const ErrorSilencer silence;
+  PackPtr set;
+  findSetPack(setName, set.out());
+  const PackPtr general = prefs::child(findModule(prefs::child(set, set_kind::kModulePreferences), moduleID).pack,
+                                       option_key::kGeneralGroup);
+  return general ? rpkClonePack(general) : rpkNewRec();
+}
+
+bool CAssetHandlingSets::setModuleOptions(const CXString& setName, const CXString& moduleID, IPack* options) {
+  PackPtr stored;
+  if (!findSetPack(setName, stored.out())) return false;
+  const PackPtr set = rpkClonePack(stored);
+  const PackPtr modules = prefs::ensureList(set, set_kind::kModulePreferences);
+  PackPtr module = findModule(modules, moduleID).pack;
+  if (!module) {
+    module = rpkNewRec();
+    if (!modules || !packs::put(module, option_key::kModuleID, moduleID) || FAILED(modules->listAppendPack(module))) {
+      return false;
+    }
+  }
+  PackPtr general = prefs::child(module, option_key::kGeneralGroup);
+  if (!general) {
+    general = rpkNewRec();
+    if (!packs::put(module, option_key::kGeneralGroup, general)) return false;
+  }
+  const PackPtr list = prefs::child(options, general_key::kOptions);
+  return list && packs::put(general, general_key::kOptions, list) && replaceSet(setName, set);
 }

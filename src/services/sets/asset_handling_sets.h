@@ -116,6 +116,12 @@ class CAssetHandlingSets final : public TypedSetList<CAssetHandlingSet> {
   /// An empty name gives the shared default set, if there is one.
   bool getSet(const CXString& name, CAssetHandlingSet** set) const override;
 
+  /// A copy of a module's general preferences in the set, which hold its options as the list "SOpt". Empty when it has
+  /// none.
+  CInterfacePtr<IPack> getModuleOptions(const CXString& setName, const CXString& moduleID) const;
+  /// Stores the list "SOpt" of `options`.
+  bool setModuleOptions(const CXString& setName, const CXString& moduleID, IPack* options);
+
  private:
   CInterfacePtr<IPack> getUserManagerSet() const;
 };

@@ -30,6 +30,7 @@
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
 #include "model/session/pictara.h"
+#include "operations/dialogs/plug_in_settings.h"
 #include "platform/gui/mdi_hint.h"
 #include "platform/system/file_system.h"
 #include "services/sets/print_sets.h"
@@ -226,6 +227,9 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
     case kCmd_AskForHandlingSet:
       shell::rememberAskingForHandlingSet(!shell::asksForHandlingSet());
       break;
+    case kCmd_PlugInSettings:
+      editPlugInSettings(*CPictara::peekLocalPictaraSession());
+      break;
     case kCmd_ShowToolbar:
       ShowToolbar(!IsToolbarShown());
       break;
@@ -246,6 +250,7 @@ void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
       [[fallthrough]];
     case kCmd_New:
     case kCmd_Help:
+    case kCmd_PlugInSettings:
     case kCmd_PageSetup:
     case kCmd_Open:
     case kCmd_OpenCollection:
