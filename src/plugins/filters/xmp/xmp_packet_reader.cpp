@@ -1,9 +1,6 @@
 #include "plugins/filters/xmp/xmp_packet_reader.h"
 
-#include <exempi/xmp.h>
-
-#include <memory>
-
+#include "plugins/filters/xmp/xmp_document.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
@@ -11,20 +8,9 @@
 namespace {
 
 using metadata::DescriptionField;
-using XmpDocument = std::unique_ptr<std::remove_pointer_t<XmpPtr>, decltype(&xmp_free)>;
 using XmpText = std::unique_ptr<std::remove_pointer_t<XmpStringPtr>, decltype(&xmp_string_free)>;
 
 constexpr tFormatInfoRec kFormats[] = {{"xmp", 200}};
-
-XmpDocument parse(const std::vector<uint8_t>& bytes) {
-  std::string_view packet(reinterpret_cast<const char*>(bytes.data()), bytes.size());
-  // Containers may pad the packet, and some programs add a second one to a JPEG file.
-  packet = packet.substr(0, packet.find("<?xpacket end"));
-  packet = packet.substr(0, packet.rfind('>') + 1);
-  if (packet.empty()) return {nullptr, xmp_free};
-  static const bool started = xmp_init();
-  return {started ? xmp_new(packet.data(), packet.size()) : nullptr, xmp_free};
-}
 
 /// Of a list, a line for each item; of translations, the default one.
 std::string valueOf(XmpPtr document, const DescriptionField& field) {
@@ -58,10 +44,10 @@ HRESULT CXmpPacketReader::IsPreferredFormat(int32_t, bool* preferred) {
 HRESULT CXmpPacketReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInformation* record) {
   const auto stream = filter::openData(asset);
   if (!stream) return E_FAIL;
-  const XmpDocument document = parse(metadata::findXmpPacket(stream));
+  const XmpDocument document = parseXmp(metadata::findXmpPacket(stream));
   if (!document) return E_FAIL;
   const bool isExtended = xmp_has_property(document.get(), "http://ns.adobe.com/xmp/note/", "HasExtendedXMP");
-  const XmpDocument extension = parse(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());
+  const XmpDocument extension = parseXmp(isExtended ? metadata::findXmpExtension(stream) : std::vector<uint8_t>());
   for (const DescriptionField& field : metadata::kDescriptionFields) {
     std::string text = valueOf(document.get(), field);
     if (text.empty() && extension) text = valueOf(extension.get(), field);

@@ -82,4 +82,25 @@ TEST(XmpFilter, ReadsABarePacketAndRefusesABrokenOne) {
   EXPECT_TRUE(!broken || broken->texts.empty());
 }
 
+TEST(XmpFilter, SurvivesDeepNestingAndKeepsTheFirstOfRepeatedProperties) {
+  const auto packet = [](const std::string& properties) {
+    return R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
+      <rdf:Description rdf:about="" xmlns:p="http://ns.adobe.com/photoshop/1.0/" p:City="Kiel">)" +
+           properties + "</rdf:Description></rdf:RDF></x:xmpmeta>";
+  };
+  const auto filter = loadFilter(CLSID_XmpPacketReader);
+  std::string deep;
+  for (int level = 0; level < 100000; ++level) deep += "<p:Source>";
+  for (int level = 0; level < 100000; ++level) deep += "</p:Source>";
+  EXPECT_FALSE(readWith(filter, memoryAsset(u"a", bytesOf(packet(deep)))));
+
+  const std::string repeated = packet("<p:Source>Archive</p:Source><p:City>Bonn</p:City><p:Source>Other</p:Source>");
+  testing::internal::CaptureStderr();
+  const auto record = readWith(filter, memoryAsset(u"a", bytesOf(repeated)));
+  EXPECT_EQ(testing::internal::GetCapturedStderr(), "");
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kSource], u"Archive");
+  EXPECT_EQ(record->texts.size(), 2u);
+}
+
 }  // namespace
