@@ -175,6 +175,53 @@ TEST(StillImage, TakesNoMemoryForASizeThatTheDataCannotFill) {
   }
 }
 
+TEST(StillImage, RefusesPackedDataThatCannotFillTheSize) {
+  const Bytes bmp = ByteWriter()
+                        .text("BM")
+                        .zeros(8)
+                        .u32(54)
+                        .u32(40)
+                        .i32(60000)
+                        .i32(60000)
+                        .u16(1)
+                        .u16(8)
+                        .u32(1)
+                        .zeros(20)
+                        .zeros(2000)
+                        .take();
+  ByteWriter psd(ByteOrder::kBig);
+  psd.text("8BPS").u16(1).zeros(6).u16(1).u32(2000).u32(300000).u16(8).u16(1).zeros(12).u16(1);
+  for (int row = 0; row < 2000; ++row) psd.u16(2);
+  psd.zeros(4000);
+
+  // 600 strips of 10,000 grey pixels, all at one place.
+  constexpr uint32_t kStrips = 600;
+  constexpr uint32_t kSide = 10000;
+  ByteWriter tiff;
+  tiff.text("II*").u8(0).u32(8).u16(8);
+  const auto field = [&](uint16_t tag, uint32_t count, uint32_t value) { tiff.u16(tag).u16(4).u32(count).u32(value); };
+  constexpr uint32_t kListsAt = 8 + 2 + 8 * 12 + 4;
+  field(256, 1, kSide);
+  field(257, 1, kStrips);
+  field(258, 1, 8);
+  field(259, 1, 1);
+  field(262, 1, 1);
+  field(273, kStrips, kListsAt);
+  field(278, 1, 1);
+  field(279, kStrips, kListsAt + kStrips * 4);
+  tiff.u32(0);
+  for (uint32_t strip = 0; strip < kStrips; ++strip) tiff.u32(kListsAt + kStrips * 8);
+  for (uint32_t strip = 0; strip < kStrips; ++strip) tiff.u32(kSide);
+  tiff.zeros(kSide);
+
+  for (const Bytes& file : {bmp, psd.take(), tiff.take()}) {
+    MemorySource source(file);
+    auto image = StillImage::open(source);
+    ASSERT_TRUE(image);
+    EXPECT_EQ(image->draw({256, 256}).status(), Status::kDamaged);
+  }
+}
+
 TEST(StillImage, RefusesOtherDataAndFalseSizes) {
   const std::string text(2000, 'a');
   MemorySource notAPicture(bytesOf(text));

@@ -11,6 +11,8 @@ constexpr uint32_t kProfileKindField = 56;
 constexpr uint32_t kProfileOffsetField = 112;
 constexpr uint32_t kEmbeddedProfile = 0x4D424544;
 constexpr size_t kAlpha = 3;
+/// Of run-length data, in which two bytes stand for up to 255 pixels.
+constexpr uint64_t kMostPixelsPerByte = 128;
 
 enum HeaderSize : uint32_t {
   kCore = 12,
@@ -62,9 +64,11 @@ class BmpImporter final : public Importer {
 
   void decode(RowSink& sink) override {
     SourceReader reader(source_, std::endian::little, pixelsAt_);
+    const bool isPacked = compression_ == kRle8 || compression_ == kRle4;
+    if (isPacked) requireDataFor(info_.size, source_, kMostPixelsPerByte);
     sink.begin(info_.size, info_.hasAlpha ? RowLayout::kRgba : RowLayout::kRgb);
     row_.resize(size_t{info_.size.width} * (info_.hasAlpha ? 4 : 3));
-    if (compression_ == kRle8 || compression_ == kRle4) return decodeRuns(reader, sink);
+    if (isPacked) return decodeRuns(reader, sink);
 
     const uint64_t rowBits = uint64_t{bitCount_} * info_.size.width;
     const uint64_t stride = (rowBits + 31) / 32 * 4;
@@ -174,7 +178,11 @@ class BmpImporter final : public Importer {
         x = 0;
       } else if (value == kDelta) {
         x += reader.u8();
-        for (uint8_t rows = reader.u8(); rows > 0; --rows) endRow();
+        if (uint8_t rows = reader.u8(); rows > 0) {
+          endRow();
+          expand(indexes.data(), 8);
+          while (--rows > 0) sink.write(row_.data());
+        }
       } else {
         const std::vector<uint8_t> literal = reader.block((value * bitCount_ + 15) / 16 * 2);
         for (unsigned place = 0; place < value; ++place) put(literal[place * bitCount_ / 8], place);

@@ -22,6 +22,8 @@ enum Compression : uint16_t { kRaw = 0, kPackBits = 1 };
 
 constexpr uint16_t kLargeDocumentVersion = 2;
 constexpr size_t kPaletteEntries = 256;
+/// Two packed bytes stand for up to 128.
+constexpr uint64_t kMostBitsPerPackedByte = 64 * 8;
 
 class PhotoshopImporter final : public Importer {
  public:
@@ -151,6 +153,7 @@ class PhotoshopImporter final : public Importer {
     require(compression == kRaw || compression == kPackBits, Status::kUnsupported);
     const uint64_t height = info_.size.height;
     uint64_t position = reader.position();
+    if (compression == kPackBits) requireDataFor(info_.size, source_, kMostBitsPerPackedByte / depth_);
     if (compression == kPackBits) position += height * channels_ * (isLarge_ ? 4 : 2);
     std::vector<Plane> planes;
     for (size_t channel = 0; channel < colors_ + info_.hasAlpha; ++channel) {

@@ -37,6 +37,17 @@ uint16_t TiffFile::alphaKind() const {
   return present ? kinds[0] : uint16_t{EXTRASAMPLE_UNSPECIFIED};
 }
 
+uint64_t TiffFile::storedBytes() const {
+  const uint64_t fileSize = source_.size();
+  const uint32_t count = TIFFIsTiled(tiff_) ? TIFFNumberOfTiles(tiff_) : TIFFNumberOfStrips(tiff_);
+  uint64_t sum = 0;
+  for (uint32_t index = 0; index < count; ++index) {
+    const uint64_t start = std::min(TIFFGetStrileOffset(tiff_, index), fileSize);
+    sum += std::min(TIFFGetStrileByteCount(tiff_, index), fileSize - start);
+  }
+  return sum;
+}
+
 tmsize_t TiffFile::read(thandle_t handle, void* buffer, tmsize_t count) {
   auto& self = *static_cast<TiffFile*>(handle);
   const size_t done = self.source_.readAt(self.position_, {static_cast<uint8_t*>(buffer), static_cast<size_t>(count)});

@@ -32,6 +32,8 @@ class TiffFile {
   uint16_t photometric() const;
   /// EXTRASAMPLE_ASSOCALPHA or EXTRASAMPLE_UNASSALPHA, else EXTRASAMPLE_UNSPECIFIED.
   uint16_t alphaKind() const;
+  /// The bytes of all strips or tiles as far as the file reaches. Only strips that overlap can have more than the file.
+  uint64_t storedBytes() const;
 
  private:
   static tmsize_t read(thandle_t handle, void* buffer, tmsize_t count);

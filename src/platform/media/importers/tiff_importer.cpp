@@ -51,6 +51,10 @@ class TiffImporter final : public Importer {
 
   void decode(RowSink& sink) override {
     TiffFile file(source_);
+    // Some writers store equal tiles once, but not a whole picture.
+    constexpr uint64_t kMostUsesOfAByte = 4;
+    const uint64_t uses = file.storedBytes() / std::max<uint64_t>(source_.size(), 1);
+    if (uses > kMostUsesOfAByte) requireDataFor(info_.size, source_, 1);
     if (!decodeTiffSamples(file, info_, sink)) decodeAsRgba(file, sink);
   }
 

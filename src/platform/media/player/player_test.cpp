@@ -85,7 +85,7 @@ TEST_F(PlayerTest, ShowsTheRightFrameAfterASeek) {
   for (const std::string extension : {"mp4", "mov", "avi", "mkv", "mpg", "ts", "wmv"}) {
     SCOPED_TRACE(extension);
     ASSERT_NO_FATAL_FAILURE(encodeAndOpen(kNumberedFrames, extension));
-    EXPECT_EQ(IsRegisteredMediaFile(*openFileSource(folder_ / ("clip." + extension))), extension != "ts");
+    EXPECT_TRUE(IsRegisteredMediaFile(*openFileSource(folder_ / ("clip." + extension))));
     EXPECT_EQ(numberOf(settledFrame()), 0);
     for (const int number : {37, 5, 60, 24, 0}) {
       player_->seek(number / 25.0);
