@@ -11,12 +11,31 @@
 namespace gui {
 namespace {
 
-QMimeType typeOf(std::u16string_view extension) {
+/// The database takes long to answer, and a folder has many files of one kind.
+struct FileType {
+  QMimeType type;
+  std::u16string description;
+};
+
+FileType lookUp(const std::u16string& extension) {
+  const QString name = "file." + QString::fromStdU16String(extension);
+  const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
+  if (type.isDefault()) return {};
+  return {type, type.comment().toStdU16String()};
+}
+
+FileType typeOf(std::u16string_view extension) {
+  constexpr size_t kMostKept = 1000;
   if (extension.starts_with(u'.')) extension.remove_prefix(1);
   if (extension.empty()) return {};
-  const QString name = "file." + QString::fromUtf16(extension.data(), std::ssize(extension));
-  const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
-  return type.isDefault() ? QMimeType() : type;
+  static std::mutex lock;
+  static std::map<std::u16string, FileType, std::less<>> known;
+  const std::scoped_lock guard(lock);
+  if (const auto found = known.find(extension); found != known.end()) return found->second;
+  // Names that only look like extensions must not pile up.
+  if (known.size() >= kMostKept) known.clear();
+  const std::u16string key(extension);
+  return known.emplace(key, lookUp(key)).first->second;
 }
 
 // QIcon serves only the main thread of a program with a display, so the usual themes are searched here.
@@ -39,13 +58,10 @@ Image loadIcon(const QString& name, int32_t edge) {
 
 }  // namespace
 
-std::u16string fileTypeDescription(std::u16string_view extension) {
-  const QMimeType type = typeOf(extension);
-  return type.isValid() ? type.comment().toStdU16String() : std::u16string();
-}
+std::u16string fileTypeDescription(std::u16string_view extension) { return typeOf(extension).description; }
 
 Image fileTypeIcon(std::u16string_view extension, int32_t edge) {
-  const QMimeType type = typeOf(extension);
+  const QMimeType type = typeOf(extension).type;
   if (!type.isValid()) return {};
 
   static std::mutex lock;

@@ -27,11 +27,14 @@ constexpr FourCC kStringResource = "STR "_fcc;
 constexpr FourCC kStringListResource = "STR#"_fcc;
 constexpr int16_t kApplicationNameID = -16396;
 
-/// Empty when there is none. The bytes belong to the fork.
-ByteSpan firstResource(CMacResFile& fork, FourCC type) {
-  Handle data = nullptr;
-  fork.GetIndResource(type, 0, &data);
-  return handleBytes(data);
+/// The most that a program of a Macintosh could put into a text or a list.
+constexpr size_t kLongestText = 32 << 10;
+constexpr size_t kLargestPicture = 64 << 20;
+constexpr int32_t kMostCategories = 256;
+
+/// Empty when there is none. The file may claim any length, so no more than `limit` is read.
+std::vector<uint8_t> firstResource(const CMacResFile& fork, FourCC type, size_t limit = kLongestText) {
+  return fork.ReadStart([=](const ResourceInfo& info) { return info.type == type; }, limit);
 }
 
 CXString readMacText(ByteReader& reader, size_t length) {
@@ -40,32 +43,44 @@ CXString readMacText(ByteReader& reader, size_t length) {
 
 CXString readPascalString(ByteReader& reader) { return readMacText(reader, reader.u8()); }
 
-CXString descriptionIn(CMacResFile& fork) {
-  ByteReader reader(firstResource(fork, kTextResource));
+CXString descriptionIn(const CMacResFile& fork) {
+  const auto text = firstResource(fork, kTextResource);
+  ByteReader reader(text);
   return readMacText(reader, reader.size());
 }
 
-CXString softwareIn(CMacResFile& fork) {
-  Handle name = nullptr;
-  const bool isNamed = fork.GetResource(kStringResource, kApplicationNameID, &name);
-  ByteReader reader(isNamed ? handleBytes(name) : firstResource(fork, kStringResource));
+CXString softwareIn(const CMacResFile& fork) {
+  auto name = fork.ReadStart(
+      [](const ResourceInfo& info) { return info.type == kStringResource && info.id == kApplicationNameID; },
+      kLongestText);
+  if (name.empty()) name = firstResource(fork, kStringResource);
+  ByteReader reader(name);
   return readPascalString(reader);
 }
 
-void assignCategories(CMacResFile& fork, IAssetInformation* record) {
-  ByteReader reader(firstResource(fork, kStringListResource));
+void assignCategories(const CMacResFile& fork, IAssetInformation* record) {
+  const auto list = firstResource(fork, kStringListResource);
+  ByteReader reader(list);
   if (!reader.skip(sizeof(uint16_t)) || !filter::wants(record, kCategories)) return;
   const auto categories = queryInterface<ICategoryList>(record);
   const ErrorSilencer silence;
-  while (categories && !reader.atEnd()) {
+  for (int32_t count = 0; categories && !reader.atEnd() && count < kMostCategories;) {
     const CXString name = readPascalString(reader);
     int32_t id = 0;
     if (name.isEmpty()) continue;
+    ++count;
     if (categories->FindCategory(name, &id) == S_OK ||
         SUCCEEDED(categories->CreateCategoryPath(name, ICategoryList::kDefaultRoot, &id))) {
       record->setLong(kCategories, id);
     }
   }
+}
+
+/// `entry` is what the list has under that number.
+bool matches(IAssetAccess* asset, int32_t format, const std::optional<CGenericFormat>& entry) {
+  if (!entry) return format == kNoFormat;
+  return (!entry->extension.isEmpty() && entry->extension == filter::extensionOf(asset)) ||
+         (!entry->macType.isEmpty() && entry->macType == filter::macTypeOf(asset));
 }
 
 }  // namespace
@@ -78,22 +93,25 @@ HRESULT CAnyFileReader::Initialize(IUnknown* host, IOptions* options) {
   return result;
 }
 
-CGenericFormat* CAnyFileReader::formatAt(int32_t index) {
-  if (index == kNoFormat) return nullptr;
+std::optional<CGenericFormat> CAnyFileReader::formatAt(int32_t index) {
+  if (index == kNoFormat) return std::nullopt;
+  const std::scoped_lock guard(lock_);
   list_.Refresh(options());
-  return list_.find(index);
+  const CGenericFormat* found = list_.find(index);
+  return found ? std::optional(*found) : std::nullopt;
 }
 
 HRESULT CAnyFileReader::GetFormatCount(int32_t* count) {
+  const std::scoped_lock guard(lock_);
   list_.Refresh(options());
   *count = static_cast<int32_t>(list_.formats.size());
   return S_OK;
 }
 
 HRESULT CAnyFileReader::formatText(int32_t format, CXString CGenericFormat::*member, CXString* text) {
-  const CGenericFormat* entry = formatAt(format);
+  const auto entry = formatAt(format);
   if (!entry) return E_FAIL;
-  *text = entry->*member;
+  *text = (*entry).*member;
   return S_OK;
 }
 
@@ -111,7 +129,7 @@ HRESULT CAnyFileReader::GetFormatMacType(int32_t format, CXString* type) {
 
 HRESULT CAnyFileReader::GetFormatMacCreator(int32_t format, CXString* creator) {
   creator->clear();
-  return toResult(formatAt(format) != nullptr);
+  return toResult(formatAt(format).has_value());
 }
 
 HRESULT CAnyFileReader::GetFieldString(CXString* text) {
@@ -119,25 +137,19 @@ HRESULT CAnyFileReader::GetFieldString(CXString* text) {
   return S_OK;
 }
 
-bool CAnyFileReader::matches(IAssetAccess* asset, int32_t format) {
-  const CGenericFormat* entry = formatAt(format);
-  if (!entry) return format == kNoFormat;
-  return (!entry->extension.isEmpty() && entry->extension == filter::extensionOf(asset)) ||
-         (!entry->macType.isEmpty() && entry->macType == filter::macTypeOf(asset));
-}
-
-CInterfacePtr<IPixmap> CAnyFileReader::thumbnail(IAssetAccess* asset, const CGenericFormat* format, CMacResFile& fork) {
+CInterfacePtr<IPixmap> CAnyFileReader::thumbnail(IAssetAccess* asset, const CGenericFormat* format,
+                                                 const CMacResFile& fork) {
   const ErrorSilencer silence;
   CInterfacePtr<IPixmap> pixmap;
-  CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource), pixmap.out());
+  CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource, kLargestPicture), pixmap.out());
   if (!pixmap && format) pixmap = filter::pixmapFromJpeg(format->samplePicture);
   if (!pixmap) GetTypeIconPixmap(asset, {}, pixmap.out());
   return pixmap ? pixmap : filter::pixmapFromJpeg(filter::builtInJpeg(CGenericFormat::kBuiltInPicture));
 }
 
 HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
-  if (!matches(asset, format)) return E_FAIL;
-  const CGenericFormat* entry = list_.find(format);
+  const auto entry = formatAt(format);
+  if (!matches(asset, format, entry)) return E_FAIL;
   if (filter::wants(record, kFileFormat)) {
     SetStringField(record, kFileFormat, entry ? entry->name : gui::fileTypeDescription(filter::extensionOf(asset)));
   }
@@ -145,7 +157,7 @@ HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format,
   CMacResFile fork;
   fork.Open(asset);
   if (filter::wants(record, kThumbnail)) {
-    const auto picture = thumbnail(asset, entry, fork);
+    const auto picture = thumbnail(asset, entry ? &*entry : nullptr, fork);
     if (!picture) return E_FAIL;
     record->setPixmap(kThumbnail, picture);
   }
@@ -159,25 +171,25 @@ HRESULT CAnyFileReader::GetAssetObject(IAssetAccess* asset, int32_t format, cons
                                        int32_t height, void** object) {
   if (iid != IPixmap::kIID) return E_NOTIMPL;
   CMacResFile fork;
-  if (!matches(asset, format) || !fork.Open(asset)) return E_FAIL;
+  if (!matches(asset, format, formatAt(format)) || !fork.Open(asset)) return E_FAIL;
   const media::Size box{static_cast<uint32_t>(std::max(width, 0)), static_cast<uint32_t>(std::max(height, 0))};
   CInterfacePtr<IPixmap> pixmap;
-  CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource), pixmap.out(), box);
+  CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource, kLargestPicture), pixmap.out(), box);
   return filter::handOutObject(pixmap, object);
 }
 
 HRESULT CAnyFileReader::FormatSetup(int32_t format, bool* optionsChanged) {
   if (!ProductHasUI()) return E_NOTIMPL;
   *optionsChanged = false;
-  list_.Refresh(options());
-  const CGenericFormat* existing = list_.find(format);
-  const CGenericFormat before = existing ? *existing : CGenericFormat{GUID::generate()};
+  const auto existing = formatAt(format);
+  const CGenericFormat before = existing.value_or(CGenericFormat{GUID::generate()});
   CGenericFormat edited = before;
   const bool isNew = !existing;
   const bool isDeleted = runModally<CAnyFileReaderSetupDlg>(edited, isNew) == CAnyFileReaderSetupDlg::kDelete;
   if (!isDeleted && edited == before) return S_OK;
 
   // Found anew, since the list may have been reloaded while the dialog was open.
+  const std::scoped_lock guard(lock_);
   std::vector<CGenericFormat>& formats = list_.formats;
   const auto place = std::ranges::find(formats, before.id, &CGenericFormat::id);
   if (isDeleted) {

@@ -1,7 +1,9 @@
 // The filter of last resort, which takes any file when called with kNoFormat, and the filter of the formats that the
-// user defines. It gives a type description and an icon, and what a Macintosh resource fork tells. One thread at a
-// time.
+// user defines. It gives a type description and an icon, and what a Macintosh resource fork tells. Any number of
+// threads may use it.
 #pragma once
+
+#include <mutex>
 
 #include "plugins/filters/any_file/generic_format.h"
 #include "plugins/sdk/filter/filter_module.h"
@@ -30,10 +32,11 @@ class CAnyFileReader final : public CFilterModule {
                          void** object) override;
 
  private:
-  CGenericFormat* formatAt(int32_t index);
+  /// Nothing outside the list.
+  std::optional<CGenericFormat> formatAt(int32_t index);
   HRESULT formatText(int32_t format, CXString CGenericFormat::*member, CXString* text);
-  bool matches(IAssetAccess* asset, int32_t format);
-  CInterfacePtr<IPixmap> thumbnail(IAssetAccess* asset, const CGenericFormat* format, CMacResFile& fork);
+  CInterfacePtr<IPixmap> thumbnail(IAssetAccess* asset, const CGenericFormat* format, const CMacResFile& fork);
 
+  std::mutex lock_;
   GenericFormatList list_;
 };

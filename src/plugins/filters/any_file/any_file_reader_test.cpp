@@ -38,6 +38,13 @@ TEST(AnyFileFilter, ReadsTheResourceFork) {
   EXPECT_EQ(filter->GetAssetObject(frameless, kNoFormat, IPixmap::kIID, 100, 100, preview.outVoid()), E_FAIL);
 }
 
+TEST(AnyFileFilter, TakesNoMoreOfALongResourceThanADescriptionCanUse) {
+  std::string list(2, '\0');
+  for (int name = 0; name < 20000; ++name) list += "\x01x";
+  const auto fork = makeResourceFork({{"TEXT"_fcc, std::string(1 << 20, 'a')}, {"STR#"_fcc, list}});
+  EXPECT_EQ(readAsLastResort(memoryAsset(u"a", {}, fork))->texts[kDescription].length(), 32u << 10);
+}
+
 TEST(AnyFileFilter, OffersTheFormatsThatAnotherFilterSaved) {
   const auto options = makeObject<MemoryOptions>();
   const auto filter = loadFilter(CLSID_AnyFileReader, options);

@@ -130,15 +130,30 @@ bool CMacResFile::GetNamedResource(FourCC type, std::string_view name, Handle* d
   return !name.empty() && load([&](const ResourceInfo& info) { return info.type == type && info.name == name; }, data);
 }
 
-bool CMacResFile::ReadResourceData(const ResourceInfo& resource, Handle* data) const {
-  const ErrorSilencer silence;
+std::optional<CMacResFile::DataRange> CMacResFile::locate(const ResourceInfo& resource) const {
   const uint64_t start = uint64_t{dataStart_} + resource.dataOffset;
   std::array<uint8_t, sizeof(uint32_t)> word{};
-  if (!IsOpen() || !streams::readAt(stream_, start, word)) return false;
+  if (!IsOpen() || !streams::readAt(stream_, start, word)) return std::nullopt;
   const auto length = loadValue<int32_t>(word.data(), ByteOrder::kBig);
-  if (length < 0 || start + word.size() + length > forkSize_) return false;
-  OwnedHandle bytes = OwnedHandle::create(length);
-  return bytes && streams::readAt(stream_, start + word.size(), bytes.bytes()) && bytes.handOut(data);
+  if (length < 0 || start + word.size() + length > forkSize_) return std::nullopt;
+  return DataRange{start + word.size(), static_cast<uint32_t>(length)};
+}
+
+bool CMacResFile::ReadResourceData(const ResourceInfo& resource, Handle* data) const {
+  const ErrorSilencer silence;
+  const auto range = locate(resource);
+  OwnedHandle bytes = range ? OwnedHandle::create(range->length) : OwnedHandle();
+  return bytes && streams::readAt(stream_, range->start, bytes.bytes()) && bytes.handOut(data);
+}
+
+std::vector<uint8_t> CMacResFile::ReadStart(const std::function<bool(const ResourceInfo&)>& matches,
+                                            size_t limit) const {
+  const ErrorSilencer silence;
+  const auto entry = std::ranges::find_if(entries_, matches, &Entry::info);
+  const auto range = entry != entries_.end() ? locate(entry->info) : std::nullopt;
+  if (!range) return {};
+  return streams::readRange(stream_, range->start, std::min<uint64_t>(range->length, limit))
+      .value_or(std::vector<uint8_t>());
 }
 
 size_t CMacResFile::ownerOf(Handle data) const {

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,6 +49,8 @@ class CMacResFile {
   bool GetFileRefNum(int16_t* number) const;
   /// Visits the resources in the order of the map for as long as `visit` answers true.
   bool ForEachResource(const std::function<bool(const ResourceInfo&)>& visit) const;
+  /// At most `limit` bytes of the first resource that matches. Empty when there is none.
+  std::vector<uint8_t> ReadStart(const std::function<bool(const ResourceInfo&)>& matches, size_t limit) const;
   /// A new handle, which the caller owns.
   bool ReadResourceData(const ResourceInfo& resource, Handle* data) const;
 
@@ -56,6 +59,11 @@ class CMacResFile {
   static bool ReplaceFirst(IDataStream* fork, FourCC type, ByteSpan data);
 
  private:
+  /// Where a resource's data lie in the fork.
+  struct DataRange {
+    uint64_t start;
+    uint32_t length;
+  };
   struct Entry {
     ResourceInfo info;
     size_t placeInMap = 0;
@@ -63,6 +71,7 @@ class CMacResFile {
   };
 
   bool loadMap(ByteSpan map);
+  std::optional<DataRange> locate(const ResourceInfo& resource) const;
   bool load(const std::function<bool(const ResourceInfo&)>& matches, Handle* data);
   /// The index of the entry that owns the handle; the number of entries when none does.
   size_t ownerOf(Handle data) const;
