@@ -30,9 +30,7 @@ std::optional<Entry> findEntry(const platform::File& side, EntryID id) {
   return apple_double::findEntry(ByteSpan(buffer).first(count), side.size().value_or(0), id);
 }
 
-std::optional<std::string> finderBytes(const std::string& path) {
-  if (auto bytes = platform::readAttribute(path, kFinderAttribute)) return bytes;
-  const auto side = openSideFile(path);
+std::optional<std::string> finderBytesIn(const platform::File& side) {
   const auto entry = findEntry(side, EntryID::kFinderInfo);
   std::string bytes(FinderInfo::kSize, '\0');
   if (!entry || entry->length < bytes.size() ||
@@ -55,9 +53,19 @@ std::string sideFileOf(const std::string& path) {
   return platform::joinPath(platform::parentPath(path), "._" + std::string(platform::fileName(path)));
 }
 
-std::optional<FinderInfo> readFinderInfo(const std::string& path) {
-  const auto bytes = finderBytes(path);
-  return bytes ? FinderInfo::fromBytes(bytesOf(*bytes)) : std::nullopt;
+std::optional<FinderInfo> readFinderInfo(const std::string& path) { return readDetails(path, false, true).finderInfo; }
+
+Details readDetails(const std::string& path, bool forkSize, bool finderInfo) {
+  Details details;
+  auto finder = finderInfo ? platform::readAttribute(path, kFinderAttribute) : std::nullopt;
+  if (forkSize || (finderInfo && !finder)) {
+    const auto side = openSideFile(path);
+    const auto fork = forkSize ? findEntry(side, EntryID::kResourceFork) : std::nullopt;
+    if (fork) details.forkSize = fork->length;
+    if (finderInfo && !finder) finder = finderBytesIn(side);
+  }
+  if (finder) details.finderInfo = FinderInfo::fromBytes(bytesOf(*finder));
+  return details;
 }
 
 bool writeFinderInfo(const std::string& path, const CXString& type, const CXString& creator) {
@@ -72,10 +80,7 @@ std::optional<CXString> readComment(const std::string& path) {
   return CXString(*bytes);
 }
 
-std::optional<uint32_t> forkSize(const std::string& path) {
-  const auto entry = findEntry(openSideFile(path), EntryID::kResourceFork);
-  return entry ? std::optional(entry->length) : std::nullopt;
-}
+std::optional<uint32_t> forkSize(const std::string& path) { return readDetails(path, true, false).forkSize; }
 
 CInterfacePtr<IDataStream> openFork(const std::string& path, StreamMode mode) {
   const auto entry = findEntry(openSideFile(path), EntryID::kResourceFork);

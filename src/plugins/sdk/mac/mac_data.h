@@ -13,6 +13,13 @@ namespace mac_data {
 std::string sideFileOf(const std::string& path);
 
 std::optional<FinderInfo> readFinderInfo(const std::string& path);
+
+struct Details {
+  std::optional<uint32_t> forkSize;
+  std::optional<FinderInfo> finderInfo;
+};
+/// Only what is asked for. On a network drive each look for a side file takes its time, so there is at most one.
+Details readDetails(const std::string& path, bool forkSize, bool finderInfo);
 /// For a new file. False where the file system has no attributes, or type and creator are not four characters each.
 bool writeFinderInfo(const std::string& path, const CXString& type, const CXString& creator);
 

@@ -112,7 +112,9 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (!fork) return E_FAIL;
   const auto progress = startProgress(source, streams::size(data).value_or(0));
 
-  platform::TemporaryFile draft(".copy", "", platform::parentPath(path_));
+  // Of a symbolic link it is the file that gets the data.
+  const std::string path = platform::realPath(path_).value_or(path_);
+  platform::TemporaryFile draft(".copy", "", platform::parentPath(path));
   if (!draft) return failOnPath(FileStoreError::kCannotCopy, path_);
   auto target = openFileStream(draft.path(), StreamMode::kWrite);
   if (!target) return E_FAIL;
@@ -120,11 +122,11 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (FAILED(target->flush())) return E_FAIL;
   target = nullptr;
 
-  if (const auto old = platform::File::open(path_, platform::FileAccess::kRead)) {
+  if (const auto old = platform::File::open(path, platform::FileAccess::kRead)) {
     platform::copyUserAttributes(old, draft.file());
   }
-  if (const auto status = platform::fileStatus(path_)) platform::setPermissions(draft.path(), status->permissions);
-  if (!draft.file().sync() || !platform::movePath(draft.path(), path_, platform::Existing::kReplace) ||
+  if (const auto status = platform::fileStatus(path)) platform::setPermissions(draft.path(), status->permissions);
+  if (!draft.file().sync() || !platform::movePath(draft.path(), path, platform::Existing::kReplace) ||
       !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
     return failOnPath(FileStoreError::kCannotCopy, path_);
   }

@@ -109,13 +109,16 @@ void describeStatus(const std::string& path, const platform::FileStatus& status,
 }
 
 void describeMacData(const std::string& path, IAssetInformation* record) {
-  if (const auto size = mac_data::forkSize(path)) record->setLong(kResourceForkSize, toSize(*size));
-  if (isWanted(record, kFileType) || isWanted(record, kFileCreator)) {
-    const auto info = mac_data::readFinderInfo(path).value_or(FinderInfo());
+  const bool wantsFinderInfo = isWanted(record, kFileType) || isWanted(record, kFileCreator);
+  const auto details = mac_data::readDetails(path, isWanted(record, kResourceForkSize), wantsFinderInfo);
+  if (details.forkSize) record->setLong(kResourceForkSize, toSize(*details.forkSize));
+  if (wantsFinderInfo) {
+    const auto info = details.finderInfo.value_or(FinderInfo());
     record->setString(kFileType, info.type);
     record->setString(kFileCreator, info.creator);
   }
-  if (const auto comment = mac_data::readComment(path)) record->setString(kComments, *comment);
+  const auto comment = isWanted(record, kComments) ? mac_data::readComment(path) : std::nullopt;
+  if (comment) record->setString(kComments, *comment);
 }
 
 class FolderCategories {

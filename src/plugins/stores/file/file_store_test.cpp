@@ -16,11 +16,13 @@
 #include "plugins/stores/file/name_mapping.h"
 #include "plugins/stores/file/remote_request.h"
 #include "plugins/stores/file/resolver.h"
+#include "tests/support/filter_rig.h"
 #include "tests/support/printers.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
 
 using testing::ElementsAre;
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -129,6 +131,15 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
 
   ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, assetAt(folder / "in"), copy.out()), S_OK);
   EXPECT_EQ(filePathOf(copy), folder / "out" + folder.path() + "/in");
+}
+
+TEST(FileStore, DataFromElsewhereGoThroughASymbolicLinkToTheFile) {
+  const TempFolder folder;
+  folder.write("real/a.txt", "old");
+  std::filesystem::create_symlink("real/a.txt", folder / "link.txt");
+  ASSERT_EQ(assetAt(folder / "link.txt")->CopyFrom(memoryAsset(u"a.txt", bytesOf("new"sv))), S_OK);
+  EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.txt"));
+  EXPECT_EQ(folder.read("real/a.txt"), "new");
 }
 
 TEST(FileStore, FindsAFileOnItsMediumWhereverThatIsMountedAndNeverOnAnother) {
