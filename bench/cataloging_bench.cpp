@@ -20,6 +20,18 @@ struct Picture {
   std::vector<uint8_t> bytes() const { return makePicture(arguments, format); }
 };
 
+struct Text {
+  const char* format = "txt";
+
+  std::vector<uint8_t> bytes() const {
+    std::string text;
+    for (int line = 0; line < 300; ++line) {
+      text += std::to_string(line) + ": the quick brown fox jumps over the lazy dog\n";
+    }
+    return {text.begin(), text.end()};
+  }
+};
+
 struct Document {
   const char* format = "pdf";
 
@@ -81,6 +93,7 @@ BENCHMARK_CAPTURE(wholeRun, catalogJpegs, kCameraJpeg, kCatalog, kOne)->Arg(100)
 BENCHMARK_CAPTURE(wholeRun, vipsJpegs, kCameraJpeg, kThumbnails, kOne)->Arg(100)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogJpegsOnAllCores, kCameraJpeg, kCatalog, kAll)->Arg(400)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, vipsJpegsOnAllCores, kCameraJpeg, kThumbnails, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogTexts, Text(), kCatalog, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPngs, kSmallPng, kCatalog, kOne)->Arg(5'000)->Arg(200'000)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, vipsPngs, kSmallPng, kThumbnails, kOne)->Arg(5'000)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, Document(), kCatalog, kAll)->Arg(400)->Apply(once);

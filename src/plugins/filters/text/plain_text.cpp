@@ -5,8 +5,8 @@
 #include "base/text/code_page.h"
 #include "base/text/utf8.h"
 #include "platform/gui/port.h"
+#include "platform/media/importers/row_sink.h"
 #include "plugins/sdk/filter/filter_helpers.h"
-#include "plugins/sdk/pixmaps/picture_pixmap.h"
 
 namespace plain_text {
 namespace {
@@ -70,6 +70,34 @@ size_t applyLimit(std::string& bytes, const CPlainTextOptions& options) {
   return kept;
 }
 
+/// What lies below the page need not be laid out.
+std::u16string_view firstLines(std::u16string_view text, int32_t count) {
+  size_t end = 0;
+  for (; count > 0 && end < text.size(); --count) {
+    end = std::min(text.find_first_of(u"\r\n", end), text.size() - 1) + 1;
+    if (text[end - 1] == u'\r' && text.substr(end).starts_with(u'\n')) ++end;
+  }
+  return text.substr(0, end);
+}
+
+media::Picture toGrey(const gui::Image& page, uint32_t side) {
+  constexpr size_t kPixelBytes = 4;
+  constexpr size_t kGreen = 1;
+  const auto width = static_cast<uint32_t>(page.size().width);
+  media::RowSink sink({side, side}, 1);
+  sink.begin({width, width}, media::RowLayout::kGrey);
+  std::vector<uint8_t> row(width);
+  const uint8_t* pixel = page.pixels().data() + kGreen;
+  for (uint32_t y = 0; y < width; ++y) {
+    for (uint8_t& level : row) {
+      level = *pixel;
+      pixel += kPixelBytes;
+    }
+    sink.write(row.data());
+  }
+  return sink.finish();
+}
+
 }  // namespace
 
 CInterfacePtr<IDataStream> open(IAssetAccess* asset) {
@@ -88,14 +116,17 @@ CXString excerpt(IDataStream* stream, const CPlainTextOptions& options) {
   return block.decode(std::min(applyLimit(block.bytes, options), limit));
 }
 
-CInterfacePtr<IPixmap> renderPreview(IDataStream* stream, int32_t size) {
-  gui::Image page({size, size}, gui::kWhite);
-  gui::Port port(page);
-  port.state().textBackground = gui::TextBackground::kTransparent;
-  port.drawText(page.bounds(), Block(stream, kPreviewBytes).decode(kPreviewBytes),
-                {.wordBreak = true, .expandTabs = true});
-  const auto pixmap = makeObject<CPicturePixmap>();
-  return SUCCEEDED(pixmap->SetPicture(newBitmapPicture(page), size)) ? pixmap : nullptr;
+std::optional<media::Picture> renderPreview(IDataStream* stream, const PageSize& size) {
+  gui::Image page({size.side, size.side}, gui::kWhite);
+  if (page.isNull()) return std::nullopt;
+  {
+    gui::Port port(page);
+    port.state().textBackground = gui::TextBackground::kTransparent;
+    const CXString text = Block(stream, kPreviewBytes).decode(kPreviewBytes);
+    port.drawText(page.bounds(), firstLines(text.view(), size.side / port.state().font.cellHeight() + 1),
+                  {.wordBreak = true, .expandTabs = true});
+  }
+  return toGrey(page, static_cast<uint32_t>(std::min(size.side, size.pictureSide)));
 }
 
 }  // namespace plain_text

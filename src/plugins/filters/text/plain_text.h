@@ -3,8 +3,8 @@
 #pragma once
 
 #include "base/text/cxstring.h"
-#include "interfaces/pixmap/pixmap.h"
 #include "platform/com/interface_ptr.h"
+#include "platform/media/picture.h"
 #include "plugins/filters/text/text_options.h"
 
 struct IAssetAccess;
@@ -18,7 +18,15 @@ CInterfacePtr<IDataStream> open(IAssetAccess* asset);
 /// The text for the record, within the options' limit.
 CXString excerpt(IDataStream* stream, const CPlainTextOptions& options);
 
-/// A square page with the first lines; empty on failure.
-CInterfacePtr<IPixmap> renderPreview(IDataStream* stream, int32_t size);
+/// How large a page is, and how much of that is left in its picture.
+struct PageSize {
+  int32_t side;
+  int32_t pictureSide;
+
+  bool operator==(const PageSize&) const = default;
+};
+
+/// A square grey page with the first lines; empty on failure.
+std::optional<media::Picture> renderPreview(IDataStream* stream, const PageSize& size);
 
 }  // namespace plain_text

@@ -2,9 +2,10 @@
 // its options at every call, and any number of threads may use it at once.
 #pragma once
 
+#include "interfaces/plugins/read_ahead.h"
 #include "plugins/sdk/filter/filter_module.h"
 
-class CTextReader final : public CFilterModule {
+class CTextReader final : public ComDerived<CFilterModule, IFilterReadAhead> {
  public:
   CTextReader();
 
@@ -13,4 +14,5 @@ class CTextReader final : public CFilterModule {
   HRESULT GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) override;
   HRESULT GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t width, int32_t height,
                          void** object) override;
+  HRESULT NewReadAhead(IAssetAccess* asset, int32_t format, IReadAhead** work) override;
 };
