@@ -23,10 +23,16 @@ COptionsWrapper::COptionsWrapper(std::shared_ptr<OptionsSource> source, CXString
     : source_(std::move(source)), moduleID_(std::move(moduleID)), type_(type), handlingSet_(std::move(handlingSet)) {}
 
 bool COptionsWrapper::resolveStores() {
-  if (recentSettings_) return true;
-  recentSettings_ = source_->openRecentSettings(moduleID_);
-  if (recentSettings_) moduleOptions_ = source_->openModuleOptions(handlingSet_, moduleID_);
-  return recentSettings_ != nullptr;
+  if (resolved_) return true;
+  // Outside the lock, since the source takes the session's.
+  auto recentSettings = source_->openRecentSettings(moduleID_);
+  if (!recentSettings) return false;
+  auto moduleOptions = source_->openModuleOptions(handlingSet_, moduleID_);
+  const std::scoped_lock guard(lock_);
+  if (resolved_) return true;
+  recentSettings_ = std::move(recentSettings);
+  moduleOptions_ = std::move(moduleOptions);
+  return resolved_ = true;
 }
 
 template <class Value>

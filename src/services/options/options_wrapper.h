@@ -1,8 +1,11 @@
-// The options of one module within one asset handling set. One thread at a time.
+// The options of one module within one asset handling set. Safe to call from any thread.
 //
 // A value is read from the module's options in the set, else from the values that the user has last used with the
 // module. Writes go to the latter, unless the session is working on a temporary copy of its options.
 #pragma once
+
+#include <atomic>
+#include <mutex>
 
 #include "interfaces/options/options.h"
 #include "platform/com/com_object.h"
@@ -99,7 +102,10 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, I
   const CXString moduleID_;
   const OptionsModuleType type_;
   const CXString handlingSet_;
+  std::mutex lock_;
+  /// Set once the stores are, which then stay.
+  std::atomic<bool> resolved_ = false;
   std::unique_ptr<OptionValueStore> moduleOptions_;
   std::unique_ptr<OptionValueStore> recentSettings_;
-  bool changed_ = false;
+  std::atomic<bool> changed_ = false;
 };

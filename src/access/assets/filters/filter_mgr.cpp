@@ -86,7 +86,6 @@ HRESULT assets::setUpGenericFilter(IFilterMgr* filters, bool* changed) {
 }
 
 HRESULT CFilterMgr::SetupGenericFilter() {
-  const std::scoped_lock guard(*lock_);
   bool changed = false;
   const HRESULT result = setUpGenericFilter(this, &changed);
   return SUCCEEDED(result) && changed ? UpdateFormatTable() : result;

@@ -1,5 +1,5 @@
-// The filter manager of one asset handling set. Modules and table are made when they are first needed. It serves one
-// call at a time, under the lock of the asset-store manager that is its host.
+// The filter manager of one asset handling set. Modules and table are made when they are first needed, under the lock
+// of the asset-store manager that is its host. Filters are called outside it, on any number of threads at once.
 #pragma once
 
 #include <atomic>
@@ -86,8 +86,21 @@ class CFilterMgr final
   HRESULT mergeFormatsOf(const tModuleDesc& module, bool addNew);
   bool claimEntry(const FormatDescription& format, IFilter* filter, int32_t index);
 
-  Table usableEntries();
-  bool catalogsUnknownFormats() const;
+  /// What a walk needs, as it was when the walk began.
+  struct Callee {
+    CLSID module;
+    CInterfacePtr<IFilter> filter;
+    int32_t format;
+  };
+  struct Callees {
+    std::vector<Callee> formats;
+    CInterfacePtr<IFilter> generic;
+    CInterfacePtr<IOptions> options;
+
+    bool catalogUnknownFormats() const;
+  };
+
+  Callees callees();
   CInterfacePtr<IAssetAccess> wrap(IAssetAccess* asset, IAssetAccess* source) const;
   HRESULT read(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record, Generic generic);
   HRESULT makeAssetObject(IAssetAccess* asset, const ObjectRequest& request, IAssetAccess** cache, Generic generic);

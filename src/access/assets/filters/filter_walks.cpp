@@ -66,27 +66,32 @@ HRESULT readWith(const CLSID& module, IFilter* filter, int32_t format, IAssetAcc
   return callAsSource(module, filter, record, [&] { return filter->GetAssetInformation(asset, format, record); });
 }
 
-HRESULT writeWith(const CFormatEntry& entry, IAssetInformation* record, IAssetAccess* asset) {
-  return callAsSource(entry.format().module, entry.filter(), record, [&] {
-    const auto writer = queryInterface<IFilter3>(entry.filter());
-    return writer ? writer->WriteAssetInformation(record, entry.formatIndex(), asset)
-                  : entry.filter()->PutAssetInformation(record, asset);
+HRESULT writeWith(const CLSID& module, IFilter* filter, int32_t format, IAssetInformation* record,
+                  IAssetAccess* asset) {
+  return callAsSource(module, filter, record, [&] {
+    const auto writer = queryInterface<IFilter3>(filter);
+    return writer ? writer->WriteAssetInformation(record, format, asset) : filter->PutAssetInformation(record, asset);
   });
 }
 
 }  // namespace
 
-/// A copy, since a filter may change the table while it runs.
-CFilterMgr::Table CFilterMgr::usableEntries() {
+/// A filter may take long, and may change the table while it runs.
+CFilterMgr::Callees CFilterMgr::callees() {
+  const std::scoped_lock guard(*lock_);
   reloadIfAsked();
-  Table usable = table();
-  std::erase_if(usable, [](CFormatEntry* entry) { return !entry->isUsable(); });
-  return usable;
+  Callees callees;
+  for (const auto& entry : table()) {
+    if (entry->isUsable()) callees.formats.push_back({entry->format().module, entry->filter(), entry->formatIndex()});
+  }
+  callees.generic = genericFilter();
+  callees.options = options_;
+  return callees;
 }
 
-bool CFilterMgr::catalogsUnknownFormats() const {
+bool CFilterMgr::Callees::catalogUnknownFormats() const {
   int32_t wanted = 0;
-  return options_ && SUCCEEDED(options_->getOptionIntegerValue(option_id::kCatalogUnknownFormats, &wanted)) && wanted;
+  return options && SUCCEEDED(options->getOptionIntegerValue(option_id::kCatalogUnknownFormats, &wanted)) && wanted;
 }
 
 CInterfacePtr<IAssetAccess> CFilterMgr::wrap(IAssetAccess* asset, IAssetAccess* source) const {
@@ -95,15 +100,14 @@ CInterfacePtr<IAssetAccess> CFilterMgr::wrap(IAssetAccess* asset, IAssetAccess* 
 
 HRESULT CFilterMgr::read(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record, Generic generic) {
   if (!asset || !record) return fail(AccessError::kBadArgument);
-  const std::scoped_lock guard(*lock_);
+  const Callees called = callees();
   const auto wrapped = wrap(asset, source);
   Walk walk;
-  for (const auto& entry : usableEntries()) {
-    walk.attempt(
-        [&] { return readWith(entry->format().module, entry->filter(), entry->formatIndex(), wrapped, record); });
+  for (const auto& [module, filter, format] : called.formats) {
+    walk.attempt([&] { return readWith(module, filter, format, wrapped, record); });
   }
-  if (generic == Generic::kIncluded && (walk.anySucceeded() || catalogsUnknownFormats())) {
-    walk.attempt([&] { return readWith(CLSID_AnyFileReader, genericFilter(), kNoFormat, wrapped, record); });
+  if (generic == Generic::kIncluded && (walk.anySucceeded() || called.catalogUnknownFormats())) {
+    walk.attempt([&] { return readWith(CLSID_AnyFileReader, called.generic, kNoFormat, wrapped, record); });
   }
   return walk.result();
 }
@@ -115,18 +119,18 @@ HRESULT CFilterMgr::ObjectRequest::askFilter(IFilter* filter, IAssetAccess* asse
 HRESULT CFilterMgr::makeAssetObject(IAssetAccess* asset, const ObjectRequest& request, IAssetAccess** cache,
                                     Generic generic) {
   if (!asset || !request.object) return fail(AccessError::kBadArgument);
-  const std::scoped_lock guard(*lock_);
+  const Callees called = callees();
   *request.object = nullptr;
   const auto wrapped = cache && *cache ? CInterfacePtr(*cache) : wrap(asset, asset);
   if (cache && !*cache) wrapped.handOut(cache);
 
   Walk walk;
-  for (const auto& entry : usableEntries()) {
-    walk.attempt([&] { return request.askFilter(entry->filter(), wrapped, entry->formatIndex()); });
+  for (const auto& [module, filter, format] : called.formats) {
+    walk.attempt([&] { return request.askFilter(filter, wrapped, format); });
     if (walk.anySucceeded()) return S_OK;
   }
-  if (generic == Generic::kIncluded && catalogsUnknownFormats()) {
-    walk.attempt([&] { return request.askFilter(genericFilter(), wrapped, kNoFormat); });
+  if (generic == Generic::kIncluded && called.catalogUnknownFormats()) {
+    walk.attempt([&] { return request.askFilter(called.generic, wrapped, kNoFormat); });
   }
   if (!walk.anySucceeded() && request.iid == IPixmap::kIID) {
     if (const auto remote = queryInterface<IRemoteAssetAccess>(asset)) {
@@ -138,9 +142,10 @@ HRESULT CFilterMgr::makeAssetObject(IAssetAccess* asset, const ObjectRequest& re
 
 HRESULT CFilterMgr::WriteAssetInformation(IAssetInformation* record, IAssetAccess* asset) {
   if (!asset || !record) return fail(AccessError::kBadArgument);
-  const std::scoped_lock guard(*lock_);
   Walk walk;
-  for (const auto& entry : usableEntries()) walk.attempt([&] { return writeWith(*entry, record, asset); });
+  for (const auto& [module, filter, format] : callees().formats) {
+    walk.attempt([&] { return writeWith(module, filter, format, record, asset); });
+  }
   // That no filter has anything to write is no failure.
   return walk.wasCancelled() || walk.anyFailed() ? walk.result() : S_OK;
 }

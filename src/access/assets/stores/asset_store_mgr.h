@@ -1,5 +1,6 @@
 // The asset-store manager of one asset handling set. Stores, processors and bridges are tried in the registry's order.
-// It serves one call at a time, under a lock that its filter manager shares.
+// Its lists have a lock, which its filter manager shares. Modules are called outside it, on any number of threads at
+// once.
 #pragma once
 
 #include <atomic>
@@ -101,9 +102,10 @@ class CAssetStoreMgr final
     CInterfacePtr<I> module;
   };
 
-  /// The modules whose role is on and that can play it. A copy, since they may call back.
+  /// The modules whose role is on and that can play it.
   template <class I>
   std::vector<Player<I>> players(ModuleRole role) {
+    const std::scoped_lock guard(*lock_);
     std::vector<Player<I>> found;
     for (tModuleDesc& listed : modules()) {
       if (!*listed.flagOf(role)) continue;

@@ -46,7 +46,6 @@ bool CAssetStoreMgr::hasFileContainers() {
 }
 
 HRESULT CAssetStoreMgr::GetAssetAccess2(uint32_t flags, const CXString& prompt, int32_t* option, IAssetAccess** asset) {
-  const std::scoped_lock guard(*lock_);
   if (hasFileContainers()) flags &= ~access_flag::kFolder;
 
   CInterfacePtr<IAssetStore> store;
@@ -74,7 +73,6 @@ HRESULT CAssetStoreMgr::GetAssetAccess2(uint32_t flags, const CXString& prompt, 
 }
 
 HRESULT CAssetStoreMgr::BrowseAssets(uint32_t flags, const CXString& prompt, IAssetAccessCollection** assets) {
-  const std::scoped_lock guard(*lock_);
   CInterfacePtr<IAssetStore> store;
   HRESULT result =
       ChooseAssetStore(storesThat<IAssetStore>([&](IAssetStore* s) { return s->CanBrowse(flags); }), store);
@@ -100,7 +98,6 @@ HRESULT CAssetStoreMgr::BrowseAssets(uint32_t flags, const CXString& prompt, IAs
 }
 
 HRESULT CAssetStoreMgr::CreateFileAssetAccess(const CXString& path, IAssetAccess** asset) {
-  const std::scoped_lock guard(*lock_);
   CInterfacePtr<IPlugInModule> module;
   if (FAILED(GetModule(CLSID_WindowsFileStore, module.out()))) return E_FAIL;
   CInterfacePtr<IAssetAccess> file;
@@ -110,7 +107,6 @@ HRESULT CAssetStoreMgr::CreateFileAssetAccess(const CXString& path, IAssetAccess
 }
 
 HRESULT CAssetStoreMgr::CreateTemporaryCopy(IAssetAccess* source, const IID& iid, IAssetAccess** copy) {
-  const std::scoped_lock guard(*lock_);
   for (const auto& [id, store] : players<IAssetStore>(ModuleRole::kStore)) {
     CInterfacePtr<IAssetAccess> temporary;
     if (FAILED(store->CreateTemporaryAsset(source, iid, temporary.out())) || !temporary) continue;
@@ -130,7 +126,6 @@ HRESULT CAssetStoreMgr::CreateStreamAssetAccess(const StreamAssetDescription& de
 
 HRESULT CAssetStoreMgr::GetAssetParser(IAssetAccess* asset, IAssetParser** parser) {
   if (!asset) return fail(AccessError::kBadArgument);
-  const std::scoped_lock guard(*lock_);
   if (asset->IsContainer()) return asset->GetAssetParser(parser);
 
   const auto wrapped = makeObject<CSingleTypeAsset>(asset);

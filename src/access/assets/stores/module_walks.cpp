@@ -15,7 +15,6 @@ bool isRealFailure(HRESULT result) { return FAILED(result) && result != E_NOTIMP
 /// Stops at the first failure.
 template <class Call>
 HRESULT CAssetStoreMgr::callStores(IAssetInformation* record, Call call) {
-  const std::scoped_lock guard(*lock_);
   SourceSwitch source(record);
   if (!source) return E_NOINTERFACE;
   for (const Player<IAssetStore>& store : players<IAssetStore>(ModuleRole::kStore)) {
@@ -33,7 +32,6 @@ HRESULT CAssetStoreMgr::callStores(IAssetInformation* record, Call call) {
 /// Calls every bridge, and answers the first failure.
 template <class Call>
 HRESULT CAssetStoreMgr::callBridges(IAssetInformation* record, Call call) {
-  const std::scoped_lock guard(*lock_);
   SourceSwitch source(record);
   if (!source) return E_NOINTERFACE;
   HRESULT firstFailure = S_OK;
@@ -67,7 +65,6 @@ HRESULT CAssetStoreMgr::WriteMetadata(std::span<const uint8_t> catalog, int32_t 
 }
 
 HRESULT CAssetStoreMgr::ConvertAsset(IAssetAccess* asset, uint32_t flags, IAssetAccess** converted) {
-  const std::scoped_lock guard(*lock_);
   CInterfacePtr<IAssetAccess> current = asset;
   for (const Player<IAssetConvert>& converter : players<IAssetConvert>(ModuleRole::kProcessor)) {
     CXString conversion;
@@ -84,7 +81,6 @@ HRESULT CAssetStoreMgr::ConvertAsset(IAssetAccess* asset, uint32_t flags, IAsset
 }
 
 HRESULT CAssetStoreMgr::CanAcceptDrop(IDataObject* data, bool* accepted) {
-  const std::scoped_lock guard(*lock_);
   HRESULT result = S_OK;
   for (const auto& [id, store] : players<IAssetStore>(ModuleRole::kStore)) {
     *accepted = false;
@@ -96,7 +92,6 @@ HRESULT CAssetStoreMgr::CanAcceptDrop(IDataObject* data, bool* accepted) {
 }
 
 HRESULT CAssetStoreMgr::GetDroppedAssets(IDataObject* data, IAssetAccessCollection** assets) {
-  const std::scoped_lock guard(*lock_);
   *assets = nullptr;
   HRESULT result = E_FAIL;
   for (const auto& [id, store] : players<IAssetStore>(ModuleRole::kStore)) {

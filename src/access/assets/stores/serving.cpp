@@ -53,13 +53,13 @@ bool CAssetStoreMgr::checkUse(IUserInfo* user, IAsset* asset, AssetUse use) {
 }
 
 CInterfacePtr<IPlugInModule> CAssetStoreMgr::activeStore(const CLSID& id) {
+  const std::scoped_lock guard(*lock_);
   const tModuleDesc* found = findModule(modules(), id);
   return found && found->isStore ? found->module : nullptr;
 }
 
 HRESULT CAssetStoreMgr::runRequest(const CLSID& module, const CXString& client, IDataStream* request,
                                    IDataStream** reply) {
-  const std::scoped_lock guard(*lock_);
   const auto handler = activeStore(module).as<IRemoteHandler>();
   if (!handler) return fail(AssetError::kNoAssetStore);
   const auto answered = newMemoryStream();
@@ -72,7 +72,6 @@ HRESULT CAssetStoreMgr::runRequest(const CLSID& module, const CXString& client, 
 
 HRESULT CAssetStoreMgr::openModuleStream(const CLSID& module, const CXString& client, IDataStream* request,
                                          StreamMode mode, IDataStream** stream) {
-  const std::scoped_lock guard(*lock_);
   const auto handler = activeStore(module).as<IRemoteHandler2>();
   if (!handler) return fail(AssetError::kNoAssetStore);
   if (!request) return E_FAIL;
