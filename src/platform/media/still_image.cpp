@@ -53,6 +53,28 @@ Result<StillImage> StillImage::open(ByteSource& source) {
   });
 }
 
+uint32_t StillImage::pageCount() {
+  const auto count = catchFailure([&] { return importer_->pageCount(); });
+  return count ? *count : 1;
+}
+
+Status StillImage::selectPage(uint32_t page) {
+  const auto select = [&](uint32_t index) {
+    return catchFailure([&] {
+      importer_->selectPage(index);
+      return describeUpright(importer_->info());
+    });
+  };
+  const auto selected = select(page);
+  if (selected) {
+    info_ = *selected;
+    page_ = page;
+  } else {
+    static_cast<void>(select(page_));
+  }
+  return selected.status();
+}
+
 std::vector<uint8_t> StillImage::iccProfile() {
   auto profile = catchFailure([&] { return importer_->iccProfile(); });
   return profile ? std::move(*profile) : std::vector<uint8_t>{};

@@ -42,12 +42,18 @@ class StillImage {
   StillImage& operator=(StillImage&&) noexcept;
   ~StillImage();
 
+  /// Of the selected page.
   const ImageInfo& info() const { return info_; }
+
+  /// More than 1 only for a TIFF file of several pages. Reduced copies and masks of a page are none.
+  uint32_t pageCount();
+  /// The first page is 0, and selected at first. After a failure the old one stays selected.
+  Status selectPage(uint32_t page);
 
   /// The embedded ICC profile, or nothing. draw() does not apply it.
   std::vector<uint8_t> iccProfile();
 
-  /// The first frame or page at exactly fitInside(info().size, box): upright, over white, with one
+  /// The first frame, or the selected page, at exactly fitInside(info().size, box): upright, over white, with one
   /// channel when info().isGrey(). A small box saves time and memory; the default is full size.
   Result<Picture> draw(Size box = {});
   /// The same, but CMYK and Lab (a and b offset by 128) stay as they are, which is what their profiles describe.
@@ -59,6 +65,7 @@ class StillImage {
 
   std::unique_ptr<Importer> importer_;
   ImageInfo info_;
+  uint32_t page_ = 0;
 };
 
 }  // namespace media

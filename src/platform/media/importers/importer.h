@@ -17,6 +17,9 @@ class Importer {
 
   /// Describes the picture as it is stored, before its orientation is applied.
   const ImageInfo& info() const { return info_; }
+  virtual uint32_t pageCount() { return 1; }
+  /// What the other operations are about from then on.
+  virtual void selectPage(uint32_t page) { require(page == 0); }
   virtual std::vector<uint8_t> iccProfile() { return {}; }
   /// Writes the rows in their stored order. May be called more than once.
   virtual void decode(RowSink& sink) = 0;

@@ -9,7 +9,7 @@ int swallowMessage(TIFF*, void*, const char*, const char*, va_list) { return 1; 
 
 }  // namespace
 
-TiffFile::TiffFile(ByteSource& source) : source_(source) {
+TiffFile::TiffFile(ByteSource& source, uint64_t directoryAt) : source_(source) {
   const std::unique_ptr<TIFFOpenOptions, decltype(&TIFFOpenOptionsFree)> options(TIFFOpenOptionsAlloc(),
                                                                                  TIFFOpenOptionsFree);
   require(options != nullptr, Status::kTooLarge);
@@ -21,6 +21,10 @@ TiffFile::TiffFile(ByteSource& source) : source_(source) {
   const auto size = [](thandle_t self) -> toff_t { return static_cast<TiffFile*>(self)->source_.size(); };
   tiff_ = TIFFClientOpenExt("", "rm", this, read, write, seek, close, size, nullptr, nullptr, options.get());
   require(tiff_ != nullptr);
+  if (directoryAt != 0 && !TIFFSetSubDirectory(tiff_, directoryAt)) {
+    TIFFClose(tiff_);
+    throw Failure{Status::kDamaged};
+  }
 }
 
 uint16_t TiffFile::photometric() const {

@@ -12,8 +12,8 @@ class RowSink;
 
 class TiffFile {
  public:
-  /// Opens the first directory; throws Failure.
-  explicit TiffFile(ByteSource& source);
+  /// Opens the directory at that place, or the first; throws Failure.
+  explicit TiffFile(ByteSource& source, uint64_t directoryAt = 0);
   TiffFile(const TiffFile&) = delete;
   TiffFile& operator=(const TiffFile&) = delete;
   ~TiffFile() { TIFFClose(tiff_); }

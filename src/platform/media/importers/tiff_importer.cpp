@@ -27,8 +27,49 @@ ColorModel modelOf(const TiffFile& file) {
 
 class TiffImporter final : public Importer {
  public:
-  explicit TiffImporter(ByteSource& source) : source_(source) {
-    const TiffFile file(source);
+  explicit TiffImporter(ByteSource& source) : source_(source) { describe(TiffFile(source)); }
+
+  uint32_t pageCount() override { return static_cast<uint32_t>(pages().size()); }
+
+  void selectPage(uint32_t page) override {
+    require(page < pages().size());
+    describe(TiffFile(source_, pages()[page]));
+    directoryAt_ = pages()[page];
+  }
+
+  std::vector<uint8_t> iccProfile() override {
+    const TiffFile file(source_, directoryAt_);
+    uint32_t length = 0;
+    uint8_t* bytes = nullptr;
+    if (!TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &length, &bytes)) return {};
+    return {bytes, bytes + length};
+  }
+
+  void decode(RowSink& sink) override {
+    TiffFile file(source_, directoryAt_);
+    // Some writers store equal tiles once, but not a whole picture.
+    constexpr uint64_t kMostUsesOfAByte = 4;
+    const uint64_t uses = file.storedBytes() / std::max<uint64_t>(source_.size(), 1);
+    if (uses > kMostUsesOfAByte) requireDataFor(info_.size, source_, 1);
+    if (!decodeTiffSamples(file, info_, sink)) decodeAsRgba(file, sink);
+  }
+
+ private:
+  /// Where the directories of the pages lie. The first counts as a page whatever it says.
+  const std::vector<uint64_t>& pages() {
+    constexpr size_t kMostPages = 10'000;
+    if (!pages_.empty()) return pages_;
+    const TiffFile file(source_);
+    do {
+      const auto kind = file.field<uint32_t>(TIFFTAG_SUBFILETYPE, 0);
+      if (pages_.empty() || (kind & (FILETYPE_REDUCEDIMAGE | FILETYPE_MASK)) == 0) {
+        pages_.push_back(TIFFCurrentDirOffset(file.get()));
+      }
+    } while (pages_.size() < kMostPages && TIFFReadDirectory(file.get()));
+    return pages_;
+  }
+
+  void describe(const TiffFile& file) {
     info_.format = ImageFormat::kTiff;
     info_.size = {file.field<uint32_t>(TIFFTAG_IMAGEWIDTH, 0), file.field<uint32_t>(TIFFTAG_IMAGELENGTH, 0)};
     info_.model = modelOf(file);
@@ -41,24 +82,6 @@ class TiffImporter final : public Importer {
     info_.verticalResolution = file.field<float>(TIFFTAG_YRESOLUTION, 0) * toInches;
   }
 
-  std::vector<uint8_t> iccProfile() override {
-    const TiffFile file(source_);
-    uint32_t length = 0;
-    uint8_t* bytes = nullptr;
-    if (!TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &length, &bytes)) return {};
-    return {bytes, bytes + length};
-  }
-
-  void decode(RowSink& sink) override {
-    TiffFile file(source_);
-    // Some writers store equal tiles once, but not a whole picture.
-    constexpr uint64_t kMostUsesOfAByte = 4;
-    const uint64_t uses = file.storedBytes() / std::max<uint64_t>(source_.size(), 1);
-    if (uses > kMostUsesOfAByte) requireDataFor(info_.size, source_, 1);
-    if (!decodeTiffSamples(file, info_, sink)) decodeAsRgba(file, sink);
-  }
-
- private:
   /// Subsampled YCbCr, old-style JPEG and LogLuv go through libtiff's own conversion.
   void decodeAsRgba(TiffFile& file, RowSink& sink) const {
     static_assert(std::endian::native == std::endian::little, "a pixel's bytes are read as RGBA");
@@ -83,6 +106,9 @@ class TiffImporter final : public Importer {
   }
 
   ByteSource& source_;
+  /// Of the selected page; 0 for the first directory.
+  uint64_t directoryAt_ = 0;
+  std::vector<uint64_t> pages_;
 };
 
 }  // namespace

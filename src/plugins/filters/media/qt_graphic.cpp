@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "interfaces/fields/common_fields.h"
 #include "plugins/filters/media/early_thumbnail.h"
+#include "plugins/filters/media/paged_pixmap.h"
 #include "plugins/filters/media/profiled_pixmap.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/picture_fields.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-constexpr uint32_t kWidestPreview = 4095;
+constexpr media::Size kPreviewBox{4095, 0};
 
 int32_t colorModeOf(const media::ImageInfo& info) {
   if (info.model == media::ColorModel::kBlackAndWhite) return color_mode::kBlackAndWhite;
@@ -34,6 +35,30 @@ bool reportUnreadable(media::Status status) {
   return fail(MediaFilterError::kPictureUnreadable, static_cast<int32_t>(status));
 }
 
+CInterfacePtr<IPixmap> draw(media::StillImage& image, media::Size box) {
+  auto picture = image.draw(box);
+  if (picture) return makeObject<CGWorldPixmap>(std::move(*picture));
+  reportUnreadable(picture.status());
+  return nullptr;
+}
+
+CInterfacePtr<IPixmap> drawPreview(media::StillImage& image) { return draw(image, kPreviewBox); }
+
+/// Colours are matched on every page or on none. Leaves the first page selected.
+bool hasProfile(media::StillImage& image) {
+  for (uint32_t page = image.pageCount(); page-- > 0;) {
+    if (image.selectPage(page) != media::Status::kOk || image.iccProfile().empty()) return false;
+  }
+  return true;
+}
+
+CInterfacePtr<IICCPixmap> drawWithProfile(media::StillImage& image) {
+  auto picture = image.drawForProfile(kPreviewBox);
+  if (picture) return makeObject<ProfiledPixmap>(std::move(*picture), spaceOf(image.info()), image.iccProfile());
+  reportUnreadable(picture.status());
+  return nullptr;
+}
+
 }  // namespace
 
 bool CQTGraphic::open() {
@@ -46,13 +71,6 @@ bool CQTGraphic::open() {
   return true;
 }
 
-CInterfacePtr<IPixmap> CQTGraphic::draw(media::Size box) {
-  auto picture = image_->draw(box);
-  if (picture) return makeObject<CGWorldPixmap>(std::move(*picture));
-  reportUnreadable(picture.status());
-  return nullptr;
-}
-
 HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
   const auto wanted = filter::wantsPicture(record);
   if (!wanted) return E_FAIL;
@@ -61,21 +79,24 @@ HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
   if (auto early = filter::takeReadAhead<EarlyThumbnail>(record, asset_); early && early->side == side) {
     return toResult(store(record, early->info, [&] { return makeObject<CGWorldPixmap>(std::move(early->picture)); }));
   }
-  return toResult(open() && store(record, image_->info(), [&] { return draw({side, side}); }));
+  return toResult(open() && store(record, image_->info(), [&] { return draw(*image_, {side, side}); }));
 }
 
-HRESULT CQTGraphic::makeProfiledPixmap(void** object) {
-  if (!open()) return E_FAIL;
-  auto profile = image_->iccProfile();
-  if (profile.empty()) return E_NOTIMPL;
-  auto picture = image_->drawForProfile({kWidestPreview, 0});
-  if (!picture) return toResult(reportUnreadable(picture.status()));
-  return makeObject<ProfiledPixmap>(std::move(*picture), spaceOf(image_->info()), std::move(profile))
-      ->QueryInterface(IColorSyncPixmap::kIID, object);
+template <class Paged, class Page>
+HRESULT CQTGraphic::makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&), void** object) {
+  if (image_->pageCount() < 2) {
+    const auto picture = draw(*image_);
+    return picture ? picture->QueryInterface(iid, object) : E_FAIL;
+  }
+  const auto pages = makeObject<Paged>(std::move(source_), std::move(*image_), kPreviewBox, draw);
+  image_.reset();
+  return SUCCEEDED(pages->SetPage(0)) ? pages->QueryInterface(iid, object) : E_FAIL;
 }
 
 HRESULT CQTGraphic::GetObject(const IID& iid, void** object) {
-  if (iid == IColorSyncPixmap::kIID) return makeProfiledPixmap(object);
-  if (iid != IPixmap::kIID) return E_NOTIMPL;
-  return open() ? filter::handOutObject(draw({kWidestPreview, 0}), object) : E_FAIL;
+  if (iid != IPixmap::kIID && iid != IColorSyncPixmap::kIID) return E_NOTIMPL;
+  if (!open()) return E_FAIL;
+  if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, drawPreview, object);
+  if (!hasProfile(*image_)) return E_NOTIMPL;
+  return makePicture<PagedProfiledPixmap>(iid, drawWithProfile, object);
 }

@@ -19,12 +19,13 @@ class CQTGraphic {
 
   HRESULT GetAssetInformation(IAssetInformation* record);
   /// IPixmap, or IColorSyncPixmap for a file with a profile: the picture at its own size, but at most 4095 pixels wide.
+  /// It also answers IMultiPage when the file has several pages.
   HRESULT GetObject(const IID& iid, void** object);
 
  private:
   bool open();
-  CInterfacePtr<IPixmap> draw(media::Size box);
-  HRESULT makeProfiledPixmap(void** object);
+  template <class Paged, class Page>
+  HRESULT makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&), void** object);
 
   IOptions* const options_;
   IAssetAccess* const asset_;

@@ -41,6 +41,33 @@ TEST(MediaFilter, GreyComesWithWhiteAsZeroAndPreviewsAreLimited) {
   EXPECT_EQ(pixels.at(9, 5), Bytes{255});
 }
 
+TEST(MediaFilter, TheMorePagesOfAFaxCanBeSelected) {
+  const auto asset = memoryAsset(
+      u"a.tif", makePicture("-size 40x20 xc:black -size 30x50 xc:white -size 10x10 xc:black -type Grayscale", "tiff"));
+  const auto filter = loadFilter(CLSID_QtMovieReader);
+  int32_t format = 0;
+  for (CXString extension; extension != u"tif"; ++format) ASSERT_OK(filter->GetFormatExtension(format, &extension));
+  CInterfacePtr<IPixmap> preview;
+  ASSERT_OK(filter->GetAssetObject(asset, format - 1, IPixmap::kIID, 0, 0, preview.outVoid()));
+  const auto pages = preview.as<IMultiPage>();
+  ASSERT_TRUE(pages);
+  uint32_t count = 0;
+  uint32_t width = 0;
+  uint32_t height = 0;
+  EXPECT_OK(pages->GetPageCount(&count));
+  EXPECT_OK(pages->GetMaxPageSize(&width, &height));
+  EXPECT_EQ(std::tuple(count, width, height), std::tuple(3u, 40u, 50u));
+  EXPECT_EQ(ReadPixels(preview).width, 40u);
+  EXPECT_OK(pages->SetPage(1));
+  EXPECT_EQ(pages->SetPage(3), E_FAIL);
+  EXPECT_EQ(ReadPixels(preview).width, 30u);
+  EXPECT_EQ(ReadPixels(preview).at(9, 5), Bytes{0});
+
+  ASSERT_OK(filter->GetAssetObject(memoryAsset(u"a.tif", makePicture("-size 8x8 xc:black", "tiff")), format - 1,
+                                   IPixmap::kIID, 0, 0, preview.outVoid()));
+  EXPECT_FALSE(preview.as<IMultiPage>());
+}
+
 TEST(MediaFilter, ReportsDamageButNotAForeignExtension) {
   const Bytes junk(100, 7);
   EXPECT_FALSE(read(memoryAsset(u"a.doc", junk)));
