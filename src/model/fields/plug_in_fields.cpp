@@ -64,3 +64,7 @@ bool addPlugInFields(ICatalog* catalog) {
            return SUCCEEDED(layout->hasField(row.uid, &exists)) && (exists || add(catalog, row));
          });
 }
+
+bool isPlugInField(const GUID& field) {
+  return std::ranges::find(kPlugInFields, field, &PlugInField::uid) != std::end(kPlugInFields);
+}

@@ -2,7 +2,12 @@
 // themselves. A plug-in that reads something new adds a row to the table, and a name to Strings.plug_in_fields.xml.
 #pragma once
 
+#include "platform/com/guid.h"
+
 struct ICatalog;
 
 /// Passes over those that the catalog has.
 bool addPlugInFields(ICatalog* catalog);
+
+/// Whether the field is one of these. Most records have no value for most of them.
+bool isPlugInField(const GUID& field);

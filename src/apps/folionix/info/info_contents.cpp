@@ -67,6 +67,7 @@ CInfoContents::CInfoContents(ZT_View* superview, ZT_M_Commander* superCommander,
 
 CInfoContents::~CInfoContents() {
   rows_.clear();
+  placed_.clear();
   DeleteSubPanes();
 }
 
@@ -111,13 +112,13 @@ void CInfoContents::CreateRows() {
   const bool hadFocus = FindFocusedRow() != nullptr;
   gathering_.clear();
   const std::vector<CInfoItem*> old = std::exchange(rows_, {});
+  placed_.clear();
   if (hadFocus) SwitchTarget(this);
   for (CInfoItem* row : old) delete row;
   for (const tViewFieldInfo& field : viewFieldsOf(data_, shown_.kind(), viewSetName_).fields) {
     rows_.push_back(CInfoItem::Create(*this, field));
-    info::setShown(*rows_.back(), true);
   }
-  Layout();
+  PlaceRows();
 }
 
 void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
@@ -146,6 +147,7 @@ void CInfoContents::StartLoading(std::vector<CInfoItem*> rows) {
 
   for (CInfoItem* row : rows_) row->RefreshAccess(readOnly_);
   for (CInfoItem* row : rows) row->LoadValue(nextItem_ == shown_.size());
+  PlaceRows();
   if (IsLoading()) loadTimer_.startOnce(kLoadingPause);
   BroadcastMessage({this, kMessageType_Control, 0});
 }
@@ -174,6 +176,7 @@ void CInfoContents::ContinueLoading() {
       const bool hasFinished = std::ranges::count(waiting, row) > std::ranges::count(gathering_, row);
       if (hasFinished && !row->IsModified()) row->LoadValue(true);
     }
+    PlaceRows();
   }
   if (IsLoading()) loadTimer_.startOnce(kLoadingPause);
 }

@@ -27,7 +27,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   CCollectionWindow& GetCollectionWindow() const { return window_; }
   const CCollectionData& GetCollectionData() const { return data_; }
   const ShownItems& GetShownItems() const { return shown_; }
-  const std::vector<CInfoItem*>& GetRows() const { return rows_; }
+  /// Those that are in view or can be scrolled there.
+  const std::vector<CInfoItem*>& GetRows() const { return placed_; }
   /// These two are null when there is none.
   CInfoItem* FindRow(const GUID& field) const;
   CInfoItem* FindFocusedRow() const;
@@ -82,7 +83,10 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
  private:
   void SetTargetSelf() override;
-  void OnSubPaneRemoved(ZT_Pane* pane) override { std::erase(rows_, pane); }
+  void OnSubPaneRemoved(ZT_Pane* pane) override {
+    std::erase(rows_, pane);
+    std::erase(placed_, pane);
+  }
 
   // info_contents.cpp
   void CreateRows();
@@ -102,6 +106,9 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   // info_contents_layout.cpp
   void Layout();
+  /// What plug-ins read is shown only where an item has it, or the list would consist of empty rows. Lays the rows out
+  /// when others are shown than before.
+  void PlaceRows();
   /// The first row from which that one is still wholly in sight.
   int32_t FirstVisibleFor(int32_t lastRow) const;
   CInfoItem* FindFocusable(bool backwards) const;
@@ -112,6 +119,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   std::list<CategoryChangeWatch> categoryWatches_;
   CXString viewSetName_;
   std::vector<CInfoItem*> rows_;
+  std::vector<CInfoItem*> placed_;
   /// The fields have changed, and new rows wait until no edit would be lost.
   bool rowsOutdated_ = false;
 

@@ -6,6 +6,7 @@
 #include "framework/commander/commands.h"
 #include "framework/events/event.h"
 #include "framework/scrolling/scroll_bar.h"
+#include "model/fields/plug_in_fields.h"
 
 namespace {
 
@@ -15,22 +16,22 @@ constexpr int32_t kTopMargin = 4;
 
 int32_t CInfoContents::FirstVisibleFor(int32_t lastRow) const {
   int32_t first = lastRow;
-  int32_t used = kTopMargin + rows_[lastRow]->Height();
-  while (first > 0 && (used += rows_[first - 1]->Height()) <= Height()) --first;
+  int32_t used = kTopMargin + placed_[lastRow]->Height();
+  while (first > 0 && (used += placed_[first - 1]->Height()) <= Height()) --first;
   return first;
 }
 
 void CInfoContents::Layout() {
-  lastFirstVisible_ = rows_.empty() ? 0 : FirstVisibleFor(static_cast<int32_t>(rows_.size()) - 1);
+  lastFirstVisible_ = placed_.empty() ? 0 : FirstVisibleFor(static_cast<int32_t>(placed_.size()) - 1);
   firstVisible_ = std::clamp(firstVisible_, 0, lastFirstVisible_);
   const bool hasScrollBar = lastFirstVisible_ > 0;
   const int32_t width = Width() - (hasScrollBar ? ZT_ScrollBar::kThickness : 0);
 
   int32_t top = kTopMargin;
-  for (int32_t index = 0; index < firstVisible_; ++index) top -= rows_[index]->Height();
+  for (int32_t index = 0; index < firstVisible_; ++index) top -= placed_[index]->Height();
   rowsPerPage_ = 0;
-  for (int32_t index = 0; index < std::ssize(rows_); ++index) {
-    CInfoItem& row = *rows_[index];
+  for (int32_t index = 0; index < std::ssize(placed_); ++index) {
+    CInfoItem& row = *placed_[index];
     // The margin would show the edge of the row above.
     row.LayoutControls(index < firstVisible_ ? top - kTopMargin : top, width, labelWidth_);
     top += row.Height();
@@ -38,11 +39,22 @@ void CInfoContents::Layout() {
   }
 
   scrollBar_->SetPortBoundsRect({width, 0, width + ZT_ScrollBar::kThickness, Height()}, true);
-  const int32_t page = std::max(static_cast<int32_t>(rows_.size()) - lastFirstVisible_, 1);
+  const int32_t page = std::max(static_cast<int32_t>(placed_.size()) - lastFirstVisible_, 1);
   scrollBar_->SetControlPageSize(page);
   scrollBar_->SetLongControlMax(lastFirstVisible_);
   scrollBar_->SetLongControlValue(firstVisible_, false);
   info::setShown(*scrollBar_, hasScrollBar);
+}
+
+void CInfoContents::PlaceRows() {
+  std::vector<CInfoItem*> placed = rows_;
+  std::erase_if(placed, [](const CInfoItem* row) {
+    return isPlugInField(row->GetField().uid) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
+  });
+  if (placed == placed_ && !placed.empty()) return;
+  placed_ = std::move(placed);
+  for (CInfoItem* row : rows_) info::setShown(*row, std::ranges::count(placed_, row) != 0);
+  Layout();
 }
 
 void CInfoContents::SetLabelWidth(int32_t width) {
@@ -81,7 +93,7 @@ CInfoItem* CInfoContents::FindFocusedRow() const {
 }
 
 CInfoItem* CInfoContents::FindFocusable(bool backwards) const {
-  std::vector<CInfoItem*> order = rows_;
+  std::vector<CInfoItem*> order = placed_;
   if (backwards) std::ranges::reverse(order);
   if (const auto focused = std::ranges::find(order, FindFocusedRow()); focused != order.end()) {
     std::ranges::rotate(order, focused + 1);
@@ -91,7 +103,7 @@ CInfoItem* CInfoContents::FindFocusable(bool backwards) const {
 }
 
 void CInfoContents::FocusRow(CInfoItem& row) {
-  const auto index = static_cast<int32_t>(std::ranges::find(rows_, &row) - rows_.begin());
+  const auto index = static_cast<int32_t>(std::ranges::find(placed_, &row) - placed_.begin());
   ScrollToRow(std::clamp(firstVisible_, FirstVisibleFor(index), index));
   SwitchTarget(&row);
 }

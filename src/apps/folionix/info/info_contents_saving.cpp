@@ -63,10 +63,11 @@ void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
   const ErrorSilencer silence;
   for (int32_t index = 0; index < values.countFields(); ++index) {
     CRefPtr<CPrefsFieldDef> entry;
-    if (!values.getPrefsIndFieldDefinition(index, entry.out())) return;
+    if (!values.getPrefsIndFieldDefinition(index, entry.out())) break;
     if (!entry->getFill()) continue;
     for (CInfoItem* row : rows_) row->ApplyTemplate(*entry);
   }
+  PlaceRows();
 }
 
 bool CInfoContents::ConfirmSaveChanges() {

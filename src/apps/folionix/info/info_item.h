@@ -38,6 +38,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   bool IsReadOnly() const { return readOnly_; }
   bool IsMandatory() const { return mandatory_; }
   bool ValuesDiffer() const { return stored_.differs; }
+  /// Whether any of the shown items has one.
+  bool HasValue() const { return stored_.differs || stored_.value; }
 
   // ---- Loading, in this order
 

@@ -17,6 +17,7 @@
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/values/components_factory.h"
 #include "model/fields/field_def.h"
+#include "model/fields/plug_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/preferences/field_list.h"
 #include "services/sets/record_filter_sets.h"
@@ -172,6 +173,22 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
   EXPECT_EQ(storedText(3, kDescription), "one");
   EXPECT_TRUE(storedList(0, kLabel).empty());
   EXPECT_FALSE(storedList(0, kRating).empty());
+}
+
+TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {
+  require(addPlugInFields(catalog->catalog));
+  catalog->add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kTitle, u"Harbour"); });
+  add("b");
+  reopen();
+  const auto isListed = [&](const GUID& field) {
+    return std::ranges::count(desk->contents().GetRows(), &row(field)) != 0;
+  };
+  for (const auto& [position, hasTitle] : {std::pair{1, false}, {0, true}, {1, false}}) {
+    desk->show({position});
+    EXPECT_EQ(isListed(kTitle), hasTitle);
+    EXPECT_FALSE(isListed(kAuthor));
+    EXPECT_TRUE(isListed(kKeywords));
+  }
 }
 
 TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
