@@ -5,8 +5,6 @@
 #include "interfaces/plugins/field_support.h"
 #include "platform/com/interface_ptr.h"
 
-namespace assets {
-
 class SourceSwitch {
  public:
   explicit SourceSwitch(IAssetInformation* record) : nesting_(queryInterface<IAssetInformationSrc2>(record)) {
@@ -18,12 +16,15 @@ class SourceSwitch {
   }
   SourceSwitch(const SourceSwitch&) = delete;
   SourceSwitch& operator=(const SourceSwitch&) = delete;
-  ~SourceSwitch() { set(savedModule_, savedFields_); }
+  ~SourceSwitch() {
+    if (switched_) set(savedModule_, savedFields_);
+  }
 
   /// False for a record that cannot be told.
   explicit operator bool() const { return nesting_ || plain_; }
 
   void set(const CLSID& module, IFieldSupport* fields) {
+    switched_ = true;
     if (nesting_) nesting_->setSource(module, fields);
     if (plain_) plain_->setSource(module, fields);
   }
@@ -33,6 +34,5 @@ class SourceSwitch {
   CInterfacePtr<IAssetInformationSrc> plain_;
   CLSID savedModule_;
   CInterfacePtr<IFieldSupport> savedFields_;
+  bool switched_ = false;
 };
-
-}  // namespace assets

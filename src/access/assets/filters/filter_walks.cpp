@@ -1,9 +1,9 @@
 // Running the filters over an asset. Every active format's filter sees every asset, and only a cancel ends a walk.
 #include "access/assets/asset/multi_type_asset.h"
 #include "access/assets/common/asset_error.h"
-#include "access/assets/common/source_switch.h"
 #include "access/assets/filters/filter_mgr.h"
 #include "base/error/error_state.h"
+#include "base/values/source_switch.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/pixmap/pixmap.h"

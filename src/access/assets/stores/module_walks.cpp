@@ -1,6 +1,6 @@
 // What the asset-store manager has every module of a role do in turn.
-#include "access/assets/common/source_switch.h"
 #include "access/assets/stores/asset_store_mgr.h"
+#include "base/values/source_switch.h"
 #include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/transfer/data_object.h"
 

@@ -1,3 +1,4 @@
+#include "platform/media/importers/bitmap_runs.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
 #include "platform/media/importers/source_reader.h"
@@ -25,7 +26,6 @@ enum HeaderSize : uint32_t {
   kV5 = 124
 };
 enum Compression : uint32_t { kNone = 0, kRle8 = 1, kRle4 = 2, kBitFields = 3, kAlphaBitFields = 6 };
-enum RleEscape : uint8_t { kEndOfLine = 0, kEndOfPicture = 1, kDelta = 2 };
 
 bool isHeaderSize(uint32_t size) {
   constexpr uint32_t kSizes[] = {kCore, kShortOs2, kInfo, kV2, kV3, kOs2, kV4, kV5};
@@ -155,40 +155,45 @@ class BmpImporter final : public Importer {
     }
   }
 
-  void decodeRuns(SourceReader& reader, RowSink& sink) {
-    std::vector<uint8_t> indexes(info_.size.width);
-    size_t x = 0;
-    const auto put = [&](uint8_t byte, unsigned place) {
-      if (x < indexes.size()) indexes[x++] = bitCount_ == 8 ? byte : place % 2 == 0 ? byte >> 4 : byte & 0xF;
-    };
-    const auto endRow = [&] {
-      expand(indexes.data(), 8);
-      sink.write(row_.data());
-      std::ranges::fill(indexes, 0);
-    };
-    while (sink.rowsWritten() < info_.size.height && reader.remaining() >= 2) {
-      const uint8_t count = reader.u8();
-      const uint8_t value = reader.u8();
-      if (count != 0) {
-        for (unsigned place = 0; place < count; ++place) put(value, place);
-      } else if (value == kEndOfPicture) {
-        break;
-      } else if (value == kEndOfLine) {
-        endRow();
-        x = 0;
-      } else if (value == kDelta) {
-        x += reader.u8();
-        if (uint8_t rows = reader.u8(); rows > 0) {
-          endRow();
-          expand(indexes.data(), 8);
-          while (--rows > 0) sink.write(row_.data());
-        }
-      } else {
-        const std::vector<uint8_t> literal = reader.block((value * bitCount_ + 15) / 16 * 2);
-        for (unsigned place = 0; place < value; ++place) put(literal[place * bitCount_ / 8], place);
-      }
+  /// Collects the rows of run-length data.
+  class RunCanvas {
+   public:
+    RunCanvas(BmpImporter& importer, RowSink& sink)
+        : importer_(importer), sink_(sink), indexes_(importer.info_.size.width) {}
+
+    bool isFull() const { return sink_.rowsWritten() >= importer_.info_.size.height; }
+    void put(uint8_t index) {
+      if (x_ < indexes_.size()) indexes_[x_++] = index;
     }
-    endRow();
+    void endLine() {
+      endRow();
+      x_ = 0;
+    }
+    void skip(uint8_t columns, uint8_t rows) {
+      x_ += columns;
+      if (rows == 0) return;
+      endRow();
+      importer_.expand(indexes_.data(), 8);
+      while (--rows > 0) sink_.write(importer_.row_.data());
+    }
+    void endRow() {
+      importer_.expand(indexes_.data(), 8);
+      sink_.write(importer_.row_.data());
+      std::ranges::fill(indexes_, 0);
+    }
+
+   private:
+    BmpImporter& importer_;
+    RowSink& sink_;
+    std::vector<uint8_t> indexes_;
+    size_t x_ = 0;
+  };
+
+  void decodeRuns(SourceReader& reader, RowSink& sink) {
+    RunCanvas canvas(*this, sink);
+    decodeBitmapRuns(
+        bitCount_, [&] { return reader.remaining() >= 2; }, [&] { return reader.u8(); }, canvas);
+    canvas.endRow();
   }
 
   ByteSource& source_;

@@ -1,43 +1,11 @@
 // How a filter has other filters work on an asset.
 #include "base/error/error.h"
+#include "base/values/source_switch.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "plugins/sdk/filter/filter_module.h"
 
 namespace {
-
-/// Makes a called filter the source of a record's values, until the end of the scope.
-class RecordSource {
- public:
-  explicit RecordSource(IAssetInformation* record) : record_(record) {}
-  RecordSource(const RecordSource&) = delete;
-  RecordSource& operator=(const RecordSource&) = delete;
-  ~RecordSource() {
-    if (nesting_) nesting_->setSource(previousModule_, previousFields_);
-    if (plain_) plain_->setSource(GUID_NULL, nullptr);
-  }
-
-  /// Only the first call has an effect.
-  bool attach(const CLSID& module, IFilter* filter) {
-    if (nesting_ || plain_) return true;
-    const auto fields = queryInterface<IFieldSupport>(filter);
-    if (!fields) return false;
-    if (const auto nesting = queryInterface<IAssetInformationSrc2>(record_)) {
-      if (FAILED(nesting->getSource(&previousModule_, previousFields_.out()))) return false;
-      nesting_ = nesting;
-      return SUCCEEDED(nesting_->setSource(module, fields));
-    }
-    plain_ = queryInterface<IAssetInformationSrc>(record_);
-    return plain_ && SUCCEEDED(plain_->setSource(module, fields));
-  }
-
- private:
-  IAssetInformation* const record_;
-  CInterfacePtr<IAssetInformationSrc2> nesting_;
-  CInterfacePtr<IAssetInformationSrc> plain_;
-  CLSID previousModule_;
-  CInterfacePtr<IFieldSupport> previousFields_;
-};
 
 struct ActiveFormat {
   CInterfacePtr<IFilter> filter;
@@ -65,12 +33,14 @@ bool callFormats(IFilterMgr* manager, const CLSID& id, IAssetAccess* asset, Filt
                  IAssetInformation* record) {
   int32_t count = 0;
   if (!manager || FAILED(manager->GetFormatCount(&count))) return false;
-  RecordSource source(record);
+  SourceSwitch source(record);
   for (int32_t position = 0; position < count; ++position) {
     ActiveFormat format;
     const HRESULT found = readEntry(manager, position, id, &format);
     if (found == S_FALSE) continue;
-    if (FAILED(found) || !source.attach(id, format.filter)) return false;
+    const auto fields = format.filter.as<IFieldSupport>();
+    if (FAILED(found) || !fields || !source) return false;
+    source.set(id, fields);
 
     if (direction == FilterDirection::kRead) {
       if (FAILED(format.filter->GetAssetInformation(asset, format.index, record))) return false;

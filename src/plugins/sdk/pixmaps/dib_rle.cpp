@@ -2,41 +2,42 @@
 
 #include "base/bytes/byte_reader.h"
 #include "base/memory/bits.h"
+#include "platform/media/importers/bitmap_runs.h"
 
 namespace {
 
-enum Escape : uint8_t { kEndOfLine = 0, kEndOfBitmap = 1, kDelta = 2 };
+/// Writes into rows of packed pixels.
+class PackedCanvas {
+ public:
+  PackedCanvas(MutableByteSpan rows, size_t rowBytes, size_t depth) : rows_(rows), rowBytes_(rowBytes), depth_(depth) {}
+
+  bool isFull() const { return y_ >= rows_.size() / rowBytes_; }
+  void put(uint8_t index) {
+    if (x_ < rowBytes_ * 8 / depth_) ummPutBits(index, &rows_[y_ * rowBytes_], x_++ * depth_, depth_);
+  }
+  void endLine() {
+    x_ = 0;
+    ++y_;
+  }
+  void skip(uint8_t columns, uint8_t rows) {
+    x_ += columns;
+    y_ += rows;
+  }
+
+ private:
+  const MutableByteSpan rows_;
+  const size_t rowBytes_;
+  const size_t depth_;
+  size_t x_ = 0;
+  size_t y_ = 0;
+};
 
 void decodeRLE(ByteSpan input, MutableByteSpan rows, size_t rowBytes, size_t depth) {
   if (rowBytes == 0) return;
-  const size_t perByte = 8 / depth;
-  size_t x = 0;
-  size_t y = 0;
-  const auto put = [&](const uint8_t* values, size_t index) {
-    const uint32_t value = ummGetBits(values, index * depth, depth);
-    if (x < rowBytes * perByte) ummPutBits(value, &rows[y * rowBytes], x++ * depth, depth);
-  };
-
   ByteReader reader(input);
-  while (y < rows.size() / rowBytes && reader.has(2)) {
-    const uint8_t count = reader.u8();
-    const uint8_t value = reader.u8();
-    if (count > 0) {
-      for (size_t i = 0; i < count; ++i) put(&value, i % perByte);
-    } else if (value == kEndOfLine) {
-      x = 0;
-      ++y;
-    } else if (value == kEndOfBitmap) {
-      return;
-    } else if (value == kDelta) {
-      x += reader.u8();
-      y += reader.u8();
-    } else {
-      const ByteSpan literal = reader.bytes((value + perByte - 1) / perByte);
-      for (size_t i = 0; i < value && reader.ok(); ++i) put(literal.data(), i);
-      reader.alignTo(2);
-    }
-  }
+  PackedCanvas canvas(rows, rowBytes, depth);
+  media::decodeBitmapRuns(
+      static_cast<unsigned>(depth), [&] { return reader.has(2); }, [&] { return reader.u8(); }, canvas);
 }
 
 }  // namespace
