@@ -16,6 +16,7 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "tests/support/gui_input.h"
 #include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
 #include "tests/support/test_resources.h"
 #include "ui/list/list_control.h"
 
@@ -228,6 +229,27 @@ TEST_F(FindWindow, AFieldRemembersItsLastTwentyValues) {
   ASSERT_EQ(history.size(), 20u);
   EXPECT_EQ(history.front(), "V5");
   EXPECT_EQ(history.back(), "v1");
+}
+
+using NewCatalog = WindowOnCatalog;
+
+TEST_F(NewCatalog, APressPhotoIsFoundByItsTitleAndItsCity) {
+  const TempFolder folder;
+  const auto picture = makePicture("-size 64x48 xc:red", "jpg");
+  const std::string photo = folder.write("photo.jpg", std::string(picture.begin(), picture.end()));
+  runTool({"exiftool", "-q", "-overwrite_original", "-XMP:Title=Harbour at dawn", "-IPTC:City=Kiel", photo});
+  folder.write("note.txt", "Harbour, Kiel");
+  ASSERT_TRUE(shell::createDefaultCatalogIfMissing());
+  openFile(shell::defaultCatalogPath());
+  window->CatalogPaths({folder.path()});
+  ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
+  CFindWindow& find = *window->ShowFindWindow(LayoutKind::kRecords);
+  settleEvents();
+  for (const char* query : {"\tTitle\tcontains\tharbour", "\tCity\tis\tKiel"}) {
+    ASSERT_TRUE(find.SetQueryText(query));
+    EXPECT_TRUE(find.DoFind());
+    EXPECT_EQ(found(), 1) << query;
+  }
 }
 
 TEST(QueryText, InsertionsSetThemselvesApart) {

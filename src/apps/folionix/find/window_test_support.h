@@ -19,9 +19,13 @@ class WindowOnCatalog : public testing::Test {
 
   void open() {
     if (!std::exchange(handedOver_, true)) catalog->closeCatalog();
+    openFile(catalog.path());
+  }
+
+  void openFile(const CXString& path) {
     CRefPtr<CMultiCatalogCollection> collection;
     ASSERT_TRUE(CMultiCatalogCollection::createLocalMultiCatalogCollection(collection.out()));
-    ASSERT_TRUE(collection->addCatalogCollection(shell::openCatalogFile(catalog.path())));
+    ASSERT_TRUE(collection->addCatalogCollection(shell::openCatalogFile(path)));
     window = new CCollectionWindow(&program.application);
     ASSERT_TRUE(window->OpenCollection(collection, nullptr));
   }
