@@ -184,8 +184,10 @@ class SampleDecoder {
     }
     const unsigned bits = std::min(bits_, 32U);
     const uint32_t value = integerAt(row, index);
-    // Many writers call unsigned samples signed, so these are taken alike, as by libtiff itself.
-    return static_cast<uint8_t>(bits >= 8 ? value >> (bits - 8) : value * 255 / ((1U << bits) - 1));
+    const uint32_t level = bits >= 8 ? value >> (bits - 8) : value * 255 / ((1U << bits) - 1);
+    // Writers that call samples of 8 bits signed store plain levels all the same.
+    const bool isSigned = bits > 8 && sampleFormat_ == SAMPLEFORMAT_INT && photometric_ != PHOTOMETRIC_CIELAB;
+    return static_cast<uint8_t>(isSigned ? level ^ 0x80 : level);
   }
 
   PaletteEntry colorOf(const uint8_t* in) const {
