@@ -28,6 +28,10 @@ std::vector<tServerModuleDesc> CServerPlugIns::getModulesOffering(const IID& iid
   return offering;
 }
 
+bool CServerPlugIns::hasTableTransactionModules() const {
+  return !getModulesOffering(ICatalogTransaction::kIID).empty();
+}
+
 CInterfacePtr<CTableTransactions> CServerPlugIns::createTableTransactions(IDatabase* catalog, IUserInfo* user,
                                                                           const CXString& tableName,
                                                                           ITable* table) const {

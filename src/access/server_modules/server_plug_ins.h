@@ -26,6 +26,9 @@ class CServerPlugIns {
 
   std::vector<tServerModuleDesc> getModulesOffering(const IID& iid) const;
 
+  /// Without one nobody needs `createTableTransactions`.
+  bool hasTableTransactionModules() const;
+
   /// For the changes that `user`, who may be null, makes to the table. The caller closes it. Empty on failure.
   CInterfacePtr<CTableTransactions> createTableTransactions(IDatabase* catalog, IUserInfo* user,
                                                             const CXString& tableName, ITable* table) const;

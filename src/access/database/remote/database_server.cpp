@@ -272,7 +272,7 @@ HRESULT CDatabaseServer::getDatabase(IDatabase** database) {
 }
 
 const CServerPlugIns* CDatabaseServer::tablePlugIns() {
-  return plugIns_ && !plugIns_->getModulesOffering(ICatalogTransaction::kIID).empty() ? plugIns_.get() : nullptr;
+  return plugIns_ && plugIns_->hasTableTransactionModules() ? plugIns_.get() : nullptr;
 }
 
 HRESULT CDatabaseServer::getFieldDescriptions(ITable* table, const CXString& tableName, int32_t language,
