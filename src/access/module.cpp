@@ -15,6 +15,15 @@
 #include "access/database/remote/database_client.h"
 #include "access/database/remote/database_server.h"
 #include "access/options/options_mgr.h"
+#include "access/options/remote/options_client.h"
+#include "access/tables/remote/id_pair_table_client.h"
+#include "access/tables/remote/id_pair_table_server.h"
+#include "access/tables/remote/record_browser_client.h"
+#include "access/tables/remote/record_browser_server.h"
+#include "access/tables/remote/string_list_table_client.h"
+#include "access/tables/remote/string_list_table_server.h"
+#include "access/tables/remote/table_client.h"
+#include "access/tables/remote/table_server.h"
 #include "interfaces/database/remote_classes.h"
 
 constexpr ComponentClass kClasses[] = {
@@ -29,6 +38,21 @@ constexpr ComponentClass kClasses[] = {
     componentClass<CDBManagerLocal>(CLSID_DBManagerLocal, "Orvid.gdb.DBManagerLocal.1", "Database Manager (local)"),
     componentClass<CDatabaseClient>(CLSID_DatabaseClient, "Orvid.gdb.DatabaseClient.1", "Database (Client)"),
     componentClass<CDatabaseServer>(CLSID_DatabaseServer, "Orvid.gdb.DatabaseServer.1", "Database (Server)"),
+
+    // Served tables and lists
+    componentClass<CTableClient>(CLSID_TableClient, "Orvid.gdb.CTableClient.1", "TableClient"),
+    componentClass<CTableServer>(CLSID_TableServer, "Orvid.gdb.TableServer.1", "Database Table Object (Server)"),
+    componentClass<CStringListTableClient>(CLSID_StringListTableClient, "Orvid.gdb.CStringListTableClient.1",
+                                           "StringListTableClient"),
+    componentClass<CStringListTableServer>(CLSID_StringListTableServer, "Orvid.gdb.StringListTableServer.1",
+                                           "Database StringListTable Object (Server)"),
+    componentClass<CIDPairTableClient>(CLSID_IDPairTableClient, "Orvid.gdb.CIDPairTableClient.1", "IDPairTableClient"),
+    componentClass<CIDPairTableServer>(CLSID_IDPairTableServer, "Orvid.gdb.IDPairTableServer.1",
+                                       "Database IDPairTable Object (Server)"),
+    componentClass<CRecordBrowserClient>(CLSID_RecordBrowserClient, "Orvid.gdb.RecordBrowserClient.1",
+                                         "Client Record Browser"),
+    componentClass<CRecordBrowserServer>(CLSID_RecordBrowserServer, "Orvid.gdb.RecordBrowserServer.1",
+                                         "Database RecordBrowser Object (Server)"),
 
     // Collections
     componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1",
@@ -47,6 +71,7 @@ constexpr ComponentClass kClasses[] = {
 
     // Options and users
     componentClass<COptionsMgr>(CLSID_OptionsMgr, "Orvid.OptionsMgr.1", "OptionsMgr"),
+    componentClass<COptionsClient>(CLSID_OptionsClient, "Orvid.OptionsClient.1", "OptionsClient"),
 };
 
 FOLIONIX_COMPONENT_MODULE(kClasses)

@@ -1,0 +1,52 @@
+#include "access/tables/remote/record_browser_server.h"
+
+#include "access/tables/remote/record_browser_protocol.h"
+#include "interfaces/fields/table_names.h"
+
+namespace message = record_browser_message;
+namespace key = record_browser_key;
+
+HRESULT CRecordBrowserServer::initialize(const PartContext& context) {
+  // Only the catalog's own records have categories.
+  if (context.tableName == table_name::kAssetRecords) catalog_ = context.catalog;
+  return S_OK;
+}
+
+std::span<const CRecordBrowserServer::Message> CRecordBrowserServer::messages() const {
+  static constexpr Message kMessages[] = {
+      {message::kCount, &CRecordBrowserServer::count},
+      {message::kFirst, &CRecordBrowserServer::getFirst},
+      {message::kNext, &CRecordBrowserServer::getNext},
+  };
+  return kMessages;
+}
+
+HRESULT CRecordBrowserServer::count(const Request& request) {
+  const std::scoped_lock guard(browsing_);
+  int32_t count = 0;
+  return SUCCEEDED(request.object->browseCount(&count)) ? packs::record(key::kCount, count).handOut(request.reply)
+                                                        : E_FAIL;
+}
+
+HRESULT CRecordBrowserServer::getFirst(const Request& request) {
+  return sendRecord(request, &IRecordBrowser::browseFirst);
+}
+
+HRESULT CRecordBrowserServer::getNext(const Request& request) {
+  return sendRecord(request, &IRecordBrowser::browseNext);
+}
+
+HRESULT CRecordBrowserServer::sendRecord(const Request& request, HRESULT (IRecordBrowser::*browse)(IRecord**)) {
+  CInterfacePtr<IRecord> record;
+  {
+    const std::scoped_lock guard(browsing_);
+    if (FAILED((request.object.get()->*browse)(record.out()))) return E_FAIL;
+  }
+  if (catalog_ && FAILED(catalog_->filterVisibleCategories(request.user, record))) return E_FAIL;
+  CInterfacePtr<IPack> values;
+  int32_t id = 0;
+  return SUCCEEDED(record->saveRecordToPack(values.out())) && SUCCEEDED(record->getRecordID(&id)) &&
+                 packs::put(values, key::kRecordID, id)
+             ? values.handOut(request.reply)
+             : E_FAIL;
+}

@@ -1,0 +1,24 @@
+// Serves one client a walk over records.
+#pragma once
+
+#include <mutex>
+
+#include "access/remote/served_catalog.h"
+#include "access/remote/stub.h"
+#include "interfaces/database/record_browser.h"
+
+class CRecordBrowserServer final : public remote::Stub<CRecordBrowserServer, IRecordBrowser, IPartStub> {
+ public:
+  HRESULT initialize(const PartContext& context) override;
+
+ private:
+  std::span<const Message> messages() const override;
+
+  HRESULT count(const Request& request);
+  HRESULT getFirst(const Request& request);
+  HRESULT getNext(const Request& request);
+  HRESULT sendRecord(const Request& request, HRESULT (IRecordBrowser::*browse)(IRecord**));
+
+  CInterfacePtr<IServedCatalog> catalog_;
+  std::mutex browsing_;  ///< A browser is for one thread at a time, and a client's requests come on several.
+};

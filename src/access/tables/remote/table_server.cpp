@@ -1,0 +1,180 @@
+// The messages that a record table's stub takes, those about its records, and its notices. Those about its fields are
+// in table_server_fields.cpp.
+#include "access/tables/remote/table_server.h"
+
+#include "access/catalog/record_values.h"
+#include "access/database/table_direct.h"
+#include "access/remote/progress_link.h"
+#include "access/remote/query_pack.h"
+#include "access/tables/remote/table_protocol.h"
+#include "interfaces/database/table_browsing.h"
+
+using namespace remote;
+namespace message = table_message;
+namespace key = table_key;
+
+namespace {
+
+CInterfacePtr<IRecord> recordFrom(IPack* values) {
+  auto record = newRecord();
+  return record && SUCCEEDED(record->loadRecordFromPack(values)) ? record : nullptr;
+}
+
+CInterfacePtr<IRecord> valuesOf(IPack* request) {
+  const auto values = packs::getPack(request, key::kValues);
+  return values ? recordFrom(values) : nullptr;
+}
+
+/// Whether storing the values would replace a record's categories.
+bool setCategories(IRecord* values) {
+  bool removed = false;
+  const auto removedFields = newIDList();
+  return record_values::has(values, pseudo_field::kCategories) ||
+         (SUCCEEDED(values->getUndefinedFieldIDs(removedFields)) &&
+          SUCCEEDED(removedFields->findID(pseudo_field::kCategories, &removed, nullptr)) && removed);
+}
+
+}  // namespace
+
+std::span<const CTableServer::Message> CTableServer::messages() const {
+  using enum Takes;
+  static constexpr Right kEverybody = Right::kEverybody;
+  static constexpr Message kMessages[] = {
+      {message::kSetRecordRecovery, &CTableServer::setRecordRecovery, kPack, kMayChangeSettings},
+      {message::kGetRecordRecovery, &CTableServer::getRecordRecovery},
+      {message::kAddRecord, &CTableServer::addRecord, kPack},
+      {message::kUpdateRecord, &CTableServer::updateRecord, kPack},
+      {message::kUpdateByQuery, &CTableServer::updateByQuery, kPack},
+      {message::kDeleteRecord, &CTableServer::deleteRecord, kPack},
+      {message::kDeleteByQuery, &CTableServer::deleteByQuery, kPack},
+      {message::kCountRecords, &CTableServer::countRecords},
+      {message::kSetIndexKind, &CTableServer::setIndexKind, kPack, kMayChangeSettings},
+      {message::kGetIndexKind, &CTableServer::getIndexKind, kPack},
+      {message::kBuildIndex, &CTableServer::buildIndex, kPack, kMayChangeSettings},
+      {message::kAddField, &CTableServer::addField, kPack, kMayChangeSettings},
+      {message::kDeleteField, &CTableServer::deleteField, kPack, kMayChangeSettings},
+      {message::kCountFields, &CTableServer::countFields},
+      {message::kGetFieldAt, &CTableServer::getFieldAt, kPack},
+      {message::kNewFieldID, &CTableServer::newFieldID, kNothing, kMayChangeSettings},
+      {message::kHasFieldProperties, &CTableServer::hasFieldProperties},
+      {message::kSetDisplayName, &CTableServer::setDisplayName, kPack, kMayChangeSettings},
+      {message::kGetDisplayName, &CTableServer::getDisplayName, kPack},
+      {message::kSetFieldGUID, &CTableServer::setFieldGUID, kPack, kMayChangeSettings},
+      {message::kGetFieldGUID, &CTableServer::getFieldGUID, kPack},
+      {message::kFindFieldByGUID, &CTableServer::findFieldByGUID, kPack},
+      {message::kSetFieldProperties, &CTableServer::setFieldProperties, kPack, kMayChangeSettings},
+      {message::kSetTableProperties, &CTableServer::setTableProperties, kPack, kMayChangeSettings},
+      {message::kGetTableProperties, &CTableServer::getTableProperties},
+      {message::kDescribeFields, &CTableServer::describeFields, kPack},
+      {message::kRegistration, &CTableServer::registerClient, kPack, kEverybody},
+      {message::kCountRecoverable, &CTableServer::countRecoverable},
+      {message::kCanRecover, &CTableServer::canRecover},
+      {message::kRecoverRecords, &CTableServer::recoverRecords, kNothing, kMayChangeSettings},
+  };
+  return kMessages;
+}
+
+HRESULT CTableServer::setBaseObject(IUnknown* object) {
+  const auto table = queryInterface<ITable>(object);
+  if (!table) return fail(AccessError::kBadArgument);
+  const CXString& name = context().tableName;
+  const CServerPlugIns* modules = context().catalog ? context().catalog->tablePlugIns() : nullptr;
+  if (!modules || (name != table_name::kAssetRecords && name != table_name::kCategories)) return serve(table);
+
+  const auto catalog = database();
+  const auto checks = catalog ? modules->createTableTransactions(catalog, context().user, name, table) : nullptr;
+  return checks ? serve(makeObject<CTableDirect>(table, catalog, checks)) : E_FAIL;
+}
+
+// ---- Records. The engine tests what the user may do with those of the catalog.
+
+HRESULT CTableServer::setRecordRecovery(const Request& request) {
+  const auto keepDeleted = packs::get<bool>(request.pack, key::kFlag);
+  return keepDeleted ? request.object->setRecordRecovery(*keepDeleted) : E_FAIL;
+}
+
+HRESULT CTableServer::getRecordRecovery(const Request& request) {
+  return answerWith(request, &ITable::getRecordRecovery, key::kFlag);
+}
+
+HRESULT CTableServer::addRecord(const Request& request) {
+  // A category that comes this way would escape the engine's test.
+  if (!holdsAssets() && !checkPermission(request, permission::kCreateCategories)) return E_FAIL;
+  const auto record = recordFrom(request.pack);
+  int32_t id = 0;
+  return record && SUCCEEDED(request.object->addRecord(record, &id))
+             ? packs::record(key::kRecordID, id).handOut(request.reply)
+             : E_FAIL;
+}
+
+HRESULT CTableServer::updateRecord(const Request& request) {
+  const auto id = packs::get<int32_t>(request.pack, key::kChangedRecordID);
+  return id ? storeValues(request, *id) : E_FAIL;
+}
+
+HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
+  const auto values = valuesOf(request.pack);
+  if (!values) return E_FAIL;
+  if (context().catalog && holdsAssets() &&
+      FAILED(context().catalog->keepHiddenCategories(request.user, request.object, id, values))) {
+    return E_FAIL;
+  }
+  return request.object->updateRecord(id, values);
+}
+
+HRESULT CTableServer::updateByQuery(const Request& request) {
+  const auto query = loadQuery(packs::getPack(request.pack, key::kQuery));
+  const auto values = query ? valuesOf(request.pack) : nullptr;
+  if (!values) return E_FAIL;
+  if (!holdsAssets() || !setCategories(values)) return request.object->updateRecordsByQuery(query, values);
+
+  // Each record may have other categories that the user does not see.
+  const auto table = request.object.as<ITableBrowsing>();
+  const auto found = newIDList();
+  int32_t count = 0;
+  if (!table || FAILED(table->findRecords(query, found)) || FAILED(found->getCount(&count))) return E_FAIL;
+  std::vector<int32_t> ids(count);
+  if (FAILED(found->getIDs(0, count, ids.data(), &count))) return E_FAIL;
+  return toResult(std::ranges::all_of(ids, [&](int32_t id) { return SUCCEEDED(storeValues(request, id)); }));
+}
+
+HRESULT CTableServer::deleteRecord(const Request& request) {
+  const auto id = packs::get<int32_t>(request.pack, key::kChangedRecordID);
+  return id ? request.object->deleteRecord(*id) : E_FAIL;
+}
+
+HRESULT CTableServer::deleteByQuery(const Request& request) {
+  const auto query = loadQuery(request.pack);
+  return query ? request.object->deleteRecordsByQuery(query) : E_FAIL;
+}
+
+HRESULT CTableServer::countRecords(const Request& request) {
+  return answerWith(request, &ITable::getRecordCount, key::kCount);
+}
+
+HRESULT CTableServer::countRecoverable(const Request& request) {
+  return answerWith(request, &ITable::getRecoverableCount, key::kCount);
+}
+
+HRESULT CTableServer::canRecover(const Request& request) {
+  return answerWith(request, &ITable::canRecoverRecords, key::kFlag);
+}
+
+HRESULT CTableServer::recoverRecords(const Request& request) {
+  CInterfacePtr<IProgress> progress;
+  return createProgressServer(request.sender, &progress) ? request.object->recoverDeletedRecords(progress) : E_FAIL;
+}
+
+// ---- Notices
+
+HRESULT CTableServer::recordAdded(int32_t id) {
+  return broadcast(notice::kRecordAdded, packs::record(key::kRecordID, id));
+}
+
+HRESULT CTableServer::recordUpdated(int32_t id) {
+  return broadcast(notice::kRecordUpdated, packs::record(key::kRecordID, id));
+}
+
+HRESULT CTableServer::recordDeleted(int32_t id) {
+  return broadcast(notice::kRecordDeleted, packs::record(key::kRecordID, id));
+}
