@@ -1,5 +1,7 @@
 #include "tests/sample_server_module/sample_server_module.h"
 
+#include <algorithm>
+
 #include "base/com/module.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
@@ -11,7 +13,7 @@ namespace {
 enum class SampleError { kUnwilling = 42 };
 
 template <bool kStarts>
-class Watcher final : public ComObject<IServerPlugInModule, ICatalogTransaction, ISampleWatcher> {
+class Watcher final : public ComObject<IServerPlugInModule, IServerPlugInModule2, ICatalogTransaction, ISampleWatcher> {
  public:
   HRESULT initialize(IDBManagerServer*, IOptions* options) override {
     if (!kStarts) return fail(SampleError::kUnwilling);
@@ -26,8 +28,31 @@ class Watcher final : public ComObject<IServerPlugInModule, ICatalogTransaction,
     table_ = {catalog, client, fields};
     return CInterfacePtr(transaction_).handOut(transaction);
   }
-  HRESULT processMessage(ICatalogInfo*, IClientInfo*, const char16_t*, const char16_t*, char16_t** result) override {
+  /// Answers the client's name and what it has said; nothing when it has said nothing.
+  HRESULT processMessage(ICatalogInfo*, IClientInfo* client, const char16_t* message, const char16_t* parameter,
+                         char16_t** result) override {
     *result = nullptr;
+    char16_t* name = nullptr;
+    if (!*message) return S_OK;
+    if (FAILED(client->getUserName(&name))) return E_FAIL;
+    return uStringNew(std::u16string(UStringPtr(name).get()) + u": " + message + u" " + parameter, result);
+  }
+
+  HRESULT hasPendingWork(bool* pending) override {
+    *pending = false;
+    return S_OK;
+  }
+  /// Answers the bytes in reverse.
+  HRESULT processData(IClientInfo*, const void* data, int32_t size, void** result, int32_t* resultSize) override {
+    const auto* const bytes = static_cast<const uint8_t*>(data);
+    auto* const reversed = size > 0 ? new uint8_t[size] : nullptr;
+    std::reverse_copy(bytes, bytes + size, reversed);
+    *result = reversed;
+    *resultSize = size;
+    return S_OK;
+  }
+  HRESULT freeData(void* data, int32_t) override {
+    delete[] static_cast<uint8_t*>(data);
     return S_OK;
   }
 

@@ -13,6 +13,7 @@
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "tests/sample_server_module/follower.h"
 #include "tests/sample_server_module/sample_server_module.h"
 #include "tests/support/printers.h"
 #include "tests/support/results.h"
@@ -24,71 +25,6 @@ namespace {
 
 using record_field_id::kRating;
 using record_field_id::kRecordName;
-
-/// Takes over the text that `get` hands out; "-" for none.
-std::string textFrom(const std::function<HRESULT(char16_t**)>& get) {
-  const ErrorSilencer silence;
-  char16_t* text = nullptr;
-  get(&text);
-  return text ? CXString(UStringPtr(text).get()).toUtf8() : "-";
-}
-
-std::string textOf(ITableRecord* record, int32_t field = kRecordName) {
-  return textFrom([&](char16_t** text) { return record->getString(field, text); });
-}
-
-CInterfacePtr<IRecord> named(const CXString& name) {
-  const auto record = newRecord();
-  record->putString(kRecordName, name);
-  return record;
-}
-
-/// Writes down what it is asked and told, and gives `answer` to all of it.
-class Follower final : public ComObject<ITableTransaction> {
- public:
-  std::string take() { return std::exchange(log_, {}); }
-
-  HRESULT answer = S_OK;
-  std::function<void(ITableRecord*)> onQuestion = [](ITableRecord*) {};
-  std::function<void()> onNotice = [] {};
-
-  HRESULT canAddRecord(ITableRecord* record) override { return ask("add " + textOf(record), record); }
-  HRESULT canUpdateRecord(int32_t id, ITableRecord* values) override {
-    return ask("update " + std::to_string(id) + " " + textOf(values), values);
-  }
-  HRESULT canDeleteRecord(int32_t id) override { return ask("delete " + std::to_string(id)); }
-  HRESULT canAddField(const char16_t* name, BaseType type) override {
-    return ask("add field " + CXString(name).toUtf8() + " " + std::to_string(static_cast<int>(type)));
-  }
-  HRESULT canModifyField(int32_t) override { return ask("modify field"); }
-  HRESULT canDeleteField(int32_t) override { return ask("delete field"); }
-
-  HRESULT recordAdded(int32_t, ITableRecord* record) override { return hear("added " + textOf(record)); }
-  HRESULT recordUpdated(int32_t, ITableRecord* before, ITableRecord* after) override {
-    return hear(textOf(before) + " became " + textOf(after));
-  }
-  HRESULT recordDeleted(int32_t, ITableRecord* record) override { return hear("deleted " + textOf(record)); }
-  HRESULT rebuildStarted() override { return hear("rebuilding"); }
-  HRESULT rebuildFinished() override { return hear("rebuilt"); }
-  HRESULT recordRebuilt(int32_t, ITableRecord* record) override { return hear(textOf(record)); }
-  HRESULT fieldAdded(int32_t) override { return hear("field added"); }
-  HRESULT fieldUpdated(int32_t) override { return hear("field updated"); }
-  HRESULT fieldDeleted(int32_t) override { return hear("field deleted"); }
-
- private:
-  HRESULT ask(const std::string& question, ITableRecord* record = nullptr) {
-    log_ += question + "? ";
-    if (record) onQuestion(record);
-    return answer;
-  }
-  HRESULT hear(const std::string& notice) {
-    log_ += notice + ". ";
-    std::exchange(onNotice, [] {})();
-    return answer;
-  }
-
-  std::string log_;
-};
 
 class TableDirect : public testing::Test {
  protected:

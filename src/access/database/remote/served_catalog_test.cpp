@@ -20,6 +20,7 @@
 #include "interfaces/users/permission_names.h"
 #include "tests/support/loopback.h"
 #include "tests/support/managed_catalog.h"
+#include "tests/support/open_door.h"
 #include "tests/support/results.h"
 #include "tests/support/test_user.h"
 
@@ -60,33 +61,6 @@ class Manager final : public ComObject<IDBManagerServer3> {
                              pack_type::kLong, &visibleCategory, sizeof visibleCategory);
     return query.handOut(filter);
   }
-};
-
-/// Admits everybody to the stub; "admin" is the administrator.
-class Door final : public ComObject<IMessageSink, IUserAuthentication, IUserAuthentication3> {
- public:
-  explicit Door(IMessageSink* stub) : stub_(stub) {}
-
-  HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
-                        IMessageSink** newSink) override {
-    return stub_->handleMessage(user, code, request, sender, reply, newSink);
-  }
-  HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
-  HRESULT logIn(const CXString& name, const CXString&, bool* administrator) override {
-    *administrator = name == u"admin";
-    return S_OK;
-  }
-  HRESULT setUserContext(const CXString& name, IUserInfo* user) override {
-    const auto context = makeObject<TestUser>(name);
-    if (name == u"admin") context->flags = kUserIsAdministrator;
-    context->permissions = {permission::kViewCategories, permission::kCreateCategories, permission::kModifyCategories,
-                            permission::kDeleteCategories};
-    return queryInterface<IUserInfo5>(user)->setUserContext(context->unknown());
-  }
-  HRESULT getUserPackByKey(const CXString&, IPack**) override { return E_FAIL; }
-
- private:
-  const CInterfacePtr<IMessageSink> stub_;
 };
 
 /// Keeps what a catalog tells, and lets a test wait for it.
@@ -132,7 +106,10 @@ class ServedCatalog : public testing::Test {
   ServedCatalog() {
     EXPECT_OK(stub->setBaseObject(local.get()));
     EXPECT_OK(stub->setConnectionManager(network));
-    EXPECT_OK(network->registerServerObject(kServedCatalog, makeObject<Door>(stub)));
+    EXPECT_OK(network->registerServerObject(
+        kServedCatalog,
+        makeObject<OpenDoor>(stub, std::set<CXString>{permission::kViewCategories, permission::kCreateCategories,
+                                                      permission::kModifyCategories, permission::kDeleteCategories})));
   }
   ~ServedCatalog() override { network->shutdown(0); }
 
