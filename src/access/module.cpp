@@ -10,6 +10,9 @@
 #include "access/catalog/catalog_obj.h"
 #include "access/collections/collection_local.h"
 #include "access/collections/record_cache.h"
+#include "access/collections/remote/collection_client.h"
+#include "access/collections/remote/collection_server.h"
+#include "access/collections/remote/super_collection_client.h"
 #include "access/database/db_manager_local.h"
 #include "access/database/db_persistence_mgr.h"
 #include "access/database/remote/database_client.h"
@@ -57,6 +60,12 @@ constexpr ComponentClass kClasses[] = {
     // Collections
     componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1",
                                      "Local (cached) Record Collection"),
+    componentClass<CCollectionClient>(CLSID_CollectionClient, "Orvid.gdb.CollectionClient.1",
+                                      "Client Record Collection"),
+    componentClass<CCollectionServer>(CLSID_CollectionServer, "Orvid.gdb.CollectionServer.1",
+                                      "Database Collection Object (Server)"),
+    componentClass<CSuperCollectionClient>(CLSID_SuperCollectionClient, "Orvid.gdb.SuperCollectionClient.1",
+                                           "Multi-Catalog Collection (Client)"),
     componentClass<CRecordCache>(CLSID_RecordCache, "Orvid.gdb.RecordCache.1", "The Record Cache"),
 
     // Assets and filters

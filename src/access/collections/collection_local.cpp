@@ -28,6 +28,18 @@ void CCollectionLocal::dropContent(int32_t count) {
   if (count != kUnknown) idCache_.setTotalCount(count);
 }
 
+uint64_t CCollectionLocal::generation() const {
+  const std::scoped_lock guard(lock_);
+  return generation_;
+}
+
+void CCollectionLocal::keepCount(uint64_t asked, int32_t count) {
+  const std::scoped_lock guard(lock_);
+  if (asked != generation_) return;
+  count_ = count;
+  idCache_.setTotalCount(count);
+}
+
 HRESULT CCollectionLocal::afterReordering(HRESULT result) {
   dropIDCache();
   return result;

@@ -129,6 +129,21 @@ class CCollectionLocal
   /// Takes the engine's cursor if there is none here, else tells the engine this one.
   HRESULT syncPosition();
 
+  /// Rises with every change, so that an answer which a change has overtaken is not kept.
+  uint64_t generation() const;
+  /// Keeps the count that an answer has told, if there has been no change since `asked`.
+  void keepCount(uint64_t asked, int32_t count);
+
+  HRESULT afterReordering(HRESULT result);
+  HRESULT afterChanging(HRESULT result);
+  /// Tells the listeners of a change of content. `count` is the new one, if it is known.
+  template <class... Parameters, class... Arguments>
+  HRESULT announceContent(int32_t count, HRESULT (INotifyCollectionRecords::*event)(Parameters...),
+                          const Arguments&... arguments) {
+    dropContent(count);
+    return listeners_.relay(event, arguments...);
+  }
+
  private:
   CInterfacePtr<ICollection> engine() const;
   template <class... Parameters, class... Arguments>
@@ -136,8 +151,6 @@ class CCollectionLocal
   /// Null where the plain find is to be used.
   CInterfacePtr<ICollection2> engineFor(const CXString* masterCategory) const;
 
-  HRESULT afterReordering(HRESULT result);
-  HRESULT afterChanging(HRESULT result);
   void moveCursor(int32_t position);
   HRESULT stepAndRead(int32_t step, IIDList* fields, IRecord** record);
   HRESULT readRecordAt(int32_t position, IIDList* fields, IRecord** record);
@@ -155,6 +168,5 @@ class CCollectionLocal
   mutable std::mutex lock_;
   CInterfacePtr<ICollection> engine_;
   int32_t count_ = kUnknown;
-  /// Rises with every change, so that an answer which a change has overtaken is not kept.
   uint64_t generation_ = 0;
 };

@@ -13,8 +13,7 @@ HRESULT CCollectionLocal::hasClosed() {
 }
 
 HRESULT CCollectionLocal::recordAdded(int32_t recordID, int32_t position) {
-  dropContent();
-  return listeners_.relay(&INotifyCollectionRecords::recordAdded, recordID, position);
+  return announceContent(kUnknown, &INotifyCollectionRecords::recordAdded, recordID, position);
 }
 
 HRESULT CCollectionLocal::recordUpdated(int32_t recordID, int32_t oldPosition, int32_t newPosition, bool moved) {
@@ -23,13 +22,11 @@ HRESULT CCollectionLocal::recordUpdated(int32_t recordID, int32_t oldPosition, i
 }
 
 HRESULT CCollectionLocal::recordDeleted(int32_t recordID, int32_t position) {
-  dropContent();
-  return listeners_.relay(&INotifyCollectionRecords::recordDeleted, recordID, position);
+  return announceContent(kUnknown, &INotifyCollectionRecords::recordDeleted, recordID, position);
 }
 
 HRESULT CCollectionLocal::collectionChanged(int32_t count) {
-  dropContent();
-  return listeners_.relay(&INotifyCollectionRecords::collectionChanged, count);
+  return announceContent(kUnknown, &INotifyCollectionRecords::collectionChanged, count);
 }
 
 HRESULT CCollectionLocal::fieldsSorted(const int32_t* fieldIDs, int32_t count) {

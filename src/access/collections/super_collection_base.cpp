@@ -95,20 +95,28 @@ void CSuperCollectionBase::appendMember(tCollectionRec member) {
   members_.push_back(std::move(member));
 }
 
-bool CSuperCollectionBase::removeMember(int32_t catalogID) {
-  std::unique_lock guard(memberLock_);
+std::optional<tCollectionRec> CSuperCollectionBase::takeMember(int32_t catalogID) {
+  const std::scoped_lock guard(memberLock_);
   const auto found = std::ranges::find(members_, catalogID, &tCollectionRec::catalogID);
-  if (found == members_.end()) return false;
-  const tCollectionRec member = std::move(*found);
+  if (found == members_.end()) return std::nullopt;
+  std::optional<tCollectionRec> member = std::move(*found);
   members_.erase(found);
-  guard.unlock();
+  return member;
+}
 
-  memberRemoved(member);
+bool CSuperCollectionBase::removeMember(int32_t catalogID) {
+  const auto member = takeMember(catalogID);
+  if (!member) return false;
+  memberRemoved(*member);
+  closeMember(*member);
+  return true;
+}
+
+void CSuperCollectionBase::closeMember(const tCollectionRec& member) {
   member.collection->close();
   if (member.categories) member.categories->close();
   bool remote = false;
   if (SUCCEEDED(member.catalog->getIsRemote(&remote)) && !remote) member.catalog->close();
-  return true;
 }
 
 HRESULT CSuperCollectionBase::removeCatalogAt(int32_t index) {

@@ -63,10 +63,14 @@ class CSuperCollectionBase : public ComObject<ISuperCollection, ISuperCollection
   /// Empty for a catalog that is no member.
   CInterfacePtr<ITableLayout> layoutOf(int32_t catalogID) const;
   void appendMember(tCollectionRec member);
-  /// Closes the member's collection and categories, and gives a local catalog its use back.
+  /// Takes a member out and closes it.
   bool removeMember(int32_t catalogID);
+  /// Only takes it out.
+  std::optional<tCollectionRec> takeMember(int32_t catalogID);
   /// Told once the member has left the list, before its objects are closed.
   virtual void memberRemoved(const tCollectionRec& /*member*/) {}
+  /// Closes the member's collection and categories, and gives a local catalog its use back.
+  virtual void closeMember(const tCollectionRec& member);
 
   /// The queries that are meant for a catalog, in order.
   static std::vector<IQuery*> queriesFor(int32_t catalogID, const CListOf<tQueryRec>& queries);

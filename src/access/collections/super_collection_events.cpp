@@ -117,25 +117,3 @@ HRESULT CSuperCollectionLocal::fieldDeleted(int32_t catalogID, int32_t field) {
   layoutListeners_.notify(&INotifyTableLayoutSC::fieldDeleted, catalogID, field);
   return toResult(removed);
 }
-
-// ---- Passed on as they are
-
-HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID) {
-  tableListeners_.notify(&INotifyTableRecordsSC::recordAdded, catalogID, recordID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID) {
-  tableListeners_.notify(&INotifyTableRecordsSC::recordUpdated, catalogID, recordID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID) {
-  tableListeners_.notify(&INotifyTableRecordsSC::recordDeleted, catalogID, recordID);
-  return S_OK;
-}
-
-HRESULT CSuperCollectionLocal::hasClosed(int32_t catalogID) {
-  closingListeners_.notify(&INotifyClosingSC::hasClosed, catalogID);
-  return S_OK;
-}

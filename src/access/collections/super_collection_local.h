@@ -98,13 +98,9 @@ class CSuperCollectionLocal
                         bool moved) override;
   HRESULT recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) override;
   HRESULT collectionChanged(int32_t catalogID, int32_t count) override;
-  HRESULT recordAdded(int32_t catalogID, int32_t recordID) override;
-  HRESULT recordUpdated(int32_t catalogID, int32_t recordID) override;
-  HRESULT recordDeleted(int32_t catalogID, int32_t recordID) override;
   HRESULT fieldAdded(int32_t catalogID, int32_t field) override;
   HRESULT fieldUpdated(int32_t catalogID, int32_t field) override;
   HRESULT fieldDeleted(int32_t catalogID, int32_t field) override;
-  HRESULT hasClosed(int32_t catalogID) override;
   /// Not passed on.
   HRESULT accessibleHasChanged(int32_t, bool) override { return S_OK; }
 

@@ -20,6 +20,23 @@ class SuperCollectionRelay
     return S_OK;
   }
 
+  HRESULT recordAdded(int32_t catalogID, int32_t recordID) override {
+    tableListeners_.notify(&INotifyTableRecordsSC::recordAdded, catalogID, recordID);
+    return S_OK;
+  }
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID) override {
+    tableListeners_.notify(&INotifyTableRecordsSC::recordUpdated, catalogID, recordID);
+    return S_OK;
+  }
+  HRESULT recordDeleted(int32_t catalogID, int32_t recordID) override {
+    tableListeners_.notify(&INotifyTableRecordsSC::recordDeleted, catalogID, recordID);
+    return S_OK;
+  }
+  HRESULT hasClosed(int32_t catalogID) override {
+    closingListeners_.notify(&INotifyClosingSC::hasClosed, catalogID);
+    return S_OK;
+  }
+
   HRESULT nameChanged(int32_t catalogID, const CXString& name) override {
     propertyListeners_.notify(&INotifyDBPropertiesSC::nameChanged, catalogID, name);
     return S_OK;
@@ -46,7 +63,5 @@ class SuperCollectionRelay
   CUpdateSrcTableRecordsSC tableListeners_;
   CUpdateSrcTableLayoutSC layoutListeners_;
   CUpdateSrcClosingSC closingListeners_;
-
- private:
   CUpdateSrcDBPropertiesSC propertyListeners_;
 };

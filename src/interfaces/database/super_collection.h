@@ -11,6 +11,9 @@
 #include "interfaces/catalog/super_collection_types.h"
 #include "interfaces/database/collection.h"
 
+/// The proxy of a collection on a server. It offers IMessageClient.
+inline constexpr CLSID CLSID_SuperCollectionClient = "83B960C2-9EC8-4245-9856-97154E32FC57"_guid;
+
 class CCollectionSpec;
 class CPictaraSession;
 struct IAssetTag;

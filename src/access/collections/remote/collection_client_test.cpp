@@ -1,0 +1,245 @@
+#include <random>
+#include <thread>
+
+#include "access/collections/remote/collection_protocol.h"
+#include "access/collections/remote/served_collections_test_support.h"
+
+using namespace collections_testing;
+namespace message = collection_message;
+
+namespace {
+
+/// Counts what it hears, and keeps a copy of the order from that alone.
+class Listener final : public ComObject<INotifyCollectionRecords, INotifyClosing, INotifyDBCategories> {
+ public:
+  explicit Listener(ICollection* collection) : ids(idsOf(collection)), collection_(collection) {
+    const auto source = queryInterface<IUpdateSource>(collection);
+    EXPECT_OK(source->addListener(INotifyCollectionRecords::kIID, static_cast<INotifyCollectionRecords*>(this)));
+    EXPECT_OK(source->addListener(INotifyClosing::kIID, static_cast<INotifyClosing*>(this)));
+    EXPECT_OK(source->addListener(INotifyDBCategories::kIID, static_cast<INotifyDBCategories*>(this)));
+  }
+
+  HRESULT recordAdded(int32_t id, int32_t position) override {
+    ids.insert(ids.begin() + position, id);
+    return S_OK;
+  }
+  HRESULT recordUpdated(int32_t id, int32_t from, int32_t to, bool) override {
+    ids.erase(ids.begin() + from);
+    ids.insert(ids.begin() + to, id);
+    return S_OK;
+  }
+  HRESULT recordDeleted(int32_t, int32_t position) override {
+    ids.erase(ids.begin() + position);
+    return S_OK;
+  }
+  HRESULT collectionChanged(int32_t) override {
+    ++resets;
+    ids = idsOf(collection_);
+    return S_OK;
+  }
+  HRESULT hasClosed() override {
+    ++closings;
+    return S_OK;
+  }
+  HRESULT categoryAdded(int32_t, int32_t, CategoryType, const CXString& name) override {
+    categories += name + " ";
+    return S_OK;
+  }
+  HRESULT relatedCategoryAdded(int32_t, int32_t, int32_t, const CXString&) override { return S_OK; }
+  HRESULT categoryDeleted(int32_t) override { return S_OK; }
+  HRESULT categoryChangedParent(int32_t, int32_t) override { return S_OK; }
+  HRESULT categoryChangedType(int32_t, CategoryType) override { return S_OK; }
+  HRESULT categoryChangedToRelated(int32_t, int32_t) override { return S_OK; }
+  HRESULT categoryRenamed(int32_t, const CXString&) override { return S_OK; }
+  HRESULT categoryTreeReset() override { return S_OK; }
+
+  IDs ids;
+  int32_t resets = 0;
+  int32_t closings = 0;
+  CXString categories;
+
+ private:
+  ICollection* const collection_;
+};
+
+class ServedCollection : public ::testing::Test {
+ protected:
+  int32_t rankOf(int32_t id, ICollection* from, bool allFields = false) {
+    CInterfacePtr<IRecord> found;
+    int32_t rank = -1;
+    EXPECT_OK(from->getRecord(id, allFields ? nullptr : newIDList(IDs{kRank}).get(), found.out()));
+    if (found) found->getLong(kRank, &rank);
+    return rank;
+  }
+
+  Library library{1};
+  Service service{library};
+  Member& catalog = library.members.front();
+  const CInterfacePtr<ITarget> connection = service.logOn();
+  const CInterfacePtr<CCollectionClient> records = service.openRecords(connection, catalog.id);
+};
+
+TEST_F(ServedCollection, AnswersAsTheEngineDoes) {
+  IDs ids;
+  for (const int32_t rank : {30, 10, 20, 40}) ids.push_back(catalog.add(kRank, rank));
+  EXPECT_EQ(idsOf(records), ids);
+
+  EXPECT_OK(records->sortByField(kRank));
+  EXPECT_THAT(idsOf(records), ElementsAre(ids[1], ids[2], ids[0], ids[3]));
+  SortMode mode{};
+  int32_t field = 0;
+  SortDirection direction{};
+  EXPECT_OK(records->getSorting(&mode, &field, &direction));
+  EXPECT_EQ(mode, SortMode::kByField);
+  EXPECT_EQ(field, kRank);
+  EXPECT_OK(records->setSortDirection(SortDirection::kDescending));
+  EXPECT_OK(records->getSorting(nullptr, nullptr, &direction));
+  EXPECT_EQ(direction, SortDirection::kDescending);
+
+  const auto listener = makeObject<Listener>(records.get());
+  EXPECT_OK(records->findByQuery(where(kRank, kGreater, 15)));
+  EXPECT_THAT(idsOf(records), ::testing::UnorderedElementsAre(ids[0], ids[2], ids[3]));
+  EXPECT_EQ(listener->resets, 1) << "of its own find it hears once";
+
+  int32_t position = 0;
+  bool found = true;
+  EXPECT_OK(records->getRecordPosition(ids[1], &position, &found));
+  EXPECT_FALSE(found);
+  EXPECT_OK(records->addRecord(ids[1], &position, &found));
+  EXPECT_TRUE(found);
+  int32_t changed = 0;
+  EXPECT_OK(records->removeRecords(ids.data(), 2, &changed));
+  EXPECT_EQ(changed, 2);
+
+  CInterfacePtr<ICollection> copy;
+  ASSERT_OK(records->clone(copy.out()));
+  EXPECT_EQ(idsOf(copy), idsOf(records));
+  EXPECT_OK(copy->close());
+  EXPECT_EQ(idsOf(records).size(), 2u);
+  EXPECT_OK(records->close());
+  EXPECT_OK(records->close());
+  EXPECT_EQ(listener->closings, 1);
+  EXPECT_FAILS(records->findAll(), NetworkError::kObjectGone);
+}
+
+TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {
+  const auto listener = makeObject<Listener>(records.get());
+  EXPECT_OK(records->sortByField(kRank));
+  std::mt19937 random(5);
+  IDs ids;
+  for (int32_t step = 0; step < 300; ++step) {
+    const int32_t rank = static_cast<int32_t>(random() % 50);
+    if (ids.empty() || random() % 3) {
+      ids.push_back(catalog.add(kRank, rank));
+    } else if (const size_t place = random() % ids.size(); random() % 2) {
+      EXPECT_OK(catalog.table()->updateRecord(ids[place], record(kRank, rank)));
+    } else {
+      EXPECT_OK(catalog.table()->deleteRecord(ids[place]));
+      ids.erase(ids.begin() + place);
+    }
+  }
+  // A reply comes after all that was told before it.
+  CXString name;
+  EXPECT_OK(records->getTableName(&name));
+  EXPECT_EQ(name, table_name::kAssetRecords);
+  const auto fresh = service.openRecords(connection, catalog.id);
+  EXPECT_OK(fresh->sortByField(kRank));
+  EXPECT_EQ(listener->ids.size(), ids.size());
+  EXPECT_EQ(listener->ids, idsOf(records));
+  IDs ranks;
+  for (const int32_t id : idsOf(records)) ranks.push_back(rankOf(id, records));
+  EXPECT_TRUE(std::ranges::is_sorted(ranks));
+}
+
+TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
+  IDs ids;
+  for (int32_t i = 0; i < 500; ++i) ids.push_back(catalog.add(kRank, i));
+  auto& counts = service.desk->counts;
+  for (const int32_t code : {message::kGetRecord, message::kPrefetch, message::kGetIDs}) counts[code] = 0;
+
+  const auto fields = newIDList(IDs{kRank});
+  CInterfacePtr<IRecord> read;
+  for (int32_t i = 0; i < 500; ++i) {
+    ASSERT_OK(i == 0 ? records->getCurrentRecord(fields, read.out()) : records->nextRecord(fields, read.out()));
+    int32_t rank = 0;
+    ASSERT_OK(read->getLong(kRank, &rank));
+    ASSERT_EQ(rank, i);
+  }
+  EXPECT_LE(counts[message::kGetRecord] + counts[message::kPrefetch] + counts[message::kGetIDs], 25);
+
+  EXPECT_OK(read->putLong(kRank, 7));
+  EXPECT_EQ(rankOf(ids[499], records), 499) << "a copy is the caller's own";
+  EXPECT_OK(catalog.table()->updateRecord(ids[498], record(kRank, 12)));
+  CXString name;
+  EXPECT_OK(records->getTableName(&name));
+  EXPECT_EQ(rankOf(ids[498], records), 12);
+  const int32_t before = counts[message::kGetRecord];
+  EXPECT_EQ(rankOf(ids[497], records, true), 497);
+  EXPECT_EQ(counts[message::kGetRecord], before + 1) << "who reads all fields may be about to change them";
+}
+
+TEST_F(ServedCollection, HidesCategoriesHoweverARecordIsRead) {
+  const int32_t seen = catalog.addCategory("Seen");
+  const int32_t hidden = catalog.addCategory("Hidden");
+  ASSERT_EQ(seen, 1);
+  IDs stored{seen, hidden};
+  for (int32_t& id : stored) storeValue(&id, id, ByteOrder::kBig);
+  const std::vector<uint8_t> bytes(reinterpret_cast<uint8_t*>(stored.data()),
+                                   reinterpret_cast<uint8_t*>(stored.data() + stored.size()));
+  for (int32_t i = 0; i < 4; ++i) catalog.add(kRank, i, pseudo_field::kCategories, bytes);
+
+  const auto fields = newIDList(IDs{kRank});
+  CInterfacePtr<IRecord> read;
+  for (int32_t i = 0; i < 4; ++i) {
+    ASSERT_OK(i == 0 ? records->getCurrentRecord(fields, read.out()) : records->nextRecord(fields, read.out()));
+    int32_t size = 0;
+    EXPECT_OK(read->getBytes(pseudo_field::kCategories, nullptr, &size));
+    EXPECT_EQ(size, 4);
+  }
+
+  const auto categories = service.open<CCollectionClient>(connection, Desk::kOpenCategories, catalog.id);
+  EXPECT_OK(categories->getRecord(seen, nullptr, read.out()));
+  EXPECT_FAILS(categories->getRecord(hidden, nullptr, read.out()), AccessError::kNotAllowed);
+  const auto all = newQuery(table_name::kCategories);
+  OwnedHandle found;
+  EXPECT_OK(categories->findCategoryIDs(all, 0, found.out()));
+  EXPECT_THAT(handleItems<int32_t>(found.get()), ElementsAre(seen));
+}
+
+TEST_F(ServedCollection, TellsOfCategoriesOnce) {
+  const auto categories = service.open<CCollectionClient>(connection, Desk::kOpenCategories, catalog.id);
+  const auto listener = makeObject<Listener>(categories.get());
+  int32_t id = 0;
+  EXPECT_OK(categories->createCategory(0, "Birds", &id));
+  EXPECT_GT(id, 0);
+  EXPECT_EQ(listener->categories, "Birds ");
+}
+
+TEST_F(ServedCollection, RefusesBadRequestsAndGoesOn) {
+  catalog.add(kRank, 1);
+  CInterfacePtr<IUnknown> base;
+  ASSERT_OK(records->getBaseObject(base.out()));
+  const auto target = base.as<ITarget>();
+  const auto send = [&](int32_t code, IPack* request) {
+    CInterfacePtr<IPack> reply;
+    const HRESULT result = target->sendAndWait(code, request, nullptr, reply.out(), nullptr, 60'000);
+    uerIgnoreError();
+    return result;
+  };
+  using namespace collection_key;
+  for (const int32_t code :
+       {message::kFind, message::kFindCategories, message::kEnableSorting, message::kGetSortingFields,
+        message::kGetRecord, message::kGetNextRecord, message::kGetIDs, message::kGetIDRange, message::kPrefetch,
+        message::kAddRecords, message::kRemoveRange, category_message::kExport, category_message::kDelete, 4711}) {
+    EXPECT_EQ(send(code, nullptr), E_FAIL) << code;
+    EXPECT_EQ(send(code, newRecordPack()), E_FAIL) << code;
+  }
+  EXPECT_EQ(send(message::kGetIDs, packs::record(kIndex, -5, kCount, 10)), E_FAIL);
+  EXPECT_EQ(send(message::kGetIDs, packs::record(kIndex, 0, kCount, INT32_MAX)), S_OK);
+  EXPECT_EQ(send(message::kGetIDRange, packs::record(kFirst, 0, kLast, INT32_MAX)), S_OK);
+  EXPECT_EQ(send(message::kGetIDRange, packs::record(kFirst, 3, kLast, 1)), S_OK);
+  EXPECT_EQ(send(message::kGetSortingFields, packs::record(kEnabledCount, INT32_MAX, kSortedCount, -1)), S_OK);
+  EXPECT_EQ(idsOf(records).size(), 1u);
+}
+
+}  // namespace

@@ -1,0 +1,108 @@
+#include "access/collections/remote/served_super_collection.h"
+
+#include "access/access_error.h"
+#include "access/catalog/asset_tag_collection.h"
+#include "access/collections/collection_local.h"
+#include "access/collections/remote/collection_server.h"
+#include "base/com/registry.h"
+#include "interfaces/database/db_manager_server.h"
+#include "interfaces/fields/table_names.h"
+#include "services/databases/catalog_utilities.h"
+
+namespace {
+
+/// A collection that its client goes on using. It shows records as the client may see them.
+class BorrowedCollection final : public CCollectionLocal {
+ public:
+  BorrowedCollection(ICollectionServer* stub, IUserInfo* user) : stub_(stub), user_(user) {}
+
+  HRESULT close() override {
+    const ErrorSilencer mayBeClosedAlready;
+    stopNotifications();
+    return S_OK;
+  }
+
+ private:
+  HRESULT doGetRecord(int32_t recordID, IIDList* fields, IRecord** record) override {
+    if (FAILED(CCollectionLocal::doGetRecord(recordID, fields, record))) return E_FAIL;
+    return stub_->reduceForUser(user_, *record);
+  }
+
+  const CInterfacePtr<ICollectionServer> stub_;
+  const CInterfacePtr<IUserInfo> user_;
+};
+
+CInterfacePtr<ICatalog> openCatalog(int32_t catalogID, IUserInfo* user, IDBManagerServer3* manager) {
+  const auto catalog = createInstance<ICatalog5>(CLSID_Catalog);
+  const CXString noPassword;
+  if (!catalog) reportError(AccessError::kCannotCreate);
+  return catalog && SUCCEEDED(catalog->initializeFromManager(catalogID, user, &noPassword, nullptr, manager))
+             ? catalog.as<ICatalog>()
+             : nullptr;
+}
+
+void tellClosed(IUnknown* object) {
+  if (const auto listener = queryInterface<INotifyClosing>(object)) listener->hasClosed();
+}
+
+/// The database stays open: only this object of it ends, and its layout.
+void letGoOf(const tCollectionRec& member) {
+  const ErrorSilencer mayBeClosedAlready;
+  tellClosed(member.layout());
+  tellClosed(member.catalog);
+}
+
+}  // namespace
+
+HRESULT ServedSuperCollection::addOpenCollection(int32_t catalogID, ICollectionServer* collection, IUserInfo* user,
+                                                 IDBManagerServer3* manager) {
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<IDatabase> named;
+  CInterfacePtr<ICollection> records;
+  CInterfacePtr<ITable> table;
+  if (FAILED(collection->getDatabase(database.out())) || FAILED(collection->getCollection(records.out())) ||
+      FAILED(manager->getDatabase(catalogID, named.out())) ||
+      FAILED(database->getTable(table_name::kAssetRecords, table.out()))) {
+    return E_FAIL;
+  }
+  if (!isSameObject(database, named)) return fail(AccessError::kNotAllowed);
+
+  const auto catalog = openCatalog(catalogID, user, manager);
+  if (!catalog) return E_FAIL;
+  const auto borrowed = makeObject<BorrowedCollection>(collection, user);
+  const auto tags = makeObject<CAssetTagCollection>();
+  const bool ready = SUCCEEDED(borrowed->setBaseObject(records)) &&
+                     tags->initialize(borrowed, catalog, {database, user, nullptr, table});
+  if (ready && SUCCEEDED(attach(catalog, catalogID, tags))) return S_OK;
+  tags->close();
+  borrowed->close();
+  letGoOf({catalogID, catalog, tags, nullptr});
+  return E_FAIL;
+}
+
+HRESULT ServedSuperCollection::addWholeCatalog(int32_t catalogID, IUserInfo* user, IDBManagerServer3* manager) {
+  const auto catalog = openCatalog(catalogID, user, manager);
+  const auto everything = newRecordQuery(QueryType::kAllRecords);
+  CInterfacePtr<IAssetTagCollection> tags;
+  if (catalog && everything && SUCCEEDED(catalog->newAssetTagCollection(everything, tags.out())) &&
+      SUCCEEDED(attach(catalog, catalogID, tags))) {
+    return S_OK;
+  }
+  if (catalog) letGoOf({catalogID, catalog, tags, nullptr});
+  return E_FAIL;
+}
+
+void ServedSuperCollection::closeMember(const tCollectionRec& member) {
+  member.collection->close();
+  if (member.categories) member.categories->close();
+  letGoOf(member);
+}
+
+HRESULT ServedSuperCollection::hasClosed(int32_t catalogID) {
+  return SUCCEEDED(removeCatalog(catalogID)) ? CSuperCollectionLocal::hasClosed(catalogID) : E_FAIL;
+}
+
+HRESULT ServedSuperCollection::accessibleHasChanged(int32_t catalogID, bool accessible) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::accessibleHasChanged, catalogID, accessible);
+  return S_OK;
+}

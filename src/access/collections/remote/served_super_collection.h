@@ -1,0 +1,27 @@
+// The multi-catalog collection behind a stub. Its members are the collections that the client itself has open on this
+// server, so neither they nor their catalogs close when they leave.
+#pragma once
+
+#include "access/collections/super_collection_local.h"
+
+struct ICollectionServer;
+struct IDBManagerServer3;
+struct IUserInfo;
+
+class ServedSuperCollection final : public CSuperCollectionLocal {
+ public:
+  ServedSuperCollection() : CGDBObject("SuperCollectionServer") {}
+
+  /// Adds a collection of the catalog that the client has open.
+  HRESULT addOpenCollection(int32_t catalogID, ICollectionServer* collection, IUserInfo* user,
+                            IDBManagerServer3* manager);
+  /// Adds all records of the catalog.
+  HRESULT addWholeCatalog(int32_t catalogID, IUserInfo* user, IDBManagerServer3* manager);
+
+  /// The catalog leaves before anybody is told.
+  HRESULT hasClosed(int32_t catalogID) override;
+  HRESULT accessibleHasChanged(int32_t catalogID, bool accessible) override;
+
+ private:
+  void closeMember(const tCollectionRec& member) override;
+};

@@ -1,0 +1,284 @@
+// Items, finds and their order.
+#include "access/catalog/catalog_object_error.h"
+#include "access/collections/remote/read_ahead.h"
+#include "access/collections/remote/super_collection_client.h"
+#include "access/collections/remote/super_collection_protocol.h"
+#include "access/remote/progress_link.h"
+#include "base/bytes/byte_order.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/database/cached_collection.h"
+
+namespace message = super_message;
+namespace key = super_key;
+
+namespace {
+
+std::vector<int32_t> flattened(std::span<const tRecordRec> items) {
+  std::vector<int32_t> entries;
+  entries.reserve(items.size() * 2);
+  for (const tRecordRec& item : items) {
+    entries.push_back(item.catalogID);
+    entries.push_back(item.recordID);
+  }
+  return entries;
+}
+
+CInterfacePtr<IPack> packOfItems(const tRecordRec* pairs, int32_t count) {
+  if (count < 0 || (count > 0 && !pairs)) {
+    reportError(AccessError::kBadArgument);
+    return nullptr;
+  }
+  return packs::record(key::kItemList, flattened({pairs, static_cast<size_t>(count)}));
+}
+
+}  // namespace
+
+// ---- Reading
+
+HRESULT CSuperCollectionClient::getCount(int32_t* count) {
+  if (!requireTarget()) return E_FAIL;
+  if (!count) return fail(AccessError::kNullResult);
+  if (const auto known = window_.count()) {
+    *count = *known;
+    return S_OK;
+  }
+  const uint64_t before = window_.resets();
+  if (FAILED(fetch(message::kCountItems, {}, key::kCount, count))) return E_FAIL;
+  if (isRegistered()) window_.storeCount(before, *count);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::getTotalCount(int32_t* count) {
+  return count ? fetch(message::kCountRecords, {}, key::kCount, count) : fail(AccessError::kNullResult);
+}
+
+std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::askForItems(int32_t first, int32_t count) const {
+  std::vector<uint8_t> bytes;
+  if (FAILED(fetch(message::kGetItems, packs::record(key::kIndex, first, key::kCount, count), key::kItems, &bytes))) {
+    return std::nullopt;
+  }
+  Items items(bytes.size() / sizeof(tRecordRec));
+  if (std::ssize(items) > count) {
+    reportError(AccessError::kBadArgument);
+    return std::nullopt;
+  }
+  const uint8_t* source = bytes.data();
+  for (tRecordRec& item : items) {
+    item = {loadValue<int32_t>(source, ByteOrder::kBig), loadValue<int32_t>(source + sizeof(int32_t), ByteOrder::kBig)};
+    source += sizeof(tRecordRec);
+  }
+  return items;
+}
+
+std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::itemsAt(int32_t first, int32_t count) {
+  if (count > ItemWindow::kSize / 2) return askForItems(first, count);
+  if (auto known = window_.find(first, count)) return known;
+
+  const uint64_t before = window_.resets();
+  const int32_t start = ItemWindow::firstFor(first);
+  auto loaded = askForItems(start, ItemWindow::kSize);
+  if (!loaded) return std::nullopt;
+  if (isRegistered()) window_.store(before, start, *loaded);
+  announceReadingOrder(*loaded);
+
+  const auto skipped = std::min<size_t>(first - start, loaded->size());
+  loaded->erase(loaded->begin(), loaded->begin() + skipped);
+  loaded->resize(std::min<size_t>(loaded->size(), count));
+  return loaded;
+}
+
+void CSuperCollectionClient::announceReadingOrder(const Items& items) const {
+  for (const tCollectionRec& member : members()) {
+    std::vector<int32_t> ids;
+    for (const tRecordRec& item : items) {
+      if (item.catalogID == member.catalogID) ids.push_back(item.recordID);
+    }
+    CInterfacePtr<IUnknown> records;
+    const auto wrapper = member.collection.as<IGetBaseObject>();
+    if (ids.empty() || !wrapper || FAILED(wrapper->getBaseObject(records.out()))) continue;
+    if (const auto reader = records.as<IReadingOrder>()) {
+      reader->setReadingOrder(ids.data(), static_cast<int32_t>(ids.size()));
+    }
+  }
+}
+
+HRESULT CSuperCollectionClient::getIndAssetTag(int32_t index, IIDList* fieldIDs, IAssetTag** tag, int32_t* catalogID) {
+  if (index < 0) return fail(CatalogObjectError::kBadPosition);
+  const auto items = itemsAt(index, 1);
+  if (!items) return E_FAIL;
+  if (items->empty()) return fail(CatalogObjectError::kBadPosition);
+  const tRecordRec item = items->front();
+  if (FAILED(getAssetTag(item.catalogID, item.recordID, fieldIDs, tag))) return E_FAIL;
+  if (catalogID) *catalogID = item.catalogID;
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::getAssetTagPosition(int32_t catalogID, int32_t recordID, int32_t* index) {
+  int32_t position = 0;
+  return fetch(message::kGetPosition, packs::record(key::kCatalog, catalogID, key::kRecord, recordID), key::kIndex,
+               index ? index : &position);
+}
+
+HRESULT CSuperCollectionClient::getCatalogRecordIDs(int32_t first, int32_t count, IUnsortedIDList** ids) {
+  if (!ids || first < 0 || count < 1) return fail(AccessError::kBadArgument);
+  const auto end = static_cast<int32_t>((int64_t{first} + count + 1) / 2);
+  const auto items = itemsAt(first / 2, end - first / 2);
+  if (!items) return E_FAIL;
+  const std::vector<int32_t> entries = flattened(*items);
+  const auto skipped = std::min<size_t>(first % 2, entries.size());
+  const auto given = std::min<size_t>(count, entries.size() - skipped);
+  return newUnsortedIDList(std::span(entries).subspan(skipped, given)).handOut(ids);
+}
+
+// ---- Changing
+
+HRESULT CSuperCollectionClient::moveAssetTag(int32_t fromIndex, int32_t toIndex) {
+  return afterChange(tell(message::kMoveItem, packs::record(key::kFrom, fromIndex, key::kTo, toIndex)));
+}
+
+HRESULT CSuperCollectionClient::addAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) {
+  int32_t position = 0;
+  return afterChange(fetch(message::kAddItem, packs::record(key::kCatalog, catalogID, key::kRecord, recordID),
+                           key::kIndex, index ? index : &position));
+}
+
+HRESULT CSuperCollectionClient::removeAssetTagByID(int32_t catalogID, int32_t recordID, int32_t* index) {
+  int32_t position = 0;
+  return afterChange(fetch(message::kRemoveItem, packs::record(key::kCatalog, catalogID, key::kRecord, recordID),
+                           key::kIndex, index ? index : &position));
+}
+
+HRESULT CSuperCollectionClient::addAssetTagsByID(const tRecordRec* pairs, int32_t count, int32_t* added) {
+  return addAssetTagsByIDWithProgress(pairs, count, added, nullptr);
+}
+
+HRESULT CSuperCollectionClient::addAssetTagsByIDWithProgress(const tRecordRec* pairs, int32_t count, int32_t* added,
+                                                             IProgress* progress) {
+  CInterfacePtr<IMessageSink> reports;
+  if (!remote::createProgressClient(progress, &reports)) return E_FAIL;
+  const Answer answer = ask(message::kAddItems, packOfItems(pairs, count), reports);
+  return afterChange(toResult(answer && (!added || packs::read(answer.pack, key::kCount, added))));
+}
+
+template <class Change>
+HRESULT CSuperCollectionClient::changeAll(const Change& change) {
+  HRESULT result = E_FAIL;
+  {
+    ++changes_;
+    const ScopeGuard done([&] { --changes_; });
+    result = afterChange(change());
+  }
+  int32_t count = 0;
+  return SUCCEEDED(result) && SUCCEEDED(getCount(&count)) ? collectionChanged(kAllCatalogs, count) : E_FAIL;
+}
+
+HRESULT CSuperCollectionClient::removeAssetTagsByID(const tRecordRec* pairs, int32_t count) {
+  return changeAll([&] { return tell(message::kRemoveItems, packOfItems(pairs, count)); });
+}
+
+// ---- Finding
+
+HRESULT CSuperCollectionClient::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine mode) {
+  const auto list = newListPack();
+  for (const tQueryRec& entry : queries) {
+    const auto query = packs::save(entry.query);
+    const auto item = takesWrappedQueries_ && query ? packs::record(key::kQuery, query.get()) : query;
+    if (!list || !item || !packs::put(item, key::kCatalog, entry.catalogID) || FAILED(list->listAppendPack(item))) {
+      return E_FAIL;
+    }
+  }
+  const std::scoped_lock operation(operationLock_);
+  return changeAll([&] {
+    return list ? tell(message::kFind, packs::record(key::kCombination, mode, key::kQueries, list.get())) : E_FAIL;
+  });
+}
+
+HRESULT CSuperCollectionClient::findAllRecords() {
+  const std::scoped_lock operation(operationLock_);
+  return changeAll([&] { return tell(message::kFindAll); });
+}
+
+HRESULT CSuperCollectionClient::findCategoriesInMasterSet(const CListOf<tQueryRec>& queries, tQueryCombine mode,
+                                                          const CXString* masterSet) {
+  if (!requireTarget()) return E_FAIL;
+  const std::scoped_lock operation(operationLock_);
+  return afterChange(CSuperCollectionBase::findCategoriesInMasterSet(queries, mode, masterSet));
+}
+
+HRESULT CSuperCollectionClient::findAllCategoriesInMasterSet(const CXString* masterSet) {
+  if (!requireTarget()) return E_FAIL;
+  const std::scoped_lock operation(operationLock_);
+  return afterChange(CSuperCollectionBase::findAllCategoriesInMasterSet(masterSet));
+}
+
+// ---- Sorting
+
+HRESULT CSuperCollectionClient::getSorting(SortMode* kind, GUID* fieldUID, SortDirection* direction) {
+  SortMode mode{};
+  GUID field;
+  SortDirection way{};
+  if (FAILED(fetch(message::kGetSorting, {}, key::kSortMode, &mode, key::kField, &field, key::kDirection, &way))) {
+    return E_FAIL;
+  }
+  if (kind) *kind = mode;
+  if (fieldUID && mode == SortMode::kByField) *fieldUID = field;
+  if (direction) *direction = way;
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::getSortDirection(SortDirection* direction) {
+  if (!direction) return fail(AccessError::kNullResult);
+  *direction = SortDirection::kAscending;
+  return members().empty() ? S_OK : fetch(message::kGetDirection, {}, key::kDirection, direction);
+}
+
+HRESULT CSuperCollectionClient::getSortField(GUID* fieldUID) {
+  return fieldUID ? fetch(message::kGetSortField, {}, key::kField, fieldUID) : fail(AccessError::kNullResult);
+}
+
+HRESULT CSuperCollectionClient::setSortDirection(SortDirection direction) {
+  return afterChange(tell(message::kSetDirection, packs::record(key::kDirection, direction)));
+}
+
+HRESULT CSuperCollectionClient::sortByField(const GUID& fieldUID) {
+  const std::scoped_lock operation(operationLock_);
+  return afterChange(tell(message::kSort, packs::record(key::kField, fieldUID)));
+}
+
+HRESULT CSuperCollectionClient::setFreesorted() { return tell(message::kFreezeOrder); }
+
+HRESULT CSuperCollectionClient::canSortByField(const GUID& fieldUID, bool* possible) {
+  bool ready = false;
+  return fetch(message::kCanSort, packs::record(key::kField, fieldUID), key::kCanSort, possible ? possible : &ready);
+}
+
+HRESULT CSuperCollectionClient::beginMerge(int32_t* total) {
+  return total ? fetch(message::kBeginMerge, {}, key::kCount, total) : fail(AccessError::kNullResult);
+}
+
+HRESULT CSuperCollectionClient::mergeStepCancellable(int32_t* merged, bool* more, bool* cancelled) {
+  if (!merged || !more) return fail(AccessError::kNullResult);
+  const Answer answer = ask(message::kMergeStep);
+  if (!answer || !packs::read(answer.pack, key::kCount, merged, key::kHasMore, more)) return E_FAIL;
+  if (cancelled) *cancelled = packs::find<bool>(answer.pack, key::kCancelled).value_or(false);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::endMerge(bool apply) {
+  return afterChange(tell(message::kEndMerge, packs::record(key::kApply, apply)));
+}
+
+HRESULT CSuperCollectionClient::probeInterface3() {
+  const ErrorSilencer itIsAQuestion;
+  return tell(message::kProbe);
+}
+
+HRESULT CSuperCollectionClient::sortByFieldCancellable(const GUID& fieldUID, IProgress* progress, bool* cancelled) {
+  CInterfacePtr<IMessageSink> reports;
+  if (!remote::createProgressClient(progress, &reports)) return E_FAIL;
+  // The user's cancel goes to the stub.
+  const auto canceller = reports.as<IMessageClient>();
+  if (canceller && FAILED(canceller->attachTarget(getTarget()))) return E_FAIL;
+  const Answer answer = ask(message::kSortWithProgress, packs::record(key::kField, fieldUID), reports, true);
+  return afterChange(toResult(answer && (!cancelled || packs::read(answer.pack, key::kCancelled, cancelled))));
+}

@@ -1,0 +1,138 @@
+// What the stub tells. The window is reset first, so that listeners read the new items.
+#include "access/collections/remote/super_collection_client.h"
+#include "access/collections/remote/super_collection_protocol.h"
+
+namespace notice = super_notice;
+namespace key = super_key;
+
+// ---- To the listeners
+
+HRESULT CSuperCollectionClient::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, position);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition,
+                                              int32_t newPosition, bool moved) {
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldPosition, newPosition,
+                          moved);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, position);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::collectionChanged(int32_t catalogID, int32_t count) {
+  recordListeners_.notify(&INotifySuperCollectionRecords::collectionChanged, catalogID, count);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::fieldAdded(int32_t catalogID, int32_t field) {
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldAdded, catalogID, field);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::fieldUpdated(int32_t catalogID, int32_t field) {
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldUpdated, catalogID, field);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::fieldDeleted(int32_t catalogID, int32_t field) {
+  layoutListeners_.notify(&INotifyTableLayoutSC::fieldDeleted, catalogID, field);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::accessibleHasChanged(int32_t catalogID, bool accessible) {
+  propertyListeners_.notify(&INotifyDBPropertiesSC::accessibleHasChanged, catalogID, accessible);
+  return S_OK;
+}
+
+// ---- From the stub
+
+HRESULT CSuperCollectionClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, ITarget*, IPack**,
+                                              IMessageSink**) {
+  if (hasEnded_) return kSinkClosed;
+  if (code == kMessagePeerGone) {
+    hasEnded_ = true;
+    window_.reset();
+    return S_OK;
+  }
+  int32_t catalogID = 0;
+  if (!packs::read(pack, key::kCatalog, &catalogID)) return E_FAIL;
+  switch (code) {
+    case notice::kItemAdded:
+    case notice::kItemUpdated:
+    case notice::kItemDeleted:
+    case notice::kItemsChanged:
+      return handleItemNotice(code, catalogID, pack);
+    default:
+      return handleCatalogNotice(code, catalogID, pack);
+  }
+}
+
+HRESULT CSuperCollectionClient::handleItemNotice(int32_t code, int32_t catalogID, IPack* pack) {
+  int32_t count = 0;
+  if (code == notice::kItemsChanged) {
+    if (!packs::read(pack, key::kCount, &count)) return E_FAIL;
+    window_.reset(count);
+    return changes_ == 0 ? collectionChanged(catalogID, count) : S_OK;
+  }
+
+  int32_t recordID = 0;
+  int32_t position = 0;
+  if (!packs::read(pack, key::kNoticeRecord, &recordID)) return E_FAIL;
+  if (code == notice::kItemUpdated) {
+    int32_t newPosition = 0;
+    bool moved = false;
+    if (!packs::read(pack, key::kOldIndex, &position, key::kNewIndex, &newPosition, key::kMoved, &moved)) return E_FAIL;
+    if (position != newPosition) window_.reset(window_.count());
+    return recordUpdated(catalogID, recordID, position, newPosition, moved);
+  }
+  if (!packs::read(pack, key::kNoticeIndex, &position)) return E_FAIL;
+  window_.reset(packs::find<int32_t>(pack, key::kCount));
+  return code == notice::kItemAdded ? recordAdded(catalogID, recordID, position)
+                                    : recordDeleted(catalogID, recordID, position);
+}
+
+HRESULT CSuperCollectionClient::handleCatalogNotice(int32_t code, int32_t catalogID, IPack* pack) {
+  int32_t id = 0;
+  CXString name;
+  bool accessible = false;
+  const auto relay = [&]<class Listener>(FourCC idKey, HRESULT (Listener::*event)(int32_t, int32_t)) {
+    return packs::read(pack, idKey, &id) ? (static_cast<Listener*>(this)->*event)(catalogID, id) : E_FAIL;
+  };
+  switch (code) {
+    case notice::kCatalogClosed:
+      if (!removeMember(catalogID)) return E_FAIL;
+      window_.reset();
+      return hasClosed(catalogID);
+    case notice::kNameChanged:
+      return packs::read(pack, key::kName, &name) ? nameChanged(catalogID, name) : E_FAIL;
+    case notice::kPasswordChanged:
+      return writeAccessPasswordChanged(catalogID);
+    case notice::kPropertiesChanged:
+      return catalogPropertiesChanged(catalogID);
+    case notice::kIsDamaged:
+      return isDamaged(catalogID);
+    case notice::kUserPermissionsChanged:
+      return userPermsChanged(catalogID);
+    case notice::kAccessibleChanged:
+      return packs::read(pack, key::kAccessible, &accessible) ? accessibleHasChanged(catalogID, accessible) : E_FAIL;
+    case notice::kRecordAdded:
+      return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordAdded);
+    case notice::kRecordUpdated:
+      return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordUpdated);
+    case notice::kRecordDeleted:
+      return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordDeleted);
+    case notice::kFieldAdded:
+      return relay(key::kNoticeField, &INotifyTableLayoutSC::fieldAdded);
+    case notice::kFieldUpdated:
+      return relay(key::kNoticeField, &INotifyTableLayoutSC::fieldUpdated);
+    case notice::kFieldDeleted:
+      return relay(key::kNoticeField, &INotifyTableLayoutSC::fieldDeleted);
+    default:
+      return S_OK;
+  }
+}

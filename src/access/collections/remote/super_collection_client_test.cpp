@@ -1,0 +1,177 @@
+#include <random>
+
+#include "access/collections/remote/served_collections_test_support.h"
+#include "access/collections/remote/super_collection_protocol.h"
+
+using namespace collections_testing;
+namespace message = super_message;
+
+namespace {
+
+/// Three catalogs, merged on the server for a client and here for comparison.
+class ServedSuperCollectionTest : public ::testing::Test {
+ protected:
+  explicit ServedSuperCollectionTest(bool countsItems = false) {
+    service.desk->countsItems = countsItems;
+    served = service.open<CSuperCollectionClient>(connection, Desk::kOpenSuperCollection);
+    for (Member& member : library.members) {
+      EXPECT_OK(member.catalog.as<ICatalog2>()->addOpenReference());
+      const auto records = service.openRecords(connection, member.id);
+      const auto tags = makeObject<CAssetTagCollection>();
+      EXPECT_TRUE(tags->initialize(records, member.catalog, {member.get(), nullptr, nullptr, member.table()}));
+      int32_t id = 0;
+      EXPECT_OK(served->addCatalog(member.catalog, tags, nullptr, member.id, &id));
+      EXPECT_EQ(id, member.id);
+      proxies.push_back(records);
+    }
+  }
+  ~ServedSuperCollectionTest() override { served->removeAllCatalogs(); }
+
+  void fill(int32_t recordsEach) {
+    for (int32_t i = 0; i < recordsEach; ++i) {
+      for (Member& member : library.members) {
+        const int32_t number = static_cast<int32_t>(random() % 100'000);
+        member.add(kRank, number, kWord, CXString::formatted("word %d", number));
+      }
+    }
+  }
+
+  Items items() {
+    // A reply comes after all that was told before it.
+    EXPECT_OK(served->probeInterface3());
+    int32_t count = 0;
+    CInterfacePtr<IUnsortedIDList> list;
+    EXPECT_OK(served->getCount(&count));
+    if (count == 0) return {};
+    EXPECT_OK(served->getCatalogRecordIDs(0, 2 * count, list.out()));
+    const IDs entries = id_lists::read(list).value();
+    Items pairs;
+    for (size_t i = 0; i < entries.size(); i += 2) pairs.push_back({entries[i], entries[i + 1]});
+    return pairs;
+  }
+
+  Library library{3};
+  Service service{library};
+  const CInterfacePtr<ITarget> connection = service.logOn();
+  CInterfacePtr<CSuperCollectionClient> served;
+  std::vector<CInterfacePtr<CCollectionClient>> proxies;
+  std::mt19937 random{3};
+};
+
+TEST_F(ServedSuperCollectionTest, SortsAsTheLocalOneDoes) {
+  fill(100);
+  for (const GUID& field : {kWordUID, kRankUID}) {
+    for (const SortDirection direction : {SortDirection::kAscending, SortDirection::kDescending}) {
+      ASSERT_TRUE(library.sort(field));
+      ASSERT_OK(library.collection->setSortDirection(direction));
+      bool cancelled = true;
+      ASSERT_OK(served->sortByFieldCancellable(field, nullptr, &cancelled));
+      EXPECT_FALSE(cancelled);
+      ASSERT_OK(served->setSortDirection(direction));
+      EXPECT_EQ(items(), library.items());
+    }
+  }
+}
+
+struct ServedSuperCollectionRequests : ServedSuperCollectionTest {
+  ServedSuperCollectionRequests() : ServedSuperCollectionTest(true) {}
+};
+
+TEST_F(ServedSuperCollectionRequests, WalkingTakesFew) {
+  fill(334);
+  ASSERT_TRUE(library.sort(kRankUID));
+  ASSERT_OK(served->sortByFieldCancellable(kRankUID, nullptr, nullptr));
+  auto& counts = service.desk->counts;
+  for (const int32_t code : {message::kGetItems, collection_message::kGetRecord, collection_message::kPrefetch}) {
+    counts[code] = 0;
+  }
+  const auto expected = library.items();
+  const auto fields = newIDList(IDs{kRank});
+  for (int32_t i = 0; i < 1000; ++i) {
+    CInterfacePtr<IAssetTag> tag;
+    int32_t catalogID = 0;
+    int32_t recordID = 0;
+    ASSERT_OK(served->getIndAssetTag(i, fields, tag.out(), &catalogID));
+    ASSERT_OK(tag->getRecordID(&recordID));
+    ASSERT_EQ((tRecordRec{catalogID, recordID}), expected[i]);
+  }
+  EXPECT_LE(counts[message::kGetItems], 20);
+  EXPECT_LE(counts[collection_message::kGetRecord] + counts[collection_message::kPrefetch], 150);
+}
+
+TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
+  fill(20);
+  EXPECT_EQ(items().size(), 60u);
+  Member& first = library.members.front();
+  const int32_t id = first.add(kRank, 5);
+  EXPECT_EQ(idsOf(proxies[0]).size(), 21u);
+  EXPECT_EQ(items().size(), 61u);
+  int32_t index = 0;
+  EXPECT_OK(served->getAssetTagPosition(first.id, id, &index));
+  EXPECT_EQ(items().at(index), (tRecordRec{first.id, id}));
+
+  CListOf<tQueryRec> queries;
+  queries.append({kAllCatalogs, where(kRank, kEqual, 5)});
+  EXPECT_OK(served->findRecords(queries, tQueryCombine::kReplace));
+  EXPECT_THAT(items(), ::testing::Contains(tRecordRec{first.id, id}));
+  EXPECT_OK(served->findAllRecords());
+
+  EXPECT_OK(served->removeCatalog(first.id));
+  EXPECT_EQ(items().size(), 40u);
+  EXPECT_EQ(idsOf(proxies[0]).size(), 21u);
+  bool accessible = false;
+  EXPECT_OK(first->queryWritable(&accessible));
+  EXPECT_TRUE(accessible) << "the server keeps the catalog open";
+  EXPECT_EQ(served->removeCatalog(first.id), E_FAIL);
+  uerIgnoreError();
+}
+
+TEST_F(ServedSuperCollectionTest, DescribesFieldsAndValuesAsTheLocalOneDoes) {
+  fill(3);
+  std::vector<CSuperLayoutFieldData> ours;
+  std::vector<CSuperLayoutFieldData> theirs;
+  ASSERT_OK(library.collection->getFieldDefinitions(&ours));
+  ASSERT_OK(served->getFieldDefinitions(&theirs));
+  ASSERT_EQ(ours.size(), theirs.size());
+  for (size_t i = 0; i < ours.size(); ++i) {
+    EXPECT_EQ(ours[i].name, theirs[i].name);
+    EXPECT_EQ(ours[i].sortIndexed, theirs[i].sortIndexed);
+  }
+  CInterfacePtr<IPack> ourValues;
+  CInterfacePtr<IPack> theirValues;
+  const GUID fields[] = {kRankUID, kWordUID};
+  ASSERT_OK(library.collection.as<ISuperCollection4>()->getRecordFieldValues(fields, 2, ourValues.out()));
+  ASSERT_OK(served->getRecordFieldValues(fields, 2, theirValues.out()));
+  EXPECT_EQ(packs::bytes(ourValues), packs::bytes(theirValues));
+}
+
+TEST_F(ServedSuperCollectionTest, RefusesBadRequestsAndGoesOn) {
+  fill(1);
+  const auto target = served->getTarget();
+  const auto send = [&](int32_t code, IPack* request) {
+    CInterfacePtr<IPack> reply;
+    const HRESULT result = target->sendAndWait(code, request, nullptr, reply.out(), nullptr, 60'000);
+    uerIgnoreError();
+    return result;
+  };
+  using namespace super_key;
+  for (const int32_t code : {message::kAddCatalog, message::kGetItems, message::kAddItems, message::kFind,
+                             message::kSort, message::kGetFieldValues, message::kCountByDay, message::kSaveToFolder}) {
+    EXPECT_EQ(send(code, nullptr), E_FAIL) << code;
+    EXPECT_EQ(send(code, newRecordPack()), E_FAIL) << code;
+  }
+  EXPECT_EQ(send(message::kGetItems, packs::record(kIndex, -5, kCount, 10)), E_FAIL);
+  EXPECT_EQ(send(message::kGetItems, packs::record(kIndex, 0, kCount, INT32_MAX)), S_OK);
+  EXPECT_EQ(send(message::kCountByDay, packs::record(kDateField, kRankUID, kFirstDay, 0, kDays, -1)), E_FAIL);
+  EXPECT_EQ(send(message::kDeleteFile, packs::record(kFile, CXString("../x"), kFolder, true)), E_FAIL);
+  EXPECT_EQ(send(message::kAddCatalog, packs::record(kServerCatalog, library.members[0].id)), E_FAIL);
+  const auto other = service.openRecords(connection, library.members[1].id);
+  int32_t targetID = 0;
+  EXPECT_OK(other->getTarget().as<ITarget2>()->getTargetID(&targetID));
+  EXPECT_EQ(
+      send(message::kAddCatalog, packs::record(kServerCatalog, library.members[0].id, kCollectionTarget, targetID)),
+      E_FAIL);
+  EXPECT_EQ(items().size(), 3u);
+}
+
+}  // namespace
