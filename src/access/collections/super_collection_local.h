@@ -106,6 +106,7 @@ class CSuperCollectionLocal
 
  protected:
   void memberRemoved(const tCollectionRec& member) override;
+  void announceAllChanged();
 
  private:
   struct Sorting {
@@ -127,7 +128,6 @@ class CSuperCollectionLocal
 
   /// Runs a find in each member, and then shows what they hold.
   HRESULT findInMembers(const std::function<bool(const tCollectionRec&)>& find);
-  void announceAllChanged();
 
   std::optional<Sorting> currentSorting();
   /// `cancelled` is null for a sort that cannot be cancelled.

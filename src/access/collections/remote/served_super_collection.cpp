@@ -106,3 +106,38 @@ HRESULT ServedSuperCollection::accessibleHasChanged(int32_t catalogID, bool acce
   propertyListeners_.notify(&INotifyDBPropertiesSC::accessibleHasChanged, catalogID, accessible);
   return S_OK;
 }
+
+// ---- Changes of the members. Each catalog makes one after the other, but different ones make theirs at the same time.
+
+bool ServedSuperCollection::tellsPositions() const {
+  const std::scoped_lock guard(eventLock_);
+  return !eventsOverlap_;
+}
+
+template <class Event>
+HRESULT ServedSuperCollection::follow(const Event& event) {
+  {
+    const std::scoped_lock guard(eventLock_);
+    if (eventsUnderWay_++ > 0) eventsOverlap_ = true;
+  }
+  const HRESULT result = event();
+
+  // Told under the lock, so that no later change is told before. The listener is the stub, which does not wait.
+  const std::scoped_lock guard(eventLock_);
+  if (--eventsUnderWay_ == 0 && std::exchange(eventsOverlap_, false)) announceAllChanged();
+  return result;
+}
+
+HRESULT ServedSuperCollection::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
+  return follow([&] { return CSuperCollectionLocal::recordAdded(catalogID, recordID, position); });
+}
+
+HRESULT ServedSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition,
+                                             int32_t newPosition, bool moved) {
+  return follow(
+      [&] { return CSuperCollectionLocal::recordUpdated(catalogID, recordID, oldPosition, newPosition, moved); });
+}
+
+HRESULT ServedSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
+  return follow([&] { return CSuperCollectionLocal::recordDeleted(catalogID, recordID, position); });
+}

@@ -18,10 +18,27 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
   /// Adds all records of the catalog.
   HRESULT addWholeCatalog(int32_t catalogID, IUserInfo* user, IDBManagerServer3* manager);
 
+  /// False while changes of several catalogs overlap, so that the positions of each mean nothing to a listener. It then
+  /// hears `collectionChanged` once they are over.
+  bool tellsPositions() const;
+
+  HRESULT recordAdded(int32_t catalogID, int32_t recordID, int32_t position) override;
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
+                        bool moved) override;
+  HRESULT recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) override;
   /// The catalog leaves before anybody is told.
   HRESULT hasClosed(int32_t catalogID) override;
   HRESULT accessibleHasChanged(int32_t catalogID, bool accessible) override;
 
  private:
   void closeMember(const tCollectionRec& member) override;
+
+  /// Follows one change of a member.
+  template <class Event>
+  HRESULT follow(const Event& event);
+
+  /// Never held while a member is called.
+  mutable std::mutex eventLock_;
+  int32_t eventsUnderWay_ = 0;
+  bool eventsOverlap_ = false;
 };

@@ -1,7 +1,9 @@
 #include <random>
+#include <thread>
 
 #include "access/collections/remote/served_collections_test_support.h"
 #include "access/collections/remote/super_collection_protocol.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
 
 using namespace collections_testing;
 namespace message = super_message;
@@ -104,8 +106,8 @@ TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
   EXPECT_EQ(items().size(), 60u);
   Member& first = library.members.front();
   const int32_t id = first.add(kRank, 5);
-  EXPECT_EQ(idsOf(proxies[0]).size(), 21u);
   EXPECT_EQ(items().size(), 61u);
+  EXPECT_EQ(idsOf(proxies[0]).size(), 21u);
   int32_t index = 0;
   EXPECT_OK(served->getAssetTagPosition(first.id, id, &index));
   EXPECT_EQ(items().at(index), (tRecordRec{first.id, id}));
@@ -124,6 +126,43 @@ TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
   EXPECT_TRUE(accessible) << "the server keeps the catalog open";
   EXPECT_EQ(served->removeCatalog(first.id), E_FAIL);
   uerIgnoreError();
+}
+
+TEST_F(ServedSuperCollectionTest, FollowsCatalogsThatChangeAtTheSameTime) {
+  fill(50);
+  ASSERT_OK(served->sortByFieldCancellable(kRankUID, nullptr, nullptr));
+  const auto shown = createInstance<IAssetTagSuperCollection>(CLSID_AssetTagSuperCollection);
+  ASSERT_OK(shown->initialize(nullptr, served));
+  std::vector<std::thread> editors;
+  for (Member& member : library.members) {
+    editors.emplace_back([&, seed = member.id] {
+      std::mt19937 choice(seed);
+      IDs ids;
+      for (int32_t step = 0; step < 200; ++step) {
+        const int32_t rank = static_cast<int32_t>(choice() % 100);
+        if (ids.empty() || choice() % 3) {
+          ids.push_back(member.add(kRank, rank));
+        } else if (choice() % 2) {
+          EXPECT_OK(member.table()->updateRecord(ids[choice() % ids.size()], record(kRank, rank)));
+        } else {
+          EXPECT_OK(member.table()->deleteRecord(ids.back()));
+          ids.pop_back();
+        }
+      }
+    });
+  }
+  for (std::thread& editor : editors) editor.join();
+
+  const Items followed = items();
+  int32_t count = 0;
+  EXPECT_OK(shown->getCount(&count));
+  EXPECT_EQ(count, std::ssize(followed));
+  EXPECT_OK(shown->reset());
+  Items expected;
+  for (Member& member : library.members) {
+    for (const int32_t id : idsOf(service.openRecords(connection, member.id))) expected.push_back({member.id, id});
+  }
+  EXPECT_THAT(followed, ::testing::UnorderedElementsAreArray(expected));
 }
 
 TEST_F(ServedSuperCollectionTest, DescribesFieldsAndValuesAsTheLocalOneDoes) {

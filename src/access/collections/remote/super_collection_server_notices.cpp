@@ -24,16 +24,19 @@ HRESULT CSuperCollectionServer::broadcastWithCount(int32_t code, int32_t catalog
 // ---- Items
 
 HRESULT CSuperCollectionServer::recordAdded(int32_t catalogID, int32_t recordID, int32_t position) {
+  if (!collection_->tellsPositions()) return S_OK;
   return broadcastWithCount(notice::kItemAdded, catalogID, key::kNoticeRecord, recordID, key::kNoticeIndex, position);
 }
 
 HRESULT CSuperCollectionServer::recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition,
                                               int32_t newPosition, bool moved) {
+  if (!collection_->tellsPositions()) return S_OK;
   return broadcast(notice::kItemUpdated, catalogID, key::kNoticeRecord, recordID, key::kOldIndex, oldPosition,
                    key::kNewIndex, newPosition, key::kMoved, moved);
 }
 
 HRESULT CSuperCollectionServer::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
+  if (!collection_->tellsPositions()) return S_OK;
   return broadcastWithCount(notice::kItemDeleted, catalogID, key::kNoticeRecord, recordID, key::kNoticeIndex, position);
 }
 
