@@ -82,6 +82,7 @@ class ServedCollection : public ::testing::Test {
 TEST_F(ServedCollection, AnswersAsTheEngineDoes) {
   IDs ids;
   for (const int32_t rank : {30, 10, 20, 40}) ids.push_back(catalog.add(kRank, rank));
+  hearNotices(records);
   EXPECT_EQ(idsOf(records), ids);
 
   EXPECT_OK(records->sortByField(kRank));
@@ -138,10 +139,7 @@ TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {
       ids.erase(ids.begin() + place);
     }
   }
-  // A reply comes after all that was told before it.
-  CXString name;
-  EXPECT_OK(records->getTableName(&name));
-  EXPECT_EQ(name, table_name::kAssetRecords);
+  hearNotices(records);
   const auto fresh = service.openRecords(connection, catalog.id);
   EXPECT_OK(fresh->sortByField(kRank));
   EXPECT_EQ(listener->ids.size(), ids.size());
@@ -154,6 +152,7 @@ TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {
 TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
   IDs ids;
   for (int32_t i = 0; i < 500; ++i) ids.push_back(catalog.add(kRank, i));
+  hearNotices(records);
   auto& counts = service.desk->counts;
   for (const int32_t code : {message::kGetRecord, message::kPrefetch, message::kGetIDs}) counts[code] = 0;
 
@@ -170,8 +169,7 @@ TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
   EXPECT_OK(read->putLong(kRank, 7));
   EXPECT_EQ(rankOf(ids[499], records), 499) << "a copy is the caller's own";
   EXPECT_OK(catalog.table()->updateRecord(ids[498], record(kRank, 12)));
-  CXString name;
-  EXPECT_OK(records->getTableName(&name));
+  hearNotices(records);
   EXPECT_EQ(rankOf(ids[498], records), 12);
   const int32_t before = counts[message::kGetRecord];
   EXPECT_EQ(rankOf(ids[497], records, true), 497);
@@ -187,6 +185,7 @@ TEST_F(ServedCollection, HidesCategoriesHoweverARecordIsRead) {
   const std::vector<uint8_t> bytes(reinterpret_cast<uint8_t*>(stored.data()),
                                    reinterpret_cast<uint8_t*>(stored.data() + stored.size()));
   for (int32_t i = 0; i < 4; ++i) catalog.add(kRank, i, pseudo_field::kCategories, bytes);
+  hearNotices(records);
 
   const auto fields = newIDList(IDs{kRank});
   CInterfacePtr<IRecord> read;
@@ -239,6 +238,7 @@ TEST_F(ServedCollection, RefusesBadRequestsAndGoesOn) {
   EXPECT_EQ(send(message::kGetIDRange, packs::record(kFirst, 0, kLast, INT32_MAX)), S_OK);
   EXPECT_EQ(send(message::kGetIDRange, packs::record(kFirst, 3, kLast, 1)), S_OK);
   EXPECT_EQ(send(message::kGetSortingFields, packs::record(kEnabledCount, INT32_MAX, kSortedCount, -1)), S_OK);
+  hearNotices(records);
   EXPECT_EQ(idsOf(records).size(), 1u);
 }
 

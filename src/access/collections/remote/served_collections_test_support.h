@@ -165,6 +165,12 @@ class Service {
   const CInterfacePtr<Desk> desk = makeObject<Desk>();
 };
 
+/// Waits for what has been told so far, since a reply comes after it.
+inline void hearNotices(ICollection* collection) {
+  CXString name;
+  EXPECT_OK(collection->getTableName(&name));
+}
+
 inline IDs idsOf(ICollection* collection) {
   int32_t count = 0;
   CInterfacePtr<IUnsortedIDList> ids;

@@ -120,7 +120,7 @@ class CSuperCollectionServer final
   const Admission mayOpen_;
   CServerTargetList clients_;
   std::mutex countedNoticesLock_;
-  assets::SharedRef<IConnectionManager6> connections_;
+  SharedRef<IConnectionManager6> connections_;
   /// Of the sort that can be cancelled.
-  assets::SharedRef<IProgress> progress_;
+  SharedRef<IProgress> progress_;
 };
