@@ -164,6 +164,8 @@ HRESULT CCollectionClient::doEnableSorting(const int32_t* fieldIDs, int32_t coun
 }
 
 HRESULT CCollectionClient::doDisableSorting(const int32_t* fieldIDs, int32_t count) {
+  // The empty list stands for all fields.
+  if (fieldIDs && count <= 0) return requireTarget() ? S_OK : E_FAIL;
   return tell(message::kDisableSorting, packs::record(key::kFields, arrayOf(fieldIDs, count)));
 }
 

@@ -205,6 +205,15 @@ TEST_F(ServedCollection, HidesCategoriesHoweverARecordIsRead) {
   EXPECT_THAT(handleItems<int32_t>(found.get()), ElementsAre(seen));
 }
 
+TEST_F(ServedCollection, ClosesWithItsCatalog) {
+  const auto listener = makeObject<Listener>(records.get());
+  catalog->closeCatalog();
+  CXString name;
+  EXPECT_EQ(records->getTableName(&name), E_FAIL);
+  uerIgnoreError();
+  EXPECT_EQ(listener->closings, 1);
+}
+
 TEST_F(ServedCollection, TellsOfCategoriesOnce) {
   const auto categories = service.open<CCollectionClient>(connection, Desk::kOpenCategories, catalog.id);
   const auto listener = makeObject<Listener>(categories.get());

@@ -165,6 +165,27 @@ TEST_F(ServedSuperCollectionTest, FollowsCatalogsThatChangeAtTheSameTime) {
   EXPECT_THAT(followed, ::testing::UnorderedElementsAreArray(expected));
 }
 
+TEST_F(ServedSuperCollectionTest, LosesACatalogThatCloses) {
+  fill(5);
+  library.members.back()->closeCatalog();
+  EXPECT_EQ(items().size(), 10u);
+  int32_t count = 0;
+  EXPECT_OK(served->countCatalogs(&count));
+  EXPECT_EQ(count, 2);
+  EXPECT_OK(served->findAllRecords());
+  EXPECT_EQ(items().size(), 10u);
+}
+
+TEST_F(ServedSuperCollectionTest, CopiesItsCatalogsOrFails) {
+  fill(2);
+  // The members here are no proxies of catalogs, which a copy needs.
+  CInterfacePtr<ISuperCollection> copy;
+  EXPECT_EQ(served->clone(copy.out()), E_FAIL);
+  uerIgnoreError();
+  EXPECT_FALSE(copy);
+  EXPECT_EQ(items().size(), 6u);
+}
+
 TEST_F(ServedSuperCollectionTest, DescribesFieldsAndValuesAsTheLocalOneDoes) {
   fill(3);
   std::vector<CSuperLayoutFieldData> ours;
