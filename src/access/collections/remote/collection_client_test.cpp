@@ -3,6 +3,9 @@
 
 #include "access/collections/remote/collection_protocol.h"
 #include "access/collections/remote/served_collections_test_support.h"
+#include "access/remote/category_protocol.h"
+#include "base/bytes/byte_order.h"
+#include "base/memory/handle.h"
 
 using namespace collections_testing;
 namespace message = collection_message;
@@ -76,7 +79,8 @@ class ServedCollection : public ::testing::Test {
   Service service{library};
   Member& catalog = library.members.front();
   const CInterfacePtr<ITarget> connection = service.logOn();
-  const CInterfacePtr<CCollectionClient> records = service.openRecords(connection, catalog.id);
+  const CInterfacePtr<IDatabase> served = service.openCatalog(connection, catalog.id);
+  const CInterfacePtr<ICollection> records = openCollection(served);
 };
 
 TEST_F(ServedCollection, AnswersAsTheEngineDoes) {
@@ -97,7 +101,7 @@ TEST_F(ServedCollection, AnswersAsTheEngineDoes) {
   EXPECT_OK(records->getSorting(nullptr, nullptr, &direction));
   EXPECT_EQ(direction, SortDirection::kDescending);
 
-  const auto listener = makeObject<Listener>(records.get());
+  const auto listener = makeObject<Listener>(records);
   EXPECT_OK(records->findByQuery(where(kRank, kGreater, 15)));
   EXPECT_THAT(idsOf(records), ::testing::UnorderedElementsAre(ids[0], ids[2], ids[3]));
   EXPECT_EQ(listener->resets, 1) << "of its own find it hears once";
@@ -124,7 +128,7 @@ TEST_F(ServedCollection, AnswersAsTheEngineDoes) {
 }
 
 TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {
-  const auto listener = makeObject<Listener>(records.get());
+  const auto listener = makeObject<Listener>(records);
   EXPECT_OK(records->sortByField(kRank));
   std::mt19937 random(5);
   IDs ids;
@@ -140,7 +144,7 @@ TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {
     }
   }
   hearNotices(records);
-  const auto fresh = service.openRecords(connection, catalog.id);
+  const auto fresh = openCollection(served);
   EXPECT_OK(fresh->sortByField(kRank));
   EXPECT_EQ(listener->ids.size(), ids.size());
   EXPECT_EQ(listener->ids, idsOf(records));
@@ -153,9 +157,8 @@ TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
   IDs ids;
   for (int32_t i = 0; i < 500; ++i) ids.push_back(catalog.add(kRank, i));
   hearNotices(records);
-  auto& counts = service.desk->counts;
-  for (const int32_t code : {message::kGetRecord, message::kPrefetch, message::kGetIDs}) counts[code] = 0;
-
+  auto& counts = service.counts;
+  counts.clear();
   const auto fields = newIDList(IDs{kRank});
   CInterfacePtr<IRecord> read;
   for (int32_t i = 0; i < 500; ++i) {
@@ -177,36 +180,35 @@ TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
 }
 
 TEST_F(ServedCollection, HidesCategoriesHoweverARecordIsRead) {
-  const int32_t seen = catalog.addCategory("Seen");
+  const int32_t seen = service.desk->visibleCategory = catalog.addCategory("Seen");
   const int32_t hidden = catalog.addCategory("Hidden");
-  ASSERT_EQ(seen, 1);
   IDs stored{seen, hidden};
   for (int32_t& id : stored) storeValue(&id, id, ByteOrder::kBig);
   const std::vector<uint8_t> bytes(reinterpret_cast<uint8_t*>(stored.data()),
                                    reinterpret_cast<uint8_t*>(stored.data() + stored.size()));
   for (int32_t i = 0; i < 4; ++i) catalog.add(kRank, i, pseudo_field::kCategories, bytes);
-  hearNotices(records);
 
+  const auto limited = service.openCatalog(service.logOn("limited"), catalog.id);
+  const auto found = openCollection(limited);
   const auto fields = newIDList(IDs{kRank});
   CInterfacePtr<IRecord> read;
   for (int32_t i = 0; i < 4; ++i) {
-    ASSERT_OK(i == 0 ? records->getCurrentRecord(fields, read.out()) : records->nextRecord(fields, read.out()));
+    ASSERT_OK(i == 0 ? found->getCurrentRecord(fields, read.out()) : found->nextRecord(fields, read.out()));
     int32_t size = 0;
     EXPECT_OK(read->getBytes(pseudo_field::kCategories, nullptr, &size));
     EXPECT_EQ(size, 4);
   }
 
-  const auto categories = service.open<CCollectionClient>(connection, Desk::kOpenCategories, catalog.id);
+  const auto categories = openCollection(limited, table_name::kCategories);
   EXPECT_OK(categories->getRecord(seen, nullptr, read.out()));
   EXPECT_FAILS(categories->getRecord(hidden, nullptr, read.out()), AccessError::kNotAllowed);
-  const auto all = newQuery(table_name::kCategories);
-  OwnedHandle found;
-  EXPECT_OK(categories->findCategoryIDs(all, 0, found.out()));
-  EXPECT_THAT(handleItems<int32_t>(found.get()), ElementsAre(seen));
+  OwnedHandle ids;
+  EXPECT_OK(categories.as<ICollection4>()->findCategoryIDs(newQuery(table_name::kCategories), 0, ids.out()));
+  EXPECT_THAT(handleItems<int32_t>(ids.get()), ElementsAre(seen));
 }
 
 TEST_F(ServedCollection, ClosesWithItsCatalog) {
-  const auto listener = makeObject<Listener>(records.get());
+  const auto listener = makeObject<Listener>(records);
   catalog->closeCatalog();
   CXString name;
   EXPECT_EQ(records->getTableName(&name), E_FAIL);
@@ -215,10 +217,10 @@ TEST_F(ServedCollection, ClosesWithItsCatalog) {
 }
 
 TEST_F(ServedCollection, TellsOfCategoriesOnce) {
-  const auto categories = service.open<CCollectionClient>(connection, Desk::kOpenCategories, catalog.id);
-  const auto listener = makeObject<Listener>(categories.get());
+  const auto categories = openCollection(served, table_name::kCategories);
+  const auto listener = makeObject<Listener>(categories);
   int32_t id = 0;
-  EXPECT_OK(categories->createCategory(0, "Birds", &id));
+  EXPECT_OK(categories.as<IDBCategories>()->createCategory(0, "Birds", &id));
   EXPECT_GT(id, 0);
   EXPECT_EQ(listener->categories, "Birds ");
 }
@@ -226,7 +228,7 @@ TEST_F(ServedCollection, TellsOfCategoriesOnce) {
 TEST_F(ServedCollection, RefusesBadRequestsAndGoesOn) {
   catalog.add(kRank, 1);
   CInterfacePtr<IUnknown> base;
-  ASSERT_OK(records->getBaseObject(base.out()));
+  ASSERT_OK(records.as<IGetBaseObject>()->getBaseObject(base.out()));
   const auto target = base.as<ITarget>();
   const auto send = [&](int32_t code, IPack* request) {
     CInterfacePtr<IPack> reply;

@@ -13,18 +13,18 @@ namespace {
 /// Three catalogs, merged on the server for a client and here for comparison.
 class ServedSuperCollectionTest : public ::testing::Test {
  protected:
-  explicit ServedSuperCollectionTest(bool countsItems = false) {
-    service.desk->countsItems = countsItems;
-    served = service.open<CSuperCollectionClient>(connection, Desk::kOpenSuperCollection);
+  ServedSuperCollectionTest() {
     for (Member& member : library.members) {
-      EXPECT_OK(member.catalog.as<ICatalog2>()->addOpenReference());
-      const auto records = service.openRecords(connection, member.id);
-      const auto tags = makeObject<CAssetTagCollection>();
-      EXPECT_TRUE(tags->initialize(records, member.catalog, {member.get(), nullptr, nullptr, member.table()}));
+      const auto catalog = createInstance<ICatalog>(CLSID_Catalog);
+      EXPECT_OK(catalog->initialize(service.openCatalog(connection, member.id), nullptr, nullptr, nullptr));
+      CInterfacePtr<IAssetTagCollection> tags;
+      CInterfacePtr<IUnknown> records;
+      EXPECT_OK(catalog->newAssetTagCollection(newQuery(table_name::kAssetRecords), tags.out()));
       int32_t id = 0;
-      EXPECT_OK(served->addCatalog(member.catalog, tags, nullptr, member.id, &id));
+      EXPECT_OK(served->addCatalog(catalog, tags, nullptr, member.id, &id));
       EXPECT_EQ(id, member.id);
-      proxies.push_back(records);
+      EXPECT_OK(tags.as<IGetBaseObject>()->getBaseObject(records.out()));
+      proxies.push_back(records.as<ICollection>());
     }
   }
   ~ServedSuperCollectionTest() override { served->removeAllCatalogs(); }
@@ -55,8 +55,9 @@ class ServedSuperCollectionTest : public ::testing::Test {
   Library library{3};
   Service service{library};
   const CInterfacePtr<ITarget> connection = service.logOn();
-  CInterfacePtr<CSuperCollectionClient> served;
-  std::vector<CInterfacePtr<CCollectionClient>> proxies;
+  const CInterfacePtr<CSuperCollectionClient> served =
+      service.open<CSuperCollectionClient>(connection, Desk::kNewSuperCollection, 0);
+  std::vector<CInterfacePtr<ICollection>> proxies;
   std::mt19937 random{3};
 };
 
@@ -75,18 +76,12 @@ TEST_F(ServedSuperCollectionTest, SortsAsTheLocalOneDoes) {
   }
 }
 
-struct ServedSuperCollectionRequests : ServedSuperCollectionTest {
-  ServedSuperCollectionRequests() : ServedSuperCollectionTest(true) {}
-};
-
-TEST_F(ServedSuperCollectionRequests, WalkingTakesFew) {
+TEST_F(ServedSuperCollectionTest, WalkingTakesFewRequests) {
   fill(334);
   ASSERT_TRUE(library.sort(kRankUID));
   ASSERT_OK(served->sortByFieldCancellable(kRankUID, nullptr, nullptr));
-  auto& counts = service.desk->counts;
-  for (const int32_t code : {message::kGetItems, collection_message::kGetRecord, collection_message::kPrefetch}) {
-    counts[code] = 0;
-  }
+  auto& counts = service.counts;
+  counts.clear();
   const auto expected = library.items();
   const auto fields = newIDList(IDs{kRank});
   for (int32_t i = 0; i < 1000; ++i) {
@@ -160,7 +155,8 @@ TEST_F(ServedSuperCollectionTest, FollowsCatalogsThatChangeAtTheSameTime) {
   EXPECT_OK(shown->reset());
   Items expected;
   for (Member& member : library.members) {
-    for (const int32_t id : idsOf(service.openRecords(connection, member.id))) expected.push_back({member.id, id});
+    const auto fresh = openCollection(service.openCatalog(connection, member.id));
+    for (const int32_t id : idsOf(fresh)) expected.push_back({member.id, id});
   }
   EXPECT_THAT(followed, ::testing::UnorderedElementsAreArray(expected));
 }
@@ -176,13 +172,14 @@ TEST_F(ServedSuperCollectionTest, LosesACatalogThatCloses) {
   EXPECT_EQ(items().size(), 10u);
 }
 
-TEST_F(ServedSuperCollectionTest, CopiesItsCatalogsOrFails) {
+TEST_F(ServedSuperCollectionTest, CopiesItself) {
   fill(2);
-  // The members here are no proxies of catalogs, which a copy needs.
   CInterfacePtr<ISuperCollection> copy;
-  EXPECT_EQ(served->clone(copy.out()), E_FAIL);
-  uerIgnoreError();
-  EXPECT_FALSE(copy);
+  ASSERT_OK(served->clone(copy.out()));
+  int32_t count = 0;
+  EXPECT_OK(copy->getCount(&count));
+  EXPECT_EQ(count, 6);
+  EXPECT_OK(copy->removeAllCatalogs());
   EXPECT_EQ(items().size(), 6u);
 }
 
@@ -225,9 +222,10 @@ TEST_F(ServedSuperCollectionTest, RefusesBadRequestsAndGoesOn) {
   EXPECT_EQ(send(message::kCountByDay, packs::record(kDateField, kRankUID, kFirstDay, 0, kDays, -1)), E_FAIL);
   EXPECT_EQ(send(message::kDeleteFile, packs::record(kFile, CXString("../x"), kFolder, true)), E_FAIL);
   EXPECT_EQ(send(message::kAddCatalog, packs::record(kServerCatalog, library.members[0].id)), E_FAIL);
-  const auto other = service.openRecords(connection, library.members[1].id);
+  CInterfacePtr<IUnknown> other;
   int32_t targetID = 0;
-  EXPECT_OK(other->getTarget().as<ITarget2>()->getTargetID(&targetID));
+  EXPECT_OK(proxies[1].as<IGetBaseObject>()->getBaseObject(other.out()));
+  EXPECT_OK(other.as<ITarget2>()->getTargetID(&targetID));
   EXPECT_EQ(
       send(message::kAddCatalog, packs::record(kServerCatalog, library.members[0].id, kCollectionTarget, targetID)),
       E_FAIL);
