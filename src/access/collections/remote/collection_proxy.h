@@ -39,10 +39,17 @@ class CollectionProxy : public CClientTargetList {
   /// Pairs of key and destination, all of which the answer must hold.
   template <class... Items>
   HRESULT fetch(int32_t code, const Body& body, Items... items) const {
+    if (!(... && isGiven(items))) return fail(AccessError::kNullResult);
     const Answer answer = ask(code, body);
     return toResult(answer && packs::read(answer.pack, items...));
   }
 
  private:
+  template <class Item>
+  static bool isGiven(const Item& item) {
+    if constexpr (std::is_pointer_v<Item>) return item != nullptr;
+    return true;
+  }
+
   const AccessError whenDetached_;
 };

@@ -141,3 +141,7 @@ HRESULT ServedSuperCollection::recordUpdated(int32_t catalogID, int32_t recordID
 HRESULT ServedSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) {
   return follow([&] { return CSuperCollectionLocal::recordDeleted(catalogID, recordID, position); });
 }
+
+HRESULT ServedSuperCollection::collectionChanged(int32_t catalogID, int32_t count) {
+  return follow([&] { return CSuperCollectionLocal::collectionChanged(catalogID, count); });
+}

@@ -26,6 +26,7 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
   HRESULT recordUpdated(int32_t catalogID, int32_t recordID, int32_t oldPosition, int32_t newPosition,
                         bool moved) override;
   HRESULT recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) override;
+  HRESULT collectionChanged(int32_t catalogID, int32_t count) override;
   /// The catalog leaves before anybody is told.
   HRESULT hasClosed(int32_t catalogID) override;
   HRESULT accessibleHasChanged(int32_t catalogID, bool accessible) override;

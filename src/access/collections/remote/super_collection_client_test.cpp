@@ -1,6 +1,7 @@
 #include <random>
 #include <thread>
 
+#include "access/collections/merge_driver.h"
 #include "access/collections/remote/served_collections_test_support.h"
 #include "access/collections/remote/super_collection_protocol.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
@@ -68,7 +69,12 @@ TEST_F(ServedSuperCollectionTest, SortsAsTheLocalOneDoes) {
       ASSERT_TRUE(library.sort(field));
       ASSERT_OK(library.collection->setSortDirection(direction));
       bool cancelled = true;
-      ASSERT_OK(served->sortByFieldCancellable(field, nullptr, &cancelled));
+      if (field == kWordUID) {
+        ASSERT_OK(served->sortByFieldCancellable(field, nullptr, &cancelled));
+      } else {
+        ASSERT_OK(served->sortByField(field));
+        ASSERT_TRUE(driveSuperCollectionMerge(nullptr, served, &cancelled));
+      }
       EXPECT_FALSE(cancelled);
       ASSERT_OK(served->setSortDirection(direction));
       EXPECT_EQ(items(), library.items());
