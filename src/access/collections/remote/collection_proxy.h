@@ -1,19 +1,9 @@
 // How the proxies of collections ask their stubs.
 #pragma once
 
-#include "access/access_error.h"
+#include "access/remote/asking.h"
 #include "access/remote/client_target_list.h"
 #include "access/remote/remote_error.h"
-#include "base/values/pack_access.h"
-
-/// Nothing, or a pack. One that could not be built is not sent.
-struct CollectionMessageBody {
-  CollectionMessageBody() = default;
-  CollectionMessageBody(CInterfacePtr<IPack> built) : pack(std::move(built)), isComplete(pack != nullptr) {}
-
-  CInterfacePtr<IPack> pack;
-  bool isComplete = true;
-};
 
 class CollectionProxy : public CClientTargetList {
  protected:
@@ -25,7 +15,7 @@ class CollectionProxy : public CClientTargetList {
     CInterfacePtr<ITarget> target;
   };
 
-  using Body = CollectionMessageBody;
+  using Body = remote::Body;
 
   /// `whenDetached` is the error of a proxy that has no target.
   explicit CollectionProxy(AccessError whenDetached) : whenDetached_(whenDetached) {}
