@@ -18,6 +18,7 @@
 #include "access/database/remote/database_client.h"
 #include "access/database/remote/database_server.h"
 #include "access/options/options_mgr.h"
+#include "access/options/options_mgr_client.h"
 #include "access/options/remote/options_client.h"
 #include "access/tables/remote/id_pair_table_client.h"
 #include "access/tables/remote/id_pair_table_server.h"
@@ -81,6 +82,7 @@ constexpr ComponentClass kClasses[] = {
     // Options and users
     componentClass<COptionsMgr>(CLSID_OptionsMgr, "Orvid.OptionsMgr.1", "OptionsMgr"),
     componentClass<COptionsClient>(CLSID_OptionsClient, "Orvid.OptionsClient.1", "OptionsClient"),
+    componentClass<COptionsMgrClient>(CLSID_OptionsMgrClient, "Orvid.OptionsMgrClient.1", "OptionsMgrClient"),
 };
 
 FOLIONIX_COMPONENT_MODULE(kClasses)

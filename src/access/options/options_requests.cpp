@@ -6,10 +6,7 @@ using namespace options_request_key;
 
 namespace {
 
-FourCC kindCode(uint32_t number) {
-  constexpr FourCC kNumberedKinds[] = {set_kind::kRecordView, set_kind::kCategoryView, set_kind::kAssetHandling};
-  return number < std::size(kNumberedKinds) ? kNumberedKinds[number] : number;
-}
+FourCC kindCode(uint32_t number) { return number < std::size(kNumberedSetKinds) ? kNumberedSetKinds[number] : number; }
 
 CInterfacePtr<IPack> requirePack(IPack* request, FourCC key) {
   auto pack = packs::findPack(request, key);

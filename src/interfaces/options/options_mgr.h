@@ -117,5 +117,8 @@ struct IHostedOptionsMgr : IUnknown {
 struct IOptionsMgrClient : IUnknown {
   static constexpr IID kIID = "1EEAB197-43A6-4E16-9CE1-92D09FF4B3DE"_guid;
 
+  /// Keeps what `getOptions` has answered as the options of the machine's user.
+  virtual HRESULT importOptionsPack(IPack* options) = 0;
+  /// In which the server writes to this client. Never fails.
   virtual HRESULT setLanguage(uint8_t language) = 0;
 };
