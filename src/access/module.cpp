@@ -28,6 +28,7 @@
 #include "access/tables/remote/string_list_table_server.h"
 #include "access/tables/remote/table_client.h"
 #include "access/tables/remote/table_server.h"
+#include "access/users/users_catalog_setup.h"
 #include "interfaces/database/remote_classes.h"
 
 constexpr ComponentClass kClasses[] = {
@@ -83,6 +84,7 @@ constexpr ComponentClass kClasses[] = {
     componentClass<COptionsMgr>(CLSID_OptionsMgr, "Orvid.OptionsMgr.1", "OptionsMgr"),
     componentClass<COptionsClient>(CLSID_OptionsClient, "Orvid.OptionsClient.1", "OptionsClient"),
     componentClass<COptionsMgrClient>(CLSID_OptionsMgrClient, "Orvid.OptionsMgrClient.1", "OptionsMgrClient"),
+    componentClass<CUsersCatalogSetup>(CLSID_UsersCatalogSetup, "Orvid.gdb.UsersCatalogSetup.1", "Users Catalog Setup"),
 };
 
 FOLIONIX_COMPONENT_MODULE(kClasses)

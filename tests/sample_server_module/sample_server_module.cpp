@@ -7,6 +7,7 @@
 #include "base/language/language.h"
 #include "base/text/system_string.h"
 #include "interfaces/options/options.h"
+#include "interfaces/users/users_catalog.h"
 
 namespace {
 
@@ -66,13 +67,76 @@ class Watcher final : public ComObject<IServerPlugInModule, IServerPlugInModule2
   WatchedTable table_;
 };
 
-class Directory final : public ComObject<IServerPlugInModule, IAuthenticator> {
+/// Dora, whose password is "pw" and who is in the group "Editors".
+class Dora final : public ComObject<IUserFields> {
+ public:
+  HRESULT GetValue(const GUID& field, char16_t** value) override {
+    using namespace user_field_uid;
+    const std::pair<GUID, const char16_t*> values[] = {
+        {kLoginName, u"dora"}, {kUserID, u"17"}, {kNameParts[0], u"Dora"}, {kSampleFloor, u"3"}};
+    const auto found = std::ranges::find(values, field, [](const auto& entry) { return entry.first; });
+    return uStringNew(found == std::end(values) ? u"" : found->second, value);
+  }
+  HRESULT GetGroupCount(int32_t* count) override {
+    *count = 2;
+    return S_OK;
+  }
+  HRESULT GetGroupName(int32_t index, char16_t** name) override {
+    return uStringNew(index == 0 ? u"Editors" : u"viewers", name);
+  }
+};
+
+class Directory final
+    : public ComObject<IServerPlugInModule, IAuthenticator, IAuthenticator2, IUserFieldDefs, ISampleDirectory> {
  public:
   HRESULT initialize(IDBManagerServer*, IOptions*) override { return S_OK; }
   HRESULT getName(uint8_t language, char16_t** name) override { return GetName(language, name); }
   HRESULT GetName(uint8_t language, char16_t** name) override {
     return uStringNew(language == kLanguageGerman ? u"Verzeichnis" : u"*** Directory", name);
   }
+
+  HRESULT GetFieldDefinitions(IUserFieldDefs** definitions) override {
+    AddRef();
+    *definitions = this;
+    return S_OK;
+  }
+  HRESULT CheckPassword(const char16_t* loginName, const char16_t* password) override {
+    if (whileChecking_) whileChecking_();
+    return toResult(isDora(loginName) && std::u16string_view(password) == u"pw");
+  }
+  HRESULT GetUserFields(const char16_t* loginName, IUserFields** user) override {
+    return isDora(loginName) ? makeObject<Dora>().handOut(user) : E_FAIL;
+  }
+
+  HRESULT FindUsers(const char16_t* text, IUserFields** users, int32_t capacity, bool* more) override {
+    *more = false;
+    const bool matches = std::u16string_view(u"Dora").find(text) != std::u16string_view::npos;
+    return matches && capacity > 0 ? makeObject<Dora>().handOut(users) : S_OK;
+  }
+  HRESULT GetUser(const char16_t* userID, IUserFields** user) override {
+    return std::u16string_view(userID) == u"17" ? makeObject<Dora>().handOut(user) : E_FAIL;
+  }
+
+  HRESULT GetCount(int32_t* count) override {
+    *count = 1;
+    return S_OK;
+  }
+  HRESULT GetFieldID(int32_t, GUID* field) override {
+    *field = kSampleFloor;
+    return S_OK;
+  }
+  HRESULT GetFieldType(const GUID&, int32_t* type) override {
+    *type = 2;
+    return S_OK;
+  }
+  HRESULT GetFieldName(const GUID&, uint8_t, char16_t** name) override { return uStringNew(u"Floor", name); }
+
+  void whileChecking(std::function<void()> step) override { whileChecking_ = std::move(step); }
+
+ private:
+  static bool isDora(std::u16string_view loginName) { return loginName == u"dora"; }
+
+  std::function<void()> whileChecking_;
 };
 
 constexpr ComponentClass kClasses[] = {

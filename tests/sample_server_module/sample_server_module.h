@@ -2,6 +2,8 @@
 // directory of users.
 #pragma once
 
+#include <functional>
+
 #include "interfaces/plugins/server_module.h"
 #include "interfaces/plugins/table_transaction.h"
 #include "platform/com/interface_ptr.h"
@@ -22,4 +24,14 @@ struct ISampleWatcher : IUnknown {
   virtual void followWith(ITableTransaction* transaction) = 0;
   virtual WatchedTable lastTable() = 0;
   virtual IOptions* options() = 0;
+};
+
+/// A number that the directory knows of its users.
+inline constexpr GUID kSampleFloor = "{3B6E0C84-9A1D-4F57-B2C3-8D40E7A5F605}"_guid;
+
+struct ISampleDirectory : IUnknown {
+  static constexpr IID kIID = "{3B6E0C84-9A1D-4F57-B2C3-8D40E7A5F606}"_guid;
+
+  /// Called for each password, before it is judged.
+  virtual void whileChecking(std::function<void()> step) = 0;
 };

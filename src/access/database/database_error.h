@@ -61,4 +61,7 @@ enum class DatabaseText : int32_t {
   kQueryFlagsField = 1022,
   kCategoryQueryFlagsField = 1023,
   kRecordQueryFlagsField = 1024,
+  kFirstNameField = 1026,
+  kMiddleNameField = 1027,
+  kLastNameField = 1028,
 };

@@ -26,7 +26,6 @@ constexpr int32_t kVersionWithProviders = 9;
 constexpr int32_t kVersionWithAssetLocationPermissions = 10;
 constexpr int32_t kVersionWithViewPermissions = 11;
 
-constexpr char16_t kOpenCatalog[] = u"$OpenCatalog";
 constexpr const char16_t* kAccessSwitches[] = {
     u"$CanAccessAllAssetHandlingSets", u"$CanAccessAllRecordViewSets", u"$CanAccessAllCategoryViewSets",
     u"$CanAccessAllAssetActions",      u"$CanAccessAllRecordQueries",  u"$CanAccessAllCategoryQueries",
@@ -128,6 +127,17 @@ bool ensureIndexedUserNameField(IDatabase* database) {
   const auto field =
       users ? addFieldIfMissing(*users, kUserID, BaseType::kString, DatabaseText::kUserIDField) : std::nullopt;
   return field && ensureFieldIndexFlags(*users, kUserID, index_bits::kWholeValue, field->created);
+}
+
+/// Every log-on looks for a login name, and clients search for parts of that and of the name to show.
+bool ensureNameIndexes(IDatabase* database) {
+  using namespace user_field_uid;
+  constexpr int32_t kWholeAndParts = index_bits::kWholeValue | index_bits::kSuffixes;
+  const auto users = FieldTable::open(database, table_name::kAssetRecords);
+  const auto ensureIndexes = [&](const GUID& field) {
+    return ensureFieldIndexFlags(*users, field, kWholeAndParts, false);
+  };
+  return users && ensureIndexes(kLoginName) && all_of(kNameParts, ensureIndexes);
 }
 
 bool ensureLiveFilteringFields(IDatabase* database) {
@@ -303,6 +313,7 @@ bool migrateUsersCatalog(IDatabase* database, const CServerPlugIns& plugIns) {
       {MigrationStep::kEveryOpen, ensureUsersCatalogRoots},
       {MigrationStep::kEveryOpen, [&](IDatabase* users) { return ensureUserFieldsAndProviders(users, plugIns); }},
       {MigrationStep::kEveryOpen, ensureIndexedUserNameField},
+      {MigrationStep::kEveryOpen, ensureNameIndexes},
       {MigrationStep::kEveryOpen, ensureLiveFilteringFields},
       {kVersionWithProviders, convertServerPermissions},
       {kVersionWithProviders, convertUserPasswords},

@@ -1,5 +1,7 @@
 #include "base/security/passwords.h"
 
+#include <sodium.h>
+
 #include "base/bytes/byte_reader.h"
 #include "base/bytes/byte_writer.h"
 #include "base/error/error.h"
@@ -24,6 +26,14 @@ bool uscHashString(const CXString& text, uint32_t guard, CXString* digest) {
   MD5String(digits, utf8.data(), std::strlen(utf8.c_str()));
   *digest = digits;
   return true;
+}
+
+bool passwordHasDigest(const CXString& password, const CXString& digest) {
+  CXString own;
+  if (!uscHashString(password, kHashGuard, &own)) return false;
+  const std::string expected = own.toUtf8();
+  const std::string stored = digest.toUtf8();
+  return stored.size() == expected.size() && ::sodium_memcmp(stored.data(), expected.data(), stored.size()) == 0;
 }
 
 bool uscPutEncryptedPassword(IPack* pack, FourCC key, const CXString& password) {

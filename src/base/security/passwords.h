@@ -13,6 +13,8 @@ inline constexpr uint32_t kHashGuard = "Hash"_fcc;
 
 /// The MD5 text of the text's UTF-8 form.
 bool uscHashString(const CXString& text, uint32_t guard, CXString* digest);
+/// Takes the same time wherever the digests differ. A text that is no digest belongs to no password.
+bool passwordHasDigest(const CXString& password, const CXString& digest);
 
 /// The preference that holds the scrambling key: 0 unless set. Writer and reader must have the same.
 inline constexpr char kPasswordKeyPreference[] = "PasswordScramblingKey";

@@ -7,3 +7,6 @@
 /// machine through PAM. A refusal is reported. `isAdministrator` (may be null) tells whether the
 /// name is the administrator's, whatever the result.
 bool secCheckPassword(const CXString& userName, const CXString& password, bool* isAdministrator);
+
+/// Whether PAM accepts an account of the machine, which may take seconds. Reports nothing.
+bool secCheckAccount(const CXString& userName, const CXString& password);

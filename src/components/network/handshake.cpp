@@ -6,6 +6,7 @@
 #include "base/error/error.h"
 #include "base/system/event_log.h"
 #include "base/system/log_on.h"
+#include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "components/network/socket.h"
 #include "components/network/target.h"
@@ -88,6 +89,7 @@ bool authenticate(IMessageSink* server, CUserInfo* user, IPack* credentials) {
   CXString password;
   user->getUserName(&name);
   user->getPassword(&password);
+  const ScopeGuard forget([&] { user->setPassword({}); });
 
   bool allowed = true;
   const auto guard = queryInterface<ILoginGuard>(server);
@@ -98,7 +100,6 @@ bool authenticate(IMessageSink* server, CUserInfo* user, IPack* credentials) {
     const auto oldPassword = packs::find<CXString>(credentials, kOldPassword);
     if (!changer || !oldPassword || FAILED(changer->changePassword(name, *oldPassword, *newPassword))) return false;
     password = *newPassword;
-    user->setPassword(password);
   }
 
   bool administrator = false;

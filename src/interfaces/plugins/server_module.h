@@ -63,10 +63,47 @@ struct ICatalogTransaction : IUnknown {
                                  const char16_t* parameter, char16_t** result) = 0;
 };
 
+/// The fields that a directory knows of its users. A field that the users catalog has too goes by the same ID there.
+struct IUserFieldDefs : IUnknown {
+  static constexpr IID kIID = "24C067C5-7B40-4EF0-9557-2227C43E6DE7"_guid;
+
+  virtual HRESULT GetCount(int32_t* count) = 0;
+  virtual HRESULT GetFieldID(int32_t index, GUID* field) = 0;
+  /// 0 for text, 2 and 9 for integers of 32 and 64 bits, 3 for real numbers. Other values are not taken over.
+  virtual HRESULT GetFieldType(const GUID& field, int32_t* type) = 0;
+  /// Null for a language in which the field has no name.
+  virtual HRESULT GetFieldName(const GUID& field, uint8_t language, char16_t** name) = 0;
+};
+
+/// One user of a directory.
+struct IUserFields : IUnknown {
+  static constexpr IID kIID = "24C067C4-7B40-4EF0-9557-2227C43E6DE7"_guid;
+
+  /// As text; empty or null without a value.
+  virtual HRESULT GetValue(const GUID& field, char16_t** value) = 0;
+  /// The user gets the roles that are named like one of the groups.
+  virtual HRESULT GetGroupCount(int32_t* count) = 0;
+  virtual HRESULT GetGroupName(int32_t index, char16_t** name) = 0;
+};
+
 /// Offered by a module that is a directory of users.
 struct IAuthenticator : IUnknown {
   static constexpr IID kIID = "24C067C2-7B40-4EF0-9557-2227C43E6DE7"_guid;
 
   /// A name that contains "***" is not translated yet.
   virtual HRESULT GetName(uint8_t language, char16_t** name) = 0;
+  virtual HRESULT GetFieldDefinitions(IUserFieldDefs** definitions) = 0;
+  /// A failure refuses them.
+  virtual HRESULT CheckPassword(const char16_t* loginName, const char16_t* password) = 0;
+  /// Fails for a name that the directory does not know.
+  virtual HRESULT GetUserFields(const char16_t* loginName, IUserFields** user) = 0;
+};
+
+/// Offered by a directory that can be searched.
+struct IAuthenticator2 : IUnknown {
+  static constexpr IID kIID = "24C067C3-7B40-4EF0-9557-2227C43E6DE7"_guid;
+
+  /// Fills in up to `capacity` users, and leaves the rest null. `*more` tells that there are others.
+  virtual HRESULT FindUsers(const char16_t* text, IUserFields** users, int32_t capacity, bool* more) = 0;
+  virtual HRESULT GetUser(const char16_t* userID, IUserFields** user) = 0;
 };

@@ -3,6 +3,10 @@
 
 namespace permission {
 
+inline constexpr char16_t kOpenCatalog[] = u"$OpenCatalog";
+inline constexpr char16_t kUserAdmin[] = u"$UserAdmin";
+inline constexpr char16_t kBrowseUsers[] = u"$BrowseUsers";
+inline constexpr char16_t kCanAccessAllCatalogs[] = u"$CanAccessAllCatalogs";
 inline constexpr char16_t kViewRecords[] = u"$ViewRecords";
 inline constexpr char16_t kViewCategories[] = u"$ViewCategories";
 inline constexpr char16_t kTriggerAdmin[] = u"$TriggerAdmin";
@@ -40,5 +44,8 @@ inline constexpr char16_t kModifyUserSettingsAssetHandling[] = u"$ModifyUserSett
 inline constexpr char16_t kModifyUserSettingsPrint[] = u"$ModifyUserSettingsPrint";
 inline constexpr char16_t kModifyUserSettingsGeneral[] = u"$ModifyUserSettingsGeneral";
 inline constexpr char16_t kModifyUserSettingsSearch[] = u"$ModifyUserSettingsSearch";
+
+/// The name under which a role lists what it grants in every catalog.
+inline constexpr char16_t kAllCatalogs[] = u"$ACCESS_ALL_CATALOGS{40AFC8FD-1962-4705-A66C-9C0C3947C0DA}";
 
 }  // namespace permission

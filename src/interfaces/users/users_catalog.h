@@ -16,6 +16,10 @@ inline constexpr GUID kPasswordChanged = "1E4D263B-AD6D-4BDE-8C61-061BAE7593A5"_
 inline constexpr GUID kActive = "1212109F-727A-48B1-A470-ED4269F06DC9"_guid;
 /// The login name that the user had at first.
 inline constexpr GUID kUserID = "A6F22F86-3C92-4ACF-817A-03DCB39BE033"_guid;
+/// The parts of the name to show, in their order.
+inline constexpr GUID kNameParts[] = {"7C437141-DAA4-11D6-B6BE-0050BAEBA6C7"_guid,
+                                      "7C437142-DAA4-11D6-B6BE-0050BAEBA6C7"_guid,
+                                      "7C437143-DAA4-11D6-B6BE-0050BAEBA6C7"_guid};
 
 }  // namespace user_field_uid
 
@@ -34,8 +38,19 @@ namespace live_filtering_flag {
 
 inline constexpr int32_t kHasCategoryQuery = 1;
 inline constexpr int32_t kHasRecordQuery = 2;
+/// The record query is made from the category query: the role sees the records of the categories that it sees.
+inline constexpr int32_t kRecordsByCategory = 4;
 
 }  // namespace live_filtering_flag
+
+/// Of a user's password.
+namespace password_option {
+
+inline constexpr int32_t kMustChange = 1;  ///< At the next log-on.
+inline constexpr int32_t kMayNotChange = 2;
+inline constexpr int32_t kNeverExpires = 4;
+
+}  // namespace password_option
 
 /// Who checks a user's password.
 struct LogOnProvider {
@@ -48,3 +63,14 @@ inline constexpr LogOnProvider kSystemAccountProvider{2, "98CA1423-0171-4D1D-8B8
 
 /// In place of a password: how catalogs without the provider field mark a user of `kSystemAccountProvider`.
 inline constexpr char16_t kUseSystemAccount[] = u"$USE_SYSTEM$";
+
+/// Makes users catalogs. Needs no server.
+inline constexpr CLSID CLSID_UsersCatalogSetup = "7A41E0C2-5D3B-4C8E-9B16-2F0D8E6A7C31"_guid;
+
+struct IUsersCatalogSetup : IUnknown {
+  static constexpr IID kIID = "7A41E0C3-5D3B-4C8E-9B16-2F0D8E6A7C31"_guid;
+
+  /// Without users, and with the roles `Managers`, `Editors` and `Viewers`. An existing file is left alone, with
+  /// success; a new one is complete before it gets its name.
+  virtual HRESULT createUsersCatalog(const CXString& path) = 0;
+};

@@ -1,0 +1,59 @@
+// A server asks for permissions with every message, so that must not depend on the number of users. Each has one of the
+// 200 roles, which cover 50 catalogs.
+#include <benchmark/benchmark.h>
+
+#include <algorithm>
+
+#include "access/users/users_test_support.h"
+#include "interfaces/users/permission_names.h"
+#include "tests/support/test_runtime.h"
+
+namespace {
+
+constexpr int32_t kRoles = 200;
+constexpr int32_t kCatalogs = 50;
+
+class Server : public UsersCatalog {
+ public:
+  explicit Server(int64_t userCount) {
+    auto tree = RoleTree::load(users);
+    const int32_t roles = tree->find(kTopLevelCategory, role_node::kRoles).value();
+    std::vector<int32_t> ids;
+    for (int32_t i = 0; i < kRoles; ++i) {
+      ids.push_back(tree->ensure(roles, CXString(u"Role ") + CXString(i)).value());
+      tree->ensure(tree->ensure(ids.back(), role_node::kPermissions).value(), permission::kOpenCatalog);
+      const int32_t catalogs = tree->ensure(ids.back(), role_node::kCatalogs).value();
+      for (int32_t catalog = 0; catalog < kCatalogs; ++catalog) {
+        tree->ensure(catalogs, CXString(u"Catalog ") + CXString(catalog));
+      }
+    }
+    for (int32_t i = 0; i < userCount; ++i) {
+      addUser(nameOf(i), u"secret", {}, [&](IRecord* user) {
+        CAuthenticator::writeRecordCategories(user, {ids[static_cast<size_t>(i) % ids.size()]});
+        put(user, user_field_uid::kPasswordChanged, 1);
+      });
+    }
+  }
+
+  static CXString nameOf(int64_t index) { return CXString(u"user ") + CXString::fromNumber(index); }
+};
+
+void askForPermission(benchmark::State& state) {
+  startTestRuntime();
+  const Server server(state.range(0));
+  const auto connection = server.connect(Server::nameOf(7));
+  for (auto _ : state) benchmark::DoNotOptimize(may(connection, permission::kOpenCatalog, u"Catalog 7"));
+}
+BENCHMARK(askForPermission)->Arg(10)->Arg(10'000);
+
+void logOn(benchmark::State& state) {
+  startTestRuntime();
+  const Server server(state.range(0));
+  int64_t next = 0;
+  // After this the server knows every role.
+  for (; next < std::min<int64_t>(kRoles, state.range(0)); ++next) server.logOn(Server::nameOf(next), u"secret");
+  for (auto _ : state) server.logOn(Server::nameOf(next++ % state.range(0)), u"secret");
+}
+BENCHMARK(logOn)->Arg(10)->Arg(10'000);
+
+}  // namespace

@@ -1,0 +1,171 @@
+// Who may log on to a server, and what each user may do there. The users are the records of the users catalog, and the
+// roles its categories; directories of users add to both. See README.md.
+//
+// Safe to call from any thread. No lock is held while a password is checked or a directory is asked, so one slow log-on
+// delays nobody else. A method that answers false or nothing has left the reason in the thread's error state.
+#pragma once
+
+#include <functional>
+
+#include "access/notify/update_sources.h"
+#include "access/server_modules/server_plug_ins.h"
+#include "access/users/login_cache.h"
+#include "access/users/role_book.h"
+#include "access/users/snapshot.h"
+#include "access/users/user_fields.h"
+#include "base/thread/locks.h"
+#include "interfaces/notify/server_events.h"
+#include "interfaces/options/options_mgr.h"
+#include "platform/com/shared_ref.h"
+
+struct IDBCategories;
+struct IUserInfo;
+
+using CUpdateSrcAuthenticator = UpdateSrc<INotifyAuthenticator>;
+
+/// What a connection may do with a catalog. The numbers are sent to clients.
+namespace catalog_access {
+
+inline constexpr uint32_t kOpen = 1;
+inline constexpr uint32_t kChangeRecords = 2;
+inline constexpr uint32_t kChangeCategories = 4;
+inline constexpr uint32_t kNoTransfer = 8;
+inline constexpr uint32_t kNoDeleting = 16;
+
+}  // namespace catalog_access
+
+namespace users {
+struct UserBuild;
+}
+
+class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator> {
+ public:
+  /// `plugIns` must outlive the object. Without options (null), those of users and roles are not kept in step.
+  CAuthenticator(const CServerPlugIns& plugIns, IOptionsMgr* options);
+  ~CAuthenticator();
+  CAuthenticator(const CAuthenticator&) = delete;
+  CAuthenticator& operator=(const CAuthenticator&) = delete;
+
+  /// Replaces the catalog used so far. It must have been migrated.
+  bool openUsersCatalog(IDatabase* users);
+  /// Also happens when the catalog closes. From then on only the administrator can log on.
+  void close();
+  bool isBound() const { return users_.get() != nullptr; }
+
+  // ---- Logging on: logging_on.cpp. An empty name is the guest's.
+  bool checkLogin(const CXString& name, const CXString& password, bool* administrator);
+  bool changePassword(const CXString& name, const CXString& oldPassword, const CXString& newPassword);
+  /// What the connection may do follows every later change.
+  bool setUserContext(const CXString& name, IUserInfo* connection);
+
+  // ---- What users may do: rights.cpp
+  CInterfacePtr<IPack> getUserContextPack(const CXString& name);
+  /// Without a catalog it concerns a server permission.
+  bool hasPermission(const CXString& name, const CXString* catalog, const CXString& permission, bool* granted);
+  bool mayModifyCatalogSettings(const CXString& name, const CXString& catalog, bool* granted);
+  /// `catalog_access` bits. Not for the administrator, who may do everything.
+  bool getCatalogAccess(const CXString& name, const CXString& catalog, uint32_t* access, bool* userAdministrator);
+  /// What the user may see of a catalog; null for everything.
+  bool getCatalogFilterQuery(IUserInfo* connection, IDatabase* catalog, LayoutKind kind, IQuery** filter);
+
+  // ---- Keeping roles in step with what they name: role_names.cpp
+  bool renameCatalog(const CXString& oldName, const CXString& newName);
+  bool renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName);
+  bool removeSettingsSetName(FourCC kind, const CXString& name);
+
+  // ---- Finding users and roles: browsing.cpp. Entries are records with a key and a name to show.
+  CInterfacePtr<IPack> getUserPackByKey(const CXString& key);
+  bool getDisplayNameForKey(const CXString& key, CXString* name);
+  /// Null, without an error, for an unknown user.
+  CInterfacePtr<IPack> getUserEntry(const CXString& loginName);
+  CInterfacePtr<IPack> listRoleEntries();
+  /// For the thread's user, who needs the permission for it. `*more` tells that the list was cut.
+  bool browseUsers(const CXString& text, IPack** entries, bool* more);
+  /// A field that the user lacks is no failure. For texts, numbers and the IDs of list values.
+  bool getUserFieldString(const CXString& name, const GUID& field, bool* exists, CXString* value);
+  bool getUserFieldLong(const CXString& name, const GUID& field, bool* exists, int32_t* value);
+
+  // ---- What the administration of users, roles and fields shares. Call these `AsServer`, once the sender's right has
+  // been checked.
+
+  /// Held by whoever changes the users catalog. Log-ons and questions never take it.
+  CZthRecursiveLock& changeLock() { return changeLock_; }
+  /// These three are null, with an error, while no catalog is bound.
+  CInterfacePtr<IDatabase> users() const;
+  std::shared_ptr<const UserFields> fields();
+  std::shared_ptr<const PermissionTree> tree();
+
+  /// The exposed fields, and the categories. An empty result is a failure; a null record means that nobody has the
+  /// name. Names are compared without case, but with their accents.
+  std::optional<CInterfacePtr<IRecord>> findUserRecord(const CXString& loginName);
+  /// By the user ID field, which a new login name leaves alone.
+  std::optional<CInterfacePtr<IRecord>> findUserRecordByID(const CXString& userID);
+  /// The categories of a user's record. Only some of them may be roles.
+  static std::optional<std::vector<int32_t>> getRecordCategories(IRecord* user);
+  static bool writeRecordCategories(IRecord* user, std::vector<int32_t> categories);
+  /// Of a record as `findUserRecord` gives it. Empty when the record has no user ID.
+  std::optional<CXString> userKeyOf(IRecord* user);
+
+  /// May be null.
+  IOptionsMgr* options() const { return options_; }
+
+  CUpdateSrcAuthenticator& listeners() { return listeners_; }
+  /// They drop what has become untrue, tell the listeners, and bring the options in step.
+  void announceFieldAdded(const GUID& field);
+  void announceFieldUpdated(const GUID& field);
+  void announceFieldDeleted(const GUID& field);
+  void announceUserAdded(const CXString& loginName);
+  void announceUserUpdated(const CXString& loginName);
+  /// `userKey` names the user's options.
+  void announceUserDeleted(const CXString& loginName, const CXString& userKey);
+  void announceRoleAdded(const CXString& role);
+  void announceRoleUpdated(const CXString& role);
+  void announceRoleDeleted(const CXString& role);
+  void announceRoleRenamed(const CXString& role, const CXString& newName);
+
+ private:
+  class CatalogWatch;
+  class TableWatch;
+  class ConnectedUser;
+
+  using KnownUserPtr = LoginCache::Pointer;
+  using UserRecord = std::optional<CInterfacePtr<IRecord>>;
+
+  // ---- The catalog
+  bool listen(IDatabase* users);
+  bool createRoleFolders();
+  std::shared_ptr<const RoleBook> roles();
+  void invalidateFieldCache();
+  void dropRoles();
+  UserRecord findRecord(const GUID& field, const CXString& value);
+
+  // ---- Log-on
+  bool verifyPassword(const CXString& name, const CXString& password, IRecord* user);
+  bool checkAccountActive(const CXString& name, IRecord* user);
+
+  // ---- Rights
+  KnownUserPtr findUser(const CXString& name);
+  KnownUserPtr findUserByKey(const CXString& key);
+  KnownUserPtr buildUser(const CXString& name);
+  bool readRecord(const UserFields& known, IRecord* record, users::UserBuild* user);
+  bool readUserField(const CXString& name, const GUID& field, bool* exists, const std::function<bool(PackView)>& read);
+
+  /// Finds the category to change in a role.
+  using NodeFinder = std::function<std::optional<int32_t>(const PermissionTree& tree, int32_t role)>;
+  bool changeRoles(const NodeFinder& find, const std::function<bool(IDBCategories* categories, int32_t node)>& change);
+
+  const CServerPlugIns& plugIns_;
+  const CInterfacePtr<IOptionsMgr> options_;
+
+  SharedRef<IDatabase> users_;
+  std::mutex bindingLock_;
+  CInterfacePtr<CatalogWatch> catalogWatch_;
+  CInterfacePtr<TableWatch> userWatch_;
+  CInterfacePtr<TableWatch> roleWatch_;
+
+  CZthRecursiveLock changeLock_;
+  Snapshot<UserFields> fields_;
+  Snapshot<RoleBook> roles_;
+  LoginCache known_;
+  CUpdateSrcAuthenticator listeners_;
+};

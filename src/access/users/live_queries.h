@@ -1,0 +1,60 @@
+// The query texts that limit which records and categories of a catalog a role shows to its users. Plain values; the
+// owner guards them. Catalog names are compared without case, as in a role's permissions.
+#pragma once
+
+#include <map>
+#include <vector>
+
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/values/pack.h"
+#include "interfaces/values/query.h"
+#include "services/users/cached_properties.h"
+
+struct IDatabase;
+
+/// That of one role for one catalog.
+struct CCatalogLiveQuery {
+  bool isInForce(LayoutKind kind) const;
+  /// Null when the query is not in force.
+  bool getQuery(IDatabase* database, LayoutKind kind, IQuery** query) const;
+
+  int32_t flags = 0;  ///< `live_filtering_flag`s
+  CXString categoryQuery;
+  int32_t categoryQueryFlags = 0;  ///< `parse_flag`s
+  CXString recordQuery;
+  int32_t recordQueryFlags = 0;
+  CXString roleID;
+};
+
+/// Those of all roles for one catalog.
+class CCatalogLiveQueries {
+ public:
+  void append(CCatalogLiveQuery query) { queries_.push_back(std::move(query)); }
+  const std::vector<CCatalogLiveQuery>& all() const { return queries_; }
+
+  /// Null when the role has none.
+  const CCatalogLiveQuery* find(const CXString& roleID) const;
+  bool isRestricted(LayoutKind kind, const CXString* roleID) const;
+
+ private:
+  std::vector<CCatalogLiveQuery> queries_;
+};
+
+class CLiveQueries {
+ public:
+  void removeAll() { catalogs_.clear(); }
+  void addQuery(const CXString& catalog, CCatalogLiveQuery query) { catalogs_[catalog].append(std::move(query)); }
+  void merge(const CLiveQueries& source);
+
+  /// Null when no role has a query for the catalog.
+  const CCatalogLiveQueries* findCatalog(const CXString& catalog) const;
+  /// Without a role, whether every role that has a query for the catalog is restricted. No catalog means the first.
+  bool isRestricted(const CXString* catalog, LayoutKind kind, const CXString* roleID = nullptr) const;
+
+  /// What is read replaces the queries. A role that is being administered travels without role IDs.
+  bool readFromPack(IPack* list, bool withRoleIDs);
+  CInterfacePtr<IPack> toPack() const;
+
+ private:
+  std::map<CXString, CCatalogLiveQueries, CCachedProperties::IgnoringCase> catalogs_;
+};

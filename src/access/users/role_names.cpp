@@ -1,0 +1,57 @@
+#include "access/users/as_server.h"
+#include "access/users/authenticator.h"
+#include "access/users/grants.h"
+#include "access/users/role_tree.h"
+#include "interfaces/database/db_categories.h"
+
+/// Changes, in every role, the category that `find` names, and announces the roles in which it did.
+bool CAuthenticator::changeRoles(const NodeFinder& find, const std::function<bool(IDBCategories*, int32_t)>& change) {
+  const AsServer server;
+  const std::scoped_lock guard(changeLock_);
+  const auto roles = tree();
+  const auto categories = users().as<IDBCategories>();
+  if (!roles || !categories) return false;
+  bool allChanged = true;
+  for (const int32_t role : roles->roles()) {
+    const auto node = find(*roles, role);
+    if (!node) continue;
+    if (change(categories, *node)) {
+      announceRoleUpdated(roles->nameOf(role));
+    } else {
+      allChanged = false;
+    }
+  }
+  return allChanged;
+}
+
+namespace {
+
+auto childOf(const char16_t* parent, const CXString& name) {
+  return [=](const PermissionTree& tree, int32_t role) -> std::optional<int32_t> {
+    const auto node = tree.find(role, parent);
+    return node ? tree.find(*node, name) : std::nullopt;
+  };
+}
+
+auto renameTo(const CXString& name) {
+  return [=](IDBCategories* categories, int32_t node) { return SUCCEEDED(categories->renameCategory(node, name)); };
+}
+
+}  // namespace
+
+bool CAuthenticator::renameCatalog(const CXString& oldName, const CXString& newName) {
+  changeRoles(childOf(role_node::kCatalogs, oldName), renameTo(newName));
+  return true;
+}
+
+bool CAuthenticator::renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName) {
+  const grant::Kind* known = grant::isSetKind(kind) ? grant::findKind(kind) : nullptr;
+  return !known || changeRoles(childOf(known->node, oldName), renameTo(newName));
+}
+
+bool CAuthenticator::removeSettingsSetName(FourCC kind, const CXString& name) {
+  const grant::Kind* known = grant::isSetKind(kind) ? grant::findKind(kind) : nullptr;
+  return !known || changeRoles(childOf(known->node, name), [](IDBCategories* categories, int32_t node) {
+    return SUCCEEDED(categories->deleteCategory(node));
+  });
+}

@@ -1,0 +1,14 @@
+// The errors of log-ons and of the administration of users, besides those of AccessError.
+#pragma once
+
+#include "access/access_error.h"
+
+enum class UserError : int32_t {
+  kNoUserForKey = 55,
+  kLogOnRefused = 99,
+  kAccountInactive = 104,  ///< The parameter of this and the next three is the user or the role.
+  kUserExists = 111,
+  kRoleNotFound = 112,
+  kUserNotFound = 113,
+  kPasswordMustChange = 505,
+};
