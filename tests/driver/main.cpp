@@ -6,6 +6,7 @@
 
 #include "base/error/error.h"
 #include "base/error/error_state.h"
+#include "base/product/product_codes.h"
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
 #include "base/text/cxstring.h"
@@ -70,6 +71,7 @@ int main(int argc, char** argv) {
 
   ProductInfo product;
   product.setName("Folionix");
+  product.productCode = kClientProductCode;
   updSetInfo(product);
   const Runtime runtime;
   const ErrorKeeper keepErrors;

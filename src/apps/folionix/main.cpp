@@ -5,6 +5,7 @@
 #include "apps/folionix/shell/command_line.h"
 #include "apps/folionix/shell/single_instance.h"
 #include "base/config/common_preferences.h"
+#include "base/product/product_codes.h"
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
 #include "framework/app/environment.h"
@@ -21,6 +22,7 @@ bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("QT_QPA_PLATFOR
 void describeProduct() {
   ProductInfo info;
   info.setName(kProductName);
+  info.productCode = kClientProductCode;
   info.hasUI = true;
   updSetInfo(info);
   ZT_Environment::fsAppName = kProductName;

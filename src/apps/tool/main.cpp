@@ -4,6 +4,7 @@
 #include <optional>
 #include <span>
 
+#include "base/product/product_codes.h"
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
 #include "cataloging/workers/cataloger_client.h"
@@ -44,6 +45,7 @@ int main(int argc, char** argv) {
 
   ProductInfo product;
   product.setName("Folionix");
+  product.productCode = kClientProductCode;
   updSetInfo(product);
   const Runtime runtime;
   if (!runtime.started() || !CPictara::initModule()) return EXIT_FAILURE;

@@ -44,12 +44,14 @@ struct Connection::Incoming {
   CInterfacePtr<ITarget> sender;
 };
 
-Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user)
+Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user,
+                       int32_t peerVersion)
     : hub_(std::move(hub)),
       channel_(channel),
       channelControl_(channel_.as<IChannel2>()),
       side_(side),
       user_(user),
+      peerVersion_(peerVersion),
       posts_(std::make_shared<Lane>(hub_->dispatchers, 1)),
       requests_(std::make_shared<Lane>(hub_->dispatchers, kParallelRequests)),
       longTasks_(std::make_shared<Lane>(hub_->dispatchers, 1)) {

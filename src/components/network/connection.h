@@ -24,11 +24,13 @@ struct OutgoingMessage {
 
 class Connection : public std::enable_shared_from_this<Connection> {
  public:
-  Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user);
+  /// `peerVersion` is the protocol version of the other end.
+  Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user, int32_t peerVersion = 0);
   ~Connection();
 
   Hub& hub() const { return *hub_; }
   IUserInfo* user() const { return user_; }
+  int32_t peerVersion() const { return peerVersion_; }
   bool isOpen() const { return open_; }
 
   /// The body of the reader thread; returns when the connection has ended.
@@ -76,6 +78,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const CInterfacePtr<IChannel2> channelControl_;
   const Side side_;
   const CInterfacePtr<IUserInfo> user_;
+  const int32_t peerVersion_;
   std::atomic<bool> open_ = true;
   std::atomic<int32_t> holders_ = 0;
 

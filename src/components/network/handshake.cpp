@@ -158,7 +158,8 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
   if (!request) return nullptr;
 
   const auto credentials = keys.unseal(request.view()[key::kSealed].data());
-  const auto user = describeClient(credentials, channel, *opening.view().getLong(key::kVersion));
+  const int32_t version = *opening.view().getLong(key::kVersion);
+  const auto user = describeClient(credentials, channel, version);
   if (!user || !authenticate(server, user, credentials)) {
     fail(NetworkError::kLogOnRefused);  // Unless the server object has given a reason of its own.
     return nullptr;
@@ -169,7 +170,7 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
     return nullptr;
   }
 
-  const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, user);
+  const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, user, version);
   bool administrator = false;
   user->getAdministrator(nullptr, &administrator);
   Pack welcome = newMessage(Kind::kAccepted);
@@ -198,7 +199,8 @@ CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePt
   if (!welcome) return nullptr;
   user->setAdministrator(welcome.view().getBool(key::kAdministrator).value_or(false));
 
-  const auto connection = std::make_shared<Connection>(hub, channel, Side::kClient, user);
+  const auto connection = std::make_shared<Connection>(hub, channel, Side::kClient, user,
+                                                       *offer.view().getLong(key::kVersion));
   if (!hub->startReading(channel, [connection] { connection->read(); })) {
     fail(NetworkError::kNotRunning);
     return nullptr;

@@ -28,7 +28,7 @@ class ConnectionHold final : public ComObject<IConnectionHold> {
   const std::shared_ptr<Connection> connection_;
 };
 
-class CTarget final : public ComObject<ITarget, ITarget2, ITarget3> {
+class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4> {
  public:
   CTarget(std::shared_ptr<Connection> connection, int32_t id)
       : id_(id), hold_(makeObject<ConnectionHold>(std::move(connection))) {}
@@ -69,6 +69,11 @@ class CTarget final : public ComObject<ITarget, ITarget2, ITarget3> {
     if (!other) return fail(Error::kBadArgument);
     const std::scoped_lock guard(lock_);
     std::swap(hold_, other);
+    return S_OK;
+  }
+
+  HRESULT getPeerVersion(int32_t* version) override {
+    *version = connection()->peerVersion();
     return S_OK;
   }
 

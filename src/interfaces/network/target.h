@@ -74,6 +74,13 @@ struct ITarget3 : IUnknown {
   virtual HRESULT quitConnection() = 0;
 };
 
+struct ITarget4 : IUnknown {
+  static constexpr IID kIID = "7E0C4B9D-35A1-4F86-9D2E-B8136C5F70A4"_guid;
+
+  /// The protocol version that the peer stated when the connection was opened.
+  virtual HRESULT getPeerVersion(int32_t* version) = 0;
+};
+
 struct IMessageSink : IUnknown {
   static constexpr IID kIID = "CC316680-38EF-11D2-83D9-008048E85C63"_guid;
 

@@ -135,7 +135,9 @@ bool CServer::createNewConnection(IServerDatabases** databases, IUserInfo** user
 CInterfacePtr<IUserInfo> CServer::newIdentity() const {
   const auto user = createInstance<IUserInfo>(CLSID_UserInfo);
   const auto client = user.as<IUserInfo2>();
-  const bool filled = client && SUCCEEDED(user->setUserName(userName_)) && SUCCEEDED(user->setName(userName_)) &&
+  const auto program = user.as<IUserInfo5>();
+  const bool filled = client && program && SUCCEEDED(program->setClientVersion(kFirstUTCClientVersion, 0)) &&
+                      SUCCEEDED(user->setUserName(userName_)) && SUCCEEDED(user->setName(userName_)) &&
                       SUCCEEDED(user->setPassword(password_)) && SUCCEEDED(user->setServerName(address_)) &&
                       SUCCEEDED(client->setClientID(clientID_));
   return filled ? user : nullptr;
