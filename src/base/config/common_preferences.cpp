@@ -1,11 +1,23 @@
 #include "base/config/common_preferences.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "base/config/config_keys.h"
 #include "base/settings/prefs.h"
 
-uint16_t CCommonPreferences::getServerPort() { return static_cast<uint16_t>(config::kPortNumber.integer()); }
+namespace {
+
+std::atomic<uint16_t> ownPort = 0;
+
+}  // namespace
+
+uint16_t CCommonPreferences::getServerPort() {
+  const uint16_t port = ownPort;
+  return port ? port : static_cast<uint16_t>(config::kPortNumber.integer());
+}
+
+void CCommonPreferences::setServerPort(uint16_t port) { ownPort = port; }
 uint16_t CCommonPreferences::getClientPort() { return getServerPort(); }
 uint16_t CCommonPreferences::getDefaultPort() { return config::kPortNumber.defaultInteger; }
 

@@ -16,6 +16,8 @@ class CCommonPreferences {
   static bool save();
 
   static uint16_t getServerPort();
+  /// For this process, in place of the file's. 0 ends that.
+  static void setServerPort(uint16_t port);
   static uint16_t getClientPort();
   static uint16_t getDefaultPort();
 

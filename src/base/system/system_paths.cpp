@@ -5,6 +5,7 @@
 #include "base/product/product_info.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
+#include "platform/system/settings_place.h"
 
 namespace {
 
@@ -13,8 +14,14 @@ constexpr std::string_view kDefaultProductFolder = "Pictara 7";
 
 CXString inInstallation(const CXString& name) { return ofiAppendFileOrFolder(getAppFolderPath(), name); }
 
+CXString& serverFolder() {
+  static CXString& folder = *new CXString;
+  return folder;
+}
+
 CXString inWorkingFolder(const CXString& name) {
-  return ofiAppendFileOrFolder(productInfo().isServer ? getAppFolderPath() : ospGetAppDataDir(), name);
+  const bool isOwn = productInfo().isServer && !serverFolder().isEmpty();
+  return ofiAppendFileOrFolder(isOwn ? serverFolder() : ospGetAppDataDir(), name);
 }
 
 }  // namespace
@@ -38,7 +45,13 @@ CXString ospGetAssetsDir() { return inInstallation(u"Assets"); }
 CXString ospGetUserConfDir() { return inWorkingFolder(u"conf"); }
 CXString ospGetLogsDir() { return inWorkingFolder(u"logs"); }
 
+void ospSetServerFolder(const CXString& folder) {
+  serverFolder() = folder;
+  platform::useSettingsFile(platform::joinPath(nativePath(folder), "preferences"));
+}
+
 CXString ospGetCatalogsDir() {
+  if (productInfo().isServer) return inWorkingFolder(u"catalogs");
   for (const char16_t* name : {u"catalogs", u"Catalogs"}) {
     if (ofiExistsFolder(inInstallation(name))) return inInstallation(name);
   }

@@ -10,6 +10,9 @@
 #include "base/system/log_on.h"
 #include "base/system/logger.h"
 #include "base/system/system_paths.h"
+#include "base/util/scope_guard.h"
+#include "base/xml/xml_files.h"
+#include "platform/system/settings_place.h"
 #include "tests/support/printers.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_runtime.h"
@@ -55,8 +58,14 @@ TEST_F(ServerApplication, KeepsFifteenErrorsForDisplay) {
   EXPECT_FALSE(oslGetPendingMessage(&message));
 }
 
-TEST_F(ServerApplication, KeepsItsConfigurationInTheInstallation) {
-  EXPECT_EQ(ospGetUserConfDir(), ospGetConfDir());
+TEST_F(ServerApplication, KeepsAllInOneFolder) {
+  ospSetServerFolder(u"/srv/a");
+  const ScopeGuard restore([] {
+    ospSetServerFolder({});
+    platform::useSettingsFile({});
+  });
+  EXPECT_EQ(ospGetCatalogsDir(), u"/srv/a/catalogs");
+  EXPECT_EQ(configFilePath(ConfigFolder::kCommon, u"server.xml"), u"/srv/a/conf/server.xml");
   product_.isServer = false;
   product_.setName("Name 7,extra");
   updSetInfo(product_);

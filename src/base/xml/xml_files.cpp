@@ -2,6 +2,7 @@
 
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "base/product/product_info.h"
 #include "base/system/system_paths.h"
 #include "base/xml/xml_nodes.h"
 #include "base/xml/xml_reader.h"
@@ -35,5 +36,6 @@ bool xmlWriteConfigFile(IDOMNode* node, ConfigFolder folder, const CXString& nam
 }
 
 CXString configFilePath(ConfigFolder folder, const CXString& name) {
-  return ofiAppendFileOrFolder(folder == ConfigFolder::kUser ? ospGetUserConfDir() : ospGetConfDir(), name);
+  const bool isOwn = folder == ConfigFolder::kUser || productInfo().isServer;
+  return ofiAppendFileOrFolder(isOwn ? ospGetUserConfDir() : ospGetConfDir(), name);
 }

@@ -10,6 +10,7 @@
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "platform/system/settings_file.h"
+#include "platform/system/settings_place.h"
 
 namespace platform {
 namespace {
@@ -63,11 +64,29 @@ bool SettingNameLess::operator()(std::string_view a, std::string_view b) const {
   return std::ranges::lexicographical_compare(a, b, {}, foldCase, foldCase);
 }
 
+namespace {
+
+std::mutex ownFileMutex;
+
+std::string& ownFile() {
+  static auto& path = *new std::string;
+  return path;
+}
+
+}  // namespace
+
+void useSettingsFile(const std::string& path) {
+  const std::scoped_lock guard(ownFileMutex);
+  ownFile() = path;
+}
+
 SettingsStore& SettingsStore::user() {
   // Never destroyed: preferences are read while other statics are being taken down.
   static std::mutex mutex;
   static auto& stores = *new std::map<std::string, SettingsStore>;
-  const std::string path = joinPath(configHome(), "folionix/settings");
+  std::unique_lock fileGuard(ownFileMutex);
+  const std::string path = ownFile().empty() ? joinPath(configHome(), "folionix/settings") : ownFile();
+  fileGuard.unlock();
   const std::scoped_lock guard(mutex);
   return stores.try_emplace(path, path).first->second;
 }
