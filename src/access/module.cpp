@@ -17,6 +17,10 @@
 #include "access/database/db_persistence_mgr.h"
 #include "access/database/remote/database_client.h"
 #include "access/database/remote/database_server.h"
+#include "access/manager/db_manager_client.h"
+#include "access/manager/db_manager_server.h"
+#include "access/manager/remote_file_manager_client.h"
+#include "access/manager/remote_file_manager_server.h"
 #include "access/options/options_mgr.h"
 #include "access/options/options_mgr_client.h"
 #include "access/options/remote/options_client.h"
@@ -58,6 +62,12 @@ constexpr ComponentClass kClasses[] = {
                                          "Client Record Browser"),
     componentClass<CRecordBrowserServer>(CLSID_RecordBrowserServer, "Orvid.gdb.RecordBrowserServer.1",
                                          "Database RecordBrowser Object (Server)"),
+    componentClass<CDBManagerClient>(CLSID_DBManagerClient, "Orvid.gdb.DBManagerClient.1", "Database Manager (Client)"),
+    componentClass<CDBManagerServer>(CLSID_DBManagerServer, "Orvid.gdb.DBManagerServer.1", "Database Manager (Server)"),
+    componentClass<CRemoteFileManagerClient>(CLSID_RemoteFileManagerClient, "Orvid.gdb.RemoteFileManagerClient.1",
+                                             "Remote File Manager (Client)"),
+    componentClass<CRemoteFileManagerServer>(CLSID_RemoteFileManagerServer, "Orvid.gdb.RemoteFileManagerServer.1",
+                                             "Remote File Manager (Server)"),
 
     // Collections
     componentClass<CCollectionLocal>(CLSID_CollectionLocal, "Orvid.gdb.CollectionLocal.1",

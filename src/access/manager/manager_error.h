@@ -5,7 +5,9 @@
 #include "access/access_error.h"
 
 enum class ManagerError : int32_t {
+  kUnknownTriggerRequest = 4,
   kNoRequest = 6,
+  kNoOptionsManager = 11,
   kMissingInterface = 20,
   kNotServed = 32,
   kNoSuchCatalog = 62,
@@ -19,6 +21,7 @@ enum class ManagerError : int32_t {
   kCannotWriteList = 3102,
   kFileIsNoCatalog = 3103,
   kFileExists = 3104,
+  kNoUsersCatalog = 3105,
 };
 
 enum class ManagerText : uint32_t {

@@ -11,8 +11,8 @@ Answer ask(const CClientTargetList& proxy, int32_t code, IPack* request, const S
   }
   const auto send = sending.longTask ? &ITarget::sendLongTask : &ITarget::sendAndWait;
   const uint32_t timeout = sending.timeoutMs.value_or(proxy.timeout());
-  answer.succeeded = SUCCEEDED((target.get()->*send)(code, request, sending.caller, answer.pack.out(),
-                                                     answer.target.out(), timeout));
+  answer.succeeded =
+      SUCCEEDED((target.get()->*send)(code, request, sending.caller, answer.pack.out(), answer.target.out(), timeout));
   return answer;
 }
 

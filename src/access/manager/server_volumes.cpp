@@ -70,9 +70,8 @@ std::optional<std::string> resolve(const CXString& path) {
 }
 
 bool isVolume(const std::string& resolved) {
-  return std::ranges::any_of(list(), [&](const Volume& volume) {
-    return platform::realPath(nativePath(volume.path)) == resolved;
-  });
+  return std::ranges::any_of(
+      list(), [&](const Volume& volume) { return platform::realPath(nativePath(volume.path)) == resolved; });
 }
 
 bool isCatalogFile(const std::string& path) {
@@ -81,10 +80,10 @@ bool isCatalogFile(const std::string& path) {
   const auto* installed = engines.engines();
   const auto file = newFileRef(path);
   return installed && file && std::ranges::any_of(*installed, [&](const InstalledEngine& engine) {
-    const auto commands = engines.getDBCommandsByCLSID(engine.id);
-    bool recognised = false;
-    return commands && SUCCEEDED(commands->checkCatalogFile(file, &recognised)) && recognised;
-  });
+           const auto commands = engines.getDBCommandsByCLSID(engine.id);
+           bool recognised = false;
+           return commands && SUCCEEDED(commands->checkCatalogFile(file, &recognised)) && recognised;
+         });
 }
 
 bool holdsCatalog(const std::string& folder) {

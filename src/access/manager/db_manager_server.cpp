@@ -1,0 +1,385 @@
+#include "access/manager/db_manager_server.h"
+
+#include <algorithm>
+#include <thread>
+
+#include "access/database/database_direct.h"
+#include "access/database/database_migration.h"
+#include "access/database/remote/database_server.h"
+#include "access/database/remote/protocol.h"
+#include "access/manager/manager_error.h"
+#include "access/manager/manager_protocol.h"
+#include "access/notify/listening.h"
+#include "access/users/authenticator.h"
+#include "access/users/users_migration.h"
+#include "base/com/registry.h"
+#include "base/config/common_preferences.h"
+#include "base/error/error_state.h"
+#include "base/resources/module_resources.h"
+#include "base/system/event_log.h"
+#include "interfaces/database/qor_db.h"
+#include "interfaces/errors/error_info.h"
+#include "interfaces/users/users_catalog.h"
+#include "services/databases/catalog_utilities.h"
+
+namespace {
+
+/// So that clients can write down what they have in hand.
+constexpr std::chrono::milliseconds kLastWrites(2400);
+constexpr char16_t kDefaultUsersCatalog[] = u"Users.kcf";
+constexpr CLSID kBuiltInEngine = CLSID_DBSelector;
+
+std::mutex currentLock;
+/// Not owned.
+CDBManagerServer* current = nullptr;
+
+/// Only an administrator may close catalogs, and the server itself is one.
+CInterfacePtr<IUserInfo> serverItself() {
+  auto user = createInstance<IUserInfo>(CLSID_UserInfo);
+  if (user) user->setAdministrator(true);
+  return user;
+}
+
+CXString takeErrorText() {
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString text;
+  if (FAILED(takePendingErrorInfo(error.out())) || FAILED(error->getFullText(&text))) return u"???";
+  return text;
+}
+
+}  // namespace
+
+// ---- One open catalog
+
+CDBNotifyItem::CDBNotifyItem(CDBManagerServer* manager, int32_t id, IDatabase* database, const ListedCatalog& origin)
+    : id(id),
+      database(database),
+      engine(origin.engine),
+      location(origin.location),
+      holdsUsers(origin.holdsUsers),
+      shared(origin.shared),
+      webShared(origin.webShared),
+      manager_(manager) {}
+
+HRESULT CDBNotifyItem::hasClosed() { return toResult(manager_->catalogClosed(id)); }
+
+ListedCatalog CDBNotifyItem::listed() const { return {engine, location, shared, webShared, holdsUsers}; }
+
+// ---- Life
+
+CDBManagerServer::CDBManagerServer() {
+  const std::scoped_lock guard(currentLock);
+  current = this;
+}
+
+CDBManagerServer::~CDBManagerServer() = default;
+
+CInterfacePtr<CDBManagerServer> CDBManagerServer::getCurrent() {
+  const std::scoped_lock guard(currentLock);
+  return CInterfacePtr<CDBManagerServer>::adopt(current && current->tryAddRef() ? current : nullptr);
+}
+
+void CDBManagerServer::finalRelease() {
+  {
+    const std::scoped_lock guard(currentLock);
+    if (current == this) current = nullptr;
+  }
+  releaseServices();
+  for (const Item& item : items()) listening::stop<INotifyClosing>(item->database, item.get());
+}
+
+HRESULT CDBManagerServer::setEnvironment2(IOptions* options, IAssetStoreMgr* stores, IFilterMgr* filters,
+                                          IOptionsMgr* optionsMgr) {
+  options_.set(options);
+  stores_.set(stores);
+  filters_.set(filters);
+  optionsMgr_.set(optionsMgr);
+  // They keep this object until it stops.
+  if (const auto hosted = queryInterface<IHostedAssetStoreMgr>(stores)) hosted->SetHost(this);
+  if (const auto hosted = queryInterface<IHostedOptionsMgr>(optionsMgr)) hosted->setHost(this);
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::start() {
+  {
+    const std::scoped_lock guard(lock_);
+    if (!plugIns_) plugIns_ = std::make_shared<CServerPlugIns>();
+  }
+  plugIns_->initialize(this);
+  const auto listed = list_.load();
+  if (!listed) return E_FAIL;
+  for (const ListedCatalog& entry : *listed) openListedCatalog(entry);
+  if (!authenticator()) {
+    const ErrorSilencer quiet;
+    const auto setup = createInstance<IUsersCatalogSetup>(CLSID_UsersCatalogSetup);
+    if (setup && std::ranges::none_of(*listed, &ListedCatalog::holdsUsers)) {
+      setup->createUsersCatalog(catalogPath(kDefaultUsersCatalog));
+    }
+  }
+  if (!authenticator()) {
+    openListedCatalog({.engine = kBuiltInEngine, .location = kDefaultUsersCatalog, .holdsUsers = true});
+  }
+  return S_OK;
+}
+
+void CDBManagerServer::openListedCatalog(const ListedCatalog& entry) {
+  const ErrorKeeper keepForTheLog;
+  uerIgnoreError();
+  const auto commands = selectors_.getDBCommandsByCLSID(entry.engine).as<IDBCmdsSilentSpecific>();
+  CInterfacePtr<IDatabase> database;
+  const bool opened = commands && SUCCEEDED(commands->openCatalogSilent(catalogPath(entry.location), database.out()));
+  if (opened && publishDatabase(database, entry)) {
+    // Without users the catalog is served all the same, to the administrator.
+    if (entry.holdsUsers) bindAuthenticator(database);
+    uerIgnoreError();
+    return;
+  }
+  oslReportEvent(EventKind::kError, EventNumber::kCannotOpenDatabase,
+                 catalogPath(entry.location) + u": " + takeErrorText());
+}
+
+HRESULT CDBManagerServer::setConnectionManager(IUnknown* manager) {
+  if (!manager || services_.get()) return S_OK;
+  services_.set(manager);
+  listening::start<INotifyIdle>(manager, this);
+  for (const Item& item : items()) item->sink->setConnectionManager(manager);
+  return S_OK;
+}
+
+void CDBManagerServer::releaseServices() {
+  if (const auto services = services_.set(nullptr)) listening::stop<INotifyIdle>(services.get(), this);
+}
+
+HRESULT CDBManagerServer::onIdle(bool* moreWork) {
+  const auto services = services_.get().as<IConnectionMgrServices>();
+  double activity = 0;
+  if (services && clients_.getCount() > 0 && SUCCEEDED(services->getActivity(&activity))) {
+    clients_.broadcast(manager_message::kActivity, packs::record(manager_key::kActivity, activity));
+  }
+  std::unique_lock guard(lock_);
+  const auto plugIns = plugIns_;
+  guard.unlock();
+  if (plugIns && plugIns->hasPendingWork()) *moreWork = true;
+  if (const auto options = optionsMgr_.get().as<INotifyIdle>()) options->onIdle(moreWork);
+
+  // The users catalog is needed as long as somebody works with another one.
+  if (stopping_) {
+    const auto open = items();
+    if (std::ranges::all_of(open, &CDBNotifyItem::holdsUsers)) closeCatalogs(open, ServerStop::kAtOnce, false);
+  }
+  return S_OK;
+}
+
+// ---- Stopping
+
+HRESULT CDBManagerServer::stop2(ServerStop mode, bool restarts) {
+  stopping_ = true;
+  auto open = items();
+  if (mode == ServerStop::kAtOnce && !open.empty()) {
+    for (const Item& item : open) {
+      CInterfacePtr<IPack> reply;
+      CInterfacePtr<IMessageSink> none;
+      const ErrorSilencer quiet;
+      item->sink->handleMessage(nullptr, database_message::kCommitForShutdown, nullptr, nullptr, reply.out(),
+                                none.out());
+    }
+    std::this_thread::sleep_for(kLastWrites);
+    open = items();
+  }
+  std::ranges::stable_partition(open, [](const Item& item) { return !item->holdsUsers; });
+  const bool onlyUsers = std::ranges::all_of(open, [](const Item& item) { return item->holdsUsers; });
+  if (mode == ServerStop::kWithNotice && !onlyUsers) {
+    std::erase_if(open, [](const Item& item) { return item->holdsUsers; });
+  }
+  closeCatalogs(open, onlyUsers ? ServerStop::kAtOnce : mode, restarts);
+
+  if (mode == ServerStop::kAtOnce) {
+    releaseServices();
+    if (const auto hosted = stores_.get().as<IHostedAssetStoreMgr>()) hosted->SetHost(nullptr);
+    if (const auto hosted = optionsMgr_.get().as<IHostedOptionsMgr>()) hosted->setHost(nullptr);
+  }
+  const auto options = optionsMgr_.get().as<IOptionsMgr4>();
+  return options ? options->flush() : S_OK;
+}
+
+void CDBManagerServer::closeCatalogs(const std::vector<Item>& catalogs, ServerStop mode, bool restarts) {
+  const bool notice = mode == ServerStop::kWithNotice;
+  const auto delay = notice ? static_cast<int32_t>(CCommonPreferences::getShutdownTimeout()) : 0;
+  const CXString text =
+      notice ? moduleString(restarts ? ManagerText::kServerRestarts : ManagerText::kServerStops) : CXString();
+  for (const Item& item : catalogs) {
+    const auto request = packs::record(database_key::kDelay, delay, database_key::kNotice, text);
+    CInterfacePtr<IPack> reply;
+    CInterfacePtr<IMessageSink> none;
+    const ErrorSilencer quiet;
+    item->sink->handleMessage(serverItself(), database_message::kClose, request, nullptr, reply.out(), none.out());
+  }
+}
+
+// ---- The open catalogs
+
+std::vector<CDBManagerServer::Item> CDBManagerServer::items() const {
+  const std::scoped_lock guard(lock_);
+  return items_;
+}
+
+CDBManagerServer::Item CDBManagerServer::findItem(int32_t catalogID) const {
+  const std::scoped_lock guard(lock_);
+  const auto found = std::ranges::find_if(items_, [&](const Item& item) { return item->id == catalogID; });
+  return found == items_.end() ? nullptr : *found;
+}
+
+CDBManagerServer::Item CDBManagerServer::requireItem(int32_t catalogID) const {
+  auto item = findItem(catalogID);
+  if (!item) fail(ManagerError::kNoSuchCatalog);
+  return item;
+}
+
+bool CDBManagerServer::prepare(IDatabase* database, const ListedCatalog& origin, CXString* quotedName) {
+  const bool ready = origin.holdsUsers ? migrateUsersCatalog(database, *plugIns_) : migrateCatalog(database);
+  CXString name;
+  duGetNonEmptyCatalogName(database, &name, true);
+  *quotedName = CXString(u"\"") + name + u"\"";
+  return ready;
+}
+
+CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, const ListedCatalog& origin) {
+  CXString name;
+  int32_t id = 0;
+  if (!database || !prepare(database, origin, &name)) {
+    oslReportEvent(EventKind::kWarning, EventNumber::kCannotOpenDatabase, name);
+    return nullptr;
+  }
+  {
+    const std::scoped_lock guard(lock_);
+    id = nextID_++;
+  }
+  const auto item = makeObject<CDBNotifyItem>(this, id, database, origin);
+  const auto stub = makeObject<CDatabaseServer>(plugIns_, unknown(), id);
+  item->sink = stub;
+  const bool served = SUCCEEDED(stub->setBaseObject(database));
+  if (served) {
+    const std::scoped_lock guard(lock_);
+    items_.push_back(item);
+  }
+  if (!served || !listening::start<INotifyClosing>(database, item.get())) {
+    const std::scoped_lock guard(lock_);
+    std::erase(items_, item);
+    oslReportEvent(EventKind::kWarning, EventNumber::kCannotOpenDatabase, name);
+    return nullptr;
+  }
+  if (const auto services = services_.get()) stub->setConnectionManager(services);
+  oslReportEvent(EventKind::kInformation, EventNumber::kDatabaseOpened, name);
+  return item;
+}
+
+bool CDBManagerServer::catalogClosed(int32_t catalogID) {
+  Item item;
+  bool last = false;
+  {
+    const std::scoped_lock guard(lock_);
+    const auto found = std::ranges::find_if(items_, [&](const Item& open) { return open->id == catalogID; });
+    if (found != items_.end()) {
+      item = *found;
+      items_.erase(found);
+      last = items_.empty();
+    }
+  }
+  if (!item) return fail(ManagerError::kNoSuchCatalog);
+  listening::stop<INotifyClosing>(item->database, item.get());
+  if (!stopping_) return list_.remove(item->location);
+  if (last) {
+    std::shared_ptr<CAuthenticator> released;
+    const std::scoped_lock guard(lock_);
+    std::swap(released, authenticator_);
+  }
+  return true;
+}
+
+HRESULT CDBManagerServer::getDatabaseCount(int32_t* count) {
+  *count = static_cast<int32_t>(items().size());
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::getDatabase(int32_t catalogID, IDatabase** database) {
+  *database = nullptr;
+  const auto item = requireItem(catalogID);
+  return item ? item->database.handOut(database) : E_FAIL;
+}
+
+HRESULT CDBManagerServer::getDatabaseAt(int32_t index, IDatabase** database) {
+  *database = nullptr;
+  const auto open = items();
+  if (index < 0 || index >= std::ssize(open)) return fail(ManagerError::kPastTheEnd);
+  return open[index]->database.handOut(database);
+}
+
+HRESULT CDBManagerServer::isShared(int32_t catalogID, bool* shared) {
+  const auto item = findItem(catalogID);
+  *shared = item && item->shared;
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::isWebShared(int32_t catalogID, bool* shared) {
+  const auto item = findItem(catalogID);
+  *shared = item && item->webShared;
+  return S_OK;
+}
+
+bool CDBManagerServer::changeSharing(int32_t catalogID, std::atomic<bool> CDBNotifyItem::*flag, bool value) {
+  const auto item = findItem(catalogID);
+  if (!item) return true;
+  const bool before = (item.get()->*flag).exchange(value);
+  if (before == value || list_.put(item->listed())) return true;
+  item.get()->*flag = before;
+  return false;
+}
+
+HRESULT CDBManagerServer::setShared(int32_t catalogID, bool shared) {
+  return toResult(changeSharing(catalogID, &CDBNotifyItem::shared, shared));
+}
+
+HRESULT CDBManagerServer::setWebShared(int32_t catalogID, bool shared) {
+  return toResult(changeSharing(catalogID, &CDBNotifyItem::webShared, shared));
+}
+
+HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID& engine, bool shared, bool webShared) {
+  return toResult(list_.put({engine, location, shared, webShared, false}));
+}
+
+HRESULT CDBManagerServer::getWebPublishedIDs(int32_t* ids, int32_t* count) {
+  const int32_t capacity = ids ? *count : 0;
+  *count = 0;
+  for (const Item& item : items()) {
+    if (!item->webShared) continue;
+    if (*count < capacity) ids[*count] = item->id;
+    ++*count;
+  }
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::getWebPublishedDatabase(int32_t catalogID, IDatabase** database) {
+  *database = nullptr;
+  const auto item = requireItem(catalogID);
+  if (!item) return E_FAIL;
+  if (!item->webShared) return S_OK;
+  const std::scoped_lock guard(lock_);
+  return plugIns_ ? makeObject<CDatabaseDirect>(item->database, plugIns_).handOut(database)
+                  : item->database.handOut(database);
+}
+
+CInterfacePtr<IPack> CDBManagerServer::listCatalogNames() {
+  const auto names = newListPack();
+  for (const Item& item : items()) {
+    CXString name;
+    if (!names || FAILED(item->database->getCatalogName(&name)) ||
+        FAILED(names->listAppendData(pack_type::kUnicode, name.data(), name.length() * sizeof(char16_t))))
+      return nullptr;
+  }
+  return names;
+}
+
+std::vector<tServerModuleDesc> CDBManagerServer::getServerPlugInModules(const IID& iid) const {
+  const std::scoped_lock guard(lock_);
+  return plugIns_ ? plugIns_->getModulesOffering(iid) : std::vector<tServerModuleDesc>();
+}

@@ -1,0 +1,163 @@
+// Who may log on to a server, and what its other objects ask about users. Without a users catalog only the accounts of
+// the machine and the server's administrator are known, and only the administrator sees catalogs.
+#include <algorithm>
+
+#include "access/database/remote/database_server.h"
+#include "access/manager/callers.h"
+#include "access/manager/db_manager_server.h"
+#include "access/manager/manager_error.h"
+#include "access/manager/served_assets.h"
+#include "access/remote/rights.h"
+#include "access/users/authenticator.h"
+#include "access/users/user_context_wrapper.h"
+#include "base/system/log_on.h"
+#include "interfaces/users/permission_names.h"
+
+std::shared_ptr<CAuthenticator> CDBManagerServer::authenticator() const {
+  const std::scoped_lock guard(lock_);
+  return authenticator_;
+}
+
+bool CDBManagerServer::bindAuthenticator(IDatabase* users) {
+  if (const auto known = authenticator()) return known->openUsersCatalog(users);
+  const auto created = std::make_shared<CAuthenticator>(*plugIns_, optionsMgr_.get());
+  if (!created->openUsersCatalog(users)) return false;
+  const std::scoped_lock guard(lock_);
+  authenticator_ = created;
+  return true;
+}
+
+// ---- Log-on
+
+HRESULT CDBManagerServer::mayLogIn(IUserInfo* /*user*/, bool* allowed) {
+  *allowed = !stopping_;
+  return *allowed ? S_OK : fail(ManagerError::kStopping);
+}
+
+HRESULT CDBManagerServer::logIn(const CXString& userName, const CXString& password, bool* administrator) {
+  if (const auto users = authenticator()) return toResult(users->checkLogin(userName, password, administrator));
+  return secCheckPassword(userName, password, administrator) ? S_OK : fail(ManagerError::kLogOnRefused);
+}
+
+HRESULT CDBManagerServer::changePassword(const CXString& userName, const CXString& oldPassword,
+                                         const CXString& newPassword) {
+  const auto users = authenticator();
+  if (!users) return fail(ManagerError::kNoUsersCatalog);
+  return toResult(users->changePassword(userName, oldPassword, newPassword));
+}
+
+HRESULT CDBManagerServer::setUserContext(const CXString& userName, IUserInfo* user) {
+  if (const auto users = authenticator()) return toResult(users->setUserContext(userName, user));
+  const auto connection = queryInterface<IUserInfo5>(user);
+  const auto context = makeObject<CUserContextWrapper>();
+  return connection && context->initialize(userContextPack(userName, user))
+             ? connection->setUserContext(context->unknown())
+             : E_FAIL;
+}
+
+CInterfacePtr<IPack> CDBManagerServer::userContextPack(const CXString& userName, IUserInfo* user) const {
+  using namespace user_context_key;
+  const auto users = authenticator();
+  if (users && users->isBound()) return users->getUserContextPack(userName);
+  const callers::Caller caller = callers::describe(user);
+  const uint32_t flags = (caller.isAdministrator ? kUserIsAdministrator : 0) | (caller.isGuest ? kUserIsGuest : 0);
+  return packs::record(kLoginName, userName, kFlags, flags, kFieldValues, static_cast<IPack*>(newRecordPack()));
+}
+
+HRESULT CDBManagerServer::getUserPackByKey(const CXString& key, IPack** pack) {
+  const auto users = authenticator();
+  return users ? users->getUserPackByKey(key).handOut(pack) : S_OK;
+}
+
+// ---- What users may do
+
+HRESULT CDBManagerServer::getRecordFilter(int32_t catalogID, IUserInfo* user, LayoutKind kind, IQuery** filter) {
+  *filter = nullptr;
+  if (!user) return fail(ManagerError::kNotLoggedOn);
+  if (callers::describe(user).isAdministrator) return S_OK;
+  const auto item = findItem(catalogID);
+  if (!item) return S_OK;
+  const auto users = authenticator();
+  return toResult(users && users->getCatalogFilterQuery(user, item->database, kind, filter));
+}
+
+HRESULT CDBManagerServer::getPermission(const CXString& userName, IDatabase* database, const CXString& permission,
+                                        bool* granted) {
+  *granted = false;
+  const auto users = authenticator();
+  CXString catalog;
+  if (!users || (database && FAILED(database->getCatalogName(&catalog)))) return E_FAIL;
+  return toResult(users->hasPermission(userName, database ? &catalog : nullptr, permission, granted));
+}
+
+HRESULT CDBManagerServer::renameCatalog(const CXString& oldName, const CXString& newName) {
+  const auto users = authenticator();
+  return toResult(users && users->renameCatalog(oldName, newName));
+}
+
+HRESULT CDBManagerServer::getUserFieldString(const CXString& userName, const GUID& field, bool* exists,
+                                             CXString* value) {
+  const auto users = authenticator();
+  return toResult(users && users->getUserFieldString(userName, field, exists, value));
+}
+
+HRESULT CDBManagerServer::getUserFieldLong(const CXString& userName, const GUID& field, bool* exists, int32_t* value) {
+  const auto users = authenticator();
+  return toResult(users && users->getUserFieldLong(userName, field, exists, value));
+}
+
+// ---- For the options manager
+
+HRESULT CDBManagerServer::isUserConnected(const CXString& userKey, bool* connected) {
+  *connected = false;
+  for (const Item& item : items()) {
+    const auto stub = item->holdsUsers ? nullptr : item->sink.as<IDatabaseServer2>();
+    if (stub && FAILED(stub->isUserConnected(userKey, connected))) return E_FAIL;
+    if (*connected) break;
+  }
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName) {
+  const auto users = authenticator();
+  return toResult(!users || users->renameSettingsSetName(kind, oldName, newName));
+}
+
+HRESULT CDBManagerServer::removeSettingsSetName(FourCC kind, const CXString& name) {
+  const auto users = authenticator();
+  return toResult(!users || users->removeSettingsSetName(kind, name));
+}
+
+// ---- For the asset-store manager
+
+HRESULT CDBManagerServer::IsLoggedOn(IUserInfo* user, bool* loggedOn) {
+  *loggedOn = callers::describe(user).isValid && !stopping_;
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse use, bool* allowed) {
+  *allowed = false;
+  const auto stores = stores_.get();
+  if (!stores) return S_OK;
+  for (const Item& item : items()) {
+    const ErrorSilencer quiet;
+    if (!hasAccess(*item, user)) continue;
+    const auto may = [&](const char16_t* permission) {
+      return remote::hasCatalogPermission(user, item->database, permission);
+    };
+    if (use != AssetUse::kView && !may(permission::kTransferAssets)) continue;
+    if (use == AssetUse::kModify && !may(permission::kModifyRecords)) continue;
+    CInterfacePtr<IQuery> filter;
+    *allowed = SUCCEEDED(getRecordFilter(item->id, user, LayoutKind::kRecords, filter.out())) &&
+               served_assets::isAssetOfRecord(item->database, filter, stores, asset);
+    if (*allowed) break;
+  }
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::HasPermission(const CXString& userName, const CXString& permission, const CXString& catalog,
+                                        bool* granted) {
+  *granted = false;
+  const auto users = authenticator();
+  return toResult(users && users->hasPermission(userName, catalog.isEmpty() ? nullptr : &catalog, permission, granted));
+}

@@ -1,0 +1,69 @@
+#include "access/manager/served_assets.h"
+
+#include "access/catalog/record_values.h"
+#include "base/util/scope_guard.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/database/collection.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/field_properties.h"
+#include "interfaces/database/table.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/table_names.h"
+
+namespace served_assets {
+namespace {
+
+CInterfacePtr<IAsset> loadAsset(IAssetStoreMgr* stores, IRecord* record, int32_t field) {
+  const auto reference = record_values::bytes(record, field);
+  CInterfacePtr<IAsset> asset;
+  if (!reference || FAILED(stores->NewAsset(asset.out())) ||
+      FAILED(asset->LoadFromStream(newMemoryStream(*reference)))) {
+    return nullptr;
+  }
+  return asset;
+}
+
+std::optional<int32_t> findField(IFieldProperties* fields, const GUID& guid) {
+  int32_t id = 0;
+  bool found = false;
+  if (FAILED(fields->findFieldByGUID(guid, &id, nullptr, nullptr, nullptr, &found)) || !found) return std::nullopt;
+  return id;
+}
+
+}  // namespace
+
+bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores, IAsset* asset) {
+  CInterfacePtr<IAssetAccess> access;
+  CInterfacePtr<ITable> table;
+  CXString name;
+  if (FAILED(asset->GetAssetAccess(0, access.out())) || FAILED(access->GetName(&name)) ||
+      FAILED(catalog->getTable(table_name::kAssetRecords, table.out()))) {
+    return false;
+  }
+  const auto properties = table.as<IFieldProperties>();
+  const auto nameField = properties ? findField(properties, record_field_uid::kAssetName) : std::nullopt;
+  const auto referenceField = properties ? findField(properties, record_field_uid::kAssetRef) : std::nullopt;
+  const auto query = newQuery(table_name::kAssetRecords);
+  const auto restricted = queryInterface<IEnterpriseDatabase>(catalog);
+  if (!nameField || !referenceField || !query || !restricted ||
+      FAILED(query->addFieldCondition(Combination::kOr, *nameField, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
+                                      name.data(), static_cast<int32_t>(name.length() * sizeof(char16_t))))) {
+    return false;
+  }
+
+  CInterfacePtr<ICollection> records;
+  if (FAILED(restricted->createCollection(query, false, filter, records.out()))) return false;
+  const ScopeGuard close([&] { records->close(); });
+  const auto fields = newIDList(std::span(&*referenceField, 1));
+  for (CInterfacePtr<IRecord> record; SUCCEEDED(records->nextRecord(fields, record.out())) && record;) {
+    const auto own = loadAsset(stores, record, *referenceField);
+    bool same = false;
+    if (own && SUCCEEDED(own->IsSameAsset(asset, 0, &same)) && same) return true;
+  }
+  return false;
+}
+
+}  // namespace served_assets
