@@ -1,0 +1,28 @@
+// The life of a serving process: everything that clients reach, from the open port to the last catalog. Main thread
+// only.
+#pragma once
+
+#include "interfaces/database/db_manager_server.h"
+#include "interfaces/network/connection_manager.h"
+#include "platform/com/interface_ptr.h"
+
+class CatalogServer {
+ public:
+  CatalogServer() = default;
+  CatalogServer(const CatalogServer&) = delete;
+  CatalogServer& operator=(const CatalogServer&) = delete;
+  /// Closes what is still open.
+  ~CatalogServer();
+
+  bool start();
+
+  void stop(ServerStop mode) { databases_->stop(mode); }
+  bool hasOpenCatalogs() const;
+
+ private:
+  bool connect();
+  bool openCatalogs();
+
+  CInterfacePtr<IConnectionManager> connections_;
+  CInterfacePtr<IDBManagerServer> databases_;
+};

@@ -1,0 +1,139 @@
+// The catalog server: it opens the catalogs of its list, and serves them until it is told to stop.
+#include <termios.h>
+#include <unistd.h>
+
+#include <csignal>
+#include <iostream>
+
+#include "apps/server/catalog_server.h"
+#include "apps/server/command_line.h"
+#include "apps/server/server_error.h"
+#include "apps/server/server_folder.h"
+#include "base/com/registry.h"
+#include "base/config/common_preferences.h"
+#include "base/config/config_keys.h"
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/runtime/runtime.h"
+#include "base/security/passwords.h"
+#include "base/settings/prefs.h"
+#include "base/thread/main_thread.h"
+#include "base/util/scope_guard.h"
+#include "interfaces/database/qor_db.h"
+#include "interfaces/errors/error_info.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+constexpr uint32_t kSignalCheckMs = 100;
+
+volatile std::sig_atomic_t stopSignals = 0;
+
+void countSignal(int) { stopSignals = stopSignals + 1; }
+
+void catchStopSignals() {
+  struct sigaction action {};
+  action.sa_handler = countSignal;
+  action.sa_flags = SA_RESTART;
+  for (const int signal : {SIGTERM, SIGINT}) ::sigaction(signal, &action, nullptr);
+}
+
+bool serve() {
+  const auto lock = lockServerFolder();
+  if (!lock || !completeConfiguration()) return false;
+  catchStopSignals();
+  CatalogServer server;
+  if (!server.start()) return false;
+  std::cout << "Listening on port " << CCommonPreferences::getServerPort() << std::endl;
+
+  while (!stopSignals) waitAndRunMainThreadActions(kSignalCheckMs);
+  server.stop(ServerStop::kWithNotice);
+  // A second signal means that the clients have had their time.
+  while (stopSignals < 2 && server.hasOpenCatalogs()) waitAndRunMainThreadActions(kSignalCheckMs);
+  return true;
+}
+
+bool addCatalog(const std::string& path) {
+  const auto lock = lockServerFolder();
+  if (!lock || !completeConfiguration()) return false;
+  // What lies in the server's own folder is named from there, so that the folder can be moved.
+  const bool isThere = platform::exists(path);
+  const CXString location = isThere ? CXString(platform::absolutePath(path)) : CXString(path);
+  const auto list = createInstance<IDBManagerServer7>(CLSID_DBManagerServer);
+  return list ? SUCCEEDED(list->addToCatalogList(location, CLSID_DBSelector, true, false))
+              : fail(ServerError::kCannotStart);
+}
+
+std::string readPassword() {
+  termios terminal{};
+  const bool isTerminal = ::tcgetattr(STDIN_FILENO, &terminal) == 0;
+  const ScopeGuard restore([&] {
+    if (isTerminal) ::tcsetattr(STDIN_FILENO, TCSANOW, &terminal);
+  });
+  if (isTerminal) {
+    termios silent = terminal;
+    silent.c_lflag &= ~static_cast<tcflag_t>(ECHO);
+    ::tcsetattr(STDIN_FILENO, TCSANOW, &silent);
+    std::cerr << "New password of the administrator: ";
+  }
+  std::string password;
+  std::getline(std::cin, password);
+  if (isTerminal) std::cerr << '\n';
+  return password;
+}
+
+bool setPassword() {
+  const std::string password = readPassword();
+  if (password.empty()) return fail(ServerError::kNoPassword);
+  CXString digest;
+  // A running server reads the preferences at each log-on, and the file when it starts.
+  return completeConfiguration() && uscHashString(password, kHashGuard, &digest) && CCommonPreferences::load() &&
+                 CPrefs().setPrefString(config::kAdministratorPassword.preference, digest) && CCommonPreferences::save()
+             ? true
+             : fail(ServerError::kCannotStorePassword);
+}
+
+bool run(const CommandLine& line) {
+  CCommonPreferences::load();
+  CCommonPreferences::setServerPort(line.port);
+  switch (line.task) {
+    case CommandLine::Task::kAddCatalog:
+      return addCatalog(line.catalog);
+    case CommandLine::Task::kSetPassword:
+      return setPassword();
+    case CommandLine::Task::kServe:
+      return serve();
+  }
+  return false;
+}
+
+void printError() {
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString text;
+  const bool known = SUCCEEDED(takePendingErrorInfo(error.out())) && SUCCEEDED(error->getFullText(&text));
+  std::cerr << "FolionixServer: " << (known ? text.toUtf8() : "The server could not be started.") << '\n';
+}
+
+}  // namespace
+
+int main(int argc, char** argv) {
+  const auto line = CommandLine::parse({argv + 1, argv + argc});
+  if (!line) {
+    std::cerr << "Usage: FolionixServer [--folder FOLDER] [--port NUMBER]\n"
+                 "       FolionixServer [--folder FOLDER] --add CATALOG\n"
+                 "       FolionixServer [--folder FOLDER] --set-password\n";
+    return EXIT_FAILURE;
+  }
+
+  ProductInfo product;
+  product.setName("FolionixServer");
+  product.productCode = ProductInfo::kCatalogServerCodes[0];
+  product.isServer = true;
+  updSetInfo(product);
+  const ErrorKeeper keepErrors;
+  const bool hasFolder = useServerFolder(line->folder);
+  const Runtime runtime;
+  if (hasFolder && runtime.started() && run(*line)) return EXIT_SUCCESS;
+  printError();
+  return EXIT_FAILURE;
+}

@@ -1,0 +1,12 @@
+// The errors of the server program. Each number is that of a message in its "Strings" list.
+#pragma once
+
+#include "base/error/error.h"
+
+enum class ServerError : int32_t {
+  kCannotUseFolder = 1,  ///< The parameter is the path, here and in the next one.
+  kFolderInUse = 2,
+  kCannotStart = 3,
+  kNoPassword = 4,
+  kCannotStorePassword = 5,
+};

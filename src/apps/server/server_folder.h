@@ -1,0 +1,13 @@
+// The folder in which a server keeps its configuration, its catalogs, its logs and its preferences.
+#pragma once
+
+#include "platform/system/file.h"
+
+/// Prepares the folder, and makes it the process's. An empty path stands for the default one. False, with an error.
+bool useServerFolder(const std::string& folder);
+
+/// Held by a running server, and while its list is changed; empty, with an error, when somebody else holds it.
+platform::File lockServerFolder();
+
+/// Writes the configuration files that are missing.
+bool completeConfiguration();

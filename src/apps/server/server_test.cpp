@@ -1,0 +1,175 @@
+// The server program with its clients: it runs as a process of its own, and this one logs on to it.
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include <csignal>
+
+#include "base/file/path.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/remote_file_manager.h"
+#include "interfaces/database/server_databases.h"
+#include "model/server/server.h"
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
+#include "tests/support/loopback.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+
+namespace {
+
+using Arguments = std::vector<std::string>;
+
+/// One run of the program.
+class Program {
+ public:
+  explicit Program(Arguments arguments, const std::string& input = {}) {
+    int in[2];
+    int out[2];
+    if (::pipe(in) != 0 || ::pipe(out) != 0) throw std::runtime_error("no pipes");
+    arguments.insert(arguments.begin(), platform::parentPath(platform::executablePath()) + "/FolionixServer");
+    std::vector<char*> words;
+    for (std::string& word : arguments) words.push_back(word.data());
+    words.push_back(nullptr);
+    process_ = ::fork();
+    if (process_ == 0) {
+      ::dup2(in[0], STDIN_FILENO);
+      ::dup2(out[1], STDOUT_FILENO);
+      ::dup2(out[1], STDERR_FILENO);
+      for (const int end : {in[0], in[1], out[0], out[1]}) ::close(end);
+      ::execv(words[0], words.data());
+      ::_exit(127);
+    }
+    ::close(in[0]);
+    ::close(out[1]);
+    EXPECT_EQ(::write(in[1], input.data(), input.size()), std::ssize(input));
+    ::close(in[1]);
+    output_ = platform::File(out[0]);
+  }
+  ~Program() {
+    if (process_ == 0) return;
+    ::kill(process_, SIGKILL);
+    ::waitpid(process_, nullptr, 0);
+  }
+
+  void signal(int number) const { ::kill(process_, number); }
+  /// Up to the end of a line, or of the output.
+  std::string readLine() {
+    std::string line;
+    for (char next = 0; output_.read(&next, 1).value_or(0) == 1 && next != '\n';) line += next;
+    return line;
+  }
+  int waitForEnd() {
+    int status = 0;
+    ::waitpid(std::exchange(process_, 0), &status, 0);
+    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
+  }
+
+ private:
+  pid_t process_ = 0;
+  platform::File output_;
+};
+
+class ServerProgram : public testing::Test, public StartedModel {
+ protected:
+  ServerProgram() {
+    Program setting({"--folder", folder.path(), "--set-password"}, "secret\n");
+    EXPECT_EQ(setting.waitForEnd(), 0) << setting.readLine();
+  }
+
+  Program serve() { return Program({"--folder", folder.path(), "--port", address.substr(address.find(':') + 1)}); }
+  CRefPtr<CServer> logOn(const CXString& password = "secret") {
+    CRefPtr<CServer> server;
+    CServer::connectToServer(address, "pictara", password, nullptr, server.out());
+    return server;
+  }
+  std::string list() const { return platform::readFile(folder / "conf/databases.xml").value_or(""); }
+
+  const TempFolder folder;
+  const std::string address = configureFreePort().toUtf8();
+};
+
+TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
+  CXString name;
+  int32_t id = -1;
+  {
+    Program program = serve();
+    ASSERT_EQ(program.readLine(), "Listening on port " + address.substr(address.find(':') + 1));
+    EXPECT_FALSE(logOn("wrong"));
+    uerIgnoreError();
+    const auto server = logOn();
+    ASSERT_TRUE(server) << pendingErrorCode();
+
+    ASSERT_TRUE(server->addNew_silent({}, nullptr, "Pictures.kcf", &id)) << pendingErrorCode();
+    EXPECT_FALSE(server->addNew_silent({}, nullptr, "Pictures.kcf", &id));
+    uerIgnoreError();
+    EXPECT_TRUE(server->setSharing(id, true));
+    CInterfacePtr<IDatabase> database;
+    ASSERT_TRUE(server->getDatabaseByID(id, database.out())) << pendingErrorCode();
+    EXPECT_OK(database->getCatalogName(&name));
+    EXPECT_EQ(name, "Pictures");
+    database.release();
+
+    Program second = serve();
+    EXPECT_EQ(second.waitForEnd(), 1);
+    EXPECT_TRUE(second.readLine().starts_with("FolionixServer: "));
+
+    program.signal(SIGKILL);
+    program.waitForEnd();
+  }
+  EXPECT_NE(list().find("shared=\"true\""), std::string::npos) << list();
+
+  // What cannot be opened at one start is there again at the next.
+  const std::string file = folder / "catalogs/Pictures.kcf";
+  ASSERT_TRUE(platform::movePath(file, file + "~", platform::Existing::kKeep));
+  for (const int32_t expected : {1, 2}) {
+    Program program = serve();
+    program.readLine();
+    const auto server = logOn();
+    int32_t count = 0;
+    ASSERT_TRUE(server && server->countDatabases(&count)) << pendingErrorCode();
+    EXPECT_EQ(count, expected) << "with the users catalog";
+    server->reset();
+    program.signal(SIGTERM);
+    EXPECT_EQ(program.waitForEnd(), 0);
+    platform::movePath(file + "~", file, platform::Existing::kKeep);
+  }
+}
+
+TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
+  Program program = serve();
+  program.readLine();
+  const auto server = logOn();
+  CInterfacePtr<IServerDatabases> connection;
+  CInterfacePtr<IRemoteFileManager> files;
+  ASSERT_TRUE(server && server->getServerDatabases(connection.out()));
+  ASSERT_OK(connection.as<IServerDatabases5>()->getRemoteFileManager(files.out()));
+
+  const CXString catalogs = folder / "catalogs";
+  CInterfacePtr<IPack> entries;
+  EXPECT_OK(files->listVolumes(entries.out()));
+  EXPECT_EQ(packs::count(entries), 2);
+  EXPECT_OK(files->listFolder(catalogs, remote_file::kAll, remote_file::kAll, {}, entries.out()));
+  EXPECT_FALSE(SUCCEEDED(files->listFolder(folder / "conf", 0, remote_file::kAll, {}, entries.out())));
+  EXPECT_FALSE(SUCCEEDED(files->listFolder(catalogs + "/..", 0, remote_file::kAll, {}, entries.out())));
+  uerIgnoreError();
+
+  const CXString wanted = catalogs + "/New";
+  for (const char* suffix : {"", " (2)", " (3)"}) {
+    CXString created = wanted;
+    EXPECT_OK(files->createFolder(wanted, remote_file::kFolder, 0, &created));
+    EXPECT_EQ(created, wanted + suffix);
+  }
+  int32_t id = 0;
+  ASSERT_TRUE(server->addNew_silent({}, nullptr, wanted + "/Held.kcf", &id)) << pendingErrorCode();
+  EXPECT_FALSE(SUCCEEDED(files->deleteFolder(wanted)));
+  uerIgnoreError();
+  EXPECT_FALSE(SUCCEEDED(files->deleteFolder(catalogs)));
+  uerIgnoreError();
+  EXPECT_OK(files->renameFolder(wanted + " (2)", wanted + " (4)"));
+  EXPECT_OK(files->deleteFolder(wanted + " (4)"));
+  EXPECT_TRUE(platform::exists(nativePath(wanted + "/Held.kcf")));
+}
+
+}  // namespace
