@@ -167,6 +167,7 @@ class CDBManagerServer final
   HRESULT changeWebShared(const Request& request);
   HRESULT findLocation(const Request& request);
   HRESULT findPath(const Request& request);
+  HRESULT openOptions(const Request& request);
   HRESULT openAssetStoreMgr(const Request& request);
   HRESULT openFilterMgr(const Request& request);
   HRESULT openOptionsMgr(const Request& request);

@@ -7,6 +7,7 @@
 #include "access/manager/manager_protocol.h"
 #include "access/manager/remote_file_manager_server.h"
 #include "access/options/options_mgr_server.h"
+#include "access/options/remote/options_server.h"
 #include "access/remote/rights.h"
 #include "access/users/authenticator.h"
 #include "base/com/registry.h"
@@ -64,6 +65,7 @@ std::span<const CDBManagerServer::Message> CDBManagerServer::messages() {
       {message::kCountEngines, &Self::countEngines},
       {message::kGetEngine, &Self::getEngine, kPack},
 
+      {message::kOpenOptions, &Self::openOptions, kPack, Right::kSeesCatalog},
       {message::kOpenAssetStoreMgr, &Self::openAssetStoreMgr},
       {message::kOpenFilterMgr, &Self::openFilterMgr},
       {message::kOpenOptionsMgr, &Self::openOptionsMgr},
@@ -224,6 +226,15 @@ HRESULT CDBManagerServer::findPath(const Request& request) {
 }
 
 // ---- The server's other managers
+
+HRESULT CDBManagerServer::openOptions(const Request& request) {
+  const int32_t id = packs::get<int32_t>(request.pack, kDatabaseID).value_or(-1);
+  const auto options = options_.get();
+  if (!options) return fail(ManagerError::kNoRequest);
+  if (id >= 0 && !requireItem(id)) return E_FAIL;
+  const auto stub = makeObject<COptionsServer>();
+  return SUCCEEDED(stub->setBaseObject(options)) ? stub.handOut(request.newSink) : E_FAIL;
+}
 
 HRESULT CDBManagerServer::openAssetStoreMgr(const Request& request) {
   return openStub(CLSID_AssetStoreMgrServer, stores_.get(), request.newSink);

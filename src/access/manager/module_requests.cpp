@@ -211,7 +211,7 @@ HRESULT CDBManagerServer::sendTriggerMessage(const void* message, uint32_t lengt
 CInterfacePtr<IPack> CDBManagerServer::askUserService(const Request& request, int32_t command, IPack* message) {
   const auto users = authenticator();
   if (command == kIsAdvancedMode) {
-    const auto tree = users && users->isBound() ? users->getPermissionTree() : nullptr;
+    const auto tree = users && users->isBound() ? users->tree() : nullptr;
     return packs::record(kData, !tree || !tree->isSimpleMode());
   }
   if (command == kGetRoles) {
