@@ -76,12 +76,12 @@ class NotingRecord final : public ComObject<IAssetInformation> {
   HRESULT setLong(const GUID& field, int32_t value) override { return put(numbers[field], value); }
   HRESULT setStringListValue(const GUID& field, int32_t entry) override { return put(numbers[field], entry); }
   HRESULT setDouble(const GUID& field, double value) override { return put(numbers[field], value); }
+  HRESULT setBool(const GUID& field, bool value) override { return put(numbers[field], value); }
+  HRESULT setDate(const GUID& field, uint32_t time) override { return put(numbers[field], time); }
   HRESULT setString(const GUID& field, const CXString& value) override { return put(texts[field], value); }
   HRESULT setPixmap(const GUID& field, IPixmap* picture) override { return put(pictures[field], picture); }
 
   HRESULT deleteValue(const GUID&) override { return E_FAIL; }
-  HRESULT setBool(const GUID&, bool) override { return E_FAIL; }
-  HRESULT setDate(const GUID&, uint32_t) override { return E_FAIL; }
   HRESULT setBinary(const GUID&, const void*, uint32_t) override { return E_FAIL; }
   HRESULT getBool(const GUID&, bool*) override { return E_FAIL; }
   HRESULT getLong(const GUID&, int32_t*) override { return E_FAIL; }

@@ -94,10 +94,11 @@ std::optional<CLSID> StructStgGetRootCLSID(IUnknown* asset) {
 }
 
 CInterfacePtr<IDataStream> GetAssetDataStream(IUnknown* asset, bool writable) {
-  if (auto stream = queryInterface<IDataStream>(asset)) return stream;
+  // An asset is asked first for what it surely has: some make a copy of their file in search of other interfaces.
   const auto access = queryInterface<IAssetAccess>(asset);
+  if (!access) return queryInterface<IDataStream>(asset);
   CInterfacePtr<IDataStream> data;
-  if (!access || access->IsContainer()) return nullptr;
+  if (access->IsContainer()) return nullptr;
   const StreamMode mode = writable ? StreamMode::kReadWrite : StreamMode::kRead;
   return SUCCEEDED(access->OpenDataStream(mode, data.out())) ? data : nullptr;
 }

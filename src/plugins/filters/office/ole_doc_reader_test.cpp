@@ -1,0 +1,119 @@
+// On documents of LibreOffice and Gnumeric.
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
+
+#include "plugins/filters/office/field_ids.h"
+#include "plugins/filters/office/text_options.h"
+
+namespace {
+
+using namespace record_field_uid;
+using namespace office_field_uid;
+
+std::string fixture(std::string_view name) { return readTestFile(OFFICE_FIXTURES "/" + std::string(name)); }
+
+std::string slideShow() {
+  const std::string packed = fixture("tour.ppt.z");
+  std::string bytes(1 << 20, '\0');
+  auto packedSize = static_cast<uint32_t>(packed.size());
+  auto size = static_cast<uint32_t>(bytes.size());
+  if (FAILED(newZLibCodec()->decompress(packed.data(), &packedSize, bytes.data(), &size)))
+    throw std::runtime_error("?");
+  bytes.resize(size);
+  return bytes;
+}
+
+CInterfacePtr<IFilter> filterWith(const OfficeTextOptions& chosen) {
+  const auto options = makeObject<MemoryOptions>();
+  kWordTextOptions.save(options, chosen);
+  kExcelTextOptions.save(options, chosen);
+  kPowerPointTextOptions.save(options, chosen);
+  return loadFilter(CLSID_OleDocReader, options);
+}
+
+CInterfacePtr<NotingRecord> read(const CXString& name, const std::string& bytes, OfficeTextOptions chosen = {true}) {
+  return readWith(filterWith(chosen), memoryAsset(name, bytesOf(bytes)));
+}
+
+TEST(OfficeFilter, ReadsADocumentWithoutItsFieldCodes) {
+  const auto record = read(u"report.doc", fixture("report.doc"));
+  ASSERT_TRUE(record);
+  const std::pair<GUID, CXString> expected[] = {
+      {kFileFormat, u"Word Document"},
+      {kTitle, u"Harbour Report"},
+      {kAuthor, u"Ida Larsen"},
+      {kKeywords, u"red\rgreen\rblue"},
+      {kUserProperties, u"Client : Nordsø A/S\r\nSigned : Yes"},
+      {kFootnotes, u"\tPilots were on strike.\r"},
+      {kDocumentText,
+       u"The harbour opened in spring. See page 1.\rГавань открыта. 港は開いている。\rcrane seven\r"
+       u"tugboat three\r\rThe last paragraph praises the lighthouse.\r"},
+  };
+  for (const auto& [field, text] : expected) EXPECT_EQ(record->texts[field].toUtf8(), text.toUtf8());
+  EXPECT_EQ(record->numbers[kCreated], 1046865600);  // 2003-03-05 12:00
+  EXPECT_TRUE(record->pictures.contains(kThumbnail));
+
+  EXPECT_FALSE(read(u"report.doc", fixture("report.doc"), {})->texts.contains(kDocumentText));
+  EXPECT_EQ(read(u"report.doc", fixture("report.doc"), {true, true, 11})->texts[kDocumentText], u"The harbour");
+}
+
+TEST(OfficeFilter, GivesEachFileToOneFormat) {
+  const std::string word = fixture("report.doc");
+  const std::string withoutClass = fixture("stock_gnumeric.xls");
+  std::string unknownClass = word;
+  const size_t root = word.rfind(std::string_view("R\0o\0o\0t\0", 8));
+  ASSERT_NE(root, word.npos);
+  unknownClass[root + 80] = 'x';
+  const std::tuple<CXString, std::string, std::vector<int32_t>> cases[] = {
+      {u"a.doc", word, {19}},         {u"a.DOT", word, {18}},         {u"a.xyz", word, {19}},
+      {u"a.xls", word, {19}},         {u"a.xls", withoutClass, {16}}, {u"a.xlt", withoutClass, {15}},
+      {u"a.xyz", withoutClass, {}},   {u"a.doc", unknownClass, {20}}, {u"a.ppt", slideShow(), {13}},
+      {u"a.doc", word.substr(1), {}}, {u"a.doc", "short", {}},
+  };
+  const auto filter = filterWith({});
+  for (const auto& [name, bytes, expected] : cases) {
+    std::vector<int32_t> taken;
+    int32_t count = 0;
+    filter->GetFormatCount(&count);
+    const auto asset = memoryAsset(name, bytesOf(bytes));
+    for (int32_t format = 0; format < count; ++format) {
+      if (SUCCEEDED(filter->GetAssetInformation(asset, format, makeObject<NotingRecord>()))) taken.push_back(format);
+    }
+    EXPECT_EQ(taken, expected) << name.toUtf8();
+  }
+}
+
+TEST(OfficeFilter, ReadsTheSameCellsWhoeverSavedThem) {
+  const CXString text = read(u"stock.xls", fixture("stock.xls"))->texts[kDocumentText];
+  EXPECT_EQ(read(u"stock.xls", fixture("stock_gnumeric.xls"))->texts[kDocumentText], text);
+  EXPECT_TRUE(text.startsWith(CXString(u"Stock:\r\n\r\nbarrel0\t100\t2003-03-06\t12.34%\r\nbarrel1\t")));
+  EXPECT_TRUE(text.endsWith(CXString(u"barrel39\t139\t2003-03-05\t12.34%\r\n\r\nNotes:\r\n\r\ncounted twice\r\n")));
+  EXPECT_EQ(read(u"stock.xls", fixture("stock.xls"), {true, true, 10})->texts[kDocumentText],
+            u"Stock:\r\n\r\nbarrel0\t10");
+}
+
+TEST(OfficeFilter, ReadsTheSlidesOfAShowInTheirOrder) {
+  const auto record = read(u"tour.ppt", slideShow());
+  EXPECT_EQ(record->texts[kSlideText],
+            u"Welcome aboard\r\nFirst the harbour\r\nCargo\r\nBarrels and ropes\r\nFarewell\r\nДо свидания");
+  EXPECT_TRUE(record->texts[kFonts].contains(u"Times New Roman"));
+  const ReadPixels picture(record->pictures[kThumbnail]);
+  EXPECT_GT(picture.width, picture.height);
+  EXPECT_EQ(read(u"tour.ppt", slideShow(), {true, true, 7})->texts[kSlideText], u"Welcome");
+}
+
+TEST(OfficeFilter, KeepsWhatCanBeReadOfADamagedDocument) {
+  for (const std::string& whole : {fixture("report.doc"), fixture("stock.xls"), slideShow().substr(0, 40000)}) {
+    for (size_t size = 512; size < whole.size(); size += 509) read(u"a.doc", whole.substr(0, size));
+  }
+  std::string encrypted = fixture("report.doc");
+  const size_t header = encrypted.find("\xEC\xA5");
+  ASSERT_NE(header, encrypted.npos);
+  encrypted[header + 11] |= 1;
+  const auto record = read(u"a.doc", encrypted);
+  EXPECT_EQ(record->texts[kTitle], u"Harbour Report");
+  EXPECT_FALSE(record->texts.contains(kDocumentText));
+}
+
+}  // namespace

@@ -1,0 +1,277 @@
+#include "plugins/filters/office/powerpoint_reader.h"
+
+#include <unordered_set>
+
+#include "plugins/filters/office/foreign_text.h"
+
+namespace {
+
+enum RecordType : uint16_t {
+  kSlide = 1006,
+  kNotes = 1008,
+  kEnvironment = 1010,
+  kSlidePersistAtom = 1011,
+  kFontCollection = 2005,
+  kTextHeaderAtom = 3999,
+  kTextCharsAtom = 4000,
+  kTextBytesAtom = 4008,
+  kFontEntityAtom = 4023,
+  kSlideList = 4080,
+  kUserEditAtom = 4085,
+  kCurrentUserAtom = 4086,
+  kPersistDirectoryAtom = 6002,
+  kDrawingProperties = 0xF00B,
+};
+
+enum ListInstance : uint16_t { kSlides = 0, kNotesPages = 2 };
+
+constexpr uint64_t kHeaderSize = 8;
+constexpr uint32_t kTitle = 0;
+constexpr uint32_t kNotesText = 2;
+constexpr uint32_t kUnused = 3;
+constexpr uint32_t kHalfBody = 7;
+constexpr uint32_t kLastTextType = 8;
+constexpr std::u16string_view kLineBreak = u"\r\n";
+
+bool isSlideText(uint32_t type) { return type <= kLastTextType && type != kNotesText && type != kUnused; }
+
+void appendLine(std::u16string& text, std::u16string_view line) {
+  if (!text.empty()) text += kLineBreak;
+  text += line;
+}
+
+}  // namespace
+
+std::optional<CMSPowerPointReader> CMSPowerPointReader::Open(const CStructStorage& storage) {
+  constexpr uint32_t kPlainDocument = 0xE391C05F;
+  const auto user = storage.OpenStream(u"Current User");
+  auto document = storage.OpenStream(u"PowerPoint Document");
+  if (!user || !document) return std::nullopt;
+  CMSPowerPointReader users(user);
+  const auto atom = users.headerAt(0, users.document_.size());
+  if (!atom || atom->isContainer || atom->type != kCurrentUserAtom) return std::nullopt;
+  ByteReader fields = users.document_.at(atom->body, 12);
+  fields.skip(4);
+  if (fields.u32() != kPlainDocument) return std::nullopt;
+  const uint32_t currentEdit = fields.u32();
+
+  CMSPowerPointReader reader(std::move(document));
+  return reader.BuildDirectory(currentEdit) ? std::optional(std::move(reader)) : std::nullopt;
+}
+
+/// What an older edit has stored counts only where no newer one has.
+bool CMSPowerPointReader::BuildDirectory(uint32_t currentEdit) {
+  // However the edits overlap in a damaged file, there are no more directories than fit into it.
+  uint64_t left = document_.size();
+  std::unordered_set<uint32_t> seen;
+  for (uint32_t position = currentEdit; position != 0 && seen.insert(position).second;) {
+    const auto edit = headerAt(position, document_.size());
+    if (!edit || edit->isContainer || edit->type != kUserEditAtom) break;
+    ByteReader fields = document_.at(edit->body, 20);
+    fields.skip(8);
+    position = fields.u32();
+    const uint32_t directory = fields.u32();
+    const uint32_t documentID = fields.u32();
+    if (!fields.ok()) break;
+    if (seen.size() == 1) documentID_ = documentID;
+    const uint32_t size = ReadPersistDirectoryAtom(directory);
+    if (size == 0 || size > left) break;
+    left -= size;
+  }
+  return !directory_.empty();
+}
+
+uint32_t CMSPowerPointReader::ReadPersistDirectoryAtom(uint32_t position) {
+  constexpr uint32_t kIDBits = 20;
+  const auto atom = headerAt(position, document_.size());
+  if (!atom || atom->isContainer || atom->type != kPersistDirectoryAtom) return 0;
+  ByteReader reader = document_.at(atom->body, atom->end - atom->body);
+  while (reader.has(1, sizeof(uint32_t))) {
+    const uint32_t run = reader.u32();
+    const uint32_t first = run & ((1u << kIDBits) - 1);
+    for (uint32_t i = 0; i < run >> kIDBits && reader.has(1, sizeof(uint32_t)); ++i) {
+      directory_.try_emplace(first + i, reader.u32());
+    }
+  }
+  return static_cast<uint32_t>(atom->end - atom->body + kHeaderSize);
+}
+
+/// A record that claims to be longer than its container ends with it.
+std::optional<CMSPowerPointReader::RecordHeader> CMSPowerPointReader::headerAt(uint64_t position, uint64_t end) {
+  if (position > end || end - position < kHeaderSize) return std::nullopt;
+  ByteReader reader = document_.at(position, kHeaderSize);
+  const uint16_t versionAndInstance = reader.u16();
+  const uint16_t type = reader.u16();
+  const uint64_t body = position + kHeaderSize;
+  const uint64_t length = reader.u32();
+  if (!reader.ok()) return std::nullopt;
+  return RecordHeader{(versionAndInstance & 0xF) == 0xF, static_cast<uint16_t>(versionAndInstance >> 4), type, body,
+                      std::min(body + length, end)};
+}
+
+/// Until the visitor answers false. An entered container is not visited, and its children count as the parent's.
+void CMSPowerPointReader::forEachChild(const RecordHeader& parent, bool entersContainers, const Visitor& visit) {
+  for (uint64_t position = parent.body;;) {
+    const auto child = headerAt(position, parent.end);
+    if (!child) return;
+    const bool enters = child->isContainer && entersContainers;
+    if (!enters && !visit(*child)) return;
+    position = enters ? child->body : child->end;
+  }
+}
+
+std::optional<CMSPowerPointReader::RecordHeader> CMSPowerPointReader::FindChildRecord(const RecordHeader& parent,
+                                                                                      uint16_t type,
+                                                                                      uint16_t instance) {
+  std::optional<RecordHeader> found;
+  forEachChild(parent, false, [&](const RecordHeader& child) {
+    if (child.type == type && child.instance == instance) found = child;
+    return !found;
+  });
+  return found;
+}
+
+std::optional<CMSPowerPointReader::RecordHeader> CMSPowerPointReader::findInDocument(uint16_t type, uint16_t instance) {
+  const auto document = recordOf(documentID_);
+  return document ? FindChildRecord(*document, type, instance) : std::nullopt;
+}
+
+std::optional<CMSPowerPointReader::RecordHeader> CMSPowerPointReader::recordOf(uint32_t persistID) {
+  const auto found = directory_.find(persistID);
+  return found != directory_.end() ? headerAt(found->second, document_.size()) : std::nullopt;
+}
+
+void CMSPowerPointReader::forEachPage(uint16_t listInstance, const Visitor& visitPage, const Visitor& visitOther) {
+  const auto list = findInDocument(kSlideList, listInstance);
+  if (!list) return;
+  // Pages that overlap, as they do only in a damaged file, could take for ever.
+  uint64_t left = document_.size();
+  std::unordered_set<uint32_t> seen;
+  forEachChild(*list, false, [&](const RecordHeader& child) {
+    if (child.type != kSlidePersistAtom) return visitOther(child);
+    ByteReader atom = document_.at(child.body, sizeof(uint32_t));
+    const uint32_t id = atom.u32();
+    const auto page = atom.ok() ? recordOf(id) : std::nullopt;
+    if (!page || !seen.insert(id).second) return true;
+    if (page->end - page->body > left) return false;
+    left -= page->end - page->body;
+    return page->type != (listInstance == kSlides ? kSlide : kNotes) || visitPage(*page);
+  });
+}
+
+std::u16string CMSPowerPointReader::textOf(const RecordHeader& record) {
+  ByteReader body = document_.at(record.body, record.end - record.body);
+  if (record.type == kTextCharsAtom) {
+    const std::u16string text = body.utf16(body.remaining() / 2);
+    return text.substr(0, text.find(u'\0'));
+  }
+  // Each byte is the lower half of a Unicode character.
+  std::u16string text;
+  if (record.type == kTextBytesAtom) {
+    for (const uint8_t byte : body.rest()) text += static_cast<char16_t>(byte);
+  }
+  return text;
+}
+
+/// The text that a header announces; empty when the next record is none.
+std::u16string CMSPowerPointReader::textAfter(const RecordHeader& header) {
+  const auto next = headerAt(header.end, document_.size());
+  return next ? textOf(*next) : std::u16string();
+}
+
+std::u16string CMSPowerPointReader::ReadSlideText(const RecordHeader& page) {
+  std::u16string text;
+  std::u16string halves;  // These come before whatever follows them, the last one first.
+  const auto flushHalves = [&] {
+    if (!halves.empty()) appendLine(text, std::exchange(halves, {}));
+  };
+  forEachChild(page, true, [&](const RecordHeader& record) {
+    if (record.type != kTextHeaderAtom) return true;
+    ByteReader body = document_.at(record.body, sizeof(uint32_t));
+    const uint32_t type = body.u32();
+    if (!body.ok() || !(page.type == kNotes ? type == kNotesText : isSlideText(type))) return true;
+    const std::u16string found = textAfter(record);
+    if (type == kHalfBody) {
+      halves = halves.empty() ? found : found + std::u16string(kLineBreak) + halves;
+      return true;
+    }
+    flushHalves();
+    appendLine(text, found);
+    return page.type != kNotes;
+  });
+  flushHalves();
+  return text;
+}
+
+CXString CMSPowerPointReader::GetSlideText(uint32_t limit) {
+  std::u16string text;
+  size_t left = limit;
+  const auto append = [&](std::u16string_view found, bool onNewLine) {
+    if (found.empty()) return left > 0;
+    if (onNewLine && !text.empty()) text += kLineBreak;
+    text += found.substr(0, left);
+    left -= std::min(left, found.size());
+    return left > 0;
+  };
+  if (limit == 0) return {};
+  forEachPage(
+      kSlides, [&](const RecordHeader& page) { return append(ReadSlideText(page), true); },
+      [&](const RecordHeader& outline) {
+        if (outline.type != kTextHeaderAtom) return true;
+        ByteReader body = document_.at(outline.body, sizeof(uint32_t));
+        const uint32_t type = body.u32();
+        return !body.ok() || !isSlideText(type) || append(textAfter(outline), type == kTitle);
+      });
+  return text;
+}
+
+CXString CMSPowerPointReader::GetNotesText(uint32_t limit) {
+  std::u16string text;
+  size_t left = limit;
+  if (limit == 0) return {};
+  forEachPage(
+      kNotesPages,
+      [&](const RecordHeader& page) {
+        const std::u16string found = ReadSlideText(page);
+        if (!found.empty()) appendLine(text, std::u16string_view(found).substr(0, left));
+        left -= std::min(left, found.size());
+        return left > 0;
+      },
+      [](const RecordHeader&) { return true; });
+  return text;
+}
+
+CXString CMSPowerPointReader::GetFontNames() {
+  std::u16string names;
+  const auto environment = findInDocument(kEnvironment, 0);
+  const auto fonts = environment ? FindChildRecord(*environment, kFontCollection, 0) : std::nullopt;
+  if (!fonts) return {};
+  forEachChild(*fonts, false, [&](const RecordHeader& font) {
+    if (font.type != kFontEntityAtom) return true;
+    ByteReader body = document_.at(font.body, font.end - font.body);
+    const std::u16string name = body.utf16(body.remaining() / 2);
+    appendLine(names, name.substr(0, name.find(u'\0')));
+    return true;
+  });
+  return names;
+}
+
+std::vector<CXString> CMSPowerPointReader::GetLinkedFiles() {
+  constexpr uint16_t kLinkedPicture = 3;  // Its name is the second of three properties.
+  std::vector<CXString> files;
+  const auto ReadSlideLinks = [&](const RecordHeader& slide) {
+    forEachChild(slide, true, [&](const RecordHeader& record) {
+      if (record.type != kDrawingProperties || record.instance != kLinkedPicture) return true;
+      ByteReader body = document_.at(record.body, record.end - record.body);
+      body.skip(8);
+      const uint32_t length = body.u32();
+      body.skip(6);
+      const std::u16string name = body.utf16(length / 2);
+      if (!name.empty()) files.emplace_back(name.substr(0, name.find(u'\0')));
+      return true;
+    });
+    return true;
+  };
+  forEachPage(kSlides, ReadSlideLinks, [](const RecordHeader&) { return true; });
+  return files;
+}

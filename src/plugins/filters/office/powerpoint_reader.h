@@ -1,0 +1,51 @@
+// The texts, fonts and linked pictures of a PowerPoint presentation. One thread uses a reader.
+#pragma once
+
+#include <functional>
+#include <unordered_map>
+
+#include "plugins/filters/office/block_reader.h"
+#include "plugins/sdk/compound/struct_storage.h"
+
+class CMSPowerPointReader {
+ public:
+  /// Nothing for an encrypted presentation.
+  static std::optional<CMSPowerPointReader> Open(const CStructStorage& storage);
+
+  /// At most `limit` characters. What a damaged presentation lacks is missing.
+  CXString GetSlideText(uint32_t limit);
+  CXString GetNotesText(uint32_t limit);
+  /// One a line.
+  CXString GetFontNames();
+  std::vector<CXString> GetLinkedFiles();
+
+ private:
+  struct RecordHeader {
+    bool isContainer = false;
+    uint16_t instance = 0;
+    uint16_t type = 0;
+    uint64_t body = 0;  ///< Its position.
+    uint64_t end = 0;
+  };
+  using Visitor = std::function<bool(const RecordHeader&)>;
+
+  explicit CMSPowerPointReader(CInterfacePtr<IDataStream> document) : document_(std::move(document)) {}
+
+  bool BuildDirectory(uint32_t currentEdit);
+  uint32_t ReadPersistDirectoryAtom(uint32_t position);
+  std::optional<RecordHeader> headerAt(uint64_t position, uint64_t end);
+  void forEachChild(const RecordHeader& parent, bool entersContainers, const Visitor& visit);
+  std::optional<RecordHeader> FindChildRecord(const RecordHeader& parent, uint16_t type, uint16_t instance);
+  /// The document's record, or a list in it.
+  std::optional<RecordHeader> findInDocument(uint16_t type, uint16_t instance);
+  std::optional<RecordHeader> recordOf(uint32_t persistID);
+  /// Calls for the slides or notes pages of a list, each once.
+  void forEachPage(uint16_t listInstance, const Visitor& visitPage, const Visitor& visitOther);
+  std::u16string textOf(const RecordHeader& record);
+  std::u16string textAfter(const RecordHeader& header);
+  std::u16string ReadSlideText(const RecordHeader& page);
+
+  BlockReader document_;
+  std::unordered_map<uint32_t, uint32_t> directory_;
+  uint32_t documentID_ = 0;
+};

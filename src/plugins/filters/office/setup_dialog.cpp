@@ -1,0 +1,42 @@
+#include "plugins/filters/office/setup_dialog.h"
+
+#include <cmath>
+
+#include "framework/text/text_field.h"
+
+bool CCompDocSetupDlg::InitDialog() {
+  GetWindow()->SetTitle_Unicode(plug_in::string(title_));
+  SetItemText(kMaximumLength, CXString(options_.maximumLength));
+  SetCheckValue(kCopyText, options_.copyText);
+  SetRadioValue(options_.isLimited ? kLimit : kNoLimit, true);
+  enableItems();
+  return true;
+}
+
+void CCompDocSetupDlg::ListenForMessage(ZT_Message& message) {
+  const int32_t item = message.GetMessage();
+  if (item != kCopyText && item != kNoLimit && item != kLimit) return CUI_Dialog::ListenForMessage(message);
+  enableItems();
+}
+
+void CCompDocSetupDlg::enableItems() {
+  const bool copies = GetCheckValue(kCopyText) == kCheckOn;
+  const bool limits = copies && GetRadioValue(kLimit);
+  EnableItem(kNoLimit, copies);
+  EnableItem(kLimit, copies);
+  EnableItem(kMaximumLength, limits);
+  if (!limits) return;
+  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kMaximumLength)) field->SelectAll();
+  FocusItem(kMaximumLength);
+}
+
+void CCompDocSetupDlg::ExitDialog(bool ok) {
+  if (!ok) return;
+  options_.copyText = GetCheckValue(kCopyText) == kCheckOn;
+  options_.isLimited = GetRadioValue(kLimit);
+  const CXString text = GetItemText(kMaximumLength);
+  double length = 0;
+  if (text.stringToFloat(&length) && length >= 0 && length <= INT32_MAX) {
+    options_.maximumLength = static_cast<int32_t>(length);
+  }
+}
