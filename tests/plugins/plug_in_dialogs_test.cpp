@@ -74,7 +74,7 @@ class PlugInDialogs : public GuiTest {
 TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge)};
   for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
-                          CLSID_XmpPacketReader, CLSID_PdfInspector}) {
+                          CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
   for (const auto& module : modules) {
@@ -148,6 +148,26 @@ TEST_F(PlugInDialogs, ChangedSettingsTakeEffectAndOthersCanReadTheOptionsMeanwhi
   EXPECT_OK(
       env->filterMgr->GetAssetInformation(cataloging::accessFromString(env, folder.write("a.txt", "abc")), record));
   EXPECT_EQ(record->texts[record_field_uid::kDocumentText], u"abc");
+}
+
+TEST_F(PlugInDialogs, EachFamilyOfOfficeDocumentsHasItsOwnTextLimit) {
+  enum Format : int32_t { kPowerPoint = 13, kExcel = 16, kWord = 19 };
+  enum Item : int32_t { kCopyText = 3, kNoLimit = 4, kLimit = 5, kMaximum = 6 };
+  const auto filter = loadFilter(CLSID_OleDocReader, options);
+  EXPECT_TRUE(setUp(filter, kWord, [](CUI_Dialog& dialog) {
+    EXPECT_EQ(dialog.GetWindow()->GetTitle_Unicode(), u"Text of Word Documents");
+    EXPECT_FALSE(dialog.GetItemPane<ZT_Pane>(kLimit)->IsEnabled());
+    clickItem(dialog, kCopyText);
+    typeText(u"2500");
+  }));
+  EXPECT_TRUE(setUp(filter, kWord, [](CUI_Dialog& dialog) {
+    EXPECT_EQ(dialog.GetItemText(kMaximum), u"2500");
+    clickItem(dialog, kNoLimit);
+    EXPECT_FALSE(dialog.GetItemPane<ZT_Pane>(kMaximum)->IsEnabled());
+  }));
+  for (const Format other : {kExcel, kPowerPoint}) {
+    EXPECT_FALSE(setUp(filter, other, [](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kMaximum), u"10000"); }));
+  }
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {

@@ -61,7 +61,7 @@ inline CInterfacePtr<IAssetAccess> memoryAsset(const CXString& name, ByteSpan da
 }
 
 /// Takes every field until it has a value, as the cataloger's record does.
-class NotingRecord final : public ComObject<IAssetInformation> {
+class NotingRecord : public ComObject<IAssetInformation> {
  public:
   std::map<GUID, double> numbers;
   std::map<GUID, CXString> texts;

@@ -24,7 +24,6 @@ inline constexpr GUID kSourceAssetName = "345B73BF-DF8C-474C-A5B2-71C81C2E0BD8"_
 inline constexpr GUID kSourceAssetRef = "67E920E5-CD3D-4AC2-B89D-499A26FACBD0"_guid;
 inline constexpr GUID kVersionHistory = "AF4B2E70-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kDocumentText = "50B69355-0FA0-4D6C-85D1-FCBD11883221"_guid;
-inline constexpr GUID kSlideText = "E8404949-7088-4B46-998A-75620FF7217E"_guid;
 
 }  // namespace record_field_uid
 

@@ -30,3 +30,9 @@ inline constexpr GUID kWriter = "AF4B2E66-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kOriginalFormat = "AF4B2E67-5F6A-11D2-8F20-0000C0E166DC"_guid;
 
 }  // namespace movie_field_uid
+
+namespace slide_show_field_uid {
+
+inline constexpr GUID kSlideText = "E8404949-7088-4B46-998A-75620FF7217E"_guid;
+
+}  // namespace slide_show_field_uid

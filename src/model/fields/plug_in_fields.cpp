@@ -45,7 +45,7 @@ constexpr PlugInField kPlugInFields[] = {
     {record_field_uid::kPageCount, 47031, kInteger, kWholeValue, false},
     {record_field_uid::kFonts, 47032, kString, kSuffixes, false},
     {record_field_uid::kDocumentText, 47022, kString, kSuffixes, false},
-    {record_field_uid::kSlideText, 47023, kString, kSuffixes, false},
+    {slide_show_field_uid::kSlideText, 47023, kString, kSuffixes, false},
 };
 
 bool add(ICatalog* catalog, const PlugInField& row) {

@@ -2,8 +2,11 @@
 #pragma once
 
 #include "interfaces/fields/common_fields.h"
+#include "interfaces/fields/plug_in_fields.h"
 
 namespace office_field_uid {
+
+using slide_show_field_uid::kSlideText;
 
 inline constexpr GUID kSubject = "AF4B2E44-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kComments = "AF4B2E46-5F6A-11D2-8F20-0000C0E166DC"_guid;
