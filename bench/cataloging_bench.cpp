@@ -33,18 +33,25 @@ struct Text {
 };
 
 struct Document {
-  const char* format = "pdf";
+  const char* format;
+  const char* path;
 
   std::vector<uint8_t> bytes() const {
-    const std::string file = readTestFile(PDF_FIXTURES "/object_streams.pdf");
+    const std::string file = readTestFile(path);
     return {file.begin(), file.end()};
   }
 };
+
+constexpr Document kPdf{"pdf", PDF_FIXTURES "/object_streams.pdf"};
+constexpr Document kWord{"doc", OFFICE_FIXTURES "/report.doc"};
 
 constexpr Picture kCameraJpeg{"jpg", "-seed 1 -size 400x300 plasma: -resize 1000% -quality 90"};
 constexpr Picture kSmallPng{"png", "-seed 1 -size 32x32 plasma: -depth 8"};
 
 constexpr char kCatalog[] = "'" CATALOG_DRIVER "' add c.kcf files > /dev/null";
+constexpr char kCatalogWithText[] =
+    "'" CATALOG_DRIVER "' add c.kcf --set 'Standard with Document Text' files > /dev/null";
+constexpr char kWords[] = "find files -type f | xargs -n 1 catdoc > words.txt";
 /// One process for each processor, with an equal share of the files. `$FILES` is their number.
 constexpr char kThumbnails[] =
     "find files -type f | VIPS_CONCURRENCY=1 xargs -P $(nproc) -n $(((FILES - 1) / $(nproc) + 1)) vipsthumbnail -s 256";
@@ -96,7 +103,9 @@ BENCHMARK_CAPTURE(wholeRun, vipsJpegsOnAllCores, kCameraJpeg, kThumbnails, kAll)
 BENCHMARK_CAPTURE(wholeRun, catalogTexts, Text(), kCatalog, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPngs, kSmallPng, kCatalog, kOne)->Arg(5'000)->Arg(200'000)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, vipsPngs, kSmallPng, kThumbnails, kOne)->Arg(5'000)->Apply(once);
-BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, Document(), kCatalog, kAll)->Arg(400)->Apply(once);
-BENCHMARK_CAPTURE(wholeRun, popplerPdfsOnAllCores, Document(), kFirstPages, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogWordFiles, kWord, kCatalogWithText, kOne)->Arg(500)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catdocWordFiles, kWord, kWords, kOne)->Arg(500)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, kPdf, kCatalog, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, popplerPdfsOnAllCores, kPdf, kFirstPages, kAll)->Arg(400)->Apply(once);
 
 }  // namespace

@@ -2,7 +2,9 @@
 #include "interfaces/catalog/referenced_assets.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/plug_in_ids.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "model/fields/plug_in_fields.h"
+#include "operations/query/quick_search.h"
 #include "plugins/filters/office/linked_files.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
@@ -25,35 +27,35 @@ class OfficeFiles : public CatalogingTest {
 };
 
 TEST_F(OfficeFiles, AreCatalogedWithTheirTextWhenTheUserAsksForIt) {
-  for (const char* name : {"report.doc", "stock.xls"}) files_.write(name, fixture(name));
-  files_.write("notes.txt", "plain words");
-  const auto texts = [&] {
-    std::map<CXString, CXString> found;
-    for (const Report& report : run("")) {
+  for (const char* folder : {"plain/", "with text/"}) {
+    for (const char* name : {"report.doc", "stock.xls"}) files_.write(folder + std::string(name), fixture(name));
+    files_.write(folder + std::string("notes.txt"), "plain words");
+  }
+  const auto textsIn = [&](const char* folder) {
+    std::map<CXString, CXString> texts;
+    for (const Report& report : run(folder)) {
       const auto tag = record(report.recordID);
-      found[text(tag, kRecordName)] = text(tag, kDocumentText);
+      texts[text(tag, kTitle)] = text(tag, kDocumentText);
     }
-    return found;
+    return texts;
   };
-  for (const auto& [name, found] : texts()) EXPECT_EQ(found, u"(none)") << name.toUtf8();
+  for (const auto& [title, words] : textsIn("plain")) EXPECT_EQ(words, u"(none)") << title.toUtf8();
 
   ASSERT_TRUE(model_.session->getAppEnv(u"Standard with Document Text", &env_));
-  for (const char* name : {"report.doc", "stock.xls", "notes.txt"}) {
-    files_.write("again/" + std::string(name), files_.read(name));
-  }
-  const auto found = [&] {
-    std::map<CXString, CXString> again;
-    for (const Report& report : run("again")) {
-      const auto tag = record(report.recordID);
-      again[text(tag, kRecordName)] = text(tag, kDocumentText);
-      if (text(tag, kRecordName) == u"report.doc") EXPECT_EQ(text(tag, kTitle), u"Harbour Report");
-    }
-    return again;
-  }();
-  ASSERT_EQ(found.size(), 3u);
-  EXPECT_TRUE(found.at(u"report.doc").contains(u"praises the lighthouse"));
-  EXPECT_TRUE(found.at(u"stock.xls").contains(u"barrel39"));
-  EXPECT_TRUE(found.at(u"notes.txt").contains(u"plain words"));
+  const auto texts = textsIn("with text");
+  ASSERT_EQ(texts.size(), 3u);
+  EXPECT_TRUE(texts.at(u"Harbour Report").contains(u"praises the lighthouse"));
+  EXPECT_TRUE(texts.at(u"Stock").contains(u"barrel39"));
+  EXPECT_TRUE(texts.at(u"(none)").contains(u"plain words"));
+
+  constexpr GUID kSearched[] = {kDocumentText};
+  CRefPtr<CMultiCatalogCollection> view;
+  CXString query;
+  int32_t count = 0;
+  ASSERT_TRUE(model_.session->newMultiCatalogCollection(view.out()) && view->addCatalogCollection(collection_));
+  ASSERT_TRUE(quConvertQuickSearchForFieldList(u"lighthouse", kSearched, view->peekIAssetTagSuperCollection(), &query));
+  EXPECT_TRUE(collection_->find(query, tQueryCombine::kReplace, &count));
+  EXPECT_EQ(count, 1);
 }
 
 TEST_F(OfficeFiles, LendOtherFilesTheThumbnailsOfTheirFolder) {

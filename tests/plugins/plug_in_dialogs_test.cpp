@@ -163,6 +163,7 @@ TEST_F(PlugInDialogs, EachFamilyOfOfficeDocumentsHasItsOwnTextLimit) {
   EXPECT_TRUE(setUp(filter, kWord, [](CUI_Dialog& dialog) {
     EXPECT_EQ(dialog.GetItemText(kMaximum), u"2500");
     clickItem(dialog, kNoLimit);
+    settleEvents();
     EXPECT_FALSE(dialog.GetItemPane<ZT_Pane>(kMaximum)->IsEnabled());
   }));
   for (const Format other : {kExcel, kPowerPoint}) {
