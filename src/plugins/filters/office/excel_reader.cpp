@@ -144,7 +144,7 @@ CXString CMSExcelReader::GetText(uint32_t limit) {
   constexpr uint64_t kAlwaysAllowed = 64 << 10;
   size_t left = std::min<uint64_t>(limit, std::max(stream_.size() * kMostPerByte, kAlwaysAllowed));
   std::u16string text;
-  for (const Sheet& sheet : sheets_) {
+  for (const CMSExcelSheet& sheet : sheets_) {
     if (left == 0) break;
     const std::u16string cells = sheetText(sheet, left);
     if (cells.empty()) continue;
@@ -155,7 +155,7 @@ CXString CMSExcelReader::GetText(uint32_t limit) {
   return text;
 }
 
-std::u16string CMSExcelReader::sheetText(const Sheet& sheet, size_t limit) {
+std::u16string CMSExcelReader::sheetText(const CMSExcelSheet& sheet, size_t limit) {
   CMSExcelSheetText text(globals_, limit);
   // A chart in the sheet has a beginning and an end of its own.
   int depth = 0;

@@ -29,7 +29,7 @@ class CMSExcelReader {
   CXString GetText(uint32_t limit);
 
  private:
-  struct Sheet {
+  struct CMSExcelSheet {
     uint32_t position = 0;
     std::u16string name;
   };
@@ -39,9 +39,9 @@ class CMSExcelReader {
   bool readGlobals();
   void readSharedStrings(ExcelRecordReader data);
   void readSheet(ExcelRecordReader data);
-  std::u16string sheetText(const Sheet& sheet, size_t limit);
+  std::u16string sheetText(const CMSExcelSheet& sheet, size_t limit);
 
   BlockReader stream_;
   CMSExcelDocumentGlobals globals_;
-  std::vector<Sheet> sheets_;
+  std::vector<CMSExcelSheet> sheets_;
 };

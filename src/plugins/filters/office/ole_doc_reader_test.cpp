@@ -24,7 +24,7 @@ std::string slideShow() {
   return bytes;
 }
 
-CInterfacePtr<IFilter> filterWith(const OfficeTextOptions& chosen) {
+CInterfacePtr<IFilter> filterWith(const tOfficeTextOptions& chosen) {
   const auto options = makeObject<MemoryOptions>();
   kWordTextOptions.save(options, chosen);
   kExcelTextOptions.save(options, chosen);
@@ -32,7 +32,7 @@ CInterfacePtr<IFilter> filterWith(const OfficeTextOptions& chosen) {
   return loadFilter(CLSID_OleDocReader, options);
 }
 
-CInterfacePtr<NotingRecord> read(const CXString& name, const std::string& bytes, OfficeTextOptions chosen = {true}) {
+CInterfacePtr<NotingRecord> read(const CXString& name, const std::string& bytes, tOfficeTextOptions chosen = {true}) {
   return readWith(filterWith(chosen), memoryAsset(name, bytesOf(bytes)));
 }
 

@@ -159,7 +159,7 @@ void CMSPowerPointReader::forEachPage(uint16_t listInstance, const Visitor& visi
   });
 }
 
-std::u16string CMSPowerPointReader::textOf(const RecordHeader& record) {
+std::u16string CMSPowerPointReader::ReadTextAtom(const RecordHeader& record) {
   ByteReader body = document_.at(record.body, record.end - record.body);
   if (record.type == kTextCharsAtom) {
     const std::u16string text = body.utf16(body.remaining() / 2);
@@ -176,7 +176,7 @@ std::u16string CMSPowerPointReader::textOf(const RecordHeader& record) {
 /// The text that a header announces; empty when the next record is none.
 std::u16string CMSPowerPointReader::textAfter(const RecordHeader& header) {
   const auto next = headerAt(header.end, document_.size());
-  return next ? textOf(*next) : std::u16string();
+  return next ? ReadTextAtom(*next) : std::u16string();
 }
 
 std::u16string CMSPowerPointReader::ReadSlideText(const RecordHeader& page) {

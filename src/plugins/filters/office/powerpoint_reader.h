@@ -41,7 +41,7 @@ class CMSPowerPointReader {
   std::optional<RecordHeader> recordOf(uint32_t persistID);
   /// Calls for the slides or notes pages of a list, each once.
   void forEachPage(uint16_t listInstance, const Visitor& visitPage, const Visitor& visitOther);
-  std::u16string textOf(const RecordHeader& record);
+  std::u16string ReadTextAtom(const RecordHeader& record);
   std::u16string textAfter(const RecordHeader& header);
   std::u16string ReadSlideText(const RecordHeader& page);
 

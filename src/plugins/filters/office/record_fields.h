@@ -24,7 +24,7 @@ struct TextJob {
   IAssetAccess* asset;
   IAssetInformation* record;
   IAssetStoreMgr* stores;
-  OfficeTextOptions options;
+  tOfficeTextOptions options;
 };
 void StoreWordText(const TextJob& job);
 void StoreExcelText(const TextJob& job);

@@ -12,7 +12,7 @@ class CCompDocSetupDlg : public PlugInDialog {
 
  protected:
   /// `title` is a number in the plug-in's string list. The options change only when the user presses OK.
-  CCompDocSetupDlg(OfficeTextOptions& options, int32_t title)
+  CCompDocSetupDlg(tOfficeTextOptions& options, int32_t title)
       : PlugInDialog(u"DlgSetupOleDocReader"), options_(options), title_(title) {}
 
  private:
@@ -20,14 +20,14 @@ class CCompDocSetupDlg : public PlugInDialog {
 
   void enableItems();
 
-  OfficeTextOptions& options_;
+  tOfficeTextOptions& options_;
   const int32_t title_;
 };
 
 template <int32_t kTitle>
 class CFamilySetupDlg final : public CCompDocSetupDlg {
  public:
-  explicit CFamilySetupDlg(OfficeTextOptions& options) : CCompDocSetupDlg(options, kTitle) {}
+  explicit CFamilySetupDlg(tOfficeTextOptions& options) : CCompDocSetupDlg(options, kTitle) {}
 };
 using CWordSetupDlg = CFamilySetupDlg<412>;
 using CExcelSetupDlg = CFamilySetupDlg<413>;

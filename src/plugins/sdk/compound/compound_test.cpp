@@ -94,6 +94,9 @@ TEST(CompoundFile, ChangesAStreamInPlace) {
     }
     EXPECT_TRUE(FAILED(storage->OpenStream(u"Long")->write("x", 1)));
     EXPECT_FALSE(storage->OpenStream(u"Longer"));
+    const auto root = storage->Stat();
+    ASSERT_TRUE(root);
+    EXPECT_EQ(root->type, StructEntryType::kRoot);
     EXPECT_FALSE(storage->OpenStorage(u"Long"));
   }
   for (const auto& [name, position, size] : {std::tuple("Long", 510, 5000), {"Short", 62, 100}}) {

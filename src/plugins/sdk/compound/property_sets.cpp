@@ -60,7 +60,7 @@ ClipboardData readClipboard(ByteReader& reader) {
   return {tag, reader.ok() ? reader.bytes(size - sizeof tag) : ByteSpan()};
 }
 
-CPropVariant readValue(ByteReader& reader, int depth = 0);
+CPropVariant ReadValue(ByteReader& reader, int depth = 0);
 
 /// Each item takes four bytes or more.
 template <class Item, class Read>
@@ -74,10 +74,10 @@ std::vector<Item> readItems(ByteReader& reader, Read read) {
 
 std::vector<CPropVariant> readValues(ByteReader& reader, int depth) {
   if (depth >= kDeepestNesting) reader.invalidate();
-  return readItems<CPropVariant>(reader, [&] { return readValue(reader, depth + 1); });
+  return readItems<CPropVariant>(reader, [&] { return ReadValue(reader, depth + 1); });
 }
 
-CPropVariant readValue(ByteReader& reader, int depth) {
+CPropVariant ReadValue(ByteReader& reader, int depth) {
   switch (static_cast<PropType>(reader.u32())) {
     case PropType::kEmpty:
     case PropType::kNull:
@@ -204,7 +204,7 @@ CPropVariant CStructPropertyStorage::Read(uint32_t id) const {
   if (found == properties_.end()) return {};
   ByteReader reader(section_);
   reader.seek(found->second.offset);
-  auto value = readValue(reader);
+  auto value = ReadValue(reader);
   return reader.ok() ? value : CPropVariant();
 }
 

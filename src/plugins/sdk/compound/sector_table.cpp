@@ -8,7 +8,7 @@
 namespace {
 
 /// The numbers of the sectors that hold the table; nothing when the file cannot hold as many.
-std::optional<SectorChain> tableSectors(IDataStream* file, uint64_t fileSize, const tStructHeader& header) {
+std::optional<SectorChain> ReadDIFAT(IDataStream* file, uint64_t fileSize, const tStructHeader& header) {
   const uint64_t sectorSize = header.sectorSize();
   const uint64_t mostSectors = fileSize / sectorSize + 1;
   if (header.fatSectorCount > mostSectors || header.difatSectorCount > mostSectors) return std::nullopt;
@@ -42,7 +42,7 @@ void CBAT::setEntries(ByteSpan table) {
 
 std::shared_ptr<const CBAT> CBAT::InitBig(CInterfacePtr<IDataStream> file, const tStructHeader& header) {
   const auto size = file ? streams::size(file) : std::nullopt;
-  const auto sectors = size ? tableSectors(file, *size, header) : std::nullopt;
+  const auto sectors = size ? ReadDIFAT(file, *size, header) : std::nullopt;
   if (!sectors) return nullptr;
   const std::shared_ptr<CBAT> table(new CBAT(file, *size, header.positionOf(0), header.sectorSize()));
   std::vector<uint8_t> entries(sectors->size() * header.sectorSize());
