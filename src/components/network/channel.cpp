@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cerrno>
 #include <climits>
 #include <cstring>
@@ -46,6 +47,7 @@ constexpr size_t kSampleSize = 4 << 10;
 /// Inflated data take memory in such pieces.
 constexpr size_t kPortion = 1 << 20;
 
+/// The body may be followed by room for its tag, which counts.
 void writeHeader(std::vector<uint8_t>& frame, uint32_t flags) {
   const uint32_t header = htonl(static_cast<uint32_t>(frame.size() - kHeaderSize) | flags);
   std::memcpy(frame.data(), &header, kHeaderSize);
@@ -65,12 +67,12 @@ bool isWorthDeflating(std::span<const uint8_t> body) {
   return deflateInto(room, body.subspan(body.size() / 2, kSampleSize)).has_value();
 }
 
-std::vector<uint8_t> makeFrame(std::span<const uint8_t> body, bool compress) {
-  std::vector<uint8_t> frame(kHeaderSize + body.size());
+std::vector<uint8_t> makeFrame(std::span<const uint8_t> body, bool compress, size_t tagSize) {
+  std::vector<uint8_t> frame(kHeaderSize + body.size() + tagSize);
   const auto packedSize =
       compress && isWorthDeflating(body) ? deflateInto(std::span(frame).subspan(kHeaderSize), body) : std::nullopt;
   if (packedSize) {
-    frame.resize(kHeaderSize + *packedSize);
+    frame.resize(kHeaderSize + *packedSize + tagSize);
     writeHeader(frame, kCompressedBit);
   } else {
     std::ranges::copy(body, frame.begin() + kHeaderSize);
@@ -157,8 +159,10 @@ void CChannel::setLineTimeouts() {
 
 HRESULT CChannel::send(std::span<const uint8_t> body) {
   if (body.size() > kMaxFrameSize) return fail(NetworkError::kMessageTooLarge);
-  std::vector<uint8_t> frame = makeFrame(body, compress_);
+  std::vector<uint8_t> frame = makeFrame(body, compress_, sending_ ? FrameCipher::kTagSize : 0);
 
+  const std::scoped_lock inOrder(sendOrder_);
+  if (sending_) sending_->seal(std::span(frame).first(kHeaderSize), std::span(frame).subspan(kHeaderSize));
   std::unique_lock guard(lock_);
   std::optional<size_t> written;
   if (state_ == State::kOpen && queuedBytes_ < kQueueLimit + largestQueued_) {
@@ -233,13 +237,19 @@ bool CChannel::waitForPeer() {
 
 HRESULT CChannel::receive(const FrameLimits& limits, std::vector<uint8_t>* body) {
   if (!read(kHeaderSize, limits.deadline, std::chrono::seconds::max(), body)) return E_FAIL;
-  uint32_t header = 0;
-  std::memcpy(&header, body->data(), kHeaderSize);
-  header = ntohl(header);
+  std::array<uint8_t, kHeaderSize> headerBytes;
+  std::ranges::copy(*body, headerBytes.begin());
+  const uint32_t header = ntohl(std::bit_cast<uint32_t>(headerBytes));
 
   const size_t size = header & ~kCompressedBit;
-  if (size > limits.maxSize) return fail(NetworkError::kMessageTooLarge);
-  return toResult(readBody(size, limits, body) && (!(header & kCompressedBit) || inflateBody(body, limits)));
+  if (size > limits.maxSize + (receiving_ ? FrameCipher::kTagSize : 0)) return fail(NetworkError::kMessageTooLarge);
+  if (!readBody(size, limits, body)) return E_FAIL;
+  if (receiving_) {
+    if (!receiving_->open(headerBytes, *body)) return fail(NetworkError::kProtocolViolation);
+    body->resize(size - FrameCipher::kTagSize);
+    if (limits.memory) limits.memory->shrink(FrameCipher::kTagSize);
+  }
+  return toResult(!(header & kCompressedBit) || inflateBody(body, limits));
 }
 
 bool CChannel::readBody(size_t size, const FrameLimits& limits, std::vector<uint8_t>* body) {
@@ -308,5 +318,11 @@ HRESULT CChannel::setIdleTimeout(std::chrono::seconds timeout) {
 
 HRESULT CChannel::getPeer(Endpoint* peer) {
   *peer = peer_;
+  return S_OK;
+}
+
+HRESULT CChannel::startEncryption(const SessionKeys& keys) {
+  receiving_.emplace(keys.receive);
+  sending_.emplace(keys.send);
   return S_OK;
 }

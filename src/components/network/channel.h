@@ -6,8 +6,10 @@
 #include <condition_variable>
 #include <deque>
 #include <mutex>
+#include <optional>
 #include <thread>
 
+#include "components/network/frame_cipher.h"
 #include "components/network/socket.h"
 #include "platform/com/com_object.h"
 
@@ -28,6 +30,7 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   HRESULT waitForRoom(network::Deadline deadline) override;
   HRESULT setIdleTimeout(std::chrono::seconds timeout) override;
   HRESULT getPeer(network::Endpoint* peer) override;
+  HRESULT startEncryption(const network::SessionKeys& keys) override;
 
  private:
   enum class State { kOpen, kClosing, kClosed };
@@ -51,6 +54,10 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
 
   std::vector<uint8_t> input_;
   std::span<const uint8_t> unread_;  ///< Of `input_`.
+
+  std::optional<network::FrameCipher> receiving_;
+  std::mutex sendOrder_;  ///< Frames are written in the order in which they are sealed. Taken before `lock_`.
+  std::optional<network::FrameCipher> sending_;
 
   std::mutex lock_;
   std::condition_variable changed_;

@@ -8,6 +8,7 @@
 #include "base/system/log_on.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "components/network/frame_cipher.h"
 #include "components/network/socket.h"
 #include "components/network/target.h"
 #include "components/network/user_info.h"
@@ -37,6 +38,45 @@ bool checkVersion(PackView message) {
   return message.getLong(key::kVersion) >= kDefaultProtocolVersion || reportError(NetworkError::kProtocolViolation);
 }
 
+// ---- Keys
+
+/// Made for one connection by each side. The client seals its log-on to the server's; both agree on the session's keys.
+class KeyPair {
+ public:
+  KeyPair() {
+    if (sodium_init() >= 0) crypto_box_keypair(public_.data(), secret_.data());
+  }
+  KeyPair(const KeyPair&) = delete;
+  KeyPair& operator=(const KeyPair&) = delete;
+  ~KeyPair() { sodium_memzero(secret_.data(), secret_.size()); }
+
+  ByteSpan publicKey() const { return public_; }
+
+  CInterfacePtr<IPack> unseal(ByteSpan sealed) const {
+    if (sealed.size() <= crypto_box_SEALBYTES) return nullptr;
+    std::vector<uint8_t> plain(sealed.size() - crypto_box_SEALBYTES);
+    const ScopeGuard forget([&] { sodium_memzero(plain.data(), plain.size()); });
+    if (crypto_box_seal_open(plain.data(), sealed.data(), sealed.size(), public_.data(), secret_.data()) != 0)
+      return nullptr;
+    const Pack checked = Pack::fromBytes(plain);
+    return checked ? newPack(checked.bytes()) : nullptr;
+  }
+
+  /// False for a key that is none.
+  bool agree(Side side, ByteSpan peer, SessionKeys* keys) const {
+    static_assert(crypto_kx_PUBLICKEYBYTES == crypto_box_PUBLICKEYBYTES);
+    static_assert(crypto_kx_SESSIONKEYBYTES == std::tuple_size_v<FrameKey>);
+    const auto derive = side == Side::kServer ? crypto_kx_server_session_keys : crypto_kx_client_session_keys;
+    return (peer.size() == crypto_kx_PUBLICKEYBYTES &&
+            derive(keys->receive.data(), keys->send.data(), public_.data(), secret_.data(), peer.data()) == 0) ||
+           reportError(NetworkError::kProtocolViolation);
+  }
+
+ private:
+  std::array<uint8_t, crypto_box_PUBLICKEYBYTES> public_{};
+  std::array<uint8_t, crypto_box_SECRETKEYBYTES> secret_{};
+};
+
 // ---- The client
 
 bool putSealedCredentials(Pack& message, IUserInfo* user, ByteSpan publicKey) {
@@ -60,29 +100,6 @@ bool putSealedCredentials(Pack& message, IUserInfo* user, ByteSpan publicKey) {
 }
 
 // ---- The server
-
-class KeyPair {
- public:
-  KeyPair() {
-    if (sodium_init() >= 0) crypto_box_keypair(public_.data(), secret_.data());
-  }
-  ~KeyPair() { sodium_memzero(secret_.data(), secret_.size()); }
-
-  ByteSpan publicKey() const { return public_; }
-
-  CInterfacePtr<IPack> unseal(ByteSpan sealed) const {
-    if (sealed.size() <= crypto_box_SEALBYTES) return nullptr;
-    std::vector<uint8_t> plain(sealed.size() - crypto_box_SEALBYTES);
-    if (crypto_box_seal_open(plain.data(), sealed.data(), sealed.size(), public_.data(), secret_.data()) != 0)
-      return nullptr;
-    const Pack checked = Pack::fromBytes(plain);
-    return checked ? newPack(checked.bytes()) : nullptr;
-  }
-
- private:
-  std::array<uint8_t, crypto_box_PUBLICKEYBYTES> public_{};
-  std::array<uint8_t, crypto_box_SECRETKEYBYTES> secret_{};
-};
 
 bool authenticate(IMessageSink* server, CUserInfo* user, IPack* credentials) {
   CXString name;
@@ -129,6 +146,19 @@ CInterfacePtr<CUserInfo> describeClient(IPack* credentials, IChannel* channel, i
   return user;
 }
 
+bool authenticateInTurn(Hub& hub, IChannel* channel, IMessageSink* server, CUserInfo* user, IPack* credentials,
+                        Deadline deadline) {
+  Endpoint peer;
+  CXString name;
+  queryInterface<IChannel2>(channel)->getPeer(&peer);
+  user->getUserName(&name);
+  const auto turn = hub.logOnTurns.take(peer.address, name, deadline);
+  if (!turn) return fail(NetworkError::kTimeout);
+  if (authenticate(server, user, credentials)) return true;
+  turn.delayRefusal();
+  return fail(NetworkError::kLogOnRefused);  // Unless the server object has given a reason of its own.
+}
+
 /// For the administrator's log: "192.168.1.7:50112 (ann)".
 CXString describe(IUserInfo* user) {
   CXString address;
@@ -160,8 +190,13 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
   const auto credentials = keys.unseal(request.view()[key::kSealed].data());
   const int32_t version = *opening.view().getLong(key::kVersion);
   const auto user = describeClient(credentials, channel, version);
-  if (!user || !authenticate(server, user, credentials)) {
-    fail(NetworkError::kLogOnRefused);  // Unless the server object has given a reason of its own.
+  SessionKeys sessionKeys;
+  if (!user) {
+    fail(NetworkError::kLogOnRefused);
+    return nullptr;
+  }
+  if (!keys.agree(Side::kServer, request.view()[key::kPublicKey].data(), &sessionKeys) ||
+      !authenticateInTurn(*hub, channel, server, user, credentials, deadline)) {
     return nullptr;
   }
 
@@ -177,6 +212,7 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
   welcome.putBool(key::kAdministrator, administrator);
   welcome.putLong(key::kTarget, connection->exportObject(server));
   channel->send(welcome.bytes());
+  queryInterface<IChannel2>(channel)->startEncryption(sessionKeys);
   return connection;
 }
 
@@ -190,17 +226,22 @@ CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePt
     return nullptr;
   }
   const Pack offer = expect(channel, Kind::kAccepted, deadline);
+  const KeyPair keys;
+  SessionKeys sessionKeys;
   Pack request = newMessage(Kind::kLogOn);
-  if (!offer || !checkVersion(offer) || !putSealedCredentials(request, user, offer.view()[key::kPublicKey].data()) ||
-      FAILED(channel->send(request.bytes()))) {
+  if (!offer || !checkVersion(offer) ||
+      !keys.agree(Side::kClient, offer.view()[key::kPublicKey].data(), &sessionKeys) ||
+      !putSealedCredentials(request, user, offer.view()[key::kPublicKey].data()) ||
+      !request.putBytes(key::kPublicKey, keys.publicKey()) || FAILED(channel->send(request.bytes()))) {
     return nullptr;
   }
   const Pack welcome = expect(channel, Kind::kAccepted, deadline);
   if (!welcome) return nullptr;
+  channel.as<IChannel2>()->startEncryption(sessionKeys);
   user->setAdministrator(welcome.view().getBool(key::kAdministrator).value_or(false));
 
-  const auto connection = std::make_shared<Connection>(hub, channel, Side::kClient, user,
-                                                       *offer.view().getLong(key::kVersion));
+  const auto connection =
+      std::make_shared<Connection>(hub, channel, Side::kClient, user, *offer.view().getLong(key::kVersion));
   if (!hub->startReading(channel, [connection] { connection->read(); })) {
     fail(NetworkError::kNotRunning);
     return nullptr;

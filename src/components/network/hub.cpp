@@ -77,6 +77,7 @@ void Hub::stop(Deadline deadline) {
     for (IChannel* channel : channels_) channel->close();
   }
   lobby_.closeAll();
+  logOnTurns.stop();
   readers_.stop();
   dispatchers.stop();
 }

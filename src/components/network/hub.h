@@ -8,6 +8,7 @@
 
 #include "components/network/export_table.h"
 #include "components/network/lobby.h"
+#include "components/network/log_on_turns.h"
 #include "components/network/transport.h"
 #include "components/network/worker_pool.h"
 
@@ -40,6 +41,7 @@ class Hub {
 
   const int32_t protocolVersion;
   ExportTable exports;
+  LogOnTurns logOnTurns;
   WorkerPool dispatchers{"Network dispatch", kDispatchThreads};
 
  private:

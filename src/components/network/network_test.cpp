@@ -15,6 +15,7 @@
 #include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
 #include "components/network/channel.h"
+#include "components/network/wire.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
@@ -254,6 +255,42 @@ TEST_F(Network, TheServerAloneDecidesWhoLogsOnAndAsWhat) {
   EXPECT_TRUE(client_.logOn(kServerClass, pretender));
   EXPECT_TRUE(logOn("bob", "better"));
   EXPECT_FALSE(logOn("bob", "secret"));
+}
+
+TEST_F(Network, WhoeverGuessesPasswordsHoldsUpNobodyElse) {
+  const auto start = Clock::now();
+  std::vector<std::future<void>> guesses;
+  for (int i = 0; i < 3; ++i) {
+    guesses.push_back(std::async(std::launch::async, [] {
+      BareClient guesser;
+      EXPECT_FALSE(guesser.logOn(kServerClass, newUser("Eve", "wrong")));
+      EXPECT_EQ(takeError(), number(NetworkError::kLogOnRefused));
+    }));
+  }
+  EXPECT_TRUE(logOn("bob", "secret"));
+  EXPECT_EQ(guesses.back().wait_for(0s), std::future_status::timeout);
+  for (auto& guess : guesses) guess.get();
+  EXPECT_GE(Clock::now() - start, 3s);
+}
+
+TEST_F(Network, RefusesALogOnWithoutAKey) {
+  const auto channel = BareClient::openChannel();
+  Pack opening = newMessage(Kind::kOpen);
+  opening.putLong(key::kVersion, kCurrentProtocolVersion);
+  opening.putGUID(key::kServerClass, kServerClass);
+  channel->send(opening.bytes());
+  const Pack offer = receiveMessage(channel, {16 << 10, BareClient::patience()});
+  const packs::LockedBytes user(packs::save(newUser("ann", "secret")));
+  std::vector<uint8_t> sealed(user.bytes().size() + crypto_box_SEALBYTES);
+  ASSERT_EQ(crypto_box_seal(sealed.data(), user.bytes().data(), user.bytes().size(),
+                            offer.view()[key::kPublicKey].data().data()),
+            0);
+  Pack request = newMessage(Kind::kLogOn);
+  request.putBytes(key::kSealed, sealed);
+  channel->send(request.bytes());
+  const Pack answer = receiveMessage(channel, {16 << 10, BareClient::patience()});
+  EXPECT_NE(resultOf(answer), S_OK);
+  EXPECT_EQ(takeError(), number(NetworkError::kProtocolViolation));
 }
 
 TEST_F(Network, CarriesLargePacksAndErrors) {
@@ -508,6 +545,7 @@ class DeafChannel final : public ComObject<IChannel, IChannel2> {
   HRESULT waitForRoom(Deadline) override { return S_OK; }
   HRESULT setIdleTimeout(std::chrono::seconds) override { return S_OK; }
   HRESULT getPeer(Endpoint* peer) override { return channel_.as<IChannel2>()->getPeer(peer); }
+  HRESULT startEncryption(const SessionKeys& keys) override { return channel_.as<IChannel2>()->startEncryption(keys); }
 
  private:
   const CInterfacePtr<IChannel> channel_ = BareClient::openChannel();
@@ -604,6 +642,69 @@ TEST(Channel, ReadsCompressedFramesAndCutsOffAPeerThatNeverReads) {
   while (taken < 1000 && channel->send(megabyte) == S_OK) ++taken;
   EXPECT_LT(taken, 100);
   EXPECT_EQ(takeError(), number(NetworkError::kConnectionLost));
+}
+
+using Frame = std::vector<uint8_t>;
+
+/// What a channel with this key sends.
+std::vector<Frame> encryptedFrames(const SessionKeys& keys, const std::vector<Frame>& bodies) {
+  int ends[2];
+  EXPECT_EQ(::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
+  const Socket line(ends[1]);
+  const auto channel = makeObject<CChannel>();
+  channel->attach(ends[0]);
+  channel->startEncryption(keys);
+  std::vector<Frame> frames;
+  for (const Frame& body : bodies) {
+    EXPECT_EQ(channel->send(body), S_OK);
+    Frame& frame = frames.emplace_back(1000);
+    frame.resize(::recv(line.get(), frame.data(), frame.size(), 0));
+  }
+  return frames;
+}
+
+TEST(Channel, TakesOnlyThePeersNextEncryptedFrame) {
+  SessionKeys server;
+  SessionKeys client;
+  server.send.fill(7);
+  client.receive = server.send;
+  const std::vector<Frame> bodies = {{1, 2, 3}, {4, 5}};
+  const auto frames = encryptedFrames(server, bodies);
+  for (uint8_t number = 0; number < 2; ++number) {
+    const Frame& frame = frames[number];
+    const uint8_t nonce[crypto_aead_chacha20poly1305_IETF_NPUBBYTES] = {number};
+    Frame plain(bodies[number].size());
+    ASSERT_EQ(frame.size(), 4 + plain.size() + 16);
+    EXPECT_EQ(frame[3], plain.size() + 16);
+    EXPECT_EQ(crypto_aead_chacha20poly1305_ietf_decrypt(plain.data(), nullptr, nullptr, frame.data() + 4,
+                                                        frame.size() - 4, frame.data(), 4, nonce, server.send.data()),
+              0);
+    EXPECT_EQ(plain, bodies[number]);
+  }
+
+  const auto changed = [&](size_t position, uint8_t bits) {
+    Frame frame = frames[0];
+    frame[position] ^= bits;
+    return frame;
+  };
+  const std::pair<std::vector<Frame>, size_t> lines[] = {
+      {frames, 2},          {{frames[1]}, 0},        {{frames[0], frames[0]}, 1},
+      {{changed(5, 1)}, 0}, {{changed(0, 0x80)}, 0}, {{{0, 0, 0, 2, 1, 1}}, 0},
+  };
+  for (const auto& [sent, expected] : lines) {
+    int ends[2];
+    ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
+    const Socket line(ends[1]);
+    const auto channel = makeObject<CChannel>();
+    channel->attach(ends[0]);
+    channel->startEncryption(client);
+    for (const Frame& frame : sent) ::send(line.get(), frame.data(), frame.size(), 0);
+    ::shutdown(line.get(), SHUT_WR);
+    size_t taken = 0;
+    for (Frame body; channel->receive({100}, &body) == S_OK; ++taken) EXPECT_EQ(body, bodies[taken]);
+    EXPECT_EQ(taken, expected);
+    takeError();
+  }
 }
 
 TEST(Channel, TakesMoreFramesBehindOneThatIsLargerThanItsQueue) {

@@ -15,6 +15,7 @@ inline constexpr CLSID CLSID_Network = "2E698650-2AF2-11D2-83D0-008048E85C63"_gu
 namespace network {
 
 class FrameShare;
+struct SessionKeys;
 
 using Clock = std::chrono::steady_clock;
 using Deadline = Clock::time_point;
@@ -60,6 +61,8 @@ struct IChannel2 : IUnknown {
   /// From now on `receive` fails after that long without a byte.
   virtual HRESULT setIdleTimeout(std::chrono::seconds timeout) = 0;
   virtual HRESULT getPeer(network::Endpoint* peer) = 0;
+  /// Every later frame is encrypted, in both directions. Call it before another thread uses the channel.
+  virtual HRESULT startEncryption(const network::SessionKeys& keys) = 0;
 };
 
 /// The name service, behind the host-name cache.
