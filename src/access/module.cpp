@@ -32,6 +32,8 @@
 #include "access/tables/remote/string_list_table_server.h"
 #include "access/tables/remote/table_client.h"
 #include "access/tables/remote/table_server.h"
+#include "access/users/remote/authentication_manager_client.h"
+#include "access/users/remote/authentication_manager_server.h"
 #include "access/users/users_catalog_setup.h"
 #include "interfaces/database/remote_classes.h"
 
@@ -94,6 +96,10 @@ constexpr ComponentClass kClasses[] = {
     componentClass<COptionsMgr>(CLSID_OptionsMgr, "Orvid.OptionsMgr.1", "OptionsMgr"),
     componentClass<COptionsClient>(CLSID_OptionsClient, "Orvid.OptionsClient.1", "OptionsClient"),
     componentClass<COptionsMgrClient>(CLSID_OptionsMgrClient, "Orvid.OptionsMgrClient.1", "OptionsMgrClient"),
+    componentClass<CAuthenticationManagerClient>(
+        CLSID_AuthenticationManagerClient, "Orvid.gdb.AuthenticationManagerClient.1", "Client Authentication Manager"),
+    componentClass<CAuthenticationManagerServer>(
+        CLSID_AuthenticationManagerServer, "Orvid.gdb.AuthenticationManagerServer.1", "Authentication Manager Server"),
     componentClass<CUsersCatalogSetup>(CLSID_UsersCatalogSetup, "Orvid.gdb.UsersCatalogSetup.1", "Users Catalog Setup"),
 };
 

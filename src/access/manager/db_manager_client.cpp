@@ -10,6 +10,7 @@
 #include "base/security/passwords.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/filter_mgr.h"
+#include "interfaces/database/remote_classes.h"
 #include "interfaces/database/remote_file_manager.h"
 #include "interfaces/database/super_collection.h"
 #include "interfaces/network/connection_manager.h"
@@ -32,7 +33,6 @@ constexpr int32_t kVersionFactor = 0x100;
 
 constexpr CLSID kOptionsProxy = "7AE2C2F0-63E9-11D5-A0CE-0080AD783050"_guid;
 constexpr CLSID kSuperCollectionProxy = "83B960C2-9EC8-4245-9856-97154E32FC57"_guid;
-constexpr CLSID kAuthenticationMgrProxy = "496DB665-251F-4B12-B9B3-963CA9EE1B2C"_guid;
 
 }  // namespace
 
@@ -259,7 +259,7 @@ HRESULT CDBManagerClient::getOptionsMgr(IOptionsMgr** manager) {
 }
 
 HRESULT CDBManagerClient::getAuthenticationManager(IAuthenticationManager** manager) {
-  return openManager(message::kOpenAuthenticationMgr, newRecordPack(), kAuthenticationMgrProxy, manager);
+  return openManager(message::kOpenAuthenticationMgr, newRecordPack(), CLSID_AuthenticationManagerClient, manager);
 }
 
 HRESULT CDBManagerClient::getRemoteFileManager(IRemoteFileManager** manager) {

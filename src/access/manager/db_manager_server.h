@@ -171,6 +171,7 @@ class CDBManagerServer final
   HRESULT openAssetStoreMgr(const Request& request);
   HRESULT openFilterMgr(const Request& request);
   HRESULT openOptionsMgr(const Request& request);
+  HRESULT openAuthenticationMgr(const Request& request);
   HRESULT openFileManager(const Request& request);
   HRESULT answerUserContext(const Request& request);
   HRESULT answerAdministrator(const Request& request);

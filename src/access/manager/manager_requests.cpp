@@ -9,6 +9,7 @@
 #include "access/options/options_mgr_server.h"
 #include "access/options/remote/options_server.h"
 #include "access/remote/rights.h"
+#include "access/users/administration/user_administration.h"
 #include "access/users/authenticator.h"
 #include "base/com/registry.h"
 #include "base/config/config_keys.h"
@@ -17,6 +18,7 @@
 #include "base/settings/prefs.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/database/persistence.h"
+#include "interfaces/database/remote_classes.h"
 #include "interfaces/users/permission_names.h"
 #include "platform/system/file_system.h"
 
@@ -69,6 +71,7 @@ std::span<const CDBManagerServer::Message> CDBManagerServer::messages() {
       {message::kOpenAssetStoreMgr, &Self::openAssetStoreMgr},
       {message::kOpenFilterMgr, &Self::openFilterMgr},
       {message::kOpenOptionsMgr, &Self::openOptionsMgr},
+      {message::kOpenAuthenticationMgr, &Self::openAuthenticationMgr},
       {message::kOpenFileManager, &Self::openFileManager},
 
       {message::kGetUserContext, &Self::answerUserContext},
@@ -249,6 +252,17 @@ HRESULT CDBManagerServer::openOptionsMgr(const Request& request) {
   const auto stub = makeObject<COptionsMgrServer>();
   if (!options) return fail(ManagerError::kNoRequest);
   return SUCCEEDED(stub->setBaseObject(options)) ? stub.handOut(request.newSink) : E_FAIL;
+}
+
+HRESULT CDBManagerServer::openAuthenticationMgr(const Request& request) {
+  const auto users = authenticator();
+  if (!users) return fail(ManagerError::kNoUsersCatalog);
+  const auto catalogNames = [] {
+    const auto server = getCurrent();
+    return server ? server->listCatalogNames() : nullptr;
+  };
+  const auto administration = makeObject<UserAdministration>(users, catalogNames);
+  return openStub(CLSID_AuthenticationManagerServer, administration->unknown(), request.newSink);
 }
 
 HRESULT CDBManagerServer::openFileManager(const Request& request) {

@@ -46,6 +46,7 @@ class CLiveQueries {
   void addQuery(const CXString& catalog, CCatalogLiveQuery query) { catalogs_[catalog].append(std::move(query)); }
   void merge(const CLiveQueries& source);
 
+  const std::map<CXString, CCatalogLiveQueries, CCachedProperties::IgnoringCase>& all() const { return catalogs_; }
   /// Null when no role has a query for the catalog.
   const CCatalogLiveQueries* findCatalog(const CXString& catalog) const;
   /// Without a role, whether every role that has a query for the catalog is restricted. No catalog means the first.

@@ -79,7 +79,7 @@ bool PermissionTree::isRole(int32_t node) const {
   return roles_ && found != nodes_.end() && found->second.parent == *roles_;
 }
 
-bool PermissionTree::isSimpleMode() const {
+std::optional<int32_t> PermissionTree::simpleModeMark() const {
   const auto configuration = find(kTopLevelCategory, role_node::kConfiguration);
-  return configuration && find(*configuration, kSimpleMode);
+  return configuration ? find(*configuration, kSimpleMode) : std::nullopt;
 }

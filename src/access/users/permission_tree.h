@@ -29,7 +29,9 @@ class PermissionTree {
   std::optional<int32_t> findRole(const CXString& name, tStringComparisonMode mode = kCompareExact) const;
   bool isRole(int32_t node) const;
   /// Every user then has a role of the same name, and no other counts.
-  bool isSimpleMode() const;
+  bool isSimpleMode() const { return simpleModeMark().has_value(); }
+  /// The category whose presence means that.
+  std::optional<int32_t> simpleModeMark() const;
 
  private:
   struct Node {

@@ -7,6 +7,7 @@ enum class UserError : int32_t {
   kNoUserForKey = 55,
   kLogOnRefused = 99,
   kAccountInactive = 104,  ///< The parameter of this and the next three is the user or the role.
+  kRoleExists = 110,
   kUserExists = 111,
   kRoleNotFound = 112,
   kUserNotFound = 113,

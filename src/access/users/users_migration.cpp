@@ -140,6 +140,22 @@ bool ensureNameIndexes(IDatabase* database) {
   return users && ensureIndexes(kLoginName) && all_of(kNameParts, ensureIndexes);
 }
 
+/// What a role's conversions are made of. The fields are known by their names, of which the second had a shorter form.
+bool ensureConversionFields(IDatabase* database) {
+  const auto categories = FieldTable::open(database, table_name::kCategories);
+  const auto fields = categories ? categories->describeAll() : std::nullopt;
+  const auto ensure = [&](const GUID& guid, const char16_t* name, const char16_t* oldName) {
+    const auto isThere = [&](const FieldDescription& field) {
+      return field.internalName == name || field.internalName == oldName;
+    };
+    if (std::ranges::any_of(*fields, isThere)) return true;
+    const auto id = categories->newFieldID();
+    return id && categories->addField(*id, guid, name, {BaseType::kString});
+  };
+  return fields && ensure(role_field_uid::kConvertModule, u"Convert Module", u"Convert Module") &&
+         ensure(role_field_uid::kConvertParameter, u"Convert Parameter", u"Convert Param");
+}
+
 bool ensureLiveFilteringFields(IDatabase* database) {
   using namespace role_field_uid;
   const auto categories = FieldTable::open(database, table_name::kCategories);
@@ -315,6 +331,7 @@ bool migrateUsersCatalog(IDatabase* database, const CServerPlugIns& plugIns) {
       {MigrationStep::kEveryOpen, ensureIndexedUserNameField},
       {MigrationStep::kEveryOpen, ensureNameIndexes},
       {MigrationStep::kEveryOpen, ensureLiveFilteringFields},
+      {MigrationStep::kEveryOpen, ensureConversionFields},
       {kVersionWithProviders, convertServerPermissions},
       {kVersionWithProviders, convertUserPasswords},
       {kVersionWithAssetLocationPermissions, addAssetLocationPermissions},

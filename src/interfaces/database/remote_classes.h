@@ -17,3 +17,5 @@ inline constexpr CLSID CLSID_RecordBrowserServer = "75440E60-5C39-11D2-9C55-0080
 inline constexpr CLSID CLSID_CollectionClient = "38208810-5132-11D2-ABA6-008048E82F96"_guid;
 inline constexpr CLSID CLSID_CollectionServer = "6A58FA20-68C9-11D2-9C68-0080C78984A7"_guid;
 inline constexpr CLSID CLSID_OptionsClient = "7AE2C2F0-63E9-11D5-A0CE-0080AD783050"_guid;
+inline constexpr CLSID CLSID_AuthenticationManagerClient = "496DB665-251F-4B12-B9B3-963CA9EE1B2C"_guid;
+inline constexpr CLSID CLSID_AuthenticationManagerServer = "86EC183C-78EC-49CE-8214-52471AE4C15F"_guid;

@@ -32,6 +32,10 @@ inline constexpr GUID kQueryFlags = "84D3B047-6F1F-467C-BB22-C3BD968ED8A2"_guid;
 inline constexpr GUID kCategoryQueryFlags = "84D3B052-6F1F-467C-BB22-C3BD968ED8A2"_guid;
 inline constexpr GUID kRecordQueryFlags = "84D3B051-6F1F-467C-BB22-C3BD968ED8A2"_guid;
 
+// Of a conversion in a role. Old catalogs know these two by name alone.
+inline constexpr GUID kConvertModule = "3E0B7C51-9A64-4D0F-8C1E-6B52F7A9D304"_guid;
+inline constexpr GUID kConvertParameter = "3E0B7C52-9A64-4D0F-8C1E-6B52F7A9D304"_guid;
+
 }  // namespace role_field_uid
 
 namespace live_filtering_flag {

@@ -1,0 +1,188 @@
+#include "access/users/administration/role_change.h"
+
+#include <set>
+
+#include "access/access_error.h"
+#include "access/users/administration/names.h"
+#include "access/users/permission_tree.h"
+#include "base/values/value_objects.h"
+
+using std::ranges::all_of;
+
+namespace {
+
+/// Scheduler jobs are shown and never changed here.
+bool isChangedHere(const grant::Kind& kind) { return kind.key != set_kind::kSchedulerJob; }
+
+std::vector<CXString> grantedNames(const CNamedStringIDList& list, const CXString* catalog) {
+  std::vector<CXString> names;
+  for (const auto& [name, id] : list.names()) {
+    if (list.findName(name, catalog)) names.push_back(name);
+  }
+  return names;
+}
+
+bool contains(const std::vector<CXString>& names, const CXString& name) { return std::ranges::count(names, name) != 0; }
+
+struct Conversion {
+  static std::optional<Conversion> parse(const CXString& entry) {
+    Conversion parts;
+    if (CCachedProperties::parseConversionString(entry, &parts.name, &parts.module, &parts.parameter)) {
+      return parts;
+    }
+    fail(AccessError::kBadArgument);
+    return std::nullopt;
+  }
+
+  CXString name;
+  CXString module;
+  CXString parameter;
+};
+
+auto valuesOf(const CCatalogLiveQuery& query) {
+  return std::tie(query.flags, query.categoryQuery, query.categoryQueryFlags, query.recordQuery,
+                  query.recordQueryFlags);
+}
+
+const CCatalogLiveQuery& firstQuery(const CLiveQueries& queries, const CXString& catalog) {
+  static const CCatalogLiveQuery kNone;
+  const CCatalogLiveQueries* found = queries.findCatalog(catalog);
+  return found && !found->all().empty() ? found->all().front() : kNone;
+}
+
+bool putNumber(IRecord* change, std::optional<int32_t> field, int32_t number) {
+  return !field || SUCCEEDED(change->putLong(*field, number));
+}
+
+bool putText(IRecord* change, std::optional<int32_t> field, const CXString& text) {
+  return !field || SUCCEEDED(text.isEmpty() ? change->setUndefined(*field) : change->putString(*field, text));
+}
+
+}  // namespace
+
+RoleChange::RoleChange(RoleTree& tree, const PermissionTree& before, const RoleFields& fields, int32_t role,
+                       const CRoleProperties& stored, const CRoleProperties& wanted)
+    : tree_(tree), fields_(fields), role_(role), stored_(stored), wanted_(wanted) {
+  for (const int32_t catalog : before.kidsOf(role, role_node::kCatalogs)) catalogs_[before.nameOf(catalog)] = catalog;
+}
+
+const CNamedStringIDList& RoleChange::listOf(const CRoleProperties& role, const grant::Kind& kind) const {
+  static const CNamedStringIDList kNothing;
+  const auto found = role.grants.find(kind.key);
+  return found == role.grants.end() ? kNothing : found->second;
+}
+
+bool RoleChange::check() const {
+  for (const grant::Kind& kind : grant::kKinds) {
+    for (const auto& [name, id] : listOf(wanted_, kind).names()) {
+      const auto conversion = kind.key == grant::kConversions ? Conversion::parse(name) : Conversion{.name = name};
+      if (!conversion || !checkName(conversion->name) || !checkText(name)) return false;
+    }
+    for (const auto& [catalog, ids] : listOf(wanted_, kind).catalogs()) {
+      if (!checkName(catalog)) return false;
+    }
+  }
+  for (const auto& [catalog, queries] : wanted_.liveQueries.all()) {
+    const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
+    if (!checkName(catalog) || !checkText(query.categoryQuery) || !checkText(query.recordQuery)) return false;
+  }
+  return all_of(wanted_.catalogs(), checkName);
+}
+
+bool RoleChange::apply() {
+  for (const grant::Kind& kind : grant::kKinds) {
+    if (!isChangedHere(kind)) continue;
+    if (!changeEntries(kind, nullptr)) return false;
+    if (!kind.perCatalog) continue;
+    std::set<CXString, CCachedProperties::IgnoringCase> catalogs;
+    for (const CRoleProperties* role : {&stored_, &wanted_}) {
+      for (const auto& [catalog, ids] : listOf(*role, kind).catalogs()) catalogs.insert(catalog);
+    }
+    if (!all_of(catalogs, [&](const CXString& catalog) { return changeEntries(kind, &catalog); })) return false;
+  }
+  return applyLiveQueries() && changeCatalogs();
+}
+
+// ---- Entries
+
+bool RoleChange::changeEntries(const grant::Kind& kind, const CXString* catalog) {
+  const Names stored = grantedNames(listOf(stored_, kind), catalog);
+  const Names wanted = grantedNames(listOf(wanted_, kind), catalog);
+  if (stored == wanted) return true;
+  const auto owner = catalog ? ensureCatalog(*catalog) : std::optional(role_);
+  const auto parent = owner ? tree_.ensure(*owner, kind.node) : std::nullopt;
+  return parent &&
+         all_of(wanted,
+                [&](const CXString& entry) { return contains(stored, entry) || addEntry(kind, *parent, entry); }) &&
+         all_of(stored, [&](const CXString& entry) {
+           return contains(wanted, entry) || removeEntry(kind, *parent, entry, wanted);
+         });
+}
+
+/// A conversion that has changed keeps its category.
+bool RoleChange::addEntry(const grant::Kind& kind, int32_t parent, const CXString& entry) {
+  if (kind.key != grant::kConversions) return tree_.ensure(parent, entry).has_value();
+  const auto conversion = Conversion::parse(entry);
+  const auto node = conversion ? tree_.ensure(parent, conversion->name) : std::nullopt;
+  const auto change = newRecord();
+  if (!node || !change) return false;
+  if (!fields_.convertModule || !fields_.convertParameter) return fail(AccessError::kFieldNotFound);
+  return putText(change, fields_.convertModule, conversion->module) &&
+         putText(change, fields_.convertParameter, conversion->parameter) &&
+         SUCCEEDED(fields_.categories->updateRecord(*node, change));
+}
+
+bool RoleChange::removeEntry(const grant::Kind& kind, int32_t parent, const CXString& entry, const Names& wanted) {
+  CXString name = entry;
+  if (kind.key == grant::kConversions) {
+    const auto nameOf = [](const CXString& text) { return text.substring(0, text.indexOf(u'\t')); };
+    name = nameOf(entry);
+    if (std::ranges::any_of(wanted, [&](const CXString& other) { return nameOf(other) == name; })) return true;
+  }
+  const auto node = tree_.find(parent, name);
+  return !node || tree_.deleteCategoryNode(*node);
+}
+
+// ---- Catalogs
+
+std::optional<int32_t> RoleChange::ensureCatalog(const CXString& name) {
+  if (const auto known = catalogs_.find(name); known != catalogs_.end()) return known->second;
+  const auto catalogs = tree_.ensure(role_, role_node::kCatalogs);
+  const auto created = catalogs ? tree_.ensure(*catalogs, name) : std::nullopt;
+  if (created) catalogs_[name] = *created;
+  return created;
+}
+
+bool RoleChange::applyLiveQueries() {
+  std::set<CXString, CCachedProperties::IgnoringCase> catalogs;
+  for (const CRoleProperties* role : {&stored_, &wanted_}) {
+    for (const auto& [catalog, queries] : role->liveQueries.all()) catalogs.insert(catalog);
+  }
+  return all_of(catalogs, [&](const CXString& catalog) {
+    const CCatalogLiveQuery& query = firstQuery(wanted_.liveQueries, catalog);
+    if (valuesOf(query) == valuesOf(firstQuery(stored_.liveQueries, catalog))) return true;
+    const auto node = ensureCatalog(catalog);
+    return node && storeLiveQuery(*node, query);
+  });
+}
+
+bool RoleChange::storeLiveQuery(int32_t node, const CCatalogLiveQuery& query) {
+  const auto change = newRecord();
+  return change && putNumber(change, fields_.queryFlags, query.flags) &&
+         putText(change, fields_.categoryQuery, query.categoryQuery) &&
+         putNumber(change, fields_.categoryQueryFlags, query.categoryQueryFlags) &&
+         putText(change, fields_.recordQuery, query.recordQuery) &&
+         putNumber(change, fields_.recordQueryFlags, query.recordQueryFlags) &&
+         SUCCEEDED(fields_.categories->updateRecord(node, change));
+}
+
+bool RoleChange::changeCatalogs() {
+  if (!tree_.ensure(role_, role_node::kCatalogs) ||
+      !all_of(wanted_.catalogs(), [&](const CXString& name) { return ensureCatalog(name).has_value(); })) {
+    return false;
+  }
+  return all_of(stored_.catalogs(), [&](const CXString& name) {
+    const auto node = catalogs_.find(name);
+    return wanted_.hasCatalog(name) || node == catalogs_.end() || tree_.deleteCategoryNode(node->second);
+  });
+}

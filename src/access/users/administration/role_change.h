@@ -1,0 +1,40 @@
+// Brings what a role grants in line with what an administrator has sent: creates and deletes only what differs. For one
+// thread, which holds the authenticator's `changeLock`.
+#pragma once
+
+#include "access/users/grants.h"
+#include "access/users/role_properties.h"
+#include "access/users/role_tree.h"
+
+class RoleChange {
+ public:
+  /// The four must outlive the object. `stored` is what the role grants now.
+  RoleChange(RoleTree& tree, const PermissionTree& before, const RoleFields& fields, int32_t role,
+             const CRoleProperties& stored, const CRoleProperties& wanted);
+
+  /// False, with an error, when an entry cannot be stored as it is. Changes nothing.
+  bool check() const;
+  /// Stops at the first failure.
+  bool apply();
+
+ private:
+  using Names = std::vector<CXString>;
+
+  /// Of the role itself, or of one of its catalogs.
+  bool changeEntries(const grant::Kind& kind, const CXString* catalog);
+  bool addEntry(const grant::Kind& kind, int32_t parent, const CXString& entry);
+  bool removeEntry(const grant::Kind& kind, int32_t parent, const CXString& entry, const Names& wanted);
+  bool applyLiveQueries();
+  bool storeLiveQuery(int32_t node, const CCatalogLiveQuery& query);
+  bool changeCatalogs();
+
+  std::optional<int32_t> ensureCatalog(const CXString& name);
+  const CNamedStringIDList& listOf(const CRoleProperties& role, const grant::Kind& kind) const;
+
+  RoleTree& tree_;
+  const RoleFields& fields_;
+  const int32_t role_;
+  const CRoleProperties& stored_;
+  const CRoleProperties& wanted_;
+  std::map<CXString, int32_t, CCachedProperties::IgnoringCase> catalogs_;
+};
