@@ -22,6 +22,10 @@ std::optional<CommandLine> CommandLine::parse(std::span<char* const> arguments) 
       line.task = Task::kSetPassword;
       continue;
     }
+    if (option == "--users" && line.task == Task::kServe) {
+      line.task = Task::kListUsers;
+      continue;
+    }
     if (++index == arguments.size() || *arguments[index] == '\0') return std::nullopt;
     const std::string_view value = arguments[index];
     if (option == "--folder") {
@@ -29,12 +33,20 @@ std::optional<CommandLine> CommandLine::parse(std::span<char* const> arguments) 
     } else if (option == "--add" && line.task == Task::kServe) {
       line.task = Task::kAddCatalog;
       line.catalog = value;
+    } else if (option == "--remove-user" && line.task == Task::kServe) {
+      line.task = Task::kRemoveUser;
+      line.user = value;
+    } else if (option == "--user" && line.task == Task::kServe) {
+      line.task = Task::kSaveUser;
+      line.user = value;
+      line.roles.assign(arguments.begin() + index + 1, arguments.end());
+      break;
     } else if (const auto port = option == "--port" ? parsePort(value) : std::nullopt) {
       line.port = *port;
     } else {
       return std::nullopt;
     }
   }
-  if (line.port && line.task != Task::kServe) return std::nullopt;
+  if (line.port && (line.task == Task::kAddCatalog || line.task == Task::kSetPassword)) return std::nullopt;
   return line;
 }

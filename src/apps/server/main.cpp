@@ -1,14 +1,13 @@
 // The catalog server: it opens the catalogs of its list, and serves them until it is told to stop.
-#include <termios.h>
-#include <unistd.h>
-
 #include <csignal>
 #include <iostream>
 
 #include "apps/server/catalog_server.h"
 #include "apps/server/command_line.h"
+#include "apps/server/password_input.h"
 #include "apps/server/server_error.h"
 #include "apps/server/server_folder.h"
+#include "apps/server/user_commands.h"
 #include "base/com/registry.h"
 #include "base/config/common_preferences.h"
 #include "base/config/config_keys.h"
@@ -18,7 +17,6 @@
 #include "base/security/passwords.h"
 #include "base/settings/prefs.h"
 #include "base/thread/main_thread.h"
-#include "base/util/scope_guard.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/errors/error_info.h"
 #include "platform/system/file_system.h"
@@ -64,26 +62,8 @@ bool addCatalog(const std::string& path) {
               : fail(ServerError::kCannotStart);
 }
 
-std::string readPassword() {
-  termios terminal{};
-  const bool isTerminal = ::tcgetattr(STDIN_FILENO, &terminal) == 0;
-  const ScopeGuard restore([&] {
-    if (isTerminal) ::tcsetattr(STDIN_FILENO, TCSANOW, &terminal);
-  });
-  if (isTerminal) {
-    termios silent = terminal;
-    silent.c_lflag &= ~static_cast<tcflag_t>(ECHO);
-    ::tcsetattr(STDIN_FILENO, TCSANOW, &silent);
-    std::cerr << "New password of the administrator: ";
-  }
-  std::string password;
-  std::getline(std::cin, password);
-  if (isTerminal) std::cerr << '\n';
-  return password;
-}
-
 bool setPassword() {
-  const std::string password = readPassword();
+  const std::string password = readPassword("New password of the administrator");
   if (password.empty()) return fail(ServerError::kNoPassword);
   CXString digest;
   // A running server reads the preferences at each log-on, and the file when it starts.
@@ -101,6 +81,12 @@ bool run(const CommandLine& line) {
       return addCatalog(line.catalog);
     case CommandLine::Task::kSetPassword:
       return setPassword();
+    case CommandLine::Task::kSaveUser:
+      return user_commands::saveUser(line.user, line.roles);
+    case CommandLine::Task::kRemoveUser:
+      return user_commands::removeUser(line.user);
+    case CommandLine::Task::kListUsers:
+      return user_commands::listUsers();
     case CommandLine::Task::kServe:
       return serve();
   }
@@ -121,7 +107,10 @@ int main(int argc, char** argv) {
   if (!line) {
     std::cerr << "Usage: FolionixServer [--folder FOLDER] [--port NUMBER]\n"
                  "       FolionixServer [--folder FOLDER] --add CATALOG\n"
-                 "       FolionixServer [--folder FOLDER] --set-password\n";
+                 "       FolionixServer [--folder FOLDER] --set-password\n"
+                 "       FolionixServer [--folder FOLDER] [--port NUMBER] --user NAME [ROLE...]\n"
+                 "       FolionixServer [--folder FOLDER] [--port NUMBER] --remove-user NAME\n"
+                 "       FolionixServer [--folder FOLDER] [--port NUMBER] --users\n";
     return EXIT_FAILURE;
   }
 

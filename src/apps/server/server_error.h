@@ -9,4 +9,5 @@ enum class ServerError : int32_t {
   kCannotStart = 3,
   kNoPassword = 4,
   kCannotStorePassword = 5,
+  kNoSuchRole = 6,
 };

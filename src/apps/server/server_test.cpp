@@ -137,6 +137,33 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   }
 }
 
+TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {
+  Program program = serve();
+  program.readLine();
+  const auto run = [&](Arguments task, const std::string& passwords) {
+    Arguments arguments = {"--folder", folder.path(), "--port", address.substr(address.find(':') + 1)};
+    arguments.insert(arguments.end(), task.begin(), task.end());
+    Program command(arguments, passwords);
+    std::string output;
+    for (std::string line; !(line = command.readLine()).empty();) output += line + "\n";
+    return std::pair(command.waitForEnd(), output);
+  };
+  const auto done = std::pair(0, std::string());
+  EXPECT_EQ(run({"--user", "ann", "Viewers", "Editors"}, "secret\nfirst\n"), done);
+  EXPECT_EQ(run({"--user", "ann"}, "secret\nsecond\n"), done);
+  EXPECT_EQ(run({"--user", "bob"}, "secret\nthird\n"), done);
+  EXPECT_EQ(run({"--users"}, "secret\n"), std::pair(0, std::string("ann\tViewers\tEditors\nbob\n")));
+  EXPECT_EQ(run({"--user", "eve", "Gods"}, "secret\nfourth\n").first, 1);
+  EXPECT_EQ(run({"--users"}, "wrong\n").first, 1);
+
+  CRefPtr<CServer> ann;
+  EXPECT_FALSE(CServer::connectToServer(address, "ann", "first", nullptr, ann.out()));
+  uerIgnoreError();
+  EXPECT_TRUE(CServer::connectToServer(address, "ann", "second", nullptr, ann.out())) << pendingErrorCode();
+  EXPECT_EQ(run({"--remove-user", "ann"}, "secret\n"), done);
+  EXPECT_EQ(run({"--users"}, "secret\n"), std::pair(0, std::string("bob\n")));
+}
+
 TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
   Program program = serve();
   program.readLine();

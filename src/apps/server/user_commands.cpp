@@ -1,0 +1,129 @@
+#include "apps/server/user_commands.h"
+
+#include <iostream>
+
+#include "apps/server/password_input.h"
+#include "apps/server/server_error.h"
+#include "base/com/registry.h"
+#include "base/config/common_preferences.h"
+#include "base/config/config_keys.h"
+#include "base/pack/pack.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/server_databases.h"
+#include "interfaces/network/connection_manager.h"
+#include "interfaces/network/user_info.h"
+#include "services/users/authentication_manager.h"
+
+namespace {
+
+constexpr uint32_t kLastFramesMs = 5000;
+constexpr FourCC kLoginName = "LNam"_fcc;
+constexpr FourCC kRoles = "Rols"_fcc;
+
+/// The connection lasts as long as the object.
+class Administrator {
+ public:
+  Administrator() = default;
+  Administrator(const Administrator&) = delete;
+  Administrator& operator=(const Administrator&) = delete;
+  ~Administrator() {
+    users_.release();
+    if (connections_) connections_->shutdown(kLastFramesMs);
+  }
+
+  bool logOn() {
+    const CXString name = config::kAdministrator.text();
+    const auto user = createInstance<IUserInfo>(CLSID_UserInfo);
+    const auto network = createInstance<IConnectionManager2>(CLSID_ConnectionManager);
+    if (!user || !network) return fail(ServerError::kCannotStart);
+    user->setUserName(name);
+    user->setPassword(readPassword("Password of the administrator"));
+    const CXString address = "127.0.0.1:" + std::to_string(CCommonPreferences::getServerPort());
+    if (FAILED(network->start(CLSID_NetworkProtoTCP, false, true, true, kCurrentProtocolVersion))) return false;
+    connections_ = network.as<IConnectionManager>();
+
+    CInterfacePtr<IUnknown> server;
+    CInterfacePtr<IAuthenticationManager> authenticator;
+    if (FAILED(connections_->connect(CLSID_DBManagerClient, CLSID_DBManagerServer, address, user, server.out())) ||
+        FAILED(server.as<IServerDatabases5>()->getAuthenticationManager(authenticator.out()))) {
+      return false;
+    }
+    return users_->initialize(nullptr, authenticator, name, true);
+  }
+
+  CAuthenticationManager* operator->() const { return users_; }
+
+ private:
+  CInterfacePtr<IConnectionManager> connections_;
+  CRefPtr<CAuthenticationManager> users_ = makeObject<CAuthenticationManager>();
+};
+
+/// Nothing, with an error, when one of them does not exist.
+CInterfacePtr<IPack> findRoles(Administrator& server, const std::vector<std::string>& names) {
+  CInterfacePtr<IPack> known;
+  if (!server->getRoleNamesPack(known.out())) return nullptr;
+  const packs::LockedBytes locked(known);
+  Pack roles = Pack::list();
+  for (const std::string& name : names) {
+    const CXString wanted = name;
+    bool exists = false;
+    for (const PackItem& role : locked.view()) exists |= role.value.asString() == std::u16string(wanted.view());
+    if (!exists) return fail(ServerError::kNoSuchRole, wanted), nullptr;
+    if (!roles.appendString(wanted)) return nullptr;
+  }
+  return newPack(roles.bytes());
+}
+
+bool userExists(Administrator& server, const CXString& name, bool* exists) {
+  CInterfacePtr<IPack> names;
+  if (!server->getUserNamesPack(names.out())) return false;
+  const packs::LockedBytes locked(names);
+  *exists = false;
+  for (const PackItem& user : locked.view()) {
+    *exists |= name.equals(CXString(user.value.asString().value_or(u"")), kCompareIgnoreCase);
+  }
+  return true;
+}
+
+}  // namespace
+
+namespace user_commands {
+
+bool saveUser(const std::string& name, const std::vector<std::string>& roleNames) {
+  Administrator server;
+  bool exists = false;
+  if (!server.logOn() || !userExists(server, name, &exists)) return false;
+  const auto roles = findRoles(server, roleNames);
+  const CXString password = readPassword("New password of the user");
+  if (!roles) return false;
+  if (password.isEmpty()) return fail(ServerError::kNoPassword);
+
+  CInterfacePtr<IPack> user;
+  if (!(exists ? server->getUserPack(name, user.out()) : server->createUser(name, user.out()))) return false;
+  const auto values = packs::getPack(user, user_pack_key::kFieldValues);
+  const auto value = packs::record(user_pack_key::kField, kUserPasswordField, user_pack_key::kValue, password);
+  return values && value && SUCCEEDED(values->listAppendPack(value)) &&
+         packs::put(user, user_pack_key::kFieldValues, values) &&
+         (roleNames.empty() || packs::put(user, kRoles, roles)) && server->saveUser(name, user);
+}
+
+bool removeUser(const std::string& name) {
+  Administrator server;
+  return server.logOn() && server->deleteUser(name);
+}
+
+bool listUsers() {
+  Administrator server;
+  CInterfacePtr<IPack> users;
+  if (!server.logOn() || !server->getUsersPack(users.out())) return false;
+  const auto utf8 = [](const std::optional<std::u16string>& text) { return CXString(text.value_or(u"")).toUtf8(); };
+  const packs::LockedBytes locked(users);
+  for (const PackItem& user : locked.view()) {
+    std::cout << utf8(user.value.getString(kLoginName));
+    for (const PackItem& role : user.value[kRoles]) std::cout << '\t' << utf8(role.value.asString());
+    std::cout << '\n';
+  }
+  return true;
+}
+
+}  // namespace user_commands
