@@ -61,3 +61,21 @@ struct IAssetPackaging : IUnknown {
   virtual HRESULT PackAssets(IAssetAccessCollection* assets, IPackSDK* parameters, IAssetAccess* destination,
                              bool interactive, IProgress* progress, bool* cancelled, IAssetAccess** result) = 0;
 };
+
+/// Conversions whose results may share a file, which is finished once instead of after each of them. One thread uses
+/// it.
+struct IConversionBatch : IUnknown {
+  static constexpr IID kIID = "6B0E5D34-2C1F-4A7E-9D58-E13F0A92C7B1"_guid;
+
+  virtual HRESULT ConvertInto(IAssetAccess* source, IAssetInformation* record, const CXString& parameters,
+                              IAssetAccess* destination, IAssetAccess** result) = 0;
+  /// Puts the results in place, also after a failure or a cancel.
+  virtual HRESULT Finish() = 0;
+};
+
+/// Answered by converters for which that is much quicker.
+struct IBatchConverter : IUnknown {
+  static constexpr IID kIID = "6B0E5D35-2C1F-4A7E-9D58-E13F0A92C7B1"_guid;
+
+  virtual HRESULT NewBatch(IConversionBatch** batch) = 0;
+};

@@ -36,3 +36,10 @@ namespace slide_show_field_uid {
 inline constexpr GUID kSlideText = "E8404949-7088-4B46-998A-75620FF7217E"_guid;
 
 }  // namespace slide_show_field_uid
+
+namespace archive_field_uid {
+
+/// What an archive says about one of its files.
+inline constexpr GUID kComments = "AF4B2E46-5F6A-11D2-8F20-0000C0E166DC"_guid;
+
+}  // namespace archive_field_uid

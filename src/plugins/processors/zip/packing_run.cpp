@@ -1,0 +1,69 @@
+#include "plugins/processors/zip/packing_run.h"
+
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "plugins/processors/zip/processor_error.h"
+#include "plugins/sdk/store/asset_helpers.h"
+
+namespace {
+
+constexpr char16_t kExtension[] = u".zip";
+/// Stands for a name that the user has not given, when an asset action makes the archive.
+constexpr char16_t kUnnamed[] = u"$ZipTmp$.zip";
+
+}  // namespace
+
+std::optional<TargetFile> archiveFor(const CXString& sourceName, const CXString& parameters) {
+  const auto settings = ParseZipParameters(parameters);
+  if (!settings) return std::nullopt;
+  CXString name = settings->archiveName;
+  if (name.isEmpty() || name == kUnnamed) name = sourceName;
+  if (name.isEmpty()) return std::nullopt;
+  if (!name.endsWith(kExtension)) name += kExtension;
+  return TargetFile{name, u"zip", u"ZIP ", u"SITx"};
+}
+
+/// An archive of that name that is there already is added to.
+bool PackingRun::openArchive(const TargetFile& target, IAssetAccess* destination) {
+  const ErrorSilencer quiet;
+  if (FAILED(destination->CreateChild(kFileAssetType, target.name, 0, archive_.out())) || !archive_) {
+    made_.emplace(stores_, destination, target);
+    archive_ = made_->get();
+  }
+  return archive_ != nullptr;
+}
+
+PackingResult PackingRun::add(const PackedAsset& source, const CXString& parameters, IAssetAccess* destination) {
+  if (!draft_ || parameters != parameters_ || destination != destination_) {
+    const auto target = archiveFor(copyNameOf(source.asset), parameters);
+    const bool isReady = finish() && target && openArchive(*target, destination);
+    if (isReady) draft_ = ZipDraft::open(archive_);
+    if (!draft_) {
+      fail(isReady ? ZipProcessorError::kNoArchive : ZipProcessorError::kNotPacked, target ? target->name : CXString());
+      return PackingResult::kFailed;
+    }
+    settings_ = ParseZipParameters(parameters);
+    parameters_ = parameters;
+    destination_ = destination;
+  }
+  const PackingResult result = AddAssetMember(source, *settings_, *draft_);
+  if (result == PackingResult::kFailed) fail(ZipProcessorError::kNotPacked, copyNameOf(source.asset));
+  return result;
+}
+
+bool PackingRun::finish() {
+  const auto draft = std::move(draft_);
+  auto made = std::exchange(made_, std::nullopt);
+  if (!draft || !draft->hasNewMembers()) {
+    archive_.release();
+    return true;
+  }
+  if (!draft->commit()) {
+    CXString name;
+    archive_->GetName(&name);
+    archive_.release();
+    return fail(ZipProcessorError::kNotPacked, name);
+  }
+  if (made) archive_ = made->keep();
+  return true;
+}

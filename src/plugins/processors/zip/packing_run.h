@@ -1,0 +1,37 @@
+// Packs assets one after the other. Those for the same archive share one draft, so the archive is written once.
+#pragma once
+
+#include <memory>
+
+#include "interfaces/assets/asset_store_mgr.h"
+#include "plugins/processors/zip/member_encoding.h"
+#include "plugins/sdk/processor/result_asset.h"
+
+/// One thread uses a run. What is not finished is lost.
+class PackingRun {
+ public:
+  explicit PackingRun(IAssetStoreMgr* stores) : stores_(stores) {}
+
+  /// Reports why an asset is not added. A cancel is a result of its own.
+  PackingResult add(const PackedAsset& source, const CXString& parameters, IAssetAccess* destination);
+  /// Puts the archive in place with the members that are complete. One that was made for the run and has none goes.
+  bool finish();
+
+  /// The archive of the last asset; null when that has failed.
+  CInterfacePtr<IAssetAccess> archive() const { return archive_; }
+  bool isNewArchive() const { return made_.has_value(); }
+
+ private:
+  bool openArchive(const TargetFile& target, IAssetAccess* destination);
+
+  const CInterfacePtr<IAssetStoreMgr> stores_;
+  CInterfacePtr<IAssetAccess> destination_;
+  CXString parameters_;
+  std::optional<ZipParameters> settings_;
+  std::optional<ResultAsset> made_;
+  CInterfacePtr<IAssetAccess> archive_;
+  std::unique_ptr<ZipDraft> draft_;
+};
+
+/// Nothing, with the reason reported, for wrong parameters.
+std::optional<TargetFile> archiveFor(const CXString& sourceName, const CXString& parameters);

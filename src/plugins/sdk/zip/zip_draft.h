@@ -1,0 +1,49 @@
+// An archive to which members are being added. The asset keeps its old content until `commit`, which replaces it whole.
+//
+// A member is begun, written and finished; one that is begun and not finished leaves no trace. Nothing here reports an
+// error. One thread uses a draft.
+#pragma once
+
+#include <optional>
+
+#include "interfaces/assets/asset_access.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/temporary.h"
+#include "plugins/sdk/zip/zip_entry_list.h"
+
+class ZipDraft {
+ public:
+  /// Null when the asset cannot be written, or holds something else than an archive that we can add to.
+  static std::unique_ptr<ZipDraft> open(IAssetAccess* archive);
+
+  /// Of the member, only the name and what does not depend on its data need be set. The name is varied when it is
+  /// taken. Fails when the archive has as many members as it can hold.
+  bool begin(tZipEntry entry);
+  /// The data as they are to be stored. Fails when the archive grows too long.
+  bool write(ByteSpan packed);
+  bool finish(uint32_t crc, uint32_t size);
+  /// Takes back what was written since the last finished member.
+  void drop();
+
+  /// Whether there is anything to commit.
+  bool hasNewMembers() const { return newMembers_ > 0; }
+  bool commit();
+
+ private:
+  explicit ZipDraft(IAssetAccess* archive) : archive_(archive) {}
+  platform::File& file() { return replacement_ ? replacement_->file() : temporary_->file(); }
+  bool copyMembers(ByteSource& old);
+  bool append(ByteSpan bytes);
+  bool flush();
+  bool copyIntoAsset();
+
+  const CInterfacePtr<IAssetAccess> archive_;
+  std::optional<platform::AtomicFile> replacement_;  ///< For an asset that is a file.
+  std::optional<platform::TemporaryFile> temporary_;
+  CZipEntryList entries_;
+  size_t newMembers_ = 0;
+  tZipEntry current_;
+  uint64_t finished_ = 0;  ///< Up to where the members are complete.
+  uint64_t length_ = 0;
+  std::vector<uint8_t> buffer_;
+};

@@ -1,0 +1,239 @@
+#include "plugins/stores/zip/zip_archive.h"
+
+#include <list>
+
+#include "base/file/path.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "platform/system/file_system.h"
+#include "plugins/sdk/store/read_only_asset.h"
+#include "plugins/stores/zip/zip_asset.h"
+#include "plugins/stores/zip/zip_error.h"
+
+namespace {
+
+struct KnownArchive {
+  std::string identity;
+  /// Null for a file whose directory cannot be read.
+  std::shared_ptr<const CZipEntryList> members;
+  std::shared_ptr<ByteSource> unpacked;  ///< Of an archive that lies in another one.
+};
+
+class KnownArchives {
+ public:
+  std::optional<KnownArchive> find(const std::string& identity) {
+    const std::scoped_lock guard(lock_);
+    const auto found = std::ranges::find(archives_, identity, &KnownArchive::identity);
+    if (identity.empty() || found == archives_.end()) return std::nullopt;
+    archives_.splice(archives_.begin(), archives_, found);
+    return archives_.front();
+  }
+  void add(KnownArchive archive) {
+    const std::scoped_lock guard(lock_);
+    if (archive.identity.empty()) return;
+    archives_.push_front(std::move(archive));
+    if (archives_.size() > kMost) archives_.pop_back();
+  }
+
+ private:
+  static constexpr size_t kMost = 6;
+
+  std::mutex lock_;
+  std::list<KnownArchive> archives_;
+};
+
+KnownArchives& knownArchives() {
+  static KnownArchives archives;
+  return archives;
+}
+
+/// The wrapper in which the host shows a file to its stores has one stream for all of them.
+CInterfacePtr<IAssetAccess> unwrapped(IAssetAccess* asset) {
+  if (const auto file = queryInterface<IWinFileAssetAccess>(asset)) return file.as<IAssetAccess>();
+  if (const auto member = queryInterface<IMemberAsset>(asset)) return member.as<IAssetAccess>();
+  return asset;
+}
+
+std::string identityOf(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  CXString path;
+  const auto status = file && SUCCEEDED(file->GetPath(&path)) ? platform::fileStatus(nativePath(path)) : std::nullopt;
+  if (!status) return {};
+  std::string identity = nativePath(path);
+  for (const uint64_t part :
+       {status->device, status->inode, status->size, static_cast<uint64_t>(status->modified.seconds),
+        uint64_t{status->modified.nanoseconds}}) {
+    identity += '\n' + std::to_string(part);
+  }
+  return identity;
+}
+
+}  // namespace
+
+/// A few kilobytes could unpack to terabytes, by way of archives in archives. So each archive has an allowance in
+/// proportion to its file, and shares it out to the archives in it by their sizes.
+struct ArchiveOpening {
+  static constexpr uint64_t kLeastAllowance = uint64_t{1} << 30;
+  static constexpr uint64_t kLargestGrowth = 100;
+
+  explicit ArchiveOpening(CZipArchive& archive) : archive_(archive) {}
+
+  bool open() {
+    const auto member = archive_.file_.as<IZipMember>();
+    archive_.identity_ = member ? identityIn(*member) : identityOf(archive_.file_);
+    const auto known = knownArchives().find(archive_.identity_);
+    isArchive_ = known.has_value();
+    if (known && !known->members) return false;
+    if (!(member ? openInner(*member, known ? known->unpacked : nullptr) : openFile())) return false;
+    if (known) {
+      archive_.members_ = known->members;
+    } else if (!readDirectory()) {
+      return false;
+    }
+    return !member || archive_.members().unpackedSize() <= archive_.allowance_ || isTooLarge();
+  }
+
+  void report() const {
+    if (!isArchive_) return;
+    CXString name;
+    archive_.file_->GetName(&name);
+    fail(tooLarge_ ? ZipError::kTooLarge : ZipError::kUnreadable, name);
+  }
+
+ private:
+  static std::string identityIn(IZipMember& member) {
+    const std::string& outer = member.archive().identity_;
+    return outer.empty() ? outer : outer + '\n' + std::to_string(member.index());
+  }
+
+  bool isTooLarge() {
+    isArchive_ = tooLarge_ = true;
+    return false;
+  }
+
+  bool openFile() {
+    CInterfacePtr<IDataStream> stream;
+    const ErrorSilencer quiet;
+    if (FAILED(archive_.file_->OpenDataStream(StreamMode::kRead, stream.out()))) return false;
+    archive_.data_ = newStreamSource(stream);
+    if (!archive_.data_) return false;
+    archive_.allowance_ = std::max(kLeastAllowance, archive_.data_->size() * kLargestGrowth);
+    return true;
+  }
+
+  bool openInner(IZipMember& member, const std::shared_ptr<ByteSource>& unpacked) {
+    const CZipArchive& outer = member.archive();
+    const uint64_t size = outer.members()[member.index()].size;
+    const double share =
+        static_cast<double>(size) / static_cast<double>(std::max<uint64_t>(outer.members().unpackedSize(), 1));
+    archive_.allowance_ = static_cast<uint64_t>(static_cast<double>(outer.allowance_) * share);
+    const ErrorSilencer quiet;
+    archive_.data_ = unpacked ? unpacked : member.data();
+    isCopy_ = outer.members()[member.index()].method != zip::kStored;
+    // Whether it is an archive shows at its start, which costs little.
+    if (!archive_.data_ || !isZipArchive(*archive_.data_)) return false;
+    return size <= archive_.allowance_ || isTooLarge();
+  }
+
+  bool readDirectory() {
+    isArchive_ = isZipArchive(*archive_.data_);
+    if (!isArchive_) return false;
+    archive_.members_ = CZipEntryList::read(*archive_.data_);
+    knownArchives().add({archive_.identity_, archive_.members_, isCopy_ ? archive_.data_ : nullptr});
+    return archive_.members_ != nullptr;
+  }
+
+  CZipArchive& archive_;
+  bool isArchive_ = false;
+  bool isCopy_ = false;  ///< The data are unpacked ones, which took time to make.
+  bool tooLarge_ = false;
+};
+
+std::shared_ptr<CZipArchive> CZipArchive::open(const ZipStoreContext& context, IAssetAccess* file) {
+  const auto archive = std::make_shared<CZipArchive>();
+  archive->context_ = context;
+  archive->file_ = unwrapped(file);
+  ArchiveOpening opening(*archive);
+  if (opening.open()) return archive;
+  opening.report();
+  return nullptr;
+}
+
+bool CZipArchive::isDocument() const {
+  return members().contains("META-INF/manifest.xml") || members().contains("[Content_Types].xml") ||
+         (members().size() > 0 && members()[0].name == "mimetype");
+}
+
+std::optional<CZipArchive::Place> CZipArchive::findPlace(size_t index) const {
+  const tZipEntry& entry = members()[index];
+  std::array<uint8_t, zip::kLocalSize> header;
+  if (entry.needsLargerNumbers() || !data_->readAt(entry.headerOffset, header)) return std::nullopt;
+  ByteReader reader(header);
+  const uint32_t signature = reader.u32();
+  reader.seek(zip::kLocalSize - 2 * sizeof(uint16_t));
+  const uint64_t extraStart = entry.headerOffset + zip::kLocalSize + reader.u16();
+  Place place{std::vector<uint8_t>(reader.u16()), 0};
+  place.data = extraStart + place.extra.size();
+  const bool isThere = signature == zip::kLocalSignature && place.data + entry.compressedSize <= data_->size() &&
+                       (place.extra.empty() || data_->readAt(extraStart, place.extra));
+  return isThere ? std::optional(std::move(place)) : std::nullopt;
+}
+
+std::vector<uint8_t> CZipArchive::extraOf(size_t index) const {
+  if (!members()[index].extra.empty()) return members()[index].extra;
+  auto place = findPlace(index);
+  return place ? std::move(place->extra) : std::vector<uint8_t>();
+}
+
+std::optional<EncryptionHeader> CZipArchive::encryptionHeader(size_t index) const {
+  const tZipEntry& entry = members()[index];
+  const auto place =
+      entry.takesPassword() && entry.compressedSize >= zip::kEncryptionSize ? findPlace(index) : std::nullopt;
+  EncryptionHeader header;
+  return place && data_->readAt(place->data, header) ? std::optional(header) : std::nullopt;
+}
+
+std::optional<MemberKey> CZipArchive::findKey(size_t index, PasswordQuestion question) const {
+  const auto header = encryptionHeader(index);
+  if (!header) return std::nullopt;
+  LockedMember member{members()[index], *header, nameOf(index), {}};
+  file_->GetName(&member.archiveName);
+  return context_.passwords->GetDecryptionKeys(member, question);
+}
+
+CInterfacePtr<IDataStream> CZipArchive::openStored(size_t index) const {
+  const tZipEntry& entry = members()[index];
+  if (entry.method != zip::kStored || entry.isEncrypted() || entry.size != entry.compressedSize) return nullptr;
+  const auto place = findPlace(index);
+  return place ? newSourceStream(data_, place->data, entry.size, ExpectedCrc{entry.crc}) : nullptr;
+}
+
+std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<MemberKey> key) const {
+  const tZipEntry& entry = members()[index];
+  const CXString name = nameOf(index);
+  if (!entry.isReadable() || entry.needsLargerNumbers() || (entry.isEncrypted() && !entry.takesPassword())) {
+    fail(ZipError::kUnsupported, name);
+    return nullptr;
+  }
+  const auto place = findPlace(index);
+  if (!place || (entry.isEncrypted() && entry.compressedSize < zip::kEncryptionSize)) {
+    fail(ZipError::kDamaged, name);
+    return nullptr;
+  }
+  PackedMember member{data_, place->data, entry};
+  if (entry.isEncrypted()) {
+    const auto header = encryptionHeader(index);
+    if (!header || !key) {
+      fail(ZipError::kLocked);
+      return nullptr;
+    }
+    member.start += zip::kEncryptionSize;
+    member.key = key->data;
+    member.foundDamage = [passwords = context_.passwords, header = *header, password = key->password] {
+      passwords->reject(header, password);
+    };
+  }
+  auto data = newMemberData(std::move(member));
+  if (!data) fail(Error::kDiskFull);
+  return data;
+}
