@@ -10,9 +10,11 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/processing_method.h"
+#include "interfaces/assets/asset_processor.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "interfaces/plugins/plug_in_module.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/layout_table.h"
 #include "model/session/pictara.h"
@@ -20,6 +22,7 @@
 #include "operations/exchange/export.h"
 #include "operations/exchange/field_values.h"
 #include "operations/query/quick_search.h"
+#include "operations/selection/selection_helper.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/values/asset_collections.h"
 #include "tests/driver/open_catalog.h"
@@ -138,6 +141,26 @@ bool writePng(IPixmap* picture, const std::string& path) {
   return png_image_write_to_file(&image, path.c_str(), 0, pixels.data(), 0, nullptr) || complain(image.message);
 }
 
+/// Has a selection helper work on all records, with the folder as its destination.
+bool runOnAll(const std::string& path, const std::string& folder,
+              const std::function<bool(CAppEnv*, CSelectionHelper&)>& work) {
+  const OpenCatalog catalog(path);
+  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  CInterfacePtr<IAssetAccess> destination;
+  std::vector<int32_t> ids;
+  const auto note = [&](IAssetInformation* record) {
+    ids.push_back(cataloging::idOf(queryInterface<IAssetTag>(record)));
+    return true;
+  };
+  if (!env || !catalog.forEachRecord({kRecordName}, note) ||
+      FAILED(env->assetStoreMgr->CreateFileAssetAccess(absolutePath(folder), destination.out()))) {
+    return false;
+  }
+  CSelectionHelper helper(CPictara::peekLocalPictaraSession(), env, catalog->peekICatalog(),
+                          catalog->peekIAssetTagCollection(), catalog->peekICategories(), &ids, destination, false);
+  return work(env, helper) && helper.countFailedRecords() == 0;
+}
+
 }  // namespace
 
 bool add(const std::string& path, Arguments paths) {
@@ -216,6 +239,21 @@ bool exportRecords(const std::string& path, Arguments file) {
 bool importRecords(const std::string& path, Arguments file) {
   OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
   return catalog && catalog->importRecords({}, {}, absolutePath(file[0])) && catalog.close();
+}
+
+bool copy(const std::string& path, Arguments folder) {
+  return runOnAll(path, folder[0],
+                  [](CAppEnv*, CSelectionHelper& helper) { return helper.CopySelectedAssets(false, nullptr); });
+}
+
+bool pack(const std::string& path, Arguments folderAndParameters) {
+  constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
+  return runOnAll(path, folderAndParameters[0], [&](CAppEnv* env, CSelectionHelper& helper) {
+    CInterfacePtr<IPlugInModule> packager;
+    const CXString parameters = folderAndParameters[1];
+    return SUCCEEDED(env->assetStoreMgr->GetModule(kZipPackager, packager.out())) &&
+           helper.ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr);
+  });
 }
 
 bool rename(const std::string& path, Arguments suffix) {

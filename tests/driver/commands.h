@@ -20,6 +20,10 @@ bool thumbnail(const std::string& catalog, Arguments nameAndFile);
 bool fields(const std::string& catalog, Arguments name);
 bool exportRecords(const std::string& catalog, Arguments file);
 bool importRecords(const std::string& catalog, Arguments file);
+/// Copies the files of all records into the folder, as Copy Assets To does.
+bool copy(const std::string& catalog, Arguments folder);
+/// Packs them into a ZIP archive there, as Convert Assets does.
+bool pack(const std::string& catalog, Arguments folderAndParameters);
 /// Appends the suffix to every record name that lacks it, and prints each name once it is saved.
 bool rename(const std::string& catalog, Arguments suffix);
 /// Prints a line when the work begins.

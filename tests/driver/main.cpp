@@ -33,6 +33,8 @@ constexpr Command kCommands[] = {
     {"export", "FILE", 1, 1, driver::exportRecords},
     {"import", "FILE", 1, 1, driver::importRecords},
     {"check", "", 0, 0, driver::check},
+    {"copy", "FOLDER", 1, 1, driver::copy},
+    {"pack", "FOLDER PARAMETERS", 2, 2, driver::pack},
     {"rename", "SUFFIX", 1, 1, driver::rename},
     {"compact", "", 0, 0, driver::compact},
     {"repair", "", 0, 0, driver::repair},

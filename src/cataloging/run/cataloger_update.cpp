@@ -12,6 +12,7 @@
 #include "interfaces/users/permission_names.h"
 #include "model/record/record_list.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/metadata_modules.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permission_helper.h"
 
@@ -28,6 +29,19 @@ bool hasCategory(IAssetTag* record, int32_t category) {
     if (SUCCEEDED(assignments->getCategoryID(index, &assigned)) && assigned == category) return true;
   }
   return false;
+}
+
+/// Of the store that has listed the record's asset in its container. While it is off, nobody knows what lies there.
+bool isStoreOn(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  CInterfacePtr<IAssetRef> reference;
+  int32_t levels = 0;
+  CLSID store;
+  return record && SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
+         SUCCEEDED(asset->GetLevelCount(&levels)) && SUCCEEDED(asset->GetRef(levels - 1, 0, reference.out())) &&
+         SUCCEEDED(reference->GetStoreClassID(&store)) &&
+         isModuleEnabled(env->assetStoreMgr, store, ModuleRole::kStore);
 }
 
 }  // namespace
@@ -137,7 +151,7 @@ bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAsse
   // Only a complete walk shows that a sub-asset has gone.
   if (hasEnded() || failures_ != failuresBefore) return true;
 
-  std::erase_if(gone, [&](int32_t id) { return seen.contains(id); });
+  std::erase_if(gone, [&](int32_t id) { return seen.contains(id) || !isStoreOn(env_, fetchRecord(nullptr, id)); });
   if (gone.empty()) return true;
   int32_t catalogID = 0;
   if (!duGetDatabaseID(catalog_, &catalogID)) return fail(CatalogingError::kNoCatalogID);

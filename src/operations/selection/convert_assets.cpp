@@ -41,18 +41,25 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
     cancelled_ = !converter || (batch && FAILED(batch->AskConvertParameters(&parameters)));
     return !cancelled_;
   };
+  CInterfacePtr<IConversionBatch> batch;
+  const auto convertInto = [&](const SelectedRecord& record, IAssetAccess** result) {
+    const auto batches = workingList_.size() > 1 && !parameters.isEmpty() ? converter.as<IBatchConverter>() : nullptr;
+    if (batches && !batch && FAILED(batches->NewBatch(batch.out()))) return E_FAIL;
+    return batch ? batch->ConvertInto(record.asset, record.values, parameters, destination_, result)
+                 : converter->ConvertInto(record.asset, record.values, parameters, destination_, result);
+  };
   const auto ConvertAsset = [&](const SelectedRecord& record) {
     AssetPtr result;
     const bool converted =
         checkTransferPermission(session_, record.tag, record.asset) &&
         assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
-        assureConverter(record.env) &&
-        SUCCEEDED(converter->ConvertInto(record.asset, record.values, parameters, destination_, result.out()));
+        assureConverter(record.env) && SUCCEEDED(convertInto(record, result.out()));
     if (converted) last = result;
     return converted;
   };
   const uint32_t flags = run_flag::kNeedAsset | run_flag::kTransfer | run_flag::kProcess;
-  const bool worked = DoOnSelectionHelper({SelectionText::kConverting, flags, ConvertAsset});
+  const bool walked = DoOnSelectionHelper({SelectionText::kConverting, flags, ConvertAsset});
+  const bool worked = (!batch || SUCCEEDED(batch->Finish())) && walked;
   if (lastResult) *lastResult = last.detach();
   return worked;
 }

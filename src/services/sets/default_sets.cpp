@@ -18,7 +18,7 @@ constexpr char16_t kDefaultSetsFolder[] = u"DefaultSets";
 constexpr std::pair<FourCC, const char*> kDefaultFiles[] = {
     {set_kind::kAssetHandling, "AssetHandlingSets.xml"}, {set_kind::kRecordView, "RecordViewSets.xml"},
     {set_kind::kCategoryView, "CategoryViewSets.xml"},   {set_kind::kPrint, "PrintSets.xml"},
-    {set_kind::kRecordFilter, "RecordFilters.xml"},
+    {set_kind::kRecordFilter, "RecordFilters.xml"},      {set_kind::kAssetAction, "AssetActions.xml"},
 };
 
 Pack readDefaults(const char* fileName) {

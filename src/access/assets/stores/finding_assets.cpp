@@ -24,6 +24,19 @@ CInterfacePtr<IAssetAccess> onlyFileOf(IAssetAccessCollection* assets) {
   return asset->IsContainer() ? nullptr : asset;
 }
 
+/// An archive may contain itself, and then there is no innermost one.
+bool liesTooDeep(IAssetAccess* asset) {
+  constexpr int kDeepest = 8;
+  CInterfacePtr<IAssetAccess> current = asset;
+  for (int depth = 0; depth < kDeepest; ++depth) {
+    const auto inner = current.as<IAssetAccessInAsset>();
+    CInterfacePtr<IAssetAccess> container;
+    if (!inner || FAILED(inner->GetContainerAsset(container.out())) || !container) return false;
+    current = container;
+  }
+  return true;
+}
+
 }  // namespace
 
 template <class I, class Accepts>
@@ -127,6 +140,7 @@ HRESULT CAssetStoreMgr::CreateStreamAssetAccess(const StreamAssetDescription& de
 HRESULT CAssetStoreMgr::GetAssetParser(IAssetAccess* asset, IAssetParser** parser) {
   if (!asset) return fail(AccessError::kBadArgument);
   if (asset->IsContainer()) return asset->GetAssetParser(parser);
+  if (liesTooDeep(asset)) return E_NOTIMPL;
 
   const auto wrapped = makeObject<CSingleTypeAsset>(asset);
   for (const Player<IAssetStoreInAsset>& store : players<IAssetStoreInAsset>(ModuleRole::kStore)) {

@@ -1,4 +1,5 @@
 // What the asset-store manager has every module of a role do in turn.
+#include "access/assets/asset/single_type_asset.h"
 #include "access/assets/stores/asset_store_mgr.h"
 #include "base/values/source_switch.h"
 #include "interfaces/assets/metadata_bridge.h"
@@ -44,7 +45,9 @@ HRESULT CAssetStoreMgr::callBridges(IAssetInformation* record, Call call) {
 }
 
 HRESULT CAssetStoreMgr::GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) {
-  return callStores(record, [&](IAssetStore* store) { return store->GetAssetInformation(asset, record); });
+  // Several stores look into every file, which is opened once for all of them.
+  const auto shared = makeObject<CSingleTypeAsset>(asset);
+  return callStores(record, [&](IAssetStore* store) { return store->GetAssetInformation(shared, record); });
 }
 
 HRESULT CAssetStoreMgr::PutAssetInformation(IAssetInformation* record, IAssetAccess* asset) {

@@ -34,11 +34,13 @@ uint32_t resolveFlags(const SelectedRecord& source) {
   return mayTransfer ? resolve_flag::kMayTransfer : 0;
 }
 
-bool openAsset(SelectedRecord* source) {
+bool openAsset(SelectedRecord* source, PreviewQuestions questions) {
   IAssetStoreMgr* const stores = source->env->assetStoreMgr;
+  const uint32_t flags =
+      resolveFlags(*source) | (questions == PreviewQuestions::kAllowed ? resolve_flag::kMayAskUser : 0);
   CInterfacePtr<IAsset> asset;
   if (!duSetPreferredServer(stores, source->catalog) || FAILED(source->tag->createAsset(stores, asset.out())) ||
-      FAILED(asset->GetAssetAccess(resolveFlags(*source), source->asset.out()))) {
+      FAILED(asset->GetAssetAccess(flags, source->asset.out()))) {
     return false;
   }
   if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
@@ -53,9 +55,9 @@ bool openAsset(SelectedRecord* source) {
 bool openPreviewSource(const CCollectionData& data, const tRecordRec& record, PreviewQuestions questions,
                        SelectedRecord* source) {
   *source = {.session = data.GetSession(), .id = record};
-  if (!findRecord(data, source) || !openAsset(source)) return false;
+  if (!findRecord(data, source) || !openAsset(source, questions)) return false;
   int32_t version = kCurrentVersion;
-  if (questions == PreviewQuestions::kVersion && !chooseVersion(*source, VersionPurpose::kGet, &version)) {
+  if (questions == PreviewQuestions::kAllowed && !chooseVersion(*source, VersionPurpose::kGet, &version)) {
     return fail(Error::kUserCancel);
   }
   return selectVersion(source->asset, version);

@@ -6,8 +6,8 @@
 #include "operations/selection/selected_record.h"
 #include "services/preferences/application_preferences.h"
 
-/// What the user may be asked. Nobody is asked to look for a missing file, since that would hold up stepping.
-enum class PreviewQuestions { kNone, kVersion };
+/// Whether the user, who has opened the preview, may be asked for a version or a password. Reading ahead never asks.
+enum class PreviewQuestions { kNone, kAllowed };
 
 /// Fills in what it can: after a failure, which is reported, `source` may still have the record and its name.
 bool openPreviewSource(const CCollectionData& data, const tRecordRec& record, PreviewQuestions questions,

@@ -225,7 +225,7 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   const auto alive = GetPlatformWindow()->weak();
   const ZT_Cursor wait(gui::Cursor::kWait, true);
   SelectedRecord source;
-  const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kVersion;
+  const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kAllowed;
   const bool opened = record_ && openPreviewSource(GetData(), *record_, questions, &source);
   if (alive.expired()) return false;
 
