@@ -2,9 +2,12 @@
 #include <future>
 
 #include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/zip_assets.h"
 #include "model/session/app_env.h"
 #include "operations/dialogs/plug_in_settings.h"
 #include "platform/system/folders.h"
@@ -21,6 +24,8 @@
 #include "ui/list/list_view.h"
 
 namespace {
+
+constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
 
 class PlugInDialogs : public GuiTest {
  protected:
@@ -72,7 +77,8 @@ class PlugInDialogs : public GuiTest {
 };
 
 TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
-  std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge)};
+  std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge), store(CLSID_ZipArchiveStore),
+                      store(kZipPackager)};
   for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
                           CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
@@ -200,6 +206,48 @@ TEST_F(PlugInDialogs, TheFileStoreRemembersItsLabelCheck) {
     EXPECT_OK(store(CLSID_WindowsFileStore)->Setup(&changed));
     EXPECT_TRUE(changed);
   }
+}
+
+TEST_F(PlugInDialogs, OnePasswordOpensAllFilesOfAnArchive) {
+  constexpr int32_t kPassword = 6;
+  int asked = 0;
+  std::optional<WhenDialogShows> acting;
+  // The second dialog says that the first password was wrong.
+  const std::function<void(CUI_Dialog&)> answer = [&](CUI_Dialog& dialog) {
+    if (dialog.GetItemPane(kPassword)) dialog.SetItemText(kPassword, ++asked == 1 ? u"wrong" : u"secret");
+    dialog.EndDialog(kDialogOK);
+    thenRun([&] { acting.emplace(answer); });
+  };
+  acting.emplace(answer);
+  const auto archive = cataloging::accessFromString(env, ZIP_FIXTURES "/locked.zip");
+  const auto members = cataloging::parserOf(env, archive);
+  ASSERT_TRUE(members);
+  CInterfacePtr<IAssetAccess> member;
+  GUID type;
+  int readable = 0;
+  while (members->Next(member.out(), &type) == S_OK) {
+    CInterfacePtr<IDataStream> data;
+    readable += SUCCEEDED(member->OpenDataStream(StreamMode::kRead, data.out())) && streams::readAll(data);
+  }
+  EXPECT_EQ(readable, 5);
+  EXPECT_EQ(asked, 2);
+}
+
+TEST_F(PlugInDialogs, ThePackerTellsWhatBecomesOfMacintoshFiles) {
+  enum Item : int32_t { kMacBinary = 3, kArchiveName = 4, kMacOSX = 6, kEncoding = 10, kSupport = 100 };
+  const auto result = newRecordPack();
+  const auto choosing = user([&](CUI_Dialog& dialog) {
+    EXPECT_FALSE(dialog.GetItemPane(kMacOSX)->IsEnabled());
+    dialog.SetItemText(kArchiveName, u"My Photos");
+    dialog.SetCheckValue(kSupport, kCheckOn);
+    dialog.SetRadioValue(kMacOSX, 1);
+    dialog.EnableButtons();
+    EXPECT_TRUE(dialog.GetItemPane(kMacBinary)->IsEnabled());
+    EXPECT_FALSE(dialog.GetItemPane(kEncoding)->IsEnabled());
+  });
+  ASSERT_OK(store(kZipPackager).as<IParametersDialog>()->EditParameters(nullptr, result.as<IPackSDK>()));
+  EXPECT_EQ(packs::find<CXString>(result, "Parm"_fcc),
+            u"ZipFile=\"My Photos\" MacResourceSupport=1 MacBinary=0 MacOSXCompatible=1");
 }
 
 TEST_F(PlugInDialogs, FilesAndFoldersAreChosenOrTheChoiceIsCancelled) {

@@ -36,13 +36,19 @@ TEST_F(SubAssets, AreLinkedBothWaysAndOfferedForDeletionOnceTheyHaveGone) {
               masters.findAssetXRef({}, container));
 
   ASSERT_EQ(access("book.txt.parts/2.txt")->Delete(), S_OK);
-  CRecordList orphans;
   int32_t catalogID = 0;
   ASSERT_TRUE(duGetDatabaseID(catalog(), &catalogID));
-  ASSERT_TRUE(
-      CCataloger(env_, catalog(), categories())
-          .CatalogAsset(model_.session, record(container), book, nullptr, true, &orphans, CCataloger::kNoCategory));
-  EXPECT_THAT(orphans.recordIDs(catalogID), ElementsAre(gone));
+  const auto orphansNow = [&] {
+    CRecordList orphans;
+    EXPECT_TRUE(
+        CCataloger(env_, catalog(), categories())
+            .CatalogAsset(model_.session, record(container), book, nullptr, true, &orphans, CCataloger::kNoCategory));
+    return orphans.recordIDs(catalogID);
+  };
+  env_->assetStoreMgr->SetStoreActive(CLSID_SampleConverter, false);
+  EXPECT_THAT(orphansNow(), ElementsAre()) << "nobody can look into the book";
+  env_->assetStoreMgr->SetStoreActive(CLSID_SampleConverter, true);
+  EXPECT_THAT(orphansNow(), ElementsAre(gone));
   EXPECT_THAT(links.recordsBelow(record(container)), ElementsAre(kept));
 }
 

@@ -1,0 +1,153 @@
+#include "plugins/processors/zip/zip_processor.h"
+
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "cataloging/assets/environments.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "model/session/app_env.h"
+#include "plugins/processors/zip/processor_error.h"
+#include "services/values/asset_collections.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/silent_progress.h"
+#include "tests/support/started_model.h"
+#include "tests/support/temp_folder.h"
+
+namespace {
+
+using testing::ElementsAre;
+
+TEST(ZipParameters, ReadAndWriteTheirText) {
+  constexpr const char* kOff = " MacResourceSupport=0 MacBinary=0 MacOSXCompatible=0";
+  const std::pair<std::string, std::string> cases[] = {
+      {"", R"(ZipFile="Archive")" + std::string(kOff)},
+      {"ZipFile=Photos.ZIP", R"(ZipFile="Photos.zip")" + std::string(kOff)},
+      {R"(  zipfile="My a.b Photos" Else=7)", R"(ZipFile="My a.b Photos.zip")" + std::string(kOff)},
+      {"MacOSXCompatible=1 Encoding=MacRoman",
+       R"(ZipFile="Archive" MacResourceSupport=1 MacBinary=0 MacOSXCompatible=1)"},
+      {"MacResourceSupport=0 MacBinary=true",
+       R"(ZipFile="Archive" MacResourceSupport=0 MacBinary=1 MacOSXCompatible=0)"},
+      {"Encoding=utf8", R"(ZipFile="Archive")" + std::string(kOff) + " Encoding=UTF8"},
+      {"Encoding=unknown MacBinary=x", R"(ZipFile="Archive")" + std::string(kOff)},
+  };
+  for (const auto& [text, written] : cases) {
+    const auto parameters = ParseZipParameters(text);
+    ASSERT_TRUE(parameters) << text;
+    // The resources are those of the plug-in, which is not loaded here.
+    ZipParameters named = *parameters;
+    if (named.archiveName.isEmpty()) named.archiveName = u"Archive";
+    EXPECT_EQ(FormatZipParameters(named).toUtf8(), written) << text;
+  }
+  EXPECT_FALSE(ParseZipParameters(u"MacBinary=-1"));
+  EXPECT_TRUE(isPendingError(ZipProcessorError::kBadParameters));
+  uerIgnoreError();
+}
+
+class ZipPacker : public testing::Test {
+ protected:
+  ZipPacker() { EXPECT_OK(packer_->Initialize(env_->assetStoreMgr, env_->options)); }
+
+  CInterfacePtr<IAssetAccess> file(const std::string& path) const { return cataloging::accessFromString(env_, path); }
+
+  HRESULT pack(const std::vector<CInterfacePtr<IAssetAccess>>& assets, const CXString& parameters,
+               IProgress* progress = nullptr, bool* cancelled = nullptr) const {
+    const auto list = makeObject<CAssetCollection2>();
+    for (const auto& asset : assets) list->Append(asset);
+    CInterfacePtr<IAssetAccess> result;
+    return packer_->PackAssets(list, packs::record("Parm"_fcc, parameters).as<IPackSDK>(), file(folder_.path()), false,
+                               progress, cancelled, result.out());
+  }
+
+  CZipEntryList members(const std::string& name) const {
+    auto list = CZipEntryList::read(*newStreamSource(openFileStream(folder_ / name)));
+    return list ? std::move(*list) : CZipEntryList();
+  }
+  std::vector<std::string> names(const std::string& name) const {
+    std::vector<std::string> names;
+    for (const tZipEntry& entry : members(name)) names.push_back(entry.name);
+    return names;
+  }
+  /// Whether another program finds the archive sound.
+  bool isSound(const std::string& name, const std::string& options = "") const {
+    return std::system(("unzip " + options + " -tq '" + folder_ / name + "' > /dev/null").c_str()) == 0;
+  }
+
+  const StartedModel model_;
+  CAppEnv* const env_ = cataloging::environmentOf(model_.session, {});
+  const CInterfacePtr<CZipProcessor> packer_ = makeObject<CZipProcessor>();
+  const TempFolder files_;
+  const TempFolder folder_;
+};
+
+TEST_F(ZipPacker, AddsToAnArchiveAndKeepsWhatItHolds) {
+  files_.write("old", "old text");
+  ASSERT_EQ(std::system(("cd '" + files_.path() + "' && zip -q -fd -P pw '" + folder_ / "a.zip" +
+                         "' old && echo Remark | zip -qz '" + folder_ / "a.zip" + "'")
+                            .c_str()),
+            0);
+  const std::string before = folder_.read("a.zip");
+  const std::vector assets{file(files_.write("empty", "")), file(files_.write("1/photo.jpg", "one")),
+                           file(files_.write("2/photo.jpg", "2")), file(files_.write("Gr\u00fc\u00dfe.txt", "text")),
+                           file(files_.write("inner.zip", before))};
+  ASSERT_OK(pack(assets, u"ZipFile=a"));
+  EXPECT_THAT(names("a.zip"),
+              ElementsAre("old", "empty", "photo.jpg", "photo1.jpg", "Gr\u00fc\u00dfe.txt", "inner.zip"));
+  EXPECT_TRUE(isSound("a.zip", "-P pw"));
+  EXPECT_EQ(folder_.read("a.zip").substr(0, 40), before.substr(0, 40));
+  EXPECT_THAT(folder_.read("a.zip"), testing::EndsWith("Remark"));
+  const CZipEntryList packed = members("a.zip");
+  EXPECT_EQ(packed[4].flags, zip::kUtf8Flag);
+  EXPECT_EQ(packed[5].method, zip::kStored);
+}
+
+TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
+  const std::string path = files_.write("a.txt", "text");
+  ASSERT_OK(pack({file(path)}, u"ZipFile=a"));
+  const std::string before = folder_.read("a.zip");
+  const auto gone = file(files_.write("gone", "x"));
+  std::filesystem::remove(files_ / "gone");
+  EXPECT_EQ(pack({gone}, u"ZipFile=a"), E_FAIL);
+  EXPECT_EQ(folder_.read("a.zip"), before);
+  EXPECT_EQ(pack({gone}, u"ZipFile=new"), E_FAIL);
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "new.zip"));
+  uerIgnoreError();
+
+  folder_.write("text.zip", "no archive");
+  EXPECT_FAILS(pack({file(path)}, u"ZipFile=text"), ZipProcessorError::kNoArchive);
+  EXPECT_EQ(folder_.read("text.zip"), "no archive");
+
+  EXPECT_EQ(pack({file(path), gone}, u"ZipFile=a"), E_FAIL);
+  EXPECT_THAT(names("a.zip"), ElementsAre("a.txt", "a1.txt")) << "the first was complete";
+  uerIgnoreError();
+}
+
+TEST_F(ZipPacker, ACancelDropsTheUnfinishedMember) {
+  int left = 4;
+  const auto progress = makeObject<SilentProgress>([&] { return --left < 0; });
+  const auto small = file(files_.write("small", "text"));
+  const auto large = file(files_.write("large", std::string(1 << 20, 'x')));
+  bool cancelled = false;
+  EXPECT_OK(pack({small, large, small}, u"ZipFile=a", progress, &cancelled));
+  EXPECT_TRUE(cancelled);
+  EXPECT_THAT(names("a.zip"), ElementsAre("small"));
+  EXPECT_TRUE(isSound("a.zip"));
+}
+
+TEST_F(ZipPacker, CarriesBothHalvesOfAMacintoshFile) {
+  const auto photo = memoryAsset(u"Report", bytesOf(std::string("data")), bytesOf(std::string("fork")));
+  ASSERT_OK(pack({photo}, u"ZipFile=a MacOSXCompatible=1"));
+  EXPECT_THAT(names("a.zip"), ElementsAre("Report", "__MACOSX/._Report"));
+  ASSERT_OK(pack({photo}, u"ZipFile=b MacBinary=1"));
+  const CZipEntryList packed = members("b.zip");
+  ASSERT_EQ(packed.size(), 1u);
+  EXPECT_EQ(packed[0].name, "Report.bin");
+  EXPECT_EQ(packed[0].size, 3u * 128);
+  EXPECT_EQ(std::string(packed[0].extra.begin() + 4, packed[0].extra.end()), "ZPIT\x06ReportBINASITx");
+  EXPECT_TRUE(isSound("a.zip") && isSound("b.zip"));
+}
+
+}  // namespace
