@@ -85,6 +85,23 @@ TEST_F(CatalogDriver, WhatPlugInsReadReachesANewCatalog) {
   EXPECT_FALSE(succeeds("add c.kcf --set Unknown files"));
 }
 
+TEST_F(CatalogDriver, LooksIntoArchivesAndPacksThem) {
+  ASSERT_EQ(std::system(("cd '" + folder_.path() + "/files' && zip -qr ../trip.zip trip").c_str()), 0);
+  folder_.write("cut.zip", folder_.read("trip.zip").substr(0, 50));
+  EXPECT_THAT(run("add c.kcf --set 'Standard without Archives' trip.zip"), ElementsAre("A\ttrip.zip"));
+  EXPECT_THAT(run("add d.kcf trip.zip cut.zip files/harbour.jpg 2> errors"),
+              UnorderedElementsAre("A\ttrip.zip", "A\tmeadow.png", "A\tsummit.png", "A\tnotes.txt", "A\tcut.zip",
+                                   "A\tharbour.jpg"));
+  EXPECT_THAT(run("list d.kcf summit"), ElementsAre(StartsWith("summit.png\t300\t600\t")));
+
+  fs::create_directory(folder_ / "out");
+  run("copy d.kcf out");
+  EXPECT_EQ(folder_.read("out/summit.png"), folder_.read("files/trip/day 2/summit.png"));
+  run("pack d.kcf out 'ZipFile=\"all\"'");
+  EXPECT_EQ(std::system(("unzip -tq '" + folder_ / "out/all.zip" + "'").c_str()), 0);
+  EXPECT_THAT(run("add e.kcf out/all.zip"), testing::SizeIs(10));
+}
+
 TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {
   run("add c.kcf files", "TZ=UTC0");
   const std::string written = folder_.read("c.kcf");

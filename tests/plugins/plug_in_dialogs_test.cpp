@@ -5,6 +5,7 @@
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
+#include "framework/controls/combo_popup_menu.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/zip_assets.h"
@@ -209,12 +210,13 @@ TEST_F(PlugInDialogs, TheFileStoreRemembersItsLabelCheck) {
 }
 
 TEST_F(PlugInDialogs, OnePasswordOpensAllFilesOfAnArchive) {
-  constexpr int32_t kPassword = 6;
+  enum Item : int32_t { kFile = 4, kPassword = 6 };
   int asked = 0;
   std::optional<WhenDialogShows> acting;
   // The second dialog says that the first password was wrong.
   const std::function<void(CUI_Dialog&)> answer = [&](CUI_Dialog& dialog) {
-    if (dialog.GetItemPane(kPassword)) dialog.SetItemText(kPassword, ++asked == 1 ? u"wrong" : u"secret");
+    const bool isNewQuestion = dialog.GetItemText(kFile).endsWith(u".txt") && dialog.GetItemText(kPassword).isEmpty();
+    if (isNewQuestion) dialog.SetItemText(kPassword, ++asked == 1 ? u"wrong" : u"secret");
     dialog.EndDialog(kDialogOK);
     thenRun([&] { acting.emplace(answer); });
   };
@@ -229,8 +231,27 @@ TEST_F(PlugInDialogs, OnePasswordOpensAllFilesOfAnArchive) {
     CInterfacePtr<IDataStream> data;
     readable += SUCCEEDED(member->OpenDataStream(StreamMode::kRead, data.out())) && streams::readAll(data);
   }
+  settleEvents();
+  acting.reset();
   EXPECT_EQ(readable, 5);
   EXPECT_EQ(asked, 2);
+}
+
+TEST_F(PlugInDialogs, TheZipSetupKeepsAnEncodingItKnows) {
+  constexpr int32_t kEncoding = 10;
+  constexpr int16_t kDos437 = 2;
+  const auto choose = [&](int16_t shown, int16_t chosen) {
+    const auto choosing = user([=](CUI_Dialog& dialog) {
+      auto* const menu = dialog.GetItemPane<ZT_ComboPopupMenu>(kEncoding);
+      EXPECT_EQ(menu->GetControlVal(), shown);
+      menu->SetControlVal(chosen);
+    });
+    bool changed = false;
+    EXPECT_OK(store(CLSID_ZipArchiveStore)->Setup(&changed));
+    return changed;
+  };
+  EXPECT_TRUE(choose(1, kDos437));
+  EXPECT_FALSE(choose(kDos437, kDos437));
 }
 
 TEST_F(PlugInDialogs, ThePackerTellsWhatBecomesOfMacintoshFiles) {
