@@ -3,6 +3,7 @@
 
 #include "base/com/registry.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "interfaces/assets/zip_assets.h"
 #include "model/record/record_list.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/values/asset_xref_field.h"
@@ -18,7 +19,20 @@ struct SampleModule {
   const bool registered = comregRegisterModule(SAMPLE_CONVERTER);
 };
 
-class SubAssets : public SampleModule, public CatalogingTest {};
+class SubAssets : public SampleModule, public CatalogingTest {
+ protected:
+  /// Answers the records whose assets have gone.
+  std::vector<int32_t> catalogAgain(int32_t container, IAssetAccess* asset) {
+    CRecordList orphans;
+    int32_t catalogID = 0;
+    EXPECT_TRUE(duGetDatabaseID(catalog(), &catalogID));
+    EXPECT_TRUE(
+        CCataloger(env_, catalog(), categories())
+            .CatalogAsset(model_.session, record(container), asset, nullptr, true, &orphans, CCataloger::kNoCategory));
+    const auto ids = orphans.recordIDs(catalogID);
+    return {ids.begin(), ids.end()};
+  }
+};
 
 TEST_F(SubAssets, AreLinkedBothWaysAndOfferedForDeletionOnceTheyHaveGone) {
   for (const char* name : {"book.txt", "book.txt.parts/1.txt", "book.txt.parts/2.txt"}) files_.write(name, "text");
@@ -36,20 +50,22 @@ TEST_F(SubAssets, AreLinkedBothWaysAndOfferedForDeletionOnceTheyHaveGone) {
               masters.findAssetXRef({}, container));
 
   ASSERT_EQ(access("book.txt.parts/2.txt")->Delete(), S_OK);
-  int32_t catalogID = 0;
-  ASSERT_TRUE(duGetDatabaseID(catalog(), &catalogID));
-  const auto orphansNow = [&] {
-    CRecordList orphans;
-    EXPECT_TRUE(
-        CCataloger(env_, catalog(), categories())
-            .CatalogAsset(model_.session, record(container), book, nullptr, true, &orphans, CCataloger::kNoCategory));
-    return orphans.recordIDs(catalogID);
-  };
-  env_->assetStoreMgr->SetStoreActive(CLSID_SampleConverter, false);
-  EXPECT_THAT(orphansNow(), ElementsAre()) << "nobody can look into the book";
-  env_->assetStoreMgr->SetStoreActive(CLSID_SampleConverter, true);
-  EXPECT_THAT(orphansNow(), ElementsAre(gone));
+  EXPECT_THAT(catalogAgain(container, book), ElementsAre(gone));
   EXPECT_THAT(links.recordsBelow(record(container)), ElementsAre(kept));
+}
+
+TEST_F(SubAssets, AreLeftAloneWhileTheirStoreIsOff) {
+  files_.write("a.txt", "text");
+  files_.write("b.txt", "text");
+  ASSERT_EQ(std::system(("cd '" + files_.path() + "' && zip -q x.zip a.txt b.txt").c_str()), 0);
+  const auto reports = run("x.zip");
+  ASSERT_EQ(reports.size(), 3u);
+  ASSERT_EQ(std::system(("cd '" + files_.path() + "' && zip -qd x.zip b.txt").c_str()), 0);
+  const auto archive = access("x.zip");
+  env_->assetStoreMgr->SetStoreActive(CLSID_ZipArchiveStore, false);
+  EXPECT_THAT(catalogAgain(reports[0].recordID, archive), ElementsAre());
+  env_->assetStoreMgr->SetStoreActive(CLSID_ZipArchiveStore, true);
+  EXPECT_THAT(catalogAgain(reports[0].recordID, archive), ElementsAre(reports[2].recordID));
 }
 
 }  // namespace
