@@ -38,6 +38,7 @@ class FieldMaps;
 class FieldPresets;
 class ReadAhead;
 class RecordTemplates;
+struct NewLinks;
 }  // namespace cataloging
 
 /// What its store says about an asset's identity.
@@ -113,6 +114,8 @@ class CCataloger {
     IAssetTag* parentRecord = nullptr;
     bool parentCopied = false;
     int32_t categoryID = kNoCategory;
+    /// The records inside the parent, which is saved with its links to them once, however many they are.
+    cataloging::NewLinks* found = nullptr;
   };
   struct Outcome {
     assetProcessingMethod method = kAssetFailed;

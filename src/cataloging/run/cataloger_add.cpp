@@ -96,7 +96,9 @@ bool CCataloger::assignCategory(IAssetTag* record, int32_t categoryID) {
 
 bool CCataloger::postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place) {
   if (!place.parentAsset || !place.parentRecord) return true;
-  return addContainmentLink(env_, place.parentRecord, record_field_uid::kRelatedSubAssets, record, asset) &&
+  if (place.found) place.found->emplace_back(idOf(record), getAssetName(asset).value_or(CXString()));
+  return (place.found ||
+          addContainmentLink(env_, place.parentRecord, record_field_uid::kRelatedSubAssets, record, asset)) &&
          addContainmentLink(env_, record, record_field_uid::kRelatedMasterAssets, place.parentRecord,
                             place.parentAsset);
 }

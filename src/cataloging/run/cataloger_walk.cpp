@@ -10,6 +10,7 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/read_ahead.h"
+#include "cataloging/run/sub_asset_links.h"
 #include "interfaces/options/option_ids.h"
 #include "operations/saving/record_saving.h"
 #include "services/values/asset_xref_field.h"
@@ -136,11 +137,16 @@ bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const
     }
   }
 
-  const Placement inside{place.records, isFolder ? nullptr : asset, outcome.record,
-                         place.parentCopied || outcome.copied, place.categoryID};
+  NewLinks found;
+  const Placement inside{place.records,    isFolder ? nullptr : asset,
+                         outcome.record,   place.parentCopied || outcome.copied,
+                         place.categoryID, &found};
   const int32_t failuresBefore = failures_;
-  const bool listed =
+  const bool walked =
       forEachSubAsset(asset, [&](IAssetAccess* inner) { return catalogAnyAsset(nullptr, inner, inside, false); });
+  const bool linked =
+      found.empty() || addContainmentLinks(env_, outcome.record, record_field_uid::kRelatedSubAssets, found);
+  const bool listed = walked && linked;
   const bool complete = listed && pendingErrorCode() == 0;
   if (!complete && !canceled_) {
     ++failures_;

@@ -91,6 +91,18 @@ std::optional<std::vector<uint8_t>> mergeReferences(std::span<const ReferenceIte
 
 }  // namespace
 
+bool addContainmentLinks(CAppEnv* env, IAssetTag* record, const GUID& field, const NewLinks& links) {
+  if (!wants(queryInterface<IAssetInformation>(record), field)) return true;
+  auto all = readLinks(record, field);
+  if (!all) return false;
+  std::set<int32_t> known = linkedRecords(record, field);
+  const size_t before = known.size();
+  for (const auto& [id, name] : links) {
+    if (known.insert(id).second) all->appendAssetXRefThisCatalog(name, id, kContainmentRelation);
+  }
+  return known.size() == before || saveBytes(env, record, field, all->getData());
+}
+
 bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other,
                         IAssetAccess* otherAsset) {
   if (!wants(queryInterface<IAssetInformation>(record), field)) return true;

@@ -8,6 +8,11 @@
 
 namespace cataloging {
 
+/// The records of assets inside a container, and those assets' names.
+struct NewLinks : std::vector<std::pair<int32_t, CXString>> {};
+
+/// Saves `record` once, unless the links are there already or its catalog lacks the field.
+bool addContainmentLinks(CAppEnv* env, IAssetTag* record, const GUID& field, const NewLinks& links);
 /// Saves `record` unless the link is there already, or its catalog lacks the field.
 bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other, IAssetAccess* otherAsset);
 /// The highest level in the record's asset reference.
