@@ -67,7 +67,12 @@ class PlugInDialogs : public GuiTest {
     for (int32_t index = 0; SUCCEEDED(env->filterMgr->GetModuleClassID(index, &id)) && id != filter; ++index) {
       CInterfacePtr<IPlugInModule> module;
       EXPECT_OK(env->filterMgr->GetModule(id, module.out()));
-      row += module->HasSetup() == S_OK || module.as<IFilter>()->HasFormatSetup(0) == S_OK;
+      const auto formats = module.as<IFilter>();
+      int32_t count = 0;
+      bool hasSetup = module->HasSetup() == S_OK;
+      formats->GetFormatCount(&count);
+      for (int32_t format = 0; format < count; ++format) hasSetup |= formats->HasFormatSetup(format) == S_OK;
+      row += hasSetup;
     }
     return row;
   }
