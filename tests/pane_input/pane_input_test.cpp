@@ -16,6 +16,7 @@
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
 #include "platform/gui/system_colors.h"
+#include "tests/support/gui.h"
 #include "tests/support/root_view.h"
 
 namespace {
@@ -149,20 +150,24 @@ TEST_F(PaneInput, WheelAndThumbScrollAScroller) {
   EXPECT_EQ(view->GetScrolledAmtLong().v(), 999'800);
 }
 
-TEST_F(PaneInput, BackgroundsFollowTheThemeUnlessTheyWereChosen) {
-  auto* chosen = new ZT_View(&root, {10, 10, 20, 20});
+using WindowColors = GuiTest;
+
+TEST_F(WindowColors, BackgroundsFollowTheThemeUnlessTheyWereChosen) {
+  ZT_Window* window = openWindow("Form");
+  auto* chosen = new ZT_View(window, {10, 10, 20, 20});
   chosen->SetBackgroundColor(ZT_RGB_RED_COLOR);
-  probe->SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
-  for (const ZT_Pane* pane : {static_cast<ZT_Pane*>(probe), static_cast<ZT_Pane*>(chosen)})
-    widgetOf(pane)->ensurePolished();
-  const QPalette usual = QApplication::palette();
-  QPalette dark = usual;
+  auto* usual = new ZT_View(window, {30, 10, 20, 20});
+  usual->SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
+  const QPalette light = QApplication::palette();
+  QPalette dark = light;
   dark.setColor(QPalette::Window, QColor(40, 41, 42));
   QApplication::setPalette(dark);
-  EXPECT_EQ(gui::Color(probe->GetBackgroundColor()), (gui::Color{40, 41, 42}));
+  settleEvents();
+  EXPECT_EQ(gui::Color(usual->GetBackgroundColor()), (gui::Color{40, 41, 42}));
   EXPECT_EQ(chosen->GetBackgroundColor(), ZT_RGB_RED_COLOR);
-  QApplication::setPalette(usual);
-  EXPECT_EQ(gui::Color(probe->GetBackgroundColor()), gui::systemColor(gui::SystemColor::kButtonFace));
+  QApplication::setPalette(light);
+  settleEvents();
+  EXPECT_EQ(gui::Color(usual->GetBackgroundColor()), gui::systemColor(gui::SystemColor::kButtonFace));
 }
 
 TEST_F(PaneInput, AHeaderBroadcastsTheClickedColumn) {

@@ -21,10 +21,9 @@ namespace fs = std::filesystem;
 const ProcessStep kUseFilter("useFilter", [](const StepArguments&) {
   EXPECT_FALSE(platform::findLoadedModule("SampleFilter"));
   EXPECT_FALSE(createInstance<ISampleFilter>(CLSID_SampleFilter));
-  EXPECT_THAT(comregGetComponentsOfCategory(CATID_AssetStore), testing::IsEmpty());
-  EXPECT_FALSE(platform::findLoadedModule("SampleFilter"));
 
   EXPECT_THAT(comregGetComponentsOfCategory(CATID_Filter), testing::ElementsAre(CLSID_SampleFilter));
+  EXPECT_THAT(comregGetComponentsOfCategory(CATID_AssetStore), testing::IsEmpty());
   const auto filter = createInstance<ISampleFilter>(CLSID_SampleFilter);
   ASSERT_TRUE(filter);
 

@@ -41,8 +41,10 @@ gui::Result tellSource(const gui::Message& message, gui::Result (ZT_Pane::*handl
 /// A background that came from the theme changes with it.
 void followTheme(ZT_Pane& pane) {
   const bool used = pane.UseBackgroundColor();
-  if (used || pane.GetPlatformWindow()->isSelfDrawn()) {
-    pane.SetBackgroundColor(gui::backgroundAfterChange(pane.GetBackgroundColor()));
+  const gui::Color before = pane.GetBackgroundColor();
+  const gui::Color now = gui::backgroundAfterChange(before);
+  if (now != before && (used || pane.GetPlatformWindow()->isSelfDrawn())) {
+    pane.SetBackgroundColor(now);
     pane.SetUseBackgroundColor(used);
   }
   // Has a Qt control told its text colour again.
