@@ -161,9 +161,11 @@ bool CCatalog::getWriteAccessPassword(CXString* password) {
   return source && checkUnlocked() && SUCCEEDED(source->getWriteAccessPassword(password));
 }
 
+/// An empty one lets everybody write again.
 bool CCatalog::setWriteAccessPassword(const CXString& password) {
   const auto target = database(Access::kModify);
-  return target && checkUnlocked() && SUCCEEDED(target->setWriteAccessPassword(password));
+  return target && checkUnlocked() &&
+         SUCCEEDED(password.isEmpty() ? target->removeWriteAccessPassword() : target->setWriteAccessPassword(password));
 }
 
 bool CCatalog::getProperties(IPack** properties) {

@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "apps/folionix/categories/texts.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/com/registry.h"
 #include "base/error/error_codes.h"
 #include "base/error/error_state.h"
@@ -66,6 +67,8 @@ CAppEnv* CategoryEditor::Environment() const {
   return session_->getDefaultAppEnvByICatalog(section_->GetCatalog(), &environment) ? environment : nullptr;
 }
 
+bool CategoryEditor::Unlock() const { return shell::unlockForEditing(section_->GetCatalog()); }
+
 // ---- Permissions
 
 bool CategoryEditor::Allows(const CXString& permission, int32_t categoryID) const {
@@ -121,7 +124,8 @@ int32_t CategoryEditor::OriginalOf(int32_t categoryID) const {
 std::optional<int32_t> CategoryEditor::Create(int32_t underID, const CXString& name) {
   const auto parentID = section_->ParentFor(underID);
   int32_t id = 0;
-  if (!parentID || FAILED(categories_->createCategory(*parentID, UniqueName(name), &id))) return std::nullopt;
+  if (!Unlock() || !parentID || FAILED(categories_->createCategory(*parentID, UniqueName(name), &id)))
+    return std::nullopt;
   return id;
 }
 
@@ -130,7 +134,7 @@ std::optional<int32_t> CategoryEditor::Duplicate(int32_t categoryID) {
   int32_t parentID = 0;
   int32_t id = 0;
   CXString name;
-  if (FAILED(categories_->getParent(categoryID, &parentID)) ||
+  if (!Unlock() || FAILED(categories_->getParent(categoryID, &parentID)) ||
       (FAILED(categories_->getCategoryName(originalID, &name)) &&
        FAILED(categories_->getCategoryName(categoryID, &name)))) {
     return std::nullopt;
@@ -147,7 +151,7 @@ std::optional<int32_t> CategoryEditor::Duplicate(int32_t categoryID) {
 
 bool CategoryEditor::Rename(int32_t categoryID, const CXString& name) {
   const auto before = section_->Describe(categoryID);
-  if (!before || FAILED(categories_->renameCategory(categoryID, name))) return false;
+  if (!before || !Unlock() || FAILED(categories_->renameCategory(categoryID, name))) return false;
   if (isMasterName(section_->GetCatalog(), name)) {
     return before->isMaster() || SUCCEEDED(categories_.as<ICategories2>()->makeMasterCategory(categoryID, false));
   }
@@ -185,6 +189,7 @@ bool CategoryEditor::DeleteOne(int32_t categoryID, DeletionMode mode) {
 
 bool CategoryEditor::Delete(int32_t categoryID, DeletionMode mode, IProgress* progress) {
   if (categoryID == kRootCategory) return true;
+  if (!Unlock()) return false;
   std::vector<int32_t> pending{categoryID};
   std::unordered_set<int32_t> opened;
   while (!pending.empty()) {
@@ -248,7 +253,7 @@ std::optional<int32_t> CategoryEditor::CopySubtree(CCategoryRec& source, int32_t
 bool CategoryEditor::Take(CCategoryRec& source, int32_t sourceID, int32_t targetID) {
   const auto parentID = section_->ParentFor(targetID);
   const auto dragged = source.Describe(sourceID);
-  if (!parentID || !dragged) return false;
+  if (!parentID || !dragged || !Unlock()) return false;
   if (dragged->isMaster() && *parentID != kTopLevelCategory) {
     return fail(categories::CategoryError::kMasterBelowTopLevel, dragged->name);
   }
@@ -266,7 +271,7 @@ bool CategoryEditor::Take(CCategoryRec& source, int32_t sourceID, int32_t target
 bool CategoryEditor::Assign(int32_t categoryID, IAssetTag* record) {
   const auto assigned = queryInterface<IAssetTagCategories>(record);
   CAppEnv* environment = nullptr;
-  return assigned && SUCCEEDED(assigned->addCategory(OriginalOf(categoryID))) &&
+  return assigned && Unlock() && SUCCEEDED(assigned->addCategory(OriginalOf(categoryID))) &&
          session_->getDefaultAppEnvByICatalog(section_->GetCatalog(), &environment) &&
          duSaveAssetTag(environment, record, writeModeOfCategoriesField(section_->GetCatalog()), true);
 }

@@ -40,6 +40,8 @@ class CategoryEditor {
   CAppEnv* Environment() const;
 
  private:
+  /// Asks for the password of a catalog that has one, before its first change.
+  bool Unlock() const;
   CXString UniqueName(const CXString& proposed) const;
   int32_t OriginalOf(int32_t categoryID) const;
   std::vector<int32_t> DependentsOf(int32_t categoryID) const;

@@ -3,6 +3,7 @@
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/com/registry.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -111,6 +112,7 @@ bool CInfoContents::CheckAndStore() {
   }
   if (!std::ranges::all_of(ModifiedRows(), &CInfoItem::CheckValue)) return false;
   if (!IsModified()) return true;
+  if (!shell::unlockForEditing(*GetCollectionData().GetSuperCollection(), shown_.ids())) return false;
   const auto mode = AskSaveMode();
   return mode && StoreItems(*mode);
 }

@@ -4,7 +4,7 @@
 #include <set>
 
 #include "apps/folionix/categories/category_row.h"
-#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "interfaces/catalog/asset_information.h"
@@ -128,7 +128,7 @@ std::shared_ptr<const ShownCatalog> ShownItems::open(int32_t catalogID) const {
                           : catalog.getCategoryLayout(shown->layout.out()))) {
     return nullptr;
   }
-  shown->readOnly = !shell::isWritable(&catalog);
+  shown->readOnly = !shell::isEditable(&catalog);
   catalog.getIsRemote(&shown->remote);
   return shown;
 }

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <array>
 
-#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "interfaces/catalog/catalog.h"
@@ -139,7 +139,7 @@ bool CCollectionData::IsWritable() const {
   const ErrorSilencer silence;
   return std::ranges::any_of(GetCatalogIDs(), [this](int32_t id) {
     CInterfacePtr<ICatalog> catalog;
-    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) && shell::isWritable(catalog);
+    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) && shell::isEditable(catalog);
   });
 }
 

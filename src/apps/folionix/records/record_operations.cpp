@@ -8,6 +8,7 @@
 #include "apps/folionix/records/record_texts.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/pixels/jpeg_utilities.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -94,6 +95,15 @@ bool mayRun(int32_t command, int64_t recordCount) {
   return dlgShowDialog2(kDlgIconQuestion, text, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
 }
 
+bool changesRecords(int32_t command, const CCollectionData& data) {
+  const Operation* operation = operationOf(command);
+  return operation ? operation->access == Access::kWrite : markOf(command, data).has_value();
+}
+
+bool unlock(const CCollectionData& data, const std::vector<tRecordRec>& records) {
+  return shell::unlockForEditing(*data.GetSuperCollection(), records);
+}
+
 }  // namespace
 
 std::optional<RecordUpdate> updateOf(int32_t command) {
@@ -124,6 +134,7 @@ std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, co
 void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {
   const CRefPtr<CMultiCatalogCollection> collection(data.GetCollection());
   if (!only && !mayRun(command, data.CountSelected())) return;
+  if (changesRecords(command, data) && !unlock(data, only ? std::vector{*only} : data.GetSelectedRecords())) return;
   Helper helper(collection.get(), nullptr, true, nullptr);
   if (only) helper.SetExternalWorkingList({*only});
   if (const Operation* operation = operationOf(command)) {
@@ -136,7 +147,7 @@ void run(int32_t command, const CCollectionData& data, const std::optional<tReco
 }
 
 void runOn(std::vector<tRecordRec> records, int32_t command, const CCollectionData& data) {
-  if (!mayRun(command, std::ssize(records))) return;
+  if (!mayRun(command, std::ssize(records)) || (changesRecords(command, data) && !unlock(data, records))) return;
   Helper helper(data.GetCollection(), nullptr, true, nullptr);
   helper.SetExternalWorkingList(std::move(records));
   if (const Operation* operation = operationOf(command)) operation->run(helper);

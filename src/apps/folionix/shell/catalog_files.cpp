@@ -89,14 +89,6 @@ bool createDefaultCatalogIfMissing() {
   return true;
 }
 
-bool isWritable(ICatalog* catalog) {
-  const ErrorSilencer silence;
-  int32_t rights = 0;
-  bool locked = true;
-  return catalog && SUCCEEDED(catalog->getAccessRights(&rights)) && SUCCEEDED(catalog->getIsLocked(&locked)) &&
-         !locked && (rights & catalog_rights::kWrite) && !(rights & catalog_rights::kReadOnly);
-}
-
 CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog) {
   CInterfacePtr<IDatabase> database;
   if (ICatalog* object = catalog ? catalog->peekICatalog() : nullptr) object->getDatabase(database.out());

@@ -7,7 +7,6 @@
 
 class CCatalog;
 class CCatalogCollection;
-struct ICatalog;
 struct IDatabase;
 
 namespace shell {
@@ -20,9 +19,6 @@ CRefPtr<CCatalogCollection> askAndCreateCatalog(const CCatalog* pattern);
 /// The catalog that a user has without making one.
 CXString defaultCatalogPath();
 bool createDefaultCatalogIfMissing();
-
-/// Whether records and categories may be added and changed. Null is no such catalog.
-bool isWritable(ICatalog* catalog);
 
 /// Null, and empty, once the catalog has closed.
 CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog);

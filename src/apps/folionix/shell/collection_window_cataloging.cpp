@@ -4,6 +4,7 @@
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/remembered.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
@@ -132,6 +133,7 @@ bool CCollectionWindow::CatalogAssetCollection(IAssetAccessCollection* assets, c
 
 void CCollectionWindow::UpdateRecords(const std::vector<tRecordRec>& records, const RecordUpdate& how,
                                       std::function<void()> whenDone) {
+  if (!shell::unlockForEditing(*collection_->peekIAssetTagSuperCollection(), records)) return;
   std::map<int32_t, std::vector<int32_t>> byCatalog;
   for (const tRecordRec& record : records) byCatalog[record.catalogID].push_back(record.recordID);
   for (auto& [catalogID, ids] : byCatalog) {

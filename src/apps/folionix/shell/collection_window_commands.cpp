@@ -12,6 +12,7 @@
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/properties_dialog.h"
+#include "apps/folionix/shell/write_access.h"
 #include "apps/folionix/slideshow/slide_show_view.h"
 #include "apps/folionix/slideshow/texts.h"
 #include "base/error/error.h"
@@ -33,12 +34,12 @@ using shell::Text;
 
 namespace {
 
-bool isWritable(CCatalog* catalog) { return catalog && shell::isWritable(catalog->peekICatalog()); }
+bool isEditable(CCatalog* catalog) { return catalog && shell::isEditable(catalog->peekICatalog()); }
 
 bool hasRecoverableRecords(CCatalog* catalog) {
   const ErrorSilencer silence;
   int32_t count = 0;
-  return isWritable(catalog) && catalog->getRecordsDeleted(&count) && count > 0;
+  return isEditable(catalog) && catalog->getRecordsDeleted(&count) && count > 0;
 }
 
 bool hasCatalogThat(const CCollectionWindow& window, bool (*suits)(CCatalog*)) {
@@ -164,7 +165,7 @@ void CCollectionWindow::Do(int32_t command) {
 
 // ---- Which catalog
 
-bool CCollectionWindow::HasWritableCatalog() const { return hasCatalogThat(*this, isWritable); }
+bool CCollectionWindow::HasWritableCatalog() const { return hasCatalogThat(*this, isEditable); }
 
 std::optional<int32_t> CCollectionWindow::ChooseCatalog(tModificationUsage usage) {
   if (CountCatalogs() == 1) return 0;
@@ -174,8 +175,10 @@ std::optional<int32_t> CCollectionWindow::ChooseCatalog(tModificationUsage usage
 
 std::optional<int32_t> CCollectionWindow::ChooseWritableCatalog(tModificationUsage usage) {
   const auto index = ChooseCatalog(usage);
-  if (!index || isWritable(GetCatalogAt(*index))) return index;
-  reportError(shell::ShellError::kCatalogReadOnly, nameOf(GetCatalogAt(*index)));
+  if (!index) return std::nullopt;
+  const auto catalog = GetCatalogAt(*index);
+  if (isEditable(catalog)) return shell::unlockForEditing(catalog->peekICatalog()) ? index : std::nullopt;
+  reportError(shell::ShellError::kCatalogReadOnly, nameOf(catalog));
   return std::nullopt;
 }
 
@@ -198,6 +201,8 @@ void CCollectionWindow::Maintain(int32_t command) {
     case kCmd_CloneCatalog:
       return CApplication::Instance()->NewCatalog(catalog);
     case kCmd_CatalogProperties:
+      // Without the password they can still be read.
+      if (const ErrorSilencer silence; isEditable(catalog)) shell::unlockForEditing(catalog->peekICatalog());
       shell::editCatalogProperties(*catalog.get());
       break;
     case kCmd_RecoverRecords:

@@ -3,6 +3,7 @@
 #include <cstdlib>
 
 #include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/write_access.h"
 #include "base/resources/module_resources.h"
 #include "interfaces/database/database.h"
 #include "model/catalog/catalog.h"
@@ -19,6 +20,8 @@ enum Item : int32_t {
   kThumbnailSize = 17,
   kKeepDeleted = 20,
   kUniqueCategories = 21,
+  kHasPassword = 22,
+  kNewPassword = 23,
   kAdvanced = 30,
 };
 
@@ -27,6 +30,8 @@ struct Settings {
   uint32_t thumbnailSize = 0;
   bool keepDeleted = false;
   bool uniqueCategories = false;
+  bool hasPassword = false;
+  CXString newPassword;
 };
 
 class PropertiesDialog final : public CUI_Dialog {
@@ -35,17 +40,21 @@ class PropertiesDialog final : public CUI_Dialog {
       : CUI_Dialog(nullptr, "Dlg Catalog Properties", &GetModuleRsrcFile()->module), catalog_(catalog) {}
 
   bool InitDialog() override {
-    bool readOnly = false;
-    if (!catalog_.getName(&old_.name) || !catalog_.getNativeThumbnailSize(&old_.thumbnailSize) ||
-        !catalog_.getKeepDeleted(&old_.keepDeleted) || !catalog_.getKeepCategoryNamesUnique(&old_.uniqueCategories) ||
-        !catalog_.getIsReadOnly(&readOnly)) {
+    const auto database = databaseOf(&catalog_);
+    if (!database || FAILED(database->hasWriteAccessPassword(&old_.hasPassword)) || !catalog_.getName(&old_.name) ||
+        !catalog_.getNativeThumbnailSize(&old_.thumbnailSize) || !catalog_.getKeepDeleted(&old_.keepDeleted) ||
+        !catalog_.getKeepCategoryNamesUnique(&old_.uniqueCategories)) {
       return false;
     }
     SetItemText(kName, old_.name);
     SetItemText(kThumbnailSize, CXString::fromNumber(old_.thumbnailSize));
     SetCheckValue(kKeepDeleted, old_.keepDeleted);
     SetCheckValue(kUniqueCategories, old_.uniqueCategories);
-    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories}) EnableItem(item, !readOnly);
+    SetCheckValue(kHasPassword, old_.hasPassword);
+    writable_ = isWritable(catalog_.peekICatalog());
+    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories, kHasPassword}) {
+      EnableItem(item, writable_);
+    }
     showFile();
     return true;
   }
@@ -54,7 +63,9 @@ class PropertiesDialog final : public CUI_Dialog {
     const Settings now = entered();
     const bool sizeFits =
         now.thumbnailSize >= CCatalog::kSmallestThumbnailSize && now.thumbnailSize <= CCatalog::kLargestThumbnailSize;
-    EnableItem(kDialogOK, !now.name.isEmpty() && sizeFits);
+    const bool lacksPassword = now.hasPassword && !old_.hasPassword && now.newPassword.isEmpty();
+    EnableItem(kNewPassword, writable_ && now.hasPassword);
+    EnableItem(kDialogOK, !now.name.isEmpty() && sizeFits && !lacksPassword);
   }
 
   void ListenForMessage(ZT_Message& message) override {
@@ -72,6 +83,8 @@ class PropertiesDialog final : public CUI_Dialog {
     if (now.thumbnailSize != old_.thumbnailSize) catalog_.setNativeThumbnailSize(now.thumbnailSize);
     if (now.keepDeleted != old_.keepDeleted) catalog_.setKeepDeleted(now.keepDeleted);
     if (now.uniqueCategories != old_.uniqueCategories) catalog_.setKeepCategoryNamesUnique(now.uniqueCategories);
+    if (old_.hasPassword && !now.hasPassword) catalog_.setWriteAccessPassword({});
+    if (now.hasPassword && !now.newPassword.isEmpty()) catalog_.setWriteAccessPassword(now.newPassword);
   }
 
  private:
@@ -85,12 +98,17 @@ class PropertiesDialog final : public CUI_Dialog {
 
   Settings entered() {
     const auto size = std::strtoul(GetItemText(kThumbnailSize).toUtf8().c_str(), nullptr, 10);
-    return {GetItemText(kName).trimmed(), static_cast<uint32_t>(std::min<unsigned long>(size, UINT32_MAX)),
-            GetCheckValue(kKeepDeleted) == kCheckOn, GetCheckValue(kUniqueCategories) == kCheckOn};
+    return {GetItemText(kName).trimmed(),
+            static_cast<uint32_t>(std::min<unsigned long>(size, UINT32_MAX)),
+            GetCheckValue(kKeepDeleted) == kCheckOn,
+            GetCheckValue(kUniqueCategories) == kCheckOn,
+            GetCheckValue(kHasPassword) == kCheckOn,
+            GetItemText(kNewPassword)};
   }
 
   CCatalog& catalog_;
   Settings old_;
+  bool writable_ = false;
 };
 
 }  // namespace

@@ -33,6 +33,8 @@ enum class Text : int32_t {
   kBackupFiles = 41024,
   kNothingOpen = 41025,
   kNothingOpenAdvice = 41026,
+  kCatalogIsLocked = 41027,
+  kWrongPassword = 41028,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,

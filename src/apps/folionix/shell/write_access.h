@@ -1,0 +1,25 @@
+// Who may change a catalog. One that has a password for changes stays locked until the user first edits it and gives
+// the password, which then holds while the catalog is open. Main thread only.
+#pragma once
+
+#include <span>
+
+#include "interfaces/catalog/super_collection_types.h"
+
+struct IAssetTagSuperCollection;
+struct ICatalog;
+
+namespace shell {
+
+/// Whether records and categories may be added and changed now. Null is no such catalog.
+bool isWritable(ICatalog* catalog);
+/// The same, or once the user has given the password.
+bool isEditable(ICatalog* catalog);
+
+/// Called before a change that the user asks for. Asks for the password of a locked catalog. False, with an error that
+/// nobody gets to see, when the user doesn't give it.
+bool unlockForEditing(ICatalog* catalog);
+/// For the catalogs of these records.
+bool unlockForEditing(IAssetTagSuperCollection& collection, std::span<const tRecordRec> records);
+
+}  // namespace shell

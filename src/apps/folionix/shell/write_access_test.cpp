@@ -1,0 +1,39 @@
+#include "apps/folionix/shell/write_access.h"
+
+#include "apps/folionix/shell/catalog_files.h"
+#include "base/error/error.h"
+#include "base/error/error_codes.h"
+#include "model/catalog/catalog_collection.h"
+#include "tests/support/gui.h"
+#include "tests/support/started_model.h"
+#include "tests/support/test_catalog.h"
+
+namespace {
+
+TEST(WriteAccess, ALockedCatalogAsksForItsPasswordUntilItIsGiven) {
+  const StartedModel model;
+  const TestCatalog file;
+  file->setWriteAccessPassword("sesame");
+  file->closeCatalog();
+  TestProgram program;
+  const auto records = shell::openCatalogFile(file.path());
+  ASSERT_TRUE(records);
+  ICatalog* catalog = records->peekICatalog();
+  EXPECT_TRUE(shell::isEditable(catalog) && !shell::isWritable(catalog));
+
+  {
+    const ErrorKeeper keep;
+    pressKey("Esc");
+    EXPECT_FALSE(shell::unlockForEditing(catalog));
+    EXPECT_TRUE(isPendingError(Error::kUserCancel));
+    uerResetError_func();
+  }
+  typeText(u"guess");
+  for (const char* key : {"Return", "Return"}) pressKey(key);
+  typeText(u"sesame");
+  pressKey("Return");
+  EXPECT_TRUE(shell::unlockForEditing(catalog));
+  EXPECT_TRUE(shell::isWritable(catalog));
+}
+
+}  // namespace
