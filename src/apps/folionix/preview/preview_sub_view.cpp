@@ -37,6 +37,15 @@ gui::Size shownSizeOf(gui::Size picture, gui::Size room) {
   return fits ? picture : scaledToFit(picture, room);
 }
 
+uint32_t assetModificationOf(IAssetTag* record) {
+  const ErrorSilencer silence;
+  uint32_t seconds = 0;
+  if (const auto values = queryInterface<IAssetInformation>(record)) {
+    values->getDate(record_field_uid::kAssetModified, &seconds);
+  }
+  return seconds;
+}
+
 class CPreviewSubViewFactory final : public CUI_ViewFactory {
   bool createFromLayout(ZT_View* superview, IPack* record, CUI_BaseView** panel) override {
     if (packs::find<FourCC>(record, layout::kClass) != CPreviewSubView::kClass) return false;
@@ -71,7 +80,7 @@ CXString CPreviewSubView::GetViewSetKindName() const { return view_id::kPreviewV
 
 void CPreviewSubView::ApplyViewSet() {
   const auto set = recordViewSetNamed(window_->GetSession(), GetViewSetName());
-  background_ = set ? colorFromRGB(set->getBackgroundColor(view_id::kPreviewView)) : theme::face();
+  background_ = set ? backgroundOf(*set, view_id::kPreviewView) : gui::SystemColor::kButtonFace;
   DoRefresh();
 }
 
@@ -103,12 +112,16 @@ void CPreviewSubView::EnablePageButtons() {
 
 bool CPreviewSubView::UpdateContents() {
   const ErrorKeeper keep;
+  if (!std::exchange(isWatching_, true)) {
+    watcher_->start(window_->GetCurrentRecordView()->GetCollectionData()->GetSuperCollection(), [this] { CatchUp(); });
+  }
   arrival_.stop();
   picture_ = {};
   isStandIn_ = false;
   const bool failed = firstRecord_ && !(ShowsThumbnail() ? LoadThumbnail() : LoadPreview());
   message_ = failed ? takePreviewErrorText(firstName_) : CXString();
   picture_.setRotation(previewRotationOf(firstRecord_));
+  assetModified_ = assetModificationOf(firstRecord_);
   EnablePageButtons();
   const PreviewText named = ShowsThumbnail() ? PreviewText::kThumbnailOf : PreviewText::kPreviewOf;
   const PreviewText unnamed = ShowsThumbnail() ? PreviewText::kThumbnail : PreviewText::kPreview;
@@ -153,6 +166,22 @@ void CPreviewSubView::TakePreview() {
   // The user may have turned it meanwhile.
   picture_.setRotation(previewRotationOf(source_.tag));
   EnablePageButtons();
+  DoRefresh();
+}
+
+/// The record that is shown may have been turned, or its file changed.
+void CPreviewSubView::CatchUp() {
+  const RecordChanges changes = watcher_->take();
+  const CRecordView* records = window_->GetCurrentRecordView();
+  if (!firstRecord_ || !records || (changes.touched.empty() && !changes.manyTouched)) return;
+  // The selection may have moved on, of which the view hears by itself.
+  const ErrorSilencer silence;
+  if (!ReadSelection(*records)) return;
+  if (ShowsThumbnail() || assetModificationOf(firstRecord_) != assetModified_) {
+    UpdateContents();
+  } else {
+    picture_.setRotation(previewRotationOf(firstRecord_));
+  }
   DoRefresh();
 }
 

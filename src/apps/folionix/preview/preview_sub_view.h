@@ -5,7 +5,9 @@
 #include <array>
 
 #include "apps/folionix/preview/read_ahead.h"
+#include "apps/folionix/records/record_changes.h"
 #include "apps/folionix/shell/generic_sub_view.h"
+#include "framework/graphics/theme.h"
 #include "platform/gui/event_loop.h"
 
 class CPreviewSubView final : public CGenericSubView {
@@ -16,6 +18,7 @@ class CPreviewSubView final : public CGenericSubView {
 
   CPreviewSubView(ZT_View* superview, const ZT_Size& size, const GUID& kind);
   CPreviewSubView(ZT_View* superview, IPack* layout) : CGenericSubView(superview, layout) {}
+  ~CPreviewSubView() override { watcher_->stop(); }
 
   const PreviewPicture& GetPicture() const { return picture_; }
   const CXString& GetMessageText() const { return message_; }
@@ -37,6 +40,7 @@ class CPreviewSubView final : public CGenericSubView {
   bool LoadThumbnail();
   bool LoadPreview();
   void TakePreview();
+  void CatchUp();
   gui::Rect PictureFrame() const;
   void TurnPage(PageButton button);
   void EnablePageButtons();
@@ -45,9 +49,13 @@ class CPreviewSubView final : public CGenericSubView {
   /// `picture_` is the thumbnail, in the place of the preview that is being decoded.
   bool isStandIn_ = false;
   SelectedRecord source_;
+  /// When the asset that is shown was last changed, as its record says.
+  uint32_t assetModified_ = 0;
+  bool isWatching_ = false;
+  const CInterfacePtr<RecordWatcher> watcher_ = makeObject<RecordWatcher>();
   ReadAhead decoder_;
   gui::Timer arrival_{[this] { TakePreview(); }};
   CXString message_;
-  gui::Color background_;
+  ThemedColor background_ = gui::SystemColor::kButtonFace;
   std::array<CUI_ImageButton*, kPageButtons> pageButtons_{};
 };

@@ -156,8 +156,8 @@ tPreviewPreferencesRec COrvidPreviewView::GetPreviewPreferences() const {
 
 void COrvidPreviewView::ApplyViewSet() {
   const auto set = recordViewSetNamed(GetData().GetSession(), viewSetName_);
-  background_ = set ? colorFromRGB(set->getBackgroundColor(window_ ? view_id::kPreviewWindow : view_id::kPreviewView))
-                    : theme::face();
+  background_ = set ? backgroundOf(*set, window_ ? view_id::kPreviewWindow : view_id::kPreviewView)
+                    : gui::SystemColor::kButtonFace;
   GetPixmapView().LoadViewSettings();
 }
 

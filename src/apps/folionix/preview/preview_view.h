@@ -8,6 +8,7 @@
 #include "apps/folionix/preview/preview_content.h"
 #include "cataloging/assets/audio_field.h"
 #include "framework/core/idler.h"
+#include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
 #include "framework/messages/listener.h"
 #include "platform/gui/event_loop.h"
@@ -112,7 +113,7 @@ class COrvidPreviewView final : public ZT_View,
   PreviewMovieContent* movie_ = nullptr;
 
   CXString viewSetName_;
-  gui::Color background_;
+  ThemedColor background_ = gui::SystemColor::kButtonFace;
   std::optional<tRecordRec> record_;
   std::optional<tRecordRec> loadedRecord_;
   /// Where the record stood when it was last seen, in case it leaves the collection.

@@ -100,6 +100,14 @@ std::optional<tViewFieldInfo> describeField(const CCollectionData& data, const G
   return field;
 }
 
+ThemedColor backgroundOf(const CRecordViewSet& set, const CXString& view) {
+  // The greys that view sets start with, for records and for previews.
+  constexpr gui::Color kUsualGrays[] = {colorFromRGB(0xEEEEEE), colorFromRGB(0xD8D8D8)};
+  const gui::Color color = colorFromRGB(set.getBackgroundColor(view));
+  if (std::ranges::count(kUsualGrays, color) > 0) return gui::SystemColor::kButtonFace;
+  return ThemedColor::stored(color, gui::kWhite, gui::SystemColor::kWindow);
+}
+
 void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet* set, const CXString& view) {
   const ErrorSilencer silence;
   *this = {};
@@ -107,8 +115,7 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
     CRefPtr<CPrefsFieldList> list;
     set->getFieldList(view, list.out());
     fields = fieldsOf(data, list, describeField);
-    background =
-        ThemedColor::stored(colorFromRGB(set->getBackgroundColor(view)), gui::kWhite, gui::SystemColor::kWindow);
+    background = backgroundOf(*set, view);
     spacing = std::clamp(set->getSpacing(view), 0, kWidestSpacing);
     showFrame = set->getShowFrame(view);
     showNames = set->getShowFieldNames(view);

@@ -57,6 +57,9 @@ class CViewFields {
   std::optional<GUID> labelField;
 };
 
+/// The background that a view set gives a view. The usual ones, light grey and white, stand for the theme's.
+ThemedColor backgroundOf(const CRecordViewSet& set, const CXString& view);
+
 /// From 0xRRGGBB.
 constexpr gui::Color colorFromRGB(uint32_t rgb) {
   return {static_cast<uint8_t>(rgb >> 16), static_cast<uint8_t>(rgb >> 8), static_cast<uint8_t>(rgb)};

@@ -61,6 +61,8 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
   /// A view with unsaved edits asks the user here. False keeps it open, and on what it shows.
   virtual bool MayLeaveContents() { return true; }
   void OnIdleSelf(ZT_Event& event) override;
+  /// Fetches the first selected record and its name anew.
+  bool ReadSelection(const CRecordView& view);
 
   // For a subclass to set before `initialize`.
   bool followsRecords_ = true;
@@ -81,7 +83,6 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
   void CreateHeader();
   bool SettleViewSetName();
   bool MayManageViewSets() const;
-  bool ReadSelection(const CRecordView& view);
   void Close();
   std::string PreferenceName() const;
 
