@@ -4,8 +4,8 @@
 #include <numeric>
 
 #include "apps/folionix/categories/calendar_texts.h"
+#include "apps/folionix/controls/menu_button.h"
 #include "apps/folionix/controls/status_item.h"
-#include "apps/folionix/find/menu_buttons.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
@@ -203,7 +203,7 @@ void CCalenderSubView::FillViewSetMenu(ZT_Menu* menu) {
   menu->RemoveAllItems();
   ChooseDateField();
   for (int32_t item = 0; const finding::Field& field : dateFields_) {
-    menu->AppendItem_Unicode(finding::literalMenuText(field.name), ++item);
+    menu->AppendItem_Unicode(literalMenuText(field.name), ++item);
     if (field.uid == dateField_) viewSetButton_->SetPopupValue(item);
   }
 }

@@ -4,6 +4,7 @@
 #include "apps/folionix/categories/category_tabs.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/controls/status_item.h"
+#include "apps/folionix/records/named_view_sets.h"
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/resources/module_resources.h"
@@ -82,10 +83,9 @@ bool CCategoryView::initialize() {
   if (tabs_) return true;
   const std::vector<CXString> permitted = PermittedViewSets();
   const auto saved = packs::find<CXString>(layout_, kViewSetKey);
-  const auto sets = ViewSets();
-  for (const CXString& name : {saved.value_or(CXString()), sets ? sets->getDefaultSetName() : CXString()}) {
-    if (viewSetName_.isEmpty() && std::ranges::count(permitted, name) > 0) viewSetName_ = name;
-  }
+  // The set of that name, or else the default one.
+  const auto set = categoryViewSetNamed(host_.collection->peekPictaraSession(), saved.value_or(CXString()));
+  if (CXString name; set && set->getName(&name) && std::ranges::count(permitted, name) > 0) viewSetName_ = name;
   if (viewSetName_.isEmpty() && !permitted.empty()) viewSetName_ = permitted.front();
 
   CreateStatusBar();
@@ -260,12 +260,6 @@ void CCategoryView::OnCategoriesChanged(int32_t catalogID, const CategoryChanges
 
 // ---- View sets
 
-CRefPtr<CCategoryViewSets> CCategoryView::ViewSets() const {
-  CRefPtr<CCategoryViewSets> sets;
-  CCategoryViewSets::createCategoryViewSets(host_.collection->peekPictaraSession(), false, sets.out());
-  return sets;
-}
-
 std::vector<CXString> CCategoryView::PermittedViewSets() const {
   CListOf<CXString> names;
   CPermissionHelper::getAllowedSets(set_kind::kCategoryView, host_.collection->peekPictaraSession(), host_.collection,
@@ -276,8 +270,8 @@ std::vector<CXString> CCategoryView::PermittedViewSets() const {
 TreeAppearance CCategoryView::Appearance() const {
   const ErrorSilencer silence;
   TreeAppearance appearance;
-  CRefPtr<CCategoryViewSet> set;
-  if (const auto sets = ViewSets(); !sets || !sets->getSet(viewSetName_, set.out())) return appearance;
+  const auto set = categoryViewSetNamed(host_.collection->peekPictaraSession(), viewSetName_);
+  if (!set) return appearance;
   uint32_t background = 0;
   uint32_t text = 0;
   set->getBackgroundColor(&background);

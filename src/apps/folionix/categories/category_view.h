@@ -64,7 +64,6 @@ class CCategoryView final : public CUI_BaseView {
   void UpdateStatusBar();
   void ChooseViewSet();
   std::vector<CXString> PermittedViewSets() const;
-  CRefPtr<CCategoryViewSets> ViewSets() const;
   TreeAppearance Appearance() const;
 
   ZT_M_Commander* const superCommander_;

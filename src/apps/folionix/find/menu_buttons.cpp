@@ -9,30 +9,6 @@
 
 using namespace finding;
 
-namespace {
-
-constexpr char16_t kMenuArrow[] = u" \u25BE";
-
-gui::MenuItem menuItem(const CXString& text, bool enabled = true) {
-  gui::MenuItem item;
-  item.text = text.view();
-  item.enabled = enabled;
-  return item;
-}
-
-gui::MenuItem separator() {
-  gui::MenuItem item;
-  item.separator = true;
-  return item;
-}
-
-}  // namespace
-
-CXString finding::literalMenuText(CXString name) {
-  name.replaceAllSubstrings("&", "&&");
-  return name;
-}
-
 Insertion finding::insertionOfWord(const CXString& query, gui::TextRange selection, const CXString& word) {
   const bool isApart = selection.start == 0 || CXString(" (\r\n").contains(query.substring(selection.start - 1, 1));
   const CXString text = (isApart ? "" : " ") + word + ' ';
@@ -45,22 +21,8 @@ Insertion finding::insertionOfParentheses(const CXString& query, gui::TextRange 
   return {text, selection.start + static_cast<int32_t>(text.length())};
 }
 
-MenuButton::MenuButton(CFindWindow& window, const ZT_S_PaneInfo& info, const CXString& title)
-    : ZT_PushButton(&window, info, title + kMenuArrow), window_(window) {}
-
-std::optional<int32_t> MenuButton::Choose(std::vector<gui::MenuItem> items) {
-  const auto menu = std::make_shared<gui::Menu>();
-  menu->items = std::move(items);
-  for (int32_t command = 0; gui::MenuItem & item : menu->items) item.command = ++command;
-  ZT_Point below(0, Height());
-  PortToGlobal(below);
-  const auto alive = GetPlatformWindow()->weak();
-  const auto command = menu->popUp(below, nullptr);
-  return command && !alive.expired() ? std::optional(*command - 1) : std::nullopt;
-}
-
 CFindQueryButton::CFindQueryButton(CFindWindow& window, const ZT_S_PaneInfo& info)
-    : MenuButton(window, info, moduleString(Text::kQueriesButton)) {}
+    : CMenuButton(&window, info, moduleString(Text::kQueriesButton)), window_(window) {}
 
 void CFindQueryButton::DoPopupMenuClick() {
   std::vector<gui::MenuItem> items;
@@ -74,19 +36,20 @@ void CFindQueryButton::DoPopupMenuClick() {
       [&] { window_.SaveQuery(); });
   add(menuItem(moduleString(Text::kDelete) + "...", !saved.deletableNames().empty()),
       [&] { RunChooseQueryDialog(QueryChoice::kDelete, &window_, saved); });
-  add(separator());
+  add(menuSeparator());
   add(menuItem(moduleString(Text::kLoadFromFile)), [&] { window_.LoadQueryFromFile(); });
   add(menuItem(moduleString(Text::kSaveToFile)), [&] { window_.SaveQueryToFile(); });
   std::optional<bool> listsFiles;
   for (const QueryEntry& entry : saved.entries()) {
-    if (std::exchange(listsFiles, entry.isFile) != entry.isFile) add(separator());
+    if (std::exchange(listsFiles, entry.isFile) != entry.isFile) add(menuSeparator());
     add(menuItem(literalMenuText(entry.name)), [this, entry] { window_.LoadQuery(entry); });
   }
   if (const auto chosen = Choose(std::move(items))) actions[*chosen]();
 }
 
 CComplexButton::CComplexButton(CFindWindow& window, const ZT_S_PaneInfo& info, Offers offers)
-    : MenuButton(window, info, moduleString(offers == Offers::kFields ? Text::kFieldsButton : Text::kKeywordsButton)),
+    : CMenuButton(&window, info, moduleString(offers == Offers::kFields ? Text::kFieldsButton : Text::kKeywordsButton)),
+      window_(window),
       offers_(offers) {}
 
 std::vector<gui::MenuItem> CComplexButton::Items() const {

@@ -1,6 +1,6 @@
 #include "apps/folionix/find/query_menu.h"
 
-#include "apps/folionix/find/menu_buttons.h"
+#include "apps/folionix/controls/menu_button.h"
 #include "apps/folionix/find/query_building.h"
 #include "apps/folionix/find/texts.h"
 #include "apps/folionix/records/record_view.h"
