@@ -138,8 +138,15 @@ TEST(Desktop, ALaterStartHandsOverItsFileAndBadOnesDoNoHarm) { EXPECT_TRUE(kHand
 
 const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   Desk desk;
-  RunningProgram program({desk.pictures()});
+  RunningProgram program;
   const std::string catalog = "My Catalog";
+  // From the search field, by way of the records.
+  const auto goToLastCategory = [] {
+    press("ctrl+f");
+    for (const char* key : {"Down", "shift+Tab", "End"}) press(key);
+  };
+  waitForWindow(catalog);
+  chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
   waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
   desk.waitUntilShown(catalog, kPictures);
 
@@ -147,39 +154,27 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   type("beach");
   press("Return");
   desk.waitUntilShown(catalog, {"beach.png"});
-  press("Down");
-  press("Home");
-  press("F3");
-  waitForWindow("beach.png");
-  press("Tab");
+  for (const char* key : {"Down", "Home"}) press(key);
+  desk.waitUntilShown(catalog, {"beach.png"});  // Meanwhile the information follows the selection.
+  for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
   type("sunset");
   press("ctrl+s");
-  press("ctrl+w");
-  waitForWindow(catalog);
-  press("ctrl+f");
-  type("sunset");
-  press("Return");
-  desk.waitUntilShown(catalog, {"beach.png"});
-
-  const auto showCategoriesContaining = [](const std::string& text) {
-    press("alt+g");
-    press("t");
-    waitForWindow("Show Categories");
-    type(text);
-    press("Return");
-  };
-  showCategoriesContaining("Pictures");
-  waitForWindow(catalog);
+  EXPECT_THAT(desk.exportFound(catalog), testing::HasSubstr("sunset"));
+  goToLastCategory();
   press("alt+g");
   press("f");
   desk.waitUntilShown(catalog, kPictures);
-  press("alt+g");
-  press("d");
+
+  goToLastCategory();
+  press("Delete");
   waitForWindow(kMessageTitle);
-  press("Tab");
-  press("space");
+  press("alt+d");
   waitForWindow(catalog);
-  showCategoriesContaining("Pictures");
+  press("alt+g");
+  press("t");
+  waitForWindow("Show Categories");
+  type("Pictures");
+  press("Return");
   waitForWindow(kMessageTitle);
   press("Return");
   press("ctrl+q");

@@ -2,6 +2,7 @@
 
 #include <QPixmap>
 #include <QProxyStyle>
+#include <QStyleOption>
 #include <algorithm>
 
 #include "platform/gui/application.h"
@@ -19,7 +20,7 @@ void tell(const std::weak_ptr<Widget>& listener, const Message& message) {
   if (Widget* widget = listener.lock().get()) widget->send(message);
 }
 
-/// Lets the Alt key alone go to the menu bar.
+/// Lets the Alt key alone go to the menu bar, and shows which title the arrow keys start from.
 class MenuBarStyle final : public QProxyStyle {
  public:
   MenuBarStyle() : QProxyStyle(QStringLiteral("fusion")) {}
@@ -27,6 +28,17 @@ class MenuBarStyle final : public QProxyStyle {
   int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
                 QStyleHintReturn* data) const override {
     return hint == SH_MenuBar_AltKeyNavigation ? 1 : QProxyStyle::styleHint(hint, option, widget, data);
+  }
+
+  void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                   const QWidget* widget) const override {
+    const auto* title = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+    if (element != CE_MenuBarItem || !title || !widget || !widget->hasFocus() || !(title->state & State_Selected)) {
+      return QProxyStyle::drawControl(element, option, painter, widget);
+    }
+    QStyleOptionMenuItem marked(*title);
+    marked.state |= State_Sunken;
+    QProxyStyle::drawControl(element, &marked, painter, widget);
   }
 };
 

@@ -14,6 +14,8 @@ enum class Text : int32_t {
   kNothingContains = 12002,
   kAskDeleteOne = 32818,
   kAskDeleteSeveral = 32819,
+  kDeleteOne = 32820,
+  kDeleteSeveral = 32821,
   kSelected = 40399,
   kCategory = 40401,
   kCategories = 40400,

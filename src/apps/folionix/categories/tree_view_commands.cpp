@@ -41,7 +41,8 @@ CUI_MenuPtr loadContextMenu(const CXString& name, int32_t id) {
 bool confirmDeletion(const std::optional<CategoryRow>& only, int32_t count) {
   const CXString question = only ? CXString::formatted(moduleString(Text::kAskDeleteOne), only->name)
                                  : CXString::formatted(moduleString(Text::kAskDeleteSeveral), count);
-  return dlgShowDialog2(kDlgIconWarning, question, kDlgOK, kDlgCancel, {}, {}, kDlgCancel) == kDlgOK;
+  const CXString remove = moduleString(only ? Text::kDeleteOne : Text::kDeleteSeveral);
+  return dlgShowDialog(kDlgIconWarning, question, kDlgCancel, &remove) == &remove;
 }
 
 }  // namespace

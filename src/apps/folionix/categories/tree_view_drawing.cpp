@@ -196,7 +196,8 @@ void CTreeView::DrawRow(gui::Port& port, const CategoryRow& row) {
     port.fill(gui::Rect(text), {theme::selection(active)});
     port.state().textColor = theme::selectedText(active);
   }
-  if (IsCurrentTarget() && row.key == focused_) {
+  // The keys of a tree in which nothing was chosen yet start from its first row.
+  if (IsCurrentTarget() && (focused_ ? row.key == focused_ : row.row == 0)) {
     port.frame(gui::Region(text), {theme::focusFrame()}, 1);
   }
   text.SetLeft(text.left() + kTextMargin);

@@ -38,8 +38,11 @@ bool giveKeyboard(CUI_BaseView& panel) {
     categories->GetCurrentTree()->TakeKeyboard();
   } else if (auto* records = dynamic_cast<CRecordView*>(&panel)) {
     records->FocusRecords();
-  } else if (auto* information = dynamic_cast<CInfoSubView*>(&panel); information && information->GetInfoView()) {
-    ZT_M_Commander::SwitchTarget(&information->GetInfoView()->GetContents());
+  } else if (auto* information = dynamic_cast<CInfoSubView*>(&panel)) {
+    // It follows the selection at leisure, and the keys don't wait.
+    information->Update();
+    CInfoView* view = information->GetInfoView();
+    if (view && view->GetShownItems().size() > 0) ZT_M_Commander::SwitchTarget(&view->GetContents());
   }
   return hasKeyboard(&panel);
 }
