@@ -267,7 +267,8 @@ TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {
   bool asked = false;
   const WhenDialogShows user([&](CUI_Dialog& question) {
     asked = true;
-    clickItem(question, kDialogCancel);
+    constexpr int32_t kCancelIsFirst = 1;
+    clickItem(question, kCancelIsFirst);
   });
   pressKey("Delete");
   EXPECT_TRUE(runUntil([&] { return asked && !dlgIsVisible(); }));
