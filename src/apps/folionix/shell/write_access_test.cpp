@@ -7,6 +7,7 @@
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_catalog.h"
+#include "tests/support/test_resources.h"
 
 namespace {
 
@@ -23,15 +24,17 @@ TEST(WriteAccess, ALockedCatalogAsksForItsPasswordUntilItIsGiven) {
 
   {
     const ErrorKeeper keep;
-    pressKey("Esc");
+    const WhenDialogShows user([](CUI_Dialog& dialog) { clickItem(dialog, kDialogCancel); });
     EXPECT_FALSE(shell::unlockForEditing(catalog));
     EXPECT_TRUE(isPendingError(Error::kUserCancel));
     uerResetError_func();
   }
-  typeText(u"guess");
-  for (const char* key : {"Return", "Return"}) pressKey(key);
-  typeText(u"sesame");
-  pressKey("Return");
+  constexpr int32_t kPassword = 11;
+  const WhenDialogShows user([](CUI_Dialog& dialog) {
+    dialog.SetItemText(kPassword, "sesame");
+    dialog.EnableButtons();
+    clickItem(dialog, kDialogOK);
+  });
   EXPECT_TRUE(shell::unlockForEditing(catalog));
   EXPECT_TRUE(shell::isWritable(catalog));
 }
