@@ -8,7 +8,7 @@ namespace {
 
 bool hasValue(IOptions* options, const GUID& key) {
   bool present = false;
-  return SUCCEEDED(options->optionHasValue(key, &present)) && present;
+  return options && SUCCEEDED(options->optionHasValue(key, &present)) && present;
 }
 
 }  // namespace
