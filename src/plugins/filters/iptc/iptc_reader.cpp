@@ -1,10 +1,7 @@
 #include "plugins/filters/iptc/iptc_reader.h"
 
 #include "base/error/error.h"
-#include "base/file/path.h"
 #include "base/values/stream_access.h"
-#include "interfaces/assets/file_asset_access.h"
-#include "platform/system/atomic_file.h"
 #include "plugins/filters/iptc/iptc_datasets.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
@@ -39,21 +36,6 @@ bool takeValue(IAssetInformation* record, const DescriptionField& field, IptcDat
   return true;
 }
 
-/// A file is replaced whole or not at all; an asset of another kind can only be written through its stream.
-bool replaceData(IAssetAccess* asset, const std::vector<uint8_t>& bytes) {
-  CInterfacePtr<IAssetAccess> source;
-  if (const auto wrapper = queryInterface<IMultiTypeAsset>(asset)) wrapper->GetSourceAccess(source.out());
-  const auto file = queryInterface<IWinFileAssetAccess>(source ? source.get() : asset);
-  if (CXString path; file && SUCCEEDED(file->GetPath(&path))) {
-    platform::AtomicFile successor(nativePath(path));
-    return (successor.write(bytes.data(), bytes.size()) && successor.commit()) ||
-           fail(Error::kReadWriteFailed, path, SystemError{errno});
-  }
-  const auto stream = filter::openData(asset, StreamMode::kWrite);
-  return stream && SUCCEEDED(stream->setPosition(0)) && streams::write(stream, bytes) &&
-         SUCCEEDED(stream->setSize(bytes.size())) && SUCCEEDED(stream->flush());
-}
-
 }  // namespace
 
 CIptcReader::CIptcReader() : CFilterModule(metadata::kDescriptionFieldTable, kFormats) {}
@@ -82,5 +64,5 @@ HRESULT CIptcReader::WriteAssetInformation(IAssetInformation* record, int32_t, I
     if (!takeValue(record, field, *datasets)) return E_FAIL;
   }
   const std::vector<uint8_t> after = datasets->toBytes();
-  return toResult(after == before || replaceData(asset, after));
+  return toResult(after == before || filter::replaceData(asset, after));
 }

@@ -7,6 +7,7 @@
 #include "base/bytes/byte_reader.h"
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
+#include "plugins/sdk/metadata/photoshop_resources.h"
 
 namespace metadata {
 namespace {
@@ -89,19 +90,6 @@ Bytes jpegSegments(const File& file, uint8_t wanted, std::string_view signature,
     position += marker == kFill ? 1 : 2 + length;
   }
   return joined;
-}
-
-Bytes photoshopResource(ByteSpan resources, uint16_t wanted) {
-  ByteReader reader(resources, ByteOrder::kBig);
-  while (reader.skip(sizeof(uint32_t))) {
-    const uint16_t id = reader.u16();
-    reader.skip(reader.u8());
-    reader.alignTo(2);
-    const ByteSpan data = reader.bytes(reader.u32());
-    if (id == wanted) return {data.begin(), data.end()};
-    reader.alignTo(2);
-  }
-  return {};
 }
 
 Bytes photoshopFileResources(const File& file) {
@@ -237,10 +225,11 @@ Bytes barePacket(const File& file) {
 
 /// Nothing for a file that is neither TIFF nor Photoshop.
 std::optional<Bytes> taggedBlock(const File& file, const Places& places) {
-  if (file.head().starts_with("8BPS")) return photoshopResource(photoshopFileResources(file), places.photoshopResource);
+  if (file.head().starts_with("8BPS"))
+    return findPhotoshopResource(photoshopFileResources(file), places.photoshopResource);
   if (!file.isTiff()) return std::nullopt;
   Bytes value = tiffValue(file, places.tiffTag);
-  return value.empty() ? photoshopResource(tiffValue(file, kPhotoshopTiffTag), places.photoshopResource) : value;
+  return value.empty() ? findPhotoshopResource(tiffValue(file, kPhotoshopTiffTag), places.photoshopResource) : value;
 }
 
 }  // namespace
@@ -269,7 +258,8 @@ std::vector<uint8_t> findIptcDatasets(IDataStream* stream) {
   constexpr uint8_t kApp13 = 0xED;
   const ErrorSilencer silence;
   const File file(stream);
-  if (file.isJpeg()) return photoshopResource(jpegSegments(file, kApp13, "Photoshop 3.0\0"sv), kIptc.photoshopResource);
+  if (file.isJpeg())
+    return findPhotoshopResource(jpegSegments(file, kApp13, "Photoshop 3.0\0"sv), kIptc.photoshopResource);
   return taggedBlock(file, kIptc).value_or(Bytes());
 }
 
