@@ -4,7 +4,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/filters/media/paged_pixmap.h"
-#include "plugins/filters/media/profiled_pixmap.h"
+#include "plugins/sdk/pixmaps/color_sync_pixmap.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/media/stream_source.h"
@@ -54,7 +54,7 @@ bool hasProfile(media::StillImage& image) {
 
 CInterfacePtr<IICCPixmap> drawWithProfile(media::StillImage& image) {
   auto picture = image.drawForProfile(kPreviewBox);
-  if (picture) return makeObject<ProfiledPixmap>(std::move(*picture), spaceOf(image.info()), image.iccProfile());
+  if (picture) return makeObject<CColorSyncPixmap>(std::move(*picture), spaceOf(image.info()), image.iccProfile());
   reportUnreadable(picture.status());
   return nullptr;
 }

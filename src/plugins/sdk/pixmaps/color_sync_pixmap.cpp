@@ -1,8 +1,8 @@
-#include "plugins/filters/media/profiled_pixmap.h"
+#include "plugins/sdk/pixmaps/color_sync_pixmap.h"
 
 #include <algorithm>
 
-HRESULT ProfiledPixmap::getFormat(uint32_t* depth, uint32_t* width, uint32_t* height, IccColorSpace* space) {
+HRESULT CColorSyncPixmap::getFormat(uint32_t* depth, uint32_t* width, uint32_t* height, IccColorSpace* space) {
   *depth = bitsPerPixel();
   *width = picture_.size.width;
   *height = picture_.size.height;
@@ -10,12 +10,12 @@ HRESULT ProfiledPixmap::getFormat(uint32_t* depth, uint32_t* width, uint32_t* he
   return S_OK;
 }
 
-HRESULT ProfiledPixmap::getProfile(std::vector<uint8_t>* profile) {
+HRESULT CColorSyncPixmap::getProfile(std::vector<uint8_t>* profile) {
   *profile = profile_;
   return S_OK;
 }
 
-HRESULT ProfiledPixmap::getSamples(const PixelRect& block, uint32_t bufferSize, void* buffer) {
+HRESULT CColorSyncPixmap::getSamples(const PixelRect& block, uint32_t bufferSize, void* buffer) {
   if (!block.liesWithin(picture_.size.width, picture_.size.height) || !block.fitsBuffer(bitsPerPixel(), bufferSize)) {
     return E_INVALIDARG;
   }

@@ -5,9 +5,9 @@
 #include "platform/com/com_object.h"
 #include "platform/media/picture.h"
 
-class ProfiledPixmap final : public ComObject<IColorSyncPixmap, IICCPixmap> {
+class CColorSyncPixmap final : public ComObject<IColorSyncPixmap, IICCPixmap> {
  public:
-  ProfiledPixmap(media::Picture picture, IccColorSpace space, std::vector<uint8_t> profile)
+  CColorSyncPixmap(media::Picture picture, IccColorSpace space, std::vector<uint8_t> profile)
       : picture_(std::move(picture)), space_(space), profile_(std::move(profile)) {}
 
   HRESULT getFormat(uint32_t* depth, uint32_t* width, uint32_t* height, IccColorSpace* space) override;
