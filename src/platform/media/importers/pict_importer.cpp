@@ -2,78 +2,16 @@
 // target as it is read; lines, shapes and text are passed over.
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/pict_bitmap.h"
+#include "platform/media/importers/pict_operations.h"
 
 namespace media {
 namespace {
 
-enum Opcode : uint16_t {
-  kClip = 0x01,
-  kOrigin = 0x0C,
-  kFirstPixelPattern = 0x12,
-  kLastPixelPattern = 0x14,
-  kBits = 0x90,
-  kBitsInRegion = 0x91,
-  kPackedBits = 0x98,
-  kPackedBitsInRegion = 0x99,
-  kDirectBits = 0x9A,
-  kDirectBitsInRegion = 0x9B,
-  kEnd = 0xFF,
-  kCompressed = 0x8200,
-};
+using namespace pict;
 
 constexpr double kFixedOne = 65536;
 /// Of the pixels read and painted for one file, since a few bytes can paint the whole page again.
 constexpr uint64_t kMostPixels = uint64_t{1} << 30;
-
-/// What follows the fixed part of an operation's data.
-enum class Tail { kNone, kText, kCounted16, kCounted32, kShape };
-
-struct Operands {
-  uint16_t lastOpcode;
-  uint8_t fixedBytes;
-  Tail tail = Tail::kNone;
-};
-
-// clang-format off
-constexpr Operands kOperands[] = {
-    {0x00, 0}, {kClip, 0, Tail::kShape}, {0x02, 8}, {0x03, 2}, {0x04, 1}, {0x05, 2}, {0x07, 4}, {0x08, 2}, {0x0A, 8},
-    {0x0C, 4}, {0x0D, 2}, {0x0F, 4}, {0x10, 8}, {0x11, 1}, {0x16, 2}, {0x19, 0}, {0x1B, 6}, {0x1C, 0}, {0x1D, 6},
-    {0x1E, 0}, {0x1F, 6},
-    // Lines and text
-    {0x20, 8}, {0x21, 4}, {0x22, 6}, {0x23, 2}, {0x27, 0, Tail::kCounted16}, {0x28, 4, Tail::kText},
-    {0x2A, 1, Tail::kText}, {0x2B, 2, Tail::kText}, {0x2F, 0, Tail::kCounted16},
-    // Rectangles, rounded ones, ovals, arcs, polygons and regions, each followed by "the same again"
-    {0x37, 8}, {0x3F, 0}, {0x47, 8}, {0x4F, 0}, {0x57, 8}, {0x5F, 0}, {0x67, 12}, {0x6F, 4}, {0x77, 0, Tail::kShape},
-    {0x7F, 0}, {0x87, 0, Tail::kShape}, {0x8F, 0},
-    // Comments, and the reserved ranges
-    {0x9F, 0, Tail::kCounted16}, {0xA0, 2}, {0xA1, 2, Tail::kCounted16}, {0xAF, 0, Tail::kCounted16}, {0xCF, 0},
-    {0xFE, 0, Tail::kCounted32}, {0x80FF, 0}, {0xFFFF, 0, Tail::kCounted32},
-};
-// clang-format on
-
-/// A polygon or region, whose length counts itself.
-void skipShape(SourceReader& reader) { reader.skip(std::max<size_t>(reader.u16(), 2) - 2); }
-
-void skipOperands(SourceReader& reader, uint16_t opcode) {
-  const bool statesItsWords = opcode > kEnd && opcode < 0x8000;
-  if (statesItsWords) return reader.skip((opcode >> 8) * 2U);
-  const Operands& operands = *std::ranges::lower_bound(kOperands, opcode, {}, &Operands::lastOpcode);
-  reader.skip(operands.fixedBytes);
-  if (operands.tail == Tail::kText) reader.skip(reader.u8());
-  if (operands.tail == Tail::kCounted16) reader.skip(reader.u16());
-  if (operands.tail == Tail::kCounted32) reader.skip(reader.u32());
-  if (operands.tail == Tail::kShape) skipShape(reader);
-}
-
-void skipPixelPattern(SourceReader& reader) {
-  constexpr uint16_t kWithPixels = 1;
-  constexpr uint64_t kPatternBytes = 8;
-  constexpr uint64_t kColorBytes = 6;
-  const uint16_t kind = reader.u16();
-  reader.skip(kPatternBytes);
-  if (kind == kWithPixels) return PictBitmap(reader, PictBitmap::Storage::kPacked).skipRows(reader);
-  reader.skip(kColorBytes);
-}
 
 /// Plays the operations once, onto a white page that shows the frame.
 class PictPlayer {
@@ -132,36 +70,14 @@ class PictPlayer {
   }
 
   void drawCompressed() {
-    constexpr uint64_t kVersionBytes = 2;
-    constexpr uint64_t kMatteRectToAccuracyBytes = 22;
-    const uint32_t length = reader_.u32();
-    const uint64_t end = reader_.position() + length;
-    reader_.skip(kVersionBytes);
-    std::array<std::array<double, 3>, 3> matrix{};
-    for (auto& row : matrix) {
-      for (double& entry : row) entry = static_cast<int32_t>(reader_.u32()) / kFixedOne;
-    }
-    const uint32_t matteBytes = reader_.u32();
-    require(matteBytes == 0, Status::kUnsupported);
-    reader_.skip(kMatteRectToAccuracyBytes);
-    const uint32_t maskBytes = reader_.u32();
-    reader_.skip(maskBytes);
-    const uint64_t description = reader_.position();
-    reader_.seek(description + reader_.u32());
-    require(reader_.position() <= end);
-
-    const std::vector<uint8_t> data = reader_.block(std::min(end - reader_.position(), reader_.remaining()));
-    MemorySource source(data);
+    const CompressedPicture found = readCompressedPicture(reader_);
+    MemorySource source(found.data);
     FileHead head{};
     source.readAt(0, head);
     const auto jpeg = openJpeg(source, head);
     require(jpeg != nullptr, Status::kUnsupported);
     const Size size = jpeg->info().size;
-    const auto scaled = [](uint32_t side, double by) { return static_cast<uint32_t>(std::max(side * by, 0.0)); };
-    const PictRect destination{std::llround(matrix[2][0]),
-                               std::llround(matrix[2][1]),
-                               {scaled(size.width, matrix[0][0]), scaled(size.height, matrix[1][1])}};
-    paint(destination, size, [&](RowSink& sink) { jpeg->decode(sink); });
+    paint(found.destination(size), size, [&](RowSink& sink) { jpeg->decode(sink); });
     hasCompressed_ = true;
   }
 

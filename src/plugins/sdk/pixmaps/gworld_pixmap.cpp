@@ -1,11 +1,11 @@
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
 
 #include "base/bytes/byte_reader.h"
-#include "platform/media/still_image.h"
+#include "platform/media/importers/row_sink.h"
+#include "plugins/sdk/pict/mac_pict_pixmap.h"
 
 namespace {
 
-constexpr size_t kPictFileHeader = 512;
 constexpr uint64_t kMostPixels = 64 << 20;
 
 /// Empty for a frame without area.
@@ -30,17 +30,12 @@ media::Size fillBox(media::Size size, media::Size box) {
   return {box.width, scaled(size.height, box.width, size.width)};
 }
 
-media::Picture stretched(media::Picture source, media::Size size) {
+media::Picture scaled(const media::Picture& source, media::Size size) {
   if (source.size == size) return source;
-  media::Picture result{size, source.channels, std::vector<uint8_t>(size.area() * source.channels)};
-  uint8_t* target = result.pixels.data();
-  for (uint64_t y = 0; y < size.height; ++y) {
-    const uint8_t* row = source.row(y * source.size.height / size.height);
-    for (uint64_t x = 0; x < size.width; ++x) {
-      target = std::copy_n(row + x * source.size.width / size.width * source.channels, source.channels, target);
-    }
-  }
-  return result;
+  media::RowSink sink(size, source.channels);
+  sink.begin(source.size, media::RowLayout::kRgb);
+  for (size_t y = 0; y < source.size.height; ++y) sink.write(source.row(y));
+  return sink.finish();
 }
 
 }  // namespace
@@ -64,14 +59,16 @@ media::Result<media::Picture> CGWorldPixmap::NewGWorldFromPicture(ByteSpan pictu
   const media::Size size = box.empty() ? frame : fillBox(frame, box);
   if (size.area() > kMostPixels) return media::Status::kTooLarge;
 
-  std::vector<uint8_t> file(kPictFileHeader + picture.size());
-  std::ranges::copy(picture, file.begin() + kPictFileHeader);
-  media::MemorySource source(file);
-  auto image = media::StillImage::open(source);
-  if (!image) return image.status();
-  auto drawn = image->draw(size);
-  if (!drawn) return drawn.status();
-  return stretched(std::move(*drawn), size);
+  media::MemorySource source(picture);
+  const auto page = makeObject<CMacPictPixmap>();
+  if (!page->Render(source)) return media::Status::kDamaged;
+  uint32_t depth = 0;
+  media::Picture drawn;
+  page->getDimensions(&depth, &drawn.size.width, &drawn.size.height);
+  drawn.pixels.resize(drawn.rowBytes() * drawn.size.height);
+  page->getPixels(0, 0, drawn.size.width, drawn.size.height, static_cast<uint32_t>(drawn.pixels.size()),
+                  drawn.pixels.data());
+  return scaled(std::move(drawn), size);
 }
 
 bool CGWorldPixmap::copyRow(uint32_t y, uint32_t left, uint32_t count, uint8_t* target) {
