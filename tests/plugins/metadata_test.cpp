@@ -86,6 +86,29 @@ TEST_F(HostedFilters, WriteBackReplacesAFileOfBareDatasets) {
   EXPECT_THAT(files_.read("a.iptc"), testing::EndsWith("edited"));
 }
 
+/// With "gull" among the keywords that Photoshop keeps in it.
+std::string drawingOfPhotoshop(const std::string& comments = {}) {
+  return "%!PS-Adobe-3.0 EPSF-3.0\r%%BoundingBox: 0 0 72 72\r" + comments +
+         "%BeginPhotoshop: 22\r% 3842494D04040000000000091C0219000467756C6C00\r%EndPhotoshop\r%%EndComments\r"
+         "1 0 0 setrgbcolor 0 0 72 72 rectfill showpage\r%%EOF\r";
+}
+
+TEST_F(HostedFilters, KeywordsGoBackIntoEpsFiles) {
+  const std::string path = files_.write("a.eps", drawingOfPhotoshop());
+  EXPECT_EQ(editKeywords("a.eps"), u"gull");
+  runTool({"sh", "-c", "exiftool -s3 -IPTC:Keywords \"$0\" | grep -qx edited", path});
+  const std::string written = files_.read("a.eps");
+  EXPECT_THAT(written, testing::EndsWith("\r%%EndComments\r1 0 0 setrgbcolor 0 0 72 72 rectfill showpage\r%%EOF\r"));
+  EXPECT_EQ(editKeywords("a.eps"), u"edited");
+  EXPECT_TRUE(files_.read("a.eps") == written) << "equal keywords change nothing";
+
+  // Its header says where the plates lie.
+  const std::string plates = drawingOfPhotoshop("%%PlateFile: (Cyan) EPS #500 9\r");
+  files_.write("plates.eps", plates);
+  EXPECT_EQ(editKeywords("plates.eps"), u"gull");
+  EXPECT_TRUE(files_.read("plates.eps") == plates);
+}
+
 TEST_F(HostedFilters, IptcDataInAForkAreRewrittenBesideEverythingElse) {
   files_.write("a", "data");
   giveFork("a", makeResourceFork({{"ANPA"_fcc, "\x1C\x02\x19\0\x03old"s}, {"TEXT"_fcc, "note"}}));

@@ -9,5 +9,7 @@ inline constexpr CLSID CLSID_TextReader = "E61BAAC2-978F-47E3-A09B-0DBCA2366F21"
 inline constexpr CLSID CLSID_IptcReader = "258F9CA0-901B-11D2-8E1D-008048FDADA5"_guid;
 inline constexpr CLSID CLSID_XmpPacketReader = "814B7531-E7F0-11D5-B5E2-0050BAEBA6C7"_guid;
 inline constexpr CLSID CLSID_OleDocReader = "BED93ED4-5039-40BA-B05B-8FD433519724"_guid;
+inline constexpr CLSID CLSID_EpsReader = "098021E9-8F63-11D2-8E16-008048FDADA5"_guid;
+inline constexpr CLSID CLSID_QuarkDocReader = "ACBD8941-AFE7-11D4-B4C1-0050BAEBA6C7"_guid;
 inline constexpr CLSID CLSID_PdfInspector = "2334D801-104D-11D4-904D-0080AD80C556"_guid;
 inline constexpr CLSID CLSID_TagFileBridge = "0E8A86B0-3795-11D3-9EEB-0080AD783050"_guid;

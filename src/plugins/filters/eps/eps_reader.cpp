@@ -1,0 +1,331 @@
+#include "plugins/filters/eps/eps_reader.h"
+
+#include <cmath>
+
+#include "base/error/error.h"
+#include "base/text/code_page.h"
+#include "base/text/utf8.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/referenced_assets.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "interfaces/options/option_ids.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "plugins/filters/eps/artwork.h"
+#include "plugins/filters/eps/eps_options.h"
+#include "plugins/filters/eps/eps_preview.h"
+#include "plugins/filters/eps/photoshop_block.h"
+#include "plugins/filters/eps/setup_dialog.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/filter/picture_fields.h"
+#include "plugins/sdk/mac/mac_res_file.h"
+#include "plugins/sdk/metadata/embedded_metadata.h"
+#include "plugins/sdk/metadata/icc_profile.h"
+#include "plugins/sdk/metadata/photoshop_resources.h"
+#include "plugins/sdk/module/setup_dialog.h"
+#include "plugins/sdk/references/referenced_assets.h"
+
+namespace {
+
+using namespace record_field_uid;
+
+constexpr CLSID CLSID_DCSConverter = "5B9E8EC0-CCC7-11D2-8FA0-0000C0E166DC"_guid;
+enum class EPSError : int32_t { kIsPlate = 2000 };
+constexpr double kUsualResolution = 72;
+
+constexpr GUID kColorSpace = "AF4B2E27-5F6A-11D2-8F20-0000C0E166DC"_guid;
+constexpr GUID kPostScriptVersion = "C38AF04D-AAF8-11D2-8E5C-008048FDADA5"_guid;
+constexpr GUID kEPSFVersion = "C38AF04F-AAF8-11D2-8E5C-008048FDADA5"_guid;
+constexpr GUID kDocumentFiles = "C38AF052-AAF8-11D2-8E5C-008048FDADA5"_guid;
+constexpr GUID kDCSKind = "A056C275-B51D-11D2-8E7A-008048FDADA5"_guid;
+
+namespace color_space {
+constexpr int32_t kGrey = 0;
+constexpr int32_t kRGB = 1;
+constexpr int32_t kCMYK = 3;
+constexpr int32_t kLab = 4;
+}  // namespace color_space
+
+constexpr tFieldValueRec kColorSpaces[] = {{0, 10035}, {1, 10036}, {2, 10037}, {3, 10038}, {4, 10039},
+                                           {5, 10040}, {6, 10041}, {7, 10042}, {8, 10043}, {9, 10044}};
+constexpr tFieldValueRec kDCSKinds[] = {{0, 1100}, {1, 1102}, {2, 1101}};
+
+constexpr tFormatInfoRec kFormats[] = {{"eps", 1000, "EPSF", "8BIM"}, {"ai", 1001, "TEXT", "ART5"}};
+constexpr auto kFields =
+    joinFields(filter::kPictureFields, std::to_array<tFieldInfoRec>({
+                                           {kSoftware, BaseType::kString, 10009},
+                                           {kDescription, BaseType::kString, 10011},
+                                           {kColorSpace, BaseType::kStringList, 10019, kColorSpaces},
+                                           {kColorProfile, BaseType::kString, 10023},
+                                           {kFonts, BaseType::kString, 10028},
+                                           {kColors, BaseType::kString, 10029},
+                                           {kPostScriptVersion, BaseType::kString, 10030},
+                                           {kEPSFVersion, BaseType::kString, 10031},
+                                           {kDocumentFiles, BaseType::kString, 10032},
+                                           {kDCSKind, BaseType::kStringList, 10033, kDCSKinds},
+                                           {kCopyrightNotice, BaseType::kString, 10051},
+                                           {kRelatedSubAssets, BaseType::kData, 10045},
+                                       }));
+
+CXString toText(std::string_view bytes) {
+  return CXString(text::isValidUtf8(bytes) ? text::fromUtf8(bytes) : text::fromForeign(bytes));
+}
+
+CXString joined(const std::vector<std::string>& items, std::string_view separator) {
+  std::string all;
+  for (const std::string& item : items) {
+    if (!all.empty()) all += separator;
+    all += item;
+  }
+  return toText(all);
+}
+
+int32_t colorModeOf(const tEPSDocInfo& info) {
+  const int32_t flag = static_cast<int32_t>(info.colorFlag);
+  if (info.previewColors == EPSColorType::kBitmap) return flag;
+  if (info.previewColors != EPSColorType::kGrey) return color_mode::kColor;
+  return info.colorFlag == EPSColorFlag::kColor ? flag : color_mode::kGrayscale;
+}
+
+std::optional<int32_t> colorSpaceOf(const tEPSDocInfo& info) {
+  switch (info.previewColors) {
+    case EPSColorType::kBitmap:
+    case EPSColorType::kGrey:
+      return color_space::kGrey;
+    case EPSColorType::kRGB:
+      return color_space::kRGB;
+    case EPSColorType::kCMYK:
+      return color_space::kCMYK;
+    case EPSColorType::kLab:
+      return color_space::kLab;
+    case EPSColorType::kNone:
+      break;
+  }
+  return info.dcsKind == DCSKind::kNone ? std::nullopt : std::optional(color_space::kCMYK);
+}
+
+CXString profileNameOf(const EPSDocument& document) {
+  for (const auto& profile : {document.info.profile, document.profile()}) {
+    if (const CXString name = CICCProfile(profile).GetDescription(); !name.isEmpty()) return name;
+  }
+  return toText(document.info.profileName);
+}
+
+double resolutionOr72(double resolution) { return resolution > 0 ? resolution : kUsualResolution; }
+
+void StoreEPSFields(const EPSDocument& document, IAssetInformation* record) {
+  const tEPSDocInfo& info = document.info;
+  filter::storeReal(record, kHorizontalResolution, resolutionOr72(info.horizontalResolution));
+  filter::storeReal(record, kVerticalResolution, resolutionOr72(info.verticalResolution));
+  filter::storeReal(record, kWidth, info.width);
+  filter::storeReal(record, kHeight, info.height);
+  const std::pair<GUID, CXString> texts[] = {
+      {kFonts, joined(info.fonts, "\r\n")},         {kColors, joined(info.colors, "\r\n")},
+      {kDocumentFiles, joined(info.files, "\r\n")}, {kPostScriptVersion, toText(info.postScriptVersion)},
+      {kEPSFVersion, toText(info.epsfVersion)},     {kSoftware, toText(info.creator)},
+      {kCopyrightNotice, toText(info.copyright)},   {kColorProfile, profileNameOf(document)},
+  };
+  for (const auto& [field, text] : texts) CFilterModule::SetStringField(record, field, text);
+  filter::storeEntry(record, kColorMode, colorModeOf(info));
+  filter::storeEntry(record, kDCSKind, static_cast<int32_t>(info.dcsKind) - static_cast<int32_t>(DCSKind::kNone));
+  if (const auto space = colorSpaceOf(info)) filter::storeEntry(record, kColorSpace, *space);
+}
+
+/// With the proportions of the document; a document without a size counts as a square.
+media::Size fitDocument(const tEPSDocInfo& info, double width, double height) {
+  const bool isEmpty = info.width <= 0 || info.height <= 0;
+  const double proportion = isEmpty ? 1 : info.height / info.width;
+  const auto side = [](double length) { return static_cast<uint32_t>(std::clamp(length + 0.5, 1.0, 30000.0)); };
+  if (height > width * proportion) return {side(width), side(width * proportion)};
+  return {side(height / proportion), side(height)};
+}
+
+media::Size ownSize(const tEPSDocInfo& info) {
+  const double resolution = resolutionOr72(info.horizontalResolution);
+  const double vertical = info.horizontalResolution > 0 ? resolutionOr72(info.verticalResolution) : kUsualResolution;
+  return fitDocument(info, resolution * info.width, vertical * info.height);
+}
+
+int32_t thumbnailSource(IOptions* options) {
+  int32_t source = 0;
+  option_values::read(options, option_id::kThumbnailSource, &source);
+  return source;
+}
+
+}  // namespace
+
+CEpsReader::CEpsReader() : CFilterModule(kFields, kFormats) {}
+
+HRESULT CEpsReader::IsPreferredFormat(int32_t, bool* preferred) {
+  *preferred = true;
+  return S_OK;
+}
+
+HRESULT CEpsReader::HasFormatSetup(int32_t format) {
+  return format == static_cast<int32_t>(EPSFormat::kIllustrator) && ProductHasUI() ? S_OK : S_FALSE;
+}
+
+HRESULT CEpsReader::FormatSetup(int32_t format, bool* optionsChanged) {
+  *optionsChanged = false;
+  if (format != static_cast<int32_t>(EPSFormat::kIllustrator)) return E_NOTIMPL;
+  return editOptions<CEPSSetupDlg>(kEPSOptions, options(), optionsChanged);
+}
+
+std::unique_ptr<EPSDocument> CEpsReader::open(IAssetAccess* asset, int32_t format, EPSExtent extent) {
+  const auto stream = filter::openData(asset);
+  const auto recognized = RecognizeEPS(stream);
+  if (!recognized || static_cast<int32_t>(*recognized) != format) return nullptr;
+
+  CInterfacePtr<IPlugInModule> converter;
+  if (const auto stores = host<IAssetStoreMgr>()) {
+    const ErrorSilencer silence;
+    stores->GetModule(CLSID_DCSConverter, converter.out());
+  }
+  auto document = std::make_unique<EPSDocument>(asset, stream, converter.as<IAssetConvert>());
+  return document->open(extent) ? std::move(document) : nullptr;
+}
+
+HRESULT CEpsReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+  const bool takesReferences = queryInterface<IReferencedAssets>(record) && filter::wants(record, kRelatedSubAssets);
+  const auto document = open(asset, format, takesReferences ? EPSExtent::kWholeFile : EPSExtent::kHeader);
+  if (!document) return E_FAIL;
+  if (document->isPlate()) return fail(EPSError::kIsPlate);
+
+  // From here on, a value that cannot be read or stored does not fail the record.
+  SetFileFormatField(record, format);
+  readEmbeddedMetadata(asset, *document, record);
+  StoreEPSFields(*document, record);
+  if (takesReferences) SetReferencedFiles(asset, document->info, record);
+  ExtractEPSText(asset, format, *document, record);
+  MakeEPSThumbnail(asset, *document, record);
+  return S_OK;
+}
+
+std::vector<uint8_t> CEpsReader::CollectEPSIptc(IAssetAccess* asset, const tEPSDocInfo& info) {
+  std::vector<uint8_t> data =
+      metadata::findPhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptc);
+  if (!data.empty()) {
+    data.insert(data.begin(), metadata::kIptcMarker.begin(), metadata::kIptcMarker.end());
+    return data;
+  }
+  const ErrorSilencer silence;
+  OwnedHandle resource;
+  if (!info.photoshopResources.empty() || FAILED(GetANPAResource(asset, true, resource.out()))) return {};
+  return {resource.bytes().begin(), resource.bytes().end()};
+}
+
+void CEpsReader::readEmbeddedMetadata(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record) {
+  CInterfacePtr<IAssetAccess> block;
+  const std::vector<uint8_t> datasets = CollectEPSIptc(asset, document.info);
+  if (!datasets.empty() && SUCCEEDED(CreateMemoryAsset(datasets, nullptr, block.out()))) {
+    CallIptcReader(block, FilterDirection::kRead, record);
+  }
+  const tEPSDocInfo& info = document.info;
+  if (info.xmpLength == 0 || info.xmpLength > document.reader.fileSize() - info.xmpOffset) return;
+  const auto packet = newSubStream(document.reader.stream(), info.xmpOffset, info.xmpLength);
+  if (packet && SUCCEEDED(CreateStreamAsset(packet, nullptr, block.out()))) {
+    CallFilter(CLSID_XmpPacketReader, block, FilterDirection::kRead, record);
+  }
+}
+
+void CEpsReader::SetReferencedFiles(IAssetAccess* asset, const tEPSDocInfo& info, IAssetInformation* record) {
+  const auto references = queryInterface<IReferencedAssets>(record);
+  const auto stores = host<IAssetStoreMgr>();
+  CInterfacePtr<IAssetAccessCollection> files;
+  if (info.files.empty() || !references || !stores) return;
+  if (SUCCEEDED(CReferencedAssets::CreateInstance(stores, asset, joined(info.files, "\n"), files.out()))) {
+    references->AddAssets(files);
+  }
+}
+
+void CEpsReader::ExtractEPSText(IAssetAccess* asset, int32_t format, EPSDocument& document, IAssetInformation* record) {
+  const EPSOptions chosen = kEPSOptions.load(options());
+  if (!chosen.extractText || chosen.textLimit <= 0 || !filter::wants(record, kDescription)) return;
+  const auto limit = static_cast<size_t>(chosen.textLimit);
+  std::string text;
+  if (format == static_cast<int32_t>(EPSFormat::kIllustrator)) text = ExtractIllustratorText(document.reader, limit);
+  if (!text.empty()) {
+    SetStringField(record, kDescription, toText(text));
+    return;
+  }
+  constexpr uint32_t kMacRoman = 10000;
+  const ErrorSilencer silence;
+  CMacResFile fork;
+  if (!fork.Open(asset)) return;
+  const auto bytes = fork.ReadStart([](const ResourceInfo& each) { return each.type == "TEXT"_fcc; }, limit);
+  const auto decoded = text::fromCodePage(kMacRoman, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+  if (decoded) SetStringField(record, kDescription, CXString(*decoded));
+}
+
+void CEpsReader::MakeEPSThumbnail(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record) {
+  if (!filter::wants(record, kThumbnail)) return;
+  using enum EPSPreview;
+  const double side = filter::thumbnailSize(options());
+  const media::Size box = fitDocument(document.info, side, side);
+  const auto make = [&](EPSPreview kind) { return MakeEPSPreview(document, kind, box); };
+
+  CInterfacePtr<IPixmap> thumbnail;
+  const int32_t source = thumbnailSource(options());
+  if (source == static_cast<int32_t>(kStoredThumbnail)) {
+    thumbnail = MakeMacPictPreview(asset);
+    if (!thumbnail) thumbnail = make(kStoredThumbnail);
+    if (!thumbnail) thumbnail = make(kPicture);
+  } else {
+    if (source == static_cast<int32_t>(kLargeStoredThumbnail)) thumbnail = make(kLargeStoredThumbnail);
+    if (!thumbnail) thumbnail = make(kPicture);
+    if (!thumbnail) thumbnail = make(kStoredThumbnail);
+    if (!thumbnail) thumbnail = MakeMacPictPreview(asset);
+  }
+  constexpr int32_t kPageOfPostScript = 2000;
+  if (!thumbnail) thumbnail = filter::pixmapFromJpeg(filter::builtInJpeg(kPageOfPostScript));
+  if (thumbnail) record->setPixmap(kThumbnail, thumbnail);
+}
+
+HRESULT CEpsReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t width, int32_t height,
+                                   void** object) {
+  if (iid != IPixmap::kIID && iid != IColorSyncPixmap::kIID) return E_NOTIMPL;
+  const auto document = open(asset, format, EPSExtent::kHeader);
+  if (!document) return E_FAIL;
+  if (iid == IColorSyncPixmap::kIID) {
+    const auto picture = FillColorSyncPreview(*document);
+    return picture ? picture->QueryInterface(iid, object) : E_FAIL;
+  }
+  const media::Size size =
+      width > 0 && height > 0 ? fitDocument(document->info, width, height) : ownSize(document->info);
+  CInterfacePtr<IPixmap> preview = MakeEPSPreview(*document, EPSPreview::kPicture, size);
+  if (!preview) preview = MakeEPSPreview(*document, EPSPreview::kStoredThumbnail, size);
+  if (!preview) preview = MakeMacPictPreview(asset);
+  return filter::handOutObject(std::move(preview), object);
+}
+
+HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t format, IAssetAccess* asset) {
+  if (format != static_cast<int32_t>(EPSFormat::kEPS)) return E_NOTIMPL;
+  const auto document = open(asset, format, EPSExtent::kHeader);
+  if (!document) return E_NOTIMPL;
+  const tEPSDocInfo& info = document->info;
+  if (info.photoshopLength == 0) return S_OK;
+
+  std::vector<uint8_t> before = CollectEPSIptc(asset, info);
+  if (before.empty()) before.assign(metadata::kIptcMarker.begin(), metadata::kIptcMarker.end());
+  CInterfacePtr<IAssetAccess> datasets;
+  if (FAILED(CreateMemoryAsset(before, nullptr, datasets.out())) ||
+      FAILED(CallIptcReader(datasets, FilterDirection::kWrite, record))) {
+    return E_FAIL;
+  }
+  const auto stream = filter::openData(datasets);
+  const auto after = stream ? streams::readAll(stream, metadata::kLargestBlock) : std::nullopt;
+  if (!after || after->size() < metadata::kIptcMarker.size()) return E_FAIL;
+  if (*after == before) return S_OK;
+
+  const std::vector<uint8_t> resources =
+      metadata::replacePhotoshopResource(info.photoshopResources, metadata::photoshop_resource::kIptc,
+                                         ByteSpan(*after).subspan(metadata::kIptcMarker.size()));
+  const std::string block = BuildPhotoshopBlock(resources);
+  // The header of such a file says where its plates lie, so that nothing before them may move.
+  if (document->namesPlaces() && block.size() != info.photoshopLength) return E_NOTIMPL;
+  const auto file = streams::readAll(document->reader.stream());
+  if (resources.empty() || !file) return E_FAIL;
+  return toResult(
+      filter::replaceData(asset, replacePhotoshopBlock(*file, info.photoshopOffset, info.photoshopLength, block)));
+}

@@ -1,0 +1,121 @@
+#include "interfaces/fields/plug_in_fields.h"
+#include "interfaces/pixmap/icc_pixmap.h"
+#include "plugins/filters/eps/eps_options.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using namespace record_field_uid;
+using namespace std::string_literals;
+using Pixel = std::vector<uint8_t>;
+
+CInterfacePtr<NotingRecord> read(std::string_view file, ByteSpan fork = {}, IOptions* options = nullptr) {
+  return readWith(loadFilter(CLSID_EpsReader, options), memoryAsset(u"a", bytesOf(file), fork));
+}
+
+std::string header(const std::string& comments) {
+  return "%!PS-Adobe-3.0 EPSF-3.0\r%%BoundingBox: 0 0 4 2\r" + comments;
+}
+
+std::string toHex(std::string_view bytes) {
+  std::string digits;
+  for (const char byte : bytes) {
+    char pair[3];
+    std::snprintf(pair, sizeof pair, "%02x", static_cast<uint8_t>(byte));
+    digits += pair;
+  }
+  return digits;
+}
+
+/// Of 2 x 1 pixels, drawn at their own size.
+ReadPixels drawImage(const std::string& parameters, const std::string& data) {
+  const std::string file = header("%ImageData: 2 1 " + parameters + " \"begin\"\r%%EndComments\rbegin\r" + data);
+  const auto filter = loadFilter(CLSID_EpsReader);
+  CInterfacePtr<IPixmap> pixmap;
+  EXPECT_OK(filter->GetAssetObject(memoryAsset(u"a", bytesOf(file)), 0, IPixmap::kIID, 0, 0,
+                                   reinterpret_cast<void**>(pixmap.out())));
+  return ReadPixels(pixmap);
+}
+
+TEST(EpsFilter, DecodesPhotoshopPictures) {
+  const std::string interleaved = "\n\x14\x1E\x28\x32\x3C";  // The first byte looks like the end of a line.
+  const std::string planar = "\n\x28\x14\x32\x1E\x3C";
+  const Pixel first{10, 20, 30};
+  const Pixel second{40, 50, 60};
+  for (const auto& [parameters, data] : {std::pair("8 3 0 1 1"s, interleaved),
+                                         {"8 3 0 2 1", planar},
+                                         {"8 3 0 1 2", toHex(interleaved)},
+                                         {"8 3 0 2 2", toHex(planar)},
+                                         {"8 3 1 2 1", planar + "\xFF\xFF"}}) {
+    SCOPED_TRACE(parameters);
+    const ReadPixels pixels = drawImage(parameters, data);
+    EXPECT_EQ(pixels.at(0, 0), first);
+    EXPECT_EQ(pixels.at(1, 0), second);
+  }
+  // In a pixmap 0 is white.
+  EXPECT_EQ(drawImage("8 1 0 1 1", "\x0A\xF0").at(1, 0), Pixel{0x0F});
+  EXPECT_EQ(drawImage("1 1 0 1 1", "\x40").at(0, 0), Pixel{0xFF});
+  EXPECT_EQ(drawImage("8 4 0 1 1", "\0\0\0\0\0\0\0\xFF"s).at(0, 0), (Pixel{255, 255, 255}));
+}
+
+TEST(EpsFilter, RefusesPicturesThatReachOutsideTheirData) {
+  for (const char* parameters : {"8 3 0 1000000 1", "8 3 -9 1 1", "8 3 0 0 1", "16 4 0 1 1", "8 3 0 1 7"}) {
+    EXPECT_ANY_THROW(drawImage(parameters, "123456")) << parameters;
+  }
+}
+
+TEST(EpsFilter, ShowsTheTiffPreviewOfAFileForWindows) {
+  const auto file = makePicture(quadrantArguments(64, 64), "ept");
+  const auto record = readWith(loadFilter(CLSID_EpsReader), memoryAsset(u"a.eps", file));
+  ASSERT_TRUE(record);
+  const ReadPixels pixels(record->pictures[kThumbnail]);
+  EXPECT_EQ(pixels.at(pixels.width / 4, pixels.height / 4), (Pixel{255, 0, 0}));
+  EXPECT_EQ(pixels.at(pixels.width / 4, pixels.height * 3 / 4), (Pixel{0, 0, 255}));
+}
+
+constexpr std::string_view kDrawing =
+    "%!PS-Adobe-3.0\r%%Creator: Adobe Illustrator(TM) 7.0\r%%BoundingBox: 0 0 100 50\r%%EndComments\r"
+    "%%BeginProcSet: x\rlong words here\r%%EndProcSet\r%%EndSetup\r"
+    "1 0 0 Xa\r0 0 m\r50 0 L\r50 50 L\r0 50 L\rf\r"
+    "*u\r0 0 1 Xa\r1 XR\r50 0 m\r100 0 L\r100 50 L\r50 50 L\rf\r65 15 m\r85 15 L\r85 35 L\r65 35 L\rf\r*U\r"
+    "0 To\r1 0 0 1 5 5 0 Tp\r0 Tr\r/_Arial 4 Tf\r(small) Tx\r/_Arial 24 Tf\r(Large) Tx\r(words) Tx\rTO\r"
+    "%%PageTrailer\rgsave annotatepage\r%%EOF\r";
+
+TEST(EpsFilter, DrawsIllustratorFilesAndReadsTheirText) {
+  const auto options = makeObject<MemoryOptions>();
+  kEPSOptions.save(options, {.extractText = true});
+  const auto record = read(kDrawing, {}, options);
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kFileFormat], u"Adobe Illustrator");
+  EXPECT_EQ(record->texts[kDescription], u"Large words\n\rsmall\n\r");
+  const ReadPixels pixels(record->pictures[kThumbnail]);
+  EXPECT_EQ(pixels.width, 256u);
+  EXPECT_EQ(pixels.height, 128u);
+  EXPECT_EQ(pixels.at(20, 10), (Pixel{255, 0, 0}));
+  EXPECT_EQ(pixels.at(140, 10), (Pixel{0, 0, 255}));
+  EXPECT_EQ(pixels.at(192, 64), (Pixel{255, 255, 255}));
+}
+
+TEST(EpsFilter, ReadsADrawingOfLibreOffice) {
+  const auto record = read(readTestFile(EPS_FIXTURES "/drawing.eps"));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kFileFormat], u"Encapsulated PostScript");
+  EXPECT_NE(record->texts[kSoftware].toUtf8().find("LibreOffice"), std::string::npos);
+  EXPECT_DOUBLE_EQ(record->numbers[kWidth], 539.0 / 72);
+  EXPECT_DOUBLE_EQ(record->numbers[kHeight], 785.0 / 72);
+  EXPECT_TRUE(record->pictures.contains(kThumbnail));
+}
+
+TEST(EpsFilter, LeavesOtherFilesAlone) {
+  for (const auto& file : {""s, "%!P"s, "%PDF-1.4 and more"s, "\xC5\xD0\xD3\xC6"s + std::string(40, '\0')}) {
+    EXPECT_FALSE(read(file));
+    const auto writer = loadFilter(CLSID_EpsReader).as<IFilter3>();
+    EXPECT_EQ(writer->WriteAssetInformation(makeObject<NotingRecord>(), 0, memoryAsset(u"a", bytesOf(file))),
+              E_NOTIMPL);
+  }
+}
+
+}  // namespace
