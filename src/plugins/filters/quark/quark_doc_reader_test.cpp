@@ -1,0 +1,116 @@
+#include "base/values/pack_access.h"
+#include "interfaces/assets/multi_page_asset.h"
+#include "interfaces/assets/quark_asset.h"
+#include "plugins/filters/quark/quark_options.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+
+namespace {
+
+using namespace record_field_uid;
+using namespace std::string_literals;
+
+const std::string kDocument = "\0\0MMXPR3 and what follows"s;
+
+CInterfacePtr<NotingRecord> read(IAssetAccess* asset, const tQXPSettings& settings = {}) {
+  const auto options = makeObject<MemoryOptions>();
+  kQXPSettings.save(options, settings);
+  return readWith(loadFilter(CLSID_QuarkDocReader, options), asset);
+}
+
+std::string pascal(std::string_view text) { return static_cast<char>(text.size()) + std::string(text); }
+
+TEST(QuarkFilter, ReadsTheResourceForkOfADocument) {
+  const auto fork = makeResourceFork({{"STR#"_fcc, "\0\1\3red"s}, {"TEXT"_fcc, "some text"}});
+  const auto record = read(memoryAsset(u"a.qxd", bytesOf(kDocument), fork), {.limitText = true, .maxTextLength = 4});
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kFileFormat], u"QuarkXPress Document");
+  EXPECT_EQ(record->texts[kDescription], u"some");
+  for (const std::string& other : {kDocument.substr(0, 8), "\0\0MIXPR3 and"s, "\xFF\xD8\xFF and the rest"s}) {
+    EXPECT_FALSE(read(memoryAsset(u"a.qxd", bytesOf(other))));
+  }
+}
+
+TEST(QuarkFilter, ReadsJobTickets) {
+  const std::string ticket =
+      "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<!-- <a> -->\n<jdf Version='1' Type='x'>"
+      "<JobTicketTemplate Name='A'/><X Name='no'/><JobTicketTemplate Name='B\xC3\xA4'/></jdf>";
+  const auto record = read(memoryAsset(u"a.xml", bytesOf(ticket)));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts["D3710EDC-CB49-423F-825E-43E866CB758F"_guid], u"A\rBä");
+  EXPECT_EQ(record->texts[kDocumentText], CXString(ticket));
+  EXPECT_FALSE(read(memoryAsset(u"a.xml", bytesOf("<JDF Version='1'/>"s))));
+  EXPECT_FALSE(read(memoryAsset(u"a.xml", bytesOf("<html Version='1' Type='x'/>"s))));
+}
+
+/// A document that a store offers, or one page of it.
+class ServedAsset final : public ComObject<IAssetAccess, IQuarkDDSAssetAccess, IMultiPageAssetAccess> {
+ public:
+  ServedAsset(IPack* contents, int32_t page) : contents_(contents), page_(page) {}
+
+  HRESULT GetDocumentRecord(IPack** record) override { return contents_.handOut(record); }
+  HRESULT GetLayoutNumber(int32_t* layout) override { return put(layout, 2); }
+  HRESULT GetPageIndex(int32_t* index) override { return put(index, page_); }
+  HRESULT GetText(CXString* text) override { return put(text, u"the text"); }
+  HRESULT GetPageInfo(double*, double*, double*, double*, int32_t*) override { return E_FAIL; }
+  HRESULT GetPreview(int32_t, int32_t, IPixmap**) override { return E_FAIL; }
+  HRESULT GetReferencedFiles(CXString*) override { return E_FAIL; }
+  HRESULT GetFonts(CXString*) override { return E_FAIL; }
+
+  HRESULT GetName(CXString* name) override { return put(name, u"served"); }
+  HRESULT GetExtension(CXString* extension) override { return put(extension, u"qxd"); }
+  HRESULT GetMacTypeCreator(CXString*, CXString*) override { return E_FAIL; }
+  HRESULT Delete() override { return E_FAIL; }
+  HRESULT GetContainer(IAssetAccess**) override { return E_FAIL; }
+  bool IsContainer() override { return false; }
+  HRESULT OpenDataStream(StreamMode, IDataStream**) override { return E_FAIL; }
+  HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
+  HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
+  HRESULT IsSameAsset(IAssetAccess*, bool*) override { return E_FAIL; }
+  HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
+  HRESULT OpenForkStream(StreamMode, IDataStream**) override { return E_FAIL; }
+  HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
+  HRESULT Reveal() override { return E_FAIL; }
+  HRESULT CreateChild(const GUID&, const CXString&, int32_t, IAssetAccess**) override { return E_FAIL; }
+
+ private:
+  static HRESULT put(auto* target, const auto& value) {
+    *target = value;
+    return S_OK;
+  }
+
+  const CInterfacePtr<IPack> contents_;
+  const int32_t page_;
+};
+
+CInterfacePtr<IPack> texts(std::initializer_list<std::u16string> lines) {
+  auto list = newListPack();
+  for (const auto& line : lines) {
+    list->listAppendData("UChr"_fcc, line.data(), static_cast<int32_t>(line.size() * sizeof(char16_t)));
+  }
+  return list;
+}
+
+TEST(QuarkFilter, StoresWhatAServedDocumentSaysOfTheChosenLayout) {
+  const auto layout = [](int32_t resolution, const std::u16string& color) {
+    const auto size = packs::record("WIDT"_fcc, 600, "HEIG"_fcc, 300, "HRES"_fcc, resolution, "VRES"_fcc, resolution);
+    return packs::record("SIZE"_fcc, size.get(), "CLRS"_fcc, texts({color, u"", u"Black"}).get(), "NPag"_fcc, 7);
+  };
+  const auto layouts = newListPack();
+  layouts->listAppendPack(layout(0, u"Red"));
+  layouts->listAppendPack(layout(150, u"Blue"));
+  const auto contents = packs::record("LAYS"_fcc, layouts.get(), "FONT"_fcc, texts({u"Futura"}).get());
+
+  const auto record = read(makeObject<ServedAsset>(contents, -1), {.limitText = true, .maxTextLength = 3});
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kFileFormat], u"QuarkXPress Server Document");
+  EXPECT_EQ(record->numbers[kWidth], 4);
+  EXPECT_EQ(record->numbers[kHeight], 2);
+  EXPECT_EQ(record->numbers[kPageCount], 7);
+  EXPECT_EQ(record->texts[kColors], u"Blue\r\nBlack");
+  EXPECT_EQ(record->texts[kFonts], u"Futura");
+  EXPECT_EQ(record->texts[kDescription], u"the");
+  EXPECT_EQ(read(makeObject<ServedAsset>(contents, 3))->texts[kFileFormat], u"QuarkXPress Page");
+}
+
+}  // namespace
