@@ -4,7 +4,6 @@
 #include "plugins/filters/eps/artwork.h"
 #include "plugins/filters/eps/eps_preview.h"
 #include "tests/support/temp_folder.h"
-#include "tests/support/test_pictures.h"
 #include "tests/support/test_runtime.h"
 
 Inputs makeSeeds() {
@@ -12,7 +11,6 @@ Inputs makeSeeds() {
   const std::string drawing = "%!PS-Adobe-3.0\r%%Creator: Adobe Illustrator\r%%BoundingBox: 0 0 9 9\r%%EndSetup\r";
   return {
       inputOf(readTestFile(EPS_FIXTURES "/drawing.eps")),
-      makePicture("-size 9x9 xc:red", "ept"),
       inputOf(start + "%ImageData: 2 1 8 3 0 1 2 \"x\"\rx\r0102030405060708"),
       inputOf(start + "%ImageData: 2 1 8 3 0 1 3 \"x\"\rx\r87cURD]j7BEbo7~>"),
       inputOf(start + "%BeginPhotoshop: 22\r% 3842494D04040000000000091C0219000467756C6C00\r%EndPhotoshop\r"),

@@ -85,8 +85,9 @@ class PlugInDialogs : public GuiTest {
 TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge), store(CLSID_ZipArchiveStore),
                       store(kZipPackager)};
-  for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
-                          CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader}) {
+  for (const CLSID& id :
+       {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader,
+        CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader, CLSID_QuarkDocReader}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
   for (const auto& module : modules) {
@@ -128,6 +129,22 @@ TEST_F(PlugInDialogs, ThePdfSetupAsksForALimitOnlyWhenTextIsCopied) {
     typeText(u"2500");
   }));
   EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kTextLimit), u"2500"); }));
+}
+
+TEST_F(PlugInDialogs, TheSetupsForLayoutsAskForALimitOnlyWhenTextIsCopied) {
+  constexpr int32_t kExtractText = 3;
+  constexpr int32_t kTextLimit = 5;
+  for (const auto& [id, format] : {std::pair(CLSID_EpsReader, 1), std::pair(CLSID_QuarkDocReader, 0)}) {
+    const auto options = makeObject<MemoryOptions>();
+    const auto filter = loadFilter(id, options);
+    EXPECT_FALSE(setUp(filter, format,
+                       [](CUI_Dialog& dialog) { EXPECT_FALSE(dialog.GetItemPane<ZT_Pane>(kTextLimit)->IsEnabled()); }));
+    EXPECT_TRUE(setUp(filter, format, [](CUI_Dialog& dialog) {
+      clickItem(dialog, kExtractText);
+      typeText(u"2500");
+    }));
+    EXPECT_FALSE(setUp(filter, format, [](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kTextLimit), u"2500"); }));
+  }
 }
 
 TEST_F(PlugInDialogs, ChangedSettingsTakeEffectAndOthersCanReadTheOptionsMeanwhile) {

@@ -73,10 +73,9 @@ Pixmap drawArtwork(EPSDocument& document, media::Size size) {
   constexpr uint64_t kMostPixels = 16 << 20;
   while (size.area() > kMostPixels) size = {size.width / 2, size.height / 2};
   const auto pixmap = makeObject<CCanvasPixmap>();
-  const int32_t depth = document.info.colorFlag == EPSColorFlag::kColor ? 24 : 8;
   const auto width = static_cast<int32_t>(size.width);
   const auto height = static_cast<int32_t>(size.height);
-  if (size.empty() || FAILED(pixmap->Open(width, height, depth))) return nullptr;
+  if (size.empty() || FAILED(pixmap->Open(width, height, 24))) return nullptr;
   return RenderIllustrator(document.reader, pixmap->canvas(), {0, 0, width, height}) ? Pixmap(pixmap.get()) : nullptr;
 }
 

@@ -30,13 +30,12 @@ std::string toHex(std::string_view bytes) {
   return digits;
 }
 
-/// Of 2 x 1 pixels, drawn at their own size.
+/// Of 2 x 1 pixels, drawn at their own size. Throws when there is no picture.
 ReadPixels drawImage(const std::string& parameters, const std::string& data) {
   const std::string file = header("%ImageData: 2 1 " + parameters + " \"begin\"\r%%EndComments\rbegin\r" + data);
   const auto filter = loadFilter(CLSID_EpsReader);
   CInterfacePtr<IPixmap> pixmap;
-  EXPECT_OK(filter->GetAssetObject(memoryAsset(u"a", bytesOf(file)), 0, IPixmap::kIID, 0, 0,
-                                   reinterpret_cast<void**>(pixmap.out())));
+  filter->GetAssetObject(memoryAsset(u"a", bytesOf(file)), 0, IPixmap::kIID, 0, 0, pixmap.outVoid());
   return ReadPixels(pixmap);
 }
 
@@ -68,8 +67,13 @@ TEST(EpsFilter, RefusesPicturesThatReachOutsideTheirData) {
 }
 
 TEST(EpsFilter, ShowsTheTiffPreviewOfAFileForWindows) {
-  const auto file = makePicture(quadrantArguments(64, 64), "ept");
-  const auto record = readWith(loadFilter(CLSID_EpsReader), memoryAsset(u"a.eps", file));
+  const auto tiff = makePicture(quadrantArguments(64, 64), "tif");
+  const std::string text = header("%%EndComments\r");
+  ByteWriter file;
+  const auto tiffStart = static_cast<uint32_t>(32 + text.size());
+  file.text("\xC5\xD0\xD3\xC6").u32(32).u32(static_cast<uint32_t>(text.size())).u32(0).u32(0);
+  file.u32(tiffStart).u32(static_cast<uint32_t>(tiff.size())).u32(0xFFFF).text(text).bytes(tiff);
+  const auto record = readWith(loadFilter(CLSID_EpsReader), memoryAsset(u"a.eps", file.view()));
   ASSERT_TRUE(record);
   const ReadPixels pixels(record->pictures[kThumbnail]);
   EXPECT_EQ(pixels.at(pixels.width / 4, pixels.height / 4), (Pixel{255, 0, 0}));

@@ -18,7 +18,32 @@ CInterfacePtr<NotingRecord> read(IAssetAccess* asset, const tQXPSettings& settin
   return readWith(loadFilter(CLSID_QuarkDocReader, options), asset);
 }
 
-std::string pascal(std::string_view text) { return static_cast<char>(text.size()) + std::string(text); }
+/// A resource fork with the page's width and height as texts.
+std::vector<uint8_t> pageSizeFork(const std::string& width, const std::string& height) {
+  ByteWriter data(ByteOrder::kBig);
+  ByteWriter map(ByteOrder::kBig);
+  map.zeros(24).u16(28).u16(62).u16(0).u32("STR "_fcc).u16(1).u16(10);
+  int16_t id = 10000;
+  for (const std::string& text : {width, height}) {
+    map.i16(id++).i16(-1).u32(static_cast<uint32_t>(data.size())).u32(0);
+    data.u32(static_cast<uint32_t>(text.size() + 1)).u8(static_cast<uint8_t>(text.size())).text(text);
+  }
+  const auto size = static_cast<uint32_t>(data.size());
+  ByteWriter fork(ByteOrder::kBig);
+  fork.u32(16).u32(16 + size).u32(size).u32(static_cast<uint32_t>(map.size()));
+  return fork.bytes(data.view()).bytes(map.view()).take();
+}
+
+TEST(QuarkFilter, TakesThePageSizeInAnyUnit) {
+  const auto sizeOf = [](const std::string& width, const std::string& height) {
+    const auto record = read(memoryAsset(u"a.qxd", bytesOf(kDocument), pageSizeFork(width, height)));
+    return std::pair(record->numbers[kWidth], record->numbers[kHeight]);
+  };
+  EXPECT_EQ(sizeOf("8.5\"", "254 mm"), std::pair(8.5, 10.0));
+  EXPECT_EQ(sizeOf("2.54 cm", "11\""), std::pair(1.0, 11.0));
+  EXPECT_EQ(sizeOf("8,5\"", "11\""), std::pair(0.0, 0.0));
+  EXPECT_EQ(sizeOf("cm", "11\""), std::pair(0.0, 0.0));
+}
 
 TEST(QuarkFilter, ReadsTheResourceForkOfADocument) {
   const auto fork = makeResourceFork({{"STR#"_fcc, "\0\1\3red"s}, {"TEXT"_fcc, "some text"}});
