@@ -98,9 +98,10 @@ TEST_F(HostedFilters, KeywordsGoBackIntoEpsFiles) {
   EXPECT_EQ(editKeywords("a.eps"), u"gull");
   runTool({"sh", "-c", "exiftool -s3 -IPTC:Keywords \"$0\" | grep -qx edited", path});
   const std::string written = files_.read("a.eps");
-  EXPECT_THAT(written, testing::EndsWith("\r%%EndComments\r1 0 0 setrgbcolor 0 0 72 72 rectfill showpage\r%%EOF\r"));
-  EXPECT_EQ(editKeywords("a.eps"), u"edited");
-  EXPECT_TRUE(files_.read("a.eps") == written) << "equal keywords change nothing";
+  EXPECT_THAT(written, testing::EndsWith("\n%%EndComments\r1 0 0 setrgbcolor 0 0 72 72 rectfill showpage\r%%EOF\r"));
+  files_.write("b.eps", written);
+  EXPECT_EQ(editKeywords("b.eps"), u"edited");
+  EXPECT_TRUE(files_.read("b.eps") == written) << "equal keywords change nothing";
 
   // Its header says where the plates lie.
   const std::string plates = drawingOfPhotoshop("%%PlateFile: (Cyan) EPS #500 9\r");

@@ -60,6 +60,26 @@ TEST(EpsFilter, DecodesPhotoshopPictures) {
   EXPECT_EQ(drawImage("8 4 0 1 1", "\0\0\0\0\0\0\0\xFF"s).at(0, 0), (Pixel{255, 255, 255}));
 }
 
+TEST(EpsFilter, HandsOutInksAsStoredWithTheirProfile) {
+  const std::string file = header(
+      "%%BeginICCProfile: (press) 3 Hex\r% 010203\r%%EndICCProfile\r"
+      "%ImageData: 2 1 8 4 0 1 1 \"x\"\r%%EndComments\rx\r12345678");
+  CInterfacePtr<IICCPixmap> picture;
+  {
+    CInterfacePtr<IUnknown> found;
+    ASSERT_OK(loadFilter(CLSID_EpsReader)
+                  ->GetAssetObject(memoryAsset(u"a", bytesOf(file)), 0, IColorSyncPixmap::kIID, 0, 0, found.outVoid()));
+    picture = found.as<IICCPixmap>();
+  }
+  ASSERT_TRUE(picture);
+  std::vector<uint8_t> profile;
+  EXPECT_OK(picture->getProfile(&profile));
+  EXPECT_EQ(profile, (std::vector<uint8_t>{1, 2, 3}));
+  std::string inks(8, '\0');
+  EXPECT_OK(picture->getSamples({0, 0, 2, 1}, 8, inks.data()));
+  EXPECT_EQ(inks, "12345678");
+}
+
 TEST(EpsFilter, RefusesPicturesThatReachOutsideTheirData) {
   for (const char* parameters : {"8 3 0 1000000 1", "8 3 -9 1 1", "8 3 0 0 1", "16 4 0 1 1", "8 3 0 1 7"}) {
     EXPECT_ANY_THROW(drawImage(parameters, "123456")) << parameters;
