@@ -4,6 +4,7 @@
 
 #include "plugins/filters/eps/artwork_reader.h"
 #include "plugins/sdk/canvas/canvas_drawing.h"
+#include "plugins/sdk/canvas/drawing_budget.h"
 
 namespace {
 
@@ -144,6 +145,7 @@ class ArtworkRenderer final : public ArtworkReader {
     current_ = {};
   }
   void drawShape(const CanvasPolygon& polygon, uint32_t flags) {
+    if (!budget_.spend(canvas_, DrawingBudget::boundsOf(polygon))) return fail();
     CanvasSetFillColor(canvas_, hasPattern_ ? kPatternGrey : fill_);
     CanvasSetPenColor(canvas_, stroke_);
     constexpr double kWidestPen = 10000;
@@ -236,6 +238,7 @@ class ArtworkRenderer final : public ArtworkReader {
     CanvasSetFontSize(canvas_, font);
     CanvasSetTextMode(canvas_, isVertical_ ? CanvasTextMode::kVertical : CanvasTextMode::kHorizontal);
     const gui::Size measured = CanvasMeasureText(canvas_, text);
+    if (!budget_.spend(canvas_, gui::Rect::at(CanvasGetPen(canvas_), measured))) return fail();
     const auto scaled = [&](int64_t side) { return static_cast<int32_t>((size * side + font / 2) / font); };
     const gui::Size run{scaled(measured.width), scaled(measured.height)};
     if (isLine && textState().alignment == 1) CanvasMove(canvas_, {-run.width / 2, 0});
@@ -267,6 +270,7 @@ class ArtworkRenderer final : public ArtworkReader {
   Box box_;
   double scale_ = 0;  ///< Pixels for each unit of the document.
   bool hasDrawn_ = false;
+  DrawingBudget budget_;
   /// Text keeps its place within its line here.
   DocumentPoint current_;
   CanvasPolygon polygon_;

@@ -12,9 +12,12 @@ std::optional<EPSFormat> RecognizeEPS(IDataStream* stream);
 
 class EPSDocument {
  public:
+  CPSData reader;
+  tEPSDocInfo info;
+
   /// `converter` leads to the plates of pictures that are kept in several files, and may be null.
   EPSDocument(IAssetAccess* asset, IDataStream* stream, IAssetConvert* converter)
-      : asset_(asset), converter_(converter), reader(stream) {}
+      : reader(stream), asset_(asset), converter_(converter) {}
 
   bool open(EPSExtent extent);
 
@@ -34,8 +37,4 @@ class EPSDocument {
 
   const CInterfacePtr<IAssetAccess> asset_;
   const CInterfacePtr<IAssetConvert> converter_;
-
- public:
-  CPSData reader;
-  tEPSDocInfo info;
 };

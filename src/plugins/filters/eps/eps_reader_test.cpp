@@ -60,6 +60,48 @@ TEST(EpsFilter, DecodesPhotoshopPictures) {
   EXPECT_EQ(drawImage("8 4 0 1 1", "\0\0\0\0\0\0\0\xFF"s).at(0, 0), (Pixel{255, 255, 255}));
 }
 
+std::string toASCII85(const std::vector<uint8_t>& bytes) {
+  std::string text;
+  for (size_t i = 0; i < bytes.size(); i += 4) {
+    const size_t count = std::min<size_t>(bytes.size() - i, 4);
+    uint32_t value = 0;
+    for (size_t j = 0; j < 4; ++j) value = value << 8 | (j < count ? bytes[i + j] : 0);
+    std::string group(5, '!');
+    for (size_t j = 5; j-- > 0; value /= 85) group[j] = static_cast<char>('!' + value % 85);
+    text += group.substr(0, count + 1) + (i % 60 == 0 ? "\r" : "");
+  }
+  return text + "~>";
+}
+
+TEST(EpsFilter, DecodesJpegDataInAnyColors) {
+  for (const char* colors : {"", " -colorspace CMYK"}) {
+    const ReadPixels pixels = drawImage("8 3 0 1 3", toASCII85(makePicture("-size 2x1 xc:red"s + colors, "jpg")));
+    EXPECT_LT(largestDifference(pixels.at(1, 0), Pixel{255, 0, 0}), 40) << colors;
+  }
+}
+
+TEST(EpsFilter, JoinsThePlatesOfOneFile) {
+  constexpr size_t kHeaderSize = 400;
+  std::string comments;
+  std::string plates;
+  for (const auto& [ink, levels] :
+       {std::pair("Cyan"s, "FF00"), {"Magenta", "00FF"}, {"Yellow", "00FF"}, {"Black", "FFFF"}}) {
+    const std::string plate = header("%ImageData: 2 1 8 1 0 1 2 \"x\"\rx\r") + levels + "\r";
+    comments += "%%PlateFile: (" + ink + ") EPS #" + std::to_string(kHeaderSize + plates.size()) + " " +
+                std::to_string(plate.size()) + "\r";
+    plates += plate;
+  }
+  std::string file = header(comments);
+  file.resize(kHeaderSize, ' ');
+  const auto record = read(file + plates);
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->numbers[kHorizontalResolution], 36);
+  const ReadPixels pixels(record->pictures[kThumbnail]);
+  EXPECT_GT(pixels.at(0, 0)[0], 200) << "magenta and yellow";
+  EXPECT_LT(pixels.at(0, 0)[2], 80);
+  EXPECT_LT(pixels.at(1, 0)[0], 80) << "cyan";
+}
+
 TEST(EpsFilter, HandsOutInksAsStoredWithTheirProfile) {
   const std::string file = header(
       "%%BeginICCProfile: (press) 3 Hex\r% 010203\r%%EndICCProfile\r"

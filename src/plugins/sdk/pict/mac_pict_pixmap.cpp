@@ -5,6 +5,7 @@
 #include "platform/media/importers/pict_operations.h"
 #include "platform/media/still_image.h"
 #include "plugins/sdk/canvas/canvas_drawing.h"
+#include "plugins/sdk/canvas/drawing_budget.h"
 
 namespace {
 
@@ -100,16 +101,11 @@ class PictRenderer {
             side(rect.bottom(), frame_.top)};
   }
 
-  /// Ends the drawing when it costs too much, since two bytes can paint the whole picture again. Answers whether any of
-  /// the area is on the canvas.
+  /// Answers whether any of the area is on the canvas. Ends the drawing when too much has been painted.
   bool spend(const gui::Rect& area) {
-    constexpr int64_t kMostWork = int64_t{1} << 32;
-    constexpr int64_t kOperation = 256;
-    const gui::Rect visible{std::max(area.left, 0), std::max(area.top, 0), std::min(area.right, canvas_.width),
-                            std::min(area.bottom, canvas_.height)};
-    work_ += kOperation + (visible.isEmpty() ? 0 : int64_t{visible.width()} * visible.height());
-    require(work_ <= kMostWork, media::Status::kTooLarge);
-    return !visible.isEmpty();
+    require(budget_.spend(canvas_, area), media::Status::kTooLarge);
+    return !area.isEmpty() && area.left < canvas_.width && area.top < canvas_.height && area.right > 0 &&
+           area.bottom > 0;
   }
 
   // ---- Operations. Each answers whether the opcode was its own.
@@ -162,10 +158,13 @@ class PictRenderer {
       to.x = pen_.x + i8();
       to.y = pen_.y + i8();
     }
-    spend(canvas_.bounds());
+    const gui::Point from = map(pen_);
+    const gui::Point end = map(to);
+    if (canvas_.penWidth > 1) spend(DrawingBudget::boundsOf({from, end}));
+    spend({});
     CanvasSetPenColor(canvas_, foreground_);
-    CanvasMoveTo(canvas_, map(pen_));
-    CanvasLineTo(canvas_, map(to));
+    CanvasMoveTo(canvas_, from);
+    CanvasLineTo(canvas_, end);
     pen_ = to;
     hasDrawn_ = true;
     return true;
@@ -180,9 +179,11 @@ class PictRenderer {
     constexpr uint32_t kMacRoman = 10000;
     const auto decoded = text::fromCodePage(kMacRoman, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
     if (!decoded || decoded->empty()) return true;
-    spend(canvas_.bounds());
+    const gui::Point pen = map(text_);
+    const auto length = static_cast<int32_t>(decoded->size());
+    spend({pen.x, pen.y - canvas_.fontSize, pen.x + canvas_.fontSize * length, pen.y});
     CanvasSetFillColor(canvas_, foreground_);
-    CanvasMoveTo(canvas_, map(text_));
+    CanvasMoveTo(canvas_, pen);
     CanvasDrawText(canvas_, text::toForeign(*decoded));
     hasDrawn_ = true;
     return true;
@@ -197,7 +198,10 @@ class PictRenderer {
     if (verb >= kVerbs) return false;
     if (shape == kPolygon) {
       if (isNew) readPolygon();
-      if (polygon_.size() > 1) paint(verb, canvas_.bounds(), [&](uint32_t flags) { shapePolygon(flags); });
+      CanvasPolygon corners;
+      for (const gui::Point& corner : polygon_) corners.push_back(map(corner));
+      paint(verb, DrawingBudget::boundsOf(corners),
+            [&](uint32_t flags) { CanvasShapePolygon(canvas_, corners, flags); });
       return true;
     }
     if (shape != kRectangle && shape != kRoundRectangle && shape != kOval) return false;
@@ -229,11 +233,6 @@ class PictRenderer {
     PictRect::read(reader_);
     polygon_.resize((length - kSizeAndBox) / kPointBytes);
     for (gui::Point& corner : polygon_) corner = point();
-  }
-  void shapePolygon(uint32_t flags) {
-    CanvasPolygon corners;
-    for (const gui::Point& corner : polygon_) corners.push_back(map(corner));
-    CanvasShapePolygon(canvas_, corners, flags);
   }
 
   // ---- Pictures within the picture
@@ -313,7 +312,7 @@ class PictRenderer {
   CanvasPolygon polygon_;
   bool hasCompressed_ = false;
   bool hasDrawn_ = false;
-  int64_t work_ = 0;
+  DrawingBudget budget_;
 };
 
 }  // namespace
