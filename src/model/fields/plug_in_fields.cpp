@@ -44,9 +44,9 @@ constexpr PlugInField kPlugInFields[] = {
     {movie_field_uid::kRequirements, 47021},
     {record_field_uid::kPageCount, 47031, kInteger, kWholeValue, false},
     {record_field_uid::kFonts, 47032, kString, kSuffixes, false},
-    {archive_field_uid::kComments, 47041, kString, kSuffixes},
     {record_field_uid::kColors, 47033, kString, kSuffixes, false},
     {record_field_uid::kColorProfile, 47034, kString, kWholeValue | kSuffixes, false},
+    {archive_field_uid::kComments, 47041, kString, kSuffixes},
     {record_field_uid::kDocumentText, 47022, kString, kSuffixes, false},
     {slide_show_field_uid::kSlideText, 47023, kString, kSuffixes, false},
 };
