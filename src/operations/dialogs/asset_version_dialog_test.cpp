@@ -95,7 +95,9 @@ TEST_F(VersionDialog, EditsACommentAndRollsBack) {
     select({2});
     EXPECT_EQ(dialog->GetItemText(kComment), u"first");
     press(kEdit, [](CUI_Dialog& editor) {
-      editor.SetItemText(kNewComment, editor.GetItemText(kNewComment) + u" draft");
+      // The dialog may still be there at the timer's next turn.
+      const CXString text = editor.GetItemText(kNewComment);
+      if (text == u"first") editor.SetItemText(kNewComment, text + u" draft");
       clickItem(editor, kDialogOK);
     });
     EXPECT_EQ(asset->versions[0].comment, u"first draft");
