@@ -15,6 +15,10 @@ inline constexpr CLSID CLSID_FilterMgr = "EF7F7AD0-5EC6-11D2-8F1F-0000C0E166DC"_
 inline constexpr CLSID CLSID_FilterMgrClient = "D90E53E1-6725-11D5-A0D1-0080AD783050"_guid;
 inline constexpr CLSID CLSID_FilterMgrServer = "A61EBAF1-6721-11D5-A0D1-0080AD783050"_guid;
 
+/// As width and height of an asset object: the picture with all its pixels, in its own colour space where the filter
+/// has that. Other filters take it as 0, which leaves the size to them.
+inline constexpr int32_t kEveryPixel = -1;
+
 /// One row of the format table.
 struct IFormatEntry : IUnknown {
   static constexpr IID kIID = "59C10FD0-6DAA-11D2-8F32-0000C0E166DC"_guid;

@@ -132,7 +132,8 @@ HRESULT CFilterMgr::makeAssetObject(IAssetAccess* asset, const ObjectRequest& re
   if (generic == Generic::kIncluded && called.catalogUnknownFormats()) {
     walk.attempt([&] { return request.askFilter(called.generic, wrapped, kNoFormat); });
   }
-  if (!walk.anySucceeded() && request.iid == IPixmap::kIID) {
+  // A server's preview is a small picture.
+  if (!walk.anySucceeded() && request.iid == IPixmap::kIID && request.width != kEveryPixel) {
     if (const auto remote = queryInterface<IRemoteAssetAccess>(asset)) {
       walk.attempt([&] { return remote->GetRemotePreview(request.iid, request.object); });
     }

@@ -42,8 +42,6 @@ CInterfacePtr<IPixmap> draw(media::StillImage& image, media::Size box) {
   return nullptr;
 }
 
-CInterfacePtr<IPixmap> drawPreview(media::StillImage& image) { return draw(image, kPreviewBox); }
-
 /// Colours are matched on every page or on none. Leaves the first page selected.
 bool hasProfile(media::StillImage& image) {
   for (uint32_t page = image.pageCount(); page-- > 0;) {
@@ -52,8 +50,8 @@ bool hasProfile(media::StillImage& image) {
   return true;
 }
 
-CInterfacePtr<IICCPixmap> drawWithProfile(media::StillImage& image) {
-  auto picture = image.drawForProfile(kPreviewBox);
+CInterfacePtr<IICCPixmap> drawWithProfile(media::StillImage& image, media::Size box) {
+  auto picture = image.drawForProfile(box);
   if (picture) return makeObject<CColorSyncPixmap>(std::move(*picture), spaceOf(image.info()), image.iccProfile());
   reportUnreadable(picture.status());
   return nullptr;
@@ -83,20 +81,23 @@ HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
 }
 
 template <class Paged, class Page>
-HRESULT CQTGraphic::makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&), void** object) {
+HRESULT CQTGraphic::makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&, media::Size),
+                                media::Size box, void** object) {
   if (image_->pageCount() < 2) {
-    const auto picture = draw(*image_);
+    const auto picture = draw(*image_, box);
     return picture ? picture->QueryInterface(iid, object) : E_FAIL;
   }
-  const auto pages = makeObject<Paged>(std::move(source_), std::move(*image_), kPreviewBox, draw);
+  const auto drawPage = [draw, box](media::StillImage& image) { return draw(image, box); };
+  const auto pages = makeObject<Paged>(std::move(source_), std::move(*image_), box, drawPage);
   image_.reset();
   return SUCCEEDED(pages->SetPage(0)) ? pages->QueryInterface(iid, object) : E_FAIL;
 }
 
-HRESULT CQTGraphic::GetObject(const IID& iid, void** object) {
+HRESULT CQTGraphic::GetObject(const IID& iid, Use use, void** object) {
   if (iid != IPixmap::kIID && iid != IColorSyncPixmap::kIID) return E_NOTIMPL;
   if (!open()) return E_FAIL;
-  if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, drawPreview, object);
-  if (!hasProfile(*image_)) return E_NOTIMPL;
-  return makePicture<PagedProfiledPixmap>(iid, drawWithProfile, object);
+  const media::Size box = use == Use::kPreview ? kPreviewBox : media::Size();
+  if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, draw, box, object);
+  if (use == Use::kPreview && !hasProfile(*image_)) return E_NOTIMPL;
+  return makePicture<PagedProfiledPixmap>(iid, drawWithProfile, box, object);
 }

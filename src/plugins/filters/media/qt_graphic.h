@@ -18,14 +18,18 @@ class CQTGraphic {
   CQTGraphic(IOptions* options, IAssetAccess* asset) : options_(options), asset_(asset) {}
 
   HRESULT GetAssetInformation(IAssetInformation* record);
-  /// IPixmap, or IColorSyncPixmap for a file with a profile: the picture at its own size, but at most 4095 pixels wide.
-  /// It also answers IMultiPage when the file has several pages.
-  HRESULT GetObject(const IID& iid, void** object);
+  enum class Use { kPreview, kEveryPixel };
+
+  /// IPixmap, or IColorSyncPixmap for a file with a profile: the picture at its own size, but as a preview at most 4095
+  /// pixels wide. With every pixel, IColorSyncPixmap needs no profile. It also answers IMultiPage when the file has
+  /// several pages.
+  HRESULT GetObject(const IID& iid, Use use, void** object);
 
  private:
   bool open();
   template <class Paged, class Page>
-  HRESULT makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&), void** object);
+  HRESULT makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&, media::Size), media::Size box,
+                      void** object);
 
   IOptions* const options_;
   IAssetAccess* const asset_;

@@ -1,5 +1,6 @@
 #include "plugins/filters/media/qt_movie_reader.h"
 
+#include "interfaces/assets/filter_mgr.h"
 #include "interfaces/pixmap/icc_pixmap.h"
 #include "platform/media/formats.h"
 #include "plugins/filters/media/early_thumbnail.h"
@@ -112,12 +113,13 @@ HRESULT CQtMovieReader::NewReadAhead(IAssetAccess* asset, int32_t format, IReadA
   return thumbnail ? thumbnail.handOut(work) : S_FALSE;
 }
 
-HRESULT CQtMovieReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t, int32_t,
+HRESULT CQtMovieReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t width, int32_t,
                                        void** object) {
   if (iid != IQuickTimeMovie::kIID && iid != IPixmap::kIID && iid != IColorSyncPixmap::kIID) return E_NOTIMPL;
   const media::Format* matched = matchingFormat(asset, format);
   if (!matched) return E_FAIL;
+  const auto use = width == kEveryPixel ? CQTGraphic::Use::kEveryPixel : CQTGraphic::Use::kPreview;
   return toResult(SUCCEEDED(matched->kind == media::FormatKind::kStill
-                                ? CQTGraphic(options(), asset).GetObject(iid, object)
+                                ? CQTGraphic(options(), asset).GetObject(iid, use, object)
                                 : makeObject<CQTMovie>(options(), asset)->GetObject(iid, object)));
 }
