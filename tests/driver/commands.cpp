@@ -14,6 +14,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/layout_table.h"
@@ -22,6 +23,7 @@
 #include "operations/exchange/export.h"
 #include "operations/exchange/field_values.h"
 #include "operations/query/quick_search.h"
+#include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/values/asset_collections.h"
@@ -86,6 +88,22 @@ bool printRecords(const OpenCatalog& catalog) {
                        textOf(record, kFileFormat).c_str()) > 0;
   });
 }
+
+/// Prints the path of each file that the converter makes.
+class AnnouncingConverter final : public ComObject<IAssetConvert2> {
+ public:
+  explicit AnnouncingConverter(CInterfacePtr<IAssetConvert2> converter) : converter_(std::move(converter)) {}
+
+  HRESULT ConvertInto(IAssetAccess* source, IAssetInformation* record, const CXString& parameters,
+                      IAssetAccess* destination, IAssetAccess** result) override {
+    const HRESULT converted = converter_->ConvertInto(source, record, parameters, destination, result);
+    if (SUCCEEDED(converted)) announce(localFilePath(*result).value_or(osFileSpec()).toUtf8());
+    return converted;
+  }
+
+ private:
+  const CInterfacePtr<IAssetConvert2> converter_;
+};
 
 std::string replaceAll(std::string text, std::string_view what, std::string_view by) {
   for (size_t place = 0; (place = text.find(what, place)) != text.npos; place += by.size()) {
@@ -218,6 +236,33 @@ bool fields(const std::string& path, Arguments name) {
     return printFields(layout, record);
   };
   return layout && catalog.forEachRecord({}, printIfNamed) && (found || complain("there is no record " + name[0]));
+}
+
+bool convert(const std::string& path, Arguments arguments) {
+  const Arguments names = arguments.subspan(2);
+  const OpenCatalog catalog(path);
+  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  std::vector<int32_t> records;
+  const auto takeIfNamed = [&](IAssetInformation* record) {
+    int32_t id = 0;
+    if (!names.empty() && std::ranges::count(names, textOf(record, kRecordName)) == 0) return true;
+    if (FAILED(queryInterface<IAssetTag>(record)->getRecordID(&id))) return false;
+    records.push_back(id);
+    return true;
+  };
+  CInterfacePtr<IAssetAccess> folder;
+  CInterfacePtr<IPlugInModule> converter;
+  if (!env || !catalog.forEachRecord({kRecordName}, takeIfNamed) ||
+      FAILED(env->assetStoreMgr->CreateFileAssetAccess(absolutePath(arguments[0]), folder.out())) ||
+      FAILED(env->assetStoreMgr->GetModule(CLSID_PixelConverter, converter.out()))) {
+    return false;
+  }
+  const auto announcing = makeObject<AnnouncingConverter>(converter.as<IAssetConvert2>());
+  const CXString parameters = arguments[1];
+  CSelectionHelper helper(CPictara::peekLocalPictaraSession(), env, catalog->peekICatalog(),
+                          catalog->peekIAssetTagCollection(), catalog->peekICategories(), &records, folder, false);
+  const ErrorKeeper pending;
+  return helper.ConvertSelectedAssets(announcing, &parameters, nullptr) && helper.countFailedRecords() == 0;
 }
 
 bool exportRecords(const std::string& path, Arguments file) {

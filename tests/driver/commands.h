@@ -18,6 +18,9 @@ bool thumbnail(const std::string& catalog, Arguments nameAndFile);
 /// Prints each value of the record of that name: the field's name, a tab and the value, with line breaks as "\\n". Of
 /// pictures and other binary values it gives the size.
 bool fields(const std::string& catalog, Arguments name);
+/// Converts the pictures of the records of those names, or of all, into an existing folder, as the pixel converter's
+/// parameters say. Prints the path of each new file.
+bool convert(const std::string& catalog, Arguments folderParametersAndNames);
 bool exportRecords(const std::string& catalog, Arguments file);
 bool importRecords(const std::string& catalog, Arguments file);
 /// Copies the files of all records into the folder, as Copy Assets To does.

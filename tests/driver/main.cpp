@@ -30,6 +30,7 @@ constexpr Command kCommands[] = {
     {"sort", "FIELD", 1, 1, driver::sort},
     {"thumbnail", "NAME OUT.png", 2, 2, driver::thumbnail},
     {"fields", "NAME", 1, 1, driver::fields},
+    {"convert", "FOLDER PARAMETERS [NAME...]", 2, SIZE_MAX, driver::convert},
     {"export", "FILE", 1, 1, driver::exportRecords},
     {"import", "FILE", 1, 1, driver::importRecords},
     {"check", "", 0, 0, driver::check},

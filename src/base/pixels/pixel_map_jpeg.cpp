@@ -1,6 +1,7 @@
 #include "base/pixels/pixel_map_jpeg.h"
 
 #include "base/error/error.h"
+#include "base/pixels/jpeg_output.h"
 #include "base/pixels/jpeg_reader.h"
 #include "base/pixels/pixel_rows.h"
 
@@ -52,37 +53,6 @@ bool decode(ByteSpan jpeg, RowAlignment alignment, int32_t wantedWidth, int32_t 
   return true;
 }
 
-class JpegOutput : public jpeg_destination_mgr {
- public:
-  explicit JpegOutput(const JpegWriteProc& write) : jpeg_destination_mgr{}, write_(write) {
-    init_destination = [](j_compress_ptr codec) { of(codec).rewind(); };
-    empty_output_buffer = [](j_compress_ptr codec) -> boolean {
-      deliver(codec, kBufferBytes);
-      return TRUE;
-    };
-    term_destination = [](j_compress_ptr codec) { deliver(codec, kBufferBytes - of(codec).free_in_buffer); };
-  }
-
- private:
-  static constexpr size_t kBufferBytes = 8192;
-
-  static JpegOutput& of(j_compress_ptr codec) { return *static_cast<JpegOutput*>(codec->dest); }
-
-  static void deliver(j_compress_ptr codec, size_t count) {
-    JpegOutput& self = of(codec);
-    if (!self.write_(ByteSpan(self.buffer_.data(), count))) media::JpegCompressor::abandon(codec);
-    self.rewind();
-  }
-
-  void rewind() {
-    next_output_byte = buffer_.data();
-    free_in_buffer = kBufferBytes;
-  }
-
-  const JpegWriteProc& write_;
-  std::array<uint8_t, kBufferBytes> buffer_{};
-};
-
 const uint8_t* greyLevels(const PixelMap& map, int32_t y, std::vector<uint8_t>& buffer) {
   buffer.resize(map.width);
   const uint8_t* row = map.row(y);
@@ -110,7 +80,7 @@ bool upmPixelMapToJPEG(const PixelMap& map, int32_t quality, Handle jpeg) {
 }
 
 bool upmPixelMapToJPEGStream(const PixelMap& map, int32_t quality, const JpegWriteProc& write) {
-  JpegOutput output(write);
+  pixels::JpegOutput output(write);
   media::JpegCompressor codec;
   if (!map.pixels || !codec.create(output)) return false;
   const bool isGrey = map.isIndexed && !map.isColor;

@@ -29,6 +29,15 @@ struct IParametersDialog : IUnknown {
   virtual HRESULT EditParameters(IPackSDK* source, IPackSDK* result) = 0;
 };
 
+/// For hosts that offer only a part of what the processor can do.
+struct IParametersDialog3 : IUnknown {
+  static constexpr IID kIID = "452E6E7C-21E2-4F10-B277-9263251352B2"_guid;
+
+  virtual HRESULT GetDialogFlags(uint32_t* flags) = 0;
+  /// As IParametersDialog::EditParameters. `limits` are words of the processor's own, separated by blanks.
+  virtual HRESULT EditParameters3(IPackSDK* source, IPackSDK* result, const CXString& limits) = 0;
+};
+
 struct IAssetConvert2 : IUnknown {
   static constexpr IID kIID = "60957500-979B-11D3-A97C-000502BBDBCD"_guid;
 

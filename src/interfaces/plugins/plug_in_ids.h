@@ -1,4 +1,4 @@
-// The class ids of the filters and bridges that other code asks for by name.
+// The class ids of the plug-ins that other code asks for by name.
 #pragma once
 
 #include "platform/com/guid.h"
@@ -12,4 +12,5 @@ inline constexpr CLSID CLSID_OleDocReader = "BED93ED4-5039-40BA-B05B-8FD43351972
 inline constexpr CLSID CLSID_EpsReader = "098021E9-8F63-11D2-8E16-008048FDADA5"_guid;
 inline constexpr CLSID CLSID_QuarkDocReader = "ACBD8941-AFE7-11D4-B4C1-0050BAEBA6C7"_guid;
 inline constexpr CLSID CLSID_PdfInspector = "2334D801-104D-11D4-904D-0080AD80C556"_guid;
+inline constexpr CLSID CLSID_PixelConverter = "6244BF10-976D-11D3-9F4F-0080AD783050"_guid;
 inline constexpr CLSID CLSID_TagFileBridge = "0E8A86B0-3795-11D3-9EEB-0080AD783050"_guid;

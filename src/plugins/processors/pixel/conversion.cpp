@@ -1,0 +1,132 @@
+#include "plugins/processors/pixel/conversion.h"
+
+#include <cmath>
+
+#include "base/error/error.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
+#include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/catalog/asset_information.h"
+#include "plugins/processors/pixel/pixmap_utils.h"
+#include "plugins/sdk/metadata/embedded_metadata.h"
+
+namespace {
+
+constexpr double kDefaultResolution = 72;
+
+template <class Interface>
+CInterfacePtr<Interface> pictureOf(IFilterMgr* filters, IAssetAccess* source) {
+  CInterfacePtr<Interface> picture;
+  filters->GetAssetObject(source, Interface::kIID, kEveryPixel, kEveryPixel, picture.outVoid(), nullptr);
+  return picture;
+}
+
+std::unique_ptr<PictureRows> openPicture(IFilterMgr* filters, IAssetAccess* source, bool withProfile) {
+  if (withProfile) {
+    const ErrorSilencer quiet;
+    if (auto rows = rowsOf(pictureOf<IColorSyncPixmap>(filters, source).as<IICCPixmap>())) return rows;
+  }
+  return rowsOf(pictureOf<IPixmap>(filters, source));
+}
+
+/// One direction of the picture.
+struct Axis {
+  double pixels;  ///< Without what is cut off.
+  double resolution;
+};
+
+double pixelsOf(double value, SizeUnit unit, const Axis& source, double targetResolution) {
+  switch (unit) {
+    case SizeUnit::kPercent:
+      return source.pixels * value / 100;
+    case SizeUnit::kInches:
+      return targetResolution * value;
+    case SizeUnit::kCentimetres:
+      return targetResolution * value / kCentimetresPerInch;
+    case SizeUnit::kPicas:
+      return targetResolution * value / kPicasPerInch;
+    case SizeUnit::kPercentOfPaper:
+      return targetResolution * source.pixels * value / 100 / source.resolution;
+    case SizeUnit::kPixels:
+      break;
+  }
+  return value;
+}
+
+double cropPixelsOf(double value, SizeUnit unit, const Axis& source) {
+  if (unit == SizeUnit::kPercentOfPaper) return value;
+  return std::floor(pixelsOf(value, unit, source, source.resolution) + 0.5);
+}
+
+/// However long the other side, something is left of this one.
+double atLeastOnePixel(double pixels) { return pixels > 0 ? std::max(pixels, 1.0) : pixels; }
+
+}  // namespace
+
+std::vector<uint8_t> ExportIptc(IAssetStoreMgr* stores, IFilterMgr* filters, IAssetInformation* record) {
+  const ErrorSilencer quiet;
+  const auto stream = newMemoryStream(metadata::kIptcMarker);
+  CInterfacePtr<IAssetAccess> asset;
+  if (!stream || FAILED(stores->CreateStreamAssetAccess({.name = u"PctIPTC", .data = stream}, asset.out())) ||
+      FAILED(filters->WriteAssetInformation(record, asset))) {
+    return {};
+  }
+  return iptcDatasetsIn(streams::readAll(stream, metadata::kLargestBlock).value_or(std::vector<uint8_t>()));
+}
+
+std::vector<uint8_t> iptcDatasetsIn(std::vector<uint8_t> exported) {
+  constexpr size_t kMarkerSize = metadata::kIptcMarker.size();
+  if (exported.size() <= kMarkerSize || exported[kMarkerSize] != metadata::kIptcMarker.front()) return {};
+  exported.erase(exported.begin(), exported.begin() + kMarkerSize);
+  return exported;
+}
+
+CParameters resolvedFor(const PictureFormat& picture, const PictureDescription& description, CParameters parameters) {
+  const auto resolutionOf = [&](double stated) {
+    if (parameters.sourceResolution > 1) return parameters.sourceResolution;
+    return stated >= 1 ? stated : kDefaultResolution;
+  };
+  Axis across{double(picture.width), resolutionOf(description.horizontalResolution)};
+  Axis down{double(picture.height), resolutionOf(description.verticalResolution)};
+
+  parameters.cropLeft = cropPixelsOf(parameters.cropLeft, parameters.cropUnit, across);
+  parameters.cropRight = cropPixelsOf(parameters.cropRight, parameters.cropUnit, across);
+  parameters.cropTop = cropPixelsOf(parameters.cropTop, parameters.cropUnit, down);
+  parameters.cropBottom = cropPixelsOf(parameters.cropBottom, parameters.cropUnit, down);
+  parameters.cropUnit = SizeUnit::kPixels;
+  across.pixels -= parameters.cropLeft + parameters.cropRight;
+  down.pixels -= parameters.cropTop + parameters.cropBottom;
+
+  if (parameters.resolutionMode == ResolutionMode::kPercent) {
+    parameters.resolution *= std::max(across.resolution, down.resolution) / 100;
+    parameters.resolutionMode = ResolutionMode::kPerInch;
+  }
+  parameters.width = pixelsOf(parameters.width, parameters.widthUnit, across, parameters.resolution);
+  parameters.height = pixelsOf(parameters.height, parameters.heightUnit, down, parameters.resolution);
+  parameters.widthUnit = parameters.heightUnit = SizeUnit::kPixels;
+  // A side that is left out follows the other.
+  if (parameters.width >= 1 && parameters.height == 0) {
+    parameters.height = down.pixels * parameters.width / across.pixels;
+  } else if (parameters.height >= 1 && parameters.width == 0) {
+    parameters.width = across.pixels * parameters.height / down.pixels;
+  }
+  parameters.width = atLeastOnePixel(parameters.width);
+  parameters.height = atLeastOnePixel(parameters.height);
+  return parameters;
+}
+
+bool ConvertPixels(IFilterMgr* filters, IAssetAccess* source, const CParameters& parameters,
+                   const PictureDescription& description, IDataStream* stream) {
+  const auto rows = openPicture(filters, source, parameters.keepProfile);
+  const bool converted = rows && SUCCEEDED(stream->setPosition(0)) && SUCCEEDED(stream->setSize(0)) &&
+                         WritePixmapToStream(*rows, resolvedFor(rows->format(), description, parameters),
+                                             parameters.storeIptc ? ByteSpan(description.iptc) : ByteSpan(), stream);
+  if (!converted && pendingErrorCode() == 0) {
+    CXString name;
+    source->GetName(&name);
+    fail(PixelError::kNotConverted, name);
+  }
+  return converted;
+}
