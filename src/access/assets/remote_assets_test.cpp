@@ -7,9 +7,11 @@
 
 #include "access/assets/asset/reference_pack.h"
 #include "access/assets/common/asset_error.h"
+#include "base/pack/pack.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/results.h"
 #include "tests/support/second_process.h"
@@ -119,6 +121,31 @@ TEST_F(RemoteAssets, OnlyWhatTheServerAllowsIsServed) {
   CInterfacePtr<IMessageSink> stub;
   EXPECT_FAILS(client.stores.as<IMessageSink>()->handleMessage(newUser("ann", ""), "Test"_fcc, nullptr, nullptr,
                                                                reply.out(), stub.out()),
+               AccessError::kNotAllowed);
+}
+
+TEST_F(RemoteAssets, APictureIsConvertedThereForThoseWhoMayHaveIt) {
+  const auto png = makePicture("-size 9x9 xc:red", "png");
+  const std::string picture(png.begin(), png.end());
+  const auto request = [&](const std::string& name) {
+    Pack pack = Pack::record();
+    const std::vector<uint8_t> reference = client.referenceTo(folder.write(name, picture));
+    EXPECT_TRUE(pack.putLong("Mess"_fcc, static_cast<int32_t>("Conv"_fcc)) && pack.putBytes("ARef"_fcc, reference) &&
+                pack.putString("Parm"_fcc, std::u16string(300, u' ') + u"Format=JPEG") && upkSwap(pack.get(), false));
+    return newMemoryStream(pack.bytes());
+  };
+  const auto servers = client.stores.as<IRemoteModule>();
+  ASSERT_OK(servers->SendStoreRequest(address, CLSID_PixelConverter, request("served.png"), stream.out()));
+  const auto jpeg = streams::readAll(stream).value();
+  EXPECT_EQ(convertPicture(jpeg, "", "rgb").size(), 9u * 9 * 3);
+  ASSERT_OK(client.stores.as<IRemoteModule4>()->OpenRemoteStream(address, CLSID_PixelConverter, request("served.png"),
+                                                                 StreamMode::kRead, stream.out()));
+  EXPECT_EQ(streams::readAll(stream).value(), jpeg);
+
+  EXPECT_FAILS(servers->SendStoreRequest(address, CLSID_PixelConverter, request("secret.png"), stream.out()),
+               AccessError::kNotAllowed);
+  EXPECT_FAILS(client.stores.as<IRemoteModule4>()->OpenRemoteStream(
+                   address, CLSID_PixelConverter, request("secret.png"), StreamMode::kRead, stream.out()),
                AccessError::kNotAllowed);
 }
 

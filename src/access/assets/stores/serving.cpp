@@ -5,6 +5,7 @@
 #include "access/assets/remote/data_stream_server.h"
 #include "access/assets/remote/protocol.h"
 #include "access/assets/stores/asset_store_mgr.h"
+#include "base/pack/pack.h"
 #include "base/values/stream_access.h"
 #include "interfaces/users/permission_names.h"
 
@@ -86,10 +87,25 @@ HRESULT CAssetStoreMgr::serveTest(IPack* request, IPack** reply) {
   return packs::record(key::kAccepted, present).handOut(reply);
 }
 
+bool CAssetStoreMgr::mayUseNamedAsset(IUserInfo* user, IPack* request) {
+  constexpr FourCC kAssetReference = "ARef"_fcc;
+  std::vector<uint8_t> message;
+  if (!packs::read(request, key::kMessage, &message)) return false;
+  const Pack content = [&] {
+    const ErrorSilencer quiet;
+    return Pack::fromBytes(message);
+  }();
+  if (!content.view().has(kAssetReference)) return true;
+  CInterfacePtr<IAsset> asset;
+  return SUCCEEDED(NewAsset(asset.out())) &&
+         SUCCEEDED(asset->LoadFromStream(newMemoryStream(content.view()[kAssetReference].data()))) &&
+         checkUse(user, asset, AssetUse::kTransfer);
+}
+
 HRESULT CAssetStoreMgr::serveRequest(IUserInfo* user, IPack* request, IPack** reply) {
   CLSID module;
   CInterfacePtr<IDataStream> answered;
-  if (!packs::read(request, key::kModule, &module) ||
+  if (!packs::read(request, key::kModule, &module) || !mayUseNamedAsset(user, request) ||
       FAILED(runRequest(module, addressOf(user), messageAsStream(request), answered.out()))) {
     return E_FAIL;
   }
@@ -101,7 +117,7 @@ HRESULT CAssetStoreMgr::serveStream(IUserInfo* user, IPack* request, ITarget* se
   CLSID module;
   bool writable = false;
   CInterfacePtr<IDataStream> stream;
-  if (!packs::read(request, key::kModule, &module, key::kWritable, &writable) ||
+  if (!packs::read(request, key::kModule, &module, key::kWritable, &writable) || !mayUseNamedAsset(user, request) ||
       FAILED(openModuleStream(module, addressOf(user), messageAsStream(request),
                               writable ? StreamMode::kWrite : StreamMode::kRead, stream.out()))) {
     return E_FAIL;
