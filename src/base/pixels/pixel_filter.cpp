@@ -1,5 +1,9 @@
 #include <cmath>
+#include <future>
+#include <map>
 #include <numeric>
+#include <span>
+#include <thread>
 
 #include "base/error/error.h"
 #include "base/pixels/pixel_rows.h"
@@ -64,23 +68,43 @@ int64_t reflect(int64_t index, int64_t count) {
   return index < count ? index : period - index;
 }
 
-/// Copies of the source rows that the kernel still needs, each widened by reflection.
+using Row = std::vector<uint8_t>;
+
+/// A copy of the row, widened by reflection so that the kernel fits everywhere.
+Row widenedRow(const PixelMap& map, int32_t y, int64_t reach) {
+  const size_t channels = map.depth / 8;
+  Row copy((map.width + 2 * reach) * channels);
+  uint8_t* out = copy.data();
+  for (int64_t x = -reach; x < map.width + reach; ++x) {
+    const int64_t column = x >= 0 && x < map.width ? x : reflect(x, map.width);
+    out = std::copy_n(map.row(y) + column * channels, channels, out);
+  }
+  return copy;
+}
+
+/// Rows that several threads need, from before any of them is overwritten.
+using SharedRows = std::map<int32_t, Row>;
+
+struct Band {
+  int32_t first;
+  int32_t end;
+};
+
+/// Copies of the source rows that the kernel still needs.
 class RowWindow {
  public:
-  RowWindow(const PixelMap& map, const Kernel& kernel)
-      : map_(map), reach_(kernel.reach), rows_(std::min<int64_t>(kernel.side(), map.height)) {}
+  RowWindow(const PixelMap& map, const SharedRows& shared, int64_t reach, int32_t first)
+      : map_(map),
+        shared_(shared),
+        reach_(reach),
+        rows_(std::min<int64_t>(2 * reach + 1, map.height)),
+        loaded_(static_cast<int32_t>(std::max<int64_t>(first - reach, 0))) {}
 
   /// Must be called for each row before that row of the map is overwritten.
   void centreOn(int32_t y) {
-    const size_t channels = map_.depth / 8;
     for (; loaded_ < map_.height && loaded_ <= y + reach_; ++loaded_) {
-      std::vector<uint8_t>& copy = rows_[loaded_ % rows_.size()];
-      copy.resize((map_.width + 2 * reach_) * channels);
-      uint8_t* out = copy.data();
-      for (int64_t x = -reach_; x < map_.width + reach_; ++x) {
-        const int64_t column = x >= 0 && x < map_.width ? x : reflect(x, map_.width);
-        out = std::copy_n(map_.row(loaded_) + column * channels, channels, out);
-      }
+      const auto known = shared_.find(loaded_);
+      rows_[loaded_ % rows_.size()] = known == shared_.end() ? widenedRow(map_, loaded_, reach_) : known->second;
     }
   }
 
@@ -88,26 +112,67 @@ class RowWindow {
 
  private:
   const PixelMap& map_;
-  int64_t reach_;
-  std::vector<std::vector<uint8_t>> rows_;
-  int32_t loaded_ = 0;
+  const SharedRows& shared_;
+  const int64_t reach_;
+  std::vector<Row> rows_;
+  int32_t loaded_;
 };
 
-bool convolve(PixelMap& map, const Kernel& kernel) {
+/// Kernels are the same in all four directions, so the pixels that share a weight are added up first.
+void convolveBand(const PixelMap& map, const Kernel& kernel, const SharedRows& shared, Band band) {
   const size_t channels = map.depth / 8;
-  RowWindow window(map, kernel);
+  const int64_t reach = kernel.reach;
+  RowWindow window(map, shared, reach, band.first);
   std::vector<double> sums(map.width * channels);
-  for (int32_t y = 0; y < map.height; ++y) {
+  std::vector<double> columns((map.width + 2 * reach) * channels);
+  for (int32_t y = band.first; y < band.end; ++y) {
     window.centreOn(y);
     std::ranges::fill(sums, kMidTone + 0.5);
-    for (int64_t tap = 0; tap < std::ssize(kernel.weights); ++tap) {
-      const double weight = kernel.weights[tap];
-      if (std::abs(weight) <= (channels > 1 ? kNegligibleWeight : 0)) continue;
-      const uint8_t* in = window.row(y + tap / kernel.side() - kernel.reach) + tap % kernel.side() * channels;
-      for (size_t at = 0; at < sums.size(); ++at) sums[at] += weight * (in[at] - kMidTone);
+    for (int64_t dy = 0; dy <= reach; ++dy) {
+      const double* const weights = &kernel.weights[(reach + dy) * kernel.side() + reach];
+      const uint8_t* const above = window.row(y - dy);
+      const uint8_t* const below = window.row(y + dy);
+      const double factor = dy == 0 ? 0.5 : 1;
+      for (size_t at = 0; at < columns.size(); ++at) columns[at] = factor * (above[at] + below[at] - 2 * kMidTone);
+      for (int64_t dx = 0; dx <= reach; ++dx) {
+        const double weight = dx == 0 ? weights[dx] / 2 : weights[dx];
+        if (std::abs(weights[dx]) <= (channels > 1 ? kNegligibleWeight : 0)) continue;
+        const double* const left = &columns[(reach - dx) * channels];
+        const double* const right = &columns[(reach + dx) * channels];
+        for (size_t at = 0; at < sums.size(); ++at) sums[at] += weight * (left[at] + right[at]);
+      }
     }
     std::ranges::transform(sums, map.row(y), [](double sum) { return uint8_t(std::clamp(sum, 0.0, 255.0)); });
   }
+}
+
+/// One for each processor, if there is enough to do.
+std::vector<Band> bandsOf(const PixelMap& map, const Kernel& kernel) {
+  constexpr int64_t kWorthAThread = 10'000'000;
+  const int64_t work = std::ssize(kernel.weights) * map.width * map.height;
+  const int64_t most = std::min<int64_t>(std::max(std::thread::hardware_concurrency(), 1U), map.height);
+  const int64_t count = std::clamp<int64_t>(work / kWorthAThread, 1, most);
+  std::vector<Band> bands;
+  for (int64_t index = 0; index < count; ++index) {
+    bands.push_back({int32_t(index * map.height / count), int32_t((index + 1) * map.height / count)});
+  }
+  return bands;
+}
+
+bool convolve(PixelMap& map, const Kernel& kernel) {
+  const std::vector<Band> bands = bandsOf(map, kernel);
+  SharedRows shared;
+  for (const Band& band : std::span(bands).subspan(1)) {
+    for (int64_t y = band.first - kernel.reach; y < band.first + kernel.reach; ++y) {
+      if (y >= 0 && y < map.height) shared.try_emplace(int32_t(y), widenedRow(map, int32_t(y), kernel.reach));
+    }
+  }
+  std::vector<std::future<void>> others;
+  for (const Band& band : std::span(bands).subspan(1)) {
+    others.push_back(std::async(std::launch::async, [&, band] { convolveBand(map, kernel, shared, band); }));
+  }
+  convolveBand(map, kernel, shared, bands.front());
+  for (std::future<void>& other : others) other.get();
   return true;
 }
 
