@@ -53,7 +53,7 @@ constexpr std::pair<GUID, int32_t> kStoredDefaults[] = {
     {"2B417C52-026D-4C90-9322-9BB4C74466AE"_guid, 3},
 };
 
-/// One module's option, which every module may read.
+/// One module's option, which every other module may read.
 constexpr GUID kBorrowedOption = kOPIResolutionOption;
 constexpr CLSID kBorrowedOptionOwner = "FCD43330-CD7C-11D2-8FA2-0000C0E166DC"_guid;
 constexpr int32_t kBorrowedOptionDefault = static_cast<int32_t>(OPIResolution::kAsCataloged);
@@ -93,7 +93,8 @@ int32_t borrowedOption(OptionsSource& source, const CXString& handlingSet) {
 
 }  // namespace
 
-std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, const GUID& option) {
+std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, const CXString& module,
+                            const GUID& option) {
   for (const auto& known : kSetOptions) {
     if (known.id != option) continue;
     const int32_t value = settingOf(source, handlingSet, known.setting).value_or(known.fallback);
@@ -105,7 +106,9 @@ std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, 
   if (option == option_id::kThumbnailSource)
     return thumbnailSource(settingOf(source, handlingSet, Set::kThumbnailSource));
   if (option == option_id::kThumbnailQuality) return thumbnailQuality(source, handlingSet);
-  if (option == kBorrowedOption) return borrowedOption(source, handlingSet);
+  if (option == kBorrowedOption && module != kBorrowedOptionOwner.toString()) {
+    return borrowedOption(source, handlingSet);
+  }
   if (option == option_id::kUniqueCategoryNames) return 0;
   return std::nullopt;
 }

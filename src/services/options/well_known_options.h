@@ -6,7 +6,8 @@
 namespace well_known_options {
 
 /// With its default when nothing answers. Nothing for an option that lies in the module's own stores.
-std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, const GUID& option);
+std::optional<int32_t> read(OptionsSource& source, const CXString& handlingSet, const CXString& module,
+                            const GUID& option);
 
 /// What an option of the module's own stores reads as until it is written.
 int32_t defaultOfStored(const GUID& option);
