@@ -240,16 +240,17 @@ void CPixParamsDlg::chooseAllowedSpace() {
 void CPixParamsDlg::ListenForMessage(ZT_Message& message) {
   if (isUpdating_) return;
   if (message.GetType() == kMessageType_TextEdit) return readTypedNumber();
+  if (message.GetMessage() == kComboMessage_Changed || GetItemPane<ZT_ComboPopupMenu>(message.GetMessage())) {
+    takeUnits();
+    enableSizes();
+    return enableForFormat();
+  }
   switch (message.GetMessage()) {
     case kHelp:
       return ShowDialogHelp();
     case kKeepPaperSize:
     case kKeepPixels:
       return takeUnits();
-    case kComboMessage_Changed:
-      takeUnits();
-      enableSizes();
-      return enableForFormat();
     case kUseSourceResolution:
       sizes_.setSourceResolution(isChecked(kUseSourceResolution) ? sizes_.sourceResolution() : 0);
       showNumbers();
