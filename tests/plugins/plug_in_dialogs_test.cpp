@@ -6,11 +6,14 @@
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
 #include "framework/controls/combo_popup_menu.h"
+#include "framework/text/text_field.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/zip_assets.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "model/session/app_env.h"
 #include "operations/dialogs/plug_in_settings.h"
+#include "operations/selection/asset_files.h"
 #include "platform/system/folders.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
@@ -83,8 +86,9 @@ class PlugInDialogs : public GuiTest {
 };
 
 TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
-  std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge), store(CLSID_ZipArchiveStore),
-                      store(kZipPackager)};
+  std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge),  store(CLSID_ZipArchiveStore),
+                      store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
+                      store(CLSID_OPIConverter)};
   for (const CLSID& id :
        {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader,
         CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader, CLSID_QuarkDocReader}) {
@@ -291,6 +295,71 @@ TEST_F(PlugInDialogs, ThePackerTellsWhatBecomesOfMacintoshFiles) {
   ASSERT_OK(store(kZipPackager).as<IParametersDialog>()->EditParameters(nullptr, result.as<IPackSDK>()));
   EXPECT_EQ(packs::find<CXString>(result, "Parm"_fcc),
             u"ZipFile=\"My Photos\" MacResourceSupport=1 MacBinary=0 MacOSXCompatible=1");
+}
+
+TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {
+  enum Item : int32_t {
+    kWidth = 122,
+    kWidthUnit = 123,
+    kHeight = 131,
+    kHeightUnit = 132,
+    kConstrain = 150,
+    kFitBox = 151,
+    kFormat = 511,
+    kColorSpace = 551,
+  };
+  enum Entry : int16_t { kPixels = 1, kRgb = 3, kCmyk = 4, kPng = 6 };
+  const auto choose = [](CUI_Dialog& dialog, int32_t item, int16_t entry) {
+    dialog.GetItemPane<ZT_ComboPopupMenu>(item)->SetControlVal(entry);
+  };
+  const auto converter = store(CLSID_PixelConverter);
+  const auto choosing = user([&](CUI_Dialog& dialog) {
+    EXPECT_FALSE(dialog.GetItemPane(kConstrain)->IsEnabled());
+    choose(dialog, kWidthUnit, kPixels);
+    choose(dialog, kHeightUnit, kPixels);
+    for (const int32_t field : {kWidth, kHeight}) {
+      dialog.SetItemText(field, u"1000");
+      ZT_Message typed(nullptr, kMessageType_TextEdit, kTextMessage_Typed);
+      dialog.ListenForMessage(typed);
+    }
+    clickItem(dialog, kFitBox);
+    choose(dialog, kColorSpace, kCmyk);
+    choose(dialog, kFormat, kPng);
+    EXPECT_EQ(dialog.GetItemPane<ZT_ComboPopupMenu>(kColorSpace)->GetControlVal(), kRgb);
+    if (const char* shot = std::getenv("SHOT")) saveScreenshot(*dialog.GetWindow()->GetShell(), shot);
+  });
+  CXString parameters;
+  ASSERT_OK(converter.as<IAssetConvert3>()->AskConvertParameters(&parameters));
+  EXPECT_THAT(parameters.toUtf8(), testing::StartsWith("Resolution=100.0% Width=1000.00 Height=1000.00 BBox=1 "));
+  EXPECT_THAT(parameters.toUtf8(), testing::HasSubstr("Format=PNG Compression=None ColorSpace=RGB"));
+
+  // The format is remembered, and the sizes are not.
+  const auto again = user(
+      [&](CUI_Dialog& dialog) {
+        EXPECT_EQ(dialog.GetItemText(kWidth), u"100");
+        EXPECT_EQ(dialog.GetItemPane<ZT_ComboPopupMenu>(kFormat)->GetControlVal(), kPng);
+      },
+      kDialogCancel);
+  EXPECT_EQ(converter.as<IAssetConvert3>()->AskConvertParameters(&parameters), E_FAIL);
+}
+
+TEST_F(PlugInDialogs, TheVersionsOfPicturesAreChosenOnceForAll) {
+  enum Item : int32_t { kUseLowRes = 6, kHandlePairs = 8, kLayoutExtension = 9 };
+  const auto opi = store(CLSID_OPIConverter);
+  const auto switching = user([](CUI_Dialog& dialog) {
+    clickItem(dialog, kUseLowRes);
+    clickItem(dialog, kHandlePairs);
+    EXPECT_EQ(dialog.GetItemText(kLayoutExtension), u".lay");
+  });
+  bool changed = false;
+  EXPECT_OK(opi->Setup(&changed));
+  EXPECT_TRUE(changed);
+  const auto reading = user([](CUI_Dialog& dialog) {
+    EXPECT_NE(dialog.GetRadioValue(kUseLowRes), 0);
+    EXPECT_FALSE(dialog.GetItemPane(kLayoutExtension)->IsEnabled());
+  });
+  EXPECT_OK(opi->Setup(&changed));
+  EXPECT_FALSE(changed);
 }
 
 TEST_F(PlugInDialogs, FilesAndFoldersAreChosenOrTheChoiceIsCancelled) {

@@ -19,6 +19,14 @@ inline constexpr GUID kJobIdentifier = "6C1D7A0A-3E52-4B8F-9A47-D20F5B81C3E6"_gu
 
 }  // namespace press_field_uid
 
+/// What layout pictures say about the ones that they stand for.
+namespace opi_field_uid {
+
+inline constexpr GUID kType = "AF4B2E2F-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kOriginal = "9A1DE464-B524-11D2-8E7A-008048FDADA5"_guid;
+
+}  // namespace opi_field_uid
+
 namespace movie_field_uid {
 
 inline constexpr GUID kRequirements = "AF4B2E61-5F6A-11D2-8F20-0000C0E166DC"_guid;

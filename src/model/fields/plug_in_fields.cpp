@@ -47,6 +47,8 @@ constexpr PlugInField kPlugInFields[] = {
     {record_field_uid::kColors, 47033, kString, kSuffixes, false},
     {record_field_uid::kColorProfile, 47034, kString, kWholeValue | kSuffixes, false},
     {archive_field_uid::kComments, 47041, kString, kSuffixes},
+    {opi_field_uid::kType, 47051, kString, kWholeValue, false},
+    {opi_field_uid::kOriginal, 47052, kString, kWholeValue | kSuffixes, false},
     {record_field_uid::kDocumentText, 47022, kString, kSuffixes, false},
     {slide_show_field_uid::kSlideText, 47023, kString, kSuffixes, false},
 };

@@ -246,6 +246,18 @@ std::vector<uint8_t> findXmpPacket(IDataStream* stream) {
   return barePacket(file);
 }
 
+std::vector<uint8_t> findJpegSegments(IDataStream* stream, uint8_t marker, std::string_view signature) {
+  const ErrorSilencer silence;
+  const File file(stream);
+  return file.isJpeg() ? jpegSegments(file, marker, signature) : Bytes();
+}
+
+std::vector<uint8_t> findTiffValue(IDataStream* stream, uint16_t tag) {
+  const ErrorSilencer silence;
+  const File file(stream);
+  return file.isTiff() ? tiffValue(file, tag) : Bytes();
+}
+
 std::vector<uint8_t> findXmpExtension(IDataStream* stream) {
   // Each piece states the packet's digest and length and its own offset. Writers keep the pieces in order.
   constexpr size_t kPieceHeader = 32 + 4 + 4;

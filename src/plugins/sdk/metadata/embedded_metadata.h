@@ -4,6 +4,7 @@
 
 #include <array>
 #include <cstdint>
+#include <string_view>
 #include <vector>
 
 struct IDataStream;
@@ -21,5 +22,11 @@ std::vector<uint8_t> findXmpPacket(IDataStream* stream);
 std::vector<uint8_t> findXmpExtension(IDataStream* stream);
 /// Of a JPEG, TIFF or Photoshop file. Empty when there are none.
 std::vector<uint8_t> findIptcDatasets(IDataStream* stream);
+
+/// The segments of a JPEG file with that marker that start with the signature, joined without it. Empty for other
+/// files.
+std::vector<uint8_t> findJpegSegments(IDataStream* stream, uint8_t marker, std::string_view signature);
+/// Of the first picture of a TIFF file. Empty for other files, and for a value of a few bytes.
+std::vector<uint8_t> findTiffValue(IDataStream* stream, uint16_t tag);
 
 }  // namespace metadata

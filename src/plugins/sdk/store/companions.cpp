@@ -1,0 +1,110 @@
+#include "plugins/sdk/store/companions.h"
+
+#include <map>
+#include <mutex>
+#include <unordered_map>
+
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "platform/system/file_system.h"
+
+namespace {
+
+/// The names in a folder by their upper-case form. Of several, the first one counts.
+using Listing = std::unordered_map<CXString, CXString>;
+
+CXString folded(CXString name) {
+  name.toUpper();
+  return name;
+}
+
+std::shared_ptr<const Listing> list(const std::string& folder) {
+  const auto listing = std::make_shared<Listing>();
+  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
+    listing->emplace(folded(name), name);
+  }
+  return listing;
+}
+
+/// The listings of the folders that were last asked about, so that a large one is not read anew for each of its files.
+class Listings {
+ public:
+  std::shared_ptr<const Listing> of(const std::string& folder) {
+    const auto status = platform::fileStatus(folder);
+    if (!status) return std::make_shared<Listing>();
+    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    const std::scoped_lock guard(lock_);
+    if (const auto known = entries_.find(folder); known != entries_.end() && known->second.isCurrent(*status)) {
+      return known->second.names;
+    }
+    if (entries_.size() >= kMostFolders) entries_.clear();
+    return (entries_[folder] = {timeOf(*status), now, list(folder)}).names;
+  }
+
+ private:
+  using Time = std::chrono::nanoseconds;
+  static constexpr size_t kMostFolders = 16;
+
+  struct Entry {
+    Time modified;
+    Time read;
+    std::shared_ptr<const Listing> names;
+
+    /// A change right after the reading may have left the folder's time as it was.
+    bool isCurrent(const platform::FileStatus& status) const {
+      constexpr Time kClockStep = std::chrono::milliseconds(20);
+      return timeOf(status) == modified && modified + kClockStep < read;
+    }
+  };
+
+  static Time timeOf(const platform::FileStatus& status) {
+    return std::chrono::seconds(status.modified.seconds) + Time(status.modified.nanoseconds);
+  }
+
+  std::mutex lock_;
+  std::map<std::string, Entry> entries_;
+};
+
+Listings& listings() {
+  static Listings all;
+  return all;
+}
+
+CInterfacePtr<IAssetAccess> childOf(IAssetAccess* folder, const CXString& name) {
+  CInterfacePtr<IAssetAccess> child;
+  return SUCCEEDED(folder->CreateChild(kFileAssetType, name, 0, child.out())) ? child : nullptr;
+}
+
+}  // namespace
+
+CInterfacePtr<IAssetAccess> findCompanion(IAssetAccess* folder, const CXString& name) {
+  const ErrorSilencer quiet;
+  if (!folder || name.isEmpty()) return nullptr;
+  const auto file = queryInterface<IWinFileAssetAccess>(folder);
+  CXString path;
+  if (!file || FAILED(file->GetPath(&path))) return childOf(folder, name);
+  if (platform::exists(platform::joinPath(nativePath(path), nativePath(name)))) return childOf(folder, name);
+  const auto names = listings().of(nativePath(path));
+  const auto found = names->find(folded(name));
+  return found == names->end() ? nullptr : childOf(folder, found->second);
+}
+
+CInterfacePtr<IAssetAccess> folderOf(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAssetAccess> folder;
+  return asset->GetContainer(folder.out()) == S_OK ? folder : nullptr;
+}
+
+CXString nameOf(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  CXString name;
+  asset->GetName(&name);
+  return name;
+}
+
+bool isSameAsset(IAssetAccess* a, IAssetAccess* b) {
+  const ErrorSilencer quiet;
+  bool same = false;
+  return a && b && SUCCEEDED(a->IsSameAsset(b, &same)) && same;
+}

@@ -1,0 +1,157 @@
+// Pictures that consist of several files, as the cataloger and the operations on assets meet them.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/metadata_bridge.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "interfaces/plugins/plug_in_module.h"
+#include "interfaces/values/data_stream.h"
+#include "model/fields/plug_in_fields.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selection_helper.h"
+#include "plugins/sdk/metadata/embedded_metadata.h"
+#include "tests/support/cataloging_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::UnorderedElementsAre;
+using Names = std::vector<std::string>;
+
+class CompanionFiles : public CatalogingTest {
+ protected:
+  CompanionFiles() { addPlugInFields(catalog()); }
+
+  std::string writeEps(const std::string& name, const std::string& comments = "") {
+    return files_.write(name,
+                        "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 9 9\n" + comments + "%%EndComments\nshowpage\n");
+  }
+
+  /// The names of the files that get records.
+  Names cataloged(const std::string& folder) {
+    Names names;
+    for (const Report& report : run(folder)) {
+      if (report.method == kAssetAdded)
+        names.push_back(text(record(report.recordID), record_field_uid::kAssetName).toUtf8());
+    }
+    return names;
+  }
+
+  static std::string nameOf(IAssetAccess* asset) {
+    CXString name;
+    if (asset) asset->GetName(&name);
+    return name.toUtf8();
+  }
+
+  Names filesWith(const std::string& name) {
+    Names names;
+    for (const AssetPtr& file : relatedFilesOf(env_, access(name))) names.push_back(nameOf(file));
+    return names;
+  }
+
+  /// What stands in for the asset when it is opened.
+  std::string opened(const std::string& name) {
+    AssetPtr converted;
+    EXPECT_OK(env_->assetStoreMgr->ConvertAsset(access(name), 0, converted.out()));
+    return nameOf(converted);
+  }
+};
+
+TEST_F(CompanionFiles, OnlyTheFilesThatASeparatedPictureNamesAreItsPlates) {
+  for (const char* name : {"plain/logo.eps", "plain/logo_c.eps", "plain/logo_k.eps"}) writeEps(name);
+  EXPECT_THAT(cataloged("plain"), UnorderedElementsAre("logo.eps", "logo_c.eps", "logo_k.eps"));
+  EXPECT_THAT(filesWith("plain/logo.eps"), IsEmpty());
+
+  writeEps(
+      "press/photo.EPS",
+      "%%CyanPlate: Disk:Job:photo.c\n%%PlateFile: (Black) EPS Local ink\\(1\\).eps\n%LINOYellowPlate: notes.txt\n");
+  for (const char* name :
+       {"press/Photo.C", "press/photo_M.eps", "press/photo.J", "press/photo.K", "press/photo_k.eps"}) {
+    writeEps(name, "%%Title: photo.eps\n");
+  }
+  files_.write("press/notes.txt", "text");
+  EXPECT_THAT(filesWith("press/photo.EPS"), ElementsAre("Photo.C", "photo_M.eps", "photo.J", "photo.K"));
+  EXPECT_THAT(cataloged("press"), UnorderedElementsAre("photo.EPS", "photo_k.eps", "notes.txt"));
+}
+
+TEST_F(CompanionFiles, PlatesMoveWithTheirPicture) {
+  writeEps("press/photo.eps", "%%CyanPlate: photo.C\n");
+  writeEps("press/photo.C");
+  writeEps("press/photo_k.txt");
+  const int32_t id = run("press/photo.eps").at(0).recordID;
+  const TempFolder target;
+  AssetPtr folder;
+  EXPECT_OK(env_->assetStoreMgr->CreateFileAssetAccess(target.path(), folder.out()));
+  const std::vector<int32_t> records{id};
+  CSelectionHelper helper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                          &records, folder, false);
+  EXPECT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+  using std::filesystem::exists;
+  EXPECT_TRUE(exists(target / "photo.eps") && exists(target / "photo.C") && exists(files_ / "press/photo_k.txt"));
+  EXPECT_FALSE(exists(files_ / "press/photo.C"));
+}
+
+TEST_F(CompanionFiles, OneOfTwoVersionsOfAPictureIsCatalogedAndOpened) {
+  const auto tiff = makePicture("-size 9x9 xc:red", "tiff");
+  const std::string picture(tiff.begin(), tiff.end());
+  files_.write("byName/photo.tif", picture);
+  writeEps("byName/Layouts/photo.eps");
+  EXPECT_EQ(opened("byName/photo.tif"), "photo.tif");
+  EXPECT_EQ(text(record(run("byName/photo.tif").at(0).recordID), opi_field_uid::kType), u"Helios");
+  CInterfacePtr<IPlugInModule> opi;
+  EXPECT_OK(env_->assetStoreMgr->GetModule(CLSID_OPIConverter, opi.out()));
+  AssetPtr layout;
+  EXPECT_OK(opi.as<IAssetConvert>()->Convert(access("byName/photo.tif"), 0, u"getlowres", layout.out()));
+  EXPECT_EQ(nameOf(layout), "photo.eps");
+
+  files_.write("named/photo.tif", picture);
+  writeEps("named/layouts/page.eps", "%%HeliosRefID: ({srv}photo.tif)\n");
+  EXPECT_EQ(opened("named/layouts/page.eps"), "photo.tif");
+  EXPECT_THAT(cataloged("named"), ElementsAre("photo.tif"));
+
+  // Nothing is lost where the full picture is out of reach, and no other file of this machine is taken for one.
+  const std::string secret = files_.write("secret", "a text that is long enough to be looked into");
+  for (const std::string name : {"elsewhere.tif", secret.c_str()}) {
+    writeEps("alone/layouts/page.eps", "%%HeliosIncludeEPS: (" + name + ")\n");
+    EXPECT_EQ(opened("alone/layouts/page.eps"), "page.eps");
+  }
+  EXPECT_THAT(cataloged("alone"), ElementsAre("page.eps"));
+}
+
+TEST_F(CompanionFiles, ACompositionBringsItsDescriptionAndCategory) {
+  // The resource block holds the headline "Fair".
+  const std::string block =
+      "3842494D0404000000000009"
+      "1C026900044661697200";
+  writeEps("composed/source.eps", "%BeginPhotoshop: 22\n% " + block + "\n%EndPhotoshop\n");
+  writeEps("composed/page.eps", "%%CompFileName: Disk:Job:source.eps\n");
+  const auto tag = record(run("composed/page.eps").at(0).recordID);
+  EXPECT_EQ(text(tag, press_field_uid::kHeadline), u"Fair");
+  EXPECT_THAT(categoryNames(tag), testing::Contains(CXString("Composed Pictures")));
+}
+
+TEST_F(CompanionFiles, AConvertedPictureKeepsTheCaptionOfItsRecord) {
+  const auto png = makePicture("-size 9x9 xc:red", "png");
+  files_.write("photo.png", std::string(png.begin(), png.end()));
+  const auto tag = record(run("photo.png").at(0).recordID);
+  EXPECT_OK(tag.as<IAssetInformation>()->setString(record_field_uid::kCaption, u"Café by the lake"));
+  CInterfacePtr<IPlugInModule> converter;
+  EXPECT_OK(env_->assetStoreMgr->GetModule(CLSID_PixelConverter, converter.out()));
+  for (const char* format : {"Format=JPEG", "Format=TIFF"}) {
+    AssetPtr result;
+    CInterfacePtr<IDataStream> stream;
+    ASSERT_OK(converter.as<IAssetConvert2>()->ConvertInto(access("photo.png"), tag.as<IAssetInformation>(), format,
+                                                          access("."), result.out()));
+    EXPECT_OK(result->OpenDataStream(StreamMode::kRead, stream.out()));
+    const auto iptc = metadata::findIptcDatasets(stream);
+    EXPECT_THAT(std::string(iptc.begin(), iptc.end()), testing::HasSubstr("Café by the lake")) << format;
+  }
+}
+
+}  // namespace
