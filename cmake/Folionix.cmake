@@ -87,6 +87,12 @@ function(folionix_test name)
   add_dependencies(${name} OrvidComponents ${arg_NEEDS})
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
                        PROPERTIES LABELS ${arg_LABEL} TIMEOUT 600)
+  # The target tests_<label> builds what the tests of a label need.
+  if(NOT TARGET tests_${arg_LABEL})
+    add_custom_target(tests_${arg_LABEL})
+    add_dependencies(tests_${arg_LABEL} modules)
+  endif()
+  add_dependencies(tests_${arg_LABEL} ${name})
 endfunction()
 
 function(_folionix_glob result pattern)

@@ -1,10 +1,14 @@
 #!/usr/bin/env bash
-# Builds, checks the formatting and runs the tests: [PRESET=asan] test.sh [CTEST OPTION...]
+# Builds, checks the formatting and runs the tests: [PRESET=asan] [LABELS='engine e2e'] test.sh [CTEST OPTION...]
+# With LABELS, only the tests that bear one of them are built and run.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=${PRESET:-release}
 
-ALSO=Tests scripts/build.sh "$preset"
+read -ra labels <<<"${LABELS:-}"
+((${#labels[@]} == 0)) || set -- -L "^($(tr ' ' '|' <<<"${labels[*]}"))\$" "$@"
+
+ALSO=Tests scripts/build.sh "$preset" "${labels[@]/#/tests_}"
 find src tests bench fuzz \( -name '*.h' -o -name '*.cpp' \) -print0 |
   xargs -0 -n 50 -P "$(nproc)" clang-format --dry-run --Werror
 ctest --test-dir "build/$preset" --parallel "$(nproc)" --output-on-failure --no-tests=error "$@"
