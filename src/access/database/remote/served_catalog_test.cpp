@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <condition_variable>
+#include <thread>
 
 #include "access/database/database_error.h"
 #include "access/database/remote/database_server.h"
@@ -13,10 +14,13 @@
 #include "base/notify/updates.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/collection.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/persistence.h"
+#include "interfaces/database/record_browser.h"
 #include "interfaces/database/remote_classes.h"
 #include "interfaces/database/remote_database.h"
+#include "interfaces/database/string_list_table.h"
 #include "interfaces/users/permission_names.h"
 #include "tests/support/loopback.h"
 #include "tests/support/managed_catalog.h"
@@ -428,6 +432,63 @@ TEST_F(ServedCatalog, ManagesTriggersThroughItsBuiltInModule) {
   EXPECT_GT(packs::count(ask(packs::record("Mess"_fcc, int32_t{"List"_fcc}, "Srce"_fcc, 4))), 0);
   EXPECT_FALSE(ask(packs::record("Mess"_fcc, int32_t{"List"_fcc}, "Srce"_fcc, 7)));
   EXPECT_TRUE(isPendingError(AccessError::kBadArgument));
+}
+
+TEST_F(ServedCatalog, OpensItsPartsOnceAndForgetsThemWhenTheyClose) {
+  const auto remote = openAs(u"admin");
+  CInterfacePtr<ITable> table;
+  CInterfacePtr<ITable> again;
+  CInterfacePtr<IStringListTable> list;
+  ASSERT_OK(remote->getTable(u"AssetRecords", table.out()));
+  ASSERT_OK(remote->getTable(u"assetrecords", again.out()));
+  EXPECT_EQ(table.get(), again.get());
+  EXPECT_FAILS(remote->getStringListTable(u"AssetRecords", list.out()), DatabaseError::kOtherKindOfTable);
+
+  // Deleted by this client, and by another one.
+  for (const auto& deleter : {remote, openAs(u"admin")}) {
+    ASSERT_OK(remote->createStringListTable(u"Words", list.out()));
+    ASSERT_OK(deleter->deleteTable(u"Words"));
+    HRESULT result = S_OK;
+    for (int tries = 0; tries < 1000 && SUCCEEDED(result); ++tries) {
+      result = remote->getStringListTable(u"Words", list.out());
+      if (SUCCEEDED(result)) std::this_thread::sleep_for(10ms);
+    }
+    EXPECT_EQ(result, E_FAIL);
+    uerIgnoreError();
+  }
+}
+
+TEST_F(ServedCatalog, CollectionsAndBrowsersShowWhatTheUserMaySee) {
+  const int32_t shown = addCategory(u"Shown");
+  addCategory(u"Hidden");
+  manager->visibleCategory = shown;
+  const auto query = newQuery(table_name::kCategories);
+  query->setQueryType(QueryType::kAllRecords);
+  const auto recordIDs = [&](IDatabase* catalog) {
+    CInterfacePtr<ICollection> collection;
+    CInterfacePtr<IUnsortedIDList> found;
+    EXPECT_OK(queryInterface<IEnterpriseDatabase>(catalog)->createCollection(query, true, nullptr, collection.out()));
+    EXPECT_OK(collection->getRecordIDs(0, 100, found.out()));
+    std::vector<int32_t> ids(100);
+    int32_t count = 0;
+    EXPECT_OK(found->getIDs(0, 100, ids.data(), &count));
+    ids.resize(count);
+    EXPECT_OK(collection->close());
+    return ids;
+  };
+  const auto browsed = [&](IDatabase* catalog) {
+    CInterfacePtr<IRecordBrowser> browser;
+    int32_t count = 0;
+    EXPECT_OK(catalog->createRecordBrowser(query, newIDList(), browser.out()));
+    EXPECT_OK(browser->browseCount(&count));
+    return count;
+  };
+  const auto all = openAs(u"admin");
+  const auto limited = openAs(u"limited");
+  EXPECT_GT(recordIDs(all).size(), 1u);
+  EXPECT_EQ(recordIDs(limited), std::vector{shown});
+  EXPECT_EQ(browsed(all), std::ssize(recordIDs(all)));
+  EXPECT_EQ(browsed(limited), 1);
 }
 
 }  // namespace
