@@ -173,6 +173,7 @@ class CDBManagerServer final
   HRESULT openOptionsMgr(const Request& request);
   HRESULT openAuthenticationMgr(const Request& request);
   HRESULT openFileManager(const Request& request);
+  HRESULT newSuperCollection(const Request& request);
   HRESULT answerUserContext(const Request& request);
   HRESULT answerAdministrator(const Request& request);
   HRESULT changeOwnPassword(const Request& request);

@@ -1,6 +1,7 @@
 // What the clients of a server ask its database manager, and who may.
 #include <algorithm>
 
+#include "access/collections/remote/super_collection_server.h"
 #include "access/manager/callers.h"
 #include "access/manager/db_manager_server.h"
 #include "access/manager/manager_error.h"
@@ -16,9 +17,11 @@
 #include "base/file/path.h"
 #include "base/security/passwords.h"
 #include "base/settings/prefs.h"
+#include "base/util/scope_guard.h"
 #include "interfaces/assets/remote_module.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/remote_classes.h"
+#include "interfaces/options/catalog_options.h"
 #include "interfaces/users/permission_names.h"
 #include "platform/system/file_system.h"
 
@@ -73,6 +76,7 @@ std::span<const CDBManagerServer::Message> CDBManagerServer::messages() {
       {message::kOpenOptionsMgr, &Self::openOptionsMgr},
       {message::kOpenAuthenticationMgr, &Self::openAuthenticationMgr},
       {message::kOpenFileManager, &Self::openFileManager},
+      {message::kNewSuperCollection, &Self::newSuperCollection},
 
       {message::kGetUserContext, &Self::answerUserContext},
       {message::kIsAdministrator, &Self::answerAdministrator},
@@ -234,8 +238,15 @@ HRESULT CDBManagerServer::openOptions(const Request& request) {
   const int32_t id = packs::get<int32_t>(request.pack, kDatabaseID).value_or(-1);
   const auto options = options_.get();
   if (!options) return fail(ManagerError::kNoRequest);
-  if (id >= 0 && !requireItem(id)) return E_FAIL;
+  const auto item = id >= 0 ? requireItem(id) : nullptr;
+  if (id >= 0 && !item) return E_FAIL;
+
   const auto stub = makeObject<COptionsServer>();
+  const auto tied = options.as<IOptions2>();
+  if (tied) tied->bindCatalog(item ? item->database.get() : nullptr);
+  const ScopeGuard untie([&] {
+    if (tied) tied->releaseCatalog();
+  });
   return SUCCEEDED(stub->setBaseObject(options)) ? stub.handOut(request.newSink) : E_FAIL;
 }
 
@@ -267,6 +278,14 @@ HRESULT CDBManagerServer::openAuthenticationMgr(const Request& request) {
 
 HRESULT CDBManagerServer::openFileManager(const Request& request) {
   return makeObject<CRemoteFileManagerServer>().handOut(request.newSink);
+}
+
+HRESULT CDBManagerServer::newSuperCollection(const Request& request) {
+  const auto mayOpen = [manager = CInterfacePtr(this)](IUserInfo* user, int32_t catalogID) {
+    const auto item = manager->requireItem(catalogID);
+    return item && (manager->hasAccess(*item, user) || reportError(ManagerError::kNoAccess));
+  };
+  return CInterfacePtr<IMessageSink>(CSuperCollectionServer::create(this, mayOpen)).handOut(request.newSink);
 }
 
 // ---- The user

@@ -7,6 +7,7 @@
 #include <atomic>
 #include <mutex>
 
+#include "interfaces/options/catalog_options.h"
 #include "interfaces/options/options.h"
 #include "platform/com/com_object.h"
 #include "services/options/options_source.h"
@@ -14,7 +15,7 @@
 
 class CModuleOptionsList;
 
-class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, IOptionsWrapper, IOptions5,
+class COptionsWrapper final : public ComObject<IOptions, IOptions2, IOptions3, IOptions4, IOptionsWrapper, IOptions5,
                                                IOptionsInternal, IOptionsApplication> {
  public:
   /// Under which one wrapper finds another behind its interfaces.
@@ -73,6 +74,8 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, I
   HRESULT deleteOption(const GUID& option) override { return deleteOption(guidToLowerCaseString(option)); }
 
   // The rest: options_wrapper_info.cpp
+  HRESULT bindCatalog(IDatabase* catalog) override;
+  HRESULT releaseCatalog() override { return bindCatalog(nullptr); }
   HRESULT getAsXMLString(CXString* text, bool withoutByteOrderMark) override;
   HRESULT setFromXMLString(const CXString& /*text*/) override { return E_NOTIMPL; }
   HRESULT getAsPack(IPack** pack) override;
@@ -92,6 +95,8 @@ class COptionsWrapper final : public ComObject<IOptions, IOptions3, IOptions4, I
  private:
   void* findInterface(const IID& iid) override { return iid == kIID ? this : ComObject::findInterface(iid); }
 
+  /// Nothing unless the option depends on the catalog to which the calling thread has tied these options.
+  std::optional<int32_t> readFromCatalog(const GUID& option) const;
   bool resolveStores();
   template <class Value>
   std::optional<Value> read(std::optional<Value> (OptionValueStore::*getter)(const CXString&), const CXString& name);

@@ -2,6 +2,9 @@
 #include "base/xml/xml_nodes.h"
 #include "base/xml/xml_reader.h"
 #include "base/xml/xml_writer.h"
+#include "interfaces/database/catalog_properties.h"
+#include "interfaces/database/database.h"
+#include "interfaces/options/option_ids.h"
 #include "services/options/options_wrapper.h"
 #include "services/options/well_known_options.h"
 
@@ -24,7 +27,28 @@ CInterfacePtr<IDOMDocument> documentOf(IPack* options) {
   return built ? document : nullptr;
 }
 
+struct BoundCatalog {
+  const COptionsWrapper* options = nullptr;
+  IDatabase* catalog = nullptr;
+};
+thread_local BoundCatalog boundCatalog;
+
 }  // namespace
+
+HRESULT COptionsWrapper::bindCatalog(IDatabase* catalog) {
+  boundCatalog = {this, catalog};
+  return S_OK;
+}
+
+std::optional<int32_t> COptionsWrapper::readFromCatalog(const GUID& option) const {
+  const bool isTied = boundCatalog.options == this && boundCatalog.catalog;
+  CInterfacePtr<IPack> properties;
+  if (!isTied || option != option_id::kUniqueCategoryNames ||
+      FAILED(boundCatalog.catalog->getCatalogProperties(properties.out()))) {
+    return std::nullopt;
+  }
+  return packs::find<bool>(properties, catalog_property::kUniqueCategoryNames).value_or(false);
+}
 
 HRESULT COptionsWrapper::getAsXMLString(CXString* text, bool withoutByteOrderMark) {
   const auto document = documentOf(source_->rootOptions());
