@@ -110,6 +110,13 @@ bool agrees(IAssetTagCollection* records, const Index& index) {
   return true;
 }
 
+bool checkRecords(CCatalogCollection* collection) {
+  auto indexes = indexesOf(layoutOf(collection->peekICatalog(), LayoutKind::kRecords));
+  return readRecords(collection->peekICatalog(), &indexes) && std::ranges::all_of(indexes, [&](const Index& index) {
+           return agrees(collection->peekIAssetTagCollection(), index);
+         });
+}
+
 bool checkFile(const std::string& path) {
   const auto database = openDatabase(path);
   bool damaged = false;
@@ -123,16 +130,21 @@ bool checkFile(const std::string& path) {
   CRefPtr<CCatalogCollection> collection;
   if (!CCatalogCollection::createFromLocalDatabase(database, collection.out())) return false;
   const ScopeGuard close([&] { collection->reset(); });
-  auto indexes = indexesOf(layoutOf(collection->peekICatalog(), LayoutKind::kRecords));
-  return readRecords(collection->peekICatalog(), &indexes) && std::ranges::all_of(indexes, [&](const Index& index) {
-           return agrees(collection->peekIAssetTagCollection(), index);
-         });
+  return checkRecords(collection);
+}
+
+bool checkServed(const std::string& path) {
+  const OpenCatalog catalog(path);
+  bool damaged = false;
+  return catalog && SUCCEEDED(databaseOf(catalog->peekICatalog())->queryDamaged(&damaged)) &&
+         (damaged ? complain("the catalog is damaged") : checkRecords(catalog.get()));
 }
 
 }  // namespace
 
-/// Works on a copy, since opening a catalog may write to it.
+/// Works on a copy of a file, since opening a catalog may write to it.
 bool check(const std::string& catalog, Arguments) {
+  if (isServed(catalog)) return checkServed(catalog);
   namespace fs = std::filesystem;
   std::error_code error;
   std::string folder = fs::temp_directory_path(error) / "catalog-check-XXXXXX";

@@ -7,6 +7,7 @@
 
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/processing_method.h"
@@ -63,26 +64,27 @@ bool hasHandlingSet(const CXString& name) {
 
 /// Of the asset handling set with that name, or else of the default one.
 CAppEnv* environmentOf(const OpenCatalog& catalog, const CXString& setName = {}) {
-  CPictaraSession* session = CPictara::peekLocalPictaraSession();
   CAppEnv* env = nullptr;
-  return session->getAppEnv(setName, catalog->peekICatalog(), nullptr, &env) ? env : nullptr;
+  return catalog.session()->getAppEnv(setName, catalog->peekICatalog(), nullptr, &env) ? env : nullptr;
 }
 
 bool quickSearch(const OpenCatalog& catalog, Arguments words) {
   CXString typed;
   for (const std::string& word : words) typed += CXString(word) + u' ';
-  CPictaraSession* session = CPictara::peekLocalPictaraSession();
-  CRefPtr<CMultiCatalogCollection> view;
+  const auto view = catalog.newView();
+  const ScopeGuard close([&] {
+    if (view) view->reset();
+  });
   CRefPtr<CCatalogCollection> member;
   CXString query;
-  return session->newMultiCatalogCollection(view.out()) && catalog->newCatalogCollection({}, member.out()) &&
-         view->addCatalogCollection(member) &&
-         quConvertQuickSearch(typed.trimmed(), session, view->peekIAssetTagSuperCollection(), &query) &&
+  return view && catalog->newCatalogCollection({}, member.out()) && view->addCatalogCollection(member) &&
+         quConvertQuickSearch(typed.trimmed(), catalog.session(), view->peekIAssetTagSuperCollection(), &query) &&
          catalog->find(query, tQueryCombine::kReplace, nullptr);
 }
 
-bool printRecords(const OpenCatalog& catalog) {
-  return catalog.forEachRecord({kRecordName, kHorizontalPixels, kVerticalPixels, kFileFormat}, [](auto* record) {
+template <class Records>
+bool printRecords(const Records& records) {
+  return records.forEachRecord({kRecordName, kHorizontalPixels, kVerticalPixels, kFileFormat}, [](auto* record) {
     return std::printf("%s\t%s\t%s\t%s\n", textOf(record, kRecordName).c_str(),
                        numberOf(record, kHorizontalPixels).c_str(), numberOf(record, kVerticalPixels).c_str(),
                        textOf(record, kFileFormat).c_str()) > 0;
@@ -210,9 +212,11 @@ bool list(const std::string& path, Arguments words) {
   return catalog && (words.empty() || quickSearch(catalog, words)) && printRecords(catalog);
 }
 
-bool sort(const std::string& path, Arguments field) {
-  const OpenCatalog catalog(path);
-  return catalog && catalog->setSorting(CXString(field[0])) && printRecords(catalog);
+bool sort(const std::string& path, Arguments fieldAndCatalogs) {
+  std::vector<std::string> paths(fieldAndCatalogs.begin(), fieldAndCatalogs.end());
+  const CXString field = std::exchange(paths.front(), path);
+  const MergedCatalogs catalogs(paths);
+  return catalogs && catalogs.sort(field) && printRecords(catalogs);
 }
 
 bool thumbnail(const std::string& path, Arguments nameAndFile) {
@@ -319,6 +323,10 @@ bool compact(const std::string& path, Arguments) {
 }
 
 bool repair(const std::string& path, Arguments) {
+  if (isServed(path)) {
+    const OpenCatalog catalog(path);
+    return catalog && SUCCEEDED(catalog->peekICatalog()->repairCatalog(nullptr));
+  }
   const auto database = openDatabase(path);
   if (!database) return false;
   const bool repaired = SUCCEEDED(database->repairCatalog(nullptr));

@@ -12,8 +12,11 @@ using Arguments = std::span<const std::string>;
 /// With "--set NAME" before the paths, by the asset handling set of that name.
 bool add(const std::string& catalog, Arguments paths);
 bool list(const std::string& catalog, Arguments words);
-/// Lists the records in the order of the field with that name.
-bool sort(const std::string& catalog, Arguments field);
+/// Lists the records, with those of further catalogs, in the order of the field with that name.
+bool sort(const std::string& catalog, Arguments fieldAndCatalogs);
+/// Prints "ready", then a line for each change that comes from elsewhere, until standard input ends: "A" or "U", a tab
+/// and the record's name; "D", a tab and its ID; "C", a tab and the name of a new category.
+bool watch(const std::string& catalog, Arguments none);
 bool thumbnail(const std::string& catalog, Arguments nameAndFile);
 /// Prints each value of the record of that name: the field's name, a tab and the value, with line breaks as "\\n". Of
 /// pictures and other binary values it gives the size.

@@ -1,4 +1,4 @@
-// catalog-driver: works on a local catalog without a display, for the end-to-end tests and the benchmarks.
+// catalog-driver: works on a catalog without a display, for the end-to-end tests and the benchmarks.
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
@@ -27,7 +27,8 @@ struct Command {
 constexpr Command kCommands[] = {
     {"add", "[--set NAME] PATH...", 1, SIZE_MAX, driver::add},
     {"list", "[WORD...]", 0, SIZE_MAX, driver::list},
-    {"sort", "FIELD", 1, 1, driver::sort},
+    {"sort", "FIELD [CATALOG...]", 1, SIZE_MAX, driver::sort},
+    {"watch", "", 0, 0, driver::watch},
     {"thumbnail", "NAME OUT.png", 2, 2, driver::thumbnail},
     {"fields", "NAME", 1, 1, driver::fields},
     {"convert", "FOLDER PARAMETERS [NAME...]", 2, SIZE_MAX, driver::convert},

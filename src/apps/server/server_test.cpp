@@ -1,7 +1,4 @@
 // The server program with its clients: it runs as a process of its own, and this one logs on to it.
-#include <sys/wait.h>
-#include <unistd.h>
-
 #include <csignal>
 
 #include "base/file/path.h"
@@ -10,75 +7,28 @@
 #include "interfaces/database/remote_file_manager.h"
 #include "interfaces/database/server_databases.h"
 #include "model/server/server.h"
-#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "tests/support/loopback.h"
+#include "tests/support/program.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
 
 namespace {
 
-using Arguments = std::vector<std::string>;
-
-/// One run of the program.
-class Program {
- public:
-  explicit Program(Arguments arguments, const std::string& input = {}) {
-    int in[2];
-    int out[2];
-    if (::pipe(in) != 0 || ::pipe(out) != 0) throw std::runtime_error("no pipes");
-    arguments.insert(arguments.begin(), platform::parentPath(platform::executablePath()) + "/FolionixServer");
-    std::vector<char*> words;
-    for (std::string& word : arguments) words.push_back(word.data());
-    words.push_back(nullptr);
-    process_ = ::fork();
-    if (process_ == 0) {
-      ::dup2(in[0], STDIN_FILENO);
-      ::dup2(out[1], STDOUT_FILENO);
-      ::dup2(out[1], STDERR_FILENO);
-      for (const int end : {in[0], in[1], out[0], out[1]}) ::close(end);
-      ::execv(words[0], words.data());
-      ::_exit(127);
-    }
-    ::close(in[0]);
-    ::close(out[1]);
-    EXPECT_EQ(::write(in[1], input.data(), input.size()), std::ssize(input));
-    ::close(in[1]);
-    output_ = platform::File(out[0]);
-  }
-  ~Program() {
-    if (process_ == 0) return;
-    ::kill(process_, SIGKILL);
-    ::waitpid(process_, nullptr, 0);
-  }
-
-  void signal(int number) const { ::kill(process_, number); }
-  /// Up to the end of a line, or of the output.
-  std::string readLine() {
-    std::string line;
-    for (char next = 0; output_.read(&next, 1).value_or(0) == 1 && next != '\n';) line += next;
-    return line;
-  }
-  int waitForEnd() {
-    int status = 0;
-    ::waitpid(std::exchange(process_, 0), &status, 0);
-    return WIFEXITED(status) ? WEXITSTATUS(status) : -1;
-  }
-
- private:
-  pid_t process_ = 0;
-  platform::File output_;
-};
+Program runServer(Program::Words arguments, const std::string& input = {}) {
+  arguments.insert(arguments.begin(), platform::parentPath(platform::executablePath()) + "/FolionixServer");
+  return Program(std::move(arguments), input);
+}
 
 class ServerProgram : public testing::Test, public StartedModel {
  protected:
   ServerProgram() {
-    Program setting({"--folder", folder.path(), "--set-password"}, "secret\n");
-    EXPECT_EQ(setting.waitForEnd(), 0) << setting.readLine();
+    Program setting = runServer({"--folder", folder.path(), "--set-password"}, "secret\n");
+    EXPECT_EQ(setting.waitForEnd(), 0) << setting.nextLine().value_or("");
   }
 
-  Program serve() { return Program({"--folder", folder.path(), "--port", address.substr(address.find(':') + 1)}); }
+  Program serve() { return runServer({"--folder", folder.path(), "--port", address.substr(address.find(':') + 1)}); }
   CRefPtr<CServer> logOn(const CXString& password = "secret") {
     CRefPtr<CServer> server;
     CServer::connectToServer(address, "pictara", password, nullptr, server.out());
@@ -95,7 +45,7 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   int32_t id = -1;
   {
     Program program = serve();
-    ASSERT_EQ(program.readLine(), "Listening on port " + address.substr(address.find(':') + 1));
+    ASSERT_EQ(program.nextLine(), "Listening on port " + address.substr(address.find(':') + 1));
     EXPECT_FALSE(logOn("wrong"));
     uerIgnoreError();
     const auto server = logOn();
@@ -113,7 +63,7 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
 
     Program second = serve();
     EXPECT_EQ(second.waitForEnd(), 1);
-    EXPECT_TRUE(second.readLine().starts_with("FolionixServer: "));
+    EXPECT_TRUE(second.nextLine()->starts_with("FolionixServer: "));
 
     program.signal(SIGKILL);
     program.waitForEnd();
@@ -125,7 +75,7 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   ASSERT_TRUE(platform::movePath(file, file + "~", platform::Existing::kKeep));
   for (const int32_t expected : {1, 2}) {
     Program program = serve();
-    program.readLine();
+    program.nextLine();
     const auto server = logOn();
     int32_t count = 0;
     ASSERT_TRUE(server && server->countDatabases(&count)) << pendingErrorCode();
@@ -166,7 +116,7 @@ TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {
 
 TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
   Program program = serve();
-  program.readLine();
+  program.nextLine();
   const auto server = logOn();
   CInterfacePtr<IServerDatabases> connection;
   CInterfacePtr<IRemoteFileManager> files;
