@@ -2,83 +2,28 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include <csignal>
-#include <cstdlib>
+#include <array>
+#include <map>
+#include <set>
 
-#include "tests/support/loopback.h"
-#include "tests/support/program.h"
-#include "tests/support/temp_folder.h"
-#include "tests/support/test_pictures.h"
+#include "tests/served/server_fixture.h"
 
 namespace {
 
-using testing::Contains;
-using testing::Each;
-using testing::EndsWith;
-using Words = Program::Words;
+using testing::ElementsAre;
+using testing::StartsWith;
+using testing::UnorderedElementsAre;
 
-constexpr char kPassword[] = "secret";
-
-class ServedCatalogs : public testing::Test {
+class ServedCatalogs : public ServerFixture {
  protected:
-  ServedCatalogs() {
-    setenv("TZ", "Asia/Tokyo", 1);
-    setenv("CATALOG_USER", "pictara", 1);
-    setenv("CATALOG_PASSWORD", kPassword, 1);
-    Program setting({CATALOG_SERVER, "--folder", serverFolder_, "--set-password"}, std::string(kPassword) + '\n');
-    EXPECT_EQ(setting.waitForEnd(), 0);
-  }
+  ServedCatalogs() { setenv("TZ", "Asia/Tokyo", 1); }
   ~ServedCatalogs() override { unsetenv("TZ"); }
-
-  void picture(const std::string& name, int width, int height, const std::string& format) {
-    const auto bytes = makePicture(quadrantArguments(width, height), format);
-    folder_.write("files/" + name, std::string(bytes.begin(), bytes.end()));
-  }
-  void copies(const std::string& folder, int count) {
-    const auto bytes = makePicture(quadrantArguments(8, 6), "png");
-    for (int index = 0; index < count; ++index) {
-      folder_.write(folder + '/' + std::to_string(index) + ".png", std::string(bytes.begin(), bytes.end()));
-    }
-  }
-
-  static Words run(Words words) {
-    words.insert(words.begin(), CATALOG_DRIVER);
-    Program driver(words);
-    Words lines = driver.lines();
-    EXPECT_EQ(driver.waitForEnd(), 0) << testing::PrintToString(words) << testing::PrintToString(lines);
-    return lines;
-  }
-
-  std::string file(const std::string& name) const { return serverFolder_ + "/catalogs/" + name + ".kcf"; }
-  std::string served(const std::string& name) const { return "//" + address_ + '/' + name; }
-
-  /// Catalogs the files, and has the server list the catalog.
-  void makeCatalog(const std::string& name, const std::string& folder) {
-    run({"add", file(name), folder_ / folder});
-    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--add", name + ".kcf"});
-    EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
-  }
-
-  void start() {
-    const std::string port = address_.substr(address_.find(':') + 1);
-    server_.emplace(Words{CATALOG_SERVER, "--folder", serverFolder_, "--port", port});
-    ASSERT_EQ(server_->nextLine(), "Listening on port " + port);
-  }
-  void stop() {
-    server_->signal(SIGTERM);
-    EXPECT_EQ(server_->waitForEnd(), 0);
-  }
-
-  const TempFolder folder_;
-  const std::string serverFolder_ = folder_ / "server";
-  const std::string address_ = configureFreePort().toUtf8();
-  std::optional<Program> server_;
 };
 
 TEST_F(ServedCatalogs, AnswersLikeItsFile) {
-  picture("harbour.jpg", 640, 480, "jpg");
-  picture("trip/meadow.png", 30, 20, "png");
-  picture("trip/summit.png", 300, 600, "png");
+  picture("files/harbour.jpg", 640, 480, "jpg");
+  picture("files/trip/meadow.png", 30, 20, "png");
+  picture("files/trip/summit.png", 300, 600, "png");
   runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:ObjectName=Regatta", "-XMP-photoshop:City=Kiel",
            "-DateTimeOriginal=2024:03:31 01:30:00", folder_ / "files/harbour.jpg"});
   makeCatalog("Trip", "files");
@@ -107,22 +52,74 @@ TEST_F(ServedCatalogs, AnswersLikeItsFile) {
 }
 
 TEST_F(ServedCatalogs, KeepsWhatItsClientsEditImportAndCatalog) {
-  picture("one.png", 10, 10, "png");
-  picture("more/two.png", 10, 10, "png");
+  picture("files/one.png", 10, 10, "png");
+  picture("files/more/two.png", 10, 10, "png");
   makeCatalog("Trip", "files/more");
   run({"add", folder_ / "other.kcf", folder_ / "files/one.png"});
   run({"export", folder_ / "other.kcf", folder_ / "other.kre"});
   ASSERT_NO_FATAL_FAILURE(start());
   run({"rename", served("Trip"), "+"});
   run({"import", served("Trip"), folder_ / "other.kre"});
-  picture("three.png", 10, 10, "png");
-  EXPECT_THAT(run({"add", served("Trip"), folder_ / "files/three.png"}), testing::ElementsAre("A\tthree.png"));
+  picture("files/three.png", 10, 10, "png");
+  EXPECT_THAT(run({"add", served("Trip"), folder_ / "files/three.png"}), ElementsAre("A\tthree.png"));
   const Words seen = run({"list", served("Trip")});
   stop();
-  EXPECT_THAT(seen, testing::UnorderedElementsAre(testing::StartsWith("two.png+"), testing::StartsWith("one.png"),
-                                                  testing::StartsWith("three.png")));
+  EXPECT_THAT(seen, UnorderedElementsAre(StartsWith("two.png+"), StartsWith("one.png"), StartsWith("three.png")));
   EXPECT_EQ(run({"list", file("Trip")}), seen);
   run({"check", file("Trip")});
+}
+
+TEST_F(ServedCatalogs, TwoClientsEditAtOnceAndAThirdHearsOfAll) {
+  constexpr int kRecords = 1000;
+  copies("files", kRecords);
+  makeCatalog("Many", "files");
+  ASSERT_NO_FATAL_FAILURE(start());
+  Program watching({CATALOG_DRIVER, "watch", served("Many")}, {}, Program::Input::kStaysOpen);
+  ASSERT_EQ(watching.nextLine(), "ready");
+  std::array editors{Program({CATALOG_DRIVER, "rename", served("Many"), "a"}),
+                     Program({CATALOG_DRIVER, "rename", served("Many"), "b"})};
+  std::map<std::string, int> heard;
+  for (int change = 0; change < 2 * kRecords; ++change) {
+    const std::string line = watching.nextLine().value_or("");
+    ASSERT_THAT(line, StartsWith("U\t"));
+    ++heard[line.substr(0, line.find(".png"))];
+  }
+  EXPECT_EQ(heard.size(), size_t{kRecords});
+  EXPECT_THAT(heard, testing::Each(testing::Pair(testing::_, 2)));
+  for (Program& editor : editors) {
+    EXPECT_EQ(editor.lines().size(), size_t{kRecords});
+    EXPECT_EQ(editor.waitForEnd(), 0);
+  }
+  watching.endInput();
+  EXPECT_THAT(watching.lines(), ElementsAre());
+
+  const Words seen = run({"list", served("Many")});
+  run({"check", served("Many")});
+  stop();
+  EXPECT_EQ(run({"list", file("Many")}), seen);
+}
+
+TEST_F(ServedCatalogs, AKilledServerHasSavedWhatItAnswered) {
+  copies("files", 200);
+  makeCatalog("Edited", "files");
+  for (const std::string mark : {"a", "b"}) {
+    ASSERT_NO_FATAL_FAILURE(start());
+    Program editing({CATALOG_DRIVER, "rename", served("Edited"), mark});
+    Words answered;
+    for (int left = 70; left > 0; --left) answered.push_back(editing.nextLine().value_or(""));
+    server_->signal(SIGKILL);
+    server_->waitForEnd();
+    for (const std::string& line : editing.lines()) {
+      if (line.starts_with("U\t")) answered.push_back(line);
+    }
+    ASSERT_NO_FATAL_FAILURE(start());
+    std::set<std::string> kept;
+    for (const std::string& line : run({"list", served("Edited")}))
+      kept.insert("U\t" + line.substr(0, line.find('\t')));
+    EXPECT_THAT(answered, testing::Each(testing::Truly([&](const auto& line) { return kept.contains(line); })));
+    run({"check", served("Edited")});
+    stop();
+  }
 }
 
 }  // namespace

@@ -236,6 +236,8 @@ CDBManagerServer::Item CDBManagerServer::requireItem(int32_t catalogID) const {
 }
 
 bool CDBManagerServer::prepare(IDatabase* database, const ListedCatalog& origin, CXString* quotedName) {
+  // Clients rely on what they have been answered, even if the server fails the next moment.
+  if (const auto file = queryInterface<IQorDB>(database)) file->saveAtOnce();
   const bool ready = origin.holdsUsers ? migrateUsersCatalog(database, *plugIns_) : migrateCatalog(database);
   CXString name;
   duGetNonEmptyCatalogName(database, &name, true);

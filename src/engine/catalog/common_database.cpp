@@ -133,7 +133,7 @@ bool CCommonDatabase::openContainer(IFileRef* file, ContainerKind kind) {
 bool CCommonDatabase::applyStoredSettings() {
   bool categoriesDamaged = false;
   return categories_.restoreCategoryTree(&categoriesDamaged) && markDamaged(false, categoriesDamaged) &&
-         SUCCEEDED(container_->setSaveMode(miscTable_->getCatalogFlag()));
+         applySaveMode();
 }
 
 HRESULT CCommonDatabase::open(IFileRef* file) {

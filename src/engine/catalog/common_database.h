@@ -152,6 +152,7 @@ class CCommonDatabase final
   HRESULT getFileRef(IFileRef** file) override;
   HRESULT getFileKind(IFileRef* file, CatalogFileKind* kind) override;
   HRESULT setReadOnly() override;
+  HRESULT saveAtOnce() override;
   HRESULT commitForShutdown() override;
   HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) override;
   HRESULT getSortLanguages(std::vector<uint8_t>* languages) override;
@@ -275,6 +276,7 @@ class CCommonDatabase final
   void makeStores(ContainerKind kind);
   bool createStructure();
   bool applyStoredSettings();
+  bool applySaveMode();
   bool createFile(const CXString& path, const ContainerFormat& format);
   bool createInPlaceOf(IFileRef* target, const std::function<bool(CCommonDatabase& draft)>& fill);
   bool closeContents();
@@ -346,6 +348,7 @@ class CCommonDatabase final
 
   std::atomic<std::thread::id> mirrorWriter_;  ///< The thread that may write into a mirror copy.
   bool closing_ = false;
+  std::atomic<bool> savesAtOnce_ = false;  ///< Whatever is stored.
   bool reloadingFromMirror_ = false;
   MirrorEntryKind rebuildPhase_ = MirrorEntryKind::kNone;
   CInterfacePtr<ITablePrivate> rebuildTable_;

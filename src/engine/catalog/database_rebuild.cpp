@@ -31,8 +31,8 @@ bool CCommonDatabase::rebuildFromMirror(const MirrorSettings& settings, IProgres
     return false;
   }
   damaged_ = false;
-  return SUCCEEDED(container_->endRepair()) && SUCCEEDED(container_->setSaveMode(miscTable_->getCatalogFlag())) &&
-         mirroring_.registerAsStored() && SUCCEEDED(container_->compact());
+  return SUCCEEDED(container_->endRepair()) && applySaveMode() && mirroring_.registerAsStored() &&
+         SUCCEEDED(container_->compact());
 }
 
 bool CCommonDatabase::takeOverContent(CCommonDatabase& rebuilt) {

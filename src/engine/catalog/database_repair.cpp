@@ -120,7 +120,7 @@ bool CCommonDatabase::repairLocally(const RepairSwitches& switches, IProgress* p
   if (!repaired) giveUpRepair();
   if (!repaired || (*cancelled && damaged_)) return repaired;
   damaged_ = false;
-  return SUCCEEDED(container_->endRepair()) && SUCCEEDED(container_->setSaveMode(miscTable_->getCatalogFlag()));
+  return SUCCEEDED(container_->endRepair()) && applySaveMode();
 }
 
 void CCommonDatabase::giveUpRepair() {

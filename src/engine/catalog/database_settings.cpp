@@ -92,8 +92,16 @@ HRESULT CCommonDatabase::getSaveMode(bool* atOnce) {
 
 HRESULT CCommonDatabase::setSaveMode(bool atOnce) {
   const SaveMode mode = atOnce ? SaveMode::kAtOnce : SaveMode::kLater;
-  return toResult(
-      changing([&] { return miscTable_->setCatalogFlag(mode) && SUCCEEDED(container_->setSaveMode(mode)); }));
+  return toResult(changing([&] { return miscTable_->setCatalogFlag(mode) && applySaveMode(); }));
+}
+
+HRESULT CCommonDatabase::saveAtOnce() {
+  savesAtOnce_ = true;
+  return toResult(applySaveMode());
+}
+
+bool CCommonDatabase::applySaveMode() {
+  return SUCCEEDED(container_->setSaveMode(savesAtOnce_ ? SaveMode::kAtOnce : miscTable_->getCatalogFlag()));
 }
 
 HRESULT CCommonDatabase::storeAsDefaultLayout() {

@@ -49,6 +49,8 @@ struct IQorDB : IUnknown {
   virtual HRESULT getFileKind(IFileRef* file, CatalogFileKind* kind) = 0;
   /// For the rest of the object's life.
   virtual HRESULT setReadOnly() = 0;
+  /// The same: every change is saved before its call returns, whatever the catalog's own setting says.
+  virtual HRESULT saveAtOnce() = 0;
   /// Waits for the writers and makes their changes durable.
   virtual HRESULT commitForShutdown() = 0;
   /// 0 without an open catalog. `minorVersion` may be null.
