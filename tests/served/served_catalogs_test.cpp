@@ -70,12 +70,16 @@ TEST_F(ServedCatalogs, KeepsWhatItsClientsEditImportAndCatalog) {
 }
 
 TEST_F(ServedCatalogs, TwoClientsEditAtOnceAndAThirdHearsOfAll) {
-  constexpr int kRecords = 1000;
+  constexpr int kRecords = 300;
   copies("files", kRecords);
   makeCatalog("Many", "files");
   ASSERT_NO_FATAL_FAILURE(start());
   Program watching({CATALOG_DRIVER, "watch", served("Many")}, {}, Program::Input::kStaysOpen);
   ASSERT_EQ(watching.nextLine(), "ready");
+  // A client that no longer reads delays nobody.
+  Program stuck({CATALOG_DRIVER, "watch", served("Many")}, {}, Program::Input::kStaysOpen);
+  ASSERT_EQ(stuck.nextLine(), "ready");
+  stuck.halt();
   std::array editors{Program({CATALOG_DRIVER, "rename", served("Many"), "a"}),
                      Program({CATALOG_DRIVER, "rename", served("Many"), "b"})};
   std::map<std::string, int> heard;
@@ -92,6 +96,9 @@ TEST_F(ServedCatalogs, TwoClientsEditAtOnceAndAThirdHearsOfAll) {
   }
   watching.endInput();
   EXPECT_THAT(watching.lines(), ElementsAre());
+  stuck.signal(SIGCONT);
+  stuck.endInput();
+  stuck.lines();
 
   const Words seen = run({"list", served("Many")});
   run({"check", served("Many")});

@@ -4,6 +4,7 @@
 
 #include "base/containers/list_of.h"
 #include "base/settings/prefs.h"
+#include "base/thread/main_thread.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -21,6 +22,8 @@
 
 namespace {
 
+using namespace std::chrono_literals;
+
 class ServedModel : public ServerFixture, public StartedModel {
  protected:
   void SetUp() override {
@@ -28,13 +31,14 @@ class ServedModel : public ServerFixture, public StartedModel {
     copies("south", 5);
     makeCatalog("North", "north");
     makeCatalog("South", "south");
+    configure("WaitOnShutdown", "2");
     ASSERT_NO_FATAL_FAILURE(start());
     ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, connection_.out()))
         << pendingErrorCode();
   }
   void TearDown() override {
     if (connection_) connection_->reset();
-    stop();
+    if (server_) stop();
   }
 
   int32_t idOf(const CXString& name) const {
@@ -72,7 +76,7 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   const auto both = openBoth();
   ASSERT_EQ(countOf(both), 8);
   ASSERT_TRUE(both->setSorting(record_field_uid::kRecordName)) << pendingErrorCode();
-  ASSERT_TRUE(both->find("Record Name = '1.png'", static_cast<uint32_t>(tQueryCombine::kReplace), nullptr))
+  ASSERT_TRUE(both->find("\"Record Name\" is \"1.png\"", static_cast<uint32_t>(tQueryCombine::kReplace), nullptr))
       << pendingErrorCode();
   EXPECT_EQ(countOf(both), 2);
 
@@ -85,11 +89,16 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   ASSERT_TRUE(both->save(path)) << pendingErrorCode();
   both->reset();
   CRefPtr<CMultiCatalogCollection> opened;
-  ASSERT_TRUE(session->openCollection(path, opened.out())) << pendingErrorCode();
-  EXPECT_EQ(countOf(opened), 2);
-  EXPECT_TRUE(opened->findAll());
+  CRefPtr<CServer> server;
+  CCollectionSpec spec;
+  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(path, &spec, opened.out(), server.out())) << pendingErrorCode();
   EXPECT_EQ(countOf(opened), 8);
+  EXPECT_TRUE(CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
+                                                         &spec.catalogIDs, spec.filePack))
+      << pendingErrorCode();
+  EXPECT_EQ(countOf(opened), 2);
   opened->reset();
+  server->reset();
 }
 
 TEST_F(ServedModel, OpensACatalogFromItsReference) {
@@ -151,6 +160,31 @@ TEST_F(ServedModel, SuperCollectionsLogOnAgainForTheirCopies) {
   EXPECT_EQ(count, 8);
   copy->reset();
   records->reset();
+}
+
+TEST_F(ServedModel, NoticesAServerThatHangsOrStops) {
+  using Clock = std::chrono::steady_clock;
+  CRefPtr<CCatalogCollection> north;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, north.out())) << pendingErrorCode();
+  const auto both = openBoth();
+  EXPECT_TRUE(connection_->isAlive());
+  server_->halt();
+  const auto start = Clock::now();
+  EXPECT_FALSE(connection_->isAlive());
+  EXPECT_LT(Clock::now() - start, 2500ms);
+  server_->signal(SIGCONT);
+  EXPECT_TRUE(connection_->isAlive());
+
+  server_->signal(SIGTERM);
+  for (const auto end = Clock::now() + 20s; north->peekICatalog() && Clock::now() < end;) {
+    waitAndRunMainThreadActions(50);
+  }
+  EXPECT_FALSE(north->peekICatalog());
+  EXPECT_EQ(server_->waitForEnd(), 0);
+  EXPECT_LT(Clock::now() - start, 30s);
+  both->reset();
+  north->reset();
+  server_.reset();
 }
 
 }  // namespace

@@ -56,6 +56,13 @@ class ServerFixture : public testing::Test {
     EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
   }
 
+  /// An item of the server's settings.
+  void configure(const std::string& item, const std::string& value) const {
+    std::string settings = readTestFile(serverFolder_ + "/conf/server.xml");
+    settings.insert(settings.find("</ns:Config>"), "<ns:" + item + '>' + value + "</ns:" + item + '>');
+    writeTestFile(serverFolder_ + "/conf/server.xml", settings);
+  }
+
   void start() {
     const std::string port = address_.substr(address_.find(':') + 1);
     server_.emplace(Words{CATALOG_SERVER, "--folder", serverFolder_, "--port", port});

@@ -53,6 +53,11 @@ Program::~Program() {
 
 void Program::signal(int number) const { ::kill(process_, number); }
 
+void Program::halt() const {
+  signal(SIGSTOP);
+  ::waitpid(process_, nullptr, WUNTRACED);
+}
+
 std::optional<std::string> Program::nextLine() {
   size_t end = read_.find('\n');
   for (char buffer[4096]; end == std::string::npos; end = read_.find('\n')) {

@@ -23,6 +23,8 @@ class Program {
   Program& operator=(const Program&) = delete;
 
   void signal(int number) const;
+  /// Stops it until it gets SIGCONT, and waits until it stands still.
+  void halt() const;
   void endInput() { input_ = {}; }
   /// Nothing at the end of the output.
   std::optional<std::string> nextLine();

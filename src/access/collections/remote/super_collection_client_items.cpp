@@ -71,7 +71,11 @@ std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::askForItems
 }
 
 std::optional<CSuperCollectionClient::Items> CSuperCollectionClient::itemsAt(int32_t first, int32_t count) {
-  if (count > ItemWindow::kSize / 2) return askForItems(first, count);
+  if (count > ItemWindow::kSize / 2) {
+    auto items = askForItems(first, count);
+    if (items) announceReadingOrder(*items);
+    return items;
+  }
   if (auto known = window_.find(first, count)) return known;
 
   const uint64_t before = window_.resets();
