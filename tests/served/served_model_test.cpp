@@ -2,9 +2,16 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <memory>
+#include <random>
+#include <thread>
+
 #include "base/containers/list_of.h"
 #include "base/settings/prefs.h"
 #include "base/thread/main_thread.h"
+#include "base/values/id_list_access.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -185,6 +192,102 @@ TEST_F(ServedModel, NoticesAServerThatHangsOrStops) {
   both->reset();
   north->reset();
   server_.reset();
+}
+
+/// Somebody who changes two catalogs at random.
+class Editor {
+ public:
+  Editor(CRefPtr<CServer> server, std::span<const int32_t> catalogs, int seed) : server_(server), random_(seed) {
+    for (const int32_t id : catalogs) EXPECT_TRUE(server_->openCatalogByID(id, nullptr, opened_.emplace_back().out()));
+  }
+  ~Editor() {
+    for (const auto& catalog : opened_) catalog->reset();
+    server_->reset();
+  }
+
+  void work(int changes) {
+    // Two may change one record at once, and one of them then comes too late.
+    const ErrorSilencer quiet;
+    for (; changes > 0; --changes) change(opened_[below(2)]);
+  }
+
+ private:
+  int below(int limit) { return static_cast<int>(random_() % limit); }
+  CXString newName() { return CXString(std::to_string(below(1000000)) + ".png"); }
+
+  void change(CCatalogCollection* catalog) {
+    const int kind = below(10);
+    CInterfacePtr<IAssetTag> record;
+    if (kind < 3) {
+      if (FAILED(catalog->peekICatalog()->newAssetTag(record.out()))) return;
+    } else {
+      int32_t count = 0;
+      CInterfacePtr<IUnsortedIDList> ids;
+      IAssetTagCollection* const records = catalog->peekIAssetTagCollection();
+      if (FAILED(records->countRecords(&count)) || count == 0) return;
+      if (FAILED(records->getRecordIDs(below(count), 1, ids.out()))) return;
+      const auto id = id_lists::read(ids);
+      if (!id || id->empty() || !catalog->getAssetTagByID(id->front(), record.out())) return;
+    }
+    if (kind == 9) {
+      record->deleteRecord();
+    } else if (SUCCEEDED(record.as<IAssetInformation>()->setString(record_field_uid::kRecordName, newName()))) {
+      record->saveRecord();
+    }
+  }
+
+  CRefPtr<CServer> server_;
+  std::vector<CRefPtr<CCatalogCollection>> opened_;
+  std::mt19937 random_;
+};
+
+using Rows = std::vector<std::string>;
+
+Rows rowsOf(CMultiCatalogCollection* collection) {
+  Rows rows;
+  IAssetTagSuperCollection* const records = collection->peekIAssetTagSuperCollection();
+  int32_t count = 0;
+  records->getCount(&count);
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetTag> record;
+    int32_t catalogID = 0;
+    CXString name;
+    const bool read = SUCCEEDED(records->getIndAssetTag(index, nullptr, record.out(), &catalogID)) &&
+                      SUCCEEDED(record.as<IAssetInformation>()->getString(record_field_uid::kRecordName, &name));
+    rows.push_back(read ? std::to_string(catalogID) + ' ' + name.toUtf8() : "?");
+  }
+  return rows;
+}
+
+TEST_F(ServedModel, AMergedListFollowsWhatOthersChange) {
+  const std::array ids{idOf("North"), idOf("South")};
+  const auto followed = openBoth();
+  ASSERT_TRUE(followed->setSorting(record_field_uid::kRecordName));
+  ASSERT_EQ(rowsOf(followed).size(), 8u);
+
+  std::vector<std::unique_ptr<Editor>> editors;
+  for (int seed = 1; seed <= 4; ++seed) {
+    CRefPtr<CServer> server;
+    ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()));
+    editors.push_back(std::make_unique<Editor>(server, ids, seed));
+  }
+  {
+    std::vector<std::jthread> threads;
+    for (const auto& editor : editors) threads.emplace_back([&] { editor->work(60); });
+    for (int round = 0; round < 20; ++round) {
+      const ErrorSilencer rowsComeAndGo;
+      rowsOf(followed);
+    }
+  }
+  const auto fresh = openBoth();
+  ASSERT_TRUE(fresh->setSorting(record_field_uid::kRecordName));
+  const Rows expected = rowsOf(fresh);
+  EXPECT_GT(expected.size(), 20u);
+  EXPECT_THAT(expected, testing::Not(testing::Contains("?")));
+  EXPECT_EQ(rowsOf(followed), expected);
+  editors.clear();
+  fresh->reset();
+  followed->reset();
 }
 
 }  // namespace

@@ -2,8 +2,7 @@
 // collection guards itself. It closes with the stub, and the stub with the collection.
 #pragma once
 
-#include <mutex>
-
+#include "access/collections/remote/counted_notices.h"
 #include "access/remote/served_catalog.h"
 #include "access/remote/server_target_list.h"
 #include "access/remote/stub.h"
@@ -125,14 +124,16 @@ class CCollectionServer final
 
   template <class... Items>
   HRESULT broadcast(int32_t code, const Items&... items);
-  /// With the number of records. Notices leave in the order of their counts.
+  /// With the number of records.
+  template <class Send>
+  HRESULT sendCounted(const Send& send);
   HRESULT broadcastWithCount(int32_t code, int32_t recordID, int32_t position);
   template <class... Items>
   HRESULT tellOfCategories(int32_t code, const Items&... items);
 
   PartContext context_;
   CServerTargetList clients_;
-  std::mutex countedNoticesLock_;
+  CountedNotices countedNotices_;
   std::atomic<bool> wasServing_ = false;
   /// The stub whose client is just choosing categories on this thread: that client knows that they change.
   static inline thread_local const CCollectionServer* choosing_ = nullptr;

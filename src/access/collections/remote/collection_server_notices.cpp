@@ -16,12 +16,17 @@ HRESULT CCollectionServer::broadcast(int32_t code, const Items&... items) {
   return toResult(pack != nullptr);
 }
 
-HRESULT CCollectionServer::broadcastWithCount(int32_t code, int32_t recordID, int32_t position) {
-  const std::scoped_lock inOrder(countedNoticesLock_);
-  int32_t count = 0;
+template <class Send>
+HRESULT CCollectionServer::sendCounted(const Send& send) {
   const auto collection = served();
-  if (collection && FAILED(collection->getCount(&count))) return E_FAIL;
-  return broadcast(code, key::kRecordID, recordID, key::kIndex, position, key::kCount, count);
+  const auto readCount = [&](int32_t* count) { return collection ? collection->getCount(count) : S_OK; };
+  return countedNotices_.send(readCount, send);
+}
+
+HRESULT CCollectionServer::broadcastWithCount(int32_t code, int32_t recordID, int32_t position) {
+  return sendCounted([&](int32_t count) {
+    return broadcast(code, key::kRecordID, recordID, key::kIndex, position, key::kCount, count);
+  });
 }
 
 HRESULT CCollectionServer::hasClosed() {
@@ -43,10 +48,8 @@ HRESULT CCollectionServer::recordUpdated(int32_t recordID, int32_t oldPosition, 
                    newPosition, key::kMoved, moved);
 }
 
-HRESULT CCollectionServer::collectionChanged(int32_t count) {
-  const std::scoped_lock inOrder(countedNoticesLock_);
-  if (const auto collection = served()) collection->getCount(&count);
-  return broadcast(notice::kChanged, key::kCount, count);
+HRESULT CCollectionServer::collectionChanged(int32_t) {
+  return sendCounted([&](int32_t count) { return broadcast(notice::kChanged, key::kCount, count); });
 }
 
 HRESULT CCollectionServer::fieldsSorted(const int32_t* fieldIDs, int32_t count) {
