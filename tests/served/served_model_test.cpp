@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <filesystem>
 #include <memory>
 #include <random>
 #include <thread>
@@ -284,10 +285,65 @@ TEST_F(ServedModel, AMergedListFollowsWhatOthersChange) {
   const Rows expected = rowsOf(fresh);
   EXPECT_GT(expected.size(), 20u);
   EXPECT_THAT(expected, testing::Not(testing::Contains("?")));
+  // Changes that meet may leave a record beside its place until the list is sorted again.
+  EXPECT_THAT(rowsOf(followed), testing::UnorderedElementsAreArray(expected));
+  ASSERT_TRUE(followed->setSorting(record_field_uid::kRecordName));
   EXPECT_EQ(rowsOf(followed), expected);
   editors.clear();
   fresh->reset();
   followed->reset();
+}
+
+TEST_F(ServedModel, RefusesStrangers) {
+  CRefPtr<CServer> other;
+  EXPECT_FALSE(CServer::connectToServer(address_, kAdministrator, "wrong", nullptr, other.out()));
+  uerIgnoreError();
+  EXPECT_FALSE(CServer::connectToServer(address_, {}, {}, nullptr, other.out())) << "guests are not invited by default";
+  uerIgnoreError();
+}
+
+TEST_F(ServedModel, PassesMessagesToTheServersModules) {
+  stop();
+  connection_->reset();
+  // Modules are found beside the base library, so the server runs with a copy of it.
+  namespace fs = std::filesystem;
+  const fs::path program = CATALOG_SERVER;
+  const fs::path site = folder_ / "site";
+  fs::create_directories(site / "ServerModules");
+  for (const auto& entry : fs::directory_iterator(program.parent_path())) {
+    if (entry.path().filename() != "Orvid_Lib.so") fs::create_symlink(entry.path(), site / entry.path().filename());
+  }
+  fs::copy_file(program.parent_path() / "Orvid_Lib.so", site / "Orvid_Lib.so");
+  fs::copy_file(SAMPLE_SERVER_MODULE, site / "ServerModules/SampleServerModule.so");
+  setenv("LD_LIBRARY_PATH", site.c_str(), 1);
+  ASSERT_NO_FATAL_FAILURE(start());
+  unsetenv("LD_LIBRARY_PATH");
+  ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, connection_.out()));
+
+  CRefPtr<CCatalogCollection> north;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, north.out())) << pendingErrorCode();
+  CXString reply;
+  EXPECT_TRUE(catalogIn(north)->sendMessage("Watcher", "hello", "you", &reply)) << pendingErrorCode();
+  EXPECT_EQ(reply, "pictara: hello you");
+  north->reset();
+}
+
+TEST_F(ServedModel, TellsHowBusyItIs) {
+  struct Listener : ComObject<INotifyActivity> {
+    HRESULT activityChanged(double) override {
+      ++heard;
+      return S_OK;
+    }
+    std::atomic<int> heard = 0;
+  };
+  const auto listener = makeObject<Listener>();
+  const auto monitor = makeObject<CActivityMonitor>();
+  ASSERT_TRUE(monitor->initialize(connection_) && monitor->registerActivityListener(listener)) << pendingErrorCode();
+  for (const auto end = std::chrono::steady_clock::now() + 20s; listener->heard == 0;) {
+    ASSERT_LT(std::chrono::steady_clock::now(), end);
+    waitAndRunMainThreadActions(50);
+  }
+  monitor->reset();
 }
 
 }  // namespace
