@@ -5,14 +5,18 @@
 #include <filesystem>
 #include <memory>
 #include <random>
+#include <set>
 #include <thread>
 
 #include "base/containers/list_of.h"
+#include "base/product/product_codes.h"
+#include "base/product/product_info.h"
 #include "base/settings/prefs.h"
 #include "base/thread/main_thread.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/categories.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -27,6 +31,7 @@
 #include "tests/served/server_fixture.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
+#include "tests/support/test_runtime.h"
 
 namespace {
 
@@ -35,6 +40,10 @@ using namespace std::chrono_literals;
 class ServedModel : public ServerFixture, public StartedModel {
  protected:
   void SetUp() override {
+    // Servers tell programs of this kind of changed categories through their collections.
+    ProductInfo product = testProductInfo();
+    product.productCode = kClientProductCode;
+    updSetInfo(product);
     copies("north", 3);
     copies("south", 5);
     makeCatalog("North", "north");
@@ -328,7 +337,7 @@ TEST_F(ServedModel, PassesMessagesToTheServersModules) {
   north->reset();
 }
 
-TEST_F(ServedModel, TellsHowBusyItIs) {
+TEST_F(ServedModel, TellsAMonitorsLatestListenerHowBusyItIs) {
   struct Listener : ComObject<INotifyActivity> {
     HRESULT activityChanged(double) override {
       ++heard;
@@ -336,14 +345,65 @@ TEST_F(ServedModel, TellsHowBusyItIs) {
     }
     std::atomic<int> heard = 0;
   };
+  const auto replaced = makeObject<Listener>();
   const auto listener = makeObject<Listener>();
   const auto monitor = makeObject<CActivityMonitor>();
-  ASSERT_TRUE(monitor->initialize(connection_) && monitor->registerActivityListener(listener)) << pendingErrorCode();
+  ASSERT_TRUE(monitor->initialize(connection_) && monitor->registerActivityListener(replaced)) << pendingErrorCode();
+  ASSERT_TRUE(monitor->registerActivityListener(listener));
+  const int before = replaced->heard;
   for (const auto end = std::chrono::steady_clock::now() + 20s; listener->heard == 0;) {
     ASSERT_LT(std::chrono::steady_clock::now(), end);
-    waitAndRunMainThreadActions(50);
+    std::this_thread::sleep_for(20ms);
   }
+  EXPECT_EQ(replaced->heard, before);
   monitor->reset();
+}
+
+std::set<std::string> pathsOf(ICategories* categories) {
+  std::set<std::string> paths;
+  int32_t count = 0;
+  categories->countCategories(false, &count);
+  for (int32_t row = 0; row < count; ++row) {
+    int32_t id = 0;
+    CXString path;
+    const bool read = SUCCEEDED(categories->getIndCategory(false, row, &id, nullptr, nullptr, nullptr, nullptr)) &&
+                      SUCCEEDED(categories->getCategoryPath(id, &path));
+    paths.insert(read ? path.toUtf8() : "?");
+  }
+  return paths;
+}
+
+TEST_F(ServedModel, CategoriesFollowWhatOthersChange) {
+  CRefPtr<CServer> other;
+  CRefPtr<CCatalogCollection> edited;
+  CRefPtr<CCatalogCollection> followed;
+  ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, other.out()));
+  ASSERT_TRUE(other->openCatalogByID(idOf("North"), nullptr, edited.out())) << pendingErrorCode();
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, followed.out())) << pendingErrorCode();
+  const std::set<std::string> before = pathsOf(followed->peekICategories());
+
+  ICategories* const categories = edited->peekICategories();
+  int32_t places = 0;
+  int32_t oslo = 0;
+  int32_t people = 0;
+  int32_t gone = 0;
+  ASSERT_OK(categories->createCategory(0, "Places", &places));
+  ASSERT_OK(categories->createCategory(places, "Oslo", &oslo));
+  ASSERT_OK(categories->createCategory(0, "People", &people));
+  ASSERT_OK(categories->createCategory(people, "Gone", &gone));
+  ASSERT_OK(categories->renameCategory(oslo, "Bergen"));
+  ASSERT_OK(categories->moveCategory(oslo, people));
+  ASSERT_OK(categories->deleteCategory(gone));
+
+  bool shared = false;
+  connection_->getSharing(0, &shared);  // Notices come before later answers.
+  const std::set<std::string> after = pathsOf(followed->peekICategories());
+  EXPECT_EQ(after, pathsOf(categories));
+  EXPECT_EQ(after.size(), before.size() + 3);
+  EXPECT_TRUE(after.contains("People:Bergen"));
+  followed->reset();
+  edited->reset();
+  other->reset();
 }
 
 }  // namespace

@@ -7,7 +7,6 @@
 
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/user_info.h"
-#include "model/server/activity_monitor.h"
 #include "model/server/server_catalog.h"
 #include "model/server/server_catalogs.h"
 #include "tests/support/mock_network.h"
@@ -80,40 +79,6 @@ TEST_F(Server, LetsOnlyItsAdministratorRemoveACatalog) {
   EXPECT_CALL(*network->connection, getDatabaseByID).Times(0);
   EXPECT_EQ(errorOfCall(catalogs->removeServerCatalogByID(1)), 45223);
   EXPECT_EQ(errorOfCall(catalogs->getServerCatalog("Missing", catalog.out())), 45246);
-}
-
-TEST_F(Server, TellsAMonitorsLatestListenerOverAConnectionOfItsOwn) {
-  struct Connection : ComDerived<NiceMock<MockConnection>, IUpdateSource> {
-    HRESULT addListener(const IID&, IUnknown* added) override {
-      sinks.push_back(queryInterface<INotifyActivity>(added));
-      return S_OK;
-    }
-    HRESULT removeListener(IUnknown* removed) override {
-      std::erase_if(sinks, [&](const auto& sink) { return isSameObject(sink, removed); });
-      return S_OK;
-    }
-    std::vector<CInterfacePtr<INotifyActivity>> sinks;
-  };
-  struct Listener : ComObject<INotifyActivity> {
-    MOCK_METHOD(HRESULT, activityChanged, (double), (override));
-  };
-  ASSERT_TRUE(connect());
-  const auto own = makeObject<Connection>();
-  ON_CALL(*own, getServerVersion).WillByDefault(DoAll(SetArgPointee<0>(version), Return(S_OK)));
-  network->connection = own;
-
-  const auto monitor = makeObject<CActivityMonitor>();
-  const auto first = makeObject<StrictMock<Listener>>();
-  const auto second = makeObject<StrictMock<Listener>>();
-  ASSERT_TRUE(monitor->initialize(server));
-  ASSERT_TRUE(monitor->registerActivityListener(first) && monitor->registerActivityListener(second));
-  ASSERT_EQ(own->sinks.size(), 1u);
-  EXPECT_CALL(*second, activityChanged(0.25));
-  own->sinks[0]->activityChanged(0.25);
-
-  EXPECT_CALL(*own, closeServerDBs);
-  monitor->reset();
-  EXPECT_TRUE(own->sinks.empty());
 }
 
 }  // namespace
