@@ -303,12 +303,29 @@ TEST_F(ServedModel, AMergedListFollowsWhatOthersChange) {
   followed->reset();
 }
 
-TEST_F(ServedModel, RefusesStrangers) {
-  CRefPtr<CServer> other;
-  EXPECT_FALSE(CServer::connectToServer(address_, kAdministrator, "wrong", nullptr, other.out()));
+TEST_F(ServedModel, RefusesStrangersAndLetsAViewerOnlyLook) {
+  CRefPtr<CServer> bob;
+  EXPECT_FALSE(CServer::connectToServer(address_, kAdministrator, "wrong", nullptr, bob.out()));
   uerIgnoreError();
-  EXPECT_FALSE(CServer::connectToServer(address_, {}, {}, nullptr, other.out())) << "guests are not invited by default";
+  Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", "bob", "Viewers"},
+                 std::string(kPassword) + "\nlook\n");
+  ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+  ASSERT_TRUE(CServer::connectToServer(address_, "bob", "look", nullptr, bob.out())) << pendingErrorCode();
+
+  int32_t id = 0;
+  EXPECT_FALSE(bob->addNew_silent({}, nullptr, "Bob.kcf", &id));
   uerIgnoreError();
+  CRefPtr<CCatalogCollection> north;
+  CInterfacePtr<IUnsortedIDList> ids;
+  CInterfacePtr<IAssetTag> record;
+  ASSERT_TRUE(bob->openCatalogByID(idOf("North"), nullptr, north.out())) << pendingErrorCode();
+  ASSERT_OK(north->peekIAssetTagCollection()->getRecordIDs(0, 1, ids.out()));
+  ASSERT_TRUE(north->getAssetTagByID(id_lists::read(ids)->front(), record.out())) << pendingErrorCode();
+  ASSERT_OK(record.as<IAssetInformation>()->setString(record_field_uid::kRecordName, "mine"));
+  EXPECT_FALSE(SUCCEEDED(record->saveRecord()));
+  uerIgnoreError();
+  north->reset();
+  bob->reset();
 }
 
 TEST_F(ServedModel, PassesMessagesToTheServersModules) {

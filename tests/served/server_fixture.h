@@ -46,6 +46,7 @@ class ServerFixture : public testing::Test {
     return lines;
   }
 
+  std::string port() const { return address_.substr(address_.find(':') + 1); }
   std::string file(const std::string& name) const { return serverFolder_ + "/catalogs/" + name + ".kcf"; }
   std::string served(const std::string& name) const { return "//" + address_ + '/' + name; }
 
@@ -64,9 +65,8 @@ class ServerFixture : public testing::Test {
   }
 
   void start() {
-    const std::string port = address_.substr(address_.find(':') + 1);
-    server_.emplace(Words{CATALOG_SERVER, "--folder", serverFolder_, "--port", port});
-    ASSERT_EQ(server_->nextLine(), "Listening on port " + port);
+    server_.emplace(Words{CATALOG_SERVER, "--folder", serverFolder_, "--port", port()});
+    ASSERT_EQ(server_->nextLine(), "Listening on port " + port());
   }
   void stop() {
     server_->signal(SIGTERM);

@@ -89,13 +89,13 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
 
 TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {
   Program program = serve();
-  program.readLine();
-  const auto run = [&](Arguments task, const std::string& passwords) {
-    Arguments arguments = {"--folder", folder.path(), "--port", address.substr(address.find(':') + 1)};
+  program.nextLine();
+  const auto run = [&](Program::Words task, const std::string& passwords) {
+    Program::Words arguments = {"--folder", folder.path(), "--port", address.substr(address.find(':') + 1)};
     arguments.insert(arguments.end(), task.begin(), task.end());
-    Program command(arguments, passwords);
+    Program command = runServer(arguments, passwords);
     std::string output;
-    for (std::string line; !(line = command.readLine()).empty();) output += line + "\n";
+    for (const std::string& line : command.lines()) output += line + "\n";
     return std::pair(command.waitForEnd(), output);
   };
   const auto done = std::pair(0, std::string());
