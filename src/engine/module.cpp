@@ -5,12 +5,14 @@
 #include "engine/commands/db_selector.h"
 #include "engine/commands/remote_properties.h"
 #include "engine/indexers/phoneme_index.h"
+#include "engine/layout/default_layout.h"
 #include "engine/storage/index/string_index.h"
 
 namespace {
 
 constexpr ComponentClass kClasses[] = {
     componentClass<CQorDatabase>(CLSID_QorDatabase, "Orvid.qor.Database.1", "Pictara engine database object"),
+    componentClass<CBuiltInLayout>(CLSID_BuiltInLayout, "Orvid.qor.BuiltInLayout.1", "Pictara built-in catalog layout"),
     componentClass<CPhysicalFile>(CLSID_PhysicalFile, "Orvid.qor.PhysicalFile.1", "Pictara database engine file"),
     componentClass<CDBSelector>(CLSID_DBSelector, "Orvid.qor.DBSelector.1", "Pictara engine database selector",
                                 CATID_DatabaseEngine),

@@ -23,6 +23,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/exchange/export.h"
 #include "operations/exchange/field_values.h"
+#include "operations/old_catalogs/old_catalog.h"
 #include "operations/query/quick_search.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
@@ -331,6 +332,15 @@ bool repair(const std::string& path, Arguments) {
   if (!database) return false;
   const bool repaired = SUCCEEDED(database->repairCatalog(nullptr));
   return SUCCEEDED(database->closeCatalog()) && repaired;
+}
+
+bool upgrade(const std::string& oldPath, Arguments newPath) {
+  CAppEnv* env = nullptr;
+  const auto old = OldCatalog::open(absolutePath(oldPath));
+  if (!old || !CPictara::peekLocalPictaraSession()->getAppEnv({}, nullptr, nullptr, &env)) return false;
+  const auto outcome = old->convertTo(absolutePath(newPath[0]), env->assetStoreMgr, nullptr);
+  if (outcome == ConversionOutcome::kIncomplete) complain("parts of the old catalog could not be read");
+  return done(outcome);
 }
 
 }  // namespace driver

@@ -37,6 +37,8 @@ bool compact(const std::string& catalog, Arguments none);
 /// Whether the catalog is known to be damaged or not.
 bool repair(const std::string& catalog, Arguments none);
 bool check(const std::string& catalog, Arguments none);
+/// Makes a new catalog out of one of an older generation. Says so when parts of that could not be read.
+bool upgrade(const std::string& oldCatalog, Arguments newCatalog);
 
 /// Prints a line on standard error. Always false.
 bool complain(const std::string& text);

@@ -40,6 +40,7 @@ constexpr Command kCommands[] = {
     {"rename", "SUFFIX", 1, 1, driver::rename},
     {"compact", "", 0, 0, driver::compact},
     {"repair", "", 0, 0, driver::repair},
+    {"upgrade", "NEW", 1, 1, driver::upgrade},
 };
 
 int printUsage() {

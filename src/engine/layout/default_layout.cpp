@@ -5,7 +5,7 @@
 
 CDefaultLayout::Snapshot CDefaultLayout::reload() {
   const std::scoped_lock guard(lock_);
-  auto loaded = layout::loadDefaultLayout();
+  auto loaded = load();
   layout_ = loaded ? std::make_shared<layout::Layout>(std::move(*loaded)) : nullptr;
   return layout_;
 }

@@ -10,7 +10,7 @@
 #include "interfaces/database/qor_db.h"
 #include "platform/com/com_object.h"
 
-class CDefaultLayout final : public ComObject<IDatabasePrivate, IDefaultLayoutSetup> {
+class CDefaultLayout : public ComObject<IDatabasePrivate, IDefaultLayoutSetup> {
  public:
   HRESULT getTableCount(int32_t* count) override;
   HRESULT getTableAt(int32_t index, ITablePrivate** table) override;
@@ -25,6 +25,9 @@ class CDefaultLayout final : public ComObject<IDatabasePrivate, IDefaultLayoutSe
   HRESULT saveLayoutOf(IDatabasePrivate* source) override;
   HRESULT isUserDefined(bool* userDefined) override;
 
+ protected:
+  virtual std::optional<layout::Layout> load() { return layout::loadDefaultLayout(); }
+
  private:
   using Snapshot = std::shared_ptr<const layout::Layout>;
 
@@ -34,4 +37,11 @@ class CDefaultLayout final : public ComObject<IDatabasePrivate, IDefaultLayoutSe
 
   std::mutex lock_;
   Snapshot layout_;
+};
+
+/// The same for the layout that the program comes with, which nobody can change.
+class CBuiltInLayout final : public CDefaultLayout {
+ protected:
+  std::optional<layout::Layout> load() override { return layout::builtInLayout(); }
+  void* findInterface(const IID& iid) override { return com_detail::match<IDatabasePrivate>(this, iid); }
 };

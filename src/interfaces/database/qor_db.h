@@ -18,6 +18,8 @@ struct IFileRef;
 struct IProgress;
 
 inline constexpr CLSID CLSID_QorDatabase = "21AD9893-48CA-11D2-A7EF-0000C000CDD3"_guid;
+/// The layout that the program comes with, whatever the user has made the default one. Answers IDatabasePrivate.
+inline constexpr CLSID CLSID_BuiltInLayout = "77DB4A9C-F694-4518-9FFA-9725A1EB7D46"_guid;
 inline constexpr CLSID CLSID_DBSelector = "3AB9CAD0-430A-11D2-8CB2-0000C000CDD3"_guid;
 inline constexpr CLSID CLSID_QorDBPropDlgClient = "13943161-3F74-11D3-A798-0080AD783086"_guid;
 inline constexpr CLSID CLSID_QorDBPropDlgServer = "13943162-3F74-11D3-A798-0080AD783086"_guid;

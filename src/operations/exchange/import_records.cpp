@@ -1,9 +1,7 @@
 #include "base/pack/pack.h"
-#include "base/references/media_ref.h"
 #include "base/text/number_text.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset.h"
-#include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -11,11 +9,11 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/pixmap/pixmap.h"
-#include "interfaces/plugins/plug_in_module.h"
 #include "model/session/app_env.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
 #include "operations/exchange/import_source.h"
+#include "operations/old_catalogs/media_reference.h"
 #include "operations/saving/record_saving.h"
 #include "services/permissions/permissions.h"
 
@@ -23,36 +21,9 @@ using namespace record_field_uid;
 
 namespace {
 
-/// The slots of a version-4 media reference, and the stores that understand them.
-constexpr std::pair<GUID, CLSID> kResolvers[] = {
-    {"78B71D70-E243-11D0-8CD5-0000C0E166DC"_guid, "A5298D51-4643-11D2-8F00-0000C0E166DC"_guid},
-    {"BAF22C54-E1A6-11D0-8B7B-0000C000CDD3"_guid, CLSID_WindowsFileStore},
-};
-
-ResolverKey storedKey(GUID resolver) {
-  return std::bit_cast<ResolverKey>(GUID{__builtin_bswap32(resolver.Data1), __builtin_bswap16(resolver.Data2),
-                                         __builtin_bswap16(resolver.Data3), resolver.Data4});
-}
-
 bool convertV4MediaRefToAsset(IAssetStoreMgr* stores, IAssetTag* record, std::span<const uint8_t> bytes) {
-  const Pack media = Pack::fromBytes(bytes);
   CInterfacePtr<IAsset> asset;
-  if (!media || FAILED(stores->NewAsset(asset.out()))) return false;
-  for (const auto& [resolver, storeID] : kResolvers) {
-    const ErrorSilencer quiet;
-    CInterfacePtr<IPlugInModule> module;
-    Pack slot;
-    if (FAILED(stores->GetModule(storeID, module.out())) ||
-        !umrGetKeyMediaRefSlot(media.get(), storedKey(resolver), slot.out())) {
-      continue;
-    }
-    CInterfacePtr<IAssetRef> reference;
-    if (const auto store = module.as<IAssetStore>()) store->CreateAssetRef(nullptr, reference.out());
-    const auto converter = reference.as<IPictara4ToAssetRef>();
-    if (!converter || FAILED(converter->LoadFromMediaRefSlot(slot.get())) || FAILED(asset->AddAssetRef(reference)))
-      return false;
-  }
-  return SUCCEEDED(record->setAsset(asset));
+  return db4AssetFromMediaRef(Pack::fromBytes(bytes), stores, asset.out()) && SUCCEEDED(record->setAsset(asset));
 }
 
 bool convertV4ThumbnailToAsset(IAssetInformation* values, std::span<const uint8_t> bytes) {

@@ -15,6 +15,7 @@
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
+#include "apps/folionix/shell/old_catalogs.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/single_instance.h"
 #include "base/resources/module_resources.h"
@@ -224,6 +225,9 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
     case kCmd_OpenCollection:
       if (const auto path = askFileToOpen(Text::kOpenCollection, DocumentKind::kCollection)) OpenCollectionFile(*path);
       break;
+    case kCmd_ConvertOldCatalog:
+      shell::ConvertOldCatalog();
+      break;
     case kCmd_AskForHandlingSet:
       shell::rememberAskingForHandlingSet(!shell::asksForHandlingSet());
       break;
@@ -254,6 +258,7 @@ void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
     case kCmd_PageSetup:
     case kCmd_Open:
     case kCmd_OpenCollection:
+    case kCmd_ConvertOldCatalog:
       return enabler->EnableMenuCommand(command);
     case kCmd_OpenRecent:
       if (!recentFiles_.empty()) enabler->EnableMenuCommand(command);

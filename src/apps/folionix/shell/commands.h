@@ -9,6 +9,7 @@
 inline constexpr int32_t kCmd_OpenRecent = 40;
 inline constexpr int32_t kCmd_OpenCollection = 42;
 inline constexpr int32_t kCmd_ShowToolbar = 43;
+inline constexpr int32_t kCmd_ConvertOldCatalog = 324;
 inline constexpr int32_t kCmd_AskForHandlingSet = 612;
 inline constexpr int32_t kCmd_PlugInSettings = 616;
 inline constexpr int32_t kCmd_RecentFirst = 1100;

@@ -68,6 +68,15 @@ std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXStr
   return askDocument({.kind = FileRequestKind::kSave, .title = moduleString(title), .name = fileName}, kind);
 }
 
+std::optional<CXString> askOldCatalog() {
+  const auto paths = ask(
+      {.kind = FileRequestKind::kOpen,
+       .title = moduleString(Text::kChooseOldCatalog),
+       .types = {{moduleString(Text::kOldCatalogFiles), {"*.kcf", "*.KCF"}}, {moduleString(Text::kAllFiles), {"*"}}}},
+      kDocumentFolderPreference);
+  return paths.empty() ? std::nullopt : std::optional(paths.front());
+}
+
 std::vector<CXString> askFilesToCatalog() {
   return ask({.kind = FileRequestKind::kOpenMany, .title = moduleString(Text::kChooseFiles)}, kAssetFolderPreference);
 }

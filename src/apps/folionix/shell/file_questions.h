@@ -12,6 +12,7 @@ namespace shell {
 
 std::optional<CXString> askFileToOpen(Text title, DocumentKind kind);
 std::optional<CXString> askFileToSave(Text title, DocumentKind kind, const CXString& name);
+std::optional<CXString> askOldCatalog();
 /// Both are empty for a cancel.
 std::vector<CXString> askFilesToCatalog();
 std::vector<CXString> askFolderToCatalog();

@@ -6,6 +6,12 @@
 namespace shell {
 
 enum class Text : int32_t {
+  kSaveConverted = 99,
+  kConvertedName = 100,
+  kChooseOldCatalog = 101,
+  kNotAllConverted = 238,
+  kOldCatalogFiles = 46008,
+  kAskConvertUsers = 52167,
   kAbout = 41000,
   kDefaultCatalogName = 41001,
   kReadOnlyTitle = 41002,

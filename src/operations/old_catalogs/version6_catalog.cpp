@@ -1,0 +1,249 @@
+#include "operations/old_catalogs/version6_catalog.h"
+
+#include <set>
+#include <unordered_set>
+
+#include "base/security/password_hash.h"
+#include "base/time/time_value.h"
+#include "base/values/pack_access.h"
+#include "interfaces/database/catalog_properties.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/db_categories.h"
+#include "interfaces/database/qor_db.h"
+#include "interfaces/database/table.h"
+#include "interfaces/fields/common_fields.h"
+#include "operations/old_catalogs/id_map.h"
+#include "operations/old_catalogs/old_values.h"
+#include "operations/old_catalogs/version6_layout.h"
+#include "services/values/asset_xref_field.h"
+
+namespace {
+
+constexpr char16_t kSettingsRecord[] = u"Prefs";
+constexpr FourCC kRecordsPart = "StdR"_fcc;
+
+/// A record of the new catalog that is being built from old values.
+class NewRecord {
+ public:
+  NewRecord(const FieldMap& fields, ByteOrder order) : fields_(fields), order_(order) {}
+
+  /// False when the value does not fit its field and was left out. Values without a field are passed over.
+  bool take(const PackItem& item) {
+    const auto found = fields_.find(static_cast<int32_t>(item.key));
+    if (found == fields_.end()) return true;
+    const auto& [id, type] = found->second;
+    switch (type) {
+      case BaseType::kString:
+        return takeText(id, item.value);
+      case BaseType::kDate: {
+        const auto local = old_values::number(item.value, order_);
+        uint32_t utc = 0;
+        if (local) oiuConvertDateToUTC(static_cast<uint32_t>(*local), &utc);
+        return local && pack_.putLong(id, static_cast<int32_t>(utc));
+      }
+      case BaseType::kBool:
+      case BaseType::kInteger:
+        return old_values::number(item.value, order_) && put(id, item.value);
+      case BaseType::kStringList:
+        return isNumberType(item.value.type()) && put(id, item.value);
+      case BaseType::kReal:
+        return item.value.data().size() == sizeof(double) && put(id, item.value);
+      case BaseType::kInt64:
+        return item.value.data().size() <= sizeof(int64_t) && put(id, item.value);
+      default:
+        return !pack_type::isContainer(item.value.type()) && (!isRelation(id) || isSoundRelation(item.value)) &&
+               put(id, item.value);
+    }
+  }
+
+  bool setCategories(std::vector<int32_t> categories) {
+    if (categories.empty()) return true;
+    for (int32_t& id : categories) id = byteSwapped(id);
+    return pack_.putBytes(static_cast<FourCC>(pseudo_field::kCategories), bytesOf(categories));
+  }
+
+  CInterfacePtr<IRecord> finish() const {
+    auto record = newRecord();
+    return record && SUCCEEDED(record->setValuesPack(newPack(pack_.bytes()))) ? record : nullptr;
+  }
+
+ private:
+  static bool isNumberType(FourCC type) {
+    using namespace pack_type;
+    return type == kLong || type == kShort || type == kByte || type == kBool;
+  }
+  static bool isRelation(int32_t id) {
+    return id == record_field_id::kRelatedMasterAssets || id == record_field_id::kRelatedSubAssets;
+  }
+  static bool isSoundRelation(PackView value) {
+    const ErrorSilencer quiet;
+    return CAssetXRefField().setData(value.data());
+  }
+
+  bool put(int32_t id, PackView value) { return pack_.put(static_cast<FourCC>(id), value.type(), value.data()); }
+
+  bool takeText(int32_t id, PackView value) {
+    const auto text = old_values::text(value, order_);
+    return text && pack_.putString(static_cast<FourCC>(id), *text);
+  }
+
+  const FieldMap& fields_;
+  const ByteOrder order_;
+  Pack pack_ = Pack::record();
+};
+
+/// Numbers that follow a count, as many as there are.
+CIDMap db6LoadRelations(tDb6File* old) {
+  constexpr size_t kPairSize = 2 * sizeof(int32_t);
+  constexpr size_t kHeadSize = 8;
+  CIDMap relations;
+  const ErrorSilencer mayHaveNone;
+  const Pack definition = db6FindNamedRecord(old, tDb6File::kDefinitions, table_name::kRecordCategoryRelations);
+  const PagedPart& part = old->part(db6GetFileIndex(definition, "LefF"_fcc));
+  std::array<uint8_t, kHeadSize> head;
+  old->file.read(part, 0, head);
+  const uint64_t room = part.end < kHeadSize ? 0 : (std::min(part.end, old->file.size()) - kHeadSize) / kPairSize;
+  const uint64_t count = std::min<uint64_t>(loadValue<uint32_t>(head.data(), old->file.order()), room);
+  relations.reserve(count);
+  std::array<uint8_t, kPairSize> pair;
+  for (uint64_t index = 0; index < count; ++index) {
+    old->file.read(part, kHeadSize + index * kPairSize, pair);
+    ByteReader reader(pair, old->file.order());
+    const int32_t record = reader.i32();
+    relations.insert(record, reader.i32());
+  }
+  return relations;
+}
+
+/// Copies the definition and the records of a table, which keep their IDs.
+class TableConversion {
+ public:
+  TableConversion(tDb6File* old, IDatabase* database, ConversionProgress* progress)
+      : old_(old), database_(database), progress_(progress) {}
+
+  bool db6ConvertTable(const CXString& name, OldCatalogText text) {
+    CInterfacePtr<ITable> table;
+    const Pack definition = db6FindNamedRecord(old_, tDb6File::kDefinitions, name);
+    if (!definition || FAILED(database_->getTable(name, table.out()))) return false;
+    FieldMap fields;
+    if (!db6ConvertFieldLayout(old_, definition, database_, table, &fields)) return false;
+    return copyRecords(old_->part(db6GetFileIndex(definition, kRecordsPart)), fields, table.as<ITable2>(), text);
+  }
+
+  /// For the table of the assets, once that of the categories has been converted.
+  void assignCategories(CIDMap relations) {
+    relations_ = std::move(relations);
+    categories_ = std::exchange(converted_, {});
+  }
+
+ private:
+  bool copyRecords(const PagedPart& part, const FieldMap& fields, const CInterfacePtr<ITable2>& table,
+                   OldCatalogText text) {
+    PagedFile& file = old_->file;
+    const uint32_t expected = file.readRecordCount(part);
+    progress_->begin(text, expected);
+    tDbBlockHeader block;
+    while (file.nextBlock(part, &block)) {
+      if (block.isDeleted()) continue;
+      const Pack old = file.loadBlock(part, block);
+      auto id = static_cast<int32_t>(block.key);
+      if (!old.view().isRecord() || id <= 0 || !converted_.insert(id).second) {
+        progress_->noteLoss();
+        continue;
+      }
+      if (!copyRecord(old, id, fields, table) || !progress_->advance()) return false;
+    }
+    if (converted_.size() < expected) progress_->noteLoss();
+    return !converted_.empty() || expected == 0 || reportError(OldCatalogError::kDamaged);
+  }
+
+  bool copyRecord(PackView old, int32_t id, const FieldMap& fields, ITable2* table) {
+    NewRecord record(fields, old_->file.order());
+    for (const PackItem& item : old) {
+      if (!record.take(item)) progress_->noteLoss();
+    }
+    std::vector<int32_t> categories = relations_.collect(id);
+    std::erase_if(categories, [&](int32_t category) { return !categories_.contains(category); });
+    const auto values = record.setCategories(std::move(categories)) ? record.finish() : nullptr;
+    return values && SUCCEEDED(table->addRecordWithId(values, /*useGivenID=*/true, &id));
+  }
+
+  tDb6File* const old_;
+  IDatabase* const database_;
+  ConversionProgress* const progress_;
+  CIDMap relations_;
+  std::unordered_set<int32_t> categories_;
+  std::unordered_set<int32_t> converted_;
+};
+
+/// All but the password and the way of saving, which come last.
+bool convertSettings(PackView settings, IDatabase* database) {
+  const PackView own = settings["CtPp"_fcc];
+  Pack properties = Pack::copyOf(own.isRecord() ? own : settings);
+  // A copy has no mirror.
+  if (!properties.remove(catalog_property::kMirroring) || !properties.remove(catalog_property::kStatistics) ||
+      FAILED(database->setCatalogProperties(newPack(properties.bytes())))) {
+    return false;
+  }
+  const auto name = old_values::text(settings["DBNA"_fcc], ByteOrder::kNative);
+  return !name || name->empty() || SUCCEEDED(database->setCatalogName(*name));
+}
+
+bool convertProtection(PackView settings, IDatabase* database) {
+  const CXString password = settings.getString("Pass"_fcc).value_or(u"");
+  const bool savesAtOnce = settings.getLong("FlIm"_fcc).value_or(0) != 0;
+  return (password.isEmpty() || isPasswordHash(password) || SUCCEEDED(database->setWriteAccessPassword(password))) &&
+         (!savesAtOnce || SUCCEEDED(queryInterface<IQorDBSettings>(database)->setSaveMode(true)));
+}
+
+}  // namespace
+
+std::unique_ptr<Version6Catalog> Version6Catalog::open(const CXString& path) {
+  auto catalog = std::make_unique<Version6Catalog>();
+  return db6Open(path, &catalog->file_) ? std::move(catalog) : nullptr;
+}
+
+bool Version6Catalog::convertInto(const Target& target, ConversionProgress* progress) {
+  IDatabase* const database = target.database;
+  const Pack settings = db6FindNamedRecord(&file_, tDb6File::kSettings, kSettingsRecord);
+  if (!settings || !convertSettings(settings, database)) return false;
+
+  TableConversion tables(&file_, database, progress);
+  const auto tree = queryInterface<IDBCategoriesPrivate2>(database);
+  if (!tables.db6ConvertTable(table_name::kCategories, OldCatalogText::kConvertingCategories) || !tree ||
+      FAILED(tree->rebuildCategoryCache(progress->dialog()))) {
+    return false;
+  }
+  tables.assignCategories(db6LoadRelations(&file_));
+  return tables.db6ConvertTable(table_name::kAssetRecords, OldCatalogText::kConvertingRecords) &&
+         convertProtection(settings, database);
+}
+
+bool Version6Catalog::hasUsersAndRoles() {
+  const ErrorSilencer aDamagedFileHasNone;
+  const auto fieldsOf = [&](std::u16string_view table) {
+    std::map<GUID, int32_t> ids;
+    const Pack definition = db6FindNamedRecord(&file_, tDb6File::kDefinitions, table);
+    for (const PackItem& field : definition.view()["Flis"_fcc]) {
+      const auto uid = field.value.getGUID("GlID"_fcc);
+      if (uid) ids[*uid] = field.value.getLong("FiID"_fcc).value_or(0);
+    }
+    return std::pair(std::move(ids), db6GetFileIndex(definition, kRecordsPart));
+  };
+  const auto [recordFields, recordsPart] = fieldsOf(table_name::kAssetRecords);
+  if (!recordFields.contains("53C7A211-DAC4-11D6-B6BE-0050BAEBA6C7"_guid) ||
+      !recordFields.contains("24B7790B-6646-4CFE-9FEB-5879FD1B8DA4"_guid)) {
+    return false;
+  }
+
+  auto [categoryFields, part] = fieldsOf(table_name::kCategories);
+  std::set<std::u16string> missing = {u"$Roles", u"$Configuration"};
+  tDbBlockHeader block;
+  while (!missing.empty() && file_.file.nextBlock(file_.part(part), &block)) {
+    const Pack category = block.isDeleted() ? Pack() : file_.file.loadBlock(file_.part(part), block);
+    const auto valueOf = [&](const GUID& field) { return category.view()[static_cast<FourCC>(categoryFields[field])]; };
+    if (valueOf(category_field_uid::kParentID).as<int32_t>().value_or(kTopLevelCategory) != kTopLevelCategory) continue;
+    missing.erase(old_values::text(valueOf(category_field_uid::kName), file_.file.order()).value_or(u""));
+  }
+  return missing.empty();
+}
