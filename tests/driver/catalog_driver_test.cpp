@@ -6,6 +6,7 @@
 #include <filesystem>
 #include <sstream>
 
+#include "tests/support/old_catalogs.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 
@@ -156,6 +157,26 @@ TEST_F(CatalogDriver, ExportedRecordsCanBeImported) {
   run("import d.kcf records.kre");
   const Lines original = run("list c.kcf");
   EXPECT_THAT(run("list d.kcf"), testing::UnorderedElementsAreArray(original));
+}
+
+TEST_F(CatalogDriver, OldCatalogsAreUpgradedWholeOrNotAtAll) {
+  using namespace old_catalogs;
+  for (const Generation generation : {Generation::kVersion4, Generation::kVersion6}) {
+    write(largeContent(500, 5), {generation, ByteOrder::kBig}, folder_ / "old.kcf");
+    const std::string old = folder_.read("old.kcf");
+    EXPECT_FALSE(succeeds("upgrade old.kcf new.kcf", "trap '' XFSZ && prlimit --fsize=2000000"));
+    EXPECT_FALSE(fs::exists(folder_ / "new.kcf"));
+    EXPECT_THAT(
+        fs::directory_iterator(folder_.path()),
+        testing::Each(testing::Not(testing::ResultOf(
+            [](const fs::directory_entry& entry) { return entry.path().filename().string(); }, StartsWith(".")))));
+
+    run("upgrade old.kcf new.kcf");
+    run("check new.kcf");
+    EXPECT_EQ(run("list new.kcf").size(), 500u);
+    EXPECT_TRUE(folder_.read("old.kcf") == old);
+    fs::remove(folder_ / "new.kcf");
+  }
 }
 
 TEST_F(CatalogDriver, CheckChangesNothingAndNoticesDamage) {

@@ -211,6 +211,12 @@ Pack fieldDefinition(const GUID& uid, int32_t id, BaseType type, std::u16string_
   field.putLong("FiID"_fcc, id);
   field.putLong("BasT"_fcc, static_cast<int32_t>(type));
   field.putString("FINm"_fcc, name);
+  Pack displayName = Pack::record();
+  displayName.putLong("LaID"_fcc, 0);
+  displayName.putString("ExNm"_fcc, name);
+  Pack displayNames = Pack::list();
+  displayNames.appendPack(displayName);
+  field.putPack("FENm"_fcc, displayNames);
   return field;
 }
 

@@ -96,7 +96,7 @@ class OpenedCatalog {
       assigned->countCategories(&count);
       for (int32_t index = 0, id = 0; index < count; ++index) {
         assigned->getCategoryID(index, &id);
-        paths.insert(pathOf(id));
+        if (const std::string path = pathOf(id); !path.empty()) paths.insert(path);
       }
       for (const std::string& path : paths) line += '|' + path;
       lines.push_back(line);

@@ -1,5 +1,7 @@
 #include "operations/old_catalogs/version6_layout.h"
 
+#include <map>
+
 #include "base/values/pack_access.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/field_properties.h"
@@ -97,25 +99,30 @@ class LayoutConversion {
     if (!old || FAILED(database_->getStringListTable(newName, list.out()))) return false;
     for (const PackItem& entry : old.view()["StrL"_fcc]) {
       const auto id = entry.value.getLong("SLID"_fcc);
+      std::map<uint8_t, CXString> texts;
       for (const PackItem& text : entry.value["SLVl"_fcc]) {
         const auto value = old_values::text(text.value, old_->file.order());
-        if (!id || !value) return fail(OldCatalogError::kDamaged);
-        if (!setListText(list, *id, static_cast<uint8_t>(text.key), *value)) return false;
+        if (!value) return fail(OldCatalogError::kDamaged);
+        texts[static_cast<uint8_t>(text.key)] = *value;
       }
+      if (!id) return fail(OldCatalogError::kDamaged);
+      if (!replaceEntry(list, *id, texts)) return false;
     }
     return true;
   }
 
-  static bool setListText(IStringListTable* list, int32_t id, uint8_t language, const CXString& text) {
-    bool exists = false;
-    bool exact = false;
-    CXString present;
+  /// An entry that the new list has already may have texts in more languages, which say something else.
+  static bool replaceEntry(IStringListTable* list, int32_t id, const std::map<uint8_t, CXString>& texts) {
+    if (texts.empty()) return true;
     {
       const ErrorSilencer mayBeNew;
-      exists = SUCCEEDED(list->getStringByID(id, language, &present, &exact));
+      list->removeStringByID(id);
     }
-    if (exists && exact && present == text) return true;
-    return SUCCEEDED(exists ? list->setString(id, language, text) : list->appendStringWithID(language, text, id));
+    // The first text, which is that for all languages if there is one, also stands in for those that are missing.
+    const auto& [language, first] = *texts.begin();
+    return SUCCEEDED(list->appendStringWithID(language, first, id)) &&
+           std::all_of(std::next(texts.begin()), texts.end(),
+                       [&](const auto& text) { return SUCCEEDED(list->setString(id, text.first, text.second)); });
   }
 
   bool copyDescription(PackView definition, int32_t id) {
