@@ -14,10 +14,10 @@
 
 namespace {
 
-/// A folder beside the new catalog, in which it grows up unseen. Whatever is left in it goes with the object.
-class Nursery {
+/// A folder beside the new catalog, in which that is built. Whatever is left in it goes with the object.
+class DraftFolder {
  public:
-  explicit Nursery(const std::string& target) : target_(platform::realPath(target).value_or(target)) {
+  explicit DraftFolder(const std::string& target) : target_(platform::realPath(target).value_or(target)) {
     constexpr int kTries = 100;
     const std::string stem = platform::joinPath(platform::parentPath(target_), ".incomplete-");
     for (int number = 1; number <= kTries && path_.empty(); ++number) {
@@ -29,9 +29,9 @@ class Nursery {
       }
     }
   }
-  Nursery(const Nursery&) = delete;
-  Nursery& operator=(const Nursery&) = delete;
-  ~Nursery() {
+  DraftFolder(const DraftFolder&) = delete;
+  DraftFolder& operator=(const DraftFolder&) = delete;
+  ~DraftFolder() {
     if (!path_.empty()) platform::removeTree(path_);
   }
 
@@ -39,7 +39,7 @@ class Nursery {
   /// Of the same name as the target, since a catalog is first named after its file.
   std::string catalogPath() const { return platform::joinPath(path_, platform::fileName(target_)); }
 
-  bool release() {
+  bool replaceTarget() {
     if (!platform::movePath(catalogPath(), target_, platform::Existing::kReplace)) {
       return fail(OldCatalogError::kCannotReplace, target_, SystemError{errno});
     }
@@ -94,12 +94,12 @@ ConversionOutcome OldCatalog::convertTo(const CXString& newPath, IAssetStoreMgr*
     return ConversionOutcome::kFailed;
   }
 
-  Nursery nursery(target);
+  DraftFolder draft(target);
   ConversionProgress progress(dialog);
   CInterfacePtr<IDatabase> database;
   CInterfacePtr<ICatalog> catalog;
-  bool converted = nursery.exists() &&
-                   CreateConvertedCatalog(nursery.catalogPath(), nameAfterFile(path_), &database, &catalog) &&
+  bool converted = draft.exists() &&
+                   CreateConvertedCatalog(draft.catalogPath(), nameAfterFile(path_), &database, &catalog) &&
                    convertInto({database, catalog, stores}, &progress);
   // A close writes what is still in memory, for which there may be no room.
   if (database) converted = SUCCEEDED(database->closeCatalog()) && converted;
@@ -107,6 +107,6 @@ ConversionOutcome OldCatalog::convertTo(const CXString& newPath, IAssetStoreMgr*
     uerResetError_func();
     return ConversionOutcome::kCancelled;
   }
-  if (!converted || !nursery.release()) return ConversionOutcome::kFailed;
+  if (!converted || !draft.replaceTarget()) return ConversionOutcome::kFailed;
   return progress.isComplete() ? ConversionOutcome::kComplete : ConversionOutcome::kIncomplete;
 }

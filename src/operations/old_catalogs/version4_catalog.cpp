@@ -79,15 +79,13 @@ class CategoryRows {
   int32_t directory_ = 0;
 };
 
+/// In every language: an entry that the new list has already may be translated.
 bool setStatusName(IStringListTable* names, int32_t id, const CXString& name) {
-  const uint8_t language = oiuGetModuleDefaultLanguage();
-  bool exists = false;
   {
     const ErrorSilencer mayBeNew;
-    CXString present;
-    exists = SUCCEEDED(names->getStringByID(id, language, &present, nullptr));
+    names->removeStringByID(id);
   }
-  return SUCCEEDED(exists ? names->setString(id, language, name) : names->appendStringWithID(language, name, id));
+  return SUCCEEDED(names->appendStringWithID(oiuGetModuleDefaultLanguage(), name, id));
 }
 
 /// The folder may be on a computer that no longer exists.
