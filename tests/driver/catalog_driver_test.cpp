@@ -166,10 +166,9 @@ TEST_F(CatalogDriver, OldCatalogsAreUpgradedWholeOrNotAtAll) {
     const std::string old = folder_.read("old.kcf");
     EXPECT_FALSE(succeeds("upgrade old.kcf new.kcf", "trap '' XFSZ && prlimit --fsize=2000000"));
     EXPECT_FALSE(fs::exists(folder_ / "new.kcf"));
-    EXPECT_THAT(
-        fs::directory_iterator(folder_.path()),
-        testing::Each(testing::Not(testing::ResultOf(
-            [](const fs::directory_entry& entry) { return entry.path().filename().string(); }, StartsWith(".")))));
+    for (const auto& entry : fs::directory_iterator(folder_.path())) {
+      EXPECT_FALSE(entry.path().filename().string().starts_with('.')) << entry.path();
+    }
 
     run("upgrade old.kcf new.kcf");
     run("check new.kcf");
