@@ -1,5 +1,7 @@
 #include "plugins/sdk/store/read_only_asset.h"
 
+#include "interfaces/assets/file_asset_access.h"
+
 HRESULT CReadOnlyAsset::GetName(CXString* name) {
   *name = description_.name;
   return S_OK;
@@ -57,6 +59,12 @@ HRESULT CMemberAsset::IsSameAsset(IAssetAccess* other, bool* same) {
   const auto member = queryInterface<IAssetAccessInAsset>(other);
   if (FAILED(member->GetContainerAsset(otherContainer.out()))) return E_FAIL;
   return container_->IsSameAsset(otherContainer, same);
+}
+
+CInterfacePtr<IAssetAccess> unwrapped(IAssetAccess* asset) {
+  if (const auto file = queryInterface<IWinFileAssetAccess>(asset)) return file.as<IAssetAccess>();
+  if (const auto member = queryInterface<IMemberAsset>(asset)) return member.as<IAssetAccess>();
+  return asset;
 }
 
 std::optional<CXString> memberKeyOf(IAssetAccess* asset, const CLSID& store) {

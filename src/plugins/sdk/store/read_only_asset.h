@@ -82,5 +82,9 @@ class CMemberAsset : public ComDerived<CReadOnlyAsset, IAssetAccessInAsset, IMem
   const CXString key_;
 };
 
+/// The asset itself, for one to hold on to: the wrapper in which the host shows a file to its stores has one stream for
+/// all of them.
+CInterfacePtr<IAssetAccess> unwrapped(IAssetAccess* asset);
+
 /// Nothing for an asset that is no member of this store's containers.
 std::optional<CXString> memberKeyOf(IAssetAccess* asset, const CLSID& store);

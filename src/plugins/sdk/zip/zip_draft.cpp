@@ -1,10 +1,6 @@
 #include "plugins/sdk/zip/zip_draft.h"
 
 #include "base/error/error.h"
-#include "base/file/path.h"
-#include "base/values/stream_access.h"
-#include "base/values/value_objects.h"
-#include "interfaces/assets/file_asset_access.h"
 
 namespace {
 
@@ -12,12 +8,6 @@ constexpr size_t kMostMembers = 0xFFFF;
 /// The number above stands for a longer one that lies elsewhere.
 constexpr uint64_t kLongest = UINT32_MAX - 1;
 constexpr size_t kBufferSize = 256 << 10;
-
-std::optional<std::string> pathOf(IAssetAccess* asset) {
-  const auto file = queryInterface<IWinFileAssetAccess>(asset);
-  CXString path;
-  return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(nativePath(path)) : std::nullopt;
-}
 
 }  // namespace
 
@@ -27,11 +17,6 @@ std::unique_ptr<ZipDraft> ZipDraft::open(IAssetAccess* archive) {
   if (FAILED(archive->OpenDataStream(StreamMode::kRead, stream.out()))) return nullptr;
   const auto old = newStreamSource(stream);
   std::unique_ptr<ZipDraft> draft(new ZipDraft(archive));
-  if (const auto path = pathOf(archive)) {
-    draft->replacement_.emplace(*path);
-  } else {
-    draft->temporary_.emplace();
-  }
   return old && draft->file() && draft->copyMembers(*old) ? std::move(draft) : nullptr;
 }
 
@@ -109,14 +94,5 @@ bool ZipDraft::commit() {
   const auto directory = entries_.directoryBytes(static_cast<uint32_t>(length_));
   if (!file().write(directory.data(), directory.size()) || !file().resize(length_ + directory.size())) return false;
   newMembers_ = 0;
-  return replacement_ ? replacement_->commit() : copyIntoAsset();
-}
-
-bool ZipDraft::copyIntoAsset() {
-  const auto finished = openFileStream(temporary_->path());
-  CInterfacePtr<IDataStream> target;
-  const auto size = finished ? streams::size(finished) : std::nullopt;
-  return size && SUCCEEDED(archive_->OpenDataStream(StreamMode::kWrite, target.out())) &&
-         SUCCEEDED(target->setPosition(0)) && streams::copyAll(finished, target) && SUCCEEDED(target->setSize(*size)) &&
-         SUCCEEDED(target->flush());
+  return content_.commit();
 }

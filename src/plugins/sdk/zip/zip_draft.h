@@ -4,11 +4,7 @@
 // error. One thread uses a draft.
 #pragma once
 
-#include <optional>
-
-#include "interfaces/assets/asset_access.h"
-#include "platform/system/atomic_file.h"
-#include "platform/system/temporary.h"
+#include "plugins/sdk/store/asset_replacement.h"
 #include "plugins/sdk/zip/zip_entry_list.h"
 
 class ZipDraft {
@@ -30,16 +26,13 @@ class ZipDraft {
   bool commit();
 
  private:
-  explicit ZipDraft(IAssetAccess* archive) : archive_(archive) {}
-  platform::File& file() { return replacement_ ? replacement_->file() : temporary_->file(); }
+  explicit ZipDraft(IAssetAccess* archive) : content_(archive) {}
+  platform::File& file() { return content_.file(); }
   bool copyMembers(ByteSource& old);
   bool append(ByteSpan bytes);
   bool flush();
-  bool copyIntoAsset();
 
-  const CInterfacePtr<IAssetAccess> archive_;
-  std::optional<platform::AtomicFile> replacement_;  ///< For an asset that is a file.
-  std::optional<platform::TemporaryFile> temporary_;
+  AssetReplacement content_;
   CZipEntryList entries_;
   size_t newMembers_ = 0;
   tZipEntry current_;

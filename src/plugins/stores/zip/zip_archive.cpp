@@ -47,13 +47,6 @@ KnownArchives& knownArchives() {
   return archives;
 }
 
-/// The wrapper in which the host shows a file to its stores has one stream for all of them.
-CInterfacePtr<IAssetAccess> unwrapped(IAssetAccess* asset) {
-  if (const auto file = queryInterface<IWinFileAssetAccess>(asset)) return file.as<IAssetAccess>();
-  if (const auto member = queryInterface<IMemberAsset>(asset)) return member.as<IAssetAccess>();
-  return asset;
-}
-
 std::string identityOf(IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
