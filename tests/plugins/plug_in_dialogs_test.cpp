@@ -30,6 +30,10 @@
 namespace {
 
 constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
+constexpr CLSID kThumbnailSource = "7A6B56C4-5756-4033-8CEA-6FB92DE36931"_guid;
+constexpr CLSID kMacBinaryStore = "353F0BB1-60C8-11D6-B649-0050BAEBA6C7"_guid;
+constexpr CLSID kMacVolumeStore = "A5298D51-4643-11D2-8F00-0000C0E166DC"_guid;
+constexpr CLSID kUnixVolumeStore = "C22551B1-11F7-11D4-9FC6-0080AD783050"_guid;
 
 class PlugInDialogs : public GuiTest {
  protected:
@@ -88,7 +92,8 @@ class PlugInDialogs : public GuiTest {
 TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge),  store(CLSID_ZipArchiveStore),
                       store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
-                      store(CLSID_OPIConverter)};
+                      store(CLSID_OPIConverter),     store(kThumbnailSource),     store(kMacBinaryStore),
+                      store(kMacVolumeStore),        store(kUnixVolumeStore)};
   for (const CLSID& id :
        {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader,
         CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader, CLSID_QuarkDocReader}) {
@@ -278,6 +283,28 @@ TEST_F(PlugInDialogs, TheZipSetupKeepsAnEncodingItKnows) {
   };
   EXPECT_TRUE(choose(1, kDos437));
   EXPECT_FALSE(choose(kDos437, kDos437));
+}
+
+TEST_F(PlugInDialogs, TheMacVolumeSetupKeepsItsSwitches) {
+  enum Item : int32_t { kFirstOff = 3, kSecondOn = 6, kThirdOn = 8, kThirdNote = 9 };
+  const auto module = store(kMacVolumeStore);
+  const auto choose = [&](std::function<void(CUI_Dialog&)> steps) {
+    const auto choosing = user(std::move(steps));
+    bool changed = false;
+    EXPECT_OK(module->Setup(&changed));
+    return changed;
+  };
+  EXPECT_FALSE(choose([](CUI_Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetRadioValue(kFirstOff));
+    EXPECT_FALSE(dialog.GetItemPane(kThirdNote)->IsVisible());
+  }));
+  EXPECT_TRUE(choose([](CUI_Dialog& dialog) {
+    dialog.SetRadioValue(kSecondOn, 1);
+    dialog.SetRadioValue(kThirdOn, 1);
+    dialog.EnableButtons();
+    EXPECT_TRUE(dialog.GetItemPane(kThirdNote)->IsVisible());
+  }));
+  EXPECT_FALSE(choose([](CUI_Dialog& dialog) { EXPECT_TRUE(dialog.GetRadioValue(kSecondOn)); }));
 }
 
 TEST_F(PlugInDialogs, ThePackerTellsWhatBecomesOfMacintoshFiles) {

@@ -1,9 +1,9 @@
 #include "plugins/stores/file/file_reference.h"
 
 #include "base/file/path.h"
-#include "base/references/media_ref.h"
 #include "base/system/system_paths.h"
 #include "platform/system/file_system.h"
+#include "plugins/sdk/store/media_ref_slot.h"
 #include "plugins/stores/file/dialogs.h"
 #include "plugins/stores/file/file_access.h"
 #include "plugins/stores/file/resolver.h"
@@ -61,8 +61,8 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
 }
 
 HRESULT CWinFileAssetRef::LoadFromMediaRefSlot(ConstHandle slot) {
-  Pack data;
-  if (!umrSlotGetResolverDataHdl(slot, data.out())) return E_FAIL;
+  Pack data = mediaRefSlotData(slot);
+  if (!data) return E_FAIL;
   setState(std::move(data));
   return S_OK;
 }
@@ -75,15 +75,6 @@ HRESULT CWinFileAssetRef::SaveToMediaRefSlot(Handle* result) {
     names.emplace(names.begin(), reference.localPath.view().substr(0, reference.localPath.view().find(u'/')));
   }
 
-  Pack slot;
-  if (!umrNewMediaRefSlot(slot.out()) || !umrSlotSetVolumeName(reference.volumeLabel.getIsoStrPtr(), slot.get())) {
-    return E_FAIL;
-  }
-  for (const CXString& folder : std::span(names).first(names.size() - 1)) {
-    if (!umrSlotAppendFolderName(folder.getIsoStrPtr(), slot.get())) return E_FAIL;
-  }
-  const ByteSpan data = state().bytes();
-  return toResult(umrSlotSetFileName(names.back().getIsoStrPtr(), slot.get()) &&
-                  umrSlotSetResolverData(data.data(), static_cast<int32_t>(data.size()), slot.get()) &&
-                  upkSwap(slot.get(), false) && slot.handOut(result));
+  const auto folders = std::span(names).first(names.size() - 1);
+  return toResult(makeMediaRefSlot(reference.volumeLabel, folders, names.back(), state()).handOut(result));
 }
