@@ -1,13 +1,18 @@
 // Cataloging an asset that holds others, and cataloging it again.
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 #include "base/com/registry.h"
+#include "cataloging/actions/action_manager.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/zip_assets.h"
 #include "model/record/record_list.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
 #include "tests/workers/sample_converter.h"
 
 namespace {
@@ -66,6 +71,34 @@ TEST_F(SubAssets, AreLeftAloneWhileTheirStoreIsOff) {
   EXPECT_THAT(catalogAgain(reports[0].recordID, archive), ElementsAre());
   env_->assetStoreMgr->SetStoreActive(CLSID_ZipArchiveStore, true);
   EXPECT_THAT(catalogAgain(reports[0].recordID, archive), ElementsAre(reports[2].recordID));
+}
+
+TEST_F(SubAssets, AMacBinaryFileSharesACategoryWithTheFileInIt) {
+  std::filesystem::copy(MAC_BINARY_FIXTURE, files_ / "hafen.bin");
+  const auto reports = run("hafen.bin");
+  ASSERT_EQ(reports.size(), 2u);
+  for (const Report& report : reports) {
+    EXPECT_THAT(categoryNames(record(report.recordID)), testing::Contains(CXString("hafen.bin")));
+  }
+}
+
+TEST_F(SubAssets, TheThumbnailsOfRecordsAreSavedWithoutTheirOriginals) {
+  const auto picture = makePicture(quadrantArguments(64, 48), "png");
+  files_.write("photo.png", {reinterpret_cast<const char*>(picture.data()), picture.size()});
+  const auto reports = run("photo.png");
+  ASSERT_EQ(reports.size(), 1u);
+  ASSERT_EQ(access("photo.png")->Delete(), S_OK);
+
+  const TempFolder target;
+  const CXString action = u"Save Thumbnails";
+  const CXString folder = target.path();
+  CActionManager manager;
+  ASSERT_TRUE(manager.prepareAction(model_.session, nullptr, &action, nullptr));
+  ASSERT_TRUE(manager.processAsset(env_, record(reports[0].recordID), nullptr, nullptr));
+  ASSERT_TRUE(manager.processCollectedAssets() && manager.storeResults(nullptr, &folder));
+  const std::string saved = target.read("photo.jpg");
+  const auto size = convertPicture(bytesOf(saved), "-format %wx%h", "info");
+  EXPECT_EQ(std::string(size.begin(), size.end()), "64x48");
 }
 
 }  // namespace
