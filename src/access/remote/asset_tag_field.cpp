@@ -1,38 +1,10 @@
 #include "access/remote/asset_tag_field.h"
 
-#include "access/access_error.h"
-
-template <class T>
-HRESULT CAssetTagField::get(const T& member, T* value) const {
-  if (!value) return fail(AccessError::kBadArgument);
-  const std::scoped_lock guard(lock_);
-  *value = member;
-  return S_OK;
-}
-
-template <class T>
-HRESULT CAssetTagField::get(const std::optional<T>& member, T* value) const {
-  std::optional<T> found;
-  if (!value) return fail(AccessError::kBadArgument);
-  get(member, &found);
-  if (!found) return fail(AccessError::kNoTarget);
-  *value = *found;
-  return S_OK;
-}
-
 HRESULT CAssetTagField::getPack(const CInterfacePtr<IPack>& member, IPack** pack) const {
   CInterfacePtr<IPack> found;
   if (!pack) return fail(AccessError::kBadArgument);
   get(member, &found);
   *pack = found.detach();
-  return S_OK;
-}
-
-template <class T, class Value>
-HRESULT CAssetTagField::set(T& member, Value value) {
-  T changed(std::move(value));  // The earlier value is released outside the lock.
-  const std::scoped_lock guard(lock_);
-  std::swap(member, changed);
   return S_OK;
 }
 

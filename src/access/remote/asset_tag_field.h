@@ -5,6 +5,7 @@
 #include <mutex>
 #include <optional>
 
+#include "access/access_error.h"
 #include "interfaces/database/asset_tag_field.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/com_object.h"
@@ -59,3 +60,29 @@ class CAssetTagField final : public ComObject<IAssetTagField> {
   CInterfacePtr<IPack> pack_;
   CInterfacePtr<IPack> names_;
 };
+
+template <class T>
+HRESULT CAssetTagField::get(const T& member, T* value) const {
+  if (!value) return fail(AccessError::kBadArgument);
+  const std::scoped_lock guard(lock_);
+  *value = member;
+  return S_OK;
+}
+
+template <class T>
+HRESULT CAssetTagField::get(const std::optional<T>& member, T* value) const {
+  std::optional<T> found;
+  if (!value) return fail(AccessError::kBadArgument);
+  get(member, &found);
+  if (!found) return fail(AccessError::kNoTarget);
+  *value = *found;
+  return S_OK;
+}
+
+template <class T, class Value>
+HRESULT CAssetTagField::set(T& member, Value value) {
+  T changed(std::move(value));  // The earlier value is released outside the lock.
+  const std::scoped_lock guard(lock_);
+  std::swap(member, changed);
+  return S_OK;
+}
