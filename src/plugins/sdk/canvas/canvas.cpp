@@ -1,5 +1,7 @@
 #include "plugins/sdk/canvas/canvas.h"
 
+#include <cmath>
+
 #include "base/memory/bits.h"
 #include "base/pixels/windows_bitmap.h"
 #include "plugins/sdk/pixmaps/dib_header.h"
@@ -8,6 +10,8 @@
 namespace {
 
 constexpr int64_t kMostPixels = 128 << 20;
+/// Of drawings, whose size is only a number in their file: a sheet of one by one and a half metres.
+constexpr double kMostDrawingPixels = 24 << 20;
 
 bool isCanvasDepth(int32_t depth) { return depth == 1 || depth == 4 || depth == 8 || depth == 24; }
 
@@ -22,6 +26,13 @@ void swapRedAndBlue(uint8_t* pixel, int32_t count) {
 }
 
 }  // namespace
+
+gui::Size CanvasFitSize(double width, double height) {
+  const double scale = std::min(1.0, std::sqrt(kMostDrawingPixels / (width * height)));
+  // A long strip keeps a side of at least one pixel, at the other one's cost.
+  const auto length = [&](double side) { return static_cast<int32_t>(std::clamp(side * scale, 1.0, double{1 << 16})); };
+  return {length(width), length(height)};
+}
 
 CanvasResult CanvasOpen(tCanvas& canvas, int32_t depth, int32_t width, int32_t height) {
   if (!isCanvasDepth(depth) || width < 1 || height < 1 || int64_t{width} * height > kMostPixels) {

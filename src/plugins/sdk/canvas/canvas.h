@@ -53,6 +53,9 @@ struct tCanvas {
   gui::Rect bounds() const { return {0, 0, width, height}; }
 };
 
+/// The pixels of a drawing of this size, scaled down when a file claims more of them than any screen or page needs.
+gui::Size CanvasFitSize(double width, double height);
+
 /// Starts white, with a black pen at the origin. Text mode and font size stay.
 CanvasResult CanvasOpen(tCanvas& canvas, int32_t depth, int32_t width, int32_t height);
 void CanvasClose(tCanvas& canvas);
