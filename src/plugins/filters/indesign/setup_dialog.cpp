@@ -1,0 +1,34 @@
+#include "plugins/filters/indesign/setup_dialog.h"
+
+#include "framework/text/text_field.h"
+
+bool CInDesignSetupDlg::InitDialog() {
+  if (options_.preview != InDesignOptions::kSnapshot) options_.preview = 0;
+  SetCheckValue(options_.preview == InDesignOptions::kSnapshot ? kSnapshot : kPages, true);
+  SetCheckValue(kExtractText, options_.extractText);
+  SetItemText(kTextLimit, CXString::fromNumber(options_.textLimit));
+  enableTextItems();
+  return true;
+}
+
+void CInDesignSetupDlg::ListenForMessage(ZT_Message& message) {
+  if (message.GetMessage() != kExtractText) return CUI_Dialog::ListenForMessage(message);
+  enableTextItems();
+}
+
+void CInDesignSetupDlg::ExitDialog(bool ok) {
+  if (!ok) return;
+  options_.preview = GetCheckValue(kSnapshot) == kCheckOn ? InDesignOptions::kSnapshot : 0;
+  options_.extractText = GetCheckValue(kExtractText) == kCheckOn;
+  double limit = 0;
+  GetItemText(kTextLimit).stringToFloat(&limit);
+  options_.textLimit = static_cast<int32_t>(std::clamp<double>(limit, INT32_MIN, INT32_MAX));
+}
+
+void CInDesignSetupDlg::enableTextItems() {
+  const bool isOn = GetCheckValue(kExtractText) == kCheckOn;
+  for (const Item item : {kLimitLabel, kTextLimit}) EnableItem(item, isOn);
+  if (!isOn) return;
+  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kTextLimit)) field->SelectAll();
+  FocusItem(kTextLimit);
+}
