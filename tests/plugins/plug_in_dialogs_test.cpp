@@ -94,9 +94,9 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
                       store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
                       store(CLSID_OPIConverter),     store(kThumbnailSource),     store(kMacBinaryStore),
                       store(kMacVolumeStore),        store(kUnixVolumeStore)};
-  for (const CLSID& id :
-       {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader,
-        CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader, CLSID_QuarkDocReader}) {
+  for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
+                          CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader,
+                          CLSID_QuarkDocReader, CLSID_WmfReader, CLSID_InddReader, CLSID_FhDocReader}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
   for (const auto& module : modules) {
@@ -207,6 +207,38 @@ TEST_F(PlugInDialogs, EachFamilyOfOfficeDocumentsHasItsOwnTextLimit) {
   for (const Format other : {kExcel, kPowerPoint}) {
     EXPECT_FALSE(setUp(filter, other, [](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kMaximum), u"10000"); }));
   }
+}
+
+TEST_F(PlugInDialogs, TheInDesignSetupCutsFractionsAndResetsAnUnknownPreview) {
+  enum Item : int32_t { kPages = 10, kSnapshot = 11, kExtractText = 12, kTextLimit = 14 };
+  constexpr GUID kPreview = "A29FDFAF-D4AE-4D18-B61E-9C9A0C5804FB"_guid;
+  const auto filter = loadFilter(CLSID_InddReader, options);
+  EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_TRUE(dialog.GetRadioValue(kPages)); }));
+  options->setOptionIntegerValue(kPreview, 7);
+  EXPECT_TRUE(setUp(filter, 0, [](CUI_Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetRadioValue(kPages));
+    dialog.SetItemText(kTextLimit, u"2500.9");
+  }));
+  EXPECT_TRUE(setUp(filter, 0, [](CUI_Dialog& dialog) {
+    EXPECT_EQ(dialog.GetItemText(kTextLimit), u"2500");
+    clickItem(dialog, kSnapshot);
+    clickItem(dialog, kExtractText);
+  }));
+  EXPECT_FALSE(
+      setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_FALSE(dialog.GetItemPane<ZT_Pane>(kTextLimit)->IsEnabled()); }));
+  int32_t preview = 0;
+  options->getOptionIntegerValue(kPreview, &preview);
+  EXPECT_EQ(preview, 1);
+}
+
+TEST_F(PlugInDialogs, TheFreeHandSetupChoosesWhatAPreviewDoes) {
+  enum Item : int32_t { kShow = 3, kOpen = 4 };
+  const auto filter = loadFilter(CLSID_FhDocReader, options);
+  EXPECT_TRUE(setUp(filter, 0, [](CUI_Dialog& dialog) {
+    EXPECT_TRUE(dialog.GetRadioValue(kShow));
+    clickItem(dialog, kOpen);
+  }));
+  EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_TRUE(dialog.GetRadioValue(kOpen)); }));
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {

@@ -77,7 +77,9 @@ Transform Transform::then(const Transform& next) const {
 
 Region pathRegion(const Path& path, FillRule rule) {
   const QPainterPath outline = toQt(path, rule);
-  return Region(QRegion(outline.toFillPolygon().toPolygon(), outline.fillRule()));
+  const QPolygon polygon = outline.toFillPolygon().toPolygon();
+  // Qt loses memory over a polygon without height.
+  return polygon.boundingRect().height() > 1 ? Region(QRegion(polygon, outline.fillRule())) : Region();
 }
 
 VectorPainter::VectorPainter(Image& image) : painter_(std::make_unique<QPainter>(&image.native())) {}

@@ -10,11 +10,11 @@ class CFhDocReaderSetupDlg final : public PlugInDialog {
   explicit CFhDocReaderSetupDlg(FreeHandOptions& options) : PlugInDialog(u"FhDocReaderSetupDlg"), options_(options) {}
 
   bool InitDialog() override {
-    SetCheckValue(options_.opensDocuments ? kOpen : kShow, true);
+    SetRadioValue(options_.opensDocuments ? kOpen : kShow, true);
     return true;
   }
   void ExitDialog(bool ok) override {
-    if (ok) options_.opensDocuments = GetCheckValue(kOpen) == kCheckOn;
+    if (ok) options_.opensDocuments = GetRadioValue(kOpen) != 0;
   }
 
  private:

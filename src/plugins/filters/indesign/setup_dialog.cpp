@@ -4,7 +4,7 @@
 
 bool CInDesignSetupDlg::InitDialog() {
   if (options_.preview != InDesignOptions::kSnapshot) options_.preview = 0;
-  SetCheckValue(options_.preview == InDesignOptions::kSnapshot ? kSnapshot : kPages, true);
+  SetRadioValue(options_.preview == InDesignOptions::kSnapshot ? kSnapshot : kPages, true);
   SetCheckValue(kExtractText, options_.extractText);
   SetItemText(kTextLimit, CXString::fromNumber(options_.textLimit));
   enableTextItems();
@@ -18,7 +18,7 @@ void CInDesignSetupDlg::ListenForMessage(ZT_Message& message) {
 
 void CInDesignSetupDlg::ExitDialog(bool ok) {
   if (!ok) return;
-  options_.preview = GetCheckValue(kSnapshot) == kCheckOn ? InDesignOptions::kSnapshot : 0;
+  options_.preview = GetRadioValue(kSnapshot) ? InDesignOptions::kSnapshot : 0;
   options_.extractText = GetCheckValue(kExtractText) == kCheckOn;
   double limit = 0;
   GetItemText(kTextLimit).stringToFloat(&limit);
