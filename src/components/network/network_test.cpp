@@ -4,6 +4,7 @@
 #include <sys/resource.h>
 #include <zlib.h>
 
+#include <cstdarg>
 #include <future>
 #include <latch>
 #include <numeric>
@@ -11,6 +12,7 @@
 #include "base/com/registry.h"
 #include "base/config/config_keys.h"
 #include "base/error/error_state.h"
+#include "base/product/product_info.h"
 #include "base/security/thread_context.h"
 #include "base/settings/prefs.h"
 #include "base/values/pack_access.h"
@@ -21,6 +23,7 @@
 #include "interfaces/values/progress.h"
 #include "tests/support/bare_client.h"
 #include "tests/support/second_process.h"
+#include "tests/support/test_runtime.h"
 
 using namespace network;
 using namespace std::chrono_literals;
@@ -624,6 +627,49 @@ TEST_F(Network, TheManagerFindsTheServerUnlessItHidesAndAttachesAProxy) {
   EXPECT_EQ(takeError(), number(NetworkError::kNotRunning));
 }
 
+/// What an administrator reads; `syslog` below writes it.
+struct SystemLog {
+  bool has(const std::string& text) {
+    const std::scoped_lock guard(lock);
+    return std::ranges::any_of(lines, [&](const std::string& line) { return line.find(text) != std::string::npos; });
+  }
+  std::mutex lock;
+  std::vector<std::string> lines;
+} systemLog;
+
+TEST(ConnectionManager, LogsWhoComesAndWhyHeGoes) {
+  ProductInfo product = testProductInfo();
+  product.isServer = true;
+  updSetInfo(product);
+  const CXString address = configureFreePort();
+  const std::string port = address.toUtf8().substr(address.toUtf8().find(':') + 1);
+  const auto manager = startConnectionManager(true);
+  EXPECT_TRUE(systemLog.has("Listen to port " + port));
+  EXPECT_FALSE(startConnectionManager(true));
+  EXPECT_TRUE(systemLog.has("Cannot listen to port " + port));
+  manager->registerServerObject(kServerClass, makeObject<FunctionSink>([](int32_t, IPack*, IPack**) { return S_OK; }));
+
+  const std::vector<uint8_t> halfAFrame = {0, 0, 0, 100, 1};
+  const std::tuple<const char*, config::Key, std::vector<uint8_t>> silentClients[] = {
+      {"ann", config::kClientAnswerTimeout, halfAFrame}, {"bob", config::kClientIdleTimeout, {}}};
+  for (const auto& [name, timeout, bytes] : silentClients) {
+    CPrefs().setPrefInteger(std::string(timeout.preference), 1);
+    BareClient client;
+    const Socket socket = connectSocket();
+    const auto channel = makeObject<CChannel>();
+    channel->attach(::dup(socket.get()));
+    const auto target = client.logOn(kServerClass, newUser(name, ""), channel);
+    ASSERT_TRUE(target);
+    ::send(socket.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
+    const std::string user = std::string(" (") + name + ")";
+    EXPECT_TRUE(eventually([&] { return systemLog.has(user + ", closing channel."); })) << name;
+    EXPECT_TRUE(systemLog.has(user + " connected.")) << name;
+    CPrefs().prefDeleteValue(std::string(timeout.preference));
+  }
+  BareClient().logOn(kServerClass, newUser("eve", ""));
+  EXPECT_TRUE(eventually([&] { return systemLog.has(" (eve) disconnected."); }));
+}
+
 TEST(Channel, ReadsCompressedFramesAndCutsOffAPeerThatNeverReads) {
   int ends[2];
   ASSERT_EQ(::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends), 0);
@@ -737,3 +783,14 @@ TEST(ConnectionManager, CallsIdleListenersUntilTheyLeave) {
 }
 
 }  // namespace
+
+/// In place of the C library's.
+extern "C" void syslog(int, const char* format, ...) {
+  va_list arguments;
+  va_start(arguments, format);
+  char line[1024];
+  std::vsnprintf(line, sizeof line, format, arguments);
+  va_end(arguments);
+  const std::scoped_lock guard(systemLog.lock);
+  systemLog.lines.push_back(line);
+}
