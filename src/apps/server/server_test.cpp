@@ -3,9 +3,13 @@
 
 #include "base/file/path.h"
 #include "base/values/pack_access.h"
+#include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
+#include "interfaces/database/persistence.h"
+#include "interfaces/database/remote_database.h"
 #include "interfaces/database/remote_file_manager.h"
 #include "interfaces/database/server_databases.h"
+#include "model/categories/category.h"
 #include "model/server/server.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
@@ -85,6 +89,41 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
     EXPECT_EQ(program.waitForEnd(), 0);
     platform::movePath(file + "~", file, platform::Existing::kKeep);
   }
+}
+
+TEST_F(ServerProgram, ACatalogThatIsOpenedAgainIsTheSame) {
+  Program program = serve();
+  program.readLine();
+  const auto server = logOn();
+  int32_t a = 0;
+  int32_t b = 0;
+  ASSERT_TRUE(server && server->addNew_silent({}, nullptr, "A.kcf", &a) &&
+              server->addNew_silent({}, nullptr, "B.kcf", &b))
+      << pendingErrorCode();
+
+  const auto open = [&](int32_t id) {
+    CRefPtr<CCatalogCollection> collection;
+    EXPECT_TRUE(server->openCatalogByID(id, nullptr, collection.out())) << pendingErrorCode();
+    return collection;
+  };
+  const auto first = open(a);
+  const auto again = open(a);
+  const auto other = open(b);
+  ASSERT_TRUE(first && again && other);
+  CRefPtr<CCategory> root;
+  ASSERT_TRUE(CCategory::createCategory(first, session, first, CCategory::kRoot, root.out())) << pendingErrorCode();
+  EXPECT_TRUE(CCategory::checkIsOf(again->peekICatalog(), root));
+  EXPECT_FALSE(CCategory::checkIsOf(other->peekICatalog(), root));
+  uerIgnoreError();
+
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<IPack> location;
+  int32_t id = 0;
+  ASSERT_OK(other->peekICatalog()->getDatabase(database.out()));
+  ASSERT_OK(database.as<IPersistence>()->saveLocation(location.out()));
+  ASSERT_TRUE(server->getDatabaseByPack(location, database.out())) << pendingErrorCode();
+  ASSERT_OK(database.as<IRemoteDatabase>()->getDatabaseID(&id));
+  EXPECT_EQ(id, b);
 }
 
 TEST_F(ServerProgram, AdministersItsUsersFromTheCommandLine) {

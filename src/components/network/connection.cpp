@@ -67,12 +67,12 @@ HRESULT Connection::post(const OutgoingMessage& message) { return send(newMessag
 HRESULT Connection::call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget) {
   if (FAILED(channelControl_->waitForRoom(deadline))) return E_FAIL;
 
-  Call call;
+  const auto call = std::make_shared<Call>();
   int32_t sequence = 0;
   {
     const std::scoped_lock guard(lock_);
     sequence = lastSequence_ = lastSequence_ % INT32_MAX + 1;
-    calls_[sequence] = &call;
+    calls_[sequence] = call;
   }
   Pack request = newMessage(Kind::kRequest);
   if (!request.putLong(key::kSequence, sequence) || FAILED(send(std::move(request), message))) {
@@ -80,14 +80,14 @@ HRESULT Connection::call(const OutgoingMessage& message, Deadline deadline, IPac
     calls_.erase(sequence);
     return E_FAIL;
   }
-  if (!waitForReply(call, sequence, message.caller != nullptr, deadline)) {
+  if (!waitForReply(*call, sequence, message.caller != nullptr, deadline)) {
     return fail(open_ ? NetworkError::kTimeout : NetworkError::kConnectionLost);
   }
-  if (!threadHandlesPosts) posts_->waitFor(call.postsBefore);
+  if (!threadHandlesPosts) posts_->waitFor(call->postsBefore);
 
-  if (reply) *reply = bodyOf(call.reply).detach();
-  if (const auto id = call.reply.view().getLong(key::kTarget)) makeTarget(shared_from_this(), *id).handOut(newTarget);
-  return resultOf(call.reply);
+  if (reply) *reply = bodyOf(call->reply).detach();
+  if (const auto id = call->reply.view().getLong(key::kTarget)) makeTarget(shared_from_this(), *id).handOut(newTarget);
+  return resultOf(call->reply);
 }
 
 HRESULT Connection::send(Pack envelope, const OutgoingMessage& message) {
@@ -175,10 +175,11 @@ bool Connection::route(Pack message, FrameShare memory) {
 void Connection::takeReply(Pack reply) {
   std::unique_lock guard(lock_);
   if (auto waiting = calls_.extract(reply.view().getLong(key::kSequence).value_or(0))) {
-    Call& call = *waiting.mapped();
-    call.reply = std::move(reply);
-    call.postsBefore = posts_->added();
-    call.answered.notify_one();
+    const auto call = std::move(waiting.mapped());
+    call->reply = std::move(reply);
+    call->postsBefore = posts_->added();
+    guard.unlock();  // Else the caller would wake only to wait for the lock.
+    call->answered.notify_one();
     return;
   }
   guard.unlock();

@@ -88,7 +88,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const std::shared_ptr<Lane> longTasks_;
 
   std::mutex lock_;
-  std::unordered_map<int32_t, Call*> calls_;
+  std::unordered_map<int32_t, std::shared_ptr<Call>> calls_;
   int32_t lastSequence_ = 0;
 };
 

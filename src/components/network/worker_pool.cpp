@@ -14,6 +14,10 @@ namespace network {
 struct WorkerPool::Shared {
   void work();
   void bookTime();
+  bool wantsThread() const {
+    const size_t threads = workers.size() + starting;
+    return running + jobs.size() > threads && threads < threadLimit;
+  }
 
   const char* name;
   size_t threadLimit;
@@ -82,9 +86,12 @@ bool WorkerPool::submit(std::function<void()> job) {
   std::unique_lock guard(pool.lock);
   if (pool.stopped || (pool.workers.empty() && !addWorker(guard))) return false;
   pool.jobs.push_back(std::move(job));
+  const bool wantsThread = pool.wantsThread();
+  guard.unlock();  // Else the worker would wake only to wait for the lock.
   pool.queued.notify_one();
-  const size_t threads = pool.workers.size() + pool.starting;
-  if (pool.running + pool.jobs.size() > threads && threads < pool.threadLimit) addWorker(guard);
+  if (!wantsThread) return true;
+  guard.lock();
+  if (!pool.stopped && pool.wantsThread()) addWorker(guard);
   return true;
 }
 

@@ -48,12 +48,18 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
     if (!menu || !servers_.initialize(menu)) return false;
 
     const CPrefs prefs;
-    servers_.setAddressText(prefs.getPrefString(kAddressPreference));
-    SetItemText(kUserField, prefs.getPrefString(kUserPreference));
-    SetRadioValue(prefs.getPrefBool(kGuestPreference, false) ? kGuestButton : kNamedUserButton, 1);
-    if (prefs.getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false)) {
-      SetCheckValue(kRememberBox, kCheckOn);
-      SetItemText(kPasswordField, loadPassword());
+    const bool remembers = prefs.getPrefBool(CConnectToServerDialog::kRememberPasswordPreference, false);
+    if (remembers) SetCheckValue(kRememberBox, kCheckOn);
+    if (address_.isEmpty()) {
+      servers_.setAddressText(prefs.getPrefString(kAddressPreference));
+      SetItemText(kUserField, prefs.getPrefString(kUserPreference));
+      SetRadioValue(prefs.getPrefBool(kGuestPreference, false) ? kGuestButton : kNamedUserButton, 1);
+      if (remembers) SetItemText(kPasswordField, loadPassword());
+    } else {  // The server of a saved collection may not be the last one.
+      servers_.setAddressText(address_);
+      SetItemText(kUserField, userName_);
+      SetItemText(kPasswordField, password_);
+      SetRadioValue(userName_.isEmpty() ? kGuestButton : kNamedUserButton, 1);
     }
     EnableButtons();
     return true;

@@ -50,6 +50,11 @@ TEST_F(LogOnDialogs, RememberThePasswordOnlyWhileAskedTo) {
   });
   EXPECT_EQ(ask([](CUI_Dialog& dialog) { dialog.SetCheckValue(kRemember, kCheckOff); }), "host/ann/sécret");
   EXPECT_EQ(CPrefs().getPrefBinarySize("LastUsedPassword"), 0u);
+
+  const WhenDialogShows user([](CUI_Dialog& dialog) { dialog.EndDialog(kDialogOK); });
+  CXString address = "other", name = "bob", password = "own";
+  EXPECT_TRUE(CConnectToServerDialog::GetLoginParams(&address, &name, &password));
+  EXPECT_TRUE(address == u"other" && name == u"bob" && password == u"own") << "not those of the last log-on";
 }
 
 TEST_F(LogOnDialogs, TakeANewPasswordThatIsRepeated) {
