@@ -93,7 +93,7 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
 
 TEST_F(ServerProgram, ACatalogThatIsOpenedAgainIsTheSame) {
   Program program = serve();
-  program.readLine();
+  program.nextLine();
   const auto server = logOn();
   int32_t a = 0;
   int32_t b = 0;

@@ -44,8 +44,7 @@ struct Connection::Incoming {
   CInterfacePtr<ITarget> sender;
 };
 
-Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user,
-                       int32_t peerVersion)
+Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, IUserInfo* user, int32_t peerVersion)
     : hub_(std::move(hub)),
       channel_(channel),
       channelControl_(channel_.as<IChannel2>()),
