@@ -304,6 +304,7 @@ class CCommonDatabase final
   /// Leaves the file as the repair found it. The catalog takes no more changes until it is opened again.
   void giveUpRepair();
   bool restoreDefinitions();
+  bool restoreSettings();
   bool makeListedFiles();
   /// The record file of a table whose definition is lost.
   std::optional<int32_t> findUnlistedRecords(const layout::Table& table);

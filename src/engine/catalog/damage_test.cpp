@@ -40,10 +40,12 @@ class Damage : public testing::TestWithParam<bool> {
  protected:
   void SetUp() override {
     fill(catalog_, 200);
+    ASSERT_OK(catalog_->setCatalogName(u"Holidays"));
+    ASSERT_OK(catalog_->setWriteAccessPassword(u"secret"));
     ASSERT_OK(catalog_->closeCatalog());
     if (isOld()) removeSafetyCopy(catalog_.path());
     catalog_.reopen();
-    original_ = dumpOf(catalog_.get());
+    original_ = wholeDumpOf(catalog_.get());
     ASSERT_OK(catalog_->closeCatalog());
     sound_ = readTestFile(catalog_.path());
   }
@@ -60,10 +62,17 @@ class Damage : public testing::TestWithParam<bool> {
     EXPECT_OK(spoiled->closeCatalog());
     const auto reopened = openTestCatalog(path);
     EXPECT_FALSE(isDamaged(reopened));
-    return dumpOf(reopened);
+    return wholeDumpOf(reopened.get());
   }
 
-  /// Where the header area and the definitions lie, as far as they hold anything.
+  static Dump wholeDumpOf(IDatabase* catalog) {
+    Dump dump = dumpOf(catalog);
+    dump["name"] = engineOf(catalog).miscTable().getCatalogName().toUtf8();
+    dump["password"] = engineOf(catalog).miscTable().getPassword().toUtf8();
+    return dump;
+  }
+
+  /// Where the header area, the definitions and the settings lie, as far as they hold anything.
   std::vector<Spot> vitalSpots(size_t step) const {
     std::vector<Spot> spots;
     const auto add = [&](size_t first, size_t end) {
@@ -75,15 +84,13 @@ class Damage : public testing::TestWithParam<bool> {
     };
     add(0, storage::kPageSize);
     const auto container = storage::Container::open({}, ContainerKind::kCatalog, catalog_.path());
-    for (const uint64_t page : pagesOfDefinitions(*container)) {
-      add(page * storage::kPageSize, (page + 1) * storage::kPageSize);
+    for (const int32_t file : {CSuperPage::kDefinitionsFile, CSuperPage::kSettingsFile}) {
+      if (file == CSuperPage::kSettingsFile && isOld()) continue;  // without a copy the spot costs the settings there
+      for (const uint64_t page : container->superPage().maps().map(file)) {
+        add(page * storage::kPageSize, (page + 1) * storage::kPageSize);
+      }
     }
     return spots;
-  }
-
-  static std::vector<uint64_t> pagesOfDefinitions(const storage::Container& container) {
-    const CLFileMap& map = container.superPage().maps().map(CSuperPage::kDefinitionsFile);
-    return {map.begin(), map.end()};
   }
 
   TestCatalog catalog_;
@@ -107,7 +114,7 @@ size_t stepFor(size_t quickStep) {
   return rounds ? std::max<size_t>(1, quickStep / std::max(1, std::atoi(rounds))) : quickStep;
 }
 
-TEST_P(Damage, OfTheHeaderOrTheDefinitionsCostsNoRecord) {
+TEST_P(Damage, OfTheHeaderTheDefinitionsOrTheSettingsCostsNothing) {
   for (const Spot& spot : vitalSpots(stepFor(2000))) {
     SCOPED_TRACE(testing::Message() << "offset " << spot.offset << (spot.wholeSector ? ", sector" : ""));
     Dump found = repaired(spot);

@@ -1,4 +1,5 @@
-// Brings back the table definitions that a repair found missing: from their second copy, else from the built-in layout.
+// Brings back the table definitions and settings that a repair found missing: from their second copy, else from the
+// built-in layout.
 #include <set>
 
 #include "base/values/pack_access.h"
@@ -73,7 +74,7 @@ bool CCommonDatabase::restoreDefinitions() {
     }
     return definition;
   };
-  if (!definitions.restoreMissing(container.savedDefinitions(), adapt)) return false;
+  if (!definitions.restoreMissing(container.savedCopy().definitions, adapt)) return false;
   for (const layout::Table& table : builtIn.tables) {
     if (table.hasRecords() && !definitions.hasRecord(table.name) && !restoreBuiltInTable(table)) return false;
   }
@@ -86,6 +87,14 @@ bool CCommonDatabase::restoreDefinitions() {
     return false;
   }
   return makeListedFiles();
+}
+
+// The repair makes the category cache anew, and an older one would not fit the categories.
+bool CCommonDatabase::restoreSettings() {
+  return miscTable_->restoreMissing(
+      container_->container().savedCopy().settings, [](const CXString& name, PackView saved) {
+        return name == CCommonDBMiscTable::kCategoryCacheRecord ? Pack() : Pack::copyOf(saved);
+      });
 }
 
 // An index whose pages are lost opens as an empty file, and is then built anew like all others.

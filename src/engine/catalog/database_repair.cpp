@@ -100,8 +100,11 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
       }
       categoriesDamaged_ = false;
     }
-    // What a local repair has changed or dropped, the mirror still has as it was.
-    return cancelled || fromMirror || (settings && !settings->wanted) || mirroring_.switchOff();
+    if (cancelled || fromMirror) return true;
+    // What a local repair has changed or dropped, the mirror still has as it was. It can have brought back the
+    // settings.
+    const auto restored = MirrorSettings::read(miscTable_->getCatalogProperties());
+    return (restored && !restored->wanted) || mirroring_.switchOff();
   };
   const bool repaired = maintain(State::kRepairing, work);
   if (repaired && isPendingError(Error::kUserCancel)) uerIgnoreError();
@@ -115,8 +118,8 @@ bool CCommonDatabase::repairLocally(const RepairSwitches& switches, IProgress* p
   const bool repaired = saved && SUCCEEDED(container_->beginRepair()) &&
                         (!switches.file || SUCCEEDED(container_->checkAndRepair())) &&
                         (!switches.masterTable || (masterTable_->records().repair() && restoreDefinitions())) &&
-                        (!switches.miscTable || miscTable_->repair()) && loadMissingTables() && hasRecordTable() &&
-                        repairTables(switches, progress, cancelled);
+                        (!switches.miscTable || (miscTable_->repair() && restoreSettings())) && loadMissingTables() &&
+                        hasRecordTable() && repairTables(switches, progress, cancelled);
   if (!repaired) giveUpRepair();
   if (!repaired || (*cancelled && damaged_)) return repaired;
   damaged_ = false;

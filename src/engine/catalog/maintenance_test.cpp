@@ -3,6 +3,7 @@
 
 #include "base/util/scope_guard.h"
 #include "engine/catalog/catalog_test_support.h"
+#include "engine/catalog/draft_file.h"
 #include "engine/tables/table_error.h"
 #include "interfaces/database/id_pair_table.h"
 #include "platform/system/file_system.h"
@@ -72,6 +73,22 @@ TEST_F(Maintenance, ACancelLeavesEveryFileAsItWas) {
   EXPECT_EQ(dumpOf(catalog.get()), original);
 }
 
+TEST_F(Maintenance, ACopyReplacesWhatACrashLeftOfAnEarlierOne) {
+  const std::string leftOver = DraftFile(target).path();
+  writeTestFile(leftOver, "half a catalog");
+  const auto copy = makeObject<CCommonDatabase>();
+  {
+    DraftFile other(target);
+    ASSERT_TRUE(other.create());
+    const auto inUse = storage::posixFileSystem().open(leftOver, storage::OpenMode::kExisting);
+    EXPECT_FAILS(copy->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr), 2010);
+  }
+  writeTestFile(leftOver, "half a catalog");
+  ASSERT_OK(makeObject<CCommonDatabase>()->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr));
+  EXPECT_FALSE(platform::exists(leftOver));
+  EXPECT_EQ(dumpOf(openTestCatalog(target)), original);
+}
+
 TEST_F(Maintenance, SpoiledTreePagesAreRepaired) {
   spoil([](std::string& file) {
     constexpr size_t kNodeSize = 4096;
@@ -129,6 +146,20 @@ TEST_F(Maintenance, ASpoiledRecordCostsOnlyItself) {
   repair();
   original.erase("AssetRecords record " + std::to_string(id));
   EXPECT_EQ(dumpOf(catalog.get()), original);
+}
+
+// Names as long as these are compared in the records.
+TEST_F(Maintenance, ASpoiledRecordMatchesNoSearch) {
+  const std::u16string name = u"the one and only view of the old harbour from the lighthouse on a rainy day in May";
+  for (int count = 0; count < 2; ++count) catalog.addRecord(CXString(name));
+  ASSERT_THAT(findByName(catalog.get(), QueryOperator::kEqual, CXString(name)), testing::SizeIs(2));
+  spoil([&](std::string& file) {
+    const ByteSpan stored = bytesOf(std::u16string_view(name));
+    file.at(file.find(std::string(stored.begin(), stored.end()))) = 'x';
+  });
+  for (const QueryOperator op : {QueryOperator::kEqual, QueryOperator::kBeginsWith, QueryOperator::kContains}) {
+    EXPECT_THAT(findByName(catalog.get(), op, CXString(name)), testing::SizeIs(1));
+  }
 }
 
 TEST_F(Maintenance, ASpoiledPageMapIsNoticedAndRepaired) {

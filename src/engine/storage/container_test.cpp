@@ -114,29 +114,28 @@ TEST(Container, RepairFitsTheMapsToTheFileAndKeepsUsedPages) {
 }
 
 TEST(Container, AJournalFitsNoOlderStateOfItsFile) {
-  MemoryFileSystem system;
-  createSmallCatalog(system);
-  const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
-  const auto setBytes = [](Container& container, uint8_t value) {
-    const Container::Change change(container);
-    for (const uint64_t page : {0, 1}) LogicalFile(container, 1).write(page * kPageSize, {&value, 1});
-  };
-  const MemoryFileSystem::Content older = system.content(kPath);
-  auto container = open();
-  setBytes(*container, 7);
-  container->close();
-  container = open();
-  const uint8_t value = 8;
-  {
-    const Container::Change change(*container);
-    LogicalFile(*container, 1).write(0, {&value, 1});
+  for (const bool crashesBefore : {false, true}) {
+    MemoryFileSystem system;
+    createSmallCatalog(system);
+    const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
+    const auto setBytes = [](Container& container, uint8_t value, std::initializer_list<uint64_t> pages) {
+      const Container::Change change(container);
+      for (const uint64_t page : pages) LogicalFile(container, 1).write(page * kPageSize, {&value, 1});
+      container.commit();
+    };
+    const MemoryFileSystem::Content older = system.content(kPath);
+    auto container = open();
+    setBytes(*container, 7, {0, 1});
+    if (!crashesBefore) container->close();
+    container.reset();
+    container = open();
+    setBytes(*container, 8, {0});
+    container.reset();  // as a crash would
+    system.content(kPath) = older;
+    container = open();
+    EXPECT_EQ(firstByteOf(*container, 1, 0), 1);
+    EXPECT_EQ(firstByteOf(*container, 1, 1), 2);
   }
-  container->commit();
-  container.reset();  // as a crash would
-  system.content(kPath) = older;
-  container = open();
-  EXPECT_EQ(firstByteOf(*container, 1, 0), 1);
-  EXPECT_EQ(firstByteOf(*container, 1, 1), 2);
 }
 
 TEST(Container, JournalOfAReplacedFileIsDropped) {

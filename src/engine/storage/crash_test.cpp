@@ -140,6 +140,7 @@ TEST(Crash, EveryCallFailsInTurn) {
   for (int victim = 1, calls = 1; victim <= calls && !HasFailure(); ++victim) {
     SCOPED_TRACE(victim);
     MemoryFileSystem system;
+    system.tracksSyncs = false;
     Workload workload(system);
     calls = 0;
     system.beforeCall = [&](bool changes) {
@@ -169,6 +170,34 @@ TEST(Crash, FullDiskLosesNothingAndWritingGoesOnAfterwards) {
   Catalog reopened(system);
   ASSERT_TRUE(reopened.open(nullptr));
   EXPECT_EQ(reopened.read(), (State{{1, 10}}));
+}
+
+TEST(Crash, CompactionWithoutRoomSavesWhatWasDoneAndChangesNothing) {
+  MemoryFileSystem system;
+  const Workload setUp(system);
+  Catalog catalog(system);
+  ASSERT_TRUE(catalog.open(nullptr));
+  const auto add = [&](int32_t id) {
+    ASSERT_EQ(catalog.records->addRecord(id, recordOf(id, id * 1000).view()), S_OK);
+    ASSERT_EQ(catalog.index->addValue(id * 1000, id), S_OK);
+  };
+  for (const int32_t id : {1, 2, 3}) add(id);
+  ASSERT_EQ(catalog.records->deleteRecord(1, false, nullptr), S_OK);
+  ASSERT_EQ(catalog.index->removeValue(1000, 1), S_OK);
+
+  system.room = 1000;
+  EXPECT_EQ(errorOf(catalog.records->compact(nullptr)), 2017);
+  EXPECT_EQ(errorOf(catalog.file->compact()), 2017);
+  MemoryFileSystem survivor;
+  std::mt19937 random;
+  system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+  Catalog survived(survivor);
+  ASSERT_TRUE(survived.open(nullptr));
+  EXPECT_EQ(survived.read(), (State{{2, 2000}, {3, 3000}}));
+
+  add(4);
+  ASSERT_EQ(catalog.file->commit(), S_OK);
+  EXPECT_EQ(catalog.read(), (State{{2, 2000}, {3, 3000}, {4, 4000}}));
 }
 
 TEST(Crash, WordsThatWaitInMemoryArePartOfTheCommit) {

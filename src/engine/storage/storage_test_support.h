@@ -22,6 +22,8 @@ class MemoryFileSystem final : public FileSystem {
   /// Only `cutPower` needs the copies that this costs.
   bool tracksSyncs = true;
   uint64_t bytesWritten = 0;
+  /// What the volume claims to have left. Nothing enforces it.
+  uint64_t room = UINT64_MAX;
 
   Content& content(const std::string& path) { return nodeAt(path)->current; }
 
@@ -57,7 +59,7 @@ class MemoryFileSystem final : public FileSystem {
     beforeCall(true);
     nodes_[to] = nodes_.extract(from).mapped();
   }
-  uint64_t freeSpace(const std::string&) override { return UINT64_MAX; }
+  uint64_t freeSpace(const std::string&) override { return room; }
 
  private:
   static constexpr uint32_t kSector = 512;

@@ -198,10 +198,10 @@ void Container::commitChanges(bool closing) {
 
 void Container::commit() { commitChanges(false); }
 
-std::vector<uint8_t> Container::savedDefinitions() {
+SafetyCopy Container::savedCopy() {
   const std::scoped_lock guard(changeLock_);
   const std::shared_lock mapsGuard(mapsLock_);
-  return superPage_.savedDefinitions();
+  return superPage_.savedCopy();
 }
 
 void Container::commitIf(const std::function<bool()>& mayCommit, const std::function<void()>& committed) {

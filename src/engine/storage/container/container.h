@@ -93,8 +93,8 @@ class Container final : private BlockStore {
 
   void markNeedsRepair(bool needed);
   void repair();
-  /// The second copy of the file of the table definitions; empty when there is none.
-  std::vector<uint8_t> savedDefinitions();
+  /// The second copy of the table definitions and the settings; empty when there is none.
+  SafetyCopy savedCopy();
   /// Commits, and then moves the pages in portions that fit the free space of the volume. Each is committed.
   void compact();
   /// Commits what a long change has done so far. Error 2017 when the volume may lack room for `nextBytes` more.

@@ -9,8 +9,8 @@ namespace {
 constexpr uint32_t kMark = 0x3143434B;  // "KCC1"
 constexpr size_t kChecksumSize = 4;
 constexpr size_t kMarkAt = 4, kGenerationAt = 8, kPageAt = 16, kPagesAt = 20, kHeaderSizeAt = 24,
-                 kDefinitionsSizeAt = 28;
-constexpr size_t kDataAt = 32;
+                 kDefinitionsSizeAt = 28, kSettingsSizeAt = 32;
+constexpr size_t kDataAt = 36;
 constexpr size_t kDataSize = kPageSize - kDataAt;
 
 bool isIntact(Bytes page) { return load<uint32_t>(&page[0]) == checksum(page.subspan(kChecksumSize)); }
@@ -34,12 +34,13 @@ std::optional<SafetyCopy> assemble(const JournaledFile& file, const Places& plac
 bool SafetyCopy::isPageOfOne(Bytes page) { return load<uint32_t>(&page[kMarkAt]) == kMark; }
 
 uint32_t SafetyCopy::pagesNeeded() const {
-  return static_cast<uint32_t>(divideUp(headerArea.size() + definitions.size(), kDataSize));
+  return static_cast<uint32_t>(divideUp(headerArea.size() + definitions.size() + settings.size(), kDataSize));
 }
 
 std::vector<uint8_t> SafetyCopy::encode(uint32_t pages) const {
   std::vector<uint8_t> data(headerArea);
   data.insert(data.end(), definitions.begin(), definitions.end());
+  data.insert(data.end(), settings.begin(), settings.end());
   data.resize(pages * kDataSize);
   std::vector<uint8_t> encoded(uint64_t{pages} * kPageSize);
   for (uint32_t index = 0; index < pages; ++index) {
@@ -50,6 +51,7 @@ std::vector<uint8_t> SafetyCopy::encode(uint32_t pages) const {
     store(&page[kPagesAt], pages);
     store(&page[kHeaderSizeAt], static_cast<uint32_t>(headerArea.size()));
     store(&page[kDefinitionsSizeAt], static_cast<uint32_t>(definitions.size()));
+    store(&page[kSettingsSizeAt], static_cast<uint32_t>(settings.size()));
     std::memcpy(&page[kDataAt], &data[index * kDataSize], kDataSize);
     store(&page[0], checksum(page.subspan(kChecksumSize)));
   }
@@ -58,11 +60,12 @@ std::vector<uint8_t> SafetyCopy::encode(uint32_t pages) const {
 
 std::optional<SafetyCopy> SafetyCopy::decode(Bytes pages) {
   if (pages.empty()) return std::nullopt;
-  SafetyCopy copy{load<uint64_t>(&pages[kGenerationAt]), {}, {}};
+  SafetyCopy copy{load<uint64_t>(&pages[kGenerationAt]), {}, {}, {}};
   const uint64_t headerSize = load<uint32_t>(&pages[kHeaderSizeAt]);
   const uint64_t definitionsSize = load<uint32_t>(&pages[kDefinitionsSizeAt]);
+  const uint64_t settingsSize = load<uint32_t>(&pages[kSettingsSizeAt]);
   const uint64_t count = pages.size() / kPageSize;
-  if (load<uint32_t>(&pages[kPagesAt]) != count || headerSize + definitionsSize > count * kDataSize)
+  if (load<uint32_t>(&pages[kPagesAt]) != count || headerSize + definitionsSize + settingsSize > count * kDataSize)
     return std::nullopt;
 
   std::vector<uint8_t> data;
@@ -75,8 +78,11 @@ std::optional<SafetyCopy> SafetyCopy::decode(Bytes pages) {
     }
     data.insert(data.end(), page.begin() + kDataAt, page.end());
   }
-  copy.headerArea.assign(data.begin(), data.begin() + headerSize);
-  copy.definitions.assign(data.begin() + headerSize, data.begin() + headerSize + definitionsSize);
+  const auto definitionsAt = data.begin() + headerSize;
+  const auto settingsAt = definitionsAt + definitionsSize;
+  copy.headerArea.assign(data.begin(), definitionsAt);
+  copy.definitions.assign(definitionsAt, settingsAt);
+  copy.settings.assign(settingsAt, settingsAt + settingsSize);
   return copy;
 }
 

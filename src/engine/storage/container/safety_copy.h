@@ -1,6 +1,6 @@
-// A second copy of what everything else in a container hangs on: its header area, and the file of the table
-// definitions. It lies in a logical file that nothing names, and its pages can be recognised without the page maps.
-// The layout is in docs/catalog-format.md.
+// A second copy of what everything else in a container hangs on: its header area, and the files of the table
+// definitions and of the settings. It lies in a logical file that nothing names, and its pages can be recognised
+// without the page maps. The layout is in docs/catalog-format.md.
 #pragma once
 
 #include <optional>
@@ -14,9 +14,10 @@ struct SafetyCopy {
   uint64_t generation = 0;
   std::vector<uint8_t> headerArea;
   std::vector<uint8_t> definitions;
+  std::vector<uint8_t> settings;
 
   bool hasContentOf(const SafetyCopy& other) const {
-    return headerArea == other.headerArea && definitions == other.definitions;
+    return headerArea == other.headerArea && definitions == other.definitions && settings == other.settings;
   }
   uint32_t pagesNeeded() const;
   /// As `pages` whole pages, which may be more than needed.

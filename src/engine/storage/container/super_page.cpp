@@ -171,11 +171,11 @@ bool CSuperPage::findSafetyCopySlot() const {
   });
 }
 
-std::vector<uint8_t> CSuperPage::savedDefinitions() const {
+SafetyCopy CSuperPage::savedCopy() const {
   std::optional<SafetyCopy> copy;
   if (hasSafetyCopy_) copy = SafetyCopy::decode(readFile(safetyCopySlot()));
   if (!copy) copy = SafetyCopy::find(file_);
-  return copy ? std::move(copy->definitions) : std::vector<uint8_t>();
+  return std::move(copy).value_or(SafetyCopy());
 }
 
 void CSuperPage::prepareCheckpoint(bool updatesCopy) {
@@ -193,10 +193,13 @@ void CSuperPage::updateSafetyCopy() {
   const int32_t slot = safetyCopySlot();
   if (maps_.length(slot) != CPageMaps::kVacant && !hasSafetyCopy_) return;  // every slot is taken
   const std::optional<SafetyCopy> old = SafetyCopy::decode(readFile(slot));
-  // The definitions of a damaged container may lack what the copy still has.
+  // The files of a damaged container may lack what the copy still has.
   if (needsRepair() && !old) return;
-  SafetyCopy copy{old ? old->generation + 1 : 1, {}, needsRepair() ? old->definitions : readFile(kDefinitionsFile)};
-  while (!copy.definitions.empty() && copy.definitions.back() == 0) copy.definitions.pop_back();
+  SafetyCopy copy = needsRepair() ? *old : SafetyCopy{0, {}, readFile(kDefinitionsFile), readFile(kSettingsFile)};
+  copy.generation = old ? old->generation + 1 : 1;
+  for (std::vector<uint8_t>* const file : {&copy.definitions, &copy.settings}) {
+    while (!file->empty() && file->back() == 0) file->pop_back();
+  }
 
   if (!hasSafetyCopy_) {
     maps_.createFileAt(slot);

@@ -9,8 +9,8 @@
 
 class CSuperPage {
  public:
-  /// The file of the table definitions, of which the container keeps a second copy.
-  static constexpr int32_t kDefinitionsFile = 1;
+  /// The files of which the container keeps a second copy: the table definitions and the settings.
+  static constexpr int32_t kDefinitionsFile = 1, kSettingsFile = 4;
 
   struct Reservation {
     bool used = false;
@@ -35,8 +35,8 @@ class CSuperPage {
   /// To be called before each commit that is followed by a checkpoint: brings the second copy up to date, and changes
   /// the first sector, so that no journal fits an older state of the file.
   void prepareCheckpoint(bool updatesCopy);
-  /// The second copy of the definitions, whether or not the maps still lead to it.
-  std::vector<uint8_t> savedDefinitions() const;
+  /// The second copy, whether or not the maps still lead to it; empty if there is none.
+  storage::SafetyCopy savedCopy() const;
 
   int32_t newLogicalFile();
   void deleteLogicalFile(int32_t file);

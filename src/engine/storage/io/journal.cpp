@@ -89,6 +89,7 @@ bool Journal::replay(File& container) {
       if (load<uint32_t>(&frame[kDigestAt]) != digestOf(checksums)) break;
       for (const auto& [number, place] : frames) positions_[number] = place;
       containerSize_ = load<uint64_t>(&frame[kSizeAt]);
+      end_ = position + kCommitSize;
       frames.clear();
       checksums.clear();
     } else {

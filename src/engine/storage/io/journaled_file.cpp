@@ -12,6 +12,17 @@ namespace {
 constexpr uint64_t kCheckpointLength = uint64_t{16} << 20;
 constexpr std::array<uint8_t, kBlockSize> kZeroBlock{};
 
+/// Counts a new state in the container's first sector. Otherwise the next journal could also fit the file as it was
+/// before this one.
+void countState(File& container) {
+  constexpr size_t kCheckpointsAt = 21;
+  uint8_t checkpoints = 0;
+  container.read(kCheckpointsAt, {&checkpoints, 1});
+  ++checkpoints;
+  container.write(kCheckpointsAt, {&checkpoints, 1});
+  container.sync();
+}
+
 }  // namespace
 
 JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMode mode)
@@ -37,7 +48,10 @@ JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> scratch, 
 void JournaledFile::recover() {
   journal_ = Journal::recover(system_.open(journalPath_, OpenMode::kExisting), *file_);
   if (!writable_) return;  // then reads go through the journal
-  if (journal_) journal_->copyInto(*file_);
+  if (journal_) {
+    journal_->copyInto(*file_);
+    if (journal_->length() > 0) countState(*file_);
+  }
   journal_.reset();
   system_.remove(journalPath_);
 }

@@ -1,0 +1,70 @@
+// A file can be replaced between the moment when it is opened and the one when it is locked.
+#include <gtest/gtest.h>
+#include <sys/file.h>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+#include <filesystem>
+#include <functional>
+
+#include "engine/storage/io/file_system.h"
+#include "engine/storage/io/storage_error.h"
+#include "tests/support/temp_folder.h"
+
+namespace {
+
+std::function<void()> beforeNextLock;
+
+}  // namespace
+
+/// Stands in for the C library's in this program.
+extern "C" int flock(int descriptor, int operation) noexcept {
+  if (const auto act = std::exchange(beforeNextLock, {})) act();
+  return static_cast<int>(::syscall(SYS_flock, descriptor, operation));
+}
+
+namespace storage::testing {
+namespace {
+
+class LockedFile : public ::testing::Test {
+ protected:
+  std::string firstBytes(File& file) {
+    std::string bytes(3, ' ');
+    file.read(0, {reinterpret_cast<uint8_t*>(bytes.data()), bytes.size()});
+    return bytes;
+  }
+
+  Fault faultOfOpening() {
+    try {
+      posixFileSystem().open(path_, OpenMode::kExisting);
+    } catch (const StorageError& error) {
+      return error.fault();
+    }
+    return Fault::kAlreadyReported;
+  }
+
+  const TempFolder folder_;
+  const std::string path_ = folder_.write("catalog", "old");
+};
+
+TEST_F(LockedFile, IsTheOneThatThePathNamesByThen) {
+  const std::string newer = folder_.write("newer", "new");
+  beforeNextLock = [&] { std::filesystem::rename(newer, path_); };
+  const auto file = posixFileSystem().open(path_, OpenMode::kExisting);
+  EXPECT_EQ(firstBytes(*file), "new");
+  EXPECT_EQ(faultOfOpening(), Fault::kFileInUse);
+}
+
+TEST_F(LockedFile, IsMissingOnceItWasRemovedUnlessItIsToBeCreated) {
+  const auto removed = [&] { std::filesystem::remove(path_); };
+  beforeNextLock = removed;
+  EXPECT_EQ(faultOfOpening(), Fault::kFileNotFound);
+  folder_.write("catalog", "old");
+  beforeNextLock = removed;
+  const auto file = posixFileSystem().open(path_, OpenMode::kCreate);
+  EXPECT_TRUE(std::filesystem::exists(path_));
+  EXPECT_EQ(faultOfOpening(), Fault::kFileInUse);
+}
+
+}  // namespace
+}  // namespace storage::testing
