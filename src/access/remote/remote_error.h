@@ -11,6 +11,6 @@ enum class RemoteError : int32_t {
   kNotAccessible = 60,
   kPastTheEnd = 64,
   kUnknownNotification = 66,
-  kNotAListener = 67,  ///< Also a buffer without its size.
+  kNotAListener = 67,       ///< Also a buffer without its size.
   kAlreadyRegistered = 75,  ///< Also: attached.
 };

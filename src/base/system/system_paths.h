@@ -21,8 +21,8 @@ CXString ospGetAppDataDir();
 CXString ospGetUserConfDir();
 CXString ospGetLogsDir();
 
-/// Gives a server process a folder for all that it keeps, with its preferences. Before any other thread runs. Until then
-/// it is `ospGetAppDataDir()`, and the preferences are the user's.
+/// Gives a server process a folder for all that it keeps, with its preferences. Before any other thread runs. Until
+/// then it is `ospGetAppDataDir()`, and the preferences are the user's.
 void ospSetServerFolder(const CXString& folder);
 
 /// Without a temporary folder the executable's folder serves, unless `noFallback` is set.

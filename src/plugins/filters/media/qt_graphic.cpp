@@ -4,10 +4,10 @@
 #include "interfaces/fields/common_fields.h"
 #include "plugins/filters/media/early_thumbnail.h"
 #include "plugins/filters/media/paged_pixmap.h"
-#include "plugins/sdk/pixmaps/color_sync_pixmap.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/media/stream_source.h"
+#include "plugins/sdk/pixmaps/color_sync_pixmap.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
 
 namespace {

@@ -3,6 +3,8 @@
 #include <cmath>
 
 #include "base/values/value_objects.h"
+#include "plugins/sdk/canvas/canvas_pixmap.h"
+#include "plugins/sdk/metafile/metafile.h"
 #include "plugins/sdk/pixmaps/bmp_pixmap.h"
 #include "plugins/sdk/pixmaps/gworld_pixmap.h"
 
@@ -34,6 +36,19 @@ CInterfacePtr<IPixmap> pixmapOfDIB(ByteSpan bytes) {
   tDIBInfo info;
   CInterfacePtr<IPixmap> pixmap;
   if (!stream || !ReadDIBHeader(stream, &info) || FAILED(CBMPPixmap::CreatePixmap(stream, info, pixmap.out()))) {
+    return nullptr;
+  }
+  return pixmap;
+}
+
+CInterfacePtr<IPixmap> pixmapOfMetafile(const MetafilePict& picture, int32_t width, int32_t height) {
+  constexpr int32_t kDepth = 24;
+  const auto size = FitMetafileSize(picture, width, height);
+  tCanvas canvas;
+  CInterfacePtr<IPixmap> pixmap;
+  if (!size || CanvasOpen(canvas, kDepth, size->width, size->height) != CanvasResult::kOk ||
+      !PlayMetafile(picture.bits, canvas, canvas.bounds()) ||
+      FAILED(CCanvasPixmap::CreatePixmap(std::move(canvas), pixmap.out()))) {
     return nullptr;
   }
   return pixmap;
@@ -126,6 +141,7 @@ CInterfacePtr<IPixmap> CCompDocReader::MakeThumbnail(int32_t width, int32_t heig
   if (!set) return nullptr;
   const CPropVariant thumbnail = set->Read(kThumbnailProperty);
   if (const auto bitmap = thumbnail.GetDIB()) return pixmapOfDIB(*bitmap);
+  if (const auto drawing = thumbnail.GetMetafilePict()) return pixmapOfMetafile(*drawing, width, height);
   CInterfacePtr<IPixmap> pixmap;
   if (const auto picture = thumbnail.GetPICT()) {
     const media::Size box{static_cast<uint32_t>(width), static_cast<uint32_t>(height)};

@@ -103,6 +103,15 @@ TEST(OfficeFilter, ReadsTheSlidesOfAShowInTheirOrder) {
   EXPECT_EQ(read(u"tour.ppt", slideShow(), {true, true, 7})->texts[kSlideText], u"Welcome");
 }
 
+TEST(OfficeFilter, DrawsTheMetafileOfADocument) {
+  const auto record = read(u"drawing.doc", fixture("drawing.doc"));
+  EXPECT_EQ(record->texts[kTitle], u"Drawing");
+  const ReadPixels picture(record->pictures[kThumbnail]);
+  EXPECT_EQ(picture.width, 256u);
+  EXPECT_EQ(picture.height, 128u);
+  EXPECT_EQ(picture.at(128, 64), (std::vector<uint8_t>{255, 0, 0}));
+}
+
 TEST(OfficeFilter, KeepsWhatCanBeReadOfADamagedDocument) {
   for (const std::string& whole : {fixture("report.doc"), fixture("stock.xls"), slideShow().substr(0, 40000)}) {
     for (size_t size = 512; size < whole.size(); size += 509) read(u"a.doc", whole.substr(0, size));

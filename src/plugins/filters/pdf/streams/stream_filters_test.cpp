@@ -87,8 +87,8 @@ TEST(PdfStreams, PicturesKeepTheirPixels) {
   EXPECT_FALSE(DecodeDCTRows(jpeg, {24, 16, ColorModel::kRGB}));
 
   // A strip of a TIFF file lies behind its header of 8 bytes.
-  const Bytes tiff =
-      makePicture("-size 8x8 xc:black -gravity center -background white -extent 24x16 -monochrome -compress Group4", "tif");
+  const Bytes tiff = makePicture(
+      "-size 8x8 xc:black -gravity center -background white -extent 24x16 -monochrome -compress Group4", "tif");
   const auto fax = DecodeCCITT(ByteSpan(tiff).subspan(8), {24, 16, ColorModel::kGray}, {.k = -1, .columns = 24});
   ASSERT_TRUE(fax);
   ASSERT_EQ(fax->size(), 48u);
