@@ -138,9 +138,11 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   add(second, "b");
   const TempFolder converted;
   AssetPtr last;
-  // Of two converters the user would have to choose one.
+  // Of several converters the user would have to choose one.
   constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
-  env->assetStoreMgr.as<IAssetStoreMgr7>()->SetModuleRole(kZipPackager, ModuleRole::kProcessor, false);
+  for (const CLSID& other : {kZipPackager, CLSID_PixelConverter}) {
+    env->assetStoreMgr.as<IAssetStoreMgr7>()->SetModuleRole(other, ModuleRole::kProcessor, false);
+  }
   ASSERT_TRUE(onAll(file(converted.path())).ConvertSelectedAssets(nullptr, nullptr, last.out()));
   EXPECT_THAT(namesIn(converted), ElementsAre("a", "b"));
   EXPECT_EQ(localFilePath(last), osFileSpec(converted / "b"));
