@@ -1,5 +1,7 @@
 #include "plugins/stores/zip/zip_store.h"
 
+#include <cmath>
+
 #include "base/error/error.h"
 #include "base/time/time_value.h"
 #include "interfaces/assets/asset_store_mgr.h"
@@ -67,7 +69,7 @@ void fileUnder(IAssetInformation* record, std::vector<CXString> location) {
 /// In percent; none for a member that has grown, or has nothing to compress.
 double compressionOf(uint32_t compressed, uint32_t size) {
   if (size == 0) return 0;
-  const auto share = static_cast<uint32_t>(10000.0 * compressed / size + 0.5);
+  const double share = std::floor(10000.0 * compressed / size + 0.5);
   return std::max(0.0, 100 - share / 100.0);
 }
 
