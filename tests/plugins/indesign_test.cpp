@@ -10,6 +10,7 @@
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
+#include "tests/support/silent_asset.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -161,7 +162,7 @@ TEST_F(InDesignDocuments, TellTheRecordWhichFilesTheyPlace) {
 }
 
 /// A page that a store offers from inside a document.
-class Page final : public ComObject<IAssetAccess, IAssetAccessInAsset, IMultiPageAssetAccess> {
+class Page final : public ComDerived<SilentAsset, IAssetAccessInAsset, IMultiPageAssetAccess> {
  public:
   explicit Page(CInterfacePtr<IAssetAccess> document) : document_(std::move(document)) {}
 
@@ -184,20 +185,6 @@ class Page final : public ComObject<IAssetAccess, IAssetAccessInAsset, IMultiPag
   HRESULT GetFonts(CXString* names) override { return put(names, u"Futura"); }
 
   HRESULT GetName(CXString* name) override { return put(name, u"Page 1"); }
-  HRESULT GetMacTypeCreator(CXString*, CXString*) override { return E_FAIL; }
-  HRESULT GetExtension(CXString*) override { return E_FAIL; }
-  HRESULT Delete() override { return E_FAIL; }
-  HRESULT GetContainer(IAssetAccess**) override { return E_FAIL; }
-  bool IsContainer() override { return false; }
-  HRESULT OpenDataStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
-  HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
-  HRESULT IsSameAsset(IAssetAccess*, bool*) override { return E_FAIL; }
-  HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
-  HRESULT OpenForkStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
-  HRESULT Reveal() override { return E_FAIL; }
-  HRESULT CreateChild(const GUID&, const CXString&, int32_t, IAssetAccess**) override { return E_FAIL; }
 
  private:
   static HRESULT put(auto* target, const auto& value) {

@@ -4,6 +4,7 @@
 #include "plugins/filters/quark/quark_options.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
+#include "tests/support/silent_asset.h"
 
 namespace {
 
@@ -69,7 +70,7 @@ TEST(QuarkFilter, ReadsJobTickets) {
 }
 
 /// A document that a store offers, or one page of it.
-class ServedAsset final : public ComObject<IAssetAccess, IQuarkDDSAssetAccess, IMultiPageAssetAccess> {
+class ServedAsset final : public ComDerived<SilentAsset, IQuarkDDSAssetAccess, IMultiPageAssetAccess> {
  public:
   ServedAsset(IPack* contents, int32_t page) : contents_(contents), page_(page) {}
 
@@ -84,19 +85,6 @@ class ServedAsset final : public ComObject<IAssetAccess, IQuarkDDSAssetAccess, I
 
   HRESULT GetName(CXString* name) override { return put(name, u"served"); }
   HRESULT GetExtension(CXString* extension) override { return put(extension, u"qxd"); }
-  HRESULT GetMacTypeCreator(CXString*, CXString*) override { return E_FAIL; }
-  HRESULT Delete() override { return E_FAIL; }
-  HRESULT GetContainer(IAssetAccess**) override { return E_FAIL; }
-  bool IsContainer() override { return false; }
-  HRESULT OpenDataStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetAssetParser(IAssetParser**) override { return E_FAIL; }
-  HRESULT CopyInto(const GUID&, int32_t, IAssetAccess*, IAssetAccess**) override { return E_FAIL; }
-  HRESULT IsSameAsset(IAssetAccess*, bool*) override { return E_FAIL; }
-  HRESULT CopyFrom(IAssetAccess*) override { return E_FAIL; }
-  HRESULT OpenForkStream(StreamMode, IDataStream**) override { return E_FAIL; }
-  HRESULT GetDates(uint32_t*, uint32_t*) override { return E_FAIL; }
-  HRESULT Reveal() override { return E_FAIL; }
-  HRESULT CreateChild(const GUID&, const CXString&, int32_t, IAssetAccess**) override { return E_FAIL; }
 
  private:
   static HRESULT put(auto* target, const auto& value) {
