@@ -2,6 +2,8 @@
 find_package(Threads REQUIRED)
 find_package(PkgConfig REQUIRED)
 find_package(Qt6 REQUIRED COMPONENTS Widgets PrintSupport Multimedia)
+find_package(Java 17 REQUIRED COMPONENTS Development)
+find_package(JNI REQUIRED COMPONENTS JVM)
 find_program(RSVG_CONVERT rsvg-convert REQUIRED)
 
 pkg_check_modules(zlib REQUIRED IMPORTED_TARGET zlib)

@@ -95,6 +95,17 @@ function(folionix_test name)
   add_dependencies(tests_${arg_LABEL} ${name})
 endfunction()
 
+set(FOLIONIX_JAVA_INCLUDE ${PROJECT_BINARY_DIR}/include)
+file(MAKE_DIRECTORY ${FOLIONIX_JAVA_INCLUDE}/java)
+
+# folionix_java_sources(<folder>...) lets the sources of these folders, and them alone, include jni.h and java/api.h.
+function(folionix_java_sources)
+  _folionix_glob(sources *.cpp ${ARGN})
+  set_source_files_properties(${sources} PROPERTIES
+    INCLUDE_DIRECTORIES "${FOLIONIX_JAVA_INCLUDE};${JNI_INCLUDE_DIRS}"
+    OBJECT_DEPENDS ${FOLIONIX_JAVA_INCLUDE}/java/api.h)
+endfunction()
+
 function(_folionix_glob result pattern)
   list(TRANSFORM ARGN PREPEND ${CMAKE_CURRENT_SOURCE_DIR}/)
   list(TRANSFORM ARGN REPLACE "/\\.$" "")

@@ -1,0 +1,61 @@
+// How a Java class is known to native code. The build makes java/api.h from the Java classes: a struct for each, with
+// its members and a `registration`, which the file that holds the class's natives defines.
+#pragma once
+
+#include <jni.h>
+
+#include <array>
+#include <span>
+#include <vector>
+
+/// A method, constructor or field of a Java class.
+struct Member {
+  const char* name;
+  const char* signature;
+  bool isStatic;
+};
+
+struct JavaMethod {
+  Member member;
+  /// The function behind a native; null for a method that native code calls.
+  void* (*function)() = nullptr;
+};
+
+/// A Java class in the VM. It exists from when its module is loaded, and is filled in once, as the VM starts; from then
+/// on any thread may ask it.
+class CJNIClassRegistration {
+ public:
+  CJNIClassRegistration(const char* className, std::span<const JavaMethod> natives, std::span<const Member> called);
+  CJNIClassRegistration(const CJNIClassRegistration&) = delete;
+  CJNIClassRegistration& operator=(const CJNIClassRegistration&) = delete;
+
+  const char* name() const { return className_; }
+  /// Null before registration, as are the IDs below.
+  jclass getClass() const { return class_; }
+  jmethodID getConstructorMid() const { return constructor_; }
+  /// Of a member that is no native, by its name in java/api.h.
+  jmethodID getMethod(const Member& method) const { return static_cast<jmethodID>(find(method)); }
+  jfieldID getField(const Member& field) const { return static_cast<jfieldID>(find(field)); }
+
+  /// False when the VM's class lacks a member, or cannot be found.
+  bool registerNativeMethods(JNIEnv* env);
+
+ private:
+  friend bool registerNativeMethods(JNIEnv* env);
+
+  void* find(const Member& member) const;
+
+  const char* className_;
+  std::span<const JavaMethod> natives_;
+  std::span<const Member> called_;
+  jclass class_ = nullptr;
+  jmethodID constructor_ = nullptr;
+  std::vector<void*> ids_;  ///< A `jmethodID` or `jfieldID` for each member of `called_`.
+  CJNIClassRegistration* next_;
+};
+
+/// Registers all classes of the modules that are loaded. Stops at the first that fails.
+bool registerNativeMethods(JNIEnv* env);
+
+template <class... Classes>
+struct ClassList {};

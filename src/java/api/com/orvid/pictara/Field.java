@@ -1,0 +1,37 @@
+package com.orvid.pictara;
+
+/** A field of a record, with its values. */
+public final class Field extends NativeObject {
+  private Field(int peer) {
+    super(peer);
+  }
+
+  @Override
+  public native void finalizeNative();
+
+  public native PictaraSession getPictaraSession();
+
+  public native GUID getFieldUID();
+
+  public native boolean getHasValue();
+
+  public native void clearValue();
+
+  public native Object getValue();
+
+  public native void setValue(Object other);
+
+  public native boolean isEqual(Field other);
+
+  @Override
+  public native int hashCode();
+
+  public native Object getParent();
+
+  public native FieldDefinition getFieldDefinition1();
+
+  @Override
+  public boolean equals(Object other) {
+    return this == other || other instanceof Field that && isEqual(that);
+  }
+}
