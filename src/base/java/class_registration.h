@@ -6,6 +6,7 @@
 
 #include <array>
 #include <span>
+#include <string_view>
 #include <vector>
 
 /// A method, constructor or field of a Java class.
@@ -15,10 +16,15 @@ struct Member {
   bool isStatic;
 };
 
+/// A native of a Java class, with a way to the function behind it.
 struct JavaMethod {
+  /// `candidates` comes from `native` (base/java/native.h), and must fit the Java method.
+  template <class Candidates>
+  consteval JavaMethod(const Member& method, const Candidates& candidates)
+      : member(method), function(candidates.choose(method)) {}
+
   Member member;
-  /// The function behind a native; null for a method that native code calls.
-  void* (*function)() = nullptr;
+  void* (*function)();
 };
 
 /// A Java class in the VM. It exists from when its module is loaded, and is filled in once, as the VM starts; from then
@@ -59,3 +65,25 @@ bool registerNativeMethods(JNIEnv* env);
 
 template <class... Classes>
 struct ClassList {};
+
+template <class Class>
+consteval bool hasAllNatives(std::span<const JavaMethod> natives) {
+  for (const Member& needed : Class::kNativeMembers) {
+    bool found = false;
+    for (const JavaMethod& native : natives) found = found || std::string_view(native.member.name) == needed.name;
+    if (!found) return false;
+  }
+  return natives.size() == Class::kNativeMembers.size();
+}
+
+/// The registration of a class of java/api.h; `natives` is an array of `JavaMethod`.
+template <class Class, const auto& natives>
+CJNIClassRegistration javaClass() {
+  static_assert(hasAllNatives<Class>(natives), "A native of the Java class is missing here, or is here twice");
+  return {Class::kClass, natives, Class::kCalledMembers};
+}
+template <class Class>
+CJNIClassRegistration javaClass() {
+  static_assert(Class::kNativeMembers.empty(), "The Java class has natives");
+  return {Class::kClass, {}, Class::kCalledMembers};
+}

@@ -65,8 +65,8 @@ final class HeaderWriter {
       structs.append("\nstruct ").append(cppName).append(" {\n");
       structs.append("  static constexpr const char* kClass = \"").append(name).append("\";\n");
       members.forEach(member -> structs.append(member.definition()));
-      structs.append(list("kNatives", members.stream().filter(Member::isNative)));
-      structs.append(list("kCalled", members.stream().filter(member -> !member.isNative())));
+      structs.append(list("kNativeMembers", members.stream().filter(Member::isNative)));
+      structs.append(list("kCalledMembers", members.stream().filter(member -> !member.isNative())));
       structs.append("  static CJNIClassRegistration registration;\n};\n");
     }
     String text =

@@ -1,0 +1,44 @@
+#include "base/java/java_values.h"
+
+#include "base/java/native.h"
+#include "interfaces/values/pack.h"
+#include "java/api.h"
+
+CJNIClassRegistration java::NativeObject::registration = javaClass<java::NativeObject>();
+CJNIClassRegistration java::PictaraException::registration = javaClass<java::PictaraException>();
+CJNIClassRegistration java::UserContextData::registration = javaClass<java::UserContextData>();
+CJNIClassRegistration java::JPack::registration = javaClass<java::JPack>();
+
+namespace jni {
+namespace {
+
+/// Every object with a peer inherits the field.
+jfieldID peerField() { return java::NativeObject::registration.getField(java::NativeObject::m_native); }
+
+}  // namespace
+
+bool Value<IPack*>::write(JNIEnv* env, IPack* value, jobject* result) {
+  const auto owner = CInterfacePtr<IPack>::adopt(value);
+  return !value || to_JPack(env, value, result);
+}
+
+PeerHandle peerHandleOf(JNIEnv* env, jobject object) { return env->GetIntField(object, peerField()); }
+
+jobject newObjectForPeer(JNIEnv* env, const CJNIClassRegistration& type, PeerHandle handle) {
+  return newJavaObject(env, type, jint{handle});
+}
+
+bool This::setHandle(PeerHandle handle) {
+  const PeerHandle earlier = peerHandleOf(env_, object_);
+  env_->SetIntField(object_, peerField(), handle);
+  ::dropPeer(earlier);
+  return true;
+}
+
+bool This::dropPeer() {
+  const PeerHandle handle = peerHandleOf(env_, object_);
+  env_->SetIntField(object_, peerField(), 0);
+  return ::dropPeer(handle) || fail(Error::kNotInitialized);
+}
+
+}  // namespace jni

@@ -1,0 +1,243 @@
+// How the types of the system's operations pass between Java and native code. A module adds its own types by
+// specialising `Value`, and its peer classes with `PeerClass`.
+#pragma once
+
+#include <optional>
+
+#include "base/error/error.h"
+#include "base/java/java_objects.h"
+#include "base/java/peer_table.h"
+#include "interfaces/values/pack.h"
+
+/// The Java class whose objects stand for a `T`, as `using Class = java::Records;`. The Java constructor takes the
+/// handle alone, unless there is a `static jobject make(JNIEnv* env, T* object, PeerHandle handle)`.
+template <class T>
+struct PeerClass;
+
+template <class T>
+concept HasPeerClass = requires {
+  typename PeerClass<T>::Class;
+};
+
+namespace jni {
+
+/// A type as a Java signature has it: a whole descriptor, or the name of a class. "*" is any object.
+struct Type {
+  const char* descriptor = nullptr;
+  const char* className = nullptr;
+};
+
+/// Specialisations have the type `Java` of JNI, `kType`, and for arguments `Held`, `read` and, where a `Held` does not
+/// convert to the argument, `pass`; for results `write`.
+template <class T>
+struct Value;
+
+template <class T, class JavaType, char code>
+struct PlainValue {
+  using Java = JavaType;
+  using Held = T;
+  static constexpr char kDescriptor[] = {code, '\0'};
+  static constexpr Type kType{kDescriptor};
+  static bool read(JNIEnv*, Java value, Held* held) {
+    *held = static_cast<T>(value);
+    return true;
+  }
+  static bool write(JNIEnv*, T value, Java* result) {
+    *result = static_cast<Java>(value);
+    return true;
+  }
+};
+
+template <>
+struct Value<bool> : PlainValue<bool, jboolean, 'Z'> {};
+template <>
+struct Value<int8_t> : PlainValue<int8_t, jbyte, 'B'> {};
+template <>
+struct Value<int16_t> : PlainValue<int16_t, jshort, 'S'> {};
+template <>
+struct Value<int32_t> : PlainValue<int32_t, jint, 'I'> {};
+template <>
+struct Value<uint32_t> : PlainValue<uint32_t, jint, 'I'> {};
+/// The low 8 bits, as of a language.
+template <>
+struct Value<uint8_t> : PlainValue<uint8_t, jint, 'I'> {};
+template <>
+struct Value<int64_t> : PlainValue<int64_t, jlong, 'J'> {};
+template <>
+struct Value<float> : PlainValue<float, jfloat, 'F'> {};
+template <>
+struct Value<double> : PlainValue<double, jdouble, 'D'> {};
+template <>
+struct Value<char16_t> : PlainValue<char16_t, jchar, 'C'> {};
+template <class T>
+requires std::is_enum_v<T>
+struct Value<T> : PlainValue<T, jint, 'I'> {
+};
+
+/// Any object, as it is.
+template <>
+struct Value<jobject> {
+  using Java = jobject;
+  using Held = jobject;
+  static constexpr Type kType{"*"};
+  static bool read(JNIEnv*, jobject value, Held* held) {
+    *held = value;
+    return true;
+  }
+  static bool write(JNIEnv*, jobject value, Java* result) {
+    *result = value;
+    return true;
+  }
+};
+
+/// A type with two conversion functions.
+template <class T, class JavaType, auto readFunction, auto writeFunction>
+struct ConvertedValue {
+  using Java = JavaType;
+  using Held = T;
+  static bool read(JNIEnv* env, Java value, Held* held) { return readFunction(env, value, held); }
+  static bool write(JNIEnv* env, const T& value, Java* result) { return writeFunction(env, value, result); }
+};
+
+template <>
+struct Value<CXString> : ConvertedValue<CXString, jstring, to_CXString, to_jstring> {
+  static constexpr Type kType{"Ljava/lang/String;"};
+};
+template <>
+struct Value<GUID> : ConvertedValue<GUID, jobject, to_GUID, to_jGUID> {
+  static constexpr Type kType{"Lcom/orvid/pictara/GUID;"};
+};
+template <>
+struct Value<std::vector<CXString>>
+    : ConvertedValue<std::vector<CXString>, jobjectArray, to_CXStringList, to_jStringArray> {
+  static constexpr Type kType{"[Ljava/lang/String;"};
+};
+template <>
+struct Value<std::vector<int32_t>> : ConvertedValue<std::vector<int32_t>, jintArray, to_int32List, to_jintArray> {
+  static constexpr Type kType{"[I"};
+};
+template <>
+struct Value<std::vector<uint8_t>> : ConvertedValue<std::vector<uint8_t>, jbyteArray, to_bytes, to_jbyteArray> {
+  static constexpr Type kType{"[B"};
+};
+
+template <>
+struct Value<ByteSpan> {
+  using Java = jbyteArray;
+  using Held = std::vector<uint8_t>;
+  static constexpr Type kType{"[B"};
+  static bool read(JNIEnv* env, jbyteArray value, Held* held) { return to_bytes(env, value, held); }
+};
+
+/// Seconds since 1970, as a `Date`.
+struct Date {
+  uint32_t seconds = 0;
+};
+template <>
+struct Value<Date> {
+  using Java = jobject;
+  using Held = Date;
+  static constexpr Type kType{"Ljava/util/Date;"};
+  static bool read(JNIEnv* env, jobject value, Held* held) { return to_date(env, value, &held->seconds); }
+  static bool write(JNIEnv* env, Date value, jobject* result) { return to_jdate(env, value.seconds, result); }
+};
+
+/// A pack as a `JPack`.
+template <>
+struct Value<IPack*> {
+  using Java = jobject;
+  using Held = CInterfacePtr<IPack>;
+  static constexpr Type kType{"Lcom/orvid/pictara/utils/JPack;"};
+  static bool read(JNIEnv* env, jobject value, Held* held) { return to_IPack(env, value, held->out()); }
+  static bool write(JNIEnv* env, IPack* value, jobject* result);
+};
+
+/// An argument that may be null.
+template <class T>
+struct Value<const T*> {
+  using Java = typename Value<T>::Java;
+  using Held = std::optional<T>;
+  static constexpr Type kType = Value<T>::kType;
+  static bool read(JNIEnv* env, Java value, Held* held) {
+    return !value || Value<T>::read(env, value, &held->emplace());
+  }
+  static const T* pass(const Held& held) { return held ? &*held : nullptr; }
+};
+
+// ---- Objects with a peer
+
+PeerHandle peerHandleOf(JNIEnv* env, jobject object);
+/// Null when it fails.
+jobject newObjectForPeer(JNIEnv* env, const CJNIClassRegistration& type, PeerHandle handle);
+
+/// A new Java object for the peer, of which it takes a new reference; null for none.
+template <HasPeerClass T>
+bool toJavaObject(JNIEnv* env, T* object, jobject* result) {
+  *result = nullptr;
+  if (!object) return true;
+  const PeerHandle handle = newPeerHandle(object);
+  if (!handle) return false;
+  if constexpr (requires { PeerClass<T>::make(env, object, handle); }) {
+    *result = PeerClass<T>::make(env, object, handle);
+  } else {
+    *result = newObjectForPeer(env, PeerClass<T>::Class::registration, handle);
+  }
+  if (!*result) dropPeer(handle);
+  return *result != nullptr;
+}
+
+/// An argument must have a peer. A result comes with a reference of its own.
+template <HasPeerClass T>
+struct Value<T*> {
+  using Java = jobject;
+  using Held = PeerRef<T>;
+  static constexpr Type kType{nullptr, PeerClass<T>::Class::kClass};
+  static bool read(JNIEnv* env, jobject value, Held* held) {
+    if (value) *held = findPeer<T>(peerHandleOf(env, value));
+    return *held || fail(value ? Error::kNotInitialized : Error::kBadArgument);
+  }
+  static T* pass(const Held& held) { return held.get(); }
+  static bool write(JNIEnv* env, T* value, jobject* result) {
+    const PeerRef<T> owner(value);
+    return toJavaObject(env, value, result);
+  }
+};
+template <HasPeerClass T>
+struct Value<const T*> : Value<T*> {};
+
+/// An argument that may be null.
+template <class T>
+struct Optional {
+  T* object = nullptr;
+};
+template <HasPeerClass T>
+struct Value<Optional<T>> : Value<T*> {
+  using Held = PeerRef<T>;
+  static bool read(JNIEnv* env, jobject value, Held* held) { return !value || Value<T*>::read(env, value, held); }
+  static Optional<T> pass(const Held& held) { return {held.get()}; }
+};
+
+/// The Java object itself, for an operation that gives it a peer or takes it away.
+class This {
+ public:
+  This(JNIEnv* env, jobject object) : env_(env), object_(object) {}
+  JNIEnv* env() const { return env_; }
+  jobject object() const { return object_; }
+
+  /// Takes a new reference, and gives back that of an earlier peer.
+  template <HasPeerClass T>
+  bool setPeer(T* peer) {
+    const PeerHandle handle = newPeerHandle(peer);
+    return handle && setHandle(handle);
+  }
+  /// False when there is none.
+  bool dropPeer();
+
+ private:
+  bool setHandle(PeerHandle handle);
+
+  JNIEnv* env_;
+  jobject object_;
+};
+
+}  // namespace jni
