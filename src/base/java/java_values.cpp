@@ -9,7 +9,6 @@ CJNIClassRegistration java::PictaraException::registration = javaClass<java::Pic
 CJNIClassRegistration java::UserContextData::registration = javaClass<java::UserContextData>();
 CJNIClassRegistration java::JPack::registration = javaClass<java::JPack>();
 
-namespace jni {
 namespace {
 
 /// Every object with a peer inherits the field.
@@ -17,15 +16,13 @@ jfieldID peerField() { return java::NativeObject::registration.getField(java::Na
 
 }  // namespace
 
+PeerHandle peerHandleOf(JNIEnv* env, jobject object) { return env->GetIntField(object, peerField()); }
+
+namespace jni {
+
 bool Value<IPack*>::write(JNIEnv* env, IPack* value, jobject* result) {
   const auto owner = CInterfacePtr<IPack>::adopt(value);
   return !value || to_JPack(env, value, result);
-}
-
-PeerHandle peerHandleOf(JNIEnv* env, jobject object) { return env->GetIntField(object, peerField()); }
-
-jobject newObjectForPeer(JNIEnv* env, const CJNIClassRegistration& type, PeerHandle handle) {
-  return newJavaObject(env, type, jint{handle});
 }
 
 bool This::setHandle(PeerHandle handle) {

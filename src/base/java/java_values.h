@@ -9,8 +9,8 @@
 #include "base/java/peer_table.h"
 #include "interfaces/values/pack.h"
 
-/// The Java class whose objects stand for a `T`, as `using Class = java::Records;`. The Java constructor takes the
-/// handle alone, unless there is a `static jobject make(JNIEnv* env, T* object, PeerHandle handle)`.
+/// The Java class whose objects stand for a `T`, as `using Class = java::Records;`. When their constructor takes more
+/// than the peer, there is also a `static jobject newObject(JNIEnv* env, T* peer)`.
 template <class T>
 struct PeerClass;
 
@@ -18,6 +18,33 @@ template <class T>
 concept HasPeerClass = requires {
   typename PeerClass<T>::Class;
 };
+
+PeerHandle peerHandleOf(JNIEnv* env, jobject object);
+
+/// A new Java object for the peer, of which it takes a new reference. The constructor gets the peer's handle, then the
+/// further arguments. Null when it fails.
+template <class T, class... Arguments>
+jobject newPeerObject(JNIEnv* env, const CJNIClassRegistration& type, T* peer, Arguments... further) {
+  const PeerHandle handle = newPeerHandle(peer);
+  const jobject object = handle ? newJavaObject(env, type, jint{handle}, further...) : nullptr;
+  if (!object) dropPeer(handle);
+  return object;
+}
+
+/// Null for none.
+template <HasPeerClass T>
+bool toJavaObject(JNIEnv* env, T* peer, jobject* result) {
+  if (!peer) {
+    *result = nullptr;
+    return true;
+  }
+  if constexpr (requires { PeerClass<T>::newObject(env, peer); }) {
+    *result = PeerClass<T>::newObject(env, peer);
+  } else {
+    *result = newPeerObject(env, PeerClass<T>::Class::registration, peer);
+  }
+  return *result != nullptr;
+}
 
 namespace jni {
 
@@ -142,6 +169,19 @@ struct Value<Date> {
   static bool write(JNIEnv* env, Date value, jobject* result) { return to_jdate(env, value.seconds, result); }
 };
 
+/// XML, whose declaration names the encoding that the text has on each side.
+struct Xml {
+  CXString text;
+};
+template <>
+struct Value<Xml> {
+  using Java = jstring;
+  using Held = Xml;
+  static constexpr Type kType{"Ljava/lang/String;"};
+  static bool read(JNIEnv* env, jstring value, Held* held) { return to_xml_CXString(env, value, &held->text); }
+  static bool write(JNIEnv* env, const Xml& value, jstring* result) { return to_xml_jstring(env, value.text, result); }
+};
+
 /// A pack as a `JPack`.
 template <>
 struct Value<IPack*> {
@@ -164,27 +204,17 @@ struct Value<const T*> {
   static const T* pass(const Held& held) { return held ? &*held : nullptr; }
 };
 
-// ---- Objects with a peer
-
-PeerHandle peerHandleOf(JNIEnv* env, jobject object);
-/// Null when it fails.
-jobject newObjectForPeer(JNIEnv* env, const CJNIClassRegistration& type, PeerHandle handle);
-
-/// A new Java object for the peer, of which it takes a new reference; null for none.
-template <HasPeerClass T>
-bool toJavaObject(JNIEnv* env, T* object, jobject* result) {
-  *result = nullptr;
-  if (!object) return true;
-  const PeerHandle handle = newPeerHandle(object);
-  if (!handle) return false;
-  if constexpr (requires { PeerClass<T>::make(env, object, handle); }) {
-    *result = PeerClass<T>::make(env, object, handle);
-  } else {
-    *result = newObjectForPeer(env, PeerClass<T>::Class::registration, handle);
+/// A result that is null when it has no value.
+template <class T>
+struct Value<std::optional<T>> {
+  using Java = typename Value<T>::Java;
+  static constexpr Type kType = Value<T>::kType;
+  static bool write(JNIEnv* env, const std::optional<T>& value, Java* result) {
+    return !value || Value<T>::write(env, *value, result);
   }
-  if (!*result) dropPeer(handle);
-  return *result != nullptr;
-}
+};
+
+// ---- Objects with a peer
 
 /// An argument must have a peer. A result comes with a reference of its own.
 template <HasPeerClass T>

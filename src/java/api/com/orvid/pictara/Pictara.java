@@ -6,10 +6,17 @@ import java.nio.file.Path;
 
 /** Starts and stops the system for a Java program of its own. An extension finds it started. */
 public final class Pictara {
-  /** Starts it without windows, on a thread that becomes its main thread. Does nothing when it has been started. */
+  private static boolean loaded;
+
+  /** Starts it without windows. Does nothing when it runs already, as it does for an extension. */
   public static synchronized void start() {
-    System.load(libraryFolder().resolve("PictaraJavaClasses.so").toString());
+    if (!loaded) {
+      System.load(libraryFolder().resolve("PictaraJavaClasses.so").toString());
+      Runtime.getRuntime().addShutdownHook(new Thread(Pictara::stop));
+      loaded = true;
+    }
     PictaraStart1(null);
+    new PictaraSession().finalizeNative(); // throws when the start has failed
   }
 
   /** Objects of this package fail from then on. */

@@ -1,0 +1,93 @@
+// The classes whose natives are still to come. Whoever writes those of a class removes it here: each class is
+// registered exactly once, or the library does not link.
+#include "java/api.h"
+
+namespace {
+
+template <class Class>
+CJNIClassRegistration withoutNatives() {
+  return {Class::kClass, {}, Class::kCalledMembers};
+}
+
+}  // namespace
+
+// Data streams
+CJNIClassRegistration java::InputDataStream::registration = withoutNatives<java::InputDataStream>();
+CJNIClassRegistration java::OutputDataStream::registration = withoutNatives<java::OutputDataStream>();
+
+// Assets
+CJNIClassRegistration java::Asset::registration = withoutNatives<java::Asset>();
+CJNIClassRegistration java::AssetEnumeration::registration = withoutNatives<java::AssetEnumeration>();
+CJNIClassRegistration java::AssetFormat::registration = withoutNatives<java::AssetFormat>();
+CJNIClassRegistration java::AssetFormats::registration = withoutNatives<java::AssetFormats>();
+
+// References and storages of assets
+CJNIClassRegistration java::AssetReference::registration = withoutNatives<java::AssetReference>();
+CJNIClassRegistration java::AssetReferencePart::registration = withoutNatives<java::AssetReferencePart>();
+CJNIClassRegistration java::AssetStorage::registration = withoutNatives<java::AssetStorage>();
+CJNIClassRegistration java::AssetStorages::registration = withoutNatives<java::AssetStorages>();
+
+// Records
+CJNIClassRegistration java::Record::registration = withoutNatives<java::Record>();
+CJNIClassRegistration java::Records::registration = withoutNatives<java::Records>();
+
+// Catalogs
+CJNIClassRegistration java::Catalog::registration = withoutNatives<java::Catalog>();
+
+// Collections of one catalog
+CJNIClassRegistration java::CatalogCollection::registration = withoutNatives<java::CatalogCollection>();
+
+// Collections of several catalogs
+CJNIClassRegistration java::MultiCatalogCollection::registration = withoutNatives<java::MultiCatalogCollection>();
+
+// Servers
+CJNIClassRegistration java::Server::registration = withoutNatives<java::Server>();
+CJNIClassRegistration java::ServerCatalog::registration = withoutNatives<java::ServerCatalog>();
+CJNIClassRegistration java::ServerCatalogs::registration = withoutNatives<java::ServerCatalogs>();
+
+// Fields
+CJNIClassRegistration java::Field::registration = withoutNatives<java::Field>();
+CJNIClassRegistration java::Fields::registration = withoutNatives<java::Fields>();
+
+// Layouts
+CJNIClassRegistration java::FieldDefinition::registration = withoutNatives<java::FieldDefinition>();
+CJNIClassRegistration java::FieldDefinitions::registration = withoutNatives<java::FieldDefinitions>();
+CJNIClassRegistration java::FieldList::registration = withoutNatives<java::FieldList>();
+CJNIClassRegistration java::FieldListEntry::registration = withoutNatives<java::FieldListEntry>();
+CJNIClassRegistration java::Layout::registration = withoutNatives<java::Layout>();
+
+// String lists, groups and languages
+CJNIClassRegistration java::Group::registration = withoutNatives<java::Group>();
+CJNIClassRegistration java::Groups::registration = withoutNatives<java::Groups>();
+CJNIClassRegistration java::StringEnum::registration = withoutNatives<java::StringEnum>();
+CJNIClassRegistration java::StringEnumList::registration = withoutNatives<java::StringEnumList>();
+CJNIClassRegistration java::LanguageManager::registration = withoutNatives<java::LanguageManager>();
+
+// Categories
+CJNIClassRegistration java::Categories::registration = withoutNatives<java::Categories>();
+CJNIClassRegistration java::Category::registration = withoutNatives<java::Category>();
+
+// User management
+CJNIClassRegistration java::AuthenticationManager::registration = withoutNatives<java::AuthenticationManager>();
+
+// User contexts and permissions
+CJNIClassRegistration java::UserContext::registration = withoutNatives<java::UserContext>();
+CJNIClassRegistration java::UserPermission::registration = withoutNatives<java::UserPermission>();
+CJNIClassRegistration java::UserPermissions::registration = withoutNatives<java::UserPermissions>();
+
+// Modules
+CJNIClassRegistration java::DBEngineModule::registration = withoutNatives<java::DBEngineModule>();
+CJNIClassRegistration java::ModuleRegistry::registration = withoutNatives<java::ModuleRegistry>();
+CJNIClassRegistration java::NativeModule::registration = withoutNatives<java::NativeModule>();
+CJNIClassRegistration java::NativeModules::registration = withoutNatives<java::NativeModules>();
+
+// Pictures and the desktop
+CJNIClassRegistration java::Pixmap::registration = withoutNatives<java::Pixmap>();
+CJNIClassRegistration java::PlatformUtils::registration = withoutNatives<java::PlatformUtils>();
+
+// Preferences
+CJNIClassRegistration java::NotifyPrefs::registration = withoutNatives<java::NotifyPrefs>();
+CJNIClassRegistration java::PreferencesImpl::registration = withoutNatives<java::PreferencesImpl>();
+
+// Activity monitor
+CJNIClassRegistration java::ActivityMonitor::registration = withoutNatives<java::ActivityMonitor>();
