@@ -25,6 +25,12 @@ CJNIClassRegistration::CJNIClassRegistration(const char* className, std::span<co
                                              std::span<const Member> called)
     : className_(className), natives_(natives), called_(called), next_(std::exchange(newestRegistration(), this)) {}
 
+const CJNIClassRegistration* CJNIClassRegistration::find(std::string_view className) {
+  const CJNIClassRegistration* next = newestRegistration();
+  while (next && className != next->className_) next = next->next_;
+  return next;
+}
+
 void* CJNIClassRegistration::find(const Member& member) const {
   const auto found = std::ranges::find_if(
       called_, [&member](const Member& known) { return std::strcmp(known.name, member.name) == 0; });

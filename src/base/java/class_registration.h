@@ -5,6 +5,7 @@
 #include <jni.h>
 
 #include <array>
+#include <atomic>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -35,6 +36,9 @@ class CJNIClassRegistration {
   CJNIClassRegistration(const CJNIClassRegistration&) = delete;
   CJNIClassRegistration& operator=(const CJNIClassRegistration&) = delete;
 
+  /// For a class whose registration may lie in another module. Null when that is not loaded.
+  static const CJNIClassRegistration* find(std::string_view className);
+
   const char* name() const { return className_; }
   /// Null before registration, as are the IDs below.
   jclass getClass() const { return class_; }
@@ -62,6 +66,15 @@ class CJNIClassRegistration {
 
 /// Registers all classes of the modules that are loaded. Stops at the first that fails.
 bool registerNativeMethods(JNIEnv* env);
+
+/// That of a class of java/api.h, whichever module it lies in.
+template <class Class>
+const CJNIClassRegistration* registrationOf() {
+  static std::atomic<const CJNIClassRegistration*> known = nullptr;
+  const CJNIClassRegistration* found = known;
+  if (!found) known = found = CJNIClassRegistration::find(Class::kClass);
+  return found;
+}
 
 template <class... Classes>
 struct ClassList {};

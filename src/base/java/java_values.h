@@ -21,12 +21,13 @@ concept HasPeerClass = requires {
 
 PeerHandle peerHandleOf(JNIEnv* env, jobject object);
 
-/// A new Java object for the peer, of which it takes a new reference. The constructor gets the peer's handle, then the
-/// further arguments. Null when it fails.
-template <class T, class... Arguments>
-jobject newPeerObject(JNIEnv* env, const CJNIClassRegistration& type, T* peer, Arguments... further) {
-  const PeerHandle handle = newPeerHandle(peer);
-  const jobject object = handle ? newJavaObject(env, type, jint{handle}, further...) : nullptr;
+/// A new object of `Class` for the peer, of which it takes a new reference. The constructor gets the peer's handle,
+/// then the further arguments. Null when it fails.
+template <class Class, class T, class... Arguments>
+jobject newPeerObject(JNIEnv* env, T* peer, Arguments... further) {
+  const CJNIClassRegistration* type = registrationOf<Class>();
+  const PeerHandle handle = type ? newPeerHandle(peer) : 0;
+  const jobject object = handle ? newJavaObject(env, *type, jint{handle}, further...) : nullptr;
   if (!object) dropPeer(handle);
   return object;
 }
@@ -41,7 +42,7 @@ bool toJavaObject(JNIEnv* env, T* peer, jobject* result) {
   if constexpr (requires { PeerClass<T>::newObject(env, peer); }) {
     *result = PeerClass<T>::newObject(env, peer);
   } else {
-    *result = newPeerObject(env, PeerClass<T>::Class::registration, peer);
+    *result = newPeerObject<typename PeerClass<T>::Class>(env, peer);
   }
   return *result != nullptr;
 }

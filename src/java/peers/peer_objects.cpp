@@ -1,3 +1,4 @@
+// Also built into the program that hosts Java, whose natives make these objects too.
 #include "java/peers.h"
 
 #include "interfaces/fields/common_fields.h"
@@ -34,19 +35,19 @@ class LocalObjects {
 
 jobject PeerClass<CCategory>::newObject(JNIEnv* env, CCategory* category) {
   int32_t id = 0;
-  return category->getID(&id) ? newPeerObject(env, Class::registration, category, jint{id}) : nullptr;
+  return category->getID(&id) ? newPeerObject<Class>(env, category, jint{id}) : nullptr;
 }
 
 jobject PeerClass<CRecord>::newObject(JNIEnv* env, CRecord* record) {
   int32_t id = 0;
-  return record->getID(&id) ? newPeerObject(env, Class::registration, record, jint{id}) : nullptr;
+  return record->getID(&id) ? newPeerObject<Class>(env, record, jint{id}) : nullptr;
 }
 
 jobject PeerClass<CStringEnum>::newObject(JNIEnv* env, CStringEnum* entry) {
   int32_t id = 0;
   uint8_t language = 0;
   if (!entry->getID(&id) || !entry->getLanguageID(&language)) return nullptr;
-  return newPeerObject(env, Class::registration, entry, jint{id}, jint{language});
+  return newPeerObject<Class>(env, entry, jint{id}, jint{language});
 }
 
 jobject PeerClass<CFieldDefinition>::newObject(JNIEnv* env, CFieldDefinition* definition) {
@@ -59,8 +60,7 @@ jobject PeerClass<CFieldDefinition>::newObject(JNIEnv* env, CFieldDefinition* de
       !definition->getShortID(&shortID) || !to_jGUID(env, uid, &id)) {
     return nullptr;
   }
-  return locals.leaveWith(
-      newPeerObject(env, Class::registration, definition, static_cast<jint>(type), id, jint{shortID}));
+  return locals.leaveWith(newPeerObject<Class>(env, definition, static_cast<jint>(type), id, jint{shortID}));
 }
 
 jobject PeerClass<CFieldListEntry>::newObject(JNIEnv* env, CFieldListEntry* entry) {
@@ -81,6 +81,6 @@ jobject PeerClass<CFieldListEntry>::newObject(JNIEnv* env, CFieldListEntry* entr
       (!categoryName.isEmpty() && !to_jstring(env, categoryName, &names[2]))) {
     return nullptr;
   }
-  return locals.leaveWith(newPeerObject(env, Class::registration, entry, ids[0], ids[1], static_cast<jint>(type),
-                                        names[0], names[1], names[2]));
+  return locals.leaveWith(
+      newPeerObject<Class>(env, entry, ids[0], ids[1], static_cast<jint>(type), names[0], names[1], names[2]));
 }
