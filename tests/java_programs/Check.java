@@ -1,0 +1,16 @@
+import com.orvid.pictara.PictaraException;
+
+final class Check {
+  private Check() {}
+
+  /** The call must fail with that error; 0 for one without a number. */
+  static void fails(int code, Runnable call) {
+    try {
+      call.run();
+    } catch (PictaraException failure) {
+      assert failure.getCode() == code : failure.getCode() + ": " + failure.getMessage();
+      return;
+    }
+    assert false : "The call has succeeded";
+  }
+}

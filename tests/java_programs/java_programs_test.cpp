@@ -1,0 +1,33 @@
+#include <filesystem>
+
+#include "base/system/system_paths.h"
+#include "tests/support/program.h"
+
+namespace {
+
+std::vector<std::string> programs() {
+  std::vector<std::string> names;
+  for (const auto& file : std::filesystem::directory_iterator(SOURCES)) {
+    if (file.path().string().ends_with("Test.java")) names.push_back(file.path().stem());
+  }
+  std::ranges::sort(names);
+  return names;
+}
+
+class JavaProgram : public testing::TestWithParam<std::string> {};
+
+/// Assertions that fail, and what the VM finds wrong with the natives, are written out.
+TEST_P(JavaProgram, RunsWithoutComplaint) {
+#ifdef __SANITIZE_ADDRESS__
+  GTEST_SKIP() << "A program of another maker cannot load a library with a sanitizer.";
+#endif
+  const std::string jar = getAppFolderPath().toUtf8() + "/java/folionix.jar";
+  Program program({JAVA, "-ea", "-Xcheck:jni", "-cp", jar + ":" PROGRAMS, GetParam()});
+  EXPECT_THAT(program.lines(), testing::IsEmpty());
+  EXPECT_EQ(program.waitForEnd(), 0);
+}
+
+INSTANTIATE_TEST_SUITE_P(Sources, JavaProgram, testing::ValuesIn(programs()),
+                         [](const auto& info) { return info.param; });
+
+}  // namespace
