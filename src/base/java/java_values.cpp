@@ -12,7 +12,10 @@ CJNIClassRegistration java::JPack::registration = javaClass<java::JPack>();
 namespace {
 
 /// Every object with a peer inherits the field.
-jfieldID peerField() { return java::NativeObject::registration.getField(java::NativeObject::m_native); }
+jfieldID peerField() {
+  static const jfieldID field = java::NativeObject::registration.getField(java::NativeObject::m_native);
+  return field;
+}
 
 }  // namespace
 

@@ -2,6 +2,7 @@
 
 #include <new>
 
+#include "base/com/registry.h"
 #include "base/error/error_state.h"
 #include "base/java/java_error.h"
 #include "base/java/java_objects.h"
@@ -51,11 +52,21 @@ Gate& gate() {
 
 /// What a native found on its thread and leaves there again.
 struct Surroundings {
-  uerShow show;
-  SavedError error;
+  uerLSErrorData errors;
+  SavedError pending;
 };
 
 thread_local std::vector<Surroundings> callers;
+/// One for each native that is under way on the thread. Kept, since a new list takes as long as a short native.
+thread_local std::vector<CInterfacePtr<IOrvidErrorList>> errorLists;
+
+IOrvidErrorList* errorListForCall() {
+  if (errorLists.size() < callers.size()) errorLists.emplace_back();
+  auto& list = errorLists[callers.size() - 1];
+  if (!list) list = createInstance<IOrvidErrorList>(CLSID_OrvidErrorList);
+  return list;
+}
+
 /// The calls that came after the gate was closed. They have no surroundings.
 thread_local int32_t refusedCalls = 0;
 
@@ -111,8 +122,11 @@ bool beginNativeCall() {
     return false;
   }
   initComNative(true);
-  callers.push_back({uerSetShow_func(uerShow::kKeepPending), SavedError::take()});
-  uerBeginCollectingErrors();
+  Surroundings& found = callers.emplace_back();
+  uerGetLSErrorData(&found.errors);
+  found.pending = SavedError::take();
+  const uerLSErrorData own{.show = uerShow::kKeepPending, .collectedErrors = errorListForCall(), .collectingDepth = 1};
+  uerSetLSErrorData(&own);
   return true;
 }
 
@@ -125,10 +139,9 @@ bool endNativeCall(bool success, JNIEnv* env) {
   }
   bool told = true;
   if (!success && !env->ExceptionCheck()) told = throwException(env, takeFirstError());
-  uerIgnoreError();
-  uerEndCollectingErrors();
-  uerSetShow_func(callers.back().show);
-  callers.back().error.restore();
+  uerResetError_func();
+  uerSetLSErrorData(&callers.back().errors);
+  callers.back().pending.restore();
   callers.pop_back();
   gate().leave();
   return told;

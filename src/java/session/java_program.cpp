@@ -23,8 +23,8 @@ void runSystem(std::promise<bool>& started) {
   product.setName("Folionix");
   product.productCode = kClientProductCode;
   updSetInfo(product);
-  const Runtime runtime;
-  const bool ready = runtime.started() && CPictara::initModule();
+  auto runtime = std::make_unique<Runtime>();
+  const bool ready = runtime->started() && CPictara::initModule();
   started.set_value(ready);
   if (!ready) return;
 
@@ -33,7 +33,10 @@ void runSystem(std::promise<bool>& started) {
 
   constexpr uint32_t kPatience = 30'000;
   const ErrorSilencer silence;
-  stopNativeCalls(kPatience);
+  if (!stopNativeCalls(kPatience)) {
+    static_cast<void>(runtime.release());  // what a native still uses stays as it is
+    return;
+  }
   dropAllPeers();
   CPictara::exitModule();
 }
