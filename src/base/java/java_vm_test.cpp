@@ -10,6 +10,8 @@
 #include "base/system/system_paths.h"
 #include "base/values/pack_access.h"
 #include "java/api.h"
+#include "platform/system/atomic_file.h"
+#include "platform/system/file_system.h"
 #include "tests/support/second_process.h"
 
 namespace {
@@ -144,6 +146,26 @@ const ProcessStep kFailures("failures", [](const StepArguments&) {
   env->ExceptionClear();
 });
 
+/// Methods that any VM has stand in for those of extensions.
+const ProcessStep kConfigured("configured", [](const StepArguments&) {
+  const std::string folder = ospGetUserConfDir().toUtf8();
+  platform::createFolders(folder);
+  EXPECT_TRUE(platform::replaceFile(platform::joinPath(folder, "JVMConfig.xml"), R"(
+    <a:config xmlns:a="http://www.orvid.example/ns/ServerConfig/1.0">
+      <a:Classpath><a:Path>${APPLICATION_HOME}/java/folionix.jar</a:Path></a:Classpath>
+      <a:Class>java/lang/System</a:Class><a:StartMethod>gc</a:StartMethod><a:StopMethod>missing</a:StopMethod>
+    </a:config>)"));
+  JNIEnv* env = nullptr;
+  std::thread([] {
+    JNIEnv* first = nullptr;
+    EXPECT_TRUE(jniAttachCurrentThread(&first));
+  }).join();
+  EXPECT_TRUE(jniAttachCurrentThread(&env));
+  EXPECT_TRUE(java::GUID::registration.getClass());
+  EXPECT_TRUE(jniStopJavaVM());
+  EXPECT_TRUE(isPendingError(JavaError::kJavaFailure)) << "the stop method is missing";
+});
+
 const ProcessStep kBadOption("badOption", [](const StepArguments&) {
   JavaVMConfig config;
   config.path = "/nowhere";
@@ -159,6 +181,7 @@ const ProcessStep kBadOption("badOption", [](const StepArguments&) {
 TEST(JavaVM, PassesTexts) { EXPECT_TRUE(runWithVM(kTexts)); }
 TEST(JavaVM, PassesValues) { EXPECT_TRUE(runWithVM(kValues)); }
 TEST(JavaVM, TurnsFailuresIntoExceptionsAndBack) { EXPECT_TRUE(runWithVM(kFailures)); }
+TEST(JavaVM, StartsWhenFirstNeeded) { EXPECT_TRUE(runWithVM(kConfigured)); }
 TEST(JavaVM, ThatCannotStartLeavesTheProgramRunning) { EXPECT_TRUE(runWithVM(kBadOption)); }
 
 }  // namespace
