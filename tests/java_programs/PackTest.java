@@ -76,6 +76,12 @@ final class PackTest {
     Check.fails(0, () -> list.deleteItemAt(3));
     list.deleteItemAt(0);
     assert list.countItems() == 2 && list.getIntAt(0) == 5;
+
+    // Reading them in order must not walk the list for each.
+    int count = 100_000;
+    list.initializeAsList();
+    for (int i = 0; i < count; ++i) list.putIntAt(i, -1);
+    for (int i = 0; i < count; ++i) assert list.getIntAt(i) == i;
   }
 
   private static void testImages() {
@@ -89,7 +95,6 @@ final class PackTest {
     Check.fails(1003, () -> list.getData(3));
   }
 
-  /** Far more objects than the system keeps until it asks for a collection. */
   private static void testPeers() {
     Pack pack = new Pack((byte[]) null);
     Pack second = new Pack((byte[]) null);

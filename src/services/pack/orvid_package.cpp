@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/pack/pack_layout.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "base/xml/pack_xml.h"
@@ -134,10 +135,10 @@ bool COrvidPackage::replaceImage(Pack image) {
 }
 
 std::optional<PackItem> COrvidPackage::findIndex(uint32_t index) const {
-  for (const PackItem& item : view()) {
-    if (index-- == 0) return item;
-  }
-  return std::nullopt;
+  if (index >= static_cast<uint32_t>(view().count())) return std::nullopt;
+  const ErrorSilencer silence;
+  const auto found = pack_layout::findIndex(image_.get(), view().type(), static_cast<int32_t>(index));
+  return found ? std::optional(**found) : std::nullopt;
 }
 
 PackView COrvidPackage::itemAt(uint32_t position) const {
