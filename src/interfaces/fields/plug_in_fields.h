@@ -45,6 +45,22 @@ inline constexpr GUID kSlideText = "E8404949-7088-4B46-998A-75620FF7217E"_guid;
 
 }  // namespace slide_show_field_uid
 
+/// What documents of every kind say about themselves.
+namespace document_field_uid {
+
+inline constexpr GUID kSubject = "AF4B2E44-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kComments = "AF4B2E46-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kLastSavedBy = "AF4B2E45-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kLastPrinted = "AF4B2E4A-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kCreated = "3522A9C2-21D6-491A-9733-222A19E199AF"_guid;
+inline constexpr GUID kLastSaved = "AF4B2E49-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kWordCount = "AF4B2E4B-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kCharacterCount = "AF4B2E4C-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kParagraphCount = "2445175F-DCE1-4DCE-BA9B-0CCF0DE24A6A"_guid;
+inline constexpr GUID kSlideCount = "36C69417-8C72-4C56-A6D5-F00956D0F5F3"_guid;
+
+}  // namespace document_field_uid
+
 namespace archive_field_uid {
 
 /// What an archive says about one of its files.

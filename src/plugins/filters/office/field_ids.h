@@ -6,25 +6,16 @@
 
 namespace office_field_uid {
 
+using namespace document_field_uid;
 using slide_show_field_uid::kSlideText;
 
-inline constexpr GUID kSubject = "AF4B2E44-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kComments = "AF4B2E46-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kTemplate = "0530CFD3-E54B-4951-B10A-EC074FAF2184"_guid;
-inline constexpr GUID kLastSavedBy = "AF4B2E45-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kRevision = "20DCC383-D367-4DFA-ADF5-F70ADE511282"_guid;
 inline constexpr GUID kEditingTime = "9DB2CB51-DEF2-4FE1-A04D-A6CA871D61EA"_guid;
-inline constexpr GUID kLastPrinted = "AF4B2E4A-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kCreated = "3522A9C2-21D6-491A-9733-222A19E199AF"_guid;
-inline constexpr GUID kLastSaved = "AF4B2E49-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kWordCount = "AF4B2E4B-5F6A-11D2-8F20-0000C0E166DC"_guid;
-inline constexpr GUID kCharacterCount = "AF4B2E4C-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kSecurity = "41AD5D36-D067-43FF-B20D-FE3FCDAD2156"_guid;
 inline constexpr GUID kCategory = "5CADA4D5-90DF-11D2-8E22-008048FDADA5"_guid;
 inline constexpr GUID kPresentationFormat = "C17ED8C5-4480-4CC5-A8F5-ED2CD4585B17"_guid;
 inline constexpr GUID kLineCount = "CAD8A496-9B9B-4177-BA05-1E023B767BAF"_guid;
-inline constexpr GUID kParagraphCount = "2445175F-DCE1-4DCE-BA9B-0CCF0DE24A6A"_guid;
-inline constexpr GUID kSlideCount = "36C69417-8C72-4C56-A6D5-F00956D0F5F3"_guid;
 inline constexpr GUID kNoteCount = "6FF07EF5-F454-4BBA-BD74-B7BB347766C8"_guid;
 inline constexpr GUID kHiddenSlideCount = "0A232BA4-BE1D-49D9-9DE5-A8EC76674846"_guid;
 inline constexpr GUID kClipCount = "6B197CB4-6D06-4B71-BD56-02CDDCB476D4"_guid;

@@ -1,16 +1,10 @@
 // Whether the text of documents is copied into the catalog, and how much of it. A plain value.
 #pragma once
 
+#include "plugins/sdk/filter/document_text_dialog.h"
 #include "plugins/sdk/module/option_table.h"
 
-struct tOfficeTextOptions {
-  bool copyText = false;
-  bool isLimited = true;
-  int32_t maximumLength = 10000;
-
-  /// In characters.
-  uint32_t limit() const { return isLimited ? static_cast<uint32_t>(maximumLength) : UINT32_MAX; }
-};
+using tOfficeTextOptions = DocumentTextOptions;
 
 inline constexpr OptionTable kWordTextOptions(
     Option("BA8D629A-FBCB-4512-8C53-9D080645B24A"_guid, &tOfficeTextOptions::copyText),

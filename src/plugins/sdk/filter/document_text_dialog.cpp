@@ -1,10 +1,10 @@
-#include "plugins/filters/office/setup_dialog.h"
+#include "plugins/sdk/filter/document_text_dialog.h"
 
 #include <cmath>
 
 #include "framework/text/text_field.h"
 
-bool CCompDocSetupDlg::InitDialog() {
+bool DocumentTextDialog::InitDialog() {
   GetWindow()->SetTitle_Unicode(plug_in::string(title_));
   SetItemText(kMaximumLength, CXString(options_.maximumLength));
   SetCheckValue(kCopyText, options_.copyText);
@@ -13,13 +13,13 @@ bool CCompDocSetupDlg::InitDialog() {
   return true;
 }
 
-void CCompDocSetupDlg::ListenForMessage(ZT_Message& message) {
+void DocumentTextDialog::ListenForMessage(ZT_Message& message) {
   const int32_t item = message.GetMessage();
   if (item != kCopyText && item != kNoLimit && item != kLimit) return CUI_Dialog::ListenForMessage(message);
   enableItems();
 }
 
-void CCompDocSetupDlg::enableItems() {
+void DocumentTextDialog::enableItems() {
   const bool copies = GetCheckValue(kCopyText) == kCheckOn;
   const bool limits = copies && GetRadioValue(kLimit);
   EnableItem(kNoLimit, copies);
@@ -30,7 +30,7 @@ void CCompDocSetupDlg::enableItems() {
   FocusItem(kMaximumLength);
 }
 
-void CCompDocSetupDlg::ExitDialog(bool ok) {
+void DocumentTextDialog::ExitDialog(bool ok) {
   if (!ok) return;
   options_.copyText = GetCheckValue(kCopyText) == kCheckOn;
   options_.isLimited = GetRadioValue(kLimit);

@@ -1,0 +1,75 @@
+#include "plugins/stores/opendocument/document/objects.h"
+
+#include "interfaces/assets/zip_assets.h"
+#include "platform/com/interface_ptr.h"
+#include "plugins/stores/opendocument/document/values.h"
+
+namespace {
+
+constexpr size_t kSection = 2;  ///< The root's children.
+
+std::optional<CXString> nameOfPicture(const ElementAttributes& picture) {
+  for (const char* attribute : {"display-name", "name"}) {
+    if (const CXString name = picture[attribute]; !name.isEmpty()) return name;
+  }
+  return std::nullopt;
+}
+
+}  // namespace
+
+void CODFObjectList::append(CODFObject object) {
+  first_.try_emplace(object.reference, objects_.size());
+  objects_.push_back(std::move(object));
+}
+
+std::optional<CXString> CODFObjectList::findName(const CXString& reference) const {
+  const auto found = first_.find(reference);
+  return found == first_.end() ? std::nullopt : objects_[found->second].name;
+}
+
+void ObjectListener::startElement(const ElementPath& path, const ElementAttributes& attributes) {
+  const std::string_view name = path.name();
+  const auto frame = std::exchange(frame_, std::nullopt);
+  if (path.depth() == kSection) isInFillStyles_ = name == "styles";
+  if (skipped_ || path.depth() <= kSection) return;
+  const std::string_view section = path[kSection - 1];
+  if (section != "body" && section != "master-styles" && section != "styles") return;
+
+  if (name == "frame") {
+    frame_ = attributes["name"];
+  } else if (name == "image" || name == "fill-image") {
+    add(attributes["href"], frame ? frame : nameOfPicture(attributes));
+    skipped_ = frame ? path.depth() - 1 : path.depth();
+  } else if (name == "section-source" && path.parent() == "section" && attributes.has("href")) {
+    add(attributes["href"], std::nullopt);
+    skipped_ = path.depth() - 1;
+  }
+}
+
+void ObjectListener::endElement(const ElementPath& path) {
+  frame_.reset();
+  if (skipped_ == path.depth()) skipped_ = 0;
+  if (path.depth() != 1) return;
+  std::ranges::for_each(std::exchange(ofFillStyles_, {}), [this](CODFObject& each) { objects_.append(each); });
+}
+
+void ObjectListener::add(const CXString& link, std::optional<CXString> name) {
+  if (link.isEmpty()) return;
+  const CXString reference = odfPercentDecode(link);
+  CODFObject object{isOldFormat(kind_) ? odfNormalizeHref(reference) : reference, std::move(name)};
+  if (isInFillStyles_) {
+    ofFillStyles_.push_back(std::move(object));
+  } else {
+    objects_.append(std::move(object));
+  }
+}
+
+bool odfCollectPackageObjects(IAssetAccess* package, IODFAssetStore* store, tODFDocumentKind kind,
+                              CODFObjectList& objects) {
+  ObjectListener listener(kind, objects);
+  CInterfacePtr<IAssetAccess> content;
+  CInterfacePtr<IAssetAccess> styles;
+  if (kind == tODFDocumentKind::kNone || FAILED(store->GetContentMember(package, content.out()))) return false;
+  if (!odfReadPart(content, "document-content", {&listener})) return false;
+  return FAILED(store->GetStylesMember(package, styles.out())) || odfReadPart(styles, "document-styles", {&listener});
+}
