@@ -1,6 +1,7 @@
 #include <filesystem>
 #include <future>
 
+#include "base/pack/pack.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
@@ -15,6 +16,7 @@
 #include "operations/dialogs/plug_in_settings.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/folders.h"
+#include "plugins/stores/opendocument/class_ids.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/filter_rig.h"
@@ -93,10 +95,11 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge),  store(CLSID_ZipArchiveStore),
                       store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
                       store(CLSID_OPIConverter),     store(kThumbnailSource),     store(kMacBinaryStore),
-                      store(kMacVolumeStore),        store(kUnixVolumeStore)};
-  for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
-                          CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader,
-                          CLSID_QuarkDocReader, CLSID_WmfReader, CLSID_InddReader, CLSID_FhDocReader}) {
+                      store(kMacVolumeStore),        store(kUnixVolumeStore),     store(CLSID_OpenDocumentStore)};
+  for (const CLSID& id :
+       {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader,
+        CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader, CLSID_QuarkDocReader, CLSID_WmfReader,
+        CLSID_InddReader, CLSID_FhDocReader, CLSID_OpenDocumentFilter}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
   for (const auto& module : modules) {
@@ -186,6 +189,26 @@ TEST_F(PlugInDialogs, ChangedSettingsTakeEffectAndOthersCanReadTheOptionsMeanwhi
   EXPECT_OK(
       env->filterMgr->GetAssetInformation(cataloging::accessFromString(env, folder.write("a.txt", "abc")), record));
   EXPECT_EQ(record->texts[record_field_uid::kDocumentText], u"abc");
+}
+
+TEST_F(PlugInDialogs, TheTextLimitOfEachGroupOfOpenDocumentFilesIsOneWordOfABlock) {
+  enum Format : int32_t { kSpreadsheetTemplate = 3, kFormula = 8 };
+  enum Item : int32_t { kCopyText = 3, kLimit = 5 };
+  const auto filter = loadFilter(CLSID_OpenDocumentFilter, options);
+  EXPECT_TRUE(setUp(filter, kSpreadsheetTemplate, [](CUI_Dialog& dialog) {
+    EXPECT_EQ(dialog.GetWindow()->GetTitle_Unicode(), u"Text of Spreadsheets");
+    clickItem(dialog, kCopyText);
+    clickItem(dialog, kLimit);
+    settleEvents();
+    typeText(u"500");
+  }));
+  std::vector<uint8_t> block(40);
+  uint32_t size = 0;
+  EXPECT_OK(options->getOptionBinaryValue("80F9DE6C-1575-4466-876D-180EB9DF752E"_guid, block.data(), 40, &size));
+  const auto words = Pack::fromBytes(block).view()["MTxt"_fcc].asArray<uint32_t>();
+  EXPECT_THAT(words, testing::ElementsAre(10000, 0xC0000000 + 500, 10000, 10000, 10000));
+  bool changed = false;
+  EXPECT_EQ(filter->FormatSetup(kFormula, &changed), E_NOTIMPL);
 }
 
 TEST_F(PlugInDialogs, EachFamilyOfOfficeDocumentsHasItsOwnTextLimit) {
