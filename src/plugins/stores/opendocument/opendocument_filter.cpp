@@ -86,12 +86,15 @@ constexpr tFieldInfoRec kFields[] = {
 
 bool isPresentation(int32_t format) { return kTraits[format].icon == kPresentationIcon; }
 
-/// None for what is no document of the format.
-Kind CheckDocumentKind(IAssetAccess* asset, int32_t format, IODFAssetStore* packages) {
-  if (format < 0 || format >= std::ssize(kFormats) || kTraits[format].kind == Kind::kNone) return Kind::kNone;
-  if (!filter::hasExtension(asset, {kFormats[format].extension})) return Kind::kNone;
-  const Kind kind = odfReadManifest(asset, packages);
-  return kind == kTraits[format].kind ? kind : Kind::kNone;
+/// A first test, for the many files that are none of ours.
+bool mayBeOfFormat(IAssetAccess* asset, int32_t format) {
+  return format >= 0 && format < std::ssize(kFormats) && kTraits[format].kind != Kind::kNone &&
+         filter::hasExtension(asset, {kFormats[format].extension});
+}
+
+/// Of what passed that test.
+bool CheckDocumentKind(IAssetAccess* asset, int32_t format, IODFAssetStore* packages) {
+  return odfReadManifest(asset, packages) == kTraits[format].kind;
 }
 
 CInterfacePtr<IPixmap> odfGetThumbnail(IAssetAccess* asset, IODFAssetStore* packages) {
@@ -121,7 +124,7 @@ HRESULT COpenDocument_Filter::HasFormatSetup(int32_t format) {
 }
 
 HRESULT COpenDocument_Filter::FormatSetup(int32_t format, bool* optionsChanged) {
-  constexpr int32_t kTitles[] = {300, 301, 302, 303, 310};
+  constexpr int32_t kTitles[] = {300, 301, 302, 303};
   *optionsChanged = false;
   if (HasFormatSetup(format) != S_OK) return E_NOTIMPL;
   const Group group = *kTraits[format].text;
@@ -135,9 +138,10 @@ HRESULT COpenDocument_Filter::FormatSetup(int32_t format, bool* optionsChanged) 
 }
 
 HRESULT COpenDocument_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+  if (!mayBeOfFormat(asset, format)) return E_FAIL;
   const auto packages = odfPackageStore(stores());
-  OdfReading reading{CheckDocumentKind(asset, format, packages)};
-  if (reading.kind == Kind::kNone) return E_FAIL;
+  if (!CheckDocumentKind(asset, format, packages)) return E_FAIL;
+  OdfReading reading{kTraits[format].kind};
   if (const auto group = kTraits[format].text; group && filter::wants(record, kDocumentText)) {
     const DocumentTextOptions chosen = OdfTextOptions::load(options())[*group];
     if (chosen.copyText) reading.textLimit = chosen.limit();
@@ -148,7 +152,7 @@ HRESULT COpenDocument_Filter::GetAssetInformation(IAssetAccess* asset, int32_t f
   const auto document = odfReadDocument(asset, packages, reading);
   if (!document || FAILED(SetFileFormatField(record, format))) return E_FAIL;
   storeValues(*document, format, record);
-  SetThumbnailField(asset, format, record);
+  SetThumbnailField(asset, format, packages, record);
   if (!document->references.isEmpty()) SetReferencedAssetsField(document->references, asset, record);
   return S_OK;
 }
@@ -177,9 +181,10 @@ void COpenDocument_Filter::storeValues(const tODFDocumentRec& document, int32_t 
   SetDateValue(record, kLastPrinted, document.printDate);
 }
 
-void COpenDocument_Filter::SetThumbnailField(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+void COpenDocument_Filter::SetThumbnailField(IAssetAccess* asset, int32_t format, IODFAssetStore* packages,
+                                             IAssetInformation* record) {
   if (!filter::wants(record, kThumbnail)) return;
-  auto thumbnail = odfGetThumbnail(asset, odfPackageStore(stores()));
+  auto thumbnail = odfGetThumbnail(asset, packages);
   if (!thumbnail) thumbnail = filter::pixmapFromJpeg(filter::builtInJpeg(kTraits[format].icon));
   if (thumbnail) record->setPixmap(kThumbnail, thumbnail);
 }
@@ -194,7 +199,7 @@ void COpenDocument_Filter::SetReferencedAssetsField(const CXString& references, 
 HRESULT COpenDocument_Filter::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t, int32_t,
                                              void** object) {
   if (iid != IPixmap::kIID) return E_NOTIMPL;
-  const auto packages = odfPackageStore(stores());
-  if (CheckDocumentKind(asset, format, packages) == Kind::kNone) return E_FAIL;
+  const auto packages = mayBeOfFormat(asset, format) ? odfPackageStore(stores()) : nullptr;
+  if (!packages || !CheckDocumentKind(asset, format, packages)) return E_FAIL;
   return filter::handOutObject(odfGetThumbnail(asset, packages), object);
 }

@@ -20,6 +20,6 @@ class COpenDocument_Filter final : public CFilterModule {
  private:
   CXString pathOf(IAssetAccess* asset);
   void storeValues(const tODFDocumentRec& document, int32_t format, IAssetInformation* record);
-  void SetThumbnailField(IAssetAccess* asset, int32_t format, IAssetInformation* record);
+  void SetThumbnailField(IAssetAccess* asset, int32_t format, IODFAssetStore* packages, IAssetInformation* record);
   void SetReferencedAssetsField(const CXString& references, IAssetAccess* asset, IAssetInformation* record);
 };

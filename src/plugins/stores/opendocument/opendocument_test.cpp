@@ -4,7 +4,7 @@
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
-#include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/filter_mgr.h"
 #include "interfaces/catalog/referenced_assets.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
@@ -34,7 +34,7 @@ std::string contentOf(IAssetAccess* asset) {
 }
 
 /// As a record of a served catalog, which takes references.
-class ReferringRecord final : public ComDerived<NotingRecord, IReferencedAssets> {
+class ReferringRecord final : public ComDerived<NotingRecord, IReferencedAssets, IAssetInformationSrc2> {
  public:
   std::vector<std::string> references;
 
@@ -50,6 +50,8 @@ class ReferringRecord final : public ComDerived<NotingRecord, IReferencedAssets>
     }
     return S_OK;
   }
+  HRESULT setSource(const CLSID&, IFieldSupport*) override { return S_OK; }
+  HRESULT getSource(CLSID*, IFieldSupport**) override { return E_FAIL; }
   HRESULT AddAsset(IAssetAccess*) override { return E_FAIL; }
   HRESULT AddFromMetadata(IPack*) override { return E_FAIL; }
   HRESULT AddReference(const CXString&, std::span<const uint8_t>, int32_t) override { return E_FAIL; }
@@ -229,19 +231,21 @@ TEST_F(OpenDocument, HidesNothingFromItsRecordWhenItsContentIsTooDeep) {
   EXPECT_TRUE(picturesIn(asset).empty());
 }
 
-TEST_F(OpenDocument, LeadsToTheFilesBesideIt) {
-  for (const char* name : {"one.png", "sub/Two (ü).png", "three.odt"}) folder_.write(name, "x");
-  const std::string root = "file://" + folder_.path();
+TEST_F(OpenDocument, LeadsToTheFilesThatItLinks) {
+  for (const char* name : {"docs/one.png", "sub/Two (ü).png", "docs/three.odt", "images/far.png"}) {
+    folder_.write(name, "x");
+  }
   const std::string content =
       "<document-content><body><text><frame name='A'> <image href='Pictures/in.png'/></frame>"
-      "<image href='../ONE.png'/><image href='" +
-      root +
+      "<image href='../ONE.png'/><image href='file://" +
+      folder_.path() +
       "/sub/Two%20(%C3%BC).png'/>"
-      "<section><section-source href='../three.odt'/></section><image href='http://a.example/four.png'/>"
-      "<image href='./ObjectReplacements/one.png'/></text></body></document-content>";
-  const auto record = read(pack("links.odt", {.content = content}));
-  ASSERT_TRUE(record);
-  EXPECT_THAT(record->references, testing::UnorderedElementsAre("one.png", "Two (ü).png", "three.odt"));
+      "<image href='../../images/far.png'/><section><section-source href='../three.odt'/></section>"
+      "<image href='http://a.example/four.png'/><image href='./ObjectReplacements/one.png'/></text></body>"
+      "</document-content>";
+  const auto record = makeObject<ReferringRecord>();
+  EXPECT_OK(env_->filterMgr->GetAssetInformation(pack("docs/links.odt", {.content = content}), record));
+  EXPECT_THAT(record->references, testing::UnorderedElementsAre("one.png", "Two (ü).png", "far.png", "three.odt"));
 }
 
 TEST(OpenDocumentValues, AreReadAsTheyAreWritten) {

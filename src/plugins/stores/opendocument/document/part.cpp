@@ -11,6 +11,7 @@ namespace {
 
 /// A few kilobytes can stand for gigabytes of XML, which would take minutes.
 constexpr uint64_t kLargestPart = 256 << 20;
+constexpr size_t kMostElements = 16'000'000;
 
 class PartHandler final : public xml::Handler {
  public:
@@ -18,6 +19,7 @@ class PartHandler final : public xml::Handler {
 
   bool startElement(const xml::Name& name, std::span<const xml::Attribute> attributes) override {
     path_.push(name.local);
+    if (++elements_ > kMostElements) return false;
     if (path_.depth() == 1 && !CXString(name.local).equals(root_, kCompareIgnoreCase)) return false;
     for (PartListener* each : listeners_) each->startElement(path_, ElementAttributes(attributes));
     return true;
@@ -36,6 +38,7 @@ class PartHandler final : public xml::Handler {
   const CXString root_;
   const std::span<PartListener* const> listeners_;
   ElementPath path_;
+  size_t elements_ = 0;
 };
 
 }  // namespace
