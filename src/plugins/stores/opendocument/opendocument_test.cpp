@@ -218,6 +218,25 @@ TEST_F(OpenDocument, GivesItsTextInLines) {
   EXPECT_TRUE(textOf("<p>" + longText + "</p><p>no more</p>", {true, true, 3}) == longText + '\r');
 }
 
+TEST_F(OpenDocument, ListsEachFontOnce) {
+  const std::string declared =
+      "<font-face-decls><font-face font-family=\"'Old Face'\"/><font-face font-family='B'/></font-face-decls>";
+  const std::string styles =
+      "<styles><style><text-properties font-family='C'/></style></styles><automatic-styles><style>"
+      "<properties font-family='B'/></style></automatic-styles>";
+  const std::tuple<std::string, std::string, const char16_t*> cases[] = {
+      {declared + styles, "<font-face-decls><font-face font-family='D'/></font-face-decls><body/>", u"Old Face\rB\rD"},
+      {styles, declared + "<body/>", u"C\rB\rOld Face"},
+  };
+  for (const auto& [inStyles, inContent, fonts] : cases) {
+    const auto record = read(pack("fonts" + std::to_string(++packed_) + ".odt",
+                                  {.content = "<document-content>" + inContent + "</document-content>",
+                                   .styles = "<document-styles>" + inStyles + "</document-styles>"}));
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kFonts], fonts);
+  }
+}
+
 TEST_F(OpenDocument, HidesNothingFromItsRecordWhenItsContentIsTooDeep) {
   std::string deep;
   for (int i = 0; i < 100'000; ++i) deep += "<p>";

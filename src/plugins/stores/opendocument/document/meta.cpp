@@ -69,6 +69,7 @@ class MetaListener final : public PartListener {
 }  // namespace
 
 bool odfReadMeta(IAssetAccess* part, tODFDocumentRec& document) {
+  constexpr uint64_t kLargestMeta = 16 << 20;
   MetaListener listener(document);
-  return odfReadPart(part, "document-meta", {&listener}) && listener.found();
+  return odfReadPart(part, "document-meta", {&listener}, kLargestMeta) && listener.found();
 }

@@ -54,7 +54,7 @@ void ObjectListener::endElement(const ElementPath& path) {
 }
 
 void ObjectListener::add(const CXString& link, std::optional<CXString> name) {
-  if (link.isEmpty()) return;
+  if (link.isEmpty() || ++found_ > kMostKept) return;
   const CXString reference = odfPercentDecode(link);
   CODFObject object{isOldFormat(kind_) ? odfNormalizeHref(reference) : reference, std::move(name)};
   if (isInFillStyles_) {

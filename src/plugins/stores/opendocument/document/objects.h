@@ -49,6 +49,7 @@ class ObjectListener final : public PartListener {
   /// Of the frame that has just started; only its first child can be its picture.
   std::optional<CXString> frame_;
   bool isInFillStyles_ = false;
+  size_t found_ = 0;
 };
 
 /// False when the package is no document, or its content or styles cannot be read.

@@ -9,13 +9,14 @@
 
 namespace {
 
-/// A few kilobytes can stand for gigabytes of XML, which would take minutes.
-constexpr uint64_t kLargestPart = 256 << 20;
 constexpr size_t kMostElements = 16'000'000;
 
 class PartHandler final : public xml::Handler {
  public:
-  PartHandler(std::string_view root, std::span<PartListener* const> listeners) : root_(root), listeners_(listeners) {}
+  PartHandler(std::string_view root, const std::vector<PartListener*>& listeners)
+      : root_(root), listeners_(listeners) {}
+
+  bool isSatisfied() const { return std::ranges::all_of(listeners_, &PartListener::isSatisfied); }
 
   bool startElement(const xml::Name& name, std::span<const xml::Attribute> attributes) override {
     path_.push(name.local);
@@ -27,7 +28,7 @@ class PartHandler final : public xml::Handler {
   bool endElement() override {
     for (PartListener* each : listeners_) each->endElement(path_);
     path_.pop();
-    return true;
+    return !isSatisfied();
   }
   bool characters(std::string_view text) override {
     for (PartListener* each : listeners_) each->characters(path_, text);
@@ -36,7 +37,7 @@ class PartHandler final : public xml::Handler {
 
  private:
   const CXString root_;
-  const std::span<PartListener* const> listeners_;
+  const std::vector<PartListener*>& listeners_;
   ElementPath path_;
   size_t elements_ = 0;
 };
@@ -58,12 +59,13 @@ CXString ElementAttributes::operator[](std::string_view name) const {
   return found ? CXString(found->value) : CXString();
 }
 
-bool odfReadPart(IAssetAccess* part, std::string_view root, std::initializer_list<PartListener*> listeners) {
+bool odfReadPart(IAssetAccess* part, std::string_view root, const std::vector<PartListener*>& listeners,
+                 uint64_t limit) {
   const ErrorSilencer silence;
   const auto stream = part ? filter::openData(part) : nullptr;
   const auto size = stream ? streams::size(stream) : std::nullopt;
-  if (!size || *size > kLargestPart) return false;
+  if (!size || *size > limit) return false;
   CXMLReaderStream reader(stream);
-  PartHandler handler(root, {listeners.begin(), listeners.size()});
-  return reader.isXML() && reader.parse(handler);
+  PartHandler handler(root, listeners);
+  return reader.isXML() && (reader.parse(handler) || handler.isSatisfied());
 }

@@ -1,7 +1,6 @@
 // Reads the XML parts of a package. A part is never held as a whole, so its size matters for the time alone.
 #pragma once
 
-#include <initializer_list>
 #include <string>
 #include <vector>
 
@@ -47,10 +46,20 @@ class PartListener {
   virtual void endElement(const ElementPath&) {}
   /// One text may come in several pieces.
   virtual void characters(const ElementPath&, std::string_view) {}
+  /// Whether the rest of the part says nothing new. When no listener wants it, it is not read.
+  virtual bool isSatisfied() const { return false; }
 
  protected:
   ~PartListener() = default;
 };
 
-/// False for a part that is missing, is no XML, or has another root. Nothing is reported. `part` may be null.
-bool odfReadPart(IAssetAccess* part, std::string_view root, std::initializer_list<PartListener*> listeners);
+/// The most fonts, objects and the like that a listener keeps. Only a document that means harm has more.
+inline constexpr size_t kMostKept = 100'000;
+
+/// A few kilobytes can stand for gigabytes of XML, which would take minutes.
+inline constexpr uint64_t kLargestPart = 256 << 20;
+
+/// False for a part that is missing, is no XML, has another root, or is larger than `limit`. Nothing is reported.
+/// `part` may be null.
+bool odfReadPart(IAssetAccess* part, std::string_view root, const std::vector<PartListener*>& listeners,
+                 uint64_t limit = kLargestPart);

@@ -44,7 +44,10 @@ std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetS
   if (reading.kind != tODFDocumentKind::kDatabase && SUCCEEDED(store->GetContentMember(package, part.out()))) {
     ObjectListener contentObjects(reading.kind, objects);
     TextListener text(reading.textLimit);
-    if (odfReadPart(part, "document-content", {&fonts, &contentObjects, &text})) {
+    std::vector<PartListener*> listeners{&fonts};
+    if (reading.collectsReferences) listeners.push_back(&contentObjects);
+    if (reading.textLimit > 0) listeners.push_back(&text);
+    if (odfReadPart(part, "document-content", listeners)) {
       document.text = text.text();
       std::ranges::for_each(ofStyles, [&](const CODFObject& each) { objects.append(each); });
       if (reading.collectsReferences) document.references = referencesIn(objects, reading.path);

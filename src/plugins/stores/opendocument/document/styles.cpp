@@ -14,32 +14,35 @@ bool isOneOf(std::string_view name, std::string_view current, std::string_view o
 
 void FontListener::startElement(const ElementPath& path, const ElementAttributes& attributes) {
   const std::string_view name = path.name();
-  if (path.depth() == kSection) {
+  if (path.depth() == 1) {
+    declaresFonts_ = hasDeclared_ = false;
+    ofStyles_.clear();
+  } else if (path.depth() == kSection) {
     declaresFonts_ |= isOneOf(name, "font-face-decls", "font-decls");
   } else if (path.depth() == kSection + 1 && isOneOf(name, "font-face", "font-decl") &&
              isOneOf(path.parent(), "font-face-decls", "font-decls")) {
     if (attributes.has("font-family")) add(attributes["font-family"]);
   } else if (path.depth() > kSection && isOneOf(name, "text-properties", "properties") && !declaresFonts_ &&
-             isOneOf(path[kSection - 1], "styles", "automatic-styles") && attributes.has("font-family")) {
+             ofStyles_.size() < kMostKept && isOneOf(path[kSection - 1], "styles", "automatic-styles") &&
+             attributes.has("font-family")) {
     ofStyles_.push_back(attributes["font-family"]);
   }
 }
 
 void FontListener::endElement(const ElementPath& path) {
-  if (path.depth() != 1) return;
-  if (!declaresFonts_) std::ranges::for_each(ofStyles_, [this](const CXString& each) { add(each); });
-  ofStyles_.clear();
-  declaresFonts_ = false;
+  if (path.depth() == kSection) hasDeclared_ |= declaresFonts_;
+  if (path.depth() != 1 || declaresFonts_) return;
+  std::ranges::for_each(ofStyles_, [this](const CXString& each) { add(each); });
 }
 
 void FontListener::add(const CXString& family) {
   CXString name = family;
   name.replaceAllSubstrings(u"'", u"");
-  if (known_.insert(name).second) odfListAppend(fonts_, name);
+  if (known_.size() < kMostKept && known_.insert(name).second) odfListAppend(fonts_, name);
 }
 
 void PageSizeListener::startElement(const ElementPath& path, const ElementAttributes& attributes) {
-  if (path.depth() <= kSection) return;
+  if (path.depth() <= kSection || layouts_.size() == kMostKept) return;
   const std::string_view name = path.name();
   if (path[kSection - 1] == "automatic-styles") {
     if (path.depth() == kSection + 1 && isOneOf(name, "page-layout", "page-master")) {

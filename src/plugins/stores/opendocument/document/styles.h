@@ -13,6 +13,8 @@ class FontListener final : public PartListener {
 
   void startElement(const ElementPath& path, const ElementAttributes& attributes) override;
   void endElement(const ElementPath& path) override;
+  /// A part declares its fonts first.
+  bool isSatisfied() const override { return hasDeclared_; }
 
  private:
   void add(const CXString& family);
@@ -20,6 +22,7 @@ class FontListener final : public PartListener {
   CXString fonts_;
   std::unordered_set<CXString> known_;
   bool declaresFonts_ = false;
+  bool hasDeclared_ = false;  ///< All of them.
   std::vector<CXString> ofStyles_;
 };
 
