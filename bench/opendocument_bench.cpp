@@ -1,15 +1,21 @@
 // Reading OpenDocument texts, a letter and a long book, beside a program that only unpacks their parts.
 #include <benchmark/benchmark.h>
 
+#include "interfaces/plugins/filter.h"
+#include "interfaces/plugins/plug_in_ids.h"
+#include "interfaces/plugins/plug_in_module.h"
 #include "plugins/stores/opendocument/class_ids.h"
 #include "tests/support/asset_managers.h"
-#include "tests/support/filter_rig.h"
+#include "tests/support/tagged_record.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_runtime.h"
 
 namespace {
 
 enum Length { kLetter = 3, kBook = 100'000 };  ///< In paragraphs.
+
+/// The stored options that copy the first 10,000 characters of text documents.
+constexpr std::string_view kText("reco\0\0\0\1\0\0\0\x14MTxtLong\xC0\0\x27\x10\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 40);
 
 void run(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
@@ -26,22 +32,33 @@ struct Text {
               " The quick brown fox jumps over the lazy dog.</text:p>";
     }
     folder.write("content.xml", content.insert(content.find("</office:text>"), text));
-    run("cd '" + folder.path() + "' && zip -qr text.odt mimetype META-INF *.xml Thumbnails");
+    run("cd '" + folder.path() + "' && zip -qr text.odt mimetype META-INF *.xml Thumbnails Pictures");
   }
 
   const TempFolder folder;
   const std::string file = folder / "text.odt";
 };
 
-/// At most twice what the other program takes.
+/// With its pictures, as when it is cataloged. At most twice what the other program takes.
 void readDocument(benchmark::State& state) {
   const Text text(state.range(0));
   const AssetManagers managers;
-  const auto filter = loadFilter(CLSID_OpenDocumentFilter);
-  filter.as<IPlugInModule>()->Initialize(managers.stores, nullptr);
+  comregGetComponentsOfCategory(CATID_Filter);
+  const auto module = createInstance<IPlugInModule>(CLSID_OpenDocumentFilter);
+  const auto options = managers.settings->wrapper();
+  options->setOptionBinaryValue("80F9DE6C-1575-4466-876D-180EB9DF752E"_guid, kText.data(), kText.size());
+  module->Initialize(managers.stores, options);
   for (auto _ : state) {
-    const auto record = readWith(filter, managers.file(text.file));
-    if (!record || record->texts[record_field_uid::kTitle].isEmpty()) state.SkipWithError("not read");
+    const auto document = managers.file(text.file);
+    const auto record = makeObject<TaggedRecord>();
+    module.as<IFilter>()->GetAssetInformation(document, 0, record);
+    CInterfacePtr<IAssetParser> pictures;
+    CInterfacePtr<IAssetAccess> picture;
+    GUID type;
+    managers.stores.as<IAssetStoreMgr2>()->GetAssetParser(document, pictures.out());
+    const bool isRead = !record->texts[record_field_uid::kDocumentText].isEmpty() && pictures &&
+                        pictures->Next(picture.out(), &type) == S_OK;
+    if (!isRead) state.SkipWithError("not read");
   }
 }
 BENCHMARK(readDocument)->Arg(kLetter)->Arg(kBook)->Unit(benchmark::kMillisecond)->UseRealTime();

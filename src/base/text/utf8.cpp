@@ -43,7 +43,19 @@ char32_t decodeNext(std::string_view bytes, size_t& position) {
 std::u16string fromUtf8(std::string_view bytes) {
   const auto asciiEnd = std::ranges::find_if(bytes, [](uint8_t byte) { return byte >= 0x80; });
   std::u16string result(bytes.begin(), asciiEnd);
-  for (size_t position = result.size(); position < bytes.size();) appendCodePoint(result, decodeNext(bytes, position));
+  size_t position = result.size();
+  size_t length = position;
+  result.resize(bytes.size());  // No character is shorter in UTF-8.
+  while (position < bytes.size()) {
+    const char32_t codePoint = decodeNext(bytes, position);
+    if (codePoint < kFirstSupplementary) {
+      result[length++] = static_cast<char16_t>(codePoint);
+    } else {
+      result[length++] = static_cast<char16_t>(0xD800 + ((codePoint - kFirstSupplementary) >> 10));
+      result[length++] = static_cast<char16_t>(0xDC00 + (codePoint & 0x3FF));
+    }
+  }
+  result.resize(length);
   return result;
 }
 

@@ -44,9 +44,8 @@ std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetS
   if (reading.kind != tODFDocumentKind::kDatabase && SUCCEEDED(store->GetContentMember(package, part.out()))) {
     ObjectListener contentObjects(reading.kind, objects);
     TextListener text(reading.textLimit);
-    std::vector<PartListener*> listeners{&fonts};
+    std::vector<PartListener*> listeners{&fonts, &text};
     if (reading.collectsReferences) listeners.push_back(&contentObjects);
-    if (reading.textLimit > 0) listeners.push_back(&text);
     if (odfReadPart(part, "document-content", listeners)) {
       document.text = text.text();
       std::ranges::for_each(ofStyles, [&](const CODFObject& each) { objects.append(each); });

@@ -1,12 +1,19 @@
 #include "plugins/stores/opendocument/document/text.h"
 
-#include "base/text/utf8.h"
+#include <algorithm>
 
 namespace {
 
 constexpr size_t kSection = 2;  ///< The root's children.
 
+uint32_t countCharacters(std::string_view utf8) {
+  return static_cast<uint32_t>(std::ranges::count_if(utf8, [](char byte) { return (byte & 0xC0) != 0x80; }));
+}
+
 bool isParagraph(std::string_view name) { return name == "p" || name == "h"; }
+bool endsWithSeparator(std::string_view name) {
+  return isParagraph(name) || name == "table-cell" || name == "table-row";
+}
 
 }  // namespace
 
@@ -18,10 +25,11 @@ void TextListener::startElement(const ElementPath& path, const ElementAttributes
   Level level;
   level.isHeard = remaining_ > 0 && (path.depth() == kSection ? name == "body" : parent.isHeard || path.depth() == 1);
   if (level.isHeard && path.depth() > kSection) {
+    openLines_ += endsWithSeparator(name);
     level.isInTable = parent.isInTable || name == "table";
     level.isText = isParagraph(name) || name == "span";
-    if (!parent.isInTable && name == "line-break" && !text_.ends_with(u'\r')) text_ += u'\r';
-    if (!parent.isInTable && name == "tab") text_ += u'\t';
+    if (!parent.isInTable && name == "line-break" && !text_.ends_with('\r')) text_ += '\r';
+    if (!parent.isInTable && name == "tab") text_ += '\t';
   }
   levels_.push_back(level);
 }
@@ -32,9 +40,10 @@ void TextListener::endElement(const ElementPath& path) {
   levels_.pop_back();
   if (!level.isHeard || path.depth() <= kSection) return;
   const std::string_view name = path.name();
-  if (level.hasChildren && !level.isInTable && isParagraph(name)) text_ += u'\r';
-  if (name == "table-cell") text_ += u'\t';
-  if (name == "table-row") text_ += u'\r';
+  openLines_ -= endsWithSeparator(name);
+  if (level.hasChildren && !level.isInTable && isParagraph(name)) text_ += '\r';
+  if (name == "table-cell") text_ += '\t';
+  if (name == "table-row") text_ += '\r';
 }
 
 void TextListener::characters(const ElementPath&, std::string_view text) {
@@ -42,7 +51,6 @@ void TextListener::characters(const ElementPath&, std::string_view text) {
   level.hasChildren = true;
   if (!level.isText || (remaining_ == 0 && !isInPiece_)) return;
   isInPiece_ = true;
-  const CXString piece = xml::toSystemText(text);
-  text_ += piece.view();
-  remaining_ -= std::min(remaining_, piece.length());
+  text_ += text;
+  remaining_ -= std::min(remaining_, countCharacters(text));
 }

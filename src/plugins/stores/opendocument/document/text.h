@@ -9,11 +9,12 @@ class TextListener final : public PartListener {
   /// The text ends with the piece of the document that reaches the limit.
   explicit TextListener(uint32_t limit) : remaining_(limit) {}
 
-  CXString text() const { return text_; }
+  CXString text() const { return xml::toSystemText(text_); }
 
   void startElement(const ElementPath& path, const ElementAttributes& attributes) override;
   void endElement(const ElementPath& path) override;
   void characters(const ElementPath& path, std::string_view text) override;
+  bool isSatisfied() const override { return remaining_ == 0 && openLines_ == 0; }
 
  private:
   struct Level {
@@ -23,8 +24,9 @@ class TextListener final : public PartListener {
     bool hasChildren = false;
   };
 
-  std::u16string text_;
+  std::string text_;  ///< In UTF-8, since there may be much of it.
   uint32_t remaining_;
   bool isInPiece_ = false;
+  int openLines_ = 0;  ///< Elements whose end still adds to the text.
   std::vector<Level> levels_;
 };
