@@ -95,13 +95,14 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge),  store(CLSID_ZipArchiveStore),
                       store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
                       store(CLSID_OPIConverter),     store(kThumbnailSource),     store(kMacBinaryStore),
-                      store(kMacVolumeStore),        store(kUnixVolumeStore),     store(CLSID_OpenDocumentStore)};
-  for (const CLSID& id :
-       {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader, CLSID_XmpPacketReader,
-        CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader, CLSID_QuarkDocReader, CLSID_WmfReader,
-        CLSID_InddReader, CLSID_FhDocReader, CLSID_OpenDocumentFilter}) {
+                      store(kMacVolumeStore),        store(kUnixVolumeStore)};
+  for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
+                          CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader,
+                          CLSID_QuarkDocReader, CLSID_WmfReader, CLSID_InddReader, CLSID_FhDocReader}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
+  modules.push_back(store(CLSID_OpenDocumentStore));
+  modules.push_back(loadFilter(CLSID_OpenDocumentFilter).as<IPlugInModule>());
   for (const auto& module : modules) {
     CXString version;
     CXString purpose;
