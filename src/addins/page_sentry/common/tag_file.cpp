@@ -93,8 +93,7 @@ COrvidFile::Outcome COrvidFile::read(const std::string& path, std::vector<uint8_
 }
 
 bool COrvidFile::replace(const std::string& path, std::span<const uint8_t> bytes) {
-  const std::string draft = path + ".new";
-  ::unlink(draft.c_str());  // What a program that was ended has left.
+  const std::string draft = path + '.' + std::to_string(::getpid()) + ".new";
   Descriptor file(::open(draft.c_str(), O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666));
   if (file.get() < 0) return false;
   struct stat old {};
