@@ -208,6 +208,17 @@ TEST_F(OpenDocument, IsTakenOnlyByTheFormatOfItsExtensionAndKind) {
   EXPECT_FALSE(read(file("plain.odt")));
 }
 
+TEST_F(OpenDocument, IsPreviewedByItsOwnThumbnailAlone) {
+  constexpr int32_t kText = 0;
+  const auto filter = loadFilter(CLSID_OpenDocumentFilter);
+  filter.as<IPlugInModule>()->Initialize(env_->assetStoreMgr, options_);
+  CInterfacePtr<IPixmap> preview;
+  EXPECT_OK(filter->GetAssetObject(file("report.odt"), kText, IPixmap::kIID, 0, 0, preview.outVoid()));
+  EXPECT_GT(ReadPixels(preview).width, 100u);
+  EXPECT_EQ(filter->GetAssetObject(pack("plain.odt", {}), kText, IPixmap::kIID, 0, 0, preview.outVoid()), E_FAIL);
+  EXPECT_EQ(filter->GetAssetObject(file("report.odt"), kText, IAssetAccess::kIID, 0, 0, preview.outVoid()), E_NOTIMPL);
+}
+
 TEST_F(OpenDocument, GivesItsTextInLines) {
   EXPECT_EQ(textOf("<p>one</p><p/><p>two</p>"), "one\rtwo\r");
   EXPECT_EQ(textOf("<p>a<line-break/><line-break/>b<tab/><span>c &amp; d</span></p>"), "a\rb\tc & d\r");
