@@ -17,7 +17,7 @@ constexpr std::string_view kPict[] = {"pct", "pict", "pic"};
 constexpr std::string_view kMov[] = {"mov", "qt"};
 constexpr std::string_view kMpeg4[] = {"mp4", "m4v", "f4v"};
 constexpr std::string_view k3gpp[] = {"3gp", "3gpp", "3g2"};
-constexpr std::string_view kAvi[] = {"avi", "vfw"};
+constexpr std::string_view kAvi[] = {"avi", "vfw", "divx"};
 constexpr std::string_view kMpeg[] = {"mpg", "mpeg", "mpe", "m1v", "m2v", "mpv", "vob"};
 constexpr std::string_view kTransport[] = {"mts", "m2ts", "m2t"};
 constexpr std::string_view kMatroska[] = {"mkv"};
@@ -28,6 +28,8 @@ constexpr std::string_view kFlv[] = {"flv"};
 constexpr std::string_view kMxf[] = {"mxf"};
 constexpr std::string_view kDv[] = {"dv", "dif"};
 constexpr std::string_view kFlic[] = {"fli", "flc"};
+constexpr std::string_view kFlash[] = {"swf"};
+constexpr std::string_view kRealMedia[] = {"rm", "rmvb"};
 constexpr std::string_view kWave[] = {"wav", "bwf"};
 constexpr std::string_view kAiff[] = {"aif", "aiff", "aifc"};
 constexpr std::string_view kAu[] = {"au", "snd", "ulw"};
@@ -65,6 +67,8 @@ constexpr Format kFormats[] = {
     {FormatKind::kMovie, "MXF Movie", "", kMxf},
     {FormatKind::kMovie, "DV Stream", "dvc!", kDv},
     {FormatKind::kMovie, "FLIC Animation", "FLI ", kFlic},
+    {FormatKind::kMovie, "Flash Movie", "SWF ", kFlash},
+    {FormatKind::kMovie, "RealMedia Movie", "", kRealMedia},
     {FormatKind::kSound, "WAVE Sound", "WAVE", kWave},
     {FormatKind::kSound, "AIFF Sound", "AIFF", kAiff},
     {FormatKind::kSound, "AU Sound", "ULAW", kAu},

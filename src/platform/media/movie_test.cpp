@@ -36,12 +36,13 @@ constexpr char kThreeColors[] =
     "color=red:64x48:25:0.8[a];color=lime:64x48:25:1.2[b];color=blue:64x48:25:1[c];[a][b][c]concat=3";
 
 TEST_F(MovieTest, GivesItsLengthPosterAndFrames) {
-  for (const std::string extension : {"mp4", "mov", "avi", "mkv", "mpg", "m2ts", "wmv", "flv"}) {
+  for (const std::string extension : {"mp4", "mov", "avi", "mkv", "mpg", "m2ts", "wmv", "flv", "swf", "rm"}) {
     SCOPED_TRACE(extension);
     auto opened = encode({"-f", "lavfi", "-i", kThreeColors}, extension);
     ASSERT_TRUE(opened);
     Movie& movie = **opened;
-    EXPECT_NEAR(movie.info().duration, 3, extension == "mpg" ? 1.5 : 0.2);
+    // Flash movies have no times, only a number of frames that is not read here.
+    EXPECT_NEAR(movie.info().duration, extension == "swf" ? 0 : 3, extension == "mpg" ? 1.5 : 0.2);
     EXPECT_EQ(movie.info().size, (Size{64, 48}));
     EXPECT_NEAR(movie.info().frameRate, 25, 0.1);
     EXPECT_EQ(movie.poster({32, 32})->size, (Size{32, 24}));

@@ -1,5 +1,6 @@
 #include "platform/media/ffmpeg/container.h"
 
+#include "platform/media/ffmpeg/flash_source.h"
 #include "platform/media/importers/failure.h"
 
 namespace media {
@@ -7,12 +8,13 @@ namespace {
 
 constexpr char kDemuxers[] =
     "aac,ac3,aiff,amr,asf,au,avi,caf,dv,eac3,flac,flic,flv,h264,hevc,m4v,matroska,mov,mp3,mpeg,mpegts,mpegvideo,mxf,"
-    "ogg,qcp,swf,w64,wav";
+    "ogg,qcp,rm,swf,w64,wav";
 constexpr int kBufferBytes = 1 << 16;
 
 }  // namespace
 
-Container::Container(ByteSource& source, std::string_view extension) : source_(source) {
+Container::Container(ByteSource& source, std::string_view extension)
+    : unpacked_(unpackFlash(source)), source_(unpacked_ ? *unpacked_ : source) {
   openInput();
   AVFormatContext* format = avformat_alloc_context();
   require(format != nullptr, Status::kTooLarge);

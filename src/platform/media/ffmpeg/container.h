@@ -28,6 +28,7 @@ class Container {
   static int64_t seek(void* opaque, int64_t offset, int origin);
   void openInput();
 
+  const std::unique_ptr<ByteSource> unpacked_;  ///< In place of a source that is packed as a whole.
   ByteSource& source_;
   uint64_t position_ = 0;
   std::unique_ptr<AVIOContext, FreeInput> input_;

@@ -6,16 +6,6 @@ namespace {
 
 uint32_t readNumber(StreamBits& bits) { return byteSwapped(bits.ReadBits(32)); }
 
-template <class Number>
-void fillIn(Number& value, uint32_t found) {
-  if (value == 0) value = static_cast<Number>(found);
-}
-
-void fillIn(media::Size& size, uint32_t width, uint32_t height) {
-  fillIn(size.width, width);
-  fillIn(size.height, height);
-}
-
 /// Answers the number of streams; 0 for a bad header.
 uint32_t readMainHeader(StreamBits& bits, VideoInfo& info) {
   constexpr uint32_t kLeastBytes = 56;
@@ -29,8 +19,8 @@ uint32_t readMainHeader(StreamBits& bits, VideoInfo& info) {
   bits.skipBits(16 * 8);  // Padding, flags, number of frames, first frame.
   const uint32_t streams = readNumber(bits);
   bits.skipBits(32);
-  const uint32_t width = readNumber(bits);
-  fillIn(info.size, width, readNumber(bits));
+  fillIn(info.size.width, readNumber(bits));
+  fillIn(info.size.height, readNumber(bits));
   const bool known = bits.ok();
   bits.seek(end);
   return known ? streams : 0;
@@ -40,14 +30,14 @@ void readSoundFormat(StreamBits& bits, uint32_t rate, VideoInfo& info) {
   bits.skipBits(16);
   fillIn(info.channels, byteSwapped(static_cast<uint16_t>(bits.ReadBits(16))));
   fillIn(info.sampleRate, readNumber(bits));
-  fillIn(info.audioBitRate, rate * 8);
   fillIn(info.audioBitRate, readNumber(bits) * 8);
+  fillIn(info.audioBitRate, rate * 8);  // This counts bytes only in some files.
 }
 
 bool readStreamList(StreamBits& bits, VideoInfo& info) {
   constexpr uint32_t kLeastBytes = 64;
   constexpr uint32_t kLeastHeaderBytes = 48;
-  constexpr uint32_t kLeastSoundBytes = 18;
+  constexpr uint32_t kLeastSoundBytes = 16;
   constexpr uint32_t kLeastVideoBytes = 40;
   if (bits.ReadBits(32) != "LIST"_fcc) return false;
   const uint32_t size = readNumber(bits);
@@ -65,12 +55,12 @@ bool readStreamList(StreamBits& bits, VideoInfo& info) {
   const uint32_t formatSize = readNumber(bits);
   if (type == "auds"_fcc && formatSize >= kLeastSoundBytes) {
     readSoundFormat(bits, rate, info);
-    if (info.audioCodec.isEmpty()) info.audioCodec = codec;
+    fillIn(info.audioCodec, codec);
   } else if (type == "vids"_fcc && formatSize >= kLeastVideoBytes) {
     bits.skipBits(32);
-    const uint32_t width = readNumber(bits);
-    fillIn(info.size, width, readNumber(bits));
-    if (info.videoCodec.isEmpty()) info.videoCodec = codec;
+    fillIn(info.size.width, readNumber(bits));
+    fillIn(info.size.height, readNumber(bits));
+    fillIn(info.videoCodec, codec);
   } else {
     return false;
   }

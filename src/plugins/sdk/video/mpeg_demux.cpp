@@ -172,3 +172,7 @@ CInterfacePtr<IDataStream> DemuxProgramStream(IDataStream* carrier, uint64_t bud
   }
   return size > 0 ? video : nullptr;
 }
+
+CInterfacePtr<IDataStream> DemuxTransportStream(IDataStream* carrier, uint64_t budget) {
+  return TransportDemuxer(carrier, budget).run();
+}

@@ -77,7 +77,10 @@ double CMpegVideo::ParseGopHeader() {
   const uint32_t hours = bits_.ReadBits(5);
   const uint32_t minutes = bits_.ReadBits(6);
   bits_.skipBits(1);
-  return hours * 3600.0 + minutes * 60.0 + bits_.ReadBits(6);
+  const uint32_t seconds = bits_.ReadBits(6);
+  const uint32_t pictures = bits_.ReadBits(6);
+  const double fraction = sequence_.frameRate > 0 ? pictures / sequence_.frameRate : 0;
+  return hours * 3600.0 + minutes * 60.0 + seconds + fraction;
 }
 
 bool CMpegVideo::ParsePictureHeader() {

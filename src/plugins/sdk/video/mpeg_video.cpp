@@ -1,5 +1,7 @@
 #include "plugins/sdk/video/mpeg_video.h"
 
+#include <cmath>
+
 namespace {
 
 constexpr uint32_t kStandsAlone = 1;
@@ -11,7 +13,7 @@ constexpr uint64_t kMeasuredBytes = 32 << 20;
 /// The time codes of groups put right what counting pictures got wrong, as long as the two are close.
 double corrected(double time, double group, double wanted) {
   const bool drifted = group != 0 && group < time && time < group + 1;
-  return group == wanted || drifted ? group : time;
+  return drifted || std::floor(group) == wanted ? group : time;
 }
 
 }  // namespace

@@ -74,7 +74,7 @@ class CMpegVideo {
   /// These three begin behind a start code, and read the extension that completes the header with it.
   bool ParseSequenceHeader();
   bool ParsePictureHeader();
-  /// The time that it shows, in whole seconds.
+  /// The time that it shows, in seconds.
   double ParseGopHeader();
   /// Reads the further extensions and the texts that follow a header.
   bool ParseExtensionsAndUserData();

@@ -6,11 +6,6 @@
 
 namespace {
 
-template <class Number>
-void fillIn(Number& value, uint32_t found) {
-  if (value == 0) value = static_cast<Number>(found);
-}
-
 CXString readLongText(StreamBits& bits) {
   const std::string bytes = bits.readText(bits.ReadBits(16));
   const std::string_view text = std::string_view(bytes).substr(0, bytes.find('\0'));
@@ -93,8 +88,8 @@ bool ReadRealMediaStreamHeader(StreamBits& bits, VideoInfo& info, RealMediaTexts
   const std::string name = bits.readText(bits.ReadBits(8));
   const std::string type = bits.readText(bits.ReadBits(8));
   bits.skipBits(32);
-  if (name == "Video Stream") fillIn(info.videoBitRate, bitRate);
-  if (name == "Audio Stream") fillIn(info.audioBitRate, bitRate);
+  if (name.ends_with("Video Stream")) fillIn(info.videoBitRate, bitRate);
+  if (name.ends_with("Audio Stream")) fillIn(info.audioBitRate, bitRate);
   if (type == "audio/x-pn-realaudio") return ReadRealAudioHeader(bits, info);
   if (type == "logical-fileinfo") return ReadRealMediaFileInfo(bits, texts);
   return bits.ok();

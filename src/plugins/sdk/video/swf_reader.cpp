@@ -43,13 +43,14 @@ bool CVideoReader::ReadSwfInfo(VideoInfo& info) {
   const uint32_t bottom = bits.ReadBits(sideBits);
   bits.AlignToByte();
   if (!bits.ok() || left >= right || top >= bottom) return false;
-  info.size = {(right - left) / kTwipsPerPixel, (bottom - top) / kTwipsPerPixel};
+  fillIn(info.size, media::Size{(right - left) / kTwipsPerPixel, (bottom - top) / kTwipsPerPixel});
 
   ByteReader reader(head);
   reader.seek(bits.position());
-  info.frameRate = reader.u16() / 256.0;
+  const double frameRate = reader.u16() / 256.0;
   const uint16_t frames = reader.u16();
-  info.duration = info.frameRate > 0 ? frames / info.frameRate : 0;
+  fillIn(info.frameRate, frameRate);
+  if (frameRate > 0) fillIn(info.duration, frames / frameRate);
   const bool known = reader.ok();
   reader.skip(2);  // Of the tag with the colour.
   reader.readInto(backgroundColour_);

@@ -20,11 +20,6 @@ constexpr int64_t kVariableBitRate = 104857200;
 constexpr int64_t kBitRateUnit = 400;
 constexpr double kBytesPerRateUnit = 50;
 
-template <class Value>
-void fillIn(Value& value, Value found) {
-  if (value == Value{}) value = found;
-}
-
 std::string extensionOf(const CXString& name) {
   const size_t dot = name.view().rfind(u'.');
   CXString extension = dot == name.view().npos ? CXString() : CXString(name.view().substr(dot + 1));
@@ -86,18 +81,18 @@ bool CVideoReader::ReadQuickTimeInfo(VideoInfo& info) {
     fillIn(info.bitRate, found.bitRate);
   }
   fillIn(info.frameRate, found.frameRate);
-  if (info.size.empty()) info.size = found.size;
+  fillIn(info.size, found.size);
   if (const media::Track* sound = mainTrack(found, media::TrackKind::kSound)) {
     fillIn(info.audioBitRate, sound->bitRate);
     fillIn(info.sampleRate, sound->sampleRate);
     fillIn(info.channels, sound->channels);
     fillIn(info.bitsPerSample, sound->bitsPerSample);
-    if (info.audioCodec.isEmpty()) info.audioCodec = sound->codecName;
+    fillIn(info.audioCodec, CXString(sound->codecName));
   }
   if (video) {
     const bool isKnown = video->bitRate > 0 && !isVariable;
     fillIn(info.videoBitRate, isKnown ? video->bitRate : std::max<int64_t>(info.bitRate - info.audioBitRate, 0));
-    if (info.videoCodec.isEmpty()) info.videoCodec = video->codecName;
+    fillIn(info.videoCodec, CXString(video->codecName));
   }
   if (info.frameRate <= 0 && extensionOf(name_) == "flv") info.frameRate = FindFlvFrameRateText(stream_);
   return !found.size.empty();

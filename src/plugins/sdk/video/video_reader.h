@@ -11,25 +11,9 @@
 #include "platform/media/movie.h"
 #include "plugins/sdk/video/mpeg_demux.h"
 #include "plugins/sdk/video/mpeg_video.h"
+#include "plugins/sdk/video/video_info.h"
 
 struct IAssetAccess;
-
-/// 0 or empty is what nobody has told yet. Each reader fills in what it knows and keeps what is there, so the one that
-/// is asked first wins.
-struct VideoInfo {
-  double duration = 0;  ///< Seconds.
-  double frameRate = 0;
-  media::Size size;  ///< As shown, where the media layer tells it.
-  /// Bits per second.
-  int64_t bitRate = 0;
-  int64_t videoBitRate = 0;
-  int64_t audioBitRate = 0;
-  int32_t sampleRate = 0;
-  int32_t channels = 0;
-  int32_t bitsPerSample = 0;
-  CXString videoCodec;
-  CXString audioCodec;
-};
 
 /// What the headers of MPEG-1 and MPEG-2 streams tell.
 struct MpegInfo {

@@ -52,10 +52,11 @@ bool CVideoReader::ReadYuvInfo(VideoInfo& info) {
   const media::Size size{sideOf(parts[0]), sideOf(parts[1])};
   const double frameRate = numberOf(parts[2]);
   if (size.empty() || size.area() > kMostDecodedPixels || frameRate == 0 || size_ % frameBytes(size) != 0) return false;
-  info.size = size;
-  info.frameRate = frameRate;
-  info.videoBitRate = static_cast<int64_t>(static_cast<double>(frameBytes(size) * 8) * frameRate / kKilo) * kKilo;
-  info.duration = static_cast<double>(size_ / frameBytes(size)) / frameRate;
+  fillIn(info.size, size);
+  fillIn(info.frameRate, frameRate);
+  const auto kilobits = static_cast<int64_t>(static_cast<double>(frameBytes(size) * 8) * frameRate / kKilo);
+  fillIn(info.videoBitRate, kilobits * kKilo);
+  fillIn(info.duration, static_cast<double>(size_ / frameBytes(size)) / frameRate);
   return true;
 }
 

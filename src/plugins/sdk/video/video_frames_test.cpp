@@ -1,0 +1,103 @@
+// Pictures that ffmpeg encoded, decoded here, and held against those that ffmpeg decodes.
+#include <cmath>
+
+#include "base/values/value_objects.h"
+#include "plugins/sdk/video/h263_picture.h"
+#include "plugins/sdk/video/video_reader.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using Arguments = std::vector<std::string>;
+
+class VideoFramesTest : public testing::Test {
+ protected:
+  /// Two seconds of a moving test picture.
+  std::string encode(const std::string& size, Arguments arguments, const std::string& name) {
+    const std::string path = folder_ / name;
+    Arguments command = {"ffmpeg", "-nostdin", "-v", "error", "-y", "-f", "lavfi", "-i", "testsrc2=d=2:s=" + size};
+    command.insert(command.end(), arguments.begin(), arguments.end());
+    command.push_back(path);
+    runTool(command);
+    return path;
+  }
+
+  /// Y, Cb and Cr of the key frames as ffmpeg decodes them, all of the picture's size.
+  std::string planesByFFmpeg(const std::string& path) {
+    const std::string planes = folder_ / "planes.yuv";
+    runTool({"ffmpeg", "-nostdin", "-v", "error", "-y", "-skip_frame", "nokey", "-i", path, "-vsync", "0", "-sws_flags",
+             "neighbor", "-pix_fmt", "yuv444p", "-f", "rawvideo", planes});
+    return readTestFile(planes);
+  }
+
+  TempFolder folder_;
+};
+
+/// Decibels, over all three planes of that frame.
+double likeness(const VideoPlanes& planes, media::Size size, std::string_view expected, size_t frame) {
+  double errors = 0;
+  size_t i = 0;
+  expected.remove_prefix(frame * size.area() * planes.samples.size());
+  for (const auto& plane : planes.samples) {
+    for (size_t y = 0; y < size.height; ++y) {
+      for (size_t x = 0; x < size.width; ++x, ++i) {
+        const double ours = std::clamp<int>(plane[y * planes.width + x], 0, 255);
+        errors += std::pow(ours - static_cast<uint8_t>(expected.at(i)), 2);
+      }
+    }
+  }
+  return errors == 0 ? 100 : 10 * std::log10(255.0 * 255 * static_cast<double>(i) / errors);
+}
+
+TEST_F(VideoFramesTest, DecodesKeyFramesOfMpeg) {
+  struct Case {
+    std::string name;
+    std::string size;
+    Arguments arguments;
+  };
+  const Case cases[] = {
+      {"1.m1v", "176x144", {"-c:v", "mpeg1video", "-q:v", "2"}},
+      {"odd.m1v", "178x146", {"-c:v", "mpeg1video", "-q:v", "9"}},
+      {"2.m2v", "176x144", {"-c:v", "mpeg2video", "-q:v", "2"}},
+      {"precise.m2v", "178x146", {"-c:v", "mpeg2video", "-q:v", "2", "-dc", "10", "-intra_vlc", "1"}},
+      {"scale.m2v", "176x144", {"-c:v", "mpeg2video", "-q:v", "12", "-non_linear_quant", "1", "-qmax", "28"}},
+      {"colour.m2v", "176x144", {"-c:v", "mpeg2video", "-pix_fmt", "yuv422p", "-q:v", "2"}},
+      {"scan.m2v", "176x144", {"-c:v", "mpeg2video", "-q:v", "2", "-alternate_scan", "1"}},
+  };
+  for (const auto& [name, size, arguments] : cases) {
+    SCOPED_TRACE(name);
+    const std::string path = encode(size, arguments, name);
+    const std::string expected = planesByFFmpeg(path);
+    for (const int seconds : {0, 1}) {
+      CMpegVideo video(openFileStream(path));
+      ASSERT_TRUE(video.DecodeMpegVideoFrame(seconds));
+      const media::Size decoded{video.sequence().width, video.sequence().height};
+      EXPECT_EQ(size, std::to_string(decoded.width) + 'x' + std::to_string(decoded.height));
+      EXPECT_GT(likeness(video.takePlanes(), decoded, expected, seconds * 2), 40);
+    }
+  }
+}
+
+TEST_F(VideoFramesTest, DecodesKeyFramesOfH263) {
+  const std::pair<std::string, Arguments> cases[] = {
+      {"352x288", {"-c:v", "h263", "-q:v", "3"}},
+      {"704x576", {"-c:v", "h263", "-q:v", "8", "-ps", "400"}},
+      {"324x244", {"-c:v", "h263p", "-q:v", "3"}},
+      {"352x288", {"-c:v", "h263p", "-q:v", "3", "-structured_slices", "1", "-ps", "400", "-umv", "1"}},
+  };
+  for (const auto& [size, arguments] : cases) {
+    SCOPED_TRACE(testing::PrintToString(arguments));
+    const std::string path = encode(size, arguments, "clip.h263");
+    const std::string expected = planesByFFmpeg(path);
+    for (const int seconds : {0, 1}) {
+      const auto stream = openFileStream(path);
+      CH263Picture picture(stream, SeekH263Picture(stream, seconds));
+      ASSERT_TRUE(picture.DecodeH263Picture());
+      EXPECT_GT(likeness(picture.planes(), picture.size(), expected, seconds * 2), 40);
+    }
+  }
+}
+
+}  // namespace
