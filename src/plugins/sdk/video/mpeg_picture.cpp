@@ -29,6 +29,7 @@ bool CMpegVideo::DecodePictureData() {
   if (isUpperLayer_ || !planes_.reset(sequence_.macroblockColumns() * kSide, sequence_.macroblockRows() * kSide)) {
     return false;
   }
+  macroblocksLeft_ = sequence_.macroblockColumns() * sequence_.macroblockRows();
   bool decoded = false;
   while (const auto code = bits_.SkipToNextStartCode()) {
     if (*code < mpeg::kFirstSlice || *code > mpeg::kLastSlice) break;
@@ -85,7 +86,7 @@ bool CMpegVideo::DecodeMacroblock(int32_t address) {
   const uint32_t columns = sequence_.macroblockColumns();
   const uint32_t rows = sequence_.macroblockRows() / (picture_.isFrame() ? 1 : 2);
   const auto place = static_cast<uint32_t>(address);
-  if (place >= columns * rows) return false;
+  if (place >= columns * rows || macroblocksLeft_-- == 0) return false;
 
   Macroblock macroblock = readMacroblockModes();
   macroblock.column = place % columns;

@@ -122,5 +122,6 @@ class CMpegVideo {
   /// For intra blocks and others, of luminance and then of colour.
   std::array<Matrix, 4> matrices_{};
   int32_t scale_ = 0;
+  uint32_t macroblocksLeft_ = 0;  ///< Slices that repeat each other would take for ever.
   std::array<int32_t, 3> dcPredictors_{};
 };

@@ -10,6 +10,7 @@
 
 namespace {
 
+using namespace std::string_literals;
 using Arguments = std::vector<std::string>;
 
 class VideoFramesTest : public testing::Test {
@@ -97,6 +98,39 @@ TEST_F(VideoFramesTest, DecodesKeyFramesOfH263) {
       ASSERT_TRUE(picture.DecodeH263Picture());
       EXPECT_GT(likeness(picture.planes(), picture.size(), expected, seconds * 2), 40);
     }
+  }
+}
+
+/// Where each picture starts.
+std::vector<size_t> findPictures(const std::string& bytes, std::string_view startCode) {
+  std::vector<size_t> places;
+  for (size_t at = bytes.find(startCode); at != bytes.npos; at = bytes.find(startCode, at + 1)) places.push_back(at);
+  return places;
+}
+
+/// Some streams have only pictures that are predicted from others. What stands alone in them is shown.
+TEST_F(VideoFramesTest, ReadsPredictedPictures) {
+  const Arguments cases[] = {
+      {"-c:v", "mpeg1video", "-bf", "2"},
+      {"-c:v", "mpeg2video", "-bf", "2", "-flags", "+ildct+ilme", "-pix_fmt", "yuv422p"},
+  };
+  for (const auto& arguments : cases) {
+    SCOPED_TRACE(testing::PrintToString(arguments));
+    const std::string bytes = readTestFile(encode("176x144", arguments, "clip.m2v"));
+    const auto pictures = findPictures(bytes, "\0\0\x01\0"s);
+    for (size_t i = 0; i < 12; ++i) {
+      const std::string picture = bytes.substr(pictures[i], pictures[i + 1] - pictures[i]);
+      const std::string headers = bytes.substr(0, bytes.find("\0\0\x01\xB8"s));
+      CMpegVideo video(newMemoryStream(bytesOf(headers + std::string(picture.size() + 99, '\0') + picture)));
+      EXPECT_TRUE(video.DecodeMpegVideoFrame(5)) << i;
+    }
+  }
+  for (const std::string codec : {"h263", "h263p"}) {
+    SCOPED_TRACE(codec);
+    const std::string bytes = readTestFile(encode("176x144", {"-c:v", codec, "-umv", "1"}, "clip.h263"));
+    const auto stream = newMemoryStream(bytesOf(bytes));
+    const auto pictures = findPictures(bytes, "\0\0\x80"s);
+    for (size_t i = 0; i < 12; ++i) EXPECT_TRUE(CH263Picture(stream, pictures[i]).DecodeH263Picture()) << i;
   }
 }
 
