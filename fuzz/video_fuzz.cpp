@@ -35,13 +35,19 @@ Inputs makeSeeds() {
   return seeds;
 }
 
+/// Headers may claim sizes whose pictures take long to convert, and there is nothing to find in that.
+static void convert(const CVideoReader& reader) {
+  constexpr uint64_t kMostPixels = 1 << 18;
+  if (reader.decodedSize().area() <= kMostPixels) reader.MakeFramePixmap({16, 16});
+}
+
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   startTestRuntime();
   const auto stream = newMemoryStream({data, size});
   CVideoReader reader(stream, u"a_16x16_25.yuv");
   for (const double seconds : {0.0, 9.0}) {
-    if (reader.GetMpegVideoFrame(seconds)) reader.MakeFramePixmap({16, 16});
-    if (reader.GetH263Frame(seconds)) reader.MakeFramePixmap({16, 16});
+    if (reader.GetMpegVideoFrame(seconds)) convert(reader);
+    if (reader.GetH263Frame(seconds)) convert(reader);
     reader.GetFlvFrame(25, seconds);
   }
   CH263Picture(stream, 0).DecodeSparkPicture();

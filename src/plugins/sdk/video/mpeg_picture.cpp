@@ -43,10 +43,9 @@ bool CMpegVideo::DecodePictureData() {
 
 /// A field fills the upper half of the planes.
 void CMpegVideo::doubleLines() {
-  for (auto& plane : planes_.samples) {
-    for (size_t y = planes_.height; y-- > 0;) {
-      std::copy_n(plane.begin() + static_cast<ptrdiff_t>(y / 2 * planes_.width), planes_.width,
-                  plane.begin() + static_cast<ptrdiff_t>(y * planes_.width));
+  for (const auto& plane : planes_.samples) {
+    for (size_t y = planes_.height; y-- > 1;) {
+      std::copy_n(&plane[y / 2 * planes_.width], planes_.width, &plane[y * planes_.width]);
     }
   }
 }

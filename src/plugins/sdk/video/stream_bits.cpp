@@ -47,8 +47,14 @@ void StreamBits::skipBits(uint64_t count) {
 
 std::string StreamBits::readText(uint64_t count) {
   std::string text;
-  for (; count > 0 && ok_ && !atEnd(); --count) text += static_cast<char>(ReadBits(8));
-  if (count > 0) ok_ = false;
+  moveTo(position() + (bit_ % 8 != 0));
+  while (text.size() < count && ok_ && !atEnd()) {
+    PeekBits(0);
+    const uint64_t part = std::min(count - text.size(), buffered_ - bit_ / 8);
+    text.append(reinterpret_cast<const char*>(buffer_.data() + bit_ / 8), part);
+    skipBits(part * 8);
+  }
+  if (text.size() < count) ok_ = false;
   return text;
 }
 

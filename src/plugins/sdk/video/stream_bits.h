@@ -43,7 +43,7 @@ class StreamBits {
   bool readFlag() { return ReadBits(1) != 0; }
   int32_t readSigned(uint32_t count);
   void skipBits(uint64_t count);
-  /// Whole bytes, as many as there are.
+  /// From the next whole byte on, as many as there are.
   std::string readText(uint64_t count);
 
   uint32_t bitsToByte() const { return static_cast<uint32_t>(-bit_ % 8); }

@@ -74,7 +74,7 @@ CInterfacePtr<IPixmap> CVideoReader::GetYuvFrame(const VideoInfo& info, double s
   for (size_t plane = 0; plane < planes_.samples.size(); ++plane) {
     const uint32_t times = plane == 0 ? 1 : 2;
     const size_t rowSamples = planes_.width / times;
-    int16_t* target = planes_.samples[plane].data();
+    int16_t* target = planes_.samples[plane].get();
     for (uint32_t y = 0; y < planes_.height; ++y) {
       const uint8_t* row = source + y / times * rowSamples;
       for (uint32_t x = 0; x < planes_.width; ++x) *target++ = row[x / times];
