@@ -109,8 +109,6 @@ void CMpegVideo::ParsePictureCodingExtension() {
   picture_.linearScale = !bits_.readFlag();
   picture_.intraTable = bits_.readFlag();
   picture_.alternateScan = bits_.readFlag();
-  bits_.skipBits(2);  // Whether a field is repeated, and how colours were reduced.
-  picture_.progressive = bits_.readFlag();
 }
 
 bool CMpegVideo::enterExtension(uint32_t id) {

@@ -58,7 +58,6 @@ class CMpegVideo {
     bool linearScale = true;
     bool intraTable = false;
     bool alternateScan = false;
-    bool progressive = true;
 
     bool isFrame() const { return structure == 3; }
   };
