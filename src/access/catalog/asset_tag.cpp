@@ -7,8 +7,11 @@
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/database/pseudo_fields.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "platform/com/answer.h"
+
+using pseudo_field::kCategoriesBefore;
 
 namespace {
 
@@ -82,7 +85,8 @@ bool CAssetTag::addNewRecord() {
 
 bool CAssetTag::updateStoredRecord() {
   if (!changes_) return true;
-  if (!rebaseCategories() || FAILED(table_->updateRecord(recordID_, changes_))) return false;
+  if (!nameFormerCategories() || FAILED(table_->updateRecord(recordID_, changes_))) return false;
+  if (record_values::has(changes_, kCategoriesBefore) && FAILED(changes_->deleteValue(kCategoriesBefore))) return false;
   for (const int32_t field : deletedFields_) {
     if (record_values::has(stored_, field) && FAILED(stored_->deleteValue(field))) return false;
   }

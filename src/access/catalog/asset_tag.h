@@ -137,8 +137,8 @@ class CAssetTag final
 
   std::optional<std::vector<int32_t>> readCategories() const;
   HRESULT writeCategories(std::vector<int32_t> categories);
-  /// Makes the changed list one of additions and removals, since others may have assigned categories meanwhile.
-  bool rebaseCategories();
+  /// Lets the catalog tell additions and removals from what others have assigned meanwhile.
+  bool nameFormerCategories();
 
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<ITableLayout> layout_;

@@ -5,24 +5,16 @@
 #include "access/catalog/catalog_object_error.h"
 #include "access/catalog/record_values.h"
 #include "base/bytes/byte_order.h"
-#include "base/values/value_objects.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "platform/com/answer.h"
 
 using pseudo_field::kCategories;
+using pseudo_field::kCategoriesBefore;
 
 namespace {
 
-std::optional<std::vector<int32_t>> categoriesIn(IRecord* record) {
-  const auto value =
-      record_values::has(record, kCategories) ? record_values::bytes(record, kCategories) : record_values::Bytes();
-  if (!value) return std::nullopt;
-
-  std::vector<int32_t> categories(value->size() / sizeof(int32_t));
-  for (size_t index = 0; index < categories.size(); ++index) {
-    categories[index] = loadValue<int32_t>(value->data() + index * sizeof(int32_t), ByteOrder::kBig);
-  }
-  return categories;
+std::optional<record_values::Bytes> storedCategories(IRecord* record) {
+  return record_values::has(record, kCategories) ? record_values::bytes(record, kCategories) : record_values::Bytes();
 }
 
 bool contains(const std::vector<int32_t>& categories, int32_t category) {
@@ -32,28 +24,20 @@ bool contains(const std::vector<int32_t>& categories, int32_t category) {
 }  // namespace
 
 std::optional<std::vector<int32_t>> CAssetTag::readCategories() const {
-  if (!isBound()) return std::nullopt;
-  return categoriesIn(recordFor(kCategories));
+  const auto value = isBound() ? storedCategories(recordFor(kCategories)) : std::nullopt;
+  if (!value) return std::nullopt;
+  std::vector<int32_t> categories(value->size() / sizeof(int32_t));
+  for (size_t index = 0; index < categories.size(); ++index) {
+    categories[index] = loadValue<int32_t>(value->data() + index * sizeof(int32_t), ByteOrder::kBig);
+  }
+  return categories;
 }
 
-bool CAssetTag::rebaseCategories() {
+bool CAssetTag::nameFormerCategories() {
   if (!record_values::has(changes_, kCategories)) return true;
-  CInterfacePtr<IRecord> current;
-  {
-    const ErrorSilencer silencer;  // That the record has gone is reported by the update.
-    const auto records = table_.as<IEnterpriseTable>();
-    if (!records || FAILED(records->getRecord(recordID_, newIDList(), current.out()))) return true;
-  }
-  const auto before = categoriesIn(stored_);
-  const auto wanted = categoriesIn(changes_);
-  auto merged = categoriesIn(current);
-  if (!before || !wanted || !merged) return false;
-  if (*merged == *before) return true;
-  std::erase_if(*merged, [&](int32_t category) { return contains(*before, category) && !contains(*wanted, category); });
-  for (const int32_t category : *wanted) {
-    if (!contains(*before, category) && !contains(*merged, category)) merged->push_back(category);
-  }
-  return SUCCEEDED(writeCategories(std::move(*merged)));
+  const auto before = storedCategories(stored_);
+  return before &&
+         SUCCEEDED(changes_->putBytes(kCategoriesBefore, before->data(), static_cast<int32_t>(before->size())));
 }
 
 HRESULT CAssetTag::writeCategories(std::vector<int32_t> categories) {

@@ -1,5 +1,7 @@
 #include "access/catalog/asset_tag.h"
 
+#include <thread>
+
 #include "access/catalog/catalog_test_support.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/string_list_table.h"
@@ -237,6 +239,32 @@ TEST_F(AssetTagTest, CategoriesThatWereAssignedMeanwhileStay) {
   EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::countCategories), 2);
   EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::getCategoryID, 0), categories[1]);
   EXPECT_EQ(ask<int32_t>(stored, &IAssetTagCategories::getCategoryID, 1), categories[2]);
+}
+
+TEST_F(AssetTagTest, CategoriesThatSeveralAssignAtOnceAllStay) {
+  constexpr int32_t kThreads = 4;
+  constexpr int32_t kEach = 25;
+  const auto tag = newTag();
+  ASSERT_OK(tag->saveRecord());
+  const int32_t id = ask<int32_t>(tag, &IAssetTag::getRecordID);
+  std::vector<int32_t> categories;
+  for (int32_t number = 0; number < kThreads * kEach; ++number) {
+    categories.push_back(file.addCategory(CXString::fromNumber(number)));
+  }
+  {
+    std::vector<std::jthread> threads;
+    for (int32_t first = 0; first < kThreads; ++first) {
+      threads.emplace_back([&, first] {
+        for (int32_t number = first; number < kThreads * kEach; number += kThreads) {
+          const auto own = storedTag(id);
+          ASSERT_OK(own.as<IAssetTagCategories>()->addCategory(categories[number]));
+          ASSERT_OK(own->saveRecord());
+        }
+      });
+    }
+  }
+  EXPECT_EQ(ask<int32_t>(storedTag(id).as<IAssetTagCategories>(), &IAssetTagCategories::countCategories),
+            kThreads * kEach);
 }
 
 TEST_F(AssetTagTest, AFailedSaveKeepsTheEdit) {

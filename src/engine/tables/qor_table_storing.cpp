@@ -4,6 +4,7 @@
 #include "engine/tables/record_relations.h"
 #include "engine/tables/table_permissions.h"
 #include "engine/values/record_values.h"
+#include "engine/values/stored_lists.h"
 #include "interfaces/users/permission_names.h"
 
 using record_values::packOf;
@@ -102,7 +103,7 @@ bool CQorTable::storeUpdate(IRecord* values, Bulk bulk, Change& change) {
     return false;
   }
   if (!before) return bulk == Bulk::kYes;
-  if (!checkRecordAccess(table, permissionsOf(table).modify, before)) return false;
+  if (!checkRecordAccess(table, permissionsOf(table).modify, before) || !rebaseCategories(before, values)) return false;
 
   const auto after = record_values::merged(before, values, id);
   if (!after || !checkListChanges(before, after) || !indexFiles_.checkValues(values)) return false;

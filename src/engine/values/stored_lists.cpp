@@ -1,5 +1,7 @@
 #include "engine/values/stored_lists.h"
 
+#include <algorithm>
+
 #include "base/bytes/byte_order.h"
 #include "engine/values/record_values.h"
 
@@ -13,6 +15,24 @@ std::optional<std::vector<uint8_t>> readBytes(IRecord* record, int32_t field) {
 bool writeBytes(IRecord* record, int32_t field, ByteSpan bytes) {
   if (!bytes.empty()) return SUCCEEDED(record->putBytes(field, bytes.data(), static_cast<int32_t>(bytes.size())));
   return !record_values::has(record, field) || SUCCEEDED(record->deleteValue(field));
+}
+
+std::optional<std::vector<int32_t>> readCategories(IRecord* record, int32_t field) {
+  const auto bytes = readBytes(record, field);
+  if (!bytes) return std::nullopt;
+  std::vector<int32_t> categories(bytes->size() / sizeof(int32_t));
+  for (size_t i = 0; i < categories.size(); ++i) {
+    categories[i] = loadValue<int32_t>(&(*bytes)[i * sizeof(int32_t)], ByteOrder::kBig);
+  }
+  return categories;
+}
+
+std::vector<uint8_t> storedForm(std::span<const int32_t> categories) {
+  std::vector<uint8_t> bytes(categories.size_bytes());
+  for (size_t i = 0; i < categories.size(); ++i) {
+    storeValue(&bytes[i * sizeof(int32_t)], categories[i], ByteOrder::kBig);
+  }
+  return bytes;
 }
 
 }  // namespace
@@ -33,19 +53,27 @@ bool writeStoredList(IRecord* record, int32_t pseudoField, IPack* list) {
 }
 
 std::optional<std::vector<int32_t>> ReadRecordIDListField(IRecord* record) {
-  const auto bytes = readBytes(record, pseudo_field::kCategories);
-  if (!bytes) return std::nullopt;
-  std::vector<int32_t> categories(bytes->size() / sizeof(int32_t));
-  for (size_t i = 0; i < categories.size(); ++i) {
-    categories[i] = loadValue<int32_t>(&(*bytes)[i * sizeof(int32_t)], ByteOrder::kBig);
-  }
-  return categories;
+  return readCategories(record, pseudo_field::kCategories);
 }
 
 bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories) {
-  std::vector<uint8_t> bytes(categories.size_bytes());
-  for (size_t i = 0; i < categories.size(); ++i) {
-    storeValue(&bytes[i * sizeof(int32_t)], categories[i], ByteOrder::kBig);
+  return writeBytes(record, pseudo_field::kCategories, storedForm(categories));
+}
+
+bool rebaseCategories(IRecord* stored, IRecord* changes) {
+  if (!record_values::has(changes, pseudo_field::kCategoriesBefore)) return true;
+  const auto before = readCategories(changes, pseudo_field::kCategoriesBefore);
+  const auto wanted = ReadRecordIDListField(changes);
+  auto merged = ReadRecordIDListField(stored);
+  if (!before || !wanted || !merged || FAILED(changes->deleteValue(pseudo_field::kCategoriesBefore))) return false;
+  if (*merged == *before) return true;
+
+  const auto contains = [](const std::vector<int32_t>& list, int32_t id) { return std::ranges::count(list, id) > 0; };
+  std::erase_if(*merged, [&](int32_t id) { return contains(*before, id) && !contains(*wanted, id); });
+  for (const int32_t id : *wanted) {
+    if (!contains(*before, id) && !contains(*merged, id)) merged->push_back(id);
   }
-  return writeBytes(record, pseudo_field::kCategories, bytes);
+  // An empty list is a value too: without one, the stored categories would stay.
+  const auto bytes = storedForm(*merged);
+  return SUCCEEDED(changes->putBytes(pseudo_field::kCategories, bytes.data(), static_cast<int32_t>(bytes.size())));
 }

@@ -18,3 +18,7 @@ bool writeStoredList(IRecord* record, int32_t pseudoField, IPack* list);
 /// The IDs of the record's categories, in no particular order.
 std::optional<std::vector<int32_t>> ReadRecordIDListField(IRecord* record);
 bool WriteRecordIDListField(IRecord* record, std::span<const int32_t> categories);
+
+/// Where the changes say which categories they started from, makes them the same additions to and removals from the
+/// stored ones.
+bool rebaseCategories(IRecord* stored, IRecord* changes);

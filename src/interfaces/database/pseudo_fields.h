@@ -11,6 +11,9 @@ inline constexpr int32_t kRecordID = -2;
 inline constexpr int32_t kTriggers = -3;
 /// The record's own permission list. In a query: who may view the record.
 inline constexpr int32_t kPermissions = -4;
+/// In a change of the categories: the list that has been changed. Then only what was added and removed is stored, and
+/// what others have assigned meanwhile stays.
+inline constexpr int32_t kCategoriesBefore = -100;
 /// In a field list: leave the categories out.
 inline constexpr int32_t kWithoutCategories = -13;
 }  // namespace pseudo_field
