@@ -99,8 +99,9 @@ class CCataloger {
   bool UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID, bool* unchanged);
   bool IsUpdatingAssetTagsCanceled() const;
   bool EndUpdatingAssetTags() { return true; }
-  /// For a record whose asset is now `asset`. The records of its sub-assets follow.
-  bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress);
+  /// For a record whose asset is now `asset`. The records of its sub-assets follow. Where `asset` is a copy whose
+  /// `source` stays, cataloging the source finds the record.
+  bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, IAssetAccess* source = nullptr);
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
   /// sub-assets that have gone, as far as the user may delete them.
   bool CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset, IAssetTagCollection* records,
@@ -165,6 +166,7 @@ class CCataloger {
 
   // cataloger_add.cpp
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
+  bool rememberSource(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy, CCatalogerAssetTag* tag);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
   bool rememberCopiedState(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy);
   bool fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place);
@@ -178,7 +180,7 @@ class CCataloger {
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                    bool* refreshed);
   bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);
-  bool refreshReference(IAssetTag* record, IAssetAccess* asset);
+  bool refreshReference(IAssetTag* record, IAssetAccess* asset, IAssetAccess* source);
 
   CAppEnv* const env_;
   const CInterfacePtr<ICatalog> catalog_;

@@ -42,11 +42,16 @@ bool CCataloger::fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAc
   const bool remembersSource = (copy || place.parentCopied) && !centralFolder_->deletesSources();
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
          setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
-         (!remembersSource || readOriginalCatalogingAssetInfo(source, tag)) &&
-         (!remembersSource || !copy || rememberCopiedState(values, source, copy)) && presets_->presetFields(values) &&
+         (!remembersSource || rememberSource(values, source, copy, tag)) && presets_->presetFields(values) &&
          readAssetInformation(catalog_, asset, tag, nullptr) && runPlugIns(filterSource, asset, record, tag) &&
          assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) &&
          templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
+}
+
+/// `copy` is null for what lies inside a copied asset.
+bool CCataloger::rememberSource(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy,
+                                CCatalogerAssetTag* tag) {
+  return readOriginalCatalogingAssetInfo(source, tag) && (!copy || rememberCopiedState(record, source, copy));
 }
 
 bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag) {

@@ -115,19 +115,20 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
   return succeeded;
 }
 
-bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress) {
+bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, IAssetAccess* source) {
   if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
-  const bool succeeded = refreshReference(record, asset);
+  const bool succeeded = refreshReference(record, asset, source);
   checkForStop(succeeded);
   return succeeded;
 }
 
-bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset) {
+bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, IAssetAccess* source) {
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   const auto oldDepth = referenceDepth(record);
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
-      FAILED(tag->initialize(values, CatalogingStep::kUpdating))) {
+      FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
+      (source && !rememberSource(values, source, asset, tag))) {
     return false;
   }
   followAssetName(asset, values);

@@ -9,6 +9,7 @@
 #include "base/values/pack_access.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/run/copied_sources.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/central_location.h"
 #include "interfaces/catalog/asset_tag.h"
@@ -66,7 +67,7 @@ bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocati
   AssetCopy copy;
   if (!source || !copy.create(env, target.folder, source) || !copy.copyData()) return false;
   for (const AssetPtr& file : relatedFilesOf(env, source)) copy.addCompanion(file);
-  if (!cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0)) return false;
+  if (!cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0, source)) return false;
   copy.keep();
   return true;
 }
@@ -86,6 +87,7 @@ CentralAssetLocation::CentralAssetLocation(IPack* properties) {
 }
 
 bool CentralAssetLocation::transferAllAssetsToCentralLocation(CAppEnv* env, ICatalog* catalog, const Target& target) {
+  cataloging::createSourceFields(env, catalog);  // The records that are read from now on have them.
   CInterfacePtr<IAssetTagCollection> records;
   if (!duCreateAssetTagCollection(catalog, records.out())) return false;
   const ScopeGuard closeRecords([&] { records->close(); });

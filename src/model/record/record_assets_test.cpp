@@ -101,6 +101,9 @@ TEST_F(RecordAssets, ATransferPointsTheRecordAtItsCopyAndKeepsTheOriginal) {
   EXPECT_EQ(pathOfAsset(), folder / "target/note.txt");
   EXPECT_EQ(std::filesystem::file_size(folder / "target/note.txt"), 4u);
   EXPECT_TRUE(exists(folder / "note.txt"));
+  ASSERT_TRUE(catalog.collection->catalogAsset(assetAt("note.txt"), {}, {}, 0, nullptr, nullptr));
+  ASSERT_TRUE(catalog.records->countRecord(&count));
+  EXPECT_EQ(count, 1) << "the original is taken for a new asset";
 }
 
 TEST_F(RecordAssets, EveryKindOfExportIsImportedElsewhere) {
