@@ -29,8 +29,10 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
 #include "tests/served/server_fixture.h"
+#include "tests/support/gui.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
+#include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
 
 namespace {
@@ -116,6 +118,41 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   EXPECT_EQ(countOf(opened), 2);
   opened->reset();
   server->reset();
+}
+
+TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {
+  const auto both = openBoth();
+  const CXString path = folder_ / "both.kcc";
+  ASSERT_TRUE(both->save(path)) << pendingErrorCode();
+  both->reset();
+
+  ProductInfo product = productInfo();
+  product.hasUI = true;
+  updSetInfo(product);
+  const TestProgram program;
+  const ErrorKeeper keepErrors;
+  enum Item { kPasswordField = 10 };
+  for (const auto& [answer, shown] : {std::pair(kDialogOK, 8), {kDialogCancel, -1}}) {
+    int asked = 0;
+    gui::Timer user([&, button = answer] {
+      CUI_Dialog* const dialog = frontDialog();
+      if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+      ++asked;
+      dialog->SetItemText(kPasswordField, kPassword);
+      dialog->EndDialog(button);
+    });
+    user.start(20ms);
+    CRefPtr<CMultiCatalogCollection> opened;
+    CRefPtr<CServer> server;
+    EXPECT_EQ(CCollectionFileMCC::LoadUnicode(path, nullptr, opened.out(), server.out()), shown >= 0)
+        << pendingErrorCode();
+    uerIgnoreError();
+    EXPECT_EQ(asked, 1);
+    if (!opened) continue;
+    EXPECT_EQ(countOf(opened), shown);
+    opened->reset();
+    server->reset();
+  }
 }
 
 TEST_F(ServedModel, OpensACatalogFromItsReference) {

@@ -14,6 +14,7 @@
 #include "interfaces/network/user_info.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
+#include "platform/com/shared_ref.h"
 
 namespace {
 
@@ -152,11 +153,11 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
   }
   auto connection = connect(login, numericAddress);
   if (!connection) return E_FAIL;
+  if (server) giveRef(connection, server);
   CInterfacePtr<IDatabase> catalog;
   if (!connection->getDatabaseByPack(location, catalog.out()) || !catalog) {
     return fail(DatabaseError::kCatalogNotOnServer);
   }
-  if (server) *server = connection.detach();
   return catalog.handOut(database);
 }
 

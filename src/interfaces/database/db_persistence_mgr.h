@@ -47,8 +47,8 @@ struct IDBPersistenceMgr3 : IUnknown {
   static constexpr IID kIID = "9273007F-6E20-46C6-91F5-C5C38B501472"_guid;
 
   virtual HRESULT openLocalDatabase(const CXString& path, const CLSID& catalogClass, IDatabase** database) = 0;
-  /// `server`, which may be null, receives a reference to the connection of a remote catalog. `askLogin` allows the
-  /// log-on dialog, and then needs the main thread.
+  /// `server`, which may be null, receives a reference to the connection of a remote catalog, also where that server no
+  /// longer has the catalog. `askLogin` allows the log-on dialog, and then needs the main thread.
   virtual HRESULT openDatabase(IPack* persistPack, IDatabase** database, CServer** server, bool askLogin) = 0;
   /// `userInfo` is null for a local catalog.
   virtual HRESULT getPersistPack(IDatabase* database, IUserInfo* userInfo, IPack** pack) = 0;

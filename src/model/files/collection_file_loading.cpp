@@ -56,35 +56,39 @@ class Loader {
     if (!manager) return fail(FieldError::kManagerMissing);
     const bool askLogin = packs::find<int32_t>(contents.pack, kPasswordRemembered).value_or(0) == 0;
 
+    SavedError reason;
     for (const auto& description : contents.catalogs) {
       CInterfacePtr<IDatabase> database;
       CRefPtr<CServer> connection;
-      if (description) {
-        // Why a catalog does not open is worth telling only when no other is left to show.
-        const bool lastChance = !collection && &description == &contents.catalogs.back();
-        const ErrorSilencer mode(lastChance ? uerGetMode() : uerMode::kSilent);
-        if (!open(manager, description, askLogin, database.out(), connection.out())) database.release();
+      if (description && !open(manager, description, askLogin, database.out(), connection.out())) {
+        database.release();
+        if (const SavedError error = SavedError::take()) reason = error;
       }
       int32_t id = kSkippedCatalog;
       if (!database && !updGetProductHasUI()) return fail(FieldError::kCatalogRefused, path);
       if (database && !addCatalog(database, connection, &id)) return false;
       catalogIDs.append(id);
     }
+    // Why a catalog did not open is worth telling only when there is no other to show.
+    if (!collection) reason.restore();
     return true;
   }
 
-  /// One log-on serves all catalogs of a server, so the user is asked once.
+  /// One log-on serves all catalogs of a server, so the user is asked once, also when it fails.
   bool open(IDBPersistenceMgr3* manager, IPack* description, bool askLogin, IDatabase** database,
             CServer** connection) {
     const auto login = std::pair(packs::find<CXString>(description, persist_key::kAddress),
                                  packs::find<CXString>(description, persist_key::kUserName));
-    if (const auto known = connections_.find(login); login.first && known != connections_.end()) {
+    if (!login.first) return SUCCEEDED(manager->openDatabase(description, database, connection, askLogin));
+
+    if (const auto known = connections_.find(login); known != connections_.end()) {
       const auto location = packs::getPack(description, persist_key::kLocation);
-      return location && known->second->getDatabaseByPack(location, database) && giveRef(known->second, connection);
+      return known->second && location && known->second->getDatabaseByPack(location, database) &&
+             giveRef(known->second, connection);
     }
-    if (FAILED(manager->openDatabase(description, database, connection, askLogin))) return false;
-    if (*connection) connections_[login] = CRefPtr<CServer>(*connection);
-    return true;
+    const bool opened = SUCCEEDED(manager->openDatabase(description, database, connection, askLogin));
+    connections_[login] = CRefPtr<CServer>(*connection);
+    return opened;
   }
 
   bool addCatalog(IDatabase* database, CServer* connection, int32_t* id) {
@@ -111,7 +115,7 @@ class Loader {
            collection->addRemoteDatabase(idOnServer, id);
   }
 
-  /// By address and user name.
+  /// By address and user name. Null where the log-on has failed.
   std::map<std::pair<std::optional<CXString>, std::optional<CXString>>, CRefPtr<CServer>> connections_;
 };
 
