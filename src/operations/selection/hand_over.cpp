@@ -10,6 +10,7 @@
 #include "interfaces/network/user_info.h"
 #include "model/session/pictara_session.h"
 #include "operations/saving/metadata_modules.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/linked_url.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
@@ -22,16 +23,14 @@ constexpr char kPrintProgram[] = "lp";
 
 /// With its colour plates, all or nothing.
 AssetPtr copyAssetToContainer(const SelectedRecord& record, IAssetAccess* container) {
-  auto files = colorPlatesOf(record.env, record.asset);
-  files.push_back(record.asset);
-  std::vector<AssetPtr> copies;
-  for (const AssetPtr& file : files) {
-    copies.push_back(copyAssetInto(container, file, record.catalog));
-    if (copies.back()) continue;
-    std::ranges::for_each(copies, discardAsset);
+  AssetCopy copy;
+  if (!copy.create(record.env, container, record.asset, record.catalog) || !copy.copyData() ||
+      !std::ranges::all_of(colorPlatesOf(record.env, record.asset),
+                           [&copy](IAssetAccess* plate) { return copy.addCompanion(plate); })) {
     return nullptr;
   }
-  return copies.back();
+  copy.keep();
+  return copy.asset();
 }
 
 std::optional<CXString> chooseProgram() {
