@@ -1,5 +1,5 @@
 // What one change costs in a sorted collection of two catalogs, with 10,000 records and with 1,000,000, and what it
-// costs to find the category of a folder.
+// costs to find and to delete categories.
 #include <benchmark/benchmark.h>
 
 #include <map>
@@ -96,6 +96,41 @@ void findFolderCategory(benchmark::State& state) {
   categories->close();
 }
 
+struct Categories {
+  explicit Categories(int64_t count) {
+    member.catalog->newCategories(tree.out());
+    for (int64_t i = 0; i < count; ++i) {
+      tree->createCategory(kTopLevelCategory, CXString::fromNumber(i), &ids.emplace_back());
+    }
+  }
+  ~Categories() { tree->close(); }
+
+  Member member;
+  CInterfacePtr<ICategories> tree;
+  std::vector<int32_t> ids;
+};
+
+/// As for every keyword of every file that is cataloged.
+void findCategoryByName(benchmark::State& state) {
+  startTestRuntime();
+  const Categories categories(state.range());
+  for (auto _ : state) {
+    int32_t id = 0;
+    if (FAILED(categories.tree->findCategoryByName(CXString::fromNumber(randomRank() % state.range()), &id))) {
+      state.SkipWithError("A category was not found.");
+    }
+  }
+}
+
+void deleteTheFirstCategoryUntilNoneIsLeft(benchmark::State& state) {
+  startTestRuntime();
+  const Categories categories(state.range());
+  for (auto _ : state) {
+    for (const int32_t id : categories.ids) categories.tree->deleteCategory(id);
+  }
+  state.SetItemsProcessed(state.range());
+}
+
 /// A lock that the threads shared would show as time that grows with their number.
 void makePackAndRecord(benchmark::State& state) {
   startTestRuntime();
@@ -110,6 +145,8 @@ BENCHMARK(addChangeAndDeleteWithSelection)->Arg(10'000)->Arg(1'000'000)->Unit(be
 BENCHMARK(firstSearchInANewOrder)->Arg(10'000)->Arg(1'000'000)->Iterations(5)->Unit(benchmark::kMillisecond);
 BENCHMARK(findAll)->Arg(10'000)->Arg(1'000'000)->Unit(benchmark::kMillisecond);
 BENCHMARK(findFolderCategory)->Arg(500)->Arg(50'000)->Iterations(5000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(findCategoryByName)->Arg(500)->Arg(50'000)->Iterations(20'000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(deleteTheFirstCategoryUntilNoneIsLeft)->Arg(5'000)->Arg(20'000)->Iterations(1)->Unit(benchmark::kMillisecond);
 BENCHMARK(makePackAndRecord)->Threads(1)->Threads(4);
 
 }  // namespace

@@ -62,10 +62,23 @@ bool removeAll(Library& library) { return library.helper().RemoveSelectedAssetTa
 bool deleteAll(Library& library) { return library.helper().DeleteSelectedAssetTags(false); }
 bool exportAll(Library& library) { return library.exportAll(); }
 
+/// Every second record of a window whose order is its own, like that of a saved collection.
+template <bool (*take)(Library&)>
+bool halfInFreeOrder(Library& library) {
+  IAssetTagSuperCollection* const records = library.view->peekIAssetTagSuperCollection();
+  const auto selection = queryInterface<ISelection>(records);
+  int32_t count = 0;
+  require(SUCCEEDED(records->setFreesorted()) && SUCCEEDED(records->getCount(&count)));
+  for (int32_t row = 0; row < count; row += 2) selection->setSelection(false, row, 1);
+  return take(library);
+}
+
 BENCHMARK_CAPTURE(onSelection, walk, walk)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, rate, rate)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, remove, removeAll)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, delete, deleteAll)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, removeHalfInFreeOrder, halfInFreeOrder<removeAll>)->Apply(sizes);
+BENCHMARK_CAPTURE(onSelection, deleteHalfInFreeOrder, halfInFreeOrder<deleteAll>)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, deleteLinked, deleteAll, true)->Apply(sizes);
 BENCHMARK_CAPTURE(onSelection, export, exportAll)->Apply(sizes);
 BENCHMARK(importRecords)->Apply(sizes);
