@@ -460,4 +460,34 @@ TEST_F(ServedModel, CategoriesFollowWhatOthersChange) {
   other->reset();
 }
 
+TEST_F(ServedModel, ClientsThatAskForTheSameNewCategoriesShareThem) {
+  constexpr int32_t kPaths = 30;
+  CRefPtr<CServer> other;
+  ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, other.out()));
+  std::array<CRefPtr<CCatalogCollection>, 2> clients;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, clients[0].out())) << pendingErrorCode();
+  ASSERT_TRUE(other->openCatalogByID(idOf("North"), nullptr, clients[1].out())) << pendingErrorCode();
+  int32_t before = 0;
+  ASSERT_OK(clients[0]->peekICategories()->countCategories(false, &before));
+  {
+    std::vector<std::jthread> threads;
+    for (const auto& client : clients) {
+      threads.emplace_back([&client] {
+        int32_t id = 0;
+        for (int32_t path = 0; path < kPaths; ++path) {
+          EXPECT_OK(client->peekICategories()->createCategoryPath(CXString::formatted("Top:%d", path), &id, false));
+        }
+      });
+    }
+  }
+  CRefPtr<CCatalogCollection> fresh;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, fresh.out())) << pendingErrorCode();
+  int32_t count = 0;
+  ASSERT_OK(fresh->peekICategories()->countCategories(false, &count));
+  EXPECT_EQ(count, before + 1 + kPaths);
+  fresh->reset();
+  for (const auto& client : clients) client->reset();
+  other->reset();
+}
+
 }  // namespace

@@ -4,6 +4,7 @@
 #include "access/catalog/initial_values.h"
 #include "base/file/path.h"
 #include "base/values/value_objects.h"
+#include "interfaces/database/shared_categories.h"
 #include "platform/com/answer.h"
 #include "services/databases/catalog_utilities.h"
 
@@ -58,6 +59,17 @@ HRESULT CCategoriesObj::createCategory(int32_t parentID, const CXString& name, i
   return adopt(parentID, *id, CategoryType::kOrdinary, name);
 }
 
+HRESULT CCategoriesObj::createUnlessPresent(int32_t parentID, const CXString& name, int32_t* id) {
+  const auto shared = service_.as<ISharedCategories>();
+  if (!shared) return createCategory(parentID, name, id);
+  bool created = false;
+  if (FAILED(shared->findOrCreateCategory(parentID, name, id, &created))) return E_FAIL;
+  if (created) return adopt(parentID, *id, CategoryType::kOrdinary, name);
+  // Its notice may be on the way.
+  categoryAdded(parentID, *id, CategoryType::kOrdinary, name);
+  return collection_->addRecord(*id, nullptr, nullptr);
+}
+
 HRESULT CCategoriesObj::createRelatedCategory(int32_t parentID, int32_t originalID, const CXString& name, int32_t* id) {
   if (!allGiven(id) || FAILED(service_->createRelatedCategory(parentID, originalID, name, id))) return E_FAIL;
   relatedCategoryAdded(parentID, originalID, *id, name);
@@ -108,7 +120,7 @@ HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t s
     if (kid) {
       current = *kid;
     } else if (!reuse || FAILED(findCategoryByName(name, &current))) {
-      if (FAILED(createCategory(current, name, &current))) return findCategoryByName(path, id);
+      if (FAILED(createUnlessPresent(current, name, &current))) return findCategoryByName(path, id);
     }
   }
   return answer(id, current);

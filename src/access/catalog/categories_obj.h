@@ -199,6 +199,8 @@ class CCategoriesObj final
   /// Gives a category that the catalog has just made its place in the tree and its first values.
   HRESULT adopt(int32_t parentID, int32_t id, CategoryType type, const CXString& name, const CXString* url = nullptr);
   HRESULT completeCategory(int32_t id, const CXString* url);
+  /// Takes the category that another client of the server has made meanwhile.
+  HRESULT createUnlessPresent(int32_t parentID, const CXString& name, int32_t* id);
 
   // Records
   template <class Get>

@@ -42,7 +42,7 @@ CCollectionClient::CCollectionClient(bool holdsCategories)
 void* CCollectionClient::findInterface(const IID& iid) {
   return com_detail::matchFirst<ICollection, ICollection2, IMessageClient, IMessageSink, ISetCache, IUpdateSource,
                                 IEnterpriseCollection, IDBCategories, IDBCategories2, IGetBaseObject, ICollection4,
-                                ICategoryCollectionProxy, IReadingOrder>(this, iid);
+                                ICategoryCollectionProxy, IReadingOrder, ISharedCategories>(this, iid);
 }
 
 // ---- Life
@@ -302,6 +302,15 @@ HRESULT CCollectionClient::moveRecordByID(int32_t recordID, int32_t toPosition, 
 }
 
 // ---- Categories
+
+HRESULT CCollectionClient::findOrCreateCategory(int32_t parentID, const CXString& name, int32_t* id, bool* created) {
+  namespace item = category_key;
+  const auto request = packs::record(item::kParentID, parentID, item::kName, name, item::kExisting, true);
+  CInterfacePtr<IPack> reply;
+  if (!request || FAILED(askForCategories(category_message::kAdd, request, reply.out()))) return E_FAIL;
+  *created = !packs::has(reply, item::kExisting);
+  return toResult(packs::read(reply, item::kID, id));
+}
 
 HRESULT CCollectionClient::askForCategories(int32_t code, IPack* request, IPack** reply) {
   if (code == category_message::kExport) return getCollectionCategories(1, reply);

@@ -12,16 +12,18 @@
 #include "access/collections/remote/read_ahead.h"
 #include "access/remote/category_proxy.h"
 #include "access/remote/served_catalog.h"
+#include "interfaces/database/shared_categories.h"
 
-class CCollectionClient final
-    : public ComDerived<CCollectionLocal, IMessageClient, IMessageSink, IEnterpriseCollection, remote::CategoryProxy,
-                        IDBCategories2, IGetBaseObject, ICollection4, ICategoryCollectionProxy, IReadingOrder>,
-      public CollectionProxy {
+class CCollectionClient final : public ComDerived<CCollectionLocal, IMessageClient, IMessageSink, IEnterpriseCollection,
+                                                  remote::CategoryProxy, IDBCategories2, IGetBaseObject, ICollection4,
+                                                  ICategoryCollectionProxy, IReadingOrder, ISharedCategories>,
+                                public CollectionProxy {
  public:
   explicit CCollectionClient(bool holdsCategories = false);
 
   HRESULT attachTarget(ITarget* target) override;
   HRESULT setHoldsCategories() override;
+  HRESULT findOrCreateCategory(int32_t parentID, const CXString& name, int32_t* id, bool* created) override;
   HRESULT setReadingOrder(const int32_t* ids, int32_t count) override;
   /// The target, by which the server knows the collection.
   HRESULT getBaseObject(IUnknown** object) override;

@@ -5,8 +5,13 @@
 #include "access/database/remote/database_server.h"
 #include "access/remote/category_protocol.h"
 #include "base/bytes/byte_order.h"
+#include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/field_properties.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "interfaces/database/table_browsing.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "services/databases/catalog_utilities.h"
 
 namespace message = category_message;
 namespace key = category_key;
@@ -180,6 +185,36 @@ bool holds(ICollection* collection, int32_t id) {
   return SUCCEEDED(collection->containsRecord(id, &found)) && found;
 }
 
+/// The category of exactly that name below the parent, if it is among the visible ones; null means all.
+std::optional<int32_t> findKid(IDatabase* database, ICollection* visible, int32_t parentID, const CXString& name) {
+  CInterfacePtr<ITable> table;
+  if (FAILED(database->getTable(table_name::kCategories, table.out()))) return std::nullopt;
+  const auto fields = table.as<IFieldProperties>();
+  const auto records = table.as<IEnterpriseTable>();
+  const auto browsing = table.as<ITableBrowsing>();
+  const auto found = newIDList();
+  int32_t nameField = 0;
+  int32_t parentField = 0;
+  using namespace category_field_uid;
+  if (!fields || !records || !browsing ||
+      FAILED(fields->findFieldByGUID(kName, &nameField, nullptr, nullptr, nullptr, nullptr)) ||
+      FAILED(fields->findFieldByGUID(kParentID, &parentField, nullptr, nullptr, nullptr, nullptr)) ||
+      FAILED(browsing->findByText(nameField, QueryOperator::kEqual, name, found))) {
+    return std::nullopt;
+  }
+  for (const int32_t id : id_lists::read(found).value_or(std::vector<int32_t>())) {
+    CInterfacePtr<IRecord> category;
+    CXString itsName;
+    int32_t itsParent = 0;
+    if (SUCCEEDED(records->getRecord(id, newIDList(std::array{nameField, parentField}), category.out())) &&
+        SUCCEEDED(category->getString(nameField, &itsName)) && SUCCEEDED(category->getLong(parentField, &itsParent)) &&
+        itsName == name && itsParent == parentID && (!visible || holds(visible, id))) {
+      return id;
+    }
+  }
+  return std::nullopt;
+}
+
 }  // namespace
 
 // ---- What a user sees
@@ -253,6 +288,14 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   }
   const auto view = viewOf(user, database);
   if (!view) return E_FAIL;
+  std::unique_lock<std::recursive_mutex> creating;
+  if (code == message::kAdd && reply && packs::has(request, key::kExisting)) {
+    creating = lockNewCategories(database);
+    const ErrorSilencer quiet;
+    if (const auto kid = findKid(database, view->categories, change.parentID, change.name)) {
+      return packs::record(key::kID, *kid, key::kExisting, true).handOut(reply);
+    }
+  }
   CTableTransactions* const modules = approved ? nullptr : view->categoryChecks.get();
   const CTableTransactions::ChangeScope scope(modules);
   if (modules && FAILED(known->approve(*modules, change))) return E_FAIL;
