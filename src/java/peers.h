@@ -5,6 +5,7 @@
 #include "base/java/java_vm.h"
 #include "base/java/native.h"
 #include "services/heap/ref.h"
+#include "services/streams/data_stream.h"
 
 #define FOLIONIX_JAVA_PEER(peer, javaClass) \
   class peer;                               \
@@ -66,6 +67,26 @@ FOLIONIX_JAVA_PEER(CRecord, Record)
 FOLIONIX_JAVA_PEER(CStringEnum, StringEnum)
 
 #undef FOLIONIX_JAVA_PEER
+
+template <>
+struct PeerClass<CDataStream> {
+  using Class = java::InputDataStream;
+};
+
+/// A stream that Java writes to. One that it reads is a `CDataStream*`.
+struct OutputStream {
+  CDataStream* stream = nullptr;
+};
+template <>
+struct jni::Value<OutputStream> : jni::Value<CDataStream*> {
+  static constexpr Type kType{nullptr, java::OutputDataStream::kClass};
+  static OutputStream pass(const Held& held) { return {held.get()}; }
+  static bool write(JNIEnv* env, OutputStream value, jobject* result) {
+    const PeerRef<CDataStream> owner(value.stream);
+    *result = newPeerObject<java::OutputDataStream>(env, value.stream);
+    return *result != nullptr;
+  }
+};
 
 /// The native `getParent` of a `T`, whose parent is one of these classes. No parent, or another one, is null.
 template <class T, class... Parents>

@@ -238,10 +238,21 @@ bool to_GUID(JNIEnv* env, jobject object, GUID* id) {
   return true;
 }
 
-bool to_JPack(JNIEnv* env, IPack* pack, jobject* object) {
+bool to_packBytes(JNIEnv* env, IPack* pack, jbyteArray* array) {
   const Pack copy = Pack::copyOf(packs::LockedBytes(pack).view());
+  return copy && upkSwap(copy.get(), false) && to_jbyteArray(env, copy.bytes(), array);
+}
+
+bool to_IPack(JNIEnv* env, jbyteArray array, IPack** pack) {
+  std::vector<uint8_t> bytes;
+  if (!array || !to_bytes(env, array, &bytes)) return fail(Error::kBadArgument);
+  const Pack copy = Pack::fromBytes(bytes);
+  return copy && SUCCEEDED(newPack(copy.bytes()).handOut(pack));
+}
+
+bool to_JPack(JNIEnv* env, IPack* pack, jobject* object) {
   jbyteArray bytes = nullptr;
-  if (!copy || !upkSwap(copy.get(), false) || !to_jbyteArray(env, copy.bytes(), &bytes)) return false;
+  if (!to_packBytes(env, pack, &bytes)) return false;
   *object = newJavaObject(env, java::JPack::registration, static_cast<jobject>(bytes));
   env->DeleteLocalRef(bytes);
   return *object != nullptr;
@@ -251,11 +262,9 @@ bool to_IPack(JNIEnv* env, jobject object, IPack** pack) {
   using Class = java::JPack;
   if (!object) return fail(Error::kBadArgument);
   const auto data = static_cast<jbyteArray>(env->GetObjectField(object, Class::registration.getField(Class::coreData)));
-  std::vector<uint8_t> bytes;
-  to_bytes(env, data, &bytes);
+  const bool success = to_IPack(env, data, pack);
   env->DeleteLocalRef(data);
-  const Pack copy = Pack::fromBytes(bytes);
-  return copy && SUCCEEDED(newPack(copy.bytes()).handOut(pack));
+  return success;
 }
 
 bool to_jUserContextData(JNIEnv* env, IPack* pack, jobject* object) {

@@ -113,7 +113,11 @@ bool to_date(JNIEnv* env, jobject date, uint32_t* seconds);
 bool to_jGUID(JNIEnv* env, const GUID& id, jobject* object);
 bool to_GUID(JNIEnv* env, jobject object, GUID* id);
 
-/// A `JPack` holds the bytes of a pack, the most significant first.
+/// The bytes of a pack, the most significant first.
+bool to_packBytes(JNIEnv* env, IPack* pack, jbyteArray* array);
+bool to_IPack(JNIEnv* env, jbyteArray array, IPack** pack);
+
+/// A `JPack` holds such bytes.
 bool to_JPack(JNIEnv* env, IPack* pack, jobject* object);
 bool to_IPack(JNIEnv* env, jobject object, IPack** pack);
 bool to_jUserContextData(JNIEnv* env, IPack* pack, jobject* object);

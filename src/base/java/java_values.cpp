@@ -28,6 +28,18 @@ bool Value<IPack*>::write(JNIEnv* env, IPack* value, jobject* result) {
   return !value || to_JPack(env, value, result);
 }
 
+bool Value<Handle>::read(JNIEnv* env, jintArray value, Held* held) {
+  std::vector<int32_t> values;
+  if (!to_int32List(env, value, &values)) return false;
+  *held = OwnedHandle::copyOf(bytesOf(values));
+  return held->get() != nullptr;
+}
+
+bool Value<Handle>::write(JNIEnv* env, Handle value, jintArray* result) {
+  const OwnedHandle owner(value);
+  return to_jintArray(env, handleItems<int32_t>(value), result);
+}
+
 bool This::setHandle(PeerHandle handle) {
   const PeerHandle earlier = peerHandleOf(env_, object_);
   env_->SetIntField(object_, peerField(), handle);

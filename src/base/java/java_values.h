@@ -7,6 +7,7 @@
 #include "base/error/error.h"
 #include "base/java/java_objects.h"
 #include "base/java/peer_table.h"
+#include "base/memory/handle.h"
 #include "interfaces/values/pack.h"
 
 /// The Java class whose objects stand for a `T`, as `using Class = java::Records;`. When their constructor takes more
@@ -191,6 +192,31 @@ struct Value<IPack*> {
   static constexpr Type kType{"Lcom/orvid/pictara/utils/JPack;"};
   static bool read(JNIEnv* env, jobject value, Held* held) { return to_IPack(env, value, held->out()); }
   static bool write(JNIEnv* env, IPack* value, jobject* result);
+};
+
+/// A pack as its bytes, the most significant first. No pack is null.
+struct PackBytes {
+  CInterfacePtr<IPack> pack;
+};
+template <>
+struct Value<PackBytes> {
+  using Java = jbyteArray;
+  using Held = PackBytes;
+  static constexpr Type kType{"[B"};
+  static bool read(JNIEnv* env, jbyteArray value, Held* held) { return to_IPack(env, value, held->pack.out()); }
+  static bool write(JNIEnv* env, const PackBytes& value, jbyteArray* result) {
+    return !value.pack || to_packBytes(env, value.pack, result);
+  }
+};
+
+/// A value list (base/containers/value_list.h), as of IDs. A result is disposed of.
+template <>
+struct Value<Handle> {
+  using Java = jintArray;
+  using Held = OwnedHandle;
+  static constexpr Type kType{"[I"};
+  static bool read(JNIEnv* env, jintArray value, Held* held);
+  static bool write(JNIEnv* env, Handle value, jintArray* result);
 };
 
 /// An argument that may be null.

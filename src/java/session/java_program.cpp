@@ -3,6 +3,7 @@
 #include <future>
 
 #include "base/error/error.h"
+#include "base/java/java_actions.h"
 #include "base/java/native_call.h"
 #include "base/java/peer_table.h"
 #include "base/product/product_codes.h"
@@ -17,6 +18,12 @@ namespace {
 std::mutex programLock;
 std::thread mainThread;  ///< Guarded by the lock.
 std::atomic<bool> stopAsked = false;
+
+/// Its listeners may hang, so nobody waits for it.
+void startEvents() {
+  static std::once_flag started;
+  std::call_once(started, [] { std::thread([] { javaEvents().run(); }).detach(); });
+}
 
 void runSystem(std::promise<bool>& started) {
   ProductInfo product;
@@ -51,7 +58,10 @@ bool startForJavaProgram() {
   std::promise<bool> started;
   auto ready = started.get_future();
   mainThread = std::thread([&started] { runSystem(started); });
-  if (ready.get()) return true;
+  if (ready.get()) {
+    startEvents();
+    return true;
+  }
   mainThread.join();
   return false;
 }

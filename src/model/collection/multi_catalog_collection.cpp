@@ -148,8 +148,8 @@ bool CMultiCatalogCollection::setListener(Listener* listener, CInterfacePtr<List
   std::unique_lock guard(lock_);
   const auto previous = std::exchange(*stored, listener);
   guard.unlock();
-  if (listener) return SUCCEEDED(source->addListener(Listener::kIID, listener));
-  return !previous || SUCCEEDED(source->removeListener(previous));
+  const bool removed = !previous || SUCCEEDED(source->removeListener(previous));
+  return listener ? SUCCEEDED(source->addListener(Listener::kIID, listener)) : removed;
 }
 
 bool CMultiCatalogCollection::setRecordListener(INotifySuperCollectionRecords* listener) {
