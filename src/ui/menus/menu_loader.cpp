@@ -69,7 +69,7 @@ uint32_t modifiersOf(IDOMElement* element) {
 }
 
 void markPlugInEntry(CUI_MenuNode& node, int32_t command, IDOMElement* element) {
-  node.setIsPLX(command > kLastNativeCommand);
+  node.setIsPLX(isPLXCommand(command));
   node.setKeep(flagOf(element, u"keepPLX"));
 }
 

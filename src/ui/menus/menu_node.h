@@ -7,8 +7,13 @@
 
 #include "platform/com/interface_ptr.h"
 
-/// Commands above this belong to Java plug-ins ("PLX").
+/// Commands above this belong to Java plug-ins ("PLX"), except for the printing commands.
 inline constexpr int32_t kLastNativeCommand = 2000;
+inline constexpr int32_t kFirstPrintCommand = 2021;
+inline constexpr int32_t kLastPrintCommand = 2024;
+constexpr bool isPLXCommand(int32_t command) {
+  return command > kLastNativeCommand && (command < kFirstPrintCommand || command > kLastPrintCommand);
+}
 
 class CUI_Counted {
  public:

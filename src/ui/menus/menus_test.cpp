@@ -42,6 +42,7 @@ class Menus : public GuiTest {
         <separator/>
         <submenu cmd="105" id="140" file="More"/>
         <menuitem cmd="2001">Dropped</menuitem>
+        <menuitem cmd="2022">Print</menuitem>
         <menuitem cmd="2002" keepPLX="true">Kept</menuitem></menu>)");
     resources.write("File.Strings.xml", R"(<!DOCTYPE strings><strings><string id="-1">&amp;File</string>
         <string id="101">&amp;Open</string></strings>)");
@@ -60,14 +61,15 @@ class Menus : public GuiTest {
 };
 
 TEST_F(Menus, AreBuiltFromTheirFilesAndFollowChanges) {
-  EXPECT_THAT(fileTexts(), ElementsAre("&Open\tCtrl+Shift+O", "&Refresh\tF5", "Plain", "-", "More", "Dropped", "Kept"));
+  EXPECT_THAT(fileTexts(),
+              ElementsAre("&Open\tCtrl+Shift+O", "&Refresh\tF5", "Plain", "-", "More", "Dropped", "Print", "Kept"));
   CUI_Menu* more = nullptr;
   CUI_MenuItem* item = nullptr;
   ASSERT_TRUE(bar->getMenuAndSubMenuByID(140, &more) && more->setName("Less") && file->setName("Catalog"));
   ASSERT_TRUE(bar->getMenuItemByCommand(102, &item) && item->setName("Reload"));
   ASSERT_TRUE(bar->cleanPLXItems() && bar->getMenuItemByCommand(2002, &item));
   EXPECT_FALSE(item->isUIEnabled());
-  EXPECT_THAT(fileTexts(), ElementsAre("&Open\tCtrl+Shift+O", "Reload\tF5", "Plain", "-", "Less", "Kept"));
+  EXPECT_THAT(fileTexts(), ElementsAre("&Open\tCtrl+Shift+O", "Reload\tF5", "Plain", "-", "Less", "Print", "Kept"));
   EXPECT_THAT(shownTexts(ZT_MenuBar::GetPlatformMenuBar()), ElementsAre("Catalog"));
 
   file->invalidate();
