@@ -91,9 +91,10 @@ void CChooseCatalogDialogFromMCC::AdjustItems() {
 }
 
 void CChooseCatalogDialogFromMCC::limitCustomizing() {
+  const bool hasPages = CPreferences::CanShowPrefs();
   CPictaraSession* const session = parameters_.collection->peekPictaraSession();
   CUserContext* const user = session ? session->peekUserContext() : nullptr;
-  const auto may = [user](const CXString& permission) { return user && user->hasPermission(permission); };
+  const auto may = [=](const CXString& permission) { return hasPages && user && user->hasPermission(permission); };
   sets_.customizable &= may(permission::kViewSharedAssetHandlingSet) || may(permission::kManageUserAssetHandlingSet);
   templates_.customizable &=
       may(permission::kViewSharedPermissionTemplate) || may(permission::kManageUserPermissionTemplates);

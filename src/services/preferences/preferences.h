@@ -75,9 +75,11 @@ class CPreferences final : public CObjectHeap {
   /// The formats whose filter is installed.
   bool getAvailableAssetFormats(IPack* modulePreferences, IPack** formats);
 
-  /// The pages of the preferences are Java plug-ins, so without a Java host this shows nothing.
-  static void ShowPrefs(const char* /*page*/, const CXString* /*subPage*/ = nullptr,
-                        const CXString* /*subPage2*/ = nullptr) {}
+  // ---- preferences_pages.cpp. Main thread only.
+  /// Whether the extension that has the pages of the preferences is there.
+  static bool CanShowPrefs();
+  /// Opens a page. The second sub-page counts only with the first.
+  static void ShowPrefs(const char* page, const CXString* subPage = nullptr, const CXString* subPage2 = nullptr);
 
  private:
   CRefPtr<CApplicationPreferences> application() const;

@@ -1,3 +1,6 @@
+#include "base/pack/pack.h"
+#include "base/values/pack_access.h"
+#include "base/xml/pack_xml.h"
 #include "interfaces/options/option_ids.h"
 #include "services/classes_error.h"
 #include "services/options/options_wrapper.h"
@@ -6,6 +9,7 @@
 #include "services/sets/asset_handling_sets.h"
 #include "services/utilities/option_path.h"
 #include "tests/support/second_process.h"
+#include "ui/application/application.h"
 
 using prefs::PackPtr;
 
@@ -135,6 +139,25 @@ TEST(ApplicationPreferences, DecodesStoredValuesAndFallsBackOnBadOnes) {
   EXPECT_EQ(application->getPreviewViewPreferences(PreviewPlace::kView).otherSize, 2);
   EXPECT_EQ(application->getPreviewPreferences().otherSize, 1024);
   EXPECT_EQ(application->getSearchFieldList().count(), 4);
+}
+
+TEST(Preferences, OpenAPageThroughTheExtensionThatHasIt) {
+  struct Program final : CUI_Application {
+    Program() : CUI_Application(nullptr) {}
+    bool HasPLX(const CXString& plugInClass) override { return plugInClass.endsWith(u".PreferencesPLX"); }
+    bool CallPLX(const CXString& plugInClass, const CXString& text, CXString*, CXString*) override {
+      EXPECT_TRUE(HasPLX(plugInClass));
+      const std::string xml = text.toUtf8();
+      return xmlBufferToPack(xml.data(), xml.size(), command.out());
+    }
+    Pack command;
+  } program;
+  ASSERT_TRUE(CPreferences::CanShowPrefs());
+  const CXString name = u"Mine";
+  CPreferences::ShowPrefs("RECORD_VIEW_SETS", &name);
+  const PackPtr command = newPack(program.command.bytes());
+  EXPECT_EQ(packs::find<int32_t>(command, "Comd"_fcc), 1);
+  EXPECT_EQ(packs::count(packs::findPack(command, "Parm"_fcc)), 2);
 }
 
 }  // namespace

@@ -30,10 +30,12 @@ class CUI_Application : public ZT_Application {
   ZT_Rect GetInitialAppFrameRect() override;
 
   /// Runs a command of a Java plug-in.
-  virtual bool CallPLX(const CXString& /*command*/, const CXString& /*plugInClass*/, CXString* /*result*/,
+  virtual bool CallPLX(const CXString& /*plugInClass*/, const CXString& /*command*/, CXString* /*result*/,
                        CXString* /*errorText*/) {
     return true;
   }
+  /// Whether there is a Java plug-in of that class.
+  virtual bool HasPLX(const CXString& /*plugInClass*/) { return false; }
   /// Sees every message of the main window before the framework does.
   virtual void HandleMDIFrameWinProcMessage(const gui::Message&) {}
   /// A second instance of the program has handed over its command line.
