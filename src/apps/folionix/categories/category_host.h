@@ -2,13 +2,15 @@
 #pragma once
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 #include "apps/folionix/categories/category_row.h"
 #include "interfaces/catalog/super_collection_types.h"
 
 class CMultiCatalogCollection;
-class ZT_Menu;
+class CUI_Menu;
+struct CategoryChanges;
 
 struct CategoryHost {
   CMultiCatalogCollection* collection = nullptr;
@@ -23,6 +25,10 @@ struct CategoryHost {
   std::function<void()> selectionChanged;
   /// Categories have been renamed or deleted, so whatever shows their names is out of date.
   std::function<void()> namesChanged;
-  /// Before the menu is shown. This one may be null.
-  std::function<void(ZT_Menu&)> contextMenuCreated{};
+  /// Categories of the catalog have changed, as the tree of that tab shows. This one may be null.
+  std::function<void(int32_t tabID, int32_t catalogID, const CategoryChanges&)> categoriesChanged{};
+  /// Lets others add to the menu before it is shown. The result is kept until it has closed. This one may be null.
+  std::function<std::shared_ptr<void>(CUI_Menu& menu, int32_t tabID, bool ofSelection)> extendContextMenu{};
+  /// Of the tab that a tree belongs to.
+  int32_t tabID = -1;
 };

@@ -133,11 +133,11 @@ void CCategoryView::CreateStatusBar() {
   status_->AddEntry(viewSetButton_);
 
   const SearchOptionsLook look = lookOfSearchOptions(categories::searchFlagsOf(host_.collection->peekPictaraSession()));
-  auto* searchButton = new CUI_ImageButton(status_, ZT_ZERO_POINT, look.image, &GetModuleRsrcFile()->module);
-  searchButton->SetHelpString(look.help);
-  // It would open a page of the preferences, and those need a Java host.
-  searchButton->Disable();
-  status_->AddEntry(searchButton);
+  searchButton_ = new CUI_ImageButton(status_, ZT_ZERO_POINT, look.image, &GetModuleRsrcFile()->module);
+  searchButton_->SetHelpString(look.help);
+  searchButton_->AddListener(this);
+  if (!CPreferences::CanShowPrefs()) searchButton_->Disable();
+  status_->AddEntry(searchButton_);
 }
 
 ZT_Rect CCategoryView::TreeFrame() const {
@@ -176,6 +176,10 @@ void CCategoryView::ListenForMessage(ZT_Message& message) {
     if (message.GetType() == kMessageType_Selection) host_.selectionChanged();
   } else if (message.GetSender() == viewSetButton_) {
     ChooseViewSet();
+  } else if (message.GetSender() == searchButton_) {
+    const CXString searchPage = "TAB_SEARCH";
+    CPreferences::ShowPrefs("USER_SETTINGS", &searchPage);
+    searchButton_->SetValue(false, false);
   } else {
     CUI_BaseView::ListenForMessage(message);
   }
@@ -192,8 +196,10 @@ CTreeView* CCategoryView::CreateTreeForTab(int32_t tabID, const CXString& master
     };
   }
   const ZT_Rect frame = TreeFrame();
-  auto* tree = new CTreeView(this, superCommander_, {frame.GetLeftTop(), frame.GetSize(), /*visible=*/false}, host_,
-                             master, std::move(onChange));
+  CategoryHost host = host_;
+  host.tabID = tabID;
+  auto* tree = new CTreeView(this, superCommander_, {frame.GetLeftTop(), frame.GetSize(), /*visible=*/false},
+                             std::move(host), master, std::move(onChange));
   tree->SetAppearance(Appearance());
   tree->AddListener(this);
   return trees_[tabID] = tree;
@@ -211,6 +217,11 @@ void CCategoryView::ActivateTab() {
   UpdateStatusBar();
   // Each tab has a selection of its own.
   if (previous) host_.selectionChanged();
+}
+
+int32_t CCategoryView::GetCurrentTabID() const {
+  const tCategoryTabRec* tab = tabs_->GetSelectedRecord();
+  return tab ? tab->id : CCategoryTab::kAllTabID;
 }
 
 void CCategoryView::ShowTab(const CXString& name) {
@@ -256,6 +267,8 @@ void CCategoryView::OnCategoriesChanged(int32_t catalogID, const CategoryChanges
     ReloadCategories();
   }
   if (changes.reset || !changes.deleted.empty() || !changes.renamed.empty()) host_.namesChanged();
+  if (!host_.categoriesChanged) return;
+  for (const auto& [tabID, tree] : trees_) host_.categoriesChanged(tabID, catalogID, changes);
 }
 
 // ---- View sets

@@ -39,6 +39,7 @@ class CCategoryView final : public CUI_BaseView {
 
   CTreeView* GetCurrentTree() const { return currentTree_; }
   CCategoryTab* GetTabs() const { return tabs_; }
+  int32_t GetCurrentTabID() const;
   CStatusItem* GetStatusItem() const { return status_; }
   /// By the name of its master categories. Without such a tab, all categories are shown.
   void ShowTab(const CXString& name);
@@ -70,6 +71,7 @@ class CCategoryView final : public CUI_BaseView {
   const CategoryHost host_;
   CStatusItem* status_ = nullptr;
   CUI_ImageButton* viewSetButton_ = nullptr;
+  CUI_ImageButton* searchButton_ = nullptr;
   CCategoryTab* tabs_ = nullptr;
   /// By tab ID. That of all categories is always there, since the tabs are read from it.
   std::map<int32_t, CTreeView*> trees_;

@@ -39,12 +39,15 @@ void CategoryWatcher::deliver() {
   if (const Handler handler = handler_) handler(changes);
 }
 
-HRESULT CategoryWatcher::categoryAdded(int32_t, int32_t, CategoryType type, const CXString&) {
-  return note([&] { changes_.typesChanged |= type == CategoryType::kMaster; });
+HRESULT CategoryWatcher::categoryAdded(int32_t, int32_t id, CategoryType type, const CXString&) {
+  return note([&] {
+    changes_.added.push_back(id);
+    changes_.typesChanged |= type == CategoryType::kMaster;
+  });
 }
 
-HRESULT CategoryWatcher::relatedCategoryAdded(int32_t, int32_t, int32_t, const CXString&) {
-  return note([] {});
+HRESULT CategoryWatcher::relatedCategoryAdded(int32_t, int32_t, int32_t id, const CXString&) {
+  return note([&] { changes_.added.push_back(id); });
 }
 
 HRESULT CategoryWatcher::categoryDeleted(int32_t id) {
@@ -55,12 +58,18 @@ HRESULT CategoryWatcher::categoryChangedParent(int32_t id, int32_t) {
   return note([&] { changes_.moved.push_back(id); });
 }
 
-HRESULT CategoryWatcher::categoryChangedType(int32_t, CategoryType) {
-  return note([&] { changes_.typesChanged = true; });
+HRESULT CategoryWatcher::categoryChangedType(int32_t id, CategoryType) {
+  return note([&] {
+    changes_.retyped.push_back(id);
+    changes_.typesChanged = true;
+  });
 }
 
-HRESULT CategoryWatcher::categoryChangedToRelated(int32_t, int32_t) {
-  return note([&] { changes_.typesChanged = true; });
+HRESULT CategoryWatcher::categoryChangedToRelated(int32_t id, int32_t) {
+  return note([&] {
+    changes_.retyped.push_back(id);
+    changes_.typesChanged = true;
+  });
 }
 
 HRESULT CategoryWatcher::categoryRenamed(int32_t id, const CXString&) {

@@ -9,9 +9,11 @@
 #include "services/sinks/catalog_sinks.h"
 
 struct CategoryChanges {
+  std::vector<int32_t> added;
   std::vector<int32_t> deleted;
   std::vector<int32_t> renamed;
   std::vector<int32_t> moved;
+  std::vector<int32_t> retyped;
   /// A category has been added as a master category, or has changed its type.
   bool typesChanged = false;
   bool reset = false;

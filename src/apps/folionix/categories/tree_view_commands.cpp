@@ -302,8 +302,10 @@ bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
                                              : loadContextMenu(u"Menu Context Sel Category", kSelectionMenuID);
   if (!menu) return false;
   if (const auto only = outline_.GetOnlySelected(); only && only->isRoot()) {
-    menu->getZTMenu()->InsertSeperator(0);
-    menu->getZTMenu()->InsertItem_Unicode(moduleString(Text::kCloseCatalog), kCmd_CloseCatalog, 0);
+    const CUI_MenuItemPtr close = new CUI_MenuItem;
+    close->initialize(kCmd_CloseCatalog, moduleString(Text::kCloseCatalog));
+    menu->addSeparator(0);
+    menu->addMenuItem(0, close);
   }
 
   ZT_Point where = fromKeyboard ? ZT_Point(kMenuOffset, kMenuOffset) : point;
@@ -311,7 +313,8 @@ bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
       first && fromKeyboard) {
     where.Set(GetTextRect(*first).left(), GetTextRect(*first).bottom());
   }
-  if (host_.contextMenuCreated) host_.contextMenuCreated(*menu->getZTMenu());
+  std::shared_ptr<void> extension;
+  if (host_.extendContextMenu) extension = host_.extendContextMenu(*menu, host_.tabID, !selection.empty());
   AttachContextMenu(menu->getZTMenu());
   return ZT_View::DoContextMenu(where, fromKeyboard);
 }

@@ -243,8 +243,8 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
 
 TEST_F(Preview, AWindowOpensItsRecordsInformationAndPassesOnTheCommandsOfExtensions) {
   struct Host final : JavaHost {
-    bool hasCustomAction(int32_t) override { return true; }
-    bool handleCommand(int32_t command) override { return heard.insert(command).second; }
+    bool IsCustomCommand(int32_t) override { return true; }
+    bool HandleCommand(int32_t command) override { return heard.insert(command).second; }
     std::set<int32_t> heard;
   } host;
   addFile("a.png", quadrants(40, 20));

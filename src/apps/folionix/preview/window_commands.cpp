@@ -50,7 +50,7 @@ bool doOwnersCommand(CCollectionWindow& owner, int32_t command) {
 
 bool updateOwnersCommand(int32_t command, ZT_M_MenuEnabler* enabler) {
   if (!isOwners(command)) return false;
-  if (command == kCmd_CollectionAction || JavaHost::current().hasCustomAction(command)) {
+  if (command == kCmd_CollectionAction || JavaHost::current().IsCustomCommand(command)) {
     enabler->EnableMenuCommand(command);
   }
   return true;

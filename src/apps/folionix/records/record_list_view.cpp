@@ -178,11 +178,20 @@ bool CRecordListView::HandleDeleteKey(bool control) {
   return true;
 }
 
+bool CRecordListView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
+  const auto alive = GetPlatformWindow()->weak();
+  const bool done = CUI_Listview::DoContextMenu(point, fromKeyboard);
+  if (!alive.expired()) extendedMenu_ = nullptr;
+  return done;
+}
+
 ZT_Menu* CRecordListView::GetContextMenu(const ZT_Point&) {
   SwitchTarget(this);
-  menu_ = makeRecordMenu(data_);
+  const CUI_MenuPtr menu = makeRecordMenu(data_);
   if (const auto* window = CCollectionWindow::Containing(this)) {
-    JavaHost::current().contextMenuCreated(window->GetWindowID(), *menu_.get());
+    const ContextMenuPlace place{.windowID = window->GetWindowID(), .isRecordList = true};
+    extendedMenu_ = std::make_shared<ExtendedContextMenu>(*menu, place);
   }
-  return menu_.get();
+  AttachContextMenu(menu->getZTMenu());
+  return menu->getZTMenu();
 }

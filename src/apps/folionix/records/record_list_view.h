@@ -3,10 +3,10 @@
 #pragma once
 
 #include "apps/folionix/records/shown_record_cache.h"
-#include "framework/menus/menu.h"
 #include "ui/list/list_view.h"
 
 class CCollectionWindow;
+class ExtendedContextMenu;
 
 class CRecordListView final : public CUI_Listview {
  public:
@@ -43,6 +43,7 @@ class CRecordListView final : public CUI_Listview {
   bool isInMainRecordView() override { return true; }
   bool HandleDeleteKey(bool control) override;
   CXString GetSpokenText(int32_t index) override;
+  bool DoContextMenu(const ZT_Point& point, bool fromKeyboard) override;
   ZT_Menu* GetContextMenu(const ZT_Point& point) override;
 
  protected:
@@ -79,5 +80,5 @@ class CRecordListView final : public CUI_Listview {
   CViewFields view_;
   ShownRecordCache cache_;
   std::vector<int32_t> columnWidths_;
-  ZT_Ref<ZT_Menu> menu_;
+  std::shared_ptr<ExtendedContextMenu> extendedMenu_;
 };

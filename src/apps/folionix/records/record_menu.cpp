@@ -38,6 +38,20 @@ void addSubmenu(ZT_Menu& menu, RecordText title, std::vector<gui::MenuItem> item
   menu.GetMenuHandle()->items.push_back(std::move(opener));
 }
 
+/// The same menu, with an object for each entry.
+CUI_MenuPtr withEntries(const ZT_Menu& menu) {
+  const CUI_MenuPtr result = new CUI_Menu;
+  result->initialize(CUI_Menu::kNoID, {}, /*popup=*/true);
+  for (const gui::MenuItem& item : menu.GetMenuHandle()->items) {
+    const CUI_MenuItemPtr entry = new CUI_MenuItem;
+    if (!item.separator) entry->initialize(item.command, item.text);
+    result->addMenuItem(entry);
+  }
+  // With the submenus and pictures, which have no objects.
+  result->getZTMenu()->GetMenuHandle()->items = menu.GetMenuHandle()->items;
+  return result;
+}
+
 }  // namespace
 
 CXString labelName(int32_t index) {
@@ -63,7 +77,7 @@ void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data) {
   addSubmenu(menu, RecordText::kLabel, labelMenuItems(data));
 }
 
-ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
+CUI_MenuPtr makeRecordMenu(const CCollectionData& data) {
   ZT_Ref<ZT_Menu> menu = new ZT_Menu;
   menu->CreateNewPlatformMenu(0, {});
   const auto add = [&](RecordText text, int32_t command) { menu->AppendItem_Unicode(moduleString(text), command); };
@@ -89,5 +103,5 @@ ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data) {
   menu->AppendSeperator();
   add(RecordText::kRemove, kCmd_RemoveFromCollection);
   add(RecordText::kDelete, kCmd_Clear);
-  return menu;
+  return withEntries(*menu.get());
 }

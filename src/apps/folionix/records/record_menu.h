@@ -1,7 +1,7 @@
 // The context menu of selected records.
 #pragma once
 
-#include "framework/menus/menu.h"
+#include "ui/menus/menu.h"
 
 class CCollectionData;
 
@@ -12,4 +12,5 @@ std::vector<gui::MenuItem> labelMenuItems(const CCollectionData& data);
 void addRatingAndLabelMenus(ZT_Menu& menu, const CCollectionData& data);
 
 /// With the ratings and labels that the collection's catalogs have. The commanders enable its items.
-ZT_Ref<ZT_Menu> makeRecordMenu(const CCollectionData& data);
+/// Extensions may add to it.
+CUI_MenuPtr makeRecordMenu(const CCollectionData& data);

@@ -12,7 +12,9 @@
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_texts.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/java_host.h"
 #include "base/error/error.h"
 #include "base/values/pack_access.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -258,12 +260,19 @@ void CRecordView::OnSelectionChanged() {
   BroadcastMessage(ZT_Message(this, kMessageType_Selection, kListMessage_SelectionChanged));
 }
 
+void CRecordView::ReportClick() {
+  const auto* window = CCollectionWindow::Containing(this);
+  const auto clicked = list_->CountSelected() > 0 ? data_->GetRecordAt(list_->GetFocusedItem()) : std::nullopt;
+  if (window && clicked) JavaHost::current().FireThumbnailClicked(window->GetWindowID(), viewID_, clicked->recordID);
+}
+
 void CRecordView::ListenForMessage(ZT_Message& message) {
   const ZT_MESSAGE_TYPE type = message.GetType();
   if (data_ && message.GetSender() == list_) {
     if (type == kMessageType_Selection) OnSelectionChanged();
     if (type == kMessageType_ColumnResized) OnLayoutChanged();
     if (type == kMessageType_ListClick) DoMenuCommand(kCmd_OpenPreviewWindow);
+    if (type == kMessageType_ListMouseDown) ReportClick();
   } else if (data_ && message.GetSender() == viewSetPopup_) {
     if (type != kMessageType_Control) return;
     SwitchViewSet(viewSetPopup_->GetSelectionAsString_Unicode());

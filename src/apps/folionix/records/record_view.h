@@ -12,6 +12,7 @@
 #include "framework/messages/broadcaster.h"
 #include "interfaces/database/collection.h"
 #include "platform/gui/event_loop.h"
+#include "services/heap/identity.h"
 #include "services/sets/view_sets.h"
 #include "ui/views/base_view.h"
 
@@ -55,6 +56,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// Reads the records in sight anew, as after a category has been renamed.
   void Reload();
 
+  /// No other view of this run has it.
+  int32_t GetViewID() const { return viewID_; }
   tPreferredView GetViewKind() const { return viewKind_; }
   /// A kind that the view lacks means thumbnails. This and SwitchViewSet do nothing when the user keeps unsaved edits.
   void SetViewKind(tPreferredView kind);
@@ -132,6 +135,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   bool MayLeaveInformation();
   void UpdateStatus();
   void OnSelectionChanged();
+  void ReportClick();
   void OnLayoutChanged();
   void OnColumnClicked(const GUID& field);
   Sorting GetSorting() const;
@@ -154,6 +158,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   ZT_PopupMenu* viewSetPopup_ = nullptr;
   gui::Timer catchUpTimer_;
 
+  const int32_t viewID_ = newSerialNumber();
   tPreferredView viewKind_ = tPreferredView::kThumbnails;
   CXString viewSetName_;
   std::vector<CXString> viewSetNames_;

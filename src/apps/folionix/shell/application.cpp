@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "apps/folionix/find/query_menu.h"
+#include "apps/folionix/java/extensions.h"
 #include "apps/folionix/print/print_commands.h"
 #include "apps/folionix/print/print_view.h"
 #include "apps/folionix/records/asset_menus.h"
@@ -23,6 +24,7 @@
 #include "base/system/desktop.h"
 #include "base/system/version.h"
 #include "base/thread/thread_action.h"
+#include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_enabler.h"
@@ -81,6 +83,12 @@ CXString recentMenuText(const CXString& path) {
   return text;
 }
 
+/// So that a crash does not take the settings of the whole session with it.
+void saveChangedOptions() {
+  bool saved = false;
+  if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
+}
+
 bool isRecentCommand(int32_t command) { return command >= kCmd_RecentFirst && command <= kCmd_RecentLast; }
 
 }  // namespace
@@ -89,6 +97,8 @@ CApplication::CApplication(std::vector<std::string> paths, shell::SingleInstance
     : CUI_Application(&GetModuleRsrcFile()->module), instance_(instance), waitingDocuments_{std::move(paths)} {}
 
 CApplication::~CApplication() {
+  if (extensions_) saveChangedOptions();  // One that hangs can end the process.
+  extensions_ = nullptr;
   if (instance_) instance_->stopListening();
   // The last progress dialog may still be waiting to be deleted.
   CCatalogingProgressDialog::DoIdle();
@@ -135,6 +145,14 @@ void CApplication::DoAppInit() {
     item->getButton()->setTooltip(moduleString(Text::kExportRecords));
   }
   if (!CPrefs().getPrefBool(kToolbarPreference, true)) toolbar_->Hide();
+  StartExtensions();
+}
+
+void CApplication::StartExtensions() {
+  const ScopedValue starting(doAppInitRunning_, true);
+  extensions_ = JavaExtensions::start([this] { return quitWhenStarted_; });
+  // After the windows of the last run have come back, so that they are remembered.
+  if (quitWhenStarted_) gui::post([] { Instance()->DoMenuCommand(kCmd_Quit); });
 }
 
 void CApplication::HandleStartupAction() {
@@ -156,6 +174,8 @@ void CApplication::HandleStartupAction() {
 
 bool CApplication::HandleQuitCommand() {
   if (IsQuitting()) return IsFinished();
+  quitWhenStarted_ = GetDoAppInitRunning();
+  if (quitWhenStarted_) return false;
   const auto windows = GetCollectionWindows();
   // A cancel in one window leaves the jobs of all running.
   if (!std::ranges::all_of(windows, &CCollectionWindow::ConfirmClosing)) return false;
@@ -165,23 +185,16 @@ bool CApplication::HandleQuitCommand() {
   // The dialogs of cancelled jobs go now, as the desktop closes nothing while one is open.
   CCatalogingProgressDialog::DoIdle();
   const bool finished = CUI_Application::HandleQuitCommand();
+  if (IsQuitting()) JavaHost::current().ReleaseCallers();
   if (IsQuitting() && instance_) instance_->stopListening();
   return finished;
 }
 
 // ---- Idle time
 
-namespace {
-
-/// So that a crash does not take the settings of the whole session with it.
-void saveChangedOptions() {
-  bool saved = false;
-  if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
-}
-
-}  // namespace
-
 void CApplication::OnIdle() {
+  if (extensions_) extensions_->OnIdle();
+  if (callingPLX_ || GetDoAppInitRunning()) return;
   CCatalogingProgressDialog::DoIdle();
   if (IsQuitting()) return;
   OpenWaitingDocuments();
@@ -245,6 +258,7 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
 }
 
 void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
+  if (JavaHost::current().IsCustomCommand(command)) enabler->EnableMenuCommand(command);
   switch (command) {
     case kCmd_AskForHandlingSet:
       enabler->SetItemMark(command, 0, shell::asksForHandlingSet());
@@ -288,9 +302,21 @@ void CApplication::PrintWithPrintSet(const CXString& setName, bool preview, bool
   });
 }
 
-bool CApplication::CallPLX(const CXString& command, const CXString& plugInClass, CXString* result,
+// ---- Extensions
+
+bool CApplication::CallPLX(const CXString& plugInClass, const CXString& command, CXString* result,
                            CXString* errorText) {
-  return JavaHost::current().callPlugIn(plugInClass, command, result, errorText);
+  const ScopedValue calling(callingPLX_, true);
+  return JavaHost::current().CallPLX(plugInClass, command, result, errorText);
+}
+
+bool CApplication::HasPLX(const CXString& plugInClass) { return JavaHost::current().HasPLX(plugInClass); }
+
+void CApplication::SetJavaModalState(bool open) {
+  const int32_t before = javaDialogs_;
+  javaDialogs_ = std::max(before + (open ? 1 : -1), 0);
+  if (before == 0 && javaDialogs_ > 0) DisableMainframe();
+  if (before > 0 && javaDialogs_ == 0) EnableMainframe();
 }
 
 // ---- Recent files

@@ -3,6 +3,7 @@
 #pragma once
 
 #include <deque>
+#include <memory>
 #include <string>
 #include <vector>
 
@@ -13,6 +14,7 @@
 class CCatalog;
 class CCatalogCollection;
 class CCollectionWindow;
+class JavaExtensions;
 namespace shell {
 class SingleInstance;
 }
@@ -33,6 +35,7 @@ class CApplication final : public CUI_Application {
   /// Null when none is open.
   CCollectionWindow* GetFrontCollectionWindow() const;
   CCollectionWindow* FindCollectionWindow(int32_t windowID) const;
+  CCollectionWindow* OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs);
   /// Without a target, a window that shows the catalog comes to the front, or else a new one opens.
   CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr);
   CCollectionWindow* OpenCollectionFile(const CXString& path);
@@ -46,7 +49,10 @@ class CApplication final : public CUI_Application {
   /// The front window's records, on the paper and within the margins of the set. From any thread, without waiting.
   static void PrintWithPrintSet(const CXString& setName, bool preview, bool selectionOnly);
 
-  bool CallPLX(const CXString& command, const CXString& plugInClass, CXString* result, CXString* errorText) override;
+  bool CallPLX(const CXString& plugInClass, const CXString& command, CXString* result, CXString* errorText) override;
+  bool HasPLX(const CXString& plugInClass) override;
+  /// While an extension has a dialog open, the main window takes no input. They are counted.
+  void SetJavaModalState(bool open);
   void BuildMenus() override;
   void DoAppInit() override;
   void HandleStartupAction() override;
@@ -62,6 +68,7 @@ class CApplication final : public CUI_Application {
 
  private:
   // application.cpp
+  void StartExtensions();
   void FillRecentMenu();
   void OpenRecentFile(size_t index);
   void ShowToolbar(bool show);
@@ -69,7 +76,6 @@ class CApplication final : public CUI_Application {
   void DoEngineIdleWork();
 
   // application_documents.cpp
-  CCollectionWindow* OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs);
   CCollectionWindow* OpenDefaultCatalog();
   void OpenDocument(const std::string& path);
   void ReopenLastWindows();
@@ -80,5 +86,10 @@ class CApplication final : public CUI_Application {
   /// The command line, and then those of later starts. They wait while the user is in a dialog.
   std::deque<std::vector<std::string>> waitingDocuments_;
   std::vector<CXString> recentFiles_;
+  std::unique_ptr<JavaExtensions> extensions_;
+  bool quitWhenStarted_ = false;
+  /// Extensions that keep a dialog open.
+  int32_t javaDialogs_ = 0;
+  bool callingPLX_ = false;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

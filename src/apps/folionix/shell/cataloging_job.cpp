@@ -1,5 +1,6 @@
 #include "apps/folionix/shell/cataloging_job.h"
 
+#include "apps/folionix/shell/java_host.h"
 #include "base/error/error_state.h"
 #include "base/thread/thread_action.h"
 #include "cataloging/progress/cataloging_progress.h"
@@ -70,11 +71,13 @@ bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
 }
 
 void CatalogingJob::run() {
+  JavaHost::current().FireCatalogingStarted(*order_.target.get());
   {
     const ErrorCollector failures;
     order_.update ? updateRecords() : catalogAssets();
     if (!progress_->isCanceled() && pendingErrorCode() != 0) uerCollectLastError();
   }
+  JavaHost::current().FireCatalogingFinished(*order_.target.get());
   done_ = true;
   postToMainThread(whenDone_);
 }

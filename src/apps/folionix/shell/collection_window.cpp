@@ -117,7 +117,7 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   Select();
   recordView_->FocusRecords();
   for (const int32_t catalogID : recordView_->GetCollectionData()->GetCatalogIDs()) {
-    JavaHost::current().catalogOpened(windowID_, catalogID);
+    JavaHost::current().FireCatalogOpened(windowID_, catalogID);
   }
   return true;
 }
@@ -136,7 +136,7 @@ CCollectionWindow* CCollectionWindow::DuplicateWindow() {
 void CCollectionWindow::Activate() {
   ZT_Window::Activate();
   if (opened_ && std::exchange(gFrontWindowID, windowID_) != windowID_) {
-    JavaHost::current().frontCollectionChanged(windowID_);
+    JavaHost::current().FireFrontCollectionChanged();
   }
 }
 
@@ -232,7 +232,8 @@ void CCollectionWindow::ListenForMessage(ZT_Message& message) {
   if (message.GetType() != kMessageType_Selection || !opened_) return;
   if (message.GetSender() == recordView_) relatedRecordsAreCurrent_ = false;
   BroadcastMessage({this, kMessageType_RecordSelection, 0});
-  JavaHost::current().recordSelectionChanged(windowID_);
+  const CRecordView* related = message.GetSender() == recordView_ ? nullptr : FindRelatedRecordsView();
+  JavaHost::current().FireRecordSelectionChanged(windowID_, (related ? related : recordView_)->GetViewID());
 }
 
 void CCollectionWindow::GenericDoThis(tDoThis what) {
@@ -320,7 +321,7 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
   RenewRelatedRecords();
   OnCatalogsChanged();
   recordView_->SortAgain();
-  JavaHost::current().catalogOpened(windowID_, catalogID);
+  JavaHost::current().FireCatalogOpened(windowID_, catalogID);
   return true;
 }
 

@@ -2,7 +2,6 @@
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/collection_window.h"
-#include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
@@ -158,14 +157,12 @@ void CCollectionWindow::StartNextJob() {
   while (!jobs_.empty() && !jobs_.front()->begin(application ? application->GetMainFrameWindow() : nullptr, whenDone)) {
     jobs_.pop_front();
   }
-  if (!jobs_.empty()) JavaHost::current().catalogingStarted(*jobs_.front()->order().target.get());
 }
 
 void CCollectionWindow::OnJobDone() {
   if (jobs_.empty() || !jobs_.front()->isDone()) return;
   const CatalogingOrder done = jobs_.front()->order();
   jobs_.pop_front();
-  JavaHost::current().catalogingFinished(*done.target.get());
   StartNextJob();
   UpdateMenus();
   if (done.whenDone) done.whenDone();

@@ -42,10 +42,23 @@ CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* la
   host.markChanged = [this] { MarkChanged(); };
   host.selectionChanged = [this] {
     BroadcastMessage({this, kMessageType_CategorySelection, 0});
-    JavaHost::current().categorySelectionChanged(windowID_);
+    if (categoryView_) JavaHost::current().FireCategorySelectionChanged(windowID_, categoryView_->GetCurrentTabID());
   };
   host.namesChanged = [this] { recordView_->Reload(); };
-  host.contextMenuCreated = [this](ZT_Menu& menu) { JavaHost::current().contextMenuCreated(windowID_, menu); };
+  host.categoriesChanged = [this](int32_t tabID, int32_t catalogID, const CategoryChanges& changes) {
+    const auto report = [&](CategoryEvent event, const std::vector<int32_t>& ids) {
+      for (const int32_t id : ids) JavaHost::current().FireCategoryEvent(event, windowID_, tabID, id, catalogID);
+    };
+    report(CategoryEvent::kAdded, changes.added);
+    for (const auto& changed : {changes.renamed, changes.moved, changes.retyped}) {
+      report(CategoryEvent::kModified, changed);
+    }
+    report(CategoryEvent::kDeleted, changes.deleted);
+  };
+  host.extendContextMenu = [this](CUI_Menu& menu, int32_t tabID, bool ofSelection) {
+    return std::make_shared<ExtendedContextMenu>(
+        menu, ContextMenuPlace{.windowID = windowID_, .tabID = tabID, .isSelectionMenu = ofSelection});
+  };
   categoryView_ = new CCategoryView(superview, this, std::move(host), layout);
   return categoryView_;
 }
@@ -70,7 +83,7 @@ void CCollectionWindow::ShowCategoryPane(bool show) {
 }
 
 void CCollectionWindow::CloseCatalog(int32_t catalogID) {
-  if (!JavaHost::current().catalogClosing(windowID_, catalogID)) RemoveCatalog(catalogID);
+  if (!JavaHost::current().FireCatalogClosed(windowID_, catalogID)) RemoveCatalog(catalogID);
 }
 
 void CCollectionWindow::RemoveCatalog(int32_t catalogID) {

@@ -234,9 +234,9 @@ TEST_F(Windows, RelatedRecordsFollowTheCatalogsAndTheirSelectionCountsOnceTheyHa
 
 TEST_F(Windows, AnExtensionMayTakeOverACommandOrTheClosingOfACatalog) {
   struct Host final : JavaHost {
-    bool handleCommand(int32_t command) override { return command == kCmd_RemoveFromCollection; }
-    bool catalogClosing(int32_t, int32_t) override { return true; }
-    void catalogOpened(int32_t, int32_t catalogID) override { catalogs.push_back(catalogID); }
+    bool HandleCommand(int32_t command) override { return command == kCmd_RemoveFromCollection; }
+    bool FireCatalogClosed(int32_t, int32_t) override { return true; }
+    void FireCatalogOpened(int32_t, int32_t catalogID) override { catalogs.push_back(catalogID); }
     std::vector<int32_t> catalogs;
   } host;
   JavaHost::install(&host);

@@ -111,8 +111,7 @@ void CGenericSubView::FillViewSetMenu(ZT_Menu* menu) {
     if (name == viewSetName_) current = command;
   }
   if (MayManageViewSets()) menu->AppendItem_Unicode(moduleString(shell::Text::kManageViewSets), kCmd_ManageViewSets);
-  // The pages of the preferences need a Java host.
-  menu->DisableCommand(kCmd_ManageViewSets);
+  if (!CPreferences::CanShowPrefs()) menu->DisableCommand(kCmd_ManageViewSets);
   if (!viewSetButton_) return;
   viewSetButton_->SetHelpString(viewSetName_);
   if (current > 0) viewSetButton_->SetPopupValue(menu->GetItemFromCommand(current));

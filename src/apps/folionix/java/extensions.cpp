@@ -1,0 +1,55 @@
+#include "apps/folionix/java/extensions.h"
+
+#include <cstdlib>
+#include <iostream>
+
+#include "apps/folionix/java/event_manager.h"
+#include "base/java/java_vm.h"
+#include "base/java/native_call.h"
+#include "base/java/peer_table.h"
+#include "framework/events/main_loop.h"
+#include "platform/gui/event_loop.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+/// How often the program looks whether the VM has failed, which nothing announces.
+constexpr std::chrono::milliseconds kPause{50};
+
+}  // namespace
+
+JavaExtensions::JavaExtensions(std::unique_ptr<CJavaVM> vm, Patience patience)
+    : vm_(std::move(vm)), events_(std::make_unique<CJavaEventManager>(*vm_)), patience_(patience) {}
+
+std::unique_ptr<JavaExtensions> JavaExtensions::start(const std::function<bool()>& isInterrupted, Patience patience) {
+  auto config = JavaVMConfig::read();
+  if (!config) return nullptr;
+  jniLeaveStartToHost();
+  framework::connectMainLoop();
+  auto vm = std::make_unique<CJavaVM>(std::move(*config));
+  if (!vm->start()) return nullptr;
+  std::unique_ptr<JavaExtensions> extensions(new JavaExtensions(std::move(vm), patience));
+
+  const auto end = Clock::now() + patience.start;
+  gui::Timer awaken;
+  awaken.start(kPause);
+  while (!extensions->vm_->IsStartupDone() && !isInterrupted() && Clock::now() < end) {
+    gui::processEvents(/*wait=*/true, [](const gui::Message&) { /* The user's input is lost. */ });
+  }
+  return extensions;
+}
+
+JavaExtensions::~JavaExtensions() {
+  const bool threadsEnded = vm_->Stop(patience_.stop);
+  events_ = nullptr;
+  if (!stopNativeCalls(static_cast<uint32_t>(patience_.stop.count()))) {
+    std::cerr << "An extension in Java does not end.\n";
+    std::_Exit(EXIT_SUCCESS);
+  }
+  dropAllPeers();
+  // A thread that is left uses the object for as long as the process lives.
+  if (!threadsEnded) static_cast<void>(vm_.release());
+}
+
+void JavaExtensions::OnIdle() { events_->OnIdle(); }

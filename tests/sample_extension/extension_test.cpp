@@ -1,0 +1,216 @@
+// Extensions in Java, good and bad ones. A VM starts only once in a process, so each case has one of its own.
+#include <gmock/gmock.h>
+
+#include "apps/folionix/java/extensions.h"
+#include "apps/folionix/shell/java_host.h"
+#include "base/product/product_info.h"
+#include "base/settings/prefs.h"
+#include "base/system/system_paths.h"
+#include "base/xml/xml_files.h"
+#include "platform/gui/event_loop.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
+#include "tests/desktop/running_program.h"
+#include "tests/support/gui.h"
+#include "tests/support/program.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/test_catalog.h"
+#include "tests/support/test_runtime.h"
+#include "tests/support/x_display.h"
+
+using testing::Each;
+using testing::HasSubstr;
+using testing::Not;
+
+namespace {
+
+constexpr char kTrouble[] = "trouble.Trouble";
+constexpr char kJournal[] = "sample.Journal";
+
+std::string replaced(std::string text, const std::string& what, const std::string& with) {
+  const size_t at = text.find(what);
+  if (at == std::string::npos) throw std::runtime_error("There is no " + what);
+  return text.replace(at, what.size(), with);
+}
+
+/// The configuration that comes with the program, with a property more.
+std::string configuration(const std::string& property) {
+  const std::string path = getAppFolderPath().toUtf8() + "/java/JVMConfig.xml";
+  return replaced(readTestFile(path), "</ns:Args>", "<ns:Arg>-D" + property + "</ns:Arg></ns:Args>");
+}
+
+void configure(const std::string& text) {
+  setenv("ASAN_OPTIONS", "detect_leaks=0:handle_segv=0", 1);  // a VM handles faults itself and frees nothing
+  const std::string path = configFilePath(ConfigFolder::kUser, "JVMConfig.xml").toUtf8();
+  platform::createFolders(platform::parentPath(path));
+  writeTestFile(path, text);
+}
+
+void installJars() {
+  const std::string folder = ospGetAppDataDir().toUtf8() + "/extensions";
+  platform::createFolders(folder);
+  for (const std::string name : {"/Journal.jar", "/Trouble.jar"}) {
+    writeTestFile(folder + name, readTestFile(EXTENSIONS_FOLDER + name));
+  }
+}
+
+struct Answer {
+  bool answered;
+  std::string result;
+  std::string errorText;
+  bool operator==(const Answer&) const = default;
+};
+
+Answer call(const char* plugIn, const char* command) {
+  CXString result;
+  CXString errorText;
+  const bool answered = JavaHost::current().CallPLX(plugIn, command, &result, &errorText);
+  return {answered, result.toUtf8(), errorText.toUtf8()};
+}
+
+const Answer kNobody{false, "", ""};
+
+/// A program whose extensions have been started, and are stopped with it. Both are over in time, whatever they do.
+class Host {
+ public:
+  explicit Host(std::chrono::seconds startPatience = std::chrono::seconds(20)) {
+    // Whoever asks the user something gets the default answer. Without a question the key is lost.
+    gui::Timer user([] { pressKey("Return"); });
+    user.start(std::chrono::milliseconds(200));
+    const auto begin = std::chrono::steady_clock::now();
+    extensions_ = JavaExtensions::start([] { return false; }, {startPatience, kStopPatience});
+    EXPECT_LT(std::chrono::steady_clock::now() - begin, startPatience + kDelay);
+  }
+  ~Host() {
+    const auto end = std::chrono::steady_clock::now();
+    extensions_ = nullptr;
+    EXPECT_LT(std::chrono::steady_clock::now() - end, kStopPatience + kDelay);
+  }
+
+ private:
+  static constexpr std::chrono::seconds kStopPatience{1};
+  /// Of a busy machine.
+  static constexpr std::chrono::seconds kDelay{5};
+
+  TestProgram program_;
+  std::unique_ptr<JavaExtensions> extensions_;
+};
+
+const ProcessStep kAnswers("answers", [](const StepArguments&) {
+  const Host host;
+  EXPECT_TRUE(JavaHost::current().HasPLX(kJournal));
+  EXPECT_FALSE(JavaHost::current().HasPLX("sample.Missing"));
+  JavaHost::current().FireFrontCollectionChanged();
+  while (call(kJournal, "read").result == "started") settleEvents();
+  EXPECT_EQ(call(kJournal, "read"), (Answer{true, "started\ranother window in front", ""}));
+  EXPECT_THAT(call(kJournal, "burn").errorText, HasSubstr("the command burn"));
+  EXPECT_THAT(call("sample.Missing", "read").errorText, HasSubstr("sample.Missing"));
+  // An exception without a message, and no answer at all.
+  EXPECT_EQ(call(kTrouble, "throws"), (Answer{true, "", "java.lang.IllegalStateException"}));
+  EXPECT_EQ(call(kTrouble, "none"), (Answer{true, "", ""}));
+
+  gui::Timer release([] { JavaHost::current().ReleaseCallers(); });
+  release.startOnce(std::chrono::milliseconds(200));
+  EXPECT_EQ(call(kTrouble, "hangs"), kNobody);
+});
+
+TEST(Extensions, AnswerCommandsAndHearOfEvents) {
+  installJars();
+  // The VM looks closely at what native code does.
+  configure(replaced(configuration("some=property"), "-Dsome=property", "-Xcheck:jni"));
+  Program answers({platform::executablePath(), "--step", "answers"});
+  EXPECT_THAT(answers.lines(), Each(Not(HasSubstr("WARNING"))));
+  EXPECT_EQ(answers.waitForEnd(), 0);
+}
+
+const ProcessStep kTroubled("troubled", [](const StepArguments& arguments) {
+  const Host host(std::chrono::seconds(arguments[1] == "start hangs" ? 3 : 20));
+  EXPECT_EQ(JavaHost::current().HasPLX(kTrouble), arguments[0] == "runs");
+  EXPECT_EQ(JavaHost::current().HasPLX(kJournal), arguments[0] != "nothing");
+  JavaHost::current().FireFrontCollectionChanged();
+  EXPECT_EQ(call(kJournal, "read").answered, arguments[0] != "nothing");
+});
+
+TEST(Extensions, ThatFailLeaveTheProgramAndTheOthersAlone) {
+  installJars();
+  struct Case {
+    const char* trouble;
+    const char* left;
+  };
+  for (const auto& [trouble, left] :
+       {Case{"start throws", "others"}, Case{"start exits", "nothing"}, Case{"start hangs", "nothing"},
+        Case{"listener throws", "runs"}, Case{"listener hangs", "runs"}, Case{"stop throws", "runs"},
+        Case{"stop hangs", "runs"}, Case{"stop exits", "runs"}}) {
+    SCOPED_TRACE(trouble);
+    configure(configuration(std::string("trouble=") + trouble));
+    EXPECT_TRUE(kTroubled.run({left, trouble}));
+  }
+}
+
+TEST(Extensions, DoWithoutJavaWhenItCannotStart) {
+  installJars();
+  const std::string good = configuration("some=property");
+  const std::string libraryPath = "/usr/lib/jvm/default-java";
+  for (const std::string& bad : {replaced(good, libraryPath, "/nowhere"), replaced(good, "-Dsome=property", "-Xmx1k"),
+                                 replaced(good, "folionix.jar", "missing.jar"),
+                                 replaced(good, "PLXManager<", "Missing<"), good.substr(0, 500)}) {
+    SCOPED_TRACE(bad);
+    configure(bad);
+    EXPECT_TRUE(kTroubled.run({"nothing", "no start"}));
+  }
+}
+
+const ProcessStep kChoosesJava("choosesJava", [](const StepArguments&) {
+  ProductInfo info = testProductInfo();
+  info.hasUI = true;
+  updSetInfo(info);
+  const Host host;
+  EXPECT_TRUE(JavaHost::current().HasPLX(kJournal));
+});
+
+TEST(Extensions, AskForAnotherJavaOnceWhenTheirOwnIsMissing) {
+  installJars();
+  configure(replaced(configuration("some=property"), "/usr/lib/jvm/default-java", "/nowhere"));
+  EXPECT_TRUE(kChoosesJava.run());
+  const CXString chosen = CPrefs().getPrefString("com.orvid.pictara.application.javavm.path");
+  EXPECT_TRUE(chosen.endsWith("/libjvm.so"));
+  // The program under test has no user interface here, so it could not ask.
+  EXPECT_TRUE(kTroubled.run({"runs", "nothing"}));
+}
+
+const ProcessStep kInTheProgram("inTheProgram", [](const StepArguments& arguments) {
+  if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+  RunningProgram program;
+  waitForWindow("My Catalog");
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+  const std::string journal = readTestFile(arguments[0]);
+  EXPECT_TRUE(journal.starts_with("started\n")) << journal;
+  EXPECT_THAT(journal, HasSubstr("catalog opened\n"));
+  EXPECT_THAT(journal, HasSubstr("another window in front\n"));
+  EXPECT_TRUE(journal.ends_with("stopped\n")) << journal;
+});
+
+TEST(Extensions, LiveAsLongAsTheProgram) {
+  const TempFolder folder;
+  installJars();
+  configure(configuration("journal.file=" + folder / "journal"));
+  EXPECT_TRUE(kInTheProgram.run({folder / "journal"}));
+}
+
+const ProcessStep kVisited("visited", [](const StepArguments& arguments) {
+  if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+  EXPECT_EQ(RunningProgram().waitForEnd(), 0);
+  EXPECT_EQ(readTestFile(arguments[0] + ".txt"), "[exception, true, true, true, true, true, exception]");
+});
+
+TEST(Extensions, WorkTheProgram) {
+  const TestCatalog catalog;
+  catalog->closeCatalog();
+  installJars();
+  configure(configuration("visitor.catalog=" + catalog.path()));
+  EXPECT_TRUE(kVisited.run({catalog.path()}));
+}
+
+}  // namespace

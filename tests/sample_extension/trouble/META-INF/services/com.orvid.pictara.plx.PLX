@@ -1,0 +1,3 @@
+missing.Extension
+trouble.Trouble
+trouble.Visitor
