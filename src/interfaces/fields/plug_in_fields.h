@@ -36,8 +36,25 @@ inline constexpr GUID kPerformers = "AF4B2E64-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kInformation = "AF4B2E65-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kWriter = "AF4B2E66-5F6A-11D2-8F20-0000C0E166DC"_guid;
 inline constexpr GUID kOriginalFormat = "AF4B2E67-5F6A-11D2-8F20-0000C0E166DC"_guid;
+inline constexpr GUID kFrameRate = "A31A4136-BA07-11D4-B6CB-0080AD7830A1"_guid;
+/// Bit rates are in kbit/s.
+inline constexpr GUID kVideoBitRate = "A31A4137-BA07-11D4-B6CB-0080AD7830A1"_guid;
+inline constexpr GUID kAudioBitRate = "A31A4138-BA07-11D4-B6CB-0080AD7830A1"_guid;
+inline constexpr GUID kTotalBitRate = "F4D10521-F704-11D6-8CEC-008048FDADA5"_guid;
+inline constexpr GUID kVideoCodec = "56AC8B99-B7C2-41E7-A0EF-18350C64872A"_guid;
+inline constexpr GUID kAudioCodec = "5AC337D6-125E-4F19-B3DD-185AACAB14E0"_guid;
 
 }  // namespace movie_field_uid
+
+/// What music files and the sound of movies say.
+namespace sound_field_uid {
+
+inline constexpr GUID kAlbum = "D9C43855-A595-11D4-B6BD-0080AD7830A1"_guid;
+inline constexpr GUID kGenre = "7E5DD21E-A595-11D4-B6BD-0080AD7830A1"_guid;
+inline constexpr GUID kSampleRate = "7E5DD223-A595-11D4-B6BD-0080AD7830A1"_guid;
+inline constexpr GUID kChannelMode = "7E5DD226-A595-11D4-B6BD-0080AD7830A1"_guid;
+
+}  // namespace sound_field_uid
 
 namespace slide_show_field_uid {
 

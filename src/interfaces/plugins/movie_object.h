@@ -3,6 +3,8 @@
 
 #include "platform/com/unknown.h"
 
+class CXString;
+
 namespace media {
 class Movie;
 }
@@ -12,4 +14,11 @@ struct IQuickTimeMovie : IUnknown {
 
   /// The movie belongs to this object, and is valid while that is held.
   virtual HRESULT GetMovie(media::Movie** movie) = 0;
+};
+
+/// The same for a player that opens files itself.
+struct IActiveMovie : IUnknown {
+  static constexpr IID kIID = "C9271431-C3AE-11D5-B5C2-0050BAEBA6C7"_guid;
+
+  virtual HRESULT GetPath(CXString* path) = 0;
 };

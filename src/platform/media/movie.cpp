@@ -1,8 +1,15 @@
 #include "platform/media/movie.h"
 
+#include <algorithm>
+
 #include "platform/media/backend.h"
 
 namespace media {
+
+const Track* MovieInfo::firstTrack(TrackKind kind) const {
+  const auto track = std::ranges::find(tracks, kind, &Track::kind);
+  return track == tracks.end() ? nullptr : &*track;
+}
 
 Result<std::unique_ptr<Movie>> Movie::open(ByteSource& source, std::string_view extension) {
   const Backend* backend = loadBackend();

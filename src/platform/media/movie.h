@@ -55,6 +55,9 @@ struct MovieInfo {
   Size size;
   double frameRate = 0;
   std::vector<Track> tracks;
+
+  /// Null when there is none of that kind.
+  const Track* firstTrack(TrackKind kind) const;
 };
 
 class Movie {

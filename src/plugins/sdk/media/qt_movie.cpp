@@ -48,16 +48,19 @@ CXString asOneLine(std::string_view annotation) {
 
 CInterfacePtr<IPixmap> LoadDefaultPosterPixmap() { return filter::pixmapFromJpeg(filter::builtInJpeg(kDefaultPoster)); }
 
-bool CQTMovie::OpenMovie() {
-  if (movie_) return true;
+media::Movie* CQTMovie::OpenMovie() {
+  if (movie_) return movie_.get();
   source_ = StreamSource::open(asset_);
-  if (!source_) return false;
+  if (!source_) return nullptr;
   CXString extension = filter::extensionOf(asset_);
   extension.toLower();
   auto opened = media::Movie::open(*source_, extension.toUtf8());
-  if (!opened) return plug_in::fail(plug_in::KitError::kMovieUnreadable, static_cast<int32_t>(opened.status()));
+  if (!opened) {
+    plug_in::fail(plug_in::KitError::kMovieUnreadable, static_cast<int32_t>(opened.status()));
+    return nullptr;
+  }
   movie_ = std::move(*opened);
-  return true;
+  return movie_.get();
 }
 
 CInterfacePtr<IPixmap> CQTMovie::GetPosterPixmap(media::Size box) {

@@ -18,6 +18,8 @@ class CQTMovie final : public ComObject<IQuickTimeMovie> {
   /// `options` may be null.
   CQTMovie(IOptions* options, IAssetAccess* asset) : options_(options), asset_(asset) {}
 
+  /// The movie, which belongs to this object; null, with an error, for data that no decoder reads.
+  media::Movie* OpenMovie();
   HRESULT WriteInformation(IAssetInformation* record);
   /// IQuickTimeMovie, or IPixmap for the poster.
   HRESULT GetObject(const IID& iid, void** object);
@@ -25,7 +27,6 @@ class CQTMovie final : public ComObject<IQuickTimeMovie> {
   HRESULT GetMovie(media::Movie** movie) override;
 
  private:
-  bool OpenMovie();
   CInterfacePtr<IPixmap> GetPosterPixmap(media::Size box);
   bool writeDimensions(IAssetInformation* record) const;
   bool writeThumbnail(IAssetInformation* record);
