@@ -1,0 +1,95 @@
+#include "plugins/filters/mp3/id3_text.h"
+
+#include <algorithm>
+
+#include "base/text/encoding.h"
+#include "plugins/sdk/module/plug_in.h"
+
+namespace {
+
+constexpr uint32_t kGenreCount = 148;
+
+std::optional<CXString> fromUnits(std::u16string text) {
+  text.resize(std::min(text.find(u'\0'), text.size()));
+  auto count = static_cast<int32_t>(text.size());
+  text.resize(umfuNormalizeUnicode(text.data(), &count));
+  return CXString(std::move(text));
+}
+
+std::optional<CXString> fromUtf16(ByteSpan bytes, ByteOrder order) {
+  return fromUnits(ByteReader(bytes, order).utf16(bytes.size() / 2));
+}
+
+std::optional<CXString> fromMarkedUtf16(ByteSpan bytes) {
+  if (bytes.size() <= 2 || bytes.size() % 2 != 0) return std::nullopt;
+  const uint16_t mark = ByteReader(bytes).u16();
+  if (mark != 0xFEFF && mark != 0xFFFE) return std::nullopt;
+  return fromUtf16(bytes.subspan(2), mark == 0xFEFF ? ByteOrder::kLittle : ByteOrder::kBig);
+}
+
+/// Text without a mark is big-endian. Some programs write it the other way, which shows in Latin letters.
+ByteOrder guessOrder(ByteSpan bytes) {
+  constexpr size_t kSample = 10;
+  const size_t units = std::min(bytes.size() / 2, kSample);
+  size_t swapped = 0;
+  for (size_t i = 0; i < units; ++i) swapped += bytes[2 * i] != 0 && bytes[2 * i + 1] == 0;
+  return units > 1 && swapped > units / 2 ? ByteOrder::kLittle : ByteOrder::kBig;
+}
+
+}  // namespace
+
+std::optional<CXString> id3::decodeText(Id3Encoding encoding, ByteSpan bytes) {
+  switch (encoding) {
+    case Id3Encoding::kLatin1:
+      return fromUnits({bytes.begin(), bytes.end()});
+    case Id3Encoding::kUtf16WithMark:
+      return fromMarkedUtf16(bytes);
+    case Id3Encoding::kUtf16:
+      if (bytes.empty() || bytes.size() % 2 != 0) return std::nullopt;
+      return fromUtf16(bytes, guessOrder(bytes));
+    case Id3Encoding::kUtf8: {
+      const std::string_view text = ByteReader(bytes).text(bytes.size());
+      CXString decoded;
+      const bool isWhole = !text.empty() && decoded.setFromUTF8(text.substr(0, text.find('\0')));
+      return isWhole ? std::optional(decoded) : std::nullopt;
+    }
+  }
+  return std::nullopt;
+}
+
+bool id3::skipText(Id3Encoding encoding, ByteReader& reader) {
+  if (encoding == Id3Encoding::kLatin1 || encoding == Id3Encoding::kUtf8) {
+    reader.zeroTerminatedText();
+    return reader.ok();
+  }
+  while (reader.has(sizeof(char16_t))) {
+    if (reader.u16() == 0) return true;
+  }
+  return reader.invalidate();
+}
+
+std::optional<CXString> id3::genreName(uint32_t number) {
+  constexpr int32_t kFirst = 340;
+  constexpr uint32_t kLaterGenres = 126;
+  constexpr int32_t kFirstLater = 481;
+  constexpr uint32_t kFusion = 30;
+  constexpr uint32_t kAlsoFusion = 84;
+  if (number >= kGenreCount) return std::nullopt;
+  if (number == kAlsoFusion) number = kFusion;
+  const auto id = static_cast<int32_t>(number);
+  return plug_in::string(number < kLaterGenres ? kFirst + id : kFirstLater + id - static_cast<int32_t>(kLaterGenres));
+}
+
+std::optional<CXString> id3::genreFromText(const CXString& text) {
+  std::u16string_view number = text.view();
+  // What follows the parentheses refines the genre.
+  if (const size_t end = number.find(u')'); number.starts_with(u'(') && end != number.npos) {
+    number = number.substr(1, end - 1);
+  }
+  const bool isNumber =
+      !number.empty() && std::ranges::all_of(number, [](char16_t c) { return c >= u'0' && c <= u'9'; });
+  if (!isNumber) return text;
+  uint32_t value = 0;
+  for (const char16_t digit : number) value = std::min(value * 10 + (digit - u'0'), kGenreCount);
+  return genreName(value);
+}

@@ -1,0 +1,34 @@
+#include "plugins/filters/windows_media/setup_dialog.h"
+
+#include <algorithm>
+
+#include "framework/text/text_field.h"
+
+bool CWmvInspectorSetupDlg::InitDialog() {
+  SetRadioValue(options_.useFirstFrame ? kFirstFrame : kFrameAtTime, 1);
+  SetItemText(kSeconds, CXString::fromNumber(options_.seconds));
+  enableSeconds();
+  return true;
+}
+
+void CWmvInspectorSetupDlg::ListenForMessage(ZT_Message& message) {
+  const int32_t item = message.GetMessage();
+  if (item != kFirstFrame && item != kFrameAtTime) return CUI_Dialog::ListenForMessage(message);
+  enableSeconds();
+}
+
+void CWmvInspectorSetupDlg::ExitDialog(bool ok) {
+  if (!ok) return;
+  options_.useFirstFrame = GetRadioValue(kFirstFrame) != 0;
+  double seconds = options_.seconds;
+  GetItemText(kSeconds).stringToFloat(&seconds);
+  options_.seconds = static_cast<int32_t>(std::clamp<double>(seconds, 0, INT32_MAX));
+}
+
+void CWmvInspectorSetupDlg::enableSeconds() {
+  const bool isUsed = GetRadioValue(kFrameAtTime) != 0;
+  EnableItem(kSeconds, isUsed);
+  if (!isUsed) return;
+  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kSeconds)) field->SelectAll();
+  FocusItem(kSeconds);
+}
