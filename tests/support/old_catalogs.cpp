@@ -1,6 +1,7 @@
 #include "tests/support/old_catalogs.h"
 
 #include <numeric>
+#include <random>
 #include <stdexcept>
 
 #include "base/bytes/byte_writer.h"
@@ -421,14 +422,17 @@ Content largeContent(int32_t records, int32_t categories) {
   Content content{.name = u"Large", .statusNames = {u"New"}};
   for (int32_t id = 1; id <= categories; ++id)
     content.categories.push_back({id, 0, CXString::fromNumber(id).release()});
-  uint32_t random = 1;
-  const auto word = [&] {
-    random = random * 1'664'525 + 1'013'904'223;
-    return CXString::fromNumber(random >> 12).release();
-  };
+  std::mt19937 random{1};
+  std::vector<std::u16string> words(20'000);
+  for (std::u16string& word : words) {
+    for (auto length = 3 + random() % 7; length > 0; --length) word += static_cast<char16_t>(u'a' + random() % 26);
+  }
+  const auto word = [&]() -> const std::u16string& { return words[random() % words.size()]; };
   for (int32_t index = 0; index < records; ++index) {
-    const std::u16string name = u"Picture " + word() + u".jpg";
-    content.records.push_back({name, word() + u' ' + word() + u' ' + word(), static_cast<int32_t>(random >> 1),
+    const std::u16string name = word() + u'_' + CXString::fromNumber(random() % 100'000).release() + u".jpg";
+    std::u16string notes = word();
+    for (int more = 0; more < 5; ++more) notes += u' ' + word();
+    content.records.push_back({name, notes, static_cast<int32_t>(random() >> 1),
                                1'000'000'000 + static_cast<uint32_t>(index), 0,
                                categories > 0 ? std::vector{index % categories + 1} : std::vector<int32_t>()});
   }

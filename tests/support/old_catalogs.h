@@ -46,7 +46,7 @@ struct Content {
 
 /// A bit of everything.
 Content sampleContent();
-/// As many records and categories, with texts that differ.
+/// As many records and categories, with six words out of 20,000 in the notes of each record.
 Content largeContent(int32_t records, int32_t categories);
 
 struct Form {

@@ -153,6 +153,7 @@ class CCommonDatabase final
   HRESULT getFileKind(IFileRef* file, CatalogFileKind* kind) override;
   HRESULT setReadOnly() override;
   HRESULT saveAtOnce() override;
+  HRESULT saveWhenClosed() override { return container_->suspendCommit(); }
   HRESULT commitForShutdown() override;
   HRESULT getFormatVersion(int32_t* version, int32_t* minorVersion) override;
   HRESULT getSortLanguages(std::vector<uint8_t>* languages) override;

@@ -1,5 +1,7 @@
 #include "engine/table_files/index_files.h"
 
+#include <algorithm>
+
 #include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "engine/indexers/phoneme_data.h"
@@ -26,11 +28,31 @@ struct FieldChange {
   int32_t newPosition = -1;
 };
 
-bool hasValue(IRecord* record, int32_t field) {
-  bool present = false;
-  if (record) check(record->hasValue(field, &present));
-  return present;
-}
+/// The fields in which a record has values. A table has far more indexes than its records have values, so they are
+/// listed once.
+class ValueFields {
+ public:
+  /// `record` may be null.
+  explicit ValueFields(IRecord* record) {
+    int32_t count = 0;
+    if (record) check(record->getValueCount(&count));
+    if (count == 0) return;
+    bool present = false;
+    check(record->hasValue(kNoField, &present));  // This fails for damaged values.
+    CInterfacePtr<IPack> values;
+    check(record->getValuesPack(values.out()));
+    const packs::LockedBytes locked(values);
+    for (const PackItem& item : locked.view()) fields_.push_back(static_cast<int32_t>(item.key));
+    std::ranges::sort(fields_);
+  }
+
+  bool contain(int32_t field) const { return std::ranges::binary_search(fields_, field); }
+
+ private:
+  static constexpr int32_t kNoField = 0;
+
+  std::vector<int32_t> fields_;
+};
 
 bool isUndefined(IRecord* record, int32_t field, CInterfacePtr<IIDList>& undefined) {
   if (!undefined) {
@@ -250,8 +272,9 @@ std::unique_ptr<CCustomIndexer> CIndexFiles::newCustomIndexer(int32_t field) con
 }
 
 void CIndexFiles::checkValues(IRecord* record) const {
+  const ValueFields fields(record);
   for (const auto& [key, entry] : *this) {
-    if (index_flavour::isSubIndex(key.flavour) || !hasValue(record, key.field)) continue;
+    if (index_flavour::isSubIndex(key.flavour) || !fields.contain(key.field)) continue;
     if (entry.kind == IndexKind::kInteger) readIntegers(record, key.field);
     if (entry.kind == IndexKind::kReal) readReal(record, key.field);
     if (entry.kind == IndexKind::kLongInteger) readInt64(record, key.field);
@@ -267,11 +290,13 @@ void CIndexFiles::updateRecord(IRecord* oldRecord, IRecord* newRecord, IInterrup
   // Only here: an interruption between two indexes would leave the record in one and not in the other.
   check(interrupt.checkInterrupt());
 
+  const ValueFields oldFields(oldRecord);
+  const ValueFields newFields(newRecord);
   CInterfacePtr<IIDList> undefined;
   for (const auto& [key, entry] : *this) {
     if (!entry.index) continue;
-    FieldChange change{key.field, recordID, hasValue(oldRecord, key.field) ? oldRecord : nullptr,
-                       hasValue(newRecord, key.field) ? newRecord : nullptr};
+    FieldChange change{key.field, recordID, oldFields.contain(key.field) ? oldRecord : nullptr,
+                       newFields.contain(key.field) ? newRecord : nullptr};
     if (!change.after && (!change.before || (newRecord && !isUndefined(newRecord, key.field, undefined)))) continue;
 
     if (!index_flavour::isSubIndex(key.flavour)) {

@@ -53,6 +53,8 @@ struct IQorDB : IUnknown {
   virtual HRESULT setReadOnly() = 0;
   /// The same: every change is saved before its call returns, whatever the catalog's own setting says.
   virtual HRESULT saveAtOnce() = 0;
+  /// The same: changes are saved only when the catalog is closed. For a catalog that is worth nothing until then.
+  virtual HRESULT saveWhenClosed() = 0;
   /// Waits for the writers and makes their changes durable.
   virtual HRESULT commitForShutdown() = 0;
   /// 0 without an open catalog. `minorVersion` may be null.

@@ -65,7 +65,10 @@ bool CreateConvertedCatalog(const std::string& path, const CXString& name, CInte
                             CInterfacePtr<ICatalog>* catalog) {
   const auto layout = createInstance<IDatabasePrivate>(CLSID_BuiltInLayout);
   const auto engine = createInstance<IQorDB>(CLSID_QorDatabase);
-  if (!layout || !engine || FAILED(engine->createWithLayout(layout, newFileRef(path)))) return false;
+  if (!layout || !engine || FAILED(engine->createWithLayout(layout, newFileRef(path))) ||
+      FAILED(engine->saveWhenClosed())) {
+    return false;
+  }
   *database = engine.as<IDatabase>();
   *catalog = createInstance<ICatalog>(CLSID_Catalog);
   return SUCCEEDED((*database)->setCatalogName(name)) && *catalog &&

@@ -28,15 +28,25 @@ class PendingWords {
  private:
   using Records = std::vector<uint32_t>;
   using RecordsByWord = std::unordered_map<std::u16string, Records>;
+  /// A word or the end of one.
   struct Text {
-    std::u16string_view characters;
-    const Records* records;
+    Text(const RecordsByWord::value_type& word, size_t start, size_t keyLength);
+    std::u16string_view characters() const { return std::u16string_view(word->first).substr(start, length); }
+    const Records& records() const { return word->second; }
+    bool operator<(const Text& other) const;
+    bool operator==(const Text& other) const;
+
+    uint64_t head;  ///< The first characters as one number, which decides most comparisons.
+    const RecordsByWord::value_type* word;
+    uint32_t start;
+    uint32_t length;
   };
 
   std::vector<Text> sortedTexts(size_t keyLength) const;
 
   RecordsByWord wholeWords_;
   RecordsByWord suffixedWords_;
+  size_t textCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what forEachText() needs.
 };
 
