@@ -1,5 +1,7 @@
 #include "operations/dialogs/plug_in_settings.h"
 
+#include <algorithm>
+
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "interfaces/plugins/filter.h"
@@ -27,7 +29,8 @@ ModuleList settingsOf(const tModuleSelectorEntry& plugIn) {
     tModuleSelectorEntry entry = plugIn;
     entry.format = format;
     filter->GetFormatName(format, 0, &entry.name);
-    settings.append(entry);
+    // Formats of one name differ only in their extensions.
+    if (std::ranges::find(settings, entry.name, &tModuleSelectorEntry::name) == settings.end()) settings.append(entry);
   }
   return settings;
 }
