@@ -16,6 +16,9 @@
 #include "operations/dialogs/plug_in_settings.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/folders.h"
+#include "plugins/filters/mp3/mp3_inspector.h"
+#include "plugins/filters/windows_media/wmv_inspector.h"
+#include "plugins/filters/windows_media/wmv_options.h"
 #include "plugins/stores/opendocument/class_ids.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
@@ -103,6 +106,8 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   }
   modules.push_back(store(CLSID_OpenDocumentStore));
   modules.push_back(loadFilter(CLSID_OpenDocumentFilter).as<IPlugInModule>());
+  modules.push_back(loadFilter(CLSID_Mp3Inspector).as<IPlugInModule>());
+  modules.push_back(loadFilter(CLSID_WmvInspector).as<IPlugInModule>());
   for (const auto& module : modules) {
     CXString version;
     CXString purpose;
@@ -263,6 +268,22 @@ TEST_F(PlugInDialogs, TheFreeHandSetupChoosesWhatAPreviewDoes) {
     clickItem(dialog, kOpen);
   }));
   EXPECT_FALSE(setUp(filter, 0, [](CUI_Dialog& dialog) { EXPECT_TRUE(dialog.GetRadioValue(kOpen)); }));
+}
+
+TEST_F(PlugInDialogs, TheWindowsMediaSetupKeepsWholeSeconds) {
+  enum Item : int32_t { kFirstFrame = 3, kFrameAtTime = 4, kSeconds = 5 };
+  const auto filter = loadFilter(CLSID_WmvInspector, options);
+  const auto type = [](const CXString& seconds) {
+    return [=](CUI_Dialog& dialog) {
+      clickItem(dialog, kFrameAtTime);
+      dialog.SetItemText(kSeconds, seconds);
+    };
+  };
+  EXPECT_TRUE(setUp(filter, 0, type(u"12.9")));
+  EXPECT_EQ(kWmvOptions.load(options).frameTime(), 12);
+  EXPECT_FALSE(setUp(filter, 1, type(u"abc")));
+  EXPECT_TRUE(setUp(filter, 1, [](CUI_Dialog& dialog) { clickItem(dialog, kFirstFrame); }));
+  EXPECT_EQ(kWmvOptions.load(options).frameTime(), 0);
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {

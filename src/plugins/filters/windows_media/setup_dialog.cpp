@@ -20,8 +20,10 @@ void CWmvInspectorSetupDlg::ListenForMessage(ZT_Message& message) {
 void CWmvInspectorSetupDlg::ExitDialog(bool ok) {
   if (!ok) return;
   options_.useFirstFrame = GetRadioValue(kFirstFrame) != 0;
-  double seconds = options_.seconds;
-  GetItemText(kSeconds).stringToFloat(&seconds);
+  const CXString text = GetItemText(kSeconds);
+  if (text.view().find_first_of(u"0123456789") == std::u16string_view::npos) return;
+  double seconds = 0;
+  text.stringToFloat(&seconds);
   options_.seconds = static_cast<int32_t>(std::clamp<double>(seconds, 0, INT32_MAX));
 }
 
