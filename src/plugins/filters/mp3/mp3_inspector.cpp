@@ -6,6 +6,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/plugins/movie_object.h"
+#include "platform/media/formats.h"
 #include "plugins/filters/mp3/mp3_reader.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/media/active_movie.h"
@@ -55,6 +56,13 @@ enum class Names : int32_t { kEmphases = 324, kVersions = 328, kLayers = 332, kC
 CXString nameOf(Names first, int32_t value) { return plug_in::string(static_cast<int32_t>(first) + value); }
 
 CXString nameOfExtension(int32_t value) { return plug_in::string(value == 1 ? 477 : 476); }
+
+/// Folders full of pictures need not be opened for this.
+bool isNamedAsPicture(IAssetAccess* asset) {
+  const ErrorSilencer silence;
+  const media::Format* format = media::formatForExtension(filter::extensionOf(asset).toUtf8());
+  return format && format->kind == media::FormatKind::kStill;
+}
 
 struct TextField {
   GUID field;
@@ -130,6 +138,7 @@ HRESULT CMp3Inspector::IsPreferredFormat(int32_t, bool* preferred) {
 }
 
 HRESULT CMp3Inspector::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+  if (isNamedAsPicture(asset)) return E_FAIL;
   const CMP3Reader reader(asset);
   const auto frame = reader.GetFrameInfo();
   if (!frame) return E_FAIL;
