@@ -182,6 +182,15 @@ bool runOnAll(const std::string& path, const std::string& folder,
   return work(env, helper) && helper.countFailedRecords() == 0;
 }
 
+bool buildWith(const CLSID& processor, const std::string& path, Arguments folderAndParameters) {
+  return runOnAll(path, folderAndParameters[0], [&](CAppEnv* env, CSelectionHelper& helper) {
+    CInterfacePtr<IPlugInModule> module;
+    const CXString parameters = folderAndParameters[1];
+    return SUCCEEDED(env->assetStoreMgr->GetModule(processor, module.out())) &&
+           helper.ConvertSelectedAssets(module.as<IAssetConvert2>(), &parameters, nullptr);
+  });
+}
+
 }  // namespace
 
 bool add(const std::string& path, Arguments paths) {
@@ -297,13 +306,11 @@ bool copy(const std::string& path, Arguments folder) {
 }
 
 bool pack(const std::string& path, Arguments folderAndParameters) {
-  constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
-  return runOnAll(path, folderAndParameters[0], [&](CAppEnv* env, CSelectionHelper& helper) {
-    CInterfacePtr<IPlugInModule> packager;
-    const CXString parameters = folderAndParameters[1];
-    return SUCCEEDED(env->assetStoreMgr->GetModule(kZipPackager, packager.out())) &&
-           helper.ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr);
-  });
+  return buildWith("E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid, path, folderAndParameters);
+}
+
+bool deck(const std::string& path, Arguments folderAndParameters) {
+  return buildWith("0EB6F116-D812-4534-8F9C-927A6EBCB3CC"_guid, path, folderAndParameters);
 }
 
 bool rename(const std::string& path, Arguments suffix) {

@@ -30,6 +30,8 @@ bool importRecords(const std::string& catalog, Arguments file);
 bool copy(const std::string& catalog, Arguments folder);
 /// Packs them into a ZIP archive there, as Convert Assets does.
 bool pack(const std::string& catalog, Arguments folderAndParameters);
+/// Builds a slide deck out of them there, in the same way.
+bool deck(const std::string& catalog, Arguments folderAndParameters);
 /// Appends the suffix to every record name that lacks it, and prints each name once it is saved.
 bool rename(const std::string& catalog, Arguments suffix);
 /// Prints a line when the work begins.

@@ -37,6 +37,7 @@ constexpr Command kCommands[] = {
     {"check", "", 0, 0, driver::check},
     {"copy", "FOLDER", 1, 1, driver::copy},
     {"pack", "FOLDER PARAMETERS", 2, 2, driver::pack},
+    {"deck", "FOLDER PARAMETERS", 2, 2, driver::deck},
     {"rename", "SUFFIX", 1, 1, driver::rename},
     {"compact", "", 0, 0, driver::compact},
     {"repair", "", 0, 0, driver::repair},

@@ -3,9 +3,19 @@
 
 #include <sys/wait.h>
 
+#include <algorithm>
+
 #include "platform/system/process.h"
 
 namespace platform {
+
+using Clock = std::chrono::steady_clock;
+
+/// For poll.
+inline int millisecondsUntil(Clock::time_point deadline) {
+  const auto left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now()).count();
+  return static_cast<int>(std::clamp<int64_t>(left, 0, INT32_MAX));
+}
 
 /// As the system calls want it: it ends with a null pointer, and points into `arguments`.
 inline std::vector<char*> argumentVector(const Arguments& arguments) {

@@ -4,7 +4,7 @@
 #include <optional>
 #include <string>
 
-#include "plugins/filters/office/block_reader.h"
+#include "plugins/sdk/compound/block_reader.h"
 
 enum class ExcelRecord : uint16_t {
   kFormula = 0x0006,

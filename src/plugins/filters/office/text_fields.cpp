@@ -4,11 +4,11 @@
 #include "plugins/filters/office/excel_reader.h"
 #include "plugins/filters/office/field_ids.h"
 #include "plugins/filters/office/linked_files.h"
-#include "plugins/filters/office/powerpoint_reader.h"
 #include "plugins/filters/office/record_fields.h"
 #include "plugins/filters/office/word_reader.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/filter_module.h"
+#include "plugins/sdk/presentation/powerpoint_reader.h"
 
 namespace office {
 namespace {

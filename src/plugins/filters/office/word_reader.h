@@ -1,7 +1,7 @@
 // The text of a Word document without its field codes, and the files that it refers to. One thread uses a reader.
 #pragma once
 
-#include "plugins/filters/office/block_reader.h"
+#include "plugins/sdk/compound/block_reader.h"
 #include "plugins/sdk/compound/struct_storage.h"
 
 /// The parts of a document's text, in the order in which they follow each other.

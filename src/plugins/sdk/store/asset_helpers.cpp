@@ -1,6 +1,8 @@
 #include "plugins/sdk/store/asset_helpers.h"
 
 #include <algorithm>
+#include <cstdio>
+#include <ctime>
 
 #include "base/error/error.h"
 #include "base/util/scope_guard.h"
@@ -97,6 +99,16 @@ bool assignCategory(IAssetInformation* record, std::span<const CXString> names) 
   return (categories->FindCategory(path, &id) == S_OK ||
           SUCCEEDED(categories->CreateCategoryPath(path, ICategoryList::kDefaultRoot, &id))) &&
          SUCCEEDED(record->setLong(field, id));
+}
+
+CXString modificationID(const platform::Timestamp& time) {
+  const std::time_t seconds = time.seconds;
+  std::tm fields{};
+  ::gmtime_r(&seconds, &fields);
+  char text[64];
+  const size_t length = std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &fields);
+  std::snprintf(text + length, sizeof text - length, ".%09u", time.nanoseconds);
+  return text;
 }
 
 int32_t AssetStoreHashName(const CXString& name) {

@@ -6,6 +6,7 @@
 #include "base/pack/pack.h"
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
+#include "platform/system/file_system.h"
 
 struct IAssetInformation;
 struct IProgress;
@@ -40,6 +41,9 @@ CXString categoryPath(std::span<const CXString> names);
 /// Files the record under that category, which is made if it is missing. False, with nothing reported, when the record
 /// takes no category or the catalog refuses it.
 bool assignCategory(IAssetInformation* record, std::span<const CXString> names);
+
+/// What stands in records for the state of a file. It's in UTC, so that it doesn't change with the time zone.
+CXString modificationID(const platform::Timestamp& time);
 
 /// What stands in records for the number of an asset that has only a name. It may be negative.
 int32_t AssetStoreHashName(const CXString& name);

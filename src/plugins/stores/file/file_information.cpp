@@ -1,8 +1,6 @@
 #include "plugins/stores/file/file_information.h"
 
 #include <algorithm>
-#include <cstdio>
-#include <ctime>
 
 #include "base/file/path.h"
 #include "base/values/stream_access.h"
@@ -76,17 +74,6 @@ void setIfWanted(IAssetInformation* record, std::initializer_list<GUID> fields, 
 }
 
 int32_t toSize(uint64_t size) { return static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)); }
-
-/// In UTC, so that it does not change with the time zone.
-CXString modificationID(const platform::Timestamp& time) {
-  const std::time_t seconds = time.seconds;
-  std::tm fields{};
-  ::gmtime_r(&seconds, &fields);
-  char text[64];
-  const size_t length = std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &fields);
-  std::snprintf(text + length, sizeof text - length, ".%09u", time.nanoseconds);
-  return text;
-}
 
 void describeLocation(const std::string& path, IAssetInformation* record) {
   const auto volumes = VolumeTable::current();

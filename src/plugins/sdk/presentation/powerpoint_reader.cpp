@@ -1,14 +1,13 @@
-#include "plugins/filters/office/powerpoint_reader.h"
+#include "plugins/sdk/presentation/powerpoint_reader.h"
 
 #include <unordered_set>
-
-#include "plugins/filters/office/foreign_text.h"
 
 namespace {
 
 enum RecordType : uint16_t {
   kSlide = 1006,
   kNotes = 1008,
+  kNotesAtom = 1009,
   kEnvironment = 1010,
   kSlidePersistAtom = 1011,
   kFontCollection = 2005,
@@ -256,22 +255,69 @@ CXString CMSPowerPointReader::GetFontNames() {
   return names;
 }
 
+/// Each property takes six bytes; the texts that do not fit in there follow behind the last one.
+CXString CMSPowerPointReader::ReadLink(const RecordHeader& properties) {
+  constexpr uint16_t kIsLong = 0x8000;
+  constexpr uint16_t kNumber = 0x3FFF;
+  constexpr uint16_t kPictureName = 0x105;
+  constexpr uint16_t kPictureFlags = 0x106;
+  constexpr uint32_t kIsLinked = 8;
+  constexpr uint16_t kNothingElse = 3;  // Some programs store no flag, and then the link alone.
+  constexpr uint64_t kPropertySize = 6;
+  ByteReader body = document_.at(properties.body, properties.end - properties.body);
+  const ByteSpan all = body.rest();
+  ByteReader table(all);
+  uint64_t text = properties.instance * kPropertySize;
+  std::u16string name;
+  bool isLinked = properties.instance == kNothingElse;
+  for (uint16_t i = 0; i < properties.instance && table.has(1, kPropertySize) && text <= all.size(); ++i) {
+    const uint16_t property = table.u16();
+    const uint32_t value = table.u32();
+    if ((property & kNumber) == kPictureFlags) isLinked |= (value & kIsLinked) != 0;
+    if ((property & kIsLong) == 0) continue;
+    if ((property & kNumber) == kPictureName) name = ByteReader(all.subspan(text)).utf16(value / 2);
+    text += value;
+  }
+  return isLinked ? name.substr(0, name.find(u'\0')) : std::u16string();
+}
+
 std::vector<CXString> CMSPowerPointReader::GetLinkedFiles() {
-  constexpr uint16_t kLinkedPicture = 3;  // Its name is the second of three properties.
   std::vector<CXString> files;
   const auto ReadSlideLinks = [&](const RecordHeader& slide) {
     forEachChild(slide, true, [&](const RecordHeader& record) {
-      if (record.type != kDrawingProperties || record.instance != kLinkedPicture) return true;
-      ByteReader body = document_.at(record.body, record.end - record.body);
-      body.skip(8);
-      const uint32_t length = body.u32();
-      body.skip(6);
-      const std::u16string name = body.utf16(length / 2);
-      if (!name.empty()) files.emplace_back(name.substr(0, name.find(u'\0')));
+      if (record.type != kDrawingProperties) return true;
+      if (CXString name = ReadLink(record); !name.isEmpty()) files.push_back(std::move(name));
       return true;
     });
     return true;
   };
   forEachPage(kSlides, ReadSlideLinks, [](const RecordHeader&) { return true; });
   return files;
+}
+
+CMSPowerPointReader::SlideID CMSPowerPointReader::ReadSlideID(uint64_t position) {
+  ByteReader id = document_.at(position, sizeof(int32_t));
+  return {id.i32(), position};
+}
+
+std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDs() {
+  constexpr uint64_t kOffset = 12;
+  std::vector<SlideID> ids;
+  const auto list = findInDocument(kSlideList, kSlides);
+  if (!list) return ids;
+  forEachChild(*list, false, [&](const RecordHeader& child) {
+    if (child.type == kSlidePersistAtom) ids.push_back(ReadSlideID(child.body + kOffset));
+    return true;
+  });
+  return ids;
+}
+
+std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDsOfNotes() {
+  std::vector<SlideID> ids;
+  const auto visitNotes = [&](const RecordHeader& page) {
+    if (const auto atom = FindChildRecord(page, kNotesAtom, 0)) ids.push_back(ReadSlideID(atom->body));
+    return true;
+  };
+  forEachPage(kNotesPages, visitNotes, [](const RecordHeader&) { return true; });
+  return ids;
 }

@@ -1,16 +1,26 @@
-// The texts, fonts and linked pictures of a PowerPoint presentation. One thread uses a reader.
+// The slides, texts, fonts and linked pictures of a PowerPoint presentation. One thread uses a reader.
 #pragma once
 
 #include <functional>
 #include <unordered_map>
 
-#include "plugins/filters/office/block_reader.h"
+#include "plugins/sdk/compound/block_reader.h"
 #include "plugins/sdk/compound/struct_storage.h"
 
 class CMSPowerPointReader {
  public:
   /// Nothing for an encrypted presentation.
   static std::optional<CMSPowerPointReader> Open(const CStructStorage& storage);
+
+  /// The number by which a slide is known wherever it moves, and where in the stream "PowerPoint Document" it stands.
+  struct SlideID {
+    int32_t id = 0;
+    uint64_t position = 0;
+  };
+  /// In the order of the slides.
+  std::vector<SlideID> GetSlideIDs();
+  /// Of the slides to which the notes pages belong.
+  std::vector<SlideID> GetSlideIDsOfNotes();
 
   /// At most `limit` characters. What a damaged presentation lacks is missing.
   CXString GetSlideText(uint32_t limit);
@@ -44,6 +54,9 @@ class CMSPowerPointReader {
   std::u16string ReadTextAtom(const RecordHeader& record);
   std::u16string textAfter(const RecordHeader& header);
   std::u16string ReadSlideText(const RecordHeader& page);
+  /// Empty unless the drawing properties are those of a linked picture.
+  CXString ReadLink(const RecordHeader& properties);
+  SlideID ReadSlideID(uint64_t position);
 
   BlockReader document_;
   std::unordered_map<uint32_t, uint32_t> directory_;

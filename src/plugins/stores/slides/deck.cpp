@@ -1,0 +1,51 @@
+#include "plugins/stores/slides/deck.h"
+
+#include "interfaces/assets/file_asset_access.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/store/read_only_asset.h"
+#include "plugins/stores/slides/powerpoint.h"
+
+namespace {
+
+/// A wrapper is not asked itself, since that may cause a copy of the file.
+CInterfacePtr<IAssetAccess> sourceOf(IAssetAccess* asset) {
+  CInterfacePtr<IAssetAccess> source = asset;
+  if (const auto wrapper = queryInterface<IMultiTypeAsset>(asset)) wrapper->GetSourceAccess(source.out());
+  return source;
+}
+
+}  // namespace
+
+bool IsPresentationAsset(IAssetAccess* asset) {
+  const ErrorSilencer silence;
+  if (slideBehind(asset) || !CPowerPoint::IsPowerPointDocument(asset, true)) return false;
+  return filter::hasExtension(asset, {"ppt", "pps", "pot"}) || CPowerPoint::IsPowerPointDocument(asset, false);
+}
+
+CInterfacePtr<IPowerPointAssetAccess> slideBehind(IAssetAccess* asset) {
+  return sourceOf(asset).as<IPowerPointAssetAccess>();
+}
+
+Deck::Deck(IAssetStoreMgr* stores, IAssetAccess* asset) : stores_(stores), asset_(unwrapped(sourceOf(asset))) {}
+
+std::optional<CXString> Deck::path() {
+  const std::scoped_lock guard(lock_);
+  if (!file_.access && !file_.open(stores_, asset_)) return std::nullopt;
+  return file_.path;
+}
+
+bool Deck::isWritable() const {
+  const ErrorSilencer silence;
+  return filter::openData(asset_, StreamMode::kWrite) != nullptr;
+}
+
+bool Deck::writeBack() {
+  const std::scoped_lock guard(lock_);
+  if (!file_.isTemporary) return true;
+  {
+    const ErrorSilencer silence;
+    if (SUCCEEDED(asset_->CopyFrom(file_.access))) return true;
+  }
+  file_.isTemporary = false;
+  return fail(SlideError::kNotWrittenBack, file_.path);
+}

@@ -1,0 +1,90 @@
+// A presentation file, as far as LibreOffice is needed for it or its slide ids. Whatever fails reports an error of its
+// own. No state, so threads may share one.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "base/text/cxstring.h"
+#include "interfaces/assets/powerpoint_asset.h"
+#include "plugins/stores/slides/slide_error.h"
+#include "plugins/stores/slides/slide_office.h"
+
+struct SlideSize {
+  double width = 0;  ///< In inches, as all lengths here.
+  double height = 0;
+};
+
+struct SlideTexts {
+  CXString slides;
+  CXString notes;
+};
+
+struct tPictureSlideParams {
+  struct Place {
+    double left = 0;
+    double top = 0;
+    double width = 0;
+    double height = 0;
+  };
+
+  CXString picture;
+  bool scaleDown = true;
+  bool scaleUp = false;
+  int8_t horizontal = 0;  ///< 1 is left, 2 is right, and all else centred.
+  int8_t vertical = 0;    ///< 1 is top, 2 is bottom.
+  double left = 0;
+  double right = 0;
+  double top = 0;
+  double bottom = 0;
+  bool relativeMargins = false;  ///< These are fractions of the slide.
+
+  Place fit(SlideSize slide, SlideSize picture) const;
+};
+
+class CPowerPoint {
+ public:
+  explicit CPowerPoint(const CXString& path) : path_(path) {}
+
+  /// Reports when there is no LibreOffice, and how to get it.
+  static bool Connect();
+  /// By the class of the document; with `checkSignature`, by its first bytes too.
+  static bool IsPowerPointDocument(IAssetAccess* asset, bool checkSignature);
+  /// Reads the file itself, an asset or a stream. Nothing, with no report, for one that is encrypted or damaged.
+  static std::optional<std::vector<CSlide>> ReadSlides(IUnknown* presentation);
+
+  std::optional<std::vector<CSlide>> ListSlides() const;
+  std::optional<int32_t> GetSlideCount() const;
+  std::optional<int32_t> GetSlideIndex(int32_t slideID) const;
+
+  /// Of the slides from `first` to `last`.
+  std::optional<SlideTexts> GetSlideText(int32_t first, int32_t last) const;
+  std::optional<SlideSize> GetSlideSize() const;
+  /// As a JPEG file.
+  bool ExportSlide(int32_t index, const std::string& image) const;
+  /// Opens it in the user's own LibreOffice.
+  bool ShowSlide(int32_t slideID) const;
+
+  /// Writes a presentation that holds only this slide.
+  bool SaveSlideAs(int32_t slideID, const std::string& target) const;
+
+  // These replace the file when all has gone well.
+  bool CreatePresentation() const;
+  bool DeleteSlide(int32_t slideID) const;
+  bool KeepFirstSlide() const;
+  bool CopySlide(int32_t slideID, const CXString& source, CSlide* copy = nullptr) const;
+  bool InsertPictureSlide(const tPictureSlideParams& parameters) const;
+
+ private:
+  struct Change;
+
+  std::string file() const;
+  /// With the path, and LibreOffice's reason if it has given one.
+  Failure report(SlideError error, const std::string& reason = {}) const;
+  std::optional<std::vector<CSlide>> slides(SlideError error) const;
+  bool change(const Change& change) const;
+  std::optional<CSlide> addSlide(SlideError error, std::string request, std::vector<OfficeArgument> arguments) const;
+
+  const CXString path_;
+};

@@ -1,0 +1,395 @@
+"""Edits and draws slide decks through a LibreOffice of its own, which nobody sees.
+
+A request is a line of fields with tabs between them: a name and its arguments, which are absolute paths and numbers. The
+answer is one line too: "ok" and the results, or "failed" and the reason. Slides count from 1, and lengths are in inches.
+
+No deck is changed in place: its new state goes into a draft, which the caller checks and moves. Decks stay open between
+requests, so that a series of them loads each deck once.
+
+Arguments: LibreOffice's program, and an empty folder for its settings. Ends with its standard input.
+"""
+import ctypes
+import os
+import queue
+import re
+import signal
+import subprocess
+import sys
+import threading
+import time
+
+import uno
+import unohelper
+from com.sun.star.awt import Point, Size, XCallback
+from com.sun.star.beans import PropertyValue
+
+PPT = "MS PowerPoint 97"
+MOST_DECKS = 2  # enough to copy from one to the other
+MOST_MEMORY = 200 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
+PIXELS_PER_INCH = 96  # of a picture that does not say
+UNITS_PER_INCH = 2540
+TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
+
+# The version keeps LibreOffice from spending seconds on graphics tests at each start. The proxy, which nobody runs, keeps
+# decks off the network. Locks would be files beside the user's own.
+SETTINGS = (
+    ("Setup/Product", "ooSetupLastVersion", "99.9"),
+    ("Inet/Settings", "ooInetProxyType", "2"),
+    ("Inet/Settings", "ooInetHTTPProxyName", "127.0.0.1"),
+    ("Inet/Settings", "ooInetHTTPProxyPort", "9"),
+    ("Inet/Settings", "ooInetHTTPSProxyName", "127.0.0.1"),
+    ("Inet/Settings", "ooInetHTTPSProxyPort", "9"),
+    ("Office.Common/Misc", "UseLocking", "false"),
+    ("Office.Recovery/AutoSave", "Enabled", "false"),
+)
+
+
+def values(**named):
+    return tuple(PropertyValue(name, 0, value, 0) for name, value in named.items())
+
+
+def write_settings(folder):
+    os.makedirs(folder + "/user", exist_ok=True)
+    entry = '<item oor:path="/org.openoffice.%s"><prop oor:name="%s" oor:op="fuse"><value>%s</value></prop></item>'
+    with open(folder + "/user/registrymodifications.xcu", "w") as settings:
+        settings.write('<?xml version="1.0" encoding="UTF-8"?>'
+                       '<oor:items xmlns:oor="http://openoffice.org/2001/registry">%s</oor:items>'
+                       % "".join(entry % each for each in SETTINGS))
+
+
+class Office(unohelper.Base, XCallback):
+    def __init__(self, program, folder):
+        self.program, self.folder = program, folder
+        self.process = None
+        self.answers = queue.Queue()
+        write_settings(folder)
+
+    def start(self, pipe):
+        end_with_parent = ctypes.CDLL(None).prctl
+        self.process = subprocess.Popen(
+            [self.program, "--headless", "--norestore", "--nologo", "--nodefault", "--nolockcheck",
+             "--accept=pipe,name=%s;urp" % pipe, "-env:UserInstallation=" + uno.systemPathToFileUrl(self.folder)],
+            stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
+            preexec_fn=lambda: end_with_parent(1, signal.SIGKILL))
+
+    def connect(self):
+        pipe = "slides%d" % os.getpid()
+        self.start(pipe)
+        local = uno.getComponentContext()
+        resolver = local.ServiceManager.createInstanceWithContext("com.sun.star.bridge.UnoUrlResolver", local)
+        while True:
+            try:
+                self.context = resolver.resolve("uno:pipe,name=%s;urp;StarOffice.ComponentContext" % pipe)
+                break
+            except Exception:
+                if self.process.poll() == 81:  # the first start in a new folder asks for a second one
+                    self.start(pipe)
+                elif self.process.poll() is not None:
+                    raise RuntimeError("LibreOffice ended with %s" % self.process.returncode)
+                time.sleep(0.02)
+        self.desktop = self.service("com.sun.star.frame.Desktop")
+        self.dispatcher = self.service("com.sun.star.frame.DispatchHelper")
+        self.toolkit = self.service("com.sun.star.awt.Toolkit")
+
+    def service(self, name):
+        return self.context.ServiceManager.createInstanceWithContext(name, self.context)
+
+    # LibreOffice's views crash or deadlock when another thread calls them. Calls made inside a callback run on its
+    # main thread.
+    def run(self, job):
+        self.job = job
+        self.service("com.sun.star.awt.AsyncCallback").addCallback(self, None)
+        while True:
+            try:
+                result, error = self.answers.get(timeout=1)
+                break
+            except queue.Empty:
+                if self.process.poll() is not None:
+                    sys.exit("LibreOffice has crashed")
+        if error:
+            raise error
+        return result
+
+    def notify(self, _):
+        try:
+            self.answers.put((self.job(), None))
+        except Exception as error:
+            self.answers.put((None, error))
+
+    def memory(self):
+        with open("/proc/%d/statm" % self.process.pid) as pages:
+            return int(pages.read().split()[1]) * os.sysconf("SC_PAGE_SIZE")
+
+    def load(self, path):
+        """As a new document, so that it is neither locked nor protected. The format is not guessed."""
+        return self.open(uno.systemPathToFileUrl(path), AsTemplate=True, FilterName=PPT)
+
+    def open(self, url, **more):
+        deck = self.desktop.loadComponentFromURL(
+            url, "_blank", 0, values(Hidden=True, MacroExecutionMode=0, UpdateDocMode=0, **more))
+        if not deck:
+            raise ValueError("LibreOffice cannot read it")
+        return deck
+
+    def command(self, deck, name):
+        self.dispatcher.executeDispatch(deck.CurrentController.Frame, ".uno:" + name, "", 0, ())
+        self.toolkit.processEventsToIdle()
+
+
+def items(collection):
+    return [collection.getByIndex(i) for i in range(collection.Count)]
+
+
+def select(deck, page):
+    chosen = uno.Any("[]com.sun.star.drawing.XDrawPage", (page,))
+    uno.invoke(deck.CurrentController, "select", (chosen,))
+
+
+def state_of(path):
+    status = os.stat(path)
+    return path, status.st_ino, status.st_size, status.st_mtime_ns
+
+
+def texts(shapes):
+    for shape in items(shapes):
+        if shape.supportsService("com.sun.star.drawing.GroupShape"):
+            yield from texts(shape)
+        elif shape.supportsService("com.sun.star.drawing.TableShape"):
+            table = shape.Model
+            yield from (table.getCellByPosition(column, row).String
+                        for row in range(table.RowCount) for column in range(table.ColumnCount))
+        elif hasattr(shape, "String") and not getattr(shape, "IsEmptyPresentationObject", False):
+            yield shape.String
+
+
+def notes(page):
+    for shape in items(page.NotesPage):
+        if shape.ShapeType == "com.sun.star.presentation.NotesShape" and not shape.IsEmptyPresentationObject:
+            yield shape.String
+
+
+def joined(parts):
+    """Paragraphs end as in the files themselves."""
+    return "\r\n".join(part.replace("\n", "\r") for part in parts if part)
+
+
+def fit_pages(deck, page, pattern):
+    """Between decks of different sizes a paste would ask a question, and then do nothing. Whether anything changed."""
+    width, height = pattern.Width, pattern.Height
+    if (page.Width, page.Height) == (width, height):
+        return False
+    factor = min(width / page.Width, height / page.Height)
+    for shape in items(page):
+        at, size = shape.getPosition(), shape.getSize()
+        shape.setSize(Size(round(size.Width * factor), round(size.Height * factor)))
+        shape.setPosition(Point(round(at.X * factor), round(at.Y * factor)))
+    for each in items(deck.DrawPages):
+        each.Width, each.Height = width, height
+    return True
+
+
+class Slides:
+    """The requests."""
+
+    def __init__(self, office):
+        self.office = office
+        self.decks = {}  # by the state of their files; the one used last comes last
+        self.changed = None
+
+    def deck(self, path):
+        state = state_of(path)
+        if state not in self.decks:
+            while len(self.decks) >= MOST_DECKS:
+                self.discard(next(iter(self.decks)))
+            self.decks[state] = self.office.load(path)
+        self.decks[state] = self.decks.pop(state)
+        return self.decks[state]
+
+    def discard(self, state):
+        self.decks.pop(state).close(True)
+
+    def take(self, path):
+        """A deck to be changed, which no longer stands for its file."""
+        self.changed = self.deck(path)
+        del self.decks[state_of(path)]
+        return self.changed
+
+    def drop_change(self):
+        deck, self.changed = self.changed, None
+        if deck:
+            deck.close(True)
+
+    def answer(self, name, arguments):
+        if name != "keep":
+            self.drop_change()
+        try:
+            return getattr(self, name)(*arguments) or ()
+        finally:
+            if self.office.memory() > MOST_MEMORY:
+                self.drop_change()
+                for state in list(self.decks):
+                    self.discard(state)
+
+    def write(self, deck, draft):
+        deck.storeToURL(uno.systemPathToFileUrl(draft), values(FilterName=PPT))
+        deck.UndoManager.clear()
+
+    def start(self):
+        pass
+
+    def keep(self, path):
+        """The draft of the last request has become this file."""
+        deck, self.changed = self.changed, None
+        if deck:
+            self.decks[state_of(path)] = deck
+
+    def size(self, path):
+        page = self.deck(path).DrawPages.getByIndex(0)
+        return page.Width / UNITS_PER_INCH, page.Height / UNITS_PER_INCH
+
+    def text(self, path, first, last):
+        pages = items(self.deck(path).DrawPages)[first - 1:last]
+        return (joined(text for page in pages for text in texts(page)),
+                joined(text for page in pages for text in notes(page)))
+
+    def draw(self, path, slide, image, width):
+        page = self.deck(path).DrawPages.getByIndex(slide - 1)
+        size = values(PixelWidth=width, PixelHeight=round(width * page.Height / page.Width), Quality=90)
+        export = self.office.service("com.sun.star.drawing.GraphicExportFilter")
+        export.setSourceDocument(page)
+        if not export.filter(values(URL=uno.systemPathToFileUrl(image), FilterName="JPG",
+                                    FilterData=uno.Any("[]com.sun.star.beans.PropertyValue", size))):
+            raise RuntimeError("LibreOffice cannot draw it")
+
+    def extract(self, path, slide, target):
+        """Writes a deck of one slide. The open deck is as before afterwards."""
+        deck = self.deck(path)
+        pages = items(deck.DrawPages)
+        history = deck.UndoManager
+        history.enterUndoContext("extract")
+        for page in pages[:slide - 1] + pages[slide:]:
+            deck.DrawPages.remove(page)
+        history.leaveUndoContext()
+        try:
+            deck.storeToURL(uno.systemPathToFileUrl(target), values(FilterName=PPT))
+        finally:
+            if len(pages) > 1:
+                history.undo()
+            history.clear()
+            if deck.DrawPages.Count != len(pages):
+                self.discard(state_of(path))
+
+    def create(self, width, height, draft):
+        """With one empty slide, since LibreOffice has no deck without any."""
+        deck = self.changed = self.office.open("private:factory/simpress")
+        page = deck.DrawPages.getByIndex(0)
+        page.Width, page.Height = round(width * UNITS_PER_INCH), round(height * UNITS_PER_INCH)
+        self.write(deck, draft)
+
+    def remove(self, path, first, last, draft):
+        deck = self.take(path)
+        for page in items(deck.DrawPages)[first - 1:last]:
+            deck.DrawPages.remove(page)
+        self.write(deck, draft)
+
+    def copy(self, source_path, slide, path, replaces, draft):
+        """Adds the slide of one deck to the end of the other."""
+        source, deck = self.deck(source_path), self.take(path)
+        page = source.DrawPages.getByIndex(slide - 1)
+        count = deck.DrawPages.Count
+        is_resized = fit_pages(source, page, deck.DrawPages.getByIndex(0))
+        try:
+            self.office.command(source, "DiaMode")
+            self.office.command(deck, "DiaMode")
+            select(source, page)
+            self.office.command(source, "Copy")
+            select(deck, deck.DrawPages.getByIndex(count - 1))
+            self.office.command(deck, "Paste")
+        finally:
+            if is_resized:
+                self.discard(state_of(source_path))
+        if deck.DrawPages.Count != count + 1:
+            raise RuntimeError("LibreOffice did not copy it")
+        self.finish_new_slide(deck, replaces, draft)
+
+    def graphic(self, picture):
+        provider = self.office.service("com.sun.star.graphic.GraphicProvider")
+        graphic = provider.queryGraphic(values(URL=uno.systemPathToFileUrl(picture)))
+        if not graphic:
+            raise ValueError("LibreOffice cannot read the picture")
+        return graphic
+
+    def measure(self, picture):
+        graphic = self.graphic(picture)
+        size = graphic.Size100thMM
+        if size.Width and size.Height:
+            return size.Width / UNITS_PER_INCH, size.Height / UNITS_PER_INCH
+        return graphic.SizePixel.Width / PIXELS_PER_INCH, graphic.SizePixel.Height / PIXELS_PER_INCH
+
+    def place(self, picture, left, top, width, height, path, replaces, draft):
+        """Adds a slide with the picture to the end of the deck."""
+        graphic, deck = self.graphic(picture), self.take(path)
+        count = deck.DrawPages.Count
+        layout = deck.DrawPages.getByIndex(count - 1).Layout
+        page = deck.DrawPages.insertNewByIndex(count - 1)
+        page.Layout = TITLE_LAYOUT if replaces else max(layout, TEXT_LAYOUT)
+        for shape in items(page):
+            page.remove(shape)
+        shape = deck.createInstance("com.sun.star.drawing.GraphicObjectShape")
+        page.add(shape)
+        shape.Graphic = graphic
+        shape.setSize(Size(round(width * UNITS_PER_INCH), round(height * UNITS_PER_INCH)))
+        shape.setPosition(Point(round(left * UNITS_PER_INCH), round(top * UNITS_PER_INCH)))
+        self.finish_new_slide(deck, replaces, draft)
+
+    def finish_new_slide(self, deck, replaces, draft):
+        if replaces:
+            deck.DrawPages.remove(deck.DrawPages.getByIndex(0))
+        self.write(deck, draft)
+
+
+ESCAPES = {"\\": "\\\\", "\n": "\\n", "\t": "\\t"}
+
+
+def encode(fields):
+    line = "\t".join(re.sub(r"[\\\n\t]", lambda found: ESCAPES[found[0]], str(field)) for field in fields)
+    return line.encode("utf-8", "surrogateescape") + b"\n"
+
+
+def decode(line):
+    def value(field):
+        if field.startswith("/"):
+            return re.sub(r"\\(.)", lambda found: {"n": "\n", "t": "\t"}.get(found[1], found[1]), field)
+        return float(field) if "." in field else int(field)
+
+    name, *arguments = line.decode("utf-8", "surrogateescape").rstrip("\n").split("\t")
+    return name, [value(each) for each in arguments]
+
+
+def main():
+    office = Office(*sys.argv[1:])
+    requests = queue.Queue()
+
+    def listen():
+        for line in sys.stdin.buffer:
+            requests.put(line)
+        # Whoever asked is gone, and LibreOffice may be busy for ever.
+        if office.process:
+            office.process.kill()
+        os._exit(0)
+
+    threading.Thread(target=listen, daemon=True).start()
+    office.connect()
+    slides = Slides(office)
+    while office.process.poll() is None:
+        name, arguments = decode(requests.get())
+        try:
+            answer = ("ok", *office.run(lambda: slides.answer(name, arguments)))
+        except Exception as error:
+            answer = ("failed", getattr(error, "Message", "") or error)
+        sys.stdout.buffer.write(encode(answer))
+        sys.stdout.buffer.flush()
+
+
+if __name__ == "__main__":
+    main()

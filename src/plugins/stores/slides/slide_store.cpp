@@ -1,0 +1,134 @@
+#include "plugins/stores/slides/slide_store.h"
+
+#include <algorithm>
+
+#include "base/file/path.h"
+#include "base/values/stream_access.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/zip_assets.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/fields/common_fields.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/sdk/store/asset_list.h"
+#include "plugins/sdk/store/read_only_asset.h"
+#include "plugins/stores/slides/powerpoint.h"
+#include "plugins/stores/slides/slide_asset.h"
+#include "plugins/stores/slides/slide_reference.h"
+
+using namespace record_field_uid;
+
+namespace {
+
+constexpr int32_t kNameString = 104;
+constexpr int32_t kDescriptionString = 106;
+
+constexpr uint32_t kIdentifying = tFieldInfoRec::kDefaultFlags | field_flag::kUseInitialValue;
+constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
+constexpr auto kNone = ValueInterpretation::kNone;
+
+constexpr tFieldInfoRec kFields[] = {
+    {kAssetName, BaseType::kString, 10021, {}, kLocating, kNone},
+    {kAssetID, BaseType::kInteger, 10008, {}, kIdentifying, kNone},
+    {kDataSize, BaseType::kInteger, 10000, {}, kIdentifying, ValueInterpretation::kDataSize},
+    {kAssetCreated, BaseType::kDate, 10006, {}, tFieldInfoRec::kDefaultFlags, kNone},
+    {kAssetModified, BaseType::kDate, 10007, {}, tFieldInfoRec::kDefaultFlags, kNone},
+    {kAssetModificationID, BaseType::kString, 10009, {}, kIdentifying, kNone},
+    {kCategories, BaseType::kString, 10011, {}, 0x55, kNone},
+};
+
+/// Where the numbers of a presentation's slides begin.
+int32_t identifierOf(IAssetAccess* presentation) {
+  CXString path;
+  const auto file = queryInterface<IWinFileAssetAccess>(presentation);
+  if (file && SUCCEEDED(file->GetPath(&path))) return fileIdentifier(nativePath(path));
+  const auto member = queryInterface<IZipAssetAccess>(presentation);
+  if (!member || FAILED(member->GetMemberPath(&path))) path = copyNameOf(presentation);
+  return AssetStoreHashName(path);
+}
+
+CXString stateOf(IAssetAccess* presentation, uint32_t modified) {
+  CXString path;
+  const auto file = queryInterface<IWinFileAssetAccess>(presentation);
+  const auto status = file && SUCCEEDED(file->GetPath(&path)) ? platform::fileStatus(nativePath(path)) : std::nullopt;
+  return modificationID(status ? status->modified : platform::Timestamp{modified, 0});
+}
+
+void describeSlide(IAssetAccess* asset, CSlide slide, IAssetAccess* presentation, IAssetInformation* record) {
+  CXString name;
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  if (SUCCEEDED(asset->GetName(&name))) record->setString(kAssetName, name);
+  if (SUCCEEDED(asset->GetDates(&created, &modified))) {
+    record->setLong(kAssetID, static_cast<int32_t>(static_cast<uint32_t>(identifierOf(presentation)) + slide.id));
+    record->setDate(kAssetCreated, created);
+    record->setDate(kAssetModified, modified);
+    record->setString(kAssetModificationID, stateOf(presentation, modified));
+  }
+  if (!filter::wants(record, kDataSize)) return;
+  const auto size = streams::size(filter::openData(asset));
+  if (size) record->setLong(kDataSize, static_cast<int32_t>(std::min<uint64_t>(*size, INT32_MAX)));
+}
+
+void AssignDeckCategory(IAssetAccess* presentation, IAssetInformation* record) {
+  assignCategory(record, std::array{plug_in::string(plug_in::kAssetKindString), copyNameOf(presentation)});
+}
+
+}  // namespace
+
+CSlideDeckStore::CSlideDeckStore() : ComDerived(kFields, FieldTable(), PlugInTexts{kNameString, kDescriptionString}) {}
+
+HRESULT CSlideDeckStore::GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) {
+  const ErrorSilencer quiet;
+  CSlide slide;
+  CInterfacePtr<IAssetAccess> presentation;
+  if (const auto face = slideBehind(asset)) {
+    if (FAILED(face->GetSlide(&slide)) || FAILED(face->GetPresentation(presentation.out()))) return S_OK;
+    describeSlide(asset, slide, presentation, record);
+    AssignDeckCategory(presentation, record);
+  } else if (filter::wants(record, kCategories) && IsPresentationAsset(asset)) {
+    AssignDeckCategory(asset, record);
+  }
+  return S_OK;
+}
+
+/// Takes the slides from the file. Without LibreOffice they would be records that show nothing.
+HRESULT CSlideDeckStore::GetAssetParserOfAsset(IAssetAccess* container, IAssetParser** parser) {
+  if (!IsPresentationAsset(container) || !SlideOffice::isInstalled()) return E_NOTIMPL;
+  const auto slides = CPowerPoint::ReadSlides(container);
+  if (!slides) return fail(SlideError::kNotListed, copyNameOf(container));
+  const auto make = [slides = *slides, deck = std::make_shared<Deck>(stores(), container)](int32_t index) {
+    return CInterfacePtr<IAssetAccess>(makeObject<CPowerPointAssetAccess>(deck, slides[index]));
+  };
+  return makeObject<CAssetListParser>(AssetList{static_cast<int32_t>(slides->size()), make}).handOut(parser);
+}
+
+HRESULT CSlideDeckStore::CanChooseAssetInAsset(uint32_t, IAssetAccess* container) {
+  return SlideOffice::isInstalled() && IsPresentationAsset(container) ? S_OK : S_FALSE;
+}
+
+/// Slides are not chosen one by one. Whoever wants a file gets the presentation; all others get the place for slides.
+HRESULT CSlideDeckStore::ChooseAssetInAsset(uint32_t flags, const CXString&, IAssetAccess* container, int32_t* option,
+                                            IAssetAccess** asset) {
+  *option = 0;
+  if (flags & access_flag::kFile) {
+    if (!CPowerPoint::ReadSlides(container)) return fail(SlideError::kNotListed, copyNameOf(container));
+    *option = 1;
+    return S_OK;
+  }
+  if (flags & access_flag::kFolder) return E_NOTIMPL;
+  return makeObject<CPresentationAccess>(std::make_shared<Deck>(stores(), container)).handOut(asset);
+}
+
+HRESULT CSlideDeckStore::HasFileContainers(bool* has) {
+  *has = SlideOffice::isInstalled();
+  return S_OK;
+}
+
+CInterfacePtr<IAssetRef> CSlideDeckStore::newReference(IAssetAccess* asset) {
+  if (!asset) return makeObject<CPowerPointAssetRef>(stores());
+  const auto face = slideBehind(asset);
+  CSlide slide;
+  return face && SUCCEEDED(face->GetSlide(&slide)) ? makeObject<CPowerPointAssetRef>(stores(), slide) : nullptr;
+}
