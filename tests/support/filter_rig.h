@@ -17,6 +17,7 @@
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "platform/com/com_object.h"
+#include "tests/support/temp_folder.h"
 
 class StreamAsset final : public ComObject<IAssetAccess> {
  public:
@@ -145,6 +146,19 @@ inline CInterfacePtr<IFilter> loadFilter(const CLSID& id, IOptions* options = nu
   if (!module) throw std::runtime_error("no filter " + id.toString());
   module->Initialize(nullptr, options);
   return module.as<IFilter>();
+}
+
+/// The content of a file that was deflated, as the large and mostly empty files of some programs are kept.
+inline std::string readDeflatedFile(const std::string& path) {
+  const std::string packed = readTestFile(path);
+  std::string bytes(1 << 20, '\0');
+  auto packedSize = static_cast<uint32_t>(packed.size());
+  auto size = static_cast<uint32_t>(bytes.size());
+  if (FAILED(newZLibCodec()->decompress(packed.data(), &packedSize, bytes.data(), &size))) {
+    throw std::runtime_error("cannot unpack " + path);
+  }
+  bytes.resize(size);
+  return bytes;
 }
 
 /// Tries every format, as the filter manager does; null when none reads the asset.

@@ -7,6 +7,7 @@
 #include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
+#include "platform/system/helper_program.h"
 #include "platform/system/process.h"
 #include "platform/system/settings_store.h"
 #include "platform/system/temporary.h"
@@ -175,6 +176,22 @@ TEST(Process, IsEndedAtItsLimitsWithAllThatItStarted) {
   }
   const auto greedy = runForOutput({"head", "-c", "1", "/dev/zero"}, {.memory = 1 << 20});
   EXPECT_FALSE(greedy && greedy->status == 0);
+}
+
+TEST(Process, AnswersLineByLineUntilItEndsOrTakesTooLong) {
+  using namespace std::chrono_literals;
+  const std::string script =
+      "while read line; do case $line in slow) sleep 60;; last) exit;; *) echo \"<$line>\";; esac; done";
+  const std::string text(300000, 'x');
+  for (const auto& [word, reason] : {std::pair("slow", ETIMEDOUT), std::pair("last", EPIPE)}) {
+    HelperProgram helper({"bash", "-c", script}, uint64_t{1} << 30);
+    ASSERT_TRUE(helper);
+    EXPECT_EQ(helper.ask("a", 10s), "<a>");
+    EXPECT_EQ(helper.ask(text, 10s), "<" + text + ">");
+    EXPECT_FALSE(helper.ask(word, word == std::string("slow") ? 300ms : 10000ms));
+    EXPECT_EQ(errno, reason);
+  }
+  EXPECT_FALSE(HelperProgram({"no such program"}, uint64_t{1} << 30));
 }
 
 const ProcessStep kRunSleeper("runSleeper", [](const StepArguments& arguments) {

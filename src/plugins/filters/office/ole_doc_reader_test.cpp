@@ -13,16 +13,7 @@ using namespace office_field_uid;
 
 std::string fixture(std::string_view name) { return readTestFile(OFFICE_FIXTURES "/" + std::string(name)); }
 
-std::string slideShow() {
-  const std::string packed = fixture("tour.ppt.z");
-  std::string bytes(1 << 20, '\0');
-  auto packedSize = static_cast<uint32_t>(packed.size());
-  auto size = static_cast<uint32_t>(bytes.size());
-  if (FAILED(newZLibCodec()->decompress(packed.data(), &packedSize, bytes.data(), &size)))
-    throw std::runtime_error("?");
-  bytes.resize(size);
-  return bytes;
-}
+std::string slideShow() { return readDeflatedFile(OFFICE_FIXTURES "/tour.ppt.z"); }
 
 CInterfacePtr<IFilter> filterWith(const tOfficeTextOptions& chosen) {
   const auto options = makeObject<MemoryOptions>();

@@ -1,1 +1,216 @@
-#include <gtest/gtest.h>
+// On a presentation of LibreOffice with the slides "Rome", "Paris" and "Oslo", and on the same one after another
+// program has exchanged the first and the last.
+#include <gmock/gmock.h>
+
+#include <filesystem>
+
+#include "base/settings/prefs.h"
+#include "base/values/stream_access.h"
+#include "cataloging/assets/environments.h"
+#include "cataloging/run/asset_helpers.h"
+#include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/fields/plug_in_fields.h"
+#include "model/session/app_env.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/stores/slides/powerpoint.h"
+#include "plugins/stores/slides/processor.h"
+#include "plugins/stores/slides/slide_filter.h"
+#include "plugins/stores/slides/slide_ids.h"
+#include "services/values/asset_collections.h"
+#include "tests/support/filter_rig.h"
+#include "tests/support/results.h"
+#include "tests/support/started_model.h"
+#include "tests/support/test_pictures.h"
+
+namespace {
+
+using testing::ElementsAre;
+using AssetPtr = CInterfacePtr<IAssetAccess>;
+
+std::string original() { return readDeflatedFile(SLIDE_FIXTURES "/tour.ppt.z"); }
+std::string exchanged() { return readDeflatedFile(SLIDE_FIXTURES "/swapped.ppt.z"); }
+
+class SlideDecks : public testing::Test {
+ protected:
+  AssetPtr file(const std::string& name) const { return cataloging::accessFromString(env_, folder_ / name); }
+
+  std::vector<AssetPtr> slidesOf(const std::string& name) const {
+    std::vector<AssetPtr> slides;
+    const auto parser = cataloging::parserOf(env_, file(name));
+    GUID type;
+    for (AssetPtr slide; parser && parser->Next(slide.out(), &type) == S_OK;) slides.push_back(slide);
+    return slides;
+  }
+
+  /// The first line of each slide.
+  std::vector<std::string> titlesIn(const std::string& name) const {
+    std::vector<std::string> titles;
+    for (const AssetPtr& slide : slidesOf(name)) titles.push_back(titleOf(slide));
+    return titles;
+  }
+
+  std::string titleOf(IAssetAccess* slide) const {
+    const std::string text = readWith(filter_, slide)->texts[slide_show_field_uid::kSlideText].toUtf8();
+    return text.substr(0, text.find('\r'));
+  }
+
+  AssetPtr loaded(const std::vector<uint8_t>& reference) const {
+    return cataloging::accessOf(cataloging::loadAsset(env_, reference));
+  }
+
+  const StartedModel model_;
+  CAppEnv* const env_ = cataloging::environmentOf(model_.session, {});
+  const TempFolder folder_;
+  const CInterfacePtr<IFilter> filter_ = loadFilter(CLSID_SlideFilter);
+};
+
+TEST_F(SlideDecks, ReferencesFindTheirSlidesWhereverTheyMove) {
+  folder_.write("tour.ppt", original());
+  std::vector<std::vector<uint8_t>> references;
+  for (const AssetPtr& slide : slidesOf("tour.ppt")) {
+    references.push_back(*cataloging::saveAsset(cataloging::assetOf(env_, slide)));
+  }
+  ASSERT_EQ(references.size(), 3u);
+
+  folder_.write("tour.ppt", exchanged());
+  EXPECT_THAT(titlesIn("tour.ppt"), ElementsAre("Oslo", "Paris", "Rome"));
+  const AssetPtr paris = loaded(references[1]);
+  const AssetPtr rome = loaded(references[0]);
+  CXString name;
+  ASSERT_OK(rome->GetName(&name));
+  EXPECT_EQ(name, u"Slide 3 of tour.ppt");
+  EXPECT_EQ(titleOf(paris), "Paris");
+
+  ASSERT_OK(paris->Delete());
+  EXPECT_THAT(titlesIn("tour.ppt"), ElementsAre("Oslo", "Rome"));
+  EXPECT_EQ(titleOf(loaded(references[0])), "Rome");
+  EXPECT_EQ(titleOf(loaded(references[2])), "Oslo");
+  EXPECT_FALSE(loaded(references[1]));
+  bool same = false;
+  EXPECT_OK(rome->IsSameAsset(loaded(references[0]), &same));
+  EXPECT_TRUE(same);
+  EXPECT_OK(rome->IsSameAsset(loaded(references[2]), &same));
+  EXPECT_FALSE(same);
+}
+
+TEST_F(SlideDecks, ASlideIsAPresentationOfItsOwn) {
+  folder_.write("tour.ppt", original());
+  const auto slides = slidesOf("tour.ppt");
+  ASSERT_EQ(slides.size(), 3u);
+  const auto data = streams::readAll(filter::openData(slides[1]));
+  ASSERT_TRUE(data);
+  folder_.write("paris.ppt", std::string(data->begin(), data->end()));
+  const auto record = readWith(filter_, file("paris.ppt"));
+  EXPECT_EQ(record->texts[slide_show_field_uid::kSlideText], u"Paris\r\nSeine\rLouvre\r\nMetro");
+  EXPECT_EQ(record->texts["60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid], u"Note Paris");
+  EXPECT_NEAR(record->numbers[record_field_uid::kWidth], 28 / 2.54, 0.01);
+  EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).width, 1920u);
+  EXPECT_EQ(folder_.read("tour.ppt"), original());
+}
+
+TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
+  folder_.write("tour.ppt", original());
+  CAssetCollection& assets = *makeObject<CAssetCollection>().detach();
+  const auto owner = CInterfacePtr<CAssetCollection>::adopt(&assets);
+  for (const char* color : {"red", "blue"}) {
+    const auto picture = makePicture("-size 40x30 xc:" + std::string(color), "png");
+    folder_.write(color + std::string(".png"), std::string(picture.begin(), picture.end()));
+    assets.addAsset(file(color + std::string(".png")));
+  }
+  assets.addAsset(slidesOf("tour.ppt")[2]);
+  assets.addAsset(file("tour.ppt"));
+
+  CInterfacePtr<IPlugInModule> processor;
+  ASSERT_OK(env_->assetStoreMgr->GetModule(CLSID_SlideProcessor, processor.out()));
+  const auto packaging = processor.as<IAssetPackaging>();
+  const auto build = [&](const char* text) {
+    CPowerPointProcParams parameters = CPowerPointProcParams::fromText(text);
+    const auto pack = newRecordPack();
+    EXPECT_TRUE(parameters.save(pack));
+    AssetPtr deck;
+    return packaging->PackAssets(&assets, pack.as<IPackSDK>(), file("."), false, nullptr, nullptr, deck.out());
+  };
+  ASSERT_OK(build("FileName=all.pdf PPT"));
+  EXPECT_THAT(titlesIn("all.ppt"), ElementsAre("", "", "Oslo", "Rome", "Paris", "Oslo"));
+  const auto pixels = [&](size_t slide) {
+    return ReadPixels(readWith(filter_, slidesOf("all.ppt")[slide])->pictures[record_field_uid::kThumbnail]);
+  };
+  EXPECT_LE(largestDifference(pixels(1).at(960, 720), std::vector<uint8_t>{0, 0, 255}), 8);
+
+  EXPECT_FAILS(build("FileName=all"), SlideError::kDeckRefused);
+  EXPECT_EQ(slidesOf("all.ppt").size(), 9u);  // What came before the refused presentation.
+}
+
+TEST_F(SlideDecks, DamagedAndForeignFilesHaveNoSlides) {
+  folder_.write("cut.ppt", original().substr(0, 100'000));
+  EXPECT_TRUE(slidesOf("cut.ppt").empty());
+  EXPECT_TRUE(isPendingError(SlideError::kNotListed));
+  uerIgnoreError();
+  folder_.write("text.ppt", "Rome, Paris and Oslo.");
+  EXPECT_TRUE(slidesOf("text.ppt").empty());
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_FALSE(readWith(filter_, file("text.ppt")));
+
+  folder_.write("tour.ppt", original());
+  const CPowerPoint tour(folder_ / "tour.ppt");
+  EXPECT_FAILS(toResult(tour.CopySlide(256, folder_ / "cut.ppt")), SlideError::kNotCopied);
+  EXPECT_EQ(folder_.read("tour.ppt"), original());
+}
+
+TEST_F(SlideDecks, WithoutLibreOfficeAPresentationIsAFile) {
+  folder_.write("tour.ppt", original());
+  const auto slide = slidesOf("tour.ppt")[0];
+  const auto reference = *cataloging::saveAsset(cataloging::assetOf(env_, slide));
+  CPrefs().setPrefString("LibreOfficeProgram", folder_ / "missing");
+  EXPECT_TRUE(slidesOf("tour.ppt").empty());
+  const auto record = readWith(filter_, file("tour.ppt"));
+  EXPECT_EQ(record->texts, (std::map<GUID, CXString>{{record_field_uid::kFileFormat, u"PowerPoint Presentation"}}));
+  EXPECT_EQ(pendingErrorCode(), 0);
+
+  EXPECT_FAILS(slide->Delete(), SlideError::kNoLibreOffice);
+  EXPECT_FALSE(loaded(reference));
+  EXPECT_TRUE(isPendingError(SlideError::kNoLibreOffice));
+}
+
+TEST(SlideParameters, SurviveTheirText) {
+  const std::pair<const char*, const char*> cases[] = {
+      {"FileName=\"My Deck\" ScaleU", "FileName=\"My Deck\" ScaleU"},
+      {"ppt filename=Deck FirstPage scaled ImgHor=2 ImgVer=1",
+       "FileName=\"Deck\" PPT FirstPage ScaleD ImgHor=2 ImgVer=1"},
+      {"FileName=Deck ImgLeft=5% ImgTop=0.0004", "FileName=\"Deck\" ImgLeft=0.050"},
+      {"FileName=Deck ImgLeft=2cm ImgTop=0.1", "FileName=\"Deck\" ImgTop=0.100 ImgLeft=2.000"},
+      {"FileName=Deck ImgRight=1.5in", "FileName=\"Deck\" ImgRight=1.500in"},
+      {"FileName=Deck What=ever PixConv={Format=JPEG JPEGQuality=5} ImgPreProc",
+       "FileName=\"Deck\" ImgPreProc PixConv={Format=JPEG JPEGQuality=5}"},
+      {"PPT", ""},
+      {"FileName=\"open", "FileName=\"open\""},
+  };
+  for (const auto& [text, expected] : cases) {
+    EXPECT_EQ(CPowerPointProcParams::fromText(text).toText().toUtf8(), expected) << text;
+  }
+}
+
+TEST(PictureSlides, GiveThePictureItsPlace) {
+  struct Case {
+    tPictureSlideParams parameters;
+    SlideSize picture;
+    std::array<double, 4> place;
+  };
+  const Case cases[] = {
+      {{}, {4, 3}, {3, 2.25, 4, 3}},
+      {{}, {20, 10}, {0, 1.25, 10, 5}},
+      {{.scaleUp = true}, {4, 3}, {0, 0, 10, 7.5}},
+      {{.left = 1, .right = 3}, {4, 3}, {2, 2.25, 4, 3}},
+      {{.horizontal = 2, .vertical = 1, .right = 0.1, .top = 0.2, .relativeMargins = true}, {4, 3}, {5, 1.5, 4, 3}},
+      {{.scaleDown = false, .horizontal = 1, .left = 2}, {16, 6}, {2, 2.25, 8, 3}},
+      {{.left = 6, .right = 6}, {4, 3}, {3, 2.25, 4, 3}},
+  };
+  for (const Case& each : cases) {
+    const auto place = each.parameters.fit({10, 7.5}, each.picture);
+    const std::array found{place.left, place.top, place.width, place.height};
+    EXPECT_THAT(found, testing::Pointwise(testing::DoubleNear(1e-9), each.place)) << &each - cases;
+  }
+}
+
+}  // namespace

@@ -163,8 +163,12 @@ def texts(shapes):
 
 
 def notes(page):
-    for shape in items(page.NotesPage):
-        if shape.ShapeType == "com.sun.star.presentation.NotesShape" and not shape.IsEmptyPresentationObject:
+    """Without the header, the footer and the numbers. Some programs do not mark which text is the notes."""
+    shapes = items(page.NotesPage)
+    marked = [shape for shape in shapes if shape.ShapeType == "com.sun.star.presentation.NotesShape"]
+    others = [shape for shape in shapes if not shape.ShapeType.startswith("com.sun.star.presentation.")]
+    for shape in marked or others:
+        if hasattr(shape, "String") and not shape.IsEmptyPresentationObject:
             yield shape.String
 
 
