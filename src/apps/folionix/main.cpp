@@ -34,9 +34,21 @@ void runApplication(std::vector<std::string> paths, shell::SingleInstance& insta
   application.Run();
 }
 
+/// `Folionix --call CLASS COMMAND` prints what a plug-in of the running program answers.
+int callPlugIn(const char* plugInClass, const char* command) {
+  const auto answer = shell::SingleInstance::call(plugInClass, command);
+  if (!answer) {
+    std::cerr << "Folionix is not running, or has no answer.\n";
+    return EXIT_FAILURE;
+  }
+  std::cout << *answer;
+  return EXIT_SUCCESS;
+}
+
 }  // namespace
 
 int main(int argc, char** argv) {
+  if (argc == 4 && argv[1] == std::string_view("--call")) return callPlugIn(argv[2], argv[3]);
   if (!hasDisplay()) {
     std::cerr << "Folionix needs a display, and DISPLAY is not set.\n";
     return EXIT_FAILURE;

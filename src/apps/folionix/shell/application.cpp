@@ -19,6 +19,7 @@
 #include "apps/folionix/shell/old_catalogs.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/single_instance.h"
+#include "apps/folionix/shell/slide_addin.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
 #include "base/system/desktop.h"
@@ -87,6 +88,15 @@ CXString recentMenuText(const CXString& path) {
 void saveChangedOptions() {
   bool saved = false;
   if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
+}
+
+/// From another program of the user.
+std::optional<std::string> answerCall(const CXString& plugInClass, const CXString& command) {
+  if (plugInClass == shell::kSlideAddInClass) return shell::answerSlideAddIn(command).toUtf8();
+  CXString result;
+  CXString errorText;
+  const bool answered = CApplication::Instance()->CallPLX(plugInClass, command, &result, &errorText);
+  return answered && errorText.isEmpty() ? std::optional(result.toUtf8()) : std::nullopt;
 }
 
 bool isRecentCommand(int32_t command) { return command >= kCmd_RecentFirst && command <= kCmd_RecentLast; }
@@ -162,13 +172,16 @@ void CApplication::HandleStartupAction() {
   OpenWaitingDocuments();
   UpdateMenus();
   if (!instance_) return;
-  instance_->listen([](std::vector<std::string> paths) {
+  const auto openPaths = [](std::vector<std::string> paths) {
     postToMainThread([paths = std::move(paths)] {
       CApplication* application = Instance();
       if (!application) return;
       application->waitingDocuments_.push_back(paths);
       application->OpenWaitingDocuments();
     });
+  };
+  instance_->listen(openPaths, [](std::string plugInClass, std::string command, shell::SingleInstance::Reply reply) {
+    postToMainThread([=] { reply(Instance() ? answerCall(plugInClass, command) : std::nullopt); });
   });
 }
 

@@ -5,7 +5,10 @@
 #include <unistd.h>
 
 #include <cerrno>
+#include <condition_variable>
 #include <cstdlib>
+#include <memory>
+#include <mutex>
 
 #include "platform/system/folders.h"
 
@@ -19,6 +22,9 @@ constexpr time_t kRequestWaitSeconds = 2;
 constexpr size_t kLargestRequest = 4 << 20;
 constexpr int kAttempts = 3;
 constexpr char kAccepted = '+';
+constexpr char kFailed = '-';
+/// Begins a request that is no list of paths, as these are absolute.
+constexpr char kCall[] = "call";
 
 struct Address {
   Address() {
@@ -80,22 +86,51 @@ std::vector<std::string> splitPaths(const std::string& request) {
   return paths;
 }
 
-bool deliver(const Address& address, const std::vector<std::string>& paths) {
+/// What the instance that holds the address answers; nothing when there is none.
+std::optional<std::string> deliver(const Address& address, const std::vector<std::string>& words) {
   const File peer = newSocket();
   limitWaits(peer, kStartUpWaitSeconds);
-  if (connect(peer.descriptor(), address.get(), sizeof address.local) != 0 || !isOwnUser(peer)) return false;
+  if (connect(peer.descriptor(), address.get(), sizeof address.local) != 0 || !isOwnUser(peer)) return std::nullopt;
   std::string request;
-  for (const std::string& path : paths) request += path + '\0';
-  return sendAll(peer, request) && shutdown(peer.descriptor(), SHUT_WR) == 0 &&
-         receiveAll(peer) == std::string{kAccepted};
+  for (const std::string& word : words) request += word + '\0';
+  if (!sendAll(peer, request) || shutdown(peer.descriptor(), SHUT_WR) != 0) return std::nullopt;
+  return receiveAll(peer);
 }
 
-void serve(const File& peer, const SingleInstance::Receiver& receiver) {
+/// The responder needs the main thread, which may be about to end the listener instead.
+std::optional<std::string> waitForAnswer(const SingleInstance::Responder& responder,
+                                         const std::vector<std::string>& words, const std::stop_token& stop) {
+  struct Answer {
+    std::mutex lock;
+    std::condition_variable_any arrival;
+    bool hasArrived = false;
+    std::optional<std::string> text;
+  };
+  const auto answer = std::make_shared<Answer>();
+  responder(words[1], words[2], [answer](std::optional<std::string> text) {
+    const std::scoped_lock guard(answer->lock);
+    answer->text = std::move(text);
+    answer->hasArrived = true;
+    answer->arrival.notify_all();
+  });
+  std::unique_lock guard(answer->lock);
+  answer->arrival.wait(guard, stop, [&] { return answer->hasArrived; });
+  return answer->text;
+}
+
+void serve(const File& peer, const SingleInstance::Receiver& receiver, const SingleInstance::Responder& responder,
+           const std::stop_token& stop) {
   if (!isOwnUser(peer)) return;
   limitWaits(peer, kRequestWaitSeconds);
   const auto request = receiveAll(peer);
   if (!request) return;
-  receiver(splitPaths(*request));
+  auto words = splitPaths(*request);
+  if (words.size() == 3 && words.front() == kCall) {
+    const auto answer = waitForAnswer(responder, words, stop);
+    sendAll(peer, answer ? kAccepted + *answer : std::string{kFailed});
+    return;
+  }
+  receiver(std::move(words));
   sendAll(peer, {&kAccepted, 1});
 }
 
@@ -110,27 +145,35 @@ bool SingleInstance::handOver(const std::vector<std::string>& paths) {
       if (::listen(own.descriptor(), SOMAXCONN) == 0) socket_ = std::move(own);
       return false;
     }
-    if (deliver(address, paths)) return true;
+    if (deliver(address, paths) == std::string{kAccepted}) return true;
   }
   return false;
 }
 
-void SingleInstance::listen(Receiver receiver) {
+std::optional<std::string> SingleInstance::call(const std::string& plugInClass, const std::string& command) {
+  auto answer = deliver(Address(), {kCall, plugInClass, command});
+  if (!answer || !answer->starts_with(kAccepted)) return std::nullopt;
+  return answer->substr(1);
+}
+
+void SingleInstance::listen(Receiver receiver, Responder responder) {
   if (!socket_) return;
-  listener_ = std::jthread([this, receiver = std::move(receiver)] {
-    for (;;) {
-      const File peer(accept4(socket_.descriptor(), nullptr, nullptr, SOCK_CLOEXEC));
-      if (peer) {
-        serve(peer, receiver);
-      } else if (errno != EINTR && errno != ECONNABORTED) {
-        return;
-      }
-    }
-  });
+  listener_ = std::jthread(
+      [this, receiver = std::move(receiver), responder = std::move(responder)](const std::stop_token& stop) {
+        for (;;) {
+          const File peer(accept4(socket_.descriptor(), nullptr, nullptr, SOCK_CLOEXEC));
+          if (peer) {
+            serve(peer, receiver, responder, stop);
+          } else if (errno != EINTR && errno != ECONNABORTED) {
+            return;
+          }
+        }
+      });
 }
 
 void SingleInstance::stopListening() {
-  // This ends the listener's wait.
+  // These end the listener's waits.
+  listener_.request_stop();
   if (socket_) shutdown(socket_.descriptor(), SHUT_RDWR);
   listener_ = {};
   socket_ = {};

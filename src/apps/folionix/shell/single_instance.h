@@ -5,6 +5,7 @@
 #pragma once
 
 #include <functional>
+#include <optional>
 #include <string>
 #include <thread>
 #include <vector>
@@ -16,13 +17,18 @@ namespace shell {
 class SingleInstance {
  public:
   using Receiver = std::function<void(std::vector<std::string> paths)>;
+  using Reply = std::function<void(std::optional<std::string> answer)>;
+  /// Calls `reply` at any time, on any thread.
+  using Responder = std::function<void(std::string plugInClass, std::string command, Reply reply)>;
 
   ~SingleInstance() { stopListening(); }
 
   /// True when a running instance has taken the paths. Otherwise this process is the one to run.
   bool handOver(const std::vector<std::string>& paths);
-  /// Until this is called, later starts wait. `receiver` runs on a thread of its own.
-  void listen(Receiver receiver);
+  /// What the running instance answers to a command for a plug-in. Nothing when none runs, or it cannot answer.
+  static std::optional<std::string> call(const std::string& plugInClass, const std::string& command);
+  /// Until this is called, later starts wait. Both functions run on a thread of its own.
+  void listen(Receiver receiver, Responder responder);
   /// The next start will run by itself.
   void stopListening();
 

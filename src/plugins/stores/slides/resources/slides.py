@@ -23,6 +23,8 @@ import unohelper
 from com.sun.star.awt import Point, Size, XCallback
 from com.sun.star.beans import PropertyValue
 
+from slide_pages import copy_page, fit_pages, items
+
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
 MOST_MEMORY = 200 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
@@ -136,15 +138,6 @@ class Office(unohelper.Base, XCallback):
         self.toolkit.processEventsToIdle()
 
 
-def items(collection):
-    return [collection.getByIndex(i) for i in range(collection.Count)]
-
-
-def select(deck, page):
-    chosen = uno.Any("[]com.sun.star.drawing.XDrawPage", (page,))
-    uno.invoke(deck.CurrentController, "select", (chosen,))
-
-
 def state_of(path):
     status = os.stat(path)
     return path, status.st_ino, status.st_size, status.st_mtime_ns
@@ -175,21 +168,6 @@ def notes(page):
 def joined(parts):
     """Paragraphs end as in the files themselves."""
     return "\r\n".join(part.replace("\n", "\r") for part in parts if part)
-
-
-def fit_pages(deck, page, pattern):
-    """Between decks of different sizes a paste would ask a question, and then do nothing. Whether anything changed."""
-    width, height = pattern.Width, pattern.Height
-    if (page.Width, page.Height) == (width, height):
-        return False
-    factor = min(width / page.Width, height / page.Height)
-    for shape in items(page):
-        at, size = shape.getPosition(), shape.getSize()
-        shape.setSize(Size(round(size.Width * factor), round(size.Height * factor)))
-        shape.setPosition(Point(round(at.X * factor), round(at.Y * factor)))
-    for each in items(deck.DrawPages):
-        each.Width, each.Height = width, height
-    return True
 
 
 class Slides:
@@ -300,20 +278,12 @@ class Slides:
         """Adds the slide of one deck to the end of the other."""
         source, deck = self.deck(source_path), self.take(path)
         page = source.DrawPages.getByIndex(slide - 1)
-        count = deck.DrawPages.Count
         is_resized = fit_pages(source, page, deck.DrawPages.getByIndex(0))
         try:
-            self.office.command(source, "DiaMode")
-            self.office.command(deck, "DiaMode")
-            select(source, page)
-            self.office.command(source, "Copy")
-            select(deck, deck.DrawPages.getByIndex(count - 1))
-            self.office.command(deck, "Paste")
+            copy_page(self.office.command, source, page, deck)
         finally:
             if is_resized:
                 self.discard(state_of(source_path))
-        if deck.DrawPages.Count != count + 1:
-            raise RuntimeError("LibreOffice did not copy it")
         self.finish_new_slide(deck, replaces, draft)
 
     def graphic(self, picture):

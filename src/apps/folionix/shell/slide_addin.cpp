@@ -1,0 +1,98 @@
+#include "apps/folionix/shell/slide_addin.h"
+
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "base/error/error.h"
+#include "base/text/number_text.h"
+#include "cataloging/assets/asset.h"
+#include "cataloging/assets/asset_reference.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/powerpoint_asset.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/fields/common_fields.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/record/record.h"
+#include "model/session/app_env.h"
+#include "model/session/pictara_session.h"
+#include "operations/selection/asset_files.h"
+
+namespace shell {
+namespace {
+
+constexpr char kSlide[] = "PPPA";
+constexpr char kPicture[] = "Pict";
+
+/// Of the record that the command numbers; null when there is none.
+CRefPtr<CRecord> chosenRecord(const CCollectionWindow& window, const CXString& command) {
+  const int32_t index = text::parseInteger(command.substring(5).toUtf8());
+  const auto selected = window.GetSelectedRecords();
+  CRefPtr<CRecord> record;
+  if (index >= 0 && index < std::ssize(selected)) {
+    window.GetCollection()->getRecord(selected[index].catalogID, selected[index].recordID, record.out());
+  }
+  return record;
+}
+
+AssetPtr assetOf(CRecord& record) {
+  CRefPtr<CAssetReference> reference;
+  CRefPtr<CAsset> asset;
+  if (!record.getAssetReference(reference.out()) || !reference->getAsset(true, nullptr, asset.out())) return nullptr;
+  return asset->peekIAssetAccess();
+}
+
+/// In points; empty when the record does not know it.
+CXString sizeOf(CRecord& record) {
+  constexpr double kPointsPerInch = 72;
+  double sides[] = {0, 0};
+  record.withAssetTag(CRecord::TagUse::kReadWithoutThumbnail, [&](IAssetTag* tag) {
+    const auto values = queryInterface<IAssetInformation>(tag);
+    bool present = false;
+    for (double* side = sides; const GUID& field : {record_field_uid::kWidth, record_field_uid::kHeight}) {
+      if (SUCCEEDED(values->hasValue(field, &present)) && present) values->getDouble(field, side);
+      ++side;
+    }
+    return true;
+  });
+  if (sides[0] <= 0 || sides[1] <= 0) return {};
+  return text::formatDecimal(sides[0] * kPointsPerInch, 3, '.') + '#' +
+         text::formatDecimal(sides[1] * kPointsPerInch, 3, '.');
+}
+
+/// "0" before the path of an asset's own file, and "1" before that of a copy, which the add-in deletes.
+CXString fileOf(CPictaraSession* session, IAssetAccess* asset) {
+  const auto slide = queryInterface<IPowerPointAssetAccess>(asset);
+  CSlide place{1, 1};
+  AssetPtr owner = asset;
+  if (slide && (FAILED(slide->GetSlide(&place)) || FAILED(slide->GetPresentation(owner.out())))) return {};
+  if (const auto path = localFilePath(owner)) {
+    return CXString("0") + (slide ? CXString(place.index) + '#' : CXString()) + *path;
+  }
+  CAppEnv* env = nullptr;
+  AssetPtr copy;
+  if (!session->getAppEnv({}, nullptr, nullptr, &env) ||
+      FAILED(env->assetStoreMgr->CreateTemporaryCopy(asset, IWinFileAssetAccess::kIID, copy.out()))) {
+    return {};
+  }
+  const auto path = localFilePath(copy);
+  return path ? CXString(slide ? "11#" : "1") + *path : CXString();
+}
+
+}  // namespace
+
+CXString answerSlideAddIn(const CXString& command) {
+  const ErrorKeeper pending;
+  const CCollectionWindow* window = CApplication::Instance()->GetFrontCollectionWindow();
+  if (!window) return {};
+  if (command == "ctSR") return CXString(static_cast<int32_t>(window->GetSelectedRecords().size()));
+  const bool wantsFile = command.startsWith("gAsF ");
+  const auto record = wantsFile || command.startsWith("gAsI ") ? chosenRecord(*window, command) : nullptr;
+  const AssetPtr asset = record ? assetOf(*record) : nullptr;
+  uerIgnoreError();
+  if (!asset) return {};
+  if (wantsFile) return fileOf(window->GetSession(), asset);
+  return asset.as<IPowerPointAssetAccess>() ? CXString(kSlide) : CXString(kPicture) + ' ' + sizeOf(*record);
+}
+
+}  // namespace shell
