@@ -10,6 +10,7 @@
 #include "framework/text/text_field.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/powerpoint_asset.h"
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/session/app_env.h"
@@ -35,6 +36,8 @@
 namespace {
 
 constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
+constexpr CLSID kSlideProcessor = "0EB6F116-D812-4534-8F9C-927A6EBCB3CC"_guid;
+constexpr CLSID kSlideFilter = "ACEB752B-9A19-457F-879B-47237A1CC076"_guid;
 constexpr CLSID kThumbnailSource = "7A6B56C4-5756-4033-8CEA-6FB92DE36931"_guid;
 constexpr CLSID kMacBinaryStore = "353F0BB1-60C8-11D6-B649-0050BAEBA6C7"_guid;
 constexpr CLSID kMacVolumeStore = "A5298D51-4643-11D2-8F00-0000C0E166DC"_guid;
@@ -98,10 +101,11 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
   std::vector modules{store(CLSID_WindowsFileStore), store(CLSID_TagFileBridge),  store(CLSID_ZipArchiveStore),
                       store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
                       store(CLSID_OPIConverter),     store(kThumbnailSource),     store(kMacBinaryStore),
-                      store(kMacVolumeStore),        store(kUnixVolumeStore)};
+                      store(kMacVolumeStore),        store(kUnixVolumeStore),     store(CLSID_SlideDeckStore),
+                      store(kSlideProcessor)};
   for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
                           CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader,
-                          CLSID_QuarkDocReader, CLSID_WmfReader, CLSID_InddReader, CLSID_FhDocReader}) {
+                          CLSID_QuarkDocReader, CLSID_WmfReader, CLSID_InddReader, CLSID_FhDocReader, kSlideFilter}) {
     modules.push_back(loadFilter(id).as<IPlugInModule>());
   }
   modules.push_back(store(CLSID_OpenDocumentStore));
@@ -399,6 +403,56 @@ TEST_F(PlugInDialogs, ThePackerTellsWhatBecomesOfMacintoshFiles) {
   ASSERT_OK(store(kZipPackager).as<IParametersDialog>()->EditParameters(nullptr, result.as<IPackSDK>()));
   EXPECT_EQ(packs::find<CXString>(result, "Parm"_fcc),
             u"ZipFile=\"My Photos\" MacResourceSupport=1 MacBinary=0 MacOSXCompatible=1");
+}
+
+TEST_F(PlugInDialogs, TheDeckSetupKeepsMarginsInEachUnit) {
+  enum Item : int32_t {
+    kName = 11,
+    kDecks = 21,
+    kFirstOnly = 22,
+    kTop = 50,
+    kLeft = 51,
+    kRight = 52,
+    kTopRight = 67,
+    kUnit = 71
+  };
+  enum Entry : int16_t { kPercent = 1, kInches = 2, kCentimetres = 3 };
+  const auto edit = [](CUI_Dialog& dialog, int32_t field, const char* text) {
+    dialog.SetItemText(field, text);
+    ZT_Message typed(nullptr, kMessageType_TextEdit, kTextMessage_Typed);
+    dialog.ListenForMessage(typed);
+  };
+  const auto choose = [](CUI_Dialog& dialog, int16_t unit) {
+    dialog.GetItemPane<ZT_ComboPopupMenu>(kUnit)->SetControlVal(unit);
+  };
+  const auto processor = store(kSlideProcessor).as<IAssetConvert3>();
+  CXString parameters;
+  {
+    const auto choosing = user([&](CUI_Dialog& dialog) {
+      EXPECT_FALSE(dialog.GetItemPane(kFirstOnly)->IsEnabled());
+      dialog.SetCheckValue(kDecks, kCheckOn);
+      dialog.EnableButtons();
+      EXPECT_TRUE(dialog.GetItemPane(kFirstOnly)->IsEnabled());
+      dialog.SetItemText(kName, u"My Deck");
+      dialog.SetRadioValue(kTopRight, 1);
+      edit(dialog, kRight, "40");
+      edit(dialog, kLeft, "70");
+      EXPECT_EQ(dialog.GetItemText(kRight), u"29");
+      choose(dialog, kCentimetres);
+      edit(dialog, kTop, "2.54");
+      choose(dialog, kInches);
+      EXPECT_EQ(dialog.GetItemText(kTop), u"1");
+      choose(dialog, kPercent);
+      EXPECT_EQ(dialog.GetItemText(kLeft), u"70");
+    });
+    ASSERT_OK(processor->AskConvertParameters(&parameters));
+  }
+  EXPECT_EQ(parameters, u"FileName=\"My Deck\" PPT ScaleD ImgHor=2 ImgVer=1 ImgLeft=0.700 ImgRight=0.290");
+
+  const auto accepting = user([](CUI_Dialog& dialog) { EXPECT_EQ(dialog.GetItemText(kName), u"My Deck"); });
+  CXString again;
+  ASSERT_OK(processor->AskConvertParameters(&again));
+  EXPECT_EQ(again, parameters);
 }
 
 TEST_F(PlugInDialogs, OneAnswerConvertsABatchOfPictures) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/number_text.h"
+#include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "framework/controls/combo_popup_menu.h"
 #include "framework/text/text_field.h"
@@ -88,6 +89,7 @@ CPowerPointProcessorDlg::Unit CPowerPointProcessorDlg::chosenUnit() {
 }
 
 void CPowerPointProcessorDlg::showMargins(int decimals) {
+  const ScopedValue updating(isUpdating_, true);
   const Margins& margins = unit_ == Unit::kSlide ? percent_ : inches_;
   for (int32_t side = 0; side < kSideCount; ++side) {
     const double value = margins[side] * (unit_ == Unit::kCentimetres ? kCentimetresPerInch : 1);
@@ -113,6 +115,7 @@ void CPowerPointProcessorDlg::limitPercentages() {
     const CXString typed = GetItemText(kFirstMargin + side);
     if (typed == shown_[side]) continue;
     takeMargins();
+    const ScopedValue updating(isUpdating_, true);
     const auto show = [&](int32_t changed, double value) {
       percent_[changed] = value;
       shown_[changed].floatToString(value, 1);
@@ -135,15 +138,19 @@ void CPowerPointProcessorDlg::editConverter() {
   }
 }
 
-void CPowerPointProcessorDlg::DoDialog(ZT_Message& message) {
-  PlugInDialog::DoDialog(message);
-  if (clickedItem(message) == kEditConverter) return editConverter();
+void CPowerPointProcessorDlg::ListenForMessage(ZT_Message& message) {
+  if (isUpdating_) return;
+  if (message.GetType() == kMessageType_TextEdit) {
+    if (unit_ == Unit::kSlide) limitPercentages();
+    return;
+  }
   if (const Unit chosen = chosenUnit(); chosen != unit_) {
     takeMargins();
     unit_ = chosen;
     return showMargins(2);
   }
-  if (unit_ == Unit::kSlide) limitPercentages();
+  if (clickedItem(message) == kEditConverter) return editConverter();
+  PlugInDialog::ListenForMessage(message);
 }
 
 void CPowerPointProcessorDlg::ExitDialog(bool ok) {

@@ -11,7 +11,7 @@ class CPowerPointProcessorDlg final : public PlugInDialog {
   CPowerPointProcessorDlg(CPowerPointProcParams& parameters, IParametersDialog3* converter);
 
   bool InitDialog() override;
-  void DoDialog(ZT_Message& message) override;
+  void ListenForMessage(ZT_Message& message) override;
   void EnableButtons() override;
   void ExitDialog(bool ok) override;
 
@@ -35,4 +35,5 @@ class CPowerPointProcessorDlg final : public PlugInDialog {
   Margins percent_{};
   Margins inches_{};
   std::array<CXString, kSideCount> shown_;
+  bool isUpdating_ = false;
 };
