@@ -42,19 +42,19 @@ constexpr tFieldInfoRec kFields[] = {
 
 bool isFormat(int32_t format, IAssetAccess* asset) {
   const ErrorSilencer silence;
+  if (!filter::hasExtension(asset, {"ppt", "pps", "pot", ""})) return false;
   // A slide needn't be asked for its data, which take a while to make.
   if (slideBehind(asset)) return format == kSlide;
-  const CXString extension = filter::extensionOf(asset);
-  const auto is = [&](const char* wanted) { return extension.equals(wanted, kCompareIgnoreCase); };
   switch (format) {
     case kPresentation:
       // Without an extension it might be a document of any kind.
-      return (is("ppt") || extension.isEmpty()) &&
-             CPowerPoint::IsPowerPointDocument(asset, /*checkSignature=*/!extension.isEmpty());
+      return filter::hasExtension(asset, {"ppt"})
+                 ? CPowerPoint::IsPowerPointDocument(asset, true)
+                 : filter::hasExtension(asset, {""}) && CPowerPoint::IsPowerPointDocument(asset, false);
     case kSlideShow:
-      return is("pps") && CPowerPoint::IsPowerPointDocument(asset, true);
+      return filter::hasExtension(asset, {"pps"}) && CPowerPoint::IsPowerPointDocument(asset, true);
     case kTemplate:
-      return is("pot") && CPowerPoint::IsPowerPointDocument(asset, true);
+      return filter::hasExtension(asset, {"pot"}) && CPowerPoint::IsPowerPointDocument(asset, true);
     default:
       return false;
   }
