@@ -1,5 +1,8 @@
 #include "apps/folionix/shell/slide_addin.h"
 
+#include <algorithm>
+#include <array>
+
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
@@ -60,6 +63,15 @@ CXString sizeOf(CRecord& record) {
          text::formatDecimal(sides[1] * kPointsPerInch, 3, '.');
 }
 
+/// Of a whole presentation the add-in gets the first slide.
+bool isOnSlides(IAssetAccess* asset) {
+  CXString extension;
+  if (queryInterface<IPowerPointAssetAccess>(asset)) return true;
+  return SUCCEEDED(asset->GetExtension(&extension)) &&
+         std::ranges::any_of(std::array{"ppt", "pps", "pot"},
+                             [&](const char* each) { return extension.equals(each, kCompareIgnoreCase); });
+}
+
 /// "0" before the path of an asset's own file, and "1" before that of a copy, which the add-in deletes.
 CXString fileOf(CPictaraSession* session, IAssetAccess* asset) {
   const auto slide = queryInterface<IPowerPointAssetAccess>(asset);
@@ -67,7 +79,7 @@ CXString fileOf(CPictaraSession* session, IAssetAccess* asset) {
   AssetPtr owner = asset;
   if (slide && (FAILED(slide->GetSlide(&place)) || FAILED(slide->GetPresentation(owner.out())))) return {};
   if (const auto path = localFilePath(owner)) {
-    return CXString("0") + (slide ? CXString(place.index) + '#' : CXString()) + *path;
+    return CXString("0") + (isOnSlides(asset) ? CXString(place.index) + '#' : CXString()) + *path;
   }
   CAppEnv* env = nullptr;
   AssetPtr copy;
@@ -76,7 +88,7 @@ CXString fileOf(CPictaraSession* session, IAssetAccess* asset) {
     return {};
   }
   const auto path = localFilePath(copy);
-  return path ? CXString(slide ? "11#" : "1") + *path : CXString();
+  return path ? CXString(isOnSlides(asset) ? "11#" : "1") + *path : CXString();
 }
 
 }  // namespace
@@ -92,7 +104,7 @@ CXString answerSlideAddIn(const CXString& command) {
   uerIgnoreError();
   if (!asset) return {};
   if (wantsFile) return fileOf(window->GetSession(), asset);
-  return asset.as<IPowerPointAssetAccess>() ? CXString(kSlide) : CXString(kPicture) + ' ' + sizeOf(*record);
+  return isOnSlides(asset) ? CXString(kSlide) : CXString(kPicture) + ' ' + sizeOf(*record);
 }
 
 }  // namespace shell
