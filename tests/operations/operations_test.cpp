@@ -140,7 +140,8 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   AssetPtr last;
   // Of several converters the user would have to choose one.
   constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
-  for (const CLSID& other : {kZipPackager, CLSID_PixelConverter}) {
+  constexpr CLSID kSlideProcessor = "0EB6F116-D812-4534-8F9C-927A6EBCB3CC"_guid;
+  for (const CLSID& other : {kZipPackager, kSlideProcessor, CLSID_PixelConverter}) {
     env->assetStoreMgr.as<IAssetStoreMgr7>()->SetModuleRole(other, ModuleRole::kProcessor, false);
   }
   ASSERT_TRUE(onAll(file(converted.path())).ConvertSelectedAssets(nullptr, nullptr, last.out()));

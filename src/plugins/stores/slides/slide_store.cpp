@@ -67,7 +67,8 @@ void describeSlide(IAssetAccess* asset, CSlide slide, IAssetAccess* presentation
     record->setString(kAssetModificationID, stateOf(presentation, modified));
   }
   if (!filter::wants(record, kDataSize)) return;
-  const auto size = streams::size(filter::openData(asset));
+  const auto data = filter::openData(asset);
+  const auto size = data ? streams::size(data) : std::nullopt;
   if (size) record->setLong(kDataSize, static_cast<int32_t>(std::min<uint64_t>(*size, INT32_MAX)));
 }
 

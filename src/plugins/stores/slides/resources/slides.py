@@ -72,6 +72,7 @@ class Office(unohelper.Base, XCallback):
             [self.program, "--headless", "--norestore", "--nologo", "--nodefault", "--nolockcheck",
              "--accept=pipe,name=%s;urp" % pipe, "-env:UserInstallation=" + uno.systemPathToFileUrl(self.folder)],
             stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
+            env={**os.environ, "TMPDIR": self.folder},  # so that nothing is left when it is killed
             preexec_fn=lambda: end_with_parent(1, signal.SIGKILL))
 
     def connect(self):
@@ -107,7 +108,7 @@ class Office(unohelper.Base, XCallback):
                 break
             except queue.Empty:
                 if self.process.poll() is not None:
-                    sys.exit("LibreOffice has crashed")
+                    os._exit(1)
         if error:
             raise error
         return result
