@@ -47,6 +47,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
     show->GetNotesText(kNoLimit);
     show->GetFontNames();
     show->GetLinkedFiles();
+    show->GetSlideIDs();
+    show->GetSlideIDsOfNotes();
   }
   return 0;
 }

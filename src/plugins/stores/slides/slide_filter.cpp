@@ -40,7 +40,7 @@ constexpr tFieldInfoRec kFields[] = {
     {kRelatedSubAssets, BaseType::kData, 10020},
 };
 
-bool isFormat(int32_t format, IAssetAccess* asset) {
+bool IsFormat(int32_t format, IAssetAccess* asset) {
   const ErrorSilencer silence;
   if (!filter::hasExtension(asset, {"ppt", "pps", "pot", ""})) return false;
   // A slide needn't be asked for its data, which take a while to make.
@@ -93,7 +93,7 @@ HRESULT CPP_Filter::IsPreferredFormat(int32_t, bool* preferred) {
   return S_OK;
 }
 
-void CPP_Filter::setLinkedAssets(IAssetAccess* asset, const std::vector<CXString>& files,
+void CPP_Filter::SetLinkedAssets(IAssetAccess* asset, const std::vector<CXString>& files,
                                  IAssetInformation* record) const {
   const auto references = queryInterface<IReferencedAssets>(record);
   CXString lines;
@@ -105,7 +105,7 @@ void CPP_Filter::setLinkedAssets(IAssetAccess* asset, const std::vector<CXString
 
 /// Whatever cannot be read leaves its fields to other filters.
 HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
-  if (!isFormat(format, asset) || FAILED(SetFileFormatField(record, format))) return E_FAIL;
+  if (!IsFormat(format, asset) || FAILED(SetFileFormatField(record, format))) return E_FAIL;
   const ErrorSilencer silence;
   if (!SlideOffice::isInstalled()) return S_OK;
   const auto view = viewOf(asset, stores());
@@ -133,7 +133,7 @@ HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
   const auto storage = wantsFonts || wantsLinks ? CStructStorage::Open(asset) : std::nullopt;
   if (auto reader = storage ? CMSPowerPointReader::Open(*storage) : std::nullopt) {
     if (wantsFonts) SetStringField(record, kFonts, reader->GetFontNames());
-    if (wantsLinks) setLinkedAssets(asset, reader->GetLinkedFiles(), record);
+    if (wantsLinks) SetLinkedAssets(asset, reader->GetLinkedFiles(), record);
   }
   return S_OK;
 }
@@ -141,7 +141,7 @@ HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
 HRESULT CPP_Filter::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t, int32_t,
                                    void** object) {
   if (iid != IPixmap::kIID) return E_NOTIMPL;
-  if (!isFormat(format, asset) || !SlideOffice::isInstalled()) return E_FAIL;
+  if (!IsFormat(format, asset) || !SlideOffice::isInstalled()) return E_FAIL;
   const auto view = viewOf(asset, stores());
   if (!view) return E_FAIL;
   return filter::handOutObject(CPowerPointPixmap::create(view->owner, view->path, view->first, view->count), object);

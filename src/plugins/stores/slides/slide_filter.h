@@ -16,5 +16,5 @@ class CPP_Filter final : public CFilterModule {
                          void** object) override;
 
  private:
-  void setLinkedAssets(IAssetAccess* asset, const std::vector<CXString>& files, IAssetInformation* record) const;
+  void SetLinkedAssets(IAssetAccess* asset, const std::vector<CXString>& files, IAssetInformation* record) const;
 };

@@ -27,7 +27,7 @@ from slide_pages import copy_page, fit_pages, items
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
-MOST_MEMORY = 200 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
+MOST_MEMORY = 230 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
 PIXELS_PER_INCH = 96  # of a picture that does not say
 UNITS_PER_INCH = 2540
 TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
@@ -68,11 +68,13 @@ class Office(unohelper.Base, XCallback):
 
     def start(self, pipe):
         end_with_parent = ctypes.CDLL(None).prctl
+        # Nothing is left elsewhere when it is killed, and it gives the memory of pictures back.
+        environment = {**os.environ, "TMPDIR": self.folder, "MALLOC_MMAP_THRESHOLD_": "131072"}
         self.process = subprocess.Popen(
             [self.program, "--headless", "--norestore", "--nologo", "--nodefault", "--nolockcheck",
              "--accept=pipe,name=%s;urp" % pipe, "-env:UserInstallation=" + uno.systemPathToFileUrl(self.folder)],
             stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
-            env={**os.environ, "TMPDIR": self.folder},  # so that nothing is left when it is killed
+            env=environment,
             preexec_fn=lambda: end_with_parent(1, signal.SIGKILL))
 
     def connect(self):
