@@ -151,14 +151,18 @@ bool CPowerPoint::ShowSlide(int32_t slideID) const {
   return platform::startProgram({SlideOffice::program(), "--view", url}) || report(SlideError::kNotShown);
 }
 
-bool CPowerPoint::SaveSlideAs(int32_t slideID, const std::string& target) const {
+bool CPowerPoint::SaveSlideAs(int32_t slideID, SlideCopy* copy) const {
   const auto all = Connect() ? slides(SlideError::kNotSaved) : std::nullopt;
   if (!all) return false;
   const auto found = std::ranges::find(*all, slideID, &CSlide::id);
   if (found == all->end()) return report(SlideError::kNotFound);
-  const auto answer = SlideOffice::shared().ask("extract", {file(), found->index, target});
-  if (!answer) return report(SlideError::kNotSaved, answer.reason);
-  return writeSlideIDs(target, {&slideID, 1}) || report(SlideError::kNotSaved);
+  auto answer =
+      SlideOffice::shared().ask("extract", {file(), found->index, copy->presentation, copy->image, kImageWidth});
+  if (!answer || answer.results.size() != 4) return report(SlideError::kNotSaved, answer.reason);
+  copy->texts = {answer.results[2], answer.results[3]};
+  answer.results.resize(2);
+  copy->size = sizeIn(answer).value_or(SlideSize());
+  return writeSlideIDs(copy->presentation, {&slideID, 1}) || report(SlideError::kNotSaved);
 }
 
 /// What is to become of the file.

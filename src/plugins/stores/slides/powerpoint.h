@@ -21,6 +21,14 @@ struct SlideTexts {
   CXString notes;
 };
 
+/// A slide on its own, in files that its maker deletes.
+struct SlideCopy {
+  std::string presentation;
+  std::string image;  ///< A JPEG file.
+  SlideSize size{};
+  SlideTexts texts{};
+};
+
 struct tPictureSlideParams {
   struct Place {
     double left = 0;
@@ -66,8 +74,8 @@ class CPowerPoint {
   /// Opens it in the user's own LibreOffice.
   bool ShowSlide(int32_t slideID) const;
 
-  /// Writes a presentation that holds only this slide.
-  bool SaveSlideAs(int32_t slideID, const std::string& target) const;
+  /// Writes the files that the copy names, and fills in the rest: each look at the presentation costs LibreOffice time.
+  bool SaveSlideAs(int32_t slideID, SlideCopy* copy) const;
 
   // These replace the file when all has gone well.
   bool CreatePresentation() const;

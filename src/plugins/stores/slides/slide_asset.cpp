@@ -51,14 +51,18 @@ HRESULT CPowerPointAssetAccess::GetExtension(CXString* extension) {
 }
 
 CInterfacePtr<IDataStream> CPowerPointAssetAccess::openData() {
-  if (!data_) {
+  if (!copy_) {
     const auto path = deck_->path();
-    platform::TemporaryFile file("slide", ".ppt", platform::privateTemporaryFolder());
-    file.file().close();
-    if (!path || !CPowerPoint(*path).SaveSlideAs(slide_.id, file.path())) return nullptr;
-    data_ = std::move(file);
+    std::vector<platform::TemporaryFile> files;
+    for (const char* suffix : {".ppt", ".jpg"}) {
+      files.emplace_back("slide", suffix, platform::privateTemporaryFolder()).file().close();
+    }
+    SlideCopy made{files[0].path(), files[1].path()};
+    if (!path || !CPowerPoint(*path).SaveSlideAs(slide_.id, &made)) return nullptr;
+    files_ = std::move(files);
+    copy_ = std::move(made);
   }
-  return openFileStream(data_->path());
+  return openFileStream(copy_->presentation);
 }
 
 HRESULT CPowerPointAssetAccess::Delete() {

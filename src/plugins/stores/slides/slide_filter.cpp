@@ -112,18 +112,21 @@ HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
   if (!view) return S_OK;
 
   const CPowerPoint presentation(view->path);
+  const auto holder = view->owner.as<ISlideCopy>();
+  const SlideCopy* const copy = holder ? holder->copy() : nullptr;
   if (filter::wants(record, kThumbnail)) {
-    if (const auto picture = RenderSlideToPixmap(presentation, view->first)) record->setPixmap(kThumbnail, picture);
+    const auto picture = copy ? readSlideImage(copy->image) : RenderSlideToPixmap(presentation, view->first);
+    if (picture) record->setPixmap(kThumbnail, picture);
   }
   if (filter::wants(record, slide_show_field_uid::kSlideText) || filter::wants(record, kNotesText)) {
-    if (const auto texts = presentation.GetSlideText(view->first, view->last())) {
+    if (const auto texts = copy ? copy->texts : presentation.GetSlideText(view->first, view->last())) {
       SetStringField(record, slide_show_field_uid::kSlideText, texts->slides);
       SetStringField(record, kNotesText, texts->notes);
     }
   }
   if (filter::wants(record, kWidth) || filter::wants(record, kHeight)) {
     constexpr double kPointsPerInch = 72;
-    if (const auto size = presentation.GetSlideSize()) {
+    if (const auto size = copy ? copy->size : presentation.GetSlideSize()) {
       if (SUCCEEDED(record->setDouble(kWidth, size->width))) record->setDouble(kHorizontalResolution, kPointsPerInch);
       if (SUCCEEDED(record->setDouble(kHeight, size->height))) record->setDouble(kVerticalResolution, kPointsPerInch);
     }

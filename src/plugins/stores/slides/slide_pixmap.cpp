@@ -4,12 +4,15 @@
 #include "platform/system/temporary.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 
+CInterfacePtr<IPixmap> readSlideImage(const std::string& path) {
+  const auto jpeg = platform::readFile(path);
+  return jpeg ? filter::pixmapFromJpeg(bytesOf(*jpeg)) : nullptr;
+}
+
 CInterfacePtr<IPixmap> RenderSlideToPixmap(const CPowerPoint& presentation, int32_t slide) {
   platform::TemporaryFile image("slide", ".jpg", platform::privateTemporaryFolder());
   image.file().close();
-  if (!presentation.ExportSlide(slide, image.path())) return nullptr;
-  const auto jpeg = platform::readFile(image.path());
-  return jpeg ? filter::pixmapFromJpeg(bytesOf(*jpeg)) : nullptr;
+  return presentation.ExportSlide(slide, image.path()) ? readSlideImage(image.path()) : nullptr;
 }
 
 CInterfacePtr<IPixmap> CPowerPointPixmap::create(IUnknown* owner, const CXString& path, int32_t first, int32_t count) {

@@ -27,7 +27,7 @@ from slide_pages import copy_page, fit_pages, items
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
-MOST_MEMORY = 230 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
+MOST_MEMORY = 200 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
 PIXELS_PER_INCH = 96  # of a picture that does not say
 UNITS_PER_INCH = 2540
 TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
@@ -246,9 +246,11 @@ class Slides:
                                     FilterData=uno.Any("[]com.sun.star.beans.PropertyValue", size))):
             raise RuntimeError("LibreOffice cannot draw it")
 
-    def extract(self, path, slide, target):
-        """Writes a deck of one slide. The open deck is as before afterwards."""
+    def extract(self, path, slide, target, image, width):
+        """Writes a deck of one slide, and tells all about it. The open deck is as before afterwards."""
         deck = self.deck(path)
+        self.draw(path, slide, image, width)
+        told = (*self.size(path), *self.text(path, slide, slide))
         pages = items(deck.DrawPages)
         history = deck.UndoManager
         history.enterUndoContext("extract")
@@ -263,6 +265,7 @@ class Slides:
             history.clear()
             if deck.DrawPages.Count != len(pages):
                 self.discard(state_of(path))
+        return told
 
     def create(self, width, height, draft):
         """With one empty slide, since LibreOffice has no deck without any."""
