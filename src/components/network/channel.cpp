@@ -216,6 +216,7 @@ bool CChannel::writeAll(std::span<const uint8_t> bytes) {
     if (!waitForPeer()) return false;
     const auto written = writeSome(socket_, bytes);
     if (!written) return false;
+    if (*written > 0) lastSign_ = Clock::now();
     bytes = bytes.subspan(*written);
   }
   return true;
@@ -280,6 +281,7 @@ bool CChannel::fillInput(Deadline deadline) {
   } while (count < 0 && errno == EINTR);
   if (count <= 0) return fail(count < 0 && errno == EAGAIN ? NetworkError::kTimeout : NetworkError::kConnectionLost);
   unread_ = std::span(input_).first(count);
+  lastSign_ = Clock::now();
   return true;
 }
 
@@ -318,6 +320,11 @@ HRESULT CChannel::setIdleTimeout(std::chrono::seconds timeout) {
 
 HRESULT CChannel::getPeer(Endpoint* peer) {
   *peer = peer_;
+  return S_OK;
+}
+
+HRESULT CChannel::getSilence(std::chrono::milliseconds* silence) {
+  *silence = std::chrono::floor<std::chrono::milliseconds>(Clock::now() - lastSign_.load());
   return S_OK;
 }
 

@@ -30,6 +30,7 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   HRESULT waitForRoom(network::Deadline deadline) override;
   HRESULT setIdleTimeout(std::chrono::seconds timeout) override;
   HRESULT getPeer(network::Endpoint* peer) override;
+  HRESULT getSilence(std::chrono::milliseconds* silence) override;
   HRESULT startEncryption(const network::SessionKeys& keys) override;
 
  private:
@@ -51,6 +52,8 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   network::Endpoint peer_;
   bool compress_ = false;
   std::chrono::seconds stallLimit_{};  ///< How long the peer may take no byte, or stop within a frame.
+
+  std::atomic<network::Clock::time_point> lastSign_ = network::Clock::now();  ///< Of the peer's being there.
 
   std::vector<uint8_t> input_;
   std::span<const uint8_t> unread_;  ///< Of `input_`.

@@ -23,6 +23,14 @@ constexpr size_t kParallelRequests = 16;
 /// How long a peer that reads slowly may hold a shared thread. Then its queue grows, up to the limit that cuts it off.
 constexpr auto kSlowReaderLimit = 2s;
 
+/// A server that hangs and a line that is cut look like one that works for long. So a client whose request takes longer
+/// than this asks for a sign of life, again and again, and gives the server up when it has got none for that long.
+constexpr auto kPatience = 10s;
+constexpr auto kLongestSilence = 30s;
+
+/// A request to this target asks for no more than that. No object has the number.
+constexpr int32_t kNobody = 0;
+
 /// A caller that handles posts must not wait for them.
 thread_local bool threadHandlesPosts = false;
 
@@ -102,10 +110,30 @@ HRESULT Connection::send(Pack envelope, const OutgoingMessage& message) {
 
 bool Connection::waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline) {
   const Backlog::ExpectedReply expected(backlog_);
+  const auto isOver = [&] { return call.reply || !open_; };
+  const auto start = Clock::now();
   std::unique_lock guard(lock_);
-  waitUntil(call.answered, guard, deadline, expectsCallbacks, [&] { return call.reply || !open_; });
+  while (!waitUntil(call.answered, guard, std::min(deadline, Clock::now() + kPatience), expectsCallbacks, isOver) &&
+         Clock::now() < deadline) {
+    if (side_ == Side::kServer) continue;
+    guard.unlock();
+    std::chrono::milliseconds silence{};
+    channelControl_->getSilence(&silence);
+    if (std::min<Clock::duration>(silence, Clock::now() - start) < kLongestSilence) {
+      askForSignOfLife();
+    } else {
+      channel_->close();
+    }
+    guard.lock();
+  }
   calls_.erase(sequence);
   return static_cast<bool>(call.reply);
+}
+
+void Connection::askForSignOfLife() {
+  const ErrorSilencer quiet;
+  Pack question = newMessage(Kind::kRequest);
+  if (question.putLong(key::kSequence, 0) && question.putLong(key::kTarget, kNobody)) channel_->send(question.bytes());
 }
 
 void Connection::releaseTarget(int32_t target) {
@@ -153,6 +181,11 @@ bool Connection::route(Pack message, FrameShare memory) {
 
   const auto self = shared_from_this();
   const IncomingPtr incoming(new Incoming{self, std::move(memory), std::move(message), nullptr});
+  if (kind == Kind::kRequest && incoming->number(key::kTarget) == kNobody) {
+    const ErrorSilencer quiet;
+    answer(*incoming, nullptr);
+    return true;
+  }
   if (const int32_t caller = incoming->number(key::kCaller)) incoming->sender = makeTarget(self, caller);
   if (kind == Kind::kRelease) {
     addToPosts([self, incoming] { self->dropExport(incoming->number(key::kTarget)); });

@@ -55,6 +55,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
 
   HRESULT send(Pack envelope, const OutgoingMessage& message);
   bool waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline);
+  void askForSignOfLife();
 
   bool route(Pack message, FrameShare memory);
   void takeReply(Pack reply);

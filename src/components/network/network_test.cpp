@@ -548,6 +548,9 @@ class DeafChannel final : public ComObject<IChannel, IChannel2> {
   HRESULT waitForRoom(Deadline) override { return S_OK; }
   HRESULT setIdleTimeout(std::chrono::seconds) override { return S_OK; }
   HRESULT getPeer(Endpoint* peer) override { return channel_.as<IChannel2>()->getPeer(peer); }
+  HRESULT getSilence(std::chrono::milliseconds* silence) override {
+    return channel_.as<IChannel2>()->getSilence(silence);
+  }
   HRESULT startEncryption(const SessionKeys& keys) override { return channel_.as<IChannel2>()->startEncryption(keys); }
 
  private:

@@ -8,7 +8,15 @@
 #include <cerrno>
 #include <climits>
 
+#include "base/thread/thread.h"
+
 namespace network {
+namespace {
+
+/// How long a thread that is asked to end may go on waiting for a peer.
+constexpr int64_t kStopCheckMs = 100;
+
+}  // namespace
 
 Socket::~Socket() {
   if (*this) ::close(descriptor_);
@@ -26,11 +34,13 @@ bool Socket::bindToPort(uint16_t port) const {
 }
 
 bool Socket::waitFor(short pollEvents, Deadline deadline) const {
+  const std::stop_token stop = CZthThread::currentStopToken();
+  const int64_t longest = stop.stop_possible() ? kStopCheckMs : INT_MAX;
   while (true) {
     const int64_t left = std::chrono::ceil<std::chrono::milliseconds>(deadline - Clock::now()).count();
-    if (left <= 0) return false;
+    if (left <= 0 || stop.stop_requested()) return false;
     pollfd watched{descriptor_, pollEvents, 0};
-    const int ready = ::poll(&watched, 1, static_cast<int>(std::min<int64_t>(left, INT_MAX)));
+    const int ready = ::poll(&watched, 1, static_cast<int>(std::min(left, longest)));
     if (ready > 0 || (ready < 0 && errno != EINTR)) return true;
   }
 }

@@ -61,6 +61,8 @@ struct IChannel2 : IUnknown {
   /// From now on `receive` fails after that long without a byte.
   virtual HRESULT setIdleTimeout(std::chrono::seconds timeout) = 0;
   virtual HRESULT getPeer(network::Endpoint* peer) = 0;
+  /// How long ago the peer last sent a byte, or took one that had to wait.
+  virtual HRESULT getSilence(std::chrono::milliseconds* silence) = 0;
   /// Every later frame is encrypted, in both directions. Call it before another thread uses the channel.
   virtual HRESULT startEncryption(const network::SessionKeys& keys) = 0;
 };
