@@ -56,7 +56,7 @@ CRefPtr<CServer> connect(const ServerLogin& login, const CXString& otherAddress)
   };
   if (!otherAddress.isEmpty()) {
     const ErrorKeeper keep;
-    if (connectTo(login.address)) return server;
+    if (connectTo(login.address) || isPendingError(Error::kUserCancel)) return server;
     uerResetError_func();
   }
   connectTo(otherAddress.isEmpty() ? login.address : otherAddress);

@@ -222,6 +222,19 @@ bool CMultiCatalogCollection::removeCatalogCollectionByCatalogID(int32_t catalog
   return true;
 }
 
+int32_t CMultiCatalogCollection::removeClosedCatalogs() {
+  const ErrorSilencer quiet;
+  std::vector<int32_t> closed;
+  {
+    const std::scoped_lock guard(lock_);
+    for (const Member& member : members_) {
+      if (!member.collection->checkConsistency()) closed.push_back(member.catalogID);
+    }
+  }
+  for (const int32_t id : closed) removeCatalogCollectionByCatalogID(id);
+  return static_cast<int32_t>(closed.size());
+}
+
 bool CMultiCatalogCollection::countCatalogs(int32_t* count) {
   return call(&IAssetTagSuperCollection::countCatalogs, count);
 }

@@ -65,6 +65,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool addRemoteDatabases(const CListOf<int32_t>& databaseIDs);
   bool removeCatalogCollection(CCatalogCollection* collection);
   bool removeCatalogCollectionByCatalogID(int32_t catalogID);
+  /// Lets go of the catalogs that have closed by themselves, as when their server ends. Answers their number.
+  int32_t removeClosedCatalogs();
 
   bool countCatalogs(int32_t* count);
   bool getCatalogCollection(int32_t index, CCatalogCollection** collection);

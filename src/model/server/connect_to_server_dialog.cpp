@@ -137,6 +137,14 @@ bool CConnectToServerDialog::GetLoginParams(CXString* address, CXString* userNam
   return DoConnectToServerDialog(address, userName, password) == kDialogOK;
 }
 
+CXString CConnectToServerDialog::GetRememberedPassword(const CXString& address, const CXString& userName) {
+  const CPrefs prefs;
+  const bool remembered = prefs.getPrefBool(kRememberPasswordPreference, false) &&
+                          prefs.getPrefString(kAddressPreference) == address &&
+                          prefs.getPrefString(kUserPreference) == userName;
+  return remembered ? loadPassword() : CXString();
+}
+
 bool CConnectToServerDialog::EncryptPassword(const CXString& password, void* buffer, int32_t* length) {
   const std::string text = password.toUtf8();
   const OwnedHandle scrambled = OwnedHandle::create();

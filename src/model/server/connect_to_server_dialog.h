@@ -4,7 +4,7 @@
 
 #include <cstdint>
 
-class CXString;
+#include "base/text/cxstring.h"
 
 class CConnectToServerDialog {
  public:
@@ -15,6 +15,9 @@ class CConnectToServerDialog {
   static int32_t DoConnectToServerDialog(CXString* address, CXString* userName, CXString* password);
   /// Whether the user has confirmed.
   static bool GetLoginParams(CXString* address, CXString* userName, CXString* password);
+
+  /// Empty unless the user has last logged on there, under that name, and lets the password be remembered.
+  static CXString GetRememberedPassword(const CXString& address, const CXString& userName);
 
   /// `*length` gives the buffer's capacity and receives the number of bytes.
   static bool EncryptPassword(const CXString& password, void* buffer, int32_t* length);

@@ -4,10 +4,12 @@
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
+#include "base/thread/main_thread.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/network/user_info.h"
 #include "model/server/connect_to_server_dialog.h"
+#include "model/server/log_on_attempt.h"
 #include "model/server/server.h"
 #include "model/server/set_password_dialog.h"
 #include "model/session/pictara.h"
@@ -144,20 +146,16 @@ CInterfacePtr<IUserInfo> CServer::newIdentity() const {
 }
 
 CInterfacePtr<IUnknown> CServer::logOn(IUserInfo* user) {
-  const auto connections = CPictara::g_pIConnectionManager.as<IConnectionManager3>();
   const auto change = queryInterface<IUserInfo4>(user);
-  if (!connections || !change) {
+  if (!change) {
     reportError(ClassesError::kNotStarted);
     return nullptr;
   }
   if (newPassword_ && FAILED(change->setPasswordChange(true, &password_, &*newPassword_))) return nullptr;
 
-  CInterfacePtr<IUnknown> client;
-  if (FAILED(connections->createRemoteObject(CLSID_DBManagerClient, CLSID_DBManagerServer, address_, user,
-                                             client.out()))) {
-    return nullptr;
-  }
-  if (!newPassword_) return client;
+  const bool showsWaiting = updGetProductHasUI() && isMainThread();
+  auto client = showsWaiting ? LogOnAttempt::connect(address_, user) : openServerConnection(address_, user);
+  if (!client || !newPassword_) return client;
   password_ = *std::exchange(newPassword_, std::nullopt);
   const bool settled =
       SUCCEEDED(change->setPasswordChange(false, nullptr, nullptr)) && SUCCEEDED(user->setPassword(password_));
