@@ -10,6 +10,7 @@
 #include "apps/folionix/records/asset_menus.h"
 #include "apps/folionix/records/record_menu.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/background_log_on.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/command_state.h"
@@ -20,6 +21,7 @@
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/single_instance.h"
 #include "apps/folionix/shell/slide_addin.h"
+#include "base/notify/updates.h"
 #include "base/resources/module_resources.h"
 #include "base/settings/prefs.h"
 #include "base/system/desktop.h"
@@ -104,11 +106,14 @@ bool isRecentCommand(int32_t command) { return command >= kCmd_RecentFirst && co
 }  // namespace
 
 CApplication::CApplication(std::vector<std::string> paths, shell::SingleInstance* instance)
-    : CUI_Application(&GetModuleRsrcFile()->module), instance_(instance), waitingDocuments_{std::move(paths)} {}
+    : CUI_Application(&GetModuleRsrcFile()->module), instance_(instance), waitingDocuments_{std::move(paths)} {
+  umsInstall(this, OnUpdate);
+}
 
 CApplication::~CApplication() {
   if (extensions_) saveChangedOptions();  // One that hangs can end the process.
   extensions_ = nullptr;
+  umsRemove(this, OnUpdate);
   if (instance_) instance_->stopListening();
   // The last progress dialog may still be waiting to be deleted.
   CCatalogingProgressDialog::DoIdle();
@@ -210,6 +215,8 @@ void CApplication::OnIdle() {
   if (callingPLX_ || GetDoAppInitRunning()) return;
   CCatalogingProgressDialog::DoIdle();
   if (IsQuitting()) return;
+  LeaveClosedServers();
+  FinishLogOns();
   OpenWaitingDocuments();
   DoEngineIdleWork();
   saveChangedOptions();
@@ -248,6 +255,9 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
     case kCmd_Open:
       if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) OpenDocument(path->toUtf8());
       break;
+    case kCmd_OpenFromServer:
+      OpenFromServer();
+      break;
     case kCmd_OpenCollection:
       if (const auto path = askFileToOpen(Text::kOpenCollection, DocumentKind::kCollection)) OpenCollectionFile(*path);
       break;
@@ -284,6 +294,7 @@ void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
     case kCmd_PlugInSettings:
     case kCmd_PageSetup:
     case kCmd_Open:
+    case kCmd_OpenFromServer:
     case kCmd_OpenCollection:
     case kCmd_ConvertOldCatalog:
       return enabler->EnableMenuCommand(command);
@@ -334,8 +345,8 @@ void CApplication::SetJavaModalState(bool open) {
 
 // ---- Recent files
 
-void CApplication::NoteRecentFile(const CXString& path) {
-  shell::addRecentFile(path);
+void CApplication::NoteRecentFile(const shell::Document& file) {
+  shell::addRecentFile(file);
   FillRecentMenu();
 }
 
@@ -344,18 +355,23 @@ void CApplication::FillRecentMenu() {
   if (!CUI_MenuBar::Instance()->getMenuAndSubMenuByID(kRecentMenuID, &menu)) return;
   for (size_t left = recentFiles_.size(); left > 0; --left) menu->removeMenuItemAt(0);
   recentFiles_ = shell::recentFiles();
-  for (int32_t command = kCmd_RecentFirst; const CXString& path : recentFiles_) {
+  for (int32_t command = kCmd_RecentFirst; const shell::Document& file : recentFiles_) {
     const CUI_MenuItemPtr item = new CUI_MenuItem;
-    item->initialize(command++, recentMenuText(path));
+    item->initialize(command++, recentMenuText(file.path));
     menu->addMenuItem(item);
   }
 }
 
 void CApplication::OpenRecentFile(size_t index) {
   if (index >= recentFiles_.size()) return;
-  const std::string path = recentFiles_[index].toUtf8();
+  const shell::Document file = recentFiles_[index];
+  if (file.isServed()) {
+    OpenServed(file);
+    return;
+  }
+  const std::string path = file.path.toUtf8();
   if (!platform::exists(path)) {
-    shell::removeRecentFile(path);
+    shell::removeRecentFile(file);
     FillRecentMenu();
   }
   OpenDocument(path);

@@ -4,20 +4,25 @@
 
 #include <deque>
 #include <memory>
+#include <set>
 #include <string>
 #include <vector>
 
+#include "apps/folionix/shell/document.h"
 #include "platform/gui/event_loop.h"
 #include "services/heap/ref.h"
 #include "ui/application/application.h"
 
+class BackgroundLogOn;
 class CCatalog;
 class CCatalogCollection;
 class CCollectionWindow;
 class JavaExtensions;
+class CServer;
 namespace shell {
 class SingleInstance;
-}
+struct ServerLogin;
+}  // namespace shell
 
 class CApplication final : public CUI_Application {
  public:
@@ -39,11 +44,13 @@ class CApplication final : public CUI_Application {
   /// Without a target, a window that shows the catalog comes to the front, or else a new one opens.
   CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr);
   CCollectionWindow* OpenCollectionFile(const CXString& path);
+  /// In one window, by their IDs on the server.
+  CCollectionWindow* OpenServedCatalogs(CServer& server, const std::vector<int32_t>& ids);
   /// Catalogs and collections are opened, exports imported, and folders cataloged into the default catalog.
   void OpenDocuments(const std::vector<std::string>& paths);
   /// Asks for a file, and opens the catalog made there. It has the fields of `pattern`, or else the default ones.
   void NewCatalog(const CCatalog* pattern = nullptr);
-  void NoteRecentFile(const CXString& path);
+  void NoteRecentFile(const shell::Document& file);
 
   void UpdateToolbarButtons();
   /// The front window's records, on the paper and within the margins of the set. From any thread, without waiting.
@@ -82,14 +89,29 @@ class CApplication final : public CUI_Application {
   void RememberOpenWindows() const;
   void OpenWaitingDocuments();
 
+  // application_servers.cpp
+  void OpenFromServer();
+  CCollectionWindow* OpenServed(const shell::Document& catalog);
+  CCollectionWindow* OpenServed(CServer& server, const shell::Documents& catalogs);
+  /// The one that a window has.
+  CRefPtr<CServer> FindServer(const shell::ServerLogin& login) const;
+  /// One log-on for each server and user. None holds up the program.
+  void ReopenServedWindows(std::vector<shell::Documents> windows);
+  void FinishLogOns();
+  static void OnUpdate(void* context, int32_t kind, intptr_t value);
+  void LeaveClosedServers();
+
   shell::SingleInstance* const instance_;
   /// The command line, and then those of later starts. They wait while the user is in a dialog.
   std::deque<std::vector<std::string>> waitingDocuments_;
-  std::vector<CXString> recentFiles_;
   std::unique_ptr<JavaExtensions> extensions_;
   bool quitWhenStarted_ = false;
   /// Extensions that keep a dialog open.
   int32_t javaDialogs_ = 0;
   bool callingPLX_ = false;
+  shell::Documents recentFiles_;
+  std::vector<std::unique_ptr<BackgroundLogOn>> logOns_;
+  /// What the user is still to hear of servers that have closed.
+  std::set<CXString> closeNotices_;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

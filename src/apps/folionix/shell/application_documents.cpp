@@ -28,11 +28,6 @@ bool confirmImport(const std::string& path, const CCollectionWindow& window) {
   return dlgShowDialog(kDlgIconQuestion, question, kDlgOK, kDlgCancel) == kDlgOK;
 }
 
-void bringToFront(ZT_Window& window) {
-  if (window.IsWindowMinimized()) window.SetWindowState(gui::WindowState::kNormal);
-  window.Select();
-}
-
 }  // namespace
 
 CCollectionWindow* CApplication::CreateCollectionWindow() { return new CCollectionWindow(this); }
@@ -75,7 +70,7 @@ CCollectionWindow* CApplication::OpenLocalCatalog(const CXString& path, CCollect
     // A saved collection shows only some records of its catalogs.
     const bool suits = target ? window == target : !window->IsSavedCollection();
     if (!suits || !window->HasCatalog(path)) continue;
-    bringToFront(*window);
+    window->BringToFront();
     return window;
   }
   const auto catalog = shell::openCatalogFile(path);
@@ -92,7 +87,7 @@ CCollectionWindow* CApplication::OpenDefaultCatalog() {
 void CApplication::NewCatalog(const CCatalog* pattern) {
   const auto catalog = shell::askAndCreateCatalog(pattern);
   if (const auto* window = catalog ? OpenWindowOn({catalog}) : nullptr) {
-    NoteRecentFile(shell::pathOf(window->GetCatalogAt(0)));
+    NoteRecentFile(shell::documentOf(window->GetCatalogAt(0)));
   }
 }
 
@@ -102,7 +97,7 @@ CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path) {
     if (!wanted || !window->IsSavedCollection()) continue;
     const auto shown = platform::fileStatus(window->GetFiles().front().toUtf8());
     if (!shown || !shown->isSameFile(*wanted)) continue;
-    bringToFront(*window);
+    window->BringToFront();
     return window;
   }
   CCollectionSpec spec;
@@ -160,23 +155,29 @@ void CApplication::OpenWaitingDocuments() {
 
 void CApplication::ReopenLastWindows() {
   const auto windows = shell::lastOpenWindows();
+  std::vector<shell::Documents> served;
   if (windows.empty()) OpenDefaultCatalog();
-  for (const shell::Paths& paths : windows) {
+  for (const shell::Documents& documents : windows) {
+    if (!documents.empty() && documents.front().isServed()) {
+      served.push_back(documents);
+      continue;
+    }
     std::vector<CRefPtr<CCatalogCollection>> catalogs;
-    for (const CXString& path : paths) {
-      if (shell::documentKindOf(path.toUtf8()) == DocumentKind::kCollection) {
-        OpenCollectionFile(path);
-      } else if (auto catalog = shell::openCatalogFile(path)) {
+    for (const shell::Document& document : documents) {
+      if (shell::documentKindOf(document.path.toUtf8()) == DocumentKind::kCollection) {
+        OpenCollectionFile(document.path);
+      } else if (auto catalog = shell::openCatalogFile(document.path)) {
         catalogs.push_back(std::move(catalog));
       }
       ShowLastError();
     }
     OpenWindowOn(catalogs);
   }
+  ReopenServedWindows(std::move(served));
 }
 
 void CApplication::RememberOpenWindows() const {
-  std::vector<shell::Paths> windows;
-  for (const CCollectionWindow* window : GetCollectionWindows()) windows.push_back(window->GetFiles());
+  std::vector<shell::Documents> windows;
+  for (const CCollectionWindow* window : GetCollectionWindows()) windows.push_back(window->GetDocuments());
   shell::rememberOpenWindows(windows);
 }

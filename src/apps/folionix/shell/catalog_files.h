@@ -2,7 +2,7 @@
 // cancel leaves none. A damaged catalog is offered repair. Main thread only.
 #pragma once
 
-#include "base/text/cxstring.h"
+#include "apps/folionix/shell/document.h"
 #include "services/heap/ref.h"
 
 class CCatalog;
@@ -22,6 +22,9 @@ bool createDefaultCatalogIfMissing();
 
 /// Null, and empty, once the catalog has closed.
 CInterfacePtr<IDatabase> databaseOf(const CCatalog* catalog);
+bool isServed(const CCatalog* catalog);
+/// As in a Document.
 CXString pathOf(const CCatalog* catalog);
+Document documentOf(const CCatalog* catalog);
 
 }  // namespace shell

@@ -12,6 +12,7 @@
 #include "apps/folionix/records/related_records_view.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/cataloging_job.h"
+#include "apps/folionix/shell/closing_watch.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
 #include "apps/folionix/shell/panel_tab_group.h"
@@ -81,7 +82,9 @@ CXString nameWithoutExtension(const CXString& path) {
 }  // namespace
 
 CCollectionWindow::CCollectionWindow(ZT_M_Commander* superCommander)
-    : ZT_Window(superCommander, windowProperty(), {}), windowID_(++gLastWindowID) {
+    : ZT_Window(superCommander, windowProperty(), {}),
+      windowID_(++gLastWindowID),
+      closings_(makeObject<ClosingWatch>()) {
   SetWindowCanAcceptDraggedFiles(true);
   new PanelTabGroup(*this);
 }
@@ -92,6 +95,7 @@ CCollectionWindow::~CCollectionWindow() { CloseCollection(); }
 
 bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec) {
   collection_ = collection;
+  if (collection->isRemote()) collection->setCatalogListener(closings_);
   if (const auto preferences = applicationPreferencesOf(GetSession())) preferences->liftSortingLimit();
   const auto layout = spec ? spec->normalLayout : shell::rememberedLayout(GetFiles());
   const bool hasRecords = spec && spec->filePack;
@@ -131,6 +135,11 @@ CCollectionWindow* CCollectionWindow::DuplicateWindow() {
   if (!window->OpenCollection(copy, &spec)) return nullptr;
   ZT_Desktop::Instance()->PosWindow_Stagger(window);
   return window;
+}
+
+void CCollectionWindow::BringToFront() {
+  if (IsWindowMinimized()) SetWindowState(gui::WindowState::kNormal);
+  Select();
 }
 
 void CCollectionWindow::Activate() {
@@ -327,9 +336,10 @@ bool CCollectionWindow::AddCatalogCollection(CCatalogCollection* catalog) {
 
 bool CCollectionWindow::HasCatalog(const CXString& path) const {
   const auto wanted = platform::fileStatus(path.toUtf8());
-  for (int32_t index = 0; wanted && index < CountCatalogs(); ++index) {
-    const auto held = platform::fileStatus(shell::pathOf(GetCatalogAt(index)).toUtf8());
-    if (held && held->isSameFile(*wanted)) return true;
+  for (int32_t index = 0; index < CountCatalogs(); ++index) {
+    const CXString own = shell::pathOf(GetCatalogAt(index));
+    const auto held = wanted ? platform::fileStatus(own.toUtf8()) : std::nullopt;
+    if (own == path || (held && held->isSameFile(*wanted))) return true;
   }
   return false;
 }
@@ -337,6 +347,15 @@ bool CCollectionWindow::HasCatalog(const CXString& path) const {
 void CCollectionWindow::SetCollectionFile(const CXString& path) {
   collectionFile_ = path;
   UpdateTitle();
+}
+
+shell::Documents CCollectionWindow::GetDocuments() const {
+  if (!collectionFile_.isEmpty()) return {collectionFile_};
+  shell::Documents documents;
+  for (int32_t index = 0; index < CountCatalogs(); ++index) {
+    documents.push_back(shell::documentOf(GetCatalogAt(index)));
+  }
+  return documents;
 }
 
 std::vector<CXString> CCollectionWindow::GetFiles() const {
@@ -375,14 +394,14 @@ bool CCollectionWindow::ConfirmClosing() {
 void CCollectionWindow::StopCataloging() { std::exchange(jobs_, {}); }
 
 bool CCollectionWindow::OKToCloseWindow() {
-  if (!ConfirmClosing()) return false;
+  if (!lost_ && !ConfirmClosing()) return false;
   StopCataloging();
   return true;
 }
 
 void CCollectionWindow::CleanupWindowContent() {
   CloseFindWindows();
-  SaveLayout();
+  if (!lost_) SaveLayout();
   info::closeInfoWindows(*this);
   opened_ = false;
   CleanupWindowContentFinished();

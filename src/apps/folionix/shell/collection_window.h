@@ -11,6 +11,7 @@
 #include <vector>
 
 #include "apps/folionix/shell/command_line.h"
+#include "apps/folionix/shell/document.h"
 #include "base/containers/list_of.h"
 #include "framework/messages/broadcaster.h"
 #include "framework/messages/listener.h"
@@ -31,8 +32,10 @@ class CPanelRow;
 class CPictaraSession;
 class CRecordView;
 class CRelatedRecordsView;
+class CServer;
 class CUI_BaseView;
 class CUI_SplitView;
+class ClosingWatch;
 class tAutoSyncRec;
 enum class LayoutKind : int32_t;
 enum class tModificationUsage : int32_t;
@@ -110,10 +113,17 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Lets extensions object first. The window closes with its last catalog.
   void CloseCatalog(int32_t catalogID);
   void RemoveCatalog(int32_t catalogID);
+  /// `path` is that of a Document.
   bool HasCatalog(const CXString& path) const;
+  /// With the rights of that server's user.
+  bool ShowsServedCatalogs(CServer& server, const std::vector<int32_t>& ids) const;
+  /// Those that their server has closed. Asks nothing, as nothing of them can be saved.
+  void LeaveClosedCatalogs();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
   void SetCollectionFile(const CXString& path);
   /// What to open to get this window again: its collection file, or else its catalogs.
+  shell::Documents GetDocuments() const;
+  /// The same without references.
   std::vector<CXString> GetFiles() const;
   /// The saved collection's name, or the catalogs' names joined by " + ".
   CXString GetCollectionTitle() const;
@@ -137,6 +147,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool IsCataloging() const { return !jobs_.empty(); }
   void Import(shell::DocumentKind kind, const CXString& path);
 
+  void BringToFront();
   void Activate() override;
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
@@ -179,6 +190,14 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Maintain(int32_t command);
   void SaveCollection();
 
+  // collection_window_servers.cpp
+  /// Null in a window that shows files.
+  CRefPtr<CServer> GetServer() const;
+  std::vector<int32_t> GetServedIDs() const;
+  void AddServedCatalogs();
+  /// Back-ups, copies and empty copies, which the server makes on its disks.
+  void CopyServedCatalog(int32_t command, CCatalog* catalog);
+
   // collection_window_exchange.cpp
   void ImportInto(int32_t catalogIndex, shell::DocumentKind kind, IDataStream* stream);
   void CopyRecordsIn(std::span<const uint8_t> exported, int32_t count);
@@ -214,10 +233,13 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::map<LayoutKind, std::weak_ptr<ZT_Window>> findWindows_;
   std::unique_ptr<tAutoSyncRec> autoSync_;
   gui::Timer layoutSaver_{[this] { SaveInPassing(); }};
+  const CInterfacePtr<ClosingWatch> closings_;
   bool opened_ = false;
   /// Since the file of a saved collection was written: anything, and its records.
   bool changed_ = false;
   bool recordsChanged_ = false;
+  /// The server of all its catalogs has closed.
+  bool lost_ = false;
   /// False when one of the catalogs of a saved collection could not be opened.
   bool complete_ = true;
   mutable bool relatedRecordsAreCurrent_ = false;

@@ -2,9 +2,11 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/closing_watch.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
+#include "base/error/error.h"
 #include "base/values/pack_access.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "ui/views/layout_keys.h"
@@ -94,6 +96,18 @@ void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
   if (!info::confirmSaveChanges(*this)) return;
   SaveLayout();
   collection_->removeCatalogCollectionByCatalogID(catalogID);
+  RenewRelatedRecords();
+  OnCatalogsChanged();
+}
+
+void CCollectionWindow::LeaveClosedCatalogs() {
+  if (!closings_->take() || collection_->removeClosedCatalogs() == 0) return;
+  const ErrorSilencer theUserIsTold;
+  if (CountCatalogs() == 0) {
+    lost_ = true;
+    DoClose();
+    return;
+  }
   RenewRelatedRecords();
   OnCatalogsChanged();
 }

@@ -133,6 +133,7 @@ void CCollectionWindow::Do(int32_t command) {
     case kCmd_ToggleCategoryPane:
       return ShowCategoryPane(!categoryView_);
     case kCmd_AddCatalog:
+      if (collection_->isRemote()) return AddServedCatalogs();
       if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) {
         CApplication::Instance()->OpenLocalCatalog(*path, this);
       }
@@ -191,6 +192,8 @@ void CCollectionWindow::Maintain(int32_t command) {
       changes ? ChooseWritableCatalog(tModificationUsage::kChange) : ChooseCatalog(tModificationUsage::kUse);
   const auto catalog = index ? GetCatalogAt(*index) : nullptr;
   if (!catalog) return;
+  const bool copies = command == kCmd_BackupCatalog || command == kCmd_CopyCatalog || command == kCmd_CloneCatalog;
+  if (copies && shell::isServed(catalog)) return CopyServedCatalog(command, catalog);
   switch (command) {
     case kCmd_BackupCatalog:
       CPictara::g_pILocalDBMgrCommands->backupCatalog(shell::databaseOf(catalog));

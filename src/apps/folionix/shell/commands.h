@@ -12,6 +12,7 @@ inline constexpr int32_t kCmd_ShowToolbar = 43;
 inline constexpr int32_t kCmd_ConvertOldCatalog = 324;
 inline constexpr int32_t kCmd_AskForHandlingSet = 612;
 inline constexpr int32_t kCmd_PlugInSettings = 616;
+inline constexpr int32_t kCmd_OpenFromServer = 617;
 inline constexpr int32_t kCmd_RecentFirst = 1100;
 inline constexpr int32_t kCmd_RecentLast = 1109;
 

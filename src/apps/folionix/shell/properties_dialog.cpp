@@ -4,6 +4,7 @@
 
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/write_access.h"
+#include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "interfaces/database/database.h"
 #include "model/catalog/catalog.h"
@@ -22,6 +23,7 @@ enum Item : int32_t {
   kUniqueCategories = 21,
   kHasPassword = 22,
   kNewPassword = 23,
+  kShared = 25,
   kAdvanced = 30,
 };
 
@@ -30,6 +32,7 @@ struct Settings {
   uint32_t thumbnailSize = 0;
   bool keepDeleted = false;
   bool uniqueCategories = false;
+  bool shared = false;
   bool hasPassword = false;
   CXString newPassword;
 };
@@ -46,13 +49,15 @@ class PropertiesDialog final : public CUI_Dialog {
         !catalog_.getKeepCategoryNamesUnique(&old_.uniqueCategories)) {
       return false;
     }
+    ShowHideItem(kShared, readSharing());
+    SetCheckValue(kShared, old_.shared);
     SetItemText(kName, old_.name);
     SetItemText(kThumbnailSize, CXString::fromNumber(old_.thumbnailSize));
     SetCheckValue(kKeepDeleted, old_.keepDeleted);
     SetCheckValue(kUniqueCategories, old_.uniqueCategories);
     SetCheckValue(kHasPassword, old_.hasPassword);
     writable_ = isWritable(catalog_.peekICatalog());
-    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories, kHasPassword}) {
+    for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories, kHasPassword, kShared}) {
       EnableItem(item, writable_);
     }
     showFile();
@@ -83,11 +88,17 @@ class PropertiesDialog final : public CUI_Dialog {
     if (now.thumbnailSize != old_.thumbnailSize) catalog_.setNativeThumbnailSize(now.thumbnailSize);
     if (now.keepDeleted != old_.keepDeleted) catalog_.setKeepDeleted(now.keepDeleted);
     if (now.uniqueCategories != old_.uniqueCategories) catalog_.setKeepCategoryNamesUnique(now.uniqueCategories);
+    if (now.shared != old_.shared) catalog_.setAllowSharing(now.shared);
     if (old_.hasPassword && !now.hasPassword) catalog_.setWriteAccessPassword({});
     if (now.hasPassword && !now.newPassword.isEmpty()) catalog_.setWriteAccessPassword(now.newPassword);
   }
 
  private:
+  bool readSharing() {
+    const ErrorSilencer notEverybodyMayKnow;
+    return isServed(&catalog_) && catalog_.getAllowSharing(&old_.shared);
+  }
+
   void showFile() {
     const CXString path = pathOf(&catalog_);
     CXString size;
@@ -102,6 +113,7 @@ class PropertiesDialog final : public CUI_Dialog {
             static_cast<uint32_t>(std::min<unsigned long>(size, UINT32_MAX)),
             GetCheckValue(kKeepDeleted) == kCheckOn,
             GetCheckValue(kUniqueCategories) == kCheckOn,
+            GetCheckValue(kShared) == kCheckOn,
             GetCheckValue(kHasPassword) == kCheckOn,
             GetItemText(kNewPassword)};
   }

@@ -13,12 +13,15 @@
 namespace shell {
 namespace {
 
+using Bytes = std::vector<uint8_t>;
+
 constexpr char kAskForHandlingSet[] = "AskForHandlingSet";
 constexpr char kRecentFiles[] = "RecentFiles";
 constexpr char kOpenWindows[] = "OpenWindows";
 constexpr char kFramePlacement[] = "MainWindowPlacement";
 constexpr char kLayoutPrefix[] = "CollectionWindow";
 constexpr FourCC kPathKey = "Path"_fcc;
+constexpr FourCC kReferenceKey = "CRef"_fcc;
 constexpr size_t kMostRecentFiles = kCmd_RecentLast - kCmd_RecentFirst + 1;
 constexpr ZT_Size kFirstFrameSize{1180, 760};
 constexpr ZT_Size kSmallestFrame{480, 320};
@@ -37,18 +40,23 @@ std::vector<CInterfacePtr<IPack>> itemsOf(IPack* list) {
   return packs::listPacks(list).value_or(std::vector<CInterfacePtr<IPack>>());
 }
 
-Paths pathsOf(IPack* list) {
+Documents documentsOf(IPack* list) {
   const ErrorSilencer silence;
-  Paths paths;
+  Documents documents;
   for (const auto& item : itemsOf(list)) {
-    if (const auto path = packs::find<CXString>(item, kPathKey)) paths.push_back(*path);
+    const auto path = packs::find<CXString>(item, kPathKey);
+    if (path) documents.emplace_back(*path, packs::find<Bytes>(item, kReferenceKey).value_or(Bytes()));
   }
-  return paths;
+  return documents;
 }
 
-CInterfacePtr<IPack> listOf(const Paths& paths) {
+CInterfacePtr<IPack> listOf(const Documents& documents) {
   const auto list = newListPack();
-  for (const CXString& path : paths) list->listAppendPack(packs::record(kPathKey, path));
+  for (const Document& document : documents) {
+    const auto item = packs::record(kPathKey, document.path);
+    if (document.isServed()) packs::put(item, kReferenceKey, document.reference);
+    list->listAppendPack(item);
+  }
   return list;
 }
 
@@ -60,33 +68,33 @@ std::string layoutPreference(const Paths& catalogs) {
 
 }  // namespace
 
-Paths recentFiles() {
-  Paths files = pathsOf(load(kRecentFiles));
-  files.resize(std::min(files.size(), kMostRecentFiles));
+Documents recentFiles() {
+  Documents files = documentsOf(load(kRecentFiles));
+  if (files.size() > kMostRecentFiles) files.erase(files.begin() + kMostRecentFiles, files.end());
   return files;
 }
 
-void addRecentFile(const CXString& path) {
-  Paths files = recentFiles();
-  std::erase(files, path);
-  files.insert(files.begin(), path);
+void addRecentFile(const Document& file) {
+  Documents files = recentFiles();
+  std::erase(files, file);
+  files.insert(files.begin(), file);
   CPrefs().setPrefPack(kRecentFiles, listOf(files));
 }
 
-void removeRecentFile(const CXString& path) {
-  Paths files = recentFiles();
-  if (std::erase(files, path) > 0) CPrefs().setPrefPack(kRecentFiles, listOf(files));
+void removeRecentFile(const Document& file) {
+  Documents files = recentFiles();
+  if (std::erase(files, file) > 0) CPrefs().setPrefPack(kRecentFiles, listOf(files));
 }
 
-std::vector<Paths> lastOpenWindows() {
-  std::vector<Paths> windows;
-  for (const auto& window : itemsOf(load(kOpenWindows))) windows.push_back(pathsOf(window));
+std::vector<Documents> lastOpenWindows() {
+  std::vector<Documents> windows;
+  for (const auto& window : itemsOf(load(kOpenWindows))) windows.push_back(documentsOf(window));
   return windows;
 }
 
-void rememberOpenWindows(const std::vector<Paths>& windows) {
+void rememberOpenWindows(const std::vector<Documents>& windows) {
   const auto list = newListPack();
-  for (const Paths& catalogs : windows) list->listAppendPack(listOf(catalogs));
+  for (const Documents& catalogs : windows) list->listAppendPack(listOf(catalogs));
   CPrefs().setPrefPack(kOpenWindows, list);
 }
 

@@ -4,7 +4,7 @@
 
 #include <vector>
 
-#include "base/text/cxstring.h"
+#include "apps/folionix/shell/document.h"
 #include "framework/geometry/rect.h"
 #include "interfaces/values/pack.h"
 #include "platform/com/interface_ptr.h"
@@ -16,13 +16,13 @@ namespace shell {
 using Paths = std::vector<CXString>;
 
 /// Catalogs and collections, the latest first.
-Paths recentFiles();
-void addRecentFile(const CXString& path);
-void removeRecentFile(const CXString& path);
+Documents recentFiles();
+void addRecentFile(const Document& file);
+void removeRecentFile(const Document& file);
 
 /// The catalogs of each window that was open at the last quit, the front window last.
-std::vector<Paths> lastOpenWindows();
-void rememberOpenWindows(const std::vector<Paths>& windows);
+std::vector<Documents> lastOpenWindows();
+void rememberOpenWindows(const std::vector<Documents>& windows);
 
 /// Of the window that shows these catalogs.
 CInterfacePtr<IPack> rememberedLayout(const Paths& catalogs);

@@ -41,6 +41,8 @@ enum class Text : int32_t {
   kNothingOpenAdvice = 41026,
   kCatalogIsLocked = 41027,
   kWrongPassword = 41028,
+  kServedCatalogs = 41029,
+  kChooseServedCatalog = 41030,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,
@@ -56,6 +58,7 @@ enum class ShellError : int32_t {
   kFileUnreadable = 41505,
   kRecordsNotCopied = 41506,
   kForeignRecordsLeftOut = 41507,
+  kNotServedAnyMore = 41508,
 };
 
 }  // namespace shell

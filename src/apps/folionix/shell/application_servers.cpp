@@ -1,0 +1,122 @@
+// Opening the catalogs of servers in windows, and what happens when a server goes.
+#include <algorithm>
+
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/background_log_on.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/served_catalogs.h"
+#include "base/error/error.h"
+#include "base/notify/updates.h"
+#include "base/thread/thread_action.h"
+#include "framework/windows/desktop.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/server/server.h"
+#include "ui/dialogs/generic_dialogs.h"
+
+void CApplication::OpenFromServer() {
+  const auto login = shell::askForServer();
+  const auto server = login ? shell::connectTo(*login) : nullptr;
+  const auto ids = server ? shell::chooseServedCatalogs(*server.get()) : std::vector<int32_t>();
+  if (!ids.empty()) OpenServedCatalogs(*server.get(), ids);
+}
+
+CCollectionWindow* CApplication::OpenServedCatalogs(CServer& server, const std::vector<int32_t>& ids) {
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    if (!window->ShowsServedCatalogs(server, ids)) continue;
+    window->BringToFront();
+    return window;
+  }
+  CRefPtr<CMultiCatalogCollection> collection;
+  if (!server.newMultiCatalogCollection(collection.out())) return nullptr;
+  if (!collection->addRemoteDatabases(CListOf<int32_t>(ids))) {
+    collection->close();
+    return nullptr;
+  }
+  CCollectionWindow* window = CreateCollectionWindow();
+  if (!window->OpenCollection(collection, nullptr)) return nullptr;
+  for (const shell::Document& catalog : window->GetDocuments()) NoteRecentFile(catalog);
+  return window;
+}
+
+CCollectionWindow* CApplication::OpenServed(const shell::Document& catalog) {
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    if (window->IsSavedCollection() || !window->HasCatalog(catalog.path)) continue;
+    window->BringToFront();
+    return window;
+  }
+  auto login = shell::loginFor(catalog);
+  auto server = login ? FindServer(*login) : nullptr;
+  if (!server && login && shell::completeLogin(&*login)) server = shell::connectTo(*login);
+  return server ? OpenServed(*server.get(), {catalog}) : nullptr;
+}
+
+CCollectionWindow* CApplication::OpenServed(CServer& server, const shell::Documents& catalogs) {
+  std::vector<int32_t> ids;
+  for (const shell::Document& catalog : catalogs) {
+    if (const auto id = shell::findServedCatalog(server, catalog)) ids.push_back(*id);
+  }
+  return ids.empty() ? nullptr : OpenServedCatalogs(server, ids);
+}
+
+CRefPtr<CServer> CApplication::FindServer(const shell::ServerLogin& login) const {
+  for (const CCollectionWindow* window : GetCollectionWindows()) {
+    CRefPtr<CServer> server;
+    window->GetCollection()->getServer(server.out());
+    if (server && shell::loginOf(*server.get()) == login && server->isAlive()) return server;
+  }
+  return nullptr;
+}
+
+// ---- At the start
+
+void CApplication::ReopenServedWindows(std::vector<shell::Documents> windows) {
+  while (!windows.empty()) {
+    auto login = shell::loginFor(windows.front().front());
+    const auto others = std::ranges::stable_partition(windows, [&](const shell::Documents& catalogs) {
+      return !login || shell::loginFor(catalogs.front()) == login;
+    });
+    std::vector<shell::Documents> group(windows.begin(), others.begin());
+    windows.erase(windows.begin(), others.begin());
+    if (login && shell::completeLogin(&*login)) {
+      logOns_.push_back(std::make_unique<BackgroundLogOn>(*login, std::move(group)));
+    }
+    ShowLastError();
+  }
+}
+
+void CApplication::FinishLogOns() {
+  for (size_t index = 0; index < logOns_.size() && !ZT_Desktop::Instance()->HasModalScope();) {
+    if (!logOns_[index]->isDone()) {
+      ++index;
+      continue;
+    }
+    // Taken first, since opening a window lets events through.
+    const auto logOn = std::move(logOns_[index]);
+    logOns_.erase(logOns_.begin() + index);
+    if (const auto server = logOn->server()) {
+      for (const shell::Documents& catalogs : logOn->windows()) OpenServed(*server.get(), catalogs);
+    }
+    ShowLastError();
+  }
+}
+
+// ---- At the end
+
+void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
+  if (kind != update_kind::kServerHasClosed) return;
+  const auto& [title, text] = *reinterpret_cast<const std::pair<CXString, CXString>*>(value);
+  postToMainThread([text = text] {
+    if (CApplication* application = Instance()) application->closeNotices_.insert(text);
+  });
+}
+
+/// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.
+void CApplication::LeaveClosedServers() {
+  if (ZT_Desktop::Instance()->HasModalScope()) return;
+  for (CCollectionWindow* window : GetCollectionWindows()) window->LeaveClosedCatalogs();
+  CXString message;
+  for (const CXString& notice : std::exchange(closeNotices_, {})) {
+    message += message.isEmpty() ? notice : u"\n\n" + notice;
+  }
+  if (!message.isEmpty()) dlgShowDialog(kDlgIconWarning, message, kDlgOK);
+}
