@@ -27,15 +27,9 @@ const Names kManaging = {kModifyRecordPermissions, kModifyCategoryPermissions,  
                          kModifyCatalogSettings,   kModifyCentralAssetLocation, kTriggerAdmin,
                          kManageCatalogMirroring,  kManageCatalogTriggers,      kManageRecordTriggers,
                          kManageCategoryTriggers};
-const Names kServing = {kUserAdmin,
-                        kBrowseUsers,
-                        kBackupAdmin,
-                        kMonitorAdmin,
-                        kModifyUserSettingsDisplay,
-                        kModifyUserSettingsAssetHandling,
-                        kModifyUserSettingsPrint,
-                        kModifyUserSettingsGeneral,
-                        kModifyUserSettingsSearch};
+const Names kServing = {kUserAdmin, kBrowseUsers, kBackupAdmin, kMonitorAdmin};
+const Names kOwnSettings = {kModifyUserSettingsDisplay, kModifyUserSettingsAssetHandling, kModifyUserSettingsPrint,
+                            kModifyUserSettingsGeneral, kModifyUserSettingsSearch};
 
 /// Those for every kind of set: to use all of them, and to change them.
 Names permissionsForSets(bool onServer) {
@@ -71,10 +65,13 @@ bool addRole(RoleTree& tree, const CXString& name, std::initializer_list<Names> 
 
 bool addRoles(IDatabase* users) {
   auto tree = RoleTree::load(users);
+  // A window shows no pictures, and catalogs nothing, without a set that says how.
+  const Names sets = permissionsForSets(false);
   return tree &&
-         addRole(*tree, u"Managers", {kViewing, kEditing, kManaging, permissionsForSets(false)},
-                 {kServing, permissionsForSets(true)}) &&
-         addRole(*tree, u"Editors", {kViewing, kEditing}, {}) && addRole(*tree, u"Viewers", {kViewing}, {});
+         addRole(*tree, u"Managers", {kViewing, kEditing, kManaging, sets},
+                 {kServing, kOwnSettings, permissionsForSets(true)}) &&
+         addRole(*tree, u"Editors", {kViewing, kEditing, sets}, {kOwnSettings}) &&
+         addRole(*tree, u"Viewers", {kViewing, sets}, {kOwnSettings});
 }
 
 /// Of what describes assets, users have nothing but a picture.

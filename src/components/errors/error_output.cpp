@@ -24,6 +24,7 @@ bool hasWindows() { return ZT_Application::Instance() && CUI_Dialog::CanAskUser(
 
 void present(const Presentation& presentation) {
   CUI_Application* application = CUI_Application::Instance();
+  if (application && !application->WantsErrorsShown()) return;
   const bool wasShowing = application && application->SetShowingError(true);
   if (!hasWindows() || presentation.inDialog() == kDialogNotRun) presentation.withoutDialog();
   if (application) application->SetShowingError(wasShowing);

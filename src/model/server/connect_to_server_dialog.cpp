@@ -62,6 +62,7 @@ class CConnectToServerDialogLocal final : public CUI_Dialog {
       SetRadioValue(userName_.isEmpty() ? kGuestButton : kNamedUserButton, 1);
     }
     EnableButtons();
+    if (isComplete() && !isGuest()) FocusItem(kPasswordField);
     return true;
   }
 

@@ -16,6 +16,7 @@
 #include "framework/menus/menu_enabler.h"
 #include "framework/text/edit_commands.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
 #include "operations/selection/selection_helper.h"
 
 namespace {
@@ -56,7 +57,7 @@ std::optional<bool> CInfoView::CanDo(int32_t command) const {
   }
   if (readsAssets(command) || updatesRecords(command)) {
     return hasRecords && !CSelectionHelper::IsSelectionHelperRunning() &&
-           (readsAssets(command) || contents_->GetCollectionData().IsWritable());
+           (readsAssets(command) || contents_->GetCollectionData().Allows(permission::kModifyRecords));
   }
   if (isGoTo(command)) return GoToPosition(command).has_value();
   if (isPrintCommand(command)) return !printsSelection(command) && !GetShownItems().empty();

@@ -135,11 +135,12 @@ std::vector<int32_t> CCollectionData::GetCatalogIDs() const {
   return ids;
 }
 
-bool CCollectionData::IsWritable() const {
+bool CCollectionData::Allows(const CXString& permission) const {
   const ErrorSilencer silence;
-  return std::ranges::any_of(GetCatalogIDs(), [this](int32_t id) {
+  return std::ranges::any_of(GetCatalogIDs(), [&](int32_t id) {
     CInterfacePtr<ICatalog> catalog;
-    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) && shell::isEditable(catalog);
+    return SUCCEEDED(records_->getCatalogByID(id, catalog.out(), nullptr, nullptr)) &&
+           shell::allows(GetSession(), catalog, permission);
   });
 }
 

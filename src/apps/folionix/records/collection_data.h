@@ -52,8 +52,8 @@ class CCollectionData : public CCommonCollectionData {
   std::optional<int32_t> IndexOf(const tRecordRec& record) const;
   /// In display order, and no more than `limit`.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
-  /// Whether one of the catalogs takes changes.
-  bool IsWritable() const;
+  /// Whether one of the catalogs takes changes, and this user may make them: a name of permission_names.h.
+  bool Allows(const CXString& permission) const;
 
   /// Both apply the live filter.
   bool FindRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine = tQueryCombine::kReplace);

@@ -9,6 +9,7 @@
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "framework/transfer/offered_data.h"
+#include "interfaces/users/permission_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/event_loop.h"
 
@@ -103,8 +104,8 @@ void CRecordListView::MoveRecords(std::span<const tRecordRec> records, int32_t p
 }
 
 bool CRecordListView::CanPaste() {
-  return ReceivingWindow() &&
-         (gui::clipboardHas(idFormat()) || (gui::clipboardHas(gui::kFormatFiles) && data_.IsWritable()));
+  return ReceivingWindow() && (gui::clipboardHas(idFormat()) ||
+                               (gui::clipboardHas(gui::kFormatFiles) && data_.Allows(permission::kCreateRecords)));
 }
 
 void CRecordListView::Paste() {

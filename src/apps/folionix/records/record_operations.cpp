@@ -11,6 +11,7 @@
 #include "apps/folionix/shell/write_access.h"
 #include "base/pixels/jpeg_utilities.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/selection/selection_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -18,11 +19,11 @@
 namespace record_operations {
 namespace {
 
-enum class Access { kRead, kWrite };
+constexpr const char16_t* kChangesNothing = nullptr;
 
 struct Operation {
   int32_t command;
-  Access access;
+  const char16_t* permission;  ///< What a change takes.
   bool (*run)(CSelectionHelper& helper);
 };
 
@@ -41,25 +42,28 @@ bool exportRecords(Helper& helper) {
 }
 
 constexpr Operation kOperations[] = {
-    {kCmd_ExportSelectedRecords, Access::kRead, exportRecords},
-    {kCmd_PrintAssets, Access::kRead, [](Helper& helper) { return helper.PrintSelectedAssetsWithApp(nullptr); }},
-    {kCmd_OptimizeThumbnails, Access::kWrite, [](Helper& helper) { return helper.OptimizeSelectedThumbnails(); }},
-    {kCmd_RotateFilesLeft, Access::kWrite, transformFiles<JpegTransform::kRotate270>},
-    {kCmd_RotateFilesRight, Access::kWrite, transformFiles<JpegTransform::kRotate90>},
-    {kCmd_RotateFiles180, Access::kWrite, transformFiles<JpegTransform::kRotate180>},
-    {kCmd_FlipFilesHorizontally, Access::kWrite, transformFiles<JpegTransform::kFlipHorizontal>},
-    {kCmd_FlipFilesVertically, Access::kWrite, transformFiles<JpegTransform::kFlipVertical>},
-    {kCmd_OpenAssets, Access::kRead, [](Helper& helper) { return helper.OpenSelectedAssetsWithApp(nullptr); }},
-    {kCmd_RevealAssets, Access::kRead, [](Helper& helper) { return helper.RevealSelectedAssets(); }},
-    {kCmd_CopyAssets, Access::kRead, [](Helper& helper) { return helper.CopySelectedAssets(false, nullptr); }},
-    {kCmd_MailAssets, Access::kRead, [](Helper& helper) { return helper.MailSelectedAssets(false); }},
-    {kCmd_RemoveFromCollection, Access::kRead, [](Helper& helper) { return helper.RemoveSelectedAssetTags(); }},
-    {kCmd_MoveAssets, Access::kWrite, [](Helper& helper) { return helper.MoveSelectedAssets(false, nullptr); }},
-    {kCmd_Clear, Access::kWrite, [](Helper& helper) { return helper.DeleteSelectedAssetTags(true); }},
-    {kCmd_RotateRight, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(1); }},
-    {kCmd_Rotate180, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(2); }},
-    {kCmd_RotateLeft, Access::kWrite, [](Helper& helper) { return helper.RotateSelectedThumbnails(3); }},
-    {kCmd_UpdateAssetReferences, Access::kWrite, [](Helper& helper) { return helper.UpdateSelectedAssetReferences(); }},
+    {kCmd_ExportSelectedRecords, kChangesNothing, exportRecords},
+    {kCmd_PrintAssets, kChangesNothing, [](Helper& helper) { return helper.PrintSelectedAssetsWithApp(nullptr); }},
+    {kCmd_OptimizeThumbnails, permission::kModifyRecords,
+     [](Helper& helper) { return helper.OptimizeSelectedThumbnails(); }},
+    {kCmd_RotateFilesLeft, permission::kModifyRecords, transformFiles<JpegTransform::kRotate270>},
+    {kCmd_RotateFilesRight, permission::kModifyRecords, transformFiles<JpegTransform::kRotate90>},
+    {kCmd_RotateFiles180, permission::kModifyRecords, transformFiles<JpegTransform::kRotate180>},
+    {kCmd_FlipFilesHorizontally, permission::kModifyRecords, transformFiles<JpegTransform::kFlipHorizontal>},
+    {kCmd_FlipFilesVertically, permission::kModifyRecords, transformFiles<JpegTransform::kFlipVertical>},
+    {kCmd_OpenAssets, kChangesNothing, [](Helper& helper) { return helper.OpenSelectedAssetsWithApp(nullptr); }},
+    {kCmd_RevealAssets, kChangesNothing, [](Helper& helper) { return helper.RevealSelectedAssets(); }},
+    {kCmd_CopyAssets, kChangesNothing, [](Helper& helper) { return helper.CopySelectedAssets(false, nullptr); }},
+    {kCmd_MailAssets, kChangesNothing, [](Helper& helper) { return helper.MailSelectedAssets(false); }},
+    {kCmd_RemoveFromCollection, kChangesNothing, [](Helper& helper) { return helper.RemoveSelectedAssetTags(); }},
+    {kCmd_MoveAssets, permission::kModifyRecords,
+     [](Helper& helper) { return helper.MoveSelectedAssets(false, nullptr); }},
+    {kCmd_Clear, permission::kDeleteRecords, [](Helper& helper) { return helper.DeleteSelectedAssetTags(true); }},
+    {kCmd_RotateRight, permission::kModifyRecords, [](Helper& helper) { return helper.RotateSelectedThumbnails(1); }},
+    {kCmd_Rotate180, permission::kModifyRecords, [](Helper& helper) { return helper.RotateSelectedThumbnails(2); }},
+    {kCmd_RotateLeft, permission::kModifyRecords, [](Helper& helper) { return helper.RotateSelectedThumbnails(3); }},
+    {kCmd_UpdateAssetReferences, permission::kModifyRecords,
+     [](Helper& helper) { return helper.UpdateSelectedAssetReferences(); }},
 };
 
 const Operation* operationOf(int32_t command) {
@@ -97,7 +101,7 @@ bool mayRun(int32_t command, int64_t recordCount) {
 
 bool changesRecords(int32_t command, const CCollectionData& data) {
   const Operation* operation = operationOf(command);
-  return operation ? operation->access == Access::kWrite : markOf(command, data).has_value();
+  return operation ? operation->permission != kChangesNothing : markOf(command, data).has_value();
 }
 
 bool unlock(const CCollectionData& data, const std::vector<tRecordRec>& records) {
@@ -127,8 +131,11 @@ std::optional<bool> isAvailable(int32_t command, const CCollectionData& data, co
   if (!operation && !mark && !updates && !asset_menus::isCommand(command)) return std::nullopt;
   if (Helper::IsSelectionHelperRunning() || (!only && data.CountSelected() == 0)) return false;
   if (asset_menus::isCommand(command)) return asset_menus::hasChoices(command, data);
-  if (mark) return data.IsWritable() && std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
-  return (!updates && operation->access == Access::kRead) || data.IsWritable();
+  if (mark)
+    return data.Allows(permission::kModifyRecords) &&
+           std::max(mark->index, 0) < std::ssize(data.GetValueList(mark->field));
+  const char16_t* needed = updates ? permission::kModifyRecords : operation->permission;
+  return needed == kChangesNothing || data.Allows(needed);
 }
 
 void run(int32_t command, const CCollectionData& data, const std::optional<tRecordRec>& only) {

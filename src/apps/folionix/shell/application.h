@@ -69,6 +69,7 @@ class CApplication final : public CUI_Application {
   void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
   void OnIdle() override;
+  bool WantsErrorsShown() override;
   void UpdateToolbarStatus() override { UpdateToolbarButtons(); }
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;

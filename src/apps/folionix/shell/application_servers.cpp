@@ -110,10 +110,19 @@ void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
   });
 }
 
+/// What fails for want of a server is told once, when its catalogs leave their windows.
+bool CApplication::WantsErrorsShown() {
+  return std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostServer);
+}
+
 /// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.
 void CApplication::LeaveClosedServers() {
   if (ZT_Desktop::Instance()->HasModalScope()) return;
-  for (CCollectionWindow* window : GetCollectionWindows()) window->LeaveClosedCatalogs();
+  // A collection hears from its server which catalogs close, but not that the server itself has gone.
+  const bool oneHasClosed = !closeNotices_.empty();
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    if (window->HearsOfClosing() || oneHasClosed) window->LeaveClosedCatalogs();
+  }
   CXString message;
   for (const CXString& notice : std::exchange(closeNotices_, {})) {
     message += message.isEmpty() ? notice : u"\n\n" + notice;

@@ -96,7 +96,10 @@ CCollectionWindow::~CCollectionWindow() { CloseCollection(); }
 bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec) {
   collection_ = collection;
   if (collection->isRemote()) collection->setCatalogListener(closings_);
-  if (const auto preferences = applicationPreferencesOf(GetSession())) preferences->liftSortingLimit();
+  if (const auto preferences = applicationPreferencesOf(GetSession())) {
+    const ErrorSilencer notEverybodyMay;
+    preferences->liftSortingLimit();
+  }
   const auto layout = spec ? spec->normalLayout : shell::rememberedLayout(GetFiles());
   const bool hasRecords = spec && spec->filePack;
   if (!BuildPanels(layout) ||

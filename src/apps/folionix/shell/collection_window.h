@@ -117,6 +117,10 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool HasCatalog(const CXString& path) const;
   /// With the rights of that server's user.
   bool ShowsServedCatalogs(CServer& server, const std::vector<int32_t>& ids) const;
+  /// Also before its catalogs have been told. Asks the server.
+  bool HasLostServer() const;
+  /// Whether the server has closed one of the catalogs since the last call.
+  bool HearsOfClosing() const;
   /// Those that their server has closed. Asks nothing, as nothing of them can be saved.
   void LeaveClosedCatalogs();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
@@ -184,6 +188,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::optional<bool> CanDo(int32_t command) const;
   void Do(int32_t command);
   bool HasWritableCatalog() const;
+  /// As CCollectionData does.
+  bool Allows(const CXString& permission) const;
   /// Asks when there are several. Nothing for a cancel.
   std::optional<int32_t> ChooseCatalog(tModificationUsage usage);
   std::optional<int32_t> ChooseWritableCatalog(tModificationUsage usage);

@@ -100,8 +100,10 @@ void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
   OnCatalogsChanged();
 }
 
+bool CCollectionWindow::HearsOfClosing() const { return closings_->take(); }
+
 void CCollectionWindow::LeaveClosedCatalogs() {
-  if (!closings_->take() || collection_->removeClosedCatalogs() == 0) return;
+  if (collection_->removeClosedCatalogs() == 0) return;
   const ErrorSilencer theUserIsTold;
   if (CountCatalogs() == 0) {
     lost_ = true;

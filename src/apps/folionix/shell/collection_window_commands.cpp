@@ -19,6 +19,7 @@
 #include "base/resources/module_resources.h"
 #include "framework/menus/menu_enabler.h"
 #include "interfaces/database/database.h"
+#include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/catalog/choose_catalog_dialog.h"
@@ -104,21 +105,24 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
       return true;
     case kCmd_CatalogFiles:
     case kCmd_CatalogFolder:
-      return HasWritableCatalog();
+      return Allows(permission::kCreateRecords);
     case kCmd_SlideShow:
       return GetCurrentRecordView()->GetCollectionData()->CountSelected() > 0 &&
              !CSelectionHelper::IsSelectionHelperRunning();
     case kCmd_BackupCatalog:
+      return !IsCataloging() && (!collection_->isRemote() || Allows(permission::kBackupAdmin));
     case kCmd_CopyCatalog:
     case kCmd_CloneCatalog:
-      return !IsCataloging();
+      return !IsCataloging() && (!collection_->isRemote() || Allows(permission::kModifyCatalogSettings));
     case kCmd_RecoverRecords:
       return hasCatalogThat(*this, hasRecoverableRecords) && !IsCataloging();
     case kCmd_RepairCatalog:
     case kCmd_CompactCatalog:
+      return Allows(permission::kModifyCatalogSettings) && !IsCataloging();
     case kCmd_ImportRecords:
+      return Allows(permission::kCreateRecords) && !IsCataloging();
     case kCmd_ImportCategories:
-      return HasWritableCatalog() && !IsCataloging();
+      return Allows(permission::kCreateCategories) && !IsCataloging();
     default:
       return CanDoFindCommand(command);
   }
@@ -167,6 +171,10 @@ void CCollectionWindow::Do(int32_t command) {
 // ---- Which catalog
 
 bool CCollectionWindow::HasWritableCatalog() const { return hasCatalogThat(*this, isEditable); }
+
+bool CCollectionWindow::Allows(const CXString& permission) const {
+  return recordView_->GetCollectionData()->Allows(permission);
+}
 
 std::optional<int32_t> CCollectionWindow::ChooseCatalog(tModificationUsage usage) {
   if (CountCatalogs() == 1) return 0;

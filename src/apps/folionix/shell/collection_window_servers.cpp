@@ -7,6 +7,7 @@
 #include "apps/folionix/shell/commands.h"
 #include "apps/folionix/shell/served_catalogs.h"
 #include "base/com/registry.h"
+#include "base/error/error.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
@@ -20,6 +21,13 @@ CRefPtr<CServer> CCollectionWindow::GetServer() const {
   CRefPtr<CServer> server;
   if (collection_ && collection_->isRemote()) collection_->getServer(server.out());
   return server;
+}
+
+bool CCollectionWindow::HasLostServer() const {
+  const ErrorSilencer silence;
+  const auto server = GetServer();
+  bool administrator = false;
+  return server && !server->connectedAsAdmin(&administrator);
 }
 
 std::vector<int32_t> CCollectionWindow::GetServedIDs() const {

@@ -17,6 +17,7 @@ namespace {
 enum Item : int32_t {
   kName = 11,
   kLocation = 13,
+  kFileSizeLabel = 14,
   kFileSize = 15,
   kThumbnailSize = 17,
   kKeepDeleted = 20,
@@ -50,6 +51,7 @@ class PropertiesDialog final : public CUI_Dialog {
       return false;
     }
     ShowHideItem(kShared, readSharing());
+    for (const Item item : {kFileSizeLabel, kFileSize}) ShowHideItem(item, !isServed(&catalog_));
     SetCheckValue(kShared, old_.shared);
     SetItemText(kName, old_.name);
     SetItemText(kThumbnailSize, CXString::fromNumber(old_.thumbnailSize));

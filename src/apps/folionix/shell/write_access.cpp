@@ -10,6 +10,7 @@
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/database.h"
+#include "services/permissions/permission_helper.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -64,6 +65,11 @@ bool isEditable(ICatalog* catalog) {
   const auto database = databaseBehind(catalog);
   bool readOnly = true;
   return database && SUCCEEDED(database->isReadOnly(&readOnly)) && !readOnly;
+}
+
+bool allows(CPictaraSession* session, ICatalog* catalog, const CXString& permission) {
+  const ErrorSilencer silence;
+  return isEditable(catalog) && CPermissionHelper::hasPermission(session, catalog, permission);
 }
 
 bool unlockForEditing(ICatalog* catalog) {

@@ -6,6 +6,8 @@
 
 #include "interfaces/catalog/super_collection_types.h"
 
+class CPictaraSession;
+class CXString;
 struct IAssetTagSuperCollection;
 struct ICatalog;
 
@@ -15,6 +17,9 @@ namespace shell {
 bool isWritable(ICatalog* catalog);
 /// The same, or once the user has given the password.
 bool isEditable(ICatalog* catalog);
+
+/// The same, if the user may make such a change there: `permission` is a name of permission_names.h.
+bool allows(CPictaraSession* session, ICatalog* catalog, const CXString& permission);
 
 /// Called before a change that the user asks for. Asks for the password of a locked catalog. False, with an error that
 /// nobody gets to see, when the user doesn't give it.
