@@ -2,11 +2,15 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <optional>
 
 #include "base/system/system_paths.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
+#include "platform/system/folders.h"
 #include "tests/desktop/running_program.h"
+#include "tests/support/loopback.h"
+#include "tests/support/program.h"
 #include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_catalog.h"
@@ -182,5 +186,59 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
 });
 
 TEST(Desktop, TheKeyboardAloneCatalogsEditsFindsAndDeletes) { EXPECT_TRUE(kKeyboardAlone.run()); }
+
+/// Starts a server with the administrator's password "secret", and answers its address.
+std::string serve(const std::string& folder, std::optional<Program>& server) {
+  const std::string program = platform::parentPath(platform::executablePath()) + "/FolionixServer";
+  EXPECT_EQ(Program({program, "--folder", folder, "--set-password"}, "secret\n").waitForEnd(), 0);
+  const std::string address = configureFreePort().toUtf8();
+  const std::string port = address.substr(address.find(':') + 1);
+  server.emplace(Names{program, "--folder", folder, "--port", port});
+  EXPECT_EQ(server->nextLine(), "Listening on port " + port);
+  return address;
+}
+
+const ProcessStep kServed("served", [](const StepArguments&) {
+  Desk desk;
+  std::optional<Program> server;
+  const std::string folder = desk.folder / "server";
+  const std::string address = serve(folder, server);
+  const std::string catalog = folder + "/catalogs/Trip.kcf";
+
+  RunningProgram first;
+  waitForWindow("My Catalog");
+  press("ctrl+alt+o");
+  waitForWindow("Connect to Server");
+  for (const auto& [key, text] : {std::pair("alt+s", address.c_str()), {"alt+u", "pictara"}, {"alt+p", "secret"}}) {
+    press(key);
+    type(text);
+  }
+  press("alt+m");
+  press("Return");
+  waitForWindow("Open from Server");
+  press("alt+n");
+  waitForWindow("New Catalog");
+  type(catalog);
+  press("Return");
+  waitForWindow("Open from Server");
+  press("Return");
+  waitForWindow("Trip");
+  chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
+  waitUntilCataloged(first, catalog);
+  desk.waitUntilShown("Trip", kPictures);
+  press("ctrl+q");
+  EXPECT_EQ(first.waitForEnd(), 0);
+
+  RunningProgram second;
+  desk.waitUntilShown("Trip", kPictures);
+  server.reset();
+  waitForWindow("Catalog Server");
+  press("Return");
+  waitForWindow("My Catalog");
+  press("ctrl+q");
+  EXPECT_EQ(second.waitForEnd(), 0);
+});
+
+TEST(Desktop, WorksWithAServersCatalogsAndOutlivesIt) { EXPECT_TRUE(kServed.run()); }
 
 }  // namespace

@@ -3,8 +3,8 @@
 #pragma once
 
 #include <deque>
+#include <map>
 #include <memory>
-#include <set>
 #include <string>
 #include <vector>
 
@@ -112,7 +112,7 @@ class CApplication final : public CUI_Application {
   bool callingPLX_ = false;
   shell::Documents recentFiles_;
   std::vector<std::unique_ptr<BackgroundLogOn>> logOns_;
-  /// What the user is still to hear of servers that have closed.
-  std::set<CXString> closeNotices_;
+  /// What the user is still to hear of servers that have closed: a title for each text.
+  std::map<CXString, CXString> closeNotices_;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

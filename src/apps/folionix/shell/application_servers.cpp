@@ -104,9 +104,9 @@ void CApplication::FinishLogOns() {
 
 void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
   if (kind != update_kind::kServerHasClosed) return;
-  const auto& [title, text] = *reinterpret_cast<const std::pair<CXString, CXString>*>(value);
-  postToMainThread([text = text] {
-    if (CApplication* application = Instance()) application->closeNotices_.insert(text);
+  postToMainThread([announcement = *reinterpret_cast<const std::pair<CXString, CXString>*>(value)] {
+    const auto& [title, text] = announcement;
+    if (CApplication* application = Instance()) application->closeNotices_[text] = title;
   });
 }
 
@@ -123,9 +123,11 @@ void CApplication::LeaveClosedServers() {
   for (CCollectionWindow* window : GetCollectionWindows()) {
     if (window->HearsOfClosing() || oneHasClosed) window->LeaveClosedCatalogs();
   }
+  CXString title;
   CXString message;
-  for (const CXString& notice : std::exchange(closeNotices_, {})) {
-    message += message.isEmpty() ? notice : u"\n\n" + notice;
+  for (const auto& [text, textTitle] : std::exchange(closeNotices_, {})) {
+    message += message.isEmpty() ? text : u"\n\n" + text;
+    title = textTitle;
   }
-  if (!message.isEmpty()) dlgShowDialog(kDlgIconWarning, message, kDlgOK);
+  if (!message.isEmpty()) dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, &title);
 }

@@ -10,6 +10,7 @@
 #include "framework/windows/window.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/network/target.h"
 #include "interfaces/network/user_info.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/fields/plug_in_fields.h"
@@ -106,6 +107,7 @@ class ServedCatalogsDialog final : public CUI_Dialog {
     for (int32_t row = 0; row < List().GetItemCount(); ++row) {
       if (List().GetItemData(row) == id) List().SelectOne(row);
     }
+    FocusItem(kList);  // Return opens the catalog, and does not press the button again.
   }
 
   void addFields(int32_t id) {
@@ -155,8 +157,13 @@ ServerLogin loginOf(CServer& server) {
 }
 
 CRefPtr<CServer> connectTo(const ServerLogin& login) {
+  const ErrorKeeper shownByTheMainLoop;
   CRefPtr<CServer> server;
   CServer::connectToServer(login.address, login.userName, login.password, nullptr, server.out());
+  if (!server && isPendingError(NetworkError::kTimeout)) {
+    uerIgnoreError();
+    reportError(ShellError::kServerDoesNotAnswer, login.address);
+  }
   return server;
 }
 

@@ -59,6 +59,7 @@ enum class ShellError : int32_t {
   kRecordsNotCopied = 41506,
   kForeignRecordsLeftOut = 41507,
   kNotServedAnyMore = 41508,
+  kServerDoesNotAnswer = 41509,
 };
 
 }  // namespace shell
