@@ -22,6 +22,7 @@
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
 #include "tests/support/bare_client.h"
+#include "tests/support/results.h"
 #include "tests/support/second_process.h"
 #include "tests/support/test_runtime.h"
 
@@ -428,6 +429,23 @@ TEST_F(Network, ATimeoutLeavesTheConnectionUsableAndAKilledServerEndsTheWait) {
   EXPECT_FALSE(ask(target_, kDie, nullptr, listener));
   EXPECT_EQ(takeError(), number(NetworkError::kConnectionLost));
   EXPECT_TRUE(eventually([&] { return *told == 1; }));
+}
+
+TEST_F(Network, GivesUpAServerThatIsSilentButNoneThatWorksForLong) {
+  constexpr uint32_t kBeyondAllSilence = 32'000;
+  const StepProcess other = kServe.start({configureFreePort().toUtf8()});
+  CInterfacePtr<ITarget> halted;
+  ASSERT_TRUE(eventually([&] { return (halted = logOn("ann", "secret")) || !takeError(); }));
+  ASSERT_TRUE(halted);
+  ::kill(other.id(), SIGSTOP);
+  auto outcome = std::async(std::launch::async, [&] {
+    EXPECT_FAILS(halted->sendAndWait(kWhoAmI, nullptr, nullptr, nullptr, nullptr, 2 * kBeyondAllSilence),
+                 NetworkError::kConnectionLost);
+  });
+  EXPECT_EQ(target_->sendAndWait(kHang, nullptr, nullptr, nullptr, nullptr, kBeyondAllSilence), E_FAIL);
+  EXPECT_EQ(takeError(), number(NetworkError::kTimeout));
+  outcome.get();
+  EXPECT_TRUE(ask(target_, kWhoAmI));
 }
 
 std::vector<uint8_t> frame(std::span<const uint8_t> body, uint32_t header) {
