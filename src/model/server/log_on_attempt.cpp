@@ -71,4 +71,5 @@ void LogOnAttempt::run() {
   const ErrorKeeper shownByTheMainThread;
   client_ = openServerConnection(address_, user_);
   error_ = SavedError::take();
+  if (stopRequested()) client_.release();  // Nobody will take it.
 }

@@ -24,7 +24,7 @@ namespace {
 
 // ---- By IDs: for each run of records of one catalog its path, a zero, their number and their IDs
 
-/// Empty for a catalog that is no local file.
+/// Empty once the catalog has closed.
 std::string pathOfCatalog(const CCollectionData& data, int32_t catalogID) {
   const ErrorSilencer silence;
   CRefPtr<CCatalog> catalog;

@@ -72,9 +72,9 @@ CRefPtr<CServer> CApplication::FindServer(const shell::ServerLogin& login) const
 void CApplication::ReopenServedWindows(std::vector<shell::Documents> windows) {
   while (!windows.empty()) {
     auto login = shell::loginFor(windows.front().front());
-    const auto others = std::ranges::stable_partition(windows, [&](const shell::Documents& catalogs) {
-      return !login || shell::loginFor(catalogs.front()) == login;
-    });
+    // Also for a reference that cannot be read, which leads nowhere.
+    const auto others = std::ranges::stable_partition(
+        windows, [&](const shell::Documents& catalogs) { return shell::loginFor(catalogs.front()) == login; });
     std::vector<shell::Documents> group(windows.begin(), others.begin());
     windows.erase(windows.begin(), others.begin());
     if (login && shell::completeLogin(&*login)) {
