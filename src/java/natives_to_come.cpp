@@ -11,22 +11,6 @@ CJNIClassRegistration withoutNatives() {
 
 }  // namespace
 
-// Data streams
-CJNIClassRegistration java::InputDataStream::registration = withoutNatives<java::InputDataStream>();
-CJNIClassRegistration java::OutputDataStream::registration = withoutNatives<java::OutputDataStream>();
-
-// Assets
-CJNIClassRegistration java::Asset::registration = withoutNatives<java::Asset>();
-CJNIClassRegistration java::AssetEnumeration::registration = withoutNatives<java::AssetEnumeration>();
-CJNIClassRegistration java::AssetFormat::registration = withoutNatives<java::AssetFormat>();
-CJNIClassRegistration java::AssetFormats::registration = withoutNatives<java::AssetFormats>();
-
-// References and storages of assets
-CJNIClassRegistration java::AssetReference::registration = withoutNatives<java::AssetReference>();
-CJNIClassRegistration java::AssetReferencePart::registration = withoutNatives<java::AssetReferencePart>();
-CJNIClassRegistration java::AssetStorage::registration = withoutNatives<java::AssetStorage>();
-CJNIClassRegistration java::AssetStorages::registration = withoutNatives<java::AssetStorages>();
-
 // Records
 CJNIClassRegistration java::Record::registration = withoutNatives<java::Record>();
 CJNIClassRegistration java::Records::registration = withoutNatives<java::Records>();

@@ -88,6 +88,12 @@ struct jni::Value<OutputStream> : jni::Value<CDataStream*> {
   }
 };
 
+/// The native `getPictaraSession` of a `T` that inherits the operation.
+template <class T>
+bool getInheritedSession(T& object, CPictaraSession** session) {
+  return object.getPictaraSession(session);
+}
+
 /// The native `getParent` of a `T`, whose parent is one of these classes. No parent, or another one, is null.
 template <class T, class... Parents>
 bool getJavaParent(T& object, jobject* result) {

@@ -93,6 +93,8 @@ struct Value<uint8_t> : PlainValue<uint8_t, jint, 'I'> {};
 template <>
 struct Value<int64_t> : PlainValue<int64_t, jlong, 'J'> {};
 template <>
+struct Value<uint64_t> : PlainValue<uint64_t, jlong, 'J'> {};
+template <>
 struct Value<float> : PlainValue<float, jfloat, 'F'> {};
 template <>
 struct Value<double> : PlainValue<double, jdouble, 'D'> {};

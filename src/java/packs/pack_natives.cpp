@@ -71,7 +71,8 @@ bool hasItem(Package& package, FourCC key, bool* result) {
 
 /// 0 behind the last item.
 bool getKey(Package& package, uint32_t index, FourCC* key) {
-  return package.view().isRecord() && (index >= static_cast<uint32_t>(package.view().count()) || package.getIndKey(index, key));
+  return package.view().isRecord() &&
+         (index >= static_cast<uint32_t>(package.view().count()) || package.getIndKey(index, key));
 }
 
 constexpr JavaMethod kNatives[] = {

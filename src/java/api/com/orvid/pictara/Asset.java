@@ -45,7 +45,7 @@ public final class Asset extends NativeObject {
 
   public native OutputDataStream openOutputRsrcStream();
 
-  public native Asset createSubAsset(String name, String type, String creator, String comment, Date created,
+  public native Asset createSubAsset(String name, String extension, String type, String creator, Date created,
       Date modified, InputStream data, InputStream resources);
 
   public native Asset createSubAssetFromAsset(Asset asset);
