@@ -27,6 +27,7 @@ FOLIONIX_JAVA_PEER(CAuthenticationManager, AuthenticationManager)
 FOLIONIX_JAVA_PEER(CCatalog, Catalog)
 FOLIONIX_JAVA_PEER(CCatalogCollection, CatalogCollection)
 FOLIONIX_JAVA_PEER(CCategories, Categories)
+FOLIONIX_JAVA_PEER(CCollectionPeer, MultiCatalogCollection)
 FOLIONIX_JAVA_PEER(CField, Field)
 FOLIONIX_JAVA_PEER(CFieldDefinitions, FieldDefinitions)
 FOLIONIX_JAVA_PEER(CFieldList, FieldList)
@@ -34,7 +35,6 @@ FOLIONIX_JAVA_PEER(CFields, Fields)
 FOLIONIX_JAVA_PEER(CGroup, Group)
 FOLIONIX_JAVA_PEER(CGroups, Groups)
 FOLIONIX_JAVA_PEER(CLayout, Layout)
-FOLIONIX_JAVA_PEER(CMultiCatalogCollection, MultiCatalogCollection)
 FOLIONIX_JAVA_PEER(CNativeModule, NativeModule)
 FOLIONIX_JAVA_PEER(CNativeModules, NativeModules)
 FOLIONIX_JAVA_PEER(CNotifyPrefs, NotifyPrefs)
@@ -67,6 +67,15 @@ FOLIONIX_JAVA_PEER(CRecord, Record)
 FOLIONIX_JAVA_PEER(CStringEnum, StringEnum)
 
 #undef FOLIONIX_JAVA_PEER
+
+/// The peer is a `CCollectionPeer`.
+class CMultiCatalogCollection;
+template <>
+struct PeerClass<CMultiCatalogCollection> {
+  using Class = java::MultiCatalogCollection;
+  static jobject newObject(JNIEnv* env, CMultiCatalogCollection* collection);
+  static PeerRef<CMultiCatalogCollection> find(PeerHandle handle);
+};
 
 template <>
 struct PeerClass<CDataStream> {

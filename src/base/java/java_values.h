@@ -11,7 +11,8 @@
 #include "interfaces/values/pack.h"
 
 /// The Java class whose objects stand for a `T`, as `using Class = java::Records;`. When their constructor takes more
-/// than the peer, there is also a `static jobject newObject(JNIEnv* env, T* peer)`.
+/// than the peer, there is also a `static jobject newObject(JNIEnv* env, T* peer)`. When their peer is an object that
+/// leads to the `T`, there is a `static PeerRef<T> find(PeerHandle handle)`.
 template <class T>
 struct PeerClass;
 
@@ -252,8 +253,13 @@ struct Value<T*> {
   using Held = PeerRef<T>;
   static constexpr Type kType{nullptr, PeerClass<T>::Class::kClass};
   static bool read(JNIEnv* env, jobject value, Held* held) {
-    if (value) *held = findPeer<T>(peerHandleOf(env, value));
-    return *held || fail(value ? Error::kNotInitialized : Error::kBadArgument);
+    if (!value) return fail(Error::kBadArgument);
+    if constexpr (requires { &PeerClass<T>::find; }) {
+      *held = PeerClass<T>::find(peerHandleOf(env, value));
+    } else {
+      *held = findPeer<T>(peerHandleOf(env, value));
+    }
+    return *held || fail(Error::kNotInitialized);
   }
   static T* pass(const Held& held) { return held.get(); }
   static bool write(JNIEnv* env, T* value, jobject* result) {

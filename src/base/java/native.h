@@ -18,7 +18,6 @@
 
 #include "base/java/java_values.h"
 #include "base/java/native_call.h"
-#include "base/thread/thread_action.h"
 #include "java/api.h"
 
 namespace jni {
@@ -139,7 +138,7 @@ struct Native<Function, Result, onMainThread, std::index_sequence<i...>> {
       if (!(Parts::template GivenValue<i>::read(env, arguments, &std::get<i>(held)) && ...)) return false;
       const auto call = [&] { return perform(result, held, object...); };
       if constexpr (onMainThread) {
-        return callInMainThread(call);
+        return callNativeInMainThread(call);
       } else {
         return call();
       }

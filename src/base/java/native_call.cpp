@@ -9,6 +9,8 @@
 #include "base/java/java_vm.h"
 #include "base/resources/module_resources.h"
 #include "base/thread/main_thread.h"
+#include "base/thread/thread_action.h"
+#include "base/util/scope_guard.h"
 #include "interfaces/errors/error_info.h"
 #include "java/api.h"
 #include "platform/com/interface_ptr.h"
@@ -167,6 +169,28 @@ void allowNativeCalls() { gate().setOpen(true); }
 bool reportCaught(const std::exception& problem) {
   if (dynamic_cast<const std::bad_alloc*>(&problem)) return reportError(Error::kOutOfMemory);
   return reportError(JavaError::kJavaFailure, std::string_view(problem.what()));
+}
+
+bool callNativeInMainThread(const std::function<bool()>& work) {
+  uerLSErrorData native;
+  uerGetLSErrorData(&native);
+  return callInMainThread([&] {
+    uerLSErrorData own;
+    uerGetLSErrorData(&own);
+    uerSetLSErrorData(&native);
+    const ScopeGuard restore([&own] { uerSetLSErrorData(&own); });
+    try {
+      return work();
+    } catch (const std::exception& problem) {
+      return reportCaught(problem);
+    }
+  });
+}
+
+bool hasCollectedErrors() {
+  CInterfacePtr<IOrvidErrorList> errors;
+  int32_t count = 0;
+  return uerGetCollectedErrors(errors.out()) && SUCCEEDED(errors->getCount(&count)) && count > 0;
 }
 
 bool jniConvertJavaExceptionToPictaraError(JNIEnv* env) {

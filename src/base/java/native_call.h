@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <exception>
+#include <functional>
 
 /// False, and the native must do no work, after `stopNativeCalls`. Each call is matched by one of `endNativeCall`.
 bool beginNativeCall();
@@ -35,6 +36,13 @@ bool callNative(JNIEnv* env, const Work& work) {
   endNativeCall(success, env);
   return success;
 }
+
+/// Runs the work of a native on the main thread and waits for it. What goes wrong there is collected for the native
+/// too.
+bool callNativeInMainThread(const std::function<bool()>& work);
+
+/// Whether the native's work has collected errors, though it may have gone on.
+bool hasCollectedErrors();
 
 /// Makes a pending Java exception the thread's error; false when there was one.
 bool jniConvertJavaExceptionToPictaraError(JNIEnv* env);

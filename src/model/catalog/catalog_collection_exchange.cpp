@@ -13,8 +13,8 @@ bool CCatalogCollection::setCatalogingProgress(ICatalogingProgress* progress) {
   const auto source = records_.as<IUpdateSource>();
   if (!checkConsistency() || !source) return false;
   const auto previous = progress_.set(progress);
-  if (progress) return SUCCEEDED(source->addListener(ICatalogingProgress::kIID, progress));
-  return !previous || SUCCEEDED(source->removeListener(previous));
+  const bool removed = !previous || SUCCEEDED(source->removeListener(previous));
+  return progress ? SUCCEEDED(source->addListener(ICatalogingProgress::kIID, progress)) : removed;
 }
 
 bool CCatalogCollection::import(LayoutKind table, const CXString& setName, const CXString& templateName,
