@@ -11,19 +11,6 @@ CJNIClassRegistration withoutNatives() {
 
 }  // namespace
 
-// Records
-CJNIClassRegistration java::Record::registration = withoutNatives<java::Record>();
-CJNIClassRegistration java::Records::registration = withoutNatives<java::Records>();
-
-// Catalogs
-CJNIClassRegistration java::Catalog::registration = withoutNatives<java::Catalog>();
-
-// Collections of one catalog
-CJNIClassRegistration java::CatalogCollection::registration = withoutNatives<java::CatalogCollection>();
-
-// Collections of several catalogs
-CJNIClassRegistration java::MultiCatalogCollection::registration = withoutNatives<java::MultiCatalogCollection>();
-
 // Servers
 CJNIClassRegistration java::Server::registration = withoutNatives<java::Server>();
 CJNIClassRegistration java::ServerCatalog::registration = withoutNatives<java::ServerCatalog>();

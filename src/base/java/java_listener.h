@@ -12,6 +12,7 @@
 #include "base/java/java_frame.h"
 #include "base/java/java_values.h"
 #include "base/java/native_call.h"
+#include "platform/com/com_object.h"
 
 /// Shared by whoever reports events and by the events that wait, so that the object is there for them all.
 class JavaListener {
@@ -60,3 +61,24 @@ bool postToListener(const std::shared_ptr<JavaListener>& listener, const Member&
     if (listener->isListening()) callListener<Class>(listener->object(), method, arguments...);
   }));
 }
+
+/// The base of components that hear of events and pass them on to a Java object, whose class is `JavaClass`. Once it
+/// has been let go of, also what waits is dropped.
+template <class JavaClass, class Interface>
+class JavaReporter : public ComObject<Interface> {
+ public:
+  explicit JavaReporter(std::shared_ptr<JavaListener> listener) : listener_(std::move(listener)) {}
+
+ protected:
+  using Class = JavaClass;
+
+  ~JavaReporter() override { listener_->stop(); }
+
+  template <class... Arguments>
+  HRESULT post(const Member& method, Arguments... arguments) {
+    return postToListener<Class>(listener_, method, std::move(arguments)...) ? S_OK : E_FAIL;
+  }
+
+ private:
+  const std::shared_ptr<JavaListener> listener_;
+};
