@@ -250,6 +250,7 @@ HRESULT CCategoriesObj::removeCategoryFromView(int32_t id) {
 
 HRESULT CCategoriesObj::findCategoryIDs(IQuery* query, int32_t flags, MemoryHandle** ids) {
   if (!binding_.isAccessible()) return fail(CatalogObjectError::kNotAccessible);
-  const auto finder = collection_.as<ICollection4>();
-  return finder ? finder->findCategoryIDs(query, flags, ids) : E_FAIL;
+  if (const auto served = collection_.as<ICollection4>()) return served->findCategoryIDs(query, flags, ids);
+  const auto local = binding_.database.as<IDBCategories3>();
+  return local ? local->findQueryCategories(query, flags, ids) : E_FAIL;
 }

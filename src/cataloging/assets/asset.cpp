@@ -69,7 +69,7 @@ bool CAsset::initialize(IRef* parent, CPictaraSession* session, const CXString& 
   CAppEnv* env = environment();
   if (!env) return false;
   access_.set(isURL(reference) ? accessFromURL(env, reference) : cataloging::accessFromString(env, reference));
-  return access_.peek() != nullptr;
+  return access_.peek() || fail(Error::kBadArgument);
 }
 
 void CAsset::reset() {
@@ -152,7 +152,7 @@ bool CAsset::openStream(bool data, StreamMode mode, CDataStream** stream) const 
   const auto asset = access();
   CInterfacePtr<IDataStream> opened;
   if (!asset || FAILED(data ? asset->OpenDataStream(mode, opened.out()) : asset->OpenForkStream(mode, opened.out()))) {
-    return false;
+    return fail(Error::kFileNotFound);
   }
   auto wrapper = makeObject<CDataStream>();
   wrapper->initialize(session_.get(), opened);

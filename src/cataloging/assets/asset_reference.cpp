@@ -53,7 +53,7 @@ bool CAssetReference::initialize(IRef* parent, CPictaraSession* session, const C
   CInterfacePtr<IAsset> asset;
   const bool read = duXMLAssetRefToAsset(env, reference, asset.out());
   asset_.set(asset);
-  return read;
+  return read || fail(Error::kBadArgument);
 }
 
 bool CAssetReference::initialize(IRef* parent, CPictaraSession* session, CAsset* asset, const CXString& handlingSet) {

@@ -14,6 +14,13 @@ bool makeFromText(jni::This& object, CPictaraSession* session, const jni::Xml& r
   return asset->initialize(session, session, reference.text, handlingSet, true) && object.setPeer(asset.get());
 }
 
+/// The same for objects that are the same asset.
+uint32_t hashOf(CAsset& asset) {
+  const ErrorSilencer silence;
+  CXString name;
+  return asset.getNameInContainer(&name) ? static_cast<uint32_t>(std::hash<std::u16string_view>()(name.view())) : 0;
+}
+
 template <bool type>
 bool getMacCode(CAsset& asset, CXString* code) {
   CXString other;
@@ -99,7 +106,7 @@ constexpr JavaMethod kAssetNatives[] = {
     {Asset::getParent,
      native<getJavaParent<CAsset, CAsset, CAssetReference, CAssetEnumeration, CRecord, CPictaraSession>>()},
     {Asset::isEqual, native<&CAsset::isSameAsset>()},
-    {Asset::hashCode, native<&CAsset::hashCode>()},
+    {Asset::hashCode, native<hashOf>()},
     {Asset::close, native<&CAsset::reset>()},
 
     {Asset::getAsFilePath, native<&CAsset::getFilePath>()},

@@ -6,12 +6,22 @@
 #include "model/fields/layout.h"
 #include "model/server/server.h"
 #include "model/session/pictara_session.h"
+#include "services/classes_error.h"
 #include "services/pack/orvid_package.h"
 #include "services/users/user_permissions.h"
 
 namespace {
 
 using Bytes = std::vector<uint8_t>;
+
+/// For what only a server does.
+template <auto operation, class... Arguments>
+bool onServer(CCatalog& catalog, Arguments... arguments) {
+  bool remote = false;
+  return catalog.getIsRemoteCatalog(&remote) &&
+         (remote || fail(ErrorCode(ClassesError::kNotOnServer, "PictaraClasses"))) &&
+         (catalog.*operation)(arguments...);
+}
 
 /// Without data nothing is sent.
 bool sendData(CCatalog& catalog, const CXString& receiver, const Bytes* data, std::optional<Bytes>* reply) {
@@ -23,6 +33,9 @@ bool sendData(CCatalog& catalog, const CXString& receiver, const Bytes* data, st
   if (bytes) reply->emplace(bytes, bytes + ommGetPtrSize(block));
   return true;
 }
+
+template <class... Engine>
+using EmptyCopy = bool (CCatalog::*)(const CXString&, Engine..., CCatalogCollection**);
 
 using Catalog = java::Catalog;
 constexpr JavaMethod kNatives[] = {
@@ -39,10 +52,10 @@ constexpr JavaMethod kNatives[] = {
     {Catalog::getCatalogServer, native<&CCatalog::getCatalogServer>()},
     {Catalog::getIsRemoteCatalog, native<&CCatalog::getIsRemoteCatalog>()},
     {Catalog::getIsReadOnly, native<&CCatalog::getIsReadOnly>()},
-    {Catalog::getAllowSharing, native<&CCatalog::getAllowSharing>()},
-    {Catalog::setAllowSharing, native<&CCatalog::setAllowSharing>()},
-    {Catalog::getPublishToWWW, native<&CCatalog::getPublishToWWW>()},
-    {Catalog::setPublishToWWW, native<&CCatalog::setPublishToWWW>()},
+    {Catalog::getAllowSharing, native<onServer<&CCatalog::getAllowSharing, bool*>>()},
+    {Catalog::setAllowSharing, native<onServer<&CCatalog::setAllowSharing, bool>>()},
+    {Catalog::getPublishToWWW, native<onServer<&CCatalog::getPublishToWWW, bool*>>()},
+    {Catalog::setPublishToWWW, native<onServer<&CCatalog::setPublishToWWW, bool>>()},
     {Catalog::getCentralAssetLocation, native<&CCatalog::getCentralAssetLocation>()},
     {Catalog::setCentralAssetLocation, native([](CCatalog& catalog, jni::Optional<CAssetReference> location) {
        return catalog.setCentralAssetLocation(location.object);
@@ -71,13 +84,12 @@ constexpr JavaMethod kNatives[] = {
     {Catalog::recoverDeletedRecords, native<&CCatalog::recoverDeletedRecords>()},
     {Catalog::rebuild, native<&CCatalog::rebuild>()},
     {Catalog::compress, native<&CCatalog::compress>()},
-    {Catalog::backup, native<&CCatalog::backup>()},
-    {Catalog::convertTo, native<&CCatalog::convertTo>()},
-    {Catalog::newEmptyCopy, native([](CCatalog& catalog, const CXString& name, const GUID& engine,
-                                      CCatalogCollection** copy) { return catalog.newEmptyCopy(name, engine, copy); })},
-    {Catalog::newEmptyCopy1, native([](CCatalog& catalog, const CXString& name, CCatalogCollection** copy) {
-       return catalog.newEmptyCopy(name, copy);
-     })},
+    {Catalog::backup, native<onServer<&CCatalog::backup, const CXString&>>()},
+    {Catalog::convertTo, native<onServer<&CCatalog::convertTo, const CXString&, const GUID&>>()},
+    {Catalog::newEmptyCopy, native<onServer<EmptyCopy<const GUID&>(&CCatalog::newEmptyCopy), const CXString&,
+                                            const GUID&, CCatalogCollection**>>()},
+    {Catalog::newEmptyCopy1,
+     native<onServer<EmptyCopy<>(&CCatalog::newEmptyCopy), const CXString&, CCatalogCollection**>>()},
     {Catalog::sendMessage,
      native([](CCatalog& catalog, const CXString& receiver, const CXString& message, const CXString& parameters,
                CXString* reply) { return catalog.sendMessage(receiver, message, parameters, reply); })},

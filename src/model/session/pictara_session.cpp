@@ -217,5 +217,9 @@ bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollect
 bool CPictaraSession::openCollection(const CXString& path, CMultiCatalogCollection** collection) {
   *collection = nullptr;
   CCollectionSpec spec;
-  return open_ && CCollectionFileMCC::Load(path, &spec, collection, nullptr);
+  CRefPtr<CMultiCatalogCollection> opened;
+  return open_ && CCollectionFileMCC::Load(path, &spec, opened.out(), nullptr) &&
+         (!spec.filePack || CCollectionFileMCC::loadCollectionFromPack(opened->peekIAssetTagSuperCollection(), nullptr,
+                                                                       &spec.catalogIDs, spec.filePack)) &&
+         giveRef(opened, collection);
 }

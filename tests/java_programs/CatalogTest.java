@@ -1,0 +1,120 @@
+import com.orvid.pictara.Asset;
+import com.orvid.pictara.Catalog;
+import com.orvid.pictara.CatalogCollection;
+import com.orvid.pictara.GUID;
+import com.orvid.pictara.Pictara;
+import com.orvid.pictara.PictaraSession;
+import com.orvid.pictara.Record;
+import com.orvid.pictara.Records;
+import java.nio.file.Files;
+import java.nio.file.Path;
+import java.util.ArrayList;
+import java.util.Arrays;
+import java.util.List;
+
+/** A catalog that a program without windows makes, fills, searches and changes. */
+final class CatalogTest {
+  private static final PictaraSession session = start();
+  private static final GUID NAME = new GUID("{AF4B2E00-5F6A-11D2-8F20-0000C0E166DC}");
+
+  private static PictaraSession start() {
+    Pictara.start();
+    return new PictaraSession();
+  }
+
+  public static void main(String[] arguments) throws Exception {
+    Path folder = Pictures.folder("a.png", "b.jpg", "c.tif");
+    Path file = Files.createTempDirectory("catalogs").resolve("new.kfe");
+    CatalogCollection collection = session.newCatalogCollection(file.toString());
+    testCataloging(collection, folder);
+    testFinding(collection);
+    testRecords(collection, folder);
+    testSettings(collection.getCatalog1());
+
+    Record record = collection.getRecords().getRecord(0);
+    Catalog catalog = collection.getCatalog1();
+    collection.close();
+    Check.fails(45231, collection::getRecords);
+    Check.fails(3003, record::save);
+    Check.fails(3003, catalog::compress);
+  }
+
+  private static void testCataloging(CatalogCollection collection, Path folder) {
+    List<String> events = new ArrayList<>();
+    CatalogCollection.Listener listener =
+        new CatalogCollection.Listener() {
+          @Override
+          public void catalogingEventAssetAdded(String name, int recordID) {
+            events.add(name + " " + recordID);
+            throw new IllegalStateException("A listener does not stop the run");
+          }
+
+          @Override
+          public void catalogingEventAssetIgnored(String name) {
+            events.add(name + " ignored");
+          }
+        };
+    Thread.currentThread().setUncaughtExceptionHandler((thread, problem) -> { if (!(problem instanceof IllegalStateException)) problem.printStackTrace(); });
+    collection.addListener(listener);
+    Asset pictures = new Asset(session, folder.toString(), null);
+    Check.fails(1003, () -> collection.catalogAssets1(new Asset[] {pictures, null}, null, null, 0));
+    Check.fails(1003, () -> collection.catalogAsset1(null, null, null, 0));
+    assert events.isEmpty();
+    collection.catalogAsset1(pictures, null, null, 0);
+    assert events.equals(List.of("a.png 1", "b.jpg 2", "c.tif 3")) : events;
+    Thread.currentThread().setUncaughtExceptionHandler(null);
+    collection.removeListener(listener);
+  }
+
+  private static void testFinding(CatalogCollection collection) {
+    assert collection.find("Record Name\tis\tb.jpg", 0) == 1 && collection.containsRecordByID(2);
+    assert collection.getRecords().getRecord(0).getParent().equals(collection.getRecords());
+    assert collection.addRecordsByID(new int[] {1, 2, 99}) == 1;
+    assert collection.newCatalogCollectionAllRecords().getRecords().countRecords() == 3;
+    int[] categories = collection.findCategoryIDs1("Category Name\tcontains\tpictures", 0);
+    assert categories.length == 1;
+    assert collection.findMatchingRecords1(categories, 0, 0) == 3;
+    assert collection.findMatchingRecords(null, 0) == 0 && collection.getRecords().countRecords() == 3;
+
+    assert collection.getSorting().isEmpty() && collection.getSortingByID() == null;
+    collection.setSortingByID1(NAME);
+    collection.setSortDirection(1);
+    assert collection.getSorting().equals("Record Name") && collection.getSortingByID().equals(NAME);
+    assert collection.getRecords().getRecord(0).getID() == 3;
+    collection.moveRecordByID(1, 0);
+    assert collection.getRecords().getRecord(0).getID() == 1 && collection.getSortingByID() == null;
+  }
+
+  private static void testRecords(CatalogCollection collection, Path folder) {
+    Records records = collection.getRecords();
+    Record first = records.getRecordByID(1);
+    assert first.getAssetReference().getAsset(false, null).getAsFilePath().equals(folder.resolve("a.png").toString());
+    first.renameAsset1("renamed.png", false);
+    assert Files.exists(folder.resolve("renamed.png")) && records.getRecord1("renamed.png").equals(first);
+    first.rotateThumbnail(90);
+    first.save();
+    records.removeRecordByID1(2, true);
+    assert !Files.exists(folder.resolve("b.jpg")) && records.countRecords() == 2;
+    first.deleteRecord();
+    assert Files.exists(folder.resolve("renamed.png"));
+    Check.fails(8008, first::getIsReadOnly);
+    Check.fails(1003, () -> records.addRecord(null));
+  }
+
+  private static void testSettings(Catalog catalog) {
+    catalog.setNativeThumbnailSize(300);
+    assert catalog.getNativeThumbnailSize() == 300;
+    Check.fails(45225, () -> catalog.setNativeThumbnailSize(-1));
+    byte[] properties = catalog.getPropertiesPack().getData();
+    catalog.setNativeThumbnailSize(200);
+    catalog.setPropertiesPack(properties);
+    assert catalog.getNativeThumbnailSize() == 300;
+    assert Arrays.equals(catalog.getPropertiesPack().getData(), properties);
+    Check.fails(1003, () -> catalog.setPropertiesPack(null));
+    Check.fails(1003, () -> catalog.setPropertiesPack(Arrays.copyOf(properties, properties.length / 2)));
+    catalog.setCentralAssetLocation(null);
+    assert catalog.sendMessage1("module", null) == null;
+    Check.fails(254, () -> catalog.newEmptyCopy1("copy"));
+    assert catalog.getParent().getClass() == PictaraSession.class;
+  }
+}
