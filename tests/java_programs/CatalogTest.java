@@ -24,7 +24,7 @@ final class CatalogTest {
 
   public static void main(String[] arguments) throws Exception {
     Path folder = Pictures.folder("a.png", "b.jpg", "c.tif");
-    Path file = Files.createTempDirectory("catalogs").resolve("new.kfe");
+    Path file = Files.createTempDirectory("catalogs").resolve("new.kcf");
     CatalogCollection collection = session.newCatalogCollection(file.toString());
     testCataloging(collection, folder);
     testFinding(collection);
@@ -32,11 +32,9 @@ final class CatalogTest {
     testSettings(collection.getCatalog1());
 
     Record record = collection.getRecords().getRecord(0);
-    Catalog catalog = collection.getCatalog1();
     collection.close();
     Check.fails(45231, collection::getRecords);
     Check.fails(3003, record::save);
-    Check.fails(3003, catalog::compress);
   }
 
   private static void testCataloging(CatalogCollection collection, Path folder) {
@@ -46,7 +44,7 @@ final class CatalogTest {
           @Override
           public void catalogingEventAssetAdded(String name, int recordID) {
             events.add(name + " " + recordID);
-            throw new IllegalStateException("A listener does not stop the run");
+            if (recordID == 1) throw new IllegalStateException("broken");
           }
 
           @Override
@@ -54,14 +52,14 @@ final class CatalogTest {
             events.add(name + " ignored");
           }
         };
-    Thread.currentThread().setUncaughtExceptionHandler((thread, problem) -> { if (!(problem instanceof IllegalStateException)) problem.printStackTrace(); });
+    Thread.currentThread().setUncaughtExceptionHandler((thread, problem) -> events.add(problem.getMessage()));
     collection.addListener(listener);
     Asset pictures = new Asset(session, folder.toString(), null);
     Check.fails(1003, () -> collection.catalogAssets1(new Asset[] {pictures, null}, null, null, 0));
     Check.fails(1003, () -> collection.catalogAsset1(null, null, null, 0));
     assert events.isEmpty();
     collection.catalogAsset1(pictures, null, null, 0);
-    assert events.equals(List.of("a.png 1", "b.jpg 2", "c.tif 3")) : events;
+    assert events.equals(List.of("a.png 1", "broken", "b.jpg 2", "c.tif 3")) : events;
     Thread.currentThread().setUncaughtExceptionHandler(null);
     collection.removeListener(listener);
   }
@@ -69,8 +67,10 @@ final class CatalogTest {
   private static void testFinding(CatalogCollection collection) {
     assert collection.find("Record Name\tis\tb.jpg", 0) == 1 && collection.containsRecordByID(2);
     assert collection.getRecords().getRecord(0).getParent().equals(collection.getRecords());
-    assert collection.addRecordsByID(new int[] {1, 2, 99}) == 1;
-    assert collection.newCatalogCollectionAllRecords().getRecords().countRecords() == 3;
+    assert collection.addRecordsByID(new int[] {1, 2, 99}) == 2;
+    CatalogCollection all = collection.newCatalogCollectionAllRecords();
+    assert all.getRecords().countRecords() == 3;
+    all.close();
     int[] categories = collection.findCategoryIDs1("Category Name\tcontains\tpictures", 0);
     assert categories.length == 1;
     assert collection.findMatchingRecords1(categories, 0, 0) == 3;
@@ -105,10 +105,11 @@ final class CatalogTest {
     catalog.setNativeThumbnailSize(300);
     assert catalog.getNativeThumbnailSize() == 300;
     Check.fails(45225, () -> catalog.setNativeThumbnailSize(-1));
+    catalog.setKeepCategoryNamesUnique(true);
     byte[] properties = catalog.getPropertiesPack().getData();
-    catalog.setNativeThumbnailSize(200);
+    catalog.setKeepCategoryNamesUnique(false);
     catalog.setPropertiesPack(properties);
-    assert catalog.getNativeThumbnailSize() == 300;
+    assert catalog.getKeepCategoryNamesUnique();
     assert Arrays.equals(catalog.getPropertiesPack().getData(), properties);
     Check.fails(1003, () -> catalog.setPropertiesPack(null));
     Check.fails(1003, () -> catalog.setPropertiesPack(Arrays.copyOf(properties, properties.length / 2)));

@@ -23,8 +23,8 @@ final class CollectionTest {
     Path folder = Pictures.folder("a.png", "b.png");
     Path catalogs = Files.createTempDirectory("catalogs");
     Asset pictures = new Asset(session, folder.toString(), null);
-    CatalogCollection first = session.newCatalogCollection(catalogs.resolve("first.kfe").toString());
-    CatalogCollection second = session.newCatalogCollection(catalogs.resolve("second.kfe").toString());
+    CatalogCollection first = session.newCatalogCollection(catalogs.resolve("first.kcf").toString());
+    CatalogCollection second = session.newCatalogCollection(catalogs.resolve("second.kcf").toString());
     first.catalogAsset1(pictures, null, null, 0);
     second.catalogAsset1(pictures, null, null, 0);
 
@@ -32,13 +32,13 @@ final class CollectionTest {
     both.addCatalogCollection(first);
     both.addCatalogCollection(second);
     int[] ids = both.getCatalogIDs();
-    assert String.join(" ", both.getCatalogNames()).equals("first.kfe second.kfe");
+    assert String.join(" ", both.getCatalogNames()).equals("first second");
     testFinding(both, first, ids);
     testOrder(both, ids);
 
     both.removeRecords1(new int[] {ids[1], 1});
     Check.fails(1003, () -> both.removeRecords1(new int[] {ids[0]}));
-    String path = catalogs.resolve("saved.kfc").toString();
+    String path = catalogs.resolve("saved.kfe").toString();
     both.saveN(path);
     assert names(session.openCollectionN(path)).equals(names(both)) && both.countRecords() == 3;
     assert !both.cloneMultiCatalogCollection().equals(both);

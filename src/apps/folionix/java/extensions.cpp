@@ -4,10 +4,15 @@
 #include <iostream>
 
 #include "apps/folionix/java/event_manager.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/application.h"
+#include "apps/folionix/shell/collection_window.h"
 #include "base/java/java_vm.h"
 #include "base/java/native_call.h"
 #include "base/java/peer_table.h"
 #include "framework/events/main_loop.h"
+#include "model/collection/front_collection.h"
+#include "model/collection/multi_catalog_collection.h"
 #include "platform/gui/event_loop.h"
 
 namespace {
@@ -17,10 +22,18 @@ using Clock = std::chrono::steady_clock;
 /// How often the program looks whether the VM has failed, which nothing announces.
 constexpr std::chrono::milliseconds kPause{50};
 
+CRefPtr<CMultiCatalogCollection> shownInFront() {
+  const CCollectionWindow* const window = CApplication::Instance()->GetFrontCollectionWindow();
+  const CRecordView* const view = window ? window->GetCurrentRecordView() : nullptr;
+  return view ? view->GetCollection() : nullptr;
+}
+
 }  // namespace
 
 JavaExtensions::JavaExtensions(std::unique_ptr<CJavaVM> vm, Patience patience)
-    : vm_(std::move(vm)), events_(std::make_unique<CJavaEventManager>(*vm_)), patience_(patience) {}
+    : vm_(std::move(vm)), events_(std::make_unique<CJavaEventManager>(*vm_)), patience_(patience) {
+  setFrontCollectionSource(shownInFront);
+}
 
 std::unique_ptr<JavaExtensions> JavaExtensions::start(const std::function<bool()>& isInterrupted, Patience patience) {
   auto config = JavaVMConfig::read();
@@ -43,6 +56,7 @@ std::unique_ptr<JavaExtensions> JavaExtensions::start(const std::function<bool()
 JavaExtensions::~JavaExtensions() {
   const bool threadsEnded = vm_->Stop(patience_.stop);
   events_ = nullptr;
+  setFrontCollectionSource(nullptr);
   if (!stopNativeCalls(static_cast<uint32_t>(patience_.stop.count()))) {
     std::cerr << "An extension in Java does not end.\n";
     std::_Exit(EXIT_SUCCESS);
