@@ -108,8 +108,9 @@ final class CatalogTest {
     catalog.setKeepCategoryNamesUnique(true);
     byte[] properties = catalog.getPropertiesPack().getData();
     catalog.setKeepCategoryNamesUnique(false);
+    catalog.setKeepDeleted(true);
     catalog.setPropertiesPack(properties);
-    assert catalog.getKeepCategoryNamesUnique();
+    assert catalog.getKeepCategoryNamesUnique() && !catalog.getKeepDeleted();
     assert Arrays.equals(catalog.getPropertiesPack().getData(), properties);
     Check.fails(1003, () -> catalog.setPropertiesPack(null));
     Check.fails(1003, () -> catalog.setPropertiesPack(Arrays.copyOf(properties, properties.length / 2)));

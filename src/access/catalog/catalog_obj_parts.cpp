@@ -163,7 +163,10 @@ HRESULT CCatalogObj::getProperties(IPack** properties) {
 HRESULT CCatalogObj::setProperties(IPack* properties) {
   const auto catalog = open();
   const auto whole = catalog && allGiven(properties) ? catalog->database.as<IDatabaseProperties>() : nullptr;
-  return whole ? whole->setProperties(properties) : E_FAIL;
+  if (!whole || FAILED(whole->setProperties(properties))) return E_FAIL;
+  // Not every change is announced, and the next save would undo what it does not know.
+  if (const auto cached = properties_.get()) cached->load();
+  return S_OK;
 }
 
 HRESULT CCatalogObj::getCatalogName(CXString* name) {
