@@ -181,6 +181,6 @@ struct IMasterCategories : IUnknown {
 struct IEnterpriseCategories2 : IUnknown {
   static constexpr IID kIID = "CFFAF913-7C3C-4D87-ABF6-14BA2AC891B9"_guid;
 
-  /// As IDBCategories3::findQueryCategories, for a served catalog.
+  /// As IDBCategories3::findQueryCategories.
   virtual HRESULT findCategoryIDs(IQuery* query, int32_t flags, MemoryHandle** ids) = 0;
 };
