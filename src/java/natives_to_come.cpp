@@ -16,22 +16,9 @@ CJNIClassRegistration java::Server::registration = withoutNatives<java::Server>(
 CJNIClassRegistration java::ServerCatalog::registration = withoutNatives<java::ServerCatalog>();
 CJNIClassRegistration java::ServerCatalogs::registration = withoutNatives<java::ServerCatalogs>();
 
-// Fields
-CJNIClassRegistration java::Field::registration = withoutNatives<java::Field>();
-CJNIClassRegistration java::Fields::registration = withoutNatives<java::Fields>();
-
-// Layouts
-CJNIClassRegistration java::FieldDefinition::registration = withoutNatives<java::FieldDefinition>();
-CJNIClassRegistration java::FieldDefinitions::registration = withoutNatives<java::FieldDefinitions>();
-CJNIClassRegistration java::FieldList::registration = withoutNatives<java::FieldList>();
-CJNIClassRegistration java::FieldListEntry::registration = withoutNatives<java::FieldListEntry>();
-CJNIClassRegistration java::Layout::registration = withoutNatives<java::Layout>();
-
 // String lists, groups and languages
 CJNIClassRegistration java::Group::registration = withoutNatives<java::Group>();
 CJNIClassRegistration java::Groups::registration = withoutNatives<java::Groups>();
-CJNIClassRegistration java::StringEnum::registration = withoutNatives<java::StringEnum>();
-CJNIClassRegistration java::StringEnumList::registration = withoutNatives<java::StringEnumList>();
 CJNIClassRegistration java::LanguageManager::registration = withoutNatives<java::LanguageManager>();
 
 // Categories

@@ -21,8 +21,10 @@ TEST_P(JavaProgram, RunsWithoutComplaint) {
 #ifdef __SANITIZE_ADDRESS__
   GTEST_SKIP() << "A program of another maker cannot load a library with a sanitizer.";
 #endif
-  const std::string jar = getAppFolderPath().toUtf8() + "/java/folionix.jar";
-  Program program({JAVA, "-ea", "-Xcheck:jni", "-cp", jar + ":" PROGRAMS, GetParam()});
+  const std::string folder = getAppFolderPath().toUtf8();
+  Program program({JAVA, "-ea", "-Xcheck:jni", "-cp", folder + "/java/folionix.jar:" PROGRAMS,
+                   "-Dserver=" + folder + "/FolionixServer", "-Dcatalog-driver=" + folder + "/catalog-driver",
+                   GetParam()});
   EXPECT_THAT(program.lines(), testing::IsEmpty());
   EXPECT_EQ(program.waitForEnd(), 0);
 }
