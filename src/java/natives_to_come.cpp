@@ -21,10 +21,6 @@ CJNIClassRegistration java::Group::registration = withoutNatives<java::Group>();
 CJNIClassRegistration java::Groups::registration = withoutNatives<java::Groups>();
 CJNIClassRegistration java::LanguageManager::registration = withoutNatives<java::LanguageManager>();
 
-// Categories
-CJNIClassRegistration java::Categories::registration = withoutNatives<java::Categories>();
-CJNIClassRegistration java::Category::registration = withoutNatives<java::Category>();
-
 // User management
 CJNIClassRegistration java::AuthenticationManager::registration = withoutNatives<java::AuthenticationManager>();
 
