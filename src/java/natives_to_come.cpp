@@ -36,7 +36,6 @@ CJNIClassRegistration java::NativeModule::registration = withoutNatives<java::Na
 CJNIClassRegistration java::NativeModules::registration = withoutNatives<java::NativeModules>();
 
 // Pictures and the desktop
-CJNIClassRegistration java::Pixmap::registration = withoutNatives<java::Pixmap>();
 CJNIClassRegistration java::PlatformUtils::registration = withoutNatives<java::PlatformUtils>();
 
 // Preferences
