@@ -11,23 +11,8 @@ CJNIClassRegistration withoutNatives() {
 
 }  // namespace
 
-// Servers
-CJNIClassRegistration java::Server::registration = withoutNatives<java::Server>();
-CJNIClassRegistration java::ServerCatalog::registration = withoutNatives<java::ServerCatalog>();
-CJNIClassRegistration java::ServerCatalogs::registration = withoutNatives<java::ServerCatalogs>();
-
 // String lists, groups and languages
-CJNIClassRegistration java::Group::registration = withoutNatives<java::Group>();
-CJNIClassRegistration java::Groups::registration = withoutNatives<java::Groups>();
 CJNIClassRegistration java::LanguageManager::registration = withoutNatives<java::LanguageManager>();
-
-// User management
-CJNIClassRegistration java::AuthenticationManager::registration = withoutNatives<java::AuthenticationManager>();
-
-// User contexts and permissions
-CJNIClassRegistration java::UserContext::registration = withoutNatives<java::UserContext>();
-CJNIClassRegistration java::UserPermission::registration = withoutNatives<java::UserPermission>();
-CJNIClassRegistration java::UserPermissions::registration = withoutNatives<java::UserPermissions>();
 
 // Modules
 CJNIClassRegistration java::DBEngineModule::registration = withoutNatives<java::DBEngineModule>();
@@ -41,6 +26,3 @@ CJNIClassRegistration java::PlatformUtils::registration = withoutNatives<java::P
 // Preferences
 CJNIClassRegistration java::NotifyPrefs::registration = withoutNatives<java::NotifyPrefs>();
 CJNIClassRegistration java::PreferencesImpl::registration = withoutNatives<java::PreferencesImpl>();
-
-// Activity monitor
-CJNIClassRegistration java::ActivityMonitor::registration = withoutNatives<java::ActivityMonitor>();

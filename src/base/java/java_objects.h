@@ -30,6 +30,7 @@ jobject newJavaObject(JNIEnv* env, jclass type, jmethodID constructor, const jva
 inline jvalue asJavaValue(jboolean value) { return {.z = value}; }
 inline jvalue asJavaValue(jint value) { return {.i = value}; }
 inline jvalue asJavaValue(jlong value) { return {.j = value}; }
+inline jvalue asJavaValue(jfloat value) { return {.f = value}; }
 inline jvalue asJavaValue(jdouble value) { return {.d = value}; }
 inline jvalue asJavaValue(jobject value) { return {.l = value}; }
 

@@ -17,6 +17,8 @@ class CActivityMonitor final : public CObjectHeap {
 
   bool initialize(CServer* server);
   void reset() override;
+  /// Fails when there is none.
+  bool getServer(CServer** server) const { return SUCCEEDED(server_.handOut(server)); }
   /// Whether the user may monitor the catalog. A refusal is reported.
   bool hasPermission(const CXString& catalogName);
   /// In place of the previous one; null removes it.
