@@ -22,7 +22,3 @@ CJNIClassRegistration java::NativeModules::registration = withoutNatives<java::N
 
 // Pictures and the desktop
 CJNIClassRegistration java::PlatformUtils::registration = withoutNatives<java::PlatformUtils>();
-
-// Preferences
-CJNIClassRegistration java::NotifyPrefs::registration = withoutNatives<java::NotifyPrefs>();
-CJNIClassRegistration java::PreferencesImpl::registration = withoutNatives<java::PreferencesImpl>();

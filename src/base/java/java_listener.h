@@ -35,7 +35,7 @@ class JavaListener {
   std::atomic<bool> listening_ = true;
 };
 
-/// Calls a method that returns nothing. What it throws becomes the thread's error.
+/// Calls a method that returns nothing. A static one needs no object. What it throws becomes the thread's error.
 template <class Class, class... Arguments>
 bool callListener(jobject object, const Member& method, const Arguments&... arguments) {
   const JavaFrame frame;
@@ -48,7 +48,11 @@ bool callListener(jobject object, const Member& method, const Arguments&... argu
       [&](auto&... values) {
         if (!(jni::Value<Arguments>::write(env, arguments, &values) && ...)) return false;
         const jvalue list[] = {asJavaValue(values)..., jvalue{}};
-        env->CallVoidMethodA(object, id, list);
+        if (method.isStatic) {
+          env->CallStaticVoidMethodA(type->getClass(), id, list);
+        } else {
+          env->CallVoidMethodA(object, id, list);
+        }
         return jniConvertJavaExceptionToPictaraError(env);
       },
       converted);
