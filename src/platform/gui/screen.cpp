@@ -34,6 +34,11 @@ int32_t screenDepth() {
   return QApplication::primaryScreen()->depth();
 }
 
+int32_t verticalDotsPerInch() {
+  ensureApplication();
+  return qRound(QApplication::primaryScreen()->logicalDotsPerInchY());
+}
+
 int32_t titleBarHeight() {
   ensureApplication();
   return QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight);

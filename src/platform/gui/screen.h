@@ -13,6 +13,8 @@ Size virtualScreenSize();
 /// Device pixels for each logical one, on the main screen.
 double screenScale();
 int32_t screenDepth();
+/// As the desktop is set up for text.
+int32_t verticalDotsPerInch();
 int32_t titleBarHeight();
 
 }  // namespace gui

@@ -6,6 +6,7 @@
 #include <array>
 #include <cstdlib>
 #include <filesystem>
+#include <functional>
 #include <list>
 #include <mutex>
 #include <sstream>
@@ -114,6 +115,7 @@ std::vector<std::string> profileFolders() {
   std::vector folders{data + "/icc", data + "/color/icc", home + "/.color/icc"};
   std::istringstream shared(variable("XDG_DATA_DIRS", "/usr/local/share:/usr/share"));
   for (std::string folder; std::getline(shared, folder, ':');) folders.push_back(folder + "/color/icc");
+  folders.push_back("/var/lib/colord/icc");
   return folders;
 }
 
@@ -128,13 +130,24 @@ std::vector<std::string> filesBelow(const std::string& folder) {
   return files;
 }
 
-bool isPrinterProfileCalled(const std::string& path, std::u16string_view description) {
+/// Nothing for any other file.
+std::optional<std::u16string> describePrinterProfile(const std::string& path) {
   const Profile profile = own(cmsOpenProfileFromFile(path.c_str(), "r"));
-  if (!profile || cmsGetDeviceClass(profile.get()) != cmsSigOutputClass) return false;
+  if (!profile || cmsGetDeviceClass(profile.get()) != cmsSigOutputClass) return std::nullopt;
   wchar_t text[kLongestDescription] = {};
   cmsGetProfileInfo(profile.get(), cmsInfoDescription, "en", "US", text, sizeof text - sizeof *text);
-  return std::ranges::equal(std::wstring_view(text), description,
-                            [](wchar_t stored, char16_t wanted) { return static_cast<char16_t>(stored) == wanted; });
+  const std::wstring_view description(text);
+  return std::u16string(description.begin(), description.end());
+}
+
+/// `use` gets the path and the description of each profile, until it answers true.
+void walkPrinterProfiles(const std::function<bool(const std::string&, std::u16string)>& use) {
+  for (const std::string& folder : profileFolders()) {
+    for (const std::string& path : filesBelow(folder)) {
+      auto description = describePrinterProfile(path);
+      if (description && !description->empty() && use(path, std::move(*description))) return;
+    }
+  }
 }
 
 }  // namespace
@@ -167,14 +180,22 @@ bool isProfileFor(ProfileBytes profile, SampleSpace space) {
   return opened && cmsGetColorSpace(opened.get()) == infoOf(space).signature;
 }
 
-std::optional<std::string> findPrinterProfile(std::u16string_view description) {
-  if (description.empty()) return std::nullopt;
-  for (const std::string& folder : profileFolders()) {
-    for (const std::string& path : filesBelow(folder)) {
-      if (isPrinterProfileCalled(path, description)) return path;
-    }
-  }
-  return std::nullopt;
+std::vector<std::u16string> printerProfiles() {
+  std::vector<std::u16string> descriptions;
+  walkPrinterProfiles([&](const std::string&, std::u16string description) {
+    descriptions.push_back(std::move(description));
+    return false;
+  });
+  return descriptions;
+}
+
+std::optional<std::string> findPrinterProfile(std::u16string_view wanted) {
+  std::optional<std::string> found;
+  walkPrinterProfiles([&](const std::string& path, const std::u16string& description) {
+    if (description == wanted) found = path;
+    return found.has_value();
+  });
+  return found;
 }
 
 }  // namespace media

@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <vector>
 
 namespace media {
 
@@ -40,6 +41,9 @@ class ColorTransform {
 };
 
 bool isProfileFor(ProfileBytes profile, SampleSpace space);
+
+/// The descriptions of the printer profiles of the user and then of the system.
+std::vector<std::u16string> printerProfiles();
 
 /// The file of the printer profile with that description, among the user's profiles and then the system's.
 std::optional<std::string> findPrinterProfile(std::u16string_view description);
