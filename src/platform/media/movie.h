@@ -4,6 +4,7 @@
 #pragma once
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -60,6 +61,18 @@ struct MovieInfo {
   const Track* firstTrack(TrackKind kind) const;
 };
 
+/// A frame that can be decoded without others.
+struct KeyFrame {
+  double time = 0;        ///< Seconds from the movie's start.
+  uint64_t position = 0;  ///< In the file.
+};
+
+/// Seconds.
+struct Segment {
+  double start = 0;
+  double end = 0;
+};
+
 class Movie {
  public:
   /// The source must outlive the movie. The extension helps with formats that have no signature.
@@ -81,6 +94,15 @@ class Movie {
   /// The cover picture when the file has one; else the frame at one second, or at the middle of a
   /// shorter movie; else the first frame.
   virtual Result<Picture> poster(Size box = {}) = 0;
+  /// Of the main video track. This reads the whole file, and decodes nothing.
+  virtual std::vector<KeyFrame> keyFrames() = 0;
+
+  /// What a player shows of it; nothing for all.
+  const std::optional<Segment>& activeSegment() const { return activeSegment_; }
+  void setActiveSegment(const Segment& segment) { activeSegment_ = segment; }
+
+ private:
+  std::optional<Segment> activeSegment_;
 };
 
 }  // namespace media

@@ -58,6 +58,21 @@ class FFmpegMovie final : public Movie {
     return frame ? std::move(frame) : frameAt(0, box);
   }
 
+  std::vector<KeyFrame> keyFrames() override {
+    std::vector<KeyFrame> frames;
+    if (!video_) return frames;
+    container_.seekBefore(*video_, timestampOf(0));
+    const int64_t origin = timestampOf(0);
+    const PacketPtr packet = newPacket();
+    while (readVideoPacket(*packet)) {
+      const int64_t time = packet->pts == AV_NOPTS_VALUE ? packet->dts : packet->pts;
+      if (!(packet->flags & AV_PKT_FLAG_KEY) || time == AV_NOPTS_VALUE) continue;
+      const double seconds = static_cast<double>(av_sat_sub64(time, origin)) * av_q2d(video_->time_base);
+      frames.push_back({std::max(seconds, 0.0), static_cast<uint64_t>(std::max<int64_t>(packet->pos, 0))});
+    }
+    return frames;
+  }
+
  private:
   const Track& trackOf(const AVStream& stream) const { return info_.tracks[static_cast<size_t>(stream.index)]; }
 

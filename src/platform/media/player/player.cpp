@@ -48,8 +48,10 @@ Result<std::unique_ptr<Player>> Player::open(const Movie& movie, PlayerDevices d
   if (std::ranges::count(info.tracks, TrackKind::kSound, &Track::kind) > 0) {
     if (auto sound = SoundReader::open(*player->source_, movie.extension())) player->sound_ = std::move(*sound);
   }
+  const auto& segment = movie.activeSegment();
   if (info.size.empty()) {
     if (!player->sound_) return Status::kUnsupported;
+    if (segment) player->setRange(segment->start, segment->end);
     return player;
   }
 
@@ -61,6 +63,7 @@ Result<std::unique_ptr<Player>> Player::open(const Movie& movie, PlayerDevices d
   player->frames_ = std::make_unique<FrameQueue>(std::move(*frames));
   player->size_ = info.size;
   player->setFrameSize(info.size);
+  if (segment) player->setRange(segment->start, segment->end);
   return player;
 }
 

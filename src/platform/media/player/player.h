@@ -32,7 +32,8 @@ class Player {
   /// The size of the frames to come. At first it is the movie's.
   void setFrameSize(Size size);
 
-  /// What is played; at first all. `end` is 0 for a movie that does not tell its length, until it has played through.
+  /// What is played; at first the movie's active segment, or all. `end` is 0 for a movie that does not tell its length,
+  /// until it has played through.
   double start() const { return start_; }
   double end() const { return end_; }
   void setRange(double start, double end);
