@@ -8,7 +8,9 @@
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/assets/asset_store.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/users/permission_names.h"
 #include "model/record/record_list.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -31,17 +33,23 @@ bool hasCategory(IAssetTag* record, int32_t category) {
   return false;
 }
 
-/// Of the store that has listed the record's asset in its container. While it is off, nobody knows what lies there.
-bool isStoreOn(CAppEnv* env, IAssetTag* record) {
+/// Whether the store that has listed the record's asset in its container would do so now. Otherwise nobody knows what
+/// lies there.
+bool isListedByStore(CAppEnv* env, IAssetTag* record) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;
   CInterfacePtr<IAssetRef> reference;
   int32_t levels = 0;
   CLSID store;
-  return record && SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
-         SUCCEEDED(asset->GetLevelCount(&levels)) && SUCCEEDED(asset->GetRef(levels - 1, 0, reference.out())) &&
-         SUCCEEDED(reference->GetStoreClassID(&store)) &&
-         isModuleEnabled(env->assetStoreMgr, store, ModuleRole::kStore);
+  CInterfacePtr<IPlugInModule> module;
+  if (!record || FAILED(record->createAsset(env->assetStoreMgr, asset.out())) ||
+      FAILED(asset->GetLevelCount(&levels)) || FAILED(asset->GetRef(levels - 1, 0, reference.out())) ||
+      FAILED(reference->GetStoreClassID(&store)) || !isModuleEnabled(env->assetStoreMgr, store, ModuleRole::kStore) ||
+      FAILED(env->assetStoreMgr->GetModule(store, module.out()))) {
+    return false;
+  }
+  const auto optional = module.as<IOptionalContents>();
+  return !optional || optional->ListsContents();
 }
 
 }  // namespace
@@ -152,7 +160,8 @@ bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAsse
   // Only a complete walk shows that a sub-asset has gone.
   if (hasEnded() || failures_ != failuresBefore) return true;
 
-  std::erase_if(gone, [&](int32_t id) { return seen.contains(id) || !isStoreOn(env_, fetchRecord(nullptr, id)); });
+  std::erase_if(gone,
+                [&](int32_t id) { return seen.contains(id) || !isListedByStore(env_, fetchRecord(nullptr, id)); });
   if (gone.empty()) return true;
   int32_t catalogID = 0;
   if (!duGetDatabaseID(catalog_, &catalogID)) return fail(CatalogingError::kNoCatalogID);

@@ -43,6 +43,8 @@ inline constexpr GUID kAudioBitRate = "A31A4138-BA07-11D4-B6CB-0080AD7830A1"_gui
 inline constexpr GUID kTotalBitRate = "F4D10521-F704-11D6-8CEC-008048FDADA5"_guid;
 inline constexpr GUID kVideoCodec = "56AC8B99-B7C2-41E7-A0EF-18350C64872A"_guid;
 inline constexpr GUID kAudioCodec = "5AC337D6-125E-4F19-B3DD-185AACAB14E0"_guid;
+/// From where to where a scene lasts.
+inline constexpr GUID kSceneTime = "DDF6A368-95B0-49AC-AA6A-E2386D4D3009"_guid;
 
 }  // namespace movie_field_uid
 

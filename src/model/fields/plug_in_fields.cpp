@@ -47,6 +47,7 @@ constexpr PlugInField kPlugInFields[] = {
     {movie_field_uid::kAudioCodec, 47026, kString, kWholeValue | kSuffixes, false},
     {sound_field_uid::kAlbum, 47027},
     {sound_field_uid::kGenre, 47028},
+    {movie_field_uid::kSceneTime, 47029, kString, kWholeValue, false},
     {record_field_uid::kPageCount, 47031, kInteger, kWholeValue, false},
     {record_field_uid::kFonts, 47032, kString, kSuffixes, false},
     {record_field_uid::kColors, 47033, kString, kSuffixes, false},

@@ -1,0 +1,188 @@
+#include "plugins/stores/video/scenes/scene_parser.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "base/com/registry.h"
+#include "base/error/error.h"
+#include "base/thread/thread.h"
+#include "base/values/stream_access.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/mpeg_asset_access.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/module/plug_in.h"
+#include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/sdk/video/video_reader.h"
+#include "plugins/stores/video/scenes/mpeg_decoder.h"
+#include "plugins/stores/video/scenes/outside_libraries.h"
+#include "plugins/stores/video/scenes/program_stream_copy.h"
+#include "plugins/stores/video/scenes/scene_asset.h"
+#include "plugins/stores/video/scenes/scene_error.h"
+#include "plugins/stores/video/scenes/scene_search.h"
+
+using enum tVideoKind;
+
+namespace {
+
+constexpr double kUsualFrameRate = 25;
+constexpr double kMicroseconds = 1e6;
+constexpr double kMilliseconds = 1e3;
+constexpr int64_t kMpegRateUnit = 400;
+constexpr int64_t kBitsPerByte = 8;
+
+int32_t asInt32(double value) { return static_cast<int32_t>(std::clamp<double>(value, 0, INT32_MAX)); }
+
+bool isMpegStream(tVideoKind kind) { return VideoScene{.kind = kind}.isMpegStream(); }
+
+}  // namespace
+
+bool CMPEGAssetParser::Init(IAssetAccess* container) {
+  const ErrorSilencer silence;
+  if (queryInterface<IMPEGAssetAccess>(container)) return false;
+  const bool detects = options_.autoSceneDetection;
+  if (detects && !findShotLibrary()) return false;
+  container_ = unwrapped(container);
+  detected_ = DetectVideoKind(container_);
+  if (!detected_) return false;
+  // An MPEG stream is indexed only while its pictures pass anyway.
+  if (isMpegStream(detected_.kind) && (!detects || !findDecoderLibrary())) detected_.kind = kVideoKindQuickTime;
+  return measure();
+}
+
+bool CMPEGAssetParser::measure() {
+  const auto reader = CVideoReader::open(container_);
+  if (!reader) return false;
+  const auto data = filter::openData(container_);
+  dataSize_ = data ? streams::size(data).value_or(0) : 0;
+  if (detected_.kind == kVideoKindRawYuv) return reader->ReadYuvInfo(info_);
+  if (!reader->ReadQuickTimeInfo(info_)) return false;
+  if (info_.duration <= 0 && reader->GetMpegVideoFrame(0)) info_.duration = reader->mpeg().duration;
+  if (info_.frameRate <= 0) info_.frameRate = kUsualFrameRate;
+  return true;
+}
+
+HRESULT CMPEGAssetParser::Next(IAssetAccess** asset, GUID* type) {
+  *asset = nullptr;
+  if (!isSearched_ && !findScenes()) return E_FAIL;
+  isSearched_ = true;
+  if (next_ >= count_) return S_FALSE;
+  *type = kFileAssetType;
+  const int32_t index = next_++;
+  KeptScene found;
+  if (framesPerScene_ > 0) {
+    const int32_t frames = asInt32(std::round(info_.duration * info_.frameRate));
+    const int32_t first = index * framesPerScene_;
+    const int32_t last = std::min(first + (framesPerScene_ - 1), frames - 1);
+    found.scene = sceneOf(first, last, first + (last - first) / 2);
+  } else {
+    found = std::move(scenes_[static_cast<size_t>(index)]);
+  }
+  found.scene.number = index + 1;
+  return makeObject<CMPEGAssetAccess>(container_, std::move(found.scene), std::move(found.picture)).handOut(asset);
+}
+
+bool CMPEGAssetParser::findScenes() {
+  if (!options_.autoSceneDetection) {
+    countScenes();
+    return true;
+  }
+  const SceneCache cache(container_, options_);
+  if (auto kept = cache.load()) {
+    scenes_ = std::move(*kept);
+  } else if (detectScenes()) {
+    cache.save(scenes_);
+  } else {
+    return false;
+  }
+  count_ = static_cast<int32_t>(scenes_.size());
+  return true;
+}
+
+void CMPEGAssetParser::countScenes() {
+  const bool inSeconds = options_.fixedSceneMode == FixedScenes::kSeconds;
+  const double length = inSeconds ? std::trunc(info_.frameRate + 0.9) * options_.secondsPerScene
+                                  : static_cast<double>(options_.framesPerScene);
+  const int32_t frames = asInt32(std::round(info_.duration * info_.frameRate));
+  framesPerScene_ = std::clamp(asInt32(length), 1, std::max(frames, 1));
+  count_ = frames / framesPerScene_ + (frames % framesPerScene_ != 0);
+}
+
+bool CMPEGAssetParser::detectScenes() {
+  const auto frames = FrameSource::open(container_, detected_.kind, info_);
+  if (!frames) return fail(SceneError::kVideoUnreadable, copyNameOf(container_));
+  const std::stop_token stop = CZthThread::currentStopToken();
+  const auto progress = showProgress();
+  const auto report = [&](double seconds) {
+    bool isCancelled = stop.stop_requested();
+    if (progress && !isCancelled) {
+      progress->setValue(asInt32(seconds));
+      progress->isCancelled(&isCancelled);
+    }
+    return !isCancelled;
+  };
+  // MPEG streams are always looked at frame by frame.
+  const bool takesSteps = options_.useFrameStep && !isMpegStream(detected_.kind);
+  std::vector<FoundScene> found;
+  const SceneSearch search{options_.detectionLevel, takesSteps ? options_.frameStep : 1, info_.frameRate, report};
+  switch (::findScenes(*frames, search, found)) {
+    case SearchResult::kCancelled:
+      return fail(Error::kUserCancel);
+    case SearchResult::kUnreadable:
+      return fail(SceneError::kVideoUnreadable, copyNameOf(container_));
+    case SearchResult::kFound:
+      break;
+  }
+
+  if (info_.duration <= 0 && !found.empty()) info_.duration = (found.back().last + 1) / info_.frameRate;
+  std::unique_ptr<MpegDecoder> decoder;
+  if (isMpegStream(detected_.kind)) {
+    if (options_.keepConvertedFile) makeProgramStreamCopy(container_, detected_.kind);
+    decoder = std::make_unique<MpegDecoder>(container_);
+  }
+  for (FoundScene& each : found) {
+    VideoScene scene = sceneOf(each.first, each.last, each.key);
+    if (decoder && !decoder->readIndex(scene)) scene.kind = kVideoKindQuickTime;
+    scenes_.push_back({std::move(scene), std::move(each.picture)});
+  }
+  return true;
+}
+
+VideoScene CMPEGAssetParser::sceneOf(int32_t first, int32_t last, int32_t key) const {
+  VideoScene scene;
+  scene.kind = detected_.kind;
+  scene.isMpeg2 = detected_.isMpeg2;
+  scene.first = first;
+  scene.last = last;
+  scene.key = key;
+  scene.size = info_.size;
+  scene.frameRate = info_.frameRate;
+  scene.duration = (last - first + 1) / info_.frameRate;
+  if (info_.duration > 0) {
+    scene.dataSize = asInt32(static_cast<double>(dataSize_) * std::min(scene.duration / info_.duration, 1.0));
+  }
+  const int64_t unit = scene.isMpegStream() ? kMpegRateUnit : kBitsPerByte;
+  scene.bitRate = asInt32(static_cast<double>(info_.videoBitRate / unit));
+  scene.frameDuration = asInt32(std::round(kMicroseconds / info_.frameRate));
+  if (scene.kind == kVideoKindWindowsMedia) {
+    for (int32_t frame = first; frame <= last; ++frame) {
+      scene.frameTimes.push_back(asInt32(std::round(frame * kMilliseconds / info_.frameRate)));
+    }
+  }
+  return scene;
+}
+
+CInterfacePtr<IProgress> CMPEGAssetParser::showProgress() const {
+  const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+  if (!progress) return nullptr;
+  const CXString title = plug_in::string(plug_in::kNameString);
+  progress->init(&title, true, true);
+  progress->setText(progressText());
+  progress->setMaximum(asInt32(info_.duration) + 1);
+  progress->setValue(0);
+  return progress;
+}
+
+CXString CMPEGAssetParser::progressText() const {
+  constexpr int32_t kFirstText = 600;
+  return CXString::formatted(plug_in::string(kFirstText + options_.detectionLevel), copyNameOf(container_));
+}

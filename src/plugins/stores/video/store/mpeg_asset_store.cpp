@@ -1,0 +1,168 @@
+#include "plugins/stores/video/store/mpeg_asset_store.h"
+
+#include "base/error/error.h"
+#include "interfaces/assets/asset.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/catalog/asset_information.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/module/setup_dialog.h"
+#include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/stores/video/class_ids.h"
+#include "plugins/stores/video/scenes/scene_parser.h"
+#include "plugins/stores/video/scenes/scene_reference.h"
+#include "plugins/stores/video/store/store_setup_dialog.h"
+#include "plugins/stores/video/video_fields.h"
+
+namespace {
+
+using namespace movie_field_uid;
+using namespace record_field_uid;
+using namespace video_field_uid;
+using enum BaseType;
+using enum ValueInterpretation;
+
+constexpr double kScreenResolution = 72;
+constexpr double kRateUnitsPerKilobit = 2.5;
+
+constexpr tFieldInfoRec kFields[] = {
+    {kAssetName, kString, 500, {}, 46, kNone},
+    {kAssetID, kInteger, 504, {}, 42, kNone},
+    {kAssetCreated, kDate, 502, {}, 40, kNone},
+    {kAssetModified, kDate, 503, {}, 40, kNone},
+    {kAssetModificationID, kString, 505, {}, 42, kNone},
+    {record_field_uid::kDataSize, kInteger, 501, {}, 42, ValueInterpretation::kDataSize},
+    {kResourceForkSize, kInteger, 506, {}, 40, ValueInterpretation::kDataSize},
+    {kMpegStandard, kString, 300, {}, 40, kNone},
+    {kWidth, kReal, 302, {}, 40, kLength},
+    {kHeight, kReal, 303, {}, 40, kLength},
+    {kVideoBitRate, kReal, 308, {}, 40, kNone},
+    {kFrameRate, kReal, 307, {}, 40, kNone},
+    {kDuration, kReal, 325, {}, 40, kNone},
+    {kFirstFrame, kInteger, 524, {}, 42, kNone},
+    {kLastFrame, kInteger, 525, {}, 42, kNone},
+    {kKeyFrame, kInteger, 526, {}, 42, kNone},
+    {kSceneTime, kString, 507, {}, 40, kNone},
+    {kKeyFrameTime, kString, 508, {}, 40, kNone},
+    {kIsReadOnly, kBool, 346, {}, 41, kNone},
+    {kCategories, kString, 510, {}, 85, kNone},
+};
+
+void storeScene(IAssetAccess* asset, const VideoScene& scene, IAssetInformation* record) {
+  const auto storeText = [&](const GUID& field, const CXString& text) {
+    if (filter::wants(record, field)) record->setString(field, text);
+  };
+  const auto storeNumber = [&](const GUID& field, int32_t number) {
+    if (filter::wants(record, field)) record->setLong(field, number);
+  };
+  CXString name;
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  if (SUCCEEDED(asset->GetName(&name))) {
+    record->setLong(kAssetID, AssetStoreHashName(name));
+    record->setString(kAssetName, name);
+  }
+  if (SUCCEEDED(asset->GetDates(&created, &modified))) {
+    storeText(kAssetModificationID, CXString::fromNumber(modified));
+    record->setDate(kAssetCreated, created);
+    record->setDate(kAssetModified, modified);
+  }
+  record->setLong(record_field_uid::kDataSize, scene.dataSize);
+  record->setLong(kResourceForkSize, scene.dataSize);
+  storeText(kSceneTime, scene.timeRange());
+  storeText(kKeyFrameTime, scene.timeText(scene.key));
+  filter::storeReal(record, kWidth, scene.size.width / kScreenResolution);
+  filter::storeReal(record, kHeight, scene.size.height / kScreenResolution);
+  filter::storeReal(record, kDuration, scene.duration);
+  if (scene.isMpegStream()) filter::storeReal(record, kVideoBitRate, scene.bitRate / kRateUnitsPerKilobit);
+  filter::storeReal(record, kFrameRate, scene.frameRate);
+  storeNumber(kFirstFrame, scene.first);
+  storeNumber(kLastFrame, scene.last);
+  storeNumber(kKeyFrame, scene.key);
+}
+
+CInterfacePtr<IAssetAccess> containerOf(IAssetAccess* asset) {
+  CInterfacePtr<IAssetAccess> container;
+  const auto inner = queryInterface<IAssetAccessInAsset>(asset);
+  if (inner) inner->GetContainerAsset(container.out());
+  return container;
+}
+
+/// Of the first scene among the record's references.
+CInterfacePtr<IMPEGAssetRef> findSceneReference(IAsset* asset) {
+  int32_t levels = 0;
+  asset->GetLevelCount(&levels);
+  for (int32_t level = 0; level < levels; ++level) {
+    int32_t count = 0;
+    asset->GetRefCount(level, &count);
+    for (int32_t index = 0; index < count; ++index) {
+      CInterfacePtr<IAssetRef> reference;
+      CLSID store;
+      if (SUCCEEDED(asset->GetRef(level, index, reference.out())) && SUCCEEDED(reference->GetStoreClassID(&store)) &&
+          store == CLSID_MPEGAssetStore) {
+        return reference.as<IMPEGAssetRef>();
+      }
+    }
+  }
+  return nullptr;
+}
+
+}  // namespace
+
+CMPEGAssetStore::CMPEGAssetStore() : ComDerived(kFields) {}
+
+HRESULT CMPEGAssetStore::Setup(bool* optionsChanged) {
+  return editOptions<CMPEGAssetStoreSetupDlg>(kSceneOptions, options(), optionsChanged);
+}
+
+bool CMPEGAssetStore::ListsContents() { return kSceneOptions.load(options()).catalogScenes; }
+
+HRESULT CMPEGAssetStore::GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) {
+  const ErrorSilencer silence;
+  const auto scene = queryInterface<IVideoScene>(asset);
+  if (scene) storeScene(asset, scene->GetScene(), record);
+  if (!ListsContents() || !filter::wants(record, kCategories)) return S_OK;
+  const CInterfacePtr<IAssetAccess> video = scene ? containerOf(asset) : CInterfacePtr(asset);
+  if (video && (scene || DetectVideoKind(video))) {
+    assignCategory(record, std::array{plug_in::string(plug_in::kAssetKindString), copyNameOf(video)});
+  }
+  return S_OK;
+}
+
+HRESULT CMPEGAssetStore::GetAssetParserOfAsset(IAssetAccess* video, IAssetParser** parser) {
+  const SceneOptions chosen = kSceneOptions.load(options());
+  if (!chosen.catalogScenes) return E_NOTIMPL;
+  const auto scenes = makeObject<CMPEGAssetParser>(chosen);
+  return scenes->Init(video) ? scenes.handOut(parser) : E_NOTIMPL;
+}
+
+CInterfacePtr<IAssetRef> CMPEGAssetStore::newReference(IAssetAccess* asset) {
+  if (!asset) return makeObject<CMPEGAssetRef>();
+  const auto scene = queryInterface<IVideoScene>(asset);
+  const auto video = containerOf(asset);
+  CXString name;
+  if (!scene || !video || FAILED(video->GetName(&name))) return nullptr;
+  return makeObject<CMPEGAssetRef>(scene->GetScene(), name);
+}
+
+HRESULT CMPEGAssetStore::GetStreamingServerURL(IAssetTag* record, const CXString& server, int32_t port,
+                                               const CXString& path, int32_t, CXString* url) {
+  CInterfacePtr<IAsset> asset;
+  if (FAILED(record->createAsset(stores(), asset.out()))) return E_FAIL;
+  CXString name;
+  CXString query;
+  if (const auto scene = findSceneReference(asset)) {
+    if (FAILED(scene->GetContainerName(&name)) || FAILED(scene->GetQuery(&query))) return E_FAIL;
+  } else {
+    const auto values = queryInterface<IAssetInformation>(record);
+    bool hasName = false;
+    if (!values) return E_FAIL;
+    values->hasValue(kAssetName, &hasName);
+    if (FAILED(values->getString(hasName ? kAssetName : kRecordName, &name))) return E_FAIL;
+  }
+  if (name.isEmpty()) return E_FAIL;
+  const CXString before = path.startsWith("/") ? u"" : u"/";
+  const CXString behind = path.endsWith("/") ? u"" : u"/";
+  *url = CXString(u"rtsp://") + server + u":" + CXString::fromNumber(port) + before + path + behind + name + query;
+  return S_OK;
+}
