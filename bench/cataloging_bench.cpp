@@ -42,6 +42,22 @@ struct Document {
   }
 };
 
+/// High definition, with a cut every two seconds.
+struct Video {
+  const char* seconds;
+  const char* format = "mp4";
+
+  std::vector<uint8_t> bytes() const {
+    const TempFolder folder;
+    const std::string source = std::string("testsrc2=s=1920x1080:r=25:d=") + seconds;
+    runTool({"ffmpeg", "-nostdin", "-v", "error", "-f", "lavfi", "-i", source, "-vf",
+             "hue=h=90*floor(t/2),negate=enable='mod(floor(t/2),2)',noise=alls=12:allf=t", "-preset", "veryfast",
+             "-pix_fmt", "yuv420p", folder / "a.mp4"});
+    const std::string file = folder.read("a.mp4");
+    return {file.begin(), file.end()};
+  }
+};
+
 constexpr Document kPdf{"pdf", PDF_FIXTURES "/object_streams.pdf"};
 constexpr Document kWord{"doc", OFFICE_FIXTURES "/report.doc"};
 
@@ -52,6 +68,12 @@ constexpr char kCatalog[] = "'" CATALOG_DRIVER "' add c.kcf files > /dev/null";
 constexpr char kCatalogWithText[] =
     "'" CATALOG_DRIVER "' add c.kcf --set 'Standard with Document Text' files > /dev/null";
 constexpr char kWords[] = "find files -type f | xargs -n 1 catdoc > words.txt";
+constexpr char kCatalogWithScenes[] =
+    "'" CATALOG_DRIVER "' add c.kcf --set 'Standard with Video Scenes' files > /dev/null";
+constexpr char kFirstFrames[] =
+    "find files -type f | xargs -I {} ffmpeg -nostdin -v error -i {} -frames:v 1 -vf scale=256:-2 {}.png";
+constexpr char kSceneFilter[] =
+    "find files -type f | xargs -I {} ffmpeg -nostdin -v error -i {} -vf \"select='gt(scene,0.3)'\" -f null -";
 /// One process for each processor, with an equal share of the files. `$FILES` is their number.
 constexpr char kThumbnails[] =
     "find files -type f | VIPS_CONCURRENCY=1 xargs -P $(nproc) -n $(((FILES - 1) / $(nproc) + 1)) vipsthumbnail -s 256";
@@ -103,6 +125,10 @@ BENCHMARK_CAPTURE(wholeRun, vipsJpegsOnAllCores, kCameraJpeg, kThumbnails, kAll)
 BENCHMARK_CAPTURE(wholeRun, catalogTexts, Text(), kCatalog, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPngs, kSmallPng, kCatalog, kOne)->Arg(5'000)->Arg(200'000)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, vipsPngs, kSmallPng, kThumbnails, kOne)->Arg(5'000)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogVideos, Video{"2"}, kCatalog, kOne)->Arg(50)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, ffmpegVideos, Video{"2"}, kFirstFrames, kOne)->Arg(50)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogScenes, Video{"30"}, kCatalogWithScenes, kOne)->Arg(1)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, ffmpegScenes, Video{"30"}, kSceneFilter, kOne)->Arg(1)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogWordFiles, kWord, kCatalogWithText, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catdocWordFiles, kWord, kWords, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, kPdf, kCatalog, kAll)->Arg(400)->Apply(once);

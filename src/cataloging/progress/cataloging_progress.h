@@ -7,6 +7,7 @@
 #include <chrono>
 #include <mutex>
 #include <optional>
+#include <stop_token>
 
 #include "base/text/cxstring.h"
 #include "cataloging/run/processing_method.h"
@@ -35,7 +36,11 @@ class CCatalogingProgress {
 
   bool getCanceled() const { return canceled_; }
   bool isCanceled() const { return canceled_; }
-  void setCanceled() { canceled_ = true; }
+  void setCanceled() {
+    canceled_ = true;
+    cancelSource_.request_stop();
+  }
+  std::stop_token cancelToken() const { return cancelSource_.get_token(); }
   bool getCountingAssets() const { return countingAssets_; }
   bool hasFinishedCounting() const { return countingFinished_; }
   uint32_t total() const { return total_; }
@@ -74,6 +79,7 @@ class CCatalogingProgress {
   std::array<std::atomic<uint32_t>, kAssetFailed + 1> counts_{};
   std::atomic<bool> countingFinished_ = false;
   std::atomic<bool> canceled_ = false;
+  std::stop_source cancelSource_;
 
   mutable std::mutex lock_;
   CXString name_;

@@ -2,6 +2,7 @@
 #include <mutex>
 
 #include "base/error/error_state.h"
+#include "base/thread/cancel_scope.h"
 #include "base/thread/locks.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
@@ -33,12 +34,16 @@ void collectUnderName(IAssetAccess* asset) {
 /// An asset that cannot be looked into has none. Its error, if it has one, is left pending.
 template <class Visit>
 bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit) {
+  const CancelScope cancel(progress_ ? progress_->cancelToken() : std::stop_token());
   const auto parser = flags_ & kCatalogingNoSubAssets ? nullptr : parserOf(env_, asset);
   while (parser && !hasEnded()) {
     CInterfacePtr<IAssetAccess> inner;
     GUID relation;
     const HRESULT result = parser->Next(inner.out(), &relation);
-    if (result != S_OK) return SUCCEEDED(result);
+    if (result != S_OK) {
+      checkCanceled();
+      return SUCCEEDED(result);
+    }
     if (relation == kContainmentRelation && !visit(inner)) return false;
   }
   return true;

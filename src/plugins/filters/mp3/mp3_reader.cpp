@@ -3,27 +3,12 @@
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/media/mpeg_sound_rates.h"
 
 namespace {
 
-constexpr int32_t kReservedVersion = 1;
-constexpr int32_t kMpeg1 = 3;
 constexpr int32_t kReservedLayer = 0;
-constexpr int32_t kLayer1 = 3;
 constexpr size_t kHeaderSize = 4;
-
-using BitRates = std::array<int16_t, 16>;
-/// Layers III, II and I.
-constexpr BitRates kMpeg1BitRates[] = {
-    {0, 32, 40, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 0},
-    {0, 32, 48, 56, 64, 80, 96, 112, 128, 160, 192, 224, 256, 320, 384, 0},
-    {0, 32, 64, 96, 128, 160, 192, 224, 256, 288, 320, 352, 384, 416, 448, 0},
-};
-constexpr BitRates kMpeg2BitRates = {0, 8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 0};
-constexpr BitRates kMpeg2Layer1BitRates = {0, 32, 48, 56, 64, 80, 96, 112, 128, 144, 160, 176, 192, 224, 256, 0};
-
-constexpr int32_t kSampleRates[4][4] = {
-    {11025, 12000, 8000, 0}, {0, 0, 0, 0}, {22050, 24000, 16000, 0}, {44100, 48000, 32000, 0}};
 
 /// Takes a header's fields from its highest bits on.
 class Bits {
@@ -62,18 +47,14 @@ std::optional<tMP3FrameInfo> parseHeader(uint32_t header) {
 
 }  // namespace
 
-int32_t tMP3FrameInfo::bitRate() const {
-  if (version == kReservedVersion || layer == kReservedLayer) return 0;
-  if (version == kMpeg1) return kMpeg1BitRates[layer - 1][bitRateIndex];
-  return (layer == kLayer1 ? kMpeg2Layer1BitRates : kMpeg2BitRates)[bitRateIndex];
-}
+int32_t tMP3FrameInfo::bitRate() const { return mpegSoundBitRate(version, layer, bitRateIndex); }
 
-int32_t tMP3FrameInfo::sampleRate() const { return kSampleRates[version][sampleRateIndex]; }
+int32_t tMP3FrameInfo::sampleRate() const { return mpegSoundSampleRate(version, sampleRateIndex); }
 
 bool IsMP3Stream(IDataStream* stream) {
   const ErrorSilencer silence;
   std::array<uint8_t, kHeaderSize> start;
-  if (streams::size(stream).value_or(0) <= start.size() || !streams::readAt(stream, 0, start)) return false;
+  if (!stream || streams::size(stream).value_or(0) <= start.size() || !streams::readAt(stream, 0, start)) return false;
   ByteReader reader(start);
   return reader.consume("ID3") || reader.consume("\xFF\xFB") || reader.consume("\xFF\xFA") ||
          reader.consume("\xFF\xF3");

@@ -27,7 +27,7 @@ struct tMP3FrameInfo {
   int32_t sampleRate() const;
 };
 
-/// Whether the data begins as that of an MP3 file. Reports nothing.
+/// Whether the data begins as that of an MP3 file. Reports nothing. Null stands for an asset without data.
 bool IsMP3Stream(IDataStream* stream);
 
 class CMP3Reader : public CID3TagUtils {

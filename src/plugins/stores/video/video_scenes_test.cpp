@@ -1,17 +1,25 @@
 #include <gmock/gmock.h>
 
+#include <filesystem>
+#include <fstream>
+
+#include "base/thread/cancel_scope.h"
 #include "base/values/stream_access.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/network_stores.h"
 #include "interfaces/plugins/movie_object.h"
+#include "model/fields/plug_in_fields.h"
 #include "model/record/record_list.h"
 #include "platform/media/movie.h"
+#include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/stores/video/class_ids.h"
+#include "plugins/stores/video/scenes/outside_libraries.h"
 #include "plugins/stores/video/scenes/program_stream_copy.h"
 #include "plugins/stores/video/scenes/scene_asset.h"
 #include "plugins/stores/video/scenes/scene_options.h"
+#include "plugins/stores/video/scenes/scene_pack.h"
 #include "plugins/stores/video/scenes/scene_parser.h"
 #include "plugins/stores/video/scenes/scene_reference.h"
 #include "plugins/stores/video/video_fields.h"
@@ -36,6 +44,8 @@ constexpr char kThreeScenes[] =
 
 class VideoScenes : public CatalogingTest {
  protected:
+  VideoScenes() { addPlugInFields(catalog()); }
+
   std::string encode(const std::string& name, const Arguments& options = {}, const std::string& video = kThreeScenes) {
     Arguments command = {"ffmpeg", "-nostdin", "-v", "error", "-y", "-f", "lavfi", "-i", video};
     command.insert(command.end(), options.begin(), options.end());
@@ -103,6 +113,196 @@ TEST_F(VideoScenes, AreFoundInEveryCarrierAndStillDecodedFromTheirReferences) {
       EXPECT_TRUE(same);
     }
   }
+}
+
+/// The set is shipped, and the process has no memory of the scenes.
+const ProcessStep kOpenScene("openScene", [](const StepArguments& arguments) {
+  const StartedModel model;
+  CAppEnv* env = nullptr;
+  ASSERT_TRUE(model.session->getAppEnv(CXString(), &env));
+  const std::string bytes = readTestFile(arguments[0]);
+  const auto scene = cataloging::accessOf(cataloging::loadAsset(env, bytesOf(bytes)));
+  ASSERT_TRUE(scene);
+  CInterfacePtr<IQuickTimeMovie> object;
+  media::Movie* movie = nullptr;
+  ASSERT_TRUE(SUCCEEDED(env->filterMgr->GetAssetObject(scene, IQuickTimeMovie::kIID, 0, 0, object.outVoid(), nullptr)));
+  ASSERT_TRUE(SUCCEEDED(object->GetMovie(&movie)) && movie->activeSegment());
+  EXPECT_NEAR(movie->activeSegment()->start, 2, 0.05);
+  EXPECT_NEAR(movie->activeSegment()->end, 4, 0.05);
+});
+
+TEST_F(VideoScenes, BecomeRecordsOnlyWhenAsked) {
+  const std::string path = encode("a:b.mp4");
+  const auto plain = run("a:b.mp4");
+  ASSERT_EQ(plain.size(), 1u);
+  EXPECT_THAT(categoryNames(record(plain[0].recordID)), Each(testing::Ne(CXString(u"a:b.mp4"))));
+
+  CAppEnv* const usual = env_;
+  ASSERT_TRUE(model_.session->getAppEnv(u"Standard with Video Scenes", &env_));
+  const auto found = run("a:b.mp4");
+  ASSERT_EQ(found.size(), 4u);
+  const auto scene = record(found[2].recordID);
+  EXPECT_EQ(text(scene, kRecordName), u"a:b.mp4 - Scene 2");
+  EXPECT_EQ(text(scene, movie_field_uid::kSceneTime), u"00:00:02.000 - 00:00:03.024");
+  EXPECT_THAT(categoryNames(scene), testing::Contains(CXString(u"a:b.mp4")));
+  bool hasThumbnail = false;
+  scene.as<IAssetInformation>()->hasValue(kThumbnail, &hasThumbnail);
+  EXPECT_TRUE(hasThumbnail);
+
+  CInterfacePtr<IAsset> asset;
+  ASSERT_TRUE(SUCCEEDED(scene->createAsset(env_->assetStoreMgr, asset.out())));
+  const auto reference = cataloging::saveAsset(asset);
+  ASSERT_TRUE(reference);
+  EXPECT_TRUE(kOpenScene.run({files_.write("reference", std::string(reference->begin(), reference->end()))}));
+
+  // What needs a file fails, and leaves the video alone.
+  const auto opened = cataloging::accessOf(asset);
+  EXPECT_TRUE(FAILED(opened->Delete()));
+  EXPECT_NE(pendingErrorCode(), 0);
+  uerIgnoreError();
+  EXPECT_TRUE(std::filesystem::exists(path));
+
+  CInterfacePtr<IPlugInModule> store;
+  CXString url;
+  ASSERT_TRUE(SUCCEEDED(env_->assetStoreMgr->GetModule(CLSID_MPEGAssetStore, store.out())));
+  ASSERT_TRUE(SUCCEEDED(store.as<IMPEGAssetStore>()->GetStreamingServerURL(scene, u"host", 554, u"movies", 0, &url)));
+  EXPECT_EQ(url, u"rtsp://host:554/movies/a:b.mp4?start=00:00:02.000&end=00:00:03.960&duration=00:00:01.960");
+
+  // Only a run that looks for scenes can miss them.
+  encode("a:b.mp4", {}, "color=red:176x144:25:3");
+  for (const auto& [env, missing] : {std::pair(usual, 0), std::pair(env_, 2)}) {
+    CRecordList orphans;
+    ASSERT_TRUE(CCataloger(env, catalog(), categories())
+                    .CatalogAsset(model_.session, record(plain[0].recordID), access("a:b.mp4"), nullptr, true, &orphans,
+                                  CCataloger::kNoCategory));
+    int32_t catalogID = 0;
+    orphans.getCatalogID(0, &catalogID);
+    EXPECT_EQ(orphans.countRecords(catalogID), missing);
+  }
+}
+
+TEST_F(VideoScenes, StartAtRegularIntervals) {
+  encode("a.mp4", {}, "color=red:176x144:25:4.8");
+  const auto video = access("a.mp4");
+  SceneOptions options{.autoSceneDetection = false, .secondsPerScene = 2};
+  const auto scenes = scenesOf(video, options);
+  EXPECT_EQ(rangesOf(scenes), (Ranges{{0, 49}, {50, 99}, {100, 119}}));
+  EXPECT_EQ(sceneOf(scenes[2]).key, 109);
+  EXPECT_TRUE(scenesOf(scenes[0], options).empty());
+  options.fixedSceneMode = FixedScenes::kFrames;
+  EXPECT_EQ(scenesOf(video, options).size(), 120u);
+}
+
+/// A cancelled search leaves nothing, and a finished one is not repeated.
+TEST_F(VideoScenes, AreSearchedForOnce) {
+  encode("a.mp4");
+  const auto video = access("a.mp4");
+  {
+    std::stop_source cancelled;
+    cancelled.request_stop();
+    const CancelScope scope(cancelled.get_token());
+    EXPECT_TRUE(scenesOf(video).empty());
+    EXPECT_TRUE(isPendingError(Error::kUserCancel));
+    uerIgnoreError();
+  }
+  EXPECT_FALSE(platform::exists(platform::cacheHome() + "/folionix/scenes"));
+  const Ranges found = rangesOf(scenesOf(video));
+  EXPECT_EQ(found.size(), 3u);
+
+  // Of the same size and age, so that only the cache can know the scenes.
+  const std::string path = files_ / "a.mp4";
+  const auto before = platform::fileStatus(path);
+  std::string bytes = files_.read("a.mp4");
+  const size_t media = bytes.find("mdat");
+  std::fill(bytes.begin() + static_cast<ptrdiff_t>(media) + 4, bytes.begin() + static_cast<ptrdiff_t>(media) + 2000, 0);
+  std::ofstream(path, std::ios::binary) << bytes;
+  platform::setFileTimes(path, before->modified, std::nullopt);
+  EXPECT_EQ(rangesOf(scenesOf(video)), found);
+}
+
+TEST_F(VideoScenes, KeepAConvertedCopyOnlyWhenAskedAndNeverTouchOtherFiles) {
+  encode("a.ts", {"-c:v", "mpeg2video"});
+  const auto video = access("a.ts");
+  scenesOf(video);
+  EXPECT_FALSE(platform::exists(files_ / "a.ts.tmp"));
+  files_.write("a.ts.tmp", "mine");
+  EXPECT_FALSE(makeProgramStreamCopy(video, tVideoKind::kVideoKindMpegTransport));
+  EXPECT_EQ(findProgramStreamCopy(video), "");
+  EXPECT_EQ(files_.read("a.ts.tmp"), "mine");
+  std::filesystem::remove(files_ / "a.ts.tmp");
+
+  const auto scenes = scenesOf(video, {.detectionLevel = 3, .keepConvertedFile = true});
+  EXPECT_EQ(findProgramStreamCopy(video), files_ / "a.ts.tmp");
+  const auto reference = makeObject<CMPEGAssetRef>(sceneOf(scenes.at(1)), CXString(u"a.ts"));
+  AssetPtr found;
+  ASSERT_TRUE(SUCCEEDED(reference->Resolve(0, video, found.out())));
+  EXPECT_EQ(strongestChannel(colourOf(found)), 1u);
+  platform::setFileTimes(files_ / "a.ts.tmp", platform::Timestamp{1000, 0}, std::nullopt);
+  EXPECT_EQ(findProgramStreamCopy(video), "") << "older than the video";
+}
+
+TEST(ShotLibrary, TellsCutsFromFlashes) {
+  constexpr int32_t kSide = 16;
+  const ShotLibrary& shots = *findShotLibrary();
+  /// The levels of the frames, and where scenes start.
+  const auto firstFrames = [&](int32_t mode, const std::vector<uint8_t>& levels) {
+    auto* const detector = shots.initialize(mode, kSide, kSide);
+    for (const uint8_t level : levels) {
+      shots.processFrame(detector, std::vector<uint8_t>(kSide * kSide, level).data());
+    }
+    shots.processFrame(detector, nullptr);
+    std::vector<int32_t> starts;
+    for (int32_t index = 0; const ShotSceneCut* cut = shots.getSceneCutData(detector, index); ++index) {
+      starts.push_back(cut->first);
+      EXPECT_TRUE(cut->first <= cut->key && cut->key <= cut->last);
+    }
+    shots.deinitialize(detector);
+    return starts;
+  };
+  const auto join = [](std::initializer_list<std::pair<size_t, uint8_t>> runs) {
+    std::vector<uint8_t> levels;
+    for (const auto& [count, level] : runs) levels.insert(levels.end(), count, level);
+    return levels;
+  };
+  EXPECT_THAT(firstFrames(2, join({{20, 50}, {20, 90}, {20, 150}})), ElementsAre(0, 20, 40));
+  EXPECT_THAT(firstFrames(0, join({{20, 50}, {20, 90}, {20, 150}})), ElementsAre(0, 40));
+  EXPECT_THAT(firstFrames(2, join({{20, 50}, {1, 250}, {20, 50}, {3, 250}, {20, 50}})), ElementsAre(0));
+  EXPECT_THAT(firstFrames(2, join({{3, 50}})), ElementsAre(0));
+  EXPECT_THAT(firstFrames(2, {}), ElementsAre());
+  EXPECT_FALSE(shots.initialize(5, kSide, kSide));
+}
+
+TEST(SceneReferences, TellTimesAndRefuseDamage) {
+  EXPECT_EQ(sceneTimeText(1526, 25, SceneTimeForm::kFrames), u"00:01:01.001");
+  EXPECT_EQ(sceneTimeText(1526, 25, SceneTimeForm::kMilliseconds), u"00:01:01.040");
+  EXPECT_EQ(sceneTimeText(59, 29.97, SceneTimeForm::kMilliseconds), u"00:00:01.966");
+
+  VideoScene scene{.kind = tVideoKind::kVideoKindMpegProgram, .last = 9, .size = {16, 16}, .frameRate = 25};
+  EXPECT_FALSE(packScene(scene, u"a.mpg")) << "without an index";
+  scene.pictures = {{4, 100, 0.16}, {4, 200, 0.16}};
+  scene.sequences = {{0, 0, 0}};
+  Pack stored = packScene(scene, u"a.mpg");
+  const auto read = unpackScene(stored);
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->first, 4) << "where decoding can begin";
+  EXPECT_EQ(read->pictures[1].position, 200u);
+  ASSERT_TRUE(stored.putLong("IFIC"_fcc, 1 << 30));
+  EXPECT_FALSE(unpackScene(stored));
+
+  scene = {.kind = tVideoKind::kVideoKindWindowsMedia, .last = 1, .size = {16, 16}, .frameRate = 25};
+  stored = packScene(scene, u"a.wmv");
+  EXPECT_FALSE(unpackScene(stored)) << "without times";
+}
+
+TEST(RawScenes, AreReadInPlace) {
+  std::string bytes(384 * 6, '\0');
+  bytes[768] = 'a';
+  const auto video = memoryAsset(u"a_16x16_25.yuv", bytesOf(bytes));
+  VideoScene scene{.kind = tVideoKind::kVideoKindRawYuv, .first = 2, .last = 4, .size = {16, 16}, .frameRate = 25};
+  const auto read = streams::readAll(filter::openData(makeObject<CMPEGAssetAccess>(video, scene)));
+  ASSERT_TRUE(read);
+  EXPECT_EQ(read->size(), 3u * 384);
+  EXPECT_EQ(read->front(), 'a');
 }
 
 }  // namespace

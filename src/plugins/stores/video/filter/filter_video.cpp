@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/mpeg_asset_access.h"
-#include "platform/com/interface_ptr.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/video/mpeg_codes.h"
 #include "plugins/sdk/video/stream_bits.h"
@@ -57,10 +57,17 @@ bool identify(IAssetAccess* asset, FilterVideo& video) {
 
 }  // namespace
 
+CInterfacePtr<IAssetAccess> SourceOf(IAssetAccess* asset) {
+  CInterfacePtr<IAssetAccess> source;
+  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
+  return wrapper && SUCCEEDED(wrapper->GetSourceAccess(source.out())) && source ? source : CInterfacePtr(asset);
+}
+
 bool IdentifyVideo(IAssetAccess* asset, int32_t format, FilterVideo& video) {
   if (filter::hasExtension(asset, {"tmp"})) return false;
-  if (queryInterface<IMPEGAssetAccess>(asset)) {
-    const auto scene = queryInterface<IAssetAccessInAsset>(asset);
+  const auto source = SourceOf(asset);
+  if (source.as<IMPEGAssetAccess>()) {
+    const auto scene = source.as<IAssetAccessInAsset>();
     CInterfacePtr<IAssetAccess> container;
     if (!scene || FAILED(scene->GetContainerAsset(container.out())) || !identify(container, video)) return false;
     video.isScene = true;

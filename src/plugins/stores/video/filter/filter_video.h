@@ -4,6 +4,7 @@
 #include <cstdint>
 
 #include "interfaces/assets/asset_access.h"
+#include "platform/com/interface_ptr.h"
 
 /// Each has a format of the filter.
 enum class tFilterVideoKind : int32_t {
@@ -31,6 +32,10 @@ struct FilterVideo {
   bool byContent = false;
   bool isScene = false;
 };
+
+/// What the host has wrapped. The wrapper itself makes copies in other stores when it is asked for an interface that
+/// the asset lacks.
+CInterfacePtr<IAssetAccess> SourceOf(IAssetAccess* asset);
 
 /// False unless the asset is a video of that format, or a scene of any.
 bool IdentifyVideo(IAssetAccess* asset, int32_t format, FilterVideo& video);

@@ -103,7 +103,7 @@ HRESULT CMPEGFilter::GetAssetInformation(IAssetAccess* asset, int32_t format, IA
     record->setDouble(kHorizontalResolution, kScreenResolution);
     record->setDouble(kVerticalResolution, kScreenResolution);
   };
-  if (const auto scene = queryInterface<IVideoScene>(asset)) {
+  if (const auto scene = SourceOf(asset).as<IVideoScene>()) {
     storeFormat();
     return storeScene(scene, record);
   }
@@ -139,10 +139,10 @@ HRESULT CMPEGFilter::GetAssetObject(IAssetAccess* asset, int32_t format, const I
   const ErrorSilencer silence;
   FilterVideo video;
   if (!IdentifyVideo(asset, format, video)) return E_FAIL;
-  const auto scene = queryInterface<IVideoScene>(asset);
+  const auto scene = SourceOf(asset).as<IVideoScene>();
   if (iid == IActiveMovie::kIID) return CWMV_ActiveMovie::Create(asset, object);
   if (iid == IQuickTimeMovie::kIID) {
-    return scene ? CMPEG_QTMovie::Create(asset, scene->GetScene(), object)
+    return scene ? CMPEG_QTMovie::Create(SourceOf(asset), scene->GetScene(), object)
                  : toResult(SUCCEEDED(makeObject<CQTMovie>(options(), asset)->GetObject(iid, object)));
   }
   if (CInterfacePtr<IPixmap> picture; scene && SUCCEEDED(scene->GetKeyFrame(picture.out()))) {

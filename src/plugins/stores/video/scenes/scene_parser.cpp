@@ -5,6 +5,7 @@
 
 #include "base/com/registry.h"
 #include "base/error/error.h"
+#include "base/thread/cancel_scope.h"
 #include "base/thread/thread.h"
 #include "base/values/stream_access.h"
 #include "interfaces/assets/file_asset_access.h"
@@ -110,10 +111,11 @@ void CMPEGAssetParser::countScenes() {
 bool CMPEGAssetParser::detectScenes() {
   const auto frames = FrameSource::open(container_, detected_.kind, info_);
   if (!frames) return fail(SceneError::kVideoUnreadable, copyNameOf(container_));
-  const std::stop_token stop = CZthThread::currentStopToken();
+  const std::stop_token ending = CZthThread::currentStopToken();
+  const std::stop_token cancelled = currentCancelToken();
   const auto progress = showProgress();
   const auto report = [&](double seconds) {
-    bool isCancelled = stop.stop_requested();
+    bool isCancelled = ending.stop_requested() || cancelled.stop_requested();
     if (progress && !isCancelled) {
       progress->setValue(asInt32(seconds));
       progress->isCancelled(&isCancelled);
