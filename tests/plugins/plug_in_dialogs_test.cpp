@@ -21,6 +21,8 @@
 #include "plugins/filters/windows_media/wmv_inspector.h"
 #include "plugins/filters/windows_media/wmv_options.h"
 #include "plugins/stores/opendocument/class_ids.h"
+#include "plugins/stores/video/class_ids.h"
+#include "plugins/stores/video/scenes/scene_options.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/file_dialog_input.h"
 #include "tests/support/filter_rig.h"
@@ -288,6 +290,35 @@ TEST_F(PlugInDialogs, TheWindowsMediaSetupKeepsWholeSeconds) {
   EXPECT_FALSE(setUp(filter, 1, type(u"abc")));
   EXPECT_TRUE(setUp(filter, 1, [](CUI_Dialog& dialog) { clickItem(dialog, kFirstFrame); }));
   EXPECT_EQ(kWmvOptions.load(options).frameTime(), 0);
+}
+
+TEST_F(PlugInDialogs, VideosAreCutAsTheUserSays) {
+  enum Item : int32_t { kDetect = 11, kFixed = 12, kSomeFrames = 20, kCatalogScenes = 21, kSeconds = 100, kStep = 102 };
+  const auto videos = createInstance<IPlugInModule>(CLSID_MPEGAssetStore);
+  ASSERT_TRUE(videos);
+  ASSERT_OK(videos->Initialize(env->assetStoreMgr, options));
+  const auto setUpScenes = [&](std::function<void(CUI_Dialog&)> steps) {
+    const auto acting = user(std::move(steps));
+    bool changed = false;
+    EXPECT_OK(videos->Setup(&changed));
+    return changed;
+  };
+  EXPECT_FALSE(setUpScenes([](CUI_Dialog&) {}));
+  EXPECT_TRUE(setUpScenes([](CUI_Dialog& dialog) {
+    EXPECT_FALSE(dialog.GetItemPane(kSeconds)->IsEnabled());
+    clickItem(dialog, kFixed);
+    EXPECT_TRUE(dialog.GetItemPane(kSeconds)->IsEnabled());
+    dialog.SetItemText(kSeconds, u"0.5");
+    clickItem(dialog, kSomeFrames);
+    dialog.SetItemText(kStep, u"2000");
+    clickItem(dialog, kCatalogScenes);
+  }));
+  const SceneOptions chosen = kSceneOptions.load(options);
+  EXPECT_EQ(chosen.mode(), 5);
+  EXPECT_EQ(chosen.secondsPerScene, 1);
+  EXPECT_EQ(chosen.frameStep, kLargestFrameStep);
+  EXPECT_TRUE(chosen.catalogScenes);
+  EXPECT_FALSE(setUpScenes([](CUI_Dialog& dialog) { dialog.SetItemText(kStep, u"many"); }));
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {
