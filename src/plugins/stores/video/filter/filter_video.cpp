@@ -2,11 +2,11 @@
 
 #include <algorithm>
 
+#include "base/bytes/byte_reader.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/mpeg_asset_access.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/video/mpeg_codes.h"
-#include "plugins/sdk/video/stream_bits.h"
 #include "plugins/sdk/video/video_kind.h"
 
 namespace {
@@ -37,6 +37,9 @@ const NamedVideo* findByName(IAssetAccess* asset) {
   return named == std::end(kNamedVideos) ? nullptr : named;
 }
 
+/// The first byte of each packet in a transport stream.
+constexpr uint8_t kPacketMark = 0x47;
+
 bool isH263Start(uint32_t word) { return word >= 0x8000 && word < 0x8400 && (word & 3) == 2; }
 
 /// By its first bytes, else by its extension. False for a file that is too short or cannot be read.
@@ -44,8 +47,9 @@ bool identify(IAssetAccess* asset, FilterVideo& video) {
   const auto stream = filter::openData(asset);
   const auto head = stream ? filter::readHead(stream, sizeof(uint32_t) + 1) : std::nullopt;
   if (!head || head->size() <= sizeof(uint32_t)) return false;
-  const uint32_t word = StreamBits(stream).PeekBits(32);
-  if (word == mpeg::startCode(mpeg::kSequence) || word == mpeg::startCode(mpeg::kPack) || IsTransportStream(stream)) {
+  const uint32_t word = ByteReader(*head, ByteOrder::kBig).u32();
+  if (word == mpeg::startCode(mpeg::kSequence) || word == mpeg::startCode(mpeg::kPack) ||
+      (head->front() == kPacketMark && IsTransportStream(stream))) {
     video = kMpegStream;
   } else if (isH263Start(word)) {
     video = kH263Stream;
