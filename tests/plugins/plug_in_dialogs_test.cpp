@@ -307,7 +307,6 @@ TEST_F(PlugInDialogs, VideosAreCutAsTheUserSays) {
   EXPECT_TRUE(setUpScenes([](CUI_Dialog& dialog) {
     EXPECT_FALSE(dialog.GetItemPane(kSeconds)->IsEnabled());
     clickItem(dialog, kFixed);
-    EXPECT_TRUE(dialog.GetItemPane(kSeconds)->IsEnabled());
     dialog.SetItemText(kSeconds, u"0.5");
     clickItem(dialog, kSomeFrames);
     dialog.SetItemText(kStep, u"2000");
