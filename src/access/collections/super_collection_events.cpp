@@ -11,14 +11,16 @@ constexpr int32_t kUpdatesOfANewField = 2;
 
 // ---- Items. What fails here is no failure of the change that is being told, so it reports nothing.
 
-int32_t CSuperCollectionLocal::admit(const tRecordRec& item, int32_t memberPosition, int32_t otherwise) {
+int32_t CSuperCollectionLocal::admit(const tRecordRec& item, int32_t memberPosition) {
   const ErrorSilencer silence;
-  const int32_t index = items_.insert(positionFor(item, memberPosition, otherwise).value_or(otherwise), item);
+  const int32_t index = place(item, memberPosition, true).to;
   const auto member = findMember(item.catalogID);
   bool held = joining_ > 0;
   if (member && FAILED(member->collection->containsRecordByID(item.recordID, &held))) held = false;
   if (held) return index;
-  items_.remove(item);
+  ItemList::Meeting meeting;
+  items_.remove(item, &meeting);
+  reunite(meeting);
   return ItemList::kNotFound;
 }
 
@@ -27,7 +29,7 @@ HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, 
   int32_t index = items_.find(item);
   // An item that somebody else has loaded meanwhile is told with the rest of that.
   if (index != ItemList::kNotFound && inBulkChange_ != this) return S_OK;
-  if (index == ItemList::kNotFound) index = admit(item, position, ItemList::kNotFound);
+  if (index == ItemList::kNotFound) index = admit(item, position);
   if (index == ItemList::kNotFound) return S_OK;
   recordListeners_.notify(&INotifySuperCollectionRecords::recordAdded, catalogID, recordID, index);
   return S_OK;
@@ -36,35 +38,30 @@ HRESULT CSuperCollectionLocal::recordAdded(int32_t catalogID, int32_t recordID, 
 HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID, int32_t, int32_t newPosition,
                                              bool moved) {
   const tRecordRec item{catalogID, recordID};
-  const int32_t oldIndex = items_.find(item);
-  if (oldIndex == ItemList::kNotFound) return S_OK;
+  const int32_t index = items_.find(item);
+  if (index == ItemList::kNotFound) return S_OK;
 
-  int32_t newIndex = oldIndex;
+  ItemList::Move move{index, index};
   {
     const ErrorSilencer silence;
     const auto sorting = currentSorting();
     if (!sorting) return S_OK;
-    if (sorting->mode == SortMode::kByField) {
-      items_.remove(item);
-      newIndex = admit(item, newPosition, oldIndex);
-    }
+    if (sorting->mode == SortMode::kByField) move = place(item, newPosition, false);
   }
-  if (newIndex == ItemList::kNotFound) {
-    // Its deletion has been told while it was on its way.
-    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, oldIndex);
-    return S_OK;
-  }
-  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, oldIndex, newIndex,
+  if (move.to == ItemList::kNotFound) return S_OK;
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, move.from, move.to,
                           moved);
+  reunite(move.meeting);
   return S_OK;
 }
 
 HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID, int32_t) {
   if (inBulkChange_ == this) return S_OK;
-  const int32_t index = items_.remove({catalogID, recordID});
-  if (index != ItemList::kNotFound) {
-    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
-  }
+  ItemList::Meeting meeting;
+  const int32_t index = items_.remove({catalogID, recordID}, &meeting);
+  if (index == ItemList::kNotFound) return S_OK;
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
+  reunite(meeting);
   return S_OK;
 }
 

@@ -171,7 +171,7 @@ void CSuperCollectionLocal::loadItems(const ItemList::Reading& reading, int32_t 
     if (const auto member = findMember(catalogID)) {
       member->collection->getRecordIndex(late.recordID, &position, &found);
     }
-    admit(late, position, ItemList::kNotFound);
+    admit(late, position);
   }
 }
 

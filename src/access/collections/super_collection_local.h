@@ -122,9 +122,9 @@ class CSuperCollectionLocal
   void stopListeningTo(IAssetTagCollection* collection);
   /// Of a catalog that is a member twice, the second member's records are appended.
   void loadItems(const ItemList::Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs, bool replace);
-  /// Puts an item into its place, and answers that. A record may have left its member before its arrival is told: such
-  /// an item stays out, and the answer is `kNotFound`.
-  int32_t admit(const tRecordRec& item, int32_t memberPosition, int32_t otherwise);
+  /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
+  /// such an item stays out, and the answer is `kNotFound`.
+  int32_t admit(const tRecordRec& item, int32_t memberPosition);
 
   /// Runs a find in each member, and then shows what they hold.
   HRESULT findInMembers(const std::function<bool(const tCollectionRec&)>& find);
@@ -133,9 +133,18 @@ class CSuperCollectionLocal
   /// `cancelled` is null for a sort that cannot be cancelled.
   HRESULT sortMembers(const GUID& fieldUID, bool* cancelled);
   bool addSortedSources(const Members& sources, ItemMerge& merge) const;
-  /// Where an item that is not in the list belongs; `otherwise` when the order does not tell.
-  std::optional<int32_t> positionFor(const tRecordRec& item, int32_t memberPosition, int32_t otherwise);
-  std::optional<int32_t> sortedPosition(const tRecordRec& item, const Sorting& sorting);
+
+  // The places of single records: super_collection_places.cpp
+  class ItemOrder;
+  /// Null when the items follow no field.
+  std::optional<ItemOrder> itemOrder();
+  /// Puts an item where its record belongs. One that is not new, and has gone, stays away.
+  ItemList::Move place(const tRecordRec& item, int32_t memberPosition, bool isNew);
+  /// `search` is told where the item is, and answers its position among the others.
+  template <class Search>
+  ItemList::Move place(const tRecordRec& item, bool isNew, const Search& search);
+  /// Called when an item has left its place: finds new places for its neighbours if they are out of order.
+  void reunite(const ItemList::Meeting& meeting);
 
   HRESULT isIndexedEverywhere(const GUID& fieldUID, int32_t indexBit, bool* indexed);
   CXString nameOf(const CSuperLayout::MasterField& field, uint8_t language) const;

@@ -1,6 +1,4 @@
-// Sorting the members, merging their orders, and finding the place of a single record.
-#include <numeric>
-
+// Sorting the members and merging their orders.
 #include "access/access_error.h"
 #include "access/collections/merge_driver.h"
 #include "access/collections/super_collection_local.h"
@@ -195,58 +193,6 @@ HRESULT CSuperCollectionLocal::requestCancel(bool on) {
 HRESULT CSuperCollectionLocal::isCancelRequested(bool* requested) {
   if (requested) *requested = cancelRequests_ != 0;
   return S_OK;
-}
-
-// ---- The place of one record
-
-std::optional<int32_t> CSuperCollectionLocal::sortedPosition(const tRecordRec& item, const Sorting& sorting) {
-  std::map<int32_t, SortKeyReader> readers;
-  if (const auto field = layout_.getMasterFieldEntry(sorting.field)) {
-    for (const tCollectionRec& member : members()) {
-      const auto entry = field->entryOf(member.catalogID);
-      if (entry) readers.try_emplace(member.catalogID, member.collection, entry->shortID, field->type.type);
-    }
-  }
-
-  MergeKey key;
-  if (!readers[item.catalogID].read(item.recordID, key)) return std::nullopt;
-  int32_t first = 0;
-  int32_t last = items_.count();
-  if (!key) return sorting.direction == SortDirection::kAscending ? last : first;
-
-  while (first < last) {
-    const int32_t middle = std::midpoint(first, last);
-    const auto other = items_.at(middle);
-    MergeKey otherKey;
-    if (!other || !readers[other->catalogID].read(other->recordID, otherKey)) return std::nullopt;
-    if (sortsBefore(key, otherKey, sorting.direction)) {
-      last = middle;
-    } else {
-      first = middle + 1;
-    }
-  }
-  return first;
-}
-
-std::optional<int32_t> CSuperCollectionLocal::positionFor(const tRecordRec& item, int32_t memberPosition,
-                                                          int32_t otherwise) {
-  constexpr int32_t kMostSearches = 8;
-  int32_t catalogs = 0;
-  countCatalogs(&catalogs);
-  if (catalogs == 1) return memberPosition;
-
-  const auto sorting = currentSorting();
-  if (!sorting) return std::nullopt;
-  bool ready = false;
-  if (sorting->mode != SortMode::kByField || FAILED(canSortByField(sorting->field, &ready)) || !ready) return otherwise;
-
-  // Other threads may change the items during a search, which holds no lock.
-  for (int32_t search = 1;; ++search) {
-    const uint64_t version = items_.version();
-    const auto position = sortedPosition(item, *sorting);
-    // It fails on an item whose record has just been deleted, and which is about to leave the list.
-    if ((position && version == items_.version()) || search == kMostSearches) return position.value_or(otherwise);
-  }
 }
 
 HRESULT CSuperCollectionLocal::resortAssetTag(int32_t catalogID, int32_t recordID, int32_t* oldIndex,

@@ -242,6 +242,30 @@ TEST_F(SuperCollection, StaysSortedAndAnnouncesEveryChange) {
   }
 }
 
+TEST_F(SuperCollection, StaysSortedWhileItsCatalogsChangeAtOnce) {
+  constexpr int32_t kRecords = 40;
+  constexpr int32_t kChanges = 400;
+  fill(kRecords);
+  ASSERT_TRUE(library.sort(kRankUID));
+  {
+    std::vector<std::jthread> threads;
+    for (Member& member : library.members) {
+      threads.emplace_back([&] {
+        std::minstd_rand values(member.id + 1);
+        const auto table = member.table();
+        for (int32_t change = 0; change < kChanges; ++change) {
+          const auto id = static_cast<int32_t>(values() % kRecords) + 1;
+          const auto rank = static_cast<int32_t>(values() % kNoRank);
+          ranks.at({member.id, id}) = rank;
+          EXPECT_OK(table->updateRecord(id, record(kRank, rank)));
+        }
+      });
+    }
+  }
+  EXPECT_EQ(library.items().size(), ranks.size());
+  EXPECT_TRUE(std::ranges::is_sorted(ranksOf(library.items())));
+}
+
 TEST_F(SuperCollection, KeepsChangesThatComeDuringAMerge) {
   fill(5);
   ASSERT_OK(collection->sortByField(kRankUID));

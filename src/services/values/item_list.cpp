@@ -183,10 +183,17 @@ ItemList::Items ItemList::appendNew(std::span<const tRecordRec> items) {
   return appended;
 }
 
-int32_t ItemList::remove(const tRecordRec& item) {
+ItemList::Meeting ItemList::meetingAround(int32_t position) const {
+  if (position <= 0 || position + 1 >= count_) return std::nullopt;
+  const Items items = slice(position - 1, 3);
+  return std::pair(items.front(), items.back());
+}
+
+int32_t ItemList::remove(const tRecordRec& item, Meeting* meeting) {
   const std::scoped_lock guard(lock_);
   const int32_t position = positionOf(item);
   if (position == kNotFound) return position;
+  if (meeting) *meeting = meetingAround(position);
   removeAt(position);
   note(item, false);
   return position;
@@ -199,6 +206,30 @@ bool ItemList::move(int32_t from, int32_t to) {
   removeAt(from);
   insertAt(std::min(to, count_), item);
   return true;
+}
+
+std::optional<ItemList::Move> ItemList::place(const tRecordRec& item, int32_t position,
+                                              std::optional<uint64_t> version) {
+  const std::scoped_lock guard(lock_);
+  if (version.value_or(version_) != version_) return std::nullopt;
+  Move move{.from = positionOf(item)};
+  const int32_t others = count_ - (move.from == kNotFound ? 0 : 1);
+  move.to = position < 0 || position > others ? others : position;
+  if (move.from == move.to) return move;
+  if (move.from != kNotFound) {
+    move.meeting = meetingAround(move.from);
+    removeAt(move.from);
+  }
+  insertAt(move.to, item);
+  note(item, true);
+  return move;
+}
+
+bool ItemList::areNeighbours(const tRecordRec& first, const tRecordRec& second) {
+  const std::scoped_lock guard(lock_);
+  const int32_t position = positionOf(first);
+  const Items next = position == kNotFound ? Items() : slice(position + 1, 1);
+  return !next.empty() && next.front() == second;
 }
 
 void ItemList::edit(const std::function<void(Items&, uint64_t)>& change) {

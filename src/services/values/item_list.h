@@ -10,6 +10,7 @@
 #include <optional>
 #include <span>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 #include "interfaces/catalog/super_collection_types.h"
@@ -46,10 +47,23 @@ class ItemList {
   int32_t insert(int32_t position, const tRecordRec& item);
   /// Appends those that are not there yet, and answers them.
   Items appendNew(std::span<const tRecordRec> items);
+  /// Two that have become neighbours because the item between them has gone.
+  using Meeting = std::optional<std::pair<tRecordRec, tRecordRec>>;
+
   /// Answers where the item was.
-  int32_t remove(const tRecordRec& item);
+  int32_t remove(const tRecordRec& item, Meeting* meeting = nullptr);
   /// The item ends up at `to`, or at the end.
   bool move(int32_t from, int32_t to);
+
+  struct Move {
+    int32_t from = kNotFound;
+    int32_t to = kNotFound;
+    Meeting meeting;
+  };
+  /// Puts an item, which may be new, at a position among the others. Does nothing when the list has changed since
+  /// `version`, if one is given.
+  std::optional<Move> place(const tRecordRec& item, int32_t position, std::optional<uint64_t> version);
+  bool areNeighbours(const tRecordRec& first, const tRecordRec& second);
   /// Replaces a catalog's items by what has been read. Items that have gone since the reading began stay away, and
   /// those that have come and were not read are answered: they are the caller's to insert. A reading that began before
   /// one which has been loaded already is out of date, and changes nothing.
@@ -92,6 +106,7 @@ class ItemList {
   }
   void insertAt(int32_t position, const tRecordRec& item);
   void removeAt(int32_t position);
+  Meeting meetingAround(int32_t position) const;
   void split(Block& block);
   void addToSize(const Block& block, int32_t difference);
   void renumberBlocks();

@@ -1,0 +1,116 @@
+// Keeping the items sorted while their records change.
+//
+// A search compares with the values that the records have now, and some may have changed without having been told yet.
+// What is placed meanwhile still has neighbours that suit it, or that are about to move. So it is enough to compare the
+// two that meet whenever an item leaves its place, and to search anew for those that do not suit each other.
+#include <map>
+#include <numeric>
+
+#include "access/collections/sort_key_reader.h"
+#include "access/collections/super_collection_local.h"
+#include "base/error/error.h"
+
+/// The order of the items by the values that their records have now.
+class CSuperCollectionLocal::ItemOrder {
+ public:
+  ItemOrder(const CSuperCollectionLocal& collection, const Sorting& sorting) : direction_(sorting.direction) {
+    const auto field = collection.layout_.getMasterFieldEntry(sorting.field);
+    for (const tCollectionRec& member : collection.members()) {
+      const auto entry = field ? field->entryOf(member.catalogID) : std::nullopt;
+      readers_.try_emplace(member.catalogID, entry ? SortKeyReader(member.collection, entry->shortID, field->type.type)
+                                                   : SortKeyReader());
+    }
+  }
+
+  /// Where the record belongs among the other items. `own` is where it is now.
+  int32_t search(const ItemList& items, const tRecordRec& item, int32_t own) const {
+    const int32_t others = items.count() - (own == ItemList::kNotFound ? 0 : 1);
+    MergeKey key;
+    if (!read(item, key)) return own;
+    if (!key) return direction_ == SortDirection::kAscending ? others : 0;
+
+    int32_t first = 0;
+    int32_t last = others;
+    while (first < last) {
+      const int32_t middle = std::midpoint(first, last);
+      const auto other = items.at(own != ItemList::kNotFound && middle >= own ? middle + 1 : middle);
+      MergeKey otherKey;
+      // A record that cannot be read has just been deleted, and its item is about to leave the list.
+      if (!other || !read(*other, otherKey) || sortsBefore(key, otherKey, direction_)) {
+        last = middle;
+      } else {
+        first = middle + 1;
+      }
+    }
+    return first;
+  }
+
+  bool suit(const tRecordRec& first, const tRecordRec& second) const {
+    MergeKey key;
+    MergeKey next;
+    return !read(first, key) || !read(second, next) || !sortsBefore(next, key, direction_);
+  }
+
+ private:
+  bool read(const tRecordRec& item, MergeKey& key) const {
+    const auto reader = readers_.find(item.catalogID);
+    return reader != readers_.end() && reader->second.read(item.recordID, key);
+  }
+
+  SortDirection direction_;
+  std::map<int32_t, SortKeyReader> readers_;
+};
+
+std::optional<CSuperCollectionLocal::ItemOrder> CSuperCollectionLocal::itemOrder() {
+  const auto sorting = currentSorting();
+  bool ready = false;
+  if (!sorting || sorting->mode != SortMode::kByField) return std::nullopt;
+  if (FAILED(canSortByField(sorting->field, &ready)) || !ready) return std::nullopt;
+  return ItemOrder(*this, *sorting);
+}
+
+template <class Search>
+ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, bool isNew, const Search& search) {
+  constexpr int32_t kMostSearches = 32;
+  // Other threads may change the items during a search, which holds no lock.
+  for (int32_t round = 1;; ++round) {
+    const uint64_t version = items_.version();
+    const int32_t own = items_.find(item);
+    if (isNew != (own == ItemList::kNotFound)) return {own, own};
+    const int32_t position = search(own);
+    const auto move = items_.place(item, position, round < kMostSearches ? std::optional(version) : std::nullopt);
+    if (move) return *move;
+  }
+}
+
+ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, int32_t memberPosition, bool isNew) {
+  int32_t catalogs = 0;
+  countCatalogs(&catalogs);
+  if (catalogs == 1) return place(item, isNew, [&](int32_t) { return memberPosition; });
+  const auto order = itemOrder();
+  return place(item, isNew, [&](int32_t own) { return order ? order->search(items_, item, own) : own; });
+}
+
+void CSuperCollectionLocal::reunite(const ItemList::Meeting& meeting) {
+  if (!meeting) return;
+  const ErrorSilencer silence;
+  int32_t catalogs = 0;
+  countCatalogs(&catalogs);
+  const auto order = catalogs > 1 ? itemOrder() : std::nullopt;
+  if (!order) return;
+
+  // Few are out of place, unless the items are just being sorted in another way.
+  constexpr size_t kMostMeetings = 64;
+  std::vector meetings{*meeting};
+  for (size_t next = 0; next < meetings.size() && next < kMostMeetings; ++next) {
+    const auto [first, second] = meetings[next];
+    if (order->suit(first, second) || !items_.areNeighbours(first, second)) continue;
+    for (const tRecordRec& item : {first, second}) {
+      const ItemList::Move move = place(item, false, [&](int32_t own) { return order->search(items_, item, own); });
+      if (move.from == move.to) continue;
+      recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, item.catalogID, item.recordID, move.from,
+                              move.to, true);
+      if (move.meeting) meetings.push_back(*move.meeting);
+    }
+  }
+}
