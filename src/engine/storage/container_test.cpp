@@ -2,10 +2,12 @@
 
 #include <filesystem>
 #include <semaphore>
+#include <thread>
 
 #include "base/text/cxstring.h"
 #include "base/values/value_objects.h"
 #include "engine/storage/container/logical_file.h"
+#include "engine/storage/saving_later.h"
 #include "engine/storage/storage_test_support.h"
 #include "tests/support/temp_folder.h"
 
@@ -231,25 +233,51 @@ TEST(Container, ReadOnlyFileRefusesChanges) {
   EXPECT_EQ(errorOf(file->deleteLogicalFile(1)), 2006);
 }
 
+int32_t filesAfterPowerCut(MemoryFileSystem& system) {
+  MemoryFileSystem survivor;
+  std::mt19937 random;
+  system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
+  return Container::open({&survivor, nullptr}, ContainerKind::kCatalog, kPath)->fileCount();
+}
+
 TEST(Container, DelayedSavingCommitsAtIdleButNotInsideAWriteAccess) {
   MemoryFileSystem system;
   createSmallCatalog(system);
   const auto file = newContainer(system);
   ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
-  const auto filesAfterPowerCut = [&] {
-    MemoryFileSystem survivor;
-    std::mt19937 random;
-    system.cutPower(MemoryFileSystem::Loss::kNone, random, survivor);
-    return Container::open({&survivor, nullptr}, ContainerKind::kCatalog, kPath)->fileCount();
-  };
   file->setSaveMode(SaveMode::kLater);
   file->beginWrite();
   file->deleteLogicalFile(1);
   file->idle();
-  EXPECT_EQ(filesAfterPowerCut(), 2);
+  EXPECT_EQ(filesAfterPowerCut(system), 2);
   file->endWrite();
   file->idle();
-  EXPECT_EQ(filesAfterPowerCut(), 1);
+  EXPECT_EQ(filesAfterPowerCut(system), 1);
+}
+
+TEST(Container, ChangesInARowAreSavedWithTheNextOne) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
+  file->setSaveMode(SaveMode::kAtOnce);
+  const auto addFile = [&] {
+    int32_t number = 0;
+    file->beginWrite();
+    EXPECT_EQ(file->createLogicalFile(&number, nullptr), S_OK);
+    EXPECT_EQ(file->endWrite(), S_OK);
+  };
+  const auto before = filesAfterPowerCut(system);
+  {
+    const SavingLater together(file);
+    addFile();
+    std::jthread(addFile).join();
+    EXPECT_EQ(filesAfterPowerCut(system), before + 2) << "another thread does not wait";
+    addFile();
+  }
+  file->beginWrite();
+  file->endWrite();
+  EXPECT_EQ(filesAfterPowerCut(system), before + 3);
 }
 
 TEST(Container, DelayedSavingCommitsByItself) {

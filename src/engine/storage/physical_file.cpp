@@ -9,6 +9,7 @@
 #include "engine/storage/io/guarded.h"
 #include "engine/storage/progress_meter.h"
 #include "engine/storage/records/page_survey.h"
+#include "engine/storage/saving_later.h"
 #include "interfaces/values/file_ref.h"
 #include "interfaces/values/progress.h"
 
@@ -213,7 +214,8 @@ HRESULT CPhysicalFile::endWrite() {
   const ScopeGuard unlock([&] { accessLock_.writeunlock(); });
   if (--writeDepth_ > 0 || suspensions_ > 0) return S_OK;
   if (!container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return S_OK;
-  const bool mayWait = saveMode_ == SaveMode::kLater && !lastCommitFailed_ && !container_->isAbandoned();
+  const bool savesLater = saveMode_ == SaveMode::kLater || storage::SavingLater::isUnderWay(this);
+  const bool mayWait = savesLater && !lastCommitFailed_ && !container_->isAbandoned();
   return mayWait && !timer_.request() ? S_OK : commit();
 }
 

@@ -1,5 +1,6 @@
 // Writes as callers see them: access, dates, the storage step, triggers and notifications.
 #include "base/values/id_list_access.h"
+#include "engine/storage/saving_later.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/record_dates.h"
 #include "engine/tables/table_progress.h"
@@ -108,7 +109,14 @@ HRESULT CQorTable::forEachFound(IQuery* query, const std::function<HRESULT(int32
   const auto found = newIDList();
   if (!found || FAILED(findRecords(query, found))) return E_FAIL;
   const auto ids = id_lists::read(found);
-  return toResult(ids && std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(write(id)); }));
+  if (!ids) return E_FAIL;
+  bool written = false;
+  {
+    const storage::SavingLater together(context().physicalFile);
+    written = std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(write(id)); });
+  }
+  const HRESULT saved = writing([] { return true; });
+  return toResult(written && SUCCEEDED(saved));
 }
 
 HRESULT CQorTable::updateRecordsByQuery(IQuery* query, IRecord* values) {
