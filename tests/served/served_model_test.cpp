@@ -20,6 +20,7 @@
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/database/super_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/network/user_info.h"
 #include "model/catalog/super_collection.h"
@@ -28,6 +29,7 @@
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
+#include "services/sets/collection_sets.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
@@ -153,6 +155,26 @@ TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {
     opened->reset();
     server->reset();
   }
+}
+
+TEST_F(ServedModel, SetsOfRecordsAreKeptOnTheServer) {
+  const auto both = openBoth();
+  CRefPtr<CPictaraSession> remote;
+  CInterfacePtr<CCollectionSets> sets;
+  ASSERT_TRUE(both->find("\"Record Name\" is \"1.png\"", static_cast<uint32_t>(tQueryCombine::kReplace), nullptr));
+  ASSERT_TRUE(both->getPictaraSession(remote.out()));
+  ASSERT_TRUE(CCollectionSets::createCollectionSets(remote, false, sets.out())) << pendingErrorCode();
+  for (const bool shared : {true, false}) {
+    const NewCollectionSet request{.name = shared ? "Everybody's" : "Mine", .shared = shared};
+    ASSERT_TRUE(sets->newSetFromMultiCatalogCollection(both, request)) << pendingErrorCode();
+    CRefPtr<CMultiCatalogCollection> filled;
+    ASSERT_TRUE(connection_->newMultiCatalogCollection(filled.out()));
+    EXPECT_TRUE(filled->fillFromCollectionSet(request.name, nullptr, tFillFromSetMode::kRecords, true))
+        << request.name.toUtf8() << pendingErrorCode();
+    EXPECT_EQ(countOf(filled), 2);
+    filled->reset();
+  }
+  both->reset();
 }
 
 TEST_F(ServedModel, OpensACatalogFromItsReference) {

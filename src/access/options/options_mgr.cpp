@@ -59,7 +59,8 @@ bool COptionsMgr::storeFetchedOptions(IPack* options) {
 // ---- Whole options
 
 HRESULT COptionsMgr::getOptions(const CXString& /*userName*/, IPack** options, uint32_t* changeCounter) {
-  const Pack pack = store_.getOptions(Caller::local());
+  const auto caller = Caller::ofThread();
+  const Pack pack = caller ? store_.getOptions(*caller) : Pack();
   if (!pack) return E_FAIL;
   if (changeCounter) *changeCounter = pack.view().getLong(option_key::kChangeCounter).value_or(0);
   return newPack(pack.bytes()).handOut(options);
