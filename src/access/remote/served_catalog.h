@@ -11,7 +11,9 @@
 class CServerPlugIns;
 struct IDatabase;
 struct IRecord;
+struct IQuery;
 struct ITable;
+struct IUnsortedIDList;
 struct IUserInfo;
 
 /// The catalog's stub, as its parts see it. `user` is that of a message, and may be null.
@@ -33,6 +35,9 @@ struct IServedCatalog : IUnknown {
   virtual HRESULT filterVisibleCategories(IUserInfo* user, IRecord* record) = 0;
   /// Gives the new values of a record back those of its categories that the user cannot see.
   virtual HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) = 0;
+
+  /// Which records of the catalog a query finds among those that the user may see. Null for a user who sees all.
+  virtual HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) = 0;
 
   /// Serves one of the messages that change categories. With `approved`, the server's modules have been asked.
   virtual HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) = 0;

@@ -5,6 +5,7 @@
 #include "access/collections/remote/served_collections_test_support.h"
 #include "access/collections/remote/super_collection_protocol.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "tests/support/silent_progress.h"
 
 using namespace collections_testing;
 namespace message = super_message;
@@ -80,6 +81,24 @@ TEST_F(ServedSuperCollectionTest, SortsAsTheLocalOneDoes) {
       EXPECT_EQ(items(), library.items());
     }
   }
+}
+
+TEST_F(ServedSuperCollectionTest, TheUserCancelsASort) {
+  fill(600);
+  bool cancelled = false;
+  // The server may be done before it hears of the cancel.
+  for (int32_t round = 0; round < 50 && !cancelled; ++round) {
+    const Items before = items();
+    ASSERT_OK(served->sortByFieldCancellable(round % 2 == 0 ? kRankUID : kWordUID, cancelledProgress(), &cancelled));
+    if (cancelled) {
+      EXPECT_EQ(items(), before);
+    }
+  }
+  EXPECT_TRUE(cancelled);
+  ASSERT_TRUE(library.sort(kRankUID));
+  ASSERT_OK(served->sortByFieldCancellable(kRankUID, nullptr, &cancelled));
+  EXPECT_FALSE(cancelled);
+  EXPECT_EQ(items(), library.items());
 }
 
 TEST_F(ServedSuperCollectionTest, WalkingTakesFewRequests) {

@@ -40,6 +40,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT getFieldDescriptions(ITable* table, const CXString& tableName, int32_t language, IPack** list) override;
   void clearFieldDescriptions(const CXString& tableName) override { fieldDescriptions_.clear(tableName); }
   HRESULT filterVisibleCategories(IUserInfo* user, IRecord* record) override;
+  HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) override;
   HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) override;
   HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) override;
 

@@ -28,12 +28,16 @@ CInterfacePtr<ICollection> newCollectionFor(IDatabase* database, IQuery* query, 
   return collection;
 }
 
+HRESULT getAllIDs(ICollection* collection, IUnsortedIDList** ids) {
+  int32_t count = 0;
+  return SUCCEEDED(collection->getCount(&count)) ? collection->getRecordIDs(0, count, ids) : E_FAIL;
+}
+
 /// The records of the collection, which is not needed any more.
 HRESULT browseAndClose(ICollection* collection, IIDList* fields, IRecordBrowser** browser) {
   const ScopeGuard close([&] { collection->close(); });
-  int32_t count = 0;
   CInterfacePtr<IUnsortedIDList> found;
-  if (FAILED(collection->getCount(&count)) || FAILED(collection->getRecordIDs(0, count, found.out()))) return E_FAIL;
+  if (FAILED(getAllIDs(collection, found.out()))) return E_FAIL;
   const auto ids = id_lists::read(found);
   const auto sorted = ids ? newIDList(*ids) : nullptr;
   return sorted ? collection->newRecordBrowser(sorted, fields, browser) : E_FAIL;
@@ -73,6 +77,18 @@ HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
   }
   return handOutStub(CLSID_RecordBrowserServer, browser, {.tableName = table, .catalog = this, .user = request.user},
                      request.newSink);
+}
+
+HRESULT CDatabaseServer::findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) {
+  *ids = nullptr;
+  CInterfacePtr<IQuery> filter;
+  const auto database = served();
+  if (!database || !getFilter(user, table_name::kAssetRecords, &filter)) return E_FAIL;
+  if (!filter) return S_OK;
+  const auto collection = newCollectionFor(database, query, false, filter);
+  if (!collection) return E_FAIL;
+  const ScopeGuard close([&] { collection->close(); });
+  return getAllIDs(collection, ids);
 }
 
 HRESULT CDatabaseServer::newCollection(const Request& request) {

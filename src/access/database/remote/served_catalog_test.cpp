@@ -21,6 +21,8 @@
 #include "interfaces/database/remote_classes.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/string_list_table.h"
+#include "interfaces/database/table_browsing.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/users/permission_names.h"
 #include "tests/support/loopback.h"
 #include "tests/support/managed_catalog.h"
@@ -36,10 +38,11 @@ namespace message = database_message;
 constexpr CLSID kServedCatalog = "B3D1A5C2-64E7-4F90-8A1B-9C2E7D30F586"_guid;
 constexpr int32_t kCatalogID = 7;
 
-/// Shows the user "limited" one category and all below it.
+/// Shows the user "limited" one category and all below it, and one record if it is given.
 class Manager final : public ComObject<IDBManagerServer3> {
  public:
   int32_t visibleCategory = 0;
+  int32_t visibleRecord = 0;
   bool shared = false;
 
   HRESULT getDatabase(int32_t, IDatabase**) override { return E_FAIL; }
@@ -59,10 +62,12 @@ class Manager final : public ComObject<IDBManagerServer3> {
   HRESULT getRecordFilter(int32_t id, IUserInfo* user, LayoutKind kind, IQuery** filter) override {
     CXString name;
     user->getUserName(&name);
-    if (id != kCatalogID || name != u"limited" || kind != LayoutKind::kCategories) return S_OK;
-    const auto query = newQuery(table_name::kCategories);
+    const bool ofCategories = kind == LayoutKind::kCategories;
+    const int32_t& visible = ofCategories ? visibleCategory : visibleRecord;
+    if (id != kCatalogID || name != u"limited" || (!ofCategories && !visible)) return S_OK;
+    const auto query = newQuery(ofCategories ? table_name::kCategories : table_name::kAssetRecords);
     query->addFieldCondition(Combination::kAnd, pseudo_field::kRecordID, nullptr, QueryOperator::kEqual,
-                             pack_type::kLong, &visibleCategory, sizeof visibleCategory);
+                             pack_type::kLong, &visible, sizeof visible);
     return query.handOut(filter);
   }
 };
@@ -113,7 +118,9 @@ class ServedCatalog : public testing::Test {
     EXPECT_OK(network->registerServerObject(
         kServedCatalog,
         makeObject<OpenDoor>(stub, std::set<CXString>{permission::kViewCategories, permission::kCreateCategories,
-                                                      permission::kModifyCategories, permission::kDeleteCategories})));
+                                                      permission::kModifyCategories, permission::kDeleteCategories,
+                                                      permission::kViewRecords, permission::kModifyRecords,
+                                                      permission::kDeleteRecords})));
   }
   ~ServedCatalog() override { network->shutdown(0); }
 
@@ -489,6 +496,42 @@ TEST_F(ServedCatalog, CollectionsAndBrowsersShowWhatTheUserMaySee) {
   EXPECT_EQ(recordIDs(limited), std::vector{shown});
   EXPECT_EQ(browsed(all), std::ssize(recordIDs(all)));
   EXPECT_EQ(browsed(limited), 1);
+}
+
+TEST_F(ServedCatalog, ChangesByQueryReachOnlyTheRecordsThatTheUserMaySee) {
+  CInterfacePtr<ITable> records;
+  ASSERT_OK(local->getTable(table_name::kAssetRecords, records.out()));
+  const auto named = [](const char16_t* name) {
+    const auto record = newRecord();
+    record->putString(record_field_id::kRecordName, name);
+    return record;
+  };
+  std::array<int32_t, 3> ids{};
+  for (int32_t& id : ids) ASSERT_OK(records->addRecord(named(u"old"), &id));
+  manager->visibleRecord = ids[1];
+  const auto names = [&] {
+    std::u16string found;
+    for (const int32_t id : ids) {
+      CInterfacePtr<IRecord> record;
+      CXString name = u"-";
+      const ErrorSilencer someAreDeleted;
+      if (SUCCEEDED(records.as<IEnterpriseTable>()->getRecord(id, newIDList(std::array{record_field_id::kRecordName}),
+                                                              record.out()))) {
+        record->getString(record_field_id::kRecordName, &name);
+      }
+      found += name.view();
+    }
+    return found;
+  };
+
+  const auto everything = newQuery(table_name::kAssetRecords);
+  everything->setQueryType(QueryType::kAllRecords);
+  CInterfacePtr<ITable> seen;
+  ASSERT_OK(openAs(u"limited")->getTable(table_name::kAssetRecords, seen.out()));
+  EXPECT_OK(seen->updateRecordsByQuery(everything, named(u"new")));
+  EXPECT_EQ(names(), u"oldnewold");
+  EXPECT_OK(seen->deleteRecordsByQuery(everything));
+  EXPECT_EQ(names(), u"old-old");
 }
 
 }  // namespace

@@ -7,6 +7,7 @@
 #include "access/remote/progress_link.h"
 #include "access/remote/query_pack.h"
 #include "access/tables/remote/table_protocol.h"
+#include "base/values/id_list_access.h"
 #include "interfaces/database/table_browsing.h"
 
 using namespace remote;
@@ -122,20 +123,29 @@ HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
   return request.object->updateRecord(id, values);
 }
 
+HRESULT CTableServer::findForUser(const Request& request, IQuery* query,
+                                  std::optional<std::vector<int32_t>>* ids) const {
+  CInterfacePtr<IUnsortedIDList> visible;
+  if (!holdsAssets() || !context().catalog) return S_OK;
+  if (FAILED(context().catalog->findVisibleRecords(request.user, query, visible.out()))) return E_FAIL;
+  if (visible) *ids = id_lists::read(visible);
+  return toResult(!visible || *ids);
+}
+
 HRESULT CTableServer::updateByQuery(const Request& request) {
   const auto query = loadQuery(packs::getPack(request.pack, key::kQuery));
   const auto values = query ? valuesOf(request.pack) : nullptr;
-  if (!values) return E_FAIL;
-  if (!holdsAssets() || !setCategories(values)) return request.object->updateRecordsByQuery(query, values);
+  std::optional<std::vector<int32_t>> ids;
+  if (!values || FAILED(findForUser(request, query, &ids))) return E_FAIL;
+  if (!ids && (!holdsAssets() || !setCategories(values))) return request.object->updateRecordsByQuery(query, values);
 
   // Each record may have other categories that the user does not see.
-  const auto table = request.object.as<ITableBrowsing>();
-  const auto found = newIDList();
-  int32_t count = 0;
-  if (!table || FAILED(table->findRecords(query, found)) || FAILED(found->getCount(&count))) return E_FAIL;
-  std::vector<int32_t> ids(count);
-  if (FAILED(found->getIDs(0, count, ids.data(), &count))) return E_FAIL;
-  return toResult(std::ranges::all_of(ids, [&](int32_t id) { return SUCCEEDED(storeValues(request, id)); }));
+  if (!ids) {
+    const auto table = request.object.as<ITableBrowsing>();
+    const auto found = newIDList();
+    if (table && SUCCEEDED(table->findRecords(query, found))) ids = id_lists::read(found);
+  }
+  return toResult(ids && std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(storeValues(request, id)); }));
 }
 
 HRESULT CTableServer::deleteRecord(const Request& request) {
@@ -145,7 +155,10 @@ HRESULT CTableServer::deleteRecord(const Request& request) {
 
 HRESULT CTableServer::deleteByQuery(const Request& request) {
   const auto query = loadQuery(request.pack);
-  return query ? request.object->deleteRecordsByQuery(query) : E_FAIL;
+  std::optional<std::vector<int32_t>> ids;
+  if (!query || FAILED(findForUser(request, query, &ids))) return E_FAIL;
+  if (!ids) return request.object->deleteRecordsByQuery(query);
+  return toResult(std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(request.object->deleteRecord(id)); }));
 }
 
 HRESULT CTableServer::countRecords(const Request& request) {

@@ -30,6 +30,8 @@ class CTableServer final : public remote::PartStub<CTableServer, ITable, INotify
   HRESULT updateRecord(const Request& request);
   HRESULT storeValues(const Request& request, int32_t id);
   HRESULT updateByQuery(const Request& request);
+  /// Nothing when the query can go to the table as it is, because the user sees all records.
+  HRESULT findForUser(const Request& request, IQuery* query, std::optional<std::vector<int32_t>>* ids) const;
   HRESULT deleteRecord(const Request& request);
   HRESULT deleteByQuery(const Request& request);
   HRESULT countRecords(const Request& request);
