@@ -21,6 +21,7 @@ pkg_check_modules(pam REQUIRED IMPORTED_TARGET pam)
 find_package(GTest CONFIG)
 find_package(benchmark)
 pkg_check_modules(sqlite IMPORTED_TARGET sqlite3)  # the judge in tests and the peer in benchmarks
+pkg_check_modules(postgres IMPORTED_TARGET libpq)  # the peer of one benchmark
 if(GTest_FOUND AND benchmark_FOUND AND sqlite_FOUND)
   set(FOLIONIX_TESTS ON)
 else()

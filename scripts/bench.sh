@@ -15,7 +15,9 @@ status=0
 for name in "${names[@]}"; do
   echo "== $name"
   SECONDS=0
-  if "build/release/bin/${name}_bench" --benchmark_out="$results/$name.json"; then
+  server=()
+  [[ $name != served ]] || server=(pg_virtualenv)
+  if "${server[@]}" "build/release/bin/${name}_bench" --benchmark_out="$results/$name.json"; then
     reports+=("$results/$name.json")
     echo "== $name took $SECONDS s"
   else
