@@ -57,11 +57,11 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
 
 HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID, int32_t) {
   if (inBulkChange_ == this) return S_OK;
-  ItemList::Meeting meeting;
-  const int32_t index = items_.remove({catalogID, recordID}, &meeting);
-  if (index == ItemList::kNotFound) return S_OK;
-  recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
-  reunite(meeting);
+  // Told while the catalog is locked for writing, so no other catalog may be read here.
+  const int32_t index = items_.remove({catalogID, recordID});
+  if (index != ItemList::kNotFound) {
+    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
+  }
   return S_OK;
 }
 
