@@ -8,7 +8,7 @@ names=("$@")
 export FOLIONIX_BENCH_DATA=${FOLIONIX_BENCH_DATA:-$PWD/build/bench-data}
 results=build/release/bench-results
 
-ALSO=Tests scripts/build.sh release "${names[@]/%/_bench}"
+ALSO='Tests|Comparisons' scripts/build.sh release "${names[@]/%/_bench}"
 mkdir -p "$results"
 reports=()
 status=0
