@@ -5,8 +5,12 @@
 #include "base/thread/thread_action.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
+#include "cataloging/workers/cataloger_server.h"
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/notify/cataloging_progress.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
@@ -42,6 +46,37 @@ class FileAssets final : public ComObject<IAssetAccessCollection> {
  private:
   std::vector<CInterfacePtr<IAssetAccess>> assets_;
 };
+
+/// What lies inside a file, or elsewhere, goes by its name.
+CXString pathOf(IAssetAccess* asset) {
+  CXString path;
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  return file && SUCCEEDED(file->GetPath(&path)) ? path : cataloging::getAssetName(asset).value_or(CXString());
+}
+
+/// The records pass it on to whoever listens.
+void reportAsset(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID,
+                 int32_t, int32_t, void*) {
+  const auto progress = method == kAssetCounted ? nullptr : queryInterface<ICatalogingProgress>(records);
+  if (!progress) return;
+  const CXString path = pathOf(asset);
+  switch (method) {
+    case kAssetCounted:
+      return;
+    case kAssetAdded:
+      progress->assetAdded(path, recordID);
+      return;
+    case kAssetUpdated:
+      progress->assetUpdated(path, recordID);
+      return;
+    case kAssetIgnored:
+      progress->assetIgnored(path);
+      return;
+    case kAssetFailed:
+      progress->assetFailed(path, describePendingError());
+      return;
+  }
+}
 
 }  // namespace
 
@@ -86,8 +121,8 @@ void CatalogingJob::catalogAssets() {
   CInterfacePtr<IAssetAccessCollection> assets = order_.assets;
   if (!assets) assets = makeObject<FileAssets>(*env_->assetStoreMgr.get(), order_.paths);
   CCataloger cataloger(env_, order_.target->peekICatalog(), order_.target->peekICategories());
-  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, nullptr, nullptr,
-                          order_.categoryID, false, progress_.get());
+  cataloger.CatalogAssets(order_.target->peekIAssetTagCollection(), assets, order_.templateName, 0, reportAsset,
+                          nullptr, order_.categoryID, false, progress_.get());
 }
 
 void CatalogingJob::updateRecords() {
