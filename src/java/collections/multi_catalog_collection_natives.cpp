@@ -79,9 +79,19 @@ bool changeLiveFilter(Collection& collection, const CXString& filter, std::optio
 
 // ---- Records
 
-bool getRecordID(Collection& collection, int32_t index, int32_t* recordID) {
-  int32_t catalogID = 0;
-  return collection.getCatalogAndRecordID(index, &catalogID, recordID);
+template <int32_t tRecordRec::*part>
+bool getID(Peer& peer, int32_t index, int32_t* id) {
+  tRecordRec record;
+  if (!peer.getRecordAt(index, &record)) return false;
+  *id = record.*part;
+  return true;
+}
+
+bool getRecord(Peer& peer, int32_t index, CRecord** record) {
+  CRefPtr<Collection> collection;
+  tRecordRec found;
+  return peer.getCollection(collection.out()) && peer.getRecordAt(index, &found) &&
+         collection->getRecord(found.catalogID, found.recordID, record);
 }
 
 /// `ids` has the catalog's and the record's ID of each.
@@ -101,7 +111,7 @@ bool moveRecord(Peer& peer, CRecord* record, int32_t to) {
          (from >= 0 || fail(Error::kRecordNotFound)) && peer.moveRecord(from, to);
 }
 
-bool getFieldValues(Collection& collection, jobject fields, IPack** values) {
+bool getFieldValues(Peer& peer, jobject fields, IPack** values) {
   const auto array = static_cast<jobjectArray>(fields);
   JNIEnv* env = nullptr;
   if (!array || !jniAttachCurrentThread(&env)) return fail(Error::kBadArgument);
@@ -111,7 +121,7 @@ bool getFieldValues(Collection& collection, jobject fields, IPack** values) {
     if (!to_GUID(env, id, &ids[i])) return false;
     env->DeleteLocalRef(id);
   }
-  return collection.getRecordFieldValues(ids, values);
+  return peer.getRecordFieldValues(ids, values);
 }
 
 /// An action goes on when an asset fails, and yet the call must tell.
@@ -163,18 +173,16 @@ constexpr JavaMethod kNatives[] = {
     {Class::removeCatalogCollection, mainNative<&Peer::removeCatalogCollection>()},
     {Class::removeCatalogCollectionByCatalogID, mainNative<&Peer::removeCatalogCollectionByCatalogID>()},
 
-    {Class::countRecords, native<&Collection::countRecords>()},
+    {Class::countRecords, native<&Peer::countRecords>()},
     {Class::getRecordsTotalCount1, native<&Collection::countTotalRecords>()},
-    {Class::getRecord, native([](Collection& collection, int32_t index, CRecord** record) {
-       return collection.getRecord(index, record);
-     })},
+    {Class::getRecord, native<getRecord>()},
     {Class::getRecord1, native([](Collection& collection, int32_t catalogID, int32_t recordID, CRecord** record) {
        return collection.getRecord(catalogID, recordID, record);
      })},
-    {Class::getRecordID, native<getRecordID>()},
-    {Class::getRecordCatalogID, native<&Collection::getRecordCatalogID>()},
+    {Class::getRecordID, native<getID<&tRecordRec::recordID>>()},
+    {Class::getRecordCatalogID, native<getID<&tRecordRec::catalogID>>()},
     {Class::containsRecordByID, native<&Collection::containsRecordByID>()},
-    {Class::indexOf, native<&Collection::indexOf>()},
+    {Class::indexOf, native<&Peer::indexOf>()},
     {Class::getRecordFieldValues1, native<getFieldValues>()},
     {Class::addRecord, native<&Collection::addRecord>()},
     {Class::removeRecord, native<&Collection::removeRecord>()},
@@ -209,7 +217,8 @@ constexpr JavaMethod kNatives[] = {
      native([](Peer&, jobject, jobject, jobject) -> bool { return fail(Error::kNotInitialized); })},
 
     {Class::exportRecordsToPath, native<&Peer::exportRecords>()},
-    {Class::exportCategoriesToPath, native<&Peer::exportCategories>()},
+    {Class::exportCategoriesToPath,
+     native([](Peer& peer, const CXString& path, bool eightBit) { return peer.exportCategories(path, !eightBit); })},
     {Class::importRecordsFromPath,
      native([](Peer& peer, int32_t catalogID, const CXString& path, const CXString& permissions) {
        return peer.importRecords(catalogID, permissions, path);

@@ -41,6 +41,16 @@ bool CCollectionPeer::call(Arguments&&... arguments) {
   return getCollection(collection.out()) && (collection.get()->*operation)(std::forward<Arguments>(arguments)...);
 }
 
+bool CCollectionPeer::countRecords(int32_t* count) { return call<&Collection::countRecords>(count); }
+bool CCollectionPeer::getRecordAt(int32_t index, tRecordRec* record) {
+  return call<&Collection::getCatalogAndRecordID>(index, &record->catalogID, &record->recordID);
+}
+bool CCollectionPeer::indexOf(CRecord* record, int32_t* index) { return call<&Collection::indexOf>(record, index); }
+bool CCollectionPeer::getRecordFieldValues(std::span<const GUID> fields, IPack** values) {
+  CRefPtr<Collection> collection;
+  return getCollection(collection.out()) && collection->getRecordFieldValues(fields, values);
+}
+
 bool CCollectionPeer::addCatalogCollection(CCatalogCollection* added) {
   return call<&Collection::addCatalogCollection>(added, nullptr);
 }

@@ -14,6 +14,12 @@ class CCollectionPeer : public CObjectHeap {
   virtual uint32_t hashCode() = 0;
   virtual bool equals(CCollectionPeer* other) = 0;
 
+  // ---- The records that it stands for, which may be only some of the collection's
+  virtual bool countRecords(int32_t* count);
+  virtual bool getRecordAt(int32_t index, tRecordRec* record);
+  virtual bool indexOf(CRecord* record, int32_t* index);
+  virtual bool getRecordFieldValues(std::span<const GUID> fields, IPack** values);
+
   virtual bool addCatalogCollection(CCatalogCollection* added);
   virtual bool removeCatalogCollection(CCatalogCollection* removed);
   virtual bool removeCatalogCollectionByCatalogID(int32_t catalogID);

@@ -131,7 +131,7 @@ bool CMultiCatalogCollection::findMatchingRecords(const CategoriesByCatalog& cat
 bool CMultiCatalogCollection::findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine) {
   if (combine == tQueryCombine::kReplace) {
     forgetUnfiltered();
-  } else if (CXString filter; getRecordLiveFilter(&filter) && !filter.isEmpty() && !showUnfiltered()) {
+  } else if (!showUnfiltered()) {
     return false;  // Whoever combines finds applies the filter to the outcome.
   }
   return call(&IAssetTagSuperCollection::findRecords, queries, combine);
@@ -181,13 +181,15 @@ bool CMultiCatalogCollection::replaceRecordLiveFilter(const CXString& text) {
   return showUnfiltered() && setRecordLiveFilter(text);
 }
 
-bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
+bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {
   if (!open()) return false;
-  {
-    const std::scoped_lock guard(lock_);
-    liveFilter_ = text;
-  }
-  return performPostProcessQuery();
+  const std::scoped_lock guard(lock_);
+  liveFilter_ = text;
+  return true;
+}
+
+bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
+  return setNextRecordLiveFilter(text) && performPostProcessQuery();
 }
 
 bool CMultiCatalogCollection::getRecordLiveFilter(CXString* text) {

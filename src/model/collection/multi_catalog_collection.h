@@ -143,6 +143,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool setRecordLiveFilter(const CXString& text);
   /// The same, but first brings back what the previous filter has hidden.
   bool replaceRecordLiveFilter(const CXString& text);
+  /// The same, but it leaves alone what has been found by now.
+  bool setNextRecordLiveFilter(const CXString& text);
   bool getRecordLiveFilter(CXString* text);
   bool performPostProcessQuery();
   /// Replaces the found records by those that the named record filter relates to `records` of `source`, which may be

@@ -46,6 +46,8 @@ class CUI_Menu final : public CUI_MenuNode {
   /// Also with the first "&" left out of the menu's name.
   bool hasName(const CXString& name) const;
   bool isSubMenu() const { return parentItem_ != nullptr; }
+  /// The entry that opens the sub-menu; null for another menu.
+  CUI_MenuItem* getParentItem() const { return parentItem_; }
   bool isAttached() const { return valid_ && menu_; }
   /// Null while the menu is not attached.
   CUI_ZTMenu* getZTMenu() const { return menu_.get(); }

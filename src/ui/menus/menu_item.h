@@ -38,6 +38,8 @@ class CUI_MenuItem final : public CUI_MenuNode {
   bool hasSubMenu() const { return subMenu_.get() != nullptr; }
   bool getSubMenu(CUI_Menu** menu) const;
   bool getParentMenu(CUI_Menu** menu) const;
+  /// Null outside a menu. Also of an item that has been invalidated.
+  CUI_Menu* peekParentMenu() const { return parent_; }
   bool isAttached() const;
 
   /// Also of the sub-menu.
@@ -54,6 +56,8 @@ class CUI_MenuItem final : public CUI_MenuNode {
   bool setItemIcon(int32_t number, const osFileSpec* module = nullptr);
   /// `key` is a gui::VirtualKey and `modifiers` holds ShortcutModifier bits.
   bool setCmdModifier(uint16_t key, uint32_t modifiers);
+  uint16_t getShortcutKey() const { return key_; }
+  uint32_t getShortcutModifiers() const { return modifiers_; }
 
  private:
   friend class CUI_Menu;

@@ -30,9 +30,13 @@ class CUI_Counted {
   }
 
   bool equals(const CUI_Counted* other) const { return this == other; }
-  intptr_t hashCode() const { return reinterpret_cast<intptr_t>(this); }
+  /// No other object of the process has it.
+  int32_t hashCode() const { return serial_; }
 
  private:
+  static inline std::atomic<int32_t> gLastSerial = 0;
+
+  const int32_t serial_ = ++gLastSerial;
   std::atomic<uint32_t> references_ = 0;
 };
 

@@ -43,6 +43,8 @@ class CUI_ToolbarButton {
   CXString getTooltip() const;
   void setParent(CUI_AbstractToolbarButton* parent);
   CUI_AbstractToolbarButton* getParent() const { return parent_; }
+  /// No other button of the process has it.
+  int32_t getSerial() const { return serial_; }
 
   uint32_t getState() const { return state_; }
   void setState(uint32_t state) { state_ = state; }
@@ -65,6 +67,9 @@ class CUI_ToolbarButton {
   std::array<ZT_Ref<ZT_Icon>, kPictureStyles> icons_;
   std::array<std::shared_ptr<CUI_Image>, kPictureStyles> images_;
   CXString tooltip_;
+  static inline int32_t gLastSerial = 0;
+
+  const int32_t serial_ = ++gLastSerial;
   CUI_AbstractToolbarButton* parent_ = nullptr;
   uint32_t state_ = kEnabled;
   uint32_t style_ = kPushButton;

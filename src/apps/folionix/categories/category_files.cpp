@@ -44,15 +44,10 @@ void askAndCopyAssets(CPictaraSession* session, const CategoryOutline& outline, 
   }
 }
 
-void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, ZT_Window* owner) {
-  ZT_FileSaveAs_Dialog dialog;
+static bool writeCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, const CXString& path,
+                            bool interactive, bool utf8, bool selectedOnly) {
   CAppEnv* environment = nullptr;
-  if (!dialog.AskForFileName(moduleString(Text::kExportSelected), moduleString(Text::kExportFileName), 0, nullptr,
-                             owner, u"kce", kFileDialog_HideReadOnly | kFileDialog_OverwritePrompt,
-                             moduleString(Text::kExportFilter)) ||
-      !collection->peekPictaraSession()->getDefaultAppEnvByCatalogName({}, &environment)) {
-    return;
-  }
+  if (!collection->peekPictaraSession()->getDefaultAppEnvByCatalogName({}, &environment)) return false;
   CListOf<tSimpleCategoryRec> sections;
   for (const auto& section : outline.GetSections()) {
     sections.append(
@@ -60,10 +55,24 @@ void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline
   }
   std::vector<tCategoryRec> selected;
   for (const CategoryKey& key : outline.selection().keys()) selected.push_back({key.categoryID, key.catalogID});
-  CSelectionHelper(collection, &sections, /*showProgress=*/true, nullptr)
-      .ExportSelectedCategoriesSC(environment, dialog.GetFileSpec().GetFullPath(), &selected, /*interactive=*/true,
-                                  /*utf8=*/true,
+  return CSelectionHelper(collection, &sections, /*showProgress=*/true, nullptr)
+      .ExportSelectedCategoriesSC(environment, path, selectedOnly ? &selected : nullptr, interactive, utf8,
                                   /*visibleOnly=*/false);
+}
+
+bool exportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, const CXString& path,
+                      bool utf8, bool selectedOnly) {
+  return writeCategories(collection, outline, path, /*interactive=*/false, utf8, selectedOnly);
+}
+
+void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, ZT_Window* owner) {
+  ZT_FileSaveAs_Dialog dialog;
+  if (dialog.AskForFileName(moduleString(Text::kExportSelected), moduleString(Text::kExportFileName), 0, nullptr, owner,
+                            u"kce", kFileDialog_HideReadOnly | kFileDialog_OverwritePrompt,
+                            moduleString(Text::kExportFilter))) {
+    writeCategories(collection, outline, dialog.GetFileSpec().GetFullPath(), /*interactive=*/true, /*utf8=*/true,
+                    /*selectedOnly=*/true);
+  }
 }
 
 }  // namespace categories

@@ -14,6 +14,10 @@ CXString folderNameFor(const CXString& categoryName);
 /// Makes a folder for each selected row in `folder`, and copies the row's assets there. Stops at the first failure.
 bool copySelectedAssets(CPictaraSession* session, const CategoryOutline& outline, const CXString& folder);
 
+/// Without `selectedOnly`, all categories.
+bool exportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, const CXString& path,
+                      bool utf8, bool selectedOnly);
+
 /// These two ask where to, and take what is selected.
 void askAndCopyAssets(CPictaraSession* session, const CategoryOutline& outline, ZT_Window* owner);
 void ExportCategories(CMultiCatalogCollection* collection, const CategoryOutline& outline, ZT_Window* owner);

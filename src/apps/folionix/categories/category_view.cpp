@@ -205,10 +205,16 @@ CTreeView* CCategoryView::CreateTreeForTab(int32_t tabID, const CXString& master
   return trees_[tabID] = tree;
 }
 
+CTreeView* CCategoryView::GetTreeOfTab(int32_t tabID) {
+  if (const auto made = trees_.find(tabID); made != trees_.end()) return made->second;
+  const tCategoryTabRec* tab = tabs_ ? tabs_->FindTabRecordById(tabID) : nullptr;
+  return tab ? CreateTreeForTab(tab->id, tab->name) : nullptr;
+}
+
 void CCategoryView::ActivateTab() {
   const tCategoryTabRec* tab = tabs_->GetSelectedRecord();
   if (!tab) return;
-  CTreeView* tree = trees_.contains(tab->id) ? trees_[tab->id] : CreateTreeForTab(tab->id, tab->name);
+  CTreeView* tree = GetTreeOfTab(tab->id);
   CTreeView* previous = std::exchange(currentTree_, tree);
   if (previous == tree) return;
   tree->Show();

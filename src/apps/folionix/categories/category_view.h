@@ -38,6 +38,8 @@ class CCategoryView final : public CUI_BaseView {
   void RestoreState(const CCollectionSpec& spec);
 
   CTreeView* GetCurrentTree() const { return currentTree_; }
+  /// Null when there is no such tab.
+  CTreeView* GetTreeOfTab(int32_t tabID);
   CCategoryTab* GetTabs() const { return tabs_; }
   int32_t GetCurrentTabID() const;
   CStatusItem* GetStatusItem() const { return status_; }

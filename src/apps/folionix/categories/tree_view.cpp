@@ -99,6 +99,24 @@ void CTreeView::OnExpansionChanged() {
   OnSelectionChanged();
 }
 
+void CTreeView::ChangeSelection(const std::function<void(CategoryOutline&)>& change) {
+  EndInPlaceEdit();
+  change(outline_);
+  OnSelectionChanged();
+}
+
+void CTreeView::ChangeExpansion(const std::function<void(CategoryOutline&)>& change) {
+  EndInPlaceEdit();
+  change(outline_);
+  OnExpansionChanged();
+}
+
+void CTreeView::FocusSelection() {
+  const CategorySelection& selection = outline_.selection();
+  if (!selection.empty()) focused_ = selection.keys().front();
+  Refresh();
+}
+
 void CTreeView::SelectEntries(std::span<const CategoryKey> keys) {
   TakeKeyboard();
   outline_.SelectEntries(keys);

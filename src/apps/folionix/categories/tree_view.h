@@ -52,6 +52,15 @@ class CTreeView final : public ZT_View,
   /// Whoever changes the outline calls Refresh.
   CategoryOutline& GetOutline() { return outline_; }
   void Refresh();
+  /// These two make a change of the outline known, and end an edit first.
+  void ChangeSelection(const std::function<void(CategoryOutline&)>& change);
+  void ChangeExpansion(const std::function<void(CategoryOutline&)>& change);
+  /// Puts the focus on the first selected row.
+  void FocusSelection();
+  /// No other tree of the process has it.
+  uint32_t GetSerial() const { return serial_; }
+  /// Null when it cannot be read.
+  CUI_MenuPtr MakeContextMenu(bool ofSelection) const;
   void SetAppearance(const TreeAppearance& appearance);
   void TakeKeyboard();
   /// Also brings the first of them into sight.

@@ -290,6 +290,18 @@ void CTreeView::StepAndFind(uint16_t key) {
 
 // ---- Context menus
 
+CUI_MenuPtr CTreeView::MakeContextMenu(bool ofSelection) const {
+  if (!ofSelection) return loadContextMenu(u"Menu Context Category", kPlainMenuID);
+  CUI_MenuPtr menu = loadContextMenu(u"Menu Context Sel Category", kSelectionMenuID);
+  if (const auto only = outline_.GetOnlySelected(); menu && only && only->isRoot()) {
+    const CUI_MenuItemPtr close = new CUI_MenuItem;
+    close->initialize(kCmd_CloseCatalog, moduleString(Text::kCloseCatalog));
+    menu->addSeparator(0);
+    menu->addMenuItem(0, close);
+  }
+  return menu;
+}
+
 bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
   const CategorySelection& selection = outline_.selection();
   const auto clicked = fromKeyboard ? std::nullopt : RowAt(point);
@@ -298,15 +310,8 @@ bool CTreeView::DoContextMenu(const ZT_Point& point, bool fromKeyboard) {
   TakeKeyboard();
   if (clicked && !clicked->isInaccessible() && !selection.contains(clicked->key)) SelectRow(*clicked, 0);
 
-  const CUI_MenuPtr menu = selection.empty() ? loadContextMenu(u"Menu Context Category", kPlainMenuID)
-                                             : loadContextMenu(u"Menu Context Sel Category", kSelectionMenuID);
+  const CUI_MenuPtr menu = MakeContextMenu(!selection.empty());
   if (!menu) return false;
-  if (const auto only = outline_.GetOnlySelected(); only && only->isRoot()) {
-    const CUI_MenuItemPtr close = new CUI_MenuItem;
-    close->initialize(kCmd_CloseCatalog, moduleString(Text::kCloseCatalog));
-    menu->addSeparator(0);
-    menu->addMenuItem(0, close);
-  }
 
   ZT_Point where = fromKeyboard ? ZT_Point(kMenuOffset, kMenuOffset) : point;
   if (const auto first = outline_.GetRowInfo(selection.empty() ? kNoRow : RowOf(selection.keys().front()));

@@ -1,7 +1,7 @@
 // How the find window finds, and what it says of the result.
-#include "apps/folionix/categories/category_tabs.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/find/category_find.h"
 #include "apps/folionix/find/find_window.h"
 #include "apps/folionix/find/texts.h"
 #include "apps/folionix/records/record_view.h"
@@ -31,23 +31,8 @@ bool findRecords(CRecordView& view, const CListOf<tQueryRec>& queries, tQueryCom
 /// In the tree of the tab that is shown.
 bool findCategories(CCollectionWindow& window, const CListOf<tQueryRec>& queries, tQueryCombine method) {
   window.ShowCategoryPane(true);
-  CTreeView& tree = *window.GetCategoryView()->GetCurrentTree();
-  const tCategoryTabRec* tab = window.GetCategoryView()->GetTabs()->GetSelectedRecord();
-  const CXString* master = tab && tab->id != CCategoryTab::kAllTabID ? &tab->name : nullptr;
-  CMultiCatalogCollection* collection = window.GetCollection();
-  tree.SelectEntries({});
-
-  // A tab has categories objects of its own, which the collection borrows for this find.
-  const std::vector<Member> members = membersOf(collection);
-  const bool lent = std::ranges::all_of(tree.GetOutline().GetSections(), [&](const auto& section) {
-    return collection->setICategories(section->GetCatalogID(), section->GetCategories());
-  });
-  const bool found = lent && window.GetFirstRecordView()->GetCollectionData()->FindCategories(master, queries, method);
-  for (const Member& member : members) collection->setICategories(member.catalogID, member.categories);
-
-  tree.GetOutline().ExpandAll();
-  tree.Refresh();
-  return found;
+  window.GetCategoryView()->GetCurrentTree()->SelectEntries({});
+  return findCategoriesInTab(window, window.GetCategoryView()->GetCurrentTabID(), queries, method);
 }
 
 int32_t countCategories(CCollectionWindow& window) {

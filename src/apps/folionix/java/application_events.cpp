@@ -39,7 +39,7 @@ bool fire(JNIEnv* env, const Member& event, Arguments... arguments) {
 
 template <class Peer, class... Numbers>
 jobject newPeerObject(JNIEnv* env, Numbers... numbers) {
-  const CRefPtr<Peer> peer = makeObject<Peer>(numbers...);
+  const CRefPtr<Peer> peer(makeObject<Peer>(numbers...));
   jobject object = nullptr;
   toJavaObject(env, peer.get(), &object);
   return object;
@@ -65,6 +65,13 @@ bool fireHandleAction(Peer& peer, const CJNIClassRegistration& type, const Membe
 }  // namespace
 
 namespace JPictaraApplication {
+
+bool getJavaInstance(jobject* instance) {
+  JNIEnv* env = nullptr;
+  const jobject found = jniAttachCurrentThread(&env) ? javaInstance(env) : nullptr;
+  *instance = found ? env->NewLocalRef(found) : nullptr;
+  return *instance != nullptr;
+}
 
 bool initialize(JNIEnv* env) {
   const CRefPtr<CPictaraApplication> peer = makeObject<CPictaraApplication>();

@@ -44,6 +44,8 @@ inline std::atomic<bool> g_bUseCustomCategorySelectionListener = false;
 
 /// Makes the Java object.
 bool initialize(JNIEnv* env);
+/// As a local reference.
+bool getJavaInstance(jobject* instance);
 
 bool FireCatalogingStarted(int32_t threadID, CCatalogCollection& catalog);
 bool FireCatalogingFinished(int32_t threadID);

@@ -2,6 +2,7 @@
 
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/java/application_peer.h"
+#include "apps/folionix/java/cataloging_progress.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/thread/main_thread.h"
@@ -13,6 +14,7 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "platform/com/com_object.h"
+#include "ui/toolbar/toolbar.h"
 
 namespace {
 
@@ -100,8 +102,12 @@ bool CJavaEventManager::HandleCommand(int32_t command) {
                        (contextMenu_ && contextMenu_->getMenuItemByCommand(command, &item));
     return !found || Post([item = shareMainThreadObject(item)] { java_application::FireHandleAction(*item); });
   }
+  CUI_AbstractToolbarButton* button = nullptr;
   return toolbarCommands_.contains(command) &&
-         Post([button = makeObject<CToolbarButton>(command)] { java_application::FireHandleAction(*button); });
+         CApplication::Instance()->GetToolbar()->getButtonByID(command, &button) &&
+         Post([shown = makeObject<CToolbarButton>(*button->getButton())] {
+           java_application::FireHandleAction(*shown);
+         });
 }
 
 void CJavaEventManager::RunDefaultCommand(int32_t command) {
@@ -117,7 +123,9 @@ void CJavaEventManager::RunDefaultCommand(int32_t command) {
 bool CJavaEventManager::IsCustomCommand(int32_t command) {
   if (!vm_.IsServing()) return false;
   CUI_MenuItem* item = nullptr;
-  if (!menuCommands_.contains(command)) return toolbarCommands_.contains(command);
+  if (!menuCommands_.contains(command)) {
+    return toolbarCommands_.contains(command) && !disabledToolbarCommands_.contains(command);
+  }
   const bool found = CUI_MenuBar::Instance()->getMenuItemByCommand(command, &item) ||
                      (contextMenu_ && contextMenu_->getMenuItemByCommand(command, &item));
   return !found || item->isEnabled();
@@ -185,9 +193,11 @@ void CJavaEventManager::FireCatalogingStarted(CCatalogCollection& catalog) {
         java_application::FireCatalogingStarted(thread, *catalog.get());
       },
       kPatience);
+  JUICatalogingProgress::Attach(catalog);
 }
 
-void CJavaEventManager::FireCatalogingFinished(CCatalogCollection&) {
+void CJavaEventManager::FireCatalogingFinished(CCatalogCollection& catalog) {
+  JUICatalogingProgress::Detach(catalog);
   if (!java_application::g_bUseCustomCatalogingListener) return;
   vm_.PostAndWait(
       [thread = static_cast<int32_t>(cthGetCurrentThreadID())] { java_application::FireCatalogingFinished(thread); },

@@ -37,9 +37,11 @@ class CJavaEventManager final : public JavaHost {
   /// Null in a program without extensions.
   static CJavaEventManager* Instance() { return gInstance; }
 
-  // ---- Commands. The first four are for any thread.
+  // ---- Commands. The first five are for any thread.
   void SetMenuCommandHandledByJava(int32_t command, bool on) { menuCommands_.set(command, on); }
   void SetToolbarCommandHandledByJava(int32_t command, bool on) { toolbarCommands_.set(command, on); }
+  /// The program enables a button whose command Java handles, unless Java has disabled it.
+  void SetToolbarCommandEnabled(int32_t command, bool on) { disabledToolbarCommands_.set(command, !on); }
   bool IsCustomMenuCommand(int32_t command) const { return menuCommands_.contains(command); }
   bool IsCustomToolbarCommand(int32_t command) const { return toolbarCommands_.contains(command); }
   /// What the program does with the command when no extension has taken it over.
@@ -97,6 +99,7 @@ class CJavaEventManager final : public JavaHost {
   CJavaVM& vm_;
   CommandSet menuCommands_;
   CommandSet toolbarCommands_;
+  CommandSet disabledToolbarCommands_;
   bool runningDefault_ = false;
   std::vector<Closing> closings_;
   /// By window.

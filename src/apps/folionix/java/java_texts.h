@@ -11,4 +11,11 @@ enum class JavaText : int32_t {
   kNoAnswer = 45371,
 };
 
-enum class JavaHostError : int32_t { kNoJava = 45373, kOtherClasses = 45374 };
+enum class JavaHostError : int32_t {
+  kNoJava = 45373,
+  kOtherClasses = 45374,
+  kNoSuchIndex = 51029,
+  kNoSuchTab = 51037,
+  kNotThere = 51043,
+  kNoWindow = 51107,
+};

@@ -9,6 +9,7 @@
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/preview/preview_view.h"
 #include "apps/folionix/records/named_view_sets.h"
+#include "apps/folionix/records/open_record_views.h"
 #include "apps/folionix/records/record_bar.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_texts.h"
@@ -73,11 +74,15 @@ bool CRecordView::initialize() {
   CreatePanes();
   RestoreLayout();
   CatchUp();
+  if (const auto* window = CCollectionWindow::Containing(this)) {
+    open_record_views::add({window->GetWindowID(), viewID_, this, collection_});
+  }
   return true;
 }
 
 void CRecordView::finalize() {
   if (!data_) return;
+  open_record_views::remove(viewID_);
   catchUpTimer_.stop();
   if (preview_) DeleteSubPane(preview_);
   if (information_) DeleteSubPane(information_);

@@ -75,6 +75,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   /// Finds all records.
   bool FindRecords();
   bool FindRecords(const CListOf<tQueryRec>& queries);
+  /// Shows what `find` has the collection find.
+  bool FindRecords(const std::function<bool()>& find);
   /// Replaces the found records by those with the typed words; no words find all.
   bool QuickSearch(const CXString& words);
   /// The words narrow what has been found, and whatever is found later.

@@ -91,14 +91,17 @@ bool CRecordView::Find(const std::function<bool()>& find) {
   return found;
 }
 
-bool CRecordView::FindRecords() {
+bool CRecordView::FindRecords(const std::function<bool()>& find) {
   if (!bar_->IsLive()) bar_->GetSearchField()->SetWords({});
-  return Find([this] { return data_->FindAllRecords(); });
+  return Find(find);
+}
+
+bool CRecordView::FindRecords() {
+  return FindRecords([this] { return data_->FindAllRecords(); });
 }
 
 bool CRecordView::FindRecords(const CListOf<tQueryRec>& queries) {
-  if (!bar_->IsLive()) bar_->GetSearchField()->SetWords({});
-  return Find([&] { return data_->FindRecords(queries); });
+  return FindRecords([&] { return data_->FindRecords(queries); });
 }
 
 bool CRecordView::QuickSearch(const CXString& words) {

@@ -80,6 +80,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   CRecordView* GetFirstRecordView() const { return recordView_; }
   /// The one that has the keyboard, or had it last. Not to be kept: the related records may be switched off.
   CRecordView* GetCurrentRecordView() const;
+  /// Null while they are switched off.
+  CRelatedRecordsView* FindRelatedRecordsView() const;
   /// Those of the current record view, with the catalog IDs of the window's collection.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
   /// The same records, shown by one of the window's views, with the catalog IDs of the window's collection.
@@ -210,7 +212,6 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Export(shell::DocumentKind kind);
 
   // collection_window_views.cpp
-  CRelatedRecordsView* FindRelatedRecordsView() const;
   /// `layout` may be null for these two.
   CRelatedRecordsView* AddRelatedRecordsView(IPack* layout);
   void ShowRelatedRecords(IPack* layout);

@@ -119,7 +119,8 @@ public final class MultiCatalogCollection extends NativeObject {
 
   public native void importRecordsFromPath(int catalogID, String path, String permissionTemplate);
 
-  public native void exportCategoriesToPath(String path, boolean utf8);
+  /** Writes UTF-8, or the older 8-bit text. */
+  public native void exportCategoriesToPath(String path, boolean eightBit);
 
   public native void importCategoriesFromPath(int catalogID, String path);
 

@@ -52,7 +52,8 @@ public final class CategoryCollection extends NativeObject {
 
   public native Object getParent();
 
-  public native void exportCategoriesToPath(String path, boolean utf8, boolean selectedOnly);
+  /** Writes UTF-8, or the older 8-bit text. */
+  public native void exportCategoriesToPath(String path, boolean eightBit, boolean selectedOnly);
 
   public native void importCategoriesFromPath(int catalogID, String path);
 

@@ -26,7 +26,7 @@ public final class RecordCollection extends NativeObject {
 
     default void thumbnailClicked(int recordID) {}
 
-    /** Another picture to show instead of {@code thumbnail}, or null. */
+    /** Another picture to show instead of {@code thumbnail}, or null. This program does not ask for one. */
     default Pack showThumbnail(int recordID, Pack thumbnail) {
       return null;
     }
