@@ -26,14 +26,8 @@ const Names kBackwards(kPictures.rbegin(), kPictures.rend());
 /// Nothing follows the name, as it does in the main window.
 const std::string kMessageTitle = "Folionix\n";
 
-/// Without the keyboard, which a progress dialog may take at any moment until then.
 void waitUntilCataloged(const RunningProgram& program, const std::string& catalog) {
-  waitUntil("the last record", [&] {
-    std::string bytes =
-        platform::readFile(catalog + "-journal").value_or("") + platform::readFile(catalog).value_or("");
-    std::erase(bytes, '\0');
-    return bytes.find(kPictures.back()) != std::string::npos && !program.hasThread("Cataloging");
-  });
+  program.waitUntilCataloged(kPictures.back(), catalog);
 }
 
 class Desk {

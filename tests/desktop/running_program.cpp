@@ -10,6 +10,7 @@
 #include <stdexcept>
 #include <thread>
 
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "tests/support/x_display.h"
@@ -62,6 +63,15 @@ bool RunningProgram::hasThread(const std::string& name) const {
     if (std::string line; std::getline(std::ifstream(folder + thread + "/comm"), line) && line == name) return true;
   }
   return false;
+}
+
+void RunningProgram::waitUntilCataloged(const std::string& lastFile, const std::string& catalog) const {
+  waitUntil("the last record", [&] {
+    std::string bytes =
+        platform::readFile(catalog + "-journal").value_or("") + platform::readFile(catalog).value_or("");
+    std::erase(bytes, '\0');
+    return bytes.find(lastFile) != std::string::npos && !hasThread("Cataloging");
+  });
 }
 
 int RunningProgram::waitForEnd() {

@@ -19,6 +19,9 @@ class RunningProgram {
   RunningProgram& operator=(const RunningProgram&) = delete;
 
   bool hasThread(const std::string& name) const;
+  /// Until the catalog has the last file of a run. Without the keyboard, which a progress dialog may take at any moment
+  /// until then.
+  void waitUntilCataloged(const std::string& lastFile, const std::string& catalog) const;
   /// Answers the exit status.
   int waitForEnd();
 

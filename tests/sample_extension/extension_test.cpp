@@ -179,16 +179,39 @@ TEST(Extensions, AskForAnotherJavaOnceWhenTheirOwnIsMissing) {
   EXPECT_TRUE(kTroubled.run({"runs", "nothing"}));
 }
 
+/// Of the tool bar, which lies below the menu bar.
+void clickFirstButton() {
+  FILE* output = popen("xdotool getactivewindow", "r");
+  char window[32] = "";
+  if (!output || !std::fgets(window, sizeof window, output)) throw std::runtime_error("There is no window.");
+  pclose(output);
+  xdotool({"mousemove", "--window", std::to_string(std::atoll(window)), "26", "42", "click", "1"});
+}
+
+int countOf(const std::string& text, const std::string& whole) {
+  int count = 0;
+  for (size_t at = whole.find(text); at != std::string::npos; at = whole.find(text, at + 1)) ++count;
+  return count;
+}
+
 const ProcessStep kInTheProgram("inTheProgram", [](const StepArguments& arguments) {
   if (!startXDisplay()) throw std::runtime_error("There is no X server.");
   RunningProgram program;
   waitForWindow("My Catalog");
+  chooseFile("ctrl+shift+i", "Catalog Folder", arguments[1]);
+  program.waitUntilCataloged("note.txt", (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
+  waitForWindow("My Catalog");
+  press("ctrl+shift+j");
+  clickFirstButton();
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
   const std::string journal = readTestFile(arguments[0]);
+  EXPECT_EQ(countOf("noted from the menu\n", journal), 1) << journal;
+  EXPECT_EQ(countOf("noted from the tool bar\n", journal), 1) << journal;
   EXPECT_TRUE(journal.starts_with("started\n")) << journal;
   EXPECT_THAT(journal, HasSubstr("catalog opened\n"));
   EXPECT_THAT(journal, HasSubstr("another window in front\n"));
+  EXPECT_THAT(journal, HasSubstr("cataloged " + arguments[1] + "/note.txt\n"));
   EXPECT_TRUE(journal.ends_with("stopped\n")) << journal;
 });
 
@@ -196,7 +219,9 @@ TEST(Extensions, LiveAsLongAsTheProgram) {
   const TempFolder folder;
   installJars();
   configure(configuration("journal.file=" + folder / "journal"));
-  EXPECT_TRUE(kInTheProgram.run({folder / "journal"}));
+  platform::createFolder(folder / "Notes");
+  writeTestFile(folder / "Notes/note.txt", "text");
+  EXPECT_TRUE(kInTheProgram.run({folder / "journal", folder / "Notes"}));
 }
 
 const ProcessStep kVisited("visited", [](const StepArguments& arguments) {
@@ -211,6 +236,29 @@ TEST(Extensions, WorkTheProgram) {
   installJars();
   configure(configuration("visitor.catalog=" + catalog.path()));
   EXPECT_TRUE(kVisited.run({catalog.path()}));
+}
+
+const ProcessStep kToured("toured", [](const StepArguments& arguments) {
+  if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+  EXPECT_EQ(RunningProgram().waitForEnd(), 0);
+  EXPECT_EQ(readTestFile(arguments[0] + ".txt"), "");
+});
+
+TEST(Extensions, ReachAllThatTheWindowsShow) {
+  const TestCatalog catalog;
+  for (const char* name : {"c", "a", "b"}) catalog.addRecord(name);
+  const int32_t people = catalog.addCategory("People");
+  catalog.addCategory("Ann", people);
+  catalog.addCategory("Places");
+  catalog->closeCatalog();
+  installJars();
+  const std::string further =
+      "<ns:Arg>-Dtour.people=" + std::to_string(people) + "</ns:Arg><ns:Arg>-Xcheck:jni</ns:Arg>";
+  configure(replaced(configuration("tour.catalog=" + catalog.path()), "</ns:Args>", further + "</ns:Args>"));
+  Program tour({platform::executablePath(), "--step", "toured", catalog.path()});
+  const auto lines = tour.lines();
+  EXPECT_THAT(lines, Each(Not(HasSubstr("WARNING"))));
+  EXPECT_EQ(tour.waitForEnd(), 0) << testing::PrintToString(lines);
 }
 
 }  // namespace

@@ -1,3 +1,4 @@
 missing.Extension
 trouble.Trouble
 trouble.Visitor
+trouble.Tour
