@@ -111,9 +111,20 @@ std::unique_ptr<CZipEntryList> CZipEntryList::read(ByteSource& archive) {
   return list;
 }
 
-std::optional<size_t> CZipEntryList::find(std::string_view name) const {
+std::optional<size_t> CZipEntryList::find(std::string_view name, size_t repetition) const {
+  if (repetition > 0) {
+    const auto repeated = repeated_.find(name);
+    const bool isThere = repeated != repeated_.end() && repetition <= repeated->second.size();
+    return isThere ? std::optional(repeated->second[repetition - 1]) : std::nullopt;
+  }
   const auto found = byName_.find(name);
   return found == byName_.end() ? std::nullopt : std::optional(found->second);
+}
+
+size_t CZipEntryList::repetitionOf(size_t index) const {
+  const auto repeated = repeated_.find(entries_[index].name);
+  if (repeated == repeated_.end()) return 0;
+  return static_cast<size_t>(std::ranges::upper_bound(repeated->second, index) - repeated->second.begin());
 }
 
 uint64_t CZipEntryList::unpackedSize() const {
@@ -137,7 +148,8 @@ std::string CZipEntryList::freeName(const std::string& wanted) {
 
 void CZipEntryList::AddEntry(tZipEntry entry) {
   const tZipEntry& added = entries_.emplace_back(std::move(entry));
-  byName_.emplace(added.name, entries_.size() - 1);
+  const size_t index = entries_.size() - 1;
+  if (!byName_.emplace(added.name, index).second) repeated_[added.name].push_back(index);
 }
 
 std::vector<uint8_t> CZipEntryList::directoryBytes(uint32_t offset) const {

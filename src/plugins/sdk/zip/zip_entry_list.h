@@ -29,8 +29,10 @@ class CZipEntryList {
   auto begin() const { return entries_.begin(); }
   auto end() const { return entries_.end(); }
 
-  /// The first member with this stored name.
-  std::optional<size_t> find(std::string_view name) const;
+  /// A member by its stored name. Of several with one name it is the first, or a later one by its repetition.
+  std::optional<size_t> find(std::string_view name, size_t repetition = 0) const;
+  /// How many members with the same name come before this one.
+  size_t repetitionOf(size_t index) const;
   bool contains(std::string_view name) const { return find(name).has_value(); }
   /// What all members take up when they are unpacked.
   uint64_t unpackedSize() const;
@@ -47,6 +49,8 @@ class CZipEntryList {
  private:
   std::deque<tZipEntry> entries_;  ///< Names stay in place, for the table.
   std::unordered_map<std::string_view, size_t> byName_;
+  /// The members behind the first one of their name.
+  std::unordered_map<std::string_view, std::vector<size_t>> repeated_;
   /// How far the numbers for a name are taken.
   std::unordered_map<std::string, uint32_t> lastNumbers_;
   std::string comment_;

@@ -13,6 +13,12 @@ AssetDescription describe(const CZipArchive& archive, size_t index) {
   return {zip::decodeName(archive.context().options.nameEncoding, zip::lastComponent(entry.name)), time, time};
 }
 
+/// Line breaks are the least likely characters of a name.
+CXString keyOf(const CZipEntryList& members, size_t index) {
+  const size_t repetition = members.repetitionOf(index);
+  return repetition == 0 ? members[index].name : members[index].name + '\n' + std::to_string(repetition);
+}
+
 CInterfacePtr<IAssetAccess> memberAt(const std::shared_ptr<const CZipArchive>& archive, size_t index,
                                      PasswordQuestion question) {
   std::optional<MemberKey> key;
@@ -26,13 +32,13 @@ CInterfacePtr<IAssetAccess> memberAt(const std::shared_ptr<const CZipArchive>& a
 }  // namespace
 
 CInterfacePtr<IAssetAccess> memberNamed(const std::shared_ptr<const CZipArchive>& archive, std::string_view name,
-                                        PasswordQuestion question) {
-  const auto index = archive->members().find(name);
+                                        PasswordQuestion question, size_t repetition) {
+  const auto index = archive->members().find(name, repetition);
   return index && !archive->members()[*index].isFolder() ? memberAt(archive, *index, question) : nullptr;
 }
 
 CZipAssetAccess::CZipAssetAccess(std::shared_ptr<const CZipArchive> archive, size_t index, std::optional<MemberKey> key)
-    : ComDerived(CLSID_ZipArchiveStore, archive->file(), archive->members()[index].name, describe(*archive, index)),
+    : ComDerived(CLSID_ZipArchiveStore, archive->file(), keyOf(archive->members(), index), describe(*archive, index)),
       archive_(std::move(archive)),
       index_(index),
       key_(key) {}

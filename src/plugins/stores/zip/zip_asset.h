@@ -79,6 +79,6 @@ class CZipAssetParser final : public ComObject<IAssetParser> {
   size_t next_ = 0;
 };
 
-/// By its stored name; null when there is none.
+/// By its stored name, and its repetition where several have that name; null when there is none.
 CInterfacePtr<IAssetAccess> memberNamed(const std::shared_ptr<const CZipArchive>& archive, std::string_view name,
-                                        PasswordQuestion question);
+                                        PasswordQuestion question, size_t repetition = 0);

@@ -9,10 +9,14 @@ namespace {
 constexpr FourCC kStoredPath = "ZIPC"_fcc;
 /// Read from older references, and never written.
 constexpr FourCC kTextPath = "ZIPP"_fcc;
+/// Only of a member that is not the first of its name.
+constexpr FourCC kRepetition = "ZIPN"_fcc;
 
-Pack stateOf(std::string_view path) {
+Pack stateOf(std::string_view path, size_t repetition) {
   Pack state = Pack::record();
-  return state.putBytes(kStoredPath, bytesOf(path)) ? std::move(state) : Pack();
+  const bool built = state.putBytes(kStoredPath, bytesOf(path)) &&
+                     (repetition == 0 || state.putLong(kRepetition, static_cast<int32_t>(repetition)));
+  return built ? std::move(state) : Pack();
 }
 
 std::optional<std::string> storedPath(PackView state) {
@@ -26,8 +30,8 @@ std::optional<std::string> storedPath(PackView state) {
 CZipAssetRef::CZipAssetRef(ZipStoreContext context, Pack state)
     : CPackReference(CLSID_ZipArchiveStore, std::move(state)), context_(std::move(context)) {}
 
-CZipAssetRef::CZipAssetRef(ZipStoreContext context, std::string_view path)
-    : CZipAssetRef(std::move(context), stateOf(path)) {}
+CZipAssetRef::CZipAssetRef(ZipStoreContext context, std::string_view path, size_t repetition)
+    : CZipAssetRef(std::move(context), stateOf(path, repetition)) {}
 
 bool CZipAssetRef::isReference(PackView record) const { return storedPath(record).has_value(); }
 
@@ -42,6 +46,7 @@ HRESULT CZipAssetRef::Resolve(uint32_t flags, IAssetAccess* container, IAssetAcc
   const auto path = state() ? storedPath(state()) : std::nullopt;
   const auto archive = path && container ? CZipArchive::open(context_, container) : nullptr;
   if (!archive) return E_FAIL;
-  const bool mayAsk = flags & resolve_flag::kMayAskUser;
-  return memberNamed(archive, *path, mayAsk ? PasswordQuestion::kForMember : PasswordQuestion::kNone).handOut(asset);
+  const auto question = flags & resolve_flag::kMayAskUser ? PasswordQuestion::kForMember : PasswordQuestion::kNone;
+  const int32_t repetition = state().getLong(kRepetition).value_or(0);
+  return memberNamed(archive, *path, question, static_cast<size_t>(std::max(repetition, 0))).handOut(asset);
 }

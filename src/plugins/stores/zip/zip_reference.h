@@ -7,8 +7,8 @@
 class CZipAssetRef final : public CPackReference {
  public:
   explicit CZipAssetRef(ZipStoreContext context, Pack state = {});
-  /// `path` is the stored name of a member.
-  CZipAssetRef(ZipStoreContext context, std::string_view path);
+  /// `path` is the stored name of a member, and `repetition` tells it from others with that name.
+  CZipAssetRef(ZipStoreContext context, std::string_view path, size_t repetition);
 
   HRESULT Resolve(uint32_t flags, IAssetAccess* container, IAssetAccess** asset) override;
 

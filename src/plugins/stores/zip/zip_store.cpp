@@ -148,7 +148,9 @@ HRESULT CZipArchiveStore::GetAssetParserOfAsset(IAssetAccess* container, IAssetP
 CInterfacePtr<IAssetRef> CZipArchiveStore::newReference(IAssetAccess* asset) {
   if (!asset) return makeObject<CZipAssetRef>(context());
   const auto member = queryInterface<IZipMember>(asset);
-  return member ? makeObject<CZipAssetRef>(context(), member->archive().members()[member->index()].name) : nullptr;
+  if (!member) return nullptr;
+  const CZipEntryList& members = member->archive().members();
+  return makeObject<CZipAssetRef>(context(), members[member->index()].name, members.repetitionOf(member->index()));
 }
 
 HRESULT CZipArchiveStore::GetContentMember(IAssetAccess* package, IAssetAccess** member) {

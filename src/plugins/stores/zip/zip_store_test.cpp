@@ -138,6 +138,26 @@ TEST_F(ZipStore, EightThreadsReadOneMemberAndItsNeighbour) {
   }
 }
 
+TEST_F(ZipStore, MembersOfOneNameAreKeptApart) {
+  files_.write("p1", "first");
+  files_.write("p2", "second");
+  zip("a.zip", "-0", "p1 p2");
+  std::string bytes = folder_.read("a.zip");
+  for (size_t place; (place = bytes.find("p2")) != bytes.npos;) bytes[place + 1] = '1';
+  folder_.write("a.zip", bytes);
+  std::vector<std::string> found;
+  for (const AssetPtr& member : membersOf(file("a.zip"))) {
+    const auto reference = cataloging::saveAsset(cataloging::assetOf(env_, member));
+    ASSERT_TRUE(reference);
+    const auto again = cataloging::accessOf(cataloging::loadAsset(env_, *reference), 0);
+    bool same = false;
+    EXPECT_OK(again->IsSameAsset(member, &same));
+    EXPECT_TRUE(same);
+    found.push_back(contentOf(again));
+  }
+  EXPECT_THAT(found, ElementsAre("first", "second"));
+}
+
 TEST_F(ZipStore, DamageFailsOnlyItsOwnMember) {
   const std::string packed = text(100'000, 1);
   for (const char* name : {"1", "2"}) files_.write(name, packed);
