@@ -368,6 +368,10 @@ TEST_F(PlugInDialogs, OnePasswordOpensAllFilesOfAnArchive) {
   ASSERT_TRUE(members);
   CInterfacePtr<IAssetAccess> member;
   GUID type;
+  const auto counting = cataloging::parserOf(env, archive);
+  EXPECT_OK(counting.as<IAskingAssetParser>()->AskNothing());
+  EXPECT_OK(counting->Next(member.out(), &type));
+  EXPECT_EQ(asked, 0);
   int readable = 0;
   while (members->Next(member.out(), &type) == S_OK) {
     CInterfacePtr<IDataStream> data;

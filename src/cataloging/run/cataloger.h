@@ -148,7 +148,7 @@ class CCataloger {
   bool countAssetsToBeCataloged(IAssetAccessCollection* assets);
   bool countAssetsToBeCataloged(IAssetAccess* asset);
   template <class Visit>
-  bool forEachSubAsset(IAssetAccess* asset, const Visit& visit);
+  bool forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser = true);
   bool catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update);
   bool updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome);
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);

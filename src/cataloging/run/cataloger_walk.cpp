@@ -12,6 +12,7 @@
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "interfaces/assets/zip_assets.h"
 #include "interfaces/options/option_ids.h"
 #include "operations/saving/record_saving.h"
 #include "services/values/asset_xref_field.h"
@@ -33,9 +34,11 @@ void collectUnderName(IAssetAccess* asset) {
 
 /// An asset that cannot be looked into has none. Its error, if it has one, is left pending.
 template <class Visit>
-bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit) {
+bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser) {
   const CancelScope cancel(progress_ ? progress_->cancelToken() : std::stop_token());
   const auto parser = flags_ & kCatalogingNoSubAssets ? nullptr : parserOf(env_, asset);
+  const auto asking = parser && !mayAskUser ? parser.as<IAskingAssetParser>() : nullptr;
+  if (asking) asking->AskNothing();
   while (parser && !hasEnded()) {
     CInterfacePtr<IAssetAccess> inner;
     GUID relation;
@@ -113,8 +116,9 @@ bool CCataloger::countAssetsToBeCataloged(IAssetAccess* asset) {
     ++total_;
     report(nullptr, kAssetCounted, nullptr);
   }
-  // What cannot be listed is reported when its turn comes.
-  forEachSubAsset(asset, [this](IAssetAccess* inner) { return countAssetsToBeCataloged(inner); });
+  // What cannot be listed is reported when its turn comes, and passwords are asked for then.
+  forEachSubAsset(
+      asset, [this](IAssetAccess* inner) { return countAssetsToBeCataloged(inner); }, false);
   uerIgnoreError();
   return true;
 }

@@ -18,6 +18,14 @@ struct IZipAssetAccess : IUnknown {
   virtual HRESULT GetArchiveAsset(IAssetAccess** archive) = 0;
 };
 
+/// Answered by parsers that may ask the user for a password.
+struct IAskingAssetParser : IUnknown {
+  static constexpr IID kIID = "BFCE34BC-4E73-40B6-A5BE-08EDC55E191C"_guid;
+
+  /// For a caller that does not read the assets. Comes before the first one.
+  virtual HRESULT AskNothing() = 0;
+};
+
 /// Answered by the ZIP store for the plug-ins that know what the parts of a package mean. It never asks for a password.
 struct IODFAssetStore : IUnknown {
   static constexpr IID kIID = "11E21255-3C58-4A3D-B76C-F9DCE709A441"_guid;

@@ -162,7 +162,7 @@ HRESULT CZipAssetParser::Next(IAssetAccess** asset, GUID* type) {
       continue;
     }
     *type = kFileAssetType;
-    return memberAt(archive_, index, PasswordQuestion::kBrowsing).handOut(asset);
+    return memberAt(archive_, index, question_).handOut(asset);
   }
   return S_FALSE;
 }

@@ -68,14 +68,19 @@ class CZipContainer final : public CMemberAsset {
 };
 
 /// Lists all members as one flat list, except hidden files.
-class CZipAssetParser final : public ComObject<IAssetParser> {
+class CZipAssetParser final : public ComObject<IAssetParser, IAskingAssetParser> {
  public:
   explicit CZipAssetParser(std::shared_ptr<const CZipArchive> archive) : archive_(std::move(archive)) {}
 
   HRESULT Next(IAssetAccess** asset, GUID* type) override;
+  HRESULT AskNothing() override {
+    question_ = PasswordQuestion::kNone;
+    return S_OK;
+  }
 
  private:
   const std::shared_ptr<const CZipArchive> archive_;
+  PasswordQuestion question_ = PasswordQuestion::kBrowsing;
   size_t next_ = 0;
 };
 
