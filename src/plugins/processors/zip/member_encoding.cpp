@@ -164,7 +164,7 @@ class AssetPacker {
 
   PackingResult packMacBinary(const Content& data) {
     const Content fork = openFork();
-    if (data.size > INT32_MAX || fork.size > INT32_MAX) return PackingResult::kFailed;
+    if (data.size > UINT32_MAX) return PackingResult::kFailed;
     tZipEntry entry = describe(name_ + CXString(u".bin"), zip::kDeflated);
     entry.extra = zipItBlock();
     return add(std::move(entry), [&](MemberWriter& writer) {

@@ -2,6 +2,7 @@
 
 #include <charconv>
 
+#include "framework/text/text_field.h"
 #include "plugins/processors/zip/processor_error.h"
 #include "plugins/sdk/module/plug_in_dialog.h"
 #include "plugins/sdk/zip/name_encodings.h"
@@ -57,6 +58,7 @@ class CZipParamsDlg final : public PlugInDialog {
   bool InitDialog() override {
     SetItemText(kArchiveName, parameters_.archiveName);
     FocusItem(kArchiveName);
+    if (auto* const name = GetItemPane<ZT_TextField_SingleLine>(kArchiveName)) name->SelectAll();
     SetCheckValue(kSupport, parameters_.macResourceSupport);
     SetRadioValue(parameters_.format == MacForkFormat::kMacBinary ? kMacBinary : kMacOSX, 1);
     zip::showEncoding(*this, kEncoding, parameters_.encoding);

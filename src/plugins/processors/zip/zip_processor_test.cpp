@@ -1,7 +1,9 @@
 #include "plugins/processors/zip/zip_processor.h"
 
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 
+#include <csignal>
 #include <filesystem>
 
 #include "base/values/pack_access.h"
@@ -123,6 +125,27 @@ TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
   EXPECT_EQ(pack({file(path), gone}, u"ZipFile=a"), E_FAIL);
   EXPECT_THAT(names("a.zip"), ElementsAre("a.txt", "a1.txt")) << "the first was complete";
   uerIgnoreError();
+}
+
+TEST_F(ZipPacker, AFullDiskLeavesTheOldArchive) {
+  const std::vector assets{file(files_.write("a.txt", "text"))};
+  ASSERT_OK(pack(assets, u"ZipFile=a"));
+  const std::string before = folder_.read("a.zip");
+  std::signal(SIGXFSZ, SIG_IGN);
+  rlimit usual{};
+  getrlimit(RLIMIT_FSIZE, &usual);
+  const auto packInto = [&](size_t room) {
+    const rlimit full{room, usual.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &full);
+    const HRESULT result = pack(assets, u"ZipFile=a");
+    setrlimit(RLIMIT_FSIZE, &usual);
+    return result;
+  };
+  // There is room for no copy, for a copy and half a member, and for all but the directory.
+  for (const size_t room : {before.size() / 4, before.size() / 2, before.size()}) {
+    EXPECT_FAILS(packInto(room), Error::kReadWriteFailed);
+    EXPECT_EQ(folder_.read("a.zip"), before) << room;
+  }
 }
 
 TEST_F(ZipPacker, ACancelDropsTheUnfinishedMember) {

@@ -1,6 +1,7 @@
 #include "plugins/sdk/zip/zip_draft.h"
 
 #include "base/error/error.h"
+#include "base/file/file_error.h"
 
 namespace {
 
@@ -12,12 +13,18 @@ constexpr size_t kBufferSize = 256 << 10;
 }  // namespace
 
 std::unique_ptr<ZipDraft> ZipDraft::open(IAssetAccess* archive) {
-  const ErrorSilencer quiet;
   CInterfacePtr<IDataStream> stream;
-  if (FAILED(archive->OpenDataStream(StreamMode::kRead, stream.out()))) return nullptr;
+  {
+    const ErrorSilencer quiet;
+    if (FAILED(archive->OpenDataStream(StreamMode::kRead, stream.out()))) return nullptr;
+  }
   const auto old = newStreamSource(stream);
   std::unique_ptr<ZipDraft> draft(new ZipDraft(archive));
-  return old && draft->file() && draft->copyMembers(*old) ? std::move(draft) : nullptr;
+  if (!draft->file()) {
+    failFileOperation(Error::kReadWriteFailed);
+    return nullptr;
+  }
+  return old && draft->copyMembers(*old) ? std::move(draft) : nullptr;
 }
 
 /// As they are, with all that lies between them, so old offsets hold and no member loses what follows its data.
@@ -31,7 +38,7 @@ bool ZipDraft::copyMembers(ByteSource& old) {
   std::vector<uint8_t> chunk(kBufferSize);
   for (uint64_t left = entries->directoryOffset(); left > 0;) {
     const MutableByteSpan part(chunk.data(), std::min<uint64_t>(left, chunk.size()));
-    if (!old.readAt(length_, part) || !file().write(part.data(), part.size())) return false;
+    if (!old.readAt(length_, part) || !store(part)) return false;
     length_ += part.size();
     left -= part.size();
   }
@@ -60,8 +67,12 @@ bool ZipDraft::append(ByteSpan bytes) {
   return buffer_.size() < kBufferSize || flush();
 }
 
+bool ZipDraft::store(ByteSpan bytes) {
+  return file().write(bytes.data(), bytes.size()) || failFileOperation(Error::kReadWriteFailed);
+}
+
 bool ZipDraft::flush() {
-  const bool written = file().write(buffer_.data(), buffer_.size());
+  const bool written = store(buffer_);
   buffer_.clear();
   return written;
 }
@@ -92,7 +103,7 @@ void ZipDraft::drop() {
 bool ZipDraft::commit() {
   drop();
   const auto directory = entries_.directoryBytes(static_cast<uint32_t>(length_));
-  if (!file().write(directory.data(), directory.size()) || !file().resize(length_ + directory.size())) return false;
+  if (!store(directory) || !file().resize(length_ + directory.size())) return false;
   newMembers_ = 0;
   return content_.commit();
 }

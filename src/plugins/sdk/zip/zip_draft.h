@@ -1,7 +1,7 @@
 // An archive to which members are being added. The asset keeps its old content until `commit`, which replaces it whole.
 //
-// A member is begun, written and finished; one that is begun and not finished leaves no trace. Nothing here reports an
-// error. One thread uses a draft.
+// A member is begun, written and finished; one that is begun and not finished leaves no trace. Only failures to
+// write the file are reported. One thread uses a draft.
 #pragma once
 
 #include "plugins/sdk/store/asset_replacement.h"
@@ -28,6 +28,7 @@ class ZipDraft {
  private:
   explicit ZipDraft(IAssetAccess* archive) : content_(archive) {}
   platform::File& file() { return content_.file(); }
+  bool store(ByteSpan bytes);
   bool copyMembers(ByteSource& old);
   bool append(ByteSpan bytes);
   bool flush();
