@@ -101,6 +101,10 @@ TEST_F(CatalogDriver, LooksIntoArchivesAndPacksThem) {
   run("pack d.kcf out 'ZipFile=\"all\"'");
   EXPECT_EQ(std::system(("unzip -tq '" + folder_ / "out/all.zip" + "'").c_str()), 0);
   EXPECT_THAT(run("add e.kcf out/all.zip"), testing::SizeIs(10));
+
+  fs::copy(folder_ / "trip.zip", folder_ / "copy.zip");
+  EXPECT_THAT(run("add d.kcf trip.zip copy.zip"), testing::AllOf(testing::Contains(StartsWith("I\t")).Times(4),
+                                                                 testing::Contains(StartsWith("A\t")).Times(4)));
 }
 
 TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {

@@ -5,6 +5,7 @@
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
 #include "cataloging/run/central_folder.h"
+#include "cataloging/run/container_check.h"
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/field_presets.h"
 #include "cataloging/run/read_ahead.h"
@@ -43,6 +44,7 @@ CCataloger::CCataloger(CAppEnv* env, ICatalog* catalog, ICategories* categories)
       categoriesInUse_(categoriesInUse(catalog, categories)),
       fieldMaps_(std::make_shared<FieldMaps>(env, catalog)),
       centralFolder_(std::make_unique<CentralFolder>(env)),
+      containers_(std::make_unique<ContainerCheck>(env)),
       excluded_(std::make_unique<ExcludedAssets>()),
       decodingThreads_(usableProcessors()) {
   if (catalog) catalog->getRecordLayout(layout_.out());

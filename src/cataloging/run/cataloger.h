@@ -33,6 +33,7 @@ enum class LayoutKind : int32_t;
 
 namespace cataloging {
 class CentralFolder;
+class ContainerCheck;
 class ExcludedAssets;
 class FieldMaps;
 class FieldPresets;
@@ -193,6 +194,7 @@ class CCataloger {
 
   std::shared_ptr<cataloging::FieldMaps> fieldMaps_;
   std::unique_ptr<cataloging::CentralFolder> centralFolder_;
+  const std::unique_ptr<cataloging::ContainerCheck> containers_;
   std::unique_ptr<cataloging::ExcludedAssets> excluded_;
   std::unique_ptr<cataloging::FieldPresets> presets_;
   std::unique_ptr<cataloging::RecordTemplates> templates_;

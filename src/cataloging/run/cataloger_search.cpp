@@ -2,6 +2,7 @@
 #include "base/pack/pack_types.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/container_check.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -60,12 +61,13 @@ bool mayBeNamed(IRecord* record, std::optional<int32_t> field, const CXString& n
          stored.equals(name, kCompareIgnoreCase);
 }
 
-bool refersTo(CAppEnv* env, IRecord* record, std::optional<int32_t> field, IAssetAccess* asset) {
+bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::optional<int32_t> field,
+              IAssetAccess* asset) {
   const ErrorSilencer quiet;
   int32_t size = 0;
   if (!has(record, field) || FAILED(record->getBytes(*field, nullptr, &size))) return false;
   std::vector<uint8_t> reference(size);
-  return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) &&
+  return SUCCEEDED(record->getBytes(*field, reference.data(), &size)) && containers.mayReferTo(reference, asset) &&
          isSameAsset(accessOf(loadAsset(env, reference)), asset);
 }
 
@@ -113,8 +115,8 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IRecord> record;
     if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) return false;
-    const bool direct = mayBeNamed(record, name, info.name) && refersTo(env_, record, reference, asset);
-    if (!direct && !refersTo(env_, record, source, asset)) continue;
+    const bool direct = mayBeNamed(record, name, info.name) && refersTo(env_, *containers_, record, reference, asset);
+    if (!direct && !refersTo(env_, *containers_, record, source, asset)) continue;
     found->bySource = found->bySource || !direct;
     if (FAILED(record->getRecordID(&found->records.emplace_back()))) return false;
   }

@@ -52,12 +52,10 @@ struct ReferenceItem {
   int32_t level;
 };
 
-std::optional<std::vector<ReferenceItem>> readReference(IAssetTag* record) {
-  const auto bytes = readBinaryValue(queryInterface<IAssetInformation>(record), kAssetRef);
-  if (!bytes) return std::nullopt;
+std::optional<std::vector<ReferenceItem>> readReference(std::span<const uint8_t> bytes) {
   std::vector<ReferenceItem> items;
-  if (bytes->empty()) return items;
-  const Pack native = Pack::fromBytes(*bytes);
+  if (bytes.empty()) return items;
+  const Pack native = Pack::fromBytes(bytes);
   const auto list = native ? packs::listPacks(newPack(native.bytes())) : std::nullopt;
   if (!list) return std::nullopt;
   for (const auto& item : *list) {
@@ -66,6 +64,11 @@ std::optional<std::vector<ReferenceItem>> readReference(IAssetTag* record) {
     items.push_back({item, *level});
   }
   return items;
+}
+
+std::optional<std::vector<ReferenceItem>> readReference(IAssetTag* record) {
+  const auto bytes = readBinaryValue(queryInterface<IAssetInformation>(record), kAssetRef);
+  return bytes ? readReference(*bytes) : std::nullopt;
 }
 
 int32_t depthOf(std::span<const ReferenceItem> items) {
@@ -111,6 +114,14 @@ bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAss
   if (links->findAssetXRef({}, idOf(other))) return true;
   links->appendAssetXRefThisCatalog(getAssetName(otherAsset).value_or(CXString()), idOf(other), kContainmentRelation);
   return saveBytes(env, record, field, links->getData());
+}
+
+std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> reference) {
+  auto items = readReference(reference);
+  const int32_t depth = items ? depthOf(*items) : 0;
+  if (depth == 0) return std::nullopt;
+  std::erase_if(*items, [&](const ReferenceItem& item) { return item.level == depth; });
+  return mergeReferences(*items, {}, 0);
 }
 
 std::optional<int32_t> referenceDepth(IAssetTag* record) {

@@ -15,6 +15,8 @@ struct NewLinks : std::vector<std::pair<int32_t, CXString>> {};
 bool addContainmentLinks(CAppEnv* env, IAssetTag* record, const GUID& field, const NewLinks& links);
 /// Saves `record` unless the link is there already, or its catalog lacks the field.
 bool addContainmentLink(CAppEnv* env, IAssetTag* record, const GUID& field, IAssetTag* other, IAssetAccess* otherAsset);
+/// Of the asset in which the one with this stored reference lies; nothing when it lies in none.
+std::optional<std::vector<uint8_t>> containerReference(std::span<const uint8_t> reference);
 /// The highest level in the record's asset reference.
 std::optional<int32_t> referenceDepth(IAssetTag* record);
 

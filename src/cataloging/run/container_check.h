@@ -1,0 +1,29 @@
+// Tells quickly that a record's asset lies in another container than the one being looked into.
+//
+// The archives in a folder of backups have members of the same names. To open all of them for each member of the next
+// one would take longer with every archive, so each container is compared only once. Safe to call from any thread.
+#pragma once
+
+#include <map>
+#include <mutex>
+
+#include "cataloging/run/asset_helpers.h"
+
+namespace cataloging {
+
+class ContainerCheck {
+ public:
+  explicit ContainerCheck(CAppEnv* env) : env_(env) {}
+
+  /// Whether a stored reference may be that of the asset. Always true for an asset that lies in no other one.
+  bool mayReferTo(std::span<const uint8_t> reference, IAssetAccess* asset);
+
+ private:
+  CAppEnv* const env_;
+  std::mutex lock_;
+  CInterfacePtr<IAssetAccess> container_;
+  /// By the references of containers: whether they are that one.
+  std::map<std::vector<uint8_t>, bool> known_;
+};
+
+}  // namespace cataloging
