@@ -144,8 +144,9 @@ CXString CMSExcelReader::GetText(uint32_t limit) {
   constexpr uint64_t kAlwaysAllowed = 64 << 10;
   size_t left = std::min<uint64_t>(limit, std::max(stream_.size() * kMostPerByte, kAlwaysAllowed));
   std::u16string text;
+  unread_ = stream_.size();
   for (const CMSExcelSheet& sheet : sheets_) {
-    if (left == 0) break;
+    if (left == 0 || unread_ == 0) break;
     const std::u16string cells = sheetText(sheet, left);
     if (cells.empty()) continue;
     if (!text.empty()) text += u"\r\n";
@@ -159,7 +160,9 @@ std::u16string CMSExcelReader::sheetText(const CMSExcelSheet& sheet, size_t limi
   CMSExcelSheetText text(globals_, limit);
   // A chart in the sheet has a beginning and an end of its own.
   int depth = 0;
-  for (CMSExcelRecordIterator record(stream_, sheet.position); !text.isFull() && record.Next();) {
+  uint64_t position = sheet.position;
+  for (CMSExcelRecordIterator record(stream_, position); unread_ > 0 && !text.isFull() && record.Next();) {
+    unread_ -= std::min(unread_, record.position() - std::exchange(position, record.position()));
     if (record.type() == ExcelRecord::kBeginOfFile) {
       ++depth;
     } else if (record.type() == ExcelRecord::kEndOfFile) {

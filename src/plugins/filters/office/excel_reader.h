@@ -44,4 +44,5 @@ class CMSExcelReader {
   BlockReader stream_;
   CMSExcelDocumentGlobals globals_;
   std::vector<CMSExcelSheet> sheets_;
+  uint64_t unread_ = 0;  ///< Sheets overlap only in damaged files, and may not take longer than the whole.
 };

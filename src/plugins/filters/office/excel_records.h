@@ -58,6 +58,8 @@ class CMSExcelRecordIterator {
   /// False at the end of the stream. The record is valid until the next call.
   bool Next();
   ExcelRecord type() const { return type_; }
+  /// Where the next record begins.
+  uint64_t position() const { return next_; }
   ExcelRecordReader data() const { return {data_, ends_}; }
 
  private:

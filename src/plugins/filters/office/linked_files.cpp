@@ -14,9 +14,6 @@ namespace {
 
 using Asset = CInterfacePtr<IAssetAccess>;
 
-/// Each may take a look through a whole folder.
-constexpr size_t kMostLinks = 1000;
-
 int hexDigit(char16_t c) {
   if (c >= u'0' && c <= u'9') return c - u'0';
   if (c >= u'a' && c <= u'f') return c - u'a' + 10;
@@ -144,7 +141,7 @@ CXString ExtractFieldPath(std::u16string_view code) {
 bool AddReferencedFiles(IAssetStoreMgr* stores, IAssetAccess* document, IReferencedAssets* references,
                         std::span<const CXString> paths) {
   const ErrorSilencer silence;
-  for (const CXString& path : paths.first(std::min(paths.size(), kMostLinks))) {
+  for (const CXString& path : paths.first(std::min(paths.size(), kMostLinkedFiles))) {
     const Asset file = path.isEmpty() ? nullptr : ResolveLinkedPath(path, stores, document);
     if (file && FAILED(references->AddAsset(file))) return false;
   }

@@ -11,6 +11,9 @@ struct IAssetAccess;
 struct IAssetStoreMgr;
 struct IReferencedAssets;
 
+/// The others are left out, since each may take a look through a whole folder.
+inline constexpr size_t kMostLinkedFiles = 1000;
+
 /// The path in the code of a Word field; empty when the field refers to no file.
 CXString ExtractFieldPath(std::u16string_view code);
 

@@ -1,6 +1,6 @@
 #include "plugins/filters/office/word_reader.h"
 
-#include <set>
+#include <unordered_set>
 
 #include "plugins/filters/office/foreign_text.h"
 #include "plugins/filters/office/linked_files.h"
@@ -63,7 +63,8 @@ bool CMSWordReader::ReadClx(Range clx) {
   while (reader.ok() && !reader.atEnd()) {
     const uint8_t type = reader.u8();
     if (type == kPieceTable) {
-      addPieces(reader.subReader(std::min<uint64_t>(reader.u32(), reader.remaining())));
+      const uint64_t size = reader.u32();
+      addPieces(reader.subReader(std::min(size, reader.remaining())));
       return !pieces_.empty();
     }
     if (type != kProperties) return false;
@@ -234,24 +235,27 @@ std::vector<CXString> CMSWordReader::GetFieldLinks() {
                                  WordPart::kComments,       WordPart::kEndnotes,  WordPart::kTextBoxes,
                                  WordPart::kHeaderTextBoxes};
   std::vector<CXString> links;
-  for (const WordPart part : kOrder) ReadFieldPlc(fields_[static_cast<size_t>(part)], startOf(part), links);
-  std::set<CXString> seen;
-  std::erase_if(links, [&](const CXString& link) { return !seen.insert(link).second; });
+  std::unordered_set<CXString> seen;
+  for (const WordPart part : kOrder) {
+    ReadFieldPlc(fields_[static_cast<size_t>(part)], startOf(part), [&](const CXString& link) {
+      if (seen.insert(link).second) links.push_back(link);
+      return links.size() < kMostLinkedFiles;
+    });
+  }
   return links;
 }
 
-void CMSWordReader::ReadFieldPlc(Range table, uint32_t firstCharacter, std::vector<CXString>& links) {
+/// Until `addLink` is false.
+void CMSWordReader::ReadFieldPlc(Range table, uint32_t firstCharacter,
+                                 const std::function<bool(const CXString&)>& addLink) {
   constexpr uint8_t kBegin = 0x13;
   constexpr uint8_t kKindBits = 0x1F;
   constexpr uint32_t kEntrySize = 6;
   constexpr uint32_t kLongestCode = 4096;
   if (table.size < 4) return;
   const uint32_t count = (table.size - 4) / kEntrySize;
-  // Copied, since reading the text of a field may take the block away from a reader.
-  const ByteReader whole = tables_.at(table.offset, table.size);
-  const std::vector<uint8_t> bytes(whole.rest().begin(), whole.rest().end());
-  ByteReader positions(bytes);
-  ByteReader kinds(bytes);
+  ByteReader positions = tables_.at(table.offset, table.size);
+  ByteReader kinds = positions;
   kinds.seek(uint64_t{count + 1} * 4);
   uint32_t start = positions.u32();
   for (uint32_t i = 0; i < count && kinds.ok(); ++i) {
@@ -263,7 +267,7 @@ void CMSWordReader::ReadFieldPlc(Range table, uint32_t firstCharacter, std::vect
       std::u16string code;
       for (const Character& each : ReadCharacters(firstCharacter + start, std::min(end - start, kLongestCode)))
         code += each.unit;
-      if (const CXString path = ExtractFieldPath(code); !path.isEmpty()) links.push_back(path);
+      if (const CXString path = ExtractFieldPath(code); !path.isEmpty() && !addLink(path)) return;
     }
     start = end;
   }

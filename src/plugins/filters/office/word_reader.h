@@ -1,6 +1,8 @@
 // The text of a Word document without its field codes, and the files that it refers to. One thread uses a reader.
 #pragma once
 
+#include <functional>
+
 #include "plugins/sdk/compound/block_reader.h"
 #include "plugins/sdk/compound/struct_storage.h"
 
@@ -46,7 +48,7 @@ class CMSWordReader {
   /// The character that a symbol font shows in place of a parenthesis; the parenthesis itself when there is none.
   char16_t FindSymbolChar(uint64_t position);
   void readCharacterPages();
-  void ReadFieldPlc(Range table, uint32_t firstCharacter, std::vector<CXString>& links);
+  void ReadFieldPlc(Range table, uint32_t firstCharacter, const std::function<bool(const CXString&)>& addLink);
 
   BlockReader document_;
   BlockReader tables_;
