@@ -4,6 +4,7 @@
 #include "fuzz/fuzz_target.h"
 #include "plugins/filters/office/comp_doc_reader.h"
 #include "plugins/filters/office/excel_reader.h"
+#include "plugins/filters/office/flashpix_reader.h"
 #include "plugins/filters/office/word_reader.h"
 #include "plugins/sdk/presentation/powerpoint_reader.h"
 #include "tests/support/filter_rig.h"
@@ -12,7 +13,7 @@
 
 Inputs makeSeeds() {
   Inputs seeds;
-  for (const char* name : {"report.doc", "stock.xls", "stock_gnumeric.xls", "Thumbs.db"}) {
+  for (const char* name : {"report.doc", "stock.xls", "stock_gnumeric.xls", "Thumbs.db", "picture.fpx"}) {
     seeds.push_back(inputOf(readTestFile(OFFICE_FIXTURES "/" + std::string(name))));
   }
   // The slide show is kept packed, for the sake of its picture.
@@ -36,6 +37,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   reader->ReadDocumentSummaryInformation();
   reader->ReadUserProperties();
   reader->MakeThumbnail(64, 64);
+  ReadFlashPixSize(reader->storage());
   if (auto word = CMSWordReader::Open(reader->storage())) {
     for (size_t part = 0; part < kWordPartCount; ++part) word->GetText(static_cast<WordPart>(part), kNoLimit);
     word->GetFieldLinks();

@@ -49,6 +49,20 @@ TEST(OfficeFilter, ReadsADocumentWithoutItsFieldCodes) {
   EXPECT_EQ(read(u"report.doc", fixture("report.doc"), {true, true, 11})->texts[kDocumentText], u"The harbour");
 }
 
+TEST(OfficeFilter, ReadsTheCharactersOfSymbolFonts) {
+  // The page number becomes a symbol: a parenthesis whose properties name the character to show.
+  constexpr size_t kPageNumber = 7264;
+  constexpr size_t kItsProperties = 7758;
+  constexpr size_t kSharedProperties = 8167;
+  std::string document = fixture("report.doc");
+  document[kPageNumber] = '(';
+  document[kItsProperties] = document[kItsProperties - 1];
+  document.replace(kSharedProperties, 6, std::string_view("\x09\x6A\0\0\x61\xF0", 6));
+  EXPECT_TRUE(read(u"a.doc", document)->texts[kDocumentText].contains(u"See page α."));
+  document[kSharedProperties + 1] = 0x2A;
+  EXPECT_TRUE(read(u"a.doc", document)->texts[kDocumentText].contains(u"See page (.")) << "an ordinary one";
+}
+
 TEST(OfficeFilter, GivesEachFileToOneFormat) {
   const std::string word = fixture("report.doc");
   const std::string withoutClass = fixture("stock_gnumeric.xls");
@@ -92,6 +106,24 @@ TEST(OfficeFilter, ReadsTheSlidesOfAShowInTheirOrder) {
   const ReadPixels picture(record->pictures[kThumbnail]);
   EXPECT_GT(picture.width, picture.height);
   EXPECT_EQ(read(u"tour.ppt", slideShow(), {true, true, 7})->texts[kSlideText], u"Welcome");
+}
+
+TEST(OfficeFilter, ReadsTheNotesOfAShow) {
+  std::string show = slideShow();
+  EXPECT_EQ(read(u"tour.ppt", show)->texts[kNotesText], u"Greet the mayor");
+  // Other programs mark the text of the notes as such, and what else stands on the page as something else.
+  const size_t text = show.find(std::string_view("G\0r\0e\0e\0t\0", 10));
+  ASSERT_NE(text, show.npos);
+  show[text - 12] = 2;
+  EXPECT_EQ(read(u"tour.ppt", show)->texts[kNotesText], u"Greet the mayor");
+}
+
+TEST(OfficeFilter, MeasuresFlashPixPictures) {
+  auto numbers = read(u"a.fpx", fixture("picture.fpx"))->numbers;
+  EXPECT_EQ(numbers[kWidth], 20);
+  EXPECT_EQ(numbers[kHeight], 10);
+  EXPECT_EQ(numbers[kHorizontalResolution], 72);
+  EXPECT_EQ(numbers[kColorMode], color_mode::kColor);
 }
 
 TEST(OfficeFilter, DrawsTheMetafileOfADocument) {

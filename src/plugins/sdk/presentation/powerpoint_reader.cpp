@@ -28,6 +28,7 @@ constexpr uint64_t kHeaderSize = 8;
 constexpr uint32_t kTitle = 0;
 constexpr uint32_t kNotesText = 2;
 constexpr uint32_t kUnused = 3;
+constexpr uint32_t kOther = 4;
 constexpr uint32_t kHalfBody = 7;
 constexpr uint32_t kLastTextType = 8;
 constexpr std::u16string_view kLineBreak = u"\r\n";
@@ -181,6 +182,9 @@ std::u16string CMSPowerPointReader::textAfter(const RecordHeader& header) {
 std::u16string CMSPowerPointReader::ReadSlideText(const RecordHeader& page) {
   std::u16string text;
   std::u16string halves;  // These come before whatever follows them, the last one first.
+  const bool isNotes = page.type == kNotes;
+  bool hasNotes = false;
+  std::u16string unmarked;  // LibreOffice does not say which text on the page is the notes; it is the first.
   const auto flushHalves = [&] {
     if (!halves.empty()) appendLine(text, std::exchange(halves, {}));
   };
@@ -188,7 +192,9 @@ std::u16string CMSPowerPointReader::ReadSlideText(const RecordHeader& page) {
     if (record.type != kTextHeaderAtom) return true;
     ByteReader body = document_.at(record.body, sizeof(uint32_t));
     const uint32_t type = body.u32();
-    if (!body.ok() || !(page.type == kNotes ? type == kNotesText : isSlideText(type))) return true;
+    if (isNotes && type == kOther && unmarked.empty()) unmarked = textAfter(record);
+    if (!body.ok() || !(isNotes ? type == kNotesText : isSlideText(type))) return true;
+    hasNotes = isNotes;
     const std::u16string found = textAfter(record);
     if (type == kHalfBody) {
       halves = halves.empty() ? found : found + std::u16string(kLineBreak) + halves;
@@ -196,10 +202,10 @@ std::u16string CMSPowerPointReader::ReadSlideText(const RecordHeader& page) {
     }
     flushHalves();
     appendLine(text, found);
-    return page.type != kNotes;
+    return !isNotes;
   });
   flushHalves();
-  return text;
+  return isNotes && !hasNotes ? unmarked : text;
 }
 
 CXString CMSPowerPointReader::GetSlideText(uint32_t limit) {
