@@ -72,10 +72,11 @@ bool CPDFDoc::readXRefTable(PdfParser& parser, std::vector<std::pair<uint64_t, C
 }
 
 void CPDFDoc::define(uint64_t number, const CXRefEntry& entry) {
-  // Files number their objects closely, so a number far beyond their size is false.
+  // Files number their objects closely, and none is smaller than this, however well it is compressed.
+  constexpr uint64_t kSmallestObject = 4;
   constexpr uint64_t kAlwaysTaken = 65536;
   constexpr uint64_t kMostObjects = 8'388'607;
-  if (number > kMostObjects || number > std::max(size_, kAlwaysTaken)) return;
+  if (number > kMostObjects || number > std::max(size_ / kSmallestObject, kAlwaysTaken)) return;
   if (number >= xref_.GetCount()) xref_.Resize(number + 1);
   if (!xref_[number].isDefined()) xref_[number] = entry;
 }

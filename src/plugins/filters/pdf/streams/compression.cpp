@@ -40,9 +40,10 @@ struct Occurrence {
 };
 
 void appendAgain(Bytes& output, Occurrence string) {
+  const size_t start = output.size();
+  output.resize(start + string.length);
   // Byte by byte, since a string may reach into what it makes.
-  output.reserve(output.size() + string.length);
-  for (size_t i = 0; i < string.length; ++i) output.push_back(output[string.offset + i]);
+  for (size_t i = 0; i < string.length; ++i) output[start + i] = output[string.offset + i];
 }
 
 /// Adds to each sample the one before it in the same row and colour.

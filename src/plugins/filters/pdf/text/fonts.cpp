@@ -71,13 +71,15 @@ void CFontEncoding::ParseDifferences(CPDFDoc& document, const PdfDictionary& enc
 }
 
 std::optional<std::u16string> CFontEncoding::ConvertText(CPDFDoc& document, std::string_view codes) {
+  constexpr uint64_t kWorkPerByte = 4;  // A map takes more memory than its program.
   switch (codeMap_) {
     case CodeMap::kTable:
       return mapBytes(codes, *table_, differences_);
     case CodeMap::kUnicodeMap:
       if (!unicodeMap_) {
         const auto program = document.ReadIndirectStream(unicodeMapStream_);
-        if (program && document.spendWork(program->size())) unicodeMap_ = CCMapCustom::ParseToUnicodeCMap(*program);
+        if (program && document.spendWork(kWorkPerByte * program->size()))
+          unicodeMap_ = CCMapCustom::ParseToUnicodeCMap(*program);
         if (!unicodeMap_) return std::nullopt;
       }
       return unicodeMap_->map(codes, isComposite_);

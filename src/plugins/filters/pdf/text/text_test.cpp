@@ -18,9 +18,8 @@ TEST(PdfText, MapsTheCodesOfAFont) {
   EXPECT_EQ(mapped(ranges, "\x20\x21", false), u"AB");
   EXPECT_EQ(mapped("1 beginbfchar <80> <0041> endbfchar", "", false, "<00> <7F>"), std::nullopt);
   EXPECT_EQ(mapped("", "", false, "<00> <00>"), std::nullopt);
-  std::string flood = "beginbfrange ";
-  for (int i = 0; i < 1000; ++i) flood += "<0000><FFFF><0041>";
-  EXPECT_EQ(mapped(flood + " endbfrange", ""), std::nullopt) << "too much work";
+  const std::string later = "beginbfrange <0001><FFFF><0041> endbfrange beginbfchar <0003> <0078> endbfchar";
+  EXPECT_EQ(mapped(later, std::string_view("\0\0\0\2\0\3\0\4", 8)), u".BxD") << "the later text counts";
 }
 
 TEST(PdfText, KnowsJapaneseCharactersByNumber) {

@@ -20,7 +20,6 @@ class CCMapCustom::Builder {
   }
 
  private:
-  static constexpr int64_t kMostTexts = 1'000'000;
   static constexpr size_t kLongestText = 255;
 
   /// Empty at the end. What is no value is passed over.
@@ -65,15 +64,15 @@ class CCMapCustom::Builder {
     return false;
   }
 
-  bool store(int32_t code, std::u16string text) {
-    if (code < first_ || code > last_ || text.empty() || --textsLeft_ < 0) return false;
-    map_.texts_[static_cast<uint16_t>(code)] = std::move(text);
+  bool store(uint16_t first, uint16_t last, std::u16string text) {
+    if (first < first_ || last > last_ || text.empty()) return false;
+    map_.define(first, last, std::move(text));
     return true;
   }
 
   bool readCharacter(const PdfValue& start) {
     const auto code = codeOf(start);
-    return code && store(*code, textOf(next()));
+    return code && store(*code, *code, textOf(next()));
   }
 
   bool readRange(const PdfValue& start) {
@@ -84,23 +83,18 @@ class CCMapCustom::Builder {
     if (const PdfArray* texts = target->array()) {
       const size_t count = std::min<size_t>(texts->size(), *last - *first + 1);
       for (size_t i = 0; i < count; ++i) {
-        if (!store(static_cast<int32_t>(*first + i), textOf((*texts)[i]))) return false;
+        const auto code = static_cast<uint16_t>(*first + i);
+        if (!store(code, code, textOf((*texts)[i]))) return false;
       }
       return true;
     }
-    std::u16string text = textOf(target);
-    for (int32_t code = *first; code <= *last; ++code) {
-      if (!store(code, text)) return false;
-      ++text.back();
-    }
-    return true;
+    return store(*first, *last, textOf(target));
   }
 
   PdfParser parser_;
   CCMapCustom& map_;
   int32_t first_ = 0;
   int32_t last_ = 0;
-  int64_t textsLeft_ = kMostTexts;
 };
 
 std::optional<CCMapCustom> CCMapCustom::ParseToUnicodeCMap(ByteSpan program) {
@@ -108,11 +102,33 @@ std::optional<CCMapCustom> CCMapCustom::ParseToUnicodeCMap(ByteSpan program) {
   return Builder(program, map).run() ? std::optional(std::move(map)) : std::nullopt;
 }
 
+void CCMapCustom::splitAt(uint16_t code) {
+  const auto next = ranges_.upper_bound(code);
+  if (next == ranges_.begin()) return;
+  auto& [first, range] = *std::prev(next);
+  if (first == code || range.last < code) return;
+  ranges_.emplace_hint(next, code, range);
+  range.last = code - 1;
+}
+
+void CCMapCustom::define(uint16_t first, uint16_t last, std::u16string text) {
+  splitAt(first);
+  if (last < UINT16_MAX) splitAt(last + 1);
+  ranges_.erase(ranges_.lower_bound(first), ranges_.upper_bound(last));
+  ranges_.emplace(first, Range{last, first, std::move(text)});
+}
+
 std::u16string CCMapCustom::map(std::string_view codes, bool areTwoBytes) const {
   std::u16string text;
   const auto add = [&](uint16_t code) {
-    const auto found = texts_.find(code);
-    text += found == texts_.end() ? std::u16string_view(u".") : std::u16string_view(found->second);
+    const auto next = ranges_.upper_bound(code);
+    if (next == ranges_.begin() || std::prev(next)->second.last < code) {
+      text += u'.';
+      return;
+    }
+    const Range& range = std::prev(next)->second;
+    text += range.text;
+    text.back() = static_cast<char16_t>(text.back() + code - range.origin);
   };
   if (areTwoBytes) {
     forEachWideCode(codes, add);

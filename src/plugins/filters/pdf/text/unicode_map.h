@@ -1,9 +1,9 @@
 // The map from a font's codes to Unicode that a PDF file brings along. It never changes once it has been parsed.
 #pragma once
 
+#include <map>
 #include <optional>
 #include <string>
-#include <unordered_map>
 
 #include "base/bytes/byte_order.h"
 
@@ -18,7 +18,19 @@ class CCMapCustom {
  private:
   class Builder;
 
-  std::unordered_map<uint16_t, std::u16string> texts_;
+  /// The last character of the text grows with the distance from `origin`.
+  struct Range {
+    uint16_t last = 0;
+    uint16_t origin = 0;
+    std::u16string text;
+  };
+
+  /// Takes the place of what the codes meant before.
+  void define(uint16_t first, uint16_t last, std::u16string text);
+  /// Makes a range begin at the code, if one covers it.
+  void splitAt(uint16_t code);
+
+  std::map<uint16_t, Range> ranges_;  ///< By their first codes. None overlap.
 };
 
 /// Calls `use` with each big-endian code of two bytes. A last single byte is the high one of its code.
