@@ -2,6 +2,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "model/fields/plug_in_fields.h"
 #include "tests/support/cataloging_rig.h"
+#include "tests/support/filter_rig.h"
 
 namespace {
 
@@ -33,6 +34,39 @@ TEST_F(PdfFiles, GetTheirFirstPageAndTheirKeywordsAsCategories) {
     uint32_t height = 0;
     thumbnail->getDimensions(&depth, &width, &height);
     EXPECT_NEAR(height * 595.0 / 842, width, 2) << "the shape of the page, not of an icon";
+  }
+}
+
+TEST_F(PdfFiles, ShowEachOfTheirPagesAlsoInsideArchives) {
+  files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/object_streams.pdf"));
+  ASSERT_EQ(std::system(("cd '" + files_.path() + "' && zip -q boats.zip boats.pdf").c_str()), 0);
+  for (const char* name : {"boats.pdf", "boats.zip"}) {
+    SCOPED_TRACE(name);
+    const auto reports = run(name);
+    ASSERT_FALSE(reports.empty());
+    const auto tag = record(reports.back().recordID);
+    EXPECT_EQ(text(tag, kRecordName), u"boats.pdf");
+    CInterfacePtr<IPixmap> thumbnail;
+    ASSERT_EQ(tag.as<IAssetInformation>()->getPixmap(kThumbnail, thumbnail.out()), S_OK);
+    EXPECT_GT(ReadPixels(thumbnail).height, ReadPixels(thumbnail).width) << "no page";
+
+    CInterfacePtr<IPixmap> preview;
+    ASSERT_EQ(env_->filterMgr->GetAssetObject(cataloging::accessOf(env_, tag), IPixmap::kIID, 0, 0, preview.outVoid(),
+                                              nullptr),
+              S_OK);
+    const auto pages = preview.as<IMultiPage>();
+    ASSERT_TRUE(pages);
+    uint32_t count = 0;
+    EXPECT_EQ(pages->GetPageCount(&count), S_OK);
+    EXPECT_EQ(count, 5u);
+    const auto first = ReadPixels(preview).bytes;
+    EXPECT_EQ(pages->SetPage(4), S_OK);
+    const auto last = ReadPixels(preview).bytes;
+    EXPECT_NE(last, first);
+    EXPECT_EQ(pages->SetPage(5), E_FAIL);
+    EXPECT_EQ(ReadPixels(preview).bytes, last) << "the page before stays";
+    EXPECT_EQ(pages->SetPage(0), S_OK);
+    EXPECT_EQ(ReadPixels(preview).bytes, first);
   }
 }
 

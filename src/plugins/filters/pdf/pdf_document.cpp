@@ -8,7 +8,8 @@
 PdfFile::PdfFile(IAssetAccess* asset) {
   const ErrorSilencer silence;
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
-  if (file && SUCCEEDED(file->GetPath(&path))) keeper = file.as<IUnknown>();
+  // The asset deletes the copy that it has made, if it lies inside an archive.
+  if (file && SUCCEEDED(file->GetPath(&path))) keeper = asset;
 }
 
 bool PdfDocument::isSignature(IDataStream* stream) {
