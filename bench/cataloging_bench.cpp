@@ -131,7 +131,7 @@ BENCHMARK_CAPTURE(wholeRun, catalogScenes, Video{"30"}, kCatalogWithScenes, kOne
 BENCHMARK_CAPTURE(wholeRun, ffmpegScenes, Video{"30"}, kSceneFilter, kOne)->Arg(1)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogWordFiles, kWord, kCatalogWithText, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catdocWordFiles, kWord, kWords, kOne)->Arg(500)->Apply(once);
-BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, kPdf, kCatalog, kAll)->Arg(400)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, kPdf, kCatalogWithText, kAll)->Arg(400)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, popplerPdfsOnAllCores, kPdf, kFirstPages, kAll)->Arg(400)->Apply(once);
 
 }  // namespace
