@@ -49,12 +49,19 @@ void appendAgain(Bytes& output, Occurrence string) {
 /// Adds to each sample the one before it in the same row and colour.
 void undoTiffPredictor(MutableByteSpan row, const tPDFFilterParams& parameters) {
   const uint32_t width = parameters.bitsPerComponent;
-  const uint32_t mask = width == 32 ? ~0U : (1U << width) - 1;
-  if (width == 8) {
-    for (size_t i = parameters.colors; i < row.size(); ++i)
-      row[i] = static_cast<uint8_t>(row[i] + row[i - parameters.colors]);
+  if (width % 8 == 0) {
+    const size_t bytes = width / 8;
+    const size_t pixelBytes = bytes * parameters.colors;
+    for (size_t i = pixelBytes; i + bytes <= row.size(); i += bytes) {
+      uint32_t sum = 0;
+      for (size_t at = i + bytes; at-- > i; sum >>= 8) {
+        sum += row[at] + row[at - pixelBytes];
+        row[at] = static_cast<uint8_t>(sum);
+      }
+    }
     return;
   }
+  const uint32_t mask = (1U << width) - 1;
   std::vector<uint32_t> sums(parameters.colors);
   const uint64_t samples = uint64_t{parameters.colors} * parameters.columns;
   for (uint64_t sample = 0; sample < samples; ++sample) {

@@ -73,6 +73,8 @@ TEST(PdfStreams, PredictorsFollowTheTagOfEachRow) {
             (Bytes{1, 2, 3, 1, 2, 3, 2, 3, 4, 2, 3, 4, 3, 4, 5}));
   EXPECT_EQ(ApplyPredictor({1, 1, 1, 1, 0, 0, 1, 1}, {.predictor = 2, .colors = 2, .columns = 4}),
             (Bytes{1, 1, 2, 2, 2, 2, 3, 3}));
+  EXPECT_EQ(ApplyPredictor({0, 0xFF, 0, 2, 1, 0}, {.predictor = 2, .bitsPerComponent = 16, .columns = 3}),
+            (Bytes{0, 0xFF, 1, 1, 2, 1}));
   EXPECT_EQ(ApplyPredictor({0b11010000}, {.predictor = 2, .bitsPerComponent = 1, .columns = 4}), Bytes{0b10010000});
   EXPECT_FALSE(ApplyPredictor({0, 1}, {.predictor = 12, .columns = 0}));
   EXPECT_FALSE(ApplyPredictor({0, 1}, {.predictor = 7}));
