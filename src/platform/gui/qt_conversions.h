@@ -2,7 +2,9 @@
 #pragma once
 
 #include <QColor>
+#include <QPolygon>
 #include <QRect>
+#include <QRegion>
 #include <QString>
 #include <string_view>
 
@@ -28,6 +30,9 @@ Qt::CursorShape toQt(Cursor cursor);
 /// The flags and the text that lay `text` out in `format`.
 int toQtFlags(const TextFormat& format);
 QString toQtLines(std::u16string_view text, const TextFormat& format);
+
+/// The inside of a closed outline, within as many rows as any picture has.
+QRegion insideOf(QPolygon outline, Qt::FillRule rule);
 
 inline Point fromQt(QPoint point) { return {point.x(), point.y()}; }
 inline Size fromQt(QSize size) { return {size.width(), size.height()}; }

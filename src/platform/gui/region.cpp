@@ -1,7 +1,6 @@
 #include "platform/gui/region.h"
 
-#include <QPolygon>
-#include <QRegion>
+#include <cmath>
 #include <cstdlib>
 
 #include "platform/gui/qt_conversions.h"
@@ -20,6 +19,24 @@ QRegion sweep(QRegion region, QPoint step, int32_t distance) {
   return region;
 }
 
+enum class Side { kAbove, kBelow };
+
+/// What of a polygon lies on one side of a row. Edges that run back along the row enclose nothing.
+QPolygon cutOff(const QPolygon& polygon, int row, Side side) {
+  const auto isKept = [&](QPoint corner) { return side == Side::kAbove ? corner.y() <= row : corner.y() >= row; };
+  QPolygon kept;
+  QPoint last = polygon.isEmpty() ? QPoint() : polygon.last();
+  for (const QPoint corner : polygon) {
+    if (isKept(corner) != isKept(last)) {
+      const double share = (double(row) - last.y()) / (double(corner.y()) - last.y());
+      kept.append({static_cast<int>(std::lround(last.x() + share * (double(corner.x()) - last.x()))), row});
+    }
+    if (isKept(corner)) kept.append(corner);
+    last = corner;
+  }
+  return kept;
+}
+
 }  // namespace
 
 Region::Region() : Region(QRegion()) {}
@@ -28,10 +45,17 @@ Region::Region(const QRegion& native) : native_(std::make_unique<QRegion>(native
 Region::Region(const Region& other) : Region(*other.native_) {}
 Region::~Region() = default;
 
+QRegion insideOf(QPolygon outline, Qt::FillRule rule) {
+  // Qt makes nothing of polygons with many more rows, and loses memory over these and over those without height.
+  constexpr int kFarthestRow = 1 << 15;
+  outline = cutOff(cutOff(outline, kFarthestRow, Side::kAbove), -kFarthestRow, Side::kBelow);
+  return outline.boundingRect().height() > 1 ? QRegion(outline, rule) : QRegion();
+}
+
 Region Region::polygon(std::span<const Point> corners) {
   QPolygon outline;
   for (const Point corner : corners) outline.append(toQt(corner));
-  return Region(QRegion(outline));
+  return Region(insideOf(outline, Qt::OddEvenFill));
 }
 
 Region& Region::operator=(const Region& other) {

@@ -77,9 +77,7 @@ Transform Transform::then(const Transform& next) const {
 
 Region pathRegion(const Path& path, FillRule rule) {
   const QPainterPath outline = toQt(path, rule);
-  const QPolygon polygon = outline.toFillPolygon().toPolygon();
-  // Qt loses memory over a polygon without height.
-  return polygon.boundingRect().height() > 1 ? Region(QRegion(polygon, outline.fillRule())) : Region();
+  return Region(insideOf(outline.toFillPolygon().toPolygon(), outline.fillRule()));
 }
 
 VectorPainter::VectorPainter(Image& image) : painter_(std::make_unique<QPainter>(&image.native())) {}

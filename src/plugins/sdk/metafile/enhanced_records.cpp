@@ -29,20 +29,12 @@ enum Record : uint32_t {
   kEnd = 14,
   kSetPixel = 15,
   kSetMapMode = 17,
-  kSetBackgroundMode = 18,
-  kSetFillRule = 19,
-  kSetMix = 20,
-  kSetTextAlignment = 22,
-  kSetTextColor = 24,
-  kSetBackgroundColor = 25,
   kOffsetClip = 26,
   kMoveTo = 27,
   kExcludeClipBox = 29,
   kIntersectClipBox = 30,
   kScaleViewportExtent = 31,
   kScaleWindowExtent = 32,
-  kSaveState = 33,
-  kRestoreState = 34,
   kSetWorldTransform = 35,
   kModifyWorldTransform = 36,
   kSelectObject = 37,
@@ -93,6 +85,15 @@ enum Record : uint32_t {
   kBlendBitmap = 114,
   kTransparentBitmap = 116,
 };
+
+constexpr StateRecords kStateRecords{.save = 33,
+                                     .restore = 34,
+                                     .backgroundMode = 18,
+                                     .fillRule = 19,
+                                     .mix = 20,
+                                     .textAlignment = 22,
+                                     .textColor = 24,
+                                     .backgroundColor = 25};
 
 /// Objects that no record creates have this bit.
 constexpr uint32_t kStockObject = 0x80000000;
@@ -220,34 +221,10 @@ class EnhancedPlayer {
 };
 
 bool EnhancedPlayer::setState(uint32_t record, ByteReader& reader) {
-  State& state = device_.state();
+  if (changeState(kStateRecords, record, reader, device_)) return true;
   switch (record) {
-    case kSaveState:
-      device_.save();
-      return true;
-    case kRestoreState:
-      device_.restore(reader.i32());
-      return true;
-    case kSetBackgroundMode:
-      state.opaqueBackground = reader.u32() != 1;
-      return true;
-    case kSetFillRule:
-      state.fillRule = reader.u32() == 2 ? gui::FillRule::kWinding : gui::FillRule::kAlternate;
-      return true;
-    case kSetMix:
-      state.mix = mixOf(reader.u32());
-      return true;
-    case kSetTextAlignment:
-      state.textAlignment = reader.u32();
-      return true;
-    case kSetTextColor:
-      state.textColor = readColor(reader);
-      return true;
-    case kSetBackgroundColor:
-      state.backgroundColor = readColor(reader);
-      return true;
     case kSetArcDirection:
-      state.clockwiseArcs = reader.u32() == 2;
+      device_.state().clockwiseArcs = reader.u32() == 2;
       return true;
     case kOffsetClip:
       device_.offsetClip(readExtent(reader));

@@ -88,6 +88,25 @@ TEST(Metafile, KeepsToItsPlaceInTheCanvas) {
   for (const gui::Point inside : {gui::Point{10, 20}, {49, 39}}) EXPECT_EQ(image.pixel(inside), kRed);
 }
 
+/// Appends a record with a box of bounds, as those that draw have.
+void addDrawing(ByteWriter& bytes, uint32_t record, const std::vector<int32_t>& values) {
+  bytes.u32(record).u32(static_cast<uint32_t>(24 + 4 * values.size())).zeros(16);
+  for (const int32_t value : values) bytes.i32(value);
+}
+
+TEST(Metafile, ClipsToAPathThatReachesFarBeyondThePicture) {
+  const auto header = fixture("drawing.emf");
+  ByteWriter bytes(ByteOrder::kLittle);
+  bytes.bytes(ByteSpan(header).first(108));
+  bytes.u32(59).u32(8);
+  // Its left edge slants, so that it is no rectangle.
+  addDrawing(bytes, 3, {4, -9'000'000, -9'000'000, 9'000'000, -9'000'000, 9'000'000, 9'000'000, -9'500'000, 9'000'000});
+  bytes.u32(60).u32(8).u32(67).u32(12).u32(5);
+  bytes.u32(37).u32(12).u32(0x80000004);
+  bytes.u32(43).u32(24).i32(-100'000).i32(-100'000).i32(100'000).i32(100'000);
+  EXPECT_EQ(played(bytes.view(), {20, 20}).pixel({10, 10}), gui::kBlack);
+}
+
 TEST(Metafile, WithoutAWindowShowsAllThatIsDrawn) {
   // In tenths of a millimetre, which grow upwards.
   const auto metafile = PlainMetafile()

@@ -141,6 +141,33 @@ gui::Color readColor(ByteReader& reader) {
   return color;
 }
 
+bool changeState(const StateRecords& numbers, uint32_t record, ByteReader& reader, Device& device) {
+  constexpr uint16_t kTransparent = 1;
+  constexpr uint16_t kWinding = 2;
+  State& state = device.state();
+  // Values take 2 bytes in plain metafiles and 4 in enhanced ones, of which the first 2 say all.
+  if (record == numbers.save) {
+    device.save();
+  } else if (record == numbers.restore) {
+    device.restore(reader.i16());
+  } else if (record == numbers.backgroundMode) {
+    state.opaqueBackground = reader.u16() != kTransparent;
+  } else if (record == numbers.fillRule) {
+    state.fillRule = reader.u16() == kWinding ? gui::FillRule::kWinding : gui::FillRule::kAlternate;
+  } else if (record == numbers.mix) {
+    state.mix = mixOf(reader.u16());
+  } else if (record == numbers.textAlignment) {
+    state.textAlignment = reader.u16();
+  } else if (record == numbers.textColor) {
+    state.textColor = readColor(reader);
+  } else if (record == numbers.backgroundColor) {
+    state.backgroundColor = readColor(reader);
+  } else {
+    return false;
+  }
+  return true;
+}
+
 gui::Stroke makePen(uint32_t style, double width, gui::Color color) {
   const uint32_t dashes = style & 15;
   const uint32_t cap = style >> 8 & 3;

@@ -17,6 +17,21 @@ std::u16string decodeText(std::u16string text, uint8_t characterSet);
 
 gui::Color readColor(ByteReader& reader);
 
+/// The numbers of the records that change one value of the state. Both kinds of metafile have them.
+struct StateRecords {
+  uint32_t save;
+  uint32_t restore;
+  uint32_t backgroundMode;
+  uint32_t fillRule;
+  uint32_t mix;
+  uint32_t textAlignment;
+  uint32_t textColor;
+  uint32_t backgroundColor;
+};
+
+/// False for any other record.
+bool changeState(const StateRecords& numbers, uint32_t record, ByteReader& reader, Device& device);
+
 /// `style` holds the dashes, the caps and the joins.
 gui::Stroke makePen(uint32_t style, double width, gui::Color color);
 /// `style` and `hatch` are numbers of the records. `state` says what is behind a hatch.

@@ -13,21 +13,13 @@ constexpr size_t kRecordHeaderSize = 6;
 
 enum Record : uint16_t {
   kEnd = 0x0000,
-  kSaveState = 0x001E,
   kCreatePalette = 0x00F7,
-  kSetBackgroundMode = 0x0102,
   kSetMapMode = 0x0103,
-  kSetMix = 0x0104,
-  kSetFillRule = 0x0106,
-  kRestoreState = 0x0127,
   kSelectClipRegion = 0x012C,
   kSelectObject = 0x012D,
-  kSetTextAlignment = 0x012E,
   kCreateBitmapPattern = 0x0142,
   kDeleteObject = 0x01F0,
   kCreatePattern = 0x01F9,
-  kSetBackgroundColor = 0x0201,
-  kSetTextColor = 0x0209,
   kSetWindowOrigin = 0x020B,
   kSetWindowExtent = 0x020C,
   kOffsetWindowOrigin = 0x020F,
@@ -59,6 +51,15 @@ enum Record : uint16_t {
   kSetBitmap = 0x0D33,
   kStretchBitmap = 0x0F43,
 };
+
+constexpr StateRecords kStateRecords{.save = 0x001E,
+                                     .restore = 0x0127,
+                                     .backgroundMode = 0x0102,
+                                     .fillRule = 0x0106,
+                                     .mix = 0x0104,
+                                     .textAlignment = 0x012E,
+                                     .textColor = 0x0209,
+                                     .backgroundColor = 0x0201};
 
 /// Coordinates come in the reverse order of the calls.
 gui::PointF readReversedPoint(ByteReader& reader) {
@@ -142,35 +143,12 @@ class PlainPlayer {
 };
 
 bool PlainPlayer::setState(uint16_t record, ByteReader& reader) {
-  State& state = device_.state();
+  if (changeState(kStateRecords, record, reader, device_)) return true;
   switch (record) {
-    case kSaveState:
-      device_.save();
-      return true;
-    case kRestoreState:
-      device_.restore(reader.i16());
-      return true;
-    case kSetBackgroundMode:
-      state.opaqueBackground = reader.u16() != 1;
-      return true;
     case kSetMapMode:
       // A window that is fitted into the picture leaves nothing to the mode.
-      if (const uint16_t mode = reader.u16(); !hasWindow_ && mode >= 1 && mode <= 6) state.mapMode = MapMode(mode);
-      return true;
-    case kSetMix:
-      state.mix = mixOf(reader.u16());
-      return true;
-    case kSetFillRule:
-      state.fillRule = reader.u16() == 2 ? gui::FillRule::kWinding : gui::FillRule::kAlternate;
-      return true;
-    case kSetTextAlignment:
-      state.textAlignment = reader.u16();
-      return true;
-    case kSetBackgroundColor:
-      state.backgroundColor = readColor(reader);
-      return true;
-    case kSetTextColor:
-      state.textColor = readColor(reader);
+      if (const uint16_t mode = reader.u16(); !hasWindow_ && mode >= 1 && mode <= 6)
+        device_.state().mapMode = MapMode(mode);
       return true;
     case kSetWindowOrigin:
     case kSetWindowExtent:
