@@ -91,6 +91,7 @@ Result<Picture> StillImage::decode(Size box, uint32_t channels, bool keepLab) {
   return catchFailure([&] {
     RowSink sink(turned(fitInside(info_.size, box), info_.orientation), channels, keepLab);
     importer_->decode(sink);
+    require(sink.isWhole() || !isWholeRequired_);
     return makeUpright(sink.finish(), info_.orientation);
   });
 }

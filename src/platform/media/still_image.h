@@ -50,6 +50,9 @@ class StillImage {
   /// The first page is 0, and selected at first. After a failure the old one stays selected.
   Status selectPage(uint32_t page);
 
+  /// Of a file that is cut off, these draw what there is. From now on they fail for it.
+  void requireWholePicture() { isWholeRequired_ = true; }
+
   /// The embedded ICC profile, or nothing. draw() does not apply it.
   std::vector<uint8_t> iccProfile();
 
@@ -66,6 +69,7 @@ class StillImage {
   std::unique_ptr<Importer> importer_;
   ImageInfo info_;
   uint32_t page_ = 0;
+  bool isWholeRequired_ = false;
 };
 
 }  // namespace media

@@ -26,6 +26,7 @@ class RowSink {
   void begin(Size source, RowLayout layout);
   void write(const uint8_t* row);
   uint32_t rowsWritten() const { return rowsWritten_; }
+  bool isWhole() const { return rowsWritten_ == source_.height; }
 
   /// The picture; rows that a cut-off file did not deliver are white.
   Picture finish();

@@ -97,6 +97,8 @@ HRESULT CQTGraphic::GetObject(const IID& iid, Use use, void** object) {
   if (iid != IPixmap::kIID && iid != IColorSyncPixmap::kIID) return E_NOTIMPL;
   if (!open()) return E_FAIL;
   const media::Size box = use == Use::kPreview ? kPreviewBox : media::Size();
+  // Nobody would notice what a new file lacks.
+  if (use == Use::kEveryPixel) image_->requireWholePicture();
   if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, draw, box, object);
   if (use == Use::kPreview && !hasProfile(*image_)) return E_NOTIMPL;
   return makePicture<PagedProfiledPixmap>(iid, drawWithProfile, box, object);

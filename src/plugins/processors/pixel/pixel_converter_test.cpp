@@ -182,8 +182,13 @@ TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
     EXPECT_NE(pendingErrorCode(), 0) << parameters;
     uerIgnoreError();
   }
-  EXPECT_TRUE(FAILED(convert(sources.write("damaged.png", "\x89PNG\r\n\x1A\n"), "Format=PNG")));
-  uerIgnoreError();
+  // Half a picture would pass for a whole one.
+  for (const char* format : {"png", "jpg", "tiff"}) {
+    auto bytes = makePicture("-size 300x200 -seed 7 plasma:red-blue", format);
+    bytes.resize(bytes.size() / 2);
+    EXPECT_TRUE(FAILED(convert(write("damaged", bytes), "Format=PNG"))) << format;
+    uerIgnoreError();
+  }
 
   // A limit on the size of files stands in for a full disk.
   rlimit before{};
