@@ -3,12 +3,15 @@
 
 #include "platform/com/unknown.h"
 
+class CXString;
 struct IPack;
 
 /// The part of a document that an asset stands for. Its two numbers mean something only to the document.
 struct IQXPDocument : IUnknown {
   static constexpr IID kIID = "AA073151-C7AF-11D5-B5C5-0050BAEBA6C7"_guid;
 
+  /// Writes a picture of the part into the file.
+  virtual HRESULT WritePreview(int32_t first, int32_t second, const CXString& path) = 0;
   /// A record of the sizes, fonts, colours, texts and placed files. A `textLimit` of 0 leaves the text out.
   virtual HRESULT GetDocumentRecord(int32_t first, int32_t second, int32_t textLimit, IPack** record) = 0;
 };

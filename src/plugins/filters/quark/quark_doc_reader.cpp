@@ -5,9 +5,11 @@
 #include "base/text/code_page.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/filter_mgr.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/pack.h"
+#include "plugins/filters/quark/document_preview.h"
 #include "plugins/filters/quark/document_record.h"
 #include "plugins/filters/quark/job_ticket.h"
 #include "plugins/filters/quark/setup_dialog.h"
@@ -166,7 +168,7 @@ void CQuarkDocReader::FillQuarkFields(IAssetAccess* asset, IAssetAccess* source,
     if (const auto access = queryInterface<IQXPAssetAccess>(source)) fillFromDocument(asset, access, record);
     ReadResourceFields(asset, record);
   }
-  MakeQuarkThumbnail(asset, pages, record);
+  MakeQuarkThumbnail(asset, source, record);
 }
 
 void CQuarkDocReader::fillFromServer(IAssetAccess* asset, IQuarkDDSAssetAccess* server, IMultiPageAssetAccess* pages,
@@ -252,14 +254,23 @@ void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation*
   filter::storeReal(record, kVerticalResolution, kPointsPerInch);
 }
 
-void CQuarkDocReader::MakeQuarkThumbnail(IAssetAccess* asset, IMultiPageAssetAccess* pages, IAssetInformation* record) {
+CInterfacePtr<IPixmap> CQuarkDocReader::previewOfDocument(IAssetAccess* source) const {
+  const auto access = queryInterface<IQXPAssetAccess>(source);
+  if (!access || queryInterface<IMultiPageAssetAccess>(source)) return nullptr;
+  return kQXPSettings.load(options()).previewChoice == 0 ? previewWrittenBy(access, stores(), host<IFilterMgr>())
+                                                         : previewOfFileBehind(access);
+}
+
+void CQuarkDocReader::MakeQuarkThumbnail(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record) {
   if (!filter::wants(record, kThumbnail)) return;
-  int32_t source = 0;
-  option_values::read(options(), option_id::kThumbnailSource, &source);
-  auto thumbnail = MakeQuarkPreview(pages, source, static_cast<int32_t>(filter::thumbnailSize(options())));
+  int32_t wanted = 0;
+  option_values::read(options(), option_id::kThumbnailSource, &wanted);
+  const auto pages = queryInterface<IMultiPageAssetAccess>(source);
+  auto thumbnail = MakeQuarkPreview(pages, wanted, static_cast<int32_t>(filter::thumbnailSize(options())));
   for (const int32_t kind : {0, 1}) {
-    if (!thumbnail && kind != source) thumbnail = MakeQuarkPreview(pages, kind, 0);
+    if (!thumbnail && kind != wanted) thumbnail = MakeQuarkPreview(pages, kind, 0);
   }
+  if (!thumbnail) thumbnail = previewOfDocument(source);
   if (!thumbnail) GetTypeIconPixmap(asset, {u"qxd", u"XDOC", u"XPR3"}, thumbnail.out());
   if (thumbnail) record->setPixmap(kThumbnail, thumbnail);
 }
@@ -273,5 +284,6 @@ HRESULT CQuarkDocReader::GetAssetObject(IAssetAccess* asset, int32_t format, con
   const auto pages = source.as<IMultiPageAssetAccess>();
   auto preview = MakeQuarkPreview(pages, 0, 0);
   if (!preview) preview = MakeQuarkPreview(pages, 1, 0);
+  if (!preview) preview = previewOfDocument(source);
   return filter::handOutObject(std::move(preview), object);
 }

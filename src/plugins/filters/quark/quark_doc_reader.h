@@ -26,5 +26,7 @@ class CQuarkDocReader final : public CFilterModule {
   void fillFromDocument(IAssetAccess* asset, IQXPAssetAccess* access, IAssetInformation* record);
   void storeText(IMultiPageAssetAccess* pages, IAssetInformation* record);
   void ReadResourceFields(IAssetAccess* asset, IAssetInformation* record);
-  void MakeQuarkThumbnail(IAssetAccess* asset, IMultiPageAssetAccess* pages, IAssetInformation* record);
+  void MakeQuarkThumbnail(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record);
+  /// For a document without pages; null for a plain file.
+  CInterfacePtr<IPixmap> previewOfDocument(IAssetAccess* source) const;
 };
