@@ -97,8 +97,10 @@ TEST_F(OfficeFiles, LeadToTheFilesThatTheyReferTo) {
       {u"missing.png", u""},
       {u"/dev/null", u""},
   };
+  const AssetPtr document = access("docs/a.doc");
+  LinkedFiles links(env_->assetStoreMgr, document);
   for (const auto& [path, expected] : cases) {
-    const auto found = ResolveLinkedPath(path, env_->assetStoreMgr, access("docs/a.doc"));
+    const auto found = links.find(path);
     EXPECT_EQ(found != nullptr, !expected.isEmpty()) << path.toUtf8();
     bool same = false;
     if (found) found->IsSameAsset(access(expected.toUtf8()), &same);

@@ -1,14 +1,13 @@
 #include "plugins/filters/office/linked_files.h"
 
 #include <algorithm>
-#include <filesystem>
 
 #include "base/error/error.h"
 #include "base/text/utf8.h"
 #include "interfaces/assets/asset_store_mgr.h"
-#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/referenced_assets.h"
 #include "plugins/filters/office/foreign_text.h"
+#include "plugins/sdk/store/companions.h"
 
 namespace {
 
@@ -36,40 +35,9 @@ CXString DecodePercentEscapes(const CXString& path) {
   return decoded;
 }
 
-bool isRegularFile(IAssetAccess* asset) {
-  const auto file = queryInterface<IWinFileAssetAccess>(asset);
-  CXString path;
-  std::error_code error;
-  if (file) return SUCCEEDED(file->GetPath(&path)) && std::filesystem::is_regular_file(path.toUtf8(), error);
-  uint32_t created = 0;
-  uint32_t modified = 0;
-  return asset && !asset->IsContainer() && SUCCEEDED(asset->GetDates(&created, &modified));
-}
-
-bool isFolder(IAssetAccess* asset) { return asset && asset->IsContainer(); }
-
-Asset containerOf(IAssetAccess* asset) {
-  Asset container;
-  return asset && asset->GetContainer(container.out()) == S_OK ? container : nullptr;
-}
-
-/// The child as it is written, else the first that differs only in its capitals.
-Asset findChild(IAssetAccess* folder, const CXString& name, bool (*isWanted)(IAssetAccess*), IAssetAccess* source) {
-  Asset child;
-  if (SUCCEEDED(folder->CreateChild(kFileAssetType, name, 0, child.out())) && isWanted(child)) return child;
-  CInterfacePtr<IAssetParser> parser;
-  if (FAILED(folder->GetAssetParser(parser.out())) || !parser) return nullptr;
-  GUID type;
-  while (parser->Next(child.out(), &type) == S_OK && child) {
-    CXString childName;
-    bool isSource = false;
-    if (source) child->IsSameAsset(source, &isSource);
-    if (!isSource && SUCCEEDED(child->GetName(&childName)) && childName.equals(name, kCompareIgnoreCase) &&
-        isWanted(child)) {
-      return child;
-    }
-  }
-  return nullptr;
+Asset findAnyCase(SearchedFolder& folder, const CXString& name, SearchedFolder::Kind kind) {
+  const Asset found = folder.find(name, kind);
+  return found ? found : folder.findIgnoringCase(name, kind);
 }
 
 /// The components of a path, with "" and "." left out and the Macintosh's "::" as "..".
@@ -91,15 +59,20 @@ std::vector<CXString> componentsOf(const CXString& path) {
   return components;
 }
 
-Asset ResolveRelativePath(const CXString& path, IAssetAccess* document) {
+/// A path as seen from the folder.
+Asset ResolveRelativePath(const CXString& path, SearchedFolder& start) {
+  using Kind = SearchedFolder::Kind;
   const auto components = componentsOf(DecodePercentEscapes(path));
-  Asset place = containerOf(document);
-  for (size_t i = 0; place && i < components.size(); ++i) {
-    const bool isLast = i + 1 == components.size();
-    place = components[i] == u".." ? containerOf(place)
-                                   : findChild(place, components[i], isLast ? isRegularFile : isFolder, nullptr);
+  if (components.empty() || components.back() == u"..") return nullptr;
+  // The folder that most paths start from keeps its listing.
+  std::optional<SearchedFolder> further;
+  for (size_t i = 0; i + 1 < components.size(); ++i) {
+    SearchedFolder& place = further ? *further : start;
+    Asset next = components[i] == u".." ? folderOf(place.access()) : findAnyCase(place, components[i], Kind::kFolder);
+    if (!next) return nullptr;
+    further.emplace(std::move(next));
   }
-  return components.empty() || !isRegularFile(place) ? nullptr : place;
+  return findAnyCase(further ? *further : start, components.back(), Kind::kFile);
 }
 
 /// The path on this machine that a POSIX path or a file URL names; empty for any other.
@@ -118,11 +91,10 @@ Asset ResolveAbsolutePath(const CXString& path, IAssetStoreMgr* stores) {
   return isRegularFile(file) ? file : nullptr;
 }
 
-Asset FindInDocumentFolder(const CXString& path, IAssetAccess* document) {
+Asset FindInFolder(const CXString& path, SearchedFolder& folder) {
   const CXString decoded = path.startsWith(CXString(u"file:"), kCompareIgnoreCase) ? DecodePercentEscapes(path) : path;
   const CXString name = decoded.view().substr(decoded.view().find_last_of(u"\\/:") + 1);
-  const Asset folder = containerOf(document);
-  return folder && !name.isEmpty() ? findChild(folder, name, isRegularFile, document) : nullptr;
+  return name.isEmpty() ? nullptr : findAnyCase(folder, name, SearchedFolder::Kind::kFile);
 }
 
 }  // namespace
@@ -138,20 +110,23 @@ CXString ExtractFieldPath(std::u16string_view code) {
   return path;
 }
 
-bool AddReferencedFiles(IAssetStoreMgr* stores, IAssetAccess* document, IReferencedAssets* references,
-                        std::span<const CXString> paths) {
+LinkedFiles::LinkedFiles(IAssetStoreMgr* stores, IAssetAccess* document) : stores_(stores), document_(document) {
+  if (const Asset folder = folderOf(document)) folder_.emplace(folder);
+}
+
+Asset LinkedFiles::find(const CXString& path) {
+  const bool isAbsolute =
+      path.indexOf(u':') > 0 || path.startsWith(CXString(u"\\\\")) || path.startsWith(CXString(u"/"));
+  Asset file = isAbsolute ? ResolveAbsolutePath(path, stores_) : nullptr;
+  if (!file && folder_) file = isAbsolute ? FindInFolder(path, *folder_) : ResolveRelativePath(path, *folder_);
+  return isSameAsset(file, document_) ? nullptr : file;
+}
+
+bool LinkedFiles::addTo(IReferencedAssets* references, std::span<const CXString> paths) {
   const ErrorSilencer silence;
   for (const CXString& path : paths.first(std::min(paths.size(), kMostLinkedFiles))) {
-    const Asset file = path.isEmpty() ? nullptr : ResolveLinkedPath(path, stores, document);
+    const Asset file = path.isEmpty() ? nullptr : find(path);
     if (file && FAILED(references->AddAsset(file))) return false;
   }
   return true;
-}
-
-CInterfacePtr<IAssetAccess> ResolveLinkedPath(const CXString& path, IAssetStoreMgr* stores, IAssetAccess* document) {
-  const bool isAbsolute =
-      path.indexOf(u':') > 0 || path.startsWith(CXString(u"\\\\")) || path.startsWith(CXString(u"/"));
-  if (!isAbsolute) return ResolveRelativePath(path, document);
-  const Asset file = ResolveAbsolutePath(path, stores);
-  return file ? file : FindInDocumentFolder(path, document);
 }

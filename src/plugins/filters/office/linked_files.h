@@ -6,8 +6,8 @@
 
 #include "base/text/cxstring.h"
 #include "platform/com/interface_ptr.h"
+#include "plugins/sdk/references/searched_folder.h"
 
-struct IAssetAccess;
 struct IAssetStoreMgr;
 struct IReferencedAssets;
 
@@ -17,9 +17,17 @@ inline constexpr size_t kMostLinkedFiles = 1000;
 /// The path in the code of a Word field; empty when the field refers to no file.
 CXString ExtractFieldPath(std::u16string_view code);
 
-/// A path that leads nowhere adds nothing. False when the record does not take a reference.
-bool AddReferencedFiles(IAssetStoreMgr* stores, IAssetAccess* document, IReferencedAssets* references,
-                        std::span<const CXString> paths);
+class LinkedFiles {
+ public:
+  LinkedFiles(IAssetStoreMgr* stores, IAssetAccess* document);
 
-/// Empty unless there is such a file. Nothing is mounted or asked for on the network.
-CInterfacePtr<IAssetAccess> ResolveLinkedPath(const CXString& path, IAssetStoreMgr* stores, IAssetAccess* document);
+  /// Null unless there is such a file. Nothing is mounted or asked for on the network.
+  CInterfacePtr<IAssetAccess> find(const CXString& path);
+  /// A path that leads nowhere adds nothing. False when the record does not take a reference.
+  bool addTo(IReferencedAssets* references, std::span<const CXString> paths);
+
+ private:
+  IAssetStoreMgr* const stores_;
+  IAssetAccess* const document_;
+  std::optional<SearchedFolder> folder_;  ///< The document's.
+};

@@ -26,7 +26,7 @@ template <class Read>
 void storeLinks(const TextJob& job, Read read) {
   if (!job.stores || !filter::wants(job.record, kRelatedSubAssets)) return;
   if (const auto references = queryInterface<IReferencedAssets>(job.record)) {
-    AddReferencedFiles(job.stores, job.asset, references, read());
+    LinkedFiles(job.stores, job.asset).addTo(references, read());
   }
 }
 

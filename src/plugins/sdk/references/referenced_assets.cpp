@@ -1,67 +1,19 @@
 #include "plugins/sdk/references/referenced_assets.h"
 
-#include <map>
-
 #include "base/error/error.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "plugins/sdk/references/searched_folder.h"
+#include "plugins/sdk/store/companions.h"
 
 namespace {
 
 using Asset = CInterfacePtr<IAssetAccess>;
 
-struct IgnoringCase {
-  bool operator()(const CXString& a, const CXString& b) const { return a.compareTo(b, kCompareIgnoreCase) < 0; }
-};
-
-/// Stores also answer for files that are yet to be made.
-bool isFile(IAssetAccess* asset) {
-  uint32_t created = 0;
-  uint32_t modified = 0;
-  return asset && !asset->IsContainer() && SUCCEEDED(asset->GetDates(&created, &modified));
-}
-
-/// A folder in which the files of a document may lie.
-class SearchedFolder {
- public:
-  explicit SearchedFolder(Asset folder) : folder_(std::move(folder)) {}
-
-  bool isSameAs(IAssetAccess* other) const {
-    bool same = false;
-    return SUCCEEDED(folder_->IsSameAsset(other, &same)) && same;
-  }
-  Asset find(const CXString& name) const {
-    Asset child;
-    return SUCCEEDED(folder_->CreateChild(kFileAssetType, name, 0, child.out())) && isFile(child) ? child : nullptr;
-  }
-  /// Lists the folder when first called.
-  Asset findIgnoringCase(const CXString& name) {
-    if (!isListed_) list();
-    const auto found = files_.find(name);
-    return found != files_.end() && isFile(found->second) ? found->second : nullptr;
-  }
-
- private:
-  void list() {
-    isListed_ = true;
-    CInterfacePtr<IAssetParser> parser;
-    if (FAILED(folder_->GetAssetParser(parser.out())) || !parser) return;
-    Asset child;
-    GUID type;
-    while (parser->Next(child.out(), &type) == S_OK && child) {
-      if (CXString name; SUCCEEDED(child->GetName(&name))) files_.emplace(name, child);
-    }
-  }
-
-  Asset folder_;
-  bool isListed_ = false;
-  std::map<CXString, Asset, IgnoringCase> files_;
-};
-
 void addFolderOf(IAssetAccess* asset, std::vector<SearchedFolder>& folders) {
   Asset folder;
   if (asset->GetContainer(folder.out()) != S_OK || !folder) return;
-  const auto isKnown = [&](const SearchedFolder& each) { return each.isSameAs(folder); };
+  const auto isKnown = [&](const SearchedFolder& each) { return isSameAsset(each.access(), folder); };
   if (std::ranges::none_of(folders, isKnown)) folders.emplace_back(folder);
 }
 
@@ -96,7 +48,8 @@ CXString fileNameIn(std::u16string_view path) {
 
 Asset FindReferencedFile(IAssetStoreMgr* stores, std::u16string_view path, std::vector<SearchedFolder>& folders) {
   Asset file;
-  if (path.starts_with(u'/') && SUCCEEDED(stores->CreateFileAssetAccess(CXString(path), file.out())) && isFile(file)) {
+  if (path.starts_with(u'/') && SUCCEEDED(stores->CreateFileAssetAccess(CXString(path), file.out())) &&
+      isRegularFile(file)) {
     return file;
   }
   const CXString name = fileNameIn(path);
