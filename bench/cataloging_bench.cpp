@@ -6,6 +6,7 @@
 #include <sys/resource.h>
 
 #include <cstdlib>
+#include <filesystem>
 
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
@@ -62,11 +63,19 @@ constexpr Document kPdf{"pdf", PDF_FIXTURES "/object_streams.pdf"};
 constexpr Document kWord{"doc", OFFICE_FIXTURES "/report.doc"};
 
 constexpr Picture kCameraJpeg{"jpg", "-seed 1 -size 400x300 plasma: -resize 1000% -quality 90"};
+constexpr Document kDrawing{"wmf", METAFILE_FIXTURES "/drawing.wmf"};
+constexpr Picture kSmallJpeg{"jpg", "-seed 1 -size 32x32 plasma: -quality 90"};
 constexpr Picture kSmallPng{"png", "-seed 1 -size 32x32 plasma: -depth 8"};
 
-constexpr char kCatalog[] = "'" CATALOG_DRIVER "' add c.kcf files > /dev/null";
+constexpr char kCatalog[] = "\"$PROGRAMS/catalog-driver\" add c.kcf files > /dev/null";
 constexpr char kCatalogWithText[] =
-    "'" CATALOG_DRIVER "' add c.kcf --set 'Standard with Document Text' files > /dev/null";
+    "\"$PROGRAMS/catalog-driver\" add c.kcf --set 'Standard with Document Text' files > /dev/null";
+/// Each of these looks at every file.
+constexpr char kDrawingFilters[] =
+    "Filters/EpsReader.so Filters/QuarkDocReader.so Filters/WmfReader.so Filters/InddReader.so Filters/FhDocReader.so";
+constexpr char kCompanionConverters[] = "AssetStores/OpiConverter.so AssetStores/DcsConverter.so";
+constexpr char kDrawnWithLibwmf[] =
+    "for file in $(find files -type f); do wmf2svg $file 2> /dev/null | rsvg-convert -w 256 -o $file.png; done";
 constexpr char kWords[] = "find files -type f | xargs -n 1 catdoc > words.txt";
 constexpr char kCatalogWithScenes[] =
     "'" CATALOG_DRIVER "' add c.kcf --set 'Standard with Video Scenes' files > /dev/null";
@@ -92,8 +101,19 @@ double childrensMilliseconds() {
   return milliseconds(usage.ru_utime) + milliseconds(usage.ru_stime);
 }
 
+/// Copies the programs without some plug-ins.
+std::string programsWithout(const std::string& plugIns) {
+  const std::string programs = std::filesystem::path(CATALOG_DRIVER).parent_path();
+  const std::string copy = programs + "-without-some";
+  const std::string script =
+      "rm -rf '" + copy + "' && cp -al '" + programs + "' '" + copy + "' && cd '" + copy + "' && rm " + plugIns;
+  if (std::system(script.c_str()) != 0) throw std::runtime_error("cannot copy the programs");
+  return copy;
+}
+
 template <class Source>
-void wholeRun(benchmark::State& state, Source source, const char* command, Processors processors) {
+void wholeRun(benchmark::State& state, Source source, const char* command, Processors processors,
+              const char* missingPlugIns = nullptr) {
   startTestRuntime();
   const TempFolder folder;
   const int64_t files = state.range(0);
@@ -102,7 +122,10 @@ void wholeRun(benchmark::State& state, Source source, const char* command, Proce
     folder.write("files/" + std::to_string(index / kFilesInAFolder) + '/' + std::to_string(index) + '.' + source.format,
                  {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
   }
-  std::string script = "cd '" + folder.path() + "' && FILES=" + std::to_string(files) + " && ";
+  const std::string programs =
+      missingPlugIns ? programsWithout(missingPlugIns) : std::filesystem::path(CATALOG_DRIVER).parent_path().string();
+  std::string script =
+      "cd '" + folder.path() + "' && FILES=" + std::to_string(files) + " && PROGRAMS='" + programs + "' && ";
   if (processors == Processors::kOne) script += "taskset -pc " + std::to_string(sched_getcpu()) + " $$ > /dev/null && ";
   script += command;
 
@@ -111,6 +134,7 @@ void wholeRun(benchmark::State& state, Source source, const char* command, Proce
     if (std::system(script.c_str()) != 0) state.SkipWithError("the run failed");
   }
   state.counters["cpu_ms"] = childrensMilliseconds() - before;
+  if (missingPlugIns) std::filesystem::remove_all(programs);
   state.SetItemsProcessed(files);
 }
 
@@ -129,6 +153,15 @@ BENCHMARK_CAPTURE(wholeRun, catalogVideos, Video{"2"}, kCatalog, kOne)->Arg(50)-
 BENCHMARK_CAPTURE(wholeRun, ffmpegVideos, Video{"2"}, kFirstFrames, kOne)->Arg(50)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogScenes, Video{"30"}, kCatalogWithScenes, kOne)->Arg(1)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, ffmpegScenes, Video{"30"}, kSceneFilter, kOne)->Arg(1)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogSmallJpegs, kSmallJpeg, kCatalog, kOne)->Arg(5'000)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogWithoutDrawingFilters, kSmallJpeg, kCatalog, kOne, kDrawingFilters)
+    ->Arg(5'000)
+    ->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogWithoutCompanions, kSmallJpeg, kCatalog, kOne, kCompanionConverters)
+    ->Arg(5'000)
+    ->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, catalogDrawings, kDrawing, kCatalog, kOne)->Arg(200)->Apply(once);
+BENCHMARK_CAPTURE(wholeRun, drawWithLibwmf, kDrawing, kDrawnWithLibwmf, kOne)->Arg(200)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogWordFiles, kWord, kCatalogWithText, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catdocWordFiles, kWord, kWords, kOne)->Arg(500)->Apply(once);
 BENCHMARK_CAPTURE(wholeRun, catalogPdfsOnAllCores, kPdf, kCatalogWithText, kAll)->Arg(400)->Apply(once);
