@@ -11,20 +11,32 @@
 
 namespace {
 
-/// The names in a folder by their upper-case form. Of several, the first one counts.
-using Listing = std::unordered_map<CXString, CXString>;
+/// The names in a folder by their upper-case form.
+using Listing = std::unordered_multimap<CXString, CXString>;
 
 CXString folded(CXString name) {
   name.toUpper();
   return name;
 }
 
+/// Null for a folder that may not be read.
 std::shared_ptr<const Listing> list(const std::string& folder) {
+  const auto names = platform::listFolder(folder);
+  if (!names) return nullptr;
   const auto listing = std::make_shared<Listing>();
-  for (const std::string& name : platform::listFolder(folder).value_or(std::vector<std::string>())) {
-    listing->emplace(folded(name), name);
-  }
+  for (const std::string& name : *names) listing->emplace(folded(name), name);
   return listing;
+}
+
+/// As it stands, or else the first that differs only in case. Empty when there is none.
+CXString findName(const Listing& listing, const CXString& name) {
+  const auto [first, last] = listing.equal_range(folded(name));
+  CXString found;
+  for (auto item = first; item != last; ++item) {
+    if (item->second == name) return name;
+    if (found.isEmpty() || item->second < found) found = item->second;
+  }
+  return found;
 }
 
 /// The listings of the folders that were last asked about, so that a large one is not read anew for each of its files.
@@ -84,10 +96,13 @@ CInterfacePtr<IAssetAccess> findCompanion(IAssetAccess* folder, const CXString& 
   const auto file = queryInterface<IWinFileAssetAccess>(folder);
   CXString path;
   if (!file || FAILED(file->GetPath(&path))) return childOf(folder, name);
-  if (platform::exists(platform::joinPath(nativePath(path), nativePath(name)))) return childOf(folder, name);
   const auto names = listings().of(nativePath(path));
-  const auto found = names->find(folded(name));
-  return found == names->end() ? nullptr : childOf(folder, found->second);
+  if (!names) {
+    const bool isThere = platform::exists(platform::joinPath(nativePath(path), nativePath(name)));
+    return isThere ? childOf(folder, name) : nullptr;
+  }
+  const CXString found = findName(*names, name);
+  return found.isEmpty() ? nullptr : childOf(folder, found);
 }
 
 CInterfacePtr<IAssetAccess> folderOf(IAssetAccess* asset) {
