@@ -97,7 +97,7 @@ TEST_F(OfficeFiles, LeadToTheFilesThatTheyReferTo) {
       {u"missing.png", u""},
       {u"/dev/null", u""},
   };
-  const AssetPtr document = access("docs/a.doc");
+  const auto document = access("docs/a.doc");
   LinkedFiles links(env_->assetStoreMgr, document);
   for (const auto& [path, expected] : cases) {
     const auto found = links.find(path);

@@ -2,6 +2,7 @@
 #include <filesystem>
 #include <fstream>
 
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/multi_page_asset.h"
 #include "interfaces/assets/quark_asset.h"
 #include "plugins/filters/quark/quark_options.h"

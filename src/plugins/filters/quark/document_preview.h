@@ -6,10 +6,9 @@
 #include "platform/com/interface_ptr.h"
 
 struct IAssetStoreMgr;
-struct IFilterMgr;
 
-/// The document writes its preview into a file, which is read as any other picture. Null when it has none.
-CInterfacePtr<IPixmap> previewWrittenBy(IQXPAssetAccess* access, IAssetStoreMgr* stores, IFilterMgr* filters);
+/// The document writes its preview into a file, which is read by its content. Null when it has none.
+CInterfacePtr<IPixmap> previewWrittenBy(IQXPAssetAccess* access, IAssetStoreMgr* stores);
 
 /// The file that the document is kept in may know its pages. Null when it doesn't.
 CInterfacePtr<IPixmap> previewOfFileBehind(IQXPAssetAccess* access);

@@ -5,7 +5,6 @@
 #include "base/text/code_page.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
-#include "interfaces/assets/filter_mgr.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/pack.h"
@@ -257,7 +256,7 @@ void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation*
 CInterfacePtr<IPixmap> CQuarkDocReader::previewOfDocument(IAssetAccess* source) const {
   const auto access = queryInterface<IQXPAssetAccess>(source);
   if (!access || queryInterface<IMultiPageAssetAccess>(source)) return nullptr;
-  return kQXPSettings.load(options()).previewChoice == 0 ? previewWrittenBy(access, stores(), host<IFilterMgr>())
+  return kQXPSettings.load(options()).previewChoice == 0 ? previewWrittenBy(access, stores())
                                                          : previewOfFileBehind(access);
 }
 
