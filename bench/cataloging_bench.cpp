@@ -75,10 +75,11 @@ constexpr char kDrawingFilters[] =
     "Filters/EpsReader.so Filters/QuarkDocReader.so Filters/WmfReader.so Filters/InddReader.so Filters/FhDocReader.so";
 constexpr char kCompanionConverters[] = "AssetStores/OpiConverter.so AssetStores/DcsConverter.so";
 constexpr char kDrawnWithLibwmf[] =
-    "for file in $(find files -type f); do wmf2svg $file 2> /dev/null | rsvg-convert -w 256 -o $file.png; done";
+    "for file in $(find files -type f); do wmf2svg $file 2> /dev/null | "
+    "sed 's|<svg |&xmlns:xlink=\"http://www.w3.org/1999/xlink\" |' | rsvg-convert -w 256 -o $file.png; done";
 constexpr char kWords[] = "find files -type f | xargs -n 1 catdoc > words.txt";
 constexpr char kCatalogWithScenes[] =
-    "'" CATALOG_DRIVER "' add c.kcf --set 'Standard with Video Scenes' files > /dev/null";
+    "\"$PROGRAMS/catalog-driver\" add c.kcf --set 'Standard with Video Scenes' files > /dev/null";
 constexpr char kFirstFrames[] =
     "find files -type f | xargs -I {} ffmpeg -nostdin -v error -i {} -frames:v 1 -vf scale=256:-2 {}.png";
 constexpr char kSceneFilter[] =
