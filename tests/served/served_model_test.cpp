@@ -8,12 +8,15 @@
 #include <set>
 #include <thread>
 
+#include "access/access_error.h"
 #include "base/containers/list_of.h"
+#include "base/pack/pack.h"
 #include "base/product/product_codes.h"
 #include "base/product/product_info.h"
 #include "base/settings/prefs.h"
 #include "base/thread/main_thread.h"
 #include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
@@ -23,6 +26,8 @@
 #include "interfaces/database/super_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/network/user_info.h"
+#include "interfaces/users/permission_names.h"
+#include "interfaces/users/users_catalog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
@@ -30,6 +35,8 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
 #include "services/sets/collection_sets.h"
+#include "services/users/authentication_manager.h"
+#include "services/users/cached_properties.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
@@ -387,6 +394,30 @@ TEST_F(ServedModel, RefusesStrangersAndLetsAViewerOnlyLook) {
   bob->reset();
 }
 
+TEST_F(ServedModel, AGuestLooksAndMakesNoCatalogs) {
+  connection_->reset();
+  stop();
+  configure("Guest", "visitor");
+  ASSERT_NO_FATAL_FAILURE(start());
+  CRefPtr<CServer> guest;
+  EXPECT_FALSE(CServer::connectToServer(address_, "", "", nullptr, guest.out())) << "no record has the guest's name";
+  uerIgnoreError();
+  Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", "visitor", "Viewers"},
+                 std::string(kPassword) + "\nunused\n");
+  ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+  ASSERT_TRUE(CServer::connectToServer(address_, "", "", nullptr, guest.out())) << pendingErrorCode();
+  int32_t id = 0;
+  EXPECT_FALSE(guest->addNew_silent({}, nullptr, "Guest.kcf", &id));
+  EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(AccessError::kNotAllowed));
+  uerIgnoreError();
+  EXPECT_FALSE(std::filesystem::exists(file("Guest")));
+  int32_t count = 0;
+  EXPECT_TRUE(guest->countDatabases(&count));
+  EXPECT_EQ(count, 2) << "without the users catalog";
+  guest->reset();
+  connection_ = nullptr;
+}
+
 TEST_F(ServedModel, PassesMessagesToTheServersModules) {
   stop();
   connection_->reset();
@@ -510,6 +541,121 @@ TEST_F(ServedModel, ClientsThatAskForTheSameNewCategoriesShareThem) {
   fresh->reset();
   for (const auto& client : clients) client->reset();
   other->reset();
+}
+
+CInterfacePtr<IPack> textList(std::initializer_list<const char16_t*> texts) {
+  Pack list = Pack::list();
+  for (const char16_t* text : texts) list.appendString(text);
+  return newPack(list.bytes());
+}
+
+/// Opens the catalog "North", and shows one of its records and one category there.
+void makeRole(CAuthenticationManager* users, const CXString& name, const CXString& record, const CXString& category) {
+  constexpr FourCC kCatalogs = "Cata"_fcc;
+  CInterfacePtr<IPack> role;
+  ASSERT_TRUE(users->createRole(name, role.out())) << pendingErrorCode();
+  CInterfacePtr<IPack> permissions;
+  const CCachedProperties::IDs all = {1, 2, 3};
+  ASSERT_TRUE(CCachedProperties::buildProperties(
+      {{permission::kOpenCatalog, 1}, {permission::kViewRecords, 2}, {permission::kViewCategories, 3}}, &all, nullptr,
+      permissions.out()));
+  const auto queries = newListPack();
+  const auto inNorth = newListPack();
+  queries->listAppendPack(packs::record("RUID"_fcc, CXString(), "QFlg"_fcc,
+                                        live_filtering_flag::kHasCategoryQuery | live_filtering_flag::kHasRecordQuery,
+                                        "CQer"_fcc, CXString(category_field_uid::kName.toString()) + " == " + category,
+                                        "RQer"_fcc, CXString("\"Record Name\" ^ ") + record));
+  inNorth->listAppendPack(packs::record("CNam"_fcc, CXString(u"North"), "Qeri"_fcc, queries));
+  ASSERT_TRUE(packs::put(role, kCatalogs, textList({u"North"}).get()) &&
+              packs::put(role, "Perm"_fcc, permissions.get()) && packs::put(role, "LQer"_fcc, inNorth.get()));
+  ASSERT_TRUE(users->saveRole(name, role)) << pendingErrorCode();
+}
+
+void giveRoles(CAuthenticationManager* users, const CXString& name, std::initializer_list<const char16_t*> roles) {
+  CInterfacePtr<IPack> user;
+  ASSERT_TRUE(users->getUserPack(name, user.out()) && packs::put(user, "Rols"_fcc, textList(roles).get()) &&
+              users->saveUser(name, user))
+      << pendingErrorCode();
+}
+
+/// What a new search finds in a catalog that is open already.
+std::string seenBy(CCatalogCollection* catalog) {
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> ids;
+  IAssetTagCollection* const records = catalog->peekIAssetTagCollection();
+  if (FAILED(records->findAll()) || FAILED(records->countRecords(&count))) return "refused";
+  if (count > 0 && FAILED(records->getRecordIDs(0, count, ids.out()))) return "refused";
+  std::set<std::string> seen;
+  for (const int32_t id : id_lists::read(ids).value_or(std::vector<int32_t>())) {
+    CInterfacePtr<IAssetTag> record;
+    CXString name;
+    if (catalog->getAssetTagByID(id, record.out())) {
+      record.as<IAssetInformation>()->getString(record_field_uid::kRecordName, &name);
+    }
+    seen.insert(name.toUtf8());
+  }
+  std::string text;
+  for (const std::string& name : seen) text += name + " ";
+  return text;
+}
+
+TEST_F(ServedModel, WhatAUserSeesFollowsTheRolesAtOnce) {
+  CRefPtr<CCatalogCollection> whole;
+  ASSERT_TRUE(connection_->openCatalogByID(idOf("North"), nullptr, whole.out())) << pendingErrorCode();
+  for (const char* name : {"Oslo", "Bergen"}) {
+    int32_t id = 0;
+    ASSERT_OK(whole->peekICategories()->createCategory(0, name, &id));
+  }
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(makeRole(users, u"East", "0", "Oslo"));
+  ASSERT_NO_FATAL_FAILURE(makeRole(users, u"West", "1", "Bergen"));
+
+  struct Seat {
+    CRefPtr<CServer> server;
+    CRefPtr<CCatalogCollection> north;
+  };
+  std::map<std::string, Seat> seats;
+  for (const auto& [name, role] : {std::pair("ann", "East"), {"bob", "West"}}) {
+    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
+                   std::string(kPassword) + "\npw\n");
+    ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+    Seat& seat = seats[name];
+    ASSERT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, seat.server.out())) << pendingErrorCode();
+    ASSERT_TRUE(seat.server->openCatalogByID(idOf("North"), nullptr, seat.north.out())) << pendingErrorCode();
+  }
+  const auto categoriesOf = [&](const char* name) {
+    CRefPtr<CCatalogCollection> opened;
+    EXPECT_TRUE(seats[name].server->openCatalogByID(idOf("North"), nullptr, opened.out())) << pendingErrorCode();
+    std::set<std::string> seen;
+    if (opened) seen = pathsOf(opened->peekICategories());
+    if (opened) opened->reset();
+    return std::pair(seen.contains("Oslo"), seen.contains("Bergen"));
+  };
+  CCatalogCollection* const ann = seats["ann"].north;
+  EXPECT_EQ(seenBy(ann), "0.png ");
+  EXPECT_EQ(seenBy(seats["bob"].north), "1.png ");
+  EXPECT_EQ(categoriesOf("ann"), std::pair(true, false));
+  EXPECT_EQ(categoriesOf("bob"), std::pair(false, true));
+
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"East", u"West"}));
+  EXPECT_EQ(seenBy(ann), "0.png 1.png ");
+  EXPECT_EQ(categoriesOf("ann"), std::pair(true, true));
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"West"}));
+  EXPECT_EQ(seenBy(ann), "1.png ");
+  EXPECT_EQ(categoriesOf("ann"), std::pair(false, true));
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {}));
+  EXPECT_EQ(seenBy(ann), "refused");
+  ASSERT_TRUE(users->deleteUser("bob")) << pendingErrorCode();
+  EXPECT_EQ(seenBy(seats["bob"].north), "refused");
+  uerIgnoreError();
+
+  for (auto& [name, seat] : seats) {
+    seat.north->reset();
+    seat.server->reset();
+  }
+  users->reset();
+  whole->reset();
 }
 
 }  // namespace

@@ -257,7 +257,8 @@ CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, co
     id = nextID_++;
   }
   const auto item = makeObject<CDBNotifyItem>(this, id, database, origin);
-  const auto stub = makeObject<CDatabaseServer>(plugIns_, unknown(), id);
+  const auto stub =
+      makeObject<CDatabaseServer>(plugIns_, unknown(), id, [=, this](IUserInfo* user) { return mayOpen(id, user); });
   item->sink = stub;
   const bool served = SUCCEEDED(stub->setBaseObject(database));
   if (served) {

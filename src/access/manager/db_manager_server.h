@@ -156,6 +156,8 @@ class CDBManagerServer final
   /// Nothing on failure; null for a user who may not see the catalog.
   std::optional<CInterfacePtr<IPack>> buildCatalogInfo(const CDBNotifyItem& item, IUserInfo* user) const;
   bool hasAccess(const CDBNotifyItem& item, IUserInfo* user) const;
+  /// Reports a refusal.
+  bool mayOpen(int32_t catalogID, IUserInfo* user) const;
 
   HRESULT confirm(const Request&) { return S_OK; }
   HRESULT listDatabases(const Request& request);

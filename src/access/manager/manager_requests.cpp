@@ -127,7 +127,7 @@ std::optional<CInterfacePtr<IPack>> CDBManagerServer::buildCatalogInfo(const CDB
   const auto users = authenticator();
   if (!caller.isAdministrator && users && item.shared) {
     bool mayAdministerUsers = false;
-    if (!users->getCatalogAccess(caller.name, name, &rights, &mayAdministerUsers)) return std::nullopt;
+    if (!users->getCatalogAccess(user, name, &rights, &mayAdministerUsers)) return std::nullopt;
   }
   if (!(rights & catalog_access::kOpen)) return nullptr;
   if (FAILED(item.database->queryDamaged(&damaged))) return std::nullopt;
@@ -143,6 +143,11 @@ bool CDBManagerServer::hasAccess(const CDBNotifyItem& item, IUserInfo* user) con
   const ErrorSilencer quiet;
   const auto info = buildCatalogInfo(item, user);
   return info && *info;
+}
+
+bool CDBManagerServer::mayOpen(int32_t catalogID, IUserInfo* user) const {
+  const auto item = requireItem(catalogID);
+  return item && (hasAccess(*item, user) || reportError(ManagerError::kNoAccess));
 }
 
 // ---- The open catalogs
@@ -282,8 +287,7 @@ HRESULT CDBManagerServer::openFileManager(const Request& request) {
 
 HRESULT CDBManagerServer::newSuperCollection(const Request& request) {
   const auto mayOpen = [manager = CInterfacePtr(this)](IUserInfo* user, int32_t catalogID) {
-    const auto item = manager->requireItem(catalogID);
-    return item && (manager->hasAccess(*item, user) || reportError(ManagerError::kNoAccess));
+    return manager->mayOpen(catalogID, user);
   };
   return CInterfacePtr<IMessageSink>(CSuperCollectionServer::create(this, mayOpen)).handOut(request.newSink);
 }

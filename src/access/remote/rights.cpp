@@ -22,4 +22,9 @@ bool checkCatalogPermission(IUserInfo* user, IDatabase* catalog, const CXString&
   return hasCatalogPermission(user, catalog, permission) || reportError(AccessError::kNotAllowed, permission);
 }
 
+std::shared_ptr<const UserRights> presentRights(IUserInfo* user) {
+  const auto context = queryInterface<IPresentRights>(user);
+  return context ? context->presentRights() : nullptr;
+}
+
 }  // namespace remote

@@ -4,17 +4,21 @@
 // on those that offer IPartStub; the part then keeps the catalog's stub alive. Safe to call from any thread.
 #pragma once
 
+#include <memory>
+
 #include "base/text/cxstring.h"
 #include "interfaces/network/target.h"
 #include "platform/com/interface_ptr.h"
 
 class CServerPlugIns;
 struct IDatabase;
+struct IQuery;
 struct IRecord;
 struct IQuery;
 struct ITable;
 struct IUnsortedIDList;
 struct IUserInfo;
+struct UserRights;
 
 /// The catalog's stub, as its parts see it. `user` is that of a message, and may be null.
 struct IServedCatalog : IUnknown {
@@ -22,6 +26,10 @@ struct IServedCatalog : IUnknown {
 
   /// Fails when the catalog has been closed.
   virtual HRESULT getDatabase(IDatabase** database) = 0;
+  /// Fails, with the reason, when the user may no longer open the catalog.
+  virtual HRESULT admit(IUserInfo* user) = 0;
+  /// What the user may see of the table; null when that is everything.
+  virtual HRESULT getUserFilter(IUserInfo* user, const CXString& tableName, IQuery** filter) = 0;
   /// Null without modules that follow the changes of tables. Lives as long as this object.
   virtual const CServerPlugIns* tablePlugIns() = 0;
 
@@ -47,6 +55,8 @@ struct PartContext {
   CXString tableName;
   CInterfacePtr<IServedCatalog> catalog;
   CInterfacePtr<IUserInfo> user;
+  /// Those by which a collection was filtered.
+  std::shared_ptr<const UserRights> rights;
   /// Only for a collection: where its category notices go, in place of its registered clients. Null for none.
   CInterfacePtr<ITarget> ownerTarget;
 };

@@ -129,9 +129,9 @@ void CServerTargetList::closeExpiredTargets() {
   }
 }
 
-void CServerTargetList::closeAllTargets() {
+void CServerTargetList::closeTargets(const Selector& selector) {
   const ErrorSilencer quiet;
-  for (const Entry& entry : extract(everybody())) entry.target->post(kMessagePeerGone, nullptr);
+  for (const Entry& entry : extract(selector)) entry.target->post(kMessagePeerGone, nullptr);
 }
 
 void CServerTargetList::removeDeadTargets() {
@@ -144,6 +144,13 @@ void CServerTargetList::removeDeadTargets() {
 int32_t CServerTargetList::getCount() const {
   const std::scoped_lock guard(lock_);
   return static_cast<int32_t>(targets_.size());
+}
+
+std::vector<CInterfacePtr<IUserInfo>> CServerTargetList::getUsers() const {
+  std::vector<CInterfacePtr<IUserInfo>> users;
+  const std::scoped_lock guard(lock_);
+  for (const Entry& entry : targets_) users.push_back(entry.user);
+  return users;
 }
 
 CServerTargetList::ClientCounts CServerTargetList::getClientCounts() const {

@@ -56,11 +56,13 @@ class CServerTargetList {
   static Selector userNamed(const CXString& name);
 
   void closeExpiredTargets();
-  /// Tells every client that what it has registered with is gone. Its connection and its other objects stay.
-  void closeAllTargets();
+  /// Tells clients that what they have registered with is gone. Their connections and their other objects stay.
+  void closeTargets(const Selector& selector);
+  void closeAllTargets() { closeTargets(everybody()); }
   void removeDeadTargets();
 
   int32_t getCount() const;
+  std::vector<CInterfacePtr<IUserInfo>> getUsers() const;
   ClientCounts getClientCounts() const;
   /// The registration of the first administrator.
   std::optional<int32_t> findAdministrator() const;

@@ -76,7 +76,7 @@ class Stub : public ComObject<IMessageSink, ISetBaseObject, Interfaces...> {
     const auto message = std::ranges::find(known, code, &Message::code);
     if (message == known.end()) return fail(unknownMessage());
     if (message->takes == Takes::kPack && !pack) return fail(AccessError::kBadArgument);
-    if (!mayUse(message->right, request)) return E_FAIL;
+    if (!admits(user) || !mayUse(message->right, request)) return E_FAIL;
     return (static_cast<Self*>(this)->*message->handle)(request);
   }
 
@@ -102,6 +102,9 @@ class Stub : public ComObject<IMessageSink, ISetBaseObject, Interfaces...> {
   };
 
   virtual std::span<const Message> messages() const = 0;
+
+  /// Whether the user may still use the object at all. A refusal has been reported.
+  virtual bool admits(IUserInfo* /*user*/) { return true; }
 
   /// A refusal has been reported.
   virtual bool mayUse(Right right, const Request& request) {

@@ -64,7 +64,7 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   bool hasPermission(const CXString& name, const CXString* catalog, const CXString& permission, bool* granted);
   bool mayModifyCatalogSettings(const CXString& name, const CXString& catalog, bool* granted);
   /// `catalog_access` bits. Not for the administrator, who may do everything.
-  bool getCatalogAccess(const CXString& name, const CXString& catalog, uint32_t* access, bool* userAdministrator);
+  bool getCatalogAccess(IUserInfo* connection, const CXString& catalog, uint32_t* access, bool* userAdministrator);
   /// What the user may see of a catalog; null for everything.
   bool getCatalogFilterQuery(IUserInfo* connection, IDatabase* catalog, LayoutKind kind, IQuery** filter);
 
@@ -145,6 +145,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
 
   // ---- Rights
   KnownUserPtr findUser(const CXString& name);
+  /// Somebody else may have got the login name meanwhile. Null on failure.
+  std::shared_ptr<const UserRights> rightsOf(IUserInfo* connection);
   KnownUserPtr findUserByKey(const CXString& key);
   KnownUserPtr buildUser(const CXString& name);
   bool readRecord(const UserFields& known, IRecord* record, users::UserBuild* user);

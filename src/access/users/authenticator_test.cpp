@@ -42,10 +42,10 @@ TEST_F(Authenticator, ANewServerHasThreeRolesForAllCatalogs) {
     addUser(role, u"pw", {role});
     uint32_t found = 0;
     bool administrator = false;
-    ASSERT_TRUE(authenticator->getCatalogAccess(role, u"Photos", &found, &administrator));
+    ASSERT_TRUE(authenticator->getCatalogAccess(connect(role), u"Photos", &found, &administrator));
     EXPECT_EQ(found, access);
     EXPECT_EQ(administrator, administers);
-    ASSERT_TRUE(authenticator->getCatalogAccess(role, u"$USERS", &found, &administrator));
+    ASSERT_TRUE(authenticator->getCatalogAccess(connect(role), u"$USERS", &found, &administrator));
     EXPECT_EQ(found & catalog_access::kOpen, administers) << "everybody's digests";
   }
   EXPECT_EQ(authenticator->fields()->exposedIDs().size(), 11u) << "no fields of assets";

@@ -47,24 +47,20 @@ bool CAuthenticator::getCatalogFilterQuery(IUserInfo* connection, IDatabase* cat
                                            IQuery** filter) {
   *filter = nullptr;
   const AsServer server;
-  CXString userName;
   CXString catalogName;
-  if (!connection || !catalog || FAILED(connection->getUserName(&userName)) ||
-      FAILED(catalog->getCatalogName(&catalogName))) {
-    return false;
-  }
-  const auto user = findUser(loginNameFor(userName));
+  if (!catalog || FAILED(catalog->getCatalogName(&catalogName))) return false;
+  const auto user = rightsOf(connection);
   if (!user) return false;
 
   CInterfacePtr<IQuery> selected;
-  for (const CRolePermissions& role : user->rights->rolesPermissions) {
+  for (const CRolePermissions& role : user->rolesPermissions) {
     if (!role.canOpenCatalog(catalogName)) continue;
     const bool restricted =
-        !role.canView(catalogName, kind) || user->rights->liveQueries.isRestricted(&catalogName, kind, &role.roleID());
+        !role.canView(catalogName, kind) || user->liveQueries.isRestricted(&catalogName, kind, &role.roleID());
     if (!restricted) return true;
   }
-  for (const CRolePermissions& role : user->rights->rolesPermissions) {
-    if (role.canOpenCatalog(catalogName) && !addRole(*user->rights, role, catalog, catalogName, kind, selected)) {
+  for (const CRolePermissions& role : user->rolesPermissions) {
+    if (role.canOpenCatalog(catalogName) && !addRole(*user, role, catalog, catalogName, kind, selected)) {
       return false;
     }
   }

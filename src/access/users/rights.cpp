@@ -1,3 +1,4 @@
+#include "access/remote/rights.h"
 #include "access/catalog/record_values.h"
 #include "access/users/as_server.h"
 #include "access/users/authenticator.h"
@@ -6,6 +7,7 @@
 #include "access/users/user_keys.h"
 #include "base/config/config_keys.h"
 #include "base/values/pack_access.h"
+#include "interfaces/network/user_info.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/users/user_context.h"
 
@@ -60,6 +62,13 @@ CAuthenticator::KnownUserPtr CAuthenticator::findUser(const CXString& name) {
   if (!isBound() && isAdministratorName(name)) return administratorAlone(name);
   auto user = known_.findByName(name);
   return user ? user : buildUser(name);
+}
+
+std::shared_ptr<const UserRights> CAuthenticator::rightsOf(IUserInfo* connection) {
+  if (auto present = remote::presentRights(connection)) return present;
+  CXString name;
+  const auto user = connection && SUCCEEDED(connection->getUserName(&name)) ? findUser(loginNameFor(name)) : nullptr;
+  return user ? user->rights : nullptr;
 }
 
 CAuthenticator::KnownUserPtr CAuthenticator::findUserByKey(const CXString& key) {
@@ -161,21 +170,20 @@ bool CAuthenticator::mayModifyCatalogSettings(const CXString& name, const CXStri
   return hasPermission(name, &catalog, permission::kModifyCatalogSettings, granted);
 }
 
-bool CAuthenticator::getCatalogAccess(const CXString& name, const CXString& catalog, uint32_t* access,
+bool CAuthenticator::getCatalogAccess(IUserInfo* connection, const CXString& catalog, uint32_t* access,
                                       bool* userAdministrator) {
   using namespace catalog_access;
   using namespace permission;
   const AsServer server;
-  const auto user = findUser(loginNameFor(name));
+  const auto user = rightsOf(connection);
   const auto usersCatalog = users();
   CXString usersName;
   if (!user || !usersCatalog || FAILED(usersCatalog->getCatalogName(&usersName))) return false;
 
   const auto may = [&](std::initializer_list<const char16_t*> permissions) {
-    return std::ranges::all_of(permissions,
-                               [&](auto name) { return user->rights->hasCatalogPermission(name, catalog); });
+    return std::ranges::all_of(permissions, [&](auto name) { return user->hasCatalogPermission(name, catalog); });
   };
-  *userAdministrator = user->rights->hasServerPermission(kUserAdmin);
+  *userAdministrator = user->hasServerPermission(kUserAdmin);
   // It holds everybody's password digest, so a role for all catalogs does not open it.
   const bool mayOpen = catalog.equals(usersName, kCompareIgnoreCase) ? *userAdministrator : may({kOpenCatalog});
   *access = (mayOpen ? kOpen : 0) | (may({kCreateRecords, kModifyRecords}) ? kChangeRecords : 0) |

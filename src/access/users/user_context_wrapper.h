@@ -3,13 +3,14 @@
 
 #include <functional>
 
+#include "access/remote/rights.h"
 #include "access/users/user_rights.h"
 #include "interfaces/users/user_context.h"
 #include "platform/com/com_object.h"
 
 class CPermissions;
 
-class CUserContextWrapper final : public ComObject<IUserContext, IUserContext2> {
+class CUserContextWrapper final : public ComObject<IUserContext, IUserContext2, IPresentRights> {
  public:
   /// Answers the user's present rights; never null. Called for every question, with no lock held.
   using Source = std::function<std::shared_ptr<const UserRights>()>;
@@ -53,6 +54,8 @@ class CUserContextWrapper final : public ComObject<IUserContext, IUserContext2> 
   HRESULT isSetAllowedOnServer(FourCC kind, const CXString& setName, bool* allowed) override;
   HRESULT isSetAllowed(FourCC kind, const CXString& setName, bool* allowed) override;
   HRESULT checkSetOperation(FourCC kind, const CXString& setName, SetOperation operation, bool* allowed) override;
+
+  std::shared_ptr<const UserRights> presentRights() override { return source_(); }
 
  private:
   std::shared_ptr<const UserRights> rights() const { return source_(); }

@@ -108,7 +108,7 @@ class CCommonCollection
 
   const bool isCategoryCollection_;
   /// With one the collection is "query-based".
-  const CInterfacePtr<IQuery> liveFilter_;
+  CInterfacePtr<IQuery> liveFilter_;
   bool liveFilterSuspended_ = false;
   /// It lacks some of the categories under its root, and so takes in no new ones.
   bool isIncomplete_ = false;

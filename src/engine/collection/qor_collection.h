@@ -7,9 +7,10 @@
 #include "engine/collection/common_collection.h"
 #include "engine/collection/found_set.h"
 #include "engine/query/id_set.h"
+#include "interfaces/database/filtered_collection.h"
 #include "interfaces/database/table_notifications.h"
 
-class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, ICollection3,
+class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, ICollection3, IFilteredCollection,
                                                INotifyTableRecordsInternal, INotifyTableLayout, INotifyIdle> {
  public:
   CQorCollection(CCommonDatabase* catalog, ITableBrowsing* table, CXString tableName, IQuery* liveFilter);
@@ -26,6 +27,7 @@ class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, 
   HRESULT narrowByQueryInMasterCategory(IQuery* query, const CXString* master) override;
   HRESULT extendByQueryInMasterCategory(IQuery* query, const CXString* master) override;
   HRESULT findAllPrivate() override;
+  HRESULT setPermissionQuery(IQuery* permissionQuery) override;
   HRESULT clone(ICollection** collection) override;
 
   // ---- Ordering

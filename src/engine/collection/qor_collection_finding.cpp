@@ -49,6 +49,20 @@ HRESULT CQorCollection::initCollection(IQuery* query) {
   return open([&] { show(withinLiveFilter(search(&ITableBrowsing::findRecords, query))); });
 }
 
+HRESULT CQorCollection::setPermissionQuery(IQuery* permissionQuery) {
+  return access([&] {
+    if (!liveFilter_ && !permissionQuery) return;
+    const IDSet shown = found_->ids();
+    const bool showedAll = std::ranges::includes(shown, withinLiveFilter(allRecords()));
+    liveFilter_ = permissionQuery;
+    IDSet visible = withinLiveFilter(showedAll ? allRecords() : shown);
+    if (visible == shown) return;
+    additionalCategoryIDs_.release();
+    show(visible);
+    announceChanged();
+  });
+}
+
 HRESULT CQorCollection::clone(ICollection** collection) {
   return access([&] {
     const auto copy = makeObject<CQorCollection>(&catalog(), table_, tableName_, liveFilter_);

@@ -10,6 +10,7 @@
 #include "base/memory/handle.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/filtered_collection.h"
 #include "interfaces/fields/table_names.h"
 
 namespace message = collection_message;
@@ -88,6 +89,22 @@ HRESULT CCollectionServer::initialize(const PartContext& context) {
   return S_OK;
 }
 
+HRESULT CCollectionServer::followRights(IUserInfo* user) {
+  if (!context_.catalog || !user) return S_OK;
+  if (FAILED(context_.catalog->admit(user))) return E_FAIL;
+  const auto rights = remote::presentRights(user);
+  const std::scoped_lock guard(rightsLock_);
+  if (rights == context_.rights) return S_OK;
+  const auto filtered = served().as<IFilteredCollection>();
+  CInterfacePtr<IQuery> filter;
+  if (FAILED(context_.catalog->getUserFilter(user, context_.tableName, filter.out())) ||
+      (filtered && FAILED(filtered->setPermissionQuery(filter)))) {
+    return E_FAIL;
+  }
+  context_.rights = rights;
+  return S_OK;
+}
+
 bool CCollectionServer::holdsCategories() const { return context_.tableName == table_name::kCategories; }
 
 HRESULT CCollectionServer::setBaseObject(IUnknown* object) {
@@ -131,7 +148,11 @@ HRESULT CCollectionServer::clone(const Request& request) {
   CInterfacePtr<ICollection> copy;
   if (FAILED(request.object->clone(copy.out()))) return E_FAIL;
   const auto stub = makeObject<CCollectionServer>();
-  PartContext context = context_;
+  PartContext context;
+  {
+    const std::scoped_lock guard(rightsLock_);
+    context = context_;
+  }
   context.ownerTarget = nullptr;
   if (SUCCEEDED(stub->initialize(context)) && SUCCEEDED(stub->setBaseObject(copy)))
     return stub.handOut(request.newSink);

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "access/collections/remote/counted_notices.h"
+#include "access/remote/rights.h"
 #include "access/remote/served_catalog.h"
 #include "access/remote/server_target_list.h"
 #include "access/remote/stub.h"
@@ -22,8 +23,13 @@ struct ICollectionServer : IUnknown {
 
   virtual HRESULT getDatabase(IDatabase** database) = 0;
   virtual HRESULT getCollection(ICollection** collection) = 0;
+  /// To be called before the collection is used for its client. Fails when the user may no longer open the catalog, and
+  /// takes out what the user may not see any more.
+  virtual HRESULT followRights(IUserInfo* user) = 0;
   /// Takes out what the user may not see. Fails when that is the record itself.
   virtual HRESULT reduceForUser(IUserInfo* user, IRecord* record) = 0;
+  /// Those of the categories that the user may see; nothing on failure.
+  virtual std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const = 0;
 };
 
 class CCollectionServer final
@@ -38,7 +44,9 @@ class CCollectionServer final
 
   HRESULT getDatabase(IDatabase** database) override;
   HRESULT getCollection(ICollection** collection) override;
+  HRESULT followRights(IUserInfo* user) override;
   HRESULT reduceForUser(IUserInfo* user, IRecord* record) override;
+  std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const override;
 
   // What the collection tells
   HRESULT hasClosed() override;
@@ -65,6 +73,7 @@ class CCollectionServer final
   static constexpr int64_t kAnswerSize = 16 * 1024;
 
   std::span<const Message> messages() const override;
+  bool admits(IUserInfo* user) override { return SUCCEEDED(followRights(user)); }
   void closed(ICollection* collection) override;
   bool holdsCategories() const;
 
@@ -110,8 +119,6 @@ class CCollectionServer final
   HRESULT getIDs(const Request& request);
   HRESULT getIDRange(const Request& request);
   HRESULT prefetch(const Request& request);
-  /// Those of the categories that the user may see; nothing on failure.
-  std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const;
   HRESULT answerRecord(const Request& request, IRecord* record);
 
   HRESULT exportCategories(const Request& request);
@@ -132,6 +139,8 @@ class CCollectionServer final
   HRESULT tellOfCategories(int32_t code, const Items&... items);
 
   PartContext context_;
+  /// Guards the rights in the context.
+  std::mutex rightsLock_;
   CServerTargetList clients_;
   CountedNotices countedNotices_;
   std::atomic<bool> wasServing_ = false;

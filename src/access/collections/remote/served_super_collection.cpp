@@ -3,10 +3,10 @@
 #include "access/access_error.h"
 #include "access/catalog/asset_tag_collection.h"
 #include "access/collections/collection_local.h"
-#include "access/collections/remote/collection_server.h"
 #include "base/com/registry.h"
 #include "interfaces/database/db_manager_server.h"
 #include "interfaces/fields/table_names.h"
+#include "model/files/collection_spec.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace {
@@ -73,7 +73,11 @@ HRESULT ServedSuperCollection::addOpenCollection(int32_t catalogID, ICollectionS
   const auto tags = makeObject<CAssetTagCollection>();
   const bool ready = SUCCEEDED(borrowed->setBaseObject(records)) &&
                      tags->initialize(borrowed, catalog, {database, user, nullptr, table});
-  if (ready && SUCCEEDED(attach(catalog, catalogID, tags))) return S_OK;
+  if (ready && SUCCEEDED(attach(catalog, catalogID, tags))) {
+    const std::scoped_lock guard(stubsLock_);
+    stubs_[catalogID] = collection;
+    return S_OK;
+  }
   tags->close();
   borrowed->close();
   letGoOf({catalogID, catalog, tags, nullptr});
@@ -93,9 +97,55 @@ HRESULT ServedSuperCollection::addWholeCatalog(int32_t catalogID, IUserInfo* use
 }
 
 void ServedSuperCollection::closeMember(const tCollectionRec& member) {
+  CInterfacePtr<ICollectionServer> stub;
+  {
+    const std::scoped_lock guard(stubsLock_);
+    std::swap(stub, stubs_[member.catalogID]);
+    stubs_.erase(member.catalogID);
+  }
   member.collection->close();
   if (member.categories) member.categories->close();
   letGoOf(member);
+}
+
+CInterfacePtr<ICollectionServer> ServedSuperCollection::stubOf(int32_t catalogID) const {
+  const std::scoped_lock guard(stubsLock_);
+  const auto found = stubs_.find(catalogID);
+  return found == stubs_.end() ? nullptr : found->second;
+}
+
+void ServedSuperCollection::followRights(IUserInfo* user, const std::function<bool(int32_t)>& staysWhole) {
+  const ErrorSilencer whatIsLostIsGone;
+  for (const tCollectionRec& member : members()) {
+    const auto stub = stubOf(member.catalogID);
+    if (stub ? FAILED(stub->followRights(user)) : !staysWhole(member.catalogID)) hasClosed(member.catalogID);
+  }
+}
+
+bool ServedSuperCollection::hideCategories(IUserInfo* user, CCollectionSpec* spec) const {
+  size_t position = 0;
+  for (const tCollectionRec& member : members()) {
+    const size_t index = position++;
+    const auto stub = stubOf(member.catalogID);
+    if (!stub) continue;
+    std::vector<int32_t> expanded;
+    for (const tRecordRec& category : spec->expandedCategories) {
+      if (category.catalogID == member.catalogID) expanded.push_back(category.recordID);
+    }
+    const auto visible = stub->visibleCategories(user, expanded);
+    if (!visible) return false;
+    std::erase_if(spec->expandedCategories.items(), [&](const tRecordRec& category) {
+      return category.catalogID == member.catalogID && category.recordID > kTopLevelCategory &&
+             std::ranges::count(*visible, category.recordID) == 0;
+    });
+    // These lists are in the order of the catalogs.
+    if (index >= spec->categoryCollection.size()) continue;
+    CListOf<int32_t>& shown = spec->categoryCollection[index];
+    const auto visibleShown = stub->visibleCategories(user, {shown.begin(), shown.end()});
+    if (!visibleShown) return false;
+    std::erase_if(shown.items(), [&](int32_t id) { return std::ranges::count(*visibleShown, id) == 0; });
+  }
+  return true;
 }
 
 HRESULT ServedSuperCollection::hasClosed(int32_t catalogID) {

@@ -2,11 +2,11 @@
 // server, so neither they nor their catalogs close when they leave.
 #pragma once
 
+#include "access/collections/remote/collection_server.h"
 #include "access/collections/super_collection_local.h"
 
-struct ICollectionServer;
+class CCollectionSpec;
 struct IDBManagerServer3;
-struct IUserInfo;
 
 class ServedSuperCollection final : public CSuperCollectionLocal {
  public:
@@ -17,6 +17,12 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
                             IDBManagerServer3* manager);
   /// Adds all records of the catalog.
   HRESULT addWholeCatalog(int32_t catalogID, IUserInfo* user, IDBManagerServer3* manager);
+
+  /// Lets go of the catalogs that the user may no longer open, and of the records that he may no longer see.
+  /// `staysWhole` is asked about catalogs that were added whole: nothing here narrows their records.
+  void followRights(IUserInfo* user, const std::function<bool(int32_t catalogID)>& staysWhole);
+  /// Takes out those that the user may not see.
+  bool hideCategories(IUserInfo* user, CCollectionSpec* spec) const;
 
   /// False while changes of several catalogs overlap, so that the positions of each mean nothing to a listener. It then
   /// hears `collectionChanged` once they are over.
@@ -38,6 +44,11 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
   template <class Event>
   HRESULT follow(const Event& event);
 
+  /// Null for one that was added whole.
+  CInterfacePtr<ICollectionServer> stubOf(int32_t catalogID) const;
+
+  mutable std::mutex stubsLock_;
+  std::map<int32_t, CInterfacePtr<ICollectionServer>> stubs_;
   /// Never held while a member is called.
   mutable std::mutex eventLock_;
   int32_t eventsUnderWay_ = 0;

@@ -1,6 +1,8 @@
 // The messages that the stub of a multi-catalog collection takes, and those about catalogs, items and their order.
 #include "access/collections/remote/super_collection_server.h"
 
+#include <array>
+
 #include "access/collections/remote/collection_server.h"
 #include "access/collections/remote/super_collection_protocol.h"
 #include "access/notify/listening.h"
@@ -122,6 +124,26 @@ void CSuperCollectionServer::closed(ISuperCollection* collection) {
                   INotifyDBPropertiesSC>(collection, this);
   collection->removeAllCatalogs();
   connections_.set(nullptr);
+}
+
+bool CSuperCollectionServer::seesWholeCatalog(IUserInfo* user, int32_t catalogID) const {
+  return mayOpen_ && mayOpen_(user, catalogID) &&
+         std::ranges::all_of(std::array{LayoutKind::kRecords, LayoutKind::kCategories}, [&](LayoutKind kind) {
+           CInterfacePtr<IQuery> hidden;
+           return SUCCEEDED(manager_->getRecordFilter(catalogID, user, kind, hidden.out())) && !hidden;
+         });
+}
+
+bool CSuperCollectionServer::admits(IUserInfo* user) {
+  auto rights = remote::presentRights(user);
+  {
+    const std::scoped_lock guard(rightsLock_);
+    if (rights == rights_) return true;
+  }
+  collection_->followRights(user, [&](int32_t catalogID) { return seesWholeCatalog(user, catalogID); });
+  const std::scoped_lock guard(rightsLock_);
+  std::swap(rights, rights_);
+  return true;
 }
 
 HRESULT CSuperCollectionServer::setConnectionManager(IUnknown* manager) {

@@ -6,6 +6,7 @@
 #include <mutex>
 
 #include "access/collections/remote/served_super_collection.h"
+#include "access/remote/rights.h"
 #include "access/remote/server_target_list.h"
 #include "access/remote/stub.h"
 #include "interfaces/database/db_manager_server.h"
@@ -53,6 +54,8 @@ class CSuperCollectionServer final
                             INotifyTableRecordsSC, INotifyTableLayoutSC, INotifyClosingSC, INotifyDBPropertiesSC>;
 
   std::span<const Message> messages() const override;
+  bool admits(IUserInfo* user) override;
+  bool seesWholeCatalog(IUserInfo* user, int32_t catalogID) const;
   void closed(ISuperCollection* collection) override;
 
   /// A question that the collection answers through one of its getters, and one about a field.
@@ -118,6 +121,9 @@ class CSuperCollectionServer final
   const CInterfacePtr<ServedSuperCollection> collection_ = makeObject<ServedSuperCollection>();
   const CInterfacePtr<IDBManagerServer3> manager_;
   const Admission mayOpen_;
+  std::mutex rightsLock_;
+  /// Those that the members go by.
+  std::shared_ptr<const UserRights> rights_;
   CServerTargetList clients_;
   std::mutex countedNoticesLock_;
   SharedRef<IConnectionManager6> connections_;

@@ -148,7 +148,9 @@ HRESULT CSuperCollectionServer::fillFromSet(const Request& request) {
   if (FAILED(collection_->fillFromCollectionSet(*name, nullptr, &spec, fillMode))) return E_FAIL;
   if (fillMode == tFillFromSetMode::kRecords) return S_OK;
   const auto saved = newRecordPack();
-  return saved && spec.SaveToPack(saved, nullptr, true) ? saved.handOut(request.reply) : E_FAIL;
+  return saved && collection_->hideCategories(request.user, &spec) && spec.SaveToPack(saved, nullptr, true)
+             ? saved.handOut(request.reply)
+             : E_FAIL;
 }
 
 HRESULT CSuperCollectionServer::saveToFolder(const Request& request) {

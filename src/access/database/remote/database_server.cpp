@@ -27,8 +27,9 @@ Part partOf(HRESULT (IDatabase::*)(const CXString&, Part**));
 
 }  // namespace
 
-CDatabaseServer::CDatabaseServer(std::shared_ptr<const CServerPlugIns> plugIns, IUnknown* manager, int32_t catalogID)
-    : plugIns_(std::move(plugIns)), catalogID_(catalogID) {
+CDatabaseServer::CDatabaseServer(std::shared_ptr<const CServerPlugIns> plugIns, IUnknown* manager, int32_t catalogID,
+                                 Admission mayOpen)
+    : plugIns_(std::move(plugIns)), catalogID_(catalogID), mayOpen_(std::move(mayOpen)) {
   manager_.set(queryInterface<IDBManagerServer3>(manager));
 }
 
@@ -176,6 +177,12 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
   return kMessages;
 }
 
+HRESULT CDatabaseServer::admit(IUserInfo* user) {
+  // Whoever answers lives as long as the manager.
+  const auto manager = manager_.get();
+  return toResult(!mayOpen_ || !manager || !user || admitted_.get(user, [&] { return mayOpen_(user); }));
+}
+
 bool CDatabaseServer::mayUse(Right right, const Request& request) {
   const auto check = [&](const char16_t* permission) {
     return remote::checkCatalogPermission(request.user, request.object, permission);
@@ -192,6 +199,7 @@ HRESULT CDatabaseServer::handleMessage(IUserInfo* user, int32_t code, IPack* req
     // One client of many.
     clients_.removeDeadTargets();
     views_.forget(user);
+    admitted_.forget(user);
     return S_OK;
   }
   if (!served()) return code == message::kClose ? S_OK : kSinkClosed;
@@ -236,6 +244,7 @@ void CDatabaseServer::closed(IDatabase* database) {
   stopIdling();
   listening::stop<INotifyClosing, INotifyDBProperties>(database, this);
   views_.forgetAll();
+  admitted_.forgetAll();
   manager_.set(nullptr);
 }
 
@@ -258,6 +267,7 @@ HRESULT CDatabaseServer::onIdle(bool* moreWork) {
   if (!database) return S_OK;
   if (!closingPending_ && FAILED(database->processIdle(moreWork))) return E_FAIL;
   clients_.closeExpiredTargets();
+  closeForRefused();
   if (!closingPending_) return S_OK;
   clients_.removeDeadTargets();
   if (clients_.getCount() == 0) closeNow();

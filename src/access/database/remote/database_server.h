@@ -6,6 +6,7 @@
 #pragma once
 
 #include <atomic>
+#include <functional>
 #include <shared_mutex>
 
 #include "access/database/remote/field_descriptions.h"
@@ -22,9 +23,13 @@
 class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IServedCatalog, INotifyClosing,
                                                   INotifyDBProperties, INotifyIdle, IDatabaseServer, IDatabaseServer2> {
  public:
-  /// Without a manager the catalog counts as not shared, and every user sees all of it.
+  /// Whether the user may open the catalog; a refusal is reported.
+  using Admission = std::function<bool(IUserInfo* user)>;
+
+  /// Without a manager the catalog counts as not shared, and every user sees all of it. Without `mayOpen` nobody who
+  /// has the stub loses it.
   explicit CDatabaseServer(std::shared_ptr<const CServerPlugIns> plugIns = nullptr, IUnknown* manager = nullptr,
-                           int32_t catalogID = 0);
+                           int32_t catalogID = 0, Admission mayOpen = nullptr);
 
   HRESULT setBaseObject(IUnknown* object) override;
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
@@ -36,6 +41,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
 
   // ---- For the stubs of the catalog's parts
   HRESULT getDatabase(IDatabase** database) override;
+  HRESULT admit(IUserInfo* user) override;
+  HRESULT getUserFilter(IUserInfo* user, const CXString& tableName, IQuery** filter) override;
   const CServerPlugIns* tablePlugIns() override;
   HRESULT getFieldDescriptions(ITable* table, const CXString& tableName, int32_t language, IPack** list) override;
   void clearFieldDescriptions(const CXString& tableName) override { fieldDescriptions_.clear(tableName); }
@@ -77,6 +84,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT maintain(const Request& request);
 
   std::span<const Message> messages() const override;
+  bool admits(IUserInfo* user) override { return SUCCEEDED(admit(user)); }
   bool mayUse(Right right, const Request& request) override;
   void closed(IDatabase* database) override;
   void finalRelease() override { stopIdling(); }
@@ -114,6 +122,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT closeOnRequest(const Request& request);
   HRESULT disconnect(const Request& request, const CServerTargetList::Selector& selector);
   void closeNow();
+  /// For those who may no longer open the catalog. They would hear of its changes otherwise.
+  void closeForRefused();
 
   // Categories
   HRESULT exportCategories(const Request& request);
@@ -121,10 +131,9 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT changeCategoriesBy(const Request& request) {
     return changeCategories(code, request.user, request.pack, false, request.reply);
   }
-  /// What the user may see of the table. False on failure; null when that is everything.
-  bool getFilter(IUserInfo* user, const CXString& tableName, CInterfacePtr<IQuery>* filter) const;
-  std::optional<UserView> viewOf(IUserInfo* user, IDatabase* database);
-  std::optional<UserView> makeView(IUserInfo* user, IDatabase* database);
+  /// Null on failure.
+  UserViewPtr viewOf(IUserInfo* user, IDatabase* database);
+  UserViewPtr makeView(IUserInfo* user, IDatabase* database);
 
   // Server modules
   HRESULT sendToModule(const Request& request);
@@ -143,8 +152,10 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
 
   const std::shared_ptr<const CServerPlugIns> plugIns_;
   const int32_t catalogID_;
+  const Admission mayOpen_;
   CServerTargetList clients_{true};
-  UserViews views_;
+  PerUser<UserViewPtr> views_;
+  PerUser<bool> admitted_;
   FieldDescriptions fieldDescriptions_;
   std::atomic<bool> closingPending_ = false;
 

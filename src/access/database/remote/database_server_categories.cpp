@@ -219,44 +219,41 @@ std::optional<int32_t> findKid(IDatabase* database, ICollection* visible, int32_
 
 // ---- What a user sees
 
-bool CDatabaseServer::getFilter(IUserInfo* user, const CXString& tableName, CInterfacePtr<IQuery>* filter) const {
-  filter->release();
+HRESULT CDatabaseServer::getUserFilter(IUserInfo* user, const CXString& tableName, IQuery** filter) {
+  *filter = nullptr;
   const bool isCategories = tableName == table_name::kCategories;
   const auto manager = manager_.get();
-  if (!manager || !user || (!isCategories && tableName != table_name::kAssetRecords)) return true;
+  if (!manager || !user || (!isCategories && tableName != table_name::kAssetRecords)) return S_OK;
   const LayoutKind kind = isCategories ? LayoutKind::kCategories : LayoutKind::kRecords;
-  return SUCCEEDED(manager->getRecordFilter(catalogID_, user, kind, filter->out()));
+  return manager->getRecordFilter(catalogID_, user, kind, filter);
 }
 
-std::optional<UserView> CDatabaseServer::viewOf(IUserInfo* user, IDatabase* database) {
-  if (!user) return UserView();
+UserViewPtr CDatabaseServer::viewOf(IUserInfo* user, IDatabase* database) {
+  if (!user) return std::make_shared<UserView>();
   return views_.get(user, [&] { return makeView(user, database); });
 }
 
-std::optional<UserView> CDatabaseServer::makeView(IUserInfo* user, IDatabase* database) {
-  UserView view;
+UserViewPtr CDatabaseServer::makeView(IUserInfo* user, IDatabase* database) {
+  const auto view = std::make_shared<UserView>();
   CInterfacePtr<IQuery> filter;
-  if (!getFilter(user, table_name::kCategories, &filter)) return std::nullopt;
+  if (FAILED(getUserFilter(user, table_name::kCategories, filter.out()))) return nullptr;
   if (filter) {
     const auto all = newQuery(table_name::kCategories);
     const auto restricted = queryInterface<IEnterpriseDatabase>(database);
     if (!all || !restricted || FAILED(all->setQueryType(QueryType::kAllRecords)) ||
-        FAILED(restricted->createCollection(all, false, filter, view.categories.out()))) {
-      return std::nullopt;
+        FAILED(restricted->createCollection(all, false, filter, view->categories.out()))) {
+      return nullptr;
     }
     // It gains the ancestors of what the user may see.
     CInterfacePtr<IPack> tree;
-    const auto visible = view.categories.as<IEnterpriseCollection>();
-    if (!visible || FAILED(visible->getCollectionCategories(1, tree.out()))) {
-      view.categories->close();
-      return std::nullopt;
-    }
+    const auto visible = view->categories.as<IEnterpriseCollection>();
+    if (!visible || FAILED(visible->getCollectionCategories(1, tree.out()))) return nullptr;
   }
   if (const CServerPlugIns* plugIns = tablePlugIns()) {
     CInterfacePtr<ITable> table;
-    if (FAILED(database->getTable(table_name::kCategories, table.out()))) return std::nullopt;
-    view.categoryChecks = plugIns->createTableTransactions(database, user, table_name::kCategories, table);
-    if (!view.categoryChecks) return std::nullopt;
+    if (FAILED(database->getTable(table_name::kCategories, table.out()))) return nullptr;
+    view->categoryChecks = plugIns->createTableTransactions(database, user, table_name::kCategories, table);
+    if (!view->categoryChecks) return nullptr;
   }
   return view;
 }

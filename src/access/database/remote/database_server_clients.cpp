@@ -50,6 +50,14 @@ HRESULT CDatabaseServer::disconnectUser(const Request& request) {
   return name ? disconnect(request, CServerTargetList::userNamed(*name)) : E_FAIL;
 }
 
+void CDatabaseServer::closeForRefused() {
+  const ErrorSilencer theyLearnItAsAClosedCatalog;
+  for (const auto& user : clients_.getUsers()) {
+    if (SUCCEEDED(admit(user))) continue;
+    clients_.closeTargets([&](const CServerTargetList::CRegisteredTarget& client) { return client.user == user; });
+  }
+}
+
 HRESULT CDatabaseServer::closeOnRequest(const Request& request) {
   if (packs::find<int32_t>(request.pack, key::kDelay).value_or(0) <= 0) {
     closeNow();

@@ -68,7 +68,7 @@ HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
 
   CInterfacePtr<IQuery> filter;
   CInterfacePtr<IRecordBrowser> browser;
-  if (!getFilter(request.user, table, &filter)) return E_FAIL;
+  if (FAILED(getUserFilter(request.user, table, filter.out()))) return E_FAIL;
   if (filter) {
     const auto collection = newCollectionFor(request.object, query, false, filter);
     if (!collection || FAILED(browseAndClose(collection, fields, browser.out()))) return E_FAIL;
@@ -83,7 +83,7 @@ HRESULT CDatabaseServer::findVisibleRecords(IUserInfo* user, IQuery* query, IUns
   *ids = nullptr;
   CInterfacePtr<IQuery> filter;
   const auto database = served();
-  if (!database || !getFilter(user, table_name::kAssetRecords, &filter)) return E_FAIL;
+  if (!database || FAILED(getUserFilter(user, table_name::kAssetRecords, filter.out()))) return E_FAIL;
   if (!filter) return S_OK;
   const auto collection = newCollectionFor(database, query, false, filter);
   if (!collection) return E_FAIL;
@@ -97,8 +97,10 @@ HRESULT CDatabaseServer::newCollection(const Request& request) {
   if (!query || FAILED(query->getTableName(&table))) return E_FAIL;
   const bool holdsCategories = table == table_name::kCategories;
 
+  // Before the filter, which may then be newer.
+  const auto rights = remote::presentRights(request.user);
   CInterfacePtr<IQuery> filter;
-  if (!getFilter(request.user, table, &filter)) return E_FAIL;
+  if (FAILED(getUserFilter(request.user, table, filter.out()))) return E_FAIL;
   const auto collection = newCollectionFor(request.object, query, false, filter);
   if (!collection) return E_FAIL;
   if (holdsCategories && filter) {
@@ -117,6 +119,7 @@ HRESULT CDatabaseServer::newCollection(const Request& request) {
   const PartContext context{.tableName = table,
                             .catalog = this,
                             .user = request.user,
+                            .rights = rights,
                             .ownerTarget = isTold ? clients_.getTargetOfUser(request.user) : nullptr};
   const HRESULT result = handOutStub(CLSID_CollectionServer, collection, context, request.newSink);
   if (FAILED(result)) collection->close();

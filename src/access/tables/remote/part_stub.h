@@ -54,6 +54,7 @@ class PartStub : public Stub<Self, Served, IPartStub, INotifyClosing, Notices...
     listening::stop<INotifyClosing, Notices...>(served, static_cast<Self*>(this));
   }
 
+  bool admits(IUserInfo* user) override { return !context_.catalog || SUCCEEDED(context_.catalog->admit(user)); }
   bool mayUse(Right right, const Request& request) override {
     return right == kMayChangeSettings ? checkPermission(request, permission::kModifyCatalogSettings)
                                        : Base::mayUse(right, request);

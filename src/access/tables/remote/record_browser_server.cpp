@@ -7,8 +7,8 @@ namespace message = record_browser_message;
 namespace key = record_browser_key;
 
 HRESULT CRecordBrowserServer::initialize(const PartContext& context) {
-  // Only the catalog's own records have categories.
-  if (context.tableName == table_name::kAssetRecords) catalog_ = context.catalog;
+  catalog_ = context.catalog;
+  haveCategories_ = context.tableName == table_name::kAssetRecords;
   return S_OK;
 }
 
@@ -42,7 +42,7 @@ HRESULT CRecordBrowserServer::sendRecord(const Request& request, HRESULT (IRecor
     const std::scoped_lock guard(browsing_);
     if (FAILED((request.object.get()->*browse)(record.out()))) return E_FAIL;
   }
-  if (catalog_ && FAILED(catalog_->filterVisibleCategories(request.user, record))) return E_FAIL;
+  if (catalog_ && haveCategories_ && FAILED(catalog_->filterVisibleCategories(request.user, record))) return E_FAIL;
   CInterfacePtr<IPack> values;
   int32_t id = 0;
   return SUCCEEDED(record->saveRecordToPack(values.out())) && SUCCEEDED(record->getRecordID(&id)) &&

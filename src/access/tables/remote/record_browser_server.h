@@ -13,6 +13,7 @@ class CRecordBrowserServer final : public remote::Stub<CRecordBrowserServer, IRe
 
  private:
   std::span<const Message> messages() const override;
+  bool admits(IUserInfo* user) override { return !catalog_ || SUCCEEDED(catalog_->admit(user)); }
 
   HRESULT count(const Request& request);
   HRESULT getFirst(const Request& request);
@@ -20,5 +21,7 @@ class CRecordBrowserServer final : public remote::Stub<CRecordBrowserServer, IRe
   HRESULT sendRecord(const Request& request, HRESULT (IRecordBrowser::*browse)(IRecord**));
 
   CInterfacePtr<IServedCatalog> catalog_;
+  /// Only the catalog's own records have them.
+  bool haveCategories_ = false;
   std::mutex browsing_;  ///< A browser is for one thread at a time, and a client's requests come on several.
 };
