@@ -4,8 +4,10 @@
 
 #include <algorithm>
 
+#include "access/users/remote/users_door.h"
 #include "access/users/users_test_support.h"
 #include "interfaces/users/permission_names.h"
+#include "tests/support/loopback.h"
 #include "tests/support/test_runtime.h"
 
 namespace {
@@ -55,5 +57,26 @@ void logOn(benchmark::State& state) {
   for (auto _ : state) server.logOn(Server::nameOf(next++ % state.range(0)), u"secret");
 }
 BENCHMARK(logOn)->Arg(10)->Arg(10'000);
+
+/// Compare it with a new TLS 1.3 connection, as `openssl s_time -new -tls1_3` makes them.
+void connectAndLogOn(benchmark::State& state) {
+  startTestRuntime();
+  const Server server(state.range(0));
+  const CXString address = configureFreePort();
+  const auto network = startConnectionManager(true);
+  network->registerServerObject(UsersDoor::kClass, makeObject<UsersDoor>(server.authenticator));
+  int64_t next = 0;
+  for (; next < kRoles; ++next) server.logOn(Server::nameOf(next), u"secret");
+  for (auto _ : state) {
+    CInterfacePtr<IUnknown> client;
+    const auto user = newUser(Server::nameOf(next++ % state.range(0)), u"secret");
+    if (FAILED(network->connect(CLSID_AuthenticationManagerClient, UsersDoor::kClass, address, user, client.out()))) {
+      state.SkipWithError("refused");
+      break;
+    }
+  }
+  network->shutdown(0);
+}
+BENCHMARK(connectAndLogOn)->Arg(10'000)->UseRealTime();
 
 }  // namespace

@@ -10,6 +10,7 @@
 #include "access/users/as_server.h"
 #include "access/users/remote/authentication_manager_server.h"
 #include "access/users/remote/authentication_protocol.h"
+#include "access/users/remote/users_door.h"
 #include "access/users/user_error.h"
 #include "access/users/users_test_support.h"
 #include "base/memory/handle.h"
@@ -22,45 +23,6 @@
 using namespace testing;
 
 namespace {
-
-constexpr CLSID kServer = "7E570000-0000-0000-0000-000000000002"_guid;
-
-/// What clients connect to: it asks the authenticator about them, and gives each a stub.
-class Door final : public ComObject<IMessageSink, IUserAuthentication, IUserAuthentication3> {
- public:
-  explicit Door(std::shared_ptr<CAuthenticator> authenticator) : authenticator_(std::move(authenticator)) {}
-
-  HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
-                        IMessageSink** newSink) override {
-    const HRESULT result = stubOf(user)->handleMessage(user, code, request, sender, reply, newSink);
-    return code == kMessagePeerGone ? S_OK : result;
-  }
-  HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
-  HRESULT logIn(const CXString& name, const CXString& password, bool* administrator) override {
-    return toResult(authenticator_->checkLogin(name, password, administrator));
-  }
-  HRESULT setUserContext(const CXString& name, IUserInfo* user) override {
-    return toResult(authenticator_->setUserContext(name, user));
-  }
-  HRESULT getUserPackByKey(const CXString&, IPack**) override { return E_FAIL; }
-
- private:
-  CInterfacePtr<IMessageSink> stubOf(IUserInfo* user) {
-    const std::scoped_lock guard(lock_);
-    auto& stub = stubs_[user];
-    if (!stub) {
-      const auto made = createInstance<ISetBaseObject>(CLSID_AuthenticationManagerServer);
-      EXPECT_OK(
-          made->setBaseObject(makeObject<UserAdministration>(authenticator_, [] { return newListPack(); })->unknown()));
-      stub = made.as<IMessageSink>();
-    }
-    return stub;
-  }
-
-  const std::shared_ptr<CAuthenticator> authenticator_;
-  std::mutex lock_;
-  std::map<CInterfacePtr<IUserInfo>, CInterfacePtr<IMessageSink>> stubs_;
-};
 
 class Listener final : public ComObject<INotifyAuthenticator> {
  public:
@@ -143,7 +105,7 @@ class RemoteAdministration : public testing::Test, public UsersCatalog {
   RemoteAdministration() {
     addUser(u"admin", u"pw", {u"Managers"});
     addUser(u"viewer", u"pw", {u"Viewers"});
-    EXPECT_OK(network->registerServerObject(kServer, makeObject<Door>(authenticator)));
+    EXPECT_OK(network->registerServerObject(UsersDoor::kClass, makeObject<UsersDoor>(authenticator)));
   }
   ~RemoteAdministration() override { network->shutdown(0); }
 
@@ -153,7 +115,8 @@ class RemoteAdministration : public testing::Test, public UsersCatalog {
   CInterfacePtr<IAuthenticationManager> logOnAt(const CXString& server, const CXString& name,
                                                 const CXString& password) {
     CInterfacePtr<IUnknown> client;
-    network->connect(CLSID_AuthenticationManagerClient, kServer, server, newUser(name, password), client.out());
+    network->connect(CLSID_AuthenticationManagerClient, UsersDoor::kClass, server, newUser(name, password),
+                     client.out());
     return client.as<IAuthenticationManager>();
   }
 
