@@ -582,8 +582,9 @@ void giveRoles(CAuthenticationManager* users, const CXString& name, std::initial
 std::string seenBy(CCatalogCollection* catalog) {
   int32_t count = 0;
   CInterfacePtr<IUnsortedIDList> ids;
-  IAssetTagCollection* const records = catalog->peekIAssetTagCollection();
-  if (FAILED(records->findAll()) || FAILED(records->countRecords(&count))) return "refused";
+  // The server may just have closed it.
+  const CInterfacePtr<IAssetTagCollection> records = catalog->peekIAssetTagCollection();
+  if (!records || FAILED(records->findAll()) || FAILED(records->countRecords(&count))) return "refused";
   if (count > 0 && FAILED(records->getRecordIDs(0, count, ids.out()))) return "refused";
   std::set<std::string> seen;
   for (const int32_t id : id_lists::read(ids).value_or(std::vector<int32_t>())) {
