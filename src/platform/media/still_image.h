@@ -45,7 +45,8 @@ class StillImage {
   /// Of the selected page.
   const ImageInfo& info() const { return info_; }
 
-  /// More than 1 only for a TIFF file of several pages. Reduced copies and masks of a page are none.
+  /// The pages of a TIFF file, except for reduced copies and masks; the frames of a GIF; the flattened picture and the
+  /// layers of a Photoshop file. 1 for other formats.
   uint32_t pageCount();
   /// The first page is 0, and selected at first. After a failure the old one stays selected.
   Status selectPage(uint32_t page);

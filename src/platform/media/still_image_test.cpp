@@ -222,6 +222,37 @@ TEST(StillImage, RefusesPackedDataThatCannotFillTheSize) {
   }
 }
 
+/// The left and the right half of each page, as one digit for each channel: 0 is dark, 1 is light.
+std::vector<std::string> halvesOfPages(ByteSpan file) {
+  MemorySource source(file);
+  auto image = StillImage::open(source);
+  require(image);
+  std::vector<std::string> pages;
+  for (uint32_t page = image->pageCount(); page-- > 0;) {
+    if (image->selectPage(page) != Status::kOk) break;
+    const auto picture = image->draw();
+    std::string& halves = pages.emplace_back();
+    for (size_t at = 0; picture && at < picture->rowBytes(); at += picture->channels * 2) {
+      for (size_t channel = 0; channel < picture->channels; ++channel) {
+        halves += picture->row(1)[at + channel] < 128 ? '0' : '1';
+      }
+      halves += ' ';
+    }
+  }
+  std::ranges::reverse(pages);
+  return pages;
+}
+
+TEST(StillImage, ShowsFramesAndLayersAsPages) {
+  using Pages = std::vector<std::string>;
+  const std::string layers = "-size 4x2 xc:#00F -size 2x2 xc:#F00 ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) ";
+  EXPECT_EQ(halvesOfPages(makePicture(layers, "gif")), (Pages{"001 001 ", "100 001 ", "100 010 "}));
+  for (const char* compression : {"-compress RLE", "-compress None", "-colorspace CMYK"}) {
+    EXPECT_EQ(halvesOfPages(makePicture(layers + compression, "psd")), (Pages{"001 001 ", "100 111 ", "111 010 "}));
+  }
+  EXPECT_EQ(halvesOfPages(makePicture("-size 4x2 xc:#00F", "psd")).size(), 1u);
+}
+
 TEST(StillImage, RefusesOtherDataAndFalseSizes) {
   const std::string text(2000, 'a');
   MemorySource notAPicture(bytesOf(text));

@@ -63,12 +63,26 @@ class FFmpegBackend final : public Backend {
     return catchFailure([&] { return createFFmpegMovie(path, format); });
   }
 
-  void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, RowSink& sink) const override {
+  void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, std::span<const uint64_t> earlierEnds,
+                   RowSink& sink) const override {
+    const CodecPtr decoder = openDecoder(codecOf(info.format), nullptr);
     const PacketPtr packet = newPacket();
-    packet->size = static_cast<int>(file.size());
-    file.resize(file.size() + AV_INPUT_BUFFER_PADDING_SIZE);
-    packet->data = file.data();
-    const FramePtr frame = decodeAlone(*openDecoder(codecOf(info.format), nullptr), *packet);
+    const uint64_t size = file.size();
+    file.resize(size + AV_INPUT_BUFFER_PADDING_SIZE);
+    uint64_t start = 0;
+    const auto takeUntil = [&](uint64_t end) {
+      packet->data = file.data() + start;
+      packet->size = static_cast<int>(end - start);
+      start = end;
+    };
+    for (const uint64_t end : earlierEnds) {
+      takeUntil(end);
+      const FramePtr earlier = newFrame();
+      require(avcodec_send_packet(decoder.get(), packet.get()) >= 0 &&
+              avcodec_receive_frame(decoder.get(), earlier.get()) >= 0);
+    }
+    takeUntil(size);
+    const FramePtr frame = decodeAlone(*decoder, *packet);
 
     const bool isTarga = info.format == ImageFormat::kTarga;
     // The decoder takes every 16-bit Targa pixel for a colour.

@@ -1,3 +1,4 @@
+#include "platform/media/importers/bitmap_header.h"
 #include "platform/media/importers/bitmap_runs.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
@@ -5,6 +6,8 @@
 
 namespace media {
 namespace {
+
+using enum bitmap_header::Size;
 
 constexpr uint32_t kFileHeaderBytes = 14;
 constexpr uint32_t kPixelOffsetField = 10;
@@ -15,22 +18,7 @@ constexpr size_t kAlpha = 3;
 /// Of run-length data, in which two bytes stand for up to 255 pixels.
 constexpr uint64_t kMostPixelsPerByte = 128;
 
-enum HeaderSize : uint32_t {
-  kCore = 12,
-  kShortOs2 = 16,
-  kInfo = 40,
-  kV2 = 52,
-  kV3 = 56,
-  kOs2 = 64,
-  kV4 = 108,
-  kV5 = 124
-};
 enum Compression : uint32_t { kNone = 0, kRle8 = 1, kRle4 = 2, kBitFields = 3, kAlphaBitFields = 6 };
-
-bool isHeaderSize(uint32_t size) {
-  constexpr uint32_t kSizes[] = {kCore, kShortOs2, kInfo, kV2, kV3, kOs2, kV4, kV5};
-  return std::ranges::count(kSizes, size) != 0;
-}
 
 uint8_t maskedLevel(uint32_t pixel, uint32_t mask) {
   if (mask == 0) return 0;
@@ -212,7 +200,7 @@ class BmpImporter final : public Importer {
 std::unique_ptr<Importer> openBmp(ByteSource& source, const FileHead& head) {
   constexpr size_t kPlanesField = 12;
   if (startsWith(head, "BM")) return std::make_unique<BmpImporter>(source, kFileHeaderBytes);
-  const bool isBareDib = head[0] >= kInfo && isHeaderSize(head[0]) && (head[1] | head[2] | head[3]) == 0 &&
+  const bool isBareDib = head[0] >= kInfo && bitmap_header::isSize(head[0]) && (head[1] | head[2] | head[3]) == 0 &&
                          head[kPlanesField] == 1 && head[kPlanesField + 1] == 0;
   return isBareDib ? std::make_unique<BmpImporter>(source, 0) : nullptr;
 }

@@ -54,7 +54,8 @@ std::unique_ptr<Importer> openSgi(ByteSource& source, const FileHead& head);
 std::unique_ptr<Importer> openPict(ByteSource& source, const FileHead& head);
 std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head);
 
-/// Lets FFmpeg decode the whole file.
-void decodeWithBackend(const ImageInfo& info, ByteSource& source, RowSink& sink);
+/// Lets FFmpeg decode the whole file, or the last of the frames whose ends are given.
+void decodeWithBackend(const ImageInfo& info, ByteSource& source, RowSink& sink,
+                       std::span<const uint64_t> frameEnds = {});
 
 }  // namespace media

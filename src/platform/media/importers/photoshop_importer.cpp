@@ -1,4 +1,6 @@
-// Reads the flattened picture that follows the layers.
+// Reads the flattened picture that follows the layers, and the layers as its further pages.
+#include <optional>
+
 #include "platform/media/importers/exif.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
@@ -38,10 +40,10 @@ class PhotoshopImporter final : public Importer {
       reader.skip(colorDataBytes);
     }
     readResources(reader);
-    const uint64_t highWord = isLarge_ ? reader.u32() : 0;
-    const uint64_t layerBytes = highWord << 32 | reader.u32();
+    const uint64_t layerBytes = length(reader);
     require(layerBytes <= reader.remaining());
-    pixelsAt_ = reader.position() + layerBytes;
+    layersAt_ = reader.position();
+    pixelsAt_ = layersAt_ + layerBytes;
     if (channels_ > colors_ && layerBytes != 0) {
       // A negative count of layers says that the first extra channel is the transparency.
       reader.skip(isLarge_ ? sizeof(uint64_t) : sizeof(uint32_t));
@@ -53,14 +55,21 @@ class PhotoshopImporter final : public Importer {
     return SourceReader(source_, std::endian::big, profileAt_).block(profileBytes_);
   }
 
+  /// A picture of one layer shows nothing else.
+  uint32_t pageCount() override { return layers().size() < 2 ? 1 : static_cast<uint32_t>(layers().size()) + 1; }
+
+  void selectPage(uint32_t page) override {
+    require(page < pageCount());
+    page_ = page;
+  }
+
   void decode(RowSink& sink) override {
+    if (page_ != 0) return decodeLayer(layers()[page_ - 1], sink);
     const auto [width, height] = info_.size;
     std::vector<uint8_t> stored((size_t{width} * depth_ + 7) / 8);
     std::vector<Plane> planes = locatePlanes(stored.size());
     std::vector<uint8_t> row(size_t{width} * std::max<size_t>(colors_, 3));
-    RowLayout layout = colors_ == 4 ? RowLayout::kInvertedCmyk : RowLayout::kRgb;
-    if (sink.keepsLab()) layout = RowLayout::kLab;
-    sink.begin(info_.size, info_.isGrey() ? RowLayout::kGrey : layout);
+    begin(sink);
     for (uint32_t y = 0; y < height; ++y) {
       for (size_t channel = 0; channel < colors_; ++channel) {
         if (!readRow(planes[channel], y, stored)) return;
@@ -81,6 +90,130 @@ class PhotoshopImporter final : public Importer {
     /// Empty when the rows are not compressed.
     std::vector<uint32_t> packedRowBytes;
   };
+
+  struct Layer {
+    static constexpr int16_t kTransparency = -1;
+
+    struct Channel {
+      int16_t id;
+      uint64_t bytes;
+      uint64_t at;
+    };
+
+    int32_t top = 0;
+    int32_t left = 0;
+    Size size{};
+    std::vector<Channel> channels{};
+  };
+
+  uint64_t length(SourceReader& reader) const {
+    const uint64_t highWord = isLarge_ ? reader.u32() : 0;
+    return highWord << 32 | reader.u32();
+  }
+
+  /// Those with pixels, from the bottom up. Damage counts as none.
+  const std::vector<Layer>& layers() {
+    if (!layers_) {
+      auto found = catchFailure([&] { return readLayers(); });
+      layers_ = found ? std::move(*found) : std::vector<Layer>();
+    }
+    return *layers_;
+  }
+
+  std::vector<Layer> readLayers() const {
+    constexpr uint64_t kBlendingBytes = 12;
+    std::vector<Layer> layers;
+    SourceReader reader(source_, std::endian::big, layersAt_);
+    if (mode_ == kIndexed || layersAt_ == pixelsAt_ || length(reader) == 0) return layers;
+    for (int count = std::abs(static_cast<int16_t>(reader.u16())); count > 0; --count) {
+      layers.push_back(readLayer(reader));
+      reader.skip(kBlendingBytes);
+      reader.skip(reader.u32());
+    }
+    uint64_t at = reader.position();
+    for (Layer& layer : layers) {
+      for (Layer::Channel& channel : layer.channels) at = (channel.at = at) + channel.bytes;
+    }
+    require(at <= pixelsAt_);
+    std::erase_if(layers, [](const Layer& layer) { return layer.size.empty(); });
+    return layers;
+  }
+
+  Layer readLayer(SourceReader& reader) const {
+    constexpr int64_t kMostPixels = 300'000;
+    constexpr uint16_t kMostChannels = 64;
+    const auto coordinate = [&] { return static_cast<int32_t>(reader.u32()); };
+    Layer layer{.top = coordinate(), .left = coordinate()};
+    const int64_t height = int64_t{coordinate()} - layer.top;
+    const int64_t width = int64_t{coordinate()} - layer.left;
+    require(width >= 0 && width <= kMostPixels && height >= 0 && height <= kMostPixels);
+    layer.size = {static_cast<uint32_t>(width), static_cast<uint32_t>(height)};
+    const uint16_t channels = reader.u16();
+    require(channels <= kMostChannels);
+    for (uint16_t index = 0; index < channels; ++index) {
+      const auto id = static_cast<int16_t>(reader.u16());
+      layer.channels.push_back({id, length(reader), 0});
+    }
+    return layer;
+  }
+
+  /// Nothing without that channel.
+  std::optional<Plane> planeOf(const Layer& layer, int16_t id) const {
+    const auto channel = std::ranges::find(layer.channels, id, &Layer::Channel::id);
+    if (channel == layer.channels.end()) return std::nullopt;
+    Plane plane{SourceReader(source_, std::endian::big, channel->at), {}};
+    const uint16_t compression = plane.reader.u16();
+    require(compression == kRaw || compression == kPackBits, Status::kUnsupported);
+    for (uint32_t y = 0; compression == kPackBits && y < layer.size.height; ++y) {
+      plane.packedRowBytes.push_back(isLarge_ ? plane.reader.u32() : plane.reader.u16());
+    }
+    return plane;
+  }
+
+  /// At its place on the white paper of the whole picture.
+  void decodeLayer(const Layer& layer, RowSink& sink) const {
+    requireDataFor(info_.size, source_, kMostBitsPerPackedByte / depth_);
+    std::optional<Plane> transparency = planeOf(layer, Layer::kTransparency);
+    std::vector<std::optional<Plane>> planes;
+    for (size_t color = 0; color < colors_; ++color) planes.push_back(planeOf(layer, static_cast<int16_t>(color)));
+    std::vector<uint8_t> stored((size_t{layer.size.width} * depth_ + 7) / 8);
+    std::vector<uint8_t> cover(layer.size.width, 255);
+    std::vector<uint8_t> row(size_t{info_.size.width} * colors_);
+    begin(sink);
+    for (int64_t y = 0; y < info_.size.height; ++y) {
+      for (size_t at = 0; at < row.size(); ++at) row[at] = mode_ == kLab ? kLabWhite[at % colors_] : 255;
+      const int64_t line = y - layer.top;
+      if (line >= 0 && line < layer.size.height) {
+        const auto lineOf = [&](std::optional<Plane>& plane) {
+          return plane && readRow(*plane, static_cast<uint32_t>(line), stored);
+        };
+        if (lineOf(transparency)) {
+          for (size_t x = 0; x < cover.size(); ++x) cover[x] = levelAt(stored.data(), x);
+        }
+        for (size_t color = 0; color < colors_; ++color) {
+          if (lineOf(planes[color])) lay(stored, cover, layer.left, std::span(row).subspan(color));
+        }
+      }
+      if (mode_ == kLab && !sink.keepsLab()) convertLab(row);
+      sink.write(row.data());
+    }
+  }
+
+  /// Lays one channel's line over the paper, whose first level of that channel is the first of `paper`.
+  void lay(std::span<const uint8_t> stored, std::span<const uint8_t> cover, int64_t left,
+           std::span<uint8_t> paper) const {
+    const int64_t end = std::min<int64_t>(left + std::ssize(cover), info_.size.width);
+    for (int64_t x = std::max<int64_t>(left, 0); x < end; ++x) {
+      uint8_t& level = paper[x * colors_];
+      level = static_cast<uint8_t>(level + (levelAt(stored.data(), x - left) - level) * cover[x - left] / 255);
+    }
+  }
+
+  void begin(RowSink& sink) const {
+    RowLayout layout = colors_ == 4 ? RowLayout::kInvertedCmyk : RowLayout::kRgb;
+    if (sink.keepsLab()) layout = RowLayout::kLab;
+    sink.begin(info_.size, info_.isGrey() ? RowLayout::kGrey : layout);
+  }
 
   void readHeader(SourceReader& reader) {
     constexpr uint64_t kReservedBytes = 6;
@@ -227,7 +360,10 @@ class PhotoshopImporter final : public Importer {
   std::vector<uint8_t> palette_;
   uint64_t profileAt_ = 0;
   uint64_t profileBytes_ = 0;
+  uint64_t layersAt_ = 0;
   uint64_t pixelsAt_ = 0;
+  uint32_t page_ = 0;
+  std::optional<std::vector<Layer>> layers_;
 };
 
 }  // namespace

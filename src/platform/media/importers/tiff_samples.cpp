@@ -14,6 +14,19 @@ T load(const uint8_t* row, size_t index) {
   return value;
 }
 
+void invert(std::span<uint8_t> levels) {
+  for (uint8_t& level : levels) level = ~level;
+}
+
+/// The levels of eight black-and-white pixels, for each byte that holds them.
+constexpr auto kBitLevels = [] {
+  std::array<std::array<uint8_t, 8>, 256> levels{};
+  for (size_t byte = 0; byte < levels.size(); ++byte) {
+    for (size_t x = 0; x < 8; ++x) levels[byte][x] = (byte << x & 0x80) != 0 ? 255 : 0;
+  }
+  return levels;
+}();
+
 double halfToDouble(uint16_t half) {
   const int exponent = half >> 10 & 0x1F;
   const int fraction = half & 0x3FF;
@@ -73,7 +86,8 @@ class SampleDecoder {
     raw_ = std::make_unique_for_overwrite<uint8_t[]>(blockRowBytes_ * block_.height);
     band_ = std::make_unique_for_overwrite<uint8_t[]>(bandRowBytes * block_.height);
     const bool plainRgb = photometric_ == PHOTOMETRIC_RGB && !hasAlpha_;
-    const bool plainGrey = photometric_ == PHOTOMETRIC_MINISBLACK && !hasAlpha_;
+    const bool isNegative = photometric_ == PHOTOMETRIC_MINISWHITE;
+    const bool plainGrey = (isNegative || photometric_ == PHOTOMETRIC_MINISBLACK) && !hasAlpha_;
     const bool inks = photometric_ == PHOTOMETRIC_SEPARATED && sink.keepsInks();
     const bool lab = photometric_ == PHOTOMETRIC_CIELAB && sink.keepsLab();
     RowLayout layout = premultiplied_ ? RowLayout::kPremultipliedRgba : RowLayout::kRgba;
@@ -88,7 +102,8 @@ class SampleDecoder {
       const uint32_t rows = std::min(block_.height, size_.height - top);
       if (!readBand(top, rows)) return;
       for (size_t y = 0; y < rows; ++y) {
-        const uint8_t* row = &band_[y * bandRowBytes];
+        uint8_t* row = &band_[y * bandRowBytes];
+        if (plainGrey && isNegative) invert({row, bandRowBytes});
         if (inks || lab) {
           sink.write(toOwnSpace(row, converted.data()));
         } else {
@@ -141,6 +156,11 @@ class SampleDecoder {
   void unpack(const uint8_t* row, size_t width, size_t plane, uint8_t* out) const {
     if (!planar_ && bits_ == 8 && samples_ == used_ && palette_.empty() && sampleFormat_ == SAMPLEFORMAT_UINT) {
       std::memcpy(out, row, width * used_);
+      return;
+    }
+    if (bits_ == 1 && samples_ == 1 && palette_.empty()) {
+      for (size_t x = 0; x < width; x += 8)
+        std::memcpy(out + x, &kBitLevels[row[x / 8]], std::min<size_t>(width - x, 8));
       return;
     }
     const size_t stride = planar_ ? 1 : samples_;
