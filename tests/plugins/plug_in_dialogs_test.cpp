@@ -203,6 +203,17 @@ TEST_F(PlugInDialogs, ChangedSettingsTakeEffectAndOthersCanReadTheOptionsMeanwhi
   EXPECT_EQ(record->texts[record_field_uid::kDocumentText], u"abc");
 }
 
+TEST_F(PlugInDialogs, TheSessionSetsUpFiltersStoresAndProcessors) {
+  for (const CLSID& id : {CLSID_AnyFileReader, CLSID_ZipArchiveStore, kMacVolumeStore, CLSID_OPIConverter}) {
+    bool shown = false;
+    const auto acting = user([&](CUI_Dialog&) { shown = true; }, kDialogCancel);
+    CInterfacePtr<IPack> changed;
+    EXPECT_TRUE(model.session->showModuleSetupDlg(newRecordPack(), id, changed.out()));
+    EXPECT_TRUE(shown) << id.toString().toUtf8();
+    EXPECT_FALSE(changed);
+  }
+}
+
 TEST_F(PlugInDialogs, TheTextLimitOfEachGroupOfOpenDocumentFilesIsOneWordOfABlock) {
   enum Format : int32_t { kSpreadsheetTemplate = 3, kFormula = 8 };
   enum Item : int32_t { kCopyText = 3, kLimit = 5 };

@@ -272,6 +272,9 @@ class SetupOptions final : public PreferencesOptions {
     return list ? std::make_unique<SettingListStore>(list) : nullptr;
   }
 
+  /// Nothing is switched off, so that any module can be set up.
+  std::optional<HandlingSetModules> modules(const CXString&) override { return HandlingSetModules(); }
+
  private:
   const CXString moduleID_;
   const CRefPtr<CModuleOptionsList> setUp_;
