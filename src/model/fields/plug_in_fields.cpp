@@ -77,6 +77,7 @@ bool addPlugInFields(ICatalog* catalog) {
          });
 }
 
-bool isPlugInField(const GUID& field) {
-  return std::ranges::find(kPlugInFields, field, &PlugInField::uid) != std::end(kPlugInFields);
+bool isSeldomFilled(const GUID& field) {
+  return field != record_field_uid::kTitle &&
+         std::ranges::find(kPlugInFields, field, &PlugInField::uid) != std::end(kPlugInFields);
 }

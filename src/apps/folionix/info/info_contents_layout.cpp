@@ -49,7 +49,7 @@ void CInfoContents::Layout() {
 void CInfoContents::PlaceRows() {
   std::vector<CInfoItem*> placed = rows_;
   std::erase_if(placed, [](const CInfoItem* row) {
-    return isPlugInField(row->GetField().uid) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
+    return isSeldomFilled(row->GetField().uid) && !row->HasValue() && !row->IsModified() && !row->IsTargetInside();
   });
   if (placed == placed_ && !placed.empty()) return;
   placed_ = std::move(placed);

@@ -177,17 +177,17 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
 
 TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {
   require(addPlugInFields(catalog->catalog));
-  catalog->add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kTitle, u"Harbour"); });
+  catalog->add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kAuthor, u"Ann"); });
   add("b");
   reopen();
   const auto isListed = [&](const GUID& field) {
     return std::ranges::count(desk->contents().GetRows(), &row(field)) != 0;
   };
-  for (const auto& [position, hasTitle] : {std::pair{1, false}, {0, true}, {1, false}}) {
+  for (const auto& [position, hasAuthor] : {std::pair{1, false}, {0, true}, {1, false}}) {
     desk->show({position});
-    EXPECT_EQ(isListed(kTitle), hasTitle);
-    EXPECT_FALSE(isListed(kAuthor));
-    EXPECT_TRUE(isListed(kKeywords));
+    EXPECT_EQ(isListed(kAuthor), hasAuthor);
+    EXPECT_FALSE(isListed(kSource));
+    EXPECT_TRUE(isListed(kTitle));  // Anything can be given a title.
   }
 }
 
