@@ -3,7 +3,7 @@
 #include <unistd.h>
 
 #include <QApplication>
-#include <QStyleFactory>
+#include <QProxyStyle>
 #include <QWindow>
 #include <algorithm>
 #include <atomic>
@@ -40,6 +40,21 @@ void dropPlatformRemarks(QtMsgType type, const QMessageLogContext& context, cons
   if (!text.startsWith("This plugin does not support")) gDefaultMessageHandler(type, context, text);
 }
 
+/// Themes seldom name the colour of a field's prompt, for which Qt then takes black.
+class Style final : public QProxyStyle {
+ public:
+  Style() : QProxyStyle("Fusion") {}
+
+  using QProxyStyle::polish;
+  void polish(QPalette& palette) override {
+    QProxyStyle::polish(palette);
+    constexpr int kHalfOpaque = 128;
+    QColor prompt = palette.color(QPalette::Active, QPalette::Text);
+    prompt.setAlpha(kHalfOpaque);
+    palette.setColor(QPalette::PlaceholderText, prompt);
+  }
+};
+
 void startApplication() {
   gDefaultMessageHandler = qInstallMessageHandler(dropPlatformRemarks);
   // Qt keeps pointing at its arguments.
@@ -53,7 +68,7 @@ void startApplication() {
   auto* application = new QApplication(count, arguments);
   std::setlocale(LC_ALL, locale.c_str());
 
-  QApplication::setStyle(QStyleFactory::create("Fusion"));
+  QApplication::setStyle(new Style);
   QApplication::setQuitOnLastWindowClosed(false);
   gApplication = application;
   noteThemeColors();
