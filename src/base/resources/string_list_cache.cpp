@@ -1,8 +1,7 @@
 // The process's cache of loaded string lists.
-#include <map>
 #include <memory>
 #include <mutex>
-#include <tuple>
+#include <unordered_map>
 
 #include "base/com/orvid_com.h"
 #include "base/error/error.h"
@@ -17,9 +16,25 @@ struct CachedList {
   std::optional<CResourceStrings> strings;
 };
 
+struct ListKey {
+  CXString module;
+  CXString name;
+  uint8_t language;
+
+  bool operator==(const ListKey&) const = default;
+};
+
+struct HashListKey {
+  size_t operator()(const ListKey& key) const {
+    constexpr size_t kMultiplier = 31;
+    const std::hash<CXString> hash;
+    return (hash(key.module) * kMultiplier + hash(key.name)) * kMultiplier + key.language;
+  }
+};
+
 struct Cache {
   std::mutex lock;
-  std::map<std::tuple<CXString, CXString, uint8_t>, std::shared_ptr<CachedList>> lists;
+  std::unordered_map<ListKey, std::shared_ptr<CachedList>, HashListKey> lists;
 };
 
 /// Never destroyed, because the destructors of other static objects may still report errors.

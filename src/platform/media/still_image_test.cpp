@@ -226,7 +226,7 @@ TEST(StillImage, RefusesPackedDataThatCannotFillTheSize) {
 std::vector<std::string> halvesOfPages(ByteSpan file) {
   MemorySource source(file);
   auto image = StillImage::open(source);
-  require(image);
+  if (!image) return {};
   std::vector<std::string> pages;
   for (uint32_t page = image->pageCount(); page-- > 0;) {
     if (image->selectPage(page) != Status::kOk) break;

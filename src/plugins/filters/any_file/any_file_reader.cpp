@@ -144,7 +144,7 @@ CInterfacePtr<IPixmap> CAnyFileReader::thumbnail(IAssetAccess* asset, const CGen
   CGWorldPixmap::CreateFromPicture(firstResource(fork, kPictureResource, kLargestPicture), pixmap.out());
   if (!pixmap && format) pixmap = filter::pixmapFromJpeg(format->samplePicture);
   if (!pixmap) GetTypeIconPixmap(asset, {}, pixmap.out());
-  return pixmap ? pixmap : filter::pixmapFromJpeg(filter::builtInJpeg(CGenericFormat::kBuiltInPicture));
+  return pixmap ? pixmap : filter::builtInPixmap(CGenericFormat::kBuiltInPicture);
 }
 
 HRESULT CAnyFileReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {

@@ -278,7 +278,7 @@ void CEpsReader::MakeEPSThumbnail(IAssetAccess* asset, EPSDocument& document, IA
     if (!thumbnail) thumbnail = MakeMacPictPreview(asset);
   }
   constexpr int32_t kPageOfPostScript = 2000;
-  if (!thumbnail) thumbnail = filter::pixmapFromJpeg(filter::builtInJpeg(kPageOfPostScript));
+  if (!thumbnail) thumbnail = filter::builtInPixmap(kPageOfPostScript);
   if (thumbnail) record->setPixmap(kThumbnail, thumbnail);
 }
 

@@ -107,7 +107,7 @@ HRESULT CFhDocReader::GetAssetInformation(IAssetAccess* asset, int32_t format, I
   SetFileFormatField(record, format);
   if (filter::wants(record, kThumbnail)) {
     auto picture = preview(document, format);
-    if (!picture) picture = filter::pixmapFromJpeg(filter::builtInJpeg(kDefaultPicture));
+    if (!picture) picture = filter::builtInPixmap(kDefaultPicture);
     if (picture) record->setPixmap(kThumbnail, picture);
   }
   if (hasDatasets(format)) readDescription(document, record);

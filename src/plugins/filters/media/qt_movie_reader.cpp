@@ -60,7 +60,8 @@ bool isRecording(IAssetAccess* asset) {
 const media::Format* matchingFormat(IAssetAccess* asset, int32_t index) {
   const media::Format* format = formatAt(index);
   if (!format || filter::hasExtension(asset, format->extensions)) return format;
-  return format == media::formatForExtension("mts") && isRecording(asset) ? format : nullptr;
+  static const media::Format* const recordings = media::formatForExtension("mts");
+  return format == recordings && isRecording(asset) ? format : nullptr;
 }
 
 template <class Describe>

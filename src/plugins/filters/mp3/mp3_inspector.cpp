@@ -162,7 +162,7 @@ CInterfacePtr<IPixmap> CMp3Inspector::icon(IAssetAccess* asset) {
   const ErrorSilencer silence;
   CInterfacePtr<IPixmap> icon;
   GetTypeIconPixmap(asset, {kExtension, "MPG3", "hook"}, icon.out());
-  return icon ? icon : filter::pixmapFromJpeg(filter::builtInJpeg(kDefaultPicture));
+  return icon ? icon : filter::builtInPixmap(kDefaultPicture);
 }
 
 HRESULT CMp3Inspector::GetAssetObject(IAssetAccess* asset, int32_t, const IID& iid, int32_t, int32_t, void** object) {

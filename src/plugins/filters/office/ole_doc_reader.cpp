@@ -90,7 +90,7 @@ CInterfacePtr<IPixmap> COleDocReader::iconFor(IAssetAccess* asset, int32_t forma
   CInterfacePtr<IPixmap> icon;
   if (SUCCEEDED(GetTypeIconPixmap(asset, {}, icon.out()))) return icon;
   const auto builtIn = office::builtInIconOf(format);
-  return builtIn ? filter::pixmapFromJpeg(filter::builtInJpeg(*builtIn)) : nullptr;
+  return builtIn ? filter::builtInPixmap(*builtIn) : nullptr;
 }
 
 HRESULT COleDocReader::GetAssetObject(IAssetAccess* asset, int32_t format, const IID& iid, int32_t width,

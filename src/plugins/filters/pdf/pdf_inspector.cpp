@@ -197,7 +197,7 @@ void CPdfInspector::MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document,
   if (!picture) {
     GetTypeIconPixmap(asset, {.extension = u"pdf", .macType = u"PDF ", .macCreator = u"CARO"}, picture.out());
   }
-  if (!picture) picture = filter::pixmapFromJpeg(filter::builtInJpeg(kDefaultPicture));
+  if (!picture) picture = filter::builtInPixmap(kDefaultPicture);
   if (picture) record->setPixmap(kThumbnail, picture);
 }
 

@@ -3,13 +3,17 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <map>
+#include <mutex>
 
 #include "base/resources/jpeg_resource.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
+#include "platform/media/still_image.h"
 #include "plugins/sdk/module/plug_in.h"
+#include "plugins/sdk/pixmaps/gworld_pixmap.h"
 
 namespace filter {
 
@@ -93,6 +97,20 @@ std::vector<uint8_t> builtInJpeg(int32_t number) {
   OwnedHandle jpeg;
   if (!rsrcGetJPEGInBuffer(plug_in::resources(), number, jpeg.out(), nullptr)) return {};
   return {jpeg.bytes().begin(), jpeg.bytes().end()};
+}
+
+CInterfacePtr<IPixmap> builtInPixmap(int32_t number) {
+  static std::mutex lock;
+  static std::map<int32_t, media::Picture> pictures;
+  const std::scoped_lock guard(lock);
+  const auto [entry, isNew] = pictures.try_emplace(number);
+  if (isNew) {
+    const std::vector<uint8_t> jpeg = builtInJpeg(number);
+    media::MemorySource source(jpeg);
+    auto image = media::StillImage::open(source);
+    if (auto picture = image ? image->draw() : image.status()) entry->second = std::move(*picture);
+  }
+  return entry->second.size.empty() ? nullptr : makeObject<CGWorldPixmap>(entry->second);
 }
 
 CInterfacePtr<IPixmap> pixmapFromJpeg(std::span<const uint8_t> jpeg) {

@@ -54,6 +54,8 @@ uint32_t thumbnailSize(IOptions* options);
 
 /// The bytes of <number>.jpg among the plug-in's resources; empty when there is none.
 std::vector<uint8_t> builtInJpeg(int32_t number);
+/// The same as a pixmap, decoded only once. Null when there is none.
+CInterfacePtr<IPixmap> builtInPixmap(int32_t number);
 CInterfacePtr<IPixmap> pixmapFromJpeg(std::span<const uint8_t> jpeg);
 
 /// Answers GetAssetObject with an object of the interface that was asked for; E_FAIL when it is empty.

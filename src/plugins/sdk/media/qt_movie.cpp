@@ -46,7 +46,7 @@ CXString asOneLine(std::string_view annotation) {
 
 }  // namespace
 
-CInterfacePtr<IPixmap> LoadDefaultPosterPixmap() { return filter::pixmapFromJpeg(filter::builtInJpeg(kDefaultPoster)); }
+CInterfacePtr<IPixmap> LoadDefaultPosterPixmap() { return filter::builtInPixmap(kDefaultPoster); }
 
 media::Movie* CQTMovie::OpenMovie() {
   if (movie_) return movie_.get();

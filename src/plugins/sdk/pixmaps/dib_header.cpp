@@ -7,12 +7,13 @@
 
 namespace {
 
-constexpr uint32_t kCoreHeaderSize = 12;
 constexpr uint32_t kMaskBytes = 12;
 
+namespace header = media::bitmap_header;
+/// Any other is read like the one of 40 bytes.
 constexpr std::pair<uint32_t, DIBKind> kHeaderKinds[] = {
-    {kCoreHeaderSize, DIBKind::kCore}, {56, DIBKind::kInfo},      {64, DIBKind::kOS2},
-    {108, DIBKind::kVersion4},         {124, DIBKind::kVersion5},
+    {header::kCore, DIBKind::kCore},   {header::kV3, DIBKind::kInfo},     {header::kOs2, DIBKind::kOS2},
+    {header::kV4, DIBKind::kVersion4}, {header::kV5, DIBKind::kVersion5},
 };
 
 uint32_t dotsPerInch(uint32_t pixelsPerMetre) {

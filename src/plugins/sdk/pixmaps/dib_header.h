@@ -5,13 +5,14 @@
 #include <cstdint>
 
 #include "base/pixels/windows_bitmap.h"
+#include "platform/media/importers/bitmap_header.h"
 
 struct IDataStream;
 
 enum class DIBKind : int32_t { kInfo = 1, kCore = 2, kOS2 = 3, kIcon = 4, kCursor = 5, kVersion4 = 6, kVersion5 = 7 };
 
 struct tDIBInfo {
-  static constexpr uint32_t kInfoHeaderSize = 40;
+  static constexpr uint32_t kInfoHeaderSize = media::bitmap_header::kInfo;
 
   DIBKind kind = DIBKind::kInfo;
   int32_t width = 0;

@@ -185,7 +185,7 @@ void COpenDocument_Filter::SetThumbnailField(IAssetAccess* asset, int32_t format
                                              IAssetInformation* record) {
   if (!filter::wants(record, kThumbnail)) return;
   auto thumbnail = odfGetThumbnail(asset, packages);
-  if (!thumbnail) thumbnail = filter::pixmapFromJpeg(filter::builtInJpeg(kTraits[format].icon));
+  if (!thumbnail) thumbnail = filter::builtInPixmap(kTraits[format].icon);
   if (thumbnail) record->setPixmap(kThumbnail, thumbnail);
 }
 
