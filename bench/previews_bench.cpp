@@ -4,8 +4,10 @@
 #include <future>
 
 #include "cataloging/assets/environments.h"
+#include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/pixmap/pixmap.h"
+#include "model/session/app_env.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"

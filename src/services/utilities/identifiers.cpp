@@ -30,8 +30,10 @@ bool getUserUIDForCurrentUser(CXString* id) {
 }
 
 CXString guidToLowerCaseString(const GUID& id) {
-  CXString text = id.toString();
-  text.toLower();
+  // Plug-ins read dozens of options for each file. The bit that makes letters small is set in all other characters
+  // here.
+  std::string text = id.toString();
+  for (char& character : text) character |= 0x20;
   return text;
 }
 

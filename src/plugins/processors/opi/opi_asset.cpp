@@ -28,8 +28,8 @@ bool isPicture(IAssetAccess* asset) {
 
 }  // namespace
 
-COPIAsset::COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const tOPIParameters& parameters)
-    : stores_(stores), asset_(asset), parameters_(parameters) {
+COPIAsset::COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const OpiPairing& pairing)
+    : stores_(stores), asset_(asset), pairing_(pairing) {
   const ErrorSilencer quiet;
   if (const auto stream = openData(asset)) {
     if (auto reference = ReadReference(stream, nameOf(asset))) {
@@ -38,8 +38,8 @@ COPIAsset::COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const tOPIPara
       return;
     }
   }
-  if (!parameters.handlePairs) return;
-  counterpart_ = FindLowResByName(folderOf(asset), nameOf(asset), parameters.layoutExtension);
+  if (!pairing.handlePairs) return;
+  counterpart_ = FindLowResByName(folderOf(asset), nameOf(asset), pairing.layoutExtension);
   if (counterpart_) role_ = Role::kFinePicture;
 }
 
@@ -50,8 +50,8 @@ AssetPtr COPIAsset::GetHiRes() {
   if (counterpart_) return counterpart_;
   const ErrorSilencer quiet;
   const AssetPtr folder = folderOf(asset_);
-  if (parameters_.handlePairs) {
-    counterpart_ = FindHiResByName(folder, nameOf(asset_), parameters_.layoutExtension);
+  if (pairing_.handlePairs) {
+    counterpart_ = FindHiResByName(folder, nameOf(asset_), pairing_.layoutExtension);
   }
   if (!counterpart_) counterpart_ = ResolveReference(folder);
   return counterpart_;

@@ -11,7 +11,7 @@ class COPIAsset {
  public:
   enum class Role { kNone, kFinePicture, kLayoutPicture };
 
-  COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const tOPIParameters& parameters);
+  COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const OpiPairing& pairing);
 
   /// A layout picture has its role also when the picture that it names is out of reach.
   Role role() const { return role_; }
@@ -28,7 +28,7 @@ class COPIAsset {
 
   IAssetStoreMgr* const stores_;
   const CInterfacePtr<IAssetAccess> asset_;
-  const tOPIParameters& parameters_;
+  const OpiPairing& pairing_;
   Role role_ = Role::kNone;
   OpiReference reference_{OpiKind::kHelios, kHeliosName, {}};
   CInterfacePtr<IAssetAccess> counterpart_;

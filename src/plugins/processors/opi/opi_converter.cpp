@@ -175,9 +175,10 @@ HRESULT COpiConverter::ConvertByPath(const CXString& path, const CXString& conve
 // ---- Cataloging
 
 HRESULT COpiConverter::GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) {
-  const tOPIParameters parameters = kOpiOptions.load(options());
-  COPIAsset picture(stores(), asset, parameters);
+  const OpiPairing pairing = kPairingOptions.load(options());
+  COPIAsset picture(stores(), asset, pairing);
   if (!picture) return S_OK;
+  const tOPIParameters parameters = kOpiOptions.load(options());
   const bool isLayout = picture.role() == COPIAsset::Role::kLayoutPicture;
   const OpiReference& reference = picture.reference();
   // A picture whose other file is out of reach is all that there is to catalog.
