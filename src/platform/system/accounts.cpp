@@ -9,7 +9,9 @@
 #include <climits>
 #include <cstdlib>
 #include <cstring>
+#include <map>
 #include <memory>
+#include <mutex>
 
 namespace platform {
 namespace {
@@ -31,17 +33,30 @@ int answerPrompts(int count, const pam_message** prompts, pam_response** answers
   return PAM_SUCCESS;
 }
 
+std::optional<Account> readAccount(uid_t id) {
+  constexpr size_t kEntryBytes = 16384;
+  std::vector<char> buffer(kEntryBytes);
+  passwd entry{};
+  passwd* found = nullptr;
+  if (::getpwuid_r(id, &entry, buffer.data(), buffer.size(), &found) != 0 || !found) return std::nullopt;
+  return Account{entry.pw_name, entry.pw_dir};
+}
+
 bool holdsZero(const std::string& text) { return text.find('\0') != std::string::npos; }
 
 }  // namespace
 
 std::optional<Account> currentAccount() {
-  constexpr size_t kEntryBytes = 16384;
-  std::vector<char> buffer(kEntryBytes);
-  passwd entry{};
-  passwd* found = nullptr;
-  if (::getpwuid_r(::geteuid(), &entry, buffer.data(), buffer.size(), &found) != 0 || !found) return std::nullopt;
-  return Account{entry.pw_name, entry.pw_dir};
+  // Every new record names its user, and the system reads its list of users for each question.
+  static std::mutex lock;
+  static std::map<uid_t, Account> known;
+  const std::scoped_lock guard(lock);
+  const uid_t id = ::geteuid();
+  const auto entry = known.find(id);
+  if (entry != known.end()) return entry->second;
+  const auto account = readAccount(id);
+  if (account) known.emplace(id, *account);
+  return account;
 }
 
 bool verifyAccount(const std::string& name, const std::string& password, const char* rulesFolder) {
