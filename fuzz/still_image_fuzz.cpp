@@ -12,7 +12,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   media::MemorySource source(file);
   if (auto image = media::StillImage::open(source)) {
     image->iccProfile();
-    static_cast<void>(image->draw({32, 32}));
+    constexpr uint32_t kMostPages = 4;
+    for (uint32_t page = std::min(image->pageCount(), kMostPages); page-- > 0;) {
+      if (image->selectPage(page) == media::Status::kOk) static_cast<void>(image->draw({32, 32}));
+    }
   }
   return 0;
 }

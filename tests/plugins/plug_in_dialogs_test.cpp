@@ -209,7 +209,7 @@ TEST_F(PlugInDialogs, TheSessionSetsUpFiltersStoresAndProcessors) {
     const auto acting = user([&](CUI_Dialog&) { shown = true; }, kDialogCancel);
     CInterfacePtr<IPack> changed;
     EXPECT_TRUE(model.session->showModuleSetupDlg(newRecordPack(), id, changed.out()));
-    EXPECT_TRUE(shown) << id.toString().toUtf8();
+    EXPECT_TRUE(shown) << id.toString();
     EXPECT_FALSE(changed);
   }
 }

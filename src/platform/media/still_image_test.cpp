@@ -234,7 +234,7 @@ std::vector<std::string> halvesOfPages(ByteSpan file) {
     std::string& halves = pages.emplace_back();
     for (size_t at = 0; picture && at < picture->rowBytes(); at += picture->channels * 2) {
       for (size_t channel = 0; channel < picture->channels; ++channel) {
-        halves += picture->row(1)[at + channel] < 128 ? '0' : '1';
+        halves += picture->row(0)[at + channel] < 128 ? '0' : '1';
       }
       halves += ' ';
     }
@@ -251,6 +251,17 @@ TEST(StillImage, ShowsFramesAndLayersAsPages) {
     EXPECT_EQ(halvesOfPages(makePicture(layers + compression, "psd")), (Pages{"001 001 ", "100 111 ", "111 010 "}));
   }
   EXPECT_EQ(halvesOfPages(makePicture("-size 4x2 xc:#00F", "psd")).size(), 1u);
+
+  std::mt19937 random(1);
+  for (const char* format : {"gif", "psd"}) {
+    const Bytes file = makePicture(layers, format);
+    for (int round = 0; round < 300; ++round) {
+      Bytes damaged = file;
+      damaged[random() % file.size()] = static_cast<uint8_t>(random());
+      if (round % 4 == 0) damaged.resize(random() % file.size());
+      EXPECT_LE(halvesOfPages(damaged).size(), 100u);
+    }
+  }
 }
 
 TEST(StillImage, RefusesOtherDataAndFalseSizes) {
