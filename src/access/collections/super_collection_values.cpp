@@ -2,7 +2,8 @@
 #include "access/access_error.h"
 #include "access/collections/super_collection_local.h"
 #include "access/collections/tag_values.h"
-#include "base/values/pack_access.h"
+#include "base/pack/pack.h"
+#include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/table.h"
@@ -22,16 +23,17 @@ struct WantedField {
 
 /// Those of the wanted fields that one catalog has.
 struct CatalogFields {
+  CInterfacePtr<IAssetTagCollection> records;
   std::vector<WantedField> fields;
   CInterfacePtr<IIDList> fieldIDs;
 };
 
-CatalogFields fieldsOfCatalog(int32_t catalogID, std::span<const GUID> uids, const CSuperLayout& layout) {
-  CatalogFields own;
+CatalogFields fieldsOfCatalog(const tCollectionRec& member, std::span<const GUID> uids, const CSuperLayout& layout) {
+  CatalogFields own{.records = member.collection};
   std::vector<int32_t> ids;
   for (const GUID& uid : uids) {
     const auto field = layout.getMasterFieldEntry(uid);
-    const auto entry = field ? field->entryOf(catalogID) : std::nullopt;
+    const auto entry = field ? field->entryOf(member.catalogID) : std::nullopt;
     if (!entry) continue;
     own.fields.push_back({uid, field->type.type, *entry});
     if (!own.fields.back().isCategories()) ids.push_back(entry->shortID);
@@ -61,52 +63,65 @@ std::optional<std::vector<uint8_t>> readBytes(IAssetTag* tag, const GUID& field)
   return bytes;
 }
 
-bool putValue(IPack* pack, IAssetTag* tag, const WantedField& field) {
+bool put(Pack& pack, const CXString& text) { return pack.putString(key::kValue, text.view()); }
+bool put(Pack& pack, bool value) { return pack.putBool(key::kValue, value); }
+bool put(Pack& pack, int32_t value) { return pack.putLong(key::kValue, value); }
+bool put(Pack& pack, uint32_t value) { return pack.putLong(key::kValue, static_cast<int32_t>(value)); }
+bool put(Pack& pack, int64_t value) { return pack.putInt64(key::kValue, value); }
+bool put(Pack& pack, double value) { return pack.putDouble(key::kValue, value); }
+bool put(Pack& pack, const std::vector<int32_t>& values) { return pack.putLongs(key::kValue, values); }
+bool put(Pack& pack, const std::vector<uint8_t>& bytes) { return pack.putBytes(key::kValue, bytes); }
+
+bool putValue(Pack& pack, IAssetTag* tag, const WantedField& field) {
   using tag_values::read;
   const int32_t id = field.entry.shortID;
-  const auto put = [&](const auto& value) { return value && packs::put(pack, key::kValue, *value); };
+  const auto putRead = [&](const auto& value) { return value && put(pack, *value); };
   switch (field.type) {
     case BaseType::kString:
-      return put(read(tag, &IAssetInformation3::getStringByID, id));
+      return putRead(read(tag, &IAssetInformation3::getStringByID, id));
     case BaseType::kBool:
-      return put(read(tag, &IAssetInformation3::getBoolByID, id));
+      return putRead(read(tag, &IAssetInformation3::getBoolByID, id));
     case BaseType::kInteger:
-      return put(read(tag, &IAssetInformation3::getLongByID, id));
+      return putRead(read(tag, &IAssetInformation3::getLongByID, id));
     case BaseType::kReal:
-      return put(read(tag, &IAssetInformation3::getDoubleByID, id));
+      return putRead(read(tag, &IAssetInformation3::getDoubleByID, id));
     case BaseType::kDate:
-      return put(read(tag, &IAssetInformation3::getDateByID, id));
+      return putRead(read(tag, &IAssetInformation3::getDateByID, id));
     case BaseType::kStringList:
-      return put(tag_values::readListEntries(tag, id));
+      return putRead(tag_values::readListEntries(tag, id));
     case BaseType::kInt64:
-      return put(read(tag, &IAssetInformation5::getLong64ByID, id));
+      return putRead(read(tag, &IAssetInformation5::getLong64ByID, id));
     default:
-      return put(readBytes(tag, field.entry.fieldUID));
+      return putRead(readBytes(tag, field.entry.fieldUID));
   }
+}
+
+Pack packOf(const WantedField& field, BaseType type) {
+  Pack pack = Pack::record();
+  const bool done = pack.putGUID(key::kField, field.masterUID) && pack.putLong(key::kType, static_cast<int32_t>(type));
+  return done ? std::move(pack) : Pack();
 }
 
 /// Appends nothing for a field without a value.
-bool appendField(IPack* list, IAssetTag* tag, const WantedField& field) {
-  CInterfacePtr<IPack> pack;
+bool appendField(Pack& list, IAssetTag* tag, const WantedField& field) {
   if (field.isCategories()) {
     const auto ids = readCategories(tag);
     if (!ids || ids->empty()) return ids.has_value();
-    pack = packs::record(key::kField, field.masterUID, key::kType, BaseType::kInteger, key::kValue, *ids);
-  } else {
-    const auto present = tag_values::read(tag, &IAssetInformation3::hasValueByID, field.entry.shortID);
-    if (present != true) return present.has_value();
-    pack = packs::record(key::kField, field.masterUID, key::kType, field.type);
-    if (pack && !putValue(pack, tag, field)) return false;
+    Pack pack = packOf(field, BaseType::kInteger);
+    return put(pack, *ids) && list.appendPack(pack);
   }
-  return pack && SUCCEEDED(list->listAppendPack(pack));
+  const auto present = tag_values::read(tag, &IAssetInformation3::hasValueByID, field.entry.shortID);
+  if (present != true) return present.has_value();
+  Pack pack = packOf(field, field.type);
+  return putValue(pack, tag, field) && list.appendPack(pack);
 }
 
-bool appendRecord(IPack* list, const tRecordRec& item, IAssetTag* tag, std::span<const WantedField> fields) {
-  const auto values = newListPack();
+bool appendRecord(Pack& list, const tRecordRec& item, IAssetTag* tag, std::span<const WantedField> fields) {
+  Pack values = Pack::list();
   const auto append = [&](const WantedField& field) { return appendField(values, tag, field); };
-  if (!values || !std::ranges::all_of(fields, append)) return false;
-  const auto record = packs::record(key::kCatalogID, item.catalogID, key::kRecordID, item.recordID, key::kList, values);
-  return record && SUCCEEDED(list->listAppendPack(record));
+  Pack record = Pack::record();
+  return std::ranges::all_of(fields, append) && record.putLong(key::kCatalogID, item.catalogID) &&
+         record.putLong(key::kRecordID, item.recordID) && record.putPack(key::kList, values) && list.appendPack(record);
 }
 
 bool addDailyCounts(const tCollectionRec& member, const GUID& field, uint32_t firstDay, std::span<int32_t> sums) {
@@ -142,21 +157,26 @@ HRESULT CSuperCollectionLocal::getRecordFieldValuesOfFields(const tRecordRec* pa
   }
   std::map<int32_t, CatalogFields> fieldsOf;
   for (const tCollectionRec& member : members()) {
-    fieldsOf[member.catalogID] = fieldsOfCatalog(member.catalogID, std::span(fieldUIDs, fieldCount), layout_);
+    fieldsOf[member.catalogID] = fieldsOfCatalog(member, std::span(fieldUIDs, fieldCount), layout_);
   }
 
-  const auto records = newListPack();
-  if (!records) return E_FAIL;
+  // Built without an object for each of its packs, which takes longer than reading the values.
+  Pack records = Pack::list();
   for (const tRecordRec& item : pairs ? ItemList::Items(pairs, pairs + pairCount) : items_.all()) {
     const CatalogFields& wanted = fieldsOf[item.catalogID];
     CInterfacePtr<IAssetTag> tag;
     {
       const ErrorSilencer silence;
-      if (FAILED(getAssetTag(item.catalogID, item.recordID, wanted.fieldIDs, tag.out()))) continue;
+      if (!wanted.records || FAILED(wanted.records->getAssetTagByID(item.recordID, wanted.fieldIDs, tag.out())))
+        continue;
     }
     if (!appendRecord(records, item, tag, wanted.fields)) return E_FAIL;
   }
-  return packs::record(key::kList, records).handOut(values);
+  const auto result = newRecordPack();
+  const ByteSpan items = records.view().data();
+  const bool done =
+      result && SUCCEEDED(result->recPutData(key::kList, pack_type::kList, items.data(), std::ssize(items)));
+  return done ? result.handOut(values) : E_FAIL;
 }
 
 HRESULT CSuperCollectionLocal::getRecordValues(int32_t catalogID, int32_t recordID, IIDList* fields, IPack** values) {

@@ -28,16 +28,13 @@ struct Slice {
   }
 };
 
-/// -1 at the end, as Java wants it.
+/// -1 at the end, as Java wants it. The size is asked for only there, since it costs as much as reading.
 bool readByte(CDataStream& stream, int32_t* value) {
-  uint64_t left = 0;
-  if (!countBytesLeft(stream, &left)) return false;
-  *value = -1;
   uint8_t byte = 0;
-  if (left == 0) return true;
-  if (!stream.read(&byte, 1)) return false;
-  *value = byte;
-  return true;
+  const bool hasRead = stream.read(&byte, 1);
+  *value = hasRead ? byte : -1;
+  uint64_t left = 0;
+  return hasRead || (countBytesLeft(stream, &left) && left == 0);
 }
 
 bool readSlice(CDataStream& stream, jobject array, int32_t start, int32_t length, int32_t* count) {

@@ -31,18 +31,19 @@ bool toObject(JNIEnv* env, const StringListValue& ids, jobject* object) {
   return to_jintArray(env, ids, reinterpret_cast<jintArray*>(object));
 }
 
-/// Null only for a string list without an entry.
+bool isEmptyStringList(CField& field) {
+  BaseType type{};
+  bool hasValue = true;
+  return field.getFieldType(&type) && type == BaseType::kStringList && field.getHasValue(&hasValue) && !hasValue;
+}
+
+/// Null only for a string list without an entry. Nothing is asked before the value itself, since most fields have one.
 bool getValue(CField& field, jobject* object) {
   JNIEnv* env = nullptr;
-  BaseType type{};
-  if (!jniAttachCurrentThread(&env) || !field.getFieldType(&type)) return false;
-  if (type == BaseType::kStringList) {
-    bool hasValue = false;
-    if (!field.getHasValue(&hasValue)) return false;
-    if (!hasValue) return true;
-  }
   FieldValue value;
-  return field.getValue(&value) && std::visit([&](const auto& found) { return toObject(env, found, object); }, value);
+  if (!jniAttachCurrentThread(&env)) return false;
+  if (!field.getValue(&value)) return isEmptyStringList(field);
+  return std::visit([&](const auto& found) { return toObject(env, found, object); }, value);
 }
 
 // ---- From Java. What is not accepted is reported.
