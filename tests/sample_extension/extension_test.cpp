@@ -261,4 +261,40 @@ TEST(Extensions, ReachAllThatTheWindowsShow) {
   EXPECT_EQ(tour.waitForEnd(), 0) << testing::PrintToString(lines);
 }
 
+const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
+  if (!startXDisplay()) throw std::runtime_error("There is no X server.");
+  const auto notes = [&] { return platform::readFile(arguments[0] + ".txt").value_or(""); };
+  const auto waitForNote = [&](const std::string& note) {
+    waitUntil(note, [&] { return notes().find(note + "\n") != std::string::npos; });
+  };
+  RunningProgram program;
+  for (const char* dialog : {"Copy to a Folder", "Pack into a ZIP Archive", "Copy to a Folder"}) {
+    waitForWindow(dialog);
+    press("Return");
+  }
+  waitForNote("record deleted");
+  xdotool({"mousemove", "440", "250", "click", "1"});
+  waitForNote("record clicked");
+  for (const char* key : {"Menu", "Down", "Return"}) press(key);
+  waitForNote("chosen from a context menu");
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+  for (const char* note :
+       {"records: 3\nparameters: true\nmade: true\n", "record added\n", "record modified\n", "records selected\n",
+        "category added\ncategory modified\ncategory deleted\n", "context menu closed\n"}) {
+    EXPECT_THAT(notes(), HasSubstr(note));
+  }
+});
+
+TEST(Extensions, HearWhatHappensInAWindowAndAskTheUser) {
+  const TestCatalog catalog;
+  for (const char* name : {"a", "b"}) catalog.addRecord(name);
+  catalog->closeCatalog();
+  platform::createFolder(catalog.folder() / "Files");
+  writeTestFile(catalog.folder() / "Files/note.txt", "text");
+  installJars();
+  configure(configuration("watcher.catalog=" + catalog.path()));
+  EXPECT_TRUE(kWatched.run({catalog.path()}));
+}
+
 }  // namespace

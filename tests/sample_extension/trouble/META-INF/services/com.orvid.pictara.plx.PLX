@@ -2,3 +2,4 @@ missing.Extension
 trouble.Trouble
 trouble.Visitor
 trouble.Tour
+trouble.Watcher
