@@ -43,6 +43,8 @@ final class CollectionTest {
     assert names(session.openCollectionN(path)).equals(names(both)) && both.countRecords() == 3;
     assert !both.cloneMultiCatalogCollection().equals(both);
 
+    testExport(both, catalogs.resolve("categories.txt"));
+
     testEvents(both, first, ids);
     both.close();
     Check.fails(45231, both::countRecords);
@@ -80,6 +82,15 @@ final class CollectionTest {
       names.append(records.getPackageAt(i).getPackage(0x4C697374).getPackageAt(0).getString(0x56616C20)).append(' ');
     }
     return names.toString();
+  }
+
+  private static void testExport(MultiCatalogCollection both, Path file) throws Exception {
+    both.exportCategoriesToPath(file.toString(), false);
+    String text = Files.readString(file);
+    assert text.contains("%UTF-8") && text.contains("pictures") : text;
+    both.exportCategoriesToPath(file.toString(), true);
+    text = Files.readString(file);
+    assert !text.contains("%UTF-8") && text.contains("pictures") : text;
   }
 
   private static void testEvents(MultiCatalogCollection both, CatalogCollection first, int[] ids) throws Exception {

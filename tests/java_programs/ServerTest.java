@@ -1,8 +1,10 @@
 import com.orvid.pictara.CatalogCollection;
+import com.orvid.pictara.Category;
 import com.orvid.pictara.GUID;
 import com.orvid.pictara.Pack;
 import com.orvid.pictara.Pictara;
 import com.orvid.pictara.PictaraException;
+import com.orvid.pictara.Record;
 import com.orvid.pictara.Server;
 import com.orvid.pictara.ServerCatalog;
 import com.orvid.pictara.ServerCatalogs;
@@ -22,6 +24,7 @@ import java.util.concurrent.TimeUnit;
 /** A catalog server, with its catalogs, users and connections. */
 final class ServerTest {
   private static final GUID ENGINE = new GUID("{3AB9CAD0-430A-11D2-8CB2-0000C000CDD3}");
+  private static final GUID NAME = new GUID("{AF4B2E00-5F6A-11D2-8F20-0000C0E166DC}");
   private static final int USER_NAME = 0x554E616D;
   private static final int NAMES = 0x4E616D65;
   private static final int CONNECTION = 0x436F4944;
@@ -38,6 +41,7 @@ final class ServerTest {
       ServerCatalog catalog = testCatalogs(server);
       testUsers(server);
       testActivity(server, catalog);
+      testServedRecords(catalog);
       program.destroyForcibly().waitFor();
       Check.fails(0, server::isAlive1);
     } finally {
@@ -83,6 +87,31 @@ final class ServerTest {
     catalogs.removeServerCatalog1("Other");
     assert catalogs.countServerCatalogs() == others + 1;
     return catalog;
+  }
+
+  /** What one connection writes, another reads. */
+  private static void testServedRecords(ServerCatalog catalog) {
+    String name = "Rivi\u00e8re \ud83c\udfa8";
+    CatalogCollection writer = catalog.open(null);
+    Record record = writer.getRecords().newRecord();
+    record.getFields1().getFieldByID1(NAME).setValue(name);
+    Category category = writer.getCategoryTree().newCategory1("Rivers");
+    record.getCategories().addRecordCategory(category.getID());
+    record.save();
+
+    Server other = Server.connectToServer1(address, false, "pictara", "secret", null);
+    CatalogCollection reader = other.getServerCatalogs().getServerCatalog1("Pictures").open(null);
+    assert reader.getCatalog1().getIsRemoteCatalog();
+    int matches = reader.findMatchingRecords(new int[] {category.getID()}, 0);
+    assert matches == 1 : matches + " of " + reader.getRecords().countRecords();
+    Record found = reader.getRecords().getRecord(0);
+    assert found.getFields1().getFieldByID1(NAME).getValue().equals(name);
+    assert found.getCategories().getCategory(0).getName().equals("Rivers");
+    found.deleteRecord();
+    writer.findAll();
+    assert writer.getRecords().countRecords() == 0;
+    reader.close();
+    writer.close();
   }
 
   private static void testUsers(Server server) throws Exception {
