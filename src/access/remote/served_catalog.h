@@ -47,6 +47,11 @@ struct IServedCatalog : IUnknown {
   /// Which records of the catalog a query finds among those that the user may see. Null for a user who sees all.
   virtual HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) = 0;
 
+  /// Refuses a record of the table, or a category, that the user's roles hide, unless the user has added it.
+  virtual HRESULT checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) = 0;
+  /// To be called before the client hears of a record that it has added.
+  virtual void noteAdded(IUserInfo* user, const CXString& tableName, int32_t id) = 0;
+
   /// Serves one of the messages that change categories. With `approved`, the server's modules have been asked.
   virtual HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) = 0;
 };

@@ -75,6 +75,14 @@ HRESULT CDatabaseServer::openPart(const Request& request) {
               : S_OK;
 }
 
+/// Old catalogs keep the categories of their records there, also those that a user may not see.
+HRESULT CDatabaseServer::openIDPairs(const Request& request) {
+  const auto view = viewOf(request.user, request.object);
+  if (!view) return E_FAIL;
+  if (view->categories) return fail(AccessError::kNotAllowed);
+  return openPart<&IDatabase::getIDPairTable, CLSID_IDPairTableServer>(request);
+}
+
 std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
   using Self = CDatabaseServer;
   static constexpr Message kMessages[] = {
@@ -126,7 +134,7 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
        Takes::kPack},
       {message::kCreateStringList, &Self::openPart<&IDatabase::createStringListTable, CLSID_StringListTableServer>,
        Takes::kPack, kChangeSettings},
-      {message::kOpenIDPairs, &Self::openPart<&IDatabase::getIDPairTable, CLSID_IDPairTableServer>, Takes::kPack},
+      {message::kOpenIDPairs, &Self::openIDPairs, Takes::kPack},
       {message::kCreateIDPairs, &Self::openPart<&IDatabase::createIDPairTable, CLSID_IDPairTableServer>, Takes::kPack,
        kChangeSettings},
       {message::kDeleteTable, &Self::deleteTable, Takes::kPack, kChangeSettings},
@@ -200,6 +208,7 @@ HRESULT CDatabaseServer::handleMessage(IUserInfo* user, int32_t code, IPack* req
     clients_.removeDeadTargets();
     views_.forget(user);
     admitted_.forget(user);
+    openRecords_.forget(user);
     return S_OK;
   }
   if (!served()) return code == message::kClose ? S_OK : kSinkClosed;

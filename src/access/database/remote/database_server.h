@@ -10,6 +10,7 @@
 #include <shared_mutex>
 
 #include "access/database/remote/field_descriptions.h"
+#include "access/database/remote/open_records.h"
 #include "access/database/remote/user_views.h"
 #include "access/remote/served_catalog.h"
 #include "access/remote/server_target_list.h"
@@ -49,6 +50,10 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT filterVisibleCategories(IUserInfo* user, IRecord* record) override;
   HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) override;
   HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) override;
+  HRESULT checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) override;
+  void noteAdded(IUserInfo* user, const CXString& tableName, int32_t id) override {
+    openRecords_.addOwn(user, tableName, id);
+  }
   HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) override;
 
   // ---- What the catalog tells
@@ -80,6 +85,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT orderWithPack(const Request& request);
   template <auto opener, const CLSID& stubClass>
   HRESULT openPart(const Request& request);
+  HRESULT openIDPairs(const Request& request);
   template <auto work>
   HRESULT maintain(const Request& request);
 
@@ -131,6 +137,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT changeCategoriesBy(const Request& request) {
     return changeCategories(code, request.user, request.pack, false, request.reply);
   }
+  /// What the user may see of the catalog's records; null on failure.
+  std::shared_ptr<const OpenRecords::Shown> findShownRecords(IUserInfo* user);
   /// Null on failure.
   UserViewPtr viewOf(IUserInfo* user, IDatabase* database);
   UserViewPtr makeView(IUserInfo* user, IDatabase* database);
@@ -156,6 +164,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   CServerTargetList clients_{true};
   PerUser<UserViewPtr> views_;
   PerUser<bool> admitted_;
+  OpenRecords openRecords_;
   FieldDescriptions fieldDescriptions_;
   std::atomic<bool> closingPending_ = false;
 

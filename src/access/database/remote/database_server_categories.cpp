@@ -258,6 +258,31 @@ UserViewPtr CDatabaseServer::makeView(IUserInfo* user, IDatabase* database) {
   return view;
 }
 
+std::shared_ptr<const OpenRecords::Shown> CDatabaseServer::findShownRecords(IUserInfo* user) {
+  CInterfacePtr<IQuery> filter;
+  CInterfacePtr<ITable> table;
+  const auto database = served();
+  if (!database || FAILED(getUserFilter(user, table_name::kAssetRecords, filter.out()))) return nullptr;
+  if (!filter) return std::make_shared<OpenRecords::Shown>(OpenRecords::Shown{.all = true});
+  const auto found = newIDList();
+  if (!found || FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return nullptr;
+  const auto records = table.as<ITableBrowsing>();
+  auto ids = records && SUCCEEDED(records->findRecords(filter, found)) ? id_lists::read(found) : std::nullopt;
+  return ids ? std::make_shared<OpenRecords::Shown>(OpenRecords::Shown{.ids = std::move(*ids)}) : nullptr;
+}
+
+HRESULT CDatabaseServer::checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) {
+  std::optional<bool> shown = true;
+  if (tableName == table_name::kCategories) {
+    const auto view = viewOf(user, served());
+    shown = view ? std::optional(!view->categories || holds(view->categories, id)) : std::nullopt;
+  } else if (tableName == table_name::kAssetRecords) {
+    shown = openRecords_.isShown(user, id, [&] { return findShownRecords(user); });
+  }
+  if (!shown) return E_FAIL;
+  return *shown || openRecords_.isOwn(user, tableName, id) ? S_OK : fail(AccessError::kNotAllowed, CXString(id));
+}
+
 HRESULT CDatabaseServer::exportCategories(const Request& request) {
   const auto view = viewOf(request.user, request.object);
   if (!view) return E_FAIL;
@@ -298,6 +323,7 @@ HRESULT CDatabaseServer::changeCategories(int32_t code, IUserInfo* user, IPack* 
   if (modules && FAILED(known->approve(*modules, change))) return E_FAIL;
   if (view->categories && !isVisible(view->categories, *known, change)) return E_FAIL;
   if (FAILED(known->apply(*categories, &change))) return E_FAIL;
+  if (known->creates() && view->categories) noteAdded(user, table_name::kCategories, change.id);
   return known->creates() && reply ? packs::record(key::kID, change.id).handOut(reply) : S_OK;
 }
 

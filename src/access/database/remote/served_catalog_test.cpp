@@ -16,6 +16,8 @@
 #include "base/values/pack_access.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/database_properties.h"
+#include "interfaces/database/field_properties.h"
+#include "interfaces/database/id_pair_table.h"
 #include "interfaces/database/persistence.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/database/remote_classes.h"
@@ -119,8 +121,8 @@ class ServedCatalog : public testing::Test {
         kServedCatalog,
         makeObject<OpenDoor>(stub, std::set<CXString>{permission::kViewCategories, permission::kCreateCategories,
                                                       permission::kModifyCategories, permission::kDeleteCategories,
-                                                      permission::kViewRecords, permission::kModifyRecords,
-                                                      permission::kDeleteRecords})));
+                                                      permission::kViewRecords, permission::kCreateRecords,
+                                                      permission::kModifyRecords, permission::kDeleteRecords})));
   }
   ~ServedCatalog() override { network->shutdown(0); }
 
@@ -498,40 +500,91 @@ TEST_F(ServedCatalog, CollectionsAndBrowsersShowWhatTheUserMaySee) {
   EXPECT_EQ(browsed(limited), 1);
 }
 
-TEST_F(ServedCatalog, ChangesByQueryReachOnlyTheRecordsThatTheUserMaySee) {
+/// The names of records, "-" for one that is gone.
+std::u16string namesOf(ITable* records, std::span<const int32_t> ids) {
+  std::u16string names;
+  for (const int32_t id : ids) {
+    CInterfacePtr<IRecord> record;
+    CXString name = u"-";
+    const ErrorSilencer someAreDeleted;
+    if (SUCCEEDED(queryInterface<IEnterpriseTable>(records)->getRecord(
+            id, newIDList(std::array{record_field_id::kRecordName}), record.out()))) {
+      record->getString(record_field_id::kRecordName, &name);
+    }
+    names += name.view();
+  }
+  return names;
+}
+
+CInterfacePtr<IRecord> recordNamed(const CXString& name) {
+  auto record = newRecord();
+  record->putString(record_field_id::kRecordName, name);
+  return record;
+}
+
+TEST_F(ServedCatalog, ChangesReachOnlyTheRecordsThatTheUserMaySee) {
   CInterfacePtr<ITable> records;
   ASSERT_OK(local->getTable(table_name::kAssetRecords, records.out()));
-  const auto named = [](const char16_t* name) {
-    const auto record = newRecord();
-    record->putString(record_field_id::kRecordName, name);
-    return record;
-  };
   std::array<int32_t, 3> ids{};
-  for (int32_t& id : ids) ASSERT_OK(records->addRecord(named(u"old"), &id));
+  for (int32_t& id : ids) ASSERT_OK(records->addRecord(recordNamed(u"old"), &id));
   manager->visibleRecord = ids[1];
-  const auto names = [&] {
-    std::u16string found;
-    for (const int32_t id : ids) {
-      CInterfacePtr<IRecord> record;
-      CXString name = u"-";
-      const ErrorSilencer someAreDeleted;
-      if (SUCCEEDED(records.as<IEnterpriseTable>()->getRecord(id, newIDList(std::array{record_field_id::kRecordName}),
-                                                              record.out()))) {
-        record->getString(record_field_id::kRecordName, &name);
-      }
-      found += name.view();
-    }
-    return found;
-  };
 
   const auto everything = newQuery(table_name::kAssetRecords);
   everything->setQueryType(QueryType::kAllRecords);
   CInterfacePtr<ITable> seen;
-  ASSERT_OK(openAs(u"limited")->getTable(table_name::kAssetRecords, seen.out()));
-  EXPECT_OK(seen->updateRecordsByQuery(everything, named(u"new")));
-  EXPECT_EQ(names(), u"oldnewold");
+  const auto limited = openAs(u"limited");
+  ASSERT_OK(limited->getTable(table_name::kAssetRecords, seen.out()));
+  EXPECT_OK(seen->updateRecordsByQuery(everything, recordNamed(u"new")));
+  EXPECT_EQ(namesOf(records, ids), u"oldnewold");
+  EXPECT_OK(seen->updateRecord(ids[1], recordNamed(u"1")));
+  EXPECT_FAILS(seen->updateRecord(ids[0], recordNamed(u"0")), AccessError::kNotAllowed);
+  EXPECT_FAILS(seen->deleteRecord(ids[2]), AccessError::kNotAllowed);
+  EXPECT_EQ(namesOf(records, ids), u"old1old");
   EXPECT_OK(seen->deleteRecordsByQuery(everything));
-  EXPECT_EQ(names(), u"old-old");
+  EXPECT_EQ(namesOf(records, ids), u"old-old");
+
+  // The user's own new record is hidden too. Several connections may take part in cataloging it.
+  int32_t own = 0;
+  ASSERT_OK(seen->addRecord(recordNamed(u"mine"), &own));
+  CInterfacePtr<ITable> again;
+  ASSERT_OK(openAs(u"limited")->getTable(table_name::kAssetRecords, again.out()));
+  EXPECT_OK(again->updateRecord(own, recordNamed(u"done")));
+  EXPECT_EQ(namesOf(records, std::array{own}), u"done");
+  EXPECT_OK(seen->deleteRecord(own));
+}
+
+TEST_F(ServedCatalog, ValuesOfHiddenCategoriesStay) {
+  const int32_t shown = addCategory(u"Shown");
+  const int32_t hidden = addCategory(u"Hidden");
+  manager->visibleCategory = shown;
+  const auto limited = openAs(u"limited");
+  CInterfacePtr<ITable> seen;
+  ASSERT_OK(limited->getTable(table_name::kCategories, seen.out()));
+  int32_t name = 0;
+  ASSERT_OK(seen.as<IFieldProperties>()->findFieldByGUID(category_field_uid::kName, &name, nullptr, nullptr, nullptr,
+                                                         nullptr));
+  const auto changed = newRecord();
+  ASSERT_OK(changed->putString(name, u"Changed"));
+  int32_t own = 0;
+  ASSERT_OK(limited.as<IDBCategories>()->createCategory(shown, u"Own", &own));
+  EXPECT_OK(seen->updateRecord(own, changed));
+  EXPECT_FAILS(seen->updateRecord(hidden, changed), AccessError::kNotAllowed);
+  EXPECT_FAILS(seen->deleteRecord(hidden), AccessError::kNotAllowed);
+  CInterfacePtr<IIDPairTable> recordsOfCategories;
+  ASSERT_OK(local->createIDPairTable(u"Relations", recordsOfCategories.out()));
+  recordsOfCategories.release();
+  EXPECT_FAILS(limited->getIDPairTable(u"Relations", recordsOfCategories.out()), AccessError::kNotAllowed);
+
+  const auto everything = newQuery(table_name::kCategories);
+  everything->setQueryType(QueryType::kAllRecords);
+  EXPECT_OK(seen->updateRecordsByQuery(everything, changed));
+  CInterfacePtr<ITable> stored;
+  CInterfacePtr<IRecord> record;
+  CXString text;
+  ASSERT_OK(local->getTable(table_name::kCategories, stored.out()));
+  ASSERT_OK(stored.as<IEnterpriseTable>()->getRecord(hidden, newIDList(std::array{name}), record.out()));
+  ASSERT_OK(record->getString(name, &text));
+  EXPECT_EQ(text, u"Hidden");
 }
 
 }  // namespace

@@ -35,6 +35,12 @@ bool setCategories(IRecord* values) {
           SUCCEEDED(removedFields->findID(pseudo_field::kCategories, &removed, nullptr)) && removed);
 }
 
+std::optional<std::vector<int32_t>> findIDs(ITable* table, IQuery* query) {
+  const auto browsing = queryInterface<ITableBrowsing>(table);
+  const auto found = newIDList();
+  return browsing && SUCCEEDED(browsing->findRecords(query, found)) ? id_lists::read(found) : std::nullopt;
+}
+
 }  // namespace
 
 std::span<const CTableServer::Message> CTableServer::messages() const {
@@ -103,14 +109,18 @@ HRESULT CTableServer::addRecord(const Request& request) {
   if (!holdsAssets() && !checkPermission(request, permission::kCreateCategories)) return E_FAIL;
   const auto record = recordFrom(request.pack);
   int32_t id = 0;
-  return record && SUCCEEDED(request.object->addRecord(record, &id))
-             ? packs::record(key::kRecordID, id).handOut(request.reply)
-             : E_FAIL;
+  if (!record || FAILED(request.object->addRecord(record, &id))) return E_FAIL;
+  if (context().catalog) context().catalog->noteAdded(request.user, context().tableName, id);
+  return packs::record(key::kRecordID, id).handOut(request.reply);
+}
+
+HRESULT CTableServer::checkChangeable(const Request& request, int32_t id) const {
+  return context().catalog ? context().catalog->checkChangeable(request.user, context().tableName, id) : S_OK;
 }
 
 HRESULT CTableServer::updateRecord(const Request& request) {
   const auto id = packs::get<int32_t>(request.pack, key::kChangedRecordID);
-  return id ? storeValues(request, *id) : E_FAIL;
+  return id && SUCCEEDED(checkChangeable(request, *id)) ? storeValues(request, *id) : E_FAIL;
 }
 
 HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
@@ -125,8 +135,15 @@ HRESULT CTableServer::storeValues(const Request& request, int32_t id) {
 
 HRESULT CTableServer::findForUser(const Request& request, IQuery* query,
                                   std::optional<std::vector<int32_t>>* ids) const {
+  if (!context().catalog) return S_OK;
+  if (context().tableName == table_name::kCategories) {
+    *ids = findIDs(request.object, query);
+    const ErrorSilencer othersStay;
+    if (*ids) std::erase_if(**ids, [&](int32_t id) { return FAILED(checkChangeable(request, id)); });
+    return toResult(ids->has_value());
+  }
   CInterfacePtr<IUnsortedIDList> visible;
-  if (!holdsAssets() || !context().catalog) return S_OK;
+  if (!holdsAssets()) return S_OK;
   if (FAILED(context().catalog->findVisibleRecords(request.user, query, visible.out()))) return E_FAIL;
   if (visible) *ids = id_lists::read(visible);
   return toResult(!visible || *ids);
@@ -140,17 +157,13 @@ HRESULT CTableServer::updateByQuery(const Request& request) {
   if (!ids && (!holdsAssets() || !setCategories(values))) return request.object->updateRecordsByQuery(query, values);
 
   // Each record may have other categories that the user does not see.
-  if (!ids) {
-    const auto table = request.object.as<ITableBrowsing>();
-    const auto found = newIDList();
-    if (table && SUCCEEDED(table->findRecords(query, found))) ids = id_lists::read(found);
-  }
+  if (!ids) ids = findIDs(request.object, query);
   return toResult(ids && std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(storeValues(request, id)); }));
 }
 
 HRESULT CTableServer::deleteRecord(const Request& request) {
   const auto id = packs::get<int32_t>(request.pack, key::kChangedRecordID);
-  return id ? request.object->deleteRecord(*id) : E_FAIL;
+  return id && SUCCEEDED(checkChangeable(request, *id)) ? request.object->deleteRecord(*id) : E_FAIL;
 }
 
 HRESULT CTableServer::deleteByQuery(const Request& request) {

@@ -28,6 +28,8 @@ class CTableServer final : public remote::PartStub<CTableServer, ITable, INotify
   HRESULT getRecordRecovery(const Request& request);
   HRESULT addRecord(const Request& request);
   HRESULT updateRecord(const Request& request);
+  /// Refuses what the user's roles hide.
+  HRESULT checkChangeable(const Request& request, int32_t id) const;
   HRESULT storeValues(const Request& request, int32_t id);
   HRESULT updateByQuery(const Request& request);
   /// Nothing when the query can go to the table as it is, because the user sees all records.
