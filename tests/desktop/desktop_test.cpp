@@ -223,14 +223,26 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   press("ctrl+q");
   EXPECT_EQ(first.waitForEnd(), 0);
 
+  const std::string album = desk.folder / "Album.kcc";
   RunningProgram second;
   desk.waitUntilShown("Trip", kPictures);
+  chooseFile("ctrl+shift+s", "Save Collection", album);
+  waitForWindow("Trip");
+  press("ctrl+w");
+  waitForWindow("My Catalog");
+  EXPECT_EQ(RunningProgram({album}).waitForEnd(), 0);
+  waitForWindow("Album");
+  press("ctrl+q");
+  EXPECT_EQ(second.waitForEnd(), 0);
+
+  RunningProgram third;
+  desk.waitUntilShown("Album", kPictures);
   server.reset();
   waitForWindow("Catalog Server");
   press("Return");
   waitForWindow("My Catalog");
   press("ctrl+q");
-  EXPECT_EQ(second.waitForEnd(), 0);
+  EXPECT_EQ(third.waitForEnd(), 0);
 });
 
 TEST(Desktop, WorksWithAServersCatalogsAndOutlivesIt) { EXPECT_TRUE(kServed.run()); }

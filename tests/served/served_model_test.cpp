@@ -30,7 +30,9 @@
 #include "interfaces/users/users_catalog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/field_error.h"
 #include "model/files/collection_file.h"
+#include "model/files/collection_servers.h"
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
@@ -127,6 +129,25 @@ TEST_F(ServedModel, MergesCatalogsAndKeepsThemInCollectionFiles) {
   EXPECT_EQ(countOf(opened), 2);
   opened->reset();
   server->reset();
+
+  CollectionServers servers(path);
+  std::jthread([&] { servers.logOn(); }).join();
+  CRefPtr<CMultiCatalogCollection> later;
+  CRefPtr<CServer> same;
+  ASSERT_TRUE(CCollectionFileMCC::LoadUnicode(path, nullptr, later.out(), same.out(), &servers)) << pendingErrorCode();
+  EXPECT_EQ(countOf(later), 8);
+  later->reset();
+  same->reset();
+  connection_->reset();
+  stop();
+  server_.reset();
+  CollectionServers gone(path);
+  gone.logOn();
+  EXPECT_EQ(pendingErrorCode(), 0);
+  CRefPtr<CMultiCatalogCollection> none;
+  EXPECT_FALSE(CCollectionFileMCC::LoadUnicode(path, nullptr, none.out(), nullptr, &gone));
+  EXPECT_TRUE(isPendingError(FieldError::kCatalogRefused)) << pendingErrorCode();
+  uerIgnoreError();
 }
 
 TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {

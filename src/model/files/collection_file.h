@@ -8,6 +8,7 @@
 
 class CMultiCatalogCollection;
 class CServer;
+class CollectionServers;
 class osFileSpec;
 struct IAssetTagCollection;
 struct IAssetTagSuperCollection;
@@ -29,8 +30,9 @@ class CCollectionFileMCC {
   /// The records are then restored with `loadCollectionFromPack`, from `spec->catalogIDs` and `spec->filePack`.
   static bool Load(const osFileSpec& file, CCollectionSpec* spec, CMultiCatalogCollection** collection,
                    CServer** server);
+  /// `servers` are those that somebody has logged on to already.
   static bool LoadUnicode(const CXString& path, CCollectionSpec* spec, CMultiCatalogCollection** collection,
-                          CServer** server);
+                          CServer** server, const CollectionServers* servers = nullptr);
 
   // The parts of a saved collection. Either collection may be null. Without `catalogs`, positions are catalog IDs.
   static bool saveCollectionToPack(IAssetTagSuperCollection* tags, ISuperCollection* records,

@@ -1,5 +1,3 @@
-#include <map>
-
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/values/pack_access.h"
@@ -14,6 +12,7 @@
 #include "model/files/collection_file.h"
 #include "model/files/collection_file_reader.h"
 #include "model/files/collection_keys.h"
+#include "model/files/collection_servers.h"
 #include "model/files/layout_conversion.h"
 #include "model/server/server.h"
 #include "model/session/pictara.h"
@@ -25,7 +24,9 @@ using namespace collection_file;
 /// Opens the catalogs of one file into a collection.
 class Loader {
  public:
-  explicit Loader(CMultiCatalogCollection* target) : collection(target) {}
+  Loader(CMultiCatalogCollection* target, const CollectionServers* servers) : collection(target) {
+    if (servers) servers_ = *servers;
+  }
 
   bool load(const CXString& path, CCollectionSpec* spec) {
     const auto stream = openFileStream(path);
@@ -77,17 +78,16 @@ class Loader {
   /// One log-on serves all catalogs of a server, so the user is asked once, also when it fails.
   bool open(IDBPersistenceMgr3* manager, IPack* description, bool askLogin, IDatabase** database,
             CServer** connection) {
-    const auto login = std::pair(packs::find<CXString>(description, persist_key::kAddress),
-                                 packs::find<CXString>(description, persist_key::kUserName));
+    const auto login = CollectionServers::loginOf(description);
     if (!login.first) return SUCCEEDED(manager->openDatabase(description, database, connection, askLogin));
 
-    if (const auto known = connections_.find(login); known != connections_.end()) {
+    if (servers_.knows(login)) {
+      const auto known = servers_.find(login);
       const auto location = packs::getPack(description, persist_key::kLocation);
-      return known->second && location && known->second->getDatabaseByPack(location, database) &&
-             giveRef(known->second, connection);
+      return known && location && known->getDatabaseByPack(location, database) && giveRef(known, connection);
     }
     const bool opened = SUCCEEDED(manager->openDatabase(description, database, connection, askLogin));
-    connections_[login] = CRefPtr<CServer>(*connection);
+    servers_.add(login, *connection);
     return opened;
   }
 
@@ -115,8 +115,7 @@ class Loader {
            collection->addRemoteDatabase(idOnServer, id);
   }
 
-  /// By address and user name. Null where the log-on has failed.
-  std::map<std::pair<std::optional<CXString>, std::optional<CXString>>, CRefPtr<CServer>> connections_;
+  CollectionServers servers_;
 };
 
 }  // namespace
@@ -127,8 +126,8 @@ bool CCollectionFileMCC::Load(const osFileSpec& file, CCollectionSpec* spec, CMu
 }
 
 bool CCollectionFileMCC::LoadUnicode(const CXString& path, CCollectionSpec* spec, CMultiCatalogCollection** collection,
-                                     CServer** server) {
-  Loader loader(*collection);
+                                     CServer** server, const CollectionServers* servers) {
+  Loader loader(*collection, servers);
   {
     const ErrorCollector errors;
     if (!loader.load(path, spec)) return false;

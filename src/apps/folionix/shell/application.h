@@ -19,6 +19,7 @@ class CCatalogCollection;
 class CCollectionWindow;
 class JavaExtensions;
 class CServer;
+class CollectionServers;
 namespace shell {
 class SingleInstance;
 struct ServerLogin;
@@ -43,7 +44,8 @@ class CApplication final : public CUI_Application {
   CCollectionWindow* OpenWindowOn(const std::vector<CRefPtr<CCatalogCollection>>& catalogs);
   /// Without a target, a window that shows the catalog comes to the front, or else a new one opens.
   CCollectionWindow* OpenLocalCatalog(const CXString& path, CCollectionWindow* target = nullptr);
-  CCollectionWindow* OpenCollectionFile(const CXString& path);
+  /// `servers` are those that the program has logged on to already.
+  CCollectionWindow* OpenCollectionFile(const CXString& path, const CollectionServers* servers = nullptr);
   /// In one window, by their IDs on the server.
   CCollectionWindow* OpenServedCatalogs(CServer& server, const std::vector<int32_t>& ids);
   /// Catalogs and collections are opened, exports imported, and folders cataloged into the default catalog.
@@ -98,6 +100,8 @@ class CApplication final : public CUI_Application {
   CRefPtr<CServer> FindServer(const shell::ServerLogin& login) const;
   /// One log-on for each server and user. None holds up the program.
   void ReopenServedWindows(std::vector<shell::Documents> windows);
+  /// Waits for its servers, if it has any, in the same way.
+  void ReopenCollectionFile(const CXString& path);
   void FinishLogOns();
   static void OnUpdate(void* context, int32_t kind, intptr_t value);
   void LeaveClosedServers();

@@ -91,7 +91,7 @@ void CApplication::NewCatalog(const CCatalog* pattern) {
   }
 }
 
-CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path) {
+CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path, const CollectionServers* servers) {
   const auto wanted = platform::fileStatus(path.toUtf8());
   for (CCollectionWindow* window : GetCollectionWindows()) {
     if (!wanted || !window->IsSavedCollection()) continue;
@@ -102,7 +102,8 @@ CCollectionWindow* CApplication::OpenCollectionFile(const CXString& path) {
   }
   CCollectionSpec spec;
   CRefPtr<CMultiCatalogCollection> collection;
-  if (!shell::checkReadable(path) || !CCollectionFileMCC::LoadUnicode(path, &spec, collection.out(), nullptr)) {
+  if (!shell::checkReadable(path) ||
+      !CCollectionFileMCC::LoadUnicode(path, &spec, collection.out(), nullptr, servers)) {
     return nullptr;
   }
   CCollectionWindow* window = CreateCollectionWindow();
@@ -165,7 +166,7 @@ void CApplication::ReopenLastWindows() {
     std::vector<CRefPtr<CCatalogCollection>> catalogs;
     for (const shell::Document& document : documents) {
       if (shell::documentKindOf(document.path.toUtf8()) == DocumentKind::kCollection) {
-        OpenCollectionFile(document.path);
+        ReopenCollectionFile(document.path);
       } else if (auto catalog = shell::openCatalogFile(document.path)) {
         catalogs.push_back(std::move(catalog));
       }

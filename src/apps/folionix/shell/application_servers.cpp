@@ -10,6 +10,7 @@
 #include "base/thread/thread_action.h"
 #include "framework/windows/desktop.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/files/collection_servers.h"
 #include "model/server/server.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -78,10 +79,26 @@ void CApplication::ReopenServedWindows(std::vector<shell::Documents> windows) {
     std::vector<shell::Documents> group(windows.begin(), others.begin());
     windows.erase(windows.begin(), others.begin());
     if (login && shell::completeLogin(&*login)) {
-      logOns_.push_back(std::make_unique<BackgroundLogOn>(*login, std::move(group)));
+      const auto server = std::make_shared<CRefPtr<CServer>>();
+      const auto open = [this, server, group = std::move(group)] {
+        for (const shell::Documents& catalogs : group) {
+          if (*server) OpenServed(*server->get(), catalogs);
+        }
+      };
+      logOns_.push_back(std::make_unique<BackgroundLogOn>([=] { *server = shell::connectTo(*login); }, open));
     }
     ShowLastError();
   }
+}
+
+void CApplication::ReopenCollectionFile(const CXString& path) {
+  const auto servers = std::make_shared<CollectionServers>(path);
+  if (servers->isEmpty()) {
+    OpenCollectionFile(path);
+    return;
+  }
+  logOns_.push_back(std::make_unique<BackgroundLogOn>([=] { servers->logOn(); },
+                                                      [=, this] { OpenCollectionFile(path, servers.get()); }));
 }
 
 void CApplication::FinishLogOns() {
@@ -93,9 +110,7 @@ void CApplication::FinishLogOns() {
     // Taken first, since opening a window lets events through.
     const auto logOn = std::move(logOns_[index]);
     logOns_.erase(logOns_.begin() + index);
-    if (const auto server = logOn->server()) {
-      for (const shell::Documents& catalogs : logOn->windows()) OpenServed(*server.get(), catalogs);
-    }
+    logOn->open();
     ShowLastError();
   }
 }

@@ -1,17 +1,19 @@
 #include "apps/folionix/shell/background_log_on.h"
 
-BackgroundLogOn::BackgroundLogOn(shell::ServerLogin login, std::vector<shell::Documents> windows)
-    : CZthThread("Log-on"), login_(std::move(login)), windows_(std::move(windows)) {
+#include "base/error/error.h"
+
+BackgroundLogOn::BackgroundLogOn(std::function<void()> logOn, std::function<void()> open)
+    : CZthThread("Log-on"), logOn_(std::move(logOn)), open_(std::move(open)) {
   start();
 }
 
-CRefPtr<CServer> BackgroundLogOn::server() const {
+void BackgroundLogOn::open() const {
+  open_();
   error_.restore();
-  return server_;
 }
 
 void BackgroundLogOn::run() {
   const ErrorKeeper shownByTheMainThread;
-  server_ = shell::connectTo(login_);
+  logOn_();
   error_ = SavedError::take();
 }

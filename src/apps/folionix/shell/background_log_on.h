@@ -1,28 +1,26 @@
-// Logs on to a server while the user works on. Main thread only; the program looks at it from time to time.
+// Logs on to servers while the user works on. Main thread only; the program looks at it from time to time.
 #pragma once
 
-#include "apps/folionix/shell/served_catalogs.h"
+#include <functional>
+
 #include "base/error/error_state.h"
 #include "base/thread/thread.h"
-#include "model/server/server.h"
 
 class BackgroundLogOn final : private CZthThread {
  public:
-  /// `windows` are the catalogs to open then, which all belong to that log-on.
-  BackgroundLogOn(shell::ServerLogin login, std::vector<shell::Documents> windows);
+  /// `logOn` runs on a thread of its own, and `open` on the main thread when that has ended.
+  BackgroundLogOn(std::function<void()> logOn, std::function<void()> open);
   /// Gives up.
   ~BackgroundLogOn() override { stop(); }
 
   bool isDone() const { return !isAlive(); }
-  /// Null after a failure, whose error is then pending.
-  CRefPtr<CServer> server() const;
-  const std::vector<shell::Documents>& windows() const { return windows_; }
+  /// An error that `logOn` has left is then pending.
+  void open() const;
 
  private:
   void run() override;
 
-  const shell::ServerLogin login_;
-  const std::vector<shell::Documents> windows_;
-  CRefPtr<CServer> server_;
+  const std::function<void()> logOn_;
+  const std::function<void()> open_;
   SavedError error_;
 };

@@ -1,0 +1,70 @@
+#include "model/files/collection_servers.h"
+
+#include "base/error/error.h"
+#include "base/values/pack_access.h"
+#include "base/values/stream_access.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/db_persistence_mgr.h"
+#include "model/files/collection_file_reader.h"
+#include "model/files/collection_keys.h"
+#include "model/server/connect_to_server_dialog.h"
+#include "model/session/pictara.h"
+
+namespace {
+
+std::optional<collection_file::Contents> read(const CXString& path) {
+  const ErrorSilencer toldWhenTheFileIsLoaded;
+  const auto stream = openFileStream(path);
+  const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+  return bytes ? collection_file::parse(*bytes) : std::nullopt;
+}
+
+/// False when the user cancels.
+bool askForPassword(IPack* catalog) {
+  const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr2>();
+  CXString address;
+  CXString userName;
+  CXString password;
+  if (!manager || FAILED(manager->getConnectParams(catalog, &address, &userName, &password))) return false;
+  if (userName.isEmpty()) return true;
+  password = CConnectToServerDialog::GetRememberedPassword(address, userName);
+  return (!password.isEmpty() || CConnectToServerDialog::GetLoginParams(&address, &userName, &password)) &&
+         SUCCEEDED(manager->setConnectParams(catalog, address, userName, password));
+}
+
+}  // namespace
+
+CollectionServers::Login CollectionServers::loginOf(IPack* catalog) {
+  return {packs::find<CXString>(catalog, persist_key::kAddress),
+          packs::find<CXString>(catalog, persist_key::kUserName)};
+}
+
+CollectionServers::CollectionServers(const CXString& path) {
+  const auto contents = read(path);
+  if (!contents) return;
+  const bool hasPasswords = packs::find<int32_t>(contents->pack, collection_file::kPasswordRemembered).value_or(0) != 0;
+  for (const auto& catalog : contents->catalogs) {
+    const Login login = catalog ? loginOf(catalog) : Login();
+    if (!login.first || knows(login)) continue;
+    Entry& entry = entries_[login];
+    if (hasPasswords || askForPassword(catalog)) entry.catalog = catalog;
+    entry.error = SavedError::take();
+  }
+}
+
+void CollectionServers::logOn() {
+  const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
+  for (auto& [login, entry] : entries_) {
+    CInterfacePtr<IDatabase> opened;
+    if (!manager || !entry.catalog) continue;
+    manager->openDatabase(entry.catalog, opened.out(), entry.server.out(), /*askLogin=*/false);
+    entry.error = SavedError::take();
+  }
+}
+
+CRefPtr<CServer> CollectionServers::find(const Login& login) const {
+  const auto known = entries_.find(login);
+  if (known == entries_.end()) return nullptr;
+  if (!known->second.server) known->second.error.restore();
+  return known->second.server;
+}
