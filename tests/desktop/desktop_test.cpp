@@ -223,7 +223,7 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   press("ctrl+q");
   EXPECT_EQ(first.waitForEnd(), 0);
 
-  const std::string album = desk.folder / "Album.kcc";
+  const std::string album = desk.folder / "Album.kfe";
   RunningProgram second;
   desk.waitUntilShown("Trip", kPictures);
   chooseFile("ctrl+shift+s", "Save Collection", album);
