@@ -193,11 +193,11 @@ HRESULT CCollectionLocal::readRecordAt(int32_t position, IIDList* fields, IRecor
 
 HRESULT CCollectionLocal::getRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) {
   if (!ids || start < 0 || count < 0) return fail(AccessError::kBadArgument);
+  // What does not fit the window would only pass through it.
+  if (count > CRecordIDCache::kLargestWindow) return doGetRecordIDs(start, count, ids);
   int32_t total = 0;
   if (FAILED(getCount(&total))) return E_FAIL;
   count = std::clamp(total - start, 0, count);
-  // What does not fit the window would only pass through it.
-  if (count > CRecordIDCache::kLargestWindow) return doGetRecordIDs(start, count, ids);
 
   std::vector<int32_t> found(count);
   for (int32_t i = 0; i < count; ++i) {

@@ -1,6 +1,7 @@
 #include "access/collections/super_collection_base.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "access/remote/remote_error.h"
 #include "base/values/id_list_access.h"
@@ -60,10 +61,9 @@ bool tCollectionRec::checkAccessible() const {
 }
 
 std::optional<std::vector<int32_t>> tCollectionRec::recordIDs() const {
-  int32_t count = 0;
+  // One question for all of them: after one for their number, others could have added records.
   CInterfacePtr<IUnsortedIDList> ids;
-  if (FAILED(collection->countRecords(&count))) return std::nullopt;
-  if (count > 0 && FAILED(collection->getRecordIDs(0, count, ids.out()))) return std::nullopt;
+  if (FAILED(collection->getRecordIDs(0, std::numeric_limits<int32_t>::max(), ids.out()))) return std::nullopt;
   return id_lists::read(ids);
 }
 
