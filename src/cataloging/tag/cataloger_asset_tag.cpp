@@ -35,6 +35,7 @@ HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep
   categoryValues_.startStep();
   base_ = {};
   colorMode_.reset();
+  findings_ = nullptr;
   return context_.catalog->getRecordLayout(layout_.out());
 }
 

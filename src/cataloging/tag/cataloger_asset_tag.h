@@ -9,9 +9,10 @@
 #include "cataloging/tag/tag_category_values.h"
 #include "cataloging/tag/tag_references.h"
 #include "interfaces/plugins/read_ahead.h"
+#include "interfaces/plugins/shared_findings.h"
 
 class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInformation2, IAssetInformation4,
-                                                  IAssetInformationSrc2, IReadAheadHolder> {
+                                                  IAssetInformationSrc2, IReadAheadHolder, ISharedFindings> {
  public:
   /// `categories` and `progress` may be null. The tags of one run share their `maps`.
   CCatalogerAssetTag(CAppEnv* env, ICatalog* catalog, ICategories* categories, CCatalogingProgress* progress,
@@ -27,6 +28,8 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
 
   void setReadAhead(IReadAhead* work) { readAhead_ = work; }
   IReadAhead* PeekReadAhead() override { return readAhead_; }
+  void SetFindings(IUnknown* findings) override { findings_ = findings; }
+  IUnknown* PeekFindings() override { return findings_; }
 
   HRESULT setSource(const CLSID& module, IFieldSupport* fields) override;
   HRESULT getSource(CLSID* module, IFieldSupport** fields) override;
@@ -95,4 +98,5 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   AssetBaseInfo base_;
   std::optional<int32_t> colorMode_;
   CInterfacePtr<IReadAhead> readAhead_;
+  CInterfacePtr<IUnknown> findings_;
 };

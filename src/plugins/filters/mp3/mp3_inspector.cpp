@@ -155,6 +155,7 @@ HRESULT CMp3Inspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   for (const auto& [field, text] : kTextFields) {
     if (const auto value = (reader.*text)()) SetStringField(record, field, *value);
   }
+  sound->LeaveSummary(record);
   return S_OK;
 }
 

@@ -140,6 +140,7 @@ HRESULT CWmvInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   if (!filter::wantsAny(record, kMeasured).value_or(false)) return S_OK;
   const AsfHeader& measured = reader.Measure();
   storeMeasures(record, measured);
+  reader.LeaveSummary(record);
   const media::Size size{measured.width, measured.height};
   if (size.empty()) return S_OK;
   const uint32_t side = filter::thumbnailSize(options());

@@ -14,6 +14,8 @@ class CWMVReader {
   const AsfHeader& GetHeader() const { return header_; }
   /// Size, duration and rates as measured. Those of the header remain where the file cannot be played.
   const AsfHeader& Measure();
+  /// For the filters after this one, once the file is measured.
+  void LeaveSummary(IAssetInformation* record) const { movie_->LeaveSummary(record); }
   /// The frame at that time, a black one where it cannot be decoded, and nothing for a sound.
   CInterfacePtr<IPixmap> GrabFrame(int32_t seconds, media::Size box);
 

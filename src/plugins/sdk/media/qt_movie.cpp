@@ -44,6 +44,14 @@ CXString asOneLine(std::string_view annotation) {
   return line;
 }
 
+bool writeSummary(IAssetInformation* record, const MovieSummary& movie) {
+  const bool hasMeasures = (movie.size.empty() || filter::storeMeasures(record, movie.size, {}, color_mode::kColor)) &&
+                           filter::storeReal(record, kDuration, movie.duration);
+  return hasMeasures && std::ranges::all_of(kAnnotationFields, [&](const auto& row) {
+           return SUCCEEDED(CFilterModule::SetStringField(record, row.second, asOneLine(movie.annotation(row.first))));
+         });
+}
+
 }  // namespace
 
 CInterfacePtr<IPixmap> LoadDefaultPosterPixmap() { return filter::builtInPixmap(kDefaultPoster); }
@@ -73,13 +81,13 @@ HRESULT CQTMovie::WriteInformation(IAssetInformation* record) {
   const auto wanted = wantsAnything(record);
   if (!wanted) return E_FAIL;
   if (!*wanted) return S_OK;
-  return toResult(OpenMovie() && writeDimensions(record) && writeThumbnail(record) &&
-                  filter::storeReal(record, kDuration, movie_->info().duration) && writeAnnotations(record));
+  const MovieSummary* known = filter::wants(record, kThumbnail) ? nullptr : FindMovieSummary(record, asset_);
+  if (known) return toResult(writeSummary(record, *known));
+  return toResult(OpenMovie() && writeSummary(record, MovieSummary(*movie_)) && writeThumbnail(record));
 }
 
-bool CQTMovie::writeDimensions(IAssetInformation* record) const {
-  const media::Size size = movie_->info().size;
-  return size.empty() || filter::storeMeasures(record, size, {}, color_mode::kColor);
+void CQTMovie::LeaveSummary(IAssetInformation* record) const {
+  if (movie_) LeaveMovieSummary(record, asset_, MovieSummary(*movie_));
 }
 
 bool CQTMovie::writeThumbnail(IAssetInformation* record) {
@@ -88,12 +96,6 @@ bool CQTMovie::writeThumbnail(IAssetInformation* record) {
   // A movie whose frames cannot be decoded still has its other values.
   const auto poster = GetPosterPixmap({side, side});
   return !poster || SUCCEEDED(record->setPixmap(kThumbnail, poster));
-}
-
-bool CQTMovie::writeAnnotations(IAssetInformation* record) const {
-  return std::ranges::all_of(kAnnotationFields, [&](const auto& row) {
-    return SUCCEEDED(CFilterModule::SetStringField(record, row.second, asOneLine(movie_->annotation(row.first))));
-  });
 }
 
 HRESULT CQTMovie::GetObject(const IID& iid, void** object) {

@@ -9,6 +9,7 @@
 #include "interfaces/plugins/movie_object.h"
 #include "platform/com/com_object.h"
 #include "platform/media/movie.h"
+#include "plugins/sdk/media/movie_summary.h"
 
 struct IAssetInformation;
 struct IPixmap;
@@ -20,7 +21,10 @@ class CQTMovie final : public ComObject<IQuickTimeMovie> {
 
   /// The movie, which belongs to this object; null, with an error, for data that no decoder reads.
   media::Movie* OpenMovie();
+  /// Uses what another filter has left with the record; opens the file only for the rest.
   HRESULT WriteInformation(IAssetInformation* record);
+  /// For the filters after this one, if the movie is open.
+  void LeaveSummary(IAssetInformation* record) const;
   /// IQuickTimeMovie, or IPixmap for the poster.
   HRESULT GetObject(const IID& iid, void** object);
   /// Null until the movie is opened.
@@ -28,9 +32,7 @@ class CQTMovie final : public ComObject<IQuickTimeMovie> {
 
  private:
   CInterfacePtr<IPixmap> GetPosterPixmap(media::Size box);
-  bool writeDimensions(IAssetInformation* record) const;
   bool writeThumbnail(IAssetInformation* record);
-  bool writeAnnotations(IAssetInformation* record) const;
 
   const CInterfacePtr<IOptions> options_;
   const CInterfacePtr<IAssetAccess> asset_;

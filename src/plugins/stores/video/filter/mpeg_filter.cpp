@@ -118,6 +118,7 @@ HRESULT CMPEGFilter::GetAssetInformation(IAssetAccess* asset, int32_t format, IA
   if (!description) return E_FAIL;
   storeFormat();
   description->storeIn(record);
+  if (description->summary) LeaveMovieSummary(record, asset, *description->summary);
   return S_OK;
 }
 

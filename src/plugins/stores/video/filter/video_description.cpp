@@ -69,6 +69,7 @@ class Describer {
   std::optional<VideoDescription> run() {
     const bool isOpen = reader_.ReadQuickTimeInfo(info_);
     if (!describe(isOpen)) return std::nullopt;
+    if (const media::Movie* movie = reader_.OpenQuickTimeMovie()) found_.summary.emplace(*movie);
     return std::move(found_);
   }
 
@@ -323,6 +324,7 @@ CInterfacePtr<IPixmap> DecodeStillFrame(CVideoReader& reader, const FilterVideo&
   VideoInfo info;
   switch (video.kind) {
     case kMpeg:
+      if (!video.byContent) return nullptr;  // An MP4 file.
       reader.ReadQuickTimeInfo(info);
       return reader.GetMpegVideoFrame(seconds, info.duration) ? reader.MakeFramePixmap(info.size) : nullptr;
     case kRawYuv:

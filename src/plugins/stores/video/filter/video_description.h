@@ -7,6 +7,7 @@
 #include <variant>
 
 #include "interfaces/catalog/asset_information.h"
+#include "plugins/sdk/media/movie_summary.h"
 #include "plugins/sdk/video/video_reader.h"
 #include "plugins/stores/video/filter/filter_video.h"
 
@@ -20,6 +21,8 @@ struct VideoDescription {
 
   std::vector<Value> values;
   CInterfacePtr<IPixmap> thumbnail;
+  /// Of what the media layer has opened.
+  std::optional<MovieSummary> summary;
 };
 
 struct ThumbnailWish {
