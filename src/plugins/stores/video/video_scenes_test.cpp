@@ -23,6 +23,7 @@
 #include "plugins/stores/video/scenes/scene_parser.h"
 #include "plugins/stores/video/scenes/scene_reference.h"
 #include "plugins/stores/video/video_fields.h"
+#include "services/options/options_wrapper.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
@@ -179,6 +180,32 @@ TEST_F(VideoScenes, BecomeRecordsOnlyWhenAsked) {
     orphans.getCatalogID(0, &catalogID);
     EXPECT_EQ(orphans.countRecords(catalogID), missing);
   }
+}
+
+TEST_F(VideoScenes, FollowTheOptionsWhenCatalogedAgain) {
+  encode("a.mp4", {}, "color=red:176x144:25:4");
+  CInterfacePtr<IOptions> ofStore;
+  ASSERT_TRUE(COptionsWrapper::createOptionsWrapper(env_->options, CLSID_MPEGAssetStore.toString(),
+                                                    OptionsModuleType::kPlugIn, ofStore.out()));
+  const auto timeOfSecond = [&](int32_t seconds) {
+    const SceneOptions options{.autoSceneDetection = false, .secondsPerScene = seconds, .catalogScenes = true};
+    EXPECT_TRUE(kSceneOptions.save(ofStore, options));
+    const auto found = run("a.mp4");
+    return found.size() < 3 ? CXString() : text(record(found[2].recordID), movie_field_uid::kSceneTime);
+  };
+  EXPECT_EQ(timeOfSecond(2), u"00:00:02.000 - 00:00:03.024");
+  EXPECT_EQ(timeOfSecond(1), u"00:00:01.000 - 00:00:01.024");
+}
+
+/// Its fields come from two filters, of which only the first opens the file.
+TEST_F(VideoScenes, LeaveTheAnnotationsOfTheirVideo) {
+  encode("a.mov", {"-metadata", "copyright=Ann", "-metadata", "comment=One"});
+  const auto found = run("a.mov");
+  ASSERT_EQ(found.size(), 1u);
+  const auto video = record(found[0].recordID);
+  EXPECT_EQ(text(video, kCopyrightNotice), u"Ann");
+  int32_t mode = 0;
+  EXPECT_EQ(video.as<IAssetInformation>()->getStringListValue(kColorMode, &mode), S_OK);
 }
 
 TEST_F(VideoScenes, StartAtRegularIntervals) {

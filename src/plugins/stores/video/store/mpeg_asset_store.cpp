@@ -48,6 +48,12 @@ constexpr tFieldInfoRec kFields[] = {
     {kCategories, kString, 510, {}, 85, kNone},
 };
 
+/// Other options cut the same video elsewhere, and a record that keeps its number must follow.
+CXString stateOf(const VideoScene& scene, uint32_t modified) {
+  return CXString::fromNumber(modified) + u":" + CXString::fromNumber(scene.first) + u"-" +
+         CXString::fromNumber(scene.last);
+}
+
 void storeScene(IAssetAccess* asset, const VideoScene& scene, IAssetInformation* record) {
   const auto storeText = [&](const GUID& field, const CXString& text) {
     if (filter::wants(record, field)) record->setString(field, text);
@@ -63,7 +69,7 @@ void storeScene(IAssetAccess* asset, const VideoScene& scene, IAssetInformation*
     record->setString(kAssetName, name);
   }
   if (SUCCEEDED(asset->GetDates(&created, &modified))) {
-    storeText(kAssetModificationID, CXString::fromNumber(modified));
+    storeText(kAssetModificationID, stateOf(scene, modified));
     record->setDate(kAssetCreated, created);
     record->setDate(kAssetModified, modified);
   }
