@@ -101,6 +101,19 @@ TEST_F(VideoFramesTest, DecodesKeyFramesOfH263) {
   }
 }
 
+TEST_F(VideoFramesTest, DecodesKeyFramesOfFlashVideo) {
+  for (const std::string size : {"178x146", "352x288"}) {
+    SCOPED_TRACE(size);
+    const std::string path = encode(size, {"-c:v", "flv", "-q:v", "2"}, "clip.flv");
+    // The mark of a key frame in this codec, and then the start code.
+    const size_t place = readTestFile(path).find("\x12\0\0\x84"s);
+    ASSERT_NE(place, std::string::npos);
+    CH263Picture picture(openFileStream(path), place + 1);
+    ASSERT_TRUE(picture.DecodeSparkPicture());
+    EXPECT_GT(likeness(picture.planes(), picture.size(), planesByFFmpeg(path), 0), 40);
+  }
+}
+
 /// Where each picture starts.
 std::vector<size_t> findPictures(const std::string& bytes, std::string_view startCode) {
   std::vector<size_t> places;

@@ -1,5 +1,9 @@
 #include <gmock/gmock.h>
 
+#include <cmath>
+#include <sstream>
+
+#include "platform/system/process.h"
 #include "plugins/sdk/video/video_reader.h"
 #include "plugins/stores/video/class_ids.h"
 #include "plugins/stores/video/filter/filter_options.h"
@@ -26,6 +30,34 @@ class VideoFilter : public testing::Test {
     runTool(command);
     return folder_.read(name);
   }
+  struct Probed {
+    double width = 0;  ///< With square pixels.
+    double height = 0;
+    double frameRate = 0;
+    double duration = 0;  ///< This and the next are 0 when ffprobe cannot tell.
+    double bitRate = 0;
+  };
+  Probed probe(const std::string& name) const {
+    const auto output =
+        platform::runForOutput({"ffprobe", "-v", "error", "-select_streams", "v:0", "-show_entries",
+                                "stream=width,height,sample_aspect_ratio,r_frame_rate:format=duration,bit_rate", "-of",
+                                "flat", folder_ / name});
+    const std::string text = output ? output->output : std::string();
+    const auto valueOf = [&](const std::string& key) {
+      const size_t found = text.find(key + '=');
+      std::string value = found == text.npos ? std::string() : text.substr(found + key.size() + 1);
+      std::erase(value, '"');
+      double number = 0;
+      double divisor = 1;
+      char sign = 0;
+      std::istringstream stream(value);
+      if (stream >> number && stream.get(sign) && (sign == '/' || sign == ':')) stream >> divisor;
+      return number / divisor;
+    };
+    const double aspect = valueOf("sample_aspect_ratio");
+    return {valueOf("width") * (aspect > 0 ? aspect : 1), valueOf("height"), valueOf("r_frame_rate"),
+            valueOf("duration"), valueOf("bit_rate")};
+  }
   CInterfacePtr<NotingRecord> read(const std::string& name, std::string_view bytes) const {
     return readWith(loadFilter(CLSID_MPEGFilter, options_), memoryAsset(CXString(name), bytesOf(bytes)));
   }
@@ -34,13 +66,12 @@ class VideoFilter : public testing::Test {
   const CInterfacePtr<MemoryOptions> options_ = makeObject<MemoryOptions>();
 };
 
-TEST_F(VideoFilter, TellsTheMeasuresOfEveryFormat) {
+TEST_F(VideoFilter, TellsTheMeasuresOfEveryFormatAsFfprobeDoes) {
   struct Case {
     std::string name;
     Arguments options;
     std::string format;
     bool hasSound = true;
-    double width = 352;
   };
   const Case cases[] = {
       {"a.mp4", {}, "MPEG Video"},
@@ -53,20 +84,24 @@ TEST_F(VideoFilter, TellsTheMeasuresOfEveryFormat) {
       {"a.m2v", {"-c:v", "mpeg2video"}, "MPEG Video", false},
       {"a.mxf", {"-c:v", "mpeg2video", "-ar", "48000"}, "MXF Video"},
       {"a.3gp", {"-c:v", "h263", "-ar", "8000", "-ac", "1", "-c:a", "aac"}, "3GPP Video"},
-      {"a.dv", {"-s", "720x576", "-ar", "48000", "-ac", "2"}, "DV Video", true, 720},
+      {"a.dv", {"-s", "720x576", "-ar", "48000", "-ac", "2"}, "DV Video"},
       {"a.swf", {}, "Flash Animation"},
       {"a.rm", {"-ac", "1"}, "RealMedia Video"},
       {"a_352x288_25.yuv", {"-f", "rawvideo", "-pix_fmt", "yuv420p"}, "Raw YUV Video", false},
   };
-  for (const auto& [name, options, format, hasSound, width] : cases) {
+  for (const auto& [name, options, format, hasSound] : cases) {
     SCOPED_TRACE(name);
     const auto record = read(name, encode(name, options, hasSound));
     ASSERT_TRUE(record);
     EXPECT_EQ(record->texts[kFileFormat], CXString(format));
-    const double shown = record->numbers[kWidth] * 72;
-    EXPECT_NEAR(shown, width, name == "a.dv" ? 60 : 1);
-    EXPECT_NEAR(record->numbers[kFrameRate], 25, 0.01);
-    EXPECT_NEAR(record->numbers[kDuration], 6, 0.25);
+    const Probed probed = name.ends_with(".yuv") ? Probed{352, 288, 25} : probe(name);
+    EXPECT_NEAR(record->numbers[kWidth] * 72, probed.width, 0.01);
+    EXPECT_NEAR(record->numbers[kHeight] * 72, probed.height, 0.01);
+    EXPECT_NEAR(record->numbers[kFrameRate], probed.frameRate, 0.01);
+    EXPECT_NEAR(record->numbers[kDuration], probed.duration > 0 ? probed.duration : 6, 0.1);
+    if (const double total = record->numbers[kTotalBitRate]; total > 0 && probed.bitRate > 0) {
+      EXPECT_NEAR(total, probed.bitRate / 1000, 1);
+    }
     const auto pixel = ReadPixels(record->pictures[kThumbnail]).at(80, 70);
     EXPECT_GT(pixel[0], 180);
     EXPECT_LT(pixel[1], 90);
