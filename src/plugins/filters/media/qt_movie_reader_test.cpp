@@ -1,5 +1,8 @@
 #include "interfaces/plugins/field_support.h"
+#include "interfaces/plugins/shared_findings.h"
+#include "platform/media/formats.h"
 #include "plugins/filters/media/qt_graphic.h"
+#include "plugins/sdk/media/qt_movie.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
@@ -87,6 +90,37 @@ TEST(MediaFilter, NamesAllItsFields) {
     EXPECT_TRUE(SUCCEEDED(fields->GetFieldName(uid, 0, &found, &name)) && found) << index;
   }
   EXPECT_EQ(index, 17);
+}
+
+class SharingRecord final : public ComDerived<NotingRecord, ISharedFindings> {
+ public:
+  void SetFindings(IUnknown* findings) override { findings_ = findings; }
+  IUnknown* PeekFindings() override { return findings_; }
+
+ private:
+  CInterfacePtr<IUnknown> findings_;
+};
+
+TEST(MediaFilter, OpensNoMovieThatAnotherFilterHasRead) {
+  const TempFolder folder;
+  runTool({"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "color=red:s=144x72:d=2", "-metadata", "copyright=Ann",
+           folder / "a.mov"});
+  const auto movie = makeObject<CQTMovie>(nullptr, memoryAsset(u"a.mov", bytesOf(folder.read("a.mov"))));
+  ASSERT_TRUE(movie->OpenMovie());
+
+  // What cannot be opened any more shows who still tries.
+  const auto asset = memoryAsset(u"a.mov", bytesOf("nothing"));
+  const auto other = memoryAsset(u"a.mov", bytesOf("nothing"));
+  const auto record = makeObject<SharingRecord>();
+  record->pictures[kThumbnail] = nullptr;
+  LeaveMovieSummary(record, asset, MovieSummary(*movie->OpenMovie()));
+  const auto filter = loadFilter(CLSID_QtMovieReader);
+  const auto format = static_cast<int32_t>(media::formatForExtension("mov") - media::formats().data());
+  const ErrorSilencer silence;
+  EXPECT_TRUE(FAILED(filter->GetAssetInformation(other, format, record)));
+  EXPECT_OK(filter->GetAssetInformation(asset, format, record));
+  EXPECT_EQ(record->texts[kCopyrightNotice], u"Ann");
+  EXPECT_EQ(record->numbers[kWidth], 2);
 }
 
 TEST(MediaFilter, ReadsMoviesAndSounds) {
