@@ -67,13 +67,16 @@ class Describer {
       : reader_(reader), video_(video), wish_(wish) {}
 
   std::optional<VideoDescription> run() {
-    const bool isOpen = reader_.ReadQuickTimeInfo(info_);
+    const bool isOpen = openMovie() && reader_.ReadQuickTimeInfo(info_);
     if (!describe(isOpen)) return std::nullopt;
-    if (const media::Movie* movie = reader_.OpenQuickTimeMovie()) found_.summary.emplace(*movie);
+    if (const media::Movie* movie = openMovie()) found_.summary.emplace(*movie);
     return std::move(found_);
   }
 
  private:
+  /// Raw pictures can look like anything to the media layer.
+  media::Movie* openMovie() { return video_.kind == kRawYuv ? nullptr : reader_.OpenQuickTimeMovie(); }
+
   bool describe(bool isOpen) {
     if (video_.kind == kRawYuv) return describeRawVideo();
     if (video_.kind == kH263) return describeH263();
@@ -275,7 +278,7 @@ class Describer {
   media::Size thumbnailSize() const { return media::fitInside(info_.size, wish_->box); }
 
   PixmapPtr movieFrame() {
-    media::Movie* movie = reader_.OpenQuickTimeMovie();
+    media::Movie* movie = openMovie();
     if (!movie) return nullptr;
     auto frame = ThumbnailFrame(*movie, wish_->seconds, wish_->box);
     return frame ? makeObject<CGWorldPixmap>(std::move(*frame)) : nullptr;
