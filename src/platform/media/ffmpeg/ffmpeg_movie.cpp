@@ -97,7 +97,12 @@ class FFmpegMovie final : public Movie {
     FramePtr best;
     for (const double lead : {0.0, 2.0, 15.0}) {
       seekTo(seconds - lead);
-      if (FramePtr frame = decodeUntil(wanted)) best = std::move(frame);
+      FramePtr frame = decodeUntil(wanted, /*stopsEarly=*/true);
+      if (!frame) {
+        seekTo(seconds - lead);
+        frame = decodeUntil(wanted, /*stopsEarly=*/false);
+      }
+      if (frame) best = std::move(frame);
       if (best && best->best_effort_timestamp <= wanted) break;
       if (seconds - lead <= 0) break;
     }
@@ -110,21 +115,26 @@ class FFmpegMovie final : public Movie {
     avcodec_flush_buffers(decoder_.get());
   }
 
-  /// The last frame that starts no later than `wanted`, else the first one after it, else null.
-  FramePtr decodeUntil(int64_t wanted) {
+  /// The last frame that starts no later than `wanted`, else the first one after it, else null. A frame that stands
+  /// alone need not wait for those behind it, which most decoders ask for. A few decode nothing without them.
+  FramePtr decodeUntil(int64_t wanted, bool stopsEarly) {
+    // Of others, the fields can come one by one.
+    stopsEarly = stopsEarly && video_->codecpar->field_order == AV_FIELD_PROGRESSIVE;
     const PacketPtr packet = newPacket();
     FramePtr shown;
     FramePtr next = newFrame();
     for (int packets = 0; packets < kMaxPacketsPerFrame; ++packets) {
       const bool more = readVideoPacket(*packet);
       avcodec_send_packet(decoder_.get(), more ? packet.get() : nullptr);
+      const bool isAll = stopsEarly && more && packet->pts == wanted && (packet->flags & AV_PKT_FLAG_KEY) != 0;
+      if (isAll) avcodec_send_packet(decoder_.get(), nullptr);
       while (avcodec_receive_frame(decoder_.get(), next.get()) >= 0) {
         const int64_t time = next->best_effort_timestamp;
         if (time > wanted && shown) return shown;
         if (time >= wanted) return next;
         shown = std::exchange(next, newFrame());
       }
-      if (!more) break;
+      if (!more || isAll) break;
     }
     return shown;
   }
