@@ -126,8 +126,14 @@ class Helper(unohelper.Base, XJobExecutor):
         controller = self.deck.CurrentController
         controller.setCurrentPage(self.deck.DrawPages.getByIndex(self.deck.DrawPages.Count - 1))
 
+    def slides_in_sorter(self):
+        """The selected ones, which may be none; None in another view."""
+        selection = self.deck.CurrentController.getSelection()
+        return selection if isinstance(selection, tuple) else None
+
     def insert_picture(self, path, size):
-        page = self.deck.CurrentController.CurrentPage
+        slides = self.slides_in_sorter()
+        page = self.deck.CurrentController.CurrentPage if slides is None else next(iter(slides), None)
         if not page:
             return
         pictures = self.service("com.sun.star.graphic.GraphicProvider")
@@ -147,7 +153,8 @@ class Helper(unohelper.Base, XJobExecutor):
         shape.setSize(Size(width, height))
         shape.setPosition(Point(round(self.offset * POINT), round(self.offset * POINT)))
         self.offset += OFFSET
-        self.deck.CurrentController.select(shape)
+        if slides is None:  # The slide sorter would lose its selection, and so the place of the next picture.
+            self.deck.CurrentController.select(shape)
 
     def command(self, deck, name):
         frame = deck.CurrentController.Frame
