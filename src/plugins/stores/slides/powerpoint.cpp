@@ -4,6 +4,7 @@
 
 #include "base/file/path.h"
 #include "base/text/number_text.h"
+#include "base/text/url_escape.h"
 #include "base/values/value_objects.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/process.h"
@@ -147,8 +148,8 @@ bool CPowerPoint::ShowSlide(int32_t slideID) const {
   const auto index = Connect() ? GetSlideIndex(slideID) : std::nullopt;
   if (!index) return false;
   // The name of the slide, as an English LibreOffice knows it. Others show the first one.
-  const std::string url = "file:" + ofiGetURI(path_).toUtf8() + "#Slide%20" + std::to_string(*index);
-  return platform::startProgram({SlideOffice::program(), "--view", url}) || report(SlideError::kNotShown);
+  const std::string url = "file://" + EscapeSpecialChars(path_, " #%?") + "#Slide%20" + std::to_string(*index);
+  return platform::startProgram({SlideOffice::starter(), "--view", url}) || report(SlideError::kNotShown);
 }
 
 bool CPowerPoint::SaveSlideAs(int32_t slideID, SlideCopy* copy) const {
@@ -175,7 +176,7 @@ struct CPowerPoint::Change {
 
 /// LibreOffice numbers all slides anew whenever it saves. Their ids are put back, since catalogs know them by these.
 bool CPowerPoint::change(const Change& change) const {
-  platform::TemporaryFile draft("slides", ".ppt", platform::privateTemporaryFolder());
+  platform::TemporaryFile draft("slides", ".ppt", SlideOffice::workFolder());
   auto arguments = change.arguments;
   arguments.emplace_back(emptyFile(draft));
   const auto answer = SlideOffice::shared().ask(change.request, std::move(arguments));

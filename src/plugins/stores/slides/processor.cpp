@@ -100,7 +100,7 @@ class Builder {
   }
 
   bool addConvertedPicture(const Input& input) {
-    const platform::TemporaryFolder folder("pictures", platform::privateTemporaryFolder());
+    const platform::TemporaryFolder folder("pictures", SlideOffice::workFolder());
     CInterfacePtr<IAssetAccess> place;
     CInterfacePtr<IAssetAccess> picture;
     if (FAILED(stores_->CreateFileAssetAccess(folder.path(), place.out()))) return false;

@@ -55,7 +55,7 @@ CInterfacePtr<IDataStream> CPowerPointAssetAccess::openData() {
     const auto path = deck_->path();
     std::vector<platform::TemporaryFile> files;
     for (const char* suffix : {".ppt", ".jpg"}) {
-      files.emplace_back("slide", suffix, platform::privateTemporaryFolder()).file().close();
+      files.emplace_back("slide", suffix, SlideOffice::workFolder()).file().close();
     }
     SlideCopy made{files[0].path(), files[1].path()};
     if (!path || !CPowerPoint(*path).SaveSlideAs(slide_.id, &made)) return nullptr;

@@ -46,11 +46,11 @@ std::vector<std::string> readFields(std::string_view line) {
   return fields;
 }
 
-/// The folder for LibreOffice's settings. A process that was killed leaves its own behind, and the next one to come by
-/// removes it.
-class SettingsFolder {
+/// For all that this process and its LibreOffice write on the way. A process that was killed leaves its own behind, and
+/// the next one to come by removes it.
+class WorkFolder {
  public:
-  SettingsFolder() {
+  WorkFolder() {
     const std::string parent = platform::privateTemporaryFolder();
     // Nobody sweeps between the making of a folder and its lock.
     auto sweeping = openLock(platform::joinPath(parent, "slides.lock"));
@@ -89,6 +89,15 @@ std::string script() {
 OfficeArgument::OfficeArgument(const std::string& path) : text(escaped(path)) {}
 OfficeArgument::OfficeArgument(double number) : text(text::formatDecimal(number, 6, '.')) {}
 
+std::string SlideOffice::workFolder() {
+  static std::mutex lock;
+  static std::optional<WorkFolder> folder;
+  const std::scoped_lock guard(lock);
+  // A long life can outlast the system's patience with temporary files.
+  if (!folder || !platform::isFolder(folder->path())) folder.emplace();
+  return folder->path();
+}
+
 class SlideOffice::Session {
  public:
   Session()
@@ -99,7 +108,7 @@ class SlideOffice::Session {
   std::optional<std::string> ask(std::string_view line) { return helper_.ask(line, kRequestLimit); }
 
  private:
-  const SettingsFolder settings_;
+  const platform::TemporaryFolder settings_{"settings", workFolder()};
   platform::HelperProgram helper_;
   const bool isReady_;
 };
@@ -112,7 +121,8 @@ SlideOffice::FileState::FileState(const std::string& path) {
   modified = status->modified.seconds * 1'000'000'000 + status->modified.nanoseconds;
 }
 
-SlideOffice::SlideOffice() = default;
+/// The folder must outlive the session in it.
+SlideOffice::SlideOffice() { workFolder(); }
 SlideOffice::~SlideOffice() = default;
 
 SlideOffice& SlideOffice::shared() {
@@ -121,6 +131,13 @@ SlideOffice& SlideOffice::shared() {
 }
 
 std::string SlideOffice::program() { return nativePath(CPrefs().getPrefString(kProgramPreference, kUsualProgram)); }
+
+std::string SlideOffice::starter() {
+  constexpr std::string_view kSuffix = ".bin";
+  std::string path = program();
+  if (path.ends_with(kSuffix)) path.resize(path.size() - kSuffix.size());
+  return platform::findProgram(path) ? path : program();
+}
 
 bool SlideOffice::isInstalled() {
   // Debian has its parts, and the way to them, in packages of their own.

@@ -39,6 +39,10 @@ class SlideOffice {
   static bool isInstalled();
   /// Its program, which the preference "LibreOfficeProgram" may name.
   static std::string program();
+  /// What users start. The program itself may end at once and want to be started again, which this does.
+  static std::string starter();
+  /// For temporary files, which go at the latest when the next process needs LibreOffice, even if this one is killed.
+  static std::string workFolder();
 
   /// The first path is the file to blame when LibreOffice crashes or takes too long. It isn't opened again until it
   /// changes.

@@ -10,7 +10,7 @@ CInterfacePtr<IPixmap> readSlideImage(const std::string& path) {
 }
 
 CInterfacePtr<IPixmap> RenderSlideToPixmap(const CPowerPoint& presentation, int32_t slide) {
-  platform::TemporaryFile image("slide", ".jpg", platform::privateTemporaryFolder());
+  platform::TemporaryFile image("slide", ".jpg", SlideOffice::workFolder());
   image.file().close();
   return presentation.ExportSlide(slide, image.path()) ? readSlideImage(image.path()) : nullptr;
 }

@@ -141,6 +141,14 @@ class Office(unohelper.Base, XCallback):
         self.toolkit.processEventsToIdle()
 
 
+def size_of(page):
+    return page.Width / UNITS_PER_INCH, page.Height / UNITS_PER_INCH
+
+
+def texts_of(pages):
+    return joined(text for page in pages for text in texts(page)), joined(text for page in pages for text in notes(page))
+
+
 def state_of(path):
     status = os.stat(path)
     return path, status.st_ino, status.st_size, status.st_mtime_ns
@@ -229,16 +237,16 @@ class Slides:
             self.decks[state_of(path)] = deck
 
     def size(self, path):
-        page = self.deck(path).DrawPages.getByIndex(0)
-        return page.Width / UNITS_PER_INCH, page.Height / UNITS_PER_INCH
+        return size_of(self.deck(path).DrawPages.getByIndex(0))
 
     def text(self, path, first, last):
-        pages = items(self.deck(path).DrawPages)[first - 1:last]
-        return (joined(text for page in pages for text in texts(page)),
-                joined(text for page in pages for text in notes(page)))
+        pages = self.deck(path).DrawPages
+        return texts_of([pages.getByIndex(i) for i in range(first - 1, last)])
 
     def draw(self, path, slide, image, width):
-        page = self.deck(path).DrawPages.getByIndex(slide - 1)
+        self.draw_page(self.deck(path).DrawPages.getByIndex(slide - 1), image, width)
+
+    def draw_page(self, page, image, width):
         size = values(PixelWidth=width, PixelHeight=round(width * page.Height / page.Width), Quality=90)
         export = self.office.service("com.sun.star.drawing.GraphicExportFilter")
         export.setSourceDocument(page)
@@ -249,13 +257,15 @@ class Slides:
     def extract(self, path, slide, target, image, width):
         """Writes a deck of one slide, and tells all about it. The open deck is as before afterwards."""
         deck = self.deck(path)
-        self.draw(path, slide, image, width)
-        told = (*self.size(path), *self.text(path, slide, slide))
-        pages = items(deck.DrawPages)
+        deck_pages = deck.DrawPages
+        pages = items(deck_pages)  # Once: each page that is touched costs many messages to LibreOffice.
+        page = pages[slide - 1]
+        self.draw_page(page, image, width)
+        told = (*size_of(page), *texts_of([page]))
         history = deck.UndoManager
         history.enterUndoContext("extract")
-        for page in pages[:slide - 1] + pages[slide:]:
-            deck.DrawPages.remove(page)
+        for other in pages[:slide - 1] + pages[slide:]:
+            deck_pages.remove(other)
         history.leaveUndoContext()
         try:
             deck.storeToURL(uno.systemPathToFileUrl(target), values(FilterName=PPT))
@@ -263,7 +273,7 @@ class Slides:
             if len(pages) > 1:
                 history.undo()
             history.clear()
-            if deck.DrawPages.Count != len(pages):
+            if deck_pages.Count != len(pages):
                 self.discard(state_of(path))
         return told
 
