@@ -107,6 +107,12 @@ TEST_F(SlideDecks, ASlideIsAPresentationOfItsOwn) {
   EXPECT_NEAR(record->numbers[record_field_uid::kWidth], 28 / 2.54, 0.01);
   EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).width, 1920u);
   EXPECT_EQ(folder_.read("tour.ppt"), original());
+
+  ASSERT_OK(slidesOf("paris.ppt")[0]->Delete());
+  EXPECT_TRUE(slidesOf("paris.ppt").empty());
+  const auto left = CPowerPoint(folder_ / "paris.ppt").GetSlideText(1, 1);  // What other programs show.
+  ASSERT_TRUE(left);
+  EXPECT_EQ(left->slides + left->notes, u"");
 }
 
 TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {

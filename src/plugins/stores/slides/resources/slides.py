@@ -286,8 +286,12 @@ class Slides:
 
     def remove(self, path, first, last, draft):
         deck = self.take(path)
-        for page in items(deck.DrawPages)[first - 1:last]:
-            deck.DrawPages.remove(page)
+        pages = deck.DrawPages
+        unwanted = items(pages)[first - 1:last]
+        if len(unwanted) == pages.Count:  # The last slide cannot be removed, so an empty one takes its place.
+            pages.insertNewByIndex(last - 1)
+        for page in unwanted:
+            pages.remove(page)
         self.write(deck, draft)
 
     def copy(self, source_path, slide, path, replaces, draft):
