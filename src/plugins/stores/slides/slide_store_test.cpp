@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <thread>
 
 #include "base/settings/prefs.h"
 #include "base/values/stream_access.h"
@@ -25,6 +26,7 @@
 
 namespace {
 
+using namespace std::chrono_literals;
 using testing::ElementsAre;
 using AssetPtr = CInterfacePtr<IAssetAccess>;
 
@@ -150,9 +152,14 @@ TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
 
 TEST_F(SlideDecks, DamagedAndForeignFilesHaveNoSlides) {
   folder_.write("cut.ppt", original().substr(0, 100'000));
-  EXPECT_TRUE(slidesOf("cut.ppt").empty());
-  EXPECT_TRUE(isPendingError(SlideError::kNotListed));
-  uerIgnoreError();
+  std::string encrypted = original();
+  encrypted.replace(encrypted.find("\x5F\xC0\x91\xE3"), 4, "\xDF\xC4\xD1\xF3");
+  folder_.write("encrypted.ppt", encrypted);
+  for (const char* name : {"cut.ppt", "encrypted.ppt"}) {
+    EXPECT_TRUE(slidesOf(name).empty());
+    EXPECT_TRUE(isPendingError(SlideError::kNotListed)) << name;
+    uerIgnoreError();
+  }
   folder_.write("text.ppt", "Rome, Paris and Oslo.");
   EXPECT_TRUE(slidesOf("text.ppt").empty());
   EXPECT_EQ(pendingErrorCode(), 0);
@@ -177,6 +184,19 @@ TEST_F(SlideDecks, WithoutLibreOfficeAPresentationIsAFile) {
   EXPECT_FAILS(slide->Delete(), SlideError::kNoLibreOffice);
   EXPECT_FALSE(loaded(reference));
   EXPECT_TRUE(isPendingError(SlideError::kNoLibreOffice));
+}
+
+TEST_F(SlideDecks, AreShownByTheStarterOfLibreOffice) {
+  folder_.write("libsdlo.so", "");
+  for (const char* name : {"soffice", "soffice.bin"}) {
+    const auto program = folder_.write(name, "#!/bin/sh\ncd \"${0%/*}\" && echo \"$0 $*\" >new && mv new shown\n");
+    std::filesystem::permissions(program, std::filesystem::perms::owner_all);
+  }
+  CPrefs().setPrefString("LibreOfficeProgram", folder_ / "soffice.bin");
+  folder_.write("50% #1.ppt", original());
+  ASSERT_OK(slidesOf("50% #1.ppt")[1]->Reveal());
+  for (int i = 0; i < 1000 && !std::filesystem::exists(folder_ / "shown"); ++i) std::this_thread::sleep_for(10ms);
+  EXPECT_EQ(folder_.read("shown"), folder_ / "soffice --view file://" + (folder_ / "50%25%20%231.ppt#Slide%202\n"));
 }
 
 TEST(SlideParameters, SurviveTheirText) {
