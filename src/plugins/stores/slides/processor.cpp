@@ -33,7 +33,8 @@ enum class InputKind { kSlide, kPresentation, kPicture };
 
 InputKind kindOf(IAssetAccess* source) {
   if (slideBehind(source)) return InputKind::kSlide;
-  return CPowerPoint::IsPowerPointDocument(source, false) ? InputKind::kPresentation : InputKind::kPicture;
+  // Some programs write presentations without the class of the document.
+  return IsPresentationAsset(source) ? InputKind::kPresentation : InputKind::kPicture;
 }
 
 struct Input {

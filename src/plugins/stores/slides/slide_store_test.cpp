@@ -126,7 +126,9 @@ TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
     folder_.write(color + std::string(".png"), std::string(picture.begin(), picture.end()));
     assets.addAsset(file(color + std::string(".png")));
   }
-  assets.addAsset(slidesOf("tour.ppt")[2]);
+  const AssetPtr oslo = slidesOf("tour.ppt")[2];
+  EXPECT_TRUE(filter::openData(oslo));  // LibreOffice once crashed on copies of slides that it had just written.
+  assets.addAsset(oslo);
   assets.addAsset(file("tour.ppt"));
 
   CInterfacePtr<IPlugInModule> processor;

@@ -187,6 +187,7 @@ class Slides:
     def __init__(self, office):
         self.office = office
         self.decks = {}  # by the state of their files; the one used last comes last
+        self.restored = set()  # those whose slides were removed for a while
         self.changed = None
 
     def deck(self, path):
@@ -198,12 +199,19 @@ class Slides:
         self.decks[state] = self.decks.pop(state)
         return self.decks[state]
 
+    def pristine_deck(self, path):
+        """LibreOffice would crash when it closes a restored deck that slides were copied from."""
+        if state_of(path) in self.restored:
+            self.discard(state_of(path))
+        return self.deck(path)
+
     def discard(self, state):
+        self.restored.discard(state)
         self.decks.pop(state).close(True)
 
     def take(self, path):
         """A deck to be changed, which no longer stands for its file."""
-        self.changed = self.deck(path)
+        self.changed = self.pristine_deck(path)
         del self.decks[state_of(path)]
         return self.changed
 
@@ -263,6 +271,7 @@ class Slides:
         self.draw_page(page, image, width)
         told = (*size_of(page), *texts_of([page]))
         history = deck.UndoManager
+        self.restored.add(state_of(path))
         history.enterUndoContext("extract")
         for other in pages[:slide - 1] + pages[slide:]:
             deck_pages.remove(other)
@@ -296,7 +305,7 @@ class Slides:
 
     def copy(self, source_path, slide, path, replaces, draft):
         """Adds the slide of one deck to the end of the other."""
-        source, deck = self.deck(source_path), self.take(path)
+        source, deck = self.pristine_deck(source_path), self.take(path)
         page = source.DrawPages.getByIndex(slide - 1)
         is_resized = fit_pages(source, page, deck.DrawPages.getByIndex(0))
         try:
