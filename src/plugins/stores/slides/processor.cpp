@@ -155,7 +155,7 @@ CInterfacePtr<IAssetAccess> existingDeck(IAssetAccess* folder, const CXString& n
   const ErrorSilencer silence;
   CInterfacePtr<IAssetAccess> deck;
   if (FAILED(folder->CreateChild(kFileAssetType, name, 0, deck.out())) || !deck) return nullptr;
-  return CPowerPoint::IsPowerPointDocument(deck, false) ? deck : nullptr;
+  return IsPresentationAsset(deck) ? deck : nullptr;
 }
 
 }  // namespace

@@ -150,6 +150,11 @@ TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
 
   EXPECT_FAILS(build("FileName=all"), SlideError::kDeckRefused);
   EXPECT_EQ(slidesOf("all.ppt").size(), 9u);  // What came before the refused presentation.
+
+  // The other program has left the class of the document out.
+  folder_.write("more.ppt", exchanged());
+  ASSERT_OK(build("FileName=more PPT"));
+  EXPECT_EQ(slidesOf("more.ppt").size(), 9u);
 }
 
 TEST_F(SlideDecks, DamagedAndForeignFilesHaveNoSlides) {
