@@ -107,8 +107,13 @@ TEST(Preferences, FormatListsComeFromTheInstalledFilters) {
   const PackPtr own = listOf({formats[1]});
   ASSERT_TRUE(local.preferences->updateAssetFormatList(own, true, nullptr));
   EXPECT_EQ(prefs::countOf(own), std::ssize(formats));
-  const FoundSet kept = findSetInList(own, kFormatName, prefs::text(formats[1], kFormatName), kCompareExact);
-  EXPECT_FALSE(prefs::flag(kept.pack, kFormatActive, true));
+  // Two formats of a module may share a name, but not an index.
+  const auto isSwitchedOff = [&](IPack* format) {
+    return prefs::text(format, option_key::kModuleID) == prefs::text(formats[1], option_key::kModuleID) &&
+           prefs::number(format, kFormatIndex) == prefs::number(formats[1], kFormatIndex) &&
+           !prefs::flag(format, kFormatActive, true);
+  };
+  EXPECT_EQ(std::ranges::count_if(prefs::items(own), isSwitchedOff), 1);
   EXPECT_FALSE(local.session->isTempOptionsPackSet());
 }
 

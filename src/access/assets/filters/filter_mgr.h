@@ -84,7 +84,7 @@ class CFilterMgr final
   bool isInTable(int32_t index) const { return index >= 0 && index < std::ssize(table_); }
   HRESULT mergeFormats();
   HRESULT mergeFormatsOf(const tModuleDesc& module, bool addNew);
-  bool claimEntry(const FormatDescription& format, IFilter* filter, int32_t index);
+  bool claimEntry(const FormatDescription& format, IFilter* filter, int32_t index, bool onlyItsOwn);
 
   /// What a walk needs, as it was when the walk began.
   struct Callee {

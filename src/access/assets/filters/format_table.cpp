@@ -54,19 +54,21 @@ HRESULT CFilterMgr::BuildFormatTable() {
   return S_OK;
 }
 
-/// An entry belongs to one format only, so two formats with the same extension do not take each other's place.
-bool CFilterMgr::claimEntry(const FormatDescription& format, IFilter* filter, int32_t index) {
+/// An entry belongs to one format only, so two formats with the same name or extension do not take each other's place.
+bool CFilterMgr::claimEntry(const FormatDescription& format, IFilter* filter, int32_t index, bool onlyItsOwn) {
   const auto findFree = [&](auto matches) {
     return std::ranges::find_if(table_, [&](CFormatEntry* entry) {
       return entry->formatIndex() == kNoFormat && entry->format().module == format.module && matches(entry->format());
     });
   };
-  auto found = findFree([&](const FormatDescription& stored) { return stored.name == format.name; });
+  const auto hasItsName = [&](const FormatDescription& stored) { return stored.name == format.name; };
+  const auto hasItsFiles = [&](const FormatDescription& stored) {
+    return stored.extensions.equals(format.extensions, kCompareIgnoreCase) &&
+           stored.macType.equals(format.macType, kCompareIgnoreCase);
+  };
+  auto found = findFree([&](const auto& stored) { return hasItsName(stored) && (!onlyItsOwn || hasItsFiles(stored)); });
   if (found == table_.end()) {
-    found = findFree([&](const FormatDescription& stored) {
-      return stored.extensions.equals(format.extensions, kCompareIgnoreCase) &&
-             stored.macType.equals(format.macType, kCompareIgnoreCase);
-    });
+    if (!onlyItsOwn) found = findFree(hasItsFiles);
     if (found == table_.end()) return false;
 
     const uint8_t language = uiuGetModuleDefaultLanguage();
@@ -84,9 +86,13 @@ HRESULT CFilterMgr::mergeFormatsOf(const tModuleDesc& module, bool addNew) {
   const HRESULT result = filter ? filter->GetFormatCount(&count) : E_NOINTERFACE;
   if (FAILED(result)) return result;
 
+  std::vector<FormatDescription> formats;
+  for (int32_t index = 0; index < count; ++index) formats.push_back(describeFormat(module, filter, index));
+  std::vector<bool> claimed;
+  for (int32_t index = 0; index < count; ++index) claimed.push_back(claimEntry(formats[index], filter, index, true));
   for (int32_t index = 0; index < count; ++index) {
-    const FormatDescription format = describeFormat(module, filter, index);
-    if (claimEntry(format, filter, index) || !addNew) continue;
+    const FormatDescription& format = formats[index];
+    if (claimed[index] || claimEntry(format, filter, index, false) || !addNew) continue;
     const auto position = static_cast<int32_t>(table_.size());
     table_.push_back(makeObject<CFormatEntry>(this, position, format, module.module, index));
     if (isPreferred(filter, index)) MoveFormatEntry(position, 0);
