@@ -87,7 +87,7 @@ struct OutputStream {
 };
 template <>
 struct jni::Value<OutputStream> : jni::Value<CDataStream*> {
-  static constexpr Type kType{nullptr, java::OutputDataStream::kClass};
+  static constexpr Type kType{"", java::OutputDataStream::kClass};
   static OutputStream pass(const Held& held) { return {held.get()}; }
   static bool write(JNIEnv* env, OutputStream value, jobject* result) {
     const PeerRef<CDataStream> owner(value.stream);

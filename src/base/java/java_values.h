@@ -51,10 +51,13 @@ bool toJavaObject(JNIEnv* env, T* peer, jobject* result) {
 
 namespace jni {
 
-/// A type as a Java signature has it: a whole descriptor, or the name of a class. "*" is any object.
+/// A type as a Java signature has it: a whole descriptor, or the name of a class. "*" is any object. The texts are
+/// never null, because a build with sanitizers can't compare addresses as it compiles.
 struct Type {
-  const char* descriptor = nullptr;
-  const char* className = nullptr;
+  const char* descriptor = "";
+  const char* className = "";
+
+  constexpr bool isNone() const { return !*descriptor && !*className; }
 };
 
 /// Specialisations have the type `Java` of JNI, `kType`, and for arguments `Held`, `read` and, where a `Held` does not
@@ -251,7 +254,7 @@ template <HasPeerClass T>
 struct Value<T*> {
   using Java = jobject;
   using Held = PeerRef<T>;
-  static constexpr Type kType{nullptr, PeerClass<T>::Class::kClass};
+  static constexpr Type kType{"", PeerClass<T>::Class::kClass};
   static bool read(JNIEnv* env, jobject value, Held* held) {
     if (!value) return fail(Error::kBadArgument);
     if constexpr (requires { &PeerClass<T>::find; }) {

@@ -183,9 +183,9 @@ struct Candidate {
   bool needsObject = false;
 
   constexpr bool fits(const Member& method) const {
-    if (!function || (needsObject && method.isStatic)) return false;
+    if (result.isNone() || (needsObject && method.isStatic)) return false;
     const char* rest = method.signature + 1;
-    for (const Type* type = arguments; type->descriptor || type->className; ++type) {
+    for (const Type* type = arguments; !type->isNone(); ++type) {
       if (!skip(rest, *type)) return false;
     }
     return *rest++ == ')' && skip(rest, result) && *rest == '\0';
@@ -199,7 +199,7 @@ struct Candidate {
     return true;
   }
   static constexpr bool skip(const char*& rest, const Type& type) {
-    if (type.className) return skipText(rest, "L") && skipText(rest, type.className) && skipText(rest, ";");
+    if (*type.className) return skipText(rest, "L") && skipText(rest, type.className) && skipText(rest, ";");
     if (type.descriptor[0] != '*') return skipText(rest, type.descriptor);
     while (*rest == '[') ++rest;
     if (*rest == 'L') {

@@ -7,7 +7,7 @@ CJNIClassRegistration Descriptor::registration = javaClass<Descriptor>();
 template <>
 struct jni::Value<tInstalledLanguage> {
   using Java = jobject;
-  static constexpr Type kType{nullptr, Descriptor::kClass};
+  static constexpr Type kType{"", Descriptor::kClass};
   static bool write(JNIEnv* env, const tInstalledLanguage& language, jobject* result) {
     jstring code = nullptr;
     jstring name = nullptr;
