@@ -33,16 +33,18 @@ const Deck& deck() {
 
 /// At most ten times what the other program takes.
 void catalogDeck(benchmark::State& state) {
+  const Deck& made = deck();
   for (auto _ : state) {
-    std::filesystem::remove(deck().folder / "deck.kcf");
-    runTool({CATALOG_DRIVER, "add", deck().folder / "deck.kcf", deck().file});
+    std::filesystem::remove(made.folder / "deck.kcf");
+    runTool({CATALOG_DRIVER, "add", made.folder / "deck.kcf", made.file});
   }
 }
 BENCHMARK(catalogDeck)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
 void convertDeckToPdf(benchmark::State& state) {
+  const Deck& made = deck();
   for (auto _ : state) {
-    runTool({"soffice", "--headless", "--convert-to", "pdf", "--outdir", deck().folder.path(), deck().file});
+    runTool({"soffice", "--headless", "--convert-to", "pdf", "--outdir", made.folder.path(), made.file});
   }
 }
 BENCHMARK(convertDeckToPdf)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
