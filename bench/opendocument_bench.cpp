@@ -1,6 +1,8 @@
 // Reading OpenDocument texts, a letter and a long book, beside a program that only unpacks their parts.
 #include <benchmark/benchmark.h>
 
+#include <filesystem>
+
 #include "interfaces/plugins/filter.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/plugins/plug_in_module.h"
@@ -14,8 +16,9 @@ namespace {
 
 enum Length { kLetter = 3, kBook = 100'000 };  ///< In paragraphs.
 
-/// The stored options that copy the first 10,000 characters of text documents.
-constexpr std::string_view kText("reco\0\0\0\1\0\0\0\x14MTxtLong\xC0\0\x27\x10\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 40);
+/// The stored options that copy the text of text documents.
+constexpr std::string_view kWholeText("reco\0\0\0\1\0\0\0\x14MTxtLong\x80\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 40);
+constexpr std::string_view kStart("reco\0\0\0\1\0\0\0\x14MTxtLong\xC0\0\x27\x10\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0\0", 40);
 
 void run(const std::string& command) {
   if (std::system(command.c_str()) != 0) throw std::runtime_error(command);
@@ -40,15 +43,17 @@ struct Text {
 };
 
 /// With its pictures, as when it is cataloged. At most twice what the other program takes.
-void readDocument(benchmark::State& state) {
+void readDocument(benchmark::State& state, std::string_view copiedText) {
   const Text text(state.range(0));
   const AssetManagers managers;
   comregGetComponentsOfCategory(CATID_Filter);
   const auto module = createInstance<IPlugInModule>(CLSID_OpenDocumentFilter);
   const auto options = managers.settings->wrapper();
-  options->setOptionBinaryValue("80F9DE6C-1575-4466-876D-180EB9DF752E"_guid, kText.data(), kText.size());
+  options->setOptionBinaryValue("80F9DE6C-1575-4466-876D-180EB9DF752E"_guid, copiedText.data(), copiedText.size());
   module->Initialize(managers.stores, options);
   for (auto _ : state) {
+    // Each time it is a file that nobody has read yet.
+    std::filesystem::last_write_time(text.file, std::filesystem::file_time_type::clock::now());
     const auto document = managers.file(text.file);
     const auto record = makeObject<TaggedRecord>();
     module.as<IFilter>()->GetAssetInformation(document, 0, record);
@@ -61,7 +66,8 @@ void readDocument(benchmark::State& state) {
     if (!isRead) state.SkipWithError("not read");
   }
 }
-BENCHMARK(readDocument)->Arg(kLetter)->Arg(kBook)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(readDocument, start, kStart)->Arg(kLetter)->Arg(kBook)->Unit(benchmark::kMillisecond)->UseRealTime();
+BENCHMARK_CAPTURE(readDocument, wholeText, kWholeText)->Arg(kBook)->Unit(benchmark::kMillisecond)->UseRealTime();
 
 void unzipParts(benchmark::State& state) {
   const Text text(state.range(0));

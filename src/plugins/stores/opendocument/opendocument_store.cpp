@@ -40,9 +40,10 @@ class COpenDocumentAssetParser final : public ComObject<IAssetParser> {
   explicit COpenDocumentAssetParser(CInterfacePtr<IAssetParser> members) : members_(std::move(members)) {}
 
   /// Looks the pictures' names up. That takes a walk through the whole document, so one without pictures is spared it.
-  bool Init(IAssetAccess* document, IODFAssetStore* packages, tODFDocumentKind kind) {
+  bool Init(IAssetAccess* document, IODFAssetStore* packages) {
     firstResult_ = findPicture();
-    return firstResult_ != S_OK || odfCollectPackageObjects(document, packages, kind, objects_);
+    if (firstResult_ == S_OK) objects_ = odfCollectPackageObjects(document, packages);
+    return firstResult_ != S_OK || objects_;
   }
 
   HRESULT Next(IAssetAccess** picture, GUID* type) override {
@@ -52,7 +53,7 @@ class COpenDocumentAssetParser final : public ComObject<IAssetParser> {
     if (result != S_OK) return result;
     const auto found = COpenDocumentAssetAccess::create(member_, ++number_);
     if (!found) return E_FAIL;
-    found->ApplyObjectList(objects_);
+    found->ApplyObjectList(*objects_);
     return found.handOut(picture);
   }
 
@@ -69,7 +70,7 @@ class COpenDocumentAssetParser final : public ComObject<IAssetParser> {
   const CInterfacePtr<IAssetParser> members_;
   CInterfacePtr<IAssetAccess> member_;
   std::optional<HRESULT> firstResult_;
-  CODFObjectList objects_;
+  ObjectListPtr objects_;
   int32_t number_ = 0;
 };
 
@@ -109,11 +110,13 @@ HRESULT COpenDocumentAssetStore::GetAssetParserOfAsset(IAssetAccess* document, I
   if (!odfIsZipPackage(document)) return E_FAIL;
   const ErrorSilencer silence;
   const auto packages = odfPackageStore(stores());
-  const tODFDocumentKind kind = odfReadManifest(document, packages);
   CInterfacePtr<IAssetParser> members;
-  if (kind == tODFDocumentKind::kNone || FAILED(packages->GetPackageParser(document, members.out()))) return E_NOTIMPL;
+  if (odfReadManifest(document, packages) == tODFDocumentKind::kNone ||
+      FAILED(packages->GetPackageParser(document, members.out()))) {
+    return E_NOTIMPL;
+  }
   const auto pictures = makeObject<COpenDocumentAssetParser>(members);
-  return pictures->Init(document, packages, kind) ? pictures.handOut(parser) : E_NOTIMPL;
+  return pictures->Init(document, packages) ? pictures.handOut(parser) : E_NOTIMPL;
 }
 
 CInterfacePtr<IAssetRef> COpenDocumentAssetStore::newReference(IAssetAccess* asset) {
@@ -123,9 +126,9 @@ CInterfacePtr<IAssetRef> COpenDocumentAssetStore::newReference(IAssetAccess* ass
   CInterfacePtr<IAssetAccess> document;
   if (!picture || FAILED(queryInterface<IAssetAccessInAsset>(asset)->GetContainerAsset(document.out()))) return nullptr;
   if (picture->NeedsObjectList()) {
-    CODFObjectList objects;
-    if (!odfCollectPackageObjects(document, packages, odfReadManifest(document, packages), objects)) return nullptr;
-    picture->ApplyObjectList(objects);
+    const auto objects = odfCollectPackageObjects(document, packages);
+    if (!objects) return nullptr;
+    picture->ApplyObjectList(*objects);
   }
   return makeObject<COpenDocumentAssetRef>(packages, *picture);
 }

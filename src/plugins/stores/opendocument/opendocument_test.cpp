@@ -326,6 +326,18 @@ TEST_F(OpenDocument, GivesAwayItsPicturesUnderTheNamesOfTheirFrames) {
   EXPECT_THAT(names, testing::UnorderedElementsAre("Lighthouse", "Image1"));
 }
 
+TEST_F(OpenDocument, NamesItsPicturesAnewWhenItHasChanged) {
+  for (const std::string name : {"Old", "New"}) {
+    const std::string content =
+        "<document-content><body><image href='Pictures/x.png' name='" + name + "'/></body></document-content>";
+    const auto document = pack("plan.odt", {.content = content, .pictures = {"Pictures/x.png"}});
+    EXPECT_TRUE(read(document));  // With its pictures, whose names are kept.
+    const auto pictures = picturesIn(document);
+    ASSERT_EQ(pictures.size(), 1u);
+    EXPECT_EQ(copyName(pictures[0]), name);
+  }
+}
+
 TEST_F(OpenDocument, TellsPicturesOfOneNameApart) {
   const std::string content =
       "<document-content><body><image href='Pictures/a/x.png' name='First'/></body></document-content>";

@@ -1,7 +1,6 @@
 #include "plugins/stores/opendocument/picture_reference.h"
 
 #include "plugins/stores/opendocument/class_ids.h"
-#include "plugins/stores/opendocument/document/manifest.h"
 
 namespace {
 
@@ -50,9 +49,9 @@ HRESULT COpenDocumentAssetRef::Resolve(uint32_t, IAssetAccess* document, IAssetA
                                                       name ? CXString(*name) : CXString());
   if (!found) return E_FAIL;
   if (!name) {
-    CODFObjectList objects;
-    if (!odfCollectPackageObjects(document, packages_, odfReadManifest(document, packages_), objects)) return E_FAIL;
-    found->ApplyObjectList(objects);
+    const auto objects = odfCollectPackageObjects(document, packages_);
+    if (!objects) return E_FAIL;
+    found->ApplyObjectList(*objects);
   }
   return found.handOut(picture);
 }

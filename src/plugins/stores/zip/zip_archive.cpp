@@ -1,11 +1,7 @@
 #include "plugins/stores/zip/zip_archive.h"
 
-#include <list>
-
-#include "base/file/path.h"
 #include "base/values/value_objects.h"
-#include "interfaces/assets/file_asset_access.h"
-#include "platform/system/file_system.h"
+#include "plugins/sdk/store/known_files.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/zip/zip_asset.h"
 #include "plugins/stores/zip/zip_error.h"
@@ -13,52 +9,14 @@
 namespace {
 
 struct KnownArchive {
-  std::string identity;
   /// Null for a file whose directory cannot be read.
   std::shared_ptr<const CZipEntryList> members;
   std::shared_ptr<ByteSource> unpacked;  ///< Of an archive that lies in another one.
 };
 
-class KnownArchives {
- public:
-  std::optional<KnownArchive> find(const std::string& identity) {
-    const std::scoped_lock guard(lock_);
-    const auto found = std::ranges::find(archives_, identity, &KnownArchive::identity);
-    if (identity.empty() || found == archives_.end()) return std::nullopt;
-    archives_.splice(archives_.begin(), archives_, found);
-    return archives_.front();
-  }
-  void add(KnownArchive archive) {
-    const std::scoped_lock guard(lock_);
-    if (archive.identity.empty()) return;
-    archives_.push_front(std::move(archive));
-    if (archives_.size() > kMost) archives_.pop_back();
-  }
-
- private:
-  static constexpr size_t kMost = 6;
-
-  std::mutex lock_;
-  std::list<KnownArchive> archives_;
-};
-
-KnownArchives& knownArchives() {
-  static KnownArchives archives;
+KnownFiles<KnownArchive>& knownArchives() {
+  static KnownFiles<KnownArchive> archives;
   return archives;
-}
-
-std::string identityOf(IAssetAccess* asset) {
-  const auto file = queryInterface<IWinFileAssetAccess>(asset);
-  CXString path;
-  const auto status = file && SUCCEEDED(file->GetPath(&path)) ? platform::fileStatus(nativePath(path)) : std::nullopt;
-  if (!status) return {};
-  std::string identity = nativePath(path);
-  for (const uint64_t part :
-       {status->device, status->inode, status->size, static_cast<uint64_t>(status->modified.seconds),
-        uint64_t{status->modified.nanoseconds}}) {
-    identity += '\n' + std::to_string(part);
-  }
-  return identity;
 }
 
 }  // namespace
@@ -73,7 +31,7 @@ struct ArchiveOpening {
 
   bool open() {
     const auto member = archive_.file_.as<IZipMember>();
-    archive_.identity_ = member ? identityIn(*member) : identityOf(archive_.file_);
+    archive_.identity_ = member ? identityIn(*member) : fileStateOf(archive_.file_);
     const auto known = knownArchives().find(archive_.identity_);
     isArchive_ = known.has_value();
     if (known && !known->members) return false;
@@ -132,7 +90,7 @@ struct ArchiveOpening {
     isArchive_ = isZipArchive(*archive_.data_);
     if (!isArchive_) return false;
     archive_.members_ = CZipEntryList::read(*archive_.data_);
-    knownArchives().add({archive_.identity_, archive_.members_, isCopy_ ? archive_.data_ : nullptr});
+    knownArchives().add(archive_.identity_, {archive_.members_, isCopy_ ? archive_.data_ : nullptr});
     return archive_.members_ != nullptr;
   }
 

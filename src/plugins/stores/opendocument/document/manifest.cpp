@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "interfaces/assets/zip_assets.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/store/known_files.h"
 #include "plugins/stores/opendocument/document/part.h"
 
 namespace {
@@ -67,11 +68,17 @@ tODFDocumentKind odfKindFromMediaType(std::string_view mediaType) {
 bool odfIsZipPackage(IAssetAccess* asset) { return filter::startsWith(asset, "PK\x03\x04"); }
 
 tODFDocumentKind odfReadManifest(IAssetAccess* package, IODFAssetStore* store) {
+  // The host asks several times about each file.
+  static KnownFiles<tODFDocumentKind> known;
   const ErrorSilencer silence;
+  if (!store || !odfIsZipPackage(package)) return kNone;
+  const std::string state = fileStateOf(package);
+  if (const auto kind = known.find(state)) return *kind;
   CInterfacePtr<IAssetAccess> manifest;
   ManifestListener listener;
-  const bool isRead = store && odfIsZipPackage(package) &&
-                      SUCCEEDED(store->GetManifestMember(package, manifest.out())) &&
-                      odfReadPart(manifest, "manifest", {&listener});
-  return isRead ? listener.kind() : kNone;
+  if (FAILED(store->GetManifestMember(package, manifest.out())) || !odfReadPart(manifest, "manifest", {&listener})) {
+    return kNone;
+  }
+  known.add(state, listener.kind());
+  return listener.kind();
 }

@@ -2,6 +2,8 @@
 
 #include "interfaces/assets/zip_assets.h"
 #include "platform/com/interface_ptr.h"
+#include "plugins/sdk/store/known_files.h"
+#include "plugins/stores/opendocument/document/manifest.h"
 #include "plugins/stores/opendocument/document/values.h"
 
 namespace {
@@ -13,6 +15,11 @@ std::optional<CXString> nameOfPicture(const ElementAttributes& picture) {
     if (const CXString name = picture[attribute]; !name.isEmpty()) return name;
   }
   return std::nullopt;
+}
+
+KnownFiles<ObjectListPtr>& knownObjects() {
+  static KnownFiles<ObjectListPtr> known;
+  return known;
 }
 
 }  // namespace
@@ -50,6 +57,7 @@ void ObjectListener::endElement(const ElementPath& path) {
   frame_.reset();
   if (skipped_ == path.depth()) skipped_ = 0;
   if (path.depth() != 1) return;
+  hasHeardAll_ = true;
   std::ranges::for_each(std::exchange(ofFillStyles_, {}), [this](CODFObject& each) { objects_.append(each); });
 }
 
@@ -64,12 +72,22 @@ void ObjectListener::add(const CXString& link, std::optional<CXString> name) {
   }
 }
 
-bool odfCollectPackageObjects(IAssetAccess* package, IODFAssetStore* store, tODFDocumentKind kind,
-                              CODFObjectList& objects) {
-  ObjectListener listener(kind, objects);
+void odfKeepPackageObjects(const std::string& state, ObjectListPtr objects) {
+  knownObjects().add(state, std::move(objects));
+}
+
+ObjectListPtr odfCollectPackageObjects(IAssetAccess* package, IODFAssetStore* store) {
+  const std::string state = fileStateOf(package);
+  if (const auto known = knownObjects().find(state)) return *known;
+  const tODFDocumentKind kind = odfReadManifest(package, store);
+  const auto objects = std::make_shared<CODFObjectList>();
+  ObjectListener listener(kind, *objects);
   CInterfacePtr<IAssetAccess> content;
   CInterfacePtr<IAssetAccess> styles;
-  if (kind == tODFDocumentKind::kNone || FAILED(store->GetContentMember(package, content.out()))) return false;
-  if (!odfReadPart(content, "document-content", {&listener})) return false;
-  return FAILED(store->GetStylesMember(package, styles.out())) || odfReadPart(styles, "document-styles", {&listener});
+  if (kind == tODFDocumentKind::kNone || FAILED(store->GetContentMember(package, content.out()))) return nullptr;
+  if (!odfReadPart(content, "document-content", {&listener})) return nullptr;
+  const bool hasStyles = SUCCEEDED(store->GetStylesMember(package, styles.out()));
+  if (hasStyles && !odfReadPart(styles, "document-styles", {&listener})) return nullptr;
+  knownObjects().add(state, objects);
+  return objects;
 }

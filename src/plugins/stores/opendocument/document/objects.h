@@ -1,12 +1,14 @@
 // The pictures and linked sections of a document, and the names that its author gave them.
 #pragma once
 
+#include <memory>
 #include <optional>
 #include <unordered_map>
 
 #include "plugins/stores/opendocument/document/document.h"
 #include "plugins/stores/opendocument/document/part.h"
 
+struct IAssetAccess;
 struct IODFAssetStore;
 
 struct CODFObject {
@@ -31,19 +33,26 @@ class CODFObjectList {
   std::unordered_map<CXString, size_t> first_;
 };
 
-/// Hears the content of a document, and then its styles.
+/// Hears the content of a document, or its styles, or one after the other.
 class ObjectListener final : public PartListener {
  public:
-  ObjectListener(tODFDocumentKind kind, CODFObjectList& objects) : kind_(kind), objects_(objects) {}
+  /// One that isn't needed lets the others decide how much of a part is read.
+  ObjectListener(tODFDocumentKind kind, CODFObjectList& objects, bool isNeeded = true)
+      : kind_(kind), objects_(objects), isNeeded_(isNeeded) {}
+
+  bool hasHeardAll() const { return hasHeardAll_; }
 
   void startElement(const ElementPath& path, const ElementAttributes& attributes) override;
   void endElement(const ElementPath& path) override;
+  bool isSatisfied() const override { return !isNeeded_; }
 
  private:
   void add(const CXString& link, std::optional<CXString> name);
 
   const tODFDocumentKind kind_;
   CODFObjectList& objects_;
+  const bool isNeeded_;
+  bool hasHeardAll_ = false;
   std::vector<CODFObject> ofFillStyles_;  ///< They come behind those of the master pages.
   size_t skipped_ = 0;                    ///< The depth of an element whose children don't count, or 0.
   /// Of the frame that has just started; only its first child can be its picture.
@@ -52,6 +61,9 @@ class ObjectListener final : public PartListener {
   size_t found_ = 0;
 };
 
-/// False when the package is no document, or its content or styles cannot be read.
-bool odfCollectPackageObjects(IAssetAccess* package, IODFAssetStore* store, tODFDocumentKind kind,
-                              CODFObjectList& objects);
+using ObjectListPtr = std::shared_ptr<const CODFObjectList>;
+
+/// Null when the package is no document, or its content or styles cannot be read.
+ObjectListPtr odfCollectPackageObjects(IAssetAccess* package, IODFAssetStore* store);
+/// For whoever has read all of a document anyway. `state` is the one that its file had before.
+void odfKeepPackageObjects(const std::string& state, ObjectListPtr objects);

@@ -67,5 +67,6 @@ bool odfReadPart(IAssetAccess* part, std::string_view root, const std::vector<Pa
   if (!size || *size > limit) return false;
   CXMLReaderStream reader(stream);
   PartHandler handler(root, listeners);
+  for (PartListener* each : listeners) each->startPart(*size);
   return reader.isXML() && (reader.parse(handler) || handler.isSatisfied());
 }

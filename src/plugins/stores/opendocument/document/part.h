@@ -42,6 +42,8 @@ class ElementAttributes {
 /// Hears one part or several in document order. The path ends with the element that starts or ends, or has the text.
 class PartListener {
  public:
+  /// Its size is in bytes.
+  virtual void startPart(uint64_t) {}
   virtual void startElement(const ElementPath& path, const ElementAttributes& attributes) = 0;
   virtual void endElement(const ElementPath&) {}
   /// One text may come in several pieces.

@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "interfaces/assets/zip_assets.h"
 #include "platform/com/interface_ptr.h"
+#include "plugins/sdk/store/known_files.h"
 #include "plugins/stores/opendocument/document/meta.h"
 #include "plugins/stores/opendocument/document/objects.h"
 #include "plugins/stores/opendocument/document/styles.h"
@@ -26,6 +27,7 @@ CXString referencesIn(const CODFObjectList& objects, const CXString& package) {
 std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetStore* store,
                                                const OdfReading& reading) {
   const ErrorSilencer silence;
+  const std::string state = fileStateOf(package);
   tODFDocumentRec document;
   // Any part may be missing: formulas and databases have no styles.
   CInterfacePtr<IAssetAccess> part;
@@ -33,7 +35,6 @@ std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetS
 
   FontListener fonts;
   PageSizeListener page;
-  CODFObjectList objects;
   CODFObjectList ofStyles;
   ObjectListener styleObjects(reading.kind, ofStyles);
   const bool hasStyles = SUCCEEDED(store->GetStylesMember(package, part.out()));
@@ -42,14 +43,14 @@ std::optional<tODFDocumentRec> odfReadDocument(IAssetAccess* package, IODFAssetS
   document.pageHeight = page.size().height;
 
   if (reading.kind != tODFDocumentKind::kDatabase && SUCCEEDED(store->GetContentMember(package, part.out()))) {
-    ObjectListener contentObjects(reading.kind, objects);
+    const auto objects = std::make_shared<CODFObjectList>();
+    ObjectListener contentObjects(reading.kind, *objects, reading.collectsReferences);
     TextListener text(reading.textLimit);
-    std::vector<PartListener*> listeners{&fonts, &text};
-    if (reading.collectsReferences) listeners.push_back(&contentObjects);
-    if (odfReadPart(part, "document-content", listeners)) {
-      document.text = text.text();
-      std::ranges::for_each(ofStyles, [&](const CODFObject& each) { objects.append(each); });
-      if (reading.collectsReferences) document.references = referencesIn(objects, reading.path);
+    if (odfReadPart(part, "document-content", {&fonts, &text, &contentObjects})) {
+      document.text = text.takeText();
+      std::ranges::for_each(ofStyles, [&](const CODFObject& each) { objects->append(each); });
+      if (reading.collectsReferences) document.references = referencesIn(*objects, reading.path);
+      if (contentObjects.hasHeardAll()) odfKeepPackageObjects(state, objects);
     }
   }
   document.fonts = fonts.fonts();

@@ -17,6 +17,12 @@ bool endsWithSeparator(std::string_view name) {
 
 }  // namespace
 
+/// The text of a long document would spend most of the time on moving to larger places.
+void TextListener::startPart(uint64_t size) {
+  constexpr uint64_t kMostReserved = 16 << 20;
+  text_.reserve(std::min({size, uint64_t{remaining_}, kMostReserved}));
+}
+
 void TextListener::startElement(const ElementPath& path, const ElementAttributes&) {
   isInPiece_ = false;
   const Level parent = levels_.empty() ? Level() : levels_.back();
@@ -28,8 +34,8 @@ void TextListener::startElement(const ElementPath& path, const ElementAttributes
     openLines_ += endsWithSeparator(name);
     level.isInTable = parent.isInTable || name == "table";
     level.isText = isParagraph(name) || name == "span";
-    if (!parent.isInTable && name == "line-break" && !text_.ends_with('\r')) text_ += '\r';
-    if (!parent.isInTable && name == "tab") text_ += '\t';
+    if (!parent.isInTable && name == "line-break" && !text_.ends_with(u'\r')) text_ += u'\r';
+    if (!parent.isInTable && name == "tab") text_ += u'\t';
   }
   levels_.push_back(level);
 }
@@ -41,9 +47,9 @@ void TextListener::endElement(const ElementPath& path) {
   if (!level.isHeard || path.depth() <= kSection) return;
   const std::string_view name = path.name();
   openLines_ -= endsWithSeparator(name);
-  if (level.hasChildren && !level.isInTable && isParagraph(name)) text_ += '\r';
-  if (name == "table-cell") text_ += '\t';
-  if (name == "table-row") text_ += '\r';
+  if (level.hasChildren && !level.isInTable && isParagraph(name)) text_ += u'\r';
+  if (name == "table-cell") text_ += u'\t';
+  if (name == "table-row") text_ += u'\r';
 }
 
 void TextListener::characters(const ElementPath&, std::string_view text) {
@@ -51,6 +57,15 @@ void TextListener::characters(const ElementPath&, std::string_view text) {
   level.hasChildren = true;
   if (!level.isText || (remaining_ == 0 && !isInPiece_)) return;
   isInPiece_ = true;
-  text_ += text;
+  append(text);
   remaining_ -= std::min(remaining_, countCharacters(text));
+}
+
+void TextListener::append(std::string_view text) {
+  const auto isPlain = [](char c) { return c >= ' ' && c <= '~'; };
+  const auto plainEnd = std::ranges::find_if_not(text, isPlain);
+  const size_t length = text_.size();
+  text_.resize(length + static_cast<size_t>(plainEnd - text.begin()));
+  std::copy(text.begin(), plainEnd, text_.begin() + static_cast<ptrdiff_t>(length));
+  if (plainEnd != text.end()) text_ += xml::toSystemText({plainEnd, text.end()});
 }

@@ -9,8 +9,9 @@ class TextListener final : public PartListener {
   /// The text ends with the piece of the document that reaches the limit.
   explicit TextListener(uint32_t limit) : remaining_(limit) {}
 
-  CXString text() const { return xml::toSystemText(text_); }
+  CXString takeText() { return std::move(text_); }
 
+  void startPart(uint64_t size) override;
   void startElement(const ElementPath& path, const ElementAttributes& attributes) override;
   void endElement(const ElementPath& path) override;
   void characters(const ElementPath& path, std::string_view text) override;
@@ -24,7 +25,9 @@ class TextListener final : public PartListener {
     bool hasChildren = false;
   };
 
-  std::string text_;  ///< In UTF-8, since there may be much of it.
+  void append(std::string_view text);
+
+  std::u16string text_;
   uint32_t remaining_;
   bool isInPiece_ = false;
   int openLines_ = 0;  ///< Elements whose end still adds to the text.
