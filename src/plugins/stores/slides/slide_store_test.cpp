@@ -37,9 +37,11 @@ class SlideDecks : public testing::Test {
  protected:
   AssetPtr file(const std::string& name) const { return cataloging::accessFromString(env_, folder_ / name); }
 
-  std::vector<AssetPtr> slidesOf(const std::string& name) const {
+  std::vector<AssetPtr> slidesOf(const std::string& name) const { return slidesIn(file(name)); }
+
+  std::vector<AssetPtr> slidesIn(IAssetAccess* deck) const {
     std::vector<AssetPtr> slides;
-    const auto parser = cataloging::parserOf(env_, file(name));
+    const auto parser = cataloging::parserOf(env_, deck);
     GUID type;
     for (AssetPtr slide; parser && parser->Next(slide.out(), &type) == S_OK;) slides.push_back(slide);
     return slides;
@@ -155,6 +157,27 @@ TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
   folder_.write("more.ppt", exchanged());
   ASSERT_OK(build("FileName=more PPT"));
   EXPECT_EQ(slidesOf("more.ppt").size(), 9u);
+}
+
+TEST_F(SlideDecks, ATextNamesItsDeckWhateverTheUserHasChosenLast) {
+  const auto options = makeObject<MemoryOptions>();
+  CPowerPointProcParams::fromText("FileName=last").storeAsDefaults(options);
+  const auto processor = makeObject<CPowerPointProcessor>();
+  ASSERT_OK(processor->Initialize(env_->assetStoreMgr, options));
+  folder_.write("tour.ppt", original());
+  AssetPtr deck;
+  ASSERT_OK(processor->ConvertInto(file("tour.ppt"), nullptr, "FileName=named PPT", file("."), deck.out()));
+  EXPECT_EQ(folder_.read("named.ppt"), original());
+}
+
+TEST_F(SlideDecks, AChangeThatCannotBePutBackIsKept) {
+  auto slides = slidesIn(memoryAsset(u"tour.ppt", bytesOf(original())));  // It takes no copies.
+  ASSERT_EQ(slides.size(), 3u);
+  EXPECT_FAILS(slides[0]->Delete(), SlideError::kNotWrittenBack);
+  CXString kept;
+  ASSERT_OK(slides[0].as<IPowerPointAssetAccess>()->GetPresentationPath(&kept));
+  slides.clear();
+  EXPECT_EQ(CPowerPoint(kept).GetSlideCount(), 2);
 }
 
 TEST_F(SlideDecks, DamagedAndForeignFilesHaveNoSlides) {
