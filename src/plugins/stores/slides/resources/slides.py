@@ -8,6 +8,7 @@ requests, so that a series of them loads each deck once.
 
 Arguments: LibreOffice's program, and an empty folder for its settings. Ends with its standard input.
 """
+import contextlib
 import ctypes
 import os
 import queue
@@ -92,9 +93,23 @@ class Office(unohelper.Base, XCallback):
                 elif self.process.poll() is not None:
                     raise RuntimeError("LibreOffice ended with %s" % self.process.returncode)
                 time.sleep(0.02)
+        self.unlink_sockets()
         self.desktop = self.service("com.sun.star.frame.Desktop")
         self.dispatcher = self.service("com.sun.star.frame.DispatchHelper")
         self.toolkit = self.service("com.sun.star.awt.Toolkit")
+
+    def unlink_sockets(self):
+        """Nobody else is to connect, and a LibreOffice that is killed would leave them in the system's folder."""
+        descriptors = "/proc/%d/fd/" % self.process.pid
+        own = set()
+        for number in os.listdir(descriptors):
+            with contextlib.suppress(FileNotFoundError):  # closed meanwhile
+                own.add(os.readlink(descriptors + number))
+        with open("/proc/net/unix") as sockets:
+            fields = [line.rstrip("\n").split(None, 7) for line in sockets]
+        for path in {each[7] for each in fields if len(each) > 7 and "socket:[%s]" % each[6] in own}:
+            if "/OSL_PIPE_" in path and os.path.exists(path):
+                os.remove(path)
 
     def service(self, name):
         return self.context.ServiceManager.createInstanceWithContext(name, self.context)
