@@ -381,9 +381,6 @@ TEST_F(ServedModel, AMergedListFollowsWhatOthersChange) {
   const Rows expected = rowsOf(fresh);
   EXPECT_GT(expected.size(), 20u);
   EXPECT_THAT(expected, testing::Not(testing::Contains("?")));
-  // A record that was placed beside one that is then deleted may stay there until the list is sorted again.
-  EXPECT_THAT(rowsOf(followed), testing::UnorderedElementsAreArray(expected));
-  ASSERT_TRUE(followed->setSorting(record_field_uid::kRecordName));
   EXPECT_EQ(rowsOf(followed), expected);
   editors.clear();
   fresh->reset();

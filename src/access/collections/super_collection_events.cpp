@@ -6,21 +6,25 @@ namespace {
 
 /// A new field is complete once it has been given its UID and its description, each of which is told as an update.
 constexpr int32_t kUpdatesOfANewField = 2;
+constexpr size_t kMostDeletionsKept = 64;
 
 }  // namespace
 
 // ---- Items. What fails here is no failure of the change that is being told, so it reports nothing.
 
+bool CSuperCollectionLocal::isHeld(const tRecordRec& item) const {
+  const auto member = findMember(item.catalogID);
+  bool held = joining_ > 0;
+  return member ? SUCCEEDED(member->collection->containsRecordByID(item.recordID, &held)) && held : held;
+}
+
 int32_t CSuperCollectionLocal::admit(const tRecordRec& item, int32_t memberPosition) {
   const ErrorSilencer silence;
   const int32_t index = place(item, memberPosition, true).to;
-  const auto member = findMember(item.catalogID);
-  bool held = joining_ > 0;
-  if (member && FAILED(member->collection->containsRecordByID(item.recordID, &held))) held = false;
-  if (held) return index;
+  if (isHeld(item)) return index;
   ItemList::Meeting meeting;
   items_.remove(item, &meeting);
-  reunite(meeting);
+  reunite({meeting});
   return ItemList::kNotFound;
 }
 
@@ -51,22 +55,47 @@ HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID
   if (move.to == ItemList::kNotFound) return S_OK;
   recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, catalogID, recordID, move.from, move.to,
                           moved);
-  reunite(move.meeting);
+  reunite({move.meeting});
   return S_OK;
 }
 
 HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID, int32_t) {
   if (inBulkChange_ == this) return S_OK;
   // Told while the catalog is locked for writing, so no other catalog may be read here.
-  const int32_t index = items_.remove({catalogID, recordID});
-  if (index != ItemList::kNotFound) {
-    recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
+  ItemList::Meeting meeting;
+  const int32_t index = items_.remove({catalogID, recordID}, &meeting);
+  if (index == ItemList::kNotFound) return S_OK;
+  if (meeting) {
+    const std::scoped_lock guard(deletionLock_);
+    deletions_.push_back(meeting);
+    if (deletions_.size() > kMostDeletionsKept) deletions_.pop_front();
   }
+  recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
   return S_OK;
 }
 
+/// A change may be told only after its record has been deleted. What was placed beside the record in between went by
+/// the new value, and may not suit those who are its neighbours now.
+HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID) {
+  toldByTable_ = {{catalogID, recordID}, false};
+  SuperCollectionRelay::recordUpdated(catalogID, recordID);
+  Meetings left;
+  {
+    const std::scoped_lock guard(deletionLock_);
+    left.assign(deletions_.begin(), deletions_.end());
+    deletions_.clear();
+  }
+  if (!left.empty()) reuniteAfterDeletions(left);
+  return S_OK;
+}
+
+HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID) {
+  toldByTable_ = {{catalogID, recordID}, true};
+  return SuperCollectionRelay::recordDeleted(catalogID, recordID);
+}
+
 HRESULT CSuperCollectionLocal::collectionChanged(int32_t catalogID, int32_t) {
-  if (inBulkChange_ == this) return S_OK;
+  if (inBulkChange_ == this || followSingleChange(catalogID)) return S_OK;
   loadCatalogRecords(catalogID, true);
   announceAllChanged();
   return S_OK;

@@ -6,6 +6,7 @@
 #pragma once
 
 #include <atomic>
+#include <deque>
 #include <map>
 
 #include "access/collections/item_merge.h"
@@ -98,6 +99,9 @@ class CSuperCollectionLocal
                         bool moved) override;
   HRESULT recordDeleted(int32_t catalogID, int32_t recordID, int32_t position) override;
   HRESULT collectionChanged(int32_t catalogID, int32_t count) override;
+  // Of records that the member may not hold, or not any more.
+  HRESULT recordUpdated(int32_t catalogID, int32_t recordID) override;
+  HRESULT recordDeleted(int32_t catalogID, int32_t recordID) override;
   HRESULT fieldAdded(int32_t catalogID, int32_t field) override;
   HRESULT fieldUpdated(int32_t catalogID, int32_t field) override;
   HRESULT fieldDeleted(int32_t catalogID, int32_t field) override;
@@ -107,6 +111,12 @@ class CSuperCollectionLocal
  protected:
   void memberRemoved(const tCollectionRec& member) override;
   void announceAllChanged();
+
+  using Meetings = std::vector<ItemList::Meeting>;
+  /// Called when items have left their places: finds new places for their neighbours if they are out of order.
+  void reunite(const Meetings& left);
+  /// The same for deleted items, in an event of its own.
+  virtual void reuniteAfterDeletions(const Meetings& left) { reunite(left); }
 
  private:
   struct Sorting {
@@ -122,6 +132,10 @@ class CSuperCollectionLocal
   void stopListeningTo(IAssetTagCollection* collection);
   /// Of a catalog that is a member twice, the second member's records are appended.
   void loadItems(const ItemList::Reading& reading, int32_t catalogID, std::span<const int32_t> recordIDs, bool replace);
+  /// Whether its member has the record.
+  bool isHeld(const tRecordRec& item) const;
+  /// False, with nothing done, when more has changed.
+  bool followSingleChange(int32_t catalogID);
   /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
   /// such an item stays out, and the answer is `kNotFound`.
   int32_t admit(const tRecordRec& item, int32_t memberPosition);
@@ -143,8 +157,6 @@ class CSuperCollectionLocal
   /// `search` is told where the item is, and answers its position among the others.
   template <class Search>
   ItemList::Move place(const tRecordRec& item, bool isNew, const Search& search);
-  /// Called when an item has left its place: finds new places for its neighbours if they are out of order.
-  void reunite(const ItemList::Meeting& meeting);
 
   HRESULT isIndexedEverywhere(const GUID& fieldUID, int32_t indexBit, bool* indexed);
   CXString nameOf(const CSuperLayout::MasterField& field, uint8_t language) const;
@@ -155,8 +167,17 @@ class CSuperCollectionLocal
   int32_t takePendingUpdate(int32_t catalogID, int32_t field);
 
   static inline thread_local const CSuperCollectionLocal* inBulkChange_ = nullptr;
+  /// The change that this thread has heard of last. The member's own collection tells of it next, if it has the record.
+  struct ToldChange {
+    tRecordRec item;
+    bool isDeletion;
+  };
+  static inline thread_local ToldChange toldByTable_{};
 
   ItemList items_;
+  std::mutex deletionLock_;
+  /// Where the last few deleted items were. Their neighbours cannot be compared during the deletion.
+  std::deque<ItemList::Meeting> deletions_;
   std::atomic<int32_t> joining_ = 0;  ///< Members that announce changes already but are not in the list yet.
   CSuperLayout layout_;
 

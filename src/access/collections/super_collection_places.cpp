@@ -3,6 +3,7 @@
 // A search compares with the values that the records have now, and some may have changed without having been told yet.
 // What is placed meanwhile still has neighbours that suit it, or that are about to move. So it is enough to compare the
 // two that meet whenever an item leaves its place, and to search anew for those that do not suit each other.
+#include <algorithm>
 #include <map>
 #include <numeric>
 
@@ -91,8 +92,10 @@ ItemList::Move CSuperCollectionLocal::place(const tRecordRec& item, int32_t memb
   return place(item, isNew, [&](int32_t own) { return order ? order->search(items_, item, own) : own; });
 }
 
-void CSuperCollectionLocal::reunite(const ItemList::Meeting& meeting) {
-  if (!meeting) return;
+void CSuperCollectionLocal::reunite(const Meetings& left) {
+  Meetings meetings = left;
+  std::erase(meetings, std::nullopt);
+  if (meetings.empty()) return;
   const ErrorSilencer silence;
   int32_t catalogs = 0;
   countCatalogs(&catalogs);
@@ -100,17 +103,52 @@ void CSuperCollectionLocal::reunite(const ItemList::Meeting& meeting) {
   if (!order) return;
 
   // Few are out of place, unless the items are just being sorted in another way.
-  constexpr size_t kMostMeetings = 64;
-  std::vector meetings{*meeting};
-  for (size_t next = 0; next < meetings.size() && next < kMostMeetings; ++next) {
-    const auto [first, second] = meetings[next];
-    if (order->suit(first, second) || !items_.areNeighbours(first, second)) continue;
+  const size_t mostMeetings = meetings.size() + 64;
+  for (size_t next = 0; next < meetings.size() && next < mostMeetings; ++next) {
+    const auto [first, second] = *meetings[next];
+    if (!items_.areNeighbours(first, second) || order->suit(first, second)) continue;
     for (const tRecordRec& item : {first, second}) {
       const ItemList::Move move = place(item, false, [&](int32_t own) { return order->search(items_, item, own); });
       if (move.from == move.to) continue;
       recordListeners_.notify(&INotifySuperCollectionRecords::recordUpdated, item.catalogID, item.recordID, move.from,
                               move.to, true);
-      if (move.meeting) meetings.push_back(*move.meeting);
+      if (move.meeting) meetings.push_back(move.meeting);
     }
   }
+}
+
+/// When several change a catalog at once, its collection may lose the thread of its order, and then tells that all has
+/// changed in place of the one change that its table has just told.
+bool CSuperCollectionLocal::followSingleChange(int32_t catalogID) {
+  int32_t catalogs = 0;
+  countCatalogs(&catalogs);
+  if (catalogs == 1) return false;
+  const auto [told, isDeletion] = toldByTable_;
+  const bool isHere = told.catalogID == catalogID && items_.find(told) != ItemList::kNotFound;
+  if (isHere && isDeletion) return SUCCEEDED(CSuperCollectionLocal::recordDeleted(catalogID, told.recordID, 0));
+
+  const ErrorSilencer silence;
+  const auto member = itemOrder() ? findMember(catalogID) : std::nullopt;
+  auto held = member ? member->recordIDs() : std::nullopt;
+  if (!held) return false;
+  std::vector<int32_t> shown;
+  for (const tRecordRec& item : items_.all()) {
+    if (item.catalogID == catalogID) shown.push_back(item.recordID);
+  }
+  std::ranges::sort(*held);
+  std::ranges::sort(shown);
+  constexpr size_t kMostSingleChanges = 16;  // More are the result of a find.
+  std::vector<int32_t> changed;
+  std::ranges::set_symmetric_difference(*held, shown, std::back_inserter(changed));
+  if (changed.size() > kMostSingleChanges) return false;
+
+  for (const int32_t id : changed) {
+    if (std::ranges::binary_search(*held, id)) {
+      CSuperCollectionLocal::recordAdded(catalogID, id, ItemList::kNotFound);
+    } else if (!isHeld({catalogID, id})) {
+      CSuperCollectionLocal::recordDeleted(catalogID, id, ItemList::kNotFound);
+    }
+  }
+  if (isHere) CSuperCollectionLocal::recordUpdated(catalogID, told.recordID, 0, 0, true);
+  return true;
 }

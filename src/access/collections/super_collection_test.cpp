@@ -8,6 +8,7 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
+#include "interfaces/database/table_notifications.h"
 #include "interfaces/notify/super_collection_events.h"
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
@@ -240,6 +241,42 @@ TEST_F(SuperCollection, StaysSortedAndAnnouncesEveryChange) {
     ASSERT_EQ(follower->items.size(), ranks.size());
     ASSERT_TRUE(std::ranges::is_sorted(ranksOf(follower->items))) << step;
   }
+}
+
+/// Hears of changes before the collections of a table that is opened later.
+class EarlyListener : public ComObject<INotifyTableRecords> {
+ public:
+  explicit EarlyListener(std::function<void(int32_t)> onUpdate) : onUpdate_(std::move(onUpdate)) {}
+
+  HRESULT recordAdded(int32_t) override { return S_OK; }
+  HRESULT recordUpdated(int32_t id) override {
+    onUpdate_(id);
+    return S_OK;
+  }
+  HRESULT recordDeleted(int32_t) override { return S_OK; }
+
+ private:
+  const std::function<void(int32_t)> onUpdate_;
+};
+
+TEST_F(SuperCollection, StaysSortedWhenAChangedRecordIsDeletedBeforeItsChangeIsTold) {
+  auto& members = library.members;
+  tRecordRec added;
+  const auto table = members[0].table();
+  const auto listener = makeObject<EarlyListener>([&](int32_t id) {
+    added = {members[1].id, members[1].add(kRank, 15)};
+    EXPECT_OK(table->deleteRecord(id));
+  });
+  ASSERT_OK(table.as<IUpdateSource>()->addListener(INotifyTableRecords::kIID, listener));
+  fill(0);
+  const tRecordRec first{members[0].id, members[0].add(kRank, 1)};
+  const int32_t changed = members[0].add(kRank, 5);
+  const tRecordRec last{members[2].id, members[2].add(kRank, 9)};
+  ASSERT_TRUE(library.sort(kRankUID));
+  const auto follower = makeObject<Follower>(library);
+  ASSERT_OK(table->updateRecord(changed, record(kRank, 20)));
+  EXPECT_THAT(library.items(), ElementsAre(first, last, added));
+  EXPECT_EQ(follower->items, library.items());
 }
 
 TEST_F(SuperCollection, StaysSortedWhileItsCatalogsChangeAtOnce) {

@@ -92,10 +92,11 @@ HRESULT CQorTable::getObjectPermissions(int32_t recordID, CPermissions* permissi
 }
 
 HRESULT CQorTable::setObjectPermissions(int32_t recordID, CPermissions* permissions) {
-  return writing([&] {
+  const HRESULT stored = writing([&] {
     const auto record = checkAvailable() ? readStoredRecord(recordID) : nullptr;
     return record && checkRecordPermission(context(), permissionsOf(context()).modifyPermissions, record) &&
-           storeList(pseudo_field::kPermissions, permissions->peekIPermissionsPack(), recordID, record) &&
-           updateSource().broadcast(&INotifyTableRecords::recordUpdated, recordID);
+           storeList(pseudo_field::kPermissions, permissions->peekIPermissionsPack(), recordID, record);
   });
+  // A listener may read other catalogs.
+  return toResult(SUCCEEDED(stored) && updateSource().broadcast(&INotifyTableRecords::recordUpdated, recordID));
 }

@@ -195,3 +195,10 @@ HRESULT ServedSuperCollection::recordDeleted(int32_t catalogID, int32_t recordID
 HRESULT ServedSuperCollection::collectionChanged(int32_t catalogID, int32_t count) {
   return follow([&] { return CSuperCollectionLocal::collectionChanged(catalogID, count); });
 }
+
+void ServedSuperCollection::reuniteAfterDeletions(const Meetings& left) {
+  follow([&]() -> HRESULT {
+    reunite(left);
+    return S_OK;
+  });
+}

@@ -39,6 +39,7 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
 
  private:
   void closeMember(const tCollectionRec& member) override;
+  void reuniteAfterDeletions(const Meetings& left) override;
 
   /// Follows one change of a member.
   template <class Event>

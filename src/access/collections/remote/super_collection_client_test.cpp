@@ -255,6 +255,12 @@ TEST_F(ServedSuperCollectionTest, RefusesBadRequestsAndGoesOn) {
       send(message::kAddCatalog, packs::record(kServerCatalog, library.members[0].id, kCollectionTarget, targetID)),
       E_FAIL);
   EXPECT_EQ(items().size(), 3u);
+
+  // The files of shared collections take a right of their own.
+  const auto limited = service.open<CSuperCollectionClient>(service.logOn("limited"), Desk::kNewSuperCollection, 0);
+  CXString written;
+  EXPECT_FAILS(limited->saveToCollectionsFolder({}, 0, u"C0", 1, 0, nullptr, &written), AccessError::kNotAllowed);
+  EXPECT_FAILS(limited->deleteCollectionFile(u"C0", 1, nullptr), AccessError::kNotAllowed);
 }
 
 }  // namespace
