@@ -101,6 +101,8 @@ class CDBManagerServer final
 
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                         IMessageSink** newSink) override;
+  /// All that a client can ask.
+  static std::vector<int32_t> messageCodes();
 
  private:
   using Takes = remote::Takes;

@@ -4,6 +4,7 @@
 
 #include "access/access_error.h"
 #include "access/manager/server_volumes.h"
+#include "base/file/file_error.h"
 #include "base/file/file_operations.h"
 #include "base/file/path.h"
 #include "base/values/pack_access.h"
@@ -23,14 +24,14 @@ std::optional<std::string> checkedPath(const CXString& path) {
 }
 
 std::optional<std::string> changeableFolder(const CXString& path) {
-  const auto folder = checkedPath(path);
-  if (!folder) return std::nullopt;
   // A link would be taken for the folder that it leads to.
   const auto status = platform::fileStatus(nativePath(path), platform::Links::kKeep);
   if (!status || status->kind != platform::FileKind::kFolder) {
     fail(AccessError::kBadArgument);
     return std::nullopt;
   }
+  const auto folder = checkedPath(path);
+  if (!folder) return std::nullopt;
   if (!server_volumes::isVolume(*folder) && !server_volumes::holdsCatalog(*folder)) return folder;
   fail(AccessError::kNotAllowed, path);
   return std::nullopt;
@@ -57,9 +58,11 @@ HRESULT LocalFileManager::listFolder(const CXString& path, int32_t fields, int32
                                      IPack** entries) {
   *entries = nullptr;
   const auto folder = checkedPath(path);
-  const auto names = folder ? platform::listFolder(*folder) : std::nullopt;
+  if (!folder) return E_FAIL;
+  const auto names = platform::listFolder(*folder);
+  if (!names) return toResult(failFileOperation(Error::kFileError, path));
   const auto list = newListPack();
-  if (!names || !list) return E_FAIL;
+  if (!list) return E_FAIL;
   for (const std::string& name : *names) {
     FileAttributeRecord record;
     // It may have gone meanwhile.
@@ -97,7 +100,9 @@ HRESULT LocalFileManager::createFolder(const CXString& path, int32_t kind, int32
   CXString made = wanted;
   std::string target = *resolved;
   for (int32_t number = 2; !platform::createFolder(target); ++number) {
-    if (!mayNumber || errno != EEXIST || number > kLastFolderNumber) return E_FAIL;
+    if (!mayNumber || errno != EEXIST || number > kLastFolderNumber) {
+      return toResult(failFileOperation(Error::kCannotChangeFile, made));
+    }
     const std::string suffix = " (" + std::to_string(number) + ")";
     made = wanted + suffix;
     target = *resolved + suffix;
@@ -108,19 +113,21 @@ HRESULT LocalFileManager::createFolder(const CXString& path, int32_t kind, int32
 
 HRESULT LocalFileManager::deleteFolder(const CXString& path) {
   const auto folder = changeableFolder(path);
-  return toResult(folder && platform::removeTree(*folder));
+  return toResult(folder && (platform::removeTree(*folder) || failFileOperation(Error::kCannotChangeFile, path)));
 }
 
 HRESULT LocalFileManager::renameFolder(const CXString& path, const CXString& newPath) {
   const auto folder = changeableFolder(path);
   const auto target = folder ? checkedPath(newPath) : std::nullopt;
-  return toResult(target && platform::movePath(*folder, *target, platform::Existing::kKeep));
+  return toResult(target && (platform::movePath(*folder, *target, platform::Existing::kKeep) ||
+                             failFileOperation(Error::kCannotChangeFile, newPath)));
 }
 
 HRESULT LocalFileManager::getFileInfo(const CXString& path, IPack** information) {
   *information = nullptr;
   const auto resolved = checkedPath(path);
   FileAttributeRecord record;
-  if (!resolved || !ofiGetFileAttributes(*resolved, &record)) return E_FAIL;
+  if (!resolved) return E_FAIL;
+  if (!ofiGetFileAttributes(*resolved, &record)) return toResult(failFileOperation(Error::kFileNotFound, path));
   return packs::record(kKinds, record.kind).handOut(information);
 }

@@ -88,6 +88,12 @@ std::span<const CDBManagerServer::Message> CDBManagerServer::messages() {
   return kMessages;
 }
 
+std::vector<int32_t> CDBManagerServer::messageCodes() {
+  std::vector<int32_t> codes;
+  for (const Message& message : messages()) codes.push_back(message.code);
+  return codes;
+}
+
 HRESULT CDBManagerServer::handleMessage(IUserInfo* user, int32_t code, IPack* pack, ITarget* sender, IPack** reply,
                                         IMessageSink** newSink) {
   const auto known = messages();

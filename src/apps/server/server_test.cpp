@@ -74,6 +74,13 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   }
   EXPECT_NE(list().find("shared=\"true\""), std::string::npos) << list();
 
+  const std::string listed = list();
+  writeTestFile(folder / "conf/databases.xml", "<torn");
+  Program confused = serve();
+  EXPECT_EQ(confused.waitForEnd(), 1);
+  EXPECT_EQ(list(), "<torn");
+  writeTestFile(folder / "conf/databases.xml", listed);
+
   // What cannot be opened at one start is there again at the next.
   const std::string file = folder / "catalogs/Pictures.kcf";
   ASSERT_TRUE(platform::movePath(file, file + "~", platform::Existing::kKeep));
