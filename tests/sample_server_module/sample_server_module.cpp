@@ -21,7 +21,9 @@ class Watcher final : public ComObject<IServerPlugInModule, IServerPlugInModule2
     options_ = options;
     return S_OK;
   }
-  HRESULT getName(uint8_t, char16_t** name) override { return uStringNew(u"Watcher", name); }
+  HRESULT getName(uint8_t, char16_t** name) override {
+    return hasName_ ? uStringNew(u"Watcher", name) : fail(SampleError::kUnwilling);
+  }
 
   HRESULT createTableTransaction(ICatalogInfo* catalog, IClientInfo* client, const char16_t*, ITableFields* fields,
                                  ITableTransaction** transaction) override {
@@ -60,9 +62,11 @@ class Watcher final : public ComObject<IServerPlugInModule, IServerPlugInModule2
   void followWith(ITableTransaction* transaction) override { transaction_ = transaction; }
   WatchedTable lastTable() override { return table_; }
   IOptions* options() override { return options_; }
+  void forgetName() override { hasName_ = false; }
 
  private:
   CInterfacePtr<IOptions> options_;
+  bool hasName_ = true;
   CInterfacePtr<ITableTransaction> transaction_;
   WatchedTable table_;
 };

@@ -24,6 +24,8 @@ struct ISampleWatcher : IUnknown {
   virtual void followWith(ITableTransaction* transaction) = 0;
   virtual WatchedTable lastTable() = 0;
   virtual IOptions* options() = 0;
+  /// From now on it fails to tell its name.
+  virtual void forgetName() = 0;
 };
 
 /// A number that the directory knows of its users.

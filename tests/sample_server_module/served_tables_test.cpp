@@ -617,6 +617,10 @@ TEST_F(ServedTables, AModuleOfTheServerDecidesAndAnswers) {
   ASSERT_OK(remote.as<IEnterpriseDatabase2>()->sendServerModuleData(u"Watcher", "abc", 3, &reply));
   EXPECT_EQ(std::string_view(static_cast<const char*>(reply), 3), "cba");
   ommDisposePtr(reply);
+
+  // The search ends there, though the next module has the name.
+  watcher.module.as<ISampleWatcher>()->forgetName();
+  EXPECT_FAILS(messages->sendServerModuleMessage(u"Watcher", u"x", u"", &answer), 42);
 }
 
 }  // namespace

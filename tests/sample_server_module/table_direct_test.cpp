@@ -6,6 +6,7 @@
 #include "access/database/database_settings.h"
 #include "access/server_modules/table_views.h"
 #include "base/language/language.h"
+#include "base/settings/prefs.h"
 #include "base/text/system_string.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/db_categories.h"
@@ -248,6 +249,26 @@ TEST_F(TableDirect, AModuleSeesTheFieldsTheCatalogTheClientAndItsOptions) {
   ASSERT_OK(watcher->options()->setOptionBinaryValue(option, "abc", 3));
   ASSERT_OK(watcher->options()->getOptionBinaryValue(option, value.data(), 2, &size));
   EXPECT_EQ(std::pair(value, size), std::pair(std::string("ab"), 2u));
+}
+
+TEST_F(TableDirect, OnlyTheNumbersThatModulesUseMostAreKept) {
+  IOptions* const options = watcher->options();
+  std::vector<GUID> numbers(11);
+  std::ranges::generate(numbers, &GUID::generate);
+  const auto read = [&](const GUID& option) {
+    int32_t value = 0;
+    EXPECT_OK(options->getOptionIntegerValue(option, &value));
+    return value;
+  };
+  for (const GUID& option : numbers) EXPECT_EQ(read(option), 0);
+  // The last one took the place of the first.
+  EXPECT_OK(options->setOptionIntegerValue(numbers.back(), 7));
+  for (const GUID& option : numbers) CPrefs().setPrefInteger(option.toString(), 5);
+  EXPECT_EQ(read(numbers.back()), 7);
+  EXPECT_EQ(read(numbers[1]), 0);
+  EXPECT_EQ(read(numbers.front()), 5);
+  plugIns->initialize(nullptr);
+  EXPECT_EQ(read(numbers.back()), 5);
 }
 
 TEST_F(TableDirect, CategoryOperationsAreShownAsRecordsWithJustTheirValues) {

@@ -1,5 +1,6 @@
 // What clients say to a single module, and its answers.
 #include <algorithm>
+#include <optional>
 
 #include "access/access_error.h"
 #include "access/server_modules/module_services.h"
@@ -9,19 +10,22 @@
 
 namespace {
 
-bool hasName(const tServerModuleDesc& entry, const CXString& name) {
+/// Nothing when the module fails to tell its name.
+std::optional<bool> hasName(const tServerModuleDesc& entry, const CXString& name) {
   if (name.equals(entry.classID.toString(), kCompareIgnoreCase)) return true;
-  const ErrorSilencer anotherModuleMayMatch;
   char16_t* text = nullptr;
-  if (FAILED(entry.module->getName(oiuGetModuleDefaultLanguage(), &text)) || !text) return false;
-  return name.equals(UStringPtr(text).get(), kCompareIgnoreCase);
+  if (FAILED(entry.module->getName(oiuGetModuleDefaultLanguage(), &text))) return std::nullopt;
+  return text && name.equals(UStringPtr(text).get(), kCompareIgnoreCase);
 }
 
 }  // namespace
 
 CInterfacePtr<IServerPlugInModule> CServerPlugIns::findModule(const CXString& name) const {
-  const auto found = std::ranges::find_if(modules_, [&](const auto& entry) { return hasName(entry, name); });
-  if (found != modules_.end()) return found->module;
+  for (const tServerModuleDesc& entry : modules_) {
+    const auto matches = hasName(entry, name);
+    if (!matches) return nullptr;
+    if (*matches) return entry.module;
+  }
   fail(AccessError::kNoSuchModule, name);
   return nullptr;
 }
@@ -57,9 +61,10 @@ bool CServerPlugIns::sendDataMessage(IUserInfo* user, const CXString& moduleName
 
 bool CServerPlugIns::hasPendingWork() const {
   const ErrorSilencer quiet;
-  return std::ranges::any_of(modules_, [](const tServerModuleDesc& entry) {
-    const auto module = entry.module.as<IServerPlugInModule2>();
-    bool pending = false;
-    return module && SUCCEEDED(module->hasPendingWork(&pending)) && pending;
-  });
+  // Each is asked, since a module may use the question to do some of its work.
+  return std::ranges::count_if(modules_, [](const tServerModuleDesc& entry) {
+           const auto module = entry.module.as<IServerPlugInModule2>();
+           bool pending = false;
+           return module && SUCCEEDED(module->hasPendingWork(&pending)) && pending;
+         }) > 0;
 }

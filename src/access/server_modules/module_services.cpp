@@ -1,13 +1,70 @@
 #include "access/server_modules/module_services.h"
 
 #include <algorithm>
+#include <array>
 
 #include "access/catalog/record_values.h"
 #include "base/settings/prefs.h"
 #include "interfaces/database/persistence.h"
 
+namespace {
+
+/// Spares the preferences the questions that modules ask again and again. Safe to call from any thread.
+class FrequentIntegers {
+ public:
+  static FrequentIntegers& instance() {
+    static FrequentIntegers integers;
+    return integers;
+  }
+
+  void clear() {
+    const std::scoped_lock guard(lock_);
+    entries_ = {};
+  }
+
+  int32_t get(const GUID& option) {
+    const std::scoped_lock guard(lock_);
+    Entry& entry = entryOf(option);
+    if (entry.uses++ == 0) entry.value = static_cast<int32_t>(CPrefs().getPrefInteger(option.toString(), 0));
+    return entry.value;
+  }
+
+  bool set(const GUID& option, int32_t value) {
+    const std::scoped_lock guard(lock_);
+    if (!CPrefs().setPrefInteger(option.toString(), static_cast<uint32_t>(value))) return false;
+    Entry& entry = entryOf(option);
+    entry.value = value;
+    ++entry.uses;
+    return true;
+  }
+
+ private:
+  struct Entry {
+    GUID option;
+    int32_t value = 0;
+    uint32_t uses = 0;  ///< 0 for a free one.
+  };
+
+  /// A new option takes the place of the one that was used least.
+  Entry& entryOf(const GUID& option) {
+    const auto known =
+        std::ranges::find_if(entries_, [&](const Entry& entry) { return entry.uses > 0 && entry.option == option; });
+    if (known != entries_.end()) return *known;
+    Entry& least = *std::ranges::min_element(entries_, {}, &Entry::uses);
+    least = {.option = option};
+    return least;
+  }
+
+  std::mutex lock_;
+  std::array<Entry, 10> entries_;
+};
+
+}  // namespace
+
+CServerOptions::CServerOptions() { FrequentIntegers::instance().clear(); }
+
 HRESULT CServerOptions::getOptionIntegerValue(const GUID& option, int32_t* value) {
-  *value = static_cast<int32_t>(CPrefs().getPrefInteger(option.toString(), 0));
+  *value = FrequentIntegers::instance().get(option);
   return S_OK;
 }
 
@@ -29,7 +86,7 @@ HRESULT CServerOptions::getOptionBinaryValue(const GUID& option, void* buffer, u
 }
 
 HRESULT CServerOptions::setOptionIntegerValue(const GUID& option, int32_t value) {
-  return toResult(CPrefs().setPrefInteger(option.toString(), static_cast<uint32_t>(value)));
+  return toResult(FrequentIntegers::instance().set(option, value));
 }
 
 HRESULT CServerOptions::setOptionStringValue(const GUID& option, const char16_t* value) {

@@ -11,9 +11,12 @@
 #include "interfaces/plugins/server_module.h"
 #include "platform/com/com_object.h"
 
-/// Each option is a preference that is named by its GUID.
+/// Each option is a preference that is named by its GUID. The integers that are used most are kept for all modules, and
+/// forgotten when another such object is made.
 class CServerOptions final : public ComObject<IOptions> {
  public:
+  CServerOptions();
+
   HRESULT getOptionIntegerValue(const GUID& option, int32_t* value) override;
   HRESULT getOptionStringValue(const GUID& option, char16_t** value) override;
   HRESULT getOptionBinaryValueSize(const GUID& option, uint32_t* size) override;

@@ -34,7 +34,7 @@ class CServerPlugIns {
                                                             const CXString& tableName, ITable* table) const;
 
   // A client's message to one module, which is named by its class id or its name in the default language. Error 55
-  // when there is none. `user` may be null.
+  // when there is none. The search ends with the failure of a module that cannot tell its name. `user` may be null.
   bool sendTextMessage(IDatabase* catalog, IUserInfo* user, const CXString& moduleName, const CXString& message,
                        const CXString& parameter, CXString* result) const;
   /// Without an answer the result is empty.

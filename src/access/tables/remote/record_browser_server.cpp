@@ -1,5 +1,6 @@
 #include "access/tables/remote/record_browser_server.h"
 
+#include "access/remote/remote_error.h"
 #include "access/tables/remote/record_browser_protocol.h"
 #include "interfaces/fields/table_names.h"
 
@@ -10,6 +11,12 @@ HRESULT CRecordBrowserServer::initialize(const PartContext& context) {
   catalog_ = context.catalog;
   haveCategories_ = context.tableName == table_name::kAssetRecords;
   return S_OK;
+}
+
+HRESULT CRecordBrowserServer::setBaseObject(IUnknown* browser) {
+  if (!browser) return fail(AccessError::kBadArgument);
+  if (served()) return fail(RemoteError::kAlreadyRegistered);
+  return SUCCEEDED(Stub::setBaseObject(browser)) ? S_OK : fail(RemoteError::kMissingInterface);
 }
 
 std::span<const CRecordBrowserServer::Message> CRecordBrowserServer::messages() const {

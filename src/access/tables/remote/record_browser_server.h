@@ -10,6 +10,8 @@
 class CRecordBrowserServer final : public remote::Stub<CRecordBrowserServer, IRecordBrowser, IPartStub> {
  public:
   HRESULT initialize(const PartContext& context) override;
+  /// Takes one browser only.
+  HRESULT setBaseObject(IUnknown* browser) override;
 
  private:
   std::span<const Message> messages() const override;
