@@ -112,6 +112,7 @@ query::IDSet CQorCollection::widened(IDSet ids) const {
 
 query::IDSet CQorCollection::withinLiveFilter(IDSet ids) const {
   if (!liveFilter_ || liveFilterSuspended_ || ids.empty()) return ids;
+  if (!isCategoryCollection_) return search(&ITableBrowsing::keepFound, liveFilter_, ids);
   return widened(query::intersectionOf(ids, widened(search(&ITableBrowsing::findRecords, liveFilter_))));
 }
 

@@ -80,11 +80,11 @@ class Assignments {
     return index_ ? indexedRecords(index_) : collect([&](IIDList* list) { return relations_->addAllLefts(list); });
   }
 
-  IDSet recordsOf(const IDSet& categories) const {
+  IDSet recordsOf(const QueriedTable& table, const IDSet& categories) const {
     if (!index_) return collect([&](IIDList* list) { return relations_->addLeftsOf(categories, list); });
     std::vector<IndexRange> ranges;
     for (const int32_t id : categories) ranges.push_back(rangeBetween(index_.get(), id, id));
-    return recordsIn(index_, ranges);
+    return recordsIn(table, index_, ranges);
   }
 
  private:
@@ -103,11 +103,11 @@ CSingleResult bindCategoryCondition(const QueriedTable& table, QueryOperator op,
   if (asksForPresence(op)) return presenceResult(table, op, [assignments] { return assignments.assignedRecords(); });
 
   const IDSet chosen = link.subQuery ? categoriesSelectedBy(table, link.subQuery) : IDSet{link.entryID};
-  return {
-      [=, &table, &link] {
-        return assignments.recordsOf(expanded(tree, byName ? categoriesNamed(table, op, link) : chosen, link.flags));
-      },
-      [assignments, &table] { return assignments.isIndex() ? assignments.assignedRecords() : allRecords(table); }};
+  return {[=, &table, &link] {
+            return assignments.recordsOf(
+                table, expanded(tree, byName ? categoriesNamed(table, op, link) : chosen, link.flags));
+          },
+          [assignments, &table] { return assignments.isIndex() ? assignments.assignedRecords() : allRecords(table); }};
 }
 
 }  // namespace query

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <bit>
+#include <numeric>
 
 #include "engine/storage/index_interfaces.h"
 
@@ -63,7 +64,8 @@ Ranges overlapOf(const Ranges& left, const Ranges& right) {
   Ranges overlap;
   for (const IndexRange& one : left) {
     for (const IndexRange& other : right) {
-      const IndexRange common{std::max(one.first, other.first), std::min(one.end, other.end)};
+      const IndexRange common{std::max(one.first, other.first), std::min(one.end, other.end),
+                              one.hasOneKey || other.hasOneKey};
       if (common.size() > 0) overlap.push_back(common);
     }
   }
@@ -95,6 +97,19 @@ IDSet recordsIn(ISortedIndex* index, const std::vector<IndexRange>& ranges) {
     ids.resize(start + count);
   }
   return toSet(std::move(ids));
+}
+
+bool holdsRecord(ISortedIndex* index, IndexRange range, int32_t id) {
+  while (range.size() > 0) {
+    const int32_t middle = std::midpoint(range.first, range.end);
+    int32_t count = 1;
+    int32_t found = 0;
+    check(index->readRecordIds(middle, &count, &found));
+    storage::require(count == 1, storage::Fault::kInconsistent);
+    if (found == id) return true;
+    (found < id ? range.first : range.end) = found < id ? middle + 1 : middle;
+  }
+  return false;
 }
 
 }  // namespace query

@@ -19,6 +19,7 @@ struct IndexRange {
 
   int32_t first = 0;
   int32_t end = 0;
+  bool hasOneKey = false;  ///< So the record IDs ascend.
 };
 
 IDSet toSet(std::vector<int32_t> ids);
@@ -33,6 +34,8 @@ Ranges overlapOf(const Ranges& left, const Ranges& right);
 Ranges gapsBetween(ISortedIndex* index, const Ranges& ranges);
 IndexRange wholeIndex(ISortedIndex* index);
 IDSet recordsIn(ISortedIndex* index, const std::vector<IndexRange>& ranges);
+/// A search, for a range with one key.
+bool holdsRecord(ISortedIndex* index, IndexRange range, int32_t id);
 
 /// The entries with keys from `low` to `high`.
 template <typename Index, typename Key>
@@ -41,6 +44,7 @@ IndexRange rangeBetween(Index* index, const Key& low, const Key& high) {
   storage::check(index->findFirst(low, &range.first));
   storage::check(index->findLast(high, &range.end));
   ++range.end;
+  range.hasOneKey = low == high;
   return range;
 }
 

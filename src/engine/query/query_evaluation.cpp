@@ -14,6 +14,9 @@ namespace {
 /// Complex queries share their items, so they can contain each other.
 constexpr int32_t kMaxNesting = 256;
 
+/// So many are looked up one by one.
+constexpr size_t kFewRecords = 16;
+
 IDSet combined(IDSet running, IDSet other, Combination combination) {
   return combination == Combination::kAnd ? intersectionOf(running, other)
                                           : unionOf(std::move(running), std::move(other));
@@ -47,10 +50,11 @@ IDSet evaluateConditions(const QueriedTable& table, IQuery* query, int32_t count
     const bool leads = combination == (running.empty() ? Combination::kOr : Combination::kAnd);
     if (const auto entries = leads ? result.passingEntries(condition, combination) : std::nullopt) {
       ISortedIndex* index = result.positions.index;
-      running = combined(std::move(running),
-                         recordsIn(index, narrowedByFollowers(table, conditions, next, index, *entries)), combination);
+      running =
+          combined(std::move(running),
+                   recordsIn(table, index, narrowedByFollowers(table, conditions, next, index, *entries)), combination);
     } else {
-      result.mergeResult(condition, combination, running);
+      result.mergeResult(table, condition, combination, running);
     }
   }
   return running;
@@ -98,16 +102,24 @@ IDSet evaluate(const QueriedTable& table, IQuery* query, Combination combination
   return combined(std::move(running), std::move(found), combination);
 }
 
+IDSet keepFound(QueriedTable table, IQuery* query, const IDSet& listed) {
+  if (listed.size() <= kFewRecords) table.among = &listed;
+  return intersectionOf(listed, evaluate(table, query, Combination::kOr, {}, 0));
+}
+
+IDSet evaluateInto(const QueriedTable& table, IQuery* query, IIDList* list, MergeMode mode) {
+  if (mode == MergeMode::kKeepFound) return keepFound(table, query, readList(list));
+  if (mode == MergeMode::kAnd) return evaluate(table, query, Combination::kAnd, readList(list), 0);
+  return evaluate(table, query, Combination::kOr, {}, 0);
+}
+
 }  // namespace
 }  // namespace query
 
 bool evaluateQuery(const QueriedTable& table, IQuery* query, IIDList* list, MergeMode mode) {
   return SUCCEEDED(guarded([&] {
     require(list != nullptr, Fault::kBadArgument);
-    const query::IDSet found = mode == MergeMode::kAnd
-                                   ? query::evaluate(table, query, Combination::kAnd, readList(list), 0)
-                                   : query::evaluate(table, query, Combination::kOr, {}, 0);
-    const auto result = makeObject<query::RankedIDList>(found);
+    const auto result = makeObject<query::RankedIDList>(query::evaluateInto(table, query, list, mode));
     check(mode == MergeMode::kOr ? list->unite(result) : list->copyFrom(result));
   }));
 }

@@ -192,14 +192,15 @@ class QueryModel : public ::testing::Test {
   void compareQueries(int32_t count) {
     const auto table = catalog_.browsing();
     while (count-- > 0) {
-      const int32_t mode = below(3);
+      const int32_t mode = below(4);
       const Combination outer = mode == 1 ? kAnd : kOr;
       const auto [query, sql] = randomQuery(outer, 2);
-      const auto list = newIDList(judge_.run("SELECT id FROM t WHERE id % 3 > 0"));
+      const std::string listed = mode == 3 ? "id % 41 = 7" : "id % 3 > 0";
+      const auto list = newIDList(judge_.run("SELECT id FROM t WHERE " + listed));
       constexpr std::array kFinds{&ITableBrowsing::findRecords, &ITableBrowsing::findAndRestrict,
-                                  &ITableBrowsing::findAndExtend};
+                                  &ITableBrowsing::findAndExtend, &ITableBrowsing::keepFound};
       ASSERT_OK((table->*kFinds[mode])(query, list)) << sql;
-      const std::string all = joined(mode == 0 ? "" : "id % 3 > 0", outer, sql);
+      const std::string all = joined(mode == 0 ? "" : listed, mode == 3 ? kAnd : outer, sql);
       ASSERT_EQ(id_lists::read(list), judge_.run("SELECT id FROM t WHERE " + all + " ORDER BY id")) << all;
     }
   }

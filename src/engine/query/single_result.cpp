@@ -19,9 +19,10 @@ std::optional<Ranges> CSingleResult::passingEntries(const CSingleCondition& cond
   return condition.negated ? gapsBetween(positions.index, positions.find()) : positions.find();
 }
 
-void CSingleResult::mergeResult(const CSingleCondition& condition, Combination combination, IDSet& running) const {
+void CSingleResult::mergeResult(const QueriedTable& table, const CSingleCondition& condition, Combination combination,
+                                IDSet& running) const {
   const auto matches = [&] {
-    if (const auto entries = passingEntries(condition, combination)) return recordsIn(positions.index, *entries);
+    if (const auto entries = passingEntries(condition, combination)) return recordsIn(table, positions.index, *entries);
     return condition.negated ? differenceOf(allIndexedRecords(), computeResult()) : computeResult();
   };
   if (combination == Combination::kOr) {

@@ -11,7 +11,8 @@ namespace query {
 
 /// Making one only chooses indexes; records are looked for when it is merged, if they can make a difference.
 struct CSingleResult {
-  void mergeResult(const CSingleCondition& condition, Combination combination, IDSet& running) const;
+  void mergeResult(const QueriedTable& table, const CSingleCondition& condition, Combination combination,
+                   IDSet& running) const;
   /// The entries of `positions.index` whose records, and no others, pass the condition; nothing if there are none such.
   std::optional<Ranges> passingEntries(const CSingleCondition& condition, Combination combination) const;
 

@@ -1,5 +1,7 @@
 #include "engine/query/table_access.h"
 
+#include <algorithm>
+
 #include "base/values/value_objects.h"
 #include "engine/storage/index/id_lists.h"
 #include "engine/table_files/table_record_files.h"
@@ -7,6 +9,13 @@
 using namespace storage;
 
 namespace query {
+
+namespace {
+
+/// So many entries are read as quickly as one is searched for among them.
+constexpr int32_t kReadAtOnce = 64;
+
+}  // namespace
 
 CInterfacePtr<IRecordFile> recordFileOf(const QueriedTable& table) {
   CInterfacePtr<IRecordFile> file;
@@ -16,6 +25,15 @@ CInterfacePtr<IRecordFile> recordFileOf(const QueriedTable& table) {
 
 IDSet allRecords(const QueriedTable& table) {
   const auto file = recordFileOf(table);
+  if (file && table.among) {
+    IDSet existing = *table.among;
+    std::erase_if(existing, [&](int32_t id) {
+      bool found = false;
+      check(file->findRecord(id, &found, nullptr));
+      return !found;
+    });
+    return existing;
+  }
   int32_t count = 0;
   if (file) check(file->getRecordCount(&count));
   IDSet ids(count);
@@ -44,6 +62,21 @@ bool hasValue(IRecord* record, int32_t field) {
   bool present = false;
   check(record->hasValue(field, &present));
   return present;
+}
+
+IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges) {
+  if (!table.among) return recordsIn(index, ranges);
+  std::vector<int32_t> found;
+  Ranges others;
+  for (const IndexRange& range : ranges) {
+    if (range.hasOneKey && range.size() > kReadAtOnce) {
+      std::ranges::copy_if(*table.among, std::back_inserter(found),
+                           [&](int32_t id) { return holdsRecord(index, range, id); });
+    } else {
+      others.push_back(range);
+    }
+  }
+  return unionOf(toSet(std::move(found)), recordsIn(index, others));
 }
 
 IDSet indexedRecords(ISortedIndex* index) {

@@ -17,6 +17,9 @@ CInterfacePtr<IRecord> readRecord(const QueriedTable& table, int32_t id);
 CInterfacePtr<IRecord> readRecordIfIntact(const QueriedTable& table, int32_t id);
 bool hasValue(IRecord* record, int32_t field);
 
+/// The records of the entries.
+IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges);
+
 /// The records with an entry in the index, or in its list of those that have a value.
 IDSet indexedRecords(ISortedIndex* index);
 

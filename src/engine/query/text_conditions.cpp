@@ -36,7 +36,7 @@ struct TextSearch {
   IDSet operator()() const {
     const Words words = op == kContains ? wordsOf(wanted, bound.flavour) : Words();
     if (words.size() > 1) return containingAmong(candidatesWithAll(words));
-    IDSet found = recordsIn(bound.index, {rangeOf(wanted)});
+    IDSet found = recordsIn(table, bound.index, {rangeOf(wanted)});
     return wanted.size() < IStringIndex::kKeyLength ? found : confirmed(std::move(found));
   }
 

@@ -59,7 +59,7 @@ CSingleResult bindNumber(const QueriedTable& table, QueryOperator op, const Valu
     return {rangeBetween(index.get(), low, high)};
   };
 
-  CSingleResult result{[=] { return recordsIn(index, findRanges()); }, lazyIndexedRecords(index)};
+  CSingleResult result{[=, &table] { return recordsIn(table, index, findRanges()); }, lazyIndexedRecords(index)};
   // A record with several values may have entries both inside and outside the ranges.
   if (!isList) result.positions = {index, findRanges};
   return result;

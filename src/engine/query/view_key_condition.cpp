@@ -25,7 +25,7 @@ IDSet recordsViewedBy(const QueriedTable& table, IStringIndex* index, const CXSt
   const auto rangeOf = [&](const CXString& key) { return rangeBetween(index, key.view(), key.view()); };
   std::vector ranges{rangeOf(ViewKeys::viewKeyOf(viewer))};
   if (keys.hasLegacyViewKeys()) ranges.push_back(rangeOf(viewer));
-  IDSet ids = recordsIn(index, ranges);
+  IDSet ids = recordsIn(table, index, ranges);
   // A key that was cut may be that of somebody else as well.
   if (viewer.length() >= IStringIndex::kKeyLength) {
     std::erase_if(ids, [&](int32_t id) { return !isListedViewer(table, keys, id, viewer); });

@@ -52,6 +52,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT findRecords(IQuery* query, IIDList* ids) override;
   HRESULT findAndRestrict(IQuery* query, IIDList* ids) override;
   HRESULT findAndExtend(IQuery* query, IIDList* ids) override;
+  HRESULT keepFound(IQuery* query, IIDList* ids) override;
   HRESULT findRecordsUnlocked(IQuery* query, IIDList* ids) override;
   HRESULT findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) override;
   HRESULT findByTextUnlocked(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) override;

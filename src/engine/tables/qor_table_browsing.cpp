@@ -87,6 +87,10 @@ HRESULT CQorTable::findAndExtend(IQuery* query, IIDList* ids) {
   return reading([&] { return find(query, ids, MergeMode::kOr); });
 }
 
+HRESULT CQorTable::keepFound(IQuery* query, IIDList* ids) {
+  return reading([&] { return find(query, ids, MergeMode::kKeepFound); });
+}
+
 HRESULT CQorTable::findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) {
   return reading([&] { return findByTextUnlocked(field, op, text, ids); });
 }

@@ -31,6 +31,9 @@ struct ITableBrowsing : IUnknown {
   virtual HRESULT findRecords(IQuery* query, IIDList* ids) = 0;
   virtual HRESULT findAndRestrict(IQuery* query, IIDList* ids) = 0;
   virtual HRESULT findAndExtend(IQuery* query, IIDList* ids) = 0;
+  /// Takes the records off the list that `findRecords` would not find. For a few records this needs no search in most
+  /// cases. (`findAndRestrict` lets records without a value pass for "not equal".)
+  virtual HRESULT keepFound(IQuery* query, IIDList* ids) = 0;
   virtual HRESULT copyAllRecordIDs(IIDList* ids) = 0;
   virtual HRESULT findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) = 0;
   virtual HRESULT findByTextUnlocked(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) = 0;

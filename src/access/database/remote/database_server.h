@@ -137,8 +137,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT changeCategoriesBy(const Request& request) {
     return changeCategories(code, request.user, request.pack, false, request.reply);
   }
-  /// What the user may see of the catalog's records; null on failure.
-  std::shared_ptr<const OpenRecords::Shown> findShownRecords(IUserInfo* user);
+  /// Whether the user's roles show a record of the catalog; nothing on failure.
+  std::optional<bool> showsRecord(IUserInfo* user, int32_t id);
   /// Null on failure.
   UserViewPtr viewOf(IUserInfo* user, IDatabase* database);
   UserViewPtr makeView(IUserInfo* user, IDatabase* database);

@@ -1,5 +1,6 @@
 // The categories of the catalog, as far as each user may see and change them.
 #include <algorithm>
+#include <array>
 
 #include "access/database/database_error.h"
 #include "access/database/remote/database_server.h"
@@ -258,17 +259,17 @@ UserViewPtr CDatabaseServer::makeView(IUserInfo* user, IDatabase* database) {
   return view;
 }
 
-std::shared_ptr<const OpenRecords::Shown> CDatabaseServer::findShownRecords(IUserInfo* user) {
+std::optional<bool> CDatabaseServer::showsRecord(IUserInfo* user, int32_t id) {
   CInterfacePtr<IQuery> filter;
   CInterfacePtr<ITable> table;
   const auto database = served();
-  if (!database || FAILED(getUserFilter(user, table_name::kAssetRecords, filter.out()))) return nullptr;
-  if (!filter) return std::make_shared<OpenRecords::Shown>(OpenRecords::Shown{.all = true});
-  const auto found = newIDList();
-  if (!found || FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return nullptr;
+  if (!database || FAILED(getUserFilter(user, table_name::kAssetRecords, filter.out()))) return std::nullopt;
+  if (!filter) return true;
+  if (FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return std::nullopt;
   const auto records = table.as<ITableBrowsing>();
-  auto ids = records && SUCCEEDED(records->findRecords(filter, found)) ? id_lists::read(found) : std::nullopt;
-  return ids ? std::make_shared<OpenRecords::Shown>(OpenRecords::Shown{.ids = std::move(*ids)}) : nullptr;
+  const auto shown = newIDList(std::array{id});
+  if (!records || !shown || FAILED(records->keepFound(filter, shown))) return std::nullopt;
+  return id_lists::contains(shown, id);
 }
 
 HRESULT CDatabaseServer::checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) {
@@ -277,7 +278,7 @@ HRESULT CDatabaseServer::checkChangeable(IUserInfo* user, const CXString& tableN
     const auto view = viewOf(user, served());
     shown = view ? std::optional(!view->categories || holds(view->categories, id)) : std::nullopt;
   } else if (tableName == table_name::kAssetRecords) {
-    shown = openRecords_.isShown(user, id, [&] { return findShownRecords(user); });
+    shown = openRecords_.isShown(user, id, [&] { return showsRecord(user, id); });
   }
   if (!shown) return E_FAIL;
   return *shown || openRecords_.isOwn(user, tableName, id) ? S_OK : fail(AccessError::kNotAllowed, CXString(id));

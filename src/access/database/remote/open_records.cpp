@@ -14,30 +14,31 @@ CXString nameOf(IUserInfo* user) {
 
 }  // namespace
 
-bool OpenRecords::Shown::holds(int32_t id) const { return all || std::ranges::binary_search(ids, id); }
-
-std::shared_ptr<const OpenRecords::Shown> OpenRecords::findRecent(IUserInfo* user) const {
+std::optional<bool> OpenRecords::isShown(IUserInfo* user, int32_t id, const Ask& ask) {
   const auto rights = remote::presentRights(user);
-  const std::scoped_lock guard(lock_);
-  const auto known = found_.find(user);
-  if (known == found_.end() || known->second.rights != rights) return nullptr;
-  return Clock::now() - known->second.time < kMoment ? known->second.shown : nullptr;
-}
+  const std::optional<bool> isShownNow = ask();
+  if (!isShownNow) return std::nullopt;
 
-std::optional<bool> OpenRecords::isShown(IUserInfo* user, int32_t id, const Find& search) {
-  if (const auto recent = findRecent(user); recent && recent->holds(id)) return true;
-  Found found{user, remote::presentRights(user), Clock::now(), nullptr};
-  const std::shared_ptr<const Shown> shown = search();
-  if (!shown) return std::nullopt;
-  found.shown = shown;
-  const std::scoped_lock guard(lock_);  // What was found earlier ends outside it.
-  std::swap(found_[user], found);
-  return shown->holds(id);
+  const auto now = Clock::now();
+  const auto isOld = [&](const auto& entry) { return now - entry.second >= kMoment; };
+  const std::scoped_lock guard(lock_);
+  Recent& recent = recent_[user];
+  if (!recent.user || recent.rights != rights) recent = {user, rights};
+  if (!*isShownNow) {
+    const auto known = recent.shown.find(id);
+    return known != recent.shown.end() && !isOld(*known);
+  }
+  recent.shown[id] = now;
+  if (recent.shown.size() > recent.sweepSize) {
+    std::erase_if(recent.shown, isOld);
+    recent.sweepSize = 2 * recent.shown.size();
+  }
+  return true;
 }
 
 void OpenRecords::forget(IUserInfo* user) {
   const std::scoped_lock guard(lock_);
-  found_.erase(user);
+  recent_.erase(user);
 }
 
 void OpenRecords::addOwn(IUserInfo* user, const CXString& tableName, int32_t id) {

@@ -9,6 +9,7 @@
 #include <memory>
 #include <mutex>
 #include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -19,18 +20,12 @@ struct UserRights;
 
 class OpenRecords {
  public:
-  struct Shown {
-    bool holds(int32_t id) const;
+  /// Whether the user's roles show the record now; nothing on failure.
+  using Ask = std::function<std::optional<bool>()>;
 
-    bool all = false;
-    std::vector<int32_t> ids;  ///< Ascending.
-  };
-  /// Finds what the user's roles show; null on failure.
-  using Find = std::function<std::shared_ptr<const Shown>()>;
-
-  /// What was shown a moment ago counts too: the user's change may have crossed the one that hid the record. Thus many
-  /// changes in a row cost one search. A change of the user's rights holds at once. Nothing on failure.
-  std::optional<bool> isShown(IUserInfo* user, int32_t id, const Find& search);
+  /// What was shown a moment ago counts too, so that several changes of a record go through although the first hides
+  /// it. A change of the user's rights holds at once. Nothing on failure.
+  std::optional<bool> isShown(IUserInfo* user, int32_t id, const Ask& ask);
   /// The connection has ended. What its user has added stays open to the user's other connections.
   void forget(IUserInfo* user);
 
@@ -41,18 +36,15 @@ class OpenRecords {
   using Clock = std::chrono::steady_clock;
   static constexpr std::chrono::seconds kMoment{1};
 
-  struct Found {
+  struct Recent {
     CInterfacePtr<IUserInfo> user;
     std::shared_ptr<const UserRights> rights;
-    Clock::time_point time;
-    std::shared_ptr<const Shown> shown;
+    std::unordered_map<int32_t, Clock::time_point> shown;
+    size_t sweepSize = 0;
   };
   using Owner = std::pair<CXString, CXString>;  ///< The user's name and that of the table.
 
-  /// Null when too much time has passed.
-  std::shared_ptr<const Shown> findRecent(IUserInfo* user) const;
-
   mutable std::mutex lock_;
-  std::map<IUserInfo*, Found> found_;
+  std::map<IUserInfo*, Recent> recent_;
   std::map<Owner, std::vector<int32_t>> own_;
 };
