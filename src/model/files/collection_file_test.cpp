@@ -1,15 +1,27 @@
 #include "model/files/collection_file.h"
 
+#include <netinet/in.h>
+#include <poll.h>
+#include <sys/socket.h>
+#include <unistd.h>
+
+#include <array>
 #include <filesystem>
+#include <optional>
+#include <thread>
 
 #include "base/product/product_info.h"
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
+#include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/database/db_persistence_mgr.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/fields/fields_test_support.h"
+#include "model/files/collection_keys.h"
+#include "model/files/collection_servers.h"
 
 namespace {
 
@@ -87,6 +99,54 @@ TEST_F(CollectionFile, SkipsAMissingCatalogOnlyWhereAUserIsTold) {
   uerIgnoreError();
   const int32_t b = spec_.catalogIDs[1];
   EXPECT_THAT(restore(), ElementsAre(b, second_, b, first_));
+}
+
+/// Takes calls and never answers them.
+class SilentServer {
+ public:
+  SilentServer() {
+    sockaddr_in own{};
+    own.sin_family = AF_INET;
+    own.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
+    auto* const address = reinterpret_cast<sockaddr*>(&own);
+    socklen_t size = sizeof own;
+    EXPECT_TRUE(::bind(socket_, address, size) == 0 && ::listen(socket_, 5) == 0 &&
+                ::getsockname(socket_, address, &size) == 0);
+    address_ = "127.0.0.1:" + std::to_string(ntohs(own.sin_port));
+  }
+  SilentServer(const SilentServer&) = delete;
+  ~SilentServer() { ::close(socket_); }
+
+  const CXString& address() const { return address_; }
+  bool isCalled() const {
+    pollfd call{.fd = socket_, .events = POLLIN, .revents = 0};
+    return ::poll(&call, 1, /*milliseconds=*/5000) == 1;
+  }
+
+ private:
+  const int socket_ = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+  CXString address_;
+};
+
+TEST_F(CollectionFile, AsksAllItsServersAtOnce) {
+  std::optional<std::array<SilentServer, 2>> servers(std::in_place);
+  const auto catalogs = newListPack();
+  for (const SilentServer& server : *servers) {
+    const auto bytes =
+        packs::bytes(packs::record(persist_key::kAddress, server.address(), persist_key::kUserName, CXString(),
+                                   persist_key::kLocation, static_cast<IPack*>(newRecordPack())));
+    ASSERT_OK(catalogs->listAppendData(pack_type::kByte, bytes.data(), static_cast<int32_t>(bytes.size())));
+  }
+  const auto content = packs::record(collection_file::kCatalogs, catalogs);
+  ASSERT_OK(content->swapByteOrder(/*toForeign=*/true));
+  const auto stored = packs::bytes(content);
+  const std::string path =
+      folder_.write("Served.kfe", std::string(collection_file::kMagic) + std::string(stored.begin(), stored.end()));
+
+  CollectionServers saved(path);
+  const std::jthread logOn([&] { saved.logOn(); });
+  for (const SilentServer& server : *servers) EXPECT_TRUE(server.isCalled());
+  servers.reset();
 }
 
 }  // namespace

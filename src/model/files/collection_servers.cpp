@@ -1,6 +1,11 @@
 #include "model/files/collection_servers.h"
 
+#include <functional>
+#include <list>
+#include <stop_token>
+
 #include "base/error/error.h"
+#include "base/thread/thread.h"
 #include "base/values/pack_access.h"
 #include "base/values/stream_access.h"
 #include "interfaces/database/database.h"
@@ -32,6 +37,27 @@ bool askForPassword(IPack* catalog) {
          SUCCEEDED(manager->setConnectParams(catalog, address, userName, password));
 }
 
+/// Waits for one server, while others are waited for.
+class LogOnThread final : private CZthThread {
+ public:
+  explicit LogOnThread(std::function<void()> logOn) : CZthThread("Log-on"), logOn_(std::move(logOn)) {
+    if (!start()) run();
+  }
+
+  ~LogOnThread() override { stop(); }
+
+  using CZthThread::join;
+  using CZthThread::requestStop;
+
+ private:
+  void run() override {
+    const ErrorKeeper toldWhenTheFileIsLoaded;
+    logOn_();
+  }
+
+  const std::function<void()> logOn_;
+};
+
 }  // namespace
 
 CollectionServers::Login CollectionServers::loginOf(IPack* catalog) {
@@ -54,12 +80,20 @@ CollectionServers::CollectionServers(const CXString& path) {
 
 void CollectionServers::logOn() {
   const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();
+  if (!manager) return;
+  std::list<LogOnThread> threads;
   for (auto& [login, entry] : entries_) {
-    CInterfacePtr<IDatabase> opened;
-    if (!manager || !entry.catalog) continue;
-    manager->openDatabase(entry.catalog, opened.out(), entry.server.out(), /*askLogin=*/false);
-    entry.error = SavedError::take();
+    if (!entry.catalog) continue;
+    threads.emplace_back([&manager, &entry] {
+      CInterfacePtr<IDatabase> opened;
+      manager->openDatabase(entry.catalog, opened.out(), entry.server.out(), /*askLogin=*/false);
+      entry.error = SavedError::take();
+    });
   }
+  const std::stop_callback giveUp(CZthThread::currentStopToken(), [&] {
+    for (LogOnThread& thread : threads) thread.requestStop();
+  });
+  for (LogOnThread& thread : threads) thread.join();
 }
 
 CRefPtr<CServer> CollectionServers::find(const Login& login) const {

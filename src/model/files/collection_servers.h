@@ -26,7 +26,7 @@ class CollectionServers {
   explicit CollectionServers(const CXString& path);
 
   bool isEmpty() const { return entries_.empty(); }
-  /// Each server is asked once, also when it refuses. Leaves no error.
+  /// Asks all servers at the same time, and each only once, also when it refuses. Leaves no error.
   void logOn();
 
   bool knows(const Login& login) const { return entries_.contains(login); }
