@@ -8,6 +8,7 @@
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "framework/menus/menu_enabler.h"
+#include "model/collection/multi_catalog_collection.h"
 
 namespace info {
 namespace {
@@ -64,6 +65,15 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
 bool confirmSaveChanges(const CCollectionWindow& window) {
   return std::ranges::all_of(CInfoView::ViewsOf(window),
                              [](const CInfoView* view) { return view->GetContents().ConfirmSaveChanges(); });
+}
+
+bool hasOrphanedEdits(const CCollectionWindow& window) {
+  std::vector<int32_t> left;
+  window.GetCollection()->getCatalogIDs(&left);
+  const auto isLeft = [&](const tRecordRec& item) { return std::ranges::count(left, item.catalogID) > 0; };
+  return std::ranges::any_of(CInfoView::ViewsOf(window), [&](const CInfoView* view) {
+    return view->GetContents().IsModified() && std::ranges::none_of(view->GetShownItems().ids(), isLeft);
+  });
 }
 
 void closeInfoWindows(const CCollectionWindow& window) {

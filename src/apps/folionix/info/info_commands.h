@@ -32,6 +32,8 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
 
 /// Lets the user settle the unsaved edits of all the window's information views. False when some stay.
 bool confirmSaveChanges(const CCollectionWindow& window);
+/// Whether there are edits that cannot be saved any more, because the catalogs of all their items have left the window.
+bool hasOrphanedEdits(const CCollectionWindow& window);
 /// Without a question.
 void closeInfoWindows(const CCollectionWindow& window);
 

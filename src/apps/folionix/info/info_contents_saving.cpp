@@ -134,14 +134,17 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
 bool CInfoContents::StoreItems(SaveMode mode) {
   const std::vector<CInfoItem*> edited = ModifiedRows();
   const auto progress = progressFor(shown_.size());
+  bool found = false;
   for (size_t index = 0; index < shown_.size(); ++index) {
     // Fetched anew, so that what others have changed in other fields stays.
     if (const auto item = shown_.fetch(shown_.ids()[index])) {
+      found = true;
       const auto write = [&](CInfoItem* row) { return row->SaveValue(*item, {mode, index < storedItems_}); };
       if (!checkRight(*item) || !std::ranges::all_of(edited, write) || !item->store()) return false;
     }
     storedItems_ = std::max(storedItems_, index + 1);
     if (isCancelledAfterStep(progress) && index + 1 < shown_.size()) return false;
   }
-  return true;
+  // Without any, their server has gone or others have deleted them, which the user is about to hear or see.
+  return found;
 }

@@ -469,6 +469,24 @@ TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {
   EXPECT_EQ(CInfoWindow::GetPlacement(LayoutKind::kRecords).width, 500);
 }
 
+TEST_F(InfoViewTest, EditsOutliveASaveThatFindsNothingToSaveTo) {
+  add("a");
+  catalog->collection->close();
+  const std::string other = folder / "Other.kcf";
+  catalog.emplace(other);
+  catalog->collection->close();
+  catalog.reset();
+  desk.emplace(std::vector{path, other});
+  desk->show({0});
+  type(kCaption, u"Harbour");
+  EXPECT_FALSE(info::hasOrphanedEdits(*desk->window));
+
+  const int32_t id = desk->contents().GetShownItems().ids().front().catalogID;
+  ASSERT_TRUE(desk->window->GetCollection()->removeCatalogCollectionByCatalogID(id));
+  EXPECT_FALSE(desk->contents().SaveChanges());
+  EXPECT_TRUE(info::hasOrphanedEdits(*desk->window));
+}
+
 TEST_F(InfoViewTest, AWindowComesBackMinimized) {
   add("a");
   reopen();

@@ -118,5 +118,7 @@ class CApplication final : public CUI_Application {
   std::vector<std::unique_ptr<BackgroundLogOn>> logOns_;
   /// What the user is still to hear of servers that have closed: a title for each text.
   std::map<CXString, CXString> closeNotices_;
+  /// So is that edits went with their catalogs.
+  bool editsAreLost_ = false;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

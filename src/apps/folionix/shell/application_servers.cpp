@@ -5,8 +5,10 @@
 #include "apps/folionix/shell/background_log_on.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/served_catalogs.h"
+#include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "base/notify/updates.h"
+#include "base/resources/module_resources.h"
 #include "base/thread/thread_action.h"
 #include "framework/windows/desktop.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -136,7 +138,7 @@ void CApplication::LeaveClosedServers() {
   // A collection hears from its server which catalogs close, but not that the server itself has gone.
   const bool oneHasClosed = !closeNotices_.empty();
   for (CCollectionWindow* window : GetCollectionWindows()) {
-    if (window->HearsOfClosing() || oneHasClosed) window->LeaveClosedCatalogs();
+    if (window->HearsOfClosing() || oneHasClosed) editsAreLost_ |= window->LeaveClosedCatalogs();
   }
   CXString title;
   CXString message;
@@ -144,5 +146,7 @@ void CApplication::LeaveClosedServers() {
     message += message.isEmpty() ? text : u"\n\n" + text;
     title = textTitle;
   }
-  if (!message.isEmpty()) dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, &title);
+  if (message.isEmpty()) return;
+  if (std::exchange(editsAreLost_, false)) message += u"\n\n" + moduleString(shell::Text::kEditsAreLost);
+  dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, &title);
 }

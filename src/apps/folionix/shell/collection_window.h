@@ -123,8 +123,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool HasLostServer() const;
   /// Whether the server has closed one of the catalogs since the last call.
   bool HearsOfClosing() const;
-  /// Those that their server has closed. Asks nothing, as nothing of them can be saved.
-  void LeaveClosedCatalogs();
+  /// Those that their server has closed. Asks nothing, as nothing of them can be saved. True when edits are lost.
+  bool LeaveClosedCatalogs();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
   void SetCollectionFile(const CXString& path);
   /// What to open to get this window again: its collection file, or else its catalogs.

@@ -102,16 +102,18 @@ void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
 
 bool CCollectionWindow::HearsOfClosing() const { return closings_->take(); }
 
-void CCollectionWindow::LeaveClosedCatalogs() {
-  if (collection_->removeClosedCatalogs() == 0) return;
+bool CCollectionWindow::LeaveClosedCatalogs() {
+  if (collection_->removeClosedCatalogs() == 0) return false;
   const ErrorSilencer theUserIsTold;
+  const bool losesEdits = info::hasOrphanedEdits(*this);
   if (CountCatalogs() == 0) {
     lost_ = true;
     DoClose();
-    return;
+    return losesEdits;
   }
   RenewRelatedRecords();
   OnCatalogsChanged();
+  return losesEdits;
 }
 
 void CCollectionWindow::OnCatalogsChanged() {

@@ -43,6 +43,7 @@ enum class Text : int32_t {
   kWrongPassword = 41028,
   kServedCatalogs = 41029,
   kChooseServedCatalog = 41030,
+  kEditsAreLost = 41031,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,
