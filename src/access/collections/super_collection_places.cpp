@@ -125,9 +125,12 @@ bool CSuperCollectionLocal::followSingleChange(int32_t catalogID) {
   if (catalogs == 1) return false;
   const auto [told, isDeletion] = toldByTable_;
   const bool isHere = told.catalogID == catalogID && items_.find(told) != ItemList::kNotFound;
-  if (isHere && isDeletion) return SUCCEEDED(CSuperCollectionLocal::recordDeleted(catalogID, told.recordID, 0));
-
   const ErrorSilencer silence;
+  if (isHere && isDeletion && !isHeld(told)) {
+    CSuperCollectionLocal::recordDeleted(catalogID, told.recordID, ItemList::kNotFound);
+    return true;
+  }
+
   const auto member = itemOrder() ? findMember(catalogID) : std::nullopt;
   auto held = member ? member->recordIDs() : std::nullopt;
   if (!held) return false;
