@@ -109,11 +109,16 @@ TEST_F(Scratch, RealsSortByValueAndCopyForListedRecords) {
   index->addEntries(entries);
   EXPECT_EQ(recordsOf(index), (IDs{2, 5, 3, 4, 1}));
 
-  const auto wanted = newIDList(IDs{1, 5, 9});
-  int32_t position = 0;
-  bool finished = false;
-  ASSERT_EQ(index->copyListedEntries(wanted, -1, target, &position, &finished), S_OK);
-  EXPECT_EQ(std::tuple(recordsOf(target), readList(wanted.get()), finished), std::tuple(IDs{5, 1}, IDs{9}, true));
+  for (const int32_t unlisted : {9, INT32_MAX}) {
+    const auto wanted = newIDList(IDs{1, 5, unlisted});
+    int32_t position = 0;
+    bool finished = false;
+    target->makeEmpty();
+    ASSERT_EQ(index->copyListedEntries(wanted, -1, target, &position, &finished), S_OK);
+    EXPECT_EQ(std::tuple(recordsOf(target), readList(wanted.get()), finished),
+              std::tuple(IDs{5, 1}, IDs{unlisted}, true));
+  }
+  const auto wanted = newIDList(IDs{9});
   ASSERT_EQ(index->removeKey(0, wanted), S_OK);
   ASSERT_EQ(target->copyFrom(index), S_OK);
   EXPECT_EQ(std::tuple(recordsOf(target), readList(wanted.get())), std::tuple(IDs{2, 5, 1}, IDs{3, 4, 9}));
