@@ -59,7 +59,7 @@ void serve(const Inputs& clients, bool loggedOn) {
     if (loggedOn) {
       const auto connection = std::make_shared<Connection>(hub, channel, Side::kServer, newUser("", ""));
       connection->exportObject(echo);
-      hub->startReading(channel, [connection] { connection->read(); });
+      hub->startReading(channel, [connection] { return connection->read(); });
     } else {
       serveClient(hub, channel);
     }

@@ -12,6 +12,7 @@
 #include <climits>
 #include <cstring>
 
+#include "base/bytes/byte_order.h"
 #include "base/config/common_preferences.h"
 #include "base/error/error.h"
 #include "base/util/scope_guard.h"
@@ -52,6 +53,8 @@ void writeHeader(std::vector<uint8_t>& frame, uint32_t flags) {
   const uint32_t header = htonl(static_cast<uint32_t>(frame.size() - kHeaderSize) | flags);
   std::memcpy(frame.data(), &header, kHeaderSize);
 }
+
+uint32_t headerAt(std::span<const uint8_t> bytes) { return loadValue<uint32_t>(bytes.data(), ByteOrder::kBig); }
 
 /// Nothing when there is less of a gain than the peer's time is worth.
 std::optional<size_t> deflateInto(std::span<uint8_t> room, std::span<const uint8_t> plain) {
@@ -240,7 +243,7 @@ HRESULT CChannel::receive(const FrameLimits& limits, std::vector<uint8_t>* body)
   if (!read(kHeaderSize, limits.deadline, std::chrono::seconds::max(), body)) return E_FAIL;
   std::array<uint8_t, kHeaderSize> headerBytes;
   std::ranges::copy(*body, headerBytes.begin());
-  const uint32_t header = ntohl(std::bit_cast<uint32_t>(headerBytes));
+  const uint32_t header = headerAt(headerBytes);
 
   const size_t size = header & ~kCompressedBit;
   if (size > limits.maxSize + (receiving_ ? FrameCipher::kTagSize : 0)) return fail(NetworkError::kMessageTooLarge);
@@ -273,14 +276,18 @@ bool CChannel::read(size_t count, Deadline deadline, std::chrono::seconds silenc
   return true;
 }
 
+/// There must be room behind the unread bytes.
 bool CChannel::fillInput(Deadline deadline) {
   if (deadline != kNever && !socket_.waitFor(POLLIN, deadline)) return fail(NetworkError::kTimeout);
+  std::memmove(input_.data(), unread_.data(), unread_.size());
+  unread_ = std::span(input_).first(unread_.size());
+  const std::span room = std::span(input_).subspan(unread_.size());
   ssize_t count = 0;
   do {
-    count = ::recv(socket_.get(), input_.data(), input_.size(), 0);
+    count = ::recv(socket_.get(), room.data(), room.size(), 0);
   } while (count < 0 && errno == EINTR);
   if (count <= 0) return fail(count < 0 && errno == EAGAIN ? NetworkError::kTimeout : NetworkError::kConnectionLost);
-  unread_ = std::span(input_).first(count);
+  unread_ = std::span(input_).first(unread_.size() + count);
   lastSign_ = Clock::now();
   return true;
 }
@@ -302,6 +309,18 @@ HRESULT CChannel::closeWhenSent() {
   if (queue_.empty()) closeLocked();
   if (state_ == State::kOpen) state_ = State::kClosing;
   return S_OK;
+}
+
+HRESULT CChannel::waitForFrame(Deadline deadline) {
+  const ErrorSilencer itMayComeLater;
+  while (true) {
+    if (unread_.size() >= kHeaderSize) {
+      const size_t size = kHeaderSize + (headerAt(unread_) & ~kCompressedBit);
+      if (size <= unread_.size()) return S_OK;
+      if (size > input_.size()) return S_FALSE;
+    }
+    if (!fillInput(deadline)) return S_FALSE;
+  }
 }
 
 HRESULT CChannel::waitForRoom(Deadline deadline) {

@@ -27,6 +27,7 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   HRESULT close() override;
 
   HRESULT closeWhenSent() override;
+  HRESULT waitForFrame(network::Deadline deadline) override;
   HRESULT waitForRoom(network::Deadline deadline) override;
   HRESULT setIdleTimeout(std::chrono::seconds timeout) override;
   HRESULT getPeer(network::Endpoint* peer) override;

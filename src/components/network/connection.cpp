@@ -112,9 +112,18 @@ bool Connection::waitForReply(Call& call, int32_t sequence, bool expectsCallback
   const Backlog::ExpectedReply expected(backlog_);
   const auto isOver = [&] { return call.reply || !open_; };
   const auto start = Clock::now();
+  const bool servesActions = expectsCallbacks && isMainThread();
+  const auto wait = [&](std::unique_lock<std::mutex>& guard, Deadline until) {
+    if (!isRead_ && !servesActions && !isOver()) {
+      isRead_ = true;
+      guard.unlock();
+      readReply(call, until);
+      guard.lock();
+    }
+    return waitUntil(call.answered, guard, until, expectsCallbacks, isOver);
+  };
   std::unique_lock guard(lock_);
-  while (!waitUntil(call.answered, guard, std::min(deadline, Clock::now() + kPatience), expectsCallbacks, isOver) &&
-         Clock::now() < deadline) {
+  while (!wait(guard, std::min(deadline, Clock::now() + kPatience)) && Clock::now() < deadline) {
     if (side_ == Side::kServer) continue;
     guard.unlock();
     std::chrono::milliseconds silence{};
@@ -160,31 +169,91 @@ int32_t Connection::exportObject(IMessageSink* sink) {
 
 // ---- Receiving
 
-void Connection::read() {
-  guarded([this] {
-    while (backlog_.waitForRoom()) {
-      FrameShare memory(backlog_);
-      Pack message = receiveMessage(channel_, {.maxSize = kMaxFrameSize, .memory = &memory});
-      if (!message || !memory.grow(kBytesPerWaitingMessage) || !route(std::move(message), std::move(memory))) break;
+bool Connection::read() {
+  while (startReading()) {
+    IncomingPtr request;
+    Next next = Next::kRead;
+    while (next == Next::kRead) next = receive(&request);
+    if (next == Next::kEnd) {
+      end();
+      return false;
     }
-  });
-  end();
+    stopReading();
+    if (!request) return true;
+    dispatch(std::exchange(request, nullptr), true);
+  }
+  return true;
 }
 
-bool Connection::route(Pack message, FrameShare memory) {
-  const Kind kind = kindOf(message);
-  if (kind == Kind::kReply) {
-    takeReply(std::move(message));
-    return true;
+bool Connection::startReading() {
+  const std::scoped_lock guard(lock_);
+  return !std::exchange(isRead_, true);
+}
+
+void Connection::stopReading() {
+  bool othersWait = false;
+  {
+    const std::scoped_lock guard(lock_);
+    isRead_ = false;
+    wasRead_ = true;
+    othersWait = !calls_.empty();
+    if (!othersWait && std::exchange(isWatched_, true)) return;
   }
-  if (kind != Kind::kRequest && kind != Kind::kPost && kind != Kind::kRelease) return false;
+  if (othersWait) {
+    readOn();
+  } else {
+    hub_->standIn.watch(shared_from_this());
+  }
+}
+
+void Connection::readReply(const Call& call, Deadline deadline) {
+  const ErrorSilencer theCallerReportsTheEnd;
+  while (!call.reply && Clock::now() < deadline && channelControl_->waitForFrame(deadline) == S_OK) {
+    if (receive(nullptr) != Next::kEnd) continue;
+    channel_->close();  // The next reader finds it so, and ends the connection.
+    break;
+  }
+  stopReading();
+}
+
+void Connection::readOn() {
+  hub_->readOn(channel_, [self = shared_from_this()] { return self->read(); });
+}
+
+bool Connection::needsWatching(bool patient) {
+  {
+    const std::scoped_lock guard(lock_);
+    if (patient && !isRead_ && std::exchange(wasRead_, false)) return true;
+    isWatched_ = false;
+    if (isRead_) return false;
+  }
+  readOn();
+  return false;
+}
+
+Connection::Next Connection::receive(IncomingPtr* alone) {
+  Next next = Next::kEnd;
+  guarded([&] {
+    if (!backlog_.waitForRoom()) return;
+    FrameShare memory(backlog_);
+    Pack message = receiveMessage(channel_, {.maxSize = kMaxFrameSize, .memory = &memory});
+    if (!message || !memory.grow(kBytesPerWaitingMessage)) return;
+    next = route(std::move(message), std::move(memory), alone);
+  });
+  return next;
+}
+
+Connection::Next Connection::route(Pack message, FrameShare memory, IncomingPtr* alone) {
+  const Kind kind = kindOf(message);
+  if (kind == Kind::kReply) return takeReply(std::move(message));
+  if (kind != Kind::kRequest && kind != Kind::kPost && kind != Kind::kRelease) return Next::kEnd;
 
   const auto self = shared_from_this();
   const IncomingPtr incoming(new Incoming{self, std::move(memory), std::move(message), nullptr});
   if (kind == Kind::kRequest && incoming->number(key::kTarget) == kNobody) {
     const ErrorSilencer quiet;
     answer(*incoming, nullptr);
-    return true;
+    return Next::kRead;
   }
   if (const int32_t caller = incoming->number(key::kCaller)) incoming->sender = makeTarget(self, caller);
   if (kind == Kind::kRelease) {
@@ -198,32 +267,39 @@ bool Connection::route(Pack message, FrameShare memory) {
   } else if (side_ == Side::kServer && !posts_->isIdle()) {
     // A client's request must not overtake its posts. A server's may: their handlers could be waiting for it.
     addToPosts([self, incoming] { self->dispatch(incoming); });
+  } else if (alone && side_ == Side::kServer && channelControl_->waitForFrame({}) == S_FALSE) {
+    *alone = incoming;
+    return Next::kLeave;
   } else {
     dispatch(incoming);
   }
-  return true;
+  return Next::kRead;
 }
 
-void Connection::takeReply(Pack reply) {
+Connection::Next Connection::takeReply(Pack reply) {
   std::unique_lock guard(lock_);
   if (auto waiting = calls_.extract(reply.view().getLong(key::kSequence).value_or(0))) {
     const auto call = std::move(waiting.mapped());
     call->reply = std::move(reply);
     call->postsBefore = posts_->added();
+    // The client's next caller reads its reply itself.
+    const Next next = side_ == Side::kClient && calls_.empty() ? Next::kLeave : Next::kRead;
     guard.unlock();  // Else the caller would wake only to wait for the lock.
     call->answered.notify_one();
-    return;
+    return next;
   }
   guard.unlock();
   // The caller has given up, so nobody will hold the object that was made for it.
   if (const auto orphan = reply.view().getLong(key::kTarget)) releaseTarget(*orphan);
+  return Next::kRead;
 }
 
-void Connection::dispatch(const IncomingPtr& request) {
+void Connection::dispatch(const IncomingPtr& request, bool here) {
   Lane& lane = request->pack.view().has(key::kLongTask) ? *longTasks_ : *requests_;
-  lane.add([self = shared_from_this(), request] {
+  const auto job = [self = shared_from_this(), request] {
     self->guarded([&] { self->answer(*request, self->findSink(*request)); });
-  });
+  };
+  if (!here || !lane.runHere(job)) lane.add(job);
 }
 
 void Connection::answer(const Incoming& request, IMessageSink* sink) {
@@ -258,6 +334,7 @@ CInterfacePtr<IMessageSink> Connection::findSink(const Incoming& message) {
 
 auto Connection::beginHandling() {
   if (side_ == Side::kServer) uscSetCurrentUserInfo(user_);
+  hub_->noteHandling();
   return ScopeGuard([this] {
     uscSetCurrentUserInfo(nullptr);
     hub_->noteHandled();
@@ -313,6 +390,7 @@ void Connection::end() {
       for (const auto& sink : self->hub_->exports.close(self.get())) self->guarded([&] { self->tellGone(sink); });
     });
   });
+  if (whenEnded_) whenEnded_();
 }
 
 void Connection::addToPosts(std::function<void()> job) {

@@ -1,7 +1,9 @@
 // One end of a connection whose log-on has succeeded. Safe to call from any thread.
 //
-// The reader thread only sorts what arrives: replies wake their callers, and everything else goes to the connection's
-// lanes. Whatever fails there for want of memory or threads ends this connection, and no other.
+// One thread at a time reads, and sorts what arrives: replies wake their callers, and everything else goes to the
+// connection's lanes. To spare waking another thread, a caller reads its reply itself when nobody else reads, and a
+// server's reader handles a request that comes alone. Whatever fails there for want of memory or threads ends this
+// connection, and no other.
 #pragma once
 
 #include "components/network/backlog.h"
@@ -33,8 +35,14 @@ class Connection : public std::enable_shared_from_this<Connection> {
   int32_t peerVersion() const { return peerVersion_; }
   bool isOpen() const { return open_; }
 
-  /// The body of the reader thread; returns when the connection has ended.
-  void read();
+  /// The body of a reader thread. False when the connection has ended, and true when others read on.
+  bool read();
+  /// To be set before the first `read`. It is called on the thread that found the end, with its error pending.
+  void whenEnded(std::function<void()> notify) { whenEnded_ = std::move(notify); }
+
+  /// For the stand-in. False when it need not watch the connection any more: somebody reads, if need be a reader thread
+  /// from now on. With `patient` that is started only when nobody has read since the last call.
+  bool needsWatching(bool patient);
 
   HRESULT post(const OutgoingMessage& message);
   HRESULT call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget);
@@ -52,14 +60,23 @@ class Connection : public std::enable_shared_from_this<Connection> {
   struct Call;
   struct Incoming;
   using IncomingPtr = std::shared_ptr<Incoming>;
+  /// What a reader does after a message.
+  enum class Next { kEnd, kRead, kLeave };
 
   HRESULT send(Pack envelope, const OutgoingMessage& message);
   bool waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline);
   void askForSignOfLife();
 
-  bool route(Pack message, FrameShare memory);
-  void takeReply(Pack reply);
-  void dispatch(const IncomingPtr& request);
+  bool startReading();
+  void stopReading();
+  void readOn();
+  /// Until the reply has come, or the deadline.
+  void readReply(const Call& call, Deadline deadline);
+  /// One message. `alone` takes a request that the reader is to handle itself; it may be null.
+  Next receive(IncomingPtr* alone);
+  Next route(Pack message, FrameShare memory, IncomingPtr* alone);
+  Next takeReply(Pack reply);
+  void dispatch(const IncomingPtr& request, bool here = false);
   void answer(const Incoming& request, IMessageSink* sink);
   /// Makes the peer's user the thread's until the result goes out of scope.
   auto beginHandling();
@@ -91,6 +108,11 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::mutex lock_;
   std::unordered_map<int32_t, std::shared_ptr<Call>> calls_;
   int32_t lastSequence_ = 0;
+
+  bool isRead_ = false;     ///< For good once the connection has ended.
+  bool isWatched_ = false;  ///< By the stand-in.
+  bool wasRead_ = false;    ///< Since the stand-in last asked.
+  std::function<void()> whenEnded_;
 };
 
 }  // namespace network

@@ -34,7 +34,7 @@ void acceptClients(INetworkProtoTCP* protocol, const std::shared_ptr<Hub>& hub) 
     try {
       CInterfacePtr<IChannel> channel;
       if (FAILED(protocol->accept(channel.out()))) return;
-      hub->startGreeting(channel, [hub, channel] { serveClient(hub, channel); });
+      hub->startGreeting(channel, [hub, channel] { return serveClient(hub, channel); });
     } catch (const std::exception&) {
       // There was no memory for this client.
     }
@@ -160,7 +160,7 @@ HRESULT CConnectionManager::moveTargetToChannelOf(IMessageSink* owner, int32_t t
 HRESULT CConnectionManager::getActivity(double* activity) {
   const auto run = running();
   if (!run) return E_FAIL;
-  *activity = run->hub->dispatchers.takeActivity();
+  *activity = run->hub->takeActivity();
   return S_OK;
 }
 

@@ -242,27 +242,29 @@ CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePt
 
   const auto connection =
       std::make_shared<Connection>(hub, channel, Side::kClient, user, *offer.view().getLong(key::kVersion));
-  if (!hub->startReading(channel, [connection] { connection->read(); })) {
+  if (!hub->startReading(channel, [connection] { return connection->read(); })) {
     fail(NetworkError::kNotRunning);
     return nullptr;
   }
   return makeTarget(connection, welcome.view().getLong(key::kTarget).value_or(0));
 }
 
-void serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel) {
+bool serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel) {
   if (const auto connection = admitClient(hub, channel)) {
     channel.as<IChannel2>()->setIdleTimeout(std::chrono::seconds(CCommonPreferences::getClientIdleTimeout()));
     const CXString client = describe(connection->user());
     oslReportEvent(EventKind::kInformation, EventNumber::kChannelConnected, client);
-    connection->read();
-    const bool timedOut = isPendingError(NetworkError::kTimeout);
-    oslReportEvent(EventKind::kInformation, timedOut ? EventNumber::kChannelTimeout : EventNumber::kChannelDisconnected,
-                   client);
-    return;
+    connection->whenEnded([client] {
+      const bool timedOut = isPendingError(NetworkError::kTimeout);
+      oslReportEvent(EventKind::kInformation,
+                     timedOut ? EventNumber::kChannelTimeout : EventNumber::kChannelDisconnected, client);
+    });
+    return connection->read();
   }
   Pack refusal = newMessage(Kind::kAccepted);
   putFailure(refusal, E_FAIL);
   channel->send(refusal.bytes());
+  return false;
 }
 
 }  // namespace network

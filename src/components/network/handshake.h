@@ -9,7 +9,7 @@ namespace network {
 CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel,
                              const CLSID& serverClass, IUserInfo* user, Deadline deadline);
 
-/// The server's side, on the channel's reader thread; returns when the client is refused or has gone.
-void serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel);
+/// The server's side, on the channel's reader thread. Answers as `Connection::read` does.
+bool serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel);
 
 }  // namespace network

@@ -20,11 +20,11 @@ CInterfacePtr<IMessageSink> Hub::serverObject(const CLSID& serverClass) {
   return found == serverObjects_.end() ? nullptr : found->second;
 }
 
-bool Hub::startReading(const CInterfacePtr<IChannel>& channel, std::function<void()> read) {
+bool Hub::startReading(const CInterfacePtr<IChannel>& channel, Reader read) {
   return admit(channel) && startThread(channel, std::move(read));
 }
 
-bool Hub::startGreeting(const CInterfacePtr<IChannel>& channel, std::function<void()> greet) {
+bool Hub::startGreeting(const CInterfacePtr<IChannel>& channel, Reader greet) {
   lobby_.enter(channel);
   return startThread(channel, std::move(greet));
 }
@@ -37,26 +37,62 @@ bool Hub::admit(IChannel* channel) {
   return true;
 }
 
-bool Hub::startThread(const CInterfacePtr<IChannel>& channel, std::function<void()> read) {
-  const auto forget = [this, channel] {
-    channel->close();
-    lobby_.leave(channel);
-    const std::scoped_lock guard(lock_);
-    channels_.erase(channel);
-    changed_.notify_all();
+void Hub::forget(const CInterfacePtr<IChannel>& channel) {
+  channel->close();
+  lobby_.leave(channel);
+  const std::scoped_lock guard(lock_);
+  channels_.erase(channel);
+  changed_.notify_all();
+}
+
+std::function<void()> Hub::readingJob(const CInterfacePtr<IChannel>& channel, Reader read) {
+  return [this, channel, read = std::move(read)] {
+    bool othersReadOn = false;
+    const ScopeGuard finish([&] {
+      if (!othersReadOn) forget(channel);
+    });
+    othersReadOn = read();
   };
-  const bool started = readers_.submit([forget, read = std::move(read)] {
-    const ScopeGuard finish(forget);
-    read();
-  });
-  if (!started) forget();
+}
+
+bool Hub::startThread(const CInterfacePtr<IChannel>& channel, Reader read) {
+  const bool started = readers_.submit(readingJob(channel, std::move(read)));
+  if (!started) forget(channel);
   return started;
+}
+
+void Hub::readOn(const CInterfacePtr<IChannel>& channel, Reader read) {
+  const auto job = readingJob(channel, std::move(read));
+  if (!readers_.submit(job)) job();
+}
+
+void Hub::bookTime() {
+  const auto now = Clock::now();
+  const auto passed = now - std::exchange(booked_, now);
+  wholeTime_ += passed;
+  if (beingHandled_ > 0) busyTime_ += passed;
+}
+
+void Hub::noteHandling() {
+  const std::scoped_lock guard(lock_);
+  bookTime();
+  ++beingHandled_;
 }
 
 void Hub::noteHandled() {
   const std::scoped_lock guard(lock_);
+  bookTime();
+  --beingHandled_;
   handled_ = true;
   changed_.notify_all();
+}
+
+double Hub::takeActivity() {
+  const std::scoped_lock guard(lock_);
+  bookTime();
+  const double busy = std::exchange(busyTime_, {}).count();
+  const double whole = std::exchange(wholeTime_, {}).count();
+  return whole > 0 ? busy / whole : 0;
 }
 
 bool Hub::waitForHandled(std::chrono::milliseconds timeout) {
@@ -78,6 +114,7 @@ void Hub::stop(Deadline deadline) {
   }
   lobby_.closeAll();
   logOnTurns.stop();
+  standIn.stop();
   readers_.stop();
   dispatchers.stop();
 }

@@ -9,6 +9,7 @@
 #include "components/network/export_table.h"
 #include "components/network/lobby.h"
 #include "components/network/log_on_turns.h"
+#include "components/network/stand_in.h"
 #include "components/network/transport.h"
 #include "components/network/worker_pool.h"
 
@@ -26,13 +27,23 @@ class Hub {
   void setServerObject(const CLSID& serverClass, CInterfacePtr<IMessageSink> sink);
   CInterfacePtr<IMessageSink> serverObject(const CLSID& serverClass);
 
-  /// Gives a channel a reader thread, and closes the channel when `read` returns. False when there are too many.
-  bool startReading(const CInterfacePtr<IChannel>& channel, std::function<void()> read);
-  /// The same for a client that has not logged on: it waits in the lobby, and does not count until `admit`.
-  bool startGreeting(const CInterfacePtr<IChannel>& channel, std::function<void()> greet);
-  bool admit(IChannel* channel);
+  /// Answers whether others read on from the channel; else it is closed.
+  using Reader = std::function<bool()>;
 
+  /// Gives a channel a reader thread. False when there are too many.
+  bool startReading(const CInterfacePtr<IChannel>& channel, Reader read);
+  /// The same for a client that has not logged on: it waits in the lobby, and does not count until `admit`.
+  bool startGreeting(const CInterfacePtr<IChannel>& channel, Reader greet);
+  bool admit(IChannel* channel);
+  /// Gives a channel another reader thread. After `stop`, when the channel has been closed, the calling thread finds
+  /// that out.
+  void readOn(const CInterfacePtr<IChannel>& channel, Reader read);
+
+  /// Called around the handling of each message.
+  void noteHandling();
   void noteHandled();
+  /// The share of the time since the last call in which any message was being handled.
+  double takeActivity();
   /// Whether a message has been handled since the last call, waiting at most that long for one.
   bool waitForHandled(std::chrono::milliseconds timeout);
 
@@ -43,16 +54,21 @@ class Hub {
   ExportTable exports;
   LogOnTurns logOnTurns;
   WorkerPool dispatchers{"Network dispatch", kDispatchThreads};
+  StandIn standIn;
 
  private:
   /// Enough for more than a hundred connections that do all they may.
   static constexpr size_t kDispatchThreads = 2048;
   static constexpr size_t kMaxChannels = 2000;
 
-  bool startThread(const CInterfacePtr<IChannel>& channel, std::function<void()> read);
+  void forget(const CInterfacePtr<IChannel>& channel);
+  std::function<void()> readingJob(const CInterfacePtr<IChannel>& channel, Reader read);
+  bool startThread(const CInterfacePtr<IChannel>& channel, Reader read);
+  void bookTime();
 
   std::atomic<bool> running_ = true;
-  WorkerPool readers_{"Network reader", kMaxChannels + Lobby::kCapacity};
+  /// A connection can have one thread that reads, and one that has left the reading for a request.
+  WorkerPool readers_{"Network reader", 2 * kMaxChannels + Lobby::kCapacity};
   Lobby lobby_;
 
   std::mutex lock_;
@@ -61,6 +77,11 @@ class Hub {
   std::map<CLSID, CInterfacePtr<IMessageSink>> serverObjects_;
   std::set<IChannel*> channels_;  ///< Each is kept alive by its reader.
   bool handled_ = false;
+
+  int32_t beingHandled_ = 0;
+  Clock::time_point booked_ = Clock::now();
+  Clock::duration busyTime_{};
+  Clock::duration wholeTime_{};
 };
 
 }  // namespace network

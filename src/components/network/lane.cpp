@@ -22,6 +22,18 @@ void Lane::add(std::function<void()> job) {
   if (!pool_.submit(run)) run();
 }
 
+bool Lane::runHere(const std::function<void()>& job) {
+  {
+    const std::scoped_lock guard(lock_);
+    if (runners_ > 0 || !jobs_.empty()) return false;
+    jobs_.push_back(job);
+    ++added_;
+    ++runners_;
+  }
+  run();
+  return true;
+}
+
 uint64_t Lane::added() const {
   const std::scoped_lock guard(lock_);
   return added_;

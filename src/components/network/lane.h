@@ -18,6 +18,8 @@ class Lane : public std::enable_shared_from_this<Lane> {
   Lane(WorkerPool& pool, size_t width) : pool_(pool), width_(width) {}
 
   void add(std::function<void()> job);
+  /// Runs the job on the calling thread. False, with nothing done, unless the lane is idle.
+  bool runHere(const std::function<void()>& job);
 
   /// How many jobs have been added so far.
   uint64_t added() const;

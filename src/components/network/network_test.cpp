@@ -563,6 +563,10 @@ class DeafChannel final : public ComObject<IChannel, IChannel2> {
     return channel_->close();
   }
   HRESULT closeWhenSent() override { return close(); }
+  HRESULT waitForFrame(Deadline deadline) override {
+    std::this_thread::sleep_until(deadline);
+    return S_FALSE;
+  }
   HRESULT waitForRoom(Deadline) override { return S_OK; }
   HRESULT setIdleTimeout(std::chrono::seconds) override { return S_OK; }
   HRESULT getPeer(Endpoint* peer) override { return channel_.as<IChannel2>()->getPeer(peer); }

@@ -56,6 +56,9 @@ struct IChannel2 : IUnknown {
 
   /// Takes no more frames, and ends the channel when those queued are written or the peer has stopped taking them.
   virtual HRESULT closeWhenSent() = 0;
+  /// S_OK when a whole frame is here by the deadline, so that `receive` will not wait for the peer. Large frames never
+  /// are. For the thread that receives.
+  virtual HRESULT waitForFrame(network::Deadline deadline) = 0;
   /// Waits until the queue is short enough for a sender that can wait.
   virtual HRESULT waitForRoom(network::Deadline deadline) = 0;
   /// From now on `receive` fails after that long without a byte.

@@ -7,13 +7,11 @@
 
 #include "base/error/error.h"
 #include "base/thread/thread.h"
-#include "components/network/transport.h"
 
 namespace network {
 
 struct WorkerPool::Shared {
   void work();
-  void bookTime();
   bool wantsThread() const {
     const size_t threads = workers.size() + starting;
     return running + jobs.size() > threads && threads < threadLimit;
@@ -29,10 +27,6 @@ struct WorkerPool::Shared {
   size_t starting = 0;
   size_t running = 0;
   bool stopped = false;
-
-  Clock::time_point booked = Clock::now();
-  Clock::duration busyTime{};
-  Clock::duration wholeTime{};
 };
 
 class WorkerPool::Worker final : public CZthThread {
@@ -54,7 +48,6 @@ void WorkerPool::Shared::work() {
     if (jobs.empty()) return;
     auto job = std::move(jobs.front());
     jobs.pop_front();
-    bookTime();
     ++running;
 
     guard.unlock();
@@ -66,17 +59,8 @@ void WorkerPool::Shared::work() {
     job = nullptr;
     uerResetError_func();
     guard.lock();
-
-    bookTime();
     --running;
   }
-}
-
-void WorkerPool::Shared::bookTime() {
-  const auto now = Clock::now();
-  const auto passed = now - std::exchange(booked, now);
-  wholeTime += passed;
-  if (running) busyTime += passed;
 }
 
 WorkerPool::WorkerPool(const char* name, size_t threadLimit) : shared_(new Shared{name, threadLimit}) {}
@@ -124,14 +108,6 @@ void WorkerPool::stop() {
   }
   shared_->queued.notify_all();
   for (const auto& worker : workers) worker->requestStop();
-}
-
-double WorkerPool::takeActivity() {
-  const std::scoped_lock guard(shared_->lock);
-  shared_->bookTime();
-  const double busy = std::exchange(shared_->busyTime, {}).count();
-  const double whole = std::exchange(shared_->wholeTime, {}).count();
-  return whole > 0 ? busy / whole : 0;
 }
 
 }  // namespace network

@@ -19,9 +19,6 @@ class WorkerPool {
   /// Runs the jobs that are queued, and joins the threads. A job may call it.
   void stop();
 
-  /// The share of the time since the last call in which any job ran.
-  double takeActivity();
-
  private:
   struct Shared;
   class Worker;
