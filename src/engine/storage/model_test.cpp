@@ -134,7 +134,8 @@ TEST(BTreeModel, GrowsAndShrinksThroughSeveralLevels) {
   const auto file = newContainer(system);
   ASSERT_EQ(file->createPath(kPath), S_OK);
   const Container::Change change(file->container());
-  BTree tree = BTree::create({file->container(), file->container().createFile()});
+  const auto newTree = [&] { return BTree::create({file->container(), file->container().createFile()}); };
+  BTree tree = newTree();
   std::mt19937 random(3);
   std::set<std::string> model;
   const auto bytesOf = [](const std::string& key) {
@@ -145,7 +146,7 @@ TEST(BTreeModel, GrowsAndShrinksThroughSeveralLevels) {
         std::to_string(random() % 300) + std::string(random() % 8 == 0 ? 0 : 100, 'x') + std::to_string(random());
     return key.append(random() % 40, 'y');
   };
-  const auto expectSameKeys = [&] {
+  const auto expectSameKeys = [&](const BTree& tree) {
     std::vector<std::string> keys;
     tree.scan(0, UINT32_MAX, [&](Bytes key) { keys.emplace_back(key.begin(), key.end()); });
     ASSERT_TRUE(std::ranges::equal(keys, model));
@@ -160,13 +161,19 @@ TEST(BTreeModel, GrowsAndShrinksThroughSeveralLevels) {
       keys.sort();
       tree.insertSorted(keys);
     }
-    expectSameKeys();
+    expectSameKeys(tree);
+    KeyList all;
+    for (const std::string& key : model) all.add(bytesOf(key));
+    BTree copy = newTree();
+    copy.insertSorted(all);
+    expectSameKeys(copy);
+
     std::vector<std::string> order(model.begin(), model.end());
     if (round == 0) std::ranges::shuffle(order, random);
     for (const std::string& key : order) {
       ASSERT_TRUE(tree.remove(bytesOf(key)).found);
       model.erase(key);
-      if (model.size() % 3000 == 0) expectSameKeys();
+      if (model.size() % 3000 == 0) expectSameKeys(tree);
     }
   }
   EXPECT_LE(file->container().globalCache().bytesInUse(), 4 * kTinyCache);

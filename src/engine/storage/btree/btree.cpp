@@ -232,7 +232,11 @@ void BTree::split(Path& path, const NodeEntries& entries) {
 
   Bytes bound = entries.keys[at];
   if (level == 0) bound = bound.first(std::min(bound.size(), commonPrefix(entries.keys[at - 1], bound) + 1));
+  linkSibling(path, level, left, right, bound);
+}
 
+/// Enters what has become of the path's node on a level, and its new neighbour, into the level above.
+void BTree::linkSibling(Path& path, uint32_t level, Child left, Child right, Bytes bound) {
   if (level < rootLevel_) {
     Step& parent = path.steps[level + 1];
     parent.node().setChild(parent.index++, left);
@@ -252,11 +256,14 @@ void BTree::insertSorted(const KeyList& keys) {
     reserve(1);
     Path path = descend(keys[next], Access::kWrite);
     const size_t stop = fillLeaf(path, keys, next);
-    if (stop == next) {
+    if (stop > next) {
+      next = stop;
+    } else if (path.place.position == count_ && !path.steps[0].node().mayTake(keys[next])) {
+      next = appendLeaf(path, keys, next);
+    } else {
       addToCounts(path, 1);
-      insertAt(path, 0, keys[next], {});
+      insertAt(path, 0, keys[next++], {});
     }
-    next = std::max(stop, next + 1);
     writeHeader();
   }
 }
@@ -281,6 +288,24 @@ size_t BTree::fillLeaf(Path& path, const KeyList& keys, size_t next) {
   }
   addToCounts(path, static_cast<int32_t>(leaf.size() - sizeBefore));
   return next;
+}
+
+/// The same for a new leaf at the end of the tree, behind a full one.
+size_t BTree::appendLeaf(Path& path, const KeyList& keys, size_t next) {
+  NodeEntries entries;
+  const size_t stop = entries.addWhileFitting(keys, next);
+  const auto added = static_cast<uint32_t>(entries.keys.size());
+  const Step& lastStep = path.steps[0];
+  const Node last = lastStep.node();
+  const Key lastKey = Key(last.prefix()).addBytes(last.suffix(last.size() - 1));
+  const Bytes bound = keys[next].first(std::min(keys[next].size(), commonPrefix(lastKey, keys[next]) + 1));
+
+  const Step leaf = allocateNode();
+  leaf.node().assign(entries, 0, added);
+  addToCounts(path, static_cast<int32_t>(added));
+  path.place.position = count_ - 1;
+  linkSibling(path, 0, {lastStep.number, last.size()}, {leaf.number, added}, bound);
+  return stop;
 }
 
 KeySet::Place BTree::remove(Bytes key) {

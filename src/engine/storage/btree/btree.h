@@ -64,7 +64,9 @@ class BTree final : public KeySet {
   void insertAt(Path& path, uint32_t level, Bytes key, Child child);
   size_t chooseSplit(const Path& path, const NodeEntries& entries) const;
   void split(Path& path, const NodeEntries& entries);
+  void linkSibling(Path& path, uint32_t level, Child left, Child right, Bytes bound);
   size_t fillLeaf(Path& path, const KeyList& keys, size_t next);
+  size_t appendLeaf(Path& path, const KeyList& keys, size_t next);
   void dropEmptyNodes(Path& path);
   void mergeWithNeighbour(Path& path);
   void shortenTree();

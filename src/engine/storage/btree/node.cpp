@@ -23,6 +23,20 @@ uint32_t NodeEntries::weight(size_t first, size_t end) const {
   return sum;
 }
 
+size_t NodeEntries::addWhileFitting(const KeyList& source, size_t next) {
+  size_t keyBytes = 0;
+  for (; next < source.size(); ++next) {
+    const Bytes key = source[next];
+    const size_t count = keys.size() + 1;
+    if (count > 1 && compareKeys(keys[count - 2], key) == 0) continue;
+    const size_t prefix = commonPrefix(keys.empty() ? key : keys[0], key);
+    keyBytes += key.size();
+    if (Node::kSlotsAt + prefix + count * (Node::kLeafSlotSize + 1) + keyBytes - count * prefix > kBlockSize) break;
+    keys.add(key);
+  }
+  return next;
+}
+
 bool Node::isWellFormed(const uint8_t* block) {
   const Node node(const_cast<uint8_t*>(block));
   if (node.isBlank()) return true;
@@ -79,6 +93,10 @@ uint32_t Node::keysBefore(uint32_t index) const {
   const uint8_t* keys = block_ + kSlotsAt + kKeysAt;
   for (uint32_t i = 0; i < index; ++i) sum += load<uint32_t>(keys + i * kBranchSlotSize);
   return sum;
+}
+
+bool Node::mayTake(Bytes key) const {
+  return kSlotsAt + field(kLiveBytesAt) + slotSize() + 1 + key.size() <= kBlockSize;
 }
 
 bool Node::tryInsert(uint32_t index, Bytes key, Child child) {

@@ -23,6 +23,10 @@ struct NodeEntries {
   /// The number of keys in or below them.
   uint32_t weight(size_t first, size_t end) const;
   size_t prefixSize(size_t first, size_t end) const;
+
+  /// For a leaf: adds the ascending keys from `next` on, each once, while all fit into one node. Returns the first
+  /// left.
+  size_t addWhileFitting(const KeyList& source, size_t next);
 };
 
 class Node {
@@ -52,6 +56,8 @@ class Node {
   /// The number of keys below the children before `index`.
   uint32_t keysBefore(uint32_t index) const;
 
+  /// False when there is no room for the key even if the node is packed anew.
+  bool mayTake(Bytes key) const;
   /// False when the key lacks the node's prefix or there is no room without packing the node anew.
   bool tryInsert(uint32_t index, Bytes key, Child child = {});
   /// When the first entry of a branch goes, the next one loses its bound.

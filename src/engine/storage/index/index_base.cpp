@@ -114,7 +114,7 @@ HRESULT CIndexBase::copyListedTo(IIDList* ids, double budgetSeconds, ISortedInde
       *position += walked;
       *finished = walked < kWalkChunk || wanted.left() == 0;
     } while (!*finished && !budget.isSpent());
-    check(ids->subtract(newIDList(wanted.taken())));
+    check(wanted.left() == 0 ? ids->clear() : ids->subtract(newIDList(wanted.taken())));
   });
 }
 
