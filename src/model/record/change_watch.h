@@ -7,6 +7,7 @@
 #include <memory>
 #include <mutex>
 
+#include "model/record/recent_tags.h"
 #include "platform/com/interface_ptr.h"
 
 struct IAssetTagCollection;
@@ -31,6 +32,7 @@ class ChangeWatch {
   uint64_t orderRevision() const;
   /// The IDs of the records' fields and of their categories, but not of the thumbnail. Do not change the list.
   CInterfacePtr<IIDList> fieldsWithoutThumbnail();
+  RecentTags& recentTags() { return recentTags_; }
 
  private:
   friend class WatchedItem;
@@ -48,6 +50,8 @@ class ChangeWatch {
   CInterfacePtr<ITableLayout> layout_;
   CInterfacePtr<IIDList> fields_;
   uint64_t fieldsRevision_ = 0;
+
+  RecentTags recentTags_;
 };
 
 /// What has happened to one record or category. Its owner keeps `watch` and `stop` apart from the other calls.
@@ -64,6 +68,7 @@ class WatchedItem {
 
   /// Also while nothing is watched; the calls below it need something watched.
   bool isClosed() const { return !watch_ || watch_->isClosed(); }
+  bool isWatching() const { return watch_ != nullptr; }
   bool isDeleted() const;
   /// Differs after each change of the item.
   uint64_t revision() const;

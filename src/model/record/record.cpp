@@ -40,6 +40,7 @@ bool CRecord::bind(IRef* parent, CPictaraSession* session, CCatalogCollection* c
   index_ = collectionIndex;
   indexRevision_ = watched_.table().orderRevision();
   tagRevision_ = watched_.revision();
+  isPresent_ = true;
   return true;
 }
 
@@ -57,11 +58,16 @@ bool CRecord::initialize(IRef* parent, CPictaraSession* session, CCatalogCollect
 bool CRecord::initializeByID(IRef* parent, CPictaraSession* session, CCatalogCollection* collection, int32_t recordID,
                              const CXString& handlingSet, int32_t collectionIndex) {
   const std::scoped_lock guard(lock_);
-  return bind(parent, session, collection, recordID, handlingSet, collectionIndex) && fetchTagWithoutThumbnail();
+  if (!bind(parent, session, collection, recordID, handlingSet, collectionIndex) || !fetchTagWithoutThumbnail()) {
+    return false;
+  }
+  putTagAway();
+  return true;
 }
 
 void CRecord::reset() {
   const std::scoped_lock guard(lock_);
+  takeTagBack();
   watched_.stop();
   tag_.release();
   recordSet_.release();
@@ -89,11 +95,33 @@ bool CRecord::fetchTag(TagUse use) {
 bool CRecord::checkConsistency(TagUse use) {
   if (watched_.isClosed()) return fail(RecordsError::kNotOpen);
   // A tag without the thumbnail is neither changed nor handed out, so nothing pending is lost by replacing it.
+  takeTagBack();
   const bool serves = tag_ && (tagServes_ == TagUse::kAny || tagServes_ == use);
-  if ((serves && tagRevision_ == watched_.revision()) || fetchTag(use)) return true;
+  isPresent_ = (serves && tagRevision_ == watched_.revision()) || fetchTag(use);
+  if (isPresent_) return true;
   tag_.release();
   const bool closed = watched_.isClosed() || !collection_->peekICatalog();
   return closed ? fail(RecordsError::kNotOpen) : fail(Error::kRecordNotFound);
+}
+
+bool CRecord::checkPresence() {
+  if (watched_.isClosed()) return fail(RecordsError::kNotOpen);
+  if (isPresent_ && tagRevision_ == watched_.revision()) return true;
+  const bool present = checkConsistency(TagUse::kReadWithoutThumbnail);
+  putTagAway();
+  return present;
+}
+
+void CRecord::putTagAway() {
+  if (tag_ && tagServes_ == TagUse::kReadWithoutThumbnail) {
+    tagPlace_ = watched_.table().recentTags().keep(this, std::exchange(tag_, nullptr));
+  }
+}
+
+void CRecord::takeTagBack() {
+  if (!tag_ && tagServes_ == TagUse::kReadWithoutThumbnail && watched_.isWatching()) {
+    tag_ = watched_.table().recentTags().take(this, tagPlace_);
+  }
 }
 
 CAppEnv* CRecord::getAppEnv() {
@@ -157,7 +185,7 @@ ICatalog* CRecord::peekICatalog() {
 
 bool CRecord::getPictaraSession(CPictaraSession** session) {
   const std::scoped_lock guard(lock_);
-  return checkConsistency(TagUse::kReadWithoutThumbnail) && shareRef(session_, session);
+  return checkPresence() && shareRef(session_, session);
 }
 
 bool CRecord::getIAssetTag(IAssetTag** tag) {
@@ -167,7 +195,9 @@ bool CRecord::getIAssetTag(IAssetTag** tag) {
 
 bool CRecord::withAssetTag(TagUse use, const std::function<bool(IAssetTag*)>& work) {
   const std::scoped_lock guard(lock_);
-  return checkConsistency(use) && work(CInterfacePtr(tag_));
+  const bool success = checkConsistency(use) && work(CInterfacePtr(tag_));
+  putTagAway();
+  return success;
 }
 
 bool CRecord::getName(CXString* name) {
@@ -182,7 +212,7 @@ bool CRecord::getName(CXString* name) {
 
 bool CRecord::getCollectionIndex(int32_t* index) {
   const std::scoped_lock guard(lock_);
-  if (!checkConsistency(TagUse::kReadWithoutThumbnail)) return false;
+  if (!checkPresence()) return false;
   const uint64_t revision = watched_.table().orderRevision();
   if (index_ == kUnknownIndex || revision != indexRevision_) {
     int32_t position = kUnknownIndex;
@@ -198,7 +228,7 @@ bool CRecord::getCollectionIndex(int32_t* index) {
 bool CRecord::getFields(CFields** fields) {
   const std::scoped_lock guard(lock_);
   *fields = nullptr;
-  return checkConsistency(TagUse::kReadWithoutThumbnail) && newInitialized(fields, this, session_, collection_, this);
+  return checkPresence() && newInitialized(fields, this, session_, collection_, this);
 }
 
 bool CRecord::getCategories(CCategories** categories) {

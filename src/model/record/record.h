@@ -99,6 +99,11 @@ class CRecord final : public CObjectHeap {
 
   // ---- For callers that hold the lock
   bool checkConsistency(TagUse use = TagUse::kAny);
+  /// The same for callers that need no tag.
+  bool checkPresence();
+  /// Ends a read.
+  void putTagAway();
+  void takeTagBack();
   bool fetchTag(TagUse use);
   bool fetchTagWithoutThumbnail();
   CAppEnv* getAppEnv();
@@ -126,8 +131,11 @@ class CRecord final : public CObjectHeap {
   CXString handlingSet_;
   WatchedItem watched_;
 
+  /// One that serves only reading lies among the table's recent ones meanwhile.
   CInterfacePtr<IAssetTag> tag_;
   TagUse tagServes_ = TagUse::kAny;
+  uint32_t tagPlace_ = 0;
+  bool isPresent_ = false;  ///< As of that revision.
   uint64_t tagRevision_ = 0;
   int32_t index_ = kUnknownIndex;
   uint64_t indexRevision_ = 0;

@@ -166,6 +166,16 @@ TEST_F(Records, TheThumbnailIsFetchedWhenNeededAndCanBeRotated) {
   EXPECT_FALSE(valueOf(thumbnail) == before);
 }
 
+/// More than keep their values at hand.
+TEST_F(Records, ManyRecordsAreReadInTurn) {
+  std::vector<CRefPtr<CRecord>> held;
+  for (int32_t i = 0; i < 100; ++i) held.push_back(catalog.record(catalog.add(CXString(i))));
+  ASSERT_TRUE(held[0]->deleteRecord(false));
+  CRefPtr<CFields> fields;
+  EXPECT_REFUSED(held[0]->getFields(fields.out()), Error::kRecordNotFound);
+  for (int32_t i = 1; i < 100; ++i) EXPECT_EQ(nameOf(held[i]) + nameOf(held[1]), std::to_string(i) + "1");
+}
+
 TEST_F(Records, ARecordIsCopiedIntoAnotherCatalog) {
   OpenCatalog other(folder / "b.kcf");
   for (OpenCatalog* each : {&catalog, &other}) {
