@@ -65,6 +65,19 @@ bool box(JNIEnv* env, JavaClass type, T value, jobject* object) {
   return *object != nullptr;
 }
 
+/// Looked up once, as identifiers pass in a great many calls.
+struct GUIDFields {
+  static const GUIDFields& get() {
+    static const GUIDFields fields;
+    return fields;
+  }
+
+  const jfieldID data1 = java::GUID::registration.getField(java::GUID::m_data1);
+  const jfieldID data2 = java::GUID::registration.getField(java::GUID::m_data2);
+  const jfieldID data3 = java::GUID::registration.getField(java::GUID::m_data3);
+  const jfieldID data4 = java::GUID::registration.getField(java::GUID::m_data4);
+};
+
 /// Changes the name of the encoding in an XML declaration.
 void renameEncoding(CXString* text, const CXString& from, const CXString& to) {
   const int32_t position = text->indexOf(from);
@@ -225,14 +238,13 @@ bool to_jGUID(JNIEnv* env, const GUID& id, jobject* object) {
 }
 
 bool to_GUID(JNIEnv* env, jobject object, GUID* id) {
-  using Class = java::GUID;
-  const CJNIClassRegistration& type = Class::registration;
   if (!object) return fail(JavaError::kNoIdentifier);
-  const auto tail = static_cast<jbyteArray>(env->GetObjectField(object, type.getField(Class::m_data4)));
+  const GUIDFields& fields = GUIDFields::get();
+  const auto tail = static_cast<jbyteArray>(env->GetObjectField(object, fields.data4));
   if (!tail || env->GetArrayLength(tail) < static_cast<jsize>(id->Data4.size())) return fail(JavaError::kNoIdentifier);
-  id->Data1 = static_cast<uint32_t>(env->GetLongField(object, type.getField(Class::m_data1)));
-  id->Data2 = static_cast<uint16_t>(env->GetIntField(object, type.getField(Class::m_data2)));
-  id->Data3 = static_cast<uint16_t>(env->GetIntField(object, type.getField(Class::m_data3)));
+  id->Data1 = static_cast<uint32_t>(env->GetLongField(object, fields.data1));
+  id->Data2 = static_cast<uint16_t>(env->GetIntField(object, fields.data2));
+  id->Data3 = static_cast<uint16_t>(env->GetIntField(object, fields.data3));
   env->GetByteArrayRegion(tail, 0, static_cast<jsize>(id->Data4.size()), reinterpret_cast<jbyte*>(id->Data4.data()));
   env->DeleteLocalRef(tail);
   return true;
