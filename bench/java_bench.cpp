@@ -1,4 +1,5 @@
-// What it costs Java to read one text of each record, beside the same calls from C++ and beside SQLite from Java.
+// What it costs Java to read one text of each record, beside the same calls from C++ and beside SQLite from Java; and
+// to read an asset byte by byte, beside a plain file.
 #include <benchmark/benchmark.h>
 
 #include "base/java/java_arrays.h"
@@ -30,15 +31,21 @@ class Library {
                toJava(ids), toJava(CXString(kText)));
   }
 
-  /// Calls a method of the Java class.
+  /// Calls a method of the class that reads fields, or of another one.
   template <class Result, class... Arguments>
   Result call(const char* name, const char* signature, Arguments... arguments) {
-    const jmethodID method = env->GetStaticMethodID(reading, name, signature);
+    return callOf<Result>("FieldReading", name, signature, arguments...);
+  }
+  template <class Result, class... Arguments>
+  Result callOf(const char* className, const char* name, const char* signature, Arguments... arguments) {
+    const jclass type = env->FindClass(className);
+    const jmethodID method = type ? env->GetStaticMethodID(type, name, signature) : nullptr;
+    require(method != nullptr);
     if constexpr (std::is_void_v<Result>) {
-      env->CallStaticVoidMethod(reading, method, arguments...);
+      env->CallStaticVoidMethod(type, method, arguments...);
       require(jniConvertJavaExceptionToPictaraError(env));
     } else {
-      const jint length = env->CallStaticIntMethod(reading, method, arguments...);
+      const jint length = env->CallStaticIntMethod(type, method, arguments...);
       require(jniConvertJavaExceptionToPictaraError(env) && length > 0);
       return length;
     }
@@ -63,7 +70,6 @@ class Library {
   CRefPtr<CMultiCatalogCollection> collection;
   std::vector<int32_t> ids;
   JNIEnv* env = nullptr;
-  jclass reading = nullptr;
 
  private:
   void startJava() {
@@ -72,8 +78,8 @@ class Library {
                         "/java/folionix.jar:" JAVA_BENCHMARKS ":/usr/share/java/sqlite-jdbc.jar"};
     require(!javaClassesOfLibrary().empty() && createJavaVM(config) && jniAttachCurrentThread(&env) &&
             registerNativeMethods(env) && setAutomaticGarbageCollection(0));
-    reading = env->FindClass("FieldReading");
-    require(reading != nullptr);
+    // The VM goes on collecting garbage while the process ends.
+    std::atexit([] { stopNativeCalls(10'000); });
   }
 };
 
@@ -126,9 +132,24 @@ void readSqliteFromJava(benchmark::State& state) {
   finish(state);
 }
 
+constexpr size_t kBytes = 200'000;
+
+void readBytes(benchmark::State& state, const char* method) {
+  Library& from = library();
+  const auto path = from.toJava(CXString(from.folder.write("bytes", std::string(kBytes, 'x'))));
+  for (auto _ : state) {
+    require(from.callOf<int>("ByteReading", method, "(Ljava/lang/String;)I", path) == static_cast<int>(kBytes));
+  }
+  state.SetItemsProcessed(state.iterations() * kBytes);
+}
+void readAssetBytes(benchmark::State& state) { readBytes(state, "readAsset"); }
+void readFileBytes(benchmark::State& state) { readBytes(state, "readFile"); }
+
 BENCHMARK(readFromC);
 BENCHMARK(readFromJava);
 BENCHMARK(readAtOnceFromJava);
 BENCHMARK(readSqliteFromJava);
+BENCHMARK(readAssetBytes);
+BENCHMARK(readFileBytes);
 
 }  // namespace
