@@ -8,6 +8,7 @@ import com.orvid.pictara.PictaraSession;
 import java.io.ByteArrayInputStream;
 import java.io.IOException;
 import java.io.InputStream;
+import java.io.RandomAccessFile;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.Arrays;
@@ -100,6 +101,14 @@ final class AssetTest {
     assert input.getPos() == 6;
     input.close();
     Check.fails(2006, input::read);
+
+    Path large = folder.resolve("large");
+    try (RandomAccessFile sparse = new RandomAccessFile(large.toFile(), "rw")) {
+      sparse.setLength(3L << 30);
+    }
+    InputDataStream rest = new Asset(session, large.toString(), null).openInputDataStream();
+    assert rest.getSize() == 3L << 30 && rest.available() == Integer.MAX_VALUE;
+    Files.delete(large);
 
     OutputDataStream output = asset.openOutputDataStream();
     output.write(0x1FF);

@@ -1,3 +1,4 @@
+import com.orvid.pictara.Catalog;
 import com.orvid.pictara.MultiCatalogCollection;
 import com.orvid.pictara.Pack;
 import com.orvid.pictara.Pictara;
@@ -6,10 +7,13 @@ import com.orvid.pictara.UserContext;
 import com.orvid.pictara.prefs.NotifyPrefs;
 import com.orvid.pictara.prefs.PreferencesImpl;
 import com.orvid.pictara.utils.JPack;
+import java.nio.ByteBuffer;
 import java.util.Arrays;
+import java.util.Map;
 import java.util.concurrent.BlockingQueue;
 import java.util.concurrent.LinkedBlockingQueue;
 import java.util.concurrent.TimeUnit;
+import java.util.function.Function;
 
 /** Options are stored, loaded and listened to, and named sets made, renamed and deleted. */
 final class PreferencesTest {
@@ -85,7 +89,7 @@ final class PreferencesTest {
     Check.fails(54, user::isGuestN);
     var collection = session.newCatalogCollection(Pictures.folder().resolve("Users.kfe").toString());
     var catalog = collection.getCatalog1();
-    assert Arrays.asList(user.getAssetHandlingSetNames1(catalog)).contains("Standard");
+    testSetNames(user, catalog);
     assert user.hasRecordPermission1("$ModifyRecords", collection.getRecords().newRecord());
     var entries = catalog.getUserPermissions();
     var ann = entries.addUserPermission("Ann");
@@ -94,5 +98,25 @@ final class PreferencesTest {
     assert entries.getUserPermission1("ann").getCanDeleteRecords() && ann.getGroupID() == 0;
     entries.removeUserPermission1("Ann");
     Check.fails(0, ann::getName);
+  }
+
+  /** The names of each kind of set come from a method of its own. */
+  private static void testSetNames(UserContext user, Catalog catalog) {
+    Map<String, Function<Catalog, String[]>> kinds = Map.of(
+        "RCVW", user::getRecordViewSetNames1, "CTVW", user::getCategoryViewSetNames1,
+        "AHST", user::getAssetHandlingSetNames1, "AASt", user::getAssetActionNames1,
+        "RQry", user::getRecordQueryNames1, "CQry", user::getCategoryQueryNames1,
+        "MDTL", user::getMetadataTemplateNames1, "PrtS", user::getPrintSetNames1,
+        "RecF", user::getRecordFilterNames1, "PeTL", user::getPermissionTemplateNames1);
+    Pack empty = new Pack((byte[]) null);
+    empty.initializeAsRecord();
+    for (String kind : kinds.keySet()) {
+      int code = ByteBuffer.wrap(kind.getBytes()).getInt();
+      PreferencesImpl.createNamedSet(session, code, "Only " + kind, false, new JPack(empty.getData(0)));
+    }
+    kinds.forEach((kind, names) -> {
+      String[] found = names.apply(catalog);
+      assert Arrays.asList(found).contains("Only " + kind) : kind + ": " + Arrays.toString(found);
+    });
   }
 }

@@ -4,12 +4,14 @@ import com.orvid.pictara.GUID;
 import com.orvid.pictara.Pack;
 import com.orvid.pictara.Pictara;
 import com.orvid.pictara.PictaraException;
+import com.orvid.pictara.PictaraSession;
 import com.orvid.pictara.Record;
 import com.orvid.pictara.Server;
 import com.orvid.pictara.ServerCatalog;
 import com.orvid.pictara.ServerCatalogs;
 import com.orvid.pictara.UserContext;
 import com.orvid.pictara.activitymonitor.ActivityMonitor;
+import com.orvid.pictara.prefs.PreferencesImpl;
 import com.orvid.pictara.usermanagement.AuthenticationManager;
 import com.orvid.pictara.utils.JPack;
 import java.io.IOException;
@@ -17,6 +19,7 @@ import java.net.ServerSocket;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.util.Arrays;
+import java.util.Date;
 import java.util.concurrent.BlockingQueue;
 import java.util.concurrent.LinkedBlockingQueue;
 import java.util.concurrent.TimeUnit;
@@ -29,6 +32,14 @@ final class ServerTest {
   private static final int NAMES = 0x4E616D65;
   private static final int CONNECTION = 0x436F4944;
 
+  // The values in a user's pack, and some of their fields.
+  private static final int VALUES = 0x4656616C;
+  private static final int FIELD = 0x47554944;
+  private static final int VALUE = 0x56616C75;
+  private static final GUID PASSWORD = new GUID("{24B7790B-6646-4CFE-9FEB-5879FD1B8DA4}");
+  private static final GUID PROVIDER = new GUID("{BCEC7B2A-62F6-44AF-9948-63B844EC686B}");
+  private static final GUID EXPIRY = new GUID("{1832C66A-FFE0-44C7-B11E-10AE1EF991F2}");
+
   private static String address;
 
   public static void main(String[] arguments) throws Exception {
@@ -40,6 +51,7 @@ final class ServerTest {
       Server server = Server.connectToServer1(address, true, "pictara", "secret", null);
       ServerCatalog catalog = testCatalogs(server);
       testUsers(server);
+      testOptions(server);
       testActivity(server, catalog);
       testServedRecords(catalog);
       program.destroyForcibly().waitFor();
@@ -149,6 +161,8 @@ final class ServerTest {
       assert !user.getFieldName(id, 1).isEmpty();
     }
 
+    testOwnRecord(manager);
+
     manager.saveRole1("Guards", manager.createRole1("Guards"));
     manager.renameRole1("Guards", "Keepers");
     assert Arrays.asList(manager.getRoleNamesAsArray()).contains("Keepers");
@@ -178,6 +192,59 @@ final class ServerTest {
     other.removeListener(listener);
     manager.deleteUser1("Ann");
     Check.fails(113, () -> manager.getUserData("Ann"));
+  }
+
+  /** What users are told of themselves comes in the form of the field's type. */
+  private static void testOwnRecord(AuthenticationManager manager) {
+    GUID born = new GUID("{22222222-2222-3333-4444-555555555555}");
+    manager.createFieldDefinition1(born, "Born", 4);
+    Pack ann = new Pack(manager.getUserData("Ann"));
+    Pack values = ann.getPackage(VALUES);
+    values.putPackageAt(valueOf(PASSWORD, "pw"), -1);
+    values.putPackageAt(valueOf(born, 1000), -1);
+    values.putPackageAt(valueOf(PROVIDER, 1), -1);
+    ann.putPackage(VALUES, values);
+    manager.saveUser1("Ann", ann.getData(0));
+
+    UserContext user =
+        Server.connectToServer1(address, false, "Ann", "pw", null).getPictaraSession().getUserContext();
+    assert user.getLoginName().equals("Ann") && !user.hasPermission("$CreateRecords", null);
+    assert user.findFieldByName(user.getFieldName(PROVIDER, 1)).equals(PROVIDER);
+    assert user.getFieldType(born) == 4 && user.getFieldValue(born, 0).equals(new Date(1_000_000));
+    assert user.getFieldValue(PROVIDER, 0).equals(1) && user.getFieldValue(PROVIDER, 1) instanceof String;
+    assert user.getFieldValue(EXPIRY, 0) == null;
+    Check.fails(10, () -> user.getFieldValue(new GUID(), 0));
+    manager.deleteFieldDefinition1(born);
+  }
+
+  private static Pack valueOf(GUID field, Object value) {
+    Pack pack = new Pack((byte[]) null);
+    pack.initializeAsRecord();
+    pack.putGUID(FIELD, field);
+    if (value instanceof Integer number) {
+      pack.putInt(VALUE, number);
+    } else {
+      pack.putString(VALUE, (String) value);
+    }
+    return pack;
+  }
+
+  /** A change is heard on every connection. */
+  private static void testOptions(Server server) throws Exception {
+    PictaraSession session = server.getPictaraSession();
+    String user = session.getUserContext().getUniqueUserID1().replaceAll("[/:\\[\\]]", "\\\\$0");
+    String path = "/USRS/[UUID]:[" + user + "]/Test";
+    BlockingQueue<String> changes = new LinkedBlockingQueue<>();
+    PreferencesImpl.Listener listener = (changed, place, key) -> changes.add(place);
+    PreferencesImpl.addListener(listener);
+    PreferencesImpl.createNotifyPrefs(session).addPreferencesChangeListener1(path);
+    Server other = Server.connectToServer1(address, false, "pictara", "secret", null);
+    Pack options = new Pack((byte[]) null);
+    options.initializeAsRecord();
+    PreferencesImpl.savePreferences(other.getPictaraSession(), options.getData(0), path);
+    String change = changes.poll(10, TimeUnit.SECONDS);
+    assert path.equals(change) : change;
+    PreferencesImpl.removeListener(listener);
   }
 
   private static void testActivity(Server server, ServerCatalog catalog) throws Exception {
