@@ -4,6 +4,7 @@
 
 #include "base/java/java_error.h"
 #include "base/pack/pack.h"
+#include "base/pack/pack_swap.h"
 #include "base/values/pack_access.h"
 #include "java/api.h"
 
@@ -251,8 +252,17 @@ bool to_GUID(JNIEnv* env, jobject object, GUID* id) {
 }
 
 bool to_packBytes(JNIEnv* env, IPack* pack, jbyteArray* array) {
-  const Pack copy = Pack::copyOf(packs::LockedBytes(pack).view());
-  return copy && upkSwap(copy.get(), false) && to_jbyteArray(env, copy.bytes(), array);
+  const packs::LockedBytes source(pack);
+  const ByteSpan bytes = source.bytes();
+  *array = bytes.empty() ? nullptr : env->NewByteArray(static_cast<jsize>(bytes.size()));
+  if (!*array) return false;
+  // Swapped where Java has them, as a pack of many records is large.
+  const auto data = static_cast<uint8_t*>(env->GetPrimitiveArrayCritical(*array, nullptr));
+  if (!data) return false;
+  std::ranges::copy(bytes, data);
+  const bool isSound = swapPackBytes({data, bytes.size()}, false);
+  env->ReleasePrimitiveArrayCritical(*array, data, 0);
+  return isSound;
 }
 
 bool to_IPack(JNIEnv* env, jbyteArray array, IPack** pack) {

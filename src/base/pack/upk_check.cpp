@@ -1,6 +1,7 @@
 // Byte-order conversion, repair and recognition of whole packs. Their bytes come from outside and are never trusted.
 #include "base/pack/pack.h"
 #include "base/pack/pack_layout.h"
+#include "base/pack/pack_swap.h"
 
 using namespace pack_layout;
 using namespace pack_type;
@@ -91,10 +92,12 @@ bool isSound(ByteSpan pack) {
 
 }  // namespace
 
-bool upkSwap(Handle pack, bool fromForeign) {
+bool swapPackBytes(MutableByteSpan pack, bool fromForeign) {
   constexpr ByteOrder kForeign = ByteOrder::kNative == ByteOrder::kLittle ? ByteOrder::kBig : ByteOrder::kLittle;
-  return swapPack(handleBytes(pack), fromForeign ? kForeign : ByteOrder::kNative, 0);
+  return swapPack(pack, fromForeign ? kForeign : ByteOrder::kNative, 0);
 }
+
+bool upkSwap(Handle pack, bool fromForeign) { return swapPackBytes(handleBytes(pack), fromForeign); }
 
 bool upkRepair(Handle pack, bool* changed) {
   bool corrected = false;
