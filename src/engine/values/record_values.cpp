@@ -67,13 +67,17 @@ CInterfacePtr<IRecord> filtered(IRecord* stored, std::span<const int32_t> sorted
   const auto values = newRecordPack();
   const auto record = values ? recordOver(values, id) : nullptr;
   if (!record) return nullptr;
+  std::vector<int32_t> present;
   for (const auto& [key, value] : all.view()) {
     if (!stays(static_cast<int32_t>(key))) continue;
     const ByteSpan data = value.data();
     if (FAILED(values->recPutData(key, value.type(), data.data(), static_cast<int32_t>(data.size())))) return nullptr;
+    present.push_back(static_cast<int32_t>(key));
   }
+  std::ranges::sort(present);
   for (const int32_t field : sortedFields) {
-    const bool isMissing = field != pseudo_field::kWithoutCategories && stays(field) && !has(record, field);
+    const bool isMissing =
+        field != pseudo_field::kWithoutCategories && stays(field) && !std::ranges::binary_search(present, field);
     if (isMissing && FAILED(record->markUndefined(field))) return nullptr;
   }
   return record;
