@@ -94,8 +94,8 @@ bool CRecord::fetchTag(TagUse use) {
 
 bool CRecord::checkConsistency(TagUse use) {
   if (watched_.isClosed()) return fail(RecordsError::kNotOpen);
-  // A tag without the thumbnail is neither changed nor handed out, so nothing pending is lost by replacing it.
   takeTagBack();
+  // A tag without the thumbnail is neither changed nor handed out, so nothing pending is lost by replacing it.
   const bool serves = tag_ && (tagServes_ == TagUse::kAny || tagServes_ == use);
   isPresent_ = (serves && tagRevision_ == watched_.revision()) || fetchTag(use);
   if (isPresent_) return true;
