@@ -106,6 +106,8 @@ void CUI_ImageButton::Disable() {
 
 void CUI_ImageButton::OnDrawSelf(ZT_Region&) {
   ZT_Rect bounds = GetContentBounds();
+  // Also tells the images on what they are drawn.
+  GetCanvas()->SetBackgroundColor(theme::face());
   GetCanvas()->GetPlatformPort()->fill(bounds, {theme::face()});
   (value_ ? onFrame_ : offFrame_).Draw(GetCanvas(), bounds);
   if (value_) bounds.Offset(1, 1);
