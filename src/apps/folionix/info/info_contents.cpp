@@ -23,6 +23,8 @@ constexpr size_t kItemsAtOnce = 32;
 constexpr auto kLoadingSlice = 12ms;
 constexpr auto kLoadingPause = 8ms;
 constexpr auto kChangeDelay = 150ms;
+/// Many items are compared anew only when nothing has changed for so long.
+constexpr auto kPauseForMany = 400ms;
 /// A change may lead to a question, which should not come for each of a burst.
 constexpr auto kChangeDelayWhileEditing = 2000ms;
 
@@ -188,15 +190,17 @@ void CInfoContents::OnOutsideChange() {
     changeTimer_.startOnce(IsModified() ? kChangeDelayWhileEditing : kChangeDelay);
 }
 
-RecordChanges CInfoContents::TakeChanges(bool* categoriesChanged) {
+bool CInfoContents::CollectChanges() {
   RecordChanges changes = data_.TakeChanges();
   if (!shown_.areRecords()) changes = {.replaced = changes.replaced, .touched = {}};
+  bool categoriesChanged = false;
   for (CategoryChangeWatch& watch : categoryWatches_) {
     const std::vector<tRecordRec> changed = watch.take();
-    *categoriesChanged |= !changed.empty();
+    categoriesChanged |= !changed.empty();
     if (!shown_.areRecords()) changes.touched.insert(changes.touched.end(), changed.begin(), changed.end());
   }
-  return changes;
+  changes_.categories |= categoriesChanged;
+  return changes_.items.add(changes) || categoriesChanged;
 }
 
 bool CInfoContents::IsShown(const std::vector<tRecordRec>& items) const {
@@ -216,12 +220,19 @@ void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
   if (shown_.empty()) ShowItems({});
 }
 
+/// While others change one record after the other, a long comparison would begin again and again.
+void CInfoContents::FollowChanges() {
+  const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;
+  if (comparesMany && CollectChanges()) return changeTimer_.startOnce(kPauseForMany);
+  ApplyPendingChanges();
+}
+
 void CInfoContents::ApplyPendingChanges() {
   if (busy_) return changeTimer_.startOnce(kChangeDelay);
   changeTimer_.stop();
   changesWait_ = false;
-  bool categoriesChanged = false;
-  const RecordChanges changes = TakeChanges(&categoriesChanged);
+  CollectChanges();
+  const auto [changes, categoriesChanged] = std::exchange(changes_, {});
   const bool touched = IsShown(changes.touched);
   if (!touched && !changes.manyTouched && !changes.fieldsChanged && !changes.replaced && !categoriesChanged) return;
 

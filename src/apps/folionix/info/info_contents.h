@@ -94,7 +94,9 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void ContinueLoading();
   void GatherFor(std::chrono::milliseconds budget);
   void OnOutsideChange();
-  RecordChanges TakeChanges(bool* categoriesChanged);
+  void FollowChanges();
+  /// False when there are no further ones.
+  bool CollectChanges();
   bool IsShown(const std::vector<tRecordRec>& items) const;
   void DropDeleted(const std::vector<tRecordRec>& candidates);
 
@@ -140,6 +142,12 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   int32_t rowsPerPage_ = 0;
 
   gui::Timer loadTimer_{[this] { ContinueLoading(); }};
-  gui::Timer changeTimer_{[this] { ApplyPendingChanges(); }};
+  struct OutsideChanges {
+    RecordChanges items;
+    bool categories = false;
+  };
+
+  gui::Timer changeTimer_{[this] { FollowChanges(); }};
   bool changesWait_ = false;
+  OutsideChanges changes_;
 };

@@ -96,8 +96,8 @@ bool CInfoContents::SaveChanges() {
   busy_ = false;
 
   // What this save has changed is no news, and must not lead to a question.
-  bool categoriesChanged = false;
-  rowsOutdated_ |= TakeChanges(&categoriesChanged).fieldsChanged;
+  CollectChanges();
+  rowsOutdated_ |= std::exchange(changes_, {}).items.fieldsChanged;
   if (!saved) return false;
   storedItems_ = 0;
   if (rowsOutdated_) CreateRows();

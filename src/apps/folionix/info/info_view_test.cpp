@@ -543,6 +543,10 @@ TEST_F(InfoViewTest, FindsADifferenceFarDownALongSelection) {
   EXPECT_EQ(shownText(kRecordName), "same");
   EXPECT_TRUE(row(kCaption).ValuesDiffer());
   EXPECT_FALSE(row(kDescription).ValuesDiffer());
+
+  const ShownItem last = stored(kRecords - 1);
+  ASSERT_TRUE(last.write(kDescription, CXString("new")) && last.store());
+  EXPECT_TRUE(desk->runUntil([&] { return row(kDescription).ValuesDiffer(); }));
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "apps/folionix/records/record_changes.h"
 
+#include <algorithm>
+
 #include "base/error/error.h"
 #include "base/thread/thread_action.h"
 
@@ -8,6 +10,16 @@ namespace {
 constexpr size_t kMostTouched = 1000;
 
 }  // namespace
+
+bool RecordChanges::add(const RecordChanges& later) {
+  replaced |= later.replaced;
+  moved |= later.moved;
+  fieldsChanged |= later.fieldsChanged;
+  const size_t taken = std::min(later.touched.size(), kMostTouched - std::min(touched.size(), kMostTouched));
+  touched.insert(touched.end(), later.touched.begin(), later.touched.begin() + static_cast<ptrdiff_t>(taken));
+  manyTouched |= later.manyTouched || taken < later.touched.size();
+  return later.replaced || later.moved || later.fieldsChanged || later.manyTouched || !later.touched.empty();
+}
 
 void RecordWatcher::start(IUnknown* source, std::function<void()> onChange) {
   onChange_ = std::move(onChange);

@@ -21,6 +21,9 @@ struct RecordChanges {
   bool manyTouched = false;
   /// The records that have been changed or deleted.
   std::vector<tRecordRec> touched;
+
+  /// False when there are no later ones.
+  bool add(const RecordChanges& later);
 };
 
 class RecordWatcher final
