@@ -6,7 +6,6 @@
 
 #include "base/error/error.h"
 #include "interfaces/assets/file_asset_access.h"
-#include "interfaces/plugins/plug_in_module.h"
 #include "services/values/asset_xref_field.h"
 
 namespace cataloging {
@@ -77,7 +76,7 @@ struct ReadAhead::Job {
 };
 
 ReadAhead::ReadAhead(CAppEnv* env, FileWalk walk, Questions questions, int32_t threads)
-    : env_(env),
+    : filters_(env->filterMgr.as<IFilterMgrReadAhead>()),
       walk_(std::move(walk)),
       questions_(std::move(questions)),
       threadLimit_(static_cast<size_t>(std::min(threads, kMostThreads))) {}
@@ -107,39 +106,13 @@ std::shared_ptr<ReadAhead::Job> ReadAhead::removeJobOf(IAssetAccess* asset) {
   return job;
 }
 
-void ReadAhead::findFormats() {
-  formats_.emplace();
-  int32_t count = 0;
-  env_->filterMgr->GetFormatCount(&count);
-  for (int32_t position = 0; position < count; ++position) {
-    CInterfacePtr<IFormatEntry> entry;
-    CInterfacePtr<IPlugInModule> module;
-    bool active = false;
-    int32_t index = 0;
-    if (FAILED(env_->filterMgr->GetFormatEntry(position, entry.out())) || FAILED(entry->IsActive(&active)) || !active ||
-        FAILED(entry->GetFormatIndex(&index)) || FAILED(entry->GetFilterModule(module.out()))) {
-      continue;
-    }
-    if (auto filter = module.as<IFilterReadAhead>()) formats_->push_back({std::move(filter), index});
-  }
-}
-
-CInterfacePtr<IReadAhead> ReadAhead::workFor(IAssetAccess* file) const {
-  CInterfacePtr<IReadAhead> work;
-  for (const auto& [filter, index] : *formats_) {
-    if (filter->NewReadAhead(file, index, work.out()) == S_OK) return work;
-  }
-  return nullptr;
-}
-
 void ReadAhead::lookAhead() {
   while (jobs_.size() < kJobsPerThread * threadLimit_ && scouted_ < arrived_ + kFarthestFile) {
     const auto file = walk_.next();
     if (!file) return;
     if (++scouted_ <= arrived_) continue;
-    if (!formats_) findFormats();
-    const auto work = workFor(file);
-    if (!work || !questions_.willRead(file)) continue;
+    CInterfacePtr<IReadAhead> work;
+    if (!filters_ || filters_->NewReadAhead(file, work.out()) != S_OK || !questions_.willRead(file)) continue;
     jobs_.emplace_back(new Job{scouted_, pathOf(file), questions_.modificationID(file), work, {}});
     start(jobs_.back());
   }

@@ -56,23 +56,16 @@ class ReadAhead {
 
  private:
   struct Job;
-  struct Format {
-    CInterfacePtr<IFilterReadAhead> filter;
-    int32_t index;
-  };
 
-  void findFormats();
   std::shared_ptr<Job> removeJobOf(IAssetAccess* asset);
   void lookAhead();
-  CInterfacePtr<IReadAhead> workFor(IAssetAccess* file) const;
   void start(const std::shared_ptr<Job>& job);
   void serve(const std::stop_token& stop);
 
-  CAppEnv* const env_;
+  const CInterfacePtr<IFilterMgrReadAhead> filters_;
   FileWalk walk_;
   const Questions questions_;
   const size_t threadLimit_;
-  std::optional<std::vector<Format>> formats_;
   /// How many files the run has met, and how many `walk_` has.
   int64_t arrived_ = 0;
   int64_t scouted_ = 0;

@@ -23,6 +23,14 @@ struct IFilterReadAhead : IUnknown {
   virtual HRESULT NewReadAhead(IAssetAccess* asset, int32_t format, IReadAhead** work) = 0;
 };
 
+/// Answered by the filter manager.
+struct IFilterMgrReadAhead : IUnknown {
+  static constexpr IID kIID = "8C1F5A46-73D9-4E0B-9B26-5D84A7E3C910"_guid;
+
+  /// From the first filter that has such work for a plain file; S_FALSE when none has.
+  virtual HRESULT NewReadAhead(IAssetAccess* asset, IReadAhead** work) = 0;
+};
+
 /// Answered by the record that a filter fills.
 struct IReadAheadHolder : IUnknown {
   static constexpr IID kIID = "8C1F5A44-73D9-4E0B-9B26-5D84A7E3C910"_guid;

@@ -1,6 +1,7 @@
 // From an open asset to its references, and back.
 #include "access/assets/asset/asset_obj.h"
 #include "access/assets/common/asset_error.h"
+#include "access/assets/common/manager_link.h"
 #include "base/error/error_state.h"
 #include "base/language/language.h"
 #include "interfaces/assets/remote_module.h"
@@ -52,14 +53,11 @@ bool CAssetObj::isStoreOn(IAssetRef* reference) const {
 CAssetObj::Level CAssetObj::referencesOf(IAssetAccess* access, bool mayAskServers,
                                          CInterfacePtr<IAssetAccess>& container) const {
   Level level;
-  int32_t count = 0;
-  stores_->GetModuleCount(&count);
-  for (int32_t index = 0; index < count && !container; ++index) {
-    CLSID id;
-    if (FAILED(stores_->GetModuleClassID(index, &id)) || !isStoreOn(id)) continue;
-    const auto store = storeOf(id);
-    if (!store || store->CanCreateAssetRef() != S_OK) continue;
+  const auto manager = stores_.as<IManagerLink>();
+  for (const auto& store : manager ? manager->activeStores() : std::vector<CInterfacePtr<IAssetStore>>()) {
+    if (store->CanCreateAssetRef() != S_OK) continue;
     if (auto reference = makeReference(store, access, mayAskServers, container)) level.push_back(std::move(reference));
+    if (container) break;
   }
   return level;
 }

@@ -25,7 +25,7 @@ bool CMultiTypeAsset::askAccesses(const IID& iid, void** object) {
   const auto answers = [&](IAssetAccess* access) { return access && SUCCEEDED(access->QueryInterface(iid, object)); };
   if (answers(inner_)) {
     // The caller can now reach the data behind this wrapper's back.
-    shared_.release();
+    shared_.reset();
     return true;
   }
   return (source_.get() != inner_.get() && answers(source_)) || std::ranges::any_of(copies_, answers);
@@ -58,6 +58,6 @@ HRESULT CMultiTypeAsset::GetFileAccess(IAssetAccess** file, CXString* path) {
 
 void CMultiTypeAsset::finalRelease() {
   const ErrorSilencer silence;
-  shared_.release();
+  shared_.reset();
   for (const auto& copy : copies_) copy->Delete();
 }

@@ -22,6 +22,7 @@ class CMultiTypeAsset final : public ComDerived<CSingleTypeAsset, IMultiTypeAsse
   HRESULT QueryAs(const IID& iid, void** object) override;
 
  private:
+  IAssetAccess* behind() const override { return source_ ? source_ : inner_; }
   HRESULT forwardQuery(const IID& iid, void** object) override;
   void finalRelease() override;
   bool askAccesses(const IID& iid, void** object);

@@ -2,15 +2,21 @@
 // a position of its own. All else goes to the wrapped asset. One thread uses it at a time.
 #pragma once
 
+#include <optional>
+
+#include "access/assets/asset/shared_data.h"
 #include "interfaces/assets/asset_access.h"
-#include "interfaces/values/data_stream.h"
+#include "interfaces/assets/asset_glance.h"
 #include "platform/com/com_object.h"
 
-class CSingleTypeAsset : public ComObject<IAssetAccess> {
+class CSingleTypeAsset : public ComObject<IAssetAccess, IAssetGlance> {
  public:
   explicit CSingleTypeAsset(IAssetAccess* inner) : inner_(inner) {}
 
   HRESULT OpenDataStream(StreamMode mode, IDataStream** stream) override;
+  std::optional<std::u16string_view> PeekExtension() override;
+  std::span<const uint8_t> PeekHead() override;
+  const std::string& PeekPath() override;
 
   HRESULT GetName(CXString* name) override { return inner_->GetName(name); }
   HRESULT GetMacTypeCreator(CXString* type, CXString* creator) override {
@@ -26,7 +32,7 @@ class CSingleTypeAsset : public ComObject<IAssetAccess> {
   }
   HRESULT IsSameAsset(IAssetAccess* other, bool* same) override { return inner_->IsSameAsset(other, same); }
   HRESULT CopyFrom(IAssetAccess* source) override {
-    shared_.release();
+    shared_.reset();
     return inner_->CopyFrom(source);
   }
   HRESULT OpenForkStream(StreamMode mode, IDataStream** stream) override {
@@ -43,5 +49,14 @@ class CSingleTypeAsset : public ComObject<IAssetAccess> {
 
   const CInterfacePtr<IAssetAccess> inner_;
   /// Open for reading, and dropped whenever the data may change.
-  CInterfacePtr<IDataStream> shared_;
+  std::shared_ptr<SharedData> shared_;
+
+ private:
+  HRESULT openShared();
+  /// The asset that a module finds when it looks behind the wrapper.
+  virtual IAssetAccess* behind() const { return inner_; }
+
+  std::optional<std::u16string> extension_;
+  bool askedExtension_ = false;
+  std::optional<std::string> path_;
 };

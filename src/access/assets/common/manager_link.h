@@ -3,8 +3,11 @@
 
 #include <memory>
 #include <mutex>
+#include <vector>
 
 #include "interfaces/assets/asset_host.h"
+#include "interfaces/assets/asset_store.h"
+#include "platform/com/interface_ptr.h"
 
 using CallLock = std::shared_ptr<std::recursive_mutex>;
 
@@ -13,6 +16,8 @@ struct IManagerLink : IUnknown {
 
   /// Filters call the stores and bridges call the filters, so with a lock each the two managers could deadlock.
   virtual CallLock callLock() = 0;
+  /// Those that are on, in their order.
+  virtual std::vector<CInterfacePtr<IAssetStore>> activeStores() = 0;
   /// Whether the server lets a client do this. A refusal is reported.
   virtual bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) = 0;
 };

@@ -22,6 +22,7 @@ HRESULT CFilterMgr::start(IUnknown* host, IOptions* options, bool withStoredList
 
 HRESULT CFilterMgr::Shutdown() {
   const std::scoped_lock guard(*lock_);
+  callees_.reset();
   table_.clear();
   modules_.clear();
   host_.set(nullptr);
@@ -36,6 +37,7 @@ HRESULT CFilterMgr::ReloadModules() {
 
 void CFilterMgr::reloadIfAsked() {
   if (!reloadAsked_.exchange(false)) return;
+  callees_.reset();
   table_.clear();
   modules_.clear();
 }

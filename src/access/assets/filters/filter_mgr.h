@@ -11,9 +11,12 @@
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/network/target.h"
 #include "interfaces/options/options.h"
+#include "interfaces/plugins/field_support.h"
+#include "interfaces/plugins/filter.h"
+#include "interfaces/plugins/read_ahead.h"
 
-class CFilterMgr final
-    : public ComObject<IFilterMgr, IFilterMgr2, IFilterMgr3, IFilterMgr4, IMessageSink, IModulesReload> {
+class CFilterMgr final : public ComObject<IFilterMgr, IFilterMgr2, IFilterMgr3, IFilterMgr4, IFilterMgrReadAhead,
+                                          IMessageSink, IModulesReload> {
  public:
   /// Not while another thread uses the manager.
   HRESULT Initialize(IUnknown* host, IOptions* options) override { return start(host, options, false); }
@@ -56,10 +59,22 @@ class CFilterMgr final
     return makeAssetObject(asset, {iid, width, height, object}, cache, Generic::kLeftOut);
   }
   HRESULT WriteAssetInformation(IAssetInformation* record, IAssetAccess* asset) override;
+  HRESULT NewReadAhead(IAssetAccess* asset, IReadAhead** work) override;
 
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                         IMessageSink** newSink) override;
   HRESULT setConnectionManager(IUnknown*) override { return E_NOTIMPL; }
+
+  /// One format of a filter, with the interfaces that the filter has.
+  struct Callee {
+    Callee(const CLSID& moduleID, IFilter* itsFilter, int32_t formatIndex);
+
+    CLSID module;
+    CInterfacePtr<IFilter> filter;
+    CInterfacePtr<IFieldSupport> fields;
+    CInterfacePtr<IFilterReadAhead> readAhead;
+    int32_t format;
+  };
 
  private:
   enum class Generic { kLeftOut, kIncluded };
@@ -86,21 +101,17 @@ class CFilterMgr final
   HRESULT mergeFormatsOf(const tModuleDesc& module, bool addNew);
   bool claimEntry(const FormatDescription& format, IFilter* filter, int32_t index, bool onlyItsOwn);
 
-  /// What a walk needs, as it was when the walk began.
-  struct Callee {
-    CLSID module;
-    CInterfacePtr<IFilter> filter;
-    int32_t format;
-  };
+  /// What a walk needs, as it was when the walk began. It serves until the table changes.
   struct Callees {
-    std::vector<Callee> formats;
-    CInterfacePtr<IFilter> generic;
-    CInterfacePtr<IOptions> options;
-
+    bool areThoseOf(const Table& table, IOptions* currentOptions) const;
     bool catalogUnknownFormats() const;
+
+    std::vector<Callee> formats;
+    Callee generic;
+    CInterfacePtr<IOptions> options;
   };
 
-  Callees callees();
+  std::shared_ptr<const Callees> callees();
   CInterfacePtr<IAssetAccess> wrap(IAssetAccess* asset, IAssetAccess* source) const;
   HRESULT read(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record, Generic generic);
   HRESULT makeAssetObject(IAssetAccess* asset, const ObjectRequest& request, IAssetAccess** cache, Generic generic);
@@ -112,6 +123,7 @@ class CFilterMgr final
   bool withStoredList_ = false;
   assets::ModuleList modules_;
   Table table_;
+  std::shared_ptr<const Callees> callees_;
 };
 
 namespace assets {

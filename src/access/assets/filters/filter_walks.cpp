@@ -24,11 +24,12 @@ class Walk {
   template <class Call>
   void attempt(Call call) {
     if (cancelled_) return;
-    const ErrorKeeper keep;
     const HRESULT result = callGuarded(call);
-    cancelled_ = isPendingError(Error::kUserCancel);
-    if (cancelled_) return;
-    uerIgnoreError();
+    if (const int32_t error = pendingErrorCode()) {
+      cancelled_ = error == static_cast<int32_t>(Error::kUserCancel);
+      if (cancelled_) return;
+      uerIgnoreError();
+    }
     anySucceeded_ |= SUCCEEDED(result);
     anyFailed_ |= FAILED(result) && result != E_NOTIMPL;
   }
@@ -36,7 +37,9 @@ class Walk {
   bool anySucceeded() const { return anySucceeded_; }
   bool anyFailed() const { return anyFailed_; }
 
-  HRESULT result() const {
+  /// Ends the walk.
+  HRESULT result() {
+    keep_.reset();
     if (cancelled_) return E_ABORT;
     if (!anySucceeded_) return fail(AssetError::kNoFilterSucceeded);
     return S_OK;
@@ -46,47 +49,74 @@ class Walk {
 
  private:
   const SavedError earlier_;
+  std::optional<ErrorKeeper> keep_{std::in_place};
   bool cancelled_ = earlier_.code() == static_cast<int32_t>(Error::kUserCancel);
   bool anySucceeded_ = false;
   bool anyFailed_ = false;
 };
 
-/// The record knows the filter as the source of its values while `call` runs.
-template <class Call>
-HRESULT callAsSource(const CLSID& module, IFilter* filter, IAssetInformation* record, Call call) {
-  const auto fields = queryInterface<IFieldSupport>(filter);
-  if (!fields) return E_NOTIMPL;
-  SourceSwitch source(record);
-  if (!source) return E_NOINTERFACE;
-  source.set(module, fields);
-  return call();
-}
+/// Calls filters that know the record as the place for their values.
+class RecordWalk : public Walk {
+ public:
+  explicit RecordWalk(IAssetInformation* record) : source_(record) {}
 
-HRESULT readWith(const CLSID& module, IFilter* filter, int32_t format, IAssetAccess* asset, IAssetInformation* record) {
-  return callAsSource(module, filter, record, [&] { return filter->GetAssetInformation(asset, format, record); });
-}
+  /// The record knows the filter as the source of its values while `call` runs.
+  template <class Call>
+  void attemptFor(const CFilterMgr::Callee& callee, Call call) {
+    attempt([&] {
+      if (!callee.fields) return E_NOTIMPL;
+      if (!source_) return E_NOINTERFACE;
+      // Most files are none of a filter's formats, and it is asked about each of these.
+      if (std::exchange(current_, callee.fields.get()) != callee.fields.get()) {
+        source_.set(callee.module, callee.fields);
+      }
+      return call();
+    });
+  }
 
-HRESULT writeWith(const CLSID& module, IFilter* filter, int32_t format, IAssetInformation* record,
-                  IAssetAccess* asset) {
-  return callAsSource(module, filter, record, [&] {
-    const auto writer = queryInterface<IFilter3>(filter);
-    return writer ? writer->WriteAssetInformation(record, format, asset) : filter->PutAssetInformation(record, asset);
-  });
+ private:
+  SourceSwitch source_;
+  const IFieldSupport* current_ = nullptr;
+};
+
+HRESULT writeWith(IFilter* filter, int32_t format, IAssetInformation* record, IAssetAccess* asset) {
+  const auto writer = queryInterface<IFilter3>(filter);
+  return writer ? writer->WriteAssetInformation(record, format, asset) : filter->PutAssetInformation(record, asset);
 }
 
 }  // namespace
 
+CFilterMgr::Callee::Callee(const CLSID& moduleID, IFilter* itsFilter, int32_t formatIndex)
+    : module(moduleID),
+      filter(itsFilter),
+      fields(filter.as<IFieldSupport>()),
+      readAhead(filter.as<IFilterReadAhead>()),
+      format(formatIndex) {}
+
+bool CFilterMgr::Callees::areThoseOf(const Table& table, IOptions* currentOptions) const {
+  auto known = formats.begin();
+  for (const auto& entry : table) {
+    if (!entry->isUsable()) continue;
+    if (known == formats.end() || known->filter.get() != entry->filter() || known->format != entry->formatIndex()) {
+      return false;
+    }
+    ++known;
+  }
+  return known == formats.end() && options.get() == currentOptions;
+}
+
 /// A filter may take long, and may change the table while it runs.
-CFilterMgr::Callees CFilterMgr::callees() {
+std::shared_ptr<const CFilterMgr::Callees> CFilterMgr::callees() {
   const std::scoped_lock guard(*lock_);
   reloadIfAsked();
-  Callees callees;
+  if (callees_ && callees_->areThoseOf(table(), options_)) return callees_;
+  std::vector<Callee> formats;
   for (const auto& entry : table()) {
-    if (entry->isUsable()) callees.formats.push_back({entry->format().module, entry->filter(), entry->formatIndex()});
+    if (entry->isUsable()) formats.emplace_back(entry->format().module, entry->filter(), entry->formatIndex());
   }
-  callees.generic = genericFilter();
-  callees.options = options_;
-  return callees;
+  const Callee generic(CLSID_AnyFileReader, genericFilter(), kNoFormat);
+  callees_ = std::make_shared<const Callees>(Callees{std::move(formats), generic, options_});
+  return callees_;
 }
 
 bool CFilterMgr::Callees::catalogUnknownFormats() const {
@@ -100,14 +130,15 @@ CInterfacePtr<IAssetAccess> CFilterMgr::wrap(IAssetAccess* asset, IAssetAccess* 
 
 HRESULT CFilterMgr::read(IAssetAccess* asset, IAssetAccess* source, IAssetInformation* record, Generic generic) {
   if (!asset || !record) return fail(AccessError::kBadArgument);
-  const Callees called = callees();
+  const auto called = callees();
   const auto wrapped = wrap(asset, source);
-  Walk walk;
-  for (const auto& [module, filter, format] : called.formats) {
-    walk.attempt([&] { return readWith(module, filter, format, wrapped, record); });
-  }
-  if (generic == Generic::kIncluded && (walk.anySucceeded() || called.catalogUnknownFormats())) {
-    walk.attempt([&] { return readWith(CLSID_AnyFileReader, called.generic, kNoFormat, wrapped, record); });
+  RecordWalk walk(record);
+  const auto askToRead = [&](const Callee& callee) {
+    walk.attemptFor(callee, [&] { return callee.filter->GetAssetInformation(wrapped, callee.format, record); });
+  };
+  std::ranges::for_each(called->formats, askToRead);
+  if (generic == Generic::kIncluded && (walk.anySucceeded() || called->catalogUnknownFormats())) {
+    askToRead(called->generic);
   }
   return walk.result();
 }
@@ -119,18 +150,18 @@ HRESULT CFilterMgr::ObjectRequest::askFilter(IFilter* filter, IAssetAccess* asse
 HRESULT CFilterMgr::makeAssetObject(IAssetAccess* asset, const ObjectRequest& request, IAssetAccess** cache,
                                     Generic generic) {
   if (!asset || !request.object) return fail(AccessError::kBadArgument);
-  const Callees called = callees();
+  const auto called = callees();
   *request.object = nullptr;
   const auto wrapped = cache && *cache ? CInterfacePtr(*cache) : wrap(asset, asset);
   if (cache && !*cache) wrapped.handOut(cache);
 
   Walk walk;
-  for (const auto& [module, filter, format] : called.formats) {
-    walk.attempt([&] { return request.askFilter(filter, wrapped, format); });
+  for (const Callee& callee : called->formats) {
+    walk.attempt([&] { return request.askFilter(callee.filter, wrapped, callee.format); });
     if (walk.anySucceeded()) return S_OK;
   }
-  if (generic == Generic::kIncluded && called.catalogUnknownFormats()) {
-    walk.attempt([&] { return request.askFilter(called.generic, wrapped, kNoFormat); });
+  if (generic == Generic::kIncluded && called->catalogUnknownFormats()) {
+    walk.attempt([&] { return request.askFilter(called->generic.filter, wrapped, kNoFormat); });
   }
   // A server's preview is a small picture.
   if (!walk.anySucceeded() && request.iid == IPixmap::kIID && request.width != kEveryPixel) {
@@ -143,10 +174,23 @@ HRESULT CFilterMgr::makeAssetObject(IAssetAccess* asset, const ObjectRequest& re
 
 HRESULT CFilterMgr::WriteAssetInformation(IAssetInformation* record, IAssetAccess* asset) {
   if (!asset || !record) return fail(AccessError::kBadArgument);
-  Walk walk;
-  for (const auto& [module, filter, format] : callees().formats) {
-    walk.attempt([&] { return writeWith(module, filter, format, record, asset); });
+  RecordWalk walk(record);
+  const auto called = callees();
+  for (const Callee& callee : called->formats) {
+    walk.attemptFor(callee, [&] { return writeWith(callee.filter, callee.format, record, asset); });
   }
   // That no filter has anything to write is no failure.
   return walk.wasCancelled() || walk.anyFailed() ? walk.result() : S_OK;
+}
+
+HRESULT CFilterMgr::NewReadAhead(IAssetAccess* asset, IReadAhead** work) {
+  if (!asset || !work) return fail(AccessError::kBadArgument);
+  const ErrorSilencer silence;
+  const auto called = callees();
+  const auto shared = makeObject<CSingleTypeAsset>(asset);
+  for (const Callee& callee : called->formats) {
+    const auto make = [&] { return callee.readAhead->NewReadAhead(shared, callee.format, work); };
+    if (callee.readAhead && callGuarded(make) == S_OK) return S_OK;
+  }
+  return S_FALSE;
 }

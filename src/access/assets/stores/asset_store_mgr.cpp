@@ -111,6 +111,14 @@ HRESULT CAssetStoreMgr::ReloadModules() {
   return S_OK;
 }
 
+std::vector<CInterfacePtr<IAssetStore>> CAssetStoreMgr::activeStores() {
+  std::vector<CInterfacePtr<IAssetStore>> stores;
+  for (Player<IAssetStore>& player : players<IAssetStore>(ModuleRole::kStore)) {
+    stores.push_back(std::move(player.module));
+  }
+  return stores;
+}
+
 HRESULT CAssetStoreMgr::GetModuleCount(int32_t* count) {
   const std::scoped_lock guard(*lock_);
   return answer(count, static_cast<int32_t>(modules().size()));

@@ -33,6 +33,7 @@ class CAssetStoreMgr final
   HRESULT GetUserInfo(IUserInfo** user) override;
   HRESULT SetHost(IAssetHost* host) override;
   CallLock callLock() override { return lock_; }
+  std::vector<CInterfacePtr<IAssetStore>> activeStores() override;
 
   HRESULT ReloadModules() override;
   HRESULT GetModuleCount(int32_t* count) override;

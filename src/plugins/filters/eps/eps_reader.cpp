@@ -173,6 +173,7 @@ HRESULT CEpsReader::FormatSetup(int32_t format, bool* optionsChanged) {
 }
 
 std::unique_ptr<EPSDocument> CEpsReader::open(IAssetAccess* asset, int32_t format, EPSExtent extent) {
+  if (!mayBePostScript(asset)) return nullptr;
   const auto stream = filter::openData(asset);
   const auto recognized = RecognizeEPS(stream);
   if (!recognized || static_cast<int32_t>(*recognized) != format) return nullptr;
@@ -187,6 +188,7 @@ std::unique_ptr<EPSDocument> CEpsReader::open(IAssetAccess* asset, int32_t forma
 }
 
 HRESULT CEpsReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
+  if (!mayBePostScript(asset)) return E_FAIL;
   const bool takesReferences = queryInterface<IReferencedAssets>(record) && filter::wants(record, kRelatedSubAssets);
   const auto document = open(asset, format, takesReferences ? EPSExtent::kWholeFile : EPSExtent::kHeader);
   if (!document) return E_FAIL;

@@ -49,7 +49,6 @@ bool startsWith(const std::vector<uint8_t>& data, std::string_view text) {
 bool hasDatasets(int32_t format) { return kSignatures[format].empty(); }
 
 bool isMarkedAs(IDataStream* document, const tFormatInfoRec& format) {
-  if (!filter::startsWith(document, kDatasetsSignature)) return false;
   const std::string program = "FreeHand" + std::string(format.extension.substr(2));
   CANPAUtils datasets(document);
   while (const auto next = datasets.GetNextDataSet()) {
@@ -63,24 +62,19 @@ bool isMarkedAs(IDataStream* document, const tFormatInfoRec& format) {
 CInterfacePtr<IDataStream> openDocument(IAssetAccess* asset, int32_t format) {
   constexpr uint64_t kLeastSize = 5;
   if (format < 0 || format >= std::ssize(kFormats)) return nullptr;
+  if (!filter::startsWith(asset, hasDatasets(format) ? kDatasetsSignature : kSignatures[format])) return nullptr;
   const ErrorSilencer silence;
   const auto document = filter::openData(asset);
   if (!document || streams::size(document).value_or(0) < kLeastSize) return nullptr;
-  const bool isOfFormat =
-      hasDatasets(format) ? isMarkedAs(document, kFormats[format]) : filter::startsWith(document, kSignatures[format]);
-  return isOfFormat ? document : nullptr;
+  return !hasDatasets(format) || isMarkedAs(document, kFormats[format]) ? document : nullptr;
 }
 
 CInterfacePtr<IPixmap> preview(IDataStream* document, int32_t format) {
   return hasDatasets(format) ? newDatasetPreview(document) : newTrailerPreview(document);
 }
 
-/// The wrapper in which assets come would offer a temporary copy.
 CXString pathOf(IAssetAccess* asset) {
-  CInterfacePtr<IAssetAccess> source(asset);
-  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-  if (wrapper && FAILED(wrapper->GetSourceAccess(source.out()))) return {};
-  const auto file = source.as<IWinFileAssetAccess>();
+  const auto file = filter::sourceOf(asset).as<IWinFileAssetAccess>();
   CXString path;
   return file && SUCCEEDED(file->GetPath(&path)) ? path : CXString();
 }

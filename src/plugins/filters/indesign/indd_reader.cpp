@@ -43,10 +43,9 @@ bool isDocument(IAssetAccess* asset) {
   constexpr std::string_view kSignature = "\x06\x06\xED\xF5";
   constexpr std::pair<size_t, char> kEarlyMarks[] = {{4, 'V'},  {16, 'A'}, {20, 'L'}, {24, 'I'},
                                                      {32, 'D'}, {40, 'A'}, {48, 'T'}, {56, '1'}};
-  const ErrorSilencer silence;
-  const auto head = filter::readHead(filter::openData(asset), kHeadSize + 1);
-  if (!head || head->size() <= kHeadSize) return false;
-  const ByteReader reader(*head);
+  const filter::Head head(asset, kHeadSize + 1);
+  if (head.bytes().size() <= kHeadSize) return false;
+  const ByteReader reader(head.bytes());
   const auto hasText = [&](size_t offset, std::string_view text) {
     return reader.readerAt(offset, text.size()).text(text.size()) == text;
   };
@@ -56,21 +55,12 @@ bool isDocument(IAssetAccess* asset) {
          });
 }
 
-/// The wrapper in which assets come would have every store try a copy.
-CInterfacePtr<IAssetAccess> sourceOf(IAssetAccess* asset) {
-  CInterfacePtr<IAssetAccess> source(asset);
-  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-  if (wrapper && FAILED(wrapper->GetSourceAccess(source.out()))) return nullptr;
-  return source;
-}
-
 bool isPage(IAssetAccess* asset) {
   const ErrorSilencer silence;
-  const auto source = sourceOf(asset);
-  const auto inside = source.as<IAssetAccessInAsset>();
+  const auto page = filter::sourceAs<IMultiPageAssetAccess>(asset);
+  const auto inside = page.as<IAssetAccessInAsset>();
   CInterfacePtr<IAssetAccess> document;
-  return inside && source.as<IMultiPageAssetAccess>() && SUCCEEDED(inside->GetContainerAsset(document.out())) &&
-         document && isDocument(document);
+  return inside && SUCCEEDED(inside->GetContainerAsset(document.out())) && document && isDocument(document);
 }
 
 bool isOfFormat(IAssetAccess* asset, int32_t format) {
@@ -105,7 +95,7 @@ HRESULT CInddReader::IsPreferredFormat(int32_t, bool* preferred) {
 HRESULT CInddReader::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
   if (!isOfFormat(asset, format)) return E_FAIL;
   SetFileFormatField(record, format);
-  Source source{.page = sourceOf(asset).as<IMultiPageAssetAccess>()};
+  Source source{.page = filter::sourceAs<IMultiPageAssetAccess>(asset)};
   if (source.page) {
     storePage(source.page, asset, record);
     storeThumbnail(source, record);
@@ -206,7 +196,7 @@ HRESULT CInddReader::GetAssetObject(IAssetAccess* asset, int32_t format, const I
                                     void** object) {
   if (iid != IPixmap::kIID) return E_NOTIMPL;
   if (!isOfFormat(asset, format)) return E_FAIL;
-  Source source{.page = sourceOf(asset).as<IMultiPageAssetAccess>()};
+  Source source{.page = filter::sourceAs<IMultiPageAssetAccess>(asset)};
   if (!source.page) {
     auto notes = InddRecord::read(stores(), asset, true);
     if (notes) source.notes = std::make_shared<const InddRecord>(std::move(*notes));

@@ -27,12 +27,8 @@ Asset findTagFile(IAssetStoreMgr* stores, IAssetAccess* document) {
   return external && SUCCEEDED(external->GetMetadataAsset(document, tagFile.out())) ? tagFile : nullptr;
 }
 
-/// Asked of what is wrapped, since the wrapper would try copies in every store.
 CInterfacePtr<IAssetAccessVersions> versionsOf(IAssetAccess* asset) {
-  Asset source(asset);
-  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-  if (wrapper && FAILED(wrapper->GetSourceAccess(source.out()))) return nullptr;
-  return source.as<IAssetAccessVersions>();
+  return filter::sourceOf(asset).as<IAssetAccessVersions>();
 }
 
 void selectSameVersion(IAssetAccess* tagFile, IAssetAccess* document) {

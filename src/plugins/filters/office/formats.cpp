@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "base/error/error.h"
-#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/powerpoint_asset.h"
 #include "plugins/sdk/compound/struct_header.h"
 #include "plugins/sdk/filter/filter_helpers.h"
@@ -36,13 +35,6 @@ constexpr tDocumentClassRec kClasses[] = {
 
 bool matches(std::string_view expected, const CXString& text) {
   return !expected.empty() && text.equals(CXString(expected), kCompareIgnoreCase);
-}
-
-/// Asked of the asset itself: whoever asks its wrapper may cause a copy of the file.
-bool isSlideOfDeck(IAssetAccess* asset) {
-  CInterfacePtr<IAssetAccess> source = asset;
-  if (const auto wrapper = queryInterface<IMultiTypeAsset>(asset)) wrapper->GetSourceAccess(source.out());
-  return queryInterface<IPowerPointAssetAccess>(source.get()) != nullptr;
 }
 
 /// Of the formats in the range, the one with the file's extension, else the one with its Macintosh type.
@@ -129,7 +121,7 @@ std::optional<int32_t> formatOf(IAssetAccess* asset) {
   const auto id = StructStgGetRootCLSID(asset);
   const auto format = id ? formatOfClass(asset, *id) : std::nullopt;
   if (format != kPowerPointSlide && format != kPowerPoint) return format;
-  return isSlideOfDeck(asset) ? kPowerPointSlide : kPowerPoint;
+  return filter::sourceAs<IPowerPointAssetAccess>(asset) ? kPowerPointSlide : kPowerPoint;
 }
 
 }  // namespace office

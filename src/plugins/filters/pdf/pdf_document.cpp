@@ -12,15 +12,14 @@ PdfFile::PdfFile(IAssetAccess* asset) {
   if (file && SUCCEEDED(file->GetPath(&path))) keeper = asset;
 }
 
-bool PdfDocument::isSignature(IDataStream* stream) {
+bool PdfDocument::isSignature(ByteSpan start) {
   // The second is that of job tickets.
-  const auto head = filter::readHead(stream, 4);
-  return head &&
-         (std::ranges::equal(*head, std::string_view("%PDF")) || std::ranges::equal(*head, std::string_view("%JTF")));
+  return std::ranges::equal(start, std::string_view("%PDF")) || std::ranges::equal(start, std::string_view("%JTF"));
 }
 
 std::shared_ptr<PdfDocument> PdfDocument::open(IDataStream* stream) {
-  if (!stream || !isSignature(stream)) return nullptr;
+  const auto start = stream ? filter::readHead(stream, 4) : std::nullopt;
+  if (!start || !isSignature(*start)) return nullptr;
   auto document = std::make_shared<PdfDocument>();
   if (!document->reader_->Open(stream)) return nullptr;
   document->isIllustrator_ = document->reader_->IsIllustratorPDF();

@@ -25,7 +25,8 @@ class PdfDocument {
  public:
   /// Null when the stream is no readable PDF file. Other files are refused after 4 bytes.
   static std::shared_ptr<PdfDocument> open(IDataStream* stream);
-  static bool isSignature(IDataStream* stream);
+  /// By the first 4 bytes of a file.
+  static bool isSignature(ByteSpan start);
 
   CPDFReader& reader() { return *reader_; }
   const std::shared_ptr<CPDFReader>& sharedReader() const { return reader_; }

@@ -52,14 +52,8 @@ constexpr tFieldInfoRec kCategoryFields[] = {{category_field_uid::kName, kString
                                              {kJobName, kString, 10076},
                                              {kJobTicketManager, kString, 10074}};
 
-/// The wrapper in which assets come would have every store try a copy.
-CInterfacePtr<IPDFImageAssetAccess> imageOf(IAssetAccess* asset) {
-  const ErrorSilencer silence;
-  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-  CInterfacePtr<IAssetAccess> source(asset);
-  if (wrapper && FAILED(wrapper->GetSourceAccess(source.out()))) return nullptr;
-  return source.as<IPDFImageAssetAccess>();
-}
+/// A first test, for the many files that are none of ours.
+bool isPdf(IAssetAccess* asset) { return PdfDocument::isSignature(filter::Head(asset, 4).bytes()); }
 
 CInterfacePtr<IPixmap> pixmapOf(IPDFImageAssetAccess* image) {
   CInterfacePtr<IPixmap> pixmap;
@@ -89,6 +83,7 @@ HRESULT CPdfInspector::GetFieldString(CXString* text) {
 
 std::shared_ptr<PdfDocument> CPdfInspector::OpenPDFDocument(IAssetAccess* asset, int32_t format,
                                                             IAssetInformation* record) {
+  if (!isPdf(asset)) return nullptr;
   const ErrorSilencer silence;
   std::shared_ptr<PdfDocument> document;
   if (auto early = filter::takeReadAhead<std::shared_ptr<PdfDocument>>(record, asset)) document = *std::move(early);
@@ -109,8 +104,8 @@ std::shared_ptr<PdfDocument> CPdfInspector::OpenPDFDocument(IAssetAccess* asset,
 
 HRESULT CPdfInspector::NewReadAhead(IAssetAccess* asset, int32_t format, IReadAhead** work) {
   if (format != kDocument || !filter::hasExtension(asset, {"pdf", "ai"})) return S_FALSE;
-  const auto stream = filter::openData(asset);
-  if (!stream || !PdfDocument::isSignature(stream)) return S_FALSE;
+  const auto stream = isPdf(asset) ? filter::openData(asset) : nullptr;
+  if (!stream) return S_FALSE;
   const PdfRecordNeeds needs{.options = kPdfOptions.load(options()), .thumbnailSide = filter::thumbnailSize(options())};
   return filter::newReadAhead(asset,
                               [stream, needs, file = PdfFile(asset)]() -> std::optional<std::shared_ptr<PdfDocument>> {
@@ -124,7 +119,7 @@ HRESULT CPdfInspector::NewReadAhead(IAssetAccess* asset, int32_t format, IReadAh
 
 HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
   if (format == kImage) {
-    const auto image = imageOf(asset);
+    const auto image = filter::sourceAs<IPDFImageAssetAccess>(asset);
     if (!image) return E_FAIL;
     SetFileFormatField(record, format);
     storeImage(image, record);
@@ -223,7 +218,7 @@ HRESULT CPdfInspector::GetAssetObject(IAssetAccess* asset, int32_t format, const
                                       int32_t height, void** object) {
   if (iid != IPixmap::kIID) return E_NOTIMPL;
   if (format == kImage) {
-    const auto image = imageOf(asset);
+    const auto image = filter::sourceAs<IPDFImageAssetAccess>(asset);
     return image ? filter::handOutObject(pixmapOf(image), object) : E_FAIL;
   }
   const auto document = OpenPDFDocument(asset, format, nullptr);

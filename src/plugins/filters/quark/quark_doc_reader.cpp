@@ -42,13 +42,6 @@ constexpr auto kFields = joinFields(filter::kPictureFields, std::to_array<tField
 
 using Asset = CInterfacePtr<IAssetAccess>;
 
-/// What the host has wrapped. The wrapper itself would look for other interfaces by trying copies in every store.
-Asset sourceOf(IAssetAccess* asset) {
-  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-  Asset source;
-  return wrapper && SUCCEEDED(wrapper->GetSourceAccess(source.out())) && source ? source : Asset(asset);
-}
-
 bool isDocument(IAssetAccess* asset) { return QXPIsDocumentFile(filter::openData(asset)); }
 
 bool isInDocument(IAssetAccess* asset) {
@@ -66,8 +59,10 @@ bool isPage(IAssetAccess* source, IMultiPageAssetAccess* pages) {
   return SUCCEEDED(pages->GetPageIndex(&index)) && index != kWholeDocument;
 }
 
-/// For every format but job tickets.
-bool CheckAssetFormat(int32_t format, IAssetAccess* source) {
+/// For every format but job tickets. `source` is what the host has wrapped in `asset`.
+bool CheckAssetFormat(int32_t format, IAssetAccess* asset, IAssetAccess* source) {
+  // Most files are none of ours, which shows without opening them anew.
+  if (filter::isPlainFile(asset)) return format == kDocumentFile && isDocument(asset);
   if (format == kDocumentFile) return !queryInterface<IQXPAssetAccess>(source) && isDocument(source);
   const auto pages = queryInterface<IMultiPageAssetAccess>(source);
   if (format == kPage) return isPage(source, pages);
@@ -150,8 +145,8 @@ HRESULT CQuarkDocReader::GetAssetInformation(IAssetAccess* asset, int32_t format
     SetStringField(record, kTicketTemplates, templatesOf(ticket));
     return S_OK;
   }
-  const Asset source = sourceOf(asset);
-  if (!CheckAssetFormat(format, source)) return E_FAIL;
+  const Asset source = filter::sourceOf(asset);
+  if (!CheckAssetFormat(format, asset, source)) return E_FAIL;
   SetFileFormatField(record, format);
   FillQuarkFields(asset, source, record);
   return S_OK;
@@ -278,8 +273,8 @@ HRESULT CQuarkDocReader::GetAssetObject(IAssetAccess* asset, int32_t format, con
                                         void** object) {
   if (iid != IPixmap::kIID || format == kJobTicket) return E_NOTIMPL;
   const ErrorSilencer silence;
-  const Asset source = sourceOf(asset);
-  if (!CheckAssetFormat(format, source)) return E_FAIL;
+  const Asset source = filter::sourceOf(asset);
+  if (!CheckAssetFormat(format, asset, source)) return E_FAIL;
   const auto pages = source.as<IMultiPageAssetAccess>();
   auto preview = MakeQuarkPreview(pages, 0, 0);
   if (!preview) preview = MakeQuarkPreview(pages, 1, 0);

@@ -101,9 +101,11 @@ media::Picture toGrey(const gui::Image& page, uint32_t side) {
 }  // namespace
 
 CInterfacePtr<IDataStream> open(IAssetAccess* asset) {
-  if (!filter::hasExtension(asset, {"txt", "log", "xml"}) && !hasTextType(asset)) return nullptr;
-  const auto stream = filter::openData(asset);
-  return looksLikeText(head(stream, kTestedBytes)) ? stream : nullptr;
+  const filter::Head start(asset, kTestedBytes);
+  if (!looksLikeText({reinterpret_cast<const char*>(start.bytes().data()), start.bytes().size()})) return nullptr;
+  // The type may lie in a file of its own, so it is asked for last.
+  const bool isText = filter::hasExtension(asset, {"txt", "log", "xml"}) || hasTextType(asset);
+  return isText ? filter::openData(asset) : nullptr;
 }
 
 CXString excerpt(IDataStream* stream, const CPlainTextOptions& options) {

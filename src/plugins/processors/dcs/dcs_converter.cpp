@@ -1,6 +1,7 @@
 #include "plugins/processors/dcs/dcs_converter.h"
 
 #include "base/error/error.h"
+#include "plugins/sdk/postscript/ps_data.h"
 #include "plugins/sdk/store/companions.h"
 
 namespace {
@@ -72,7 +73,8 @@ bool hasPlate(IAssetAccess* mainFile, IAssetAccess* asset) {
 
 /// Null unless the asset is a plate.
 AssetPtr findMainFile(IAssetAccess* asset) {
-  if (!withoutEnding(nameOf(asset), kPlateEndings)) return nullptr;
+  // Most files are neither, which shows at once.
+  if (!mayBePostScript(asset) || !withoutEnding(nameOf(asset), kPlateEndings)) return nullptr;
   const auto comments = ReadDcsComments(asset);
   if (!comments) return nullptr;
   return FindCompanionFile(asset, comments->title, kPlateEndings, kMainEndings,

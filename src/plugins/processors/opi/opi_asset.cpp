@@ -28,6 +28,12 @@ bool isPicture(IAssetAccess* asset) {
 
 }  // namespace
 
+bool COPIAsset::MayHaveRole(IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto stream = openData(asset);
+  return (stream && DetectFileKind(stream)) || mayHaveLowRes(asset);
+}
+
 COPIAsset::COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const OpiPairing& pairing)
     : stores_(stores), asset_(asset), pairing_(pairing) {
   const ErrorSilencer quiet;

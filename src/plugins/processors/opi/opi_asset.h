@@ -13,6 +13,9 @@ class COPIAsset {
 
   COPIAsset(IAssetStoreMgr* stores, IAssetAccess* asset, const OpiPairing& pairing);
 
+  /// Quicker than finding out, for the many files that have none.
+  static bool MayHaveRole(IAssetAccess* asset);
+
   /// A layout picture has its role also when the picture that it names is out of reach.
   Role role() const { return role_; }
   explicit operator bool() const { return role_ != Role::kNone; }

@@ -175,6 +175,7 @@ HRESULT COpiConverter::ConvertByPath(const CXString& path, const CXString& conve
 // ---- Cataloging
 
 HRESULT COpiConverter::GetAssetInformation(IAssetAccess* asset, IAssetInformation* record) {
+  if (!COPIAsset::MayHaveRole(asset)) return S_OK;
   const OpiPairing pairing = kPairingOptions.load(options());
   COPIAsset picture(stores(), asset, pairing);
   if (!picture) return S_OK;

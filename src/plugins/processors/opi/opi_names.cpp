@@ -28,6 +28,8 @@ AssetPtr findPicture(IAssetAccess* folder, const CXString& name, std::span<const
 
 bool isLayoutFolder(IAssetAccess* folder) { return folder && nameOf(folder) == kLayoutFolder; }
 
+bool mayHaveLowRes(IAssetAccess* asset) { return mayHaveCompanion(asset, kLayoutFolder); }
+
 AssetPtr FindLowResByName(IAssetAccess* folder, const CXString& name, const CXString& layoutExtension) {
   if (const AssetPtr layouts = findCompanion(folder, kLayoutFolder); layouts && layouts->IsContainer()) {
     if (AssetPtr found = findPicture(layouts, name, kLayoutExtensions)) return found;

@@ -12,5 +12,7 @@ CInterfacePtr<IAssetAccess> FindLowResByName(IAssetAccess* folder, const CXStrin
 /// `name` is that of the layout picture in the folder.
 CInterfacePtr<IAssetAccess> FindHiResByName(IAssetAccess* folder, const CXString& name,
                                             const CXString& layoutExtension);
+/// A first test, for the many files that are one of no two.
+bool mayHaveLowRes(IAssetAccess* asset);
 /// Whether pictures in the folder are layout pictures.
 bool isLayoutFolder(IAssetAccess* folder);

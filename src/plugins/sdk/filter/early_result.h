@@ -18,6 +18,7 @@
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/plugins/read_ahead.h"
 #include "platform/com/com_object.h"
+#include "plugins/sdk/store/read_only_asset.h"
 
 namespace filter {
 namespace early_detail {
@@ -36,7 +37,8 @@ struct IEarlyResult : IUnknown {
 template <class Work>
 class EarlyResult final : public ComObject<IReadAhead, IEarlyResult> {
  public:
-  EarlyResult(IAssetAccess* asset, Work work) : asset_(asset), work_(std::move(work)) {}
+  /// What the host has wrapped around the asset would keep it open.
+  EarlyResult(IAssetAccess* asset, Work work) : asset_(unwrapped(asset)), work_(std::move(work)) {}
 
   void Run() override {
     const ErrorSilencer silence;

@@ -9,6 +9,7 @@
 #include "base/resources/jpeg_resource.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/options/options.h"
 #include "platform/media/still_image.h"
@@ -17,13 +18,35 @@
 
 namespace filter {
 
-bool hasExtension(IAssetAccess* asset, std::span<const std::string_view> extensions) {
+namespace {
+
+/// Hands on the extension in small letters; false when the asset cannot tell.
+template <class Use>
+bool withExtension(IAssetAccess* asset, Use use) {
+  if (const auto glance = queryInterface<IAssetGlance>(asset)) {
+    const auto extension = glance->PeekExtension();
+    return extension && use(*extension);
+  }
   const ErrorSilencer silence;
   CXString extension;
-  if (FAILED(asset->GetExtension(&extension))) return false;
-  constexpr auto inSmall = [](char16_t c) { return c >= u'A' && c <= u'Z' ? c + (u'a' - u'A') : c; };
-  return std::ranges::any_of(
-      extensions, [&](std::string_view each) { return std::ranges::equal(extension.view(), each, {}, inSmall); });
+  return SUCCEEDED(asset->GetExtension(&extension)) && use(inSmallLetters(extension.view()));
+}
+
+}  // namespace
+
+bool hasExtension(IAssetAccess* asset, std::span<const std::string_view> extensions) {
+  return withExtension(asset, [extensions](std::u16string_view extension) {
+    return std::ranges::any_of(extensions, [&](std::string_view each) { return std::ranges::equal(extension, each); });
+  });
+}
+
+std::u16string smallExtensionOf(IAssetAccess* asset) {
+  std::u16string found;
+  withExtension(asset, [&](std::u16string_view extension) {
+    found = extension;
+    return true;
+  });
+  return found;
 }
 
 bool startsWith(IDataStream* stream, std::string_view signature) {
@@ -40,9 +63,32 @@ bool startsWith(IDataStream* stream, std::string_view signature) {
   return true;
 }
 
+Head::Head(IAssetAccess* asset, size_t limit) : glance_(queryInterface<IAssetGlance>(asset)) {
+  if (glance_) {
+    bytes_ = glance_->PeekHead();
+  } else {
+    const ErrorSilencer silence;
+    read_ = readHead(openData(asset), limit).value_or(std::vector<uint8_t>());
+    bytes_ = read_;
+  }
+  bytes_ = bytes_.first(std::min(bytes_.size(), limit));
+}
+
 bool startsWith(IAssetAccess* asset, std::string_view signature) {
-  const ErrorSilencer silence;
-  return startsWith(openData(asset), signature);
+  const Head head(asset, signature.size());
+  return head.bytes().size() == signature.size() &&
+         std::memcmp(head.bytes().data(), signature.data(), signature.size()) == 0;
+}
+
+CInterfacePtr<IAssetAccess> sourceOf(IAssetAccess* asset) {
+  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
+  CInterfacePtr<IAssetAccess> source;
+  return wrapper && SUCCEEDED(wrapper->GetSourceAccess(source.out())) && source ? source : CInterfacePtr(asset);
+}
+
+bool isPlainFile(IAssetAccess* asset) {
+  const auto glance = queryInterface<IAssetGlance>(asset);
+  return glance && !glance->PeekPath().empty();
 }
 
 CXString extensionOf(IAssetAccess* asset) {

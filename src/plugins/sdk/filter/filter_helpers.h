@@ -3,6 +3,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/asset_glance.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/values/data_stream.h"
@@ -11,7 +12,9 @@
 #include <initializer_list>
 #include <optional>
 #include <span>
+#include <string>
 #include <string_view>
+#include <vector>
 
 struct IOptions;
 
@@ -25,9 +28,36 @@ inline bool hasExtension(IAssetAccess* asset, std::initializer_list<std::string_
 }
 /// A signature with a zero byte needs the suffix `sv`.
 bool startsWith(IDataStream* stream, std::string_view signature);
-/// Opens the file, so test its extension first where the format has one.
+/// Quicker than opening the asset, since the host has read the first bytes once for all.
 bool startsWith(IAssetAccess* asset, std::string_view signature);
 
+/// The first bytes of an asset, for tests that are no comparison. The asset must stay as it is meanwhile.
+class Head {
+ public:
+  /// `limit` is at most `IAssetGlance::kHeadSize`.
+  Head(IAssetAccess* asset, size_t limit);
+
+  /// Fewer than asked for when the asset has no more; none when it cannot be read.
+  std::span<const uint8_t> bytes() const { return bytes_; }
+
+ private:
+  CInterfacePtr<IAssetGlance> glance_;
+  std::vector<uint8_t> read_;
+  std::span<const uint8_t> bytes_;
+};
+
+/// What the host has wrapped, or else the asset itself. Other interfaces are asked of this: to answer them, the wrapper
+/// would try copies in every store.
+CInterfacePtr<IAssetAccess> sourceOf(IAssetAccess* asset);
+bool isPlainFile(IAssetAccess* asset);
+/// An interface that the assets of some store have, and files don't.
+template <class I>
+CInterfacePtr<I> sourceAs(IAssetAccess* asset) {
+  return isPlainFile(asset) ? nullptr : sourceOf(asset).template as<I>();
+}
+
+/// In small letters, to look it up in a table.
+std::u16string smallExtensionOf(IAssetAccess* asset);
 /// These three are empty when the asset cannot tell.
 CXString extensionOf(IAssetAccess* asset);
 CXString macTypeOf(IAssetAccess* asset);

@@ -7,11 +7,13 @@
 #include "base/bytes/byte_reader.h"
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
+#include "plugins/sdk/filter/filter_helpers.h"
 
 namespace {
 
 constexpr size_t kWindowSize = 32768;
 constexpr std::string_view kLineEnds = "\r\n";
+constexpr std::string_view kDosSignature = "\xC5\xD0\xD3\xC6";
 
 bool isDigit(char c) { return c >= '0' && c <= '9'; }
 
@@ -64,13 +66,17 @@ std::string takeText(std::string_view& line, bool hasEscapes) {
 
 std::optional<DOSEPSHeader> DOSEPSHeader::read(ByteSpan bytes) {
   ByteReader reader(bytes);
-  if (!reader.consume("\xC5\xD0\xD3\xC6")) return std::nullopt;
+  if (!reader.consume(kDosSignature)) return std::nullopt;
   DOSEPSHeader header;
   for (Section* section : {&header.postScript, &header.metafile, &header.tiff}) {
     section->offset = reader.u32();
     section->length = reader.u32();
   }
   return reader.ok() ? std::optional(header) : std::nullopt;
+}
+
+bool mayBePostScript(IAssetAccess* asset) {
+  return filter::startsWith(asset, "%!PS") || filter::startsWith(asset, kDosSignature);
 }
 
 CPSData::CPSData(IDataStream* stream) : stream_(stream) {

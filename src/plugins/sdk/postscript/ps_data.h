@@ -14,6 +14,8 @@
 #include "interfaces/values/data_stream.h"
 #include "platform/com/interface_ptr.h"
 
+struct IAssetAccess;
+
 /// Where the parts of a file lie that begins with previews for other systems.
 struct DOSEPSHeader {
   static constexpr size_t kSize = 28;
@@ -29,6 +31,9 @@ struct DOSEPSHeader {
   /// Nothing when the bytes are no such header.
   static std::optional<DOSEPSHeader> read(ByteSpan bytes);
 };
+
+/// A first test, for the many files that are something else.
+bool mayBePostScript(IAssetAccess* asset);
 
 class CPSData {
  public:

@@ -2,17 +2,17 @@
 
 #include <map>
 #include <mutex>
-#include <unordered_map>
 
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "interfaces/assets/asset_glance.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/system/file_system.h"
 
 namespace {
 
 /// The names in a folder by their upper-case form.
-using Listing = std::unordered_multimap<CXString, CXString>;
+using Listing = std::multimap<CXString, CXString>;
 
 CXString folded(CXString name) {
   name.toUpper();
@@ -103,6 +103,18 @@ CInterfacePtr<IAssetAccess> findCompanion(IAssetAccess* folder, const CXString& 
   }
   const CXString found = findName(*names, name);
   return found.isEmpty() ? nullptr : childOf(folder, found);
+}
+
+bool mayHaveCompanion(IAssetAccess* asset, const CXString& name) {
+  const ErrorSilencer quiet;
+  const auto glance = queryInterface<IAssetGlance>(asset);
+  if (!glance || glance->PeekPath().empty()) return true;
+  const std::string& path = glance->PeekPath();
+  const auto names = listings().of(platform::parentPath(path));
+  if (!names || names->contains(folded(name))) return true;
+  const CXString own = folded(platform::fileName(path));
+  const auto behind = names->upper_bound(own);
+  return behind != names->end() && behind->first.startsWith(own);
 }
 
 CInterfacePtr<IAssetAccess> folderOf(IAssetAccess* asset) {

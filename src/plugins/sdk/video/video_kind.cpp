@@ -1,6 +1,8 @@
 #include "plugins/sdk/video/video_kind.h"
 
-#include "base/values/stream_access.h"
+#include <algorithm>
+
+#include "base/bytes/byte_reader.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/video/mpeg_codes.h"
 #include "plugins/sdk/video/stream_bits.h"
@@ -14,8 +16,9 @@ constexpr uint8_t kPacketMark = 0x47;
 constexpr uint64_t kSmallestTransportStream = 6 * kPacketBytes;
 
 DetectedVideo kindByExtension(IAssetAccess* asset, bool asAvi, bool asWindowsMedia) {
+  const std::u16string extension = filter::smallExtensionOf(asset);
   const auto is = [&](std::initializer_list<std::string_view> extensions) {
-    return filter::hasExtension(asset, extensions);
+    return std::ranges::any_of(extensions, [&](std::string_view each) { return std::ranges::equal(extension, each); });
   };
   if ((asAvi && is({"avi"})) || is({"divx"})) return {kVideoKindAvi};
   if (is({"ram", "rm", "rmvb", "mxf"})) return {kVideoKindMediaDetector};
@@ -27,26 +30,33 @@ DetectedVideo kindByExtension(IAssetAccess* asset, bool asAvi, bool asWindowsMed
   return {};
 }
 
+/// Of what a transport stream must hold at least. A GIF file starts with the same byte.
+bool hasPacketMarks(ByteSpan head) {
+  constexpr std::string_view kGif = "GIF8";
+  if (head.size() < kSmallestTransportStream || std::ranges::equal(head.first(kGif.size()), kGif)) return false;
+  for (size_t i = 0; i < head.size(); i += kPacketBytes) {
+    if (head[i] != kPacketMark) return false;
+  }
+  return true;
+}
+
 }  // namespace
 
 DetectedVideo DetectVideoKind(IAssetAccess* asset, bool asAvi, bool asWindowsMedia) {
   if (filter::hasExtension(asset, {"tmp"})) return {};
-  const auto stream = filter::openData(asset);
-  if (!stream || streams::size(stream).value_or(0) <= sizeof(uint32_t)) return {};
-  const uint32_t start = StreamBits(stream).PeekBits(32);
-  if (start == mpeg::startCode(mpeg::kPack)) return {kVideoKindMpegProgram, IsMpeg2VideoStream(stream)};
-  if (start == mpeg::startCode(mpeg::kSequence)) return {kVideoKindMpegVideo, IsMpeg2VideoStream(stream)};
-  if (IsTransportStream(stream)) return {kVideoKindMpegTransport};
+  const filter::Head head(asset, kSmallestTransportStream);
+  if (head.bytes().size() <= sizeof(uint32_t)) return {};
+  const uint32_t start = ByteReader(head.bytes(), ByteOrder::kBig).u32();
+  const auto isMpeg2 = [asset] { return IsMpeg2VideoStream(filter::openData(asset)); };
+  if (start == mpeg::startCode(mpeg::kPack)) return {kVideoKindMpegProgram, isMpeg2()};
+  if (start == mpeg::startCode(mpeg::kSequence)) return {kVideoKindMpegVideo, isMpeg2()};
+  if (hasPacketMarks(head.bytes())) return {kVideoKindMpegTransport};
   return kindByExtension(asset, asAvi, asWindowsMedia);
 }
 
 bool IsTransportStream(IDataStream* stream) {
   const auto head = filter::readHead(stream, kSmallestTransportStream);
-  if (!head || head->size() < kSmallestTransportStream || filter::startsWith(stream, "GIF8")) return false;
-  for (size_t i = 0; i < head->size(); i += kPacketBytes) {
-    if ((*head)[i] != kPacketMark) return false;
-  }
-  return true;
+  return head && hasPacketMarks(*head);
 }
 
 bool IsMpeg2VideoStream(IDataStream* stream) {

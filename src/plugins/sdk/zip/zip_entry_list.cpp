@@ -4,6 +4,7 @@
 
 #include "base/error/error.h"
 #include "interfaces/assets/asset_access.h"
+#include "plugins/sdk/filter/filter_helpers.h"
 
 namespace {
 
@@ -83,6 +84,8 @@ bool isZipArchive(ByteSource& data) {
 }
 
 bool isZipArchive(IAssetAccess* asset) {
+  // Most files are none, which shows at once. The second is a program that unpacks itself.
+  if (!filter::startsWith(asset, "PK") && !filter::startsWith(asset, "MZ")) return false;
   const ErrorSilencer quiet;
   CInterfacePtr<IDataStream> stream;
   if (FAILED(asset->OpenDataStream(StreamMode::kRead, stream.out()))) return false;

@@ -1,20 +1,8 @@
 #include "plugins/stores/slides/deck.h"
 
-#include "interfaces/assets/file_asset_access.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/slides/powerpoint.h"
-
-namespace {
-
-/// A wrapper is not asked itself, since that may cause a copy of the file.
-CInterfacePtr<IAssetAccess> sourceOf(IAssetAccess* asset) {
-  CInterfacePtr<IAssetAccess> source = asset;
-  if (const auto wrapper = queryInterface<IMultiTypeAsset>(asset)) wrapper->GetSourceAccess(source.out());
-  return source;
-}
-
-}  // namespace
 
 bool IsPresentationAsset(IAssetAccess* asset) {
   const ErrorSilencer silence;
@@ -23,10 +11,10 @@ bool IsPresentationAsset(IAssetAccess* asset) {
 }
 
 CInterfacePtr<IPowerPointAssetAccess> slideBehind(IAssetAccess* asset) {
-  return sourceOf(asset).as<IPowerPointAssetAccess>();
+  return filter::sourceAs<IPowerPointAssetAccess>(asset);
 }
 
-Deck::Deck(IAssetStoreMgr* stores, IAssetAccess* asset) : stores_(stores), asset_(unwrapped(sourceOf(asset))) {}
+Deck::Deck(IAssetStoreMgr* stores, IAssetAccess* asset) : stores_(stores), asset_(unwrapped(filter::sourceOf(asset))) {}
 
 std::optional<CXString> Deck::path() {
   const std::scoped_lock guard(lock_);

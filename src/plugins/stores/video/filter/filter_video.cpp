@@ -31,10 +31,17 @@ constexpr NamedVideo kNamedVideos[] = {
 };
 
 const NamedVideo* findByName(IAssetAccess* asset) {
-  CXString extension = filter::extensionOf(asset);
-  extension.toLower();
-  const auto* named = std::ranges::find(kNamedVideos, extension.toUtf8(), &NamedVideo::extension);
+  const std::u16string extension = filter::smallExtensionOf(asset);
+  const auto* named = std::ranges::find_if(
+      kNamedVideos, [&](const NamedVideo& each) { return std::ranges::equal(extension, each.extension); });
   return named == std::end(kNamedVideos) ? nullptr : named;
+}
+
+bool isNamedAs(IAssetAccess* asset, int32_t format) {
+  const std::u16string extension = filter::smallExtensionOf(asset);
+  return std::ranges::any_of(kNamedVideos, [&](const NamedVideo& each) {
+    return each.format == format && std::ranges::equal(extension, each.extension);
+  });
 }
 
 /// The first byte of each packet in a transport stream.
@@ -44,12 +51,11 @@ bool isH263Start(uint32_t word) { return word >= 0x8000 && word < 0x8400 && (wor
 
 /// By its first bytes, else by its extension. False for a file that is too short or cannot be read.
 bool identify(IAssetAccess* asset, FilterVideo& video) {
-  const auto stream = filter::openData(asset);
-  const auto head = stream ? filter::readHead(stream, sizeof(uint32_t) + 1) : std::nullopt;
-  if (!head || head->size() <= sizeof(uint32_t)) return false;
-  const uint32_t word = ByteReader(*head, ByteOrder::kBig).u32();
+  const filter::Head head(asset, sizeof(uint32_t) + 1);
+  if (head.bytes().size() <= sizeof(uint32_t)) return false;
+  const uint32_t word = ByteReader(head.bytes(), ByteOrder::kBig).u32();
   if (word == mpeg::startCode(mpeg::kSequence) || word == mpeg::startCode(mpeg::kPack) ||
-      (head->front() == kPacketMark && IsTransportStream(stream))) {
+      (head.bytes().front() == kPacketMark && IsTransportStream(filter::openData(asset)))) {
     video = kMpegStream;
   } else if (isH263Start(word)) {
     video = kH263Stream;
@@ -61,25 +67,17 @@ bool identify(IAssetAccess* asset, FilterVideo& video) {
 
 }  // namespace
 
-CInterfacePtr<IAssetAccess> SourceOf(IAssetAccess* asset) {
-  CInterfacePtr<IAssetAccess> source;
-  const auto wrapper = queryInterface<IMultiTypeAsset>(asset);
-  return wrapper && SUCCEEDED(wrapper->GetSourceAccess(source.out())) && source ? source : CInterfacePtr(asset);
-}
-
 bool IdentifyVideo(IAssetAccess* asset, int32_t format, FilterVideo& video) {
+  const bool hasSignature = format == kMpegStream.format || format == kH263Stream.format;
+  const bool isFile = filter::isPlainFile(asset);
+  if (isFile && !hasSignature && !isNamedAs(asset, format)) return false;
   if (filter::hasExtension(asset, {"tmp"})) return false;
-  const auto source = SourceOf(asset);
-  if (source.as<IMPEGAssetAccess>()) {
-    const auto scene = source.as<IAssetAccessInAsset>();
+  if (const auto scene = filter::sourceAs<IMPEGAssetAccess>(asset)) {
+    const auto inside = scene.as<IAssetAccessInAsset>();
     CInterfacePtr<IAssetAccess> container;
-    if (!scene || FAILED(scene->GetContainerAsset(container.out())) || !identify(container, video)) return false;
+    if (!inside || FAILED(inside->GetContainerAsset(container.out())) || !identify(container, video)) return false;
     video.isScene = true;
     return true;
   }
-  // Only two formats have a signature, so that the others leave most files unopened.
-  const NamedVideo* named = findByName(asset);
-  const bool mayFit =
-      format == kMpegStream.format || format == kH263Stream.format || (named && named->format == format);
-  return mayFit && identify(asset, video) && video.format == format;
+  return (hasSignature || isNamedAs(asset, format)) && identify(asset, video) && video.format == format;
 }

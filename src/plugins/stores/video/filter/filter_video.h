@@ -33,9 +33,5 @@ struct FilterVideo {
   bool isScene = false;
 };
 
-/// What the host has wrapped. The wrapper itself makes copies in other stores when it is asked for an interface that
-/// the asset lacks.
-CInterfacePtr<IAssetAccess> SourceOf(IAssetAccess* asset);
-
 /// False unless the asset is a video of that format, or a scene of any.
 bool IdentifyVideo(IAssetAccess* asset, int32_t format, FilterVideo& video);

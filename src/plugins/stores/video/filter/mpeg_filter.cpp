@@ -103,7 +103,7 @@ HRESULT CMPEGFilter::GetAssetInformation(IAssetAccess* asset, int32_t format, IA
     record->setDouble(kHorizontalResolution, kScreenResolution);
     record->setDouble(kVerticalResolution, kScreenResolution);
   };
-  if (const auto scene = SourceOf(asset).as<IVideoScene>()) {
+  if (const auto scene = filter::sourceAs<IVideoScene>(asset)) {
     storeFormat();
     return storeScene(scene, record);
   }
@@ -140,10 +140,10 @@ HRESULT CMPEGFilter::GetAssetObject(IAssetAccess* asset, int32_t format, const I
   const ErrorSilencer silence;
   FilterVideo video;
   if (!IdentifyVideo(asset, format, video)) return E_FAIL;
-  const auto scene = SourceOf(asset).as<IVideoScene>();
+  const auto scene = filter::sourceAs<IVideoScene>(asset);
   if (iid == IActiveMovie::kIID) return CWMV_ActiveMovie::Create(asset, object);
   if (iid == IQuickTimeMovie::kIID) {
-    return scene ? CMPEG_QTMovie::Create(SourceOf(asset), scene->GetScene(), object)
+    return scene ? CMPEG_QTMovie::Create(filter::sourceOf(asset), scene->GetScene(), object)
                  : toResult(SUCCEEDED(makeObject<CQTMovie>(options(), asset)->GetObject(iid, object)));
   }
   if (CInterfacePtr<IPixmap> picture; scene && SUCCEEDED(scene->GetKeyFrame(picture.out()))) {

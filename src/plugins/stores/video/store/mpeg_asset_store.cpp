@@ -127,15 +127,15 @@ HRESULT CMPEGAssetStore::GetAssetInformation(IAssetAccess* asset, IAssetInformat
   const ErrorSilencer silence;
   const auto scene = queryInterface<IVideoScene>(asset);
   if (scene) storeScene(asset, scene->GetScene(), record);
-  if (!ListsContents() || !filter::wants(record, kCategories)) return S_OK;
   const CInterfacePtr<IAssetAccess> video = scene ? containerOf(asset) : CInterfacePtr(asset);
-  if (video && (scene || DetectVideoKind(video))) {
+  if (video && (scene || DetectVideoKind(video)) && filter::wants(record, kCategories) && ListsContents()) {
     assignCategory(record, std::array{plug_in::string(plug_in::kAssetKindString), copyNameOf(video)});
   }
   return S_OK;
 }
 
 HRESULT CMPEGAssetStore::GetAssetParserOfAsset(IAssetAccess* video, IAssetParser** parser) {
+  if (!DetectVideoKind(video)) return E_NOTIMPL;
   const SceneOptions chosen = kSceneOptions.load(options());
   if (!chosen.catalogScenes) return E_NOTIMPL;
   const auto scenes = makeObject<CMPEGAssetParser>(chosen);
