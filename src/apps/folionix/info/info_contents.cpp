@@ -20,8 +20,8 @@ using namespace std::chrono_literals;
 
 /// So many items are compared at once, however long it takes.
 constexpr size_t kItemsAtOnce = 32;
-constexpr auto kLoadingSlice = 12ms;
-constexpr auto kLoadingPause = 8ms;
+constexpr auto kLoadingSlice = 6ms;
+constexpr auto kLoadingPause = 4ms;
 constexpr auto kChangeDelay = 150ms;
 /// Many items are compared anew only when nothing has changed for so long.
 constexpr auto kPauseForMany = 400ms;
