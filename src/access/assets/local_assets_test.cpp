@@ -90,6 +90,19 @@ TEST_F(LocalAssets, AJpegFillsOneRecordFromTheStoreAndTheFiltersInTableOrder) {
   EXPECT_EQ(pendingErrorCode(), 0);
 }
 
+TEST_F(LocalAssets, ModulesSeeHowAFileBeginsAlsoAfterItHasChanged) {
+  const auto shown = makeObject<CMultiTypeAsset>(managers.file(folder.write("Notes.TXT", "old")), nullptr, nullptr);
+  const auto start = [&] { return std::string(shown->PeekHead().begin(), shown->PeekHead().end()); };
+  EXPECT_EQ(start(), "old");
+  CInterfacePtr<IDataStream> stream;
+  ASSERT_OK(shown->OpenDataStream(StreamMode::kWrite, stream.out()));
+  ASSERT_OK(stream->write("new and longer", 14));
+  stream.release();
+  EXPECT_EQ(start(), "new and longer");
+  EXPECT_TRUE(shown->PeekExtension() == u"txt");
+  EXPECT_EQ(shown->PeekPath(), folder / "Notes.TXT");
+}
+
 TEST_F(LocalAssets, AnUnknownFormatIsReadOnlyWhenTheSetAllowsIt) {
   const auto file = managers.file(folder.write("odd.zzz", std::string("\1\2\0\3\4\0\0\xFF", 8)));
   managers.settings->handlingSettings[HandlingSetting::kCatalogUnknownFormats] = 0;
