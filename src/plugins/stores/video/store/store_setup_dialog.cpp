@@ -15,6 +15,7 @@ bool CMPEGAssetStoreSetupDlg::InitDialog() {
   SetItemText(kStep, CXString::fromNumber(options_.frameStep));
   SetCheckValue(kCatalogScenes, options_.catalogScenes ? kCheckOn : kCheckOff);
   enableItems();
+  for (const int32_t field : {kSeconds, kFrames, kStep}) offerField(field);
   return true;
 }
 
