@@ -34,8 +34,6 @@ class CH263Picture {
   bool readPictureHeader();
   bool readExtendedType();
   void readCustomSize();
-  void readExtendedOptions(bool hasCustomClock, bool isScalable);
-  void readBidirectionalHeader(bool isExtended);
   bool readSparkHeader();
   void skipFurtherInformation();
   bool startPlanes();

@@ -22,6 +22,9 @@ enum : uint8_t {
   kFirstVideo = 0xE0,
 };
 
+/// The first byte of each packet in a transport stream.
+inline constexpr uint8_t kPacketMark = 0x47;
+
 constexpr uint32_t startCode(uint8_t last) { return 0x100u | last; }
 inline constexpr uint32_t kStartCodeBits = 32;
 

@@ -51,12 +51,12 @@ class TransportDemuxer {
 
   void readPacket(ByteSpan packet, uint64_t place) {
     ByteReader reader(packet, ByteOrder::kBig);
-    reader.skip(1);
+    const bool isPacket = reader.u8() == mpeg::kPacketMark;
     const uint16_t start = reader.u16();
     const uint16_t pid = start & kPidMask;
     const bool startsUnit = start & 0x4000;
     const uint8_t control = reader.u8() >> 4 & 3;
-    if (pid == kNullPid || (videoPid_ && pid != *videoPid_) || (knowsVideo_ && !videoPid_)) return;
+    if (!isPacket || pid == kNullPid || (videoPid_ && pid != *videoPid_) || (knowsVideo_ && !videoPid_)) return;
     if (control & 2) reader.skip(reader.u8());
     if (!(control & 1) || !reader.ok()) return;
     if (pid == 0 || pid == tablePid_) {
@@ -157,7 +157,7 @@ CInterfacePtr<IDataStream> DemuxProgramStream(IDataStream* carrier, uint64_t bud
     if (!code) break;
     bits.skipBits(mpeg::kStartCodeBits);
     if (*code == mpeg::kPack) isMpeg2 = bits.PeekBits(2) == 1;
-    if (*code == mpeg::kSystemEnd && !isMpeg2) break;
+    if ((*code == mpeg::kSystemEnd || *code == mpeg::kSequenceEnd) && !isMpeg2) break;
     if (*code < mpeg::kSystemHeader) continue;
 
     const uint64_t length = bits.ReadBits(16);

@@ -12,7 +12,8 @@ enum ExtensionId : uint32_t {
   kPictureCodingExtension = 8,
 };
 constexpr uint32_t kExtensionIdBits = 4;
-constexpr uint32_t kTemporalScalability = 3;
+
+enum ScalableMode : uint32_t { kDataPartitioning = 0, kTemporalScalability = 3 };
 
 /// 0 for an unknown code.
 double MpegFrameRateFromCode(uint32_t code) {
@@ -31,7 +32,7 @@ bool isText(std::string_view bytes) {
 
 bool CMpegVideo::ParseSequenceHeader() {
   sequence_ = {.version = 1};
-  isUpperLayer_ = false;
+  isUpperLayer_ = isPartitioned_ = false;
   SetDefaultQuantMatrices();
   sequence_.width = bits_.ReadBits(12);
   sequence_.height = bits_.ReadBits(12);
@@ -64,6 +65,13 @@ bool CMpegVideo::ParseSequenceExtension() {
 }
 
 void CMpegVideo::ParseSequenceDisplayExtension() { sequence_.videoFormat = bits_.ReadBits(3); }
+
+void CMpegVideo::ParseSequenceScalableExtension() {
+  const uint32_t mode = bits_.ReadBits(2);
+  const uint32_t layer = bits_.ReadBits(4);
+  isPartitioned_ = mode == kDataPartitioning;
+  isUpperLayer_ = isPartitioned_ ? layer > 0 : mode != kTemporalScalability;
+}
 
 void CMpegVideo::ParseQuantMatrixExtension() {
   if (bits_.readFlag()) loadMatrix({0, 2});
@@ -136,7 +144,7 @@ bool CMpegVideo::ParseExtensionsAndUserData() {
         ParseQuantMatrixExtension();
         break;
       case kSequenceScalableExtension:
-        isUpperLayer_ = bits_.ReadBits(2) != kTemporalScalability;
+        ParseSequenceScalableExtension();
         break;
       default:
         break;

@@ -53,6 +53,7 @@ void CMpegVideo::doubleLines() {
 bool CMpegVideo::DecodeSlice(uint32_t position) {
   const uint32_t above = sequence_.height > kTallPicture ? bits_.ReadBits(3) << 7 : 0;
   const uint32_t row = above + position - 1;
+  if (isPartitioned_) bits_.skipBits(7);  // Which details the other stream holds.
   readScale();
   while (bits_.readFlag()) bits_.skipBits(8);
   ResetDcPredictors();

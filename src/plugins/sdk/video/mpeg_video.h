@@ -82,6 +82,7 @@ class CMpegVideo {
   bool enterExtension(uint32_t id);
   bool ParseSequenceExtension();
   void ParseSequenceDisplayExtension();
+  void ParseSequenceScalableExtension();
   void ParsePictureCodingExtension();
   void ParseQuantMatrixExtension();
   void appendUserData();
@@ -113,7 +114,8 @@ class CMpegVideo {
 
   StreamBits bits_;
   MpegSequence sequence_;
-  bool isUpperLayer_ = false;  ///< Its pictures only add to those of another stream.
+  bool isUpperLayer_ = false;   ///< Its pictures only add to those of another stream.
+  bool isPartitioned_ = false;  ///< Another stream may hold the finest details.
   std::string userData_;
   VideoPlanes planes_;
 

@@ -1,5 +1,8 @@
 // How videos are recognised, and the streams and files that stand in for them.
+#include "base/error/error.h"
+#include "base/values/stream_access.h"
 #include "plugins/sdk/video/file_access_wrapper.h"
+#include "plugins/sdk/video/mpeg_demux.h"
 #include "plugins/sdk/video/mpeg_pixmap.h"
 #include "plugins/sdk/video/transport_data_stream.h"
 #include "plugins/sdk/video/video_kind.h"
@@ -69,6 +72,25 @@ TEST(VideoFilesTest, ReadsSectionsAsOneStream) {
   EXPECT_TRUE(FAILED(stream->setPosition(31)));
 }
 
+std::string contentOf(IDataStream* stream) {
+  const auto bytes = stream ? streams::readAll(stream) : std::nullopt;
+  return bytes ? std::string(bytes->begin(), bytes->end()) : std::string();
+}
+
+/// A header that is longer than its packet leaves nothing, and the next packet is read as usual.
+TEST(VideoFilesTest, PacketsEndWhereTheySay) {
+  const std::string pack = "\0\0\1\xBA\x44"s + std::string(9, '\0');
+  const std::string packets = "\0\0\1\xE0\0\5\x80\0\x20xx\0\0\1\xE0\0\5\x80\0\0ab"s;
+  EXPECT_EQ(contentOf(DemuxProgramStream(newMemoryStream(bytesOf(pack + packets)), 1000)), "ab");
+
+  const auto packet = [](const std::string& head, char content) {
+    return head + std::string(188 - head.size(), content);
+  };
+  const std::string transport =
+      packet("G\1\0\x30\xFF"s, 'x') + packet("G\1\0\x30\xB5"s, 'a') + packet("x\1\0\x10"s, 'x');
+  EXPECT_EQ(contentOf(DemuxTransportStream(newMemoryStream(bytesOf(transport)), 1000)), "aa");
+}
+
 class TemporaryFile final : public ComDerived<SilentAsset, IWinFileAssetAccess> {
  public:
   explicit TemporaryFile(int& deletions) : deletions_(deletions) {}
@@ -112,6 +134,9 @@ TEST(VideoFilesTest, MakesNoFrameOfAbsurdSize) {
   EXPECT_EQ(ReadPixels(MakeBlackFramePixmap({2, 1})).bytes, std::vector<uint8_t>(6));
   EXPECT_FALSE(MakeBlackFramePixmap({0, 1}));
   EXPECT_FALSE(MakeBlackFramePixmap({0xFFFFFFFF, 0xFFFFFFFF}));
+  uint32_t side = 0;
+  EXPECT_TRUE(FAILED(makeObject<CMPEGPixmap>()->getDimensions(&side, &side, &side)));
+  uerIgnoreError();
 }
 
 }  // namespace

@@ -114,7 +114,7 @@ TEST_F(VideoFramesTest, DecodesKeyFramesOfFlashVideo) {
   }
 }
 
-/// Where each picture starts.
+/// Where each picture starts, or whatever else has such a start code.
 std::vector<size_t> findPictures(const std::string& bytes, std::string_view startCode) {
   std::vector<size_t> places;
   for (size_t at = bytes.find(startCode); at != bytes.npos; at = bytes.find(startCode, at + 1)) places.push_back(at);
@@ -145,6 +145,36 @@ TEST_F(VideoFramesTest, ReadsPredictedPictures) {
     const auto pictures = findPictures(bytes, "\0\0\x80"s);
     for (size_t i = 0; i < 12; ++i) EXPECT_TRUE(CH263Picture(stream, pictures[i]).DecodeH263Picture()) << i;
   }
+}
+
+/// Tells in each slice which details another stream holds: none.
+std::string withPartitions(const std::string& video) {
+  constexpr uint32_t kNone = 0x7F;
+  constexpr size_t kCodeBytes = 4;
+  auto units = findPictures(video, "\0\0\1"s);
+  units.push_back(video.size());
+  std::string parted;
+  for (size_t i = 0; i + 1 < units.size(); ++i) {
+    const std::string unit = video.substr(units[i], units[i + 1] - units[i]);
+    const auto code = static_cast<uint8_t>(unit[3]);
+    const bool isSlice = code >= mpeg::kFirstSlice && code <= mpeg::kLastSlice;
+    parted += isSlice ? unit.substr(0, kCodeBytes) : unit;
+    if (code == mpeg::kExtension && unit[kCodeBytes] >> 4 == 1) parted += "\0\0\1\xB5\x50\0"s;
+    if (!isSlice) continue;
+    uint32_t bits = kNone;
+    for (const char byte : unit.substr(kCodeBytes) + '\0') {
+      bits = (bits & 0x7F) << 8 | static_cast<uint8_t>(byte);
+      parted += static_cast<char>(bits >> 7);
+    }
+  }
+  return parted;
+}
+
+TEST_F(VideoFramesTest, DecodesTheMainOneOfTwoPartitions) {
+  const std::string path = encode("176x144", {"-c:v", "mpeg2video", "-q:v", "2"}, "clip.m2v");
+  CMpegVideo video(newMemoryStream(bytesOf(withPartitions(readTestFile(path)))));
+  ASSERT_TRUE(video.DecodeMpegVideoFrame(0));
+  EXPECT_GT(likeness(video.takePlanes(), {176, 144}, planesByFFmpeg(path), 0), 40);
 }
 
 }  // namespace

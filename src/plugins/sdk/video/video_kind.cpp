@@ -12,7 +12,6 @@ namespace {
 using enum tVideoKind;
 
 constexpr size_t kPacketBytes = 188;
-constexpr uint8_t kPacketMark = 0x47;
 constexpr uint64_t kSmallestTransportStream = 6 * kPacketBytes;
 
 DetectedVideo kindByExtension(IAssetAccess* asset, bool asAvi, bool asWindowsMedia) {
@@ -35,7 +34,7 @@ bool hasPacketMarks(ByteSpan head) {
   constexpr std::string_view kGif = "GIF8";
   if (head.size() < kSmallestTransportStream || std::ranges::equal(head.first(kGif.size()), kGif)) return false;
   for (size_t i = 0; i < head.size(); i += kPacketBytes) {
-    if (head[i] != kPacketMark) return false;
+    if (head[i] != mpeg::kPacketMark) return false;
   }
   return true;
 }

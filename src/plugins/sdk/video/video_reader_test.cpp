@@ -135,6 +135,18 @@ TEST_F(VideoReaderTest, ReadsFlashVideo) {
   }
 }
 
+/// A picture header that means nothing, and a block that unpacks to another size than it covers.
+TEST_F(VideoReaderTest, ShowsDamagedFlashFramesInBlack) {
+  for (const auto& [codec, start, place] : {std::tuple("flv", "\x12\0\0\x84"s, 1), {"flashsv", "\x13\x30\xB0"s, 4}}) {
+    SCOPED_TRACE(codec);
+    encode({"-c:v", codec}, "a.flv");
+    std::string bytes = folder_.read("a.flv");
+    bytes.at(bytes.find(start) + place) ^= 1;
+    folder_.write("a.flv", bytes);
+    expectColor(open("a.flv")->GetFlvFrame(25, 0), {0, 0, 0});
+  }
+}
+
 TEST_F(VideoReaderTest, ReadsFlashMovies) {
   const auto plain = encode({"-c:v", "flv"}, "plain.swf", false);
   const std::string bytes = folder_.read("plain.swf");
@@ -152,6 +164,20 @@ TEST_F(VideoReaderTest, ReadsFlashMovies) {
     EXPECT_EQ(info.frameRate, 25);
     EXPECT_NEAR(info.duration, 4, 0.1);
     expectColor(reader->GetQuickTimeFrame(0), kRed);
+  }
+}
+
+TEST(FlashMovies, TellTheirStageByTheirHeader) {
+  const std::string stage = "\x78\0\5\x5F\0\0\x0F\xA0\0"s;
+  for (const auto& [rate, frameRate, duration] : {std::tuple("\x80\x18"s, 24.5, 2.0), {"\0\0"s, 0.0, 0.0}}) {
+    const std::string bytes = "FWS\6\0\0\0\0"s + stage + rate + "\x31\0\x43\2\1\2\3"s;
+    CVideoReader reader(newMemoryStream(bytesOf(bytes)));
+    VideoInfo info;
+    ASSERT_TRUE(reader.ReadSwfInfo(info));
+    EXPECT_EQ(info.size, (media::Size{550, 400}));
+    EXPECT_EQ(info.frameRate, frameRate);
+    EXPECT_EQ(info.duration, duration);
+    EXPECT_EQ(ReadPixels(reader.GetSwfFrame({1, 1})).bytes, (Color{1, 2, 3}));
   }
 }
 

@@ -44,9 +44,6 @@ bool isNamedAs(IAssetAccess* asset, int32_t format) {
   });
 }
 
-/// The first byte of each packet in a transport stream.
-constexpr uint8_t kPacketMark = 0x47;
-
 bool isH263Start(uint32_t word) { return word >= 0x8000 && word < 0x8400 && (word & 3) == 2; }
 
 /// By its first bytes, else by its extension. False for a file that is too short or cannot be read.
@@ -55,7 +52,7 @@ bool identify(IAssetAccess* asset, FilterVideo& video) {
   if (head.bytes().size() <= sizeof(uint32_t)) return false;
   const uint32_t word = ByteReader(head.bytes(), ByteOrder::kBig).u32();
   if (word == mpeg::startCode(mpeg::kSequence) || word == mpeg::startCode(mpeg::kPack) ||
-      (head.bytes().front() == kPacketMark && IsTransportStream(filter::openData(asset)))) {
+      (head.bytes().front() == mpeg::kPacketMark && IsTransportStream(filter::openData(asset)))) {
     video = kMpegStream;
   } else if (isH263Start(word)) {
     video = kH263Stream;
