@@ -1,5 +1,6 @@
 #include "plugins/filters/windows_media/wmv_inspector.h"
 
+#include "base/bytes/byte_writer.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "plugins/filters/windows_media/wmv_options.h"
 #include "tests/support/filter_rig.h"
@@ -99,6 +100,30 @@ TEST(WindowsMediaFilter, DescribesMoviesThatCannotBePlayedByTheirHeader) {
   EXPECT_NEAR(record->numbers[kDuration], 6, 0.2);
   EXPECT_EQ(record->numbers[kWidth], 2);
   EXPECT_EQ(ReadPixels(record->pictures[kThumbnail]).at(5, 5), (Pixel{0, 0, 0}));
+}
+
+/// Values that cannot be read are passed over, and an object that is shorter than its own start ends the header.
+TEST(WindowsMediaFilter, ReadsWhatItCanOfADamagedHeader) {
+  constexpr GUID kApplication = "57E632E8-931C-47C4-B30F-3CBF7AC374C2"_guid;
+  constexpr size_t kStart = 24;
+  ByteWriter values;
+  const auto add = [&](std::u16string_view name, const std::string& value) {
+    values.u16(static_cast<uint16_t>(2 * name.size())).utf16(name).u16(0);
+    values.u16(static_cast<uint16_t>(value.size())).text(value);
+  };
+  values.u16(3);
+  add(u"Empty", "");
+  add(u"Odd", "abc");
+  add(u"Application", "P\0a\0"s);
+  ByteWriter objects;
+  objects.guid("D2D0A440-E307-11D2-97F0-00A0C95EA850"_guid).u64(kStart + values.size()).bytes(values.view());
+  objects.guid("75B22633-668E-11CF-A6D9-00AA0062CE6C"_guid).u64(3).zeros(99);
+  ByteWriter file;
+  file.guid("75B22630-668E-11CF-A6D9-00AA0062CE6C"_guid).u64(kStart + 6 + objects.size()).u32(2).u8(1).u8(2);
+  const auto bytes = file.bytes(objects.view()).zeros(99).take();
+  const auto record = read(std::string(bytes.begin(), bytes.end()));
+  ASSERT_TRUE(record);
+  EXPECT_EQ(record->texts[kApplication], u"Pa");
 }
 
 TEST(WindowsMediaFilter, GoesByExtensionAndSignature) {

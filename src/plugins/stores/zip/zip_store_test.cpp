@@ -7,6 +7,7 @@
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
+#include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/zip_assets.h"
 #include "model/session/app_env.h"
@@ -24,6 +25,7 @@
 
 namespace {
 
+using namespace std::string_literals;
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 using AssetPtr = CInterfacePtr<IAssetAccess>;
@@ -173,6 +175,30 @@ TEST_F(ZipStore, DamageFailsOnlyItsOwnMember) {
     std::filesystem::remove(folder_ / "a.zip");
     uerIgnoreError();
   }
+}
+
+/// Nobody is asked for the password of a member that we could not decrypt with it.
+TEST_F(ZipStore, MembersOfOtherEncryptionsAreListedAndFail) {
+  constexpr size_t kMethod = 10;
+  constexpr size_t kSize = 24;
+  files_.write("a", "text");
+  zip("a.zip", "-P pw");
+  std::string bytes = folder_.read("a.zip");
+  const size_t entry = bytes.find("PK\1\2");
+  bytes[entry + kMethod] = 99;
+  bytes.replace(entry + kSize, 4, "\0\0\0\x90"s);
+  folder_.write("a.zip", bytes);
+  const auto members = membersOf(file("a.zip"));
+  ASSERT_EQ(members.size(), 1u);
+  EXPECT_EQ(contentOf(members[0]), "(unreadable)");
+  EXPECT_TRUE(isPendingError(ZipError::kUnsupported));
+  uerIgnoreError();
+
+  const auto record = makeObject<NotingRecord>();
+  CInterfacePtr<IPlugInModule> store;
+  ASSERT_OK(env_->assetStoreMgr->GetModule(CLSID_ZipArchiveStore, store.out()));
+  EXPECT_OK(store.as<IAssetStore>()->GetAssetInformation(members[0], record));
+  EXPECT_EQ(record->numbers[record_field_uid::kDataSize], INT32_MAX);
 }
 
 TEST_F(ZipStore, AFileWithoutReadableDirectoryIsReported) {
