@@ -81,6 +81,7 @@ TEST_F(VideoFilter, TellsTheMeasuresOfEveryFormatAsFfprobeDoes) {
       {"1.mpg", {"-c:v", "mpeg1video"}, "MPEG Video"},
       {"2.mpg", {"-c:v", "mpeg2video"}, "MPEG Video"},
       {"a.ts", {"-c:v", "mpeg2video"}, "MPEG Video"},
+      {"new.ts", {"-c:v", "libx264"}, "MPEG Video"},
       {"a.m2v", {"-c:v", "mpeg2video"}, "MPEG Video", false},
       {"a.mxf", {"-c:v", "mpeg2video", "-ar", "48000"}, "MXF Video"},
       {"a.3gp", {"-c:v", "h263", "-ar", "8000", "-ac", "1", "-c:a", "aac"}, "3GPP Video"},

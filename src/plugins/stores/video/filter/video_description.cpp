@@ -80,7 +80,8 @@ class Describer {
   bool describe(bool isOpen) {
     if (video_.kind == kRawYuv) return describeRawVideo();
     if (video_.kind == kH263) return describeH263();
-    if (video_.byContent) return describeMpegStream();
+    // The same streams carry the pictures of newer formats.
+    if (video_.byContent) return describeMpegStream() || describeMovie(isOpen);
     switch (video_.kind) {
       case kRealMedia:
         describeRealMedia();
@@ -195,6 +196,7 @@ class Describer {
     return true;
   }
 
+  /// False, with nothing stored, for one without MPEG-1 or MPEG-2 pictures.
   bool describeMpegStream() {
     const bool hasPicture = reader_.GetMpegVideoFrame(wish_ ? wish_->seconds : 0, info_.duration);
     const MpegInfo& mpeg = reader_.mpeg();
