@@ -329,6 +329,8 @@ TEST_F(PlugInDialogs, VideosAreCutAsTheUserSays) {
   EXPECT_EQ(chosen.frameStep, kLargestFrameStep);
   EXPECT_TRUE(chosen.catalogScenes);
   EXPECT_FALSE(setUpScenes([](CUI_Dialog& dialog) { dialog.SetItemText(kStep, u"many"); }));
+  EXPECT_TRUE(setUpScenes([](CUI_Dialog&) { typeText(u"7"); }));
+  EXPECT_EQ(kSceneOptions.load(options).frameStep, 7) << "the field that applies is selected";
 }
 
 TEST_F(PlugInDialogs, AFormatIsAddedWithAProposedNameAndDeleted) {
