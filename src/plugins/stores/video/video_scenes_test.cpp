@@ -14,6 +14,7 @@
 #include "platform/system/file_system.h"
 #include "platform/system/folders.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/video/transport_data_stream.h"
 #include "plugins/stores/video/class_ids.h"
 #include "plugins/stores/video/scenes/outside_libraries.h"
 #include "plugins/stores/video/scenes/program_stream_copy.h"
@@ -330,6 +331,21 @@ TEST(RawScenes, AreReadInPlace) {
   ASSERT_TRUE(read);
   EXPECT_EQ(read->size(), 3u * 384);
   EXPECT_EQ(read->front(), 'a');
+}
+
+/// A video on a disk that fails must not look like a shorter one.
+TEST(RawScenes, EndWithAnErrorWhereTheVideoCannotBeRead) {
+  constexpr uint64_t kHalf = 3 * 384;
+  const auto data = makeObject<CTransportDataStream>(newMemoryStream(std::vector<uint8_t>(kHalf)));
+  data->AddSection(0, kHalf);
+  data->AddSection(1 << 30, kHalf);
+  const auto parser = makeObject<CMPEGAssetParser>(SceneOptions());
+  ASSERT_TRUE(parser->Init(makeObject<StreamAsset>(u"a_16x16_25.yuv", data, newMemoryStream())));
+  AssetPtr scene;
+  GUID type;
+  EXPECT_EQ(parser->Next(scene.out(), &type), E_FAIL);
+  EXPECT_NE(pendingErrorCode(), 0);
+  uerIgnoreError();
 }
 
 }  // namespace
