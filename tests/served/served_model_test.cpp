@@ -652,15 +652,23 @@ TEST_F(ServedModel, WhatAUserSeesFollowsTheRolesAtOnce) {
     return std::pair(seen.contains("Oslo"), seen.contains("Bergen"));
   };
   CCatalogCollection* const ann = seats["ann"].north;
+  const auto openTreeComesToShow = [&](const char* category, bool shown) {
+    const auto end = std::chrono::steady_clock::now() + 60s;
+    const auto isRight = [&] { return pathsOf(ann->peekICategories()).contains(category) == shown; };
+    while (!isRight() && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);
+    return isRight();
+  };
   EXPECT_EQ(seenBy(ann), "0.png ");
   EXPECT_EQ(seenBy(seats["bob"].north), "1.png ");
   EXPECT_EQ(categoriesOf("ann"), std::pair(true, false));
   EXPECT_EQ(categoriesOf("bob"), std::pair(false, true));
 
   ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"East", u"West"}));
+  EXPECT_TRUE(openTreeComesToShow("Bergen", true)) << "although the client asks for nothing";
   EXPECT_EQ(seenBy(ann), "0.png 1.png ");
   EXPECT_EQ(categoriesOf("ann"), std::pair(true, true));
   ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"West"}));
+  EXPECT_TRUE(openTreeComesToShow("Oslo", false));
   EXPECT_EQ(seenBy(ann), "1.png ");
   EXPECT_EQ(categoriesOf("ann"), std::pair(false, true));
   ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {}));

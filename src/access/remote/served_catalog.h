@@ -6,8 +6,10 @@
 
 #include <memory>
 
+#include "access/notify/update_sources.h"
 #include "base/text/cxstring.h"
 #include "interfaces/network/target.h"
+#include "interfaces/notify/update_source.h"
 #include "platform/com/interface_ptr.h"
 
 class CServerPlugIns;
@@ -51,6 +53,9 @@ struct IServedCatalog : IUnknown {
   virtual HRESULT checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) = 0;
   /// To be called before the client hears of a record that it has added.
   virtual void noteAdded(IUserInfo* user, const CXString& tableName, int32_t id) = 0;
+
+  /// Told a few times a second, with no lock held. They leave when they close.
+  virtual UpdateSrc<INotifyIdle>& idleParts() = 0;
 
   /// Serves one of the messages that change categories. With `approved`, the server's modules have been asked.
   virtual HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) = 0;

@@ -105,6 +105,11 @@ HRESULT CCollectionServer::followRights(IUserInfo* user) {
   return S_OK;
 }
 
+HRESULT CCollectionServer::onIdle(bool* /*moreWork*/) {
+  const ErrorSilencer whoIsRefusedLosesTheCatalog;
+  return followRights(context_.user);
+}
+
 bool CCollectionServer::holdsCategories() const { return context_.tableName == table_name::kCategories; }
 
 HRESULT CCollectionServer::setBaseObject(IUnknown* object) {
@@ -112,10 +117,20 @@ HRESULT CCollectionServer::setBaseObject(IUnknown* object) {
   const auto collection = queryInterface<ICollection>(object);
   if (!collection || !queryInterface<IUpdateSource>(object)) return fail(RemoteError::kMissingInterface);
   if (wasServing_.exchange(true)) return fail(RemoteError::kAlreadyRegistered);
-  if (FAILED(Stub::setBaseObject(object))) return E_FAIL;
-  return toResult(
-      listening::start<INotifyClosing, INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>(object,
-                                                                                                                this));
+  if (FAILED(Stub::setBaseObject(object)) ||
+      !listening::start<INotifyClosing, INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>(
+          object, this)) {
+    return E_FAIL;
+  }
+  if (context_.catalog && holdsCategories()) {
+    context_.catalog->idleParts().addListener(this);
+    if (!served()) stopIdling();  // The catalog may have closed meanwhile.
+  }
+  return S_OK;
+}
+
+void CCollectionServer::stopIdling() {
+  if (context_.catalog) context_.catalog->idleParts().removeListener(static_cast<INotifyIdle*>(this));
 }
 
 HRESULT CCollectionServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
@@ -126,6 +141,7 @@ HRESULT CCollectionServer::handleMessage(IUserInfo* user, int32_t code, IPack* r
 
 void CCollectionServer::closed(ICollection* collection) {
   const ErrorSilencer mayHaveClosedByItself;
+  stopIdling();
   listening::stop<INotifyClosing, INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>(collection,
                                                                                                            this);
   collection->close();

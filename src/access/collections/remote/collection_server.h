@@ -34,7 +34,7 @@ struct ICollectionServer : IUnknown {
 
 class CCollectionServer final
     : public remote::Stub<CCollectionServer, ICollection, IPartStub, ICollectionServer, INotifyClosing,
-                          INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories> {
+                          INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories, INotifyIdle> {
  public:
   HRESULT initialize(const PartContext& context) override;
   /// Only once.
@@ -47,6 +47,9 @@ class CCollectionServer final
   HRESULT followRights(IUserInfo* user) override;
   HRESULT reduceForUser(IUserInfo* user, IRecord* record) override;
   std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const override;
+
+  /// Follows the rights in a collection of categories: its client reads them from a copy, and may never ask again.
+  HRESULT onIdle(bool* moreWork) override;
 
   // What the collection tells
   HRESULT hasClosed() override;
@@ -67,7 +70,7 @@ class CCollectionServer final
 
  private:
   friend class remote::Stub<CCollectionServer, ICollection, IPartStub, ICollectionServer, INotifyClosing,
-                            INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>;
+                            INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories, INotifyIdle>;
 
   /// The size of the records that are sent ahead in one answer; the one that goes beyond it is the last.
   static constexpr int64_t kAnswerSize = 16 * 1024;
@@ -75,6 +78,7 @@ class CCollectionServer final
   std::span<const Message> messages() const override;
   bool admits(IUserInfo* user) override { return SUCCEEDED(followRights(user)); }
   void closed(ICollection* collection) override;
+  void stopIdling();
   bool holdsCategories() const;
 
   HRESULT registerClient(const Request& request);

@@ -277,6 +277,7 @@ HRESULT CDatabaseServer::onIdle(bool* moreWork) {
   if (!closingPending_ && FAILED(database->processIdle(moreWork))) return E_FAIL;
   clients_.closeExpiredTargets();
   closeForRefused();
+  idleParts_.notify(&INotifyIdle::onIdle, moreWork);
   if (!closingPending_) return S_OK;
   clients_.removeDeadTargets();
   if (clients_.getCount() == 0) closeNow();

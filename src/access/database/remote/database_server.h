@@ -54,6 +54,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   void noteAdded(IUserInfo* user, const CXString& tableName, int32_t id) override {
     openRecords_.addOwn(user, tableName, id);
   }
+  UpdateSrc<INotifyIdle>& idleParts() override { return idleParts_; }
   HRESULT changeCategories(int32_t code, IUserInfo* user, IPack* request, bool approved, IPack** reply) override;
 
   // ---- What the catalog tells
@@ -165,6 +166,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   PerUser<UserViewPtr> views_;
   PerUser<bool> admitted_;
   OpenRecords openRecords_;
+  UpdateSrc<INotifyIdle> idleParts_;
   FieldDescriptions fieldDescriptions_;
   std::atomic<bool> closingPending_ = false;
 
