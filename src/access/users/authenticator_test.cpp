@@ -51,6 +51,17 @@ TEST_F(Authenticator, ANewServerHasThreeRolesForAllCatalogs) {
   EXPECT_EQ(authenticator->fields()->exposedIDs().size(), 11u) << "no fields of assets";
 }
 
+TEST_F(Authenticator, AUserAdministratorSeesTheWholeUsersCatalog) {
+  grant({u"Staff", u"$ServerPermissions", kUserAdmin});
+  addUser(u"ann", u"pw", {u"Staff"});
+  const auto connection = connect(u"ann");
+  for (const LayoutKind kind : {LayoutKind::kRecords, LayoutKind::kCategories}) {
+    CInterfacePtr<IQuery> filter;
+    ASSERT_TRUE(authenticator->getCatalogFilterQuery(connection, users, kind, filter.out())) << pendingErrorCode();
+    EXPECT_FALSE(filter);
+  }
+}
+
 TEST(UsersCatalogSetup, ReplacesNoFileButItsOwnUnfinishedOne) {
   const TempFolder folder;
   const auto setup = createInstance<IUsersCatalogSetup>(CLSID_UsersCatalogSetup);

@@ -24,6 +24,7 @@ constexpr const char16_t* kUserAdministration[] = {
     permission::kCreateRecords,    permission::kModifyRecords,    permission::kModifyRecordAssetReference,
     permission::kDeleteRecords,    permission::kViewRecords,      permission::kCreateCategories,
     permission::kModifyCategories, permission::kDeleteCategories, permission::kViewCategories,
+    permission::kOpenCatalog,
 };
 /// Their IDs count down from here. Those of all others are categories.
 constexpr int32_t kFirstOwnID = -2;
