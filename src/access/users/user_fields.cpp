@@ -3,6 +3,7 @@
 #include "access/access_error.h"
 #include "access/catalog/record_values.h"
 #include "access/users/user_rights.h"
+#include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/string_list_table.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -38,6 +39,9 @@ bool putValue(Pack& values, FourCC key, const FieldDescription& field, PackView 
       if (FAILED(user->getLong(field.id, &number))) return false;
       const PackView names = definition[kFieldValueNames][static_cast<FourCC>(number)];
       Pack value = names.isRecord() ? Pack::copyOf(names) : Pack::record();
+      // The ID takes the place of the neutral name, and readers without a name in their language look for this one.
+      const auto neutral = names.getString(kLanguageNone);
+      if (neutral && !names.has(kLanguageEnglish) && !value.putString(kLanguageEnglish, *neutral)) return false;
       return value.putLong(kValueID, number) && values.putPack(key, value);
     }
     case BaseType::kInt64:

@@ -3,8 +3,10 @@
 #include "access/users/administration/user_administration.h"
 #include "access/users/grants.h"
 #include "access/users/user_error.h"
+#include "access/users/user_keys.h"
 #include "access/users/user_rights.h"
 #include "access/users/users_test_support.h"
+#include "base/language/language.h"
 #include "base/memory/handle.h"
 #include "base/security/scrambler.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -129,6 +131,9 @@ TEST_F(Administration, ANewUserNeverGetsTheOptionsOfOneWhoHadTheNameOnce) {
   ASSERT_OK(manager->createUser(u"ann", CInterfacePtr<IPack>().out()));
   EXPECT_EQ(storedText(u"anna", user_field_uid::kUserID), u"ann");
   EXPECT_EQ(storedText(u"ann", user_field_uid::kUserID), u"ann 2");
+  CXString name;
+  EXPECT_TRUE(authenticator->getDisplayNameForKey(makeUserKey(kBuiltInProvider.classID, u"ann"), &name));
+  EXPECT_EQ(name, u"anna") << "the key goes by the ID";
 
   ASSERT_OK(manager->duplicateUser(u"anna", u"copy", CInterfacePtr<IPack>().out()));
   EXPECT_EQ(logOn(u"copy", u"pw"), 0);
@@ -315,6 +320,10 @@ TEST_F(Administration, FieldsComeAndGoButNotThoseOfALogOn) {
   };
   EXPECT_THAT(save({{1, u"Rome"}, {7, u"Oslo"}}), ElementsAre("1Rome", "7Oslo"));
   EXPECT_THAT(save({{7, u"Bergen"}, {8, u"Bonn"}}), ElementsAre("7Oslo", "8Bonn"));
+  addUser(u"ann", u"pw", {}, [&](IRecord* record) { put(record, kOfficeField, 7); });
+  CXString office;
+  EXPECT_OK(connect(u"ann").as<IUserContext>()->getFieldStringValue(kOfficeField, kLanguageEnglish, &office));
+  EXPECT_EQ(office, u"Oslo");
   EXPECT_FAILS(manager->saveFieldDefinition(kOfficeField, newRecordPack()), AccessError::kBadArgument);
 
   ASSERT_OK(manager->deleteFieldDefinition(kOfficeField));
