@@ -20,15 +20,15 @@ struct Kind {
   bool inAllCatalogs = true;
 };
 
-/// In the order in which a role is read.
+/// In the order in which they travel.
 inline constexpr Kind kKinds[] = {
-    {kServerPermissions, u"$ServerPermissions", false, false},
     {kPermissions, u"$Permissions"},
     {kConversions, u"$Conversions", true, false},
+    {kServerPermissions, u"$ServerPermissions", false, false},
     {set_kind::kRecordView, u"$RecordViewSets"},
     {set_kind::kCategoryView, u"$CategoryViewSets"},
-    {set_kind::kAssetAction, u"$AssetActions"},
     {set_kind::kAssetHandling, u"$AssetHandlingSets"},
+    {set_kind::kAssetAction, u"$AssetActions"},
     {set_kind::kRecordQuery, u"$RecordQueries"},
     {set_kind::kCategoryQuery, u"$CategoryQueries"},
     {set_kind::kMetadataTemplate, u"$MetadataTemplates"},
