@@ -120,6 +120,15 @@ TEST_F(Authenticator, ChecksTheAccountAtEveryLogOn) {
   uerIgnoreError();
 }
 
+/// It would let a second user have the name, and a directory check the password.
+TEST_F(Authenticator, AFailedLookUpIsNoUnknownUser) {
+  addUser(u"ann", u"pw");
+  ASSERT_TRUE(FieldTable::open(users, table_name::kAssetRecords)->setIndexes(idOf(kLoginName), 0, false));
+  EXPECT_FALSE(authenticator->findUserRecord(u"ann"));
+  uerIgnoreError();
+  EXPECT_NE(logOn(u"ann", u"pw"), kNo);
+}
+
 TEST_F(Authenticator, ChangesOnlyPasswordsOfItsOwnAndStoresTheDigest) {
   const CXString secret = u"geheim ñ€";
   addUser(u"ann", u"old", {}, [&](IRecord* user) { put(user, kPasswordOptions, password_option::kMustChange); });
@@ -254,17 +263,20 @@ TEST_F(Authenticator, LogOnsQuestionsAndChangesGoOnAtOnce) {
 
 // ---- What users see
 
-/// Ten records named 0 to 9. Those below 3 name the role "Half", and 9 names the user "ann".
+/// Ten records named 0 to 9. Those below 3 name the role "Half", 3 and 4 name "Narrow", and 9 names the user "ann".
 class VisibleRecords : public Authenticator {
  protected:
   VisibleRecords() {
     photos->setCatalogName(u"Photos");
     for (int32_t i = 0; i < 10; ++i) {
       const int32_t id = photos.addRecord(CXString(i));
-      const CXString holder = i < 3 ? makeRoleKey(u"Half") : i == 9 ? getUserUIDByName(u"ann") : CXString();
+      const CXString holder = i < 5    ? makeRoleKey(i < 3 ? u"Half" : u"Narrow")
+                              : i == 9 ? getUserUIDByName(u"ann")
+                                       : CXString();
       if (!holder.isEmpty()) show(id, holder);
     }
-    addLiveRole(u"Live", u"\"Record Name\" ^ 5 || \"Record Name\" ^ 6");
+    addLiveRole(u"Live", {kOpenCatalog, kViewRecords}, u"\"Record Name\" ^ 5 || \"Record Name\" ^ 6");
+    addLiveRole(u"Narrow", {kOpenCatalog}, u"\"Record Name\" ^ 4 || \"Record Name\" ^ 5");
     grant({u"Half", u"$Permissions", kOpenCatalog});
     grant({u"Half", u"$Catalogs", u"Photos"});
     grant({u"Shut", u"$Permissions", kViewRecords});
@@ -280,8 +292,8 @@ class VisibleRecords : public Authenticator {
     EXPECT_OK(photos.table()->updateRecord(record, change));
   }
 
-  void addLiveRole(const char16_t* role, const CXString& query) {
-    for (const char16_t* permission : {kOpenCatalog, kViewRecords}) grant({role, u"$Permissions", permission});
+  void addLiveRole(const char16_t* role, std::initializer_list<const char16_t*> permissions, const CXString& query) {
+    for (const char16_t* permission : permissions) grant({role, u"$Permissions", permission});
     const int32_t catalog = grant({role, u"$Catalogs", u"PHOTOS"});
     const auto fields = RoleFields::load(users);
     const auto change = newRecord();
@@ -294,7 +306,7 @@ class VisibleRecords : public Authenticator {
     CInterfacePtr<IQuery> filter;
     EXPECT_TRUE(authenticator->getCatalogFilterQuery(connect(user), photos.get(), LayoutKind::kRecords, filter.out()))
         << "error " << pendingErrorCode();
-    if (!filter) return "all";
+    if (!filter) return "0123456789";
     std::string names;
     const auto table = FieldTable::open(photos.get(), table_name::kAssetRecords);
     EXPECT_TRUE(forEachRecord(table->browse(filter, {record_field_id::kRecordName}), [&](IRecord* record) {
@@ -311,18 +323,25 @@ class VisibleRecords : public Authenticator {
 };
 
 TEST_F(VisibleRecords, AreThoseThatAnyRoleShows) {
+  const std::pair<const char16_t*, std::string> shownBy[] = {
+      {u"Half", "012"}, {u"Live", "56"}, {u"Narrow", "4"}, {u"Shut", ""}, {u"Viewers", "0123456789"}};
+  for (uint32_t chosen = 0; chosen < 1u << std::size(shownBy); ++chosen) {
+    std::set<char> expected;
+    std::vector<int32_t> roles;
+    std::string names;
+    for (size_t i = 0; i < std::size(shownBy); ++i) {
+      const auto& [role, shown] = shownBy[i];
+      if (!(chosen >> i & 1)) continue;
+      roles.push_back(authenticator->tree()->findRole(role).value());
+      expected.insert(shown.begin(), shown.end());
+      names += CXString(role).toUtf8() + " ";
+    }
+    const CXString user = u"user " + CXString::fromNumber(chosen);
+    addUser(user, u"pw", {}, [&](IRecord* record) { CAuthenticator::writeRecordCategories(record, roles); });
+    EXPECT_EQ(visibleTo(user), std::string(expected.begin(), expected.end())) << names;
+  }
   addUser(u"ann", u"pw", {u"Half"});
-  addUser(u"live", u"pw", {u"Live"});
-  addUser(u"both", u"pw", {u"Half", u"Live"});
-  addUser(u"free", u"pw", {u"Half", u"Viewers"});
-  addUser(u"shut", u"pw", {u"Shut"});
-  addUser(u"none", u"pw");
-  EXPECT_EQ(visibleTo(u"ann"), "0129");
-  EXPECT_EQ(visibleTo(u"live"), "56") << "the catalog is spelled otherwise";
-  EXPECT_EQ(visibleTo(u"both"), "01256");
-  EXPECT_EQ(visibleTo(u"free"), "all");
-  EXPECT_EQ(visibleTo(u"shut"), "");
-  EXPECT_EQ(visibleTo(u"none"), "");
+  EXPECT_EQ(visibleTo(u"ann"), "0129") << "one record names her";
 }
 
 }  // namespace

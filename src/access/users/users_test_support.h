@@ -20,7 +20,8 @@
 
 class UsersCatalog {
  public:
-  UsersCatalog() {
+  explicit UsersCatalog(IOptionsMgr* options = nullptr)
+      : authenticator(std::make_shared<CAuthenticator>(plugIns, options)) {
     EXPECT_OK(createInstance<IUsersCatalogSetup>(CLSID_UsersCatalogSetup)->createUsersCatalog(path()));
     users = openTestCatalog(path());
     EXPECT_TRUE(authenticator->openUsersCatalog(users)) << "error " << pendingErrorCode();
@@ -94,7 +95,7 @@ class UsersCatalog {
 
   CServerPlugIns plugIns;
   CInterfacePtr<IDatabase> users;
-  std::shared_ptr<CAuthenticator> authenticator = std::make_shared<CAuthenticator>(plugIns, nullptr);
+  std::shared_ptr<CAuthenticator> authenticator;
 
  private:
   TempFolder folder_;

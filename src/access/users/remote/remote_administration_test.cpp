@@ -100,14 +100,35 @@ class Wiretap {
   std::future<std::string> pump_;
 };
 
+/// Lets the roles follow the sets, as a server does.
+class Host final : public ComObject<IOptionsHost> {
+ public:
+  explicit Host(CAuthenticator& authenticator) : authenticator_(authenticator) {}
+
+  HRESULT isUserConnected(const CXString&, bool*) override { return E_FAIL; }
+  HRESULT renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName) override {
+    return toResult(authenticator_.renameSettingsSetName(kind, oldName, newName));
+  }
+  HRESULT removeSettingsSetName(FourCC kind, const CXString& name) override {
+    return toResult(authenticator_.removeSettingsSetName(kind, name));
+  }
+
+ private:
+  CAuthenticator& authenticator_;
+};
+
 class RemoteAdministration : public testing::Test, public UsersCatalog {
  protected:
-  RemoteAdministration() {
+  RemoteAdministration() : UsersCatalog(createInstance<IOptionsMgr>(CLSID_OptionsMgr)) {
+    queryInterface<IHostedOptionsMgr>(authenticator->options())->setHost(makeObject<Host>(*authenticator));
     addUser(u"admin", u"pw", {u"Managers"});
     addUser(u"viewer", u"pw", {u"Viewers"});
     EXPECT_OK(network->registerServerObject(UsersDoor::kClass, makeObject<UsersDoor>(authenticator)));
   }
-  ~RemoteAdministration() override { network->shutdown(0); }
+  ~RemoteAdministration() override {
+    network->shutdown(0);
+    queryInterface<IHostedOptionsMgr>(authenticator->options())->setHost(nullptr);
+  }
 
   CInterfacePtr<IAuthenticationManager> logOnAs(const CXString& name, const CXString& password = u"pw") {
     return logOnAt(address, name, password);
@@ -271,9 +292,11 @@ TEST_F(RemoteAdministration, BadRequestsChangeNothing) {
 
 TEST_F(RemoteAdministration, SeveralAdministratorsWorkAtOnce) {
   constexpr int kClients = 8;
+  IOptionsMgr* const sets = authenticator->options();
+  ASSERT_OK(sets->getOptions({}, CInterfacePtr<IPack>().out(), nullptr));
   std::vector<std::future<void>> working;
   for (int client = 0; client < kClients; ++client) {
-    working.push_back(std::async(std::launch::async, [this, client] {
+    working.push_back(std::async(std::launch::async, [this, client, sets] {
       const CXString name = "user" + std::to_string(client);
       const auto admin = logOnAs(u"admin");
       ASSERT_TRUE(admin) << pendingErrorCode();
@@ -283,6 +306,9 @@ TEST_F(RemoteAdministration, SeveralAdministratorsWorkAtOnce) {
         ASSERT_OK(admin->createRole(name, pack.out()));
         ASSERT_OK(admin->getRolePack(name, pack.out()));
         ASSERT_OK(admin->saveRole(name, pack));
+        ASSERT_OK(sets->newSet({}, set_kind::kPrint, name, true, newRecordPack()));
+        ASSERT_OK(sets->renameSet({}, set_kind::kPrint, name, name + u" 2"));
+        ASSERT_OK(sets->deleteSet({}, set_kind::kPrint, name + u" 2"));
         ASSERT_OK(admin->getUsersPack(pack.out()));
         ASSERT_OK(admin->deleteRole(name));
         ASSERT_OK(admin->deleteUser(name));
