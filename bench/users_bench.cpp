@@ -48,15 +48,20 @@ void askForPermission(benchmark::State& state) {
 }
 BENCHMARK(askForPermission)->Arg(10)->Arg(10'000);
 
+/// Each time as if it were the user's first: a server answers the next ones from memory.
 void logOn(benchmark::State& state) {
   startTestRuntime();
   const Server server(state.range(0));
   int64_t next = 0;
   // After this the server knows every role.
   for (; next < std::min<int64_t>(kRoles, state.range(0)); ++next) server.logOn(Server::nameOf(next), u"secret");
-  for (auto _ : state) server.logOn(Server::nameOf(next++ % state.range(0)), u"secret");
+  for (auto _ : state) {
+    const CXString name = Server::nameOf(next++ % state.range(0));
+    server.authenticator->announceUserUpdated(name);
+    server.logOn(name, u"secret");
+  }
 }
-BENCHMARK(logOn)->Arg(10)->Arg(10'000);
+BENCHMARK(logOn)->Arg(kRoles)->Arg(10'000);
 
 /// Compare it with a new TLS 1.3 connection, as `openssl s_time -new -tls1_3` makes them.
 void connectAndLogOn(benchmark::State& state) {
