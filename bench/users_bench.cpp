@@ -57,7 +57,9 @@ void logOn(benchmark::State& state) {
   for (; next < std::min<int64_t>(kRoles, state.range(0)); ++next) server.logOn(Server::nameOf(next), u"secret");
   for (auto _ : state) {
     const CXString name = Server::nameOf(next++ % state.range(0));
+    state.PauseTiming();
     server.authenticator->announceUserUpdated(name);
+    state.ResumeTiming();
     server.logOn(name, u"secret");
   }
 }

@@ -178,7 +178,7 @@ CInterfacePtr<IPack> CAuthenticator::getUserEntry(const CXString& loginName) {
 CInterfacePtr<IPack> CAuthenticator::getUserPackByKey(const CXString& key) {
   const AsServer server;
   const auto user = findUserByKey(key);
-  return user ? newPack(user->rights->pack.bytes()) : nullptr;
+  return user ? newPack(user->rights->toPack().bytes()) : nullptr;
 }
 
 bool CAuthenticator::getDisplayNameForKey(const CXString& key, CXString* name) {

@@ -29,7 +29,7 @@ bool addRole(const UserRights& user, const CRolePermissions& role, IDatabase* ca
              LayoutKind kind, CInterfacePtr<IQuery>& filter) {
   CInterfacePtr<IQuery> live;
   CInterfacePtr<IQuery> restriction;
-  const CCatalogLiveQueries* queries = user.liveQueries.findCatalog(catalogName);
+  const CCatalogLiveQueries* queries = user.roles->liveQueries.findCatalog(catalogName);
   const CCatalogLiveQuery* query = queries ? queries->find(role.roleID()) : nullptr;
   return (!query || query->getQuery(catalog, kind, live.out())) &&
          role.getViewRestriction(kind, catalogName, user.userKey, restriction.out()) &&
@@ -53,13 +53,13 @@ bool CAuthenticator::getCatalogFilterQuery(IUserInfo* connection, IDatabase* cat
   if (!user) return false;
 
   CInterfacePtr<IQuery> selected;
-  for (const CRolePermissions& role : user->rolesPermissions) {
+  for (const CRolePermissions& role : user->roles->rolesPermissions) {
     if (!role.canOpenCatalog(catalogName)) continue;
     const bool restricted =
-        !role.canView(catalogName, kind) || user->liveQueries.isRestricted(&catalogName, kind, &role.roleID());
+        !role.canView(catalogName, kind) || user->roles->liveQueries.isRestricted(&catalogName, kind, &role.roleID());
     if (!restricted) return true;
   }
-  for (const CRolePermissions& role : user->rolesPermissions) {
+  for (const CRolePermissions& role : user->roles->rolesPermissions) {
     if (role.canOpenCatalog(catalogName) && !addRole(*user, role, catalog, catalogName, kind, selected)) {
       return false;
     }

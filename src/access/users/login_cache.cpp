@@ -33,7 +33,11 @@ void LoginCache::dropRecord(int32_t recordID) {
 }
 
 void LoginCache::drop(const CXString& loginName) {
-  dropIf([&](const KnownUser& user) { return user.rights->loginName.equals(loginName, kCompareIgnoreCase); });
+  const std::u16string name = folded(loginName).release();
+  const std::scoped_lock guard(lock_);
+  changes_.fetch_add(1, std::memory_order_release);
+  const auto dropped = byName_.extract(name);
+  if (dropped) byKey_.erase(folded(dropped.mapped()->rights->userKey).release());
 }
 
 void LoginCache::clear() {

@@ -35,17 +35,6 @@ bool addUserRoles(const PermissionTree& tree, std::span<const int32_t> roles, Pa
   return packed && pack.putPack(kRoleNames, names) && pack.putPack(kRoleKeys, keys);
 }
 
-bool buildUserProperties(const RoleBook& book, std::span<const int32_t> roles, Pack& pack) {
-  CUserProperties all;
-  for (const int32_t role : roles) {
-    if (!book.tree()->isRole(role)) continue;
-    const auto properties = book.read(role);
-    if (!properties) return false;
-    all.merge(*properties);
-  }
-  return all.putInto(pack);
-}
-
 /// What is left of the administrator without a users catalog.
 LoginCache::Pointer administratorAlone(const CXString& name) {
   const auto user = std::make_shared<KnownUser>();
@@ -125,15 +114,15 @@ CAuthenticator::KnownUserPtr CAuthenticator::buildUser(const CXString& name) {
     flags |= kUserIsAdministrator;
     if (user.userKey.isEmpty()) user.userKey = makeUserKey(kBuiltInProvider.classID, user.loginName);
   }
+  const auto granted = book->grantsOf(user.roles);
   Pack pack = Pack::record();
-  if (!buildUserProperties(*book, user.roles, pack) || !pack.putPack(kFieldDefinitions, user.definitions) ||
-      !pack.putPack(kFieldValues, user.values) || !pack.putString(kLoginName, user.loginName) ||
-      !pack.putLong(kFlags, flags) || !pack.putString(kUserKey, user.userKey) ||
-      !addUserRoles(*book->tree(), user.roles, pack)) {
+  if (!granted || !pack.putPack(kFieldDefinitions, user.definitions) || !pack.putPack(kFieldValues, user.values) ||
+      !pack.putString(kLoginName, user.loginName) || !pack.putLong(kFlags, flags) ||
+      !pack.putString(kUserKey, user.userKey) || !addUserRoles(*book->tree(), user.roles, pack)) {
     return nullptr;
   }
   const auto found = std::make_shared<KnownUser>();
-  found->rights = UserRights::fromPack(newPack(pack.bytes()));
+  found->rights = UserRights::fromPack(newPack(pack.bytes()), granted);
   found->recordID = user.recordID;
   found->account = user.account;
   if (const int32_t seconds = config::kClientInfoCacheTimeout.integer(); user.fromDirectory && seconds != 0) {
@@ -148,7 +137,7 @@ CAuthenticator::KnownUserPtr CAuthenticator::buildUser(const CXString& name) {
 CInterfacePtr<IPack> CAuthenticator::getUserContextPack(const CXString& name) {
   const AsServer server;
   const auto user = findUser(loginNameFor(name));
-  return user ? newPack(user->rights->pack.bytes()) : nullptr;
+  return user ? newPack(user->rights->toPack().bytes()) : nullptr;
 }
 
 // ---- Permissions

@@ -173,13 +173,13 @@ HRESULT CUserContextWrapper::hasCategoryPermission(const CXString& permission, I
 
 HRESULT CUserContextWrapper::hasRecordPreselection(const CXString* catalog, bool* restricted) {
   const auto user = rights();
-  *restricted = !user->isAdministrator() && user->liveQueries.isRestricted(catalog, LayoutKind::kRecords);
+  *restricted = !user->isAdministrator() && user->roles->liveQueries.isRestricted(catalog, LayoutKind::kRecords);
   return S_OK;
 }
 
 HRESULT CUserContextWrapper::hasCategoryPreselection(const CXString* catalog, bool* restricted) {
   const auto user = rights();
-  *restricted = !user->isAdministrator() && user->liveQueries.isRestricted(catalog, LayoutKind::kCategories);
+  *restricted = !user->isAdministrator() && user->roles->liveQueries.isRestricted(catalog, LayoutKind::kCategories);
   return S_OK;
 }
 

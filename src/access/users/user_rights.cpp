@@ -10,14 +10,6 @@ using namespace user_context_key;
 
 namespace {
 
-bool readGrants(IPack* pack, std::map<FourCC, CCachedProperties>* grants) {
-  return std::ranges::all_of(grant::kKinds, [&](const grant::Kind& kind) {
-    if (!packs::has(pack, kind.key)) return true;
-    const auto stored = packs::getPack(pack, kind.key);
-    return stored && CCachedProperties::readProperties(stored, &(*grants)[kind.key]);
-  });
-}
-
 bool readTexts(PackView texts, std::vector<CXString>* values) {
   for (const PackItem& item : texts) {
     const auto text = item.value.asString();
@@ -29,15 +21,12 @@ bool readTexts(PackView texts, std::vector<CXString>* values) {
 
 }  // namespace
 
-std::shared_ptr<const UserRights> UserRights::fromPack(IPack* pack) {
+std::shared_ptr<const UserRights> UserRights::fromPack(IPack* pack, std::shared_ptr<const RoleGrants> roles) {
   const auto rights = std::make_shared<UserRights>();
+  rights->roles = roles ? std::move(roles) : RoleGrants::fromPack(pack);
   rights->pack = Pack::fromBytes(packs::LockedBytes(pack).bytes());
   const PackView stored = rights->pack;
-  if (!stored || (stored.has(kFieldDefinitions) && !packs::getPack(pack, kFieldValues)) ||
-      !readGrants(pack, &rights->grants) ||
-      (stored.has(kLiveQueries) && !rights->liveQueries.readFromPack(packs::getPack(pack, kLiveQueries), true)) ||
-      (stored.has(kRolesPermissions) &&
-       !readRolesPermissions(packs::getPack(pack, kRolesPermissions), &rights->rolesPermissions)) ||
+  if (!rights->roles || !stored || (stored.has(kFieldDefinitions) && !packs::getPack(pack, kFieldValues)) ||
       !packs::readIfPresent(pack, kFlags, &rights->flags) ||
       !packs::readIfPresent(pack, kLoginName, &rights->loginName)) {
     return nullptr;
@@ -50,6 +39,15 @@ std::shared_ptr<const UserRights> UserRights::fromPack(IPack* pack) {
   return rights;
 }
 
+Pack UserRights::toPack() const {
+  if (!roles->pack) return Pack::copyOf(pack);
+  Pack whole = Pack::copyOf(roles->pack);
+  for (const PackItem& item : pack.view()) {
+    if (!whole.putPack(item.key, item.value)) return {};
+  }
+  return whole;
+}
+
 std::shared_ptr<const UserRights> UserRights::nobody() {
   static const auto rights = std::make_shared<const UserRights>();
   return rights;
@@ -59,8 +57,8 @@ bool UserRights::isAdministrator() const { return flags & kUserIsAdministrator; 
 
 const CCachedProperties& UserRights::granted(FourCC kind) const {
   static const CCachedProperties kNothing;
-  const auto found = grants.find(kind);
-  return found == grants.end() ? kNothing : found->second;
+  const auto found = roles->kinds.find(kind);
+  return found == roles->kinds.end() ? kNothing : found->second;
 }
 
 bool UserRights::hasServerPermission(const CXString& permission) const {

@@ -2,12 +2,9 @@
 // the user's roles grant. Never changes, so threads may share one.
 #pragma once
 
-#include <map>
 #include <memory>
 
-#include "access/users/live_queries.h"
-#include "access/users/role_permissions.h"
-#include "base/pack/pack.h"
+#include "access/users/role_grants.h"
 
 /// The keys of the pack in which it travels, besides those of `grant`.
 namespace user_context_key {
@@ -33,8 +30,10 @@ inline constexpr FourCC kFieldValueKind = "VInt"_fcc;
 }  // namespace user_context_key
 
 struct UserRights {
-  /// Null, with an error, for a damaged pack.
-  static std::shared_ptr<const UserRights> fromPack(IPack* pack);
+  /// Null, with an error, for a damaged pack. With `roles` it holds all but what they grant.
+  static std::shared_ptr<const UserRights> fromPack(IPack* pack, std::shared_ptr<const RoleGrants> roles = nullptr);
+  /// The whole, as it travels.
+  Pack toPack() const;
   /// Somebody without a name, who may do nothing.
   static std::shared_ptr<const UserRights> nobody();
 
@@ -47,13 +46,13 @@ struct UserRights {
   PackView definitions() const { return pack.view()[user_context_key::kFieldDefinitions]; }
   PackView values() const { return pack.view()[user_context_key::kFieldValues]; }
 
+  /// Never null. Shared by the users who have the same roles.
+  std::shared_ptr<const RoleGrants> roles = std::make_shared<const RoleGrants>();
+  /// All that the pack of `roles` has not.
   Pack pack;
   CXString loginName;
   CXString userKey;
   uint32_t flags = 0;
-  std::map<FourCC, CCachedProperties> grants;
-  CLiveQueries liveQueries;
-  CRolesPermissions rolesPermissions;
   std::vector<CXString> roleNames;
   std::vector<CXString> roleKeys;
 };
