@@ -161,6 +161,29 @@ TEST(StillImage, ReadsTheRarerVariants) {
   EXPECT_EQ(levelsOf(pict.u8(0xFF).view()), (Bytes{0, 255, 0, 255, 0, 0, 255, 255}));
 }
 
+TEST(StillImage, TellsRowsThatARunLengthCodeLeavesOutFromLostOnes) {
+  constexpr uint32_t kPixelsAt = 62;
+  const auto draw = [](Bytes runs, bool wantsAll) {
+    ByteWriter file;
+    file.text("BM").zeros(8).u32(kPixelsAt).u32(40).i32(2).i32(3).u16(1).u16(8).u32(1).zeros(12).u32(2).u32(0);
+    const Bytes bytes = file.u32(5 << 16).u32(90 << 16).bytes(runs).take();
+    MemorySource source(bytes);
+    auto image = StillImage::open(source);
+    if (wantsAll) image->requireWholePicture();
+    auto picture = image->draw();
+    Bytes levels;
+    for (uint32_t y = 0; picture && y < picture->size.height; ++y) levels.push_back(*picture->row(y));
+    return levels;
+  };
+  // The lowest row comes first.
+  EXPECT_EQ(draw({2, 1, 0, 1}, true), (Bytes{5, 5, 90}));
+  EXPECT_EQ(draw({2, 1, 0, 0, 0, 1}, true), (Bytes{5, 5, 90}));
+  EXPECT_EQ(draw({2, 1, 0, 0, 2, 1, 0, 0, 2, 1}, true), (Bytes{90, 90, 90})) << "only the end mark is missing";
+  EXPECT_EQ(draw({2, 1, 0, 0, 2, 1, 0, 0, 1, 1}, true), Bytes()) << "cut off in the last row";
+  EXPECT_EQ(draw({2, 1, 0, 0}, true), Bytes());
+  EXPECT_EQ(draw({2, 1, 0, 0}, false), (Bytes{255, 255, 90}));
+}
+
 TEST(StillImage, TakesNoMemoryForASizeThatTheDataCannotFill) {
   constexpr uint16_t kSide = 0x2020;
   Bytes gif = makePicture("-size 8x8 xc:red", "gif");

@@ -6,9 +6,10 @@
 namespace media {
 
 /// `next` answers the next byte, and `more` whether there are two at least. `canvas` has put(colour index), endLine(),
-/// skip(columns, rows) and isFull(); its rows come in stored order.
+/// skip(columns, rows) and isFull(); its rows come in stored order. The code may say that the picture ends before its
+/// last row. False when the data end without saying so.
 template <class More, class Next, class Canvas>
-void decodeBitmapRuns(unsigned depth, More more, Next next, Canvas& canvas) {
+bool decodeBitmapRuns(unsigned depth, More more, Next next, Canvas& canvas) {
   enum Escape : uint8_t { kEndOfLine = 0, kEndOfPicture = 1, kDelta = 2 };
   const auto put = [&](uint8_t byte, unsigned place) {
     canvas.put(depth == 8 ? byte : place % 2 == 0 ? byte >> 4 : byte & 0xF);
@@ -21,7 +22,7 @@ void decodeBitmapRuns(unsigned depth, More more, Next next, Canvas& canvas) {
     } else if (value == kEndOfLine) {
       canvas.endLine();
     } else if (value == kEndOfPicture) {
-      return;
+      return true;
     } else if (value == kDelta) {
       const uint8_t columns = next();
       canvas.skip(columns, next());
@@ -36,6 +37,7 @@ void decodeBitmapRuns(unsigned depth, More more, Next next, Canvas& canvas) {
       if (bytes % 2 != 0) next();
     }
   }
+  return canvas.isFull();
 }
 
 }  // namespace media

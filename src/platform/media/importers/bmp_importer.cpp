@@ -169,6 +169,7 @@ class BmpImporter final : public Importer {
       sink_.write(importer_.row_.data());
       std::ranges::fill(indexes_, 0);
     }
+    bool isRowFull() const { return x_ >= indexes_.size(); }
 
    private:
     BmpImporter& importer_;
@@ -179,9 +180,11 @@ class BmpImporter final : public Importer {
 
   void decodeRuns(SourceReader& reader, RowSink& sink) {
     RunCanvas canvas(*this, sink);
-    decodeBitmapRuns(
+    const bool hasEnded = decodeBitmapRuns(
         bitCount_, [&] { return reader.remaining() >= 2; }, [&] { return reader.u8(); }, canvas);
-    canvas.endRow();
+    if (canvas.isRowFull()) canvas.endRow();
+    // What the code leaves out has the first colour, as what it skips.
+    while (hasEnded && !canvas.isFull()) canvas.endRow();
   }
 
   ByteSource& source_;
