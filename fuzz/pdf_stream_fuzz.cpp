@@ -45,6 +45,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* data, size_t size) {
   parameters.earlyChange = height % 2 == 0;
   parameters.fax.k = height % 3 == 0 ? 0 : -1;
   const auto model = static_cast<ColorModel>(1 + height % 3);
-  if (reader.ok()) ApplyFilter(filter, inputOf(reader.rest()), {parameters.columns, height, model}, parameters);
+  WorkBudget work;
+  if (reader.ok()) ApplyFilter(filter, inputOf(reader.rest()), {parameters.columns, height, model}, parameters, work);
   return 0;
 }

@@ -78,6 +78,8 @@ std::optional<CXString> CPDFReader::GetText(bool groupBySize, uint32_t maximumBy
 }
 
 std::optional<CPDFDoc::Bytes> CPDFReader::GetDocumentMetadata() {
+  constexpr uint64_t kWorkPerByte = 16;  // For the tree that is made of it.
   const auto metadata = GoToObject(resolveDictionary(trailer().root)["Metadata"].reference());
-  return metadata && metadata->dictionary()["Subtype"].isName("XML") ? ReadStream(*metadata) : std::nullopt;
+  auto packet = metadata && metadata->dictionary()["Subtype"].isName("XML") ? ReadStream(*metadata) : std::nullopt;
+  return packet && spendWork(kWorkPerByte * packet->size()) ? std::move(packet) : std::nullopt;
 }

@@ -12,7 +12,7 @@ auto CPDFDoc::parseAt(uint64_t offset, Read read) {
     const ByteSpan bytes = bytesAt(offset, count);
     PdfParser parser(bytes);
     auto result = read(parser);
-    const bool mayGoOn = spendWork(parser.position());
+    const bool mayGoOn = spendWork(parser.work());
     if (!mayGoOn || !parser.hasMetEnd() || count >= kLargestTry || offset + bytes.size() >= size_) return result;
   }
 }

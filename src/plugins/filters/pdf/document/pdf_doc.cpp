@@ -19,17 +19,11 @@ const PdfDictionary& PdfObject::dictionary() const {
   return value.dictionary() ? *value.dictionary() : kEmpty;
 }
 
-bool CPDFDoc::spendWork(uint64_t bytes) {
-  workLeft_ -= std::min(workLeft_, bytes);
-  return workLeft_ > 0;
-}
-
 bool CPDFDoc::Open(IDataStream* stream) {
-  constexpr uint64_t kWork = 64 << 20;
   constexpr uint64_t kWorkPerByte = 10;
   stream_ = CInterfacePtr<IDataStream>(stream);
   size_ = streams::size(stream).value_or(0);
-  workLeft_ = kWork + kWorkPerByte * size_;
+  work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile + kWorkPerByte * size_);
   if (size_ < kSmallestFile || !ReadHeader() || !ReadCrossReference()) return false;
   // A file whose strings and streams stay closed still has pages.
   if (isEncrypted()) ReadEncryptDictionary();
@@ -83,7 +77,7 @@ std::optional<PdfObject> CPDFDoc::readObjectAt(uint64_t offset) {
 }
 
 std::optional<PdfObject> CPDFDoc::GoToObject(PDFReference id) {
-  if (!id || id.number >= xref_.GetCount() || workLeft_ == 0) return std::nullopt;
+  if (!id || id.number >= xref_.GetCount() || work_.left() == 0) return std::nullopt;
   const CXRefEntry entry = xref_[id.number];
   if (entry.kind == CXRefEntry::Kind::kInObjectStream) {
     const ObjectStream* container = objectStream(entry.objectStream);
@@ -93,7 +87,7 @@ std::optional<PdfObject> CPDFDoc::GoToObject(PDFReference id) {
     if (start >= end) return std::nullopt;
     PdfParser parser(ByteSpan(container->data).subspan(start, end - start));
     auto value = parser.readValue();
-    if (!spendWork(parser.position()) || !value) return std::nullopt;
+    if (!spendWork(parser.work()) || !value) return std::nullopt;
     return PdfObject{id, *std::move(value)};
   }
   if (entry.kind != CXRefEntry::Kind::kInUse) return std::nullopt;
@@ -128,6 +122,12 @@ const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
   if (!object || !object->dictionary()["Type"].isName("ObjStm")) return nullptr;
   const auto count = object->dictionary()["N"].count();
   const auto first = object->dictionary()["First"].count();
+  const auto makeRoomFor = [&](size_t bytes) {
+    if (objectStreamBytes_ + bytes <= kMostBytesKept) return;
+    objectStreams_.clear();
+    objectStreamBytes_ = 0;
+  };
+  makeRoomFor(0);
   auto data = ReadStream(*object);
   if (!data || !count || !first || *first > data->size() || *count > *first) return nullptr;
 
@@ -142,10 +142,7 @@ const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
   contents.offsets.push_back(data->size());
   contents.data = *std::move(data);
 
-  if (objectStreamBytes_ + contents.data.size() > kMostBytesKept) {
-    objectStreams_.clear();
-    objectStreamBytes_ = 0;
-  }
+  makeRoomFor(contents.data.size());
   objectStreamBytes_ += contents.data.size();
   return &objectStreams_.emplace(number, std::move(contents)).first->second;
 }

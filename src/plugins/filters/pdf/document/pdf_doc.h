@@ -82,7 +82,7 @@ class CPDFDoc {
   PdfValue inheritedValue(PDFReference page, std::string_view key);
 
   /// False once the file has caused more work than a sound one of its size can.
-  bool spendWork(uint64_t bytes);
+  bool spendWork(uint64_t bytes) { return work_.spend(bytes); }
 
  private:
   struct ObjectStream {
@@ -132,7 +132,7 @@ class CPDFDoc {
   uint64_t size_ = 0;
   Bytes window_;
   uint64_t windowStart_ = 0;
-  uint64_t workLeft_ = 0;
+  pdf_streams::WorkBudget work_;
 
   double version_ = 0;
   CXRefList xref_;

@@ -5,6 +5,7 @@
 #include "plugins/filters/pdf/pages/image_pixmap.h"
 #include "plugins/filters/pdf/pages/page_drawing.h"
 #include "tests/support/filter_rig.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -34,10 +35,15 @@ std::unique_ptr<CPDFReader> open(const std::string& file) {
   return reader->Open(newMemoryStream(bytesOf(file))) ? std::move(reader) : nullptr;
 }
 
-/// Of a page with this content, whose font A is plain.
+/// Of a page with this content, whose font A is plain. J and K hold Japanese and Korean.
 std::optional<std::string> textOf(const std::string& content) {
-  const auto reader = open(makePdf({"<</Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 5 0 R>>>>>>",
-                                    "<</Parent 2 0 R/Contents[4 0 R]>>", stream(content), "<</BaseFont/A>>"}));
+  const auto composite = [](const std::string& ordering) {
+    return "<</BaseFont/C/Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</CIDSystemInfo<</Ordering(" + ordering +
+           ")>>>>]>>";
+  };
+  const auto reader = open(makePdf({"<</Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 5 0 R/J 6 0 R/K 7 0 R>>>>>>",
+                                    "<</Parent 2 0 R/Contents[4 0 R]>>", stream(content), "<</BaseFont/A>>",
+                                    composite("Japan1"), composite("Korea1")}));
   const auto text = reader->GetText(false, 100);
   return text ? std::optional(text->toUtf8()) : std::nullopt;
 }
@@ -49,6 +55,7 @@ TEST(PdfReader, FollowsOnlyTheTextOfPages) {
       {"BT 1 0 0 1 0 7 Tm (a)Tj 1 0 0 1 0 2 Tm (b)Tj 1 0 0 1 0 20 Tm (c)Tj ET", "ab\rc"},
       {"BT /Span<</MCID 0/T(x)>>BDC (a) Tj EMC /P /Q BDC <6 2>Tj EMC ET", "ab"},
       {"BT /A 9 Tf[<61>]TJ(\\1012\\q)' ET", "a\rA2q"},
+      {"BT /K 9 Tf <0022> Tj /J 9 Tf <0022> Tj ET", "A"},
       {"BI /W 9 ID \1 BT ( EIx EI BT (a) Tj ET", "a"},
       {"BI /W 9 ID \1 BT", std::nullopt},
       {"BT BT (a) Tj ET", std::nullopt},
@@ -97,6 +104,15 @@ TEST(PdfReader, KeepsTheRestOfADescriptionWithBadEntries) {
   EXPECT_EQ(info.version, 1.4);
 }
 
+TEST(PdfReader, LeavesWhatIsNotEncryptedAsItIs) {
+  const auto reader = open(
+      makePdf({"<</X 1>>", "<</Title(Far)>>", "<</Filter/Standard/V 4/R 4/StmF/Identity/StrF/Identity/O()/U()/P 0>>"},
+              "/Info 3 0 R/Encrypt 4 0 R"));
+  ASSERT_TRUE(reader);
+  EXPECT_TRUE(reader->GetDocumentInfo().isEncrypted);
+  EXPECT_EQ(reader->GetDocumentInfo().title, u"Far");
+}
+
 TEST(PdfReader, ShowsStoredThumbnailsInTheirColours) {
   const auto thumbnail = [](const std::string& image, const std::string& other = "null") {
     const auto reader = open(makePdf({"<</Thumb 3 0 R>>", image, other}));
@@ -110,6 +126,11 @@ TEST(PdfReader, ShowsStoredThumbnailsInTheirColours) {
   EXPECT_EQ(thumbnail(stream("\x70", size + "4/ColorSpace[/Indexed/DeviceRGB 1 4 0 R]"), stream("abcdef")),
             (Bytes{'d', 'e', 'f', 'a', 'b', 'c'}))
       << "an index beyond the table is its last";
+  const auto jpeg = makePicture("-size 2x1 xc:gray25 -colorspace Gray", "jpg");
+  const Bytes grey =
+      thumbnail(stream(std::string(jpeg.begin(), jpeg.end()), size + "8/ColorSpace/DeviceGray/Filter/DCTDecode"));
+  ASSERT_EQ(grey.size(), 2u);
+  EXPECT_NEAR(grey[0], 255 - 64, 3);
   EXPECT_FALSE(CPDFImagePixmap::create(
       {.width = 1U << 31, .height = 1U << 31, .bitsPerComponent = 8, .model = ColorModel::kRGB}));
   EXPECT_FALSE(CPDFImagePixmap::create({.width = 1,

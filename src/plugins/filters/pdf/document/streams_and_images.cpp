@@ -57,7 +57,7 @@ std::optional<CPDFDoc::Bytes> CPDFDoc::ReadStream(const PdfObject& object) {
   if (!length || *length < 0 || *length > static_cast<int64_t>(pdf_streams::kLargestStream) || object.data > size_)
     return std::nullopt;
   auto data = streams::readRange(stream_, object.data, std::min<uint64_t>(*length, size_ - object.data));
-  if (!data) return std::nullopt;
+  if (!data || !spendWork(data->size())) return std::nullopt;
 
   const PdfArray filters = listOf(resolve(dictionary["Filter"]));
   const auto parameters = ReadDecodeParms(dictionary, filters.size());
@@ -75,8 +75,8 @@ std::optional<CPDFDoc::Bytes> CPDFDoc::ReadStream(const PdfObject& object) {
   for (size_t i = 0; i < filters.size(); ++i) {
     const PdfValue filter = resolve(filters[i]);
     if (!filter.name()) return std::nullopt;
-    data = pdf_streams::ApplyFilter(*filter.name(), *std::move(data), shape, parameters[i]);
-    if (!data || !spendWork(data->size() / 2)) return std::nullopt;
+    data = pdf_streams::ApplyFilter(*filter.name(), *std::move(data), shape, parameters[i], work_);
+    if (!data) return std::nullopt;
   }
   return data;
 }

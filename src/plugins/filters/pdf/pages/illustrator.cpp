@@ -31,9 +31,13 @@ std::optional<CPDFDoc::Bytes> CPDFReader::GetIllustratorPrivateData(uint32_t ind
   if (blocks < 2) return std::nullopt;
   Bytes joined;
   for (uint32_t i = 2; i <= blocks; ++i) {
-    const auto block = ReadIndirectStream(data["AIPrivateData" + std::to_string(i)]);
+    auto block = ReadIndirectStream(data["AIPrivateData" + std::to_string(i)]);
     if (!block || joined.size() + block->size() > pdf_streams::kLargestStream) return std::nullopt;
-    joined.insert(joined.end(), block->begin(), block->end());
+    if (joined.empty()) {
+      joined = *std::move(block);
+    } else {
+      joined.insert(joined.end(), block->begin(), block->end());
+    }
   }
   return joined;
 }

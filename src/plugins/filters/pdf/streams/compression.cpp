@@ -1,6 +1,8 @@
 // The general compressions of PDF streams, and the predictors that go with them.
 #include <zlib.h>
 
+#include "base/util/scope_guard.h"
+#include "platform/system/huge_pages.h"
 #include "plugins/filters/pdf/streams/stream_filters.h"
 
 namespace pdf_streams {
@@ -39,43 +41,50 @@ struct Occurrence {
   size_t length;
 };
 
-void appendAgain(Bytes& output, Occurrence string) {
+bool appendAgain(Bytes& output, Occurrence string, size_t limit) {
   const size_t start = output.size();
+  if (string.length > limit - start) return false;
+  makeRoom(output, string.length, limit);
   output.resize(start + string.length);
   // Byte by byte, since a string may reach into what it makes.
   for (size_t i = 0; i < string.length; ++i) output[start + i] = output[string.offset + i];
+  return true;
 }
 
 /// Adds to each sample the one before it in the same row and colour.
 void undoTiffPredictor(MutableByteSpan row, const tPDFFilterParams& parameters) {
+  const size_t bytes = parameters.bitsPerComponent / 8;
+  const size_t pixelBytes = bytes * parameters.colors;
+  for (size_t i = pixelBytes; i + bytes <= row.size(); i += bytes) {
+    uint32_t sum = 0;
+    for (size_t at = i + bytes; at-- > i; sum >>= 8) {
+      sum += row[at] + row[at - pixelBytes];
+      row[at] = static_cast<uint8_t>(sum);
+    }
+  }
+}
+
+/// The same for samples that do not fill whole bytes.
+void undoPackedTiffPredictor(MutableByteSpan row, const tPDFFilterParams& parameters) {
   const uint32_t width = parameters.bitsPerComponent;
-  if (width % 8 == 0) {
-    const size_t bytes = width / 8;
-    const size_t pixelBytes = bytes * parameters.colors;
-    for (size_t i = pixelBytes; i + bytes <= row.size(); i += bytes) {
-      uint32_t sum = 0;
-      for (size_t at = i + bytes; at-- > i; sum >>= 8) {
-        sum += row[at] + row[at - pixelBytes];
-        row[at] = static_cast<uint8_t>(sum);
-      }
-    }
-    return;
-  }
-  const uint32_t mask = (1U << width) - 1;
-  std::vector<uint32_t> sums(parameters.colors);
-  const uint64_t samples = uint64_t{parameters.colors} * parameters.columns;
-  for (uint64_t sample = 0; sample < samples; ++sample) {
-    uint32_t value = 0;
-    const uint64_t first = sample * width;
-    for (uint64_t bit = first; bit < first + width; ++bit) value = value << 1 | (row[bit / 8] >> (7 - bit % 8) & 1);
-    uint32_t& sum = sums[sample % parameters.colors];
-    sum = (sum + value) & mask;
-    for (uint32_t i = 0; i < width; ++i) {
-      const uint64_t bit = first + i;
-      const auto place = static_cast<uint8_t>(0x80 >> (bit % 8));
-      row[bit / 8] = static_cast<uint8_t>(sum >> (width - 1 - i) & 1 ? row[bit / 8] | place : row[bit / 8] & ~place);
+  const uint64_t mask = (uint64_t{1} << width) - 1;
+  std::vector<uint64_t> sums(parameters.colors);
+  uint64_t stored = 0;
+  uint64_t made = 0;
+  uint32_t storedBits = 0;
+  uint32_t madeBits = 0;
+  size_t next = 0;
+  size_t done = 0;
+  for (uint32_t x = 0; x < parameters.columns; ++x) {
+    for (uint64_t& sum : sums) {
+      for (; storedBits < width; storedBits += 8) stored = stored << 8 | row[next++];
+      storedBits -= width;
+      sum = (sum + (stored >> storedBits)) & mask;
+      made = made << width | sum;
+      for (madeBits += width; madeBits >= 8;) row[done++] = static_cast<uint8_t>(made >> (madeBits -= 8));
     }
   }
+  if (madeBits > 0) row[done] = static_cast<uint8_t>(made << (8 - madeBits));
 }
 
 uint8_t paeth(int left, int above, int corner) {
@@ -87,117 +96,136 @@ uint8_t paeth(int left, int above, int corner) {
   return static_cast<uint8_t>(toAbove <= toCorner ? above : corner);
 }
 
-bool undoPngRow(uint8_t tag, ByteSpan source, ByteSpan above, size_t pixelBytes, MutableByteSpan row) {
-  if (tag > 4) return false;
-  for (size_t i = 0; i < row.size(); ++i) {
-    const uint8_t left = i >= pixelBytes ? row[i - pixelBytes] : 0;
-    const uint8_t up = above.empty() ? 0 : above[i];
-    const uint8_t corner = i >= pixelBytes && !above.empty() ? above[i - pixelBytes] : 0;
-    const uint8_t guesses[] = {0, left, up, static_cast<uint8_t>((left + up) / 2),
-                               tag == 4 ? paeth(left, up, corner) : uint8_t{0}};
-    row[i] = static_cast<uint8_t>(source[i] + guesses[tag]);
+/// `above` is null for the first row, above which everything counts as 0.
+bool undoPngRow(uint8_t tag, MutableByteSpan row, const uint8_t* above, size_t pixelBytes) {
+  const auto left = [&](size_t i) { return i < pixelBytes ? 0 : row[i - pixelBytes]; };
+  const auto up = [&](size_t i) { return above ? above[i] : 0; };
+  const auto corner = [&](size_t i) { return i < pixelBytes ? 0 : up(i - pixelBytes); };
+  const auto addToEach = [&](auto guess) {
+    for (size_t i = 0; i < row.size(); ++i) row[i] = static_cast<uint8_t>(row[i] + guess(i));
+  };
+  switch (tag) {
+    case 0:
+      return true;
+    case 1:
+      addToEach(left);
+      return true;
+    case 2:
+      if (above) addToEach([above](size_t i) { return above[i]; });
+      return true;
+    case 3:
+      addToEach([&](size_t i) { return (left(i) + up(i)) / 2; });
+      return true;
+    case 4:
+      addToEach([&](size_t i) { return paeth(left(i), up(i), corner(i)); });
+      return true;
+    default:
+      return false;
   }
-  return true;
 }
 
-std::optional<Bytes> undoPng(const Bytes& data, size_t rowBytes, size_t pixelBytes) {
-  const size_t rows = (data.size() + rowBytes) / (rowBytes + 1);
-  Bytes result;
-  result.reserve(rows * rowBytes);
+/// Rows move towards the start, over the tags of those before them.
+bool undoPng(size_t rowBytes, size_t pixelBytes, Bytes& data) {
+  size_t done = 0;
   // The last row may be cut short.
   for (size_t start = 0; start + 1 < data.size(); start += rowBytes + 1) {
-    const size_t count = std::min(rowBytes, data.size() - start - 1);
-    const size_t done = result.size();
-    result.resize(done + count);
-    const ByteSpan above = done == 0 ? ByteSpan() : ByteSpan(result).subspan(done - rowBytes, rowBytes);
-    if (!undoPngRow(data[start], ByteSpan(data).subspan(start + 1, count), above, pixelBytes,
-                    MutableByteSpan(result).subspan(done))) {
-      return std::nullopt;
-    }
+    const uint8_t tag = data[start];
+    const MutableByteSpan row(data.data() + done, std::min(rowBytes, data.size() - start - 1));
+    std::memmove(row.data(), data.data() + start + 1, row.size());
+    if (!undoPngRow(tag, row, done == 0 ? nullptr : row.data() - rowBytes, pixelBytes)) return false;
+    done += row.size();
   }
-  return result;
+  data.resize(done);
+  return true;
 }
 
 }  // namespace
 
-std::optional<Bytes> DecodeLZW(ByteSpan data, bool earlyChange) {
+void makeRoom(Bytes& output, size_t count, size_t limit) {
+  constexpr size_t kLongOutput = 1 << 20;
+  const size_t needed = output.size() + count;
+  if (needed <= output.capacity() || needed < kLongOutput) return;
+  // Room for everything: what stays unused takes no memory, but moving a long output again and again would.
+  output.reserve(std::max(needed, limit + count));
+  platform::preferHugePages(output.data(), output.capacity());
+}
+
+bool DecodeLZW(ByteSpan data, bool earlyChange, size_t limit, Bytes& output) {
   CodeReader codes(data);
-  if (codes.next(9) != kClear) return std::nullopt;
-  Bytes output;
+  if (codes.next(9) != kClear) return false;
   std::array<Occurrence, kEntries> table;
   uint32_t free = kFirstEntry;
   uint32_t width = 9;
   std::optional<Occurrence> previous;
   for (;;) {
     const uint32_t code = codes.next(width);
-    if (code == kEnd) return output;
+    if (code == kEnd) return true;
     if (code == kClear) {
       free = kFirstEntry;
       width = 9;
       previous.reset();
       continue;
     }
-    const Occurrence next{output.size(), 0};
+    const size_t start = output.size();
     if (code < kClear) {
+      if (start >= limit) return false;
       output.push_back(static_cast<uint8_t>(code));
     } else if (code < free) {
-      appendAgain(output, table[code]);
-    } else if (code == free && previous) {
-      appendAgain(output, {previous->offset, previous->length + 1});
-    } else {
-      return std::nullopt;
+      if (!appendAgain(output, table[code], limit)) return false;
+    } else if (code != free || !previous || !appendAgain(output, {previous->offset, previous->length + 1}, limit)) {
+      return false;
     }
-    if (output.size() > kLargestStream) return std::nullopt;
     // The new string is the previous one and the byte behind it, which has just been written.
     if (previous && free < kEntries) table[free++] = {previous->offset, previous->length + 1};
-    previous = {next.offset, output.size() - next.offset};
-    const uint32_t limit = free + (earlyChange ? 1 : 0);
-    width = limit >= 2048 ? 12 : limit >= 1024 ? 11 : limit >= 512 ? 10 : 9;
+    previous = {start, output.size() - start};
+    const uint32_t next = free + (earlyChange ? 1 : 0);
+    width = next >= 2048 ? 12 : next >= 1024 ? 11 : next >= 512 ? 10 : 9;
   }
 }
 
-std::optional<Bytes> DecodeFlate(ByteSpan data) {
-  constexpr size_t kStep = 65536;
+bool DecodeFlate(ByteSpan data, size_t limit, Bytes& output) {
+  constexpr size_t kStep = 1 << 16;
   z_stream codec{};
-  if (inflateInit(&codec) != Z_OK) return std::nullopt;
+  if (inflateInit(&codec) != Z_OK) return false;
+  const ScopeGuard finish([&] { inflateEnd(&codec); });
+  // Data with a wrong checksum are used all the same.
+  inflateValidate(&codec, 0);
   codec.next_in = const_cast<uint8_t*>(data.data());
   codec.avail_in = static_cast<uInt>(std::min<size_t>(data.size(), UINT32_MAX));
-  Bytes result;
   int status = Z_OK;
-  size_t done = 0;
-  while (status == Z_OK && done <= kLargestStream) {
-    if (done == result.size()) result.resize(std::max(done + kStep, std::min(done * 2, kLargestStream + kStep)));
-    codec.next_out = result.data() + done;
-    codec.avail_out = static_cast<uInt>(result.size() - done);
+  while (status == Z_OK && output.size() <= limit) {
+    const size_t done = output.size();
+    makeRoom(output, kStep, limit);
+    output.resize(done + kStep);
+    codec.next_out = output.data() + done;
+    codec.avail_out = kStep;
     status = inflate(&codec, Z_NO_FLUSH);
-    done = result.size() - codec.avail_out;
+    output.resize(output.size() - codec.avail_out);
     if (codec.avail_in == 0 && codec.avail_out > 0) break;
   }
-  inflateEnd(&codec);
   // What came before any damage is good.
   const bool isUsable =
-      status == Z_OK || status == Z_STREAM_END || status == Z_BUF_ERROR || (status == Z_DATA_ERROR && done > 0);
-  if (!isUsable || done > kLargestStream) return std::nullopt;
-  result.resize(done);
-  return result;
+      status == Z_OK || status == Z_STREAM_END || status == Z_BUF_ERROR || (status == Z_DATA_ERROR && !output.empty());
+  return isUsable && output.size() <= limit;
 }
 
-std::optional<Bytes> ApplyPredictor(Bytes data, const tPDFFilterParams& parameters) {
+bool ApplyPredictor(const tPDFFilterParams& parameters, Bytes& data) {
   constexpr uint32_t kMostColors = 64;
-  if (parameters.predictor == 1) return data;
+  if (parameters.predictor == 1) return true;
   if (parameters.colors == 0 || parameters.colors > kMostColors || parameters.bitsPerComponent == 0 ||
       parameters.bitsPerComponent > 32) {
-    return std::nullopt;
+    return false;
   }
   const uint64_t pixelBits = uint64_t{parameters.colors} * parameters.bitsPerComponent;
   const uint64_t rowBytes = (pixelBits * parameters.columns + 7) / 8;
-  if (rowBytes == 0 || rowBytes > kLargestStream) return std::nullopt;
-  if (parameters.predictor >= 10 && parameters.predictor <= 15) return undoPng(data, rowBytes, (pixelBits + 7) / 8);
-  if (parameters.predictor != 2) return std::nullopt;
+  if (rowBytes == 0 || rowBytes > kLargestStream) return false;
+  if (parameters.predictor >= 10 && parameters.predictor <= 15) return undoPng(rowBytes, (pixelBits + 7) / 8, data);
+  if (parameters.predictor != 2) return false;
+  const auto undo = parameters.bitsPerComponent % 8 == 0 ? undoTiffPredictor : undoPackedTiffPredictor;
   for (size_t start = 0; start + rowBytes <= data.size(); start += rowBytes) {
-    undoTiffPredictor(MutableByteSpan(data).subspan(start, rowBytes), parameters);
+    undo(MutableByteSpan(data).subspan(start, rowBytes), parameters);
   }
-  return data;
+  return true;
 }
 
 }  // namespace pdf_streams

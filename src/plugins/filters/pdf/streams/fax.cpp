@@ -86,30 +86,33 @@ bool hasLineMarks(ByteSpan data) {
 
 }  // namespace
 
-std::optional<Bytes> DecodeCCITT(ByteSpan data, const ImageShape& image, const tPDFFilterParams::Fax& fax) {
+bool DecodeCCITT(ByteSpan data, const ImageShape& image, const tPDFFilterParams::Fax& fax, size_t limit,
+                 Bytes& output) {
   constexpr uint32_t kMostColumns = 1 << 20;
+  constexpr uint64_t kWorkPerRow = 16;
   const uint32_t columns = std::max(image.width, fax.columns);
   const uint32_t rows = std::max(image.height, fax.rows);
   const uint64_t rowBytes = (uint64_t{columns} + 7) / 8;
-  if (fax.k > 0 || rows == 0 || columns > kMostColumns || rowBytes * rows > kLargestStream ||
-      data.size() > kLargestStream)
-    return std::nullopt;
+  if (fax.k > 0 || rows == 0 || columns > kMostColumns || std::max(rowBytes, kWorkPerRow) * rows > limit ||
+      data.size() > kLargestStream) {
+    return false;
+  }
 
   const uint16_t compression = fax.k < 0 ? COMPRESSION_CCITTFAX4 : COMPRESSION_CCITTFAX3;
   const MemoryTiff tiff(asTiff(data, columns, rows, compression));
-  if (!tiff.get()) return std::nullopt;
+  if (!tiff.get()) return false;
   int mode = fax.k < 0 ? FAXMODE_CLASSIC : FAXMODE_NORTC;
   if (fax.k == 0 && !hasLineMarks(data)) mode |= FAXMODE_NOEOL;
   if (fax.encodedByteAlign) mode |= FAXMODE_BYTEALIGN;
   TIFFSetField(tiff.get(), TIFFTAG_FAXMODE, mode);
 
-  Bytes result(rowBytes * rows);
+  output.assign(rowBytes * rows, 0);
   // A failure leaves white what it did not reach.
-  TIFFReadEncodedStrip(tiff.get(), 0, result.data(), static_cast<tmsize_t>(result.size()));
+  TIFFReadEncodedStrip(tiff.get(), 0, output.data(), static_cast<tmsize_t>(output.size()));
   if (!fax.blackIs1) {
-    for (uint8_t& byte : result) byte = static_cast<uint8_t>(~byte);
+    for (uint8_t& byte : output) byte = static_cast<uint8_t>(~byte);
   }
-  return result;
+  return true;
 }
 
 }  // namespace pdf_streams

@@ -1,5 +1,5 @@
 // Decodes the data of PDF streams. Nothing here trusts a size that a file states, and no result is longer than
-// `kLargestStream`. No state.
+// `kLargestStream`.
 #pragma once
 
 #include <optional>
@@ -48,21 +48,45 @@ struct tPDFFilterParams {
   std::string cryptFilter = "Identity";
 };
 
-/// Empty when the data break the filter's rules, or the filter is unknown.
+/// How much work a document may still cause, in bytes of syntax that are read. A small file can ask for a lot.
+class WorkBudget {
+ public:
+  static constexpr uint64_t kOfSmallFile = 64 << 20;
+
+  explicit WorkBudget(uint64_t work = kOfSmallFile) : left_(work) {}
+
+  uint64_t left() const { return left_; }
+  /// False once nothing is left.
+  bool spend(uint64_t work) {
+    left_ -= std::min(left_, work);
+    return left_ > 0;
+  }
+
+ private:
+  uint64_t left_;
+};
+
+/// Empty when the data break the filter's rules, the filter is unknown, or the work runs out.
 std::optional<Bytes> ApplyFilter(std::string_view name, Bytes data, const ImageShape& image,
-                                 const tPDFFilterParams& parameters);
+                                 const tPDFFilterParams& parameters, WorkBudget& work);
 
 // ---- The single decoders
-std::optional<Bytes> DecodeLZW(ByteSpan data, bool earlyChange);
-std::optional<Bytes> DecodeFlate(ByteSpan data);
-std::optional<Bytes> DecodeASCII85(ByteSpan data);
-std::optional<Bytes> DecodeASCIIHex(ByteSpan data);
-std::optional<Bytes> DecodeRunLength(ByteSpan data);
+// They answer whether the data follow the filter's rules and decode to no more than `limit` bytes. What has been
+// decoded before a failure is in `output` too.
+
+/// Before `count` more bytes are added.
+void makeRoom(Bytes& output, size_t count, size_t limit);
+
+bool DecodeLZW(ByteSpan data, bool earlyChange, size_t limit, Bytes& output);
+bool DecodeFlate(ByteSpan data, size_t limit, Bytes& output);
+bool DecodeASCII85(ByteSpan data, size_t limit, Bytes& output);
+bool DecodeASCIIHex(ByteSpan data, Bytes& output);
+bool DecodeRunLength(ByteSpan data, size_t limit, Bytes& output);
 /// One bit a pixel, rows that begin on a byte; what cannot be decoded stays white.
-std::optional<Bytes> DecodeCCITT(ByteSpan data, const ImageShape& image, const tPDFFilterParams::Fax& fax);
+bool DecodeCCITT(ByteSpan data, const ImageShape& image, const tPDFFilterParams::Fax& fax, size_t limit, Bytes& output);
 /// Samples as they are stored in the JPEG: in grey, 0 is black.
-std::optional<Bytes> DecodeDCTRows(ByteSpan data, const ImageShape& image);
-/// Undoes what was done to the samples before they were compressed.
-std::optional<Bytes> ApplyPredictor(Bytes data, const tPDFFilterParams& parameters);
+bool DecodeDCTRows(ByteSpan data, const ImageShape& image, size_t limit, Bytes& output);
+/// Undoes what was done to the samples before they were compressed, in their place.
+bool ApplyPredictor(const tPDFFilterParams& parameters, Bytes& data);
 
 }  // namespace pdf_streams

@@ -98,12 +98,12 @@ std::optional<uint64_t> PdfParser::readUnsigned() {
 }
 
 std::optional<PdfValue> PdfParser::readValue() {
-  valuesLeft_ = kMostValues;
+  mostValues_ = values_ + kMostValues;
   return readValue(0);
 }
 
 std::optional<PdfValue> PdfParser::readValue(int32_t depth) {
-  if (!skipBlanks() || depth > kDeepest || --valuesLeft_ < 0) return std::nullopt;
+  if (!skipBlanks() || depth > kDeepest || ++values_ > mostValues_) return std::nullopt;
   switch (const int c = peek()) {
     case '/':
       ++position_;

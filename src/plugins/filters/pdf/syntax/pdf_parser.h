@@ -9,6 +9,8 @@ class PdfParser {
   explicit PdfParser(ByteSpan bytes) : bytes_(bytes) {}
 
   size_t position() const { return position_; }
+  /// What reading up to here has cost, counted as bytes. A value that is made takes longer than its few bytes.
+  uint64_t work() const { return position_ + kWorkPerValue * values_; }
   bool atEnd() const { return position_ >= bytes_.size(); }
   /// Whether anything so far depended on the bytes ending where they do. More bytes may then give another result.
   bool hasMetEnd() const { return hasMetEnd_; }
@@ -31,7 +33,8 @@ class PdfParser {
 
  private:
   static constexpr int32_t kDeepest = 100;
-  static constexpr int32_t kMostValues = 1'000'000;
+  static constexpr uint64_t kMostValues = 1'000'000;
+  static constexpr uint64_t kWorkPerValue = 8;
 
   /// -1 at the end.
   int peek(size_t ahead = 0);
@@ -49,7 +52,8 @@ class PdfParser {
 
   ByteSpan bytes_;
   size_t position_ = 0;
-  int32_t valuesLeft_ = 0;
+  uint64_t values_ = 0;
+  uint64_t mostValues_ = 0;
   bool hasMetEnd_ = false;
 };
 

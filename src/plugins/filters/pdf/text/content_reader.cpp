@@ -6,10 +6,12 @@ bool ContentReader::RunContent(ByteSpan content) {
   constexpr size_t kMostOperands = 999;
   PdfParser parser(content);
   operands_.clear();
+  uint64_t spent = 0;
   while (parser.skipBlanks() && !text_.isFull()) {
     const size_t start = parser.position();
     auto value = parser.readValue();
-    if (!document_.spendWork(parser.position() - start)) return false;
+    if (!document_.spendWork(parser.work() - spent)) return false;
+    spent = parser.work();
     if (!value) {
       parser.skip(parser.position() == start ? 1 : 0);  // A delimiter that closes nothing.
     } else if (const std::string* name = value->keyword()) {
