@@ -122,6 +122,14 @@ TEST(EpsFilter, HandsOutInksAsStoredWithTheirProfile) {
   EXPECT_EQ(inks, "12345678");
 }
 
+TEST(EpsFilter, ShowsAPictureWithoutAPageInASquare) {
+  const auto record = read("%!PS-Adobe-3.0 EPSF-3.0\r%ImageData: 2 2 8 3 0 1 1 \"x\"\rx\r123456789abc");
+  ASSERT_TRUE(record);
+  const ReadPixels pixels(record->pictures[kThumbnail]);
+  EXPECT_EQ(pixels.width, pixels.height);
+  EXPECT_EQ(pixels.at(0, 0), (Pixel{'1', '2', '3'}));
+}
+
 TEST(EpsFilter, RefusesPicturesThatReachOutsideTheirData) {
   for (const char* parameters : {"8 3 0 1000000 1", "8 3 -9 1 1", "8 3 0 0 1", "16 4 0 1 1", "8 3 0 1 7"}) {
     EXPECT_ANY_THROW(drawImage(parameters, "123456")) << parameters;

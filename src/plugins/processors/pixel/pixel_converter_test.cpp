@@ -122,34 +122,40 @@ TEST_F(PixelConversion, CropsTurnsAndSizesAreThoseOfOtherPrograms) {
 TEST_F(PixelConversion, APictureKeepsItsWidthAndItsInks) {
   ASSERT_OK(convert(write("wide.png", makePicture("-size 6000x2 xc:red", "png")), "Format=PNG"));
   EXPECT_EQ(resultSamples().size(), 6000u * 2 * 3);
+  ASSERT_OK(convert(sources / "wide.png", "Format=PNG Scale=100"));
+  EXPECT_EQ(resultSamples().size(), 100u * 1 * 3) << "something is left of its height";
   const auto inks = makePicture("-size 8x8 xc:cmyk(10,60,110,160)", "tiff");
   ASSERT_OK(convert(write("inks.tif", inks), "Format=JPEG Scale=16"));
   const auto converted = convertPicture(bytesOf(readTestFile(results / name.toUtf8())), "-depth 8", "cmyk");
   EXPECT_LE(largestDifference(ByteSpan(converted).first(4), std::array<uint8_t, 4>{10, 60, 110, 160}), 2);
 }
 
-/// Inks of 16 bits with a profile.
+/// Inks or levels of 16 bits with a profile.
 class DeepPicture final : public ComObject<IColorSyncPixmap, IICCPixmap> {
  public:
   static constexpr uint16_t kInks[] = {0x1020, 0x40FF, 0x8000, 0x00FF};
 
-  explicit DeepPicture(std::vector<uint8_t> profile) : profile_(std::move(profile)) {}
+  explicit DeepPicture(std::vector<uint8_t> profile, IccColorSpace space = IccColorSpace::kCmyk)
+      : profile_(std::move(profile)), space_(space) {}
 
   HRESULT getFormat(uint32_t* depth, uint32_t* width, uint32_t* height, IccColorSpace* space) override {
-    *depth = 64;
+    *depth = pixelBits();
     *width = *height = 16;
-    *space = IccColorSpace::kCmyk;
+    *space = space_;
     return S_OK;
   }
   HRESULT getProfile(std::vector<uint8_t>* profile) override { return *profile = profile_, S_OK; }
   HRESULT getSamples(const PixelRect& block, uint32_t size, void* buffer) override {
-    if (!block.fitsBuffer(64, size)) return E_FAIL;
+    if (!block.fitsBuffer(pixelBits(), size)) return E_FAIL;
     for (size_t at = 0; at < size / 2; ++at) static_cast<uint16_t*>(buffer)[at] = kInks[at % 4];
     return S_OK;
   }
 
  private:
+  uint32_t pixelBits() const { return space_ == IccColorSpace::kCmyk ? 64 : 16; }
+
   const std::vector<uint8_t> profile_;
+  const IccColorSpace space_;
 };
 
 TEST_F(PixelConversion, DeepSamplesAreNarrowedAndLongMetadataComesBackWhole) {
@@ -171,13 +177,22 @@ TEST_F(PixelConversion, DeepSamplesAreNarrowedAndLongMetadataComesBackWhole) {
   ASSERT_TRUE(image);
   EXPECT_EQ(image->iccProfile(), profile);
   const auto picture = image->drawForProfile();
-  EXPECT_LE(largestDifference(ByteSpan(picture->pixels).first(4), std::array<uint8_t, 4>{0x10, 0x40, 0x80, 0}), 2);
+  constexpr std::array<uint8_t, 4> kNarrowed{0x10, 0x40, 0x80, 0};
+  EXPECT_LE(largestDifference(ByteSpan(picture->pixels).first(4), kNarrowed), 2);
+
+  const auto grey = rowsOf(makeObject<DeepPicture>(std::vector<uint8_t>(), IccColorSpace::kGrey).as<IICCPixmap>());
+  const auto png = newMemoryStream();
+  parameters.format = OutputFormat::kPng;
+  ASSERT_TRUE(grey && WritePixmapToStream(*grey, parameters, {}, png));
+  const auto levels = convertPicture(streams::readAll(png).value(), "-depth 8", "gray");
+  EXPECT_TRUE(std::ranges::equal(ByteSpan(levels).first(4), kNarrowed)) << "no negative";
 }
 
 TEST_F(PixelConversion, AFailureIsReportedAndLeavesNoFile) {
   const std::string source = write("photo.png", photo());
-  for (const char* parameters : {"Format=XYZ Width=100", "CropLeft=60% CropRight=60%", "Scale=3000000", "Scale=1e10",
-                                 "Width=0 Height=0", "Format=GIF", "Format=SCT Resolution=0"}) {
+  for (const char* parameters :
+       {"Format=XYZ Width=100", "CropLeft=60% CropRight=60%", "Scale=3000000", "Scale=1e10", "Width=0 Height=0",
+        "Format=GIF", "Format=SCT Resolution=0", "Format=PCX Width=70000 Height=1"}) {
     EXPECT_TRUE(FAILED(convert(source, parameters))) << parameters;
     EXPECT_NE(pendingErrorCode(), 0) << parameters;
     uerIgnoreError();
