@@ -22,8 +22,10 @@ std::string document() {
   return bytes + std::string(12, '\0') + "DOCUMENT" + std::string(200, '\0');
 }
 
+/// As InDesign writes it for a document that no catalog has yet.
 std::string tagFile(const Pack& notes) {
   Pack tags = Pack::record();
+  tags.putPack("CMet"_fcc, Pack::list());
   tags.putPack("Indd"_fcc, notes);
   const auto stream = newMemoryStream();
   EXPECT_TRUE(WritePackToStream(stream, tags));
@@ -70,8 +72,8 @@ TEST_F(InDesignDocuments, ShowWhatTheirTagFilesSay) {
   files_.write("Report.indd", document());
   files_.write("Report.indd.tag", tagFile(notes));
   addPlugInFields(catalog());
-  const auto reports = run("Report.indd");
-  ASSERT_EQ(reports.size(), 1u);
+  const auto reports = run("");
+  ASSERT_EQ(reports.size(), 1u) << "the tag file is no document of its own";
   const auto tag = record(reports[0].recordID);
   EXPECT_EQ(text(tag, kFileFormat), u"InDesign Document");
   EXPECT_EQ(text(tag, kFonts), u"Garamond\rFutura");
