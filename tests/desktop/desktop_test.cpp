@@ -181,6 +181,44 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
 
 TEST(Desktop, TheKeyboardAloneCatalogsEditsFindsAndDeletes) { EXPECT_TRUE(kKeyboardAlone.run()); }
 
+const ProcessStep kConversion("conversion", [](const StepArguments&) {
+  Desk desk;
+  const std::string originals = desk.folder / "Originals";
+  const std::string copies = desk.folder / "Copies";
+  for (const std::string& each : {originals, copies}) platform::createFolder(each);
+  runTool({"convert", "-size", "1600x1200", "gradient:red-blue", "-duplicate", "9", originals + "/%d.png"});
+  RunningProgram program;
+  const std::string catalog = "My Catalog";
+  waitForWindow(catalog);
+  chooseFile("ctrl+shift+i", "Catalog Folder", originals);
+  program.waitUntilCataloged("9.png", (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
+  waitForWindow(catalog);
+  press("ctrl+f");
+  press("Down");
+  press("ctrl+a");
+  press("alt+r");
+  for (const char* key : {"Up", "Up", "Up", "Return"}) press(key);
+  chooseFile("Choose the folder", copies);
+  press("alt+f");
+  waitForWindow("Choose a Converter");
+  for (const char* key : {"End", "Home", "Return"}) press(key);
+  waitForWindow("Convert Pictures");
+  // Each length is followed by its unit, of which pixels are the first.
+  for (const char* field : {"alt+w", "alt+h"}) {
+    for (const char* key : {field, "Tab", "Home", field, "ctrl+a"}) press(key);
+    type("1000");
+  }
+  press("alt+b");
+  press("Return");
+  waitUntil("the last picture", [&] { return platform::exists(copies + "/9.jpg"); });
+  waitForWindow(catalog);
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+  runTool({"sh", "-c", "test $(identify \"$0\"/* | grep -c 'JPEG 1000x750 ') = 10", copies});
+});
+
+TEST(Desktop, ConvertsTenPicturesWithOneAnswer) { EXPECT_TRUE(kConversion.run()); }
+
 /// Starts a server with the administrator's password "secret", and answers its address.
 std::string serve(const std::string& folder, std::optional<Program>& server) {
   const std::string program = platform::parentPath(platform::executablePath()) + "/FolionixServer";

@@ -91,6 +91,10 @@ void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
 
 void chooseFile(const std::string& keys, const std::string& title, const std::string& path) {
   press(keys);
+  chooseFile(title, path);
+}
+
+void chooseFile(const std::string& title, const std::string& path) {
   waitForWindow(title);
   press("ctrl+a");
   // Qt's dialog selects each folder that is typed on the way, and on a busy machine may leave one selected, which

@@ -33,5 +33,7 @@ class RunningProgram {
 void waitForWindow(const std::string& title);
 void press(const std::string& keys);
 void type(const std::string& text);
-/// Opens a file dialog with its shortcut and answers it.
+/// Answers a file dialog, once it shows.
+void chooseFile(const std::string& title, const std::string& path);
+/// Opens it with its shortcut first.
 void chooseFile(const std::string& keys, const std::string& title, const std::string& path);
