@@ -245,6 +245,7 @@ void Device::arc(const Bounds& box, gui::PointF start, gui::PointF end, ArcShape
 }
 
 void Device::angleArc(gui::PointF center, double radius, double start, double sweep) {
+  if (!std::isfinite(start) || !std::isfinite(sweep)) return;
   constexpr double kDegree = kFullTurn / 360;
   const double direction = sweepDirection();
   const double first = start * kDegree * direction;
