@@ -284,6 +284,11 @@ bool Device::mayFill(const gui::Path& path) {
   return filledPixels_ < kMostFills * output_.size.width * output_.size.height;
 }
 
+bool Device::mayMake(gui::Size size) {
+  madePixels_ += int64_t{size.width} * size.height;
+  return madePixels_ <= output_.mostPixels;
+}
+
 void Device::fill(const gui::Path& path, const gui::Brush& brush, gui::BitMix mix) {
   for (const gui::PathStep& step : path) {
     if (step.kind != Kind::kClose) measure(step.end);

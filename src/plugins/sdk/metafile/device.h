@@ -98,6 +98,7 @@ class Device {
     gui::Transform placement;        ///< From the metafile's device to the image.
     double pixelsPerMillimetre = 4;  ///< Of the metafile's device.
     double hairline = 1;             ///< In pixels of the image.
+    int64_t mostPixels = 0;          ///< Of all bitmaps and patterns together.
   };
 
   explicit Device(const Output& output) : output_(output) {}
@@ -143,6 +144,9 @@ class Device {
   void drawText(const TextOutput& output);
   void drawImage(const ImageOutput& output);
 
+  /// Asked before a bitmap is decoded or a pattern enlarged, since a few bytes can claim any size.
+  bool mayMake(gui::Size size);
+
   /// What was drawn, in units of the metafile's device.
   const std::optional<Bounds>& extent() const { return extent_; }
 
@@ -174,6 +178,7 @@ class Device {
   bool recording_ = false;
   std::optional<Bounds> extent_;
   double filledPixels_ = 0;
+  int64_t madePixels_ = 0;
 };
 
 }  // namespace metafile

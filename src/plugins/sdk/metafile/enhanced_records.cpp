@@ -175,10 +175,10 @@ BitmapPlace readPlace(ByteReader& reader) {
   return place;
 }
 
-gui::Image readBitmap(const ByteReader& record, const BitmapPlace& place) {
+gui::Image readBitmap(Device& device, const ByteReader& record, const BitmapPlace& place) {
   const ByteSpan header = record.readerAt(place.headerOffset, place.headerSize).rest();
   const ByteSpan pixels = record.readerAt(place.pixelsOffset, place.pixelsSize).rest();
-  return header.empty() || pixels.empty() ? gui::Image() : decodeBitmap(header, pixels);
+  return header.empty() || pixels.empty() ? gui::Image() : decodeBitmap(device, header, pixels);
 }
 
 class EnhancedPlayer {
@@ -321,7 +321,7 @@ bool EnhancedPlayer::handleObject(uint32_t record, ByteReader& reader) {
       const uint32_t number = reader.u32();
       const uint32_t style = reader.u32();
       const gui::Color color = readColor(reader);
-      objects_[number] = makeBrush(style, color, reader.u32(), device_.state(), pixelSize_);
+      objects_[number] = makeBrush(style, color, reader.u32(), device_, pixelSize_);
       return true;
     }
     case kCreateExtendedPen:
@@ -370,7 +370,7 @@ void EnhancedPlayer::createFont(ByteReader& reader) {
 void EnhancedPlayer::createPattern(ByteReader& reader) {
   const uint32_t number = reader.u32();
   reader.u32();
-  objects_[number] = makePatternBrush(readBitmap(reader, readPlace(reader)), pixelSize_);
+  objects_[number] = makePatternBrush(device_, readBitmap(device_, reader, readPlace(reader)), pixelSize_);
 }
 
 bool EnhancedPlayer::handlePath(uint32_t record, ByteReader& reader) {
@@ -625,7 +625,7 @@ void EnhancedPlayer::copyBitmap(uint32_t record, ByteReader& reader) {
     return device_.fillBox(target, device_.state().brush, mixWithoutImage(operationOf(code)));
   }
   const Bounds source = boxAt(from, record == kCopyBitmap ? size : readExtent(reader));
-  gui::Image image = readBitmap(reader, place);
+  gui::Image image = readBitmap(device_, reader, place);
   if (record == kTransparentBitmap) {
     image = image.withTransparent({uint8_t(code), uint8_t(code >> 8), uint8_t(code >> 16)});
   }
@@ -641,9 +641,9 @@ void EnhancedPlayer::maskBitmap(ByteReader& reader) {
   const uint8_t operation = operationOf(reader.u32());
   const gui::PointF from = readPoint(reader);
   reader.skip(kTransformSize + 8);
-  const gui::Image image = readBitmap(reader, readPlace(reader));
+  const gui::Image image = readBitmap(device_, reader, readPlace(reader));
   reader.skip(12);
-  const gui::Image mask = readBitmap(reader, readPlace(reader));
+  const gui::Image mask = readBitmap(device_, reader, readPlace(reader));
   device_.drawImage(placeImage(masked(image, mask), boxAt(from, size), boxAt(corner, size), operation, false));
 }
 
@@ -654,10 +654,10 @@ void EnhancedPlayer::slantBitmap(ByteReader& reader) {
   const gui::PointF from = readPoint(reader);
   const Bounds source = boxAt(from, readExtent(reader));
   reader.skip(kTransformSize + 8);
-  const gui::Image image = readBitmap(reader, readPlace(reader));
+  const gui::Image image = readBitmap(device_, reader, readPlace(reader));
   reader.skip(12);
   ImageOutput output =
-      placeImage(masked(image, readBitmap(reader, readPlace(reader))), source, source, kCopyImage, false);
+      placeImage(masked(image, readBitmap(device_, reader, readPlace(reader))), source, source, kCopyImage, false);
   output.corners = corners;
   device_.drawImage(output);
 }
@@ -675,7 +675,8 @@ void EnhancedPlayer::stretchBitmap(uint32_t record, ByteReader& reader) {
     operation = operationOf(reader.u32());
     size = readExtent(reader);
   }
-  device_.drawImage(placeImage(readBitmap(reader, place), boxAt(from, sourceSize), boxAt(to, size), operation, true));
+  device_.drawImage(
+      placeImage(readBitmap(device_, reader, place), boxAt(from, sourceSize), boxAt(to, size), operation, true));
 }
 
 }  // namespace

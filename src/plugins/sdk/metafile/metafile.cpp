@@ -30,6 +30,13 @@ int32_t finenessFor(gui::Size size) {
   return fineness;
 }
 
+/// Enough for every picture that is not compressed, and for some that are.
+int64_t mostPixelsOf(ByteSpan bytes) {
+  constexpr int64_t kAlwaysGranted = 16 << 20;
+  constexpr int64_t kPerByte = 8;
+  return kAlwaysGranted + kPerByte * std::ssize(bytes);
+}
+
 void play(ByteSpan bytes, int32_t pixelSize, Device& device) {
   (isEnhancedMetafile(bytes) ? playEnhancedMetafile : playPlainMetafile)(bytes, pixelSize, device);
 }
@@ -37,7 +44,7 @@ void play(ByteSpan bytes, int32_t pixelSize, Device& device) {
 std::optional<Frame> frameOf(ByteSpan bytes) {
   if (isEnhancedMetafile(bytes)) return enhancedFrame(bytes);
   if (const auto frame = plainFrame(bytes)) return frame;
-  Device measuring({});
+  Device measuring({.mostPixels = mostPixelsOf(bytes)});
   play(bytes, 1, measuring);
   const auto& extent = measuring.extent();
   if (!extent || extent->width() <= 0 || extent->height() <= 0) return std::nullopt;
@@ -67,7 +74,8 @@ bool PlayMetafile(ByteSpan bytes, tCanvas& canvas, const gui::Rect& area) {
                    .size = size,
                    .placement = {.xx = scaleX, .yy = scaleY, .dx = -bounds.left * scaleX, .dy = -bounds.top * scaleY},
                    .pixelsPerMillimetre = frame->pixelsPerMillimetre,
-                   .hairline = double(fineness)});
+                   .hairline = double(fineness),
+                   .mostPixels = mostPixelsOf(bytes)});
     play(bytes, fineness, device);
   }
   const gui::Image reduced = fineness == 1 ? drawing : gui::resampled(drawing, target.size());

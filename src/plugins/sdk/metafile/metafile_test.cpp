@@ -150,6 +150,22 @@ TEST(Metafile, CombinesBitmapsWithWhatIsThere) {
   }
 }
 
+TEST(Metafile, LeavesOutPatternsThatClaimTooMuchMemory) {
+  constexpr int kPatterns = 100;
+  constexpr int kSide = 256;
+  ByteWriter bitmap(ByteOrder::kLittle);
+  bitmap.u32(40).u32(kSide).u32(kSide).u16(1).u16(8).u32(1).zeros(12).u32(1).u32(0).u32(0xFF0000);
+  // Two bytes stand for up to 255 pixels of the first colour.
+  for (int i = 0; i < kSide * kSide / 255 + 2; ++i) bitmap.u8(255).u8(0);
+  PlainMetafile metafile;
+  metafile.window(40, 20).withoutPen();
+  for (int i = 0; i < kPatterns; ++i) metafile.add(0x142, {5, 0}, bitmap.view());
+  metafile.add(0x12D, {1}).rectangle(0, 0, 20, 20).add(0x12D, {kPatterns}).rectangle(20, 0, 40, 20);
+  const gui::Image drawn = played(metafile.done(), {40, 20});
+  EXPECT_EQ(drawn.pixel({5, 10}), kRed);
+  EXPECT_EQ(drawn.pixel({35, 10}), gui::kWhite);
+}
+
 TEST(Metafile, DrawsPiecesOfEllipsesAndRestoresItsState) {
   // A pie from the right end to the top, counterclockwise, is the upper right quarter.
   const auto metafile = PlainMetafile()

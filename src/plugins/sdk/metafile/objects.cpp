@@ -89,7 +89,7 @@ ImageOutput placeImage(const gui::Image& image, Bounds source, Bounds target, ui
           operation};
 }
 
-gui::Image decodeBitmap(ByteSpan header, ByteSpan pixels) {
+gui::Image decodeBitmap(Device& device, ByteSpan header, ByteSpan pixels) {
   const ErrorSilencer silence;
   std::vector<uint8_t> packed(header.begin(), header.end());
   packed.insert(packed.end(), pixels.begin(), pixels.end());
@@ -100,10 +100,15 @@ gui::Image decodeBitmap(ByteSpan header, ByteSpan pixels) {
   if (info.bitsOffset >= packed.size()) return {};
   const ByteSpan stored = ByteSpan(packed).subspan(info.bitsOffset);
   const auto compression = static_cast<uint32_t>(info.compression);
-  if (compression == kJpegBitmap || compression == kPngBitmap) return gui::Image::decode(stored);
+  if (compression == kJpegBitmap || compression == kPngBitmap) {
+    const gui::Image image = device.mayMake({}) ? gui::Image::decode(stored) : gui::Image();
+    return device.mayMake(image.size()) ? image : gui::Image();
+  }
 
   CInterfacePtr<IPixmap> pixmap;
-  if (!holdsPixels(info, stored.size()) || FAILED(CBMPPixmap::CreatePixmap(stream, info, pixmap.out()))) return {};
+  if (!holdsPixels(info, stored.size()) || !device.mayMake({info.width, std::abs(info.height)}) ||
+      FAILED(CBMPPixmap::CreatePixmap(stream, info, pixmap.out())))
+    return {};
   return opmImageFromPixmap(pixmap);
 }
 
@@ -177,28 +182,31 @@ gui::Stroke makePen(uint32_t style, double width, gui::Color color) {
           join <= 2 ? static_cast<gui::LineJoin>(join) : gui::LineJoin::kRound};
 }
 
-gui::Brush makeBrush(uint32_t style, gui::Color color, uint32_t hatch, const State& state, int32_t pixelSize) {
+gui::Brush makeBrush(uint32_t style, gui::Color color, uint32_t hatch, Device& device, int32_t pixelSize) {
   if (style == kSolidBrush) return {.color = color};
   if (style == kHollowBrush) return {.hollow = true};
   if (style != kHatchedBrush) return {.color = color};
+  const State& state = device.state();
   // Any colour that isn't the hatch's own can stand for what shows through.
   const gui::Color gap{static_cast<uint8_t>(~color.red), color.green, color.blue};
   gui::Image tile({8, 8}, state.opaqueBackground ? state.backgroundColor : gap);
   for (int32_t i = 0; i < 64; ++i) {
     if (isHatched(hatch, i % 8, i / 8)) tile.setPixel({i % 8, i / 8}, color);
   }
-  gui::Brush brush = makePatternBrush(tile, pixelSize);
+  gui::Brush brush = makePatternBrush(device, tile, pixelSize);
   if (!state.opaqueBackground) brush.pattern = std::make_shared<const gui::Image>(brush.pattern->withTransparent(gap));
   return brush;
 }
 
-gui::Brush makePatternBrush(const gui::Image& tile, int32_t pixelSize) {
+gui::Brush makePatternBrush(Device& device, const gui::Image& tile, int32_t pixelSize) {
   const gui::Size size = tile.size();
   if (tile.isNull()) return {.hollow = true};
   if (pixelSize == 1 || std::max(size.width, size.height) > kMostEnlargedTile) {
     return {.pattern = std::make_shared<const gui::Image>(tile)};
   }
-  gui::Image enlarged({size.width * pixelSize, size.height * pixelSize}, gui::kBlack);
+  const gui::Size enlargedSize{size.width * pixelSize, size.height * pixelSize};
+  if (!device.mayMake(enlargedSize)) return {.hollow = true};
+  gui::Image enlarged(enlargedSize, gui::kBlack);
   gui::VectorPainter(enlarged).drawImage(tile, {.xx = double(pixelSize), .yy = double(pixelSize)}, gui::BitMix::kOr);
   return {.pattern = std::make_shared<const gui::Image>(enlarged)};
 }

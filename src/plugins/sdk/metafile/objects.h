@@ -8,8 +8,8 @@ class ByteReader;
 namespace metafile {
 
 /// A bitmap's header with its colours, and its pixels: behind each other when `pixels` is empty. Null when either is
-/// wrong, or when they are too short for the size that they claim.
-gui::Image decodeBitmap(ByteSpan header, ByteSpan pixels = {});
+/// wrong, when they are too short for the size that they claim, and after too many bitmaps.
+gui::Image decodeBitmap(Device& device, ByteSpan header, ByteSpan pixels = {});
 
 /// In the character set that a font names. Characters of the symbol set become those that they show.
 std::u16string decodeText(std::string_view bytes, uint8_t characterSet);
@@ -34,9 +34,9 @@ bool changeState(const StateRecords& numbers, uint32_t record, ByteReader& reade
 
 /// `style` holds the dashes, the caps and the joins.
 gui::Stroke makePen(uint32_t style, double width, gui::Color color);
-/// `style` and `hatch` are numbers of the records. `state` says what is behind a hatch.
-gui::Brush makeBrush(uint32_t style, gui::Color color, uint32_t hatch, const State& state, int32_t pixelSize);
-gui::Brush makePatternBrush(const gui::Image& tile, int32_t pixelSize);
+/// `style` and `hatch` are numbers of the records. The device's state says what is behind a hatch.
+gui::Brush makeBrush(uint32_t style, gui::Color color, uint32_t hatch, Device& device, int32_t pixelSize);
+gui::Brush makePatternBrush(Device& device, const gui::Image& tile, int32_t pixelSize);
 
 inline Bounds boxAt(gui::PointF corner, Extent size) {
   return {corner.x, corner.y, corner.x + size.width, corner.y + size.height};

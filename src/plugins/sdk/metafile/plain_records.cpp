@@ -205,12 +205,12 @@ Object PlainPlayer::readPen(ByteReader& reader) const {
 Object PlainPlayer::readBrush(ByteReader& reader) const {
   const uint16_t style = reader.u16();
   const gui::Color color = readColor(reader);
-  return makeBrush(style, color, reader.u16(), device_.state(), pixelSize_);
+  return makeBrush(style, color, reader.u16(), device_, pixelSize_);
 }
 
 Object PlainPlayer::readPatternBrush(ByteReader& reader) const {
   reader.skip(4);
-  return makePatternBrush(decodeBitmap(reader.rest()), pixelSize_);
+  return makePatternBrush(device_, decodeBitmap(device_, reader.rest()), pixelSize_);
 }
 
 Object readFont(ByteReader& reader) {
@@ -417,8 +417,8 @@ void PlainPlayer::copyBitmap(uint16_t record, ByteReader& reader) {
   if (record == kCopyBitmap) sourceSize = size;
   const Bounds target = boxAt(to, size);
   if (!hasBitmap) return device_.fillBox(target, device_.state().brush, mixWithoutImage(operation));
-  device_.drawImage(
-      placeImage(decodeBitmap(reader.rest()), boxAt(from, sourceSize), target, operation, record == kStretchBitmap));
+  device_.drawImage(placeImage(decodeBitmap(device_, reader.rest()), boxAt(from, sourceSize), target, operation,
+                               record == kStretchBitmap));
 }
 
 void PlainPlayer::setBitmap(ByteReader& reader) {
@@ -426,7 +426,8 @@ void PlainPlayer::setBitmap(ByteReader& reader) {
   const gui::PointF from = readReversedPoint(reader);
   const Extent size = readReversedExtent(reader);
   const gui::PointF to = readReversedPoint(reader);
-  device_.drawImage(placeImage(decodeBitmap(reader.rest()), boxAt(from, size), boxAt(to, size), kCopyImage, true));
+  device_.drawImage(
+      placeImage(decodeBitmap(device_, reader.rest()), boxAt(from, size), boxAt(to, size), kCopyImage, true));
 }
 
 void PlainPlayer::fillWithPattern(ByteReader& reader) {
