@@ -50,6 +50,7 @@ bool CPDFDoc::ReadXRefSection(uint64_t offset, CXRefTrailer& trailer) {
 
 bool CPDFDoc::readXRefTable(PdfParser& parser, std::vector<std::pair<uint64_t, CXRefEntry>>& entries,
                             PdfValue& trailer) {
+  constexpr uint64_t kUsualEntry = 18;  // Bytes. Some programs write shorter ones, but never many.
   entries.clear();
   parser.consumeWord("xref");
   while (!parser.consumeWord("trailer")) {
@@ -61,6 +62,7 @@ bool CPDFDoc::readXRefTable(PdfParser& parser, std::vector<std::pair<uint64_t, C
       const auto generation = parser.readUnsigned();
       const bool isInUse = parser.consumeWord("n");
       if (!offset || !generation || (!isInUse && !parser.consumeWord("f"))) return false;
+      if (entries.size() >= size_ / kUsualEntry) return false;
       entries.emplace_back(*first + i, CXRefEntry{.offset = *offset,
                                                   .generation = static_cast<uint16_t>(*generation),
                                                   .kind = isInUse ? Kind::kInUse : Kind::kFree});

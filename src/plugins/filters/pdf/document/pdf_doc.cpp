@@ -115,6 +115,7 @@ PdfDictionary CPDFDoc::resolveDictionary(const PdfValue& value) {
 
 const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
   constexpr size_t kMostBytesKept = 64 << 20;
+  constexpr uint64_t kWorkPerObject = 8;
   if (const auto known = objectStreams_.find(number); known != objectStreams_.end()) return &known->second;
   // An object stream lies in the file itself.
   if (number >= xref_.GetCount() || xref_[number].kind != CXRefEntry::Kind::kInUse) return nullptr;
@@ -129,7 +130,9 @@ const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
   };
   makeRoomFor(0);
   auto data = ReadStream(*object);
-  if (!data || !count || !first || *first > data->size() || *count > *first) return nullptr;
+  if (!data || !count || !first || *first > data->size() || *count > *first || !spendWork(kWorkPerObject * *count)) {
+    return nullptr;
+  }
 
   ObjectStream contents;
   PdfParser header(ByteSpan(*data).first(*first));
