@@ -145,6 +145,13 @@ TEST(StillImage, ReadsTheRarerVariants) {
   bmp.text("BM").zeros(8).u32(38).u32(24).i32(1).i32(1).u16(1).u16(24).zeros(8).u32(90 << 16);
   EXPECT_EQ(levelsOf(bmp.view()), Bytes{90}) << "a shortened header";
 
+  constexpr std::pair<int, int> kTags[] = {{256, 2}, {257, 1}, {258, 8}, {262, 1}, {273, 122},
+                                           {277, 1}, {278, 1}, {279, 2}, {339, 2}};
+  ByteWriter tiff;
+  tiff.text("II").u16(42).u32(8).u16(std::size(kTags));
+  for (const auto& [tag, value] : kTags) tiff.u16(tag).u16(3).u32(1).u32(value);
+  EXPECT_EQ(levelsOf(tiff.u32(0).u8(70).u8(200).view()), (Bytes{70, 200})) << "levels that call themselves signed";
+
   // Version 1, with a frame away from the origin: a text, then two bands, of which the second is stretched.
   ByteWriter pict(ByteOrder::kBig);
   const auto rect = [&](int top, int left, int bottom, int right) { pict.i16(top).i16(left).i16(bottom).i16(right); };
