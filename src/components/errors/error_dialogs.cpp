@@ -21,9 +21,14 @@ constexpr int32_t kColumnPadding = 15;
 
 const osFileSpec* thisModule() { return &GetModuleRsrcFile()->module; }
 
+/// The context is often the name of the file whose path the error tells anyway.
 CXString fullTextOf(IOrvidErrorInfo* error, const CXString& context) {
   CXString text;
-  if (error) error->getFullText(&text, context.isEmpty() ? nullptr : &context);
+  CXString path;
+  if (!error) return text;
+  error->getMessageParameter(&path);
+  const bool isTold = context.isEmpty() || (u"/" + path).endsWith(u"/" + context);
+  error->getFullText(&text, isTold ? nullptr : &context);
   return text;
 }
 

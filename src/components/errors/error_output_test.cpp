@@ -23,13 +23,23 @@ class ErrorOutput : public GuiTest {
   }
   ~ErrorOutput() override { updSetInfo(testProductInfo()); }
 
-  static void showFromAWorker(const std::vector<CXString>& messages) {
+  struct Fault {
+    Fault(const char* message, const char* record = "", const char* file = "")
+        : message(message), record(record), file(file) {}
+
+    CXString message;
+    CXString record;
+    CXString file;
+  };
+
+  static void showFromAWorker(const std::vector<Fault>& faults) {
     std::jthread([&] {
       const auto list = createInstance<IOrvidErrorList>(CLSID_OrvidErrorList);
-      for (const CXString& message : messages) {
+      for (const Fault& fault : faults) {
         const auto error = createInstance<IOrvidErrorInfo>(CLSID_OrvidError);
-        error->setMessage(message);
-        list->addError({}, error);
+        error->setMessage(fault.message);
+        error->setMessageParameter(fault.file);
+        list->addError(fault.record, error);
       }
       list->show();
     }).join();
@@ -41,7 +51,7 @@ class ErrorOutput : public GuiTest {
 
 TEST_F(ErrorOutput, ShowsAWorkersErrorsAsAListThatCanBeSaved) {
   const TestResources folder;
-  showFromAWorker({"First\tfault", "Second"});
+  showFromAWorker({"First\tfault", {"Gone.", "b.png", "/a/b.png"}, {"Gone.", "b.png", "/a/web.png"}});
   const WhenDialogShows user([&](CUI_Dialog& dialog) {
     const auto& list = dynamic_cast<CErrorListOutput&>(dialog);
     const ErrorKeeper keepPending;
@@ -53,7 +63,8 @@ TEST_F(ErrorOutput, ShowsAWorkersErrorsAsAListThatCanBeSaved) {
     pressKey("Escape");
   });
   ASSERT_TRUE(runUntil([&] { return seen; }));
-  EXPECT_EQ(platform::readFile(folder.pathOf("errors.txt")), "First fault\r\nSecond\r\n");
+  EXPECT_EQ(platform::readFile(folder.pathOf("errors.txt")),
+            "First fault\r\n/a/b.png: Gone.\r\n/a/web.png: b.png : Gone.\r\n");
 }
 
 TEST_F(ErrorOutput, ShowsSingleErrorsOneAfterTheOther) {
