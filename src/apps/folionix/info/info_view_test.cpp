@@ -173,6 +173,13 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
   EXPECT_EQ(storedText(3, kDescription), "one");
   EXPECT_TRUE(storedList(0, kLabel).empty());
   EXPECT_FALSE(storedList(0, kRating).empty());
+
+  desk->show({0, 1});
+  type(kDescription, u"x");
+  type(kDescription, u"");
+  command(kCmd_SaveChanges, kReplace);
+  EXPECT_EQ(storedText(0, kDescription), "-");
+  EXPECT_EQ(storedText(1, kDescription), "-");
 }
 
 TEST_F(InfoViewTest, ListsWhatPlugInsReadOnlyWhereARecordHasIt) {

@@ -36,7 +36,7 @@ class TextItem final : public CInfoItem {
     SetEditor(text_, TextEditorHeight());
   }
 
-  bool IsModified() const override { return Entered() != storedText_; }
+  bool IsModified() const override { return Entered() != storedText_ || IsEmptied(); }
   bool IsEmpty() const override { return Entered().trimmed().isEmpty(); }
 
   bool JoinsTexts() const override { return field_.type == BaseType::kString; }
@@ -49,7 +49,7 @@ class TextItem final : public CInfoItem {
     isCut_ = text.length() > kLongestEditable;
     ShowAccess();
     // Setting the same text again would take the caret away from someone who goes on typing after a save.
-    if (text != Entered()) SetText(text);
+    if (text != Entered() || IsEmptied()) SetText(text);
     storedText_ = Entered();
     Widget().setPrompt(stored_.differs ? moduleString(Text::kValuesDiffer) : CXString());
   }
@@ -65,6 +65,8 @@ class TextItem final : public CInfoItem {
 
  private:
   CXString Entered() const { return text_->GetTextAsString_Unicode(); }
+  /// Texts that differ are shown as none, so only an edit tells that the user wants them gone.
+  bool IsEmptied() const { return stored_.differs && Entered().isEmpty() && Widget().canUndo(); }
   gui::TextWidget& Widget() const { return static_cast<gui::TextWidget&>(*text_->GetPlatformWindow()); }
 
   void SetText(const CXString& text) {
