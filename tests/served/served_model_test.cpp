@@ -26,7 +26,10 @@
 #include "interfaces/database/super_collection.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/network/user_info.h"
+#include "interfaces/options/options_mgr.h"
+#include "interfaces/users/authentication_manager.h"
 #include "interfaces/users/permission_names.h"
+#include "interfaces/users/user_context.h"
 #include "interfaces/users/users_catalog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -616,6 +619,74 @@ std::string seenBy(CCatalogCollection* catalog) {
   std::string text;
   for (const std::string& name : seen) text += name + " ";
   return text;
+}
+
+/// Makes a user, a role and a shared set that the role grants, changes them, logs on as that user, and removes them.
+void administer(CServer* server, const CXString& address, const CXString& name) {
+  constexpr FourCC kKind = set_kind::kRecordView;
+  CRefPtr<CAuthenticationManager> users;
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(server, users.out())) << pendingErrorCode();
+  ASSERT_TRUE(server->getPictaraSession(session.out()));
+  const CInterfacePtr<IOptionsMgr> sets(session->peekIOptionsMgr());
+  ASSERT_OK(sets->newSet({}, kKind, name, true, newRecordPack()));
+
+  const CCachedProperties::IDs all = {1};
+  CInterfacePtr<IPack> role;
+  CInterfacePtr<IPack> granted;
+  ASSERT_TRUE(users->createRole(name, role.out())) << pendingErrorCode();
+  ASSERT_TRUE(CCachedProperties::buildProperties({{name, 1}}, &all, nullptr, granted.out()) &&
+              packs::put(role, kKind, granted.get()) && packs::put(role, "Cata"_fcc, textList({u"North"}).get()) &&
+              users->saveRole(name, role))
+      << pendingErrorCode();
+
+  CInterfacePtr<IPack> user;
+  ASSERT_TRUE(users->createUser(name, user.out())) << pendingErrorCode();
+  const auto values = newListPack();
+  values->listAppendPack(packs::record(user_pack_key::kField, kUserPasswordField, user_pack_key::kValue, name));
+  ASSERT_TRUE(packs::put(user, user_pack_key::kFieldValues, values) &&
+              packs::put(user, "Rols"_fcc, textList({name.data()}).get()) && users->saveUser(name, user))
+      << pendingErrorCode();
+
+  const CXString newName = name + u" (new)";
+  ASSERT_OK(sets->renameSet({}, kKind, name, newName));
+  CRefPtr<CServer> own;
+  ASSERT_TRUE(CServer::connectToServer(address, name, name, nullptr, own.out())) << pendingErrorCode();
+  CRefPtr<CPictaraSession> ownSession;
+  bool allowed = false;
+  ASSERT_TRUE(own->getPictaraSession(ownSession.out()));
+  EXPECT_OK(queryInterface<IUserContext2>(ownSession->peekIUserContext())->isSetAllowed(kKind, newName, &allowed));
+  EXPECT_TRUE(allowed);
+  own->reset();
+
+  EXPECT_OK(sets->deleteSet({}, kKind, newName));
+  EXPECT_TRUE(users->deleteRole(name)) << pendingErrorCode();
+  EXPECT_TRUE(users->deleteUser(name)) << pendingErrorCode();
+  users->reset();
+}
+
+TEST_F(ServedModel, EightAdministratorsChangeUsersRolesAndSharedSetsAtOnce) {
+  {
+    std::vector<std::jthread> administrators;
+    for (int number = 0; number < 8; ++number) {
+      administrators.emplace_back([this, name = CXString("user" + std::to_string(number))] {
+        CRefPtr<CServer> server;
+        ASSERT_TRUE(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()))
+            << pendingErrorCode();
+        for (int round = 0; round < 3 && !testing::Test::HasFailure(); ++round) administer(server, address_, name);
+        server->reset();
+      });
+    }
+  }
+  CRefPtr<CAuthenticationManager> users;
+  CInterfacePtr<IPack> left;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out()) &&
+              users->getUserNamesPack(left.out()))
+      << pendingErrorCode();
+  EXPECT_EQ(packs::count(left), 0);
+  ASSERT_TRUE(users->getRoleNamesPack(left.out()));
+  EXPECT_EQ(packs::count(left), 3);
+  users->reset();
 }
 
 TEST_F(ServedModel, WhatAUserSeesFollowsTheRolesAtOnce) {
