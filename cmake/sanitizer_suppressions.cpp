@@ -1,14 +1,16 @@
 /// Read by the leak checker. These two system libraries keep a few blocks that they never free.
 extern "C" const char* __lsan_default_suppressions() { return "leak:libfontconfig.so\nleak:libdbus-1.so\n"; }
 
-/// Qt, its libraries and FFmpeg order their threads with atomics that ThreadSanitizer cannot see, so what they allocate, copy and free
-/// themselves looks like a race. Our own code is still checked when they call it.
+/// Qt, its libraries and FFmpeg order their threads with atomics that ThreadSanitizer cannot see, so what they
+/// allocate, copy and free themselves looks like a race. Our own code is still checked when they call it.
 extern "C" const char* __tsan_default_suppressions() {
   return "called_from_lib:libQt6Core.so\n"
          "called_from_lib:libQt6Gui.so\n"
          "called_from_lib:libQt6Widgets.so\n"
          "called_from_lib:libQt6DBus.so\n"
          "called_from_lib:libQt6XcbQpa.so\n"
+         "called_from_lib:libfontconfig.so\n"
+         "called_from_lib:libharfbuzz.so\n"
          "called_from_lib:libglib-2.0.so\n"
          "called_from_lib:libxcb.so\n"
          "called_from_lib:libavcodec.so\n"
