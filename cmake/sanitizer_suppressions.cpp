@@ -16,3 +16,7 @@ extern "C" const char* __tsan_default_suppressions() {
          "called_from_lib:libavcodec.so\n"
          "called_from_lib:libavutil.so\n";
 }
+
+/// For the variables that each thread has of a module loaded later, ThreadSanitizer takes the bytes in front of them
+/// for their address and size. Now and then it then clears the memory of something else, or ends the program.
+extern "C" const char* __tsan_default_options() { return "intercept_tls_get_addr=0"; }
