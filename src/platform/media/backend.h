@@ -18,10 +18,10 @@ class Backend {
   virtual Result<std::unique_ptr<SoundReader>> openSound(ByteSource& source, std::string_view extension) const = 0;
   virtual Result<std::unique_ptr<MovieWriter>> createMovie(const std::string& path,
                                                            const MovieFormat& format) const = 0;
-  /// Decodes the last frame of `file` into the sink; throws Failure. `earlierEnds` says where the frames end on which
-  /// it builds.
-  virtual void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, std::span<const uint64_t> earlierEnds,
-                           RowSink& sink) const = 0;
+  /// Decodes the first frame of `file` into the sink; throws Failure.
+  virtual void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, RowSink& sink) const = 0;
+  /// The first frame of a GIF with four channels, of which the last is the opacity; throws Failure.
+  virtual Picture decodeGifFrame(std::vector<uint8_t> file) const = 0;
 
  protected:
   ~Backend() = default;

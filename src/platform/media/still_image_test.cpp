@@ -277,6 +277,10 @@ TEST(StillImage, ShowsFramesAndLayersAsPages) {
   using Pages = std::vector<std::string>;
   const std::string layers = "-size 4x2 xc:#00F -size 2x2 xc:#F00 ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) ";
   EXPECT_EQ(halvesOfPages(makePicture(layers, "gif")), (Pages{"001 001 ", "100 001 ", "100 010 "}));
+  EXPECT_EQ(halvesOfPages(makePicture("-dispose None -size 4x2 xc:#00F -dispose Background -size 2x2 xc:#F00 "
+                                      "-dispose Previous ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) -size 1x1 xc:#000",
+                                      "gif")),
+            (Pages{"001 001 ", "100 001 ", "111 010 ", "000 001 "}));
   for (const char* compression : {"-compress RLE", "-compress None", "-colorspace CMYK"}) {
     EXPECT_EQ(halvesOfPages(makePicture(layers + compression, "psd")), (Pages{"001 001 ", "100 111 ", "111 010 "}));
   }

@@ -21,6 +21,14 @@ AVCodecID codecOf(ImageFormat format) {
   }
 }
 
+FramePtr decodeFirst(AVCodecID codec, std::vector<uint8_t> file) {
+  const PacketPtr packet = newPacket();
+  packet->size = static_cast<int>(file.size());
+  file.resize(file.size() + AV_INPUT_BUFFER_PADDING_SIZE);
+  packet->data = file.data();
+  return decodeAlone(*openDecoder(codec, nullptr), *packet);
+}
+
 /// Converts a band at a time, so that the frame is the only whole copy. Answers whether any pixel is visible.
 bool writeFrame(const AVFrame& frame, RowLayout layout, RowSink& sink) {
   constexpr uint32_t kBandRows = 256;
@@ -63,32 +71,18 @@ class FFmpegBackend final : public Backend {
     return catchFailure([&] { return createFFmpegMovie(path, format); });
   }
 
-  void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, std::span<const uint64_t> earlierEnds,
-                   RowSink& sink) const override {
-    const CodecPtr decoder = openDecoder(codecOf(info.format), nullptr);
-    const PacketPtr packet = newPacket();
-    const uint64_t size = file.size();
-    file.resize(size + AV_INPUT_BUFFER_PADDING_SIZE);
-    uint64_t start = 0;
-    const auto takeUntil = [&](uint64_t end) {
-      packet->data = file.data() + start;
-      packet->size = static_cast<int>(end - start);
-      start = end;
-    };
-    for (const uint64_t end : earlierEnds) {
-      takeUntil(end);
-      const FramePtr earlier = newFrame();
-      require(avcodec_send_packet(decoder.get(), packet.get()) >= 0 &&
-              avcodec_receive_frame(decoder.get(), earlier.get()) >= 0);
-    }
-    takeUntil(size);
-    const FramePtr frame = decodeAlone(*decoder, *packet);
-
+  void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, RowSink& sink) const override {
+    const FramePtr frame = decodeFirst(codecOf(info.format), std::move(file));
     const bool isTarga = info.format == ImageFormat::kTarga;
     // The decoder takes every 16-bit Targa pixel for a colour.
     if (isTarga && info.isGrey() && frame->format == AV_PIX_FMT_RGB555LE) frame->format = AV_PIX_FMT_YA8;
     // Many Targa writers leave an unused alpha channel at zero.
     if (!writeFrame(*frame, RowLayout::kRgba, sink) && isTarga) writeFrame(*frame, RowLayout::kRgb, sink);
+  }
+
+  Picture decodeGifFrame(std::vector<uint8_t> file) const override {
+    const FramePtr frame = decodeFirst(AV_CODEC_ID_GIF, std::move(file));
+    return convertFrame(*frame, {static_cast<uint32_t>(frame->width), static_cast<uint32_t>(frame->height)}, 4);
   }
 };
 

@@ -11,6 +11,8 @@
 
 namespace media {
 
+class Backend;
+
 class Importer {
  public:
   virtual ~Importer() = default;
@@ -36,9 +38,12 @@ inline bool startsWith(std::span<const uint8_t> bytes, std::string_view signatur
 }
 
 /// For a decoder that holds the whole picture: refuses a large size that a file of this length cannot fill.
-inline void requireDataFor(Size size, const ByteSource& source, uint64_t mostPixelsPerByte) {
+inline void requireDataFor(Size size, uint64_t dataBytes, uint64_t mostPixelsPerByte) {
   constexpr uint64_t kHarmlessPixels = 4 << 20;
-  require(size.area() <= kHarmlessPixels || size.area() / mostPixelsPerByte <= source.size());
+  require(size.area() <= kHarmlessPixels || size.area() / mostPixelsPerByte <= dataBytes);
+}
+inline void requireDataFor(Size size, const ByteSource& source, uint64_t mostPixelsPerByte) {
+  requireDataFor(size, source.size(), mostPixelsPerByte);
 }
 
 /// Answers null when the file is of another format.
@@ -54,8 +59,12 @@ std::unique_ptr<Importer> openSgi(ByteSource& source, const FileHead& head);
 std::unique_ptr<Importer> openPict(ByteSource& source, const FileHead& head);
 std::unique_ptr<Importer> openTarga(ByteSource& source, const FileHead& head);
 
-/// Lets FFmpeg decode the whole file, or the last of the frames whose ends are given.
-void decodeWithBackend(const ImageInfo& info, ByteSource& source, RowSink& sink,
-                       std::span<const uint64_t> frameEnds = {});
+/// More than that come of no byte in the formats that FFmpeg decodes.
+inline constexpr uint64_t kMostPixelsPerBackendByte = 4096;
+
+/// The module that decodes with FFmpeg.
+const Backend& requireBackend();
+/// Lets it decode the whole file.
+void decodeWithBackend(const ImageInfo& info, ByteSource& source, RowSink& sink);
 
 }  // namespace media

@@ -1,0 +1,241 @@
+// Reads GIF files. Every frame of an animation is a page, with what it shows of the frames before. The headers are read
+// here, so that describing a file loads nothing; FFmpeg decodes the pixels of one frame at a time.
+#include <optional>
+
+#include "platform/media/backend.h"
+#include "platform/media/importers/importer.h"
+#include "platform/media/importers/samples.h"
+#include "platform/media/importers/source_reader.h"
+
+namespace media {
+namespace {
+
+/// What becomes of a frame's place before the next one is drawn.
+enum class Disposal : uint8_t { kUnspecified, kKeep, kClear, kRestore };
+
+/// What the blocks before a frame say about it.
+struct Control {
+  Disposal disposal = Disposal::kUnspecified;
+  bool hasTransparency = false;
+  uint8_t transparentColor = 0;
+  uint8_t nextBlock = 0;  ///< The first byte of the block that follows them.
+};
+
+struct Frame {
+  Control control;
+  uint32_t left = 0;
+  uint32_t top = 0;
+  Size size{};
+  uint64_t flagsAt = 0;  ///< Where the rest of its header begins, followed by its pixels.
+  uint64_t end = 0;
+};
+
+uint64_t colorTableBytes(uint8_t flags) {
+  constexpr uint8_t kHasColorTable = 0x80;
+  return flags & kHasColorTable ? uint64_t{6} << (flags & 7U) : 0;
+}
+
+uint64_t endOfBlocks(SourceReader& reader) {
+  for (uint8_t length = reader.u8(); length != 0; length = reader.u8()) reader.skip(length);
+  return reader.position();
+}
+
+Control readControl(SourceReader& reader) {
+  constexpr uint8_t kExtension = 0x21;
+  constexpr uint8_t kGraphicControl = 0xF9;
+  Control control;
+  while ((control.nextBlock = reader.u8()) == kExtension) {
+    const uint8_t label = reader.u8();
+    const uint64_t start = reader.position();
+    if (label == kGraphicControl) {
+      reader.skip(1);
+      const uint8_t flags = reader.u8();
+      reader.skip(sizeof(uint16_t));
+      control.disposal = static_cast<Disposal>(flags >> 2 & 7U);
+      control.hasTransparency = (flags & 1U) != 0;
+      control.transparentColor = reader.u8();
+    }
+    reader.seek(start);
+    endOfBlocks(reader);
+  }
+  return control;
+}
+
+constexpr PaletteEntry kPaper{255, 255, 255};
+
+/// The frames drawn so far.
+class Canvas {
+ public:
+  Canvas(Size size, const PaletteEntry& background) : picture_{size, kChannels, {}} {
+    require(size.area() * kChannels <= kMaxBlockBytes, Status::kTooLarge);
+    picture_.pixels.resize(size.area() * kChannels);
+    for (size_t at = 0; at < picture_.pixels.size(); ++at) picture_.pixels[at] = background[at % kChannels];
+  }
+
+  /// `pixels` has the frame's size, and opacity as its fourth channel.
+  void lay(const Frame& frame, const Picture& pixels) {
+    forEachRow(frame, [&](uint8_t* out, uint32_t y, uint32_t width) {
+      const uint8_t* in = pixels.row(y);
+      for (const uint8_t* end = in + size_t{width} * 4; in != end; in += 4, out += kChannels) {
+        if (in[kChannels] != 0) std::copy_n(in, kChannels, out);
+      }
+    });
+  }
+
+  void clear(const Frame& frame) {
+    forEachRow(frame,
+               [](uint8_t* out, uint32_t, uint32_t width) { std::fill_n(out, size_t{width} * kChannels, kPaper[0]); });
+  }
+
+  void write(RowSink& sink) const {
+    sink.begin(picture_.size, RowLayout::kRgb);
+    for (uint32_t y = 0; y < picture_.size.height; ++y) sink.write(picture_.row(y));
+  }
+
+ private:
+  static constexpr uint32_t kChannels = 3;
+
+  /// Of the frame's part that lies on the canvas.
+  template <class Work>
+  void forEachRow(const Frame& frame, Work work) {
+    const auto [width, height] = picture_.size;
+    if (frame.left >= width) return;
+    const uint32_t columns = std::min(frame.size.width, width - frame.left);
+    for (uint32_t y = 0; y < frame.size.height && frame.top + y < height; ++y) {
+      work(picture_.row(frame.top + y) + size_t{frame.left} * kChannels, y, columns);
+    }
+  }
+
+  Picture picture_;
+};
+
+class GifImporter final : public Importer {
+ public:
+  explicit GifImporter(ByteSource& source) : source_(source) {
+    SourceReader reader(source, std::endian::little, kSizeAt);
+    info_ = {.format = ImageFormat::kGif, .model = ColorModel::kPalette};
+    info_.size = {reader.u16(), reader.u16()};
+    const uint8_t flags = reader.u8();
+    info_.bitsPerSample = (flags & 7U) + 1;
+    reader.skip(sizeof(uint16_t) + colorTableBytes(flags));
+    framesAt_ = reader.position();
+    info_.hasAlpha = readControl(reader).hasTransparency;
+  }
+
+  uint32_t pageCount() override { return static_cast<uint32_t>(std::max<size_t>(frames().size(), 1)); }
+
+  void selectPage(uint32_t page) override {
+    require(page < pageCount());
+    page_ = page;
+  }
+
+  void decode(RowSink& sink) override {
+    requireDataFor(info_.size, source_, kMostPixelsPerBackendByte);
+    if (page_ == 0) return decodeFirst(sink);
+    Canvas canvas(info_.size, background());
+    for (const Frame& frame : std::span(frames()).first(page_)) {
+      const Disposal disposal = frame.control.disposal;
+      if (disposal == Disposal::kClear) canvas.clear(frame);
+      if (disposal == Disposal::kClear || disposal == Disposal::kRestore) continue;
+      // A damaged one hides none of those after it.
+      if (const auto pixels = catchFailure([&] { return decodeFrame(frame); })) canvas.lay(frame, *pixels);
+    }
+    canvas.lay(frames()[page_], decodeFrame(frames()[page_]));
+    canvas.write(sink);
+  }
+
+ private:
+  static constexpr uint64_t kSizeAt = 6;
+  /// As much as is read of one frame.
+  static constexpr uint64_t kMostBytes = 64 << 20;
+
+  /// The whole ones. There are no more than can be drawn in a sensible time, since each needs all before it.
+  const std::vector<Frame>& frames() {
+    constexpr uint64_t kMostPixels = uint64_t{1} << 32;
+    if (frames_) return *frames_;
+    frames_.emplace();
+    static_cast<void>(catchFailure([&] {
+      SourceReader reader(source_, std::endian::little, framesAt_);
+      uint64_t pixels = 0;
+      while (auto frame = readHeader(reader)) {
+        frame->end = endOfBlocks(reader);
+        pixels += std::max(frame->size.area(), info_.size.area());
+        if (pixels > kMostPixels || frame->end > source_.size()) break;
+        frames_->push_back(*frame);
+      }
+      return true;
+    }));
+    return *frames_;
+  }
+
+  /// It may be cut off, and is then shown as far as it goes.
+  void decodeFirst(RowSink& sink) const {
+    SourceReader reader(source_, std::endian::little, framesAt_);
+    const auto end = catchFailure([&] {
+      readHeader(reader);
+      return endOfBlocks(reader);
+    });
+    const uint64_t count = std::min({end ? *end : kMostBytes, kMostBytes, source_.size()});
+    requireBackend().decodeStill(info_, SourceReader(source_, std::endian::little).block(count), sink);
+  }
+
+  /// What shows around a small first frame, unless that has transparency.
+  PaletteEntry background() const {
+    constexpr uint64_t kFlagsAt = 10;
+    constexpr uint64_t kColorsAt = 13;
+    SourceReader reader(source_, std::endian::little, kFlagsAt);
+    const uint64_t colorBytes = colorTableBytes(reader.u8());
+    const uint64_t at = reader.u8() * std::tuple_size_v<PaletteEntry>;
+    if (info_.hasAlpha || at >= colorBytes) return kPaper;
+    reader.seek(kColorsAt + at);
+    return {reader.u8(), reader.u8(), reader.u8()};
+  }
+
+  /// Up to the blocks with the pixels. Nothing at the end of the file.
+  static std::optional<Frame> readHeader(SourceReader& reader) {
+    constexpr uint8_t kImage = 0x2C;
+    Frame frame{.control = readControl(reader)};
+    if (frame.control.nextBlock != kImage) return std::nullopt;
+    frame.left = reader.u16();
+    frame.top = reader.u16();
+    frame.size = {reader.u16(), reader.u16()};
+    frame.flagsAt = reader.position();
+    reader.skip(colorTableBytes(reader.u8()) + 1);
+    return frame;
+  }
+
+  /// As a file of its own, which has the frame's size.
+  Picture decodeFrame(const Frame& frame) const {
+    const uint64_t count = std::min(frame.end - frame.flagsAt, kMostBytes);
+    requireDataFor(frame.size, count, kMostPixelsPerBackendByte);
+    const auto low = [](uint32_t number) { return static_cast<uint8_t>(number); };
+    const auto high = [](uint32_t number) { return static_cast<uint8_t>(number >> 8); };
+    const auto [width, height] = frame.size;
+    const std::array size{low(width), high(width), low(height), high(height)};
+
+    std::vector<uint8_t> file = SourceReader(source_, std::endian::little).block(framesAt_);
+    std::ranges::copy(size, file.begin() + kSizeAt);
+    const auto append = [&](const auto& bytes) { file.insert(file.end(), bytes.begin(), bytes.end()); };
+    append(std::array<uint8_t, 8>{0x21, 0xF9, 4, frame.control.hasTransparency, 0, 0, frame.control.transparentColor});
+    append(std::array<uint8_t, 5>{0x2C});
+    append(size);
+    append(SourceReader(source_, std::endian::little, frame.flagsAt).block(count));
+    Picture pixels = requireBackend().decodeGifFrame(std::move(file));
+    require(pixels.size == frame.size);
+    return pixels;
+  }
+
+  ByteSource& source_;
+  uint64_t framesAt_ = 0;
+  uint32_t page_ = 0;
+  std::optional<std::vector<Frame>> frames_;
+};
+
+}  // namespace
+
+std::unique_ptr<Importer> openGif(ByteSource& source, const FileHead& head) {
+  const bool isGif = startsWith(head, "GIF87a") || startsWith(head, "GIF89a");
+  return isGif ? std::make_unique<GifImporter>(source) : nullptr;
+}
+
+}  // namespace media
