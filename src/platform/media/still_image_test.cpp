@@ -1,5 +1,7 @@
 #include "platform/media/still_image.h"
 
+#include <zlib.h>
+
 #include "base/bytes/byte_writer.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
@@ -273,6 +275,27 @@ std::vector<std::string> halvesOfPages(ByteSpan file) {
   return pages;
 }
 
+/// A grey picture of 4 x 1 black pixels and two layers, as Photoshop stores them with more than 8 bits a sample.
+Bytes deepPicture(uint16_t depth, const std::array<Bytes, 2>& layers) {
+  ByteWriter records(ByteOrder::kBig);
+  ByteWriter pixels(ByteOrder::kBig);
+  records.u16(layers.size());
+  for (const Bytes& layer : layers) {
+    uLongf size = compressBound(layer.size());
+    Bytes packed(size);
+    EXPECT_EQ(compress(packed.data(), &size, layer.data(), layer.size()), Z_OK);
+    packed.resize(size);
+    pixels.u16(3).bytes(packed);
+    records.u32(0).u32(0).u32(1).u32(4).u16(1).u16(0).u32(static_cast<uint32_t>(size) + 2).zeros(16);
+  }
+  const Bytes block = records.bytes(pixels.take()).take();
+  const auto blockSize = static_cast<uint32_t>(block.size());
+  ByteWriter file(ByteOrder::kBig);
+  file.text("8BPS").u16(1).zeros(6).u16(1).u32(1).u32(4).u16(depth).u16(1).zeros(8);
+  file.u32(blockSize + 32).zeros(8).text("8BIMMt16").u32(0).text("8BIM").text(depth == 16 ? "Lr16" : "Lr32");
+  return file.u32(blockSize).bytes(block).u16(0).zeros(size_t{4} * depth / 8).take();
+}
+
 TEST(StillImage, ShowsFramesAndLayersAsPages) {
   using Pages = std::vector<std::string>;
   const std::string layers = "-size 4x2 xc:#00F -size 2x2 xc:#F00 ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) ";
@@ -281,10 +304,21 @@ TEST(StillImage, ShowsFramesAndLayersAsPages) {
                                       "-dispose Previous ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) -size 1x1 xc:#000",
                                       "gif")),
             (Pages{"001 001 ", "100 001 ", "111 010 ", "000 001 "}));
-  for (const char* compression : {"-compress RLE", "-compress None", "-colorspace CMYK"}) {
+  for (const char* compression : {"-compress RLE", "-compress None", "-compress Zip", "-colorspace CMYK"}) {
     EXPECT_EQ(halvesOfPages(makePicture(layers + compression, "psd")), (Pages{"001 001 ", "100 111 ", "111 010 "}));
   }
+  for (const char* compression : {"RLE", "None", "Zip"}) {
+    const std::string above =
+        "-size 4x2 xc:#00F xc:#00F ( -size 2x2 xc:#F00 xc:#0F0 -append -repage 4x2+0-2 ) -compress ";
+    EXPECT_EQ(halvesOfPages(makePicture(above + compression, "psd")).back(), "010 111 ");
+  }
   EXPECT_EQ(halvesOfPages(makePicture("-size 4x2 xc:#00F", "psd")).size(), 1u);
+  // Differences between neighbours.
+  EXPECT_EQ(halvesOfPages(deepPicture(16, {Bytes{0, 0, 0, 0, 255, 255, 0, 0}, Bytes{255, 255, 0, 0, 0, 1, 0, 0}})),
+            (Pages{"0 0 ", "0 1 ", "1 0 "}));
+  EXPECT_EQ(halvesOfPages(deepPicture(32, {Bytes{0, 0, 0x3F, 0, 0xC1, 0, 0x80, 0, 0x80, 0, 0, 0, 0, 0, 0, 0},
+                                           Bytes{0x3F, 0, 0xC1, 0, 0x80, 0, 0x80, 0, 0, 0, 0, 0, 0, 0, 0, 0}})),
+            (Pages{"0 0 ", "0 1 ", "1 0 "}));
 
   std::mt19937 random(1);
   for (const char* format : {"gif", "psd"}) {

@@ -1,4 +1,7 @@
 // Reads the flattened picture that follows the layers, and the layers as its further pages.
+#include <zlib.h>
+
+#include <numeric>
 #include <optional>
 
 #include "platform/media/importers/exif.h"
@@ -20,12 +23,36 @@ enum Mode : uint16_t {
   kLab = 9
 };
 enum Resource : uint16_t { kResolution = 1005, kIccProfile = 1039, kExif = 1058 };
-enum Compression : uint16_t { kRaw = 0, kPackBits = 1 };
+enum Compression : uint16_t { kRaw = 0, kPackBits = 1, kDeflated = 2, kDeflatedDifferences = 3 };
 
 constexpr uint16_t kLargeDocumentVersion = 2;
 constexpr size_t kPaletteEntries = 256;
 /// Two packed bytes stand for up to 128.
 constexpr uint64_t kMostBitsPerPackedByte = 64 * 8;
+
+/// Unpacks one channel of a layer from its top on.
+class Inflater {
+ public:
+  explicit Inflater(std::vector<uint8_t> packed) : packed_(std::move(packed)) {
+    stream_.next_in = packed_.data();
+    stream_.avail_in = static_cast<uInt>(packed_.size());
+    require(inflateInit(&stream_) == Z_OK, Status::kTooLarge);
+  }
+  Inflater(const Inflater&) = delete;
+  Inflater& operator=(const Inflater&) = delete;
+  ~Inflater() { inflateEnd(&stream_); }
+
+  bool read(std::span<uint8_t> bytes) {
+    stream_.next_out = bytes.data();
+    stream_.avail_out = static_cast<uInt>(bytes.size());
+    const int result = inflate(&stream_, Z_SYNC_FLUSH);
+    return (result == Z_OK || result == Z_STREAM_END) && stream_.avail_out == 0;
+  }
+
+ private:
+  std::vector<uint8_t> packed_;
+  z_stream stream_{};
+};
 
 class PhotoshopImporter final : public Importer {
  public:
@@ -66,7 +93,7 @@ class PhotoshopImporter final : public Importer {
   void decode(RowSink& sink) override {
     if (page_ != 0) return decodeLayer(layers()[page_ - 1], sink);
     const auto [width, height] = info_.size;
-    std::vector<uint8_t> stored((size_t{width} * depth_ + 7) / 8);
+    std::vector<uint8_t> stored(bytesOfRow(width));
     std::vector<Plane> planes = locatePlanes(stored.size());
     std::vector<uint8_t> row(size_t{width} * std::max<size_t>(colors_, 3));
     begin(sink);
@@ -88,7 +115,9 @@ class PhotoshopImporter final : public Importer {
   struct Plane {
     SourceReader reader;
     /// Empty when the rows are not compressed.
-    std::vector<uint32_t> packedRowBytes;
+    std::vector<uint32_t> packedRowBytes{};
+    std::unique_ptr<Inflater> inflater{};
+    bool holdsDifferences = false;
   };
 
   struct Layer {
@@ -104,6 +133,14 @@ class PhotoshopImporter final : public Importer {
     int32_t left = 0;
     Size size{};
     std::vector<Channel> channels{};
+
+    uint32_t rowsAbove() const { return static_cast<uint32_t>(std::clamp<int64_t>(-int64_t{top}, 0, size.height)); }
+
+    /// The marks of a group have none.
+    bool hasPixels() const {
+      const auto isFilled = [](const Channel& channel) { return channel.bytes > sizeof(Compression); };
+      return !size.empty() && std::ranges::any_of(channels, isFilled);
+    }
   };
 
   uint64_t length(SourceReader& reader) const {
@@ -124,7 +161,8 @@ class PhotoshopImporter final : public Importer {
     constexpr uint64_t kBlendingBytes = 12;
     std::vector<Layer> layers;
     SourceReader reader(source_, std::endian::big, layersAt_);
-    if (mode_ == kIndexed || layersAt_ == pixelsAt_ || length(reader) == 0) return layers;
+    if (mode_ == kIndexed || layersAt_ == pixelsAt_) return layers;
+    if (length(reader) == 0 && !findDeepLayers(reader)) return layers;
     for (int count = std::abs(static_cast<int16_t>(reader.u16())); count > 0; --count) {
       layers.push_back(readLayer(reader));
       reader.skip(kBlendingBytes);
@@ -135,8 +173,29 @@ class PhotoshopImporter final : public Importer {
       for (Layer::Channel& channel : layer.channels) at = (channel.at = at) + channel.bytes;
     }
     require(at <= pixelsAt_);
-    std::erase_if(layers, [](const Layer& layer) { return layer.size.empty(); });
+    std::erase_if(layers, [](const Layer& layer) { return !layer.hasPixels(); });
     return layers;
+  }
+
+  /// With 16 or 32 bits a sample the layers lie in one of the blocks that follow their usual place.
+  bool findDeepLayers(SourceReader& reader) const {
+    constexpr std::string_view kWithLongSizes[] = {"LMsk", "Lr16", "Lr32", "Layr", "Mt16", "Mt32", "Mtrn",
+                                                   "Alph", "FMsk", "lnk2", "FEid", "FXid", "PxSD"};
+    constexpr uint64_t kBlockHead = 12;
+    constexpr uint64_t kAlignment = 4;
+    reader.skip(reader.u32());
+    while (reader.position() + kBlockHead <= pixelsAt_) {
+      std::array<char, 8> head{};
+      for (char& letter : head) letter = static_cast<char>(reader.u8());
+      const std::string_view signature(head.data(), 4);
+      const std::string_view key(head.data() + 4, 4);
+      if (signature != "8BIM" && signature != "8B64") return false;
+      const uint64_t size = std::ranges::count(kWithLongSizes, key) != 0 ? length(reader) : reader.u32();
+      if (key == "Lr16" || key == "Lr32") return size != 0;
+      require(size <= reader.remaining());
+      reader.skip((size + kAlignment - 1) / kAlignment * kAlignment);
+    }
+    return false;
   }
 
   Layer readLayer(SourceReader& reader) const {
@@ -157,15 +216,27 @@ class PhotoshopImporter final : public Importer {
     return layer;
   }
 
-  /// Nothing without that channel.
+  /// From the first row on the canvas on. Nothing without that channel.
   std::optional<Plane> planeOf(const Layer& layer, int16_t id) const {
     const auto channel = std::ranges::find(layer.channels, id, &Layer::Channel::id);
-    if (channel == layer.channels.end()) return std::nullopt;
-    Plane plane{SourceReader(source_, std::endian::big, channel->at), {}};
+    if (channel == layer.channels.end() || channel->bytes <= sizeof(Compression)) return std::nullopt;
+    Plane plane{SourceReader(source_, std::endian::big, channel->at)};
     const uint16_t compression = plane.reader.u16();
-    require(compression == kRaw || compression == kPackBits, Status::kUnsupported);
+    require(compression <= kDeflatedDifferences, Status::kUnsupported);
     for (uint32_t y = 0; compression == kPackBits && y < layer.size.height; ++y) {
       plane.packedRowBytes.push_back(isLarge_ ? plane.reader.u32() : plane.reader.u16());
+    }
+    if (compression >= kDeflated) {
+      plane.inflater = std::make_unique<Inflater>(plane.reader.block(channel->bytes - sizeof(Compression)));
+      plane.holdsDifferences = compression == kDeflatedDifferences;
+    }
+    std::vector<uint8_t> above(bytesOfRow(layer.size.width));
+    for (uint32_t y = 0; y < layer.rowsAbove(); ++y) {
+      if (plane.inflater) {
+        plane.inflater->read(above);
+      } else {
+        plane.reader.skip(compression == kPackBits ? plane.packedRowBytes[y] : above.size());
+      }
     }
     return plane;
   }
@@ -176,7 +247,7 @@ class PhotoshopImporter final : public Importer {
     std::optional<Plane> transparency = planeOf(layer, Layer::kTransparency);
     std::vector<std::optional<Plane>> planes;
     for (size_t color = 0; color < colors_; ++color) planes.push_back(planeOf(layer, static_cast<int16_t>(color)));
-    std::vector<uint8_t> stored((size_t{layer.size.width} * depth_ + 7) / 8);
+    std::vector<uint8_t> stored(bytesOfRow(layer.size.width));
     std::vector<uint8_t> cover(layer.size.width, 255);
     std::vector<uint8_t> row(size_t{info_.size.width} * colors_);
     begin(sink);
@@ -188,7 +259,7 @@ class PhotoshopImporter final : public Importer {
           return plane && readRow(*plane, static_cast<uint32_t>(line), stored);
         };
         if (lineOf(transparency)) {
-          for (size_t x = 0; x < cover.size(); ++x) cover[x] = levelAt(stored.data(), x);
+          for (size_t x = 0; x < cover.size(); ++x) cover[x] = opacityAt(stored.data(), x);
         }
         for (size_t color = 0; color < colors_; ++color) {
           if (lineOf(planes[color])) lay(stored, cover, layer.left, std::span(row).subspan(color));
@@ -302,7 +373,14 @@ class PhotoshopImporter final : public Importer {
     return planes;
   }
 
-  static bool readRow(Plane& plane, uint32_t y, std::span<uint8_t> row) {
+  size_t bytesOfRow(size_t width) const { return (width * depth_ + 7) / 8; }
+
+  bool readRow(Plane& plane, uint32_t y, std::span<uint8_t> row) const {
+    if (plane.inflater) {
+      if (!plane.inflater->read(row)) return false;
+      if (plane.holdsDifferences) addDifferences(row);
+      return true;
+    }
     const bool packed = !plane.packedRowBytes.empty();
     const uint64_t count = packed ? plane.packedRowBytes[y] : row.size();
     if (count == 0 || count > plane.reader.remaining()) return false;
@@ -312,6 +390,31 @@ class PhotoshopImporter final : public Importer {
       plane.reader.read(row);
     }
     return true;
+  }
+
+  /// Each sample was stored as its difference to the one at its left; of those with 32 bits the highest bytes come
+  /// first, then the next ones, and the bytes were subtracted.
+  void addDifferences(std::span<uint8_t> row) const {
+    if (depth_ == 16) {
+      uint32_t sample = 0;
+      for (size_t at = 0; at < row.size(); at += 2) {
+        sample += row[at] << 8 | row[at + 1];
+        row[at] = static_cast<uint8_t>(sample >> 8);
+        row[at + 1] = static_cast<uint8_t>(sample);
+      }
+      return;
+    }
+    std::partial_sum(row.begin(), row.end(), row.begin());
+    if (depth_ != 32) return;
+    const std::vector<uint8_t> split(row.begin(), row.end());
+    const size_t width = row.size() / 4;
+    for (size_t at = 0; at < row.size(); ++at) row[at] = split[at % 4 * width + at / 4];
+  }
+
+  uint8_t opacityAt(const uint8_t* row, size_t x) const {
+    if (depth_ != 32) return levelAt(row, x);
+    const auto opacity = std::bit_cast<float>(packedSample(row, x, 32));
+    return opacity > 0 ? static_cast<uint8_t>(std::min(opacity, 1.0F) * 255 + 0.5F) : 0;
   }
 
   uint8_t levelAt(const uint8_t* row, size_t x) const {
