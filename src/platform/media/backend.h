@@ -2,6 +2,8 @@
 // them, and that module is loaded when a movie or one of the rarer still formats is first decoded.
 #pragma once
 
+#include <functional>
+
 #include "platform/media/movie.h"
 #include "platform/media/movie_writer.h"
 #include "platform/media/still_image.h"
@@ -20,8 +22,8 @@ class Backend {
                                                            const MovieFormat& format) const = 0;
   /// Decodes the first frame of `file` into the sink; throws Failure.
   virtual void decodeStill(const ImageInfo& info, std::vector<uint8_t> file, RowSink& sink) const = 0;
-  /// The first frame of a GIF with four channels, of which the last is the opacity; throws Failure.
-  virtual Picture decodeGifFrame(std::vector<uint8_t> file) const = 0;
+  /// Hands out the rows of a GIF's first frame, each pixel as blue, green, red and opacity; throws Failure.
+  virtual void decodeGifFrame(std::vector<uint8_t> file, const std::function<void(const uint8_t*)>& take) const = 0;
 
  protected:
   ~Backend() = default;

@@ -80,9 +80,10 @@ class FFmpegBackend final : public Backend {
     if (!writeFrame(*frame, RowLayout::kRgba, sink) && isTarga) writeFrame(*frame, RowLayout::kRgb, sink);
   }
 
-  Picture decodeGifFrame(std::vector<uint8_t> file) const override {
+  void decodeGifFrame(std::vector<uint8_t> file, const std::function<void(const uint8_t*)>& take) const override {
     const FramePtr frame = decodeFirst(AV_CODEC_ID_GIF, std::move(file));
-    return convertFrame(*frame, {static_cast<uint32_t>(frame->width), static_cast<uint32_t>(frame->height)}, 4);
+    require(frame->format == AV_PIX_FMT_BGRA);
+    for (int y = 0; y < frame->height; ++y) take(frame->data[0] + ptrdiff_t{frame->linesize[0]} * y);
   }
 };
 

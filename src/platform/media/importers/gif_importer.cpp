@@ -72,19 +72,19 @@ class Canvas {
     for (size_t at = 0; at < picture_.pixels.size(); ++at) picture_.pixels[at] = background[at % kChannels];
   }
 
-  /// `pixels` has the frame's size, and opacity as its fourth channel.
-  void lay(const Frame& frame, const Picture& pixels) {
-    forEachRow(frame, [&](uint8_t* out, uint32_t y, uint32_t width) {
-      const uint8_t* in = pixels.row(y);
-      for (const uint8_t* end = in + size_t{width} * 4; in != end; in += 4, out += kChannels) {
-        if (in[kChannels] != 0) std::copy_n(in, kChannels, out);
-      }
-    });
+  /// `row` is row `y` of the frame, each pixel as blue, green, red and opacity.
+  void lay(const Frame& frame, uint32_t y, const uint8_t* row) {
+    const std::span<uint8_t> place = placeOf(frame, y);
+    for (size_t at = 0; at < place.size(); at += kChannels, row += 4) {
+      if (row[3] == 0) continue;
+      place[at] = row[2];
+      place[at + 1] = row[1];
+      place[at + 2] = row[0];
+    }
   }
 
   void clear(const Frame& frame) {
-    forEachRow(frame,
-               [](uint8_t* out, uint32_t, uint32_t width) { std::fill_n(out, size_t{width} * kChannels, kPaper[0]); });
+    for (uint32_t y = 0; y < frame.size.height; ++y) std::ranges::fill(placeOf(frame, y), kPaper[0]);
   }
 
   void write(RowSink& sink) const {
@@ -95,15 +95,12 @@ class Canvas {
  private:
   static constexpr uint32_t kChannels = 3;
 
-  /// Of the frame's part that lies on the canvas.
-  template <class Work>
-  void forEachRow(const Frame& frame, Work work) {
+  /// Where the part of that row lies that is on the canvas.
+  std::span<uint8_t> placeOf(const Frame& frame, uint32_t y) {
     const auto [width, height] = picture_.size;
-    if (frame.left >= width) return;
-    const uint32_t columns = std::min(frame.size.width, width - frame.left);
-    for (uint32_t y = 0; y < frame.size.height && frame.top + y < height; ++y) {
-      work(picture_.row(frame.top + y) + size_t{frame.left} * kChannels, y, columns);
-    }
+    if (frame.left >= width || frame.top + y >= height) return {};
+    const size_t columns = std::min(frame.size.width, width - frame.left);
+    return {picture_.row(frame.top + y) + size_t{frame.left} * kChannels, columns * kChannels};
   }
 
   Picture picture_;
@@ -138,9 +135,9 @@ class GifImporter final : public Importer {
       if (disposal == Disposal::kClear) canvas.clear(frame);
       if (disposal == Disposal::kClear || disposal == Disposal::kRestore) continue;
       // A damaged one hides none of those after it.
-      if (const auto pixels = catchFailure([&] { return decodeFrame(frame); })) canvas.lay(frame, *pixels);
+      static_cast<void>(catchFailure([&] { return drawFrame(frame, canvas); }));
     }
-    canvas.lay(frames()[page_], decodeFrame(frames()[page_]));
+    drawFrame(frames()[page_], canvas);
     canvas.write(sink);
   }
 
@@ -148,6 +145,8 @@ class GifImporter final : public Importer {
   static constexpr uint64_t kSizeAt = 6;
   /// As much as is read of one frame.
   static constexpr uint64_t kMostBytes = 64 << 20;
+  /// For what is written before a frame and what the decoder adds after it.
+  static constexpr uint64_t kRoomForMore = 256;
 
   /// The whole ones. There are no more than can be drawn in a sensible time, since each needs all before it.
   const std::vector<Frame>& frames() {
@@ -204,8 +203,8 @@ class GifImporter final : public Importer {
     return frame;
   }
 
-  /// As a file of its own, which has the frame's size.
-  Picture decodeFrame(const Frame& frame) const {
+  /// Decodes it as a file of its own, which has the frame's size. Answers the number of rows.
+  uint32_t drawFrame(const Frame& frame, Canvas& canvas) const {
     const uint64_t count = std::min(frame.end - frame.flagsAt, kMostBytes);
     requireDataFor(frame.size, count, kMostPixelsPerBackendByte);
     const auto low = [](uint32_t number) { return static_cast<uint8_t>(number); };
@@ -214,15 +213,16 @@ class GifImporter final : public Importer {
     const std::array size{low(width), high(width), low(height), high(height)};
 
     std::vector<uint8_t> file = SourceReader(source_, std::endian::little).block(framesAt_);
+    file.reserve(framesAt_ + count + kRoomForMore);
     std::ranges::copy(size, file.begin() + kSizeAt);
     const auto append = [&](const auto& bytes) { file.insert(file.end(), bytes.begin(), bytes.end()); };
     append(std::array<uint8_t, 8>{0x21, 0xF9, 4, frame.control.hasTransparency, 0, 0, frame.control.transparentColor});
     append(std::array<uint8_t, 5>{0x2C});
     append(size);
     append(SourceReader(source_, std::endian::little, frame.flagsAt).block(count));
-    Picture pixels = requireBackend().decodeGifFrame(std::move(file));
-    require(pixels.size == frame.size);
-    return pixels;
+    uint32_t y = 0;
+    requireBackend().decodeGifFrame(std::move(file), [&](const uint8_t* row) { canvas.lay(frame, y++, row); });
+    return y;
   }
 
   ByteSource& source_;
