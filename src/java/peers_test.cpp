@@ -30,9 +30,9 @@ const ProcessStep kCollection("collection", [](const StepArguments&) {
   for (int i = 0; i < 8; ++i) threads.emplace_back(makeObjects, 12'500);
   for (std::thread& thread : threads) thread.join();
   EXPECT_GT(countPeers(), 0);
-  for (int i = 0; i < 10 && countPeers() > 0; ++i) {
+  for (int i = 0; i < 500 && countPeers() > 0; ++i) {
     EXPECT_TRUE(callJavaMethod(env, "java/lang/System", "gc"));
-    EXPECT_TRUE(callJavaMethod(env, "java/lang/System", "runFinalization"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
   }
   EXPECT_EQ(countPeers(), 0);
 });

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/java/java_error.h"
+#include "base/java/java_vm.h"
 #include "base/pack/pack.h"
 #include "base/pack/pack_swap.h"
 #include "base/values/pack_access.h"
@@ -98,13 +99,16 @@ void jniDeleteGlobalRef(JNIEnv* env, jobject reference) { env->DeleteGlobalRef(r
 jobject newJavaObject(JNIEnv* env, jclass type, jmethodID constructor, const jvalue* arguments) {
   if (!type || !constructor) return nullptr;
   const jobject object = env->NewObjectA(type, constructor, arguments);
-  if (!object) return nullptr;
-  const uint32_t threshold = collectionThreshold;
-  if (++newObjects > threshold && threshold != 0) {
-    newObjects = 0;
-    collectGarbage(env);
-  }
+  if (object) countNewJavaObject();
   return object;
+}
+
+void countNewJavaObject() {
+  const uint32_t threshold = collectionThreshold;
+  if (++newObjects <= threshold || threshold == 0) return;
+  newObjects = 0;
+  JNIEnv* env = nullptr;
+  if (jniAttachCurrentThread(&env)) collectGarbage(env);
 }
 
 bool setAutomaticGarbageCollection(uint32_t objects) {
@@ -134,8 +138,13 @@ bool to_CXString(JNIEnv* env, jstring string, CXString* text) {
 }
 
 bool to_jstring(JNIEnv* env, const CXString& text, jstring* string) {
-  std::u16string units(text.view());
-  std::ranges::replace(units, u'\r', u'\n');
+  std::u16string_view units = text.view();
+  std::u16string changed;
+  if (units.find(u'\r') != units.npos) {
+    changed = units;
+    std::ranges::replace(changed, u'\r', u'\n');
+    units = changed;
+  }
   *string = env->NewString(reinterpret_cast<const jchar*>(units.data()), static_cast<jsize>(units.size()));
   return *string != nullptr;
 }

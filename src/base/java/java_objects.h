@@ -40,6 +40,9 @@ jobject newJavaObject(JNIEnv* env, const CJNIClassRegistration& type, Arguments.
   return newJavaObject(env, type.getClass(), type.getConstructorMid(), values);
 }
 
+/// For an object that Java is about to make itself.
+void countNewJavaObject();
+
 /// After so many new objects the VM is asked to collect garbage, so that the peers of the old ones are released. 0 for
 /// never.
 bool setAutomaticGarbageCollection(uint32_t objects);

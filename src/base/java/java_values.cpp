@@ -5,6 +5,12 @@
 #include "java/api.h"
 
 CJNIClassRegistration java::NativeObject::registration = javaClass<java::NativeObject>();
+constexpr JavaMethod kPeerNatives[] = {
+    {java::PeerReference::release, native([](const std::vector<int32_t>& peers) {
+       for (const PeerHandle peer : peers) ::dropPeer(peer);
+     })},
+};
+CJNIClassRegistration java::PeerReference::registration = javaClass<java::PeerReference, kPeerNatives>();
 CJNIClassRegistration java::PictaraException::registration = javaClass<java::PictaraException>();
 CJNIClassRegistration java::UserContextData::registration = javaClass<java::UserContextData>();
 CJNIClassRegistration java::JPack::registration = javaClass<java::JPack>();
@@ -42,15 +48,20 @@ bool Value<Handle>::write(JNIEnv* env, Handle value, jintArray* result) {
 
 bool This::setHandle(PeerHandle handle) {
   const PeerHandle earlier = peerHandleOf(env_, object_);
-  env_->SetIntField(object_, peerField(), handle);
+  const bool told = tellHandle(handle);
   ::dropPeer(earlier);
-  return true;
+  return told;
+}
+
+bool This::tellHandle(PeerHandle handle) {
+  static const jmethodID method = java::NativeObject::registration.getMethod(java::NativeObject::setPeer);
+  env_->CallVoidMethod(object_, method, jint{handle});
+  return !env_->ExceptionCheck();
 }
 
 bool This::dropPeer() {
   const PeerHandle handle = peerHandleOf(env_, object_);
-  env_->SetIntField(object_, peerField(), 0);
-  return ::dropPeer(handle) || fail(Error::kNotInitialized);
+  return tellHandle(0) && (::dropPeer(handle) || fail(Error::kNotInitialized));
 }
 
 }  // namespace jni

@@ -34,6 +34,15 @@ jobject newPeerObject(JNIEnv* env, T* peer, Arguments... further) {
   return object;
 }
 
+/// The handle for an object that the Java method makes itself, which takes less time than `newPeerObject`. Takes over a
+/// reference.
+template <class T>
+bool openPeer(T* peer, PeerHandle* handle) {
+  countNewJavaObject();
+  *handle = peer_table::add(peer, kPeerType<T>);
+  return *handle != 0;
+}
+
 /// Null for none.
 template <HasPeerClass T>
 bool toJavaObject(JNIEnv* env, T* peer, jobject* result) {
@@ -303,6 +312,7 @@ class This {
 
  private:
   bool setHandle(PeerHandle handle);
+  bool tellHandle(PeerHandle handle);
 
   JNIEnv* env_;
   jobject object_;

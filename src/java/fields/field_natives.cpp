@@ -161,6 +161,11 @@ bool getFieldByID(CFields& fields, const ID& id, CField** field) {
   return fields.getFieldByID(id, field);
 }
 
+bool openFieldByID(CFields& fields, const GUID& id, PeerHandle* handle) {
+  CField* field = nullptr;
+  return fields.getFieldByID(id, &field) && openPeer(field, handle);
+}
+
 using Fields = java::Fields;
 constexpr JavaMethod kFieldsNatives[] = {
     {Fields::finalizeNative, finalizeNative},
@@ -169,7 +174,7 @@ constexpr JavaMethod kFieldsNatives[] = {
     {Fields::getField, native<getField<int32_t>>()},
     {Fields::getField1, native<getField<CXString>>()},
     {Fields::getFieldByID, native<getFieldByID<int32_t>>()},
-    {Fields::getFieldByID1, native<getFieldByID<GUID>>()},
+    {Fields::openFieldByID, native<openFieldByID>()},
     {Fields::isEqual, native<&CFields::equals>()},
     {Fields::hashCode, native<&CFields::hashCode>()},
     {Fields::getParent, native<getJavaParent<CFields, CRecord, CCategory>>()},

@@ -20,6 +20,11 @@ bool doAction(CRecord& record, const CXString& action, jni::Optional<CAsset> tar
   });
 }
 
+bool openFields(CRecord& record, PeerHandle* handle) {
+  CFields* fields = nullptr;
+  return record.getFields(&fields) && openPeer(fields, handle);
+}
+
 using Record = java::Record;
 constexpr JavaMethod kRecordNatives[] = {
     {Record::finalizeNative, finalizeNative},
@@ -30,7 +35,7 @@ constexpr JavaMethod kRecordNatives[] = {
     {Record::isEqual, native<&CRecord::equals>()},
     {Record::hashCode, native<&CRecord::hashCode>()},
 
-    {Record::getFields1, native<&CRecord::getFields>()},
+    {Record::openFields, native<openFields>()},
     {Record::getCategories, native<&CRecord::getCategories>()},
     {Record::getIsReadOnly, native<&CRecord::getIsReadOnly>()},
     {Record::save, native<&CRecord::save>()},
@@ -61,6 +66,11 @@ bool getRecord(CRecords& records, Key key, CRecord** record) {
   return (records.*get)(key, {}, record);
 }
 
+bool openRecordByID(CRecords& records, int32_t id, PeerHandle* handle) {
+  CRecord* record = nullptr;
+  return records.getRecordByID(id, {}, &record) && openPeer(record, handle);
+}
+
 template <auto remove, class Key>
 bool removeRecord(CRecords& records, Key key) {
   return (records.*remove)(key, {}, false);
@@ -82,7 +92,7 @@ constexpr JavaMethod kRecordsNatives[] = {
     {Records::countRecords, native<&CRecords::countRecord>()},
     {Records::getRecord, native<getRecord<&CRecords::getRecord, int32_t>>()},
     {Records::getRecord1, native<getRecord<&CRecords::getRecordByName, const CXString&>>()},
-    {Records::getRecordByID, native<getRecord<&CRecords::getRecordByID, int32_t>>()},
+    {Records::openRecordByID, native<openRecordByID>()},
     {Records::newRecord, native([](CRecords& records, CRecord** record) { return records.newRecord({}, record); })},
     {Records::addRecord, native([](CRecords& records, CRecord* source, CRecord** record) {
        return records.addRecord(source, {}, record);

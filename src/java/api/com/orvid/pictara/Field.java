@@ -6,6 +6,10 @@ public final class Field extends NativeObject {
     super(peer);
   }
 
+  Field(int peer, Fields owner) {
+    super(peer, owner);
+  }
+
   @Override
   public native void finalizeNative();
 

@@ -6,6 +6,10 @@ public final class Fields extends NativeObject {
     super(peer);
   }
 
+  Fields(int peer, Record owner) {
+    super(peer, owner);
+  }
+
   @Override
   public native void finalizeNative();
 
@@ -19,7 +23,11 @@ public final class Fields extends NativeObject {
 
   public native Field getFieldByID(int id);
 
-  public native Field getFieldByID1(GUID id);
+  public Field getFieldByID1(GUID id) {
+    return new Field(openFieldByID(id), this);
+  }
+
+  private native int openFieldByID(GUID id);
 
   public native boolean isEqual(Fields other);
 

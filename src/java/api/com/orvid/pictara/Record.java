@@ -4,7 +4,7 @@ package com.orvid.pictara;
 public final class Record extends NativeObject {
   private final int id;
 
-  private Record(int peer, int id) {
+  Record(int peer, int id) {
     super(peer);
     this.id = id;
   }
@@ -36,7 +36,11 @@ public final class Record extends NativeObject {
 
   public native void exportRecordToPath(String path, boolean utf8);
 
-  public native Fields getFields1();
+  public Fields getFields1() {
+    return new Fields(openFields(), this);
+  }
+
+  private native int openFields();
 
   public native boolean getIsReadOnly();
 

@@ -25,7 +25,11 @@ public final class Records extends NativeObject {
 
   public native Record getRecord1(String name);
 
-  public native Record getRecordByID(int id);
+  public Record getRecordByID(int id) {
+    return new Record(openRecordByID(id), id);
+  }
+
+  private native int openRecordByID(int id);
 
   public native Record newRecord();
 
