@@ -461,6 +461,13 @@ TEST_F(SuperCollection, PacksOnlyTheValuesThatExist) {
   EXPECT_EQ(packs::get<int32_t>(listIn(records[0])[0], kValue), 5);
   EXPECT_EQ(packs::get<int32_t>(records[1], kCatalogID), library.members[2].id);
   EXPECT_EQ(packs::get<CXString>(listIn(records[1])[0], kValue), CXString(u"five"));
+
+  // Texts alone are read in another way.
+  ASSERT_OK(collection.as<ISuperCollection4>()->getRecordFieldValues(&kWordUID, 1, values.out()));
+  const auto texts = listIn(values);
+  ASSERT_EQ(texts.size(), 2u);
+  EXPECT_TRUE(listIn(texts[0]).empty());
+  EXPECT_EQ(packs::get<CXString>(listIn(texts[1])[0], kValue), CXString(u"five"));
 }
 
 TEST_F(SuperCollection, LosesNoRecordWhileCatalogsAreFilledEmptiedAndSearchedAtOnce) {

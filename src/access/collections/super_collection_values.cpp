@@ -2,7 +2,8 @@
 #include "access/access_error.h"
 #include "access/collections/super_collection_local.h"
 #include "access/collections/tag_values.h"
-#include "base/pack/pack.h"
+#include "base/pack/pack_writer.h"
+#include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/pseudo_fields.h"
@@ -26,6 +27,7 @@ struct CatalogFields {
   CInterfacePtr<IAssetTagCollection> records;
   std::vector<WantedField> fields;
   CInterfacePtr<IIDList> fieldIDs;
+  CInterfacePtr<IAssetTagCollection3> storedTexts;  ///< Only when all the fields are texts.
 };
 
 CatalogFields fieldsOfCatalog(const tCollectionRec& member, std::span<const GUID> uids, const CSuperLayout& layout) {
@@ -40,6 +42,8 @@ CatalogFields fieldsOfCatalog(const tCollectionRec& member, std::span<const GUID
   }
   if (std::ranges::none_of(own.fields, &WantedField::isCategories)) ids.push_back(pseudo_field::kWithoutCategories);
   own.fieldIDs = newIDList(ids);
+  const auto isText = [](const WantedField& field) { return !field.isCategories() && field.type == BaseType::kString; };
+  if (std::ranges::all_of(own.fields, isText)) own.storedTexts = own.records.as<IAssetTagCollection3>();
   return own;
 }
 
@@ -63,19 +67,24 @@ std::optional<std::vector<uint8_t>> readBytes(IAssetTag* tag, const GUID& field)
   return bytes;
 }
 
-bool put(Pack& pack, const CXString& text) { return pack.putString(key::kValue, text.view()); }
-bool put(Pack& pack, bool value) { return pack.putBool(key::kValue, value); }
-bool put(Pack& pack, int32_t value) { return pack.putLong(key::kValue, value); }
-bool put(Pack& pack, uint32_t value) { return pack.putLong(key::kValue, static_cast<int32_t>(value)); }
-bool put(Pack& pack, int64_t value) { return pack.putInt64(key::kValue, value); }
-bool put(Pack& pack, double value) { return pack.putDouble(key::kValue, value); }
-bool put(Pack& pack, const std::vector<int32_t>& values) { return pack.putLongs(key::kValue, values); }
-bool put(Pack& pack, const std::vector<uint8_t>& bytes) { return pack.putBytes(key::kValue, bytes); }
+void put(PackWriter& pack, const CXString& text) { pack.add(key::kValue, pack_type::kUnicode, bytesOf(text.view())); }
+void put(PackWriter& pack, bool value) { pack.add(key::kValue, pack_type::kBool, bytesOfValue(value)); }
+void put(PackWriter& pack, int32_t value) { pack.addLong(key::kValue, value); }
+void put(PackWriter& pack, uint32_t value) { pack.addLong(key::kValue, static_cast<int32_t>(value)); }
+void put(PackWriter& pack, int64_t value) { pack.add(key::kValue, pack_type::kInt64, bytesOfValue(value)); }
+void put(PackWriter& pack, double value) { pack.add(key::kValue, pack_type::kDouble, bytesOfValue(value)); }
+void put(PackWriter& pack, const std::vector<int32_t>& values) {
+  pack.add(key::kValue, pack_type::kLong, bytesOf(values));
+}
+void put(PackWriter& pack, const std::vector<uint8_t>& bytes) { pack.add(key::kValue, pack_type::kByte, bytes); }
 
-bool putValue(Pack& pack, IAssetTag* tag, const WantedField& field) {
+bool putValue(PackWriter& pack, IAssetTag* tag, const WantedField& field) {
   using tag_values::read;
   const int32_t id = field.entry.shortID;
-  const auto putRead = [&](const auto& value) { return value && put(pack, *value); };
+  const auto putRead = [&](const auto& value) {
+    if (value) put(pack, *value);
+    return value.has_value();
+  };
   switch (field.type) {
     case BaseType::kString:
       return putRead(read(tag, &IAssetInformation3::getStringByID, id));
@@ -96,32 +105,60 @@ bool putValue(Pack& pack, IAssetTag* tag, const WantedField& field) {
   }
 }
 
-Pack packOf(const WantedField& field, BaseType type) {
-  Pack pack = Pack::record();
-  const bool done = pack.putGUID(key::kField, field.masterUID) && pack.putLong(key::kType, static_cast<int32_t>(type));
-  return done ? std::move(pack) : Pack();
+void beginField(PackWriter& list, const WantedField& field, BaseType type) {
+  list.begin(0, pack_type::kRecord);
+  list.add(key::kField, pack_type::kGuid, bytesOfValue(field.masterUID));
+  list.addLong(key::kType, static_cast<int32_t>(type));
 }
 
 /// Appends nothing for a field without a value.
-bool appendField(Pack& list, IAssetTag* tag, const WantedField& field) {
+bool appendField(PackWriter& list, IAssetTag* tag, const WantedField& field) {
   if (field.isCategories()) {
     const auto ids = readCategories(tag);
     if (!ids || ids->empty()) return ids.has_value();
-    Pack pack = packOf(field, BaseType::kInteger);
-    return put(pack, *ids) && list.appendPack(pack);
+    beginField(list, field, BaseType::kInteger);
+    put(list, *ids);
+    list.end();
+    return true;
   }
   const auto present = tag_values::read(tag, &IAssetInformation3::hasValueByID, field.entry.shortID);
   if (present != true) return present.has_value();
-  Pack pack = packOf(field, field.type);
-  return putValue(pack, tag, field) && list.appendPack(pack);
+  beginField(list, field, field.type);
+  const bool done = putValue(list, tag, field);
+  list.end();
+  return done;
 }
 
-bool appendRecord(Pack& list, const tRecordRec& item, IAssetTag* tag, std::span<const WantedField> fields) {
-  Pack values = Pack::list();
-  const auto append = [&](const WantedField& field) { return appendField(values, tag, field); };
-  Pack record = Pack::record();
-  return std::ranges::all_of(fields, append) && record.putLong(key::kCatalogID, item.catalogID) &&
-         record.putLong(key::kRecordID, item.recordID) && record.putPack(key::kList, values) && list.appendPack(record);
+/// `appendFields` appends to the record's list.
+template <class AppendFields>
+bool appendRecord(PackWriter& list, const tRecordRec& item, const AppendFields& appendFields) {
+  list.begin(0, pack_type::kRecord);
+  list.addLong(key::kCatalogID, item.catalogID);
+  list.addLong(key::kRecordID, item.recordID);
+  list.begin(key::kList, pack_type::kList);
+  const bool done = appendFields();
+  list.end();
+  list.end();
+  return done;
+}
+
+/// Texts that are stored as they are packed need no asset tag to read them. False, with nothing appended, for others.
+bool appendStoredTexts(PackWriter& list, const tRecordRec& item, PackView stored, std::span<const WantedField> fields) {
+  const auto valueOf = [&](const WantedField& field) { return stored[static_cast<FourCC>(field.entry.shortID)]; };
+  const auto isPlain = [&](const WantedField& field) {
+    const PackView value = valueOf(field);
+    return !value || (value.type() == pack_type::kUnicode && value.data().size() % sizeof(char16_t) == 0);
+  };
+  return std::ranges::all_of(fields, isPlain) && appendRecord(list, item, [&] {
+           for (const WantedField& field : fields) {
+             const PackView value = valueOf(field);
+             if (!value) continue;
+             beginField(list, field, field.type);
+             list.add(key::kValue, pack_type::kUnicode, value.data());
+             list.end();
+           }
+           return true;
+         });
 }
 
 bool addDailyCounts(const tCollectionRec& member, const GUID& field, uint32_t firstDay, std::span<int32_t> sums) {
@@ -160,22 +197,33 @@ HRESULT CSuperCollectionLocal::getRecordFieldValuesOfFields(const tRecordRec* pa
     fieldsOf[member.catalogID] = fieldsOfCatalog(member, std::span(fieldUIDs, fieldCount), layout_);
   }
 
-  // Built without an object for each of its packs, which takes longer than reading the values.
-  Pack records = Pack::list();
-  for (const tRecordRec& item : pairs ? ItemList::Items(pairs, pairs + pairCount) : items_.all()) {
+  PackWriter records(pack_type::kList);
+  const ItemList::Items items = pairs ? ItemList::Items(pairs, pairs + pairCount) : items_.all();
+  constexpr size_t kUsualSize = 96;  // of a record, and of a value
+  records.reserve(items.size() * kUsualSize * (1 + fieldCount));
+  for (const tRecordRec& item : items) {
     const CatalogFields& wanted = fieldsOf[item.catalogID];
     CInterfacePtr<IAssetTag> tag;
     {
       const ErrorSilencer silence;
+      CInterfacePtr<IPack> stored;
+      if (wanted.storedTexts) {
+        if (FAILED(wanted.storedTexts->getRecordData(item.recordID, wanted.fieldIDs, stored.out()))) continue;
+        if (appendStoredTexts(records, item, packs::LockedBytes(stored).view(), wanted.fields)) continue;
+      }
       if (!wanted.records || FAILED(wanted.records->getAssetTagByID(item.recordID, wanted.fieldIDs, tag.out())))
         continue;
     }
-    if (!appendRecord(records, item, tag, wanted.fields)) return E_FAIL;
+    const auto appendFields = [&] {
+      return std::ranges::all_of(wanted.fields, [&](const auto& field) { return appendField(records, tag, field); });
+    };
+    if (!appendRecord(records, item, appendFields)) return E_FAIL;
   }
   const auto result = newRecordPack();
-  const ByteSpan items = records.view().data();
+  const ByteSpan packed = records.view().data();
+  if (std::ssize(packed) > INT32_MAX) return fail(Error::kOutOfMemory);
   const bool done =
-      result && SUCCEEDED(result->recPutData(key::kList, pack_type::kList, items.data(), std::ssize(items)));
+      result && SUCCEEDED(result->recPutData(key::kList, pack_type::kList, packed.data(), std::ssize(packed)));
   return done ? result.handOut(values) : E_FAIL;
 }
 
