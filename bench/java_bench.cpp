@@ -75,7 +75,8 @@ class Library {
   void startJava() {
     JavaVMConfig config;
     config.arguments = {"-Djava.class.path=" + getAppFolderPath().toUtf8() +
-                        "/java/folionix.jar:" JAVA_BENCHMARKS ":/usr/share/java/sqlite-jdbc.jar"};
+                            "/java/folionix.jar:" JAVA_BENCHMARKS ":/usr/share/java/sqlite-jdbc.jar",
+                        "-XX:+UseSerialGC", "-Xmn16m"};  // As the program starts it.
     require(!javaClassesOfLibrary().empty() && createJavaVM(config) && jniAttachCurrentThread(&env) &&
             registerNativeMethods(env) && setAutomaticGarbageCollection(0));
     // The VM goes on collecting garbage while the process ends.
