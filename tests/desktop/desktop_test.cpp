@@ -231,8 +231,6 @@ std::string serve(const std::string& folder, std::optional<Program>& server) {
 }
 
 const ProcessStep kServed("served", [](const StepArguments&) {
-  // The leak checker does not survive that a thread of the network ends while it looks.
-  setenv("ASAN_OPTIONS", "detect_leaks=0", 1);
   Desk desk;
   std::optional<Program> server;
   const std::string folder = desk.folder / "server";

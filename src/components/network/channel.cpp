@@ -279,7 +279,7 @@ bool CChannel::read(size_t count, Deadline deadline, std::chrono::seconds silenc
 /// There must be room behind the unread bytes.
 bool CChannel::fillInput(Deadline deadline) {
   if (deadline != kNever && !socket_.waitFor(POLLIN, deadline)) return fail(NetworkError::kTimeout);
-  std::memmove(input_.data(), unread_.data(), unread_.size());
+  std::ranges::copy(unread_, input_.begin());
   unread_ = std::span(input_).first(unread_.size());
   const std::span room = std::span(input_).subspan(unread_.size());
   ssize_t count = 0;
