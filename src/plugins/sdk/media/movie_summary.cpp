@@ -6,14 +6,15 @@
 #include "interfaces/plugins/shared_findings.h"
 #include "platform/com/com_object.h"
 
-namespace {
-
+/// One plug-in makes it and another calls it, so both must know it by the same name.
 struct IMovieSummary : IUnknown {
   static constexpr IID kIID = "8C1F5A47-73D9-4E0B-9B26-5D84A7E3C910"_guid;
 
   /// Null for another asset.
   virtual const MovieSummary* Find(IAssetAccess* asset) = 0;
 };
+
+namespace {
 
 class SharedSummary final : public ComObject<IMovieSummary> {
  public:
