@@ -219,6 +219,12 @@ HRESULT CCollectionLocal::getRecord(int32_t recordID, IIDList* fields, IRecord**
   return result;
 }
 
+HRESULT CCollectionLocal::visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) {
+  *visited = 0;
+  const auto records = engine().as<IStoredRecords>();
+  return records ? records->visitRecords(ids, visit, visited) : fail(RemoteError::kNotOffered);
+}
+
 HRESULT CCollectionLocal::containsRecord(int32_t recordID, bool* found) {
   if (!found) return fail(AccessError::kBadArgument);
   *found = idCache_.containsID(recordID);

@@ -15,6 +15,7 @@
 #include "interfaces/database/collection.h"
 #include "interfaces/database/db_notifications.h"
 #include "interfaces/database/record_cache.h"
+#include "interfaces/database/stored_records.h"
 #include "interfaces/notify/collection_events.h"
 #include "interfaces/notify/update_source.h"
 #include "platform/com/com_object.h"
@@ -23,7 +24,7 @@ class CInterfaceList;
 
 class CCollectionLocal
     : public ComObject<ICollection, ICollection2, ISetCache, ISetBaseObject, IUpdateSource, INotifyClosing,
-                       INotifyCollectionRecords, INotifyDBCategories, INotifyCollectionSorting>,
+                       INotifyCollectionRecords, INotifyDBCategories, INotifyCollectionSorting, IStoredRecords>,
       public virtual CGDBObject {
  public:
   CCollectionLocal();
@@ -65,6 +66,9 @@ class CCollectionLocal
   /// The copy is the engine's own object.
   HRESULT clone(ICollection** collection) override;
   HRESULT addRecordsWithProgress(const int32_t* ids, int32_t count, int32_t* addedCount, IProgress* progress) override;
+
+  /// Fails for a collection that is served.
+  HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
 
   // ICollection2
   HRESULT findAllInMasterCategory(const CXString* masterCategory) override;

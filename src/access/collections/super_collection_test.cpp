@@ -470,6 +470,28 @@ TEST_F(SuperCollection, PacksOnlyTheValuesThatExist) {
   EXPECT_EQ(packs::get<CXString>(listIn(texts[1])[0], kValue), CXString(u"five"));
 }
 
+TEST_F(SuperCollection, ReadsTextsAcrossCatalogsPastADeletedRecord) {
+  fill(0);
+  std::vector<tRecordRec> wanted;
+  for (const char16_t* text : {u"a", u"b", u"c", u"d"}) {
+    for (Member& member : library.members) wanted.push_back({member.id, member.add(kWord, CXString(text))});
+  }
+  std::ranges::sort(wanted, {}, [](const tRecordRec& item) { return std::pair(item.catalogID == 2, item.recordID); });
+  const tRecordRec gone = wanted[wanted.size() - 2];
+  ASSERT_OK(library.members[gone.catalogID - 1].table()->deleteRecord(gone.recordID));
+
+  CInterfacePtr<IPack> values;
+  ASSERT_OK(collection.as<ISuperCollection5>()->getRecordFieldValuesOfFields(wanted.data(), std::ssize(wanted),
+                                                                             &kWordUID, 1, values.out()));
+  std::u16string found;
+  using namespace field_values_key;
+  const packs::LockedBytes reply(values);
+  for (const PackItem& item : reply.view()[kList]) {
+    found += item.value[kList].begin()->value.getString(kValue).value_or(u"?");
+  }
+  EXPECT_EQ(found, u"aabbccddabd");
+}
+
 TEST_F(SuperCollection, LosesNoRecordWhileCatalogsAreFilledEmptiedAndSearchedAtOnce) {
   fill(3);
   ASSERT_TRUE(library.sort(kRankUID));

@@ -5,14 +5,19 @@
 #include "base/pack/pack_writer.h"
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
+#include "interfaces/database/cached_collection.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "interfaces/database/stored_records.h"
 #include "interfaces/database/table.h"
 #include "interfaces/fields/table_names.h"
 
 namespace {
 
 namespace key = field_values_key;
+
+/// Writers wait while so many records are read.
+constexpr size_t kMostAtOnce = 1000;
 
 struct WantedField {
   GUID masterUID;
@@ -27,8 +32,14 @@ struct CatalogFields {
   CInterfacePtr<IAssetTagCollection> records;
   std::vector<WantedField> fields;
   CInterfacePtr<IIDList> fieldIDs;
-  CInterfacePtr<IAssetTagCollection3> storedTexts;  ///< Only when all the fields are texts.
+  CInterfacePtr<IStoredRecords> storedTexts;  ///< When all the fields are texts.
 };
+
+CInterfacePtr<IStoredRecords> storedRecordsOf(IAssetTagCollection* records) {
+  const auto wrapper = queryInterface<IGetBaseObject>(records);
+  CInterfacePtr<IUnknown> base;
+  return wrapper && SUCCEEDED(wrapper->getBaseObject(base.out())) ? base.as<IStoredRecords>() : nullptr;
+}
 
 CatalogFields fieldsOfCatalog(const tCollectionRec& member, std::span<const GUID> uids, const CSuperLayout& layout) {
   CatalogFields own{.records = member.collection};
@@ -43,7 +54,7 @@ CatalogFields fieldsOfCatalog(const tCollectionRec& member, std::span<const GUID
   if (std::ranges::none_of(own.fields, &WantedField::isCategories)) ids.push_back(pseudo_field::kWithoutCategories);
   own.fieldIDs = newIDList(ids);
   const auto isText = [](const WantedField& field) { return !field.isCategories() && field.type == BaseType::kString; };
-  if (std::ranges::all_of(own.fields, isText)) own.storedTexts = own.records.as<IAssetTagCollection3>();
+  if (std::ranges::all_of(own.fields, isText)) own.storedTexts = storedRecordsOf(own.records);
   return own;
 }
 
@@ -142,7 +153,7 @@ bool appendRecord(PackWriter& list, const tRecordRec& item, const AppendFields& 
   return done;
 }
 
-/// Texts that are stored as they are packed need no asset tag to read them. False, with nothing appended, for others.
+/// For texts that are stored as they are packed. False, with nothing appended, for others.
 bool appendStoredTexts(PackWriter& list, const tRecordRec& item, PackView stored, std::span<const WantedField> fields) {
   const auto valueOf = [&](const WantedField& field) { return stored[static_cast<FourCC>(field.entry.shortID)]; };
   const auto isPlain = [&](const WantedField& field) {
@@ -159,6 +170,45 @@ bool appendStoredTexts(PackWriter& list, const tRecordRec& item, PackView stored
            }
            return true;
          });
+}
+
+/// Answers for how many of the records, from the first on, that was all.
+int32_t appendStoredTexts(PackWriter& list, std::span<const tRecordRec> items, CatalogFields& wanted) {
+  if (!wanted.storedTexts) return 0;
+  std::vector<int32_t> ids(items.size());
+  std::ranges::transform(items, ids.begin(), &tRecordRec::recordID);
+  const auto append = [&, next = items.begin()](PackView stored) mutable {
+    return appendStoredTexts(list, *next++, stored, wanted.fields);
+  };
+  const ErrorSilencer othersAreReadByTag;
+  int32_t count = 0;
+  if (FAILED(wanted.storedTexts->visitRecords(ids, append, &count))) wanted.storedTexts = nullptr;
+  return count;
+}
+
+/// Leaves out a record that cannot be read.
+bool appendByTag(PackWriter& list, const tRecordRec& item, const CatalogFields& wanted) {
+  CInterfacePtr<IAssetTag> tag;
+  {
+    const ErrorSilencer silence;
+    if (!wanted.records || FAILED(wanted.records->getAssetTagByID(item.recordID, wanted.fieldIDs, tag.out()))) {
+      return true;
+    }
+  }
+  return appendRecord(list, item, [&] {
+    return std::ranges::all_of(wanted.fields, [&](const auto& field) { return appendField(list, tag, field); });
+  });
+}
+
+/// Records of one catalog.
+bool appendRecords(PackWriter& list, std::span<const tRecordRec> items, CatalogFields& wanted) {
+  while (!items.empty()) {
+    items = items.subspan(appendStoredTexts(list, items, wanted));
+    if (items.empty()) break;
+    if (!appendByTag(list, items.front(), wanted)) return false;
+    items = items.subspan(1);
+  }
+  return true;
 }
 
 bool addDailyCounts(const tCollectionRec& member, const GUID& field, uint32_t firstDay, std::span<int32_t> sums) {
@@ -201,23 +251,15 @@ HRESULT CSuperCollectionLocal::getRecordFieldValuesOfFields(const tRecordRec* pa
   const ItemList::Items items = pairs ? ItemList::Items(pairs, pairs + pairCount) : items_.all();
   constexpr size_t kUsualSize = 96;  // of a record, and of a value
   records.reserve(items.size() * kUsualSize * (1 + fieldCount));
-  for (const tRecordRec& item : items) {
-    const CatalogFields& wanted = fieldsOf[item.catalogID];
-    CInterfacePtr<IAssetTag> tag;
-    {
-      const ErrorSilencer silence;
-      CInterfacePtr<IPack> stored;
-      if (wanted.storedTexts) {
-        if (FAILED(wanted.storedTexts->getRecordData(item.recordID, wanted.fieldIDs, stored.out()))) continue;
-        if (appendStoredTexts(records, item, packs::LockedBytes(stored).view(), wanted.fields)) continue;
-      }
-      if (!wanted.records || FAILED(wanted.records->getAssetTagByID(item.recordID, wanted.fieldIDs, tag.out())))
-        continue;
-    }
-    const auto appendFields = [&] {
-      return std::ranges::all_of(wanted.fields, [&](const auto& field) { return appendField(records, tag, field); });
-    };
-    if (!appendRecord(records, item, appendFields)) return E_FAIL;
+  const auto inOneCatalog = [](const tRecordRec& one, const tRecordRec& next) {
+    return one.catalogID == next.catalogID;
+  };
+  for (size_t start = 0; start < items.size();) {
+    const auto rest = std::span(items).subspan(start, std::min(kMostAtOnce, items.size() - start));
+    const auto end = std::ranges::adjacent_find(rest, std::not_fn(inOneCatalog));
+    const auto portion = end == rest.end() ? rest : rest.first(end - rest.begin() + 1);
+    if (!appendRecords(records, portion, fieldsOf[portion.front().catalogID])) return E_FAIL;
+    start += portion.size();
   }
   const auto result = newRecordPack();
   const ByteSpan packed = records.view().data();

@@ -77,6 +77,12 @@ TEST_F(Collection, NothingGetsPastTheLiveFilter) {
   CInterfacePtr<IRecordBrowser> browser;
   ASSERT_OK(filtered->newRecordBrowser(newIDList(IDs{secret}), nullptr, browser.out()));
   EXPECT_FAILS(browser->browseFirst(read_.out()), CollectionError::kNoSuchRecord);
+
+  const std::array ids{large_, secret, medium_};
+  int32_t visited = 0;
+  ASSERT_OK(filtered.as<IStoredRecords>()->visitRecords(
+      ids, [](PackView) { return true; }, &visited));
+  EXPECT_EQ(visited, 1);
 }
 
 TEST_F(Collection, BatchIsAnnouncedOnceAndCountsWhatTheTableHas) {

@@ -8,10 +8,12 @@
 #include "engine/collection/found_set.h"
 #include "engine/query/id_set.h"
 #include "interfaces/database/filtered_collection.h"
+#include "interfaces/database/stored_records.h"
 #include "interfaces/database/table_notifications.h"
 
-class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, ICollection3, IFilteredCollection,
-                                               INotifyTableRecordsInternal, INotifyTableLayout, INotifyIdle> {
+class CQorCollection final
+    : public ComDerived<CCommonCollection, ICollection2, ICollection3, IFilteredCollection, INotifyTableRecordsInternal,
+                        INotifyTableLayout, INotifyIdle, IStoredRecords> {
  public:
   CQorCollection(CCommonDatabase* catalog, ITableBrowsing* table, CXString tableName, IQuery* liveFilter);
   HRESULT initCollection(IQuery* query);
@@ -52,6 +54,7 @@ class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, 
   HRESULT getPosition(int32_t* position) override;
   HRESULT setPosition(int32_t position) override;
   HRESULT getRecord(int32_t recordID, IIDList* fields, IRecord** record) override;
+  HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
   HRESULT containsRecord(int32_t recordID, bool* found) override;
   HRESULT newRecordBrowser(IIDList* recordIDs, IIDList* fields, IRecordBrowser** browser) override;
   HRESULT getRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) override;
@@ -100,6 +103,8 @@ class CQorCollection final : public ComDerived<CCommonCollection, ICollection2, 
   void finishChange() override;
   void releaseContents() override;
 
+  /// Whether `getRecord` also gives records that the collection does not hold.
+  bool isOpenToAll() const;
   /// Fills the found set and begins to listen. A failure closes the collection.
   HRESULT open(const std::function<void()>& fill);
   HRESULT find(const std::function<IDSet()>& search, const CXString* master, bool notify);

@@ -110,12 +110,25 @@ HRESULT CQorCollection::nextRecordPrivate(IIDList* fields, IRecord** record) {
   return access([&] { check(storedTable_->getRecordUnlocked(advance(1), fields, record)); });
 }
 
+bool CQorCollection::isOpenToAll() const {
+  // A filtered collection may not have heard yet of a new record that it must hide.
+  return isCategoryCollection_ || (holdsAllRecords() && !liveFilter_);
+}
+
 HRESULT CQorCollection::getRecord(int32_t recordID, IIDList* fields, IRecord** record) {
   return access([&] {
-    // A filtered collection may not have heard yet of a new record that it must hide.
-    const bool isOpenToAll = isCategoryCollection_ || (holdsAllRecords() && !liveFilter_);
-    require(isOpenToAll || holds(recordID), CollectionError::kNoSuchRecord);
+    require(isOpenToAll() || holds(recordID), CollectionError::kNoSuchRecord);
     check(table_->getRecord(recordID, fields, record));
+  });
+}
+
+HRESULT CQorCollection::visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) {
+  *visited = 0;
+  return access([&] {
+    const auto hidden =
+        isOpenToAll() ? ids.end() : std::ranges::find_if_not(ids, [&](int32_t id) { return holds(id); });
+    const auto records = table_.as<IStoredRecords>();
+    check(records && SUCCEEDED(records->visitRecords({ids.begin(), hidden}, visit, visited)));
   });
 }
 

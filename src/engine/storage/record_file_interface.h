@@ -3,6 +3,7 @@
 #pragma once
 
 #include "engine/storage/container_interfaces.h"
+#include "interfaces/database/stored_records.h"
 
 class Pack;
 class PackView;
@@ -24,6 +25,9 @@ struct IRecordFile : IUnknown {
   virtual HRESULT writeRecord(int32_t id, PackView record) = 0;
   virtual HRESULT readRecord(int32_t id, IPack** record) = 0;
   virtual HRESULT readRecord(int32_t id, Pack* record) = 0;
+  /// As in IStoredRecords.
+  virtual HRESULT visitRecords(std::span<const int32_t> ids, const IStoredRecords::Visitor& visit,
+                               int32_t* visited) = 0;
   /// With `keep`, while the recovery value is not 0, the record and `relatedIDs` (may be null) stay recoverable.
   virtual HRESULT deleteRecord(int32_t id, bool keep, IIDList* relatedIDs) = 0;
 

@@ -9,6 +9,7 @@
 #include "engine/values/view_keys.h"
 #include "interfaces/database/object_permissions.h"
 #include "interfaces/database/record_triggers.h"
+#include "interfaces/database/stored_records.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/database/table_mirroring.h"
 #include "interfaces/values/id_list.h"
@@ -17,9 +18,10 @@
 
 class CTriggerList;
 
-class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
-                                          ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle,
-                                          IRecordTriggers, IRecordTriggers2, IObjectPermissions, IDBMirroring> {
+class CQorTable final
+    : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
+                        ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle, IRecordTriggers,
+                        IRecordTriggers2, IObjectPermissions, IDBMirroring, IStoredRecords> {
  public:
   explicit CQorTable(const TableContext& context) : ComDerived(context) {}
 
@@ -47,6 +49,7 @@ class CQorTable final : public ComDerived<CCommonTable, ITable3, ITableRecordAcc
   HRESULT getRecord(int32_t id, IIDList* fields, IRecord** record) override;
   HRESULT getRecordUnlocked(int32_t id, IIDList* fields, IRecord** record) override;
   HRESULT getWholeRecord(int32_t id, IRecord** record) override;
+  HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
   HRESULT getFirstRecord(int32_t* cursor, IRecord** record) override;
   HRESULT getNextRecord(int32_t* cursor, IRecord** record) override;
   HRESULT findRecords(IQuery* query, IIDList* ids) override;

@@ -46,6 +46,13 @@ HRESULT CQorTable::getWholeRecord(int32_t id, IRecord** record) {
   return reading([&] { return checkAvailable() ? handOutToClient(context(), readStoredRecord(id), record) : E_FAIL; });
 }
 
+HRESULT CQorTable::visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) {
+  *visited = 0;
+  return reading([&]() -> HRESULT {
+    return checkAvailable() && hasRecordFile() ? recordFile().visitRecords(ids, visit, visited) : E_FAIL;
+  });
+}
+
 HRESULT CQorTable::walk(RecordFileWalk step, int32_t* cursor, IRecord** record) {
   *record = nullptr;
   return reading([&]() -> HRESULT {

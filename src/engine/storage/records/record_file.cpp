@@ -73,6 +73,19 @@ HRESULT CRecordFile::readRecord(int32_t id, IPack** record) {
   return FAILED(readRecord(id, &pack)) ? E_FAIL : newPack(pack.bytes()).handOut(record);
 }
 
+HRESULT CRecordFile::visitRecords(std::span<const int32_t> ids, const IStoredRecords::Visitor& visit,
+                                  int32_t* visited) {
+  *visited = 0;
+  return reading([&] {
+    if (file().container().byteOrder() != std::endian::native) return;
+    for (const int32_t id : ids) {
+      const std::optional<std::vector<uint8_t>> data = store_->readIfSound(id);
+      if (!data || !visit(PackView(*data))) return;
+      ++*visited;
+    }
+  });
+}
+
 HRESULT CRecordFile::deleteRecord(int32_t id, bool keep, IIDList* relatedIDs) {
   if (!keep || !keepsDeletedRecords_) return changingBlocks([&] { store_->remove(id); });
   return guarded([&] {

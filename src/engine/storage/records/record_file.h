@@ -22,6 +22,7 @@ class CRecordFile final : public ComObject<IRecordFile>, public CAbstractFile {
   HRESULT writeRecord(int32_t id, PackView record) override;
   HRESULT readRecord(int32_t id, IPack** record) override;
   HRESULT readRecord(int32_t id, Pack* record) override;
+  HRESULT visitRecords(std::span<const int32_t> ids, const IStoredRecords::Visitor& visit, int32_t* visited) override;
   HRESULT deleteRecord(int32_t id, bool keep, IIDList* relatedIDs) override;
 
   HRESULT beginBatch() override;

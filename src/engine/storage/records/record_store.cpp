@@ -160,6 +160,13 @@ std::vector<uint8_t> RecordStore::dataOf(const Block& block) const {
 
 std::vector<uint8_t> RecordStore::read(int32_t id) const { return dataOf(liveBlock(id)); }
 
+std::optional<std::vector<uint8_t>> RecordStore::readIfSound(int32_t id) const {
+  const std::optional<uint64_t> offset = offsetOf(id);
+  const std::optional<Block> block = offset ? blocks_.blockAt(*offset) : std::nullopt;
+  const bool isRecord = block && block->state == BlockState::kLive && block->id == id;
+  return isRecord ? blocks_.readData(*block) : std::nullopt;
+}
+
 uint32_t RecordStore::recoverableCount() const { return space_.count() - space_.find(makeKey(kRecoverable)).position; }
 
 // ---- Free space

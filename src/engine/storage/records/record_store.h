@@ -41,6 +41,8 @@ class RecordStore {
   std::optional<int32_t> firstIDFrom(int32_t id) const;
   void readIDs(uint32_t position, uint32_t limit, const std::function<void(int32_t)>& take) const;
   std::vector<uint8_t> read(int32_t id) const;
+  /// Nothing for a record that is missing or damaged.
+  std::optional<std::vector<uint8_t>> readIfSound(int32_t id) const;
 
   /// Changes meet damage in the blocks without a failure: they leave the space of such a block to a repair.
   bool hasFoundDamage() const { return damageFound_; }
