@@ -78,6 +78,7 @@ final class AssetTest {
     Check.fails(503, all::nextAsset1);
     assert found.getContainer().equals(container) && found.getVersionNumbers() == null;
     assert found.getCheckinDate() == null && found.getCheckinThumbnail1() == null && found.useVersion(1) == 0;
+    Check.fails(28, found::getSubAssets);
     found.close();
     Check.fails(2008, found::getAsFilePath);
     found.finalizeNative();

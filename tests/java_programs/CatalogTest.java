@@ -74,6 +74,7 @@ final class CatalogTest {
     int[] categories = collection.findCategoryIDs1("Category Name\tcontains\tpictures", 0);
     assert categories.length == 1;
     assert collection.findMatchingRecords1(categories, 0, 0) == 3;
+    Check.fails(2, () -> collection.find("Record Name\tis\tb.jpg", 3));
     assert collection.findMatchingRecords(null, 0) == 0 && collection.getRecords().countRecords() == 3;
 
     assert collection.getSorting().isEmpty() && collection.getSortingByID() == null;
@@ -93,6 +94,8 @@ final class CatalogTest {
     assert Files.exists(folder.resolve("renamed.png")) && records.getRecord1("renamed.png").equals(first);
     first.rotateThumbnail(90);
     first.save();
+    Check.fails(254, () -> first.checkIn1("Ann", "Brighter", null, false));
+    Check.fails(28, () -> first.rollback1(1));
     records.removeRecordByID1(2, true);
     assert !Files.exists(folder.resolve("b.jpg")) && records.countRecords() == 2;
     first.deleteRecord();

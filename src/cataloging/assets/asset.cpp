@@ -163,7 +163,7 @@ bool CAsset::deleteAsset() {
   const auto asset = access();
   if (!asset) return false;
   if (!mayDelete_) return fail(ClassesError::kPermissionDenied, permission::kDeleteAssets);
-  return SUCCEEDED(asset->Delete());
+  return SUCCEEDED(asset->Delete()) || fail(ClassesError::kDoesNotApply);
 }
 
 bool CAsset::copyFrom(const CAsset* source) {
@@ -240,8 +240,10 @@ bool CAsset::getSubAssets(CAssetEnumeration** assets) {
   CAppEnv* env = environment();
   const auto stores = env ? env->assetStoreMgr.as<IAssetStoreMgr2>() : nullptr;
   CInterfacePtr<IAssetParser> parser;
-  return SUCCEEDED(stores ? stores->GetAssetParser(asset, parser.out()) : asset->GetAssetParser(parser.out())) &&
-         newInitialized(assets, session_.get(), parser, mayDelete_);
+  if (FAILED(stores ? stores->GetAssetParser(asset, parser.out()) : asset->GetAssetParser(parser.out()))) {
+    return fail(ClassesError::kDoesNotApply);
+  }
+  return newInitialized(assets, session_.get(), parser, mayDelete_);
 }
 
 bool CAsset::getSubAssetByName(const CXString& name, CAsset** asset) {

@@ -9,6 +9,7 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/query/query_strings.h"
+#include "services/classes_error.h"
 #include "services/utilities/utils.h"
 
 namespace {
@@ -18,18 +19,20 @@ constexpr int32_t kMatchAnyCategory = 0x10;
 /// The find flags that say how a query treats unknown fields and entries.
 constexpr uint32_t kToleranceFlags = 0xF0000;
 
+HRESULT showRecords(IAssetTagCollection* records, IQuery* query, tQueryCombine mode) {
+  if (mode == tQueryCombine::kReplace) return records->findByQuery(query);
+  if (mode == tQueryCombine::kNarrow) return records->narrowByQuery(query);
+  return mode == tQueryCombine::kExtend ? records->extendByQuery(query) : fail(ClassesError::kBadArgument);
+}
+
 bool findRecords(IAssetTagCollection* records, IQuery* query, tQueryCombine mode, int32_t* count) {
-  HRESULT result = E_FAIL;
-  if (mode == tQueryCombine::kReplace) result = records->findByQuery(query);
-  if (mode == tQueryCombine::kNarrow) result = records->narrowByQuery(query);
-  if (mode == tQueryCombine::kExtend) result = records->extendByQuery(query);
-  return SUCCEEDED(result) && (!count || SUCCEEDED(records->countRecords(count)));
+  return SUCCEEDED(showRecords(records, query, mode)) && (!count || SUCCEEDED(records->countRecords(count)));
 }
 
 HRESULT showCategories(IEnterpriseCategories* categories, IQuery* query, tQueryCombine mode) {
   if (mode == tQueryCombine::kReplace) return categories->findCategoriesByQuery(query);
   if (mode == tQueryCombine::kNarrow) return categories->narrowCategoriesByQuery(query);
-  return mode == tQueryCombine::kExtend ? categories->extendCategoriesByQuery(query) : E_FAIL;
+  return mode == tQueryCombine::kExtend ? categories->extendCategoriesByQuery(query) : fail(ClassesError::kBadArgument);
 }
 
 }  // namespace

@@ -85,7 +85,8 @@ bool CRecord::checkOut(CAsset* folder, CAsset** checkedOut) {
   CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kCheckoutAssets});
   const auto layout = environment ? layoutOf(catalog_, LayoutKind::kRecords) : nullptr;
   bool supported = false;
-  if (!layout || FAILED(layout->hasField(record_field_uid::kCheckOutAsset, &supported)) || !supported) return false;
+  if (!layout || FAILED(layout->hasField(record_field_uid::kCheckOutAsset, &supported))) return false;
+  if (!supported) return fail(RecordsError::kDoesNotApply);
 
   const bool ran = runOnSelection(environment, folder, &CSelectionHelper::CheckOutSelectedAssets);
   CInterfacePtr<IAssetAccess> access;
@@ -111,7 +112,7 @@ bool CRecord::rollback(uint32_t version) {
     return false;
   }
   const auto versions = access.as<IAssetAccessVersions4>();
-  if (!versions) return false;
+  if (!versions) return fail(RecordsError::kDoesNotApply);
   {
     const ErrorSilencer quiet;
     CUtils::setVersionThumbnailFromAssetTag(access, 0, tag_);

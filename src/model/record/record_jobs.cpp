@@ -36,6 +36,7 @@ struct ServerIdentity {
 std::optional<ServerIdentity> serverIdentityOf(CPictaraSession* session, ICatalog* catalog) {
   const auto databaseID = serverDatabaseID(catalog);
   CInterfacePtr<IUserInfo> login;
+  if (!databaseID) reportError(RecordsError::kNotOnServer);
   if (!databaseID || FAILED(catalog->getUserInfo(login.out()))) return std::nullopt;
   const auto client = login.as<IUserInfo2>();
   ServerIdentity identity;
