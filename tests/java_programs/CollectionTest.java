@@ -46,7 +46,6 @@ final class CollectionTest {
     testExport(both, catalogs.resolve("categories.txt"));
 
     testEvents(both, first, ids);
-    both.close();
     Check.fails(45231, both::countRecords);
     Check.fails(8000, () -> both.applyRecordFilter1(both, null, null));
   }
@@ -114,5 +113,7 @@ final class CollectionTest {
     both.addListener(listener);
     int added = first.getRecords().newRecord().getID();
     assert ("added " + ids[0] + " " + added).equals(events.poll(30, TimeUnit.SECONDS));
+    both.close();
+    both.removeListener(listener);
   }
 }

@@ -39,10 +39,15 @@ public final class Listeners<S, L> {
     remove(source, listener, () -> {});
   }
 
-  /** Runs {@code end} after the last listener of the source. */
+  /** Runs {@code end} after the last listener of the source, which may have closed by itself. */
   public synchronized void remove(S source, L listener, Runnable end) {
     boolean removed = entries.removeIf(entry -> entry.listener == listener && entry.isFor(source));
-    if (removed && !has(source)) end.run();
+    if (!removed || has(source)) return;
+    try {
+      end.run();
+    } catch (PictaraException closed) {
+      // It tells nobody anything any more.
+    }
   }
 
   public void tell(S source, Consumer<L> event) {
