@@ -31,10 +31,7 @@ final class CatalogTest {
     testRecords(collection, folder);
     testSettings(collection.getCatalog1());
 
-    Record record = collection.getRecords().getRecord(0);
-    collection.close();
-    Check.fails(45231, collection::getRecords);
-    Check.fails(3003, record::save);
+    testClosing(collection, file);
   }
 
   private static void testCataloging(CatalogCollection collection, Path folder) {
@@ -102,6 +99,21 @@ final class CatalogTest {
     assert Files.exists(folder.resolve("renamed.png"));
     Check.fails(8008, first::getIsReadOnly);
     Check.fails(1003, () -> records.addRecord(null));
+  }
+
+  /** Whatever a program still holds, the file is free for others, and no new catalog takes its place. */
+  private static void testClosing(CatalogCollection collection, Path file) throws Exception {
+    Record record = collection.getRecords().getRecord(0);
+    Catalog catalog = collection.getCatalog1();
+    CatalogCollection other = collection.cloneCatalogCollection();
+    collection.close();
+    Check.fails(45231, collection::getRecords);
+    Check.fails(3003, record::save);
+    assert !catalog.getName().isEmpty();
+    other.close();
+    Check.fails(3003, catalog::getName);
+    Check.fails(2011, () -> session.newCatalogCollection(file.toString()));
+    assert new ProcessBuilder(System.getProperty("catalog-driver"), "check", file.toString()).start().waitFor() == 0;
   }
 
   private static void testSettings(Catalog catalog) {

@@ -105,7 +105,17 @@ void CCatalogCollection::reset() {
 }
 
 void CCatalogCollection::close() {
-  if (closable_) reset();
+  if (closable_) closeWithCatalog();
+}
+
+void CCatalogCollection::closeWithCatalog() {
+  const auto catalog = catalog_.get();
+  reset();
+  const auto isShown = [&] {
+    const std::scoped_lock guard(live().lock);
+    return std::ranges::any_of(live().all, [&](const auto* other) { return other->catalog_.peek() == catalog.get(); });
+  };
+  if (catalog && !isShown()) catalog->reset();
 }
 
 bool CCatalogCollection::checkConsistency() const { return open_ || reportError(ClassesError::kCollectionNotOpen); }

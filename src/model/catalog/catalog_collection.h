@@ -57,6 +57,9 @@ class CCatalogCollection final : public CObjectHeap {
   void reset() override;
   /// Resets the collection, if it is closable. A member of a collection of several catalogs is not.
   void close();
+  /// Resets the collection and, unless another one shows it, the catalog: the file is free then, whatever objects of
+  /// the catalog are still held.
+  void closeWithCatalog();
   void setClosable(bool closable) { closable_ = closable; }
   bool isClosable() const { return closable_; }
   /// Reports why the collection is not open.

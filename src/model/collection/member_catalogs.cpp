@@ -218,7 +218,7 @@ bool CMultiCatalogCollection::removeCatalogCollectionByCatalogID(int32_t catalog
     members_.erase(found);
   }
   collection->setClosable(true);
-  collection->reset();
+  collection->close();
   return true;
 }
 

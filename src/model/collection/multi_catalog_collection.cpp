@@ -59,7 +59,14 @@ void CMultiCatalogCollection::unbind() {
   stopListening(binding->records, catalogListener);
 }
 
-void CMultiCatalogCollection::reset() {
+void CMultiCatalogCollection::reset() { endWith(&CCatalogCollection::reset); }
+
+bool CMultiCatalogCollection::close() {
+  endWith(&CCatalogCollection::closeWithCatalog);
+  return true;
+}
+
+void CMultiCatalogCollection::endWith(void (CCatalogCollection::*endMember)()) {
   const std::scoped_lock membership(membershipLock_);
   // The session and the server must outlast the members.
   const auto binding = peekBinding();
@@ -68,12 +75,7 @@ void CMultiCatalogCollection::reset() {
   std::unique_lock guard(lock_);
   const std::vector<Member> members = std::exchange(members_, {});
   guard.unlock();
-  for (const Member& member : members) member.collection->reset();
-}
-
-bool CMultiCatalogCollection::close() {
-  reset();
-  return true;
+  for (const Member& member : members) (member.collection.get()->*endMember)();
 }
 
 void CMultiCatalogCollection::handleClosingProc(void* context) {

@@ -41,6 +41,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool initialize(IRef* parent, CPictaraSession* session, CServer* server, IAssetTagSuperCollection* records,
                   bool closes);
   void reset() override;
+  /// Also closes its catalogs, unless another collection shows them.
   bool close();
   /// A closing callback whose context is the collection.
   static void handleClosingProc(void* context);
@@ -200,6 +201,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool call(HRESULT (Interface::*method)(Parameters...), Arguments&&... arguments);
 
   void unbind();
+  void endWith(void (CCatalogCollection::*endMember)());
   std::optional<Member> peekMember(int32_t catalogID);
   /// The ID under which that catalog is a member; its own when it is none.
   int32_t memberIDOf(CCatalogCollection* collection);

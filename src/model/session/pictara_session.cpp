@@ -18,6 +18,7 @@
 #include "model/session/app_env.h"
 #include "model/session/new_collection.h"
 #include "model/session/pictara.h"
+#include "platform/system/file_system.h"
 #include "services/classes_error.h"
 #include "services/sets/default_sets.h"
 #include "services/sinks/notify_prefs.h"
@@ -198,6 +199,8 @@ bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollect
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
   CXString engine;
   CInterfacePtr<IDatabase> database;
+  // There is nobody to ask whether the catalog that has this name may go.
+  if (open_ && platform::exists(path.toUtf8())) return fail(Error::kFileExists, path);
   if (!open_ || !commands || FAILED(commands->getSelectorName(CLSID_DBSelector, &engine)) ||
       FAILED(commands->newCatalogSilent(engine, {}, path, database.out()))) {
     return false;

@@ -26,6 +26,7 @@ public final class CatalogCollection extends NativeObject {
 
   public native PictaraSession getPictaraSession();
 
+  /** The catalog closes with the last collection that shows it. Does nothing while this is part of another one. */
   public native void close();
 
   public native boolean containsRecordByID(int id);
@@ -106,6 +107,7 @@ public final class CatalogCollection extends NativeObject {
 
   public native void setSortingByID1(GUID id);
 
+  /** For programs of version 5. What `openCollectionN` opens is saved by a `MultiCatalogCollection`. */
   public native void save1(String path);
 
   public native void registerForCatalogingProgress();

@@ -105,6 +105,7 @@ public final class MultiCatalogCollection extends NativeObject {
 
   public native void removeAllRecords();
 
+  /** Closes its catalogs too, unless another collection shows them. */
   public native void close();
 
   public native void registerCollectionListener();

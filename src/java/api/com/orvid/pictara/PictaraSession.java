@@ -24,7 +24,9 @@ public final class PictaraSession extends NativeObject {
 
   public native MultiCatalogCollection newMultiCatalogCollection();
 
+  /** Makes a catalog in a new file. */
   public native CatalogCollection newCatalogCollection(String path);
 
+  /** Opens what a `MultiCatalogCollection` has saved, with its catalogs. */
   public native MultiCatalogCollection openCollectionN(String path);
 }
