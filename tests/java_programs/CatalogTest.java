@@ -92,6 +92,7 @@ final class CatalogTest {
     first.rotateThumbnail(90);
     first.save();
     Check.fails(254, () -> first.checkIn1("Ann", "Brighter", null, false));
+    Check.fails(146, () -> first.checkOut(new Asset(session, folder.toString(), null)));
     Check.fails(28, () -> first.rollback1(1));
     records.removeRecordByID1(2, true);
     assert !Files.exists(folder.resolve("b.jpg")) && records.countRecords() == 2;

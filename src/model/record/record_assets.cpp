@@ -14,7 +14,6 @@
 #include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
-#include "model/fields/layout_table.h"
 #include "model/record/new_object.h"
 #include "model/record/record.h"
 #include "model/record/records_error.h"
@@ -83,10 +82,7 @@ bool CRecord::checkOut(CAsset* folder, CAsset** checkedOut) {
   const std::scoped_lock guard(lock_);
   *checkedOut = nullptr;
   CAppEnv* environment = beginOperation({permission::kModifyRecords, permission::kCheckoutAssets});
-  const auto layout = environment ? layoutOf(catalog_, LayoutKind::kRecords) : nullptr;
-  bool supported = false;
-  if (!layout || FAILED(layout->hasField(record_field_uid::kCheckOutAsset, &supported))) return false;
-  if (!supported) return fail(RecordsError::kDoesNotApply);
+  if (!environment || !checkCatalogSupportsVersioning(catalog_)) return false;
 
   const bool ran = runOnSelection(environment, folder, &CSelectionHelper::CheckOutSelectedAssets);
   CInterfacePtr<IAssetAccess> access;
