@@ -21,6 +21,10 @@ public final class Field extends NativeObject {
 
   public native void clearValue();
 
+  /**
+   * In the form of the field's type: a String, Boolean, Integer, Double, Date, Long or byte[]; for a string list the ID
+   * of its entry, an int[] of several, or null. Fails when `getHasValue` says that there is none.
+   */
   public native Object getValue();
 
   public native void setValue(Object other);

@@ -13,7 +13,7 @@ public final class FieldDefinition extends NativeObject {
     this.shortID = shortID;
   }
 
-  /** What the field holds, as {@link Field#getType}. */
+  /** 0 text, 1 boolean, 2 integer, 3 real, 4 date, 5 data, 6 picture, 7 string list, 8 audio, 9 long integer. */
   public int getType() {
     return type;
   }
