@@ -50,6 +50,7 @@ public final class Record extends NativeObject {
 
   public native void rotateThumbnail(int degrees);
 
+  /** Stores what was changed in its fields and its categories. Finds know of it from then on. */
   public native void save();
 
   public native void showLocation();
