@@ -95,8 +95,8 @@ final class ServerTest {
     assert catalog.getIsShared() && !catalog.getIsPublishedToInternet();
     assert catalog.getParent().equals(catalogs) && catalogs.getParent().equals(server);
 
-    catalogs.newServerCatalog("Other.kcf", "", ENGINE);
-    catalogs.removeServerCatalog1("Other");
+    catalogs.newServerCatalog("Other.kcf", "", ENGINE).open(null);
+    catalogs.removeServerCatalog1("Other");  // also while somebody uses it
     assert catalogs.countServerCatalogs() == others + 1;
     return catalog;
   }
@@ -272,7 +272,7 @@ final class ServerTest {
     assert activity != null && activity >= 0;
     monitor.removeListener(listener);
 
-    monitor.disconnectUser1N(catalog.getID(), user.getInt(CONNECTION), 0, "Bye");
+    monitor.disconnectUser1N(catalog.getID(), user.getInt(CONNECTION), 0, null);
     for (int i = 0; i < 100 && isOpen(collection); ++i) Thread.sleep(100);
     assert !isOpen(collection);
     Check.fails(32, () -> monitor.getCatalogActivityN(-1));

@@ -215,7 +215,7 @@ HRESULT CCatalogObj::disallowSharing() {
   const auto catalog = open();
   const auto remote = catalog ? catalog->database.as<IRemoteDatabase>() : nullptr;
   // Without a message, the user is asked for one and for the delay.
-  if (!remote || FAILED(remote->disconnectAllClients(0, {}))) return E_FAIL;
+  if (!remote || FAILED(remote->disconnectAllClients(0, nullptr))) return E_FAIL;
   return onServer([](IServerDatabases* server, int32_t id) { return server->setSharing(id, false); });
 }
 

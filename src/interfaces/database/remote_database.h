@@ -1,5 +1,5 @@
 // What a catalog on a server offers beside IDatabase. Safe to call from any thread. A delay is in seconds, during which
-// the users concerned see the message.
+// the users concerned see the message. Where that is null, the caller's user is asked for both.
 #pragma once
 
 #include "platform/com/unknown.h"
@@ -15,10 +15,10 @@ struct IRemoteDatabase : IUnknown {
   virtual HRESULT countClients(int32_t* total, int32_t* administrators) = 0;
   virtual HRESULT getClientInfo(int32_t index, CXString* userName, CXString* host, bool* administrator,
                                 int32_t* clientID) = 0;
-  virtual HRESULT disconnectAllClients(int32_t delay, const CXString& message) = 0;
-  virtual HRESULT disconnectClient(int32_t clientID, int32_t delay, const CXString& message) = 0;
-  virtual HRESULT disconnectUser(const CXString& userName, int32_t delay, const CXString& message) = 0;
-  virtual HRESULT closeOnServer(int32_t delay, const CXString& message) = 0;
+  virtual HRESULT disconnectAllClients(int32_t delay, const CXString* message) = 0;
+  virtual HRESULT disconnectClient(int32_t clientID, int32_t delay, const CXString* message) = 0;
+  virtual HRESULT disconnectUser(const CXString& userName, int32_t delay, const CXString* message) = 0;
+  virtual HRESULT closeOnServer(int32_t delay, const CXString* message) = 0;
   /// The catalog's ID on its server.
   virtual HRESULT getDatabaseID(int32_t* id) = 0;
   virtual HRESULT getServer(IServerDatabases** server) = 0;

@@ -70,8 +70,8 @@ bool disconnectUser(CActivityMonitor& monitor, int32_t catalogID, const Who& who
                     const CXString& message) {
   const Catalog catalog = findCatalog(monitor, catalogID);
   if (!catalog) return false;
-  if (isMainThread()) return SUCCEEDED((catalog.get()->*disconnect)(who, seconds, message));
-  postToMainThread([=] { (catalog.get()->*disconnect)(who, seconds, message); });
+  if (isMainThread()) return SUCCEEDED((catalog.get()->*disconnect)(who, seconds, &message));
+  postToMainThread([=] { (catalog.get()->*disconnect)(who, seconds, &message); });
   return true;
 }
 

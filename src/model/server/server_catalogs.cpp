@@ -164,6 +164,7 @@ bool CServerCatalogs::removeServerCatalogByID(int32_t id) {
   const auto connection = administeredServer();
   return connection && withDatabase(*connection, id, [](IDatabase* database) {
            const auto remote = queryInterface<IRemoteDatabase>(database);
-           return remote && SUCCEEDED(remote->closeOnServer(0, {}));
+           const CXString noMessage;
+           return remote && SUCCEEDED(remote->closeOnServer(0, &noMessage));
          });
 }

@@ -118,10 +118,10 @@ class CDatabaseClient final
   HRESULT getClientInfo(int32_t index, CXString* userName, CXString* host, bool* administrator,
                         int32_t* clientID) override;
   /// Without a message these ask the user for it and for the delay.
-  HRESULT disconnectAllClients(int32_t delay, const CXString& message) override;
-  HRESULT disconnectClient(int32_t clientID, int32_t delay, const CXString& message) override;
-  HRESULT disconnectUser(const CXString& userName, int32_t delay, const CXString& message) override;
-  HRESULT closeOnServer(int32_t delay, const CXString& message) override;
+  HRESULT disconnectAllClients(int32_t delay, const CXString* message) override;
+  HRESULT disconnectClient(int32_t clientID, int32_t delay, const CXString* message) override;
+  HRESULT disconnectUser(const CXString& userName, int32_t delay, const CXString* message) override;
+  HRESULT closeOnServer(int32_t delay, const CXString* message) override;
   HRESULT getDatabaseID(int32_t* id) override;
   HRESULT getServer(IServerDatabases** server) override;
   HRESULT getUserRights(int32_t* permissions, bool* administrator, bool* guest) override;

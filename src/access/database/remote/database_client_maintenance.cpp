@@ -36,14 +36,22 @@ CInterfacePtr<IPack> disconnectRequest(int32_t delay, const CXString& message) {
   return packs::record(key::kDelay, delay, key::kNotice, message);
 }
 
-/// Asks the user when there is no message yet.
-bool completeNotice(int32_t* delay, CXString* message) {
-  if (!message->isEmpty()) return true;
-  int32_t minutes = 0;
-  if (!askDisconnectParams(&minutes, message)) return false;
-  *delay = minutes * kSecondsPerMinute;
-  return true;
-}
+/// What the others are told, and how long they get. Asks the user when there is no message.
+struct Notice {
+  bool complete(const CXString* message) {
+    if (message) {
+      text = *message;
+      return true;
+    }
+    int32_t minutes = 0;
+    if (!askDisconnectParams(&minutes, &text)) return false;
+    delay = minutes * kSecondsPerMinute;
+    return true;
+  }
+
+  int32_t delay;
+  CXString text;
+};
 
 }  // namespace
 
@@ -91,41 +99,42 @@ HRESULT CDatabaseClient::getAdministratorID(int32_t* clientID, bool* held) {
                   (!held || packs::read(answer.pack, key::kIsAdministrator, held)));
 }
 
-HRESULT CDatabaseClient::disconnectAllClients(int32_t delay, const CXString& message) {
+HRESULT CDatabaseClient::disconnectAllClients(int32_t delay, const CXString* message) {
   const auto counts = countAllClients();
   if (!counts) return E_FAIL;
   if (!counts->hasOthers()) return S_OK;
-  CXString text = message;
-  return completeNotice(&delay, &text) ? tell(message::kDisconnectAll, disconnectRequest(delay, text)) : E_FAIL;
+  Notice notice{delay};
+  return notice.complete(message) ? tell(message::kDisconnectAll, disconnectRequest(notice.delay, notice.text))
+                                  : E_FAIL;
 }
 
-HRESULT CDatabaseClient::disconnectClient(int32_t clientID, int32_t delay, const CXString& message) {
-  CXString text = message;
+HRESULT CDatabaseClient::disconnectClient(int32_t clientID, int32_t delay, const CXString* message) {
+  Notice notice{delay};
   if (!getTarget()) return fail(AccessError::kNotConnected);
-  if (!completeNotice(&delay, &text)) return E_FAIL;
+  if (!notice.complete(message)) return E_FAIL;
   return tell(message::kDisconnectClient,
-              packs::record(key::kClientID, clientID, key::kDelay, delay, key::kNotice, text));
+              packs::record(key::kClientID, clientID, key::kDelay, notice.delay, key::kNotice, notice.text));
 }
 
-HRESULT CDatabaseClient::disconnectUser(const CXString& userName, int32_t delay, const CXString& message) {
-  CXString text = message;
+HRESULT CDatabaseClient::disconnectUser(const CXString& userName, int32_t delay, const CXString* message) {
+  Notice notice{delay};
   if (!getTarget()) return fail(AccessError::kNotConnected);
-  if (!completeNotice(&delay, &text)) return E_FAIL;
+  if (!notice.complete(message)) return E_FAIL;
   return tell(message::kDisconnectUser,
-              packs::record(key::kUserName, userName, key::kDelay, delay, key::kNotice, text));
+              packs::record(key::kUserName, userName, key::kDelay, notice.delay, key::kNotice, notice.text));
 }
 
-HRESULT CDatabaseClient::closeOnServer(int32_t delay, const CXString& message) {
+HRESULT CDatabaseClient::closeOnServer(int32_t delay, const CXString* message) {
   const auto counts = countAllClients();
-  CXString text = message;
-  if (!counts || (counts->total > 0 && !completeNotice(&delay, &text))) return E_FAIL;
+  Notice notice{delay};
+  if (!counts || ((message || counts->total > 0) && !notice.complete(message))) return E_FAIL;
   const bool wasClosing = closing_.exchange(true);
-  if (FAILED(tell(message::kClose, disconnectRequest(delay, text)))) {
+  if (FAILED(tell(message::kClose, disconnectRequest(notice.delay, notice.text)))) {
     closing_ = wasClosing;
     return E_FAIL;
   }
   forgetCatalogList();
-  return delay > 0 ? S_OK : closeLocally();
+  return notice.delay > 0 ? S_OK : closeLocally();
 }
 
 HRESULT CDatabaseClient::closeWithDisconnect(int32_t clientID) {
@@ -133,7 +142,8 @@ HRESULT CDatabaseClient::closeWithDisconnect(int32_t clientID) {
   if (clientID != kNoClient) {
     {
       const ErrorSilencer itMayHaveLeft;
-      disconnectClient(clientID, 0, moduleString(DatabaseText::kAdministratorIsReplaced));
+      const CXString message = moduleString(DatabaseText::kAdministratorIsReplaced);
+      disconnectClient(clientID, 0, &message);
     }
     const auto limit = std::chrono::steady_clock::now() + kAdministratorLimit;
     for (;;) {

@@ -245,8 +245,9 @@ TEST_F(ServedCatalog, AnAdministratorClosesItForEverybody) {
   int32_t administrators = 0;
   ASSERT_OK(reader.as<IRemoteDatabase>()->countClients(&total, &administrators));
   EXPECT_EQ(std::pair(total, administrators), std::pair(2, 1));
-  EXPECT_FAILS(reader.as<IRemoteDatabase>()->closeOnServer(0, u"now"), AccessError::kNotAllowed);
-  ASSERT_OK(admin.as<IRemoteDatabase>()->closeOnServer(0, u"now"));
+  const CXString message = u"now";
+  EXPECT_FAILS(reader.as<IRemoteDatabase>()->closeOnServer(0, &message), AccessError::kNotAllowed);
+  ASSERT_OK(admin.as<IRemoteDatabase>()->closeOnServer(0, &message));
 
   EXPECT_TRUE(listener->waitFor("closed") && adminsListener->waitFor("closed"));
   EXPECT_FALSE(answerOf(reader, &IDatabase::queryWritable));
@@ -264,7 +265,8 @@ TEST_F(ServedCatalog, ClosesWhenTheClientsTimeIsOver) {
   listener->listenTo(reader);
   const auto localListener = makeObject<Listener>();
   localListener->listenTo(local.get());
-  ASSERT_OK(openAs(u"admin").as<IRemoteDatabase>()->closeOnServer(1, u"soon"));
+  const CXString message = u"soon";
+  ASSERT_OK(openAs(u"admin").as<IRemoteDatabase>()->closeOnServer(1, &message));
   EXPECT_EQ(localListener->count("closed"), 0);
   EXPECT_TRUE(listener->waitFor("closed"));
   EXPECT_TRUE(localListener->waitFor("closed"));
