@@ -23,8 +23,8 @@ enum class ClassesError : int32_t {
   kServerTooOld = 3015,
   kRecordNameNotFound = 8008,
   kCategoryNotFound = 8009,
-  kBadGroupIndex = 32918,
-  kSetNotFound = 33087,
+  kBadIndex = 32918,
+  kNameNotFound = 33087,  ///< The parameter is the name, as of a set or a user.
   kMayNotMonitor = 45213,
   kNotAdministrator = 45214,
   kEmptyCatalogName = 45222,

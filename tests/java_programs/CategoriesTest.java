@@ -37,6 +37,8 @@ final class CategoriesTest {
     assert all.findWindowsDirectoryCategory("/home/ann").equals(files);
     all.newURLDirectoryCategory("Web", "http://example.com/a/");
     assert all.findURLSubCategoryIDs("http://example.com/").length == 1;
+    Check.fails(8009, () -> all.findURLDirectoryCategory("http://example.com/b/"));
+    Check.fails(8009, () -> animals.getSubCategories().getCategory(1));
 
     testRecord(collection, all, cats);
     testFiles(session, folder, collection, all);
@@ -56,6 +58,7 @@ final class CategoriesTest {
     assert own.countCategories() == 1 && own.getCategory(0).equals(cats) && own.getParent().equals(record);
     own.removeCategoryByID(cats.getID());
     assert own.countCategories() == 0 && cats.getName().equals("Cats");
+    Check.fails(8009, () -> own.getCategoryByID(cats.getID()));
     Check.fails(45232, () -> all.addRecordCategory(cats.getID()));
   }
 

@@ -21,6 +21,7 @@ import java.util.Comparator;
 final class ModulesTest {
   private static final int STORE = 1;
   private static final int FILTER = 8;
+  private static final GUID FILES = new GUID("{A5298D50-4643-11D2-8F00-0000C0E166DC}");
 
   public static void main(String[] arguments) throws Exception {
     Pictara.start();
@@ -35,7 +36,6 @@ final class ModulesTest {
   private static void testModules(PictaraSession session) throws Exception {
     Path folder = Pictures.folder("a.png");
     Asset file = new Asset(session, folder.resolve("a.png").toString(), null);
-    Asset inFolder = new Asset(session, folder.toString(), null);
     NativeModules modules = ModuleRegistry.getNativeModules(session);
     int stores = 0;
     int filters = 0;
@@ -48,6 +48,12 @@ final class ModulesTest {
     }
     assert stores > 0 && filters > 10;
     Check.fails(32918, () -> modules.getNativeModule(-1));
+
+    NativeModule files = modules.getNativeModuleByID(FILES);
+    byte[] reference = files.createAssetReferenceData(file);
+    assert files.resolveAssetReferenceData(reference, false, null).getAsFilePath().equals(file.getAsFilePath());
+    Check.fails(1003, () -> files.resolveAssetReferenceData(new byte[] {1, 2, 3}, false, null));
+    Check.fails(28, () -> modules.getNativeModule(0).createAssetReferenceData(file));
 
     NativeModule store = modules.getNativeModule(0);
     Pack settings = new Pack((byte[]) null);
@@ -95,7 +101,7 @@ final class ModulesTest {
     assert count > 1 && LanguageManager.getLanguageID(count) == 0;
     var english = LanguageManager.getLocaleDescriptorLanguageID(1);
     assert english.getID() == 1 && english.getCode().equals(LanguageManager.getLocaleForLanguageID(1));
-    Check.fails(0, () -> LanguageManager.getLocaleForLanguageID(200));
+    Check.fails(1003, () -> LanguageManager.getLocaleForLanguageID(200));
 
     Path folder = Pictures.folder();
     MultiCatalogCollection collection = session.newMultiCatalogCollection();

@@ -20,6 +20,8 @@ final class PreferencesTest {
   private static final int KEY = 0x4B657920;
   private static final int PRINT_SETS = 0x50727453;
 
+  private static final int NOT_FOUND = 33087;
+
   private static PictaraSession session;
 
   public static void main(String[] arguments) throws Exception {
@@ -74,6 +76,7 @@ final class PreferencesTest {
     assert made.getData().length > set.getDataSize();
     PreferencesImpl.renameNamedSet(session, PRINT_SETS, "Prints", "Sheets");
     PreferencesImpl.deleteNamedSet(session, PRINT_SETS, "Sheets");
+    Check.fails(NOT_FOUND, () -> PreferencesImpl.deleteNamedSet(session, PRINT_SETS, "Sheets"));
 
     MultiCatalogCollection collection = session.newMultiCatalogCollection();
     JPack saved = PreferencesImpl.createCollectionSet1(session, "Holidays", false, false, collection);
@@ -97,7 +100,8 @@ final class PreferencesTest {
     ann.setCategoryFilter("");
     assert entries.getUserPermission1("ann").getCanDeleteRecords() && ann.getGroupID() == 0;
     entries.removeUserPermission1("Ann");
-    Check.fails(0, ann::getName);
+    Check.fails(NOT_FOUND, ann::getName);
+    Check.fails(NOT_FOUND, () -> entries.getUserPermission1("Ann"));
   }
 
   /** The names of each kind of set come from a method of its own. */

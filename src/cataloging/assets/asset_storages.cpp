@@ -67,5 +67,5 @@ bool CAssetStorages::getAssetStorage(const CLSID& id, CAssetStorage** storage) c
     if (FAILED(stores()->GetModuleClassID(index, &candidate))) return false;
     if (candidate == id) return newInitialized(storage, session_, id, env_);
   }
-  return fail(AssetError::kModuleNotFound);
+  return fail(AssetError::kModuleNotFound, id.toString());
 }

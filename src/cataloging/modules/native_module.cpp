@@ -13,6 +13,7 @@
 #include "model/record/new_object.h"
 #include "model/record/record.h"
 #include "model/session/pictara_session.h"
+#include "services/classes_error.h"
 
 namespace {
 
@@ -138,8 +139,11 @@ bool CNativeModule::createAssetReferenceData(CAsset* asset, IDataStream** data) 
   const auto store = module_.as<IAssetStore>();
   const auto stream = newMemoryStream();
   CInterfacePtr<IAssetRef> reference;
-  return store && stream && SUCCEEDED(store->CreateAssetRef(asset->peekIAssetAccess(), reference.out())) &&
-         SUCCEEDED(reference->SaveToPack(stream)) && SUCCEEDED(stream->setPosition(0)) &&
+  // Stores refuse the assets of others without an error.
+  if (!store || FAILED(store->CreateAssetRef(asset->peekIAssetAccess(), reference.out()))) {
+    return fail(ClassesError::kDoesNotApply);
+  }
+  return stream && SUCCEEDED(reference->SaveToPack(stream)) && SUCCEEDED(stream->setPosition(0)) &&
          SUCCEEDED(stream.handOut(data));
 }
 
@@ -147,8 +151,9 @@ bool CNativeModule::resolveAssetReferenceData(IDataStream* data, uint32_t flags,
   const auto store = module_.as<IAssetStore>();
   CInterfacePtr<IAssetRef> reference;
   CInterfacePtr<IAssetAccess> access;
-  return store && SUCCEEDED(store->NewAssetRef(data, reference.out())) &&
-         SUCCEEDED(reference->Resolve(flags, container ? container->peekIAssetAccess() : nullptr, access.out())) &&
+  if (!store) return fail(ClassesError::kDoesNotApply);
+  if (FAILED(store->NewAssetRef(data, reference.out()))) return fail(Error::kBadArgument);
+  return SUCCEEDED(reference->Resolve(flags, container ? container->peekIAssetAccess() : nullptr, access.out())) &&
          wrap(access, asset);
 }
 

@@ -52,5 +52,5 @@ bool CNativeModules::getNativeModule(const CLSID& id, CNativeModule** module) co
   if (!stores() || !filters()) return false;
   if (const auto index = indexOf(stores(), id)) return wrapModule(session_, stores(), *index, module);
   if (const auto index = indexOf(filters(), id)) return wrapModule(session_, filters(), *index, module);
-  return fail(AssetError::kModuleNotFound);
+  return fail(AssetError::kModuleNotFound, id.toString());
 }

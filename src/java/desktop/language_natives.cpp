@@ -23,11 +23,19 @@ struct jni::Value<tInstalledLanguage> {
 
 namespace {
 
+bool getLocale(uint8_t language, CXString* locale) {
+  return uiuLanguageIDToString(language, locale) || reportError(Error::kBadArgument);
+}
+
+bool getDescriptor(uint8_t language, tInstalledLanguage* descriptor) {
+  return uiuGetLanguageData(language, descriptor) || reportError(Error::kBadArgument);
+}
+
 constexpr JavaMethod kNatives[] = {
     {java::LanguageManager::countAvailableLanguages, native<uiuGetLanguageCount>()},
     {java::LanguageManager::getLanguageID, native([](uint32_t index) { return int32_t{uiuGetIndLanguage(index)}; })},
-    {java::LanguageManager::getLocaleForLanguageID, native<uiuLanguageIDToString>()},
-    {java::LanguageManager::getLocaleDescriptorLanguageID, native<uiuGetLanguageData>()},
+    {java::LanguageManager::getLocaleForLanguageID, native<getLocale>()},
+    {java::LanguageManager::getLocaleDescriptorLanguageID, native<getDescriptor>()},
 };
 
 }  // namespace

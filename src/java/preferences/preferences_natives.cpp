@@ -39,6 +39,12 @@ bool keepForLocalUser(Session* session) {
 
 // ---- Named sets
 
+/// The list itself does not tell when it has no such set.
+bool deleteSet(CPrefsSetList& sets, Name name) {
+  CInterfacePtr<IPack> present;
+  return sets.deleteSet(name) || (sets.findSetPack(name, present.out()) && false);
+}
+
 template <class Sets, bool (CPreferences::*getSets)(Sets**) const>
 struct SetsOf {
   static CRefPtr<Sets> get(Session* session) {
@@ -59,7 +65,7 @@ struct SetsOf {
   }
   static bool remove(Session* session, Name name) {
     const auto sets = get(session);
-    return sets && sets->deleteSet(name);
+    return sets && deleteSet(*sets.get(), name);
   }
 };
 using HandlingSets = SetsOf<CAssetHandlingSets, &CPreferences::getAssetHandlingSets>;
@@ -113,7 +119,7 @@ constexpr JavaMethod kNatives[] = {
      })},
     {Class::deleteNamedSet, native([](Session* session, FourCC kind, Name name) {
        const auto sets = namedSets(session, kind);
-       return sets && sets->deleteSet(name);
+       return sets && deleteSet(*sets.get(), name);
      })},
     {Class::createCollectionSet1, native<createCollectionSet>()},
 };

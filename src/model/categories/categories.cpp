@@ -87,6 +87,7 @@ std::optional<int32_t> CCategories::idAt(const Held& held, int32_t index) const 
     result = held->tree->getIndCategory(/*visibleOnly=*/false, index, &id, nullptr, nullptr, nullptr, nullptr);
   } else if (kind_ == kSubCategories) {
     result = held->tree->getIndKid(id_, index, &id);
+    if (FAILED(result)) reportError(Error::kCategoryNotFound);
   } else {
     result = held->recordCategories->getCategoryID(index, &id);
   }
@@ -130,7 +131,7 @@ bool CCategories::checkMember(const Held& held, int32_t id) const {
     return SUCCEEDED(held->tree->getParent(id, &parent)) && (parent == id_ || reportError(FieldError::kNotApplicable));
   }
   const auto ids = memberIDs(held);
-  return ids && std::ranges::find(*ids, id) != ids->end();
+  return ids && (std::ranges::find(*ids, id) != ids->end() || reportError(FieldError::kCategoryGone, id));
 }
 
 bool CCategories::handOut(const Held& held, int32_t id, CCategory** category) {
@@ -157,20 +158,27 @@ bool CCategories::getCategoryByID(int32_t id, CCategory** category) {
 bool CCategories::findWindowsDirectoryCategory(const CXString& folder, CCategory** category) {
   const Held held = use();
   int32_t id = 0;
-  return held && SUCCEEDED(held->tree->findWindowsDirectoryCategory(folder, &id)) && getCategoryByID(id, category);
+  return held &&
+         (SUCCEEDED(held->tree->findWindowsDirectoryCategory(folder, &id)) ||
+          reportError(FieldError::kCategoryGone, folder)) &&
+         getCategoryByID(id, category);
 }
 
 bool CCategories::findMacOSDirectoryCategory(int32_t volumeID, int32_t directoryID, CCategory** category) {
   const Held held = use();
   int32_t id = 0;
-  return held && SUCCEEDED(held->tree->findMacDirectoryCategory(volumeID, directoryID, &id)) &&
+  return held &&
+         (SUCCEEDED(held->tree->findMacDirectoryCategory(volumeID, directoryID, &id)) ||
+          reportError(FieldError::kCategoryGone, directoryID)) &&
          getCategoryByID(id, category);
 }
 
 bool CCategories::findURLDirectoryCategory(const CXString& url, CCategory** category) {
   const Held held = use();
   int32_t id = 0;
-  return held && SUCCEEDED(held->tree->findURLDirectoryCategory(url, &id)) && getCategoryByID(id, category);
+  return held &&
+         (SUCCEEDED(held->tree->findURLDirectoryCategory(url, &id)) || reportError(FieldError::kCategoryGone, url)) &&
+         getCategoryByID(id, category);
 }
 
 bool CCategories::findURLSubCategoryIDs(const CXString& url, CListOf<int32_t>* ids) const {

@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "base/error/error.h"
 #include "base/language/language.h"
 #include "base/values/pack_access.h"
 #include "model/fields/field_def.h"
@@ -62,7 +63,8 @@ bool CFieldDef::CountLinks(int32_t* count) {
 
 bool CFieldDef::GetIndLink(int32_t index, CLSID* module, GUID* moduleField, bool* active, CXString* text) {
   const auto all = links();
-  if (!all || index < 0 || index >= std::ssize(*all)) return false;
+  if (!all) return false;
+  if (index < 0 || index >= std::ssize(*all)) return fail(Error::kBadArgument);
   const FieldLink& link = (*all)[index];
   *module = link.module;
   *moduleField = link.moduleField;

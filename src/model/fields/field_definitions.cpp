@@ -20,8 +20,8 @@ struct ShortID {
   int32_t id;
 };
 
-std::optional<GUID> reportNoSuchField() {
-  reportError(FieldError::kNoSuchField);
+std::optional<GUID> reportNoSuchField(const ErrorParameter& key) {
+  reportError(FieldError::kNoSuchField, key);
   return std::nullopt;
 }
 
@@ -29,7 +29,7 @@ std::optional<GUID> findField(const CatalogReferences& held, tLayoutTable table,
   if (table == LayoutKind::kRecords && field == record_field_uid::kCategories) return field;
   bool exists = false;
   if (FAILED(held.layout->hasField(field, &exists))) return std::nullopt;
-  return exists ? field : reportNoSuchField();
+  return exists ? field : reportNoSuchField(field.toString());
 }
 
 std::optional<GUID> findField(const CatalogReferences& held, tLayoutTable table, Position position) {
@@ -42,7 +42,7 @@ std::optional<GUID> findField(const CatalogReferences& held, tLayoutTable table,
 std::optional<GUID> findField(const CatalogReferences& held, tLayoutTable table, const CXString& name) {
   GUID field;
   const bool found = CUtils::getFieldGUIDFromName(held.session, held.catalog, table, name, &field, /*report=*/false);
-  return found ? field : reportNoSuchField();
+  return found ? field : reportNoSuchField(name);
 }
 
 std::optional<GUID> findField(const CatalogReferences& held, tLayoutTable table, ShortID shortID) {
@@ -51,7 +51,7 @@ std::optional<GUID> findField(const CatalogReferences& held, tLayoutTable table,
     const ErrorSilencer silence;
     if (CUtils::getFieldGUIDFromID(held.session, held.catalog, table, shortID.id, &field)) return field;
   }
-  return reportNoSuchField();
+  return reportNoSuchField(shortID.id);
 }
 
 bool addField(ITableLayout* layout, const GUID& field, const tTypedString& type, const CXString& name) {

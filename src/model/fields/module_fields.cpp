@@ -98,8 +98,8 @@ int32_t CModuleFields::count() const {
 }
 
 bool CModuleFields::getIndField(int32_t position, CLSID* module, GUID* moduleField) {
-  if (!fill() || position < 0) return false;
-  auto index = static_cast<size_t>(position);
+  if (!fill()) return false;
+  auto index = static_cast<size_t>(position);  // one before the first lies beyond all
   for (const Kind* kind : {&cataloger_, &assetStores_, &filters_}) {
     if (index < kind->fields.size()) {
       *module = kind->fields[index].module;
@@ -108,7 +108,7 @@ bool CModuleFields::getIndField(int32_t position, CLSID* module, GUID* moduleFie
     }
     index -= kind->fields.size();
   }
-  return false;
+  return fail(Error::kBadArgument);
 }
 
 CInterfacePtr<IPlugInModule> CModuleFields::findModule(const CLSID& module) const {

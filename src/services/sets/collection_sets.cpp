@@ -87,7 +87,7 @@ bool CCollectionSet::getCollectionFileName(CXString* name) const {
 
 bool CCollectionSet::getCollectionFile(IFileRef** file, CXString* name) const {
   CXString fileName;
-  if (!getCollectionFileName(&fileName)) return fail(ClassesError::kSetNotFound, prefs::text(pack(), kSetName));
+  if (!getCollectionFileName(&fileName)) return fail(ClassesError::kNameNotFound, prefs::text(pack(), kSetName));
   CInterfacePtr<IFileRef> found;
   if (!checkFileName(fileName) || !getCollectionsFolderRef(session(), getIsShared(), false, found.out()) ||
       FAILED(found->moveToChild(fileName)))

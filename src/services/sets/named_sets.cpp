@@ -64,7 +64,7 @@ bool CPrefsSetList::findSetPack(const CXString& name, IPack** set, bool* shared)
     if (shared) *shared = inShared;
     return prefs::handOut(found.pack, set);
   }
-  return fail(ClassesError::kSetNotFound, name);
+  return fail(ClassesError::kNameNotFound, name);
 }
 
 bool CPrefsSetList::getDefaultSetPack(IPack** set) const {

@@ -73,7 +73,7 @@ TEST(NamedSets, EditsShowAtOnceAndInANewProcess) {
     EXPECT_FALSE(sets->createSet(u"copy", true, newRecordPack()));
     uerIgnoreError();
     PackPtr set;
-    EXPECT_REFUSED(sets->findSetPack(u"doomed", set.out()), ClassesError::kSetNotFound);
+    EXPECT_REFUSED(sets->findSetPack(u"doomed", set.out()), ClassesError::kNameNotFound);
     expectEdited(*sets);
     expectEdited(*namedSets(local, kind));
   }

@@ -46,7 +46,7 @@ bool CGroups::getGroupIDFromIndex(int32_t index, int32_t* id) const {
   const auto groups = readGroups();
   int32_t count = 0;
   if (!groups || !duCountDatabaseGroups(groups, &count)) return false;
-  if (index < 0 || index >= count) return fail(ClassesError::kBadGroupIndex);
+  if (index < 0 || index >= count) return fail(ClassesError::kBadIndex);
   return duGetIndDatabaseGroup(groups, index, nullptr, id);
 }
 

@@ -31,20 +31,29 @@ FoundSet findShown(IPack* users, const CXString& name) {
   return findStored(users, name == guestEntryName() ? CXString() : name);
 }
 
+/// For an entry that must be there. Whoever read the list has told why it is missing.
+FoundSet required(FoundSet entry, IPack* users, const CXString& name) {
+  if (!entry && users) reportError(ClassesError::kNameNotFound, name);
+  return entry;
+}
+
 }  // namespace
 
 bool CUserPermission::initialize(CPictaraSession* session, CCatalog* catalog, int32_t index) {
   if (!CatalogBound::initialize(session, catalog)) return false;
   const PackPtr entry = prefs::itemAt(readUsers(), index);
   name_ = index == kGuestIndex ? CXString() : prefs::text(entry, kName);
-  return entry && (index == kGuestIndex || !name_.isEmpty());
+  return (entry && (index == kGuestIndex || !name_.isEmpty())) || fail(ClassesError::kBadIndex);
 }
 
-PackPtr CUserPermission::readEntry() const { return findStored(readUsers(), name_).pack; }
+PackPtr CUserPermission::readEntry() const {
+  const PackPtr users = readUsers();
+  return required(findStored(users, name_), users, name_).pack;
+}
 
 bool CUserPermission::changeEntry(const std::function<bool(IPack*)>& change) {
   const PackPtr users = readUsers();
-  const FoundSet entry = findStored(users, name_);
+  const FoundSet entry = required(findStored(users, name_), users, name_);
   return entry && change(entry.pack) && SUCCEEDED(users->listDeleteItem(entry.index)) &&
          SUCCEEDED(users->listInsertPack(entry.index, entry.pack)) && storeUsers(users);
 }
@@ -89,7 +98,7 @@ bool CUserPermission::getGroupID(int32_t* id) const {
 bool CUserPermission::setGroupID(int32_t id) {
   const PackPtr groups = readGroups();
   CXString name;
-  return groups && duGetDatabaseGroupNameByID(groups, id, &name) &&
+  return groups && (duGetDatabaseGroupNameByID(groups, id, &name) || reportError(ClassesError::kGroupNotFound)) &&
          changeEntry([&](IPack* entry) { return packs::put(entry, kGroup, id); });
 }
 
@@ -139,7 +148,8 @@ bool CUserPermissions::getUserPermission(int32_t index, CUserPermission** entry)
 }
 
 bool CUserPermissions::getUserPermission(const CXString& name, CUserPermission** entry) const {
-  const FoundSet found = findShown(readUsers(), name);
+  const PackPtr users = readUsers();
+  const FoundSet found = required(findShown(users, name), users, name);
   return found && getUserPermission(found.index, entry);
 }
 
@@ -160,6 +170,7 @@ bool CUserPermissions::removeUserPermission(int32_t index) {
 }
 
 bool CUserPermissions::removeUserPermission(const CXString& name) {
-  const FoundSet found = findShown(readUsers(), name);
+  const PackPtr users = readUsers();
+  const FoundSet found = required(findShown(users, name), users, name);
   return found && removeUserPermission(found.index);
 }

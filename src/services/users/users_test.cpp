@@ -44,7 +44,7 @@ TEST_F(CatalogUsers, AnEntryChangesOnlyItself) {
   ASSERT_TRUE(users->removeUserPermission(CXString(u"ANN")));
   addUser(u"Cy");
   ASSERT_TRUE(bob->setCanDeleteRecords(false));
-  EXPECT_FALSE(ann->setCanOpenCatalog(true));
+  EXPECT_REFUSED(ann->setCanOpenCatalog(true), ClassesError::kNameNotFound);
   EXPECT_REFUSED(bob->setName(u"cy"), ClassesError::kUserEntryExists);
   EXPECT_REFUSED(users->removeUserPermission(guestEntryName()), ClassesError::kGuestEntryIsFixed);
 
@@ -82,7 +82,7 @@ TEST_F(CatalogUsers, RemovingAGroupMovesItsUsersAndKeepsOtherChanges) {
   const auto editors = addGroup(u"Editors");
   addGroup(u"Interns");
   const auto ann = addUser(u"Ann");
-  EXPECT_FALSE(ann->setGroupID(3));
+  EXPECT_REFUSED(ann->setGroupID(3), ClassesError::kGroupNotFound);
   ASSERT_TRUE(ann->setGroupID(2));
   ASSERT_TRUE(editors->setName(u"Writers"));
   ASSERT_TRUE(groups->removeGroup(CXString(u"INTERNS")));
@@ -93,7 +93,7 @@ TEST_F(CatalogUsers, RemovingAGroupMovesItsUsersAndKeepsOtherChanges) {
   EXPECT_TRUE(ann->getGroupID(&id) && editors->getName(&name));
   EXPECT_EQ(id, 0);
   EXPECT_EQ(name, u"Writers");
-  EXPECT_REFUSED(groups->getGroup(2, group.out()), ClassesError::kBadGroupIndex);
+  EXPECT_REFUSED(groups->getGroup(2, group.out()), ClassesError::kBadIndex);
 
   // With a list whose users cannot be moved, the group stays.
   ASSERT_EQ(open->setUserPermissions(listOf({packs::record(user_entry_key::kGroup, 1)})), S_OK);
