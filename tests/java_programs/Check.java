@@ -13,4 +13,14 @@ final class Check {
     }
     assert false : "The call has succeeded";
   }
+
+  /** Several threads do it at once. */
+  static void inThreads(Runnable work) throws InterruptedException {
+    Thread[] threads = new Thread[4];
+    for (int i = 0; i < threads.length; ++i) {
+      threads[i] = new Thread(work);
+      threads[i].start();
+    }
+    for (Thread thread : threads) thread.join();
+  }
 }

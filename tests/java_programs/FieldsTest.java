@@ -2,6 +2,7 @@ import com.orvid.pictara.CatalogCollection;
 import com.orvid.pictara.Field;
 import com.orvid.pictara.FieldDefinition;
 import com.orvid.pictara.FieldDefinitions;
+import com.orvid.pictara.FieldList;
 import com.orvid.pictara.Fields;
 import com.orvid.pictara.GUID;
 import com.orvid.pictara.Layout;
@@ -50,6 +51,7 @@ final class FieldsTest {
     Record record = records.newRecord();
     testConversions(record.getFields1());
     testStringList(record, records, colors);
+    testThreads(collection.getCatalog1().getRecordLayout1());
 
     Field gone = record.getFields1().getFieldByID1(ids[TEXT]);
     record.deleteRecord();
@@ -82,6 +84,7 @@ final class FieldsTest {
     text.setInitialValue("new");
     text.setUseInitialValue(true);
     assert text.getUseInitialValue() && text.getInitialValue().equals("new") && !text.isMandatoryField1();
+    Check.fails(BAD_ARGUMENT, () -> text.getLinkedFieldList().getFieldListEntry(0));
 
     definitions.addFieldDefinition(layout.createNewFieldUID(), INTEGER, "Unused");
     definitions.removeFieldDefinition1("Unused");
@@ -143,6 +146,22 @@ final class FieldsTest {
     }
     Check.fails(51012, () -> fields.getFieldByID1(null));
     Check.fails(21, () -> fields.getField(fields.countFields()));
+  }
+
+  private static void testThreads(Layout layout) throws InterruptedException {
+    for (int round = 0; round < 20; ++round) {
+      FieldList fields = layout.getAvailableFields();
+      Check.inThreads(() -> {
+        for (int i = 0; i < 9; ++i) assert !fields.getFieldListEntry(i).getName1(ENGLISH).isEmpty();
+      });
+    }
+    StringEnumList colors = layout.getFieldDefinitions1().getFieldDefinitionByID1(ids[STRINGS]).getStringEnumList();
+    Check.inThreads(() -> {
+      for (int language = 0; language < 99; ++language) {
+        colors.getString(0, language);
+        if (language % 9 == 0) colors.addString1("Grey " + language);
+      }
+    });
   }
 
   private static void testStringList(Record record, Records records, StringEnumList colors) {

@@ -2,18 +2,20 @@ import com.orvid.pictara.GUID;
 import com.orvid.pictara.Pack;
 import com.orvid.pictara.Pictara;
 import java.util.Arrays;
+import java.util.concurrent.atomic.AtomicInteger;
 
 /** Packs of every kind of item, by key and by position, in both byte orders and as XML. */
 final class PackTest {
   private static final int KEY = 0x4B657920;
   private static final int LONG = 0x4C6F6E67;
 
-  public static void main(String[] arguments) {
+  public static void main(String[] arguments) throws Exception {
     Pictara.start();
     testRecord();
     testList();
     testImages();
     testPeers();
+    testThreads();
     Pictara.stop();
   }
 
@@ -104,5 +106,19 @@ final class PackTest {
     second.initializeAsRecord();
     pack.initializeAsRecord();
     assert pack.getDataSize() == 8;
+  }
+
+  private static void testThreads() throws Exception {
+    Pack shared = new Pack((byte[]) null);
+    shared.initializeAsRecord();
+    AtomicInteger keys = new AtomicInteger();
+    Check.inThreads(() -> {
+      int key = keys.incrementAndGet();
+      for (int length = 0; length < 5_000; ++length) {
+        shared.putString(key, "x".repeat(length % 99));
+        assert shared.getString(key).length() == length % 99;
+      }
+    });
+    assert shared.countItems() == keys.get();
   }
 }

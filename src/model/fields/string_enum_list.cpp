@@ -98,6 +98,7 @@ std::optional<int32_t> CStringEnumList::getStringID(const CatalogReferences& hel
   if (FAILED(held.strings->countStrings(&count))) return std::nullopt;
 
   // Another count also shows an entry that somebody else has added or removed.
+  const std::scoped_lock guard(mutex_);
   std::vector<int32_t>& order = orders_[language];
   if (std::ssize(order) != count) {
     CInterfacePtr<IPack> options;
@@ -109,6 +110,11 @@ std::optional<int32_t> CStringEnumList::getStringID(const CatalogReferences& hel
   if (index >= 0 && index < std::ssize(order)) return order[index];
   reportError(FieldError::kNotApplicable);
   return std::nullopt;
+}
+
+void CStringEnumList::clearIDList() {
+  const std::scoped_lock guard(mutex_);
+  orders_.clear();
 }
 
 bool CStringEnumList::addString(const CXString& text, int32_t* id) {

@@ -1,8 +1,9 @@
 // The entries of a string list: one of a catalog, or the read-only values of a module's field. Positions follow the
-// display order of the field that the list was asked of. One thread uses it at a time; the catalog may close on any.
+// display order of the field that the list was asked of. Safe to call from any thread.
 #pragma once
 
 #include <map>
+#include <mutex>
 #include <optional>
 #include <vector>
 
@@ -41,10 +42,11 @@ class CStringEnumList final : public CObjectHeap {
 
  private:
   std::optional<int32_t> getStringID(const CatalogReferences& held, int32_t index, uint8_t language);
-  void clearIDList() { orders_.clear(); }
+  void clearIDList();
 
   CatalogBinding binding_;
   GUID field_;
-  /// The IDs in display order, by language.
+  std::mutex mutex_;
+  /// The IDs in display order, by language. Guarded by the mutex.
   std::map<uint8_t, std::vector<int32_t>> orders_;
 };

@@ -44,7 +44,10 @@ bool CFieldList::initialize(CPictaraSession* session, CCatalog* catalog, Mode mo
   return true;
 }
 
-void CFieldList::reset() { state_.reset(); }
+void CFieldList::reset() {
+  const auto guard = lock();
+  state_.reset();
+}
 
 bool CFieldList::checkConsistency() const {
   // The catalog wrapper hears of the closing, so the list needs no listener of its own.
@@ -79,10 +82,12 @@ bool CFieldList::checkOffered(const CLSID& module, const GUID& field) const {
 }
 
 bool CFieldList::getPictaraSession(CPictaraSession** session) {
+  const auto guard = lock();
   return checkConsistency() && shareRef(state_->session, session);
 }
 
 bool CFieldList::countFieldListEntry(int32_t* count) {
+  const auto guard = lock();
   if (!checkConsistency()) return false;
   if (state_->mode == Mode::kLinks) return state_->definition.CountLinks(count);
   if (!state_->directory.fill()) return false;
@@ -95,6 +100,7 @@ bool CFieldList::getFieldListEntry(int32_t position, CFieldListEntry** entry) {
 }
 
 bool CFieldList::addFieldListEntry(const CLSID& module, const GUID& field, int32_t position, CFieldListEntry** entry) {
+  const auto guard = lock();
   *entry = nullptr;
   if (!checkEditable() || !checkOffered(module, field)) return false;
   CFieldDef& definition = state_->definition;
@@ -110,22 +116,26 @@ bool CFieldList::addFieldListEntry(const CLSID& module, const GUID& field, int32
 }
 
 bool CFieldList::addFieldListEntry(const CLSID& module, const GUID& field, CFieldListEntry** entry) {
+  const auto guard = lock();
   *entry = nullptr;
   int32_t count = 0;
   return checkEditable() && state_->definition.CountLinks(&count) && addFieldListEntry(module, field, count, entry);
 }
 
 bool CFieldList::addAllMatchingModuleFields() {
+  const auto guard = lock();
   CXString name;
   return checkEditable() && state_->definition.getName(&name) && state_->definition.AddAllMatchingModuleFields(&name) &&
          state_->definition.Save();
 }
 
 bool CFieldList::moveFieldListEntry(int32_t from, int32_t to) {
+  const auto guard = lock();
   return checkEditable() && state_->definition.MoveIndLink(from, to) && state_->definition.Save();
 }
 
 bool CFieldList::removeFieldListEntry(int32_t position) {
+  const auto guard = lock();
   return checkEditable() && state_->definition.RemoveIndLink(position) && state_->definition.Save();
 }
 
@@ -135,6 +145,7 @@ CFieldListEntry::~CFieldListEntry() = default;
 
 bool CFieldListEntry::initialize(CFieldList* list, int32_t position) {
   list_ = list;
+  const auto guard = list->lock();
   if (!checkConsistency()) return false;
   CFieldList::State& state = *list->state_;
   return state.mode == CFieldList::Mode::kLinks ? state.definition.GetIndLink(position, &module_, &field_)
@@ -145,9 +156,14 @@ bool CFieldListEntry::checkConsistency() const {
   return list_ ? list_->checkConsistency() : reportError(RecordsError::kNotOpen);
 }
 
+std::unique_lock<std::recursive_mutex> CFieldListEntry::lock() const {
+  return list_ ? list_->lock() : std::unique_lock<std::recursive_mutex>();
+}
+
 CModuleFields& CFieldListEntry::directory() const { return list_->state_->directory; }
 
 bool CFieldListEntry::getPictaraSession(CPictaraSession** session) {
+  const auto guard = lock();
   return checkConsistency() && list_->getPictaraSession(session);
 }
 
@@ -162,33 +178,40 @@ bool CFieldListEntry::getModuleClassUID(CLSID* module) {
 }
 
 bool CFieldListEntry::getModuleName(uint8_t language, CXString* name) {
+  const auto guard = lock();
   return checkConsistency() && directory().getModuleName(module_, language, name);
 }
 
 bool CFieldListEntry::getModuleName(CXString* name) { return getModuleName(oiuGetModuleDefaultLanguage(), name); }
 
 bool CFieldListEntry::getName(uint8_t language, CXString* name) {
+  const auto guard = lock();
   bool found = false;
   return checkConsistency() && directory().getFieldNameIn(field_, module_, language, &found, name);
 }
 
 bool CFieldListEntry::getName(CXString* name) {
+  const auto guard = lock();
   return checkConsistency() && directory().getFieldName(field_, module_, name);
 }
 
 bool CFieldListEntry::getFieldType(BaseType* type) {
+  const auto guard = lock();
   return checkConsistency() && directory().getFieldType(field_, module_, type);
 }
 
 bool CFieldListEntry::getFieldFlags(uint32_t* flags) {
+  const auto guard = lock();
   return checkConsistency() && directory().getFieldFlags(field_, module_, flags);
 }
 
 bool CFieldListEntry::getFieldValueInterpretation(ValueInterpretation* interpretation) {
+  const auto guard = lock();
   return checkConsistency() && directory().getFieldValueInterpretation(field_, module_, interpretation);
 }
 
 bool CFieldListEntry::getStringEnumList(CStringEnumList** list) {
+  const auto guard = lock();
   *list = nullptr;
   BaseType type{};
   if (!getFieldType(&type)) return false;
@@ -199,6 +222,7 @@ bool CFieldListEntry::getStringEnumList(CStringEnumList** list) {
 }
 
 bool CFieldListEntry::getDefaultMasterCategoryName(CXString* name) {
+  const auto guard = lock();
   if (!checkConsistency()) return false;
   if (field_ != record_field_uid::kCategories) return fail(Error::kBadArgument);
   const ErrorSilencer quiet;

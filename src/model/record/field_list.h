@@ -1,10 +1,11 @@
 // A list of module fields: all that the default asset handling set offers for a table, which cannot be edited, or those
 // that are linked to one catalog field, in which case every change is saved at once.
 //
-// One thread uses a list and its entries at a time. The catalog may close on any; they fail with error 3003 then.
+// Safe to call from any thread. Once the catalog has closed, a list and its entries fail with error 3003.
 #pragma once
 
 #include <memory>
+#include <mutex>
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
@@ -42,12 +43,14 @@ class CFieldList final : public CObjectHeap {
 
   ~CFieldList() override;
 
+  std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
   bool checkConsistency() const;
   bool checkEditable() const;
   bool checkAdminPermission() const;
   bool checkOffered(const CLSID& module, const GUID& field) const;
 
-  std::unique_ptr<State> state_;
+  mutable std::recursive_mutex mutex_;
+  std::unique_ptr<State> state_;  ///< Guarded by the mutex, also while an entry uses it.
 };
 
 /// One module field, as it stood in its list when the entry was made.
@@ -75,8 +78,8 @@ class CFieldListEntry final : public CObjectHeap {
  private:
   ~CFieldListEntry() override;
 
+  std::unique_lock<std::recursive_mutex> lock() const;
   bool checkConsistency() const;
-
   CModuleFields& directory() const;
 
   CRefPtr<CFieldList> list_;

@@ -18,6 +18,11 @@ bool isKnownType(FourCC type) {
 
 }  // namespace
 
+void COrvidPackage::reset() {
+  const auto guard = lock();
+  image_ = Pack();
+}
+
 bool COrvidPackage::initializeFromData(ByteSpan image) {
   const PackView given(image);
   if (!given) return false;
@@ -36,34 +41,60 @@ bool COrvidPackage::initializeFromString(const CXString& xml) {
 }
 
 bool COrvidPackage::countItems(uint32_t* count) const {
-  *count = view().count();
-  return pack_type::isContainer(view().type());
+  const LockedPackView image = view();
+  *count = image.count();
+  return pack_type::isContainer(image.type());
+}
+
+uint32_t COrvidPackage::getDataSize() const {
+  const auto guard = lock();
+  return static_cast<uint32_t>(image_.bytes().size());
 }
 
 bool COrvidPackage::getData(MutableByteSpan buffer, tPackByteOrder order) const {
-  if (!image_) return false;
-  const Pack copy = Pack::copyOf(view());
+  const Pack copy = this->copy();
   if (!copy || (order == kPackForeignOrder && !upkSwap(copy.get(), false))) return false;
   std::copy_n(copy.bytes().begin(), std::min(buffer.size(), copy.bytes().size()), buffer.begin());
   return true;
 }
 
-bool COrvidPackage::getData(IPack** copy) const { return SUCCEEDED(newPack(image_.bytes()).handOut(copy)); }
+bool COrvidPackage::getData(Handle* copy) const {
+  const auto guard = lock();
+  return OwnedHandle::copyOf(image_.bytes()).handOut(copy);
+}
+
+bool COrvidPackage::getData(IPack** copy) const {
+  const auto guard = lock();
+  return SUCCEEDED(newPack(image_.bytes()).handOut(copy));
+}
 
 bool COrvidPackage::getAsXML(CXString* xml) const {
   const auto stream = newMemoryStream();
-  if (!image_ || !stream || !xmlPackToXMLDataStream(image_.get(), XMLEncoding::kUTF8, true, stream)) return false;
+  const Pack image = copy();
+  if (!image || !stream || !xmlPackToXMLDataStream(image.get(), XMLEncoding::kUTF8, true, stream)) return false;
   const auto bytes = streams::readAll(stream);
   return bytes && xml->setFromUTF8({reinterpret_cast<const char*>(bytes->data()), bytes->size()});
 }
 
+bool COrvidPackage::swap(bool toMachine) {
+  const auto guard = lock();
+  return image_ && upkSwap(image_.get(), toMachine);
+}
+
 bool COrvidPackage::getIndKey(uint32_t index, FourCC* key) const {
+  const auto guard = lock();
   const auto item = view().isRecord() ? findIndex(index) : std::nullopt;
   if (item) *key = item->key;
   return item.has_value();
 }
 
+bool COrvidPackage::deleteItem(FourCC key) {
+  const auto guard = lock();
+  return view().isRecord() && image_.remove(key);
+}
+
 bool COrvidPackage::putItemData(FourCC key, FourCC type, ByteSpan value) {
+  const auto guard = lock();
   if (!view().isRecord()) return false;
   const PackView old = view()[key];
   if (!old || old.data().size() == value.size()) return image_.put(key, type, value);
@@ -78,13 +109,15 @@ bool COrvidPackage::putItemData(FourCC key, FourCC type, ByteSpan value) {
 }
 
 bool COrvidPackage::getInt32Array(FourCC key, std::vector<int32_t>* values) const {
-  const PackView item = view()[key];
+  const LockedPackView image = view();
+  const PackView item = image[key];
   if (item.type() != pack_type::kLong) return false;
   *values = item.asArray<int32_t>();
   return true;
 }
 
 bool COrvidPackage::putItemDataAt(FourCC type, ByteSpan value, uint32_t position) {
+  const auto guard = lock();
   const uint32_t count = view().count();
   if (!view().isList() || (position > count && position != kAppend)) return false;
   if (position >= count) return image_.append(type, value);
@@ -92,6 +125,7 @@ bool COrvidPackage::putItemDataAt(FourCC type, ByteSpan value, uint32_t position
 }
 
 bool COrvidPackage::deleteItemAt(uint32_t position) {
+  const auto guard = lock();
   return itemAt(position) && upkListDeleteItem(image_.get(), position);
 }
 
@@ -130,6 +164,7 @@ bool COrvidPackage::read(PackView item, std::span<char> text) {
 
 bool COrvidPackage::replaceImage(Pack image) {
   if (!image) return false;
+  const auto guard = lock();
   image_ = std::move(image);
   return true;
 }
@@ -141,6 +176,8 @@ std::optional<PackItem> COrvidPackage::findIndex(uint32_t index) const {
   return found ? std::optional(**found) : std::nullopt;
 }
 
-PackView COrvidPackage::itemAt(uint32_t position) const {
-  return view().isList() ? findIndex(position).value_or(PackItem()).value : PackView();
+LockedPackView COrvidPackage::itemAt(uint32_t position) const {
+  auto guard = lock();
+  const PackView item = view().isList() ? findIndex(position).value_or(PackItem()).value : PackView();
+  return {std::move(guard), item};
 }

@@ -1,7 +1,8 @@
 // A pack as an object of the object model: one binary image, read and changed by key or by position.
-// One thread at a time. A missing item, or one of another type, gives false and reports no error.
+// Safe to call from any thread. A missing item, or one of another type, gives false and reports no error.
 #pragma once
 
+#include <mutex>
 #include <optional>
 
 #include "base/pack/pack.h"
@@ -12,13 +13,22 @@ struct IPack;
 
 enum tPackByteOrder : int32_t { kPackForeignOrder = 0, kPackMachineOrder = 1 };
 
+/// What a package holds. Nobody changes it while this lives.
+class LockedPackView : public PackView {
+ public:
+  LockedPackView(std::unique_lock<std::recursive_mutex> lock, PackView view) : PackView(view), lock_(std::move(lock)) {}
+
+ private:
+  std::unique_lock<std::recursive_mutex> lock_;
+};
+
 class COrvidPackage final : public CObjectHeap {
  public:
   /// As the position of a put.
   static constexpr uint32_t kAppend = 0xFFFFFFFF;
 
   COrvidPackage() : CObjectHeap("OrvidPackage") {}
-  void reset() override { image_ = Pack(); }
+  void reset() override;
 
   bool initializeAsRecord() { return replaceImage(Pack::record()); }
   bool initializeAsList() { return replaceImage(Pack::list()); }
@@ -27,16 +37,16 @@ class COrvidPackage final : public CObjectHeap {
   bool initializeFromPack(IPack* pack);
   bool initializeFromString(const CXString& xml);
 
-  PackView view() const { return image_.view(); }
+  LockedPackView view() const { return {lock(), image_.view()}; }
   bool getInfo(FourCC* type, uint32_t* payloadSize) const { return describe(view(), type, payloadSize); }
   bool countItems(uint32_t* count) const;
-  uint32_t getDataSize() const { return static_cast<uint32_t>(image_.bytes().size()); }
+  uint32_t getDataSize() const;
   /// Copies what fits.
   bool getData(MutableByteSpan buffer, tPackByteOrder order) const;
-  bool getData(Handle* copy) const { return OwnedHandle::copyOf(image_.bytes()).handOut(copy); }
+  bool getData(Handle* copy) const;
   bool getData(IPack** copy) const;
   bool getAsXML(CXString* xml) const;
-  bool swap(bool toMachine) { return image_ && upkSwap(image_.get(), toMachine); }
+  bool swap(bool toMachine);
 
   // ---- Records. A put keeps the place of an item that it replaces.
   bool hasItem(FourCC key) const { return view().has(key); }
@@ -46,7 +56,7 @@ class COrvidPackage final : public CObjectHeap {
   bool getItemData(FourCC key, FourCC type, MutableByteSpan buffer) const { return read(view()[key], type, buffer); }
   bool putItemData(FourCC key, FourCC type, ByteSpan value);
   /// A key that is not there is no failure.
-  bool deleteItem(FourCC key) { return view().isRecord() && image_.remove(key); }
+  bool deleteItem(FourCC key);
   bool getInt32Array(FourCC key, std::vector<int32_t>* values) const;
 
   bool getBool(FourCC key, bool* value) const { return read(view()[key], value); }
@@ -72,7 +82,8 @@ class COrvidPackage final : public CObjectHeap {
   }
   bool putCString(FourCC key, const char* text) { return putUString(key, text); }
   bool putPackage(FourCC key, const COrvidPackage& other) {
-    return other.view() && putItemData(key, other.view().type(), other.view().data());
+    const Pack value = other.copy();
+    return value && putItemData(key, value.view().type(), value.view().data());
   }
 
   // ---- Lists. A put inserts before the position.
@@ -124,7 +135,8 @@ class COrvidPackage final : public CObjectHeap {
   }
   bool putCStringAt(const char* text, uint32_t position) { return putUStringAt(text, position); }
   bool putPackageAt(const COrvidPackage& other, uint32_t position) {
-    return other.view() && putItemDataAt(other.view().type(), other.view().data(), position);
+    const Pack value = other.copy();
+    return value && putItemDataAt(value.view().type(), value.view().data(), position);
   }
 
  private:
@@ -139,9 +151,13 @@ class COrvidPackage final : public CObjectHeap {
   static bool read(PackView item, std::span<char> text);
   static bool read(PackView item, COrvidPackage* package) { return item && package->initializeFromData(item.bytes()); }
 
+  std::unique_lock<std::recursive_mutex> lock() const { return std::unique_lock(mutex_); }
+  /// For use in another package: threads that locked two together could wait for each other.
+  Pack copy() const { return Pack::copyOf(view()); }
   bool replaceImage(Pack image);
   std::optional<PackItem> findIndex(uint32_t index) const;
-  PackView itemAt(uint32_t position) const;
+  LockedPackView itemAt(uint32_t position) const;
 
-  Pack image_;
+  mutable std::recursive_mutex mutex_;
+  Pack image_;  ///< Guarded by the mutex.
 };

@@ -29,7 +29,8 @@ bool readImage(const COrvidPackage& pack, CUI_Image* image) {
   int32_t compression = 0;
   if (!pack.getInt32(thumbnail::kCompression, &compression)) return fail(Error::kBadArgument);
   if (compression == thumbnail::kPng) {
-    const ByteSpan data = pack.view()[thumbnail::kData].data();
+    const auto picture = pack.view();
+    const ByteSpan data = picture[thumbnail::kData].data();
     return image->initialize(data.data(), static_cast<uint32_t>(data.size()));
   }
   CInterfacePtr<IPack> thumbnail;
