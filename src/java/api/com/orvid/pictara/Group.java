@@ -1,6 +1,6 @@
 package com.orvid.pictara;
 
-/** A named group of fields. */
+/** A named group of users of a catalog. */
 public final class Group extends NativeObject {
   private Group(int peer) {
     super(peer);

@@ -1,6 +1,6 @@
 package com.orvid.pictara;
 
-/** The groups of a layout. */
+/** The groups that the users of a catalog belong to. */
 public final class Groups extends NativeObject {
   private Groups(int peer) {
     super(peer);

@@ -1,6 +1,6 @@
 package com.orvid.pictara;
 
-/** The layout of records or categories: their fields and groups. */
+/** The layout of records or categories: their fields and string lists. */
 public final class Layout extends NativeObject {
   private Layout(int peer) {
     super(peer);

@@ -2,7 +2,7 @@ package com.orvid.pictara;
 
 import com.orvid.pictara.utils.JPack;
 
-/** Conversions of pictures. */
+/** Conversions of pictures. A size is that of the longer side, a rotation counts quarter turns, a quality is 0 to 10. */
 public final class Pixmap {
   private Pixmap() {}
 

@@ -25,6 +25,7 @@ public final class StringEnumList extends NativeObject {
 
   public native String getName();
 
+  /** Records that hold the entry get the replacement, another entry's ID. */
   public native void removeString(int index, int replacementID);
 
   public native void removeStringByID(int id, int replacementID);
