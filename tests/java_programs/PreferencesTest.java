@@ -59,6 +59,14 @@ final class PreferencesTest {
     PreferencesImpl.savePreferences(session, options.getData(0), path);
     assert changes.poll(200, TimeUnit.MILLISECONDS) == null;
 
+    PreferencesImpl.createNotifyPrefs(session).addPreferencesChangeListener1(path);
+    for (int i = 0; i < 4; ++i) {
+      System.gc();
+      Thread.sleep(50);
+    }
+    PreferencesImpl.savePreferences(session, options.getData(0), path);
+    assert changes.poll(10, TimeUnit.SECONDS) != null : "The garbage collector has ended it";
+
     Check.fails(1003, () -> PreferencesImpl.savePreferences(null, options.getData(0), path));
     Check.fails(1003, () -> PreferencesImpl.savePreferences(session, null, path));
     Check.fails(1003, () -> PreferencesImpl.savePreferences(session, new byte[] {1, 2, 3}, path));

@@ -50,7 +50,7 @@ public final class PreferencesImpl {
   public static native void writePreferencesForLocalUser1(PictaraSession session);
 
   public static native JPack createCollectionSet1(PictaraSession session, String name, boolean shared,
-      boolean withCatalogs, MultiCatalogCollection collection);
+      boolean automatic, MultiCatalogCollection collection);
 
   public static void addListener(Listener listener) {
     LISTENERS.add(PreferencesImpl.class, listener);
