@@ -1,5 +1,6 @@
 import com.orvid.pictara.Pictara;
 import com.orvid.pictara.PictaraSession;
+import com.orvid.pictara.modules.ModuleRegistry;
 import com.orvid.pictara.utils.Configuration;
 
 /** The start and the end of the system, and what belongs to no catalog. */
@@ -17,6 +18,8 @@ final class SessionTest {
     assert Configuration.getStringValue1("unknown") == null;
     assert Configuration.getIntegerValue1("unknown") == -1 && !Configuration.getBooleanValue1("unknown");
 
+    int modules = ModuleRegistry.getNativeModules(session).countNativeModules();
+
     Pictara.stop();
     try {
       session.getLanguageID();
@@ -25,7 +28,9 @@ final class SessionTest {
       assert ended.getMessage() != null;
     }
     Pictara.start();
-    assert new PictaraSession().getLanguageID() == Pictara.getLanguageID();
+    PictaraSession second = new PictaraSession();
+    assert second.getLanguageID() == Pictara.getLanguageID();
+    assert ModuleRegistry.getNativeModules(second).countNativeModules() == modules && modules > 0;
     Check.fails(8000, session::getLanguageID);
     // The end of the VM stops it.
   }

@@ -129,6 +129,7 @@ bool comregInit() {
 void comregExit() {
   const std::scoped_lock loading(registry().modulesLock);
   if (!leaveClassTable()) return;
+  registry().havePlugIns = false;
   const auto modules = std::exchange(registry().modules, {});
   for (auto module = modules.rbegin(); module != modules.rend(); ++module) module->file.unloadIfIdle();
 }
