@@ -26,6 +26,7 @@ final class CatalogTest {
     Path folder = Pictures.folder("a.png", "b.jpg", "c.tif");
     Path file = Files.createTempDirectory("catalogs").resolve("new.kcf");
     CatalogCollection collection = session.newCatalogCollection(file.toString());
+    Check.fails(2011, () -> session.newCatalogCollection(folder.resolve("a.png").toString()));
     testCataloging(collection, folder);
     testFinding(collection);
     testRecords(collection, folder);

@@ -2,6 +2,7 @@
 #include "model/session/pictara_session.h"
 
 #include "base/com/registry.h"
+#include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/database.h"
@@ -196,6 +197,8 @@ bool CPictaraSession::newMultiCatalogCollection(CMultiCatalogCollection** collec
 bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollection** collection) {
   using namespace catalog_opening;
   *collection = nullptr;
+  // The engine would replace it, and nobody is asked here.
+  if (platform::exists(nativePath(path))) return fail(Error::kFileExists, path);
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
   CXString engine;
   CInterfacePtr<IDatabase> database;

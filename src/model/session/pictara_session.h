@@ -71,7 +71,7 @@ class CPictaraSession final : public CObjectHeap {
   // ---- Collections
 
   bool newMultiCatalogCollection(CMultiCatalogCollection** collection);
-  /// Creates a local catalog file.
+  /// Creates a local catalog file, where there must be none.
   bool newCatalogCollection(const CXString& path, CCatalogCollection** collection);
   bool openCollection(const CXString& path, CMultiCatalogCollection** collection);
 
