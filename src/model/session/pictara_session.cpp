@@ -202,8 +202,6 @@ bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollect
   const auto commands = CPictara::g_pILocalDBMgrCommands.as<IDBCommandsSilent>();
   CXString engine;
   CInterfacePtr<IDatabase> database;
-  // There is nobody to ask whether the catalog that has this name may go.
-  if (open_ && platform::exists(path.toUtf8())) return fail(Error::kFileExists, path);
   if (!open_ || !commands || FAILED(commands->getSelectorName(CLSID_DBSelector, &engine)) ||
       FAILED(commands->newCatalogSilent(engine, {}, path, database.out()))) {
     return false;
