@@ -25,6 +25,9 @@ using testing::Not;
 
 namespace {
 
+/// About native code, or about what becomes of the VM when the program ends.
+const auto kComplaintOfVM = testing::ContainsRegex("WARNING|Warning");
+
 constexpr char kTrouble[] = "trouble.Trouble";
 constexpr char kJournal[] = "sample.Journal";
 
@@ -120,7 +123,7 @@ TEST(Extensions, AnswerCommandsAndHearOfEvents) {
   // The VM looks closely at what native code does.
   configure(replaced(configuration("some=property"), "-Dsome=property", "-Xcheck:jni"));
   Program answers({platform::executablePath(), "--step", "answers"});
-  EXPECT_THAT(answers.lines(), Each(Not(HasSubstr("WARNING"))));
+  EXPECT_THAT(answers.lines(), Each(Not(kComplaintOfVM)));
   EXPECT_EQ(answers.waitForEnd(), 0);
 }
 
@@ -257,7 +260,7 @@ TEST(Extensions, ReachAllThatTheWindowsShow) {
   configure(replaced(configuration("tour.catalog=" + catalog.path()), "</ns:Args>", further + "</ns:Args>"));
   Program tour({platform::executablePath(), "--step", "toured", catalog.path()});
   const auto lines = tour.lines();
-  EXPECT_THAT(lines, Each(Not(HasSubstr("WARNING"))));
+  EXPECT_THAT(lines, Each(Not(kComplaintOfVM)));
   EXPECT_EQ(tour.waitForEnd(), 0) << testing::PrintToString(lines);
 }
 

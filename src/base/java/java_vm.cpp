@@ -24,8 +24,8 @@ struct Attachment {
   bool attached = false;
 };
 
-/// What the thread that creates a VM tells the one that asked for it.
-struct Creation {
+/// What the thread that creates or halts a VM tells the one that asked for it.
+struct Request {
   std::mutex lock;
   std::condition_variable changed;
   std::optional<bool> succeeded;
@@ -42,19 +42,51 @@ struct Creation {
     changed.wait(guard, [this] { return succeeded.has_value(); });
     return *succeeded;
   }
+  void wait(std::chrono::milliseconds patience) {
+    std::unique_lock guard(lock);
+    changed.wait_for(guard, patience, [this] { return succeeded.has_value(); });
+  }
 };
 
-/// That of the VM under way. Each is kept for ever, since a VM that fails keeps its thread.
-std::atomic<Creation*> creation = nullptr;
+/// The latest. Each is kept for ever, since a VM that fails or halts keeps its thread.
+std::atomic<Request*> request = nullptr;
+
+thread_local bool createsVM = false;
 
 /// The VM calls this instead of ending the process. Returning would be the end, so its thread stays here.
 [[noreturn]] void parkThread() {
   ended = true;
-  if (Creation* waited = creation) waited->finish(false);
+  if (Request* waited = request) waited->finish(false);
   for (;;) pause();
 }
 void handleExit(jint) { parkThread(); }
-void handleAbort() { parkThread(); }
+
+/// A VM that cannot start calls this, and so does one that has written its report on a crash. Then the process has to
+/// end.
+void handleAbort() {
+  if (createsVM) parkThread();
+  ended = true;
+}
+
+/// Called when the process ends, before the VM's library gives up what its threads go on using.
+void haltVM() {
+  constexpr std::chrono::seconds kPatience{2};
+  if (ended) return;
+  auto& halt = *new Request;
+  request = &halt;
+  std::thread([&halt] {
+    JNIEnv* env = nullptr;
+    if (jniAttachCurrentThread(&env)) {
+      const jclass type = env->FindClass("java/lang/Runtime");
+      const jmethodID getRuntime = env->GetStaticMethodID(type, "getRuntime", "()Ljava/lang/Runtime;");
+      const jmethodID haltMethod = env->GetMethodID(type, "halt", "(I)V");
+      const jobject runtime = env->CallStaticObjectMethod(type, getRuntime);
+      if (!env->ExceptionCheck()) env->CallVoidMethod(runtime, haltMethod, EXIT_SUCCESS);
+    }
+    halt.finish(false);
+  }).detach();
+  halt.wait(kPatience);
+}
 
 bool create(const JavaVMConfig& config) {
   using CreateVM = jint(JNICALL*)(JavaVM**, void**, void*);
@@ -82,6 +114,7 @@ bool create(const JavaVMConfig& config) {
     if (createVM(&vm, &env, &arguments) != JNI_OK) return false;
   }
   vm->DetachCurrentThread();
+  std::atexit(haltVM);
   return jniSetJavaVM(vm);
 }
 
@@ -145,9 +178,12 @@ bool jniStopJavaVM() {
 
 bool createJavaVM(const JavaVMConfig& config) {
   // On a thread of its own, which a VM that fails may keep for ever.
-  auto& attempt = *new Creation;
-  creation = &attempt;
-  std::thread([&attempt, config] { attempt.finish(create(config)); }).detach();
+  auto& attempt = *new Request;
+  request = &attempt;
+  std::thread([&attempt, config] {
+    createsVM = true;
+    attempt.finish(create(config));
+  }).detach();
   return attempt.wait() || fail(JavaError::kNoJava);
 }
 

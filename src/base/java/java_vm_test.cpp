@@ -1,7 +1,10 @@
 // A VM cannot be started twice, nor ended, so each start has a process of its own.
 #include "base/java/java_vm.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
+#include <sys/resource.h>
+
+#include <csignal>
 
 #include "base/error/error_state.h"
 #include "base/java/java_error.h"
@@ -13,18 +16,19 @@
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
 #include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
 
 namespace {
 
-bool runWithVM(const ProcessStep& step) {
+bool runWithVM(const ProcessStep& step, const StepArguments& arguments = {}) {
   // A VM handles faults itself, and never gives back its memory.
   setenv("ASAN_OPTIONS", "detect_leaks=0:handle_segv=0", 1);
-  return step.run();
+  return step.run(arguments);
 }
 
-JNIEnv* startVM() {
+JNIEnv* startVM(const std::string& argument = "-Xcheck:jni") {
   JavaVMConfig config;
-  config.arguments = {"-Xcheck:jni", "-Djava.class.path=" + getAppFolderPath().toUtf8() + "/java/folionix.jar"};
+  config.arguments = {argument, "-Djava.class.path=" + getAppFolderPath().toUtf8() + "/java/folionix.jar"};
   JNIEnv* env = nullptr;
   EXPECT_TRUE(createJavaVM(config) && jniAttachCurrentThread(&env) && registerNativeMethods(env));
   return env;
@@ -177,6 +181,19 @@ const ProcessStep kBadOption("badOption", [](const StepArguments&) {
   JNIEnv* env = nullptr;
   EXPECT_FALSE(jniAttachCurrentThread(&env));
 });
+
+const ProcessStep kCrash("crash", [](const StepArguments& arguments) {
+  const rlimit noCore{0, 0};
+  setrlimit(RLIMIT_CORE, &noCore);
+  startVM("-XX:ErrorFile=" + arguments[0]);
+  std::raise(SIGSEGV);
+});
+
+TEST(JavaVM, ReportsACrashOfTheProgramAndLetsItEnd) {
+  const TempFolder folder;
+  EXPECT_FALSE(runWithVM(kCrash, {folder / "report"}));
+  EXPECT_THAT(readTestFile(folder / "report"), testing::HasSubstr("SIGSEGV"));
+}
 
 TEST(JavaVM, PassesTexts) { EXPECT_TRUE(runWithVM(kTexts)); }
 TEST(JavaVM, PassesValues) { EXPECT_TRUE(runWithVM(kValues)); }
