@@ -279,7 +279,10 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
   xdotool({"mousemove", "440", "250", "click", "1"});
   waitForNote("record clicked");
   for (const char* key : {"Menu", "Down", "Return"}) press(key);
-  waitForNote("chosen from a context menu");
+  waitForNote("chosen for b");
+  xdotool({"mousemove", "110", "180", "click", "1"});
+  for (const char* key : {"Menu", "Down", "Right", "Return"}) press(key);
+  waitForNote("chosen for $Categories");
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
   for (const char* note :

@@ -81,12 +81,14 @@ bool CUI_Image::setIPixmap(IPixmap* pixmap) {
   return !pixmap || keep(opmImageFromPixmap(pixmap), {});
 }
 
-bool CUI_Image::getIPixmap(IPixmap** result) const {
+bool CUI_Image::getIPixmap(IPixmap** result, gui::Color background) const {
   if (bitmap_.isNull()) return fail(Error::kBadArgument);
+  gui::Image opaque(bitmap_.size(), background, bitmap_.scale());
+  gui::Port(opaque).drawImage(bitmap_, bitmap_.bounds(), opaque.bounds());
   IComponentsFactory* factory = componentsFactory();
   OwnedPixelMap map;
   CInterfacePtr<IPixmap> pixmap;
-  if (!factory || !opmConvertFromWindowsBitmap(bitmap_, map) || !upmSetAlignment(map, RowAlignment::kByte) ||
+  if (!factory || !opmConvertFromWindowsBitmap(opaque, map) || !upmSetAlignment(map, RowAlignment::kByte) ||
       FAILED(factory->newPixmap(pixmap.out()))) {
     return false;
   }

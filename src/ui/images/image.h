@@ -29,8 +29,9 @@ class CUI_Image {
   void cleanup();
 
   ZT_Size getSize() const { return ZT_Size(size_); }
-  /// A new 24-bit pixmap. Fails for an image that only refers to a picture.
-  bool getIPixmap(IPixmap** pixmap) const;
+  /// A new 24-bit pixmap, which shows `background` where the image is clear. Fails for an image that only refers to a
+  /// picture.
+  bool getIPixmap(IPixmap** pixmap, gui::Color background = gui::kWhite) const;
   CUI_Picture* getUI_Picture() const { return picture_.get(); }
 
   /// `rotation` counts clockwise quarter turns, and `source` is a part of the turned image. A picture ignores both.

@@ -5,6 +5,7 @@
 #include <thread>
 
 #include "base/error/error.h"
+#include "base/pixels/windows_bitmap.h"
 #include "base/resources/resource_files.h"
 #include "base/thread/main_thread.h"
 #include "framework/graphics/offscreen_canvas.h"
@@ -22,6 +23,14 @@ CInterfacePtr<IPixmap> pixmapOf(const gui::Image& pixels) {
   CInterfacePtr<IPixmap> pixmap;
   EXPECT_TRUE(image.initialize(pixels) && image.getIPixmap(pixmap.out()));
   return pixmap;
+}
+
+TEST(Image, GivesPixelsWithABackgroundWhereItIsClear) {
+  CUI_Image image;
+  CInterfacePtr<IPixmap> pixmap;
+  ASSERT_TRUE(image.initialize(gui::Image({1, 1}, kRed).withTransparent(kRed)));
+  ASSERT_TRUE(image.getIPixmap(pixmap.out(), kBlue));
+  EXPECT_EQ(opmImageFromPixmap(pixmap).pixel({0, 0}), kBlue);
 }
 
 TEST(Image, ReportsAMissingOrDamagedResource) {

@@ -236,6 +236,7 @@ public final class Tour implements PLX {
     bar.addButton(count, made);
     expect("button", made, bar.getButtonByID(made.getCommand()));
     expect("texts", "tour Tour", bar.getButton(count).getActionCommand() + " " + made.getTooltip());
+    expect("picture", true, made.getPixmapPack(0) != null);
     fails(1003, () -> made.setPixmapPack(0, new com.orvid.pictara.Pack((byte[]) null)));
     fails(1003, () -> made.setPixmapPack(9, first.getPixmapPack(0)));
     fails(1003, () -> bar.addButton(0, made));

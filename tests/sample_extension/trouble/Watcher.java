@@ -4,6 +4,7 @@ import com.orvid.pictara.Asset;
 import com.orvid.pictara.AssetEnumeration;
 import com.orvid.pictara.Categories;
 import com.orvid.pictara.Category;
+import com.orvid.pictara.Fields;
 import com.orvid.pictara.GUID;
 import com.orvid.pictara.Pack;
 import com.orvid.pictara.PictaraSession;
@@ -23,6 +24,7 @@ import java.io.UncheckedIOException;
 import java.nio.file.Files;
 import java.nio.file.Path;
 import java.nio.file.StandardOpenOption;
+import java.util.function.Supplier;
 
 /**
  * Writes what it hears of the catalog that the property "watcher.catalog" names into a file beside it, line by line. The
@@ -55,15 +57,13 @@ public final class Watcher implements PLX {
           @Override
           public void contextMenuCreated(
               RecordCollection records, CategoryCollection categories, Menu menu, boolean forSelection) {
-            MenuItem item = new MenuItem("Watch");
-            menu.addMenuItem(0, item);
-            item.addListener(
-                new MenuItem.Listener() {
-                  @Override
-                  public void handleAction() {
-                    note("chosen from a context menu");
-                  }
-                });
+            if (categories == null) {
+              menu.addMenuItem(0, watch("Record Name", () -> records.getSelectedRecords().getRecord(0).getFields1()));
+            } else {
+              Menu more = new Menu("More");
+              more.addMenuItem(0, watch("Category Name", () -> categories.getSelectedCategory(0).getFields()));
+              menu.addSubMenu(0, more);
+            }
           }
 
           @Override
@@ -72,6 +72,19 @@ public final class Watcher implements PLX {
             note("context menu closed");
           }
         });
+  }
+
+  /** Notes the name of what it is chosen for. */
+  private MenuItem watch(String nameField, Supplier<Fields> selected) {
+    MenuItem item = new MenuItem("Watch");
+    item.addListener(
+        new MenuItem.Listener() {
+          @Override
+          public void handleAction() {
+            note("chosen for " + selected.get().getField1(nameField).getValue());
+          }
+        });
+    return item;
   }
 
   private void begin(RecordCollection window) {

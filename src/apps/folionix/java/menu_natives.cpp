@@ -141,6 +141,14 @@ bool getMenuParent(Menu& menu, jobject* result) {
          (isSubMenu || findObjectInMainThread<CUI_MenuBar>(findBar, result));
 }
 
+/// The entry that opens the sub-menu has a command of its own, which nobody else would enable.
+bool addSubMenu(Menu& menu, int32_t index, Menu* subMenu) {
+  const int32_t command = Item::getNextMenuItemID();
+  if (!menu.addSubMenu(index, command, subMenu)) return false;
+  if (CJavaEventManager* events = CJavaEventManager::Instance()) events->SetMenuCommandHandledByJava(command, true);
+  return true;
+}
+
 bool finishContextMenu(Menu& menu) {
   if (CJavaEventManager* events = CJavaEventManager::Instance()) events->MenuCreatedOver(menu);
   return menu.cleanPLXItems();
@@ -173,9 +181,7 @@ constexpr JavaMethod kMenuNatives[] = {
     {java::Menu::addMenuItem,
      mainNative([](Menu& menu, int32_t index, Item* item) { return menu.addMenuItem(index, item); })},
     {java::Menu::addSeparator, mainNative([](Menu& menu, int32_t index) { return menu.addSeparator(index); })},
-    {java::Menu::addSubMenu, mainNative([](Menu& menu, int32_t index, Menu* subMenu) {
-       return menu.addSubMenu(index, Item::getNextMenuItemID(), subMenu);
-     })},
+    {java::Menu::addSubMenu, mainNative<addSubMenu>()},
     {java::Menu::removeMenuItem, mainNative([](Menu& menu, Item* item) { return menu.removeMenuItem(item); })},
     {java::Menu::removeMenuItemAt, mainNative<&Menu::removeMenuItemAt>()},
     {java::Menu::removeMenuItemByID, mainNative<&Menu::removeMenuItemByID>()},

@@ -24,7 +24,14 @@ bool handOutButton(CUI_AbstractToolbarButton* item, CToolbarButton** button) {
 
 bool isStyle(int32_t style) { return (style >= 0 && style < int32_t{CUI_ToolbarButton::kPictureStyles}); }
 
-/// A PNG is read as it is, since a pixmap would lose its transparency.
+gui::Color backgroundOfToolbar() {
+  const CApplication* application = CApplication::Instance();
+  const CUI_Toolbar* toolbar = application ? application->GetToolbar() : nullptr;
+  return toolbar ? toolbar->GetBackgroundColor() : ZT_RGBColor(gui::kWhite);
+}
+
+/// A PNG is read as it is, since a pixmap would lose its transparency. Another picture blends into the tool bar where
+/// it has the colour of its corner.
 bool readImage(const COrvidPackage& pack, CUI_Image* image) {
   int32_t compression = 0;
   if (!pack.getInt32(thumbnail::kCompression, &compression)) return fail(Error::kBadArgument);
@@ -35,8 +42,11 @@ bool readImage(const COrvidPackage& pack, CUI_Image* image) {
   }
   CInterfacePtr<IPack> thumbnail;
   CInterfacePtr<IPixmap> pixmap;
+  const ZT_Ref<CUI_Picture> picture = new CUI_Picture;
   return pack.getData(thumbnail.out()) &&
-         SUCCEEDED(componentsFactory()->newPixmapFromThumbnail(thumbnail, pixmap.out())) && image->setIPixmap(pixmap);
+         SUCCEEDED(componentsFactory()->newPixmapFromThumbnail(thumbnail, pixmap.out())) &&
+         picture->initialize(pixmap) && picture->setBackgroundColor(backgroundOfToolbar()) &&
+         image->initialize(picture.get());
 }
 
 }  // namespace
@@ -118,8 +128,9 @@ bool CToolbarButton::getPixmapPack(int32_t style, COrvidPackage** pixmap) const 
   if (!isStyle(style) || !button->getPicture(static_cast<tPictureStyle>(style), &image)) {
     return fail(JavaHostError::kNotThere);
   }
+  const CUI_Picture* picture = image->getUI_Picture();
   const auto package = makeObject<COrvidPackage>();
-  return image->getIPixmap(pixels.out()) &&
+  return (picture ? picture->getIPixmap(pixels.out()) : image->getIPixmap(pixels.out(), backgroundOfToolbar())) &&
          SUCCEEDED(pixels.as<IPixmapOperations>()->getThumbnailPack(thumbnail.out())) &&
          package->initializeFromPack(thumbnail) && SUCCEEDED(package.handOut(pixmap));
 }
