@@ -278,7 +278,7 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
   waitForNote("record deleted");
   xdotool({"mousemove", "440", "250", "click", "1"});
   waitForNote("record clicked");
-  for (const char* key : {"Menu", "Down", "Return"}) press(key);
+  for (const char* key : {"Menu", "Down", "Down", "Return"}) press(key);
   waitForNote("chosen for b");
   xdotool({"mousemove", "110", "180", "click", "1"});
   for (const char* key : {"Menu", "Down", "Right", "Return"}) press(key);

@@ -57,13 +57,10 @@ public final class Watcher implements PLX {
           @Override
           public void contextMenuCreated(
               RecordCollection records, CategoryCollection categories, Menu menu, boolean forSelection) {
-            if (categories == null) {
-              menu.addMenuItem(0, watch("Record Name", () -> records.getSelectedRecords().getRecord(0).getFields1()));
-            } else {
-              Menu more = new Menu("More");
-              more.addMenuItem(0, watch("Category Name", () -> categories.getSelectedCategory(0).getFields()));
-              menu.addSubMenu(0, more);
-            }
+            if (categories == null) return;
+            Menu more = new Menu("More");
+            more.addMenuItem(0, watch("Category Name", () -> categories.getSelectedCategory(0).getFields()));
+            menu.addSubMenu(0, more);
           }
 
           @Override
@@ -90,6 +87,9 @@ public final class Watcher implements PLX {
   private void begin(RecordCollection window) {
     CategoryCollection tree = window.getCurrentCategoryCollection();
     listen(window, tree);
+    Menu menu = window.getContextMenu();
+    menu.removeMenuItemAt(0);
+    menu.addMenuItem(1, watch("Record Name", () -> window.getSelectedRecords().getRecord(0).getFields1()));
     int catalogID = window.getCatalogIDs()[0];
     Records records = window.getRecordsByCatalogID(catalogID);
     Record record = records.getRecord(0);

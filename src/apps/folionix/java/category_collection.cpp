@@ -6,6 +6,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/find/category_find.h"
+#include "apps/folionix/java/event_manager.h"
 #include "apps/folionix/java/java_texts.h"
 #include "apps/folionix/java/record_collection.h"
 #include "apps/folionix/shell/application.h"
@@ -238,5 +239,9 @@ bool CCategoryCollection::collapseAll() {
 
 bool CCategoryCollection::getContextMenu(bool ofSelection, CUI_Menu** menu) const {
   CTreeView* tree = findTreeView();
-  return tree && SUCCEEDED(tree->MakeContextMenu(ofSelection).handOut(menu));
+  CJavaEventManager* events = CJavaEventManager::Instance();
+  const ContextMenuPlace place{.windowID = windowID_, .tabID = tabID_, .isSelectionMenu = ofSelection};
+  return tree && events &&
+         SUCCEEDED(
+             events->GetContextMenus().get(place, [&] { return tree->MakeContextMenu(ofSelection); }).handOut(menu));
 }

@@ -94,13 +94,18 @@ CJavaEventManager::~CJavaEventManager() {
 
 // ---- Commands
 
+CUI_MenuItem* CJavaEventManager::FindMenuItem(int32_t command) const {
+  CUI_MenuItem* item = nullptr;
+  if (CUI_MenuBar::Instance()->getMenuItemByCommand(command, &item)) return item;
+  if (CUI_MenuItem* const held = heldMenus_.findItem(command)) return held;
+  return contextMenu_ && contextMenu_->getMenuItemByCommand(command, &item) ? item : nullptr;
+}
+
 bool CJavaEventManager::HandleCommand(int32_t command) {
   if (runningDefault_ || !vm_.IsServing()) return false;
   if (menuCommands_.contains(command)) {
-    CUI_MenuItem* item = nullptr;
-    const bool found = CUI_MenuBar::Instance()->getMenuItemByCommand(command, &item) ||
-                       (contextMenu_ && contextMenu_->getMenuItemByCommand(command, &item));
-    return !found || Post([item = shareMainThreadObject(item)] { java_application::FireHandleAction(*item); });
+    CUI_MenuItem* const item = FindMenuItem(command);
+    return !item || Post([item = shareMainThreadObject(item)] { java_application::FireHandleAction(*item); });
   }
   CUI_AbstractToolbarButton* button = nullptr;
   return toolbarCommands_.contains(command) &&
@@ -122,13 +127,11 @@ void CJavaEventManager::RunDefaultCommand(int32_t command) {
 
 bool CJavaEventManager::IsCustomCommand(int32_t command) {
   if (!vm_.IsServing()) return false;
-  CUI_MenuItem* item = nullptr;
   if (!menuCommands_.contains(command)) {
     return toolbarCommands_.contains(command) && !disabledToolbarCommands_.contains(command);
   }
-  const bool found = CUI_MenuBar::Instance()->getMenuItemByCommand(command, &item) ||
-                     (contextMenu_ && contextMenu_->getMenuItemByCommand(command, &item));
-  return !found || item->isEnabled();
+  const CUI_MenuItem* const item = FindMenuItem(command);
+  return !item || item->isEnabled();
 }
 
 bool CJavaEventManager::CallPLX(const CXString& plugInClass, const CXString& command, CXString* result,
@@ -244,6 +247,7 @@ void CJavaEventManager::FireCategoryEvent(CategoryEvent event, int32_t windowID,
 
 void CJavaEventManager::FireContextMenuCreated(CUI_Menu& menu, const ContextMenuPlace& place) {
   contextMenu_ = &menu;
+  if (vm_.IsServing()) heldMenus_.apply(place, menu);
   contextMenuDone_ = !java_application::g_bUseCustomContextMenuListener || !vm_.IsServing() ||
                      !Post([menu = shareMainThreadObject(&menu), place] {
                        java_application::FireContextMenuEvent(java::Application::fireContextMenuCreated, *menu, place);

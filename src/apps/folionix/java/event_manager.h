@@ -11,6 +11,7 @@
 #include <set>
 #include <vector>
 
+#include "apps/folionix/java/context_menus.h"
 #include "apps/folionix/java/java_vm_thread.h"
 #include "apps/folionix/shell/java_host.h"
 #include "base/java/java_event.h"
@@ -72,6 +73,7 @@ class CJavaEventManager final : public JavaHost {
                          int32_t catalogID) override;
   void FireContextMenuCreated(CUI_Menu& menu, const ContextMenuPlace& place) override;
   void FireContextMenuDeleted(CUI_Menu& menu, const ContextMenuPlace& place) override;
+  HeldContextMenus& GetContextMenus() { return heldMenus_; }
   /// Extensions have added to the menu what they want to.
   void MenuCreatedOver(const CUI_Menu& menu);
 
@@ -92,7 +94,8 @@ class CJavaEventManager final : public JavaHost {
     return vm_.PostAction(newJavaEvent(std::move(work)));
   }
   void WatchRecords(int32_t windowID);
-  CUI_MenuItemPtr FindMenuItem(int32_t command) const;
+  /// Null when it is in no menu any more.
+  CUI_MenuItem* FindMenuItem(int32_t command) const;
 
   static CJavaEventManager* gInstance;
 
@@ -104,6 +107,7 @@ class CJavaEventManager final : public JavaHost {
   std::vector<Closing> closings_;
   /// By window.
   std::map<int32_t, CInterfacePtr<RecordReporter>> reporters_;
+  HeldContextMenus heldMenus_;
   /// The last one that was shown, whose commands may still arrive.
   CUI_MenuPtr contextMenu_;
   bool contextMenuDone_ = false;

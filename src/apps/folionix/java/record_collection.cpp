@@ -4,6 +4,7 @@
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/java/category_collection.h"
+#include "apps/folionix/java/event_manager.h"
 #include "apps/folionix/java/java_texts.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_menu.h"
@@ -358,7 +359,12 @@ bool CRecordCollection::showCategories(bool show) {
 
 bool CRecordCollection::getContextMenu(CUI_Menu** menu) {
   const auto place = findPlace();
-  return place && SUCCEEDED(makeRecordMenu(*place->view->GetCollectionData()).handOut(menu));
+  CJavaEventManager* events = CJavaEventManager::Instance();
+  return place && events &&
+         SUCCEEDED(events->GetContextMenus()
+                       .get({.windowID = windowID_, .isRecordList = true},
+                            [&] { return makeRecordMenu(*place->view->GetCollectionData()); })
+                       .handOut(menu));
 }
 
 bool CRecordCollection::getCurrentRecordViewSet(CXString* name) {

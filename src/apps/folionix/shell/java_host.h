@@ -20,6 +20,8 @@ struct ContextMenuPlace {
   bool isRecordList = false;
   /// Of a category tree: for its selected categories.
   bool isSelectionMenu = false;
+
+  bool operator==(const ContextMenuPlace&) const = default;
 };
 
 class JavaHost {

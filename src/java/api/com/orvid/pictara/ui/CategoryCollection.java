@@ -37,8 +37,10 @@ public final class CategoryCollection extends NativeObject {
 
   public native int getID();
 
+  /** What is added to the menu is there whenever it opens. */
   public native Menu getContextMenu();
 
+  /** The same for the menu that opens while categories are selected. */
   public native Menu getSelectionContextMenu();
 
   public native void addCategory(int catalogID, int categoryID);

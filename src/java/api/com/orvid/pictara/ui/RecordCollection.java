@@ -87,6 +87,7 @@ public final class RecordCollection extends NativeObject {
 
   public native int getID();
 
+  /** What is added to the menu is there whenever it opens. */
   public native Menu getContextMenu();
 
   public native void addCatalogCollection(CatalogCollection collection);
