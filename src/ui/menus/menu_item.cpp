@@ -30,12 +30,16 @@ void CUI_MenuItem::finalize() {
 bool CUI_MenuItem::setName(const CXString& name) {
   if (!valid_) return false;
   name_ = name;
-  if (gui::MenuItem* shown = entry()) {
-    CXString text = name;
-    if (text.indexOf(u'\t') == CXString::kNotFound) modifyMenuItem(modifiers_, key_, text);
-    shown->text = text.release();
-  }
+  showName();
   return true;
+}
+
+void CUI_MenuItem::showName() {
+  gui::MenuItem* const shown = entry();
+  if (!shown) return;
+  CXString text = name_;
+  if (text.indexOf(u'\t') == CXString::kNotFound) modifyMenuItem(modifiers_, key_, text);
+  shown->text = text.release();
 }
 
 bool CUI_MenuItem::setActionCommand(const CXString& text) {
@@ -144,6 +148,7 @@ bool CUI_MenuItem::setCmdModifier(uint16_t key, uint32_t modifiers) {
 void CUI_MenuItem::addShortcut() {
   if (!isAttached() || !isShortcut(modifiers_, key_) || !usingAcceleratorsWhileLoading()) return;
   CUI_MenuBar::Instance()->addShortcut(command_, key_, modifiers_);
+  showName();
   // A context menu comes and goes while the bar has the same command.
   hasShortcut_ = !parent_->GetIsContextMenu();
 }

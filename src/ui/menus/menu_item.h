@@ -66,6 +66,7 @@ class CUI_MenuItem final : public CUI_MenuNode {
   void attachToMenu(CUI_Menu* menu);
   void detach();
   gui::MenuItem* entry() const;
+  void showName();
   void showIcon();
   void addShortcut();
   void removeShortcut();

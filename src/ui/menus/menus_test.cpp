@@ -69,7 +69,10 @@ TEST_F(Menus, AreBuiltFromTheirFilesAndFollowChanges) {
   ASSERT_TRUE(bar->getMenuItemByCommand(102, &item) && item->setName("Reload"));
   ASSERT_TRUE(bar->cleanPLXItems() && bar->getMenuItemByCommand(2002, &item));
   EXPECT_FALSE(item->isUIEnabled());
-  EXPECT_THAT(fileTexts(), ElementsAre("&Open\tCtrl+Shift+O", "Reload\tF5", "Plain", "-", "Less", "Print", "Kept"));
+  const CUI_MenuItemPtr made(new CUI_MenuItem);
+  EXPECT_TRUE(made->initialize(3001, "Made") && made->setCmdModifier('M', kShortcutCtrl) && file->addMenuItem(made));
+  EXPECT_THAT(fileTexts(),
+              ElementsAre("&Open\tCtrl+Shift+O", "Reload\tF5", "Plain", "-", "Less", "Print", "Kept", "Made\tCtrl+M"));
   EXPECT_THAT(shownTexts(ZT_MenuBar::GetPlatformMenuBar()), ElementsAre("Catalog"));
 
   file->invalidate();
