@@ -80,6 +80,7 @@ std::optional<JavaVMConfig> JavaVMConfig::read() {
   }
   config.arguments.push_back("-Djava.class.path=" + classPath);
   for (std::string& argument : config.arguments) replaceVariables(argument);
+  platform::createFolders(ospGetLogsDir().toUtf8());  // Without it the VM writes its reports elsewhere.
   return config;
 }
 

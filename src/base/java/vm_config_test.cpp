@@ -44,6 +44,7 @@ TEST(JavaVMConfig, HasDefaults) {
   EXPECT_EQ(config->version, 0x00010004);
   EXPECT_TRUE(config->ignoreUnrecognized);
   EXPECT_THAT(config->libraryPath(), testing::EndsWith("/lib/server/libjvm.so"));
+  EXPECT_TRUE(platform::isFolder(ospGetLogsDir().toUtf8())) << "for the VM's reports";
 }
 
 TEST(JavaVMConfig, BelongsToTheKindOfProgram) {
