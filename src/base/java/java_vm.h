@@ -1,4 +1,5 @@
-// The one Java VM of the process. It is made here from the configuration, or elsewhere and handed in, and never ends.
+// The one Java VM of the process. It is made here from the configuration, or elsewhere and handed in, and lives as long
+// as the process.
 #pragma once
 
 #include <jni.h>
