@@ -6,7 +6,7 @@ namespace {
 
 /// A new field is complete once it has been given its UID and its description, each of which is told as an update.
 constexpr int32_t kUpdatesOfANewField = 2;
-constexpr size_t kMostDeletionsKept = 64;
+constexpr size_t kGapsPerChange = 64;
 
 }  // namespace
 
@@ -65,26 +65,32 @@ HRESULT CSuperCollectionLocal::recordDeleted(int32_t catalogID, int32_t recordID
   ItemList::Meeting meeting;
   const int32_t index = items_.remove({catalogID, recordID}, &meeting);
   if (index == ItemList::kNotFound) return S_OK;
-  if (meeting) {
+  {
     const std::scoped_lock guard(deletionLock_);
-    deletions_.push_back(meeting);
-    if (deletions_.size() > kMostDeletionsKept) deletions_.pop_front();
+    gaps_.erase({catalogID, recordID});
+    if (meeting) gaps_.insert_or_assign(meeting->first, meeting->second);
   }
   recordListeners_.notify(&INotifySuperCollectionRecords::recordDeleted, catalogID, recordID, index);
   return S_OK;
 }
 
 /// A change may be told only after its record has been deleted. What was placed beside the record in between went by
-/// the new value, and may not suit those who are its neighbours now.
+/// the new value, and may not suit those who are its neighbours now. So a change of a record that is not here is a
+/// reason to look at every gap. Any other looks at a few, so that it never waits for the many that a large deletion
+/// leaves.
+CSuperCollectionLocal::Meetings CSuperCollectionLocal::takeGaps(const tRecordRec& changed) {
+  const std::scoped_lock guard(deletionLock_);
+  const bool all = gaps_.size() <= kGapsPerChange || items_.find(changed) == ItemList::kNotFound;
+  const auto end = all ? gaps_.end() : std::next(gaps_.begin(), kGapsPerChange);
+  Meetings taken(gaps_.begin(), end);
+  gaps_.erase(gaps_.begin(), end);
+  return taken;
+}
+
 HRESULT CSuperCollectionLocal::recordUpdated(int32_t catalogID, int32_t recordID) {
   toldByTable_ = {{catalogID, recordID}, false};
   SuperCollectionRelay::recordUpdated(catalogID, recordID);
-  Meetings left;
-  {
-    const std::scoped_lock guard(deletionLock_);
-    left.assign(deletions_.begin(), deletions_.end());
-    deletions_.clear();
-  }
+  const Meetings left = takeGaps({catalogID, recordID});
   if (!left.empty()) reuniteAfterDeletions(left);
   return S_OK;
 }

@@ -6,8 +6,8 @@
 #pragma once
 
 #include <atomic>
-#include <deque>
 #include <map>
+#include <unordered_map>
 
 #include "access/collections/item_merge.h"
 #include "access/notify/super_collection_relay.h"
@@ -139,6 +139,8 @@ class CSuperCollectionLocal
   /// Puts a new item into its place, and answers that. A record may have left its member before its arrival is told:
   /// such an item stays out, and the answer is `kNotFound`.
   int32_t admit(const tRecordRec& item, int32_t memberPosition);
+  /// The gaps to look at now that a change of the record has been told.
+  Meetings takeGaps(const tRecordRec& changed);
 
   /// Runs a find in each member, and then shows what they hold.
   HRESULT findInMembers(const std::function<bool(const tCollectionRec&)>& find);
@@ -176,8 +178,8 @@ class CSuperCollectionLocal
 
   ItemList items_;
   std::mutex deletionLock_;
-  /// Where the last few deleted items were. Their neighbours cannot be compared during the deletion.
-  std::deque<ItemList::Meeting> deletions_;
+  /// Where deleted items were, by the item before. Their neighbours cannot be compared during the deletion.
+  std::unordered_map<tRecordRec, tRecordRec> gaps_;
   std::atomic<int32_t> joining_ = 0;  ///< Members that announce changes already but are not in the list yet.
   CSuperLayout layout_;
 

@@ -260,23 +260,28 @@ class EarlyListener : public ComObject<INotifyTableRecords> {
 };
 
 TEST_F(SuperCollection, StaysSortedWhenAChangedRecordIsDeletedBeforeItsChangeIsTold) {
+  constexpr int32_t kOthers = 200;
   auto& members = library.members;
   tRecordRec added;
   const auto table = members[0].table();
   const auto listener = makeObject<EarlyListener>([&](int32_t id) {
     added = {members[1].id, members[1].add(kRank, 15)};
     EXPECT_OK(table->deleteRecord(id));
+    for (int32_t other = 2; other <= kOthers; other += 2) EXPECT_OK(members[2].table()->deleteRecord(other));
   });
   ASSERT_OK(table.as<IUpdateSource>()->addListener(INotifyTableRecords::kIID, listener));
   fill(0);
+  for (int32_t other = 0; other < kOthers; ++other) members[2].add(kRank, 30 + other);
   const tRecordRec first{members[0].id, members[0].add(kRank, 1)};
   const int32_t changed = members[0].add(kRank, 5);
   const tRecordRec last{members[2].id, members[2].add(kRank, 9)};
   ASSERT_TRUE(library.sort(kRankUID));
   const auto follower = makeObject<Follower>(library);
   ASSERT_OK(table->updateRecord(changed, record(kRank, 20)));
-  EXPECT_THAT(library.items(), ElementsAre(first, last, added));
-  EXPECT_EQ(follower->items, library.items());
+  Items items = library.items();
+  EXPECT_EQ(follower->items, items);
+  items.resize(3);
+  EXPECT_THAT(items, ElementsAre(first, last, added));
 }
 
 TEST_F(SuperCollection, StaysSortedWhileItsCatalogsChangeAtOnce) {
