@@ -12,10 +12,12 @@
 #include "base/config/common_preferences.h"
 #include "base/config/config_keys.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
 #include "base/security/passwords.h"
 #include "base/settings/prefs.h"
+#include "base/system/system_paths.h"
 #include "base/thread/main_thread.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/errors/error_info.h"
@@ -57,6 +59,10 @@ bool addCatalog(const std::string& path) {
   // What lies in the server's own folder is named from there, so that the folder can be moved.
   const bool isThere = platform::exists(path);
   const CXString location = isThere ? CXString(platform::absolutePath(path)) : CXString(path);
+  const std::string served = platform::joinPath(nativePath(ospGetCatalogsDir()), path);
+  if (!isThere && (path.starts_with('/') || !platform::exists(served))) {
+    return fail(ServerError::kNoSuchCatalog, location);
+  }
   const auto list = createInstance<IDBManagerServer7>(CLSID_DBManagerServer);
   return list ? SUCCEEDED(list->addToCatalogList(location, CLSID_DBSelector, true, false))
               : fail(ServerError::kCannotStart);

@@ -10,4 +10,5 @@ enum class ServerError : int32_t {
   kNoPassword = 4,
   kCannotStorePassword = 5,
   kNoSuchRole = 6,
+  kNoSuchCatalog = 7,
 };

@@ -75,6 +75,9 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   EXPECT_NE(list().find("shared=\"true\""), std::string::npos) << list();
 
   const std::string listed = list();
+  Program misspelt = runServer({"--folder", folder.path(), "--add", "Pitcures.kcf"});
+  EXPECT_EQ(misspelt.waitForEnd(), 1);
+  EXPECT_EQ(list(), listed);
   writeTestFile(folder / "conf/databases.xml", "<torn");
   Program confused = serve();
   EXPECT_EQ(confused.waitForEnd(), 1);
