@@ -242,7 +242,8 @@ TEST_F(ServedModel, TheAdministratorSharesCopiesAndBacksUp) {
   EXPECT_FALSE(shared);
   EXPECT_TRUE(catalog->setAllowSharing(true)) << pendingErrorCode();
 
-  EXPECT_TRUE(catalog->backup(serverFolder_ + "/catalogs/North.kbk")) << pendingErrorCode();
+  EXPECT_TRUE(catalog->backup(u"North.kbk")) << pendingErrorCode();
+  EXPECT_TRUE(std::filesystem::exists(serverFolder_ + "/catalogs/North.kbk"));
   EXPECT_TRUE(catalog->convertTo(serverFolder_ + "/catalogs/Whole.kcf", CLSID_DBSelector)) << pendingErrorCode();
   CRefPtr<CCatalogCollection> empty;
   ASSERT_TRUE(catalog->newEmptyCopy(serverFolder_ + "/catalogs/Empty.kcf", empty.out())) << pendingErrorCode();

@@ -5,6 +5,7 @@
 #include "access/database/database_settings.h"
 #include "access/database/remote/database_server.h"
 #include "access/database/remote/protocol.h"
+#include "access/manager/catalog_list.h"
 #include "access/manager/server_volumes.h"
 #include "access/remote/progress_link.h"
 #include "access/remote/remote_error.h"
@@ -196,6 +197,7 @@ HRESULT CDatabaseServer::backUp(const Request& request) {
   CXString path;
   CXString options;
   if (!packs::read(request.pack, key::kBackupPath, &path, key::kBackupOptions, &options)) return E_FAIL;
+  path = catalogPath(path);
   bool administrator = false;
   request.user->getAdministrator(nullptr, &administrator);
   if (!administrator && !server_volumes::resolve(path)) return fail(AccessError::kNotAllowed, path);
