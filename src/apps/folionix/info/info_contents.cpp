@@ -237,7 +237,7 @@ void CInfoContents::ApplyPendingChanges() {
   if (!touched && !changes.manyTouched && !changes.fieldsChanged && !changes.replaced && !categoriesChanged) return;
 
   DropDeleted(changes.manyTouched && shown_.size() <= kItemsAtOnce ? shown_.ids() : changes.touched);
-  if (touched) ConfirmSaveChanges();
+  if (touched) ConfirmSaveChanges(info::Text::kAskSaveAfterChange);
   // A catalog that joins the collection may bring fields along.
   const bool otherFields =
       changes.fieldsChanged ||

@@ -9,6 +9,7 @@
 
 #include "apps/folionix/info/category_change_watch.h"
 #include "apps/folionix/info/info_item.h"
+#include "apps/folionix/info/texts.h"
 #include "framework/messages/broadcaster.h"
 #include "platform/gui/event_loop.h"
 #include "services/preferences/module_preferences.h"
@@ -58,7 +59,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// After a failure or a cancel the edits are still there.
   bool SaveChanges();
   /// Lets the user save or discard any edits. False when they stay.
-  bool ConfirmSaveChanges();
+  bool ConfirmSaveChanges(info::Text question = info::Text::kAskSave);
   /// Saving, or waiting for the user's answer.
   bool IsBusy() const { return busy_; }
 

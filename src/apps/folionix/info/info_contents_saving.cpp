@@ -71,7 +71,7 @@ void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
   PlaceRows();
 }
 
-bool CInfoContents::ConfirmSaveChanges() {
+bool CInfoContents::ConfirmSaveChanges(Text question) {
   if (busy_) return false;
   if (!IsModified()) return true;
   const CXString save = moduleString(Text::kSave);
@@ -81,7 +81,7 @@ bool CInfoContents::ConfirmSaveChanges() {
   const DialogLabel answer =
       HasInvalidEdits()
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
-          : dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskSave), &save, kDlgCancel, &discard);
+          : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
   busy_ = false;
   if (answer == &save) return SaveChanges();
   if (answer != &discard) return false;

@@ -20,6 +20,7 @@ enum class Text : int32_t {
   kTitleOfUnnamedCategory = 36022,
   kTitleOfCategory = 36023,
   kAskSave = 36025,
+  kAskSaveAfterChange = 36026,
   kYes = 36031,
   kNo = 36032,
   kBadDateAndTime = 36034,
