@@ -17,6 +17,7 @@
 #include "base/thread/main_thread.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
+#include "engine/catalog/catalog_error.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
@@ -42,6 +43,7 @@
 #include "services/sets/collection_sets.h"
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
+#include "services/users/user_context.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
@@ -755,6 +757,46 @@ TEST_F(ServedModel, WhatAUserSeesFollowsTheRolesAtOnce) {
   }
   users->reset();
   whole->reset();
+}
+
+TEST_F(ServedModel, AConnectedUserIsOfferedWhatTheRolesAllowNow) {
+  Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", "ann", "Viewers"},
+                 std::string(kPassword) + "\npw\n");
+  ASSERT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+  CRefPtr<CAuthenticationManager> users;
+  CRefPtr<CServer> server;
+  CRefPtr<CCatalogCollection> north;
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out()) &&
+              CServer::connectToServer(address_, "ann", "pw", nullptr, server.out()) &&
+              server->getPictaraSession(session.out()) && server->openCatalogByID(idOf("North"), nullptr, north.out()))
+      << pendingErrorCode();
+  const CInterfacePtr<ICatalog> catalog(north->peekICatalog());
+  const auto isOffered = [&] {
+    int32_t rights = 0;
+    EXPECT_OK(catalog->getAccessRights(&rights));
+    const bool permitted = session->peekUserContext()->hasPermission(permission::kCreateCategories, catalog.get());
+    return std::pair(permitted, (rights & catalog_rights::kWrite) != 0);
+  };
+  const auto comesToBe = [&](bool offered) {
+    const auto end = std::chrono::steady_clock::now() + 60s;
+    const std::pair wanted(offered, offered);
+    while (isOffered() != wanted && std::chrono::steady_clock::now() < end) std::this_thread::sleep_for(10ms);
+    return isOffered() == wanted;
+  };
+  int32_t id = 0;
+  EXPECT_EQ(isOffered(), std::pair(false, false));
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"Editors"}));
+  EXPECT_TRUE(comesToBe(true));
+  EXPECT_OK(north->peekICategories()->createCategory(0, "Oslo", &id));
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"Viewers"}));
+  EXPECT_FAILS(north->peekICategories()->createCategory(0, "Bergen", &id), CatalogError::kPermissionDenied);
+  EXPECT_TRUE(comesToBe(false));
+
+  north->reset();
+  session->reset();
+  server->reset();
+  users->reset();
 }
 
 }  // namespace

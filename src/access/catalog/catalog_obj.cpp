@@ -101,13 +101,21 @@ int32_t CCatalogObj::Rights::effective() const {
   return readOnly || locked ? (granted & ~(kWrite | kAdminister)) | kReadOnly : granted;
 }
 
+CCatalogObj::Rights CCatalogObj::presentRights() const {
+  Rights rights = rights_.get();
+  const auto catalog = binding_.get();
+  const auto remote = catalog ? catalog->database.as<IRemoteDatabase>() : nullptr;
+  if (remote) remote->getUserRights(&rights.granted, &rights.fullAccess, nullptr);
+  return rights;
+}
+
 HRESULT CCatalogObj::getAccessRights(int32_t* rights) {
-  return open() ? answer(rights, rights_.get().effective()) : E_FAIL;
+  return open() ? answer(rights, presentRights().effective()) : E_FAIL;
 }
 
 HRESULT CCatalogObj::getIsLocked(bool* locked) { return answer(locked, rights_.get().locked); }
 
-HRESULT CCatalogObj::getHasFullAccess(bool* full) { return answer(full, rights_.get().fullAccess); }
+HRESULT CCatalogObj::getHasFullAccess(bool* full) { return answer(full, presentRights().fullAccess); }
 
 HRESULT CCatalogObj::unlock(const CXString& password) {
   const auto catalog = open();

@@ -109,6 +109,8 @@ class CCatalogObj final : public ComObject<ICatalog, ICatalog2, ICatalog3, ICata
 
   /// A call's own hold on the database. Null, with the reason reported, while the catalog is not open.
   std::shared_ptr<const BoundDatabase> open() const;
+  /// A server may have changed what it grants since the catalog was opened.
+  Rights presentRights() const;
   HRESULT getLayout(LayoutKind kind, SharedRef<ITableLayout>& member, ITableLayout** layout);
   HRESULT reloadLayouts();
   CInterfacePtr<ICatalogProperties> properties();

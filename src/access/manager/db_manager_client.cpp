@@ -34,6 +34,11 @@ constexpr int32_t kVersionFactor = 0x100;
 constexpr CLSID kOptionsProxy = "7AE2C2F0-63E9-11D5-A0CE-0080AD783050"_guid;
 constexpr CLSID kSuperCollectionProxy = "83B960C2-9EC8-4245-9856-97154E32FC57"_guid;
 
+bool readAccess(IPack* catalog, RemoteCatalogAccess* access) {
+  return packs::read(catalog, kDatabaseID, &access->databaseID, kUserRights, &access->permissions, kIsAdministrator,
+                     &access->isAdministrator, kIsGuest, &access->isGuest);
+}
+
 }  // namespace
 
 CDBManagerClient::CDBManagerClient() : CGDBObject("DBManagerClient") {
@@ -112,10 +117,7 @@ HRESULT CDBManagerClient::getDatabaseByID(int32_t id, IDatabase** database) {
   *database = nullptr;
   const auto answer = ask(*this, message::kOpenDatabase, packs::record(kDatabaseID, id));
   RemoteCatalogAccess access;
-  if (!answer.read(kDatabaseID, &access.databaseID, kUserRights, &access.permissions, kIsAdministrator,
-                   &access.isAdministrator, kIsGuest, &access.isGuest)) {
-    return E_FAIL;
-  }
+  if (!answer.succeeded || !readAccess(answer.pack, &access)) return E_FAIL;
   const auto proxy = makeObject<CDatabaseClient>(unknown(), access);
   if (!answer.target || FAILED(proxy->attachTarget(answer.target))) {
     return fail(DatabaseError::kComponentNotCreated, u"Database Client");
@@ -223,11 +225,39 @@ HRESULT CDBManagerClient::sendPlugInMessage(const CXString& plugIn, const void* 
   return S_OK;
 }
 
+std::shared_ptr<const UserRights> CDBManagerClient::userRights() {
+  std::shared_ptr<const UserRights> present;
+  if (rightsAreOld_.exchange(false)) {
+    if (const auto answer = ask(*this, message::kGetUserContext, newRecordPack())) {
+      present = UserRights::fromPack(answer.pack);
+    }
+  }
+  const std::scoped_lock guard(rightsLock_);
+  if (present) rights_ = std::move(present);
+  return rights_;
+}
+
 HRESULT CDBManagerClient::getUserContext(IUserContext** user) {
   *user = nullptr;
-  const auto answer = ask(*this, message::kGetUserContext, newRecordPack());
-  const auto context = makeObject<CUserContextWrapper>();
-  return answer && context->initialize(answer.pack) ? context.handOut(user) : E_FAIL;
+  if (!userRights()) return E_FAIL;
+  const auto present = [self = CInterfacePtr<CDBManagerClient>(this)] {
+    const ErrorSilencer aServerThatHasGoneChangesNoRights;
+    return self->userRights();
+  };
+  return makeObject<CUserContextWrapper>(present).handOut(user);
+}
+
+void CDBManagerClient::rightsHaveChanged() {
+  rightsAreOld_ = true;
+  databases_.set(nullptr);
+}
+
+std::optional<RemoteCatalogAccess> CDBManagerClient::accessTo(int32_t catalogID) {
+  RemoteCatalogAccess access;
+  for (const auto& entry : packs::listPacks(databases()).value_or(std::vector<CInterfacePtr<IPack>>())) {
+    if (readAccess(entry, &access) && access.databaseID == catalogID) return access;
+  }
+  return std::nullopt;
 }
 
 // ---- The server's other managers

@@ -3,16 +3,19 @@
 #pragma once
 
 #include "access/database/installed_selectors.h"
+#include "access/database/remote/database_client.h"
 #include "access/manager/requests.h"
 #include "access/notify/general_update_source.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/notify/update_source.h"
 #include "platform/com/shared_ref.h"
 
+struct UserRights;
+
 class CDBManagerClient final
     : public ComObject<IServerDatabases, IServerDatabases2, IServerDatabases3, IServerDatabases4, IServerDatabases5,
                        IServerDatabases6, IServerInfo, IServerInfo2, IDBSuperCollection, IMessageClient, IMessageSink,
-                       IUpdateSource>,
+                       IUpdateSource, IServerUser>,
       public CClientTargetList {
  public:
   CDBManagerClient();
@@ -63,7 +66,10 @@ class CDBManagerClient final
   HRESULT connectAgain(IServerDatabases** connection) override;
   HRESULT changePassword(const CXString& oldPassword, const CXString& newPassword) override;
   HRESULT sendPlugInMessage(const CXString& plugIn, const void* data, uint32_t length, void** reply) override;
+  /// It answers by the user's rights at the time of each question.
   HRESULT getUserContext(IUserContext** user) override;
+  void rightsHaveChanged() override;
+  std::optional<RemoteCatalogAccess> accessTo(int32_t catalogID) override;
 
   // ---- Its other managers
   HRESULT getOptions(int32_t catalogID, IOptions** options) override;
@@ -87,6 +93,8 @@ class CDBManagerClient final
   bool loadDatabases();
   /// Loaded when there is none. Empty on failure.
   CInterfacePtr<IPack> databases();
+  /// Asks the server when they may have changed. Null when it has never answered.
+  std::shared_ptr<const UserRights> userRights();
   template <class T>
   HRESULT fetch(int32_t code, IPack* request, FourCC key, T* value) const;
   template <class Manager>
@@ -104,4 +112,7 @@ class CDBManagerClient final
   CGeneralUpdateSource listeners_;
   SharedRef<IPack> databases_;
   SharedRef<IUserInfo> user_;
+  std::mutex rightsLock_;
+  std::shared_ptr<const UserRights> rights_;
+  std::atomic<bool> rightsAreOld_ = true;
 };

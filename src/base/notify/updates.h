@@ -12,6 +12,8 @@ inline constexpr int32_t kThrottled = 5;
 /// A served catalog is gone. The value points to a title and a text for the user: `const std::pair<CXString,
 /// CXString>`.
 inline constexpr int32_t kServerHasClosed = 64;
+/// What the user may do with the catalogs of a server.
+inline constexpr int32_t kUserRightsChanged = 65;
 inline constexpr int32_t kPreferencesChanged = 70;
 }  // namespace update_kind
 

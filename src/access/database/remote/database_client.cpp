@@ -25,7 +25,7 @@ std::u16string_view withoutLeadingSlashes(std::u16string_view text) {
 }  // namespace
 
 CDatabaseClient::CDatabaseClient(IUnknown* server, const RemoteCatalogAccess& access)
-    : CGDBObject("DatabaseClient"), access_(access), server_(server) {}
+    : CGDBObject("DatabaseClient"), databaseID_(access.databaseID), access_(access), server_(server) {}
 
 HRESULT CDatabaseClient::attachTarget(ITarget* target) {
   return target ? setTarget(target, message::kRegistration) : fail(AccessError::kNullResult);
@@ -96,7 +96,7 @@ HRESULT CDatabaseClient::fetchCached(std::optional<T> Cache::*member, int32_t co
   }
   if (!isClosed()) {
     const ErrorSilencer thenNothingIsKept;
-    ensureRegistered(this);
+    registerForNotices();
   }
   if (FAILED(fetch(code, key, value))) return E_FAIL;
   const bool isTold = isRegistered();
@@ -298,7 +298,7 @@ CInterfacePtr<IUnknown> CDatabaseClient::server() const {
 }
 
 HRESULT CDatabaseClient::getDatabaseID(int32_t* id) {
-  *id = access_.databaseID;
+  *id = databaseID_;
   return S_OK;
 }
 
@@ -307,10 +307,23 @@ HRESULT CDatabaseClient::getServer(IServerDatabases** databases) {
   return manager ? manager.handOut(databases) : E_FAIL;
 }
 
+RemoteCatalogAccess CDatabaseClient::access() {
+  std::optional<RemoteCatalogAccess> present;
+  if (accessIsOld_.exchange(false)) {
+    const ErrorSilencer aCatalogThatIsLostCloses;
+    const auto user = server().as<IServerUser>();
+    if (user) present = user->accessTo(databaseID_);
+  }
+  const std::scoped_lock guard(lock_);
+  if (present) access_ = *present;
+  return access_;
+}
+
 HRESULT CDatabaseClient::getUserRights(int32_t* permissions, bool* administrator, bool* guest) {
-  if (permissions) *permissions = access_.permissions;
-  if (administrator) *administrator = access_.isAdministrator;
-  if (guest) *guest = access_.isGuest;
+  const RemoteCatalogAccess present = access();
+  if (permissions) *permissions = present.permissions;
+  if (administrator) *administrator = present.isAdministrator;
+  if (guest) *guest = present.isGuest;
   return S_OK;
 }
 

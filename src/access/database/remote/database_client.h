@@ -27,6 +27,16 @@ struct RemoteCatalogAccess {
   bool isGuest = false;
 };
 
+/// What the connection to a server's database manager knows of its user.
+struct IServerUser : IUnknown {
+  static constexpr IID kIID = "52D8C5A1-0E7B-4C39-9B6F-7A3E41D09C28"_guid;
+
+  /// Asks nothing: what the server has said before is dropped.
+  virtual void rightsHaveChanged() = 0;
+  /// Nothing when the user may not open the catalog, or the server does not answer.
+  virtual std::optional<RemoteCatalogAccess> accessTo(int32_t catalogID) = 0;
+};
+
 class CDatabaseClient final
     : public ComObject<IDatabase, remote::CategoryProxy, IDBCategories2, IPersistence, IMessageClient, IMessageSink,
                        IRemoteDatabase, IUpdateSource, IGroups, IEnterpriseDatabase, IServerModuleMessages,
@@ -183,6 +193,12 @@ class CDatabaseClient final
   HRESULT repairOnServer(int32_t code, IProgress* progress);
   bool askForBackupPath(CXString* path, CXString* options, bool* exclusive) const;
   void forgetCatalogList() const;
+  /// Unless it is registered already.
+  HRESULT registerForNotices();
+  /// What the server has said of the user's rights may be true no more.
+  void dropRights();
+  /// As the user's rights are now.
+  RemoteCatalogAccess access();
   CInterfacePtr<IUnknown> server() const;
 
   bool isClosed() const;
@@ -194,11 +210,13 @@ class CDatabaseClient final
   void announceServerClose();
   CXString knownName() const;
 
-  const RemoteCatalogAccess access_;
+  const int32_t databaseID_;
+  std::atomic<bool> accessIsOld_ = false;
   const std::shared_ptr<PartCache> parts_ = std::make_shared<PartCache>();
   std::atomic<bool> closing_ = false;  ///< By this side, so that the server's notices of it are no news.
 
   mutable std::mutex lock_;
+  RemoteCatalogAccess access_;
   CInterfacePtr<IUnknown> server_;
   std::shared_ptr<CDBClientUpdateSource> listeners_ = std::make_shared<CDBClientUpdateSource>();  ///< Null when closed.
   uint32_t changes_ = 0;

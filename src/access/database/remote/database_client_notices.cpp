@@ -46,11 +46,23 @@ HRESULT CDatabaseClient::relay(HRESULT (Interface::*event)(Parameters...), const
   return source ? source->relay(event, arguments...) : S_OK;
 }
 
+HRESULT CDatabaseClient::registerForNotices() {
+  if (isRegistered()) return S_OK;
+  if (FAILED(ensureRegistered(this))) return E_FAIL;
+  dropRights();
+  return S_OK;
+}
+
+void CDatabaseClient::dropRights() {
+  if (const auto user = server().as<IServerUser>()) user->rightsHaveChanged();
+  accessIsOld_ = true;
+}
+
 HRESULT CDatabaseClient::addListener(const IID& iid, IUnknown* listener) {
   const auto source = listeners();
   if (!source || closing_) return fail(DatabaseError::kNotAccessible);
   if (!source->addListener(iid, listener)) return E_FAIL;
-  if (FAILED(ensureRegistered(this))) {
+  if (FAILED(registerForNotices())) {
     source->removeListener(listener);
     return E_FAIL;
   }
@@ -97,8 +109,12 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
       return relay(&INotifyDBProperties::writeAccessPasswordChanged);
     case message::kPropertiesChanged:
       return relay(&INotifyDBProperties::catalogPropertiesChanged);
-    case message::kUserPermissionsChanged:
-      return relay(&INotifyDBProperties::userPermsChanged);
+    case message::kUserPermissionsChanged: {
+      dropRights();
+      const HRESULT told = relay(&INotifyDBProperties::userPermsChanged);
+      umsDoUpdate(update_kind::kUserRightsChanged, 0);
+      return told;
+    }
     case message::kDisconnectAll:
       if (!closing_ && updGetProductHasUI()) showDisconnectNotice(pack);
       return S_OK;

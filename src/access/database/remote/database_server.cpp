@@ -208,6 +208,7 @@ HRESULT CDatabaseServer::handleMessage(IUserInfo* user, int32_t code, IPack* req
     clients_.removeDeadTargets();
     views_.forget(user);
     admitted_.forget(user);
+    toldOfRights_.forget(user);
     openRecords_.forget(user);
     return S_OK;
   }
@@ -215,6 +216,8 @@ HRESULT CDatabaseServer::handleMessage(IUserInfo* user, int32_t code, IPack* req
   if (code != message::kRegistration) {
     return Stub::handleMessage(user, code, request, sender, reply, newSink);
   }
+  // From here on the client hears of every change.
+  if (user) tellOfNewRights(user);
   const HRESULT result = clients_.handleRegistration(request, user, sender, reply);
   // The catalog may have closed, and told those who were registered, in the meantime.
   if (!served()) clients_.closeAllTargets();
@@ -254,6 +257,7 @@ void CDatabaseServer::closed(IDatabase* database) {
   listening::stop<INotifyClosing, INotifyDBProperties>(database, this);
   views_.forgetAll();
   admitted_.forgetAll();
+  toldOfRights_.forgetAll();
   manager_.set(nullptr);
 }
 
@@ -277,6 +281,7 @@ HRESULT CDatabaseServer::onIdle(bool* moreWork) {
   if (!closingPending_ && FAILED(database->processIdle(moreWork))) return E_FAIL;
   clients_.closeExpiredTargets();
   closeForRefused();
+  for (const auto& user : clients_.getUsers()) tellOfNewRights(user);
   idleParts_.notify(&INotifyIdle::onIdle, moreWork);
   if (!closingPending_) return S_OK;
   clients_.removeDeadTargets();

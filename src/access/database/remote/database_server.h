@@ -131,6 +131,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   void closeNow();
   /// For those who may no longer open the catalog. They would hear of its changes otherwise.
   void closeForRefused();
+  /// Tells the programs of a user, which offer only what that user may do, when this has changed since the last call.
+  void tellOfNewRights(IUserInfo* user);
 
   // Categories
   HRESULT exportCategories(const Request& request);
@@ -166,6 +168,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   PerUser<UserViewPtr> views_;
   PerUser<bool> admitted_;
   OpenRecords openRecords_;
+  PerUser<bool> toldOfRights_;
   UpdateSrc<INotifyIdle> idleParts_;
   FieldDescriptions fieldDescriptions_;
   std::atomic<bool> closingPending_ = false;

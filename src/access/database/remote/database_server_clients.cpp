@@ -58,6 +58,14 @@ void CDatabaseServer::closeForRefused() {
   }
 }
 
+void CDatabaseServer::tellOfNewRights(IUserInfo* user) {
+  toldOfRights_.get(user, [&] {
+    const auto isOfUser = [&](const CServerTargetList::CRegisteredTarget& client) { return client.user == user; };
+    clients_.broadcastTo(isOfUser, message::kUserPermissionsChanged, nullptr);
+    return true;
+  });
+}
+
 HRESULT CDatabaseServer::closeOnRequest(const Request& request) {
   if (packs::find<int32_t>(request.pack, key::kDelay).value_or(0) <= 0) {
     closeNow();

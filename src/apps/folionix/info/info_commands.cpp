@@ -76,6 +76,12 @@ bool hasOrphanedEdits(const CCollectionWindow& window) {
   });
 }
 
+void followRights(const CCollectionWindow& window) {
+  for (const CInfoView* view : CInfoView::ViewsOf(window)) {
+    if (!view->GetContents().IsModified()) view->GetContents().ShowItems(view->GetShownItems().ids());
+  }
+}
+
 void closeInfoWindows(const CCollectionWindow& window) {
   for (CInfoView* view : CInfoView::ViewsOf(window)) {
     if (auto* own = dynamic_cast<CInfoWindow*>(view->GetContainingWindow())) own->CloseForOwner();

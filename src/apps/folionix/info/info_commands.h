@@ -34,6 +34,9 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
 bool confirmSaveChanges(const CCollectionWindow& window);
 /// Whether there are edits that cannot be saved any more, because the catalogs of all their items have left the window.
 bool hasOrphanedEdits(const CCollectionWindow& window);
+/// Makes what is shown editable or read-only, as the user's rights are now. Views with unsaved edits wait until they
+/// show something else.
+void followRights(const CCollectionWindow& window);
 /// Without a question.
 void closeInfoWindows(const CCollectionWindow& window);
 

@@ -216,6 +216,7 @@ void CApplication::OnIdle() {
   CCatalogingProgressDialog::DoIdle();
   if (IsQuitting()) return;
   LeaveClosedServers();
+  FollowRights();
   FinishLogOns();
   OpenWaitingDocuments();
   DoEngineIdleWork();

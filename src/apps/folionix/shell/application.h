@@ -105,6 +105,7 @@ class CApplication final : public CUI_Application {
   void FinishLogOns();
   static void OnUpdate(void* context, int32_t kind, intptr_t value);
   void LeaveClosedServers();
+  void FollowRights();
 
   shell::SingleInstance* const instance_;
   /// The command line, and then those of later starts. They wait while the user is in a dialog.
@@ -120,5 +121,7 @@ class CApplication final : public CUI_Application {
   std::map<CXString, CXString> closeNotices_;
   /// So is that edits went with their catalogs.
   bool editsAreLost_ = false;
+  /// A server has changed what its user may do, and the windows have not followed yet.
+  bool rightsHaveChanged_ = false;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};
 };

@@ -117,9 +117,23 @@ void CApplication::FinishLogOns() {
   }
 }
 
+// ---- While catalogs are open
+
+void CApplication::FollowRights() {
+  if (!rightsHaveChanged_ || ZT_Desktop::Instance()->HasModalScope()) return;
+  rightsHaveChanged_ = false;
+  for (CCollectionWindow* window : GetCollectionWindows()) window->FollowRights();
+  UpdateMenus();
+}
+
 // ---- At the end
 
 void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
+  if (kind == update_kind::kUserRightsChanged) {
+    postToMainThread([] {
+      if (CApplication* application = Instance()) application->rightsHaveChanged_ = true;
+    });
+  }
   if (kind != update_kind::kServerHasClosed) return;
   postToMainThread([announcement = *reinterpret_cast<const std::pair<CXString, CXString>*>(value)] {
     const auto& [title, text] = announcement;

@@ -386,6 +386,11 @@ void CCollectionWindow::UpdateTitle() {
   SetTitle_Unicode(HasWritableCatalog() ? title : CXString::formatted(moduleString(Text::kReadOnlyTitle), title));
 }
 
+void CCollectionWindow::FollowRights() {
+  info::followRights(*this);
+  UpdateTitle();
+}
+
 // ---- Closing
 
 bool CCollectionWindow::ConfirmClosing() {

@@ -125,6 +125,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool HearsOfClosing() const;
   /// Those that their server has closed. Asks nothing, as nothing of them can be saved. True when edits are lost.
   bool LeaveClosedCatalogs();
+  /// Shows what the user may do now. The menus and the tool bar are the caller's.
+  void FollowRights();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }
   void SetCollectionFile(const CXString& path);
   /// What to open to get this window again: its collection file, or else its catalogs.
