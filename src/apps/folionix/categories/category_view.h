@@ -33,6 +33,8 @@ class CCategoryView final : public CUI_BaseView {
   // ---- After `initialize`
   /// Call it when catalogs have joined or left the collection, or have been renamed or rebuilt.
   void UpdateTreeTabs();
+  /// Gives the master categories their tabs, as far as the user may see them.
+  void ReloadCategories();
   /// Which categories are shown, and which are expanded, in the tree of all categories.
   void SaveState(CCollectionSpec* spec) const;
   void RestoreState(const CCollectionSpec& spec);
@@ -62,7 +64,6 @@ class CCategoryView final : public CUI_BaseView {
   ZT_Rect TreeFrame() const;
   CTreeView* CreateTreeForTab(int32_t tabID, const CXString& master);
   void ActivateTab();
-  void ReloadCategories();
   void OnCategoriesChanged(int32_t catalogID, const CategoryChanges& changes);
   void UpdateStatusBar();
   void ChooseViewSet();

@@ -388,6 +388,7 @@ void CCollectionWindow::UpdateTitle() {
 
 void CCollectionWindow::FollowRights() {
   info::followRights(*this);
+  if (categoryView_) categoryView_->ReloadCategories();
   UpdateTitle();
 }
 
