@@ -220,6 +220,14 @@ void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
   if (shown_.empty()) ShowItems({});
 }
 
+void CInfoContents::DropDeletedEdits() {
+  if (!IsModified()) return;
+  CollectChanges();
+  const RecordChanges& changes = changes_.items;
+  const bool perhapsAll = changes.manyTouched && shown_.size() <= kItemsAtOnce;
+  if (perhapsAll || IsShown(changes.touched)) DropDeleted(perhapsAll ? shown_.ids() : std::vector(changes.touched));
+}
+
 /// While others change one record after the other, a long comparison would begin again and again.
 void CInfoContents::FollowChanges() {
   const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;

@@ -100,6 +100,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool CollectChanges();
   bool IsShown(const std::vector<tRecordRec>& items) const;
   void DropDeleted(const std::vector<tRecordRec>& candidates);
+  /// To be called before edits are saved, or asked about: those of items that others have deleted have nowhere to go.
+  void DropDeletedEdits();
 
   // info_contents_saving.cpp
   std::vector<CInfoItem*> ModifiedRows() const;

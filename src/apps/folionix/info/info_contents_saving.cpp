@@ -73,6 +73,7 @@ void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
 
 bool CInfoContents::ConfirmSaveChanges(Text question) {
   if (busy_) return false;
+  DropDeletedEdits();
   if (!IsModified()) return true;
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
@@ -91,7 +92,9 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
 }
 
 bool CInfoContents::SaveChanges() {
-  if (std::exchange(busy_, true)) return false;
+  if (busy_) return false;
+  DropDeletedEdits();
+  busy_ = true;
   const bool saved = CheckAndStore();
   busy_ = false;
 

@@ -494,6 +494,19 @@ TEST_F(InfoViewTest, EditsOutliveASaveThatFindsNothingToSaveTo) {
   EXPECT_TRUE(info::hasOrphanedEdits(*desk->window));
 }
 
+TEST_F(InfoViewTest, EditsGoWithARecordThatIsDeleted) {
+  add("a");
+  add("b");
+  reopen();
+  for (const bool asks : {true, false}) {
+    desk->show({0});
+    type(kCaption, u"Harbour");
+    stored(0).tag()->deleteRecord();
+    EXPECT_TRUE(asks ? desk->contents().ConfirmSaveChanges() : desk->contents().SaveChanges());
+    EXPECT_TRUE(desk->contents().GetShownItems().empty());
+  }
+}
+
 TEST_F(InfoViewTest, AWindowComesBackMinimized) {
   add("a");
   reopen();
