@@ -71,6 +71,8 @@ CInterfacePtr<IRecord> CCommonTable::readStoredRecord(int32_t id) const {
   } else if (SUCCEEDED(recordFile().readRecord(id, values.out()))) {
     return record_values::recordOver(values, id);
   }
+  // Others may have deleted it just now, which is no fault of the catalog.
+  if (isPendingError(storage::Fault::kNotFound)) return nullptr;
   const CXString event =
       CXString::formatted(u"Error in catalog \"%s\", table \"%s\", record ID %d", context().fileName(), name(), id);
   oslReportEvent(EventKind::kInformation, EventNumber::kInformationText, event);
