@@ -792,6 +792,9 @@ TEST_F(ServedModel, AConnectedUserIsOfferedWhatTheRolesAllowNow) {
   ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"Viewers"}));
   EXPECT_FAILS(north->peekICategories()->createCategory(0, "Bergen", &id), CatalogError::kPermissionDenied);
   EXPECT_TRUE(comesToBe(false));
+  ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"Managers"}));
+  EXPECT_TRUE(comesToBe(true));
+  EXPECT_TRUE(catalogIn(north)->backup(u"North.kbk")) << pendingErrorCode();
 
   north->reset();
   session->reset();

@@ -26,7 +26,7 @@ const Names kEditing = {kCreateRecords,    kModifyRecords,    kModifyRecordAsset
 const Names kManaging = {kModifyRecordPermissions, kModifyCategoryPermissions,  kViewCatalogSettings,
                          kModifyCatalogSettings,   kModifyCentralAssetLocation, kTriggerAdmin,
                          kManageCatalogMirroring,  kManageCatalogTriggers,      kManageRecordTriggers,
-                         kManageCategoryTriggers};
+                         kManageCategoryTriggers,  kBackupAdmin,                kMonitorAdmin};
 const Names kServing = {kUserAdmin, kBrowseUsers, kBackupAdmin, kMonitorAdmin};
 const Names kOwnSettings = {kModifyUserSettingsDisplay, kModifyUserSettingsAssetHandling, kModifyUserSettingsPrint,
                             kModifyUserSettingsGeneral, kModifyUserSettingsSearch};
