@@ -795,6 +795,7 @@ TEST_F(ServedModel, AConnectedUserIsOfferedWhatTheRolesAllowNow) {
   ASSERT_NO_FATAL_FAILURE(giveRoles(users, "ann", {u"Managers"}));
   EXPECT_TRUE(comesToBe(true));
   EXPECT_TRUE(catalogIn(north)->backup(u"North.kbk")) << pendingErrorCode();
+  EXPECT_TRUE(catalogIn(north)->compress()) << pendingErrorCode();
 
   north->reset();
   session->reset();

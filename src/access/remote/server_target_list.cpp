@@ -95,8 +95,8 @@ CServerTargetList::Selector CServerTargetList::everybody() {
   return [](const Entry&) { return true; };
 }
 
-CServerTargetList::Selector CServerTargetList::allButAdministrators() {
-  return [](const Entry& entry) { return entry.user && !isAdministrator(entry); };
+CServerTargetList::Selector CServerTargetList::othersThan(IUserInfo* asking) {
+  return [=](const Entry& entry) { return entry.user && entry.user != asking && !isAdministrator(entry); };
 }
 
 CServerTargetList::Selector CServerTargetList::registeredAs(int32_t registrationID) {
@@ -153,10 +153,10 @@ std::vector<CInterfacePtr<IUserInfo>> CServerTargetList::getUsers() const {
   return users;
 }
 
-CServerTargetList::ClientCounts CServerTargetList::getClientCounts() const {
+CServerTargetList::ClientCounts CServerTargetList::getClientCounts(IUserInfo* asking) const {
   const std::scoped_lock guard(lock_);
-  return {static_cast<int32_t>(targets_.size()),
-          static_cast<int32_t>(std::ranges::count_if(targets_, isAdministrator))};
+  return {static_cast<int32_t>(targets_.size()), static_cast<int32_t>(std::ranges::count_if(targets_, isAdministrator)),
+          static_cast<int32_t>(std::ranges::count_if(targets_, othersThan(asking)))};
 }
 
 std::optional<int32_t> CServerTargetList::findAdministrator() const {

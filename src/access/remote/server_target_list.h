@@ -27,6 +27,7 @@ class CServerTargetList {
   struct ClientCounts {
     int32_t all = 0;
     int32_t administrators = 0;
+    int32_t others = 0;  ///< Neither administrators nor clients of the user who asks.
   };
   struct ClientInfo {
     CXString name;
@@ -50,7 +51,8 @@ class CServerTargetList {
   /// Asks clients to leave by that time; `closeExpiredTargets` then sees to it.
   void disconnectClients(IPack* notice, const Selector& selector, double deadline);
   static Selector everybody();
-  static Selector allButAdministrators();
+  /// Neither administrators nor clients of the user who asks.
+  static Selector othersThan(IUserInfo* asking);
   static Selector registeredAs(int32_t registrationID);
   /// Ignores case.
   static Selector userNamed(const CXString& name);
@@ -63,7 +65,7 @@ class CServerTargetList {
 
   int32_t getCount() const;
   std::vector<CInterfacePtr<IUserInfo>> getUsers() const;
-  ClientCounts getClientCounts() const;
+  ClientCounts getClientCounts(IUserInfo* asking) const;
   /// The registration of the first administrator.
   std::optional<int32_t> findAdministrator() const;
   /// Fails for an index past the end.

@@ -163,8 +163,7 @@ class CDatabaseClient final
   struct ClientCounts {
     int32_t total = 0;
     int32_t administrators = 0;
-
-    bool hasOthers() const { return total > administrators; }
+    int32_t others = 0;  ///< Neither administrators nor clients of this user.
   };
 
   HRESULT forwardQuery(const IID& iid, void** object) override;

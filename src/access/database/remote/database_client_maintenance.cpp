@@ -64,6 +64,8 @@ std::optional<CDatabaseClient::ClientCounts> CDatabaseClient::countAllClients() 
       !packs::read(answer.pack, key::kClientCount, &counts.total, key::kAdministratorCount, &counts.administrators)) {
     return std::nullopt;
   }
+  // An older server counts the user among them.
+  counts.others = packs::find<int32_t>(answer.pack, key::kOtherCount).value_or(counts.total - counts.administrators);
   return counts;
 }
 
@@ -102,7 +104,7 @@ HRESULT CDatabaseClient::getAdministratorID(int32_t* clientID, bool* held) {
 HRESULT CDatabaseClient::disconnectAllClients(int32_t delay, const CXString* message) {
   const auto counts = countAllClients();
   if (!counts) return E_FAIL;
-  if (!counts->hasOthers()) return S_OK;
+  if (counts->others == 0) return S_OK;
   Notice notice{delay};
   return notice.complete(message) ? tell(message::kDisconnectAll, disconnectRequest(notice.delay, notice.text))
                                   : E_FAIL;
@@ -166,7 +168,7 @@ void CDatabaseClient::forgetCatalogList() const {
 HRESULT CDatabaseClient::prepareExclusiveAccess() {
   const auto counts = countAllClients();
   if (!counts) return E_FAIL;
-  if (!counts->hasOthers()) return S_OK;
+  if (counts->others == 0) return S_OK;
   int32_t minutes = 0;
   CXString notice;
   if (!askDisconnectParams(&minutes, &notice)) return E_FAIL;
@@ -188,7 +190,7 @@ bool CDatabaseClient::waitForOthersToLeave(int32_t delay) {
     bool cancelled = false;
     if (!counts || FAILED(progress->setValue(elapsed)) || FAILED(progress->isCancelled(&cancelled))) return false;
     if (cancelled) return fail(Error::kUserCancel);
-    if (!counts->hasOthers() || elapsed >= limit) return true;
+    if (counts->others == 0 || elapsed >= limit) return true;
     std::this_thread::sleep_for(kPause);
   }
 }

@@ -8,8 +8,9 @@ namespace message = database_message;
 namespace key = database_key;
 
 HRESULT CDatabaseServer::countClients(const Request& request) {
-  const auto counts = clients_.getClientCounts();
-  return packs::record(key::kClientCount, counts.all, key::kAdministratorCount, counts.administrators)
+  const auto counts = clients_.getClientCounts(request.user);
+  return packs::record(key::kClientCount, counts.all, key::kAdministratorCount, counts.administrators, key::kOtherCount,
+                       counts.others)
       .handOut(request.reply);
 }
 
@@ -37,7 +38,7 @@ HRESULT CDatabaseServer::disconnect(const Request& request, const CServerTargetL
 }
 
 HRESULT CDatabaseServer::disconnectAll(const Request& request) {
-  return disconnect(request, CServerTargetList::allButAdministrators());
+  return disconnect(request, CServerTargetList::othersThan(request.user));
 }
 
 HRESULT CDatabaseServer::disconnectClient(const Request& request) {

@@ -118,6 +118,7 @@ inline constexpr FourCC kChangeCount = "Time"_fcc;  ///< How often the settings 
 
 inline constexpr FourCC kClientCount = "CCLT"_fcc;
 inline constexpr FourCC kAdministratorCount = "ACLT"_fcc;
+inline constexpr FourCC kOtherCount = "OCLT"_fcc;  ///< Those who must leave before the asking user has it alone.
 inline constexpr FourCC kAdministratorID = "AdID"_fcc;
 inline constexpr FourCC kIsAdministrator = "IsAd"_fcc;
 inline constexpr FourCC kClientIndex = "ClIx"_fcc;
