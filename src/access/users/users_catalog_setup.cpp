@@ -23,10 +23,18 @@ const Names kViewing = {kOpenCatalog, kViewRecords, kViewCategories};
 const Names kEditing = {kCreateRecords,    kModifyRecords,    kModifyRecordAssetReference, kDeleteRecords,
                         kCreateCategories, kModifyCategories, kDeleteCategories,           kCheckoutAssets,
                         kTransferAssets,   kDeleteAssets};
-const Names kManaging = {kModifyRecordPermissions, kModifyCategoryPermissions,  kViewCatalogSettings,
-                         kModifyCatalogSettings,   kModifyCentralAssetLocation, kTriggerAdmin,
-                         kManageCatalogMirroring,  kManageCatalogTriggers,      kManageRecordTriggers,
-                         kManageCategoryTriggers,  kBackupAdmin,                kMonitorAdmin};
+const Names kManaging = {kModifyRecordPermissions,
+                         kModifyCategoryPermissions,
+                         kViewCatalogSettings,
+                         kModifyCatalogSettings,
+                         kModifyCentralAssetLocation,
+                         kTriggerAdmin,
+                         kManageCatalogMirroring,
+                         kManageCatalogTriggers,
+                         kManageRecordTriggers,
+                         kManageCategoryTriggers,
+                         kBackupAdmin,
+                         kMonitorAdmin};
 const Names kServing = {kUserAdmin, kBrowseUsers, kBackupAdmin, kMonitorAdmin};
 const Names kOwnSettings = {kModifyUserSettingsDisplay, kModifyUserSettingsAssetHandling, kModifyUserSettingsPrint,
                             kModifyUserSettingsGeneral, kModifyUserSettingsSearch};
