@@ -157,9 +157,11 @@ void CDatabaseClient::showDisconnectNotice(IPack* notice) {
   CXString text;
   int32_t delay = 0;
   if (!packs::read(notice, key::kNotice, &text, key::kDelay, &delay)) return;
-  auto action = std::make_unique<CShowDisconnectThreadAction>(
-      moduleString(DatabaseText::kServerNoticeTitle),
-      CXString::formatted(moduleString(DatabaseText::kDisconnectNotice), knownName(), delay / kSecondsPerMinute, text));
+  const int32_t minutes = delay / kSecondsPerMinute;
+  const CXString message =
+      minutes > 0 ? CXString::formatted(moduleString(DatabaseText::kDisconnectNotice), knownName(), minutes, text)
+                  : CXString::formatted(moduleString(DatabaseText::kClosesNowNotice), knownName(), text);
+  auto action = std::make_unique<CShowDisconnectThreadAction>(moduleString(DatabaseText::kServerNoticeTitle), message);
   if (action->executeInMainThreadInternal()) static_cast<void>(action.release());
 }
 
