@@ -122,6 +122,8 @@ void CInfoSubView::OnIdleSelf(ZT_Event&) {
   if (modified != saveButton_->IsEnabled()) {
     modified ? saveButton_->Enable() : saveButton_->Disable();
     ZT_M_Commander::UpdateMenus();
+    // The edits may have outlived a change of selection, which is followed now.
+    if (!modified) RequireUpdate();
   }
   // A press may be the start of a drag to this view, whose items must stay meanwhile.
   if (gui::currentKeyState() & gui::kLeftButton) return;

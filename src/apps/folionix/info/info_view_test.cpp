@@ -226,6 +226,14 @@ TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
   EXPECT_EQ(storedText(1, kDescription), "-");
   EXPECT_EQ(storedText(0, kDescription), "first");
 
+  // What was kept belongs to the records that were shown; once it is saved, the selected ones are.
+  desk->show({0});
+  type(kDescription, u"kept");
+  selectAndAnswer(1, kCancel);
+  desk->window->DoMenuCommand(kCmd_SaveChanges);
+  EXPECT_EQ(storedText(0, kDescription), "kept");
+  EXPECT_TRUE(desk->runUntil([&] { return shownText(kDescription) == ""; }));
+
   // By the time of the question, a search may have left the record out.
   desk->show({0});
   type(kDescription, u"no longer found");

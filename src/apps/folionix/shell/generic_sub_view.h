@@ -61,6 +61,8 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
   /// A view with unsaved edits asks the user here. False keeps it open, and on what it shows.
   virtual bool MayLeaveContents() { return true; }
   void OnIdleSelf(ZT_Event& event) override;
+  /// The next `Update` looks at the selection again.
+  void RequireUpdate() { updateNeeded_ = true; }
   /// Fetches the first selected record and its name anew.
   bool ReadSelection(const CRecordView& view);
 
