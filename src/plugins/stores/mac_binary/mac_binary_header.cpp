@@ -42,7 +42,8 @@ std::string codeBytes(const CXString& code) {
   return bytes && bytes->size() == 4 ? *bytes : std::string(4, '\0');
 }
 
-/// Older files have no signature, so nearly all that must be zero in them is looked at.
+/// Older files have no signature, so nearly all that must be zero in them is looked at. Pictures that begin with black
+/// pixels can look alike, but then have no forks.
 bool looksLikeHeader(ByteSpan head, const MacBinaryHeader& header, uint64_t fileSize) {
   const size_t nameLength = head[kNameLength];
   const uint64_t end = header.resourceLength > 0 ? header.resourceOffset() + header.resourceLength
@@ -51,7 +52,7 @@ bool looksLikeHeader(ByteSpan head, const MacBinaryHeader& header, uint64_t file
   return head[0] == 0 && head[kFirstZero] == 0 && head[kSecondZero] == 0 && nameLength >= 1 &&
          nameLength <= kLongestName && std::ranges::none_of(head.subspan(kName, nameLength), isZero) &&
          std::ranges::all_of(head.subspan(kSignatureAt, kEndOfReserved - kSignatureAt), isZero) &&
-         header.resourceLength <= kLongestFork && fileSize >= end;
+         header.resourceLength <= kLongestFork && end > MacBinaryHeader::kSize && fileSize >= end;
 }
 
 }  // namespace

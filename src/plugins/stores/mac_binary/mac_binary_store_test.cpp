@@ -112,6 +112,7 @@ TEST_F(MacBinary, OnlySoundHeadersAreRecognised) {
        {std::pair<size_t, char>{0, 1}, {1, 0}, {1, 64}, {3, 0}, {74, 1}, {82, 1}, {88, '\x80'}, {102, 1}, {115, 1}}) {
     EXPECT_FALSE(isRecognised(sound, offset, value)) << offset;
   }
+  EXPECT_FALSE(isRecognised(std::string("\0\1\x9", 3) + std::string(500, '\0'), 0, 0));  // A black TGA picture.
 
   // The signature alone is enough, so only the forks fail.
   std::string signedHead = sound;
