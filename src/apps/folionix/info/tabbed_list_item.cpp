@@ -80,6 +80,7 @@ void TabbedListItem::FillList() {
   std::ranges::stable_sort(rows,
                            [](const Row& a, const Row& b) { return a.text.compareTo(b.text, kCompareIgnoreCase) < 0; });
   List().DeleteAllItems();
+  ResetColumn();
   for (const Row& row : rows) List().SetItemData(List().InsertTextItem(row.text, List().GetItemCount()), row.key);
   ShowAccess();
 }
@@ -116,7 +117,12 @@ void TabbedListItem::PlaceEditor(const ZT_Rect& area) {
   tabs_->SetPortBoundsRect({area.left(), area.top(), area.right(), area.top() + kTabHeight}, true);
   if (!titles_.empty()) fitTabTitles(*tabs_);
   list_->SetPortBoundsRect({area.left(), area.top() + kTabHeight, area.right(), area.bottom()}, true);
-  List().SetColumnInfo(1, {.width = static_cast<int16_t>(std::max(area.Width() - kScrollBarRoom, 1))});
+  ResetColumn();
+}
+
+/// A long row widens the column again.
+void TabbedListItem::ResetColumn() {
+  List().SetColumnInfo(1, {.width = static_cast<int16_t>(std::max(list_->Width() - kScrollBarRoom, 1))});
 }
 
 void TabbedListItem::SetTargetSelf() {

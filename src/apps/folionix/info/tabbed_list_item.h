@@ -48,6 +48,7 @@ class TabbedListItem : public CInfoItem {
   CXString PrintText() const override;
 
  private:
+  void ResetColumn();
   std::vector<int32_t> SelectedKeys() const;
 
   ZT_TabbedView* tabs_;
