@@ -9,6 +9,8 @@
 #include "interfaces/assets/zip_assets.h"
 #include "model/record/record_list.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selection_helper.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/temp_folder.h"
@@ -71,6 +73,22 @@ TEST_F(SubAssets, AreLeftAloneWhileTheirStoreIsOff) {
   EXPECT_THAT(catalogAgain(reports[0].recordID, archive), ElementsAre());
   env_->assetStoreMgr->SetStoreActive(CLSID_ZipArchiveStore, true);
   EXPECT_THAT(catalogAgain(reports[0].recordID, archive), ElementsAre(reports[2].recordID));
+}
+
+TEST_F(SubAssets, AreMovedOutOfAnArchiveThatKeepsThem) {
+  files_.write("a.txt", "text");
+  ASSERT_EQ(std::system(("cd '" + files_.path() + "' && zip -q x.zip a.txt").c_str()), 0);
+  const auto reports = run("x.zip");
+  ASSERT_EQ(reports.size(), 2u);
+  const TempFolder target;
+  CInterfacePtr<IAssetAccess> folder;
+  ASSERT_EQ(env_->assetStoreMgr->CreateFileAssetAccess(target.path(), folder.out()), S_OK);
+  const std::vector ids{reports[1].recordID};
+  EXPECT_TRUE(CSelectionHelper(model_.session, env_, catalog(), collection_->peekIAssetTagCollection(), categories(),
+                               &ids, folder, false)
+                  .MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(localFilePath(accessOf(env_, record(ids[0]))), CXString(target / "a.txt"));
+  EXPECT_EQ(target.read("a.txt"), "text");
 }
 
 TEST_F(SubAssets, AMacBinaryFileSharesACategoryWithTheFileInIt) {

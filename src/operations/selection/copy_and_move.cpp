@@ -70,6 +70,12 @@ std::optional<CXString> referencedFile(const SelectedRecord& record) {
   return std::nullopt;
 }
 
+/// Some stores cannot take an asset out of the file that holds it, which then keeps it as well.
+bool takeAway(IAssetAccess* asset) {
+  const HRESULT result = asset->Delete();
+  return SUCCEEDED(result) || result == E_NOTIMPL;
+}
+
 /// A move copies first and deletes last, so that the record names a whole file at every moment. Related files stay
 /// with their asset when that cannot be moved.
 class Move {
@@ -91,7 +97,7 @@ class Move {
     }
 
     const auto formerPath = referencedFile(record);
-    if (!pointAt(record, record.tag, placement.assetCopy(), true) || FAILED(record.asset->Delete())) {
+    if (!pointAt(record, record.tag, placement.assetCopy(), true) || !takeAway(record.asset)) {
       pointBack(record);
       return false;
     }
