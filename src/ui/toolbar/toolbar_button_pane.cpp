@@ -76,6 +76,8 @@ void CUI_ToolbarButtonPane::drawHighlight() {
 }
 
 bool CUI_ToolbarButtonPane::drawPicture(const ZT_Rect& area) {
+  // A symbol chooses its greys by it.
+  GetCanvas()->SetBackgroundColor(GetEffectiveBackgroundColor());
   const CUI_ToolbarButton& button = *getButton();
   if (ZT_Icon* icon = nullptr; button.getPicture(pictureStyle(), &icon)) {
     const ZT_Point corner((area.Width() - icon->Width()) / 2, (area.Height() - icon->Height()) / 2);
