@@ -17,7 +17,14 @@ DraftFile::~DraftFile() {
 }
 
 bool DraftFile::create() {
-  created_ = SUCCEEDED(guarded([&] { posixFileSystem().createLike(path_, target_); }));
+  created_ = SUCCEEDED(guarded([&] {
+    try {
+      posixFileSystem().createLike(path_, target_);
+    } catch (const StorageError& error) {
+      // Users know nothing of drafts.
+      throw StorageError(error.fault(), target_, error.where());
+    }
+  }));
   return created_;
 }
 
