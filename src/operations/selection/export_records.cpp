@@ -2,6 +2,7 @@
 #include <cerrno>
 
 #include "base/error/error.h"
+#include "base/file/file_error.h"
 #include "base/product/product_info.h"
 #include "interfaces/values/data_stream.h"
 #include "operations/dialogs/export_format_dialog.h"
@@ -28,9 +29,7 @@ class ExportFile final : public ComObject<IDataStream> {
 
   explicit ExportFile(const osFileSpec& path) : path_(path), file_(path.toUtf8()) {}
 
-  bool commit() {
-    return SUCCEEDED(flush()) && (file_.commit() || reportError(Error::kCannotChangeFile, path_, SystemError{errno}));
-  }
+  bool commit() { return SUCCEEDED(flush()) && (file_.commit() || failFileOperation(Error::kCannotChangeFile, path_)); }
 
   HRESULT getSize(uint64_t* size) override { return getPosition(size); }
   HRESULT setSize(uint64_t size) override { return setPosition(size); }
@@ -51,7 +50,7 @@ class ExportFile final : public ComObject<IDataStream> {
   }
 
   HRESULT flush() override {
-    if (!file_.write(buffer_)) return fail(Error::kReadWriteFailed, path_, SystemError{errno});
+    if (!file_.write(buffer_)) return toResult(failFileOperation(Error::kReadWriteFailed, path_));
     buffer_.clear();
     return S_OK;
   }
