@@ -61,7 +61,7 @@ HRESULT COrvidError::getFullText(CXString* text, const CXString* context) {
   if (!text) return E_POINTER;
   const std::scoped_lock guard(lock_);
   const CXString parameter = messageParameter_.value_or(CXString());
-  const CXString prefix = context ? *context + u" : " : CXString();
+  const CXString prefix = context && !context->isEmpty() ? *context + u" : " : CXString();
 
   // Only the message has a placeholder: the others are often file names, which may hold "%s" too.
   std::u16string message(message_.value_or(u"???").view());

@@ -47,6 +47,9 @@ class CUI_SplitView : public CUI_BaseView {
   void HandleMouseDown(ZT_Event& event, ZT_Point& point) override { ZT_Pane::HandleMouseDown(event, point); }
 
  protected:
+  /// The width that a panel's layout gets.
+  virtual int32_t SavedWidth(CUI_BaseView& panel) const { return panel.Width(); }
+
   void ShowSelf() override;
   void OnDrawSelf(ZT_Region& region) override;
   void OnSetCursor(const ZT_Point& point) override;

@@ -40,7 +40,10 @@ bool CUI_SplitView::GetLayout(IPack** result) {
   if (!list || !CUI_BaseView::GetLayout(record.out())) return false;
   for (CUI_BaseView* panel : panels_) {
     CInterfacePtr<IPack> item;
-    if (!panel->GetLayout(item.out()) || FAILED(list->listAppendPack(item))) return false;
+    if (!panel->GetLayout(item.out()) || !packs::put(item, layout::kWidth, SavedWidth(*panel)) ||
+        FAILED(list->listAppendPack(item))) {
+      return false;
+    }
   }
   return packs::put(record, layout::kVertical, vertical_, layout::kSubViews, list.get()) &&
          SUCCEEDED(record.handOut(result));

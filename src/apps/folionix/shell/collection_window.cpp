@@ -119,7 +119,7 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   KeepRoomForPanels();
   Place(layout);
   // Only the record view has followed the window to its real size.
-  if (const auto content = packs::findPack(layout, layout::kContent)) splitView_->applySizesFromLayout(content);
+  if (const auto content = packs::findPack(layout, layout::kContent)) splitView_->RestoreSizes(content);
   if (!layout) info::handleCommand(*this, kCmd_ToggleRecordInfoPane);
   Select();
   recordView_->FocusRecords();

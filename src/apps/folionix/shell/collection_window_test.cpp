@@ -120,12 +120,13 @@ TEST(CollectionWindow, SqueezedPanelsGetTheirWidthsBack) {
   const std::unique_ptr<CCollectionWindow> window(windowOn(catalog, program));
   ASSERT_TRUE(window);
   CUI_SplitView& row = *window->GetSplitView();
-  const auto widths = [&] {
+  const auto widthsOf = [](const CCollectionWindow& shown) {
     settleEvents();
     std::vector<int32_t> all;
-    for (const CUI_BaseView* panel : row.GetListOfSubViews()) all.push_back(panel->Width());
+    for (const CUI_BaseView* panel : shown.GetSplitView()->GetListOfSubViews()) all.push_back(panel->Width());
     return all;
   };
+  const auto widths = [&] { return widthsOf(*window); };
   window->SetWindowState(gui::WindowState::kNormal);
   const ZT_Size size(800, 400);
   window->SetSize(size);
@@ -137,8 +138,12 @@ TEST(CollectionWindow, SqueezedPanelsGetTheirWidthsBack) {
   window->SetSize(size);
   EXPECT_EQ(widths(), before);
   window->SetSize({row.GetMinSize().Width(), size.Height()});
+  CCollectionWindow* const later = window->DuplicateWindow();
   window->SetSize(size);
   EXPECT_EQ(widths(), before);
+  ASSERT_TRUE(later);
+  later->SetSize(size);
+  EXPECT_EQ(widthsOf(*later), before);
 }
 
 }  // namespace

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "base/values/pack_access.h"
 #include "ui/views/layout_keys.h"
 
 namespace {
@@ -43,6 +44,24 @@ CUI_SplitView& CPanelRow::AssureColumn() {
 }
 
 void CPanelRow::FitRecordView() { Fit(WantedWidths()); }
+
+void CPanelRow::RestoreSizes(IPack* record) {
+  applySizesFromLayout(record);
+  Widths wanted = SideWidths();
+  const auto saved =
+      packs::listPacks(packs::findPack(record, layout::kSubViews)).value_or(std::vector<CInterfacePtr<IPack>>());
+  for (size_t index = 0; index < std::min(saved.size(), GetListOfSubViews().size()); ++index) {
+    const auto side = wanted.find(GetListOfSubViews()[index]);
+    if (side != wanted.end()) side->second = packs::find<int32_t>(saved[index], layout::kWidth).value_or(side->second);
+  }
+  Fit(std::move(wanted));
+}
+
+int32_t CPanelRow::SavedWidth(CUI_BaseView& panel) const {
+  const Widths wanted = WantedWidths();
+  const auto side = wanted.find(&panel);
+  return side == wanted.end() ? panel.Width() : side->second;
+}
 
 void CPanelRow::OnSetSize(const ZT_Size& size) {
   Widths wanted = WantedWidths();

@@ -16,8 +16,14 @@ class CPanelRow final : public CUI_SplitView {
   CUI_SplitView& AssureColumn();
   /// Takes the room for a panel that has been added, or hands out that of one that has gone, at the record view.
   void FitRecordView();
+  /// Takes the sizes from what `GetLayout` gave, once the row has its own.
+  void RestoreSizes(IPack* record);
 
   void OnSetSize(const ZT_Size& size) override;
+
+ protected:
+  /// Not what a narrow window has left of it.
+  int32_t SavedWidth(CUI_BaseView& panel) const override;
 
  private:
   /// Of all panels but the record view.
