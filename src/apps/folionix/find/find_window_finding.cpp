@@ -31,7 +31,8 @@ bool findRecords(CRecordView& view, const CListOf<tQueryRec>& queries, tQueryCom
 /// In the tree of the tab that is shown.
 bool findCategories(CCollectionWindow& window, const CListOf<tQueryRec>& queries, tQueryCombine method) {
   window.ShowCategoryPane(true);
-  window.GetCategoryView()->GetCurrentTree()->SelectEntries({});
+  // The keyboard stays with the query.
+  window.GetCategoryView()->GetCurrentTree()->ChangeSelection([](CategoryOutline& tree) { tree.SelectEntries({}); });
   return findCategoriesInTab(window, window.GetCategoryView()->GetCurrentTabID(), queries, method);
 }
 

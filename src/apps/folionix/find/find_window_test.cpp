@@ -122,12 +122,15 @@ TEST_F(FindWindow, FindsCategoriesAndBringsThemAllBack) {
   const CCategoryTab& tabs = *window->GetCategoryView()->GetTabs();
   const size_t tabCount = tabs.GetTabs().size();
   enter(find, 0, "Tulip");
+  const ZT_M_Commander* const typedInto = ZT_M_Commander::GetCurrentTarget();
   ASSERT_TRUE(find.DoFind());
   settleEvents();
+  EXPECT_EQ(ZT_M_Commander::GetCurrentTarget(), typedInto);
   EXPECT_EQ(find.GetResultText(), "2 categories shown");
   EXPECT_EQ(tabs.GetTabs().size(), tabCount);
   find.FindAll();
   settleEvents();
+  EXPECT_EQ(ZT_M_Commander::GetCurrentTarget(), typedInto);
   EXPECT_EQ(outline.CountAllRows(), all);
 
   int32_t id = 0;
