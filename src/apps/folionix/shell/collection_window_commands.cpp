@@ -138,7 +138,7 @@ void CCollectionWindow::Do(int32_t command) {
       return ShowCategoryPane(!categoryView_);
     case kCmd_AddCatalog:
       if (collection_->isRemote()) return AddServedCatalogs();
-      if (const auto path = askFileToOpen(Text::kOpenCatalog, DocumentKind::kCatalog)) {
+      if (const auto path = askFileToOpen(Text::kAddCatalog, DocumentKind::kCatalog)) {
         CApplication::Instance()->OpenLocalCatalog(*path, this);
       }
       return;

@@ -38,7 +38,7 @@ class ServedCatalogsDialog final : public CUI_Dialog {
     server_.getIsAdministrator(&administrator);
     for (const Item item : {kNewButton, kAddButton}) ShowHideItem(item, administrator);
     SetItemText(kListLabel, CXString::formatted(moduleString(Text::kServedCatalogs), loginOf(server_).address));
-    if (!hidden_.empty()) GetWindow()->SetTitle_Unicode(moduleString(Text::kChooseServedCatalog));
+    if (!hidden_.empty()) GetWindow()->SetTitle_Unicode(moduleString(Text::kAddCatalog));
     List().SetNonVirtual();
     List().SetSorted(false);
     List().AddListener(this);

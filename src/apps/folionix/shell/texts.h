@@ -42,7 +42,7 @@ enum class Text : int32_t {
   kCatalogIsLocked = 41027,
   kWrongPassword = 41028,
   kServedCatalogs = 41029,
-  kChooseServedCatalog = 41030,
+  kAddCatalog = 41030,
   kEditsAreLost = 41031,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
