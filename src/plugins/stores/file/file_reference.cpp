@@ -56,7 +56,7 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   if (!path && reference.inAssetsFolder) {
     path = nativePath(ofiAppendFileOrFolder(ospGetAssetsDir(), ofiGetBaseName(stored)));
   }
-  if (!path) return fail(Error::kFileNotFound, stored, SystemError{ENOENT});
+  if (!path) return fail(FileStoreError::kAssetMissing, stored, SystemError{ENOENT});
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }
 

@@ -20,6 +20,7 @@ enum class FileStoreError : int32_t {
   kCannotPlace = 12,  ///< Making something in a folder, or renaming.
   kCannotReveal = 13,
   kNoPath = 203,
+  kAssetMissing = static_cast<int32_t>(Error::kFileNotFound),  ///< With a message that tells of a way out.
 };
 
 enum FileStoreString : int32_t {
