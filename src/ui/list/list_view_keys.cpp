@@ -51,7 +51,8 @@ bool CUI_Listview::HandleKey(uint16_t key, const ZT_Event& event, bool extend, b
   if (key == gui::kKeySpace) return HandleSpaceKey(control);
   if (!movesFocus(key, event)) return TypeAhead(key);
   const int32_t next = FocusAfter(key);
-  if (next != focused_ && HasItem(next)) MoveFocusByKey(next, extend, control);
+  // The focus may lie on an item that is not selected, such as the first one of a new list.
+  if (HasItem(next) && (next != focused_ || !IsSelected(next))) MoveFocusByKey(next, extend, control);
   return true;
 }
 

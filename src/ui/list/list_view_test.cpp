@@ -81,8 +81,8 @@ TEST_F(ListView, KeysMoveThroughTiles) {
   list->InsertItems(0, 25);
   ASSERT_EQ(list->GetVisItems(), 12);
   const std::tuple<const char*, int, int> steps[] = {
-      {"Right", 1, 0}, {"Up", 1, 0},      {"PgDown", 9, 0}, {"Down", 13, 4},  {"PgDown", 21, 12}, {"Down", 21, 12},
-      {"End", 24, 16}, {"Right", 24, 16}, {"PgUp", 16, 16}, {"Left", 15, 12}, {"PgUp", 3, 0}};
+      {"Home", 0, 0},   {"Right", 1, 0}, {"Up", 1, 0},      {"PgDown", 9, 0}, {"Down", 13, 4},  {"PgDown", 21, 12},
+      {"Down", 21, 12}, {"End", 24, 16}, {"Right", 24, 16}, {"PgUp", 16, 16}, {"Left", 15, 12}, {"PgUp", 3, 0}};
   for (const auto& [key, item, first] : steps) {
     press(key);
     EXPECT_THAT(selected(), ElementsAre(item)) << key;
