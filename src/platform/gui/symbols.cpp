@@ -6,6 +6,12 @@
 
 namespace gui {
 
+Image decodeSymbol(std::span<const uint8_t> file, double scale) {
+  QImage image = Image::decode(file).native();
+  image.setDevicePixelRatio(scale);
+  return Image(image);
+}
+
 Image symbolForDarkBackground(const Image& symbol) {
   if (symbol.isNull()) return {};
   constexpr int kGreyest = 48;

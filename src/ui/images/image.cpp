@@ -12,6 +12,7 @@
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "platform/gui/screen.h"
 #include "platform/gui/symbols.h"
 #include "platform/system/file.h"
 
@@ -20,6 +21,19 @@ namespace {
 constexpr uint32_t kQuarterTurn = 1;
 constexpr uint32_t kHalfTurn = 2;
 constexpr uint32_t kFullTurn = 4;
+
+constexpr std::u16string_view kExtension = u".png";
+constexpr std::u16string_view kFineEnding = u"@2x.png";
+constexpr double kFineScale = 2;
+
+/// The symbol in the file, or the same with more pixels if the screen has them.
+gui::Image loadSymbol(const CXString& path, const std::string& file) {
+  if (path.view().ends_with(kExtension) && gui::screenScale() > 1) {
+    const CXString fine = CXString(path.view().substr(0, path.view().size() - kExtension.size())) + kFineEnding;
+    if (const auto bytes = platform::readFile(nativePath(fine))) return gui::decodeSymbol(bytesOf(*bytes), kFineScale);
+  }
+  return gui::Image::decode(bytesOf(file));
+}
 
 /// A whole image that is turned also covers the line before the edges that its origin has moved across.
 gui::Rect coveredBy(gui::Rect destination, uint32_t turns) {
@@ -67,7 +81,7 @@ bool CUI_Image::initialize(const CXString& name, const osFileSpec* module) {
   const auto loadFrom = [&](ResourceFolder folder) {
     const CXString path = getResourceFileSpec(name, *module, uiuGetModuleDefaultLanguage(), folder);
     const auto bytes = platform::readFile(nativePath(path));
-    return bytes ? keep(gui::Image::decode(bytesOf(*bytes)), path) : reportError(Error::kFileNotFound, path);
+    return bytes ? keep(loadSymbol(path, *bytes), path) : reportError(Error::kFileNotFound, path);
   };
   {
     const ErrorSilencer silence;
