@@ -150,7 +150,7 @@ TEST_F(Preview, SaysWhyThereIsNoPictureAndStepsOn) {
 
   openPreview(0);
   EXPECT_FALSE(CommandState(kCmd_PreviewPreviousRecord).enabled);
-  for (const char* name : {"b.png: ", "c.png: "}) {
+  for (const char* name : {"b.png", "c.png"}) {
     command(kCmd_PreviewNextRecord);
     EXPECT_FALSE(picture().HasPicture());
     EXPECT_THAT(picture().GetMessageText().toUtf8(), HasSubstr(name));
