@@ -1,7 +1,8 @@
-// A presentation of 30 photographs: cataloged with its slides, and beside that, printed by LibreOffice.
+// Presentations of photographs: built, cataloged with their slides, and beside that, printed by LibreOffice.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
+#include <map>
 
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
@@ -9,16 +10,24 @@
 
 namespace {
 
+constexpr int64_t kUsual = 30;
+
 /// Made by the program itself.
 struct Deck {
-  Deck() {
+  explicit Deck(int64_t photos) {
     startTestRuntime();
-    for (const char* name : {"photos", "deck"}) std::filesystem::create_directory(folder / name);
-    for (int i = 0; i < 30; ++i) {
+    std::filesystem::create_directory(folder / "photos");
+    for (int64_t i = 0; i < photos; ++i) {
       runTool({"convert", "-size", "1800x1200", "plasma:fractal", "-quality", "90",
                folder / ("photos/" + std::to_string(i) + ".jpg")});
     }
     runTool({CATALOG_DRIVER, "add", folder / "photos.kcf", folder / "photos"});
+    build();
+  }
+
+  void build() const {
+    std::filesystem::remove_all(folder / "deck");
+    std::filesystem::create_directory(folder / "deck");
     runTool({CATALOG_DRIVER, "deck", folder / "photos.kcf", folder / "deck", "FileName=photos ScaleD"});
   }
 
@@ -26,14 +35,22 @@ struct Deck {
   const std::string file = folder / "deck/photos.ppt";
 };
 
-const Deck& deck() {
-  static const Deck made;
-  return made;
+const Deck& deck(int64_t photos) {
+  static std::map<int64_t, Deck> made;
+  return made.try_emplace(photos, photos).first->second;
 }
+
+/// A slide takes the same time in a deck of any length.
+void buildDeck(benchmark::State& state) {
+  const Deck& made = deck(state.range(0));
+  for (auto _ : state) made.build();
+  state.SetItemsProcessed(state.range(0));
+}
+BENCHMARK(buildDeck)->Arg(kUsual)->Arg(3 * kUsual)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
 /// At most ten times what the other program takes.
 void catalogDeck(benchmark::State& state) {
-  const Deck& made = deck();
+  const Deck& made = deck(kUsual);
   for (auto _ : state) {
     std::filesystem::remove(made.folder / "deck.kcf");
     runTool({CATALOG_DRIVER, "add", made.folder / "deck.kcf", made.file});
@@ -42,7 +59,7 @@ void catalogDeck(benchmark::State& state) {
 BENCHMARK(catalogDeck)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
 void convertDeckToPdf(benchmark::State& state) {
-  const Deck& made = deck();
+  const Deck& made = deck(kUsual);
   for (auto _ : state) {
     runTool({"soffice", "--headless", "--convert-to", "pdf", "--outdir", made.folder.path(), made.file});
   }

@@ -12,6 +12,7 @@
 #include "plugins/sdk/compound/struct_storage.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/presentation/powerpoint_reader.h"
+#include "plugins/stores/slides/growing_deck.h"
 #include "plugins/stores/slides/slide_ids.h"
 
 namespace {
@@ -25,6 +26,18 @@ std::string emptyFile(platform::TemporaryFile& file) {
   return file.path();
 }
 
+/// The copy may lie on another disk, and be too large for the memory.
+bool replaceByCopy(const std::string& path, const std::string& source) {
+  auto input = platform::File::open(source, platform::FileAccess::kRead);
+  platform::AtomicFile output(path);
+  std::vector<char> buffer(size_t{1} << 20);
+  for (;;) {
+    const auto count = input.read(buffer.data(), buffer.size());
+    if (!count || !output.write(buffer.data(), *count)) return false;
+    if (*count == 0) return output.commit();
+  }
+}
+
 /// One side of the place: where the free room begins, how much there is, and which end the picture is at.
 double align(double room, double before, double after, double length, int8_t end) {
   if (end == 1) return before;
@@ -33,13 +46,13 @@ double align(double room, double before, double after, double length, int8_t end
   return centred + length > room ? room - length : centred;
 }
 
+}  // namespace
+
 std::optional<SlideSize> sizeIn(const OfficeAnswer& answer) {
   if (!answer || answer.results.size() != 2) return std::nullopt;
   const SlideSize size{text::parseDecimal(answer.results[0]), text::parseDecimal(answer.results[1])};
   return size.width > 0 && size.height > 0 ? std::optional(size) : std::nullopt;
 }
-
-}  // namespace
 
 tPictureSlideParams::Place tPictureSlideParams::fit(SlideSize slide, SlideSize picture) const {
   const double unitX = relativeMargins ? slide.width : 1;
@@ -166,25 +179,16 @@ bool CPowerPoint::SaveSlideAs(int32_t slideID, SlideCopy* copy) const {
   return writeSlideIDs(copy->presentation, {&slideID, 1}) || report(SlideError::kNotSaved);
 }
 
-/// What is to become of the file.
-struct CPowerPoint::Change {
-  SlideError error;
-  std::string request;
-  std::vector<OfficeArgument> arguments;  ///< Without the draft, which comes last.
-  std::vector<int32_t> slides;            ///< The ids afterwards.
-};
-
 /// LibreOffice numbers all slides anew whenever it saves. Their ids are put back, since catalogs know them by these.
 bool CPowerPoint::change(const Change& change) const {
   platform::TemporaryFile draft("slides", ".ppt", SlideOffice::workFolder());
   auto arguments = change.arguments;
   arguments.emplace_back(emptyFile(draft));
-  const auto answer = SlideOffice::shared().ask(change.request, std::move(arguments));
+  const std::chrono::seconds patience(change.slides.size());
+  const auto answer = SlideOffice::shared().ask(change.request, std::move(arguments), patience);
   if (!answer) return report(change.error, answer.reason);
   if (!writeSlideIDs(draft.path(), change.slides)) return report(change.error);
-
-  const auto content = platform::readFile(draft.path());
-  if (!content || !platform::replaceFile(file(), *content)) return fail(change.error, path_, SystemError{errno});
+  if (!replaceByCopy(file(), draft.path())) return fail(change.error, path_, SystemError{errno});
   SlideOffice::shared().ask("keep", {file()});
   return true;
 }
@@ -212,43 +216,10 @@ bool CPowerPoint::KeepFirstSlide() const {
   return change({SlideError::kNotDeleted, "remove", {file(), 2, static_cast<int32_t>(all->size())}, {all->front().id}});
 }
 
-std::optional<CSlide> CPowerPoint::addSlide(SlideError error, std::string request,
-                                            std::vector<OfficeArgument> arguments) const {
-  constexpr int32_t kFirstID = 256;
-  const auto all = slides(error);
-  if (!all) return std::nullopt;
-  Change addition{error, std::move(request), std::move(arguments), {}};
-  CSlide added{kFirstID, static_cast<int32_t>(all->size()) + 1};
-  for (const CSlide& slide : *all) {
-    addition.slides.push_back(slide.id);
-    added.id = std::max(added.id, slide.id + 1);
-  }
-  addition.slides.push_back(added.id);
-  addition.arguments.emplace_back(file());
-  addition.arguments.emplace_back(int32_t{all->empty()});  // Then it takes the place of the slide that doesn't count.
-  return change(addition) ? std::optional(added) : std::nullopt;
-}
-
 bool CPowerPoint::CopySlide(int32_t slideID, const CXString& source, CSlide* copy) const {
-  if (source == path_) return report(SlideError::kNotCopied);
-  if (!Connect()) return false;
-  const auto all = CPowerPoint(source).slides(SlideError::kNotCopied);
-  if (!all) return false;
-  const auto found = slideID == 0 ? all->begin() : std::ranges::find(*all, slideID, &CSlide::id);
-  if (found == all->end()) return fail(SlideError::kNotFound, source);
-  const auto added = addSlide(SlideError::kNotCopied, "copy", {nativePath(source), found->index});
-  if (added && copy) *copy = *added;
-  return added.has_value();
-}
-
-bool CPowerPoint::InsertPictureSlide(const tPictureSlideParams& parameters) const {
-  const auto slide = GetSlideSize();
-  if (!slide) return false;
-  const std::string picture = nativePath(parameters.picture);
-  const auto measured = SlideOffice::shared().ask("measure", {picture});
-  const auto size = sizeIn(measured);
-  if (!size) return report(SlideError::kNotPlaced, measured.reason);
-  const auto place = parameters.fit(*slide, *size);
-  return addSlide(SlideError::kNotPlaced, "place", {picture, place.left, place.top, place.width, place.height})
-      .has_value();
+  GrowingDeck deck(path_);
+  const auto added = deck.CopySlide(slideID, source);
+  if (!added || !deck.save()) return false;
+  if (copy) *copy = *added;
+  return true;
 }

@@ -16,6 +16,9 @@ struct SlideSize {
   double height = 0;
 };
 
+/// Of an answer with the two measures.
+std::optional<SlideSize> sizeIn(const OfficeAnswer& answer);
+
 struct SlideTexts {
   CXString slides;
   CXString notes;
@@ -81,18 +84,24 @@ class CPowerPoint {
   bool CreatePresentation() const;
   bool DeleteSlide(int32_t slideID) const;
   bool KeepFirstSlide() const;
+  /// See GrowingDeck for more than one.
   bool CopySlide(int32_t slideID, const CXString& source, CSlide* copy = nullptr) const;
-  bool InsertPictureSlide(const tPictureSlideParams& parameters) const;
 
  private:
-  struct Change;
+  friend class GrowingDeck;
+  /// What is to become of the file.
+  struct Change {
+    SlideError error;
+    std::string request;
+    std::vector<OfficeArgument> arguments;  ///< Without the draft, which comes last.
+    std::vector<int32_t> slides;            ///< The ids afterwards.
+  };
 
   std::string file() const;
   /// With the path, and LibreOffice's reason if it has given one.
   Failure report(SlideError error, const std::string& reason = {}) const;
   std::optional<std::vector<CSlide>> slides(SlideError error) const;
   bool change(const Change& change) const;
-  std::optional<CSlide> addSlide(SlideError error, std::string request, std::vector<OfficeArgument> arguments) const;
 
   const CXString path_;
 };

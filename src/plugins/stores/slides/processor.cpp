@@ -9,7 +9,7 @@
 #include "plugins/sdk/processor/parameters.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/stores/slides/deck.h"
-#include "plugins/stores/slides/powerpoint.h"
+#include "plugins/stores/slides/growing_deck.h"
 #include "plugins/stores/slides/processor_dialog.h"
 #include "ui/dialogs/modal_dialog.h"
 
@@ -44,20 +44,25 @@ struct Input {
   InputKind kind;
 };
 
-/// A deck that is being added to.
+/// A deck that is being added to. Its new slides are lost unless it is saved.
 class Builder {
  public:
   Builder(IAssetStoreMgr* stores, IAssetAccess* deck) : stores_(stores), deck_(stores, deck) {}
 
   /// An empty deck in place of an empty file.
   bool create() {
-    return change([](const CPowerPoint& deck) { return deck.CreatePresentation(); });
+    const auto path = deck_.path();
+    return path && CPowerPoint(*path).CreatePresentation() && deck_.writeBack();
   }
   bool keepFirstSlide() {
-    return change([](const CPowerPoint& deck) { return deck.KeepFirstSlide(); });
+    const auto path = deck_.path();
+    return path && CPowerPoint(*path).KeepFirstSlide() && deck_.writeBack();
   }
 
   bool add(const Input& input) {
+    const auto path = deck_.path();
+    if (!path) return false;
+    if (!slides_) slides_.emplace(*path);
     switch (input.kind) {
       case InputKind::kSlide:
         return addSlide(input.source);
@@ -69,25 +74,38 @@ class Builder {
     return false;
   }
 
- private:
-  template <class Step>
-  bool change(const Step& step) {
+  /// Whether any have been saved.
+  bool hasSlides() {
     const auto path = deck_.path();
-    return path && step(CPowerPoint(*path)) && deck_.writeBack();
+    const auto slides = path ? CPowerPoint::ReadSlides(openFileStream(*path)) : std::nullopt;
+    return slides && !slides->empty();
   }
+
+  bool save() {
+    const bool isSaved = !slides_ || (slides_->save() && deck_.writeBack());
+    sources_.clear();
+    return isSaved;
+  }
+
+ private:
+  struct Picture {
+    const platform::TemporaryFolder folder{"pictures", SlideOffice::workFolder()};
+    AssetFile file;
+  };
 
   bool addSlide(IAssetAccess* source) {
     const auto face = slideBehind(source);
     CSlide slide;
     CXString path;
     if (FAILED(face->GetSlide(&slide)) || FAILED(face->GetPresentationPath(&path))) return false;
-    if (slide.id < 0) return addSlides(path, false);
-    return change([&](const CPowerPoint& deck) { return deck.CopySlide(slide.id, path); });
+    sources_.push_back(std::make_shared<CInterfacePtr<IPowerPointAssetAccess>>(face));
+    return slide.id < 0 ? addSlides(path, false) : slides_->CopySlide(slide.id, path).has_value();
   }
 
   bool addPresentation(const Input& input) {
-    Deck source(stores_, input.source);
-    const auto path = source.path();
+    const auto source = std::make_shared<Deck>(stores_, input.source);
+    const auto path = source->path();
+    sources_.push_back(source);
     return path && addSlides(*path, input.parameters.firstSlideOnly);
   }
 
@@ -95,23 +113,21 @@ class Builder {
     auto slides = CPowerPoint(path).ListSlides();
     if (!slides) return false;
     if (firstOnly && slides->size() > 1) slides->resize(1);
-    return change([&](const CPowerPoint& deck) {
-      return std::ranges::all_of(*slides, [&](CSlide slide) { return deck.CopySlide(slide.id, path); });
-    });
+    return std::ranges::all_of(*slides, [&](CSlide slide) { return slides_->CopySlide(slide.id, path).has_value(); });
   }
 
   bool addConvertedPicture(const Input& input) {
-    const platform::TemporaryFolder folder("pictures", SlideOffice::workFolder());
+    const auto made = std::make_shared<Picture>();
     CInterfacePtr<IAssetAccess> place;
     CInterfacePtr<IAssetAccess> picture;
-    if (FAILED(stores_->CreateFileAssetAccess(folder.path(), place.out()))) return false;
+    if (FAILED(stores_->CreateFileAssetAccess(made->folder.path(), place.out()))) return false;
     {
       const ErrorSilencer silence;
       convertPicture(input, place, picture.out());
     }
-    AssetFile file;
-    if (!picture || !file.takeOwn(picture)) return fail(SlideError::kNotConverted, copyNameOf(input.source));
-    return change([&](const CPowerPoint& deck) { return deck.InsertPictureSlide(placement(input, file.path)); });
+    if (!picture || !made->file.takeOwn(picture)) return fail(SlideError::kNotConverted, copyNameOf(input.source));
+    sources_.push_back(made);
+    return slides_->InsertPictureSlide(placement(input, made->file.path));
   }
 
   void convertPicture(const Input& input, IAssetAccess* folder, IAssetAccess** picture) const {
@@ -149,6 +165,9 @@ class Builder {
 
   IAssetStoreMgr* const stores_;
   Deck deck_;
+  std::optional<GrowingDeck> slides_;
+  /// What the new slides are made of, until they are saved.
+  std::vector<std::shared_ptr<const void>> sources_;
 };
 
 CInterfacePtr<IAssetAccess> existingDeck(IAssetAccess* folder, const CXString& name) {
@@ -157,6 +176,89 @@ CInterfacePtr<IAssetAccess> existingDeck(IAssetAccess* folder, const CXString& n
   if (FAILED(folder->CreateChild(kFileAssetType, name, 0, deck.out())) || !deck) return nullptr;
   return IsPresentationAsset(deck) ? deck : nullptr;
 }
+
+/// Adds assets one after the other. Those for the same deck share a builder, so the deck is written once.
+class BuildingRun {
+ public:
+  explicit BuildingRun(IAssetStoreMgr* stores) : stores_(stores) {}
+
+  /// Reports why an asset is not added.
+  bool add(IAssetAccess* source, IAssetInformation* record, const CPowerPointProcParams& parameters,
+           IAssetAccess* folder) {
+    const Input input{source, record, parameters, kindOf(source)};
+    if (input.kind == InputKind::kPresentation && !parameters.takesDecks) {
+      return fail(SlideError::kDeckRefused, copyNameOf(source));
+    }
+    if (!CPowerPoint::Connect()) return false;
+    const TargetFile target = deckFor(parameters.fileName);
+    if (builder_ && folder == folder_ && target.name == name_) return builder_->add(input);
+    if (!finish()) return false;
+    folder_ = CInterfacePtr<IAssetAccess>(folder);
+    name_ = target.name;
+    deck_ = existingDeck(folder, name_);
+    if (!deck_) return begin(input, target);
+    builder_.emplace(stores_, deck_);
+    return builder_->add(input);
+  }
+
+  /// Puts the slides that have been added in place. A deck that was made for the run and has none goes.
+  bool finish() {
+    const bool isSaved = !builder_ || builder_->save();
+    if (made_ && (isSaved || builder_->hasSlides())) deck_ = made_->keep();
+    builder_.reset();
+    made_.reset();
+    return isSaved;
+  }
+
+  /// That of the last asset.
+  CInterfacePtr<IAssetAccess> deck() const { return deck_; }
+  bool isNewDeck() const { return isNew_; }
+
+ private:
+  bool begin(const Input& input, const TargetFile& target) {
+    made_.emplace(stores_, folder_, target);
+    if (*made_) builder_.emplace(stores_, made_->get());
+    const bool isBegun =
+        builder_ && (input.kind == InputKind::kPicture ? builder_->create() && builder_->add(input) : copyWhole(input));
+    if (isBegun) {
+      deck_ = CInterfacePtr<IAssetAccess>(made_->get());
+      isNew_ = true;
+    } else {
+      builder_.reset();
+      made_.reset();
+    }
+    return isBegun;
+  }
+
+  bool copyWhole(const Input& input) {
+    const bool isShortened = input.kind == InputKind::kPresentation && input.parameters.firstSlideOnly;
+    return SUCCEEDED((*made_)->CopyFrom(input.source)) && (!isShortened || builder_->keepFirstSlide());
+  }
+
+  const CInterfacePtr<IAssetStoreMgr> stores_;
+  CInterfacePtr<IAssetAccess> folder_;
+  CXString name_;
+  CInterfacePtr<IAssetAccess> deck_;
+  std::optional<ResultAsset> made_;
+  std::optional<Builder> builder_;
+  bool isNew_ = false;
+};
+
+class DeckBatch final : public ComObject<IConversionBatch> {
+ public:
+  DeckBatch(CPowerPointProcessor* processor, IAssetStoreMgr* stores) : processor_(processor), run_(stores) {}
+  ~DeckBatch() { run_.finish(); }
+
+  HRESULT ConvertInto(IAssetAccess* source, IAssetInformation* record, const CXString& text, IAssetAccess* destination,
+                      IAssetAccess** result) override {
+    return run_.add(source, record, processor_->parametersIn(text), destination) ? run_.deck().handOut(result) : E_FAIL;
+  }
+  HRESULT Finish() override { return toResult(run_.finish()); }
+
+ private:
+  const CInterfacePtr<CPowerPointProcessor> processor_;
+  BuildingRun run_;
+};
 
 }  // namespace
 
@@ -191,20 +293,33 @@ HRESULT CPowerPointProcessor::EditParameters(IPackSDK* source, IPackSDK* result)
   return parameters.save(edited) ? replaceParameters(result, edited) : E_FAIL;
 }
 
-HRESULT CPowerPointProcessor::convert(const Conversion& job, bool* created, IAssetAccess** result) {
-  auto parameters = CPowerPointProcParams::fromText(job.parameters);
+CPowerPointProcParams CPowerPointProcessor::parametersIn(const CXString& text) const {
+  auto parameters = CPowerPointProcParams::fromText(text);
   // A text has no room for the choices that were made in the converter's own dialog.
   if (parameters.converterText.isEmpty()) {
     parameters.converterPack = CPowerPointProcParams::loadDefaults(options()).converterPack;
   }
-  return process(job.source, job.record, parameters, job.destination, created, result);
+  return parameters;
+}
+
+HRESULT CPowerPointProcessor::convert(const Conversion& job, bool* created, IAssetAccess** result) {
+  return process(job.source, job.record, parametersIn(job.parameters), job.destination, created, result);
 }
 
 HRESULT CPowerPointProcessor::Process(IAssetAccess* asset, IAssetInformation* record, IPackSDK* parameters,
                                       IAssetAccess* destination, bool, bool* created, IAssetAccess** result) {
-  *created = true;
   return process(asset, record, CPowerPointProcParams::load(queryInterface<IPack>(parameters)), destination, created,
                  result);
+}
+
+HRESULT CPowerPointProcessor::process(IAssetAccess* source, IAssetInformation* record,
+                                      const CPowerPointProcParams& parameters, IAssetAccess* folder, bool* created,
+                                      IAssetAccess** result) {
+  const std::scoped_lock oneAtATime(working_);
+  BuildingRun run(stores());
+  if (!run.add(source, record, parameters, folder) || !run.finish()) return E_FAIL;
+  *created = run.isNewDeck();
+  return run.deck().handOut(result);
 }
 
 HRESULT CPowerPointProcessor::PackAssets(IAssetAccessCollection* assets, IPackSDK* parameters,
@@ -216,39 +331,18 @@ HRESULT CPowerPointProcessor::PackAssets(IAssetAccessCollection* assets, IPackSD
   if (cancelled) *cancelled = false;
   if (!assets || FAILED(assets->GetCount(&count)) || count < 1 || (parameters && !pack)) return E_FAIL;
   if (progress && FAILED(progress->setMaximum(count))) return E_FAIL;
-  CInterfacePtr<IAssetAccess> deck;
-  for (int32_t index = 0; index < count; ++index) {
+  const std::scoped_lock oneAtATime(working_);
+  BuildingRun run(stores());
+  bool isBuilt = true;
+  for (int32_t index = 0; isBuilt && index < count; ++index) {
     CInterfacePtr<IAssetAccess> asset;
-    bool created = false;
-    if (progress && FAILED(progress->setValue(index + 1))) return E_FAIL;
-    if (FAILED(assets->GetItem(index, asset.out())) ||
-        FAILED(process(asset, nullptr, wanted, destination, &created, deck.out()))) {
-      return E_FAIL;
-    }
+    isBuilt = (!progress || SUCCEEDED(progress->setValue(index + 1))) &&
+              SUCCEEDED(assets->GetItem(index, asset.out())) && run.add(asset, nullptr, wanted, destination);
   }
-  return deck.handOut(result);
+  // What came before a failure stays.
+  return run.finish() && isBuilt ? run.deck().handOut(result) : E_FAIL;
 }
 
-HRESULT CPowerPointProcessor::process(IAssetAccess* source, IAssetInformation* record,
-                                      const CPowerPointProcParams& parameters, IAssetAccess* folder, bool* created,
-                                      IAssetAccess** result) {
-  const Input input{source, record, parameters, kindOf(source)};
-  if (input.kind == InputKind::kPresentation && !parameters.takesDecks) {
-    return fail(SlideError::kDeckRefused, copyNameOf(source));
-  }
-  if (!CPowerPoint::Connect()) return E_FAIL;
-  const std::scoped_lock oneAtATime(working_);
-  const TargetFile target = deckFor(parameters.fileName);
-  const auto existing = existingDeck(folder, target.name);
-  *created = !existing;
-  if (existing) return Builder(stores(), existing).add(input) ? existing.handOut(result) : E_FAIL;
-
-  ResultAsset made(stores(), folder, target);
-  if (!made) return E_FAIL;
-  Builder builder(stores(), made.get());
-  const bool isBuilt = input.kind == InputKind::kPicture ? builder.create() && builder.add(input)
-                                                         : SUCCEEDED(made->CopyFrom(source)) &&
-                                                               (input.kind == InputKind::kSlide ||
-                                                                !parameters.firstSlideOnly || builder.keepFirstSlide());
-  return isBuilt ? made.keep().handOut(result) : E_FAIL;
+HRESULT CPowerPointProcessor::NewBatch(IConversionBatch** batch) {
+  return makeObject<DeckBatch>(this, stores()).handOut(batch);
 }

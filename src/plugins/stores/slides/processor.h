@@ -9,7 +9,7 @@
 
 inline constexpr CLSID CLSID_SlideProcessor = "0EB6F116-D812-4534-8F9C-927A6EBCB3CC"_guid;
 
-class CPowerPointProcessor final : public ComDerived<CConverterModule, IAssetPackaging> {
+class CPowerPointProcessor final : public ComDerived<CConverterModule, IAssetPackaging, IBatchConverter> {
  public:
   CPowerPointProcessor();
 
@@ -18,6 +18,9 @@ class CPowerPointProcessor final : public ComDerived<CConverterModule, IAssetPac
   HRESULT EditParameters(IPackSDK* source, IPackSDK* result) override;
   HRESULT PackAssets(IAssetAccessCollection* assets, IPackSDK* parameters, IAssetAccess* destination, bool interactive,
                      IProgress* progress, bool* cancelled, IAssetAccess** result) override;
+  HRESULT NewBatch(IConversionBatch** batch) override;
+
+  CPowerPointProcParams parametersIn(const CXString& text) const;
 
  private:
   HRESULT convert(const Conversion& job, bool* created, IAssetAccess** result) override;

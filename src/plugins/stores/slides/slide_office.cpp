@@ -105,7 +105,9 @@ class SlideOffice::Session {
         isReady_(helper_ && helper_.ask("start", kStartLimit)) {}
 
   explicit operator bool() const { return isReady_; }
-  std::optional<std::string> ask(std::string_view line) { return helper_.ask(line, kRequestLimit); }
+  std::optional<std::string> ask(std::string_view line, std::chrono::seconds patience) {
+    return helper_.ask(line, kRequestLimit + patience);
+  }
 
  private:
   const platform::TemporaryFolder settings_{"settings", workFolder()};
@@ -175,7 +177,8 @@ void SlideOffice::endWhenIdle(const std::stop_token& stop) {
   }
 }
 
-OfficeAnswer SlideOffice::ask(const std::string& request, std::vector<OfficeArgument> arguments) {
+OfficeAnswer SlideOffice::ask(const std::string& request, std::vector<OfficeArgument> arguments,
+                              std::chrono::seconds patience) {
   const auto blamed = std::ranges::find_if(arguments, [](const auto& each) { return each.text.starts_with('/'); });
   const std::string suspect = blamed == arguments.end() ? "" : readFields(blamed->text).front();
   std::string line = request;
@@ -188,15 +191,15 @@ OfficeAnswer SlideOffice::ask(const std::string& request, std::vector<OfficeArgu
     return {.reason = "LibreOffice has failed on this file before."};
   }
   if (!start()) return {.reason = "LibreOffice does not start."};
-  OfficeAnswer answer = askSession(line);
+  OfficeAnswer answer = askSession(line, patience);
   if (!session_) avoided_.insert_or_assign(suspect, state);
   lastUse_ = platform::Clock::now();
   return answer;
 }
 
 /// Afterwards there is no session if that has failed.
-OfficeAnswer SlideOffice::askSession(const std::string& line) {
-  const auto answer = session_->ask(line);
+OfficeAnswer SlideOffice::askSession(const std::string& line, std::chrono::seconds patience) {
+  const auto answer = session_->ask(line, patience);
   if (!answer) {
     const bool tookTooLong = errno == ETIMEDOUT;
     session_.reset();

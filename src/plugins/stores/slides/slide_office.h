@@ -45,8 +45,9 @@ class SlideOffice {
   static std::string workFolder();
 
   /// The first path is the file to blame when LibreOffice crashes or takes too long. It isn't opened again until it
-  /// changes.
-  OfficeAnswer ask(const std::string& request, std::vector<OfficeArgument> arguments);
+  /// changes. `patience` is what the request may take longer than others.
+  OfficeAnswer ask(const std::string& request, std::vector<OfficeArgument> arguments,
+                   std::chrono::seconds patience = {});
 
  private:
   class Session;
@@ -64,7 +65,7 @@ class SlideOffice {
   ~SlideOffice();
 
   bool start();
-  OfficeAnswer askSession(const std::string& line);
+  OfficeAnswer askSession(const std::string& line, std::chrono::seconds patience);
   void endWhenIdle(const std::stop_token& stop);
 
   std::mutex lock_;

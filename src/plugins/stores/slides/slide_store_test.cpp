@@ -14,7 +14,7 @@
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
 #include "plugins/sdk/filter/filter_helpers.h"
-#include "plugins/stores/slides/powerpoint.h"
+#include "plugins/stores/slides/growing_deck.h"
 #include "plugins/stores/slides/processor.h"
 #include "plugins/stores/slides/slide_filter.h"
 #include "plugins/stores/slides/slide_ids.h"
@@ -157,6 +157,43 @@ TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
   folder_.write("more.ppt", exchanged());
   ASSERT_OK(build("FileName=more PPT"));
   EXPECT_EQ(slidesOf("more.ppt").size(), 9u);
+}
+
+TEST_F(SlideDecks, NewSlidesJoinWhatTheFileHoldsWhenTheyAreSaved) {
+  folder_.write("tour.ppt", original());
+  folder_.write("more.ppt", original());
+  const auto picture = makePicture("-size 40x30 xc:red", "png");
+  folder_.write("red.png", std::string(picture.begin(), picture.end()));
+  GrowingDeck deck(folder_ / "tour.ppt");
+  ASSERT_TRUE(deck.InsertPictureSlide({.picture = folder_ / "red.png"}));
+  ASSERT_TRUE(deck.CopySlide(0, folder_ / "more.ppt"));
+  EXPECT_EQ(folder_.read("tour.ppt"), original());
+
+  folder_.write("tour.ppt", exchanged());  // LibreOffice has the old one open.
+  ASSERT_TRUE(deck.save());
+  EXPECT_THAT(titlesIn("tour.ppt"), ElementsAre("Oslo", "Paris", "Rome", "", "Rome"));
+}
+
+TEST_F(SlideDecks, ABatchWritesItsDeckOnceAndKeepsWhatCouldBeAdded) {
+  const auto processor = makeObject<CPowerPointProcessor>();
+  ASSERT_OK(processor->Initialize(env_->assetStoreMgr, makeObject<MemoryOptions>()));
+  const auto picture = makePicture("-size 40x30 xc:red", "png");
+  folder_.write("red.png", std::string(picture.begin(), picture.end()));
+  folder_.write("bad.png", "no picture");
+  CInterfacePtr<IConversionBatch> batch;
+  ASSERT_OK(processor->NewBatch(batch.out()));
+  const auto add = [&, folder = file(".")](const char* name) {
+    AssetPtr deck;
+    return batch->ConvertInto(file(name), nullptr, "FileName=all", folder, deck.out());
+  };
+  EXPECT_FAILS(add("bad.png"), SlideError::kNotConverted);
+  EXPECT_FALSE(std::filesystem::exists(folder_ / "all.ppt"));
+  EXPECT_OK(add("red.png"));
+  EXPECT_FAILS(add("bad.png"), SlideError::kNotConverted);
+  EXPECT_OK(add("red.png"));
+  EXPECT_TRUE(slidesOf("all.ppt").empty());
+  ASSERT_OK(batch->Finish());
+  EXPECT_EQ(slidesOf("all.ppt").size(), 2u);
 }
 
 TEST_F(SlideDecks, ATextNamesItsDeckWhateverTheUserHasChosenLast) {

@@ -4,7 +4,8 @@ A request is a line of fields with tabs between them: a name and its arguments, 
 answer is one line too: "ok" and the results, or "failed" and the reason. Slides count from 1, and lengths are in inches.
 
 No deck is changed in place: its new state goes into a draft, which the caller checks and moves. Decks stay open between
-requests, so that a series of them loads each deck once.
+requests, so that a series of them loads each deck once. New slides gather in an open deck until it is saved, since a
+deck is always written whole.
 
 Arguments: LibreOffice's program, and an empty folder for its settings. Ends with its standard input.
 """
@@ -28,13 +29,13 @@ from slide_pages import copy_page, fit_pages, items
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
-MOST_MEMORY = 200 << 20  # LibreOffice keeps each picture that it has drawn, until its deck is closed
+MOST_MEMORY = 1 << 30  # LibreOffice keeps the files of all pictures, until their deck is closed
 PIXELS_PER_INCH = 96  # of a picture that does not say
 UNITS_PER_INCH = 2540
 TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
 
 # The version keeps LibreOffice from spending seconds on graphics tests at each start. The proxy, which nobody runs, keeps
-# decks off the network. Locks would be files beside the user's own.
+# decks off the network. Locks would be files beside the user's own. Pictures that are not in use make room for others.
 SETTINGS = (
     ("Setup/Product", "ooSetupLastVersion", "99.9"),
     ("Inet/Settings", "ooInetProxyType", "2"),
@@ -44,6 +45,8 @@ SETTINGS = (
     ("Inet/Settings", "ooInetHTTPSProxyPort", "9"),
     ("Office.Common/Misc", "UseLocking", "false"),
     ("Office.Recovery/AutoSave", "Enabled", "false"),
+    ("Office.Common/Cache/GraphicManager", "GraphicMemoryLimit", "50000000"),
+    ("Office.Common/Cache/GraphicManager", "GraphicAllowedIdleTime", "0"),
 )
 
 
@@ -204,6 +207,8 @@ class Slides:
         self.decks = {}  # by the state of their files; the one used last comes last
         self.restored = set()  # those whose slides were removed for a while
         self.changed = None
+        self.growing = {}  # by a number of the caller's: the file's state, its deck with new slides, and how many
+        self.picture = None, None  # the one read last, with the state of its file
 
     def deck(self, path):
         state = state_of(path)
@@ -226,9 +231,9 @@ class Slides:
 
     def take(self, path):
         """A deck to be changed, which no longer stands for its file."""
-        self.changed = self.pristine_deck(path)
+        deck = self.pristine_deck(path)
         del self.decks[state_of(path)]
-        return self.changed
+        return deck
 
     def drop_change(self):
         deck, self.changed = self.changed, None
@@ -309,7 +314,7 @@ class Slides:
         self.write(deck, draft)
 
     def remove(self, path, first, last, draft):
-        deck = self.take(path)
+        deck = self.changed = self.take(path)
         pages = deck.DrawPages
         unwanted = items(pages)[first - 1:last]
         if len(unwanted) == pages.Count:  # The last slide cannot be removed, so an empty one takes its place.
@@ -318,24 +323,56 @@ class Slides:
             pages.remove(page)
         self.write(deck, draft)
 
-    def copy(self, source_path, slide, path, replaces, draft):
-        """Adds the slide of one deck to the end of the other."""
-        source, deck = self.pristine_deck(source_path), self.take(path)
-        page = source.DrawPages.getByIndex(slide - 1)
-        is_resized = fit_pages(source, page, deck.DrawPages.getByIndex(0))
+    def grown(self, path, number):
+        """How many new slides are in the open deck. None are once its file has changed."""
+        state, deck, count = self.growing.get(number, (None, None, 0))
+        if deck and state != state_of(path):
+            del self.growing[number]
+            deck.close(True)
+            count = 0
+        return (count,)
+
+    @contextlib.contextmanager
+    def new_slide(self, path, number, known, replaces):
+        """The deck to add it to. When that fails midway, all new slides are given up."""
+        state, deck, count = self.growing.pop(number, None) or (state_of(path), self.take(path), 0)
         try:
-            copy_page(self.office.command, source, page, deck)
-        finally:
-            if is_resized:
-                self.discard(state_of(source_path))
-        self.finish_new_slide(deck, replaces, draft)
+            if count != known:
+                raise LookupError("Slides are missing")
+            yield deck
+            if replaces:
+                deck.DrawPages.remove(deck.DrawPages.getByIndex(0))
+            deck.UndoManager.clear()
+        except Exception:
+            deck.close(True)
+            raise
+        self.growing[number] = state, deck, count + 1
+
+    def save(self, path, number, draft):
+        """The deck with its new slides."""
+        _, self.changed, _ = self.growing.pop(number)
+        self.write(self.changed, draft)
+
+    def copy(self, source_path, slide, *target):
+        """Adds the slide of one deck to the end of the other."""
+        source = self.pristine_deck(source_path)
+        page = source.DrawPages.getByIndex(slide - 1)
+        with self.new_slide(*target) as deck:
+            is_resized = fit_pages(source, page, deck.DrawPages.getByIndex(0))
+            try:
+                copy_page(self.office.command, source, page, deck)
+            finally:
+                if is_resized:
+                    self.discard(state_of(source_path))
 
     def graphic(self, picture):
-        provider = self.office.service("com.sun.star.graphic.GraphicProvider")
-        graphic = provider.queryGraphic(values(URL=uno.systemPathToFileUrl(picture)))
-        if not graphic:
+        state = state_of(picture)
+        if self.picture[0] != state:
+            provider = self.office.service("com.sun.star.graphic.GraphicProvider")
+            self.picture = state, provider.queryGraphic(values(URL=uno.systemPathToFileUrl(picture)))
+        if not self.picture[1]:
             raise ValueError("LibreOffice cannot read the picture")
-        return graphic
+        return self.picture[1]
 
     def measure(self, picture):
         graphic = self.graphic(picture)
@@ -344,26 +381,22 @@ class Slides:
             return size.Width / UNITS_PER_INCH, size.Height / UNITS_PER_INCH
         return graphic.SizePixel.Width / PIXELS_PER_INCH, graphic.SizePixel.Height / PIXELS_PER_INCH
 
-    def place(self, picture, left, top, width, height, path, replaces, draft):
+    def place(self, picture, left, top, width, height, *target):
         """Adds a slide with the picture to the end of the deck."""
-        graphic, deck = self.graphic(picture), self.take(path)
-        count = deck.DrawPages.Count
-        layout = deck.DrawPages.getByIndex(count - 1).Layout
-        page = deck.DrawPages.insertNewByIndex(count - 1)
-        page.Layout = TITLE_LAYOUT if replaces else max(layout, TEXT_LAYOUT)
-        for shape in items(page):
-            page.remove(shape)
-        shape = deck.createInstance("com.sun.star.drawing.GraphicObjectShape")
-        page.add(shape)
-        shape.Graphic = graphic
-        shape.setSize(Size(round(width * UNITS_PER_INCH), round(height * UNITS_PER_INCH)))
-        shape.setPosition(Point(round(left * UNITS_PER_INCH), round(top * UNITS_PER_INCH)))
-        self.finish_new_slide(deck, replaces, draft)
-
-    def finish_new_slide(self, deck, replaces, draft):
-        if replaces:
-            deck.DrawPages.remove(deck.DrawPages.getByIndex(0))
-        self.write(deck, draft)
+        graphic = self.graphic(picture)
+        with self.new_slide(*target) as deck:
+            replaces = target[-1]
+            count = deck.DrawPages.Count
+            layout = deck.DrawPages.getByIndex(count - 1).Layout
+            page = deck.DrawPages.insertNewByIndex(count - 1)
+            page.Layout = TITLE_LAYOUT if replaces else max(layout, TEXT_LAYOUT)
+            for shape in items(page):
+                page.remove(shape)
+            shape = deck.createInstance("com.sun.star.drawing.GraphicObjectShape")
+            page.add(shape)
+            shape.Graphic = graphic
+            shape.setSize(Size(round(width * UNITS_PER_INCH), round(height * UNITS_PER_INCH)))
+            shape.setPosition(Point(round(left * UNITS_PER_INCH), round(top * UNITS_PER_INCH)))
 
 
 ESCAPES = {"\\": "\\\\", "\n": "\\n", "\t": "\\t"}
