@@ -12,6 +12,39 @@ uint64_t readField(ByteSpan row, size_t start, size_t width) {
   return value;
 }
 
+struct Lines {
+  std::vector<CXRefEntry> entries;
+  size_t bytes = 0;
+};
+
+/// Nothing when one of them is damaged.
+std::optional<Lines> readLines(PdfParser& parser, uint64_t count) {
+  Lines lines;
+  for (uint64_t i = 0; i < count; ++i) {
+    const auto offset = parser.readUnsigned();
+    const auto generation = parser.readUnsigned();
+    const bool isInUse = parser.consumeWord("n");
+    if (!offset || !generation || (!isInUse && !parser.consumeWord("f"))) return std::nullopt;
+    lines.entries.push_back({.offset = *offset,
+                             .generation = static_cast<uint16_t>(*generation),
+                             .kind = isInUse ? Kind::kInUse : Kind::kFree});
+  }
+  lines.bytes = parser.position();
+  return lines;
+}
+
+/// How wide the three fields of a row are; nothing when that makes no sense.
+std::optional<std::array<uint32_t, 3>> fieldWidths(const PdfDictionary& dictionary) {
+  constexpr uint32_t kWidestField = 8;
+  const PdfArray* given = dictionary["W"].array();
+  std::array<uint32_t, 3> widths{};
+  for (size_t i = 0; given && i < std::min(widths.size(), given->size()); ++i) {
+    widths[i] = (*given)[i].count().value_or(UINT32_MAX);
+    if (widths[i] > kWidestField) return std::nullopt;
+  }
+  return widths[0] + widths[1] + widths[2] > 0 ? std::optional(widths) : std::nullopt;
+}
+
 }  // namespace
 
 std::optional<uint64_t> CPDFDoc::findStartOfXRef() {
@@ -38,47 +71,54 @@ bool CPDFDoc::ReadCrossReference() {
 }
 
 bool CPDFDoc::ReadXRefSection(uint64_t offset, CXRefTrailer& trailer) {
-  std::vector<std::pair<uint64_t, CXRefEntry>> entries;
-  PdfValue dictionary;
-  const bool isTable = parseAt(offset, [](PdfParser& parser) { return parser.consumeWord("xref"); });
-  if (!isTable) return ReadXRefStream(offset, &trailer);
-  if (!parseAt(offset, [&](PdfParser& parser) { return readXRefTable(parser, entries, dictionary); })) return false;
-  for (const auto& [number, entry] : entries) define(number, entry);
-  trailer = ReadTrailer(*dictionary.dictionary());
+  constexpr uint64_t kWorkPerSection = 1024;
+  if (!spendWork(kWorkPerSection)) return false;
+  const auto start = parseAt(offset, [](PdfParser& parser) -> std::optional<size_t> {
+    return parser.consumeWord("xref") ? std::optional(parser.position()) : std::nullopt;
+  });
+  if (!start) return ReadXRefStream(offset, &trailer);
+  const auto end = readXRefTable(offset + *start);
+  const auto dictionary = end ? parseAt(*end, [](PdfParser& parser) { return parser.readValue(); }) : std::nullopt;
+  if (!dictionary || !dictionary->dictionary()) return false;
+  trailer = ReadTrailer(*dictionary->dictionary());
   return trailer.xrefStream == 0 || ReadXRefStream(trailer.xrefStream, nullptr);
 }
 
-bool CPDFDoc::readXRefTable(PdfParser& parser, std::vector<std::pair<uint64_t, CXRefEntry>>& entries,
-                            PdfValue& trailer) {
-  constexpr uint64_t kUsualEntry = 18;  // Bytes. Some programs write shorter ones, but never many.
-  entries.clear();
-  parser.consumeWord("xref");
-  while (!parser.consumeWord("trailer")) {
-    const auto first = parser.readUnsigned();
-    const auto count = parser.readUnsigned();
-    if (!first || !count) return false;
-    for (uint64_t i = 0; i < *count; ++i) {
-      const auto offset = parser.readUnsigned();
-      const auto generation = parser.readUnsigned();
-      const bool isInUse = parser.consumeWord("n");
-      if (!offset || !generation || (!isInUse && !parser.consumeWord("f"))) return false;
-      if (entries.size() >= size_ / kUsualEntry) return false;
-      entries.emplace_back(*first + i, CXRefEntry{.offset = *offset,
-                                                  .generation = static_cast<uint16_t>(*generation),
-                                                  .kind = isInUse ? Kind::kInUse : Kind::kFree});
+std::optional<uint64_t> CPDFDoc::readXRefTable(uint64_t offset) {
+  constexpr uint64_t kMostLines = 128;  // At a time, since tables can be long.
+  for (;;) {
+    bool isTrailer = false;
+    std::optional<uint64_t> number;
+    std::optional<uint64_t> count;
+    offset += parseAt(offset, [&](PdfParser& parser) {
+      isTrailer = parser.consumeWord("trailer");
+      number = parser.readUnsigned();
+      count = parser.readUnsigned();
+      return parser.position();
+    });
+    if (isTrailer) return offset;
+    if (!number || !count) return std::nullopt;
+    while (*count > 0) {
+      const auto lines =
+          parseAt(offset, [&](PdfParser& parser) { return readLines(parser, std::min(*count, kMostLines)); });
+      if (!lines) return std::nullopt;
+      for (const CXRefEntry& entry : lines->entries) define((*number)++, entry);
+      *count -= lines->entries.size();
+      offset += lines->bytes;
     }
   }
-  const auto value = parser.readValue();
-  trailer = value.value_or(PdfValue());
-  return trailer.dictionary() != nullptr;
+}
+
+uint64_t CPDFDoc::mostObjects() const {
+  // Files number their objects closely, and however well they are compressed, hardly any is as small as this.
+  constexpr uint64_t kSmallObject = 6;
+  constexpr uint64_t kAlwaysTaken = 65536;
+  constexpr uint64_t kMostObjects = 8'388'608;
+  return std::min(kMostObjects, std::max(size_ / kSmallObject, kAlwaysTaken));
 }
 
 void CPDFDoc::define(uint64_t number, const CXRefEntry& entry) {
-  // Files number their objects closely, and none is smaller than this, however well it is compressed.
-  constexpr uint64_t kSmallestObject = 4;
-  constexpr uint64_t kAlwaysTaken = 65536;
-  constexpr uint64_t kMostObjects = 8'388'607;
-  if (number > kMostObjects || number > std::max(size_ / kSmallestObject, kAlwaysTaken)) return;
+  if (number >= mostObjects()) return;
   if (number >= xref_.GetCount()) xref_.Resize(number + 1);
   if (!xref_[number].isDefined()) xref_[number] = entry;
 }
@@ -99,32 +139,31 @@ CXRefTrailer CPDFDoc::ReadTrailer(const PdfDictionary& dictionary) {
 }
 
 bool CPDFDoc::ReadXRefStream(uint64_t offset, CXRefTrailer* trailer) {
+  constexpr uint64_t kAlwaysRead = 16 << 20;
   const auto object = readObjectAt(offset);
   if (!object || !object->dictionary()["Type"].isName("XRef")) return false;
-  const auto data = ReadStream(*object);
-  if (!data || !DecodeXRefStream(object->dictionary(), *data)) return false;
+  const auto widths = fieldWidths(object->dictionary());
+  if (!widths) return false;
+  const uint64_t rowBytes = (*widths)[0] + (*widths)[1] + (*widths)[2] + 1;  // With the mark of a predictor.
+  const auto data = ReadStream(*object, std::max(kAlwaysRead, rowBytes * mostObjects()));
+  if (!data || !DecodeXRefStream(object->dictionary(), *widths, *data)) return false;
   if (trailer) *trailer = ReadTrailer(object->dictionary());
   return true;
 }
 
-bool CPDFDoc::DecodeXRefStream(const PdfDictionary& dictionary, ByteSpan data) {
-  constexpr uint32_t kWidestField = 8;
-  const PdfArray* widthValues = dictionary["W"].array();
-  if (!widthValues || widthValues->empty()) return false;
-  std::array<uint32_t, 3> widths{};
-  for (size_t i = 0; i < std::min(widths.size(), widthValues->size()); ++i) {
-    widths[i] = (*widthValues)[i].count().value_or(UINT32_MAX);
-    if (widths[i] > kWidestField) return false;
-  }
+bool CPDFDoc::DecodeXRefStream(const PdfDictionary& dictionary, const std::array<uint32_t, 3>& widths, ByteSpan data) {
+  constexpr uint64_t kWorkPerRow = 4;
   const size_t rowBytes = widths[0] + widths[1] + widths[2];
-  if (rowBytes == 0) return false;
+  if (!spendWork(kWorkPerRow * (data.size() / rowBytes))) return false;
 
   const PdfArray whole = {PdfValue(0.0), dictionary["Size"]};
   const PdfArray& sections = dictionary["Index"].array() ? *dictionary["Index"].array() : whole;
   for (size_t i = 0; i + 1 < sections.size(); i += 2) {
     const uint64_t first = sections[i].count().value_or(0);
-    const uint64_t count = sections[i + 1].count().value_or(0);
-    for (uint64_t number = first; number < first + count && data.size() >= rowBytes; ++number) {
+    const uint64_t count = std::min<uint64_t>(sections[i + 1].count().value_or(0), data.size() / rowBytes);
+    const uint64_t end = std::min(first + count, mostObjects());
+    if (end > xref_.GetCount()) xref_.Resize(end);  // At once, as lists that grow take more memory.
+    for (uint64_t number = first; number < first + count; ++number) {
       const ByteSpan row = data.first(rowBytes);
       data = data.subspan(rowBytes);
       const uint64_t type = widths[0] == 0 ? 1 : readField(row, 0, widths[0]);

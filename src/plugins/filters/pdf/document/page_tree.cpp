@@ -44,10 +44,16 @@ void CPDFDoc::climb(PDFReference page, const std::function<bool(const PdfDiction
 
 /// Many pages share these, and a node may list thousands of pages.
 const PdfDictionary& CPDFDoc::nodeAbove(PDFReference node) {
-  constexpr size_t kMostKept = 1000;
+  constexpr uint64_t kMostKept = 32 << 20;  // By the work of reading them, which grows with their size.
   if (const auto known = nodes_.find(node); known != nodes_.end()) return known->second.dictionary();
-  if (nodes_.size() == kMostKept) nodes_.clear();
-  return nodes_.emplace(node, GoToObject(node).value_or(PdfObject())).first->second.dictionary();
+  if (nodesKept_ > kMostKept) {
+    nodes_.clear();
+    nodesKept_ = 0;
+  }
+  const uint64_t workBefore = work_.left();
+  PdfObject object = GoToObject(node).value_or(PdfObject());
+  nodesKept_ += workBefore - work_.left();
+  return nodes_.emplace(node, std::move(object)).first->second.dictionary();
 }
 
 PdfValue CPDFDoc::inheritedValue(PDFReference page, std::string_view key) {

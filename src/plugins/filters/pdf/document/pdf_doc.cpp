@@ -21,13 +21,16 @@ const PdfDictionary& PdfObject::dictionary() const {
 
 bool CPDFDoc::Open(IDataStream* stream) {
   constexpr uint64_t kWorkPerByte = 10;
+  constexpr uint64_t kWorkPerByteToOpen = 3;  // Most of a sound file is what its pages show.
   stream_ = CInterfacePtr<IDataStream>(stream);
   size_ = streams::size(stream).value_or(0);
-  work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile + kWorkPerByte * size_);
+  work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile / 2 + kWorkPerByteToOpen * size_);
   if (size_ < kSmallestFile || !ReadHeader() || !ReadCrossReference()) return false;
   // A file whose strings and streams stay closed still has pages.
   if (isEncrypted()) ReadEncryptDictionary();
-  return LoadPageTree();
+  if (!LoadPageTree()) return false;
+  work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile + kWorkPerByte * size_);
+  return true;
 }
 
 bool CPDFDoc::ReadHeader() {
@@ -50,7 +53,9 @@ ByteSpan CPDFDoc::bytesAt(uint64_t offset, size_t count) {
   if (offset >= size_) return {};
   count = static_cast<size_t>(std::min<uint64_t>(count, size_ - offset));
   if (offset < windowStart_ || offset + count > windowStart_ + window_.size()) {
-    window_.resize(std::min<uint64_t>(std::max(count, kWindow), size_ - offset));
+    const size_t size = std::min<uint64_t>(std::max(count, kWindow), size_ - offset);
+    pdf_streams::makeRoom(window_, size - std::min(size, window_.size()), size);
+    window_.resize(size);
     windowStart_ = offset;
     if (!streams::readAt(stream_, offset, window_)) window_.clear();
     if (window_.empty()) return {};
@@ -129,7 +134,7 @@ const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
     objectStreamBytes_ = 0;
   };
   makeRoomFor(0);
-  auto data = ReadStream(*object);
+  auto data = ReadStream(*object, kMostBytesKept);
   if (!data || !count || !first || *first > data->size() || *count > *first || !spendWork(kWorkPerObject * *count)) {
     return nullptr;
   }

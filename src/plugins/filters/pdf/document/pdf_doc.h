@@ -72,7 +72,7 @@ class CPDFDoc {
   PdfDictionary resolveDictionary(const PdfValue& value);
 
   /// Decoded by all of its filters.
-  std::optional<Bytes> ReadStream(const PdfObject& object);
+  std::optional<Bytes> ReadStream(const PdfObject& object, uint64_t mostBytes = pdf_streams::kLargestStream);
   std::optional<Bytes> ReadIndirectStream(const PdfValue& reference);
   std::optional<CPDFImage> ReadImageDictionary(const PdfValue& reference);
 
@@ -101,10 +101,13 @@ class CPDFDoc {
   std::optional<uint64_t> findStartOfXRef();
   bool ReadCrossReference();
   bool ReadXRefSection(uint64_t offset, CXRefTrailer& trailer);
-  bool readXRefTable(PdfParser& parser, std::vector<std::pair<uint64_t, CXRefEntry>>& entries, PdfValue& trailer);
+  /// Answers where the trailer's dictionary begins.
+  std::optional<uint64_t> readXRefTable(uint64_t offset);
   bool ReadXRefStream(uint64_t offset, CXRefTrailer* trailer);
-  bool DecodeXRefStream(const PdfDictionary& dictionary, ByteSpan data);
+  bool DecodeXRefStream(const PdfDictionary& dictionary, const std::array<uint32_t, 3>& widths, ByteSpan data);
   CXRefTrailer ReadTrailer(const PdfDictionary& dictionary);
+  /// How many a file of this size can have.
+  uint64_t mostObjects() const;
   void define(uint64_t number, const CXRefEntry& entry);
   const ObjectStream* objectStream(uint32_t number);
 
@@ -139,6 +142,7 @@ class CPDFDoc {
   CXRefTrailer trailer_;
   std::vector<PDFReference> pages_;
   std::map<PDFReference, PdfObject> nodes_;
+  uint64_t nodesKept_ = 0;
 
   CEncryptInfo security_;
   CCryptFilter streamFilter_;

@@ -93,6 +93,21 @@ TEST(PdfReader, EndsWhereFilesLeadInCircles) {
   EXPECT_FALSE(reader->GetText(true, 100));
 }
 
+TEST(PdfReader, ReadsTablesOfAnyLength) {
+  Objects objects(10'000, "null");
+  objects.front() = "<</Kids[9000 0 R]>>";
+  objects[8998] = "<</MediaBox[0 0 9 9]>>";
+  objects.back() = "<</Title(Far)>>";
+  const std::string file = makePdf(objects, "/Info 10001 0 R");
+  const auto reader = open(file);
+  ASSERT_TRUE(reader);
+  EXPECT_TRUE(reader->GetPageBox(0));
+  EXPECT_EQ(reader->GetDocumentInfo().title, u"Far");
+  std::string damaged = file;
+  damaged[damaged.rfind(" n ") + 1] = 'x';
+  EXPECT_FALSE(open(damaged));
+}
+
 TEST(PdfReader, KeepsTheRestOfADescriptionWithBadEntries) {
   const auto reader = open(makePdf(
       {"<</X 1>>", "<</Title 4 0 R/Author null/Creator 12/Subject(a\\qb)/Keywords(k)>>", "(Far)"}, "/Info 3 0 R"));

@@ -49,7 +49,7 @@ std::vector<tPDFFilterParams> CPDFDoc::ReadDecodeParms(const PdfDictionary& dict
   return all;
 }
 
-std::optional<CPDFDoc::Bytes> CPDFDoc::ReadStream(const PdfObject& object) {
+std::optional<CPDFDoc::Bytes> CPDFDoc::ReadStream(const PdfObject& object, uint64_t mostBytes) {
   if (object.data == 0 || !openStreams_.insert(object.id.number).second) return std::nullopt;
   const ScopeGuard finish([&] { openStreams_.erase(object.id.number); });
   const PdfDictionary& dictionary = object.dictionary();
@@ -75,7 +75,8 @@ std::optional<CPDFDoc::Bytes> CPDFDoc::ReadStream(const PdfObject& object) {
   for (size_t i = 0; i < filters.size(); ++i) {
     const PdfValue filter = resolve(filters[i]);
     if (!filter.name()) return std::nullopt;
-    data = pdf_streams::ApplyFilter(*filter.name(), *std::move(data), shape, parameters[i], work_);
+    const uint64_t limit = i + 1 == filters.size() ? mostBytes : pdf_streams::kLargestStream;
+    data = pdf_streams::ApplyFilter(*filter.name(), *std::move(data), shape, parameters[i], work_, limit);
     if (!data) return std::nullopt;
   }
   return data;

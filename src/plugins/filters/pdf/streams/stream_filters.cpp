@@ -33,12 +33,12 @@ void appendGroup(Bytes& output, uint64_t value, int count) {
 }  // namespace
 
 std::optional<Bytes> ApplyFilter(std::string_view name, Bytes data, const ImageShape& image,
-                                 const tPDFFilterParams& parameters, WorkBudget& work) {
+                                 const tPDFFilterParams& parameters, WorkBudget& work, uint64_t mostBytes) {
   if (name == "Crypt") return parameters.cryptFilter == "Identity" ? std::optional(std::move(data)) : std::nullopt;
   constexpr uint64_t kBytesPerWork = 2;
   constexpr uint64_t kSamplesPerWork = 8;
   Bytes output;
-  const size_t limit = std::min<uint64_t>(kLargestStream, kBytesPerWork * work.left());
+  const size_t limit = std::min<uint64_t>({kLargestStream, mostBytes, kBytesPerWork * work.left()});
   const bool isSound = decode(name, data, image, parameters, limit, output);
   if (!work.spend(output.size() / kBytesPerWork) || !isSound) return std::nullopt;
   const bool isPredicted =

@@ -66,9 +66,10 @@ class WorkBudget {
   uint64_t left_;
 };
 
-/// Empty when the data break the filter's rules, the filter is unknown, or the work runs out.
+/// Empty when the data break the filter's rules, the filter is unknown, the result is too long, or the work runs out.
 std::optional<Bytes> ApplyFilter(std::string_view name, Bytes data, const ImageShape& image,
-                                 const tPDFFilterParams& parameters, WorkBudget& work);
+                                 const tPDFFilterParams& parameters, WorkBudget& work,
+                                 uint64_t mostBytes = kLargestStream);
 
 // ---- The single decoders
 // They answer whether the data follow the filter's rules and decode to no more than `limit` bytes. What has been

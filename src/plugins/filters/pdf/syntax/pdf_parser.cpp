@@ -2,8 +2,27 @@
 
 #include <cmath>
 
+#include "platform/system/huge_pages.h"
+
 using pdf_syntax::hexDigit;
 using pdf_syntax::isBlank;
+
+namespace {
+
+constexpr size_t kLongList = 65536;
+
+/// Whether a byte is part of a word.
+constexpr auto kRegular = [] {
+  std::array<bool, 256> table{};
+  for (int c = 0; c < 256; ++c) {
+    table[c] = !isBlank(c) && std::string_view("()<>[]{}/%").find(static_cast<char>(c)) == std::string_view::npos;
+  }
+  return table;
+}();
+
+bool isRegular(int c) { return c >= 0 && kRegular[c]; }
+
+}  // namespace
 
 std::optional<double> pdf_syntax::parseNumber(std::string_view word) {
   const bool isNegative = word.starts_with('-');
@@ -33,11 +52,6 @@ int PdfParser::peek(size_t ahead) {
   return -1;
 }
 
-bool PdfParser::isRegular(int c) const {
-  constexpr std::string_view kDelimiters = "()<>[]{}/%";
-  return c >= 0 && !isBlank(c) && kDelimiters.find(static_cast<char>(c)) == std::string_view::npos;
-}
-
 bool PdfParser::skipBlanks() {
   for (int c = peek(); c >= 0; c = peek()) {
     if (c == '%') {
@@ -61,7 +75,8 @@ void PdfParser::skipLineEnd() {
 
 std::string_view PdfParser::readWord() {
   const size_t start = position_;
-  while (isRegular(peek())) ++position_;
+  while (position_ < bytes_.size() && kRegular[bytes_[position_]]) ++position_;
+  hasMetEnd_ |= position_ >= bytes_.size();
   return {reinterpret_cast<const char*>(bytes_.data()) + start, position_ - start};
 }
 
@@ -104,7 +119,10 @@ std::optional<PdfValue> PdfParser::readValue() {
 
 std::optional<PdfValue> PdfParser::readValue(int32_t depth) {
   if (!skipBlanks() || depth > kDeepest || ++values_ > mostValues_) return std::nullopt;
-  switch (const int c = peek()) {
+  const int c = peek();
+  if (isRegular(c)) return readWordValue();
+  ++blocks_;
+  switch (c) {
     case '/':
       ++position_;
       return CPDFText(readName(), PDFTextKind::kName);
@@ -120,7 +138,7 @@ std::optional<PdfValue> PdfParser::readValue(int32_t depth) {
       ++position_;
       return readDictionary(depth);
     default:
-      return isRegular(c) ? std::optional(readWordValue()) : std::nullopt;
+      return std::nullopt;
   }
 }
 
@@ -129,11 +147,21 @@ std::optional<PdfValue> PdfParser::readArray(int32_t depth) {
   while (skipBlanks() && peek() != ']') {
     auto item = readValue(depth + 1);
     if (!item) return std::nullopt;
+    if (items.size() >= kLongList && items.size() == items.capacity()) {
+      items.reserve(2 * items.size());
+      platform::preferHugePages(items.data(), items.capacity() * sizeof(PdfValue));
+    }
     items.push_back(*std::move(item));
   }
   if (atEnd()) return std::nullopt;
   ++position_;
+  countLongList(items.size());
   return items;
+}
+
+/// The system gives the memory of a long list anew each time, which takes longer than to fill it.
+void PdfParser::countLongList(size_t items) {
+  if (items > kLongList) blocks_ += 3 * items;
 }
 
 std::optional<PdfValue> PdfParser::readDictionary(int32_t depth) {
@@ -149,6 +177,7 @@ std::optional<PdfValue> PdfParser::readDictionary(int32_t depth) {
   }
   if (peek(0) != '>' || peek(1) != '>') return std::nullopt;
   position_ += 2;
+  countLongList(dictionary.end() - dictionary.begin());
   return dictionary;
 }
 

@@ -9,8 +9,9 @@ class PdfParser {
   explicit PdfParser(ByteSpan bytes) : bytes_(bytes) {}
 
   size_t position() const { return position_; }
-  /// What reading up to here has cost, counted as bytes. A value that is made takes longer than its few bytes.
-  uint64_t work() const { return position_ + kWorkPerValue * values_; }
+  /// What reading up to here has cost, counted as bytes. A value that is made takes longer than its few bytes, and most
+  /// of all one that needs memory of its own.
+  uint64_t work() const { return position_ + kWorkPerValue * values_ + kWorkPerBlock * blocks_; }
   bool atEnd() const { return position_ >= bytes_.size(); }
   /// Whether anything so far depended on the bytes ending where they do. More bytes may then give another result.
   bool hasMetEnd() const { return hasMetEnd_; }
@@ -35,14 +36,15 @@ class PdfParser {
   static constexpr int32_t kDeepest = 100;
   static constexpr uint64_t kMostValues = 1'000'000;
   static constexpr uint64_t kWorkPerValue = 8;
+  static constexpr uint64_t kWorkPerBlock = 16;
 
   /// -1 at the end.
   int peek(size_t ahead = 0);
-  bool isRegular(int c) const;
   std::string_view readWord();
   std::optional<PdfValue> readValue(int32_t depth);
   std::optional<PdfValue> readArray(int32_t depth);
   std::optional<PdfValue> readDictionary(int32_t depth);
+  void countLongList(size_t items);
   PdfValue readWordValue();
   PdfValue readNumberOrReference(double number);
   std::string readName();
@@ -54,6 +56,7 @@ class PdfParser {
   size_t position_ = 0;
   uint64_t values_ = 0;
   uint64_t mostValues_ = 0;
+  uint64_t blocks_ = 0;
   bool hasMetEnd_ = false;
 };
 

@@ -99,11 +99,13 @@ std::optional<std::u16string> CFontEncoding::ConvertText(CPDFDoc& document, std:
 std::shared_ptr<CFontEncoding> FontRegistry::RegisterFont(const PdfValue& reference) {
   const PDFReference id = reference.reference();
   if (const auto known = fonts_.find(id); id && known != fonts_.end()) return known->second;
+  constexpr uint64_t kWork = 4096;
+  if (!document_.spendWork(kWork)) return nullptr;
   const PdfDictionary dictionary = document_.resolveDictionary(reference);
   std::shared_ptr<CFontEncoding> font;
   if (dictionary["BaseFont"].name()) {
     font = std::make_shared<CFontEncoding>(document_, dictionary);
-    if (std::ranges::find(names_, font->name()) == names_.end()) names_.push_back(font->name());
+    if (seenNames_.insert(font->name()).second) names_.push_back(font->name());
   }
   if (id) fonts_[id] = font;
   return font;

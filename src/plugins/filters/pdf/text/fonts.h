@@ -1,6 +1,8 @@
 // The fonts of a document, as far as they say what text their codes stand for.
 #pragma once
 
+#include <unordered_set>
+
 #include "plugins/filters/pdf/document/pdf_doc.h"
 #include "plugins/filters/pdf/text/encodings.h"
 #include "plugins/filters/pdf/text/unicode_map.h"
@@ -51,4 +53,5 @@ class FontRegistry {
   std::map<PDFReference, std::shared_ptr<CFontEncoding>> fonts_;
   std::map<std::string, std::shared_ptr<CFontEncoding>> ofPage_;
   std::vector<std::string> names_;
+  std::unordered_set<std::string> seenNames_;
 };
