@@ -33,13 +33,17 @@ xml::Name splitName(std::string_view name) {
   return {name.substr(0, separator), name.substr(separator + 1)};
 }
 
+bool declaresPrefix(std::string_view attribute) { return attribute == "xmlns" || attribute.starts_with("xmlns:"); }
+
 std::string_view orEmpty(const char* text) { return text ? text : ""; }
 
 /// One run of expat, whose callbacks it passes to a handler.
 class Parse {
  public:
-  explicit Parse(xml::Handler& handler)
-      : parser_(XML_ParserCreateNS(nullptr, kNameSeparator), XML_ParserFree), handler_(handler) {
+  Parse(xml::Handler& handler, xml::Names names)
+      : areLocal_(names == xml::Names::kLocal),
+        parser_(areLocal_ ? XML_ParserCreate(nullptr) : XML_ParserCreateNS(nullptr, kNameSeparator), XML_ParserFree),
+        handler_(handler) {
     if (parser_) install(parser_.get());
   }
 
@@ -76,9 +80,11 @@ class Parse {
 
   bool startElement(const char* name, const char** pairs) {
     attributes_.clear();
-    for (; *pairs; pairs += 2) attributes_.push_back({splitName(pairs[0]), pairs[1]});
+    for (; *pairs; pairs += 2) {
+      if (!areLocal_ || !declaresPrefix(pairs[0])) attributes_.push_back({nameOf(pairs[0]), pairs[1]});
+    }
     if (++depth_ > xml::kMaxDepth || attributes_.size() > xml::kMaxAttributes) return false;
-    return handler_.startElement(splitName(name), attributes_);
+    return handler_.startElement(nameOf(name), attributes_);
   }
   bool endElement(const char*) {
     --depth_;
@@ -94,6 +100,11 @@ class Parse {
   bool endCDATA() { return handler_.endCDATA(); }
   bool otherMarkup(const char* text, int length) { return handler_.otherMarkup({text, text + length}); }
 
+  xml::Name nameOf(std::string_view name) const {
+    return areLocal_ ? xml::Name{{}, name.substr(name.find(':') + 1)} : splitName(name);
+  }
+
+  const bool areLocal_;
   const std::unique_ptr<XML_ParserStruct, void (*)(XML_Parser)> parser_;
   xml::Handler& handler_;
   std::vector<xml::Attribute> attributes_;
@@ -125,10 +136,10 @@ bool CXMLReaderBase::isXML() {
          });
 }
 
-bool CXMLReaderBase::parse(xml::Handler& handler) {
+bool CXMLReaderBase::parse(xml::Handler& handler, xml::Names names) {
   uint64_t left = 0;
   if (!rewind(&left) || left == 0) return false;
-  Parse parse(handler);
+  Parse parse(handler, names);
   while (left > 0) {
     const size_t count = std::min<uint64_t>(left, pieceSize());
     left -= count;

@@ -23,6 +23,9 @@ struct Name {
   std::string_view local;
 };
 
+/// Local names come without their URIs, and without the attributes that declare these. That is a good deal faster.
+enum class Names { kComplete, kLocal };
+
 struct Attribute {
   Name name;
   std::string_view value;
@@ -59,7 +62,7 @@ class CXMLReaderBase {
  public:
   /// Whether the input begins with an XML declaration, in UTF-8 or behind a byte-order mark.
   bool isXML();
-  bool parse(xml::Handler& handler);
+  bool parse(xml::Handler& handler, xml::Names names = xml::Names::kComplete);
 
  protected:
   ~CXMLReaderBase() = default;
@@ -82,7 +85,7 @@ class CXMLReaderStream final : public CXMLReaderBase {
   size_t pieceSize() const override { return sizeof(buffer_); }
 
   CInterfacePtr<IDataStream> stream_;
-  char buffer_[4096];
+  char buffer_[32768];
 };
 
 /// Reads the caller's bytes, which must outlive it.

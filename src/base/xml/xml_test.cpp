@@ -6,6 +6,7 @@
 #include "base/error/error.h"
 #include "base/values/value_objects.h"
 #include "base/xml/xml_files.h"
+#include "base/xml/xml_parser.h"
 #include "platform/com/com_object.h"
 #include "tests/support/printers.h"
 #include "tests/support/temp_folder.h"
@@ -53,10 +54,30 @@ TEST(XmlReader, RefusesDamagedAndHostileText) {
 }
 
 TEST(XmlReader, MakesOneNodeOfTextThatSpansBuffers) {
-  const std::string text = "<r>" + repeated("ä&amp;\r\n", 3000) + "</r>";
+  const std::string text = "<r>" + repeated("ä&amp;\r\n", 30000) + "</r>";
   CInterfacePtr<IDOMDocument> document;
   ASSERT_TRUE(xmlStreamToDocument(newMemoryStream(bytesOf(text)), document.out()));
-  EXPECT_EQ(xml::valueOf(xml::firstChild(xml::firstChild(document))), repeated("ä&\r", 3000));
+  EXPECT_EQ(xml::valueOf(xml::firstChild(xml::firstChild(document))), repeated("ä&\r", 30000));
+}
+
+TEST(XmlReader, GivesLocalNamesWithoutTheirDeclarations) {
+  struct Notes final : xml::Handler {
+    bool startElement(const xml::Name& name, std::span<const xml::Attribute> attributes) override {
+      text += std::string(name.local) + "(";
+      for (const xml::Attribute& each : attributes)
+        text += std::string(each.name.local) + "=" + std::string(each.value);
+      return true;
+    }
+    bool endElement() override { return !(text += ")").empty(); }
+    bool characters(std::string_view) override { return true; }
+    std::string text;
+  };
+  constexpr std::string_view kText = "<a:r xmlns:a='u' xmlns='v' a:id='1'><p id='2'/></a:r>";
+  for (const auto names : {xml::Names::kComplete, xml::Names::kLocal}) {
+    Notes notes;
+    EXPECT_TRUE(CXMLReaderPtr(kText.data(), kText.size()).parse(notes, names));
+    EXPECT_EQ(notes.text, "r(id=1p(id=2))");
+  }
 }
 
 TEST(XmlWriter, RewritesWhatWasRead) {

@@ -64,6 +64,10 @@ class MemberData final : public ByteSource {
     const std::scoped_lock guard(lock_);
     const uint64_t end = offset + buffer.size();
     if (end < offset || end > size() || (end > made_ && !makeUpTo(end))) return false;
+    if (work_ && offset + work_->made >= made_) {  // Most readers follow the unpacking.
+      std::copy_n(work_->plain.data() + (offset + work_->made - made_), buffer.size(), buffer.data());
+      return true;
+    }
     return cache_.file().readAt(offset, buffer.data(), buffer.size()) == buffer.size();
   }
 
@@ -76,6 +80,7 @@ class MemberData final : public ByteSource {
     std::optional<tDecryptionKey> key;
     std::vector<uint8_t> packed;
     std::vector<uint8_t> plain;
+    size_t made = 0;  ///< In `plain`, and the last ones of all.
     uint64_t taken = 0;
     uint32_t crc = 0;
   };
@@ -93,6 +98,7 @@ class MemberData final : public ByteSource {
       if (*count > 0 && !cache_.file().writeAt(made_, room.data(), *count)) {
         return fail(Error::kDiskFull, SystemError{errno});
       }
+      work_->made = *count;
       made_ += *count;
     }
     if (made_ == size()) finish();

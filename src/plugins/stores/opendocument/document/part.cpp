@@ -68,5 +68,5 @@ bool odfReadPart(IAssetAccess* part, std::string_view root, const std::vector<Pa
   CXMLReaderStream reader(stream);
   PartHandler handler(root, listeners);
   for (PartListener* each : listeners) each->startPart(*size);
-  return reader.isXML() && (reader.parse(handler) || handler.isSatisfied());
+  return reader.isXML() && (reader.parse(handler, xml::Names::kLocal) || handler.isSatisfied());
 }

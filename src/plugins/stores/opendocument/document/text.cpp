@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "platform/system/huge_pages.h"
+
 namespace {
 
 constexpr size_t kSection = 2;  ///< The root's children.
@@ -21,6 +23,7 @@ bool endsWithSeparator(std::string_view name) {
 void TextListener::startPart(uint64_t size) {
   constexpr uint64_t kMostReserved = 16 << 20;
   text_.reserve(std::min({size, uint64_t{remaining_}, kMostReserved}));
+  platform::preferHugePages(text_.data(), text_.capacity() * sizeof(char16_t));
 }
 
 void TextListener::startElement(const ElementPath& path, const ElementAttributes&) {
