@@ -29,7 +29,7 @@ from slide_pages import copy_page, fit_pages, items
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
-MOST_MEMORY = 1 << 30  # LibreOffice keeps the files of all pictures, until their deck is closed
+MOST_MEMORY = 512 << 20  # LibreOffice keeps the files of all pictures, until their deck is closed
 PIXELS_PER_INCH = 96  # of a picture that does not say
 UNITS_PER_INCH = 2540
 TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
