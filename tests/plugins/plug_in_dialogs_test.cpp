@@ -579,6 +579,13 @@ TEST_F(PlugInDialogs, FilesAndFoldersAreChosenOrTheChoiceIsCancelled) {
     chosen->IsSameAsset(cataloging::accessFromString(env, path), &same);
     EXPECT_TRUE(same) << path;
   }
+  CInterfacePtr<IAssetAccess> typed;
+  bool same = false;
+  chooseFolderInFileDialog(folder / "inner");
+  ASSERT_OK(files->ChooseAsset(0, {}, typed.out()));
+  typed->IsSameAsset(cataloging::accessFromString(env, folder / "inner"), &same);
+  EXPECT_TRUE(same);
+
   CInterfacePtr<IAssetAccessCollection> browsed;
   answerFileDialog("");
   EXPECT_EQ(files->BrowseAssets(0, {}, browsed.out()), E_ABORT);

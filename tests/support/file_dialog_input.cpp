@@ -2,8 +2,10 @@
 
 #include <QApplication>
 #include <QComboBox>
+#include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTimer>
 
 #include "platform/gui/application.h"
@@ -21,5 +23,18 @@ void answerFileDialog(const std::string& path, std::optional<int> type) {
       Q_EMIT types->activated(*type);
     }
     dialog->accept();
+  });
+}
+
+void chooseFolderInFileDialog(const std::string& path) {
+  gui::ensureApplication();
+  QTimer::singleShot(std::chrono::milliseconds(10), qApp, [path] {
+    auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
+    if (!dialog) return chooseFolderInFileDialog(path);
+    dialog->findChild<QLineEdit*>("fileNameEdit")->setText(QString::fromStdString(path));
+    auto* box = dialog->findChild<QDialogButtonBox*>();
+    for (QAbstractButton* button : box->buttons()) {
+      if (box->buttonRole(button) == QDialogButtonBox::ActionRole) return button->click();
+    }
   });
 }

@@ -7,3 +7,5 @@
 /// Names that file in the next such dialog that opens, and confirms. An empty path cancels. With a `type`,
 /// that entry of the list of file types is picked after the name has been typed.
 void answerFileDialog(const std::string& path, std::optional<int> type = {});
+/// As above, but presses the button that chooses a folder.
+void chooseFolderInFileDialog(const std::string& path);

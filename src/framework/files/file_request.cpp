@@ -5,12 +5,15 @@
 #include <QDialogButtonBox>
 #include <QFileDialog>
 #include <QFileIconProvider>
+#include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTreeView>
+#include <optional>
 
 #include "platform/gui/application.h"
 #include "platform/gui/qt_conversions.h"
@@ -89,11 +92,27 @@ QButtonGroup* addChoices(QFileDialog& dialog, const FileRequest& request) {
   return group;
 }
 
+/// The folder that is typed or selected, or else the one that is shown. None when what is typed does not exist.
+std::optional<QString> folderMeant(const QFileDialog& dialog) {
+  const QDir shown = dialog.directory();
+  QFileInfo meant;
+  if (const QString typed = dialog.findChild<QLineEdit*>("fileNameEdit")->text(); !typed.isEmpty()) {
+    meant = QFileInfo(shown, typed);
+    if (!meant.exists()) return std::nullopt;
+  } else if (const auto rows = dialog.findChild<QTreeView*>()->selectionModel()->selectedRows(); rows.size() == 1) {
+    meant = QFileInfo(rows[0].data(QFileSystemModel::FilePathRole).toString());
+  }
+  return meant.isDir() ? meant.absoluteFilePath() : shown.absolutePath();
+}
+
 void addFolderButton(QFileDialog& dialog, const CXString& text) {
   auto* buttons = dialog.findChild<QDialogButtonBox*>();
   if (text.isEmpty() || !buttons) return;
   QObject::connect(buttons->addButton(toQt(text.view()), QDialogButtonBox::ActionRole), &QPushButton::clicked, &dialog,
-                   [&dialog] { static_cast<QDialog&>(dialog).done(kFolderChosen); });
+                   [&dialog = static_cast<QDialog&>(dialog), &files = dialog] {
+                     // Qt's dialog says itself that a name does not exist, and stays open.
+                     folderMeant(files) ? dialog.done(kFolderChosen) : dialog.accept();
+                   });
 }
 
 }  // namespace
@@ -112,7 +131,7 @@ FileAnswer askForFiles(const FileRequest& request) {
   const int result = dialog->exec();
   if (result != QDialog::Rejected && dialog) {
     const QStringList paths =
-        result == kFolderChosen ? QStringList(dialog->directory().absolutePath()) : dialog->selectedFiles();
+        result == kFolderChosen ? QStringList(folderMeant(*dialog).value_or(QString())) : dialog->selectedFiles();
     for (const QString& path : paths) answer.paths.emplace_back(path.toStdU16String());
     if (choices->checkedButton()) answer.choice = choices->checkedId();
     // A folder that one question has asked for, such as that of the programs, is no place for the next to start in.

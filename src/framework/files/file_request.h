@@ -28,7 +28,7 @@ struct FileRequest {
   std::vector<CXString> choices{};  ///< Radio buttons below the files.
   int32_t choice = 0;
   gui::Widget* owner = nullptr;
-  CXString folderButton{};  ///< The text of a further button, which answers the folder that is shown.
+  CXString folderButton{};  ///< A further button, which answers the folder that is typed, selected or else shown.
 };
 
 struct FileAnswer {
