@@ -17,6 +17,8 @@ namespace {
 constexpr char kOpenProgram[] = "xdg-open";
 constexpr char kMailProgram[] = "xdg-email";
 constexpr char16_t kNoTopic[] = u"-1";
+/// The two programs above end at once, with a failure, when the desktop has nothing for what they were given.
+constexpr std::chrono::seconds kDesktopPatience{1};
 
 /// Only a relative path can begin with "-", and "./" keeps its meaning.
 std::string asOperand(const CXString& text) { return (text.view().starts_with(u'-') ? "./" : "") + text.toUtf8(); }
@@ -81,7 +83,7 @@ bool CApplicationMgr::callApp(const CXString& program, const std::vector<CXStrin
   platform::Arguments arguments = {nativePath(program)};
   if (print) arguments.emplace_back("-p");
   for (const CXString& operand : operands) arguments.push_back(asOperand(operand));
-  return platform::startProgram(arguments);
+  return platform::startProgram(arguments, program == kOpenProgram ? kDesktopPatience : std::chrono::seconds(0));
 }
 
 bool CInternetMail::init() {
@@ -106,7 +108,8 @@ bool CInternetMail::send() {
     if (!ofiExistsFile(file)) return fail(Error::kFileNotFound, file);
     arguments.insert(arguments.end(), {"--attach", nativePath(file)});
   }
-  return platform::startProgram(arguments) || reportError(Error::kMailNotSent, {}, SystemError{errno});
+  return platform::startProgram(arguments, kDesktopPatience) ||
+         reportError(Error::kMailNotSent, {}, SystemError{errno});
 }
 
 bool CInternetMail::IsMailAvail() { return platform::findProgram(kMailProgram).has_value(); }

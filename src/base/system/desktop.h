@@ -23,7 +23,7 @@ class CApplicationMgr {
   /// The address that `ShowHelpEnv` opens.
   static CXString helpAddress(const CXString& helpFolder, const CXString& topic);
 
-  /// Starts the program without waiting. Each operand (a file or an address) is one argument that
+  /// Starts the program without waiting for its end. Each operand (a file or an address) is one argument that
   /// cannot be taken for an option; `print` puts "-p" before them. Reports nothing.
   static bool callApp(const CXString& program, const std::vector<CXString>& operands, bool print);
 };

@@ -94,7 +94,7 @@ class Desktop : public testing::Test {
   Desktop() {
     mkfifo((folder_ / "pipe").c_str(), S_IRWXU);
     for (const char* name : {"x-www-browser", "xdg-email"}) {
-      chmod(folder_.write(name, "#!/bin/sh\nprintf '[%s]' \"$@\" > '" + folder_ / "pipe" + "'\n").c_str(), S_IRWXU);
+      chmod(folder_.write(name, "#!/bin/sh\nprintf '[%s]' \"$@\" > '" + folder_ / "pipe" + "' &\n").c_str(), S_IRWXU);
     }
     setenv("PATH", folder_.path().c_str(), 1);
     unsetenv("BROWSER");
@@ -116,6 +116,11 @@ TEST_F(Desktop, AnAddressIsOneArgumentAndNoOption) {
   setenv("PATH", "/nowhere", 1);
   EXPECT_FALSE(CInternetBrowser().openURL("http://a"));
   EXPECT_TRUE(isPendingError(Error::kNoBrowser));
+}
+
+TEST_F(Desktop, AFileThatNothingOpensIsAFailure) {
+  chmod(folder_.write("xdg-open", "#!/bin/sh\nexit 3\n").c_str(), S_IRWXU);
+  EXPECT_FALSE(ShellExecute_Unicode(folder_.write("a.xyz", "")));
 }
 
 TEST_F(Desktop, MailForgetsItsAttachments) {

@@ -1,7 +1,9 @@
 #include "platform/system/process.h"
 
 #include <fcntl.h>
+#include <poll.h>
 #include <spawn.h>
+#include <sys/syscall.h>
 #include <unistd.h>
 
 #include <algorithm>
@@ -90,10 +92,21 @@ std::optional<std::string> findProgram(const std::string& name) {
   return std::nullopt;
 }
 
-bool startProgram(const Arguments& arguments) {
+bool startProgram(const Arguments& arguments, std::chrono::milliseconds patience) {
   const auto child = spawn(arguments, true);
-  if (child) collectLater(*child);
-  return child.has_value();
+  if (!child) return false;
+  if (patience.count() > 0) {
+    const auto deadline = Clock::now() + patience;
+    const File end(static_cast<int>(::syscall(SYS_pidfd_open, *child, 0)));
+    pollfd waiting{end.descriptor(), POLLIN, 0};
+    retryInterrupted([&] { return ::poll(&waiting, 1, millisecondsUntil(deadline)); });
+    if (int status = 0; ::waitpid(*child, &status, WNOHANG) == *child) {
+      if (exitStatus(status) != 0) errno = EOPNOTSUPP;
+      return exitStatus(status) == 0;
+    }
+  }
+  collectLater(*child);
+  return true;
 }
 
 std::optional<int> runProgram(const Arguments& arguments) {

@@ -16,8 +16,9 @@ using Arguments = std::vector<std::string>;
 /// The program's path, when it is there and may be run.
 std::optional<std::string> findProgram(const std::string& name);
 
-/// Starts the program without waiting. It may outlive this process.
-bool startProgram(const Arguments& arguments);
+/// Starts the program without waiting for its end. It may outlive this process. One that fails within `patience` counts
+/// as not started, and EOPNOTSUPP is the reason in `errno`.
+bool startProgram(const Arguments& arguments, std::chrono::milliseconds patience = {});
 
 /// Runs the program to its end. Answers its exit status (128 + signal when it was killed), or
 /// nothing when it could not be started.
