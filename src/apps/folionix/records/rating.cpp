@@ -14,7 +14,10 @@ int32_t starsOf(const std::vector<tValueListEntry>& entries, size_t index) {
 }
 
 int32_t mostStarsOf(const std::vector<tValueListEntry>& entries) {
-  return entries.empty() ? 0 : starsOf(entries, entries.size() - 1);
+  // An import may have added an entry behind the last.
+  int32_t most = 0;
+  for (size_t index = 0; index < entries.size(); ++index) most = std::max(most, starsOf(entries, index));
+  return most;
 }
 
 std::optional<size_t> entryFor(const std::vector<tValueListEntry>& entries, int32_t stars) {

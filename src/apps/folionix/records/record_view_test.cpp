@@ -3,6 +3,8 @@
 #include <thread>
 
 #include "apps/folionix/controls/status_item.h"
+#include "apps/folionix/records/collection_data.h"
+#include "apps/folionix/records/rating.h"
 #include "apps/folionix/records/record_drag.h"
 #include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/related_records_view.h"
@@ -247,6 +249,10 @@ TEST_F(RecordView, RelatedRecordsFollowTheSelection) {
   add({"three"});
   view->CatchUp();
   EXPECT_THAT(names(), ElementsAre("one", "two", "three"));
+}
+
+TEST(Rating, AnEntryBehindTheLastTakesNoStarsAway) {
+  EXPECT_EQ(rating::mostStarsOf({{1, "1"}, {2, "2"}, {3, "3"}, {4, "4"}, {5, "5"}, {6, "3 stars"}}), 5);
 }
 
 TEST(ShownRecordCache, DropsWhatWasUsedLongestAgo) {
