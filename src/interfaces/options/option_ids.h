@@ -34,6 +34,8 @@ inline constexpr GUID kCheckoutLocation = "BA2EC509-063E-474D-A95E-BEF6DB5C17E6"
 inline constexpr GUID kWriteMetadata = "CA4F2860-5A15-11D3-9F1B-0080AD783050"_guid;
 inline constexpr GUID kCatalogMissingReferencedAssets = "62B2CBE5-E3D3-49E9-8E81-F4A7DDF39CBD"_guid;
 inline constexpr GUID kCopySubAssetsToCollectionFolder = "89E09A99-A511-4A60-869C-B7C43B033D36"_guid;
+/// The encoding that was chosen last. The other one loses what is not Western.
+inline constexpr GUID kExportAsUTF8 = "9FF788D0-7258-11D3-BBED-0080AD78309B"_guid;
 
 /// The bits of `kThumbnailQuality`: the kinds of picture whose thumbnails are made in high quality.
 inline constexpr int32_t kQualityLineArt = 0x01;

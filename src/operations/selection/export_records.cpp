@@ -4,6 +4,7 @@
 #include "base/error/error.h"
 #include "base/file/file_error.h"
 #include "base/product/product_info.h"
+#include "interfaces/options/option_ids.h"
 #include "interfaces/values/data_stream.h"
 #include "operations/dialogs/export_format_dialog.h"
 #include "operations/exchange/export.h"
@@ -14,8 +15,6 @@
 #include "services/layout/super_layout.h"
 
 namespace {
-
-constexpr GUID kExportAsUTF8 = "9FF788D0-7258-11D3-BBED-0080AD78309B"_guid;
 
 /// A buffered stream that is only appended to, and takes the place of its file with `commit`.
 class ExportFile final : public ComObject<IDataStream> {
@@ -100,10 +99,10 @@ bool mergeCategoryFields(const tSimpleCategoryRec& section, CSuperLayout* merged
 
 bool CSelectionHelper::getUTFWarning(CAppEnv* env, bool* utf8) {
   int32_t stored = 0;
-  if (FAILED(env->options->getOptionIntegerValue(kExportAsUTF8, &stored))) return false;
+  if (FAILED(env->options->getOptionIntegerValue(option_id::kExportAsUTF8, &stored))) return false;
   *utf8 = stored != 0;
   if (updGetProductHasUI() && !CExportFormatDialog::ask(utf8)) return false;
-  return SUCCEEDED(env->options->setOptionIntegerValue(kExportAsUTF8, *utf8));
+  return SUCCEEDED(env->options->setOptionIntegerValue(option_id::kExportAsUTF8, *utf8));
 }
 
 bool CSelectionHelper::ExportSelectedAssetTags(CAppEnv* env, const osFileSpec& path, bool allRecords, bool interactive,

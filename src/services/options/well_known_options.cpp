@@ -50,7 +50,7 @@ constexpr Option<Application> kApplicationOptions[] = {
 constexpr std::pair<GUID, int32_t> kStoredDefaults[] = {
     {"C50D5C42-68B5-11D2-8F2A-0000C0E166DC"_guid, 1}, {"385D7B20-6AB7-11D3-A70A-0080AD783065"_guid, 3},
     {"624E4510-2644-11D4-A7BF-0080AD783065"_guid, 3}, {"2D2BE382-C356-434C-92BE-9506F2E9A0CD"_guid, 1},
-    {"2B417C52-026D-4C90-9322-9BB4C74466AE"_guid, 3},
+    {"2B417C52-026D-4C90-9322-9BB4C74466AE"_guid, 3}, {option_id::kExportAsUTF8, 1},
 };
 
 /// One module's option, which every other module may read.
