@@ -17,8 +17,9 @@ namespace {
 constexpr char kOpenProgram[] = "xdg-open";
 constexpr char kMailProgram[] = "xdg-email";
 constexpr char16_t kNoTopic[] = u"-1";
-/// The two programs above end at once, with a failure, when the desktop has nothing for what they were given.
-constexpr std::chrono::seconds kDesktopPatience{1};
+/// On most desktops the two programs above end at once, with a failure when there is nothing for what they were given.
+/// On others they run what they have found, which must not be waited for.
+constexpr std::chrono::milliseconds kDesktopPatience{300};
 
 /// Only a relative path can begin with "-", and "./" keeps its meaning.
 std::string asOperand(const CXString& text) { return (text.view().starts_with(u'-') ? "./" : "") + text.toUtf8(); }
@@ -83,7 +84,7 @@ bool CApplicationMgr::callApp(const CXString& program, const std::vector<CXStrin
   platform::Arguments arguments = {nativePath(program)};
   if (print) arguments.emplace_back("-p");
   for (const CXString& operand : operands) arguments.push_back(asOperand(operand));
-  return platform::startProgram(arguments, program == kOpenProgram ? kDesktopPatience : std::chrono::seconds(0));
+  return platform::startProgram(arguments, program == kOpenProgram ? kDesktopPatience : std::chrono::milliseconds(0));
 }
 
 bool CInternetMail::init() {

@@ -118,11 +118,6 @@ TEST_F(Desktop, AnAddressIsOneArgumentAndNoOption) {
   EXPECT_TRUE(isPendingError(Error::kNoBrowser));
 }
 
-TEST_F(Desktop, AFileThatNothingOpensIsAFailure) {
-  chmod(folder_.write("xdg-open", "#!/bin/sh\nexit 3\n").c_str(), S_IRWXU);
-  EXPECT_FALSE(ShellExecute_Unicode(folder_.write("a.xyz", "")));
-}
-
 TEST_F(Desktop, MailForgetsItsAttachments) {
   const std::string file = folder_.write("a b.jpg", "");
   CInternetMail mail;

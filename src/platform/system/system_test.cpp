@@ -134,6 +134,8 @@ TEST(SettingsStore, ADamagedFileReadsAsEmptyAndIsSetAside) {
 TEST(Process, TellsStatusFromFailureToStart) {
   EXPECT_EQ(runProgram({"sh", "-c", "exit $#", "name", "a b", "; c"}), 2);
   EXPECT_FALSE(runProgram({"no such program"}));
+  EXPECT_TRUE(startProgram({"true"}, std::chrono::minutes(1)));
+  EXPECT_FALSE(startProgram({"false"}, std::chrono::minutes(1)));
 }
 
 TEST(Process, IsRunForItsOutput) {
