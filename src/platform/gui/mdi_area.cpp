@@ -66,6 +66,8 @@ class MdiArea final : public QMdiArea {
 
  private:
   void changeCurrent(QMdiSubWindow* child) {
+    // The hint comes and goes as a whole, also where no window was.
+    viewport()->update();
     if (!child || child == current_) return;
     const QPointer<QMdiSubWindow> previous = std::exchange(current_, child);
     if (Widget* content = contentOfFrame(previous)) content->send({.code = MessageCode::kDeactivate});
