@@ -34,14 +34,20 @@ class CInfoItemRating final : public ZT_View {
   void DrawRatingRow(gui::Port& port, gui::Rect area) const {
     const gui::Color filled =
         owner_.IsReadOnly() ? theme::mixed(rating::kStarColor, theme::face(), kFadedPercent) : rating::kStarColor;
-    rating::drawStars(port, area, stars_.value_or(0), maximum_,
-                      {.width = kStarWidth, .filled = filled, .empty = theme::line()});
-    if (stars_) return;
+    const CXString mixed = moduleString(Text::kMixed);
     const gui::PortStateGuard state(port);
+    const int32_t besideStars = maximum_ * kStarWidth + kStarWidth / 2;
+    // In a narrow pane the word takes the place of the stars.
+    const bool hasRoom = besideStars + port.state().font.width(mixed.view()) <= area.width();
+    if (stars_ || hasRoom) {
+      rating::drawStars(port, area, stars_.value_or(0), maximum_,
+                        {.width = kStarWidth, .filled = filled, .empty = theme::line()});
+    }
+    if (stars_) return;
     port.state().textBackground = gui::TextBackground::kTransparent;
     port.state().textColor = theme::text(false);
-    area.left += maximum_ * kStarWidth + kStarWidth / 2;
-    port.drawText(area, moduleString(Text::kMixed).view(), {.singleLine = true, .centerVertically = true});
+    if (hasRoom) area.left += besideStars;
+    port.drawText(area, mixed.view(), {.singleLine = true, .centerVertically = true});
   }
 
  private:
