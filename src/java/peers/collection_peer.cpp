@@ -12,7 +12,9 @@ class OwnCollection final : public CCollectionPeer {
   explicit OwnCollection(Collection* collection) : CCollectionPeer("CollectionPeer"), collection_(collection) {}
   void reset() override { collection_->reset(); }
 
-  bool getCollection(Collection** collection) override { return SUCCEEDED(CRefPtr(collection_).handOut(collection)); }
+  bool getCollection(Collection** collection) override {
+    return SUCCEEDED(CInterfacePtr(collection_).handOut(collection));
+  }
   uint32_t hashCode() override { return collection_->hashCode(); }
   bool equals(CCollectionPeer* other) override {
     const auto own = dynamic_cast<OwnCollection*>(other);

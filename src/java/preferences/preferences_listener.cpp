@@ -9,7 +9,7 @@ void tellJava(void* context, const CXString& changedPath, const CXString& listen
   using Class = java::PreferencesImpl;
   const CRefPtr<CPictaraSession> session(static_cast<CPictaraSession*>(static_cast<IRef*>(context)));
   javaEvents().post(newJavaEvent([session, changedPath, listenedPath] {
-    callListener<Class>(nullptr, Class::preferencesChanged, CRefPtr(session).detach(), changedPath, listenedPath);
+    callListener<Class>(nullptr, Class::preferencesChanged, CInterfacePtr(session).detach(), changedPath, listenedPath);
   }));
 }
 
