@@ -4,6 +4,7 @@
 
 #include "base/error/error.h"
 #include "base/file/mac_file_type.h"
+#include "base/text/utf8.h"
 #include "base/time/time_value.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/asset_information.h"
@@ -123,9 +124,8 @@ class AssetPacker {
   tZipEntry describe(const CXString& name, uint16_t method) const {
     tZipEntry entry;
     const auto encode = [&](const CXString& text) {
-      std::string bytes = zip::encodeName(parameters_.encoding, text).value_or("");
-      if (bytes.size() > kLongestText) bytes.resize(kLongestText);
-      return bytes;
+      const std::string bytes = zip::encodeName(parameters_.encoding, text).value_or("");
+      return std::string(text::utf8Prefix(bytes, kLongestText));
     };
     entry.name = encode(name);
     entry.method = method;
@@ -138,7 +138,9 @@ class AssetPacker {
         entry.comment = encode(comment);
       }
     }
-    const bool isUtf8 = parameters_.encoding == kEncodingCodePage || parameters_.encoding == kEncodingUtf8;
+    // The name of a file may be no UTF-8, and some programs refuse a whole archive that claims it of such a name.
+    const bool isUtf8 = (parameters_.encoding == kEncodingCodePage || parameters_.encoding == kEncodingUtf8) &&
+                        text::isValidUtf8(entry.name) && text::isValidUtf8(entry.comment);
     const auto isForeign = [](char character) { return static_cast<uint8_t>(character) > 0x7F; };
     if (isUtf8 && (std::ranges::any_of(entry.name, isForeign) || std::ranges::any_of(entry.comment, isForeign))) {
       entry.flags = zip::kUtf8Flag;

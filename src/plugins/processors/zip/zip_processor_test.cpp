@@ -92,18 +92,19 @@ TEST_F(ZipPacker, AddsToAnArchiveAndKeepsWhatItHolds) {
                             .c_str()),
             0);
   const std::string before = folder_.read("a.zip");
-  const std::vector assets{file(files_.write("empty", "")), file(files_.write("1/photo.jpg", "one")),
-                           file(files_.write("2/photo.jpg", "2")), file(files_.write("Gr\u00fc\u00dfe.txt", "text")),
-                           file(files_.write("inner.zip", before))};
+  const std::vector assets{file(files_.write("empty", "")),         file(files_.write("1/photo.jpg", "one")),
+                           file(files_.write("2/photo.jpg", "2")),  file(files_.write("Gr\u00fc\u00dfe.txt", "text")),
+                           file(files_.write("inner.zip", before)), file(files_.write("Gr\xFC\xDF.txt", "text"))};
   ASSERT_OK(pack(assets, u"ZipFile=a"));
-  EXPECT_THAT(names("a.zip"),
-              ElementsAre("old", "empty", "photo.jpg", "photo1.jpg", "Gr\u00fc\u00dfe.txt", "inner.zip"));
+  EXPECT_THAT(names("a.zip"), ElementsAre("old", "empty", "photo.jpg", "photo1.jpg", "Gr\u00fc\u00dfe.txt", "inner.zip",
+                                          "Gr\xFC\xDF.txt"));
   EXPECT_TRUE(isSound("a.zip", "-P pw"));
   EXPECT_EQ(folder_.read("a.zip").substr(0, 40), before.substr(0, 40));
   EXPECT_THAT(folder_.read("a.zip"), testing::EndsWith("Remark"));
   const CZipEntryList packed = members("a.zip");
   EXPECT_EQ(packed[4].flags, zip::kUtf8Flag);
   EXPECT_EQ(packed[5].method, zip::kStored);
+  EXPECT_EQ(packed[6].flags, 0) << "its name is no UTF-8";
 }
 
 TEST_F(ZipPacker, LeavesTheOldArchiveAfterAFailure) {
