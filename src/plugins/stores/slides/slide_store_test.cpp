@@ -104,17 +104,18 @@ TEST_F(SlideDecks, ASlideIsAPresentationOfItsOwn) {
   ASSERT_EQ(slides.size(), 3u);
   const auto data = streams::readAll(filter::openData(slides[1]));
   ASSERT_TRUE(data);
-  folder_.write("paris.ppt", std::string(data->begin(), data->end()));
-  const auto record = readWith(filter_, file("paris.ppt"));
+  const std::string name = "Malm\xF6.ppt";  // Not UTF-8.
+  folder_.write(name, std::string(data->begin(), data->end()));
+  const auto record = readWith(filter_, file(name));
   EXPECT_EQ(record->texts[slide_show_field_uid::kSlideText], u"Paris\r\nSeine\rLouvre\r\nMetro");
   EXPECT_EQ(record->texts["60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid], u"Note Paris");
   EXPECT_NEAR(record->numbers[record_field_uid::kWidth], 28 / 2.54, 0.01);
   EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).width, 1920u);
   EXPECT_EQ(folder_.read("tour.ppt"), original());
 
-  ASSERT_OK(slidesOf("paris.ppt")[0]->Delete());
-  EXPECT_TRUE(slidesOf("paris.ppt").empty());
-  const auto left = CPowerPoint(folder_ / "paris.ppt").GetSlideText(1, 1);  // What other programs show.
+  ASSERT_OK(slidesOf(name)[0]->Delete());
+  EXPECT_TRUE(slidesOf(name).empty());
+  const auto left = CPowerPoint(folder_ / name).GetSlideText(1, 1);  // What other programs show.
   ASSERT_TRUE(left);
   EXPECT_EQ(left->slides + left->notes, u"");
 }

@@ -11,6 +11,7 @@ Arguments: LibreOffice's program, and an empty folder for its settings. Ends wit
 """
 import contextlib
 import ctypes
+import itertools
 import os
 import queue
 import re
@@ -68,6 +69,7 @@ class Office(unohelper.Base, XCallback):
         self.program, self.folder = program, folder
         self.process = None
         self.answers = queue.Queue()
+        self.links = itertools.count()
         write_settings(folder)
 
     def start(self, pipe):
@@ -143,9 +145,19 @@ class Office(unohelper.Base, XCallback):
         with open("/proc/%d/statm" % self.process.pid) as pages:
             return int(pages.read().split()[1]) * os.sysconf("SC_PAGE_SIZE")
 
+    def url_of(self, path):
+        """LibreOffice refuses a path that is not UTF-8, so such a file is lent another one."""
+        try:
+            path.encode("utf-8")
+        except UnicodeEncodeError:
+            link = "%s/link%d" % (self.folder, next(self.links))
+            os.symlink(path, link)
+            path = link
+        return uno.systemPathToFileUrl(path)
+
     def load(self, path):
         """As a new document, so that it is neither locked nor protected. The format is not guessed."""
-        return self.open(uno.systemPathToFileUrl(path), AsTemplate=True, FilterName=PPT)
+        return self.open(self.url_of(path), AsTemplate=True, FilterName=PPT)
 
     def open(self, url, **more):
         deck = self.desktop.loadComponentFromURL(
@@ -369,7 +381,7 @@ class Slides:
         state = state_of(picture)
         if self.picture[0] != state:
             provider = self.office.service("com.sun.star.graphic.GraphicProvider")
-            self.picture = state, provider.queryGraphic(values(URL=uno.systemPathToFileUrl(picture)))
+            self.picture = state, provider.queryGraphic(values(URL=self.office.url_of(picture)))
         if not self.picture[1]:
             raise ValueError("LibreOffice cannot read the picture")
         return self.picture[1]
