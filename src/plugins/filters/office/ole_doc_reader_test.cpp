@@ -27,6 +27,8 @@ CInterfacePtr<NotingRecord> read(const CXString& name, const std::string& bytes,
   return readWith(filterWith(chosen), memoryAsset(name, bytesOf(bytes)));
 }
 
+constexpr size_t kPageNumber = 7264;  ///< In the text of report.doc.
+
 TEST(OfficeFilter, ReadsADocumentWithoutItsFieldCodes) {
   const auto record = read(u"report.doc", fixture("report.doc"));
   ASSERT_TRUE(record);
@@ -49,9 +51,14 @@ TEST(OfficeFilter, ReadsADocumentWithoutItsFieldCodes) {
   EXPECT_EQ(read(u"report.doc", fixture("report.doc"), {true, true, 11})->texts[kDocumentText], u"The harbour");
 }
 
+TEST(OfficeFilter, KeepsTheWordsOfTwoPagesApart) {
+  std::string document = fixture("report.doc");
+  document[kPageNumber] = '\f';
+  EXPECT_TRUE(read(u"a.doc", document)->texts[kDocumentText].contains(u"See page \r."));
+}
+
 TEST(OfficeFilter, ReadsTheCharactersOfSymbolFonts) {
   // The page number becomes a symbol: a parenthesis whose properties name the character to show.
-  constexpr size_t kPageNumber = 7264;
   constexpr size_t kItsProperties = 7758;
   constexpr size_t kSharedProperties = 8167;
   std::string document = fixture("report.doc");

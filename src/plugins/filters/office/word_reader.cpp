@@ -166,11 +166,11 @@ std::u16string CMSWordReader::ReadCleanText(uint32_t start, uint32_t count, size
         text.resize(std::min(text.size(), resultStart));
         continue;
       }
-      if ((c >= 0x01 && c <= 0x05) || c == 0x08 || c == kFormFeed || c == kFieldEnd) continue;
+      if ((c >= 0x01 && c <= 0x05) || c == 0x08 || c == kFieldEnd) continue;
       if (c == kCell) {
         afterRow = i + 1 < characters.size() && characters[i + 1].unit == kCell;
         c = afterRow ? u'\r' : u' ';
-      } else if (c == kLineBreak || c == kColumnBreak) {
+      } else if (c == kLineBreak || c == kColumnBreak || c == kFormFeed) {
         c = u'\r';
       } else if (c == kHardHyphen || c == kSoftHyphen) {
         c = u'-';

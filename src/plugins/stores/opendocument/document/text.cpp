@@ -1,6 +1,7 @@
 #include "plugins/stores/opendocument/document/text.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "platform/system/huge_pages.h"
 
@@ -37,6 +38,7 @@ void TextListener::startElement(const ElementPath& path, const ElementAttributes
     openLines_ += endsWithSeparator(name);
     level.isInTable = parent.isInTable || name == "table";
     level.isText = isParagraph(name) || name == "span";
+    mayJoinWords_ |= isParagraph(name) || name == "line-break" || name == "tab";
     if (!parent.isInTable && name == "line-break" && !text_.ends_with(u'\r')) text_ += u'\r';
     if (!parent.isInTable && name == "tab") text_ += u'\t';
   }
@@ -60,6 +62,7 @@ void TextListener::characters(const ElementPath&, std::string_view text) {
   level.hasChildren = true;
   if (!level.isText || (remaining_ == 0 && !isInPiece_)) return;
   isInPiece_ = true;
+  if (std::exchange(mayJoinWords_, false) && !text_.empty() && text_.back() > u' ') text_ += u' ';
   append(text);
   remaining_ -= std::min(remaining_, countCharacters(text));
 }

@@ -30,6 +30,7 @@ class TextListener final : public PartListener {
   std::u16string text_;
   uint32_t remaining_;
   bool isInPiece_ = false;
-  int openLines_ = 0;  ///< Elements whose end still adds to the text.
+  bool mayJoinWords_ = false;  ///< A new line has begun, which cells and notes do not show.
+  int openLines_ = 0;          ///< Elements whose end still adds to the text.
   std::vector<Level> levels_;
 };
