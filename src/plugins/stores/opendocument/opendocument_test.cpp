@@ -221,7 +221,7 @@ TEST_F(OpenDocument, IsPreviewedByItsOwnThumbnailAlone) {
 
 TEST_F(OpenDocument, GivesItsTextInLines) {
   EXPECT_EQ(textOf("<p>one</p><p/><p>two</p>"), "one\rtwo\r");
-  EXPECT_EQ(textOf("<p>a<line-break/><line-break/>b<tab/><span>c &amp; d</span></p>"), "a\rb\tc & d\r");
+  EXPECT_EQ(textOf("<p>a<line-break/><line-break/>b<tab/><span>c &amp; d</span> <a>e</a></p>"), "a\rb\tc & d e\r");
   EXPECT_EQ(
       textOf("<p>a<note><p>b</p></note></p><table><table-cell><p>c</p><p>d<line-break/>e</p></table-cell></table>"),
       "a b\r\rc d e\t");

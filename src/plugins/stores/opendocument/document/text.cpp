@@ -37,7 +37,7 @@ void TextListener::startElement(const ElementPath& path, const ElementAttributes
   if (level.isHeard && path.depth() > kSection) {
     openLines_ += endsWithSeparator(name);
     level.isInTable = parent.isInTable || name == "table";
-    level.isText = isParagraph(name) || name == "span";
+    level.isText = isParagraph(name) || name == "span" || name == "a";
     mayJoinWords_ |= isParagraph(name) || name == "line-break" || name == "tab";
     if (!parent.isInTable && name == "line-break" && !text_.ends_with(u'\r')) text_ += u'\r';
     if (!parent.isInTable && name == "tab") text_ += u'\t';
