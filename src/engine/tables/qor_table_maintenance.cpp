@@ -132,7 +132,12 @@ bool CQorTable::reindexRecords(IProgress* progress, bool* cancelled) {
 HRESULT CQorTable::runPass(Activity activity, RecordFilePass pass, IProgress* progress, bool* cancelled) {
   const HRESULT result = maintain(activity, [&] {
     IRecordFile& file = recordFile();
-    return SUCCEEDED(file.beginBatch()) && SUCCEEDED((file.*pass)(progress)) && SUCCEEDED(file.endBatch());
+    if (FAILED(file.beginBatch())) return false;
+    if (SUCCEEDED((file.*pass)(progress))) return SUCCEEDED(file.endBatch());
+    // A compaction leaves the file whole wherever it ends, such as on a full disk.
+    const ErrorSilencer firstErrorCounts;
+    if (activity == Activity::kCompactingRecords) file.endBatch();
+    return false;
   });
   table_progress::wasCancelled(progress, cancelled);
   return result;

@@ -96,6 +96,18 @@ TEST_F(RecordTable, IndexesFollowRandomWritesAndSurviveReopeningAndRebuilding) {
   EXPECT_FALSE(catalog_.damaged);
 }
 
+TEST_F(RecordTable, ACompactionThatFailsIsNoDamage) {
+  const int32_t first = add(assets(), record(kSize, 1));
+  const int32_t second = add(assets(), record(kSize, 2));
+  ASSERT_OK(assets().deleteRecord(first));
+  ASSERT_OK(catalog_.file->requestInterrupt(true));
+  EXPECT_EQ(assets().compactRecordFile(nullptr, nullptr), E_FAIL);
+  ASSERT_OK(catalog_.file->requestInterrupt(false));
+  catalog_.reopen();
+  EXPECT_FALSE(catalog_.damaged);
+  EXPECT_THAT(allIDs(assets()), ElementsAre(second));
+}
+
 TEST_F(RecordTable, BadInputChangesNothing) {
   int32_t id = 500;
   ASSERT_OK(assets().addRecordWithId(record(kSize, 1), true, &id));
