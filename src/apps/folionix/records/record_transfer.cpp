@@ -16,6 +16,7 @@
 #include "model/session/pictara_session.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
+#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/temporary.h"
 
@@ -63,19 +64,28 @@ gui::DataBytes packIDs(const CCollectionData& data) {
 
 // ---- With their content
 
-std::optional<gui::DataBytes> packExport(const CCollectionData& data) {
+/// Copies nothing, since the export of many records has a hundred megabytes.
+std::optional<gui::DataBytes> readBytes(const std::string& path) {
+  platform::File file = platform::File::open(path, platform::FileAccess::kRead);
+  const auto size = file ? file.size() : std::nullopt;
+  if (!size) return std::nullopt;
+  gui::DataBytes bytes(*size);
+  return file.read(bytes.data(), bytes.size()) == bytes.size() ? std::optional(std::move(bytes)) : std::nullopt;
+}
+
+/// Without `cancelled` no progress is shown.
+std::optional<gui::DataBytes> packExport(const CCollectionData& data, bool* cancelled) {
   const ErrorSilencer silence;
   const platform::TemporaryFolder folder;
   const std::string path = folder.path() + "/records.kre";
   CAppEnv* env = nullptr;
-  CSelectionHelper helper(data.GetCollection(), nullptr, /*showProgress=*/false, nullptr);
-  if (!folder || !data.GetSession()->getDefaultAppEnvByCatalogName({}, &env) ||
-      !helper.ExportSelectedAssetTags(env, path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true) ||
-      helper.countFailedRecords() > 0) {
-    return std::nullopt;
-  }
-  const auto text = platform::readFile(path);
-  return text ? std::optional(gui::DataBytes(text->begin(), text->end())) : std::nullopt;
+  CSelectionHelper helper(data.GetCollection(), nullptr, /*showProgress=*/cancelled != nullptr, nullptr);
+  const bool exported =
+      folder && data.GetSession()->getDefaultAppEnvByCatalogName({}, &env) &&
+      helper.ExportSelectedAssetTags(env, path, /*allRecords=*/false, /*interactive=*/false, /*utf8=*/true) &&
+      helper.countFailedRecords() == 0;
+  if (cancelled) *cancelled = !helper.GetWorkingList().empty();
+  return exported ? readBytes(path) : std::nullopt;
 }
 
 /// Nothing for an asset that is missing, or is not a file of its own. The user is not asked.
@@ -118,19 +128,25 @@ gui::DataFormat exportFormat() { return gui::registerDataFormat("CF_P6_RECORD_EX
 std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format) {
   if (format == idFormat()) return packIDs(data);
   if (data.CountSelected() > kMostWithContent) return std::nullopt;
-  if (format == exportFormat()) return packExport(data);
+  if (format == exportFormat()) return packExport(data, nullptr);
   return format == gui::kFormatFiles ? packFiles(data) : std::nullopt;
 }
 
-void copySelection(const CCollectionData& data) {
-  const ZT_Cursor waiting(gui::Cursor::kWait, true);
-  std::vector<gui::FormattedData> items;
-  for (const gui::DataFormat format : {idFormat(), exportFormat(), gui::kFormatFiles}) {
-    const auto bytes = packSelection(data, format);
-    if (bytes) items.push_back({format, *bytes});
-    if (bytes && format == gui::kFormatFiles) items.push_back({gui::kFormatText, asText(*bytes)});
+bool copySelection(const CCollectionData& data) {
+  std::vector<gui::FormattedData> items{{idFormat(), packIDs(data)}};
+  if (data.CountSelected() <= kMostWithContent) {
+    bool cancelled = false;
+    if (auto records = packExport(data, &cancelled)) items.push_back({exportFormat(), std::move(*records)});
+    if (cancelled) return false;
+    const ZT_Cursor waiting(gui::Cursor::kWait, true);
+    if (auto files = packFiles(data)) {
+      gui::DataBytes text = asText(*files);
+      items.push_back({gui::kFormatFiles, std::move(*files)});
+      items.push_back({gui::kFormatText, std::move(text)});
+    }
   }
   gui::setClipboard(items);
+  return true;
 }
 
 ListedRecords unpackIDs(const CCollectionData& data, std::span<const uint8_t> bytes) {

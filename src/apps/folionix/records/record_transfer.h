@@ -21,7 +21,8 @@ gui::DataFormat exportFormat();
 
 /// Nothing for a format in which the selection cannot be had.
 std::optional<gui::DataBytes> packSelection(const CCollectionData& data, gui::DataFormat format);
-void copySelection(const CCollectionData& data);
+/// Shows its progress. False when the user has cancelled, who then keeps the clipboard as it was.
+bool copySelection(const CCollectionData& data);
 
 struct ListedRecords {
   /// Those that belong to the catalogs of the collection, with its catalog IDs.

@@ -83,8 +83,7 @@ void CRecordView::Run(int32_t command) {
       break;
     case kCmd_Cut:
     case kCmd_Copy:
-      record_transfer::copySelection(*data_);
-      if (command == kCmd_Cut) RunOperation(kCmd_RemoveFromCollection);
+      if (record_transfer::copySelection(*data_) && command == kCmd_Cut) RunOperation(kCmd_RemoveFromCollection);
       break;
     case kCmd_Paste:
       list_->Paste();
