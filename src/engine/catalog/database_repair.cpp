@@ -192,8 +192,10 @@ HRESULT CCommonDatabase::compact(IProgress* progress) {
     if (FAILED(container_->commit())) return false;
     bool cancelled = false;
     const auto compactTable = [&](ITablePrivate* table) { return table->compactRecordFile(progress, &cancelled); };
-    return ProgressReport(progress).begin(CatalogText::kCompactTitle, true) &&
-           forEachTable(allTables(), progress, &cancelled, compactTable) &&
+    const ProgressReport report(progress);
+    if (!report.begin(CatalogText::kCompactTitle, true)) return false;
+    report.beginPhase(CatalogText::kCompactTitle, countRecords(allTables()));
+    return forEachTable(allTables(), progress, &cancelled, compactTable) &&
            (cancelled || SUCCEEDED(container_->compact()));
   }));
 }

@@ -1,6 +1,8 @@
 #include "services/utilities/utils.h"
 
+#include "base/com/registry.h"
 #include "base/language/language.h"
+#include "base/product/product_info.h"
 #include "base/time/time_text.h"
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
@@ -16,6 +18,7 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/fields/table_names.h"
+#include "interfaces/values/progress.h"
 #include "model/fields/field_def.h"
 #include "model/fields/field_texts.h"
 #include "model/session/pictara.h"
@@ -72,6 +75,11 @@ bool isCategoriesFieldName(const CXString& name) {
     if (name == fieldText(FieldText::kCategoriesField, uiuGetIndLanguage(index))) return true;
   }
   return false;
+}
+
+/// Null without a user interface.
+CInterfacePtr<IProgress> newProgress() {
+  return updGetProductHasUI() ? createInstance<IProgress>(CLSID_ProgressDialog) : nullptr;
 }
 
 /// Repairing and compacting take a served catalog off its server's lists.
@@ -176,7 +184,7 @@ bool CUtils::makeUniqueName(ICatalog* catalog, ICategories* categories, CXString
 
 bool CUtils::rebuildCatalog(CPictaraSession* /*session*/, ICatalog* catalog) {
   const Publication before(catalog);
-  bool succeeded = SUCCEEDED(catalog->repairCatalog(nullptr));
+  bool succeeded = SUCCEEDED(catalog->repairCatalog(newProgress()));
   if (before.shared) succeeded &= SUCCEEDED(catalog->allowSharing());
   if (before.published) succeeded &= SUCCEEDED(catalog->setPublishToWWW(true));
   return succeeded;
@@ -185,7 +193,7 @@ bool CUtils::rebuildCatalog(CPictaraSession* /*session*/, ICatalog* catalog) {
 bool CUtils::compressCatalog(CPictaraSession* /*session*/, ICatalog* catalog) {
   const Publication before(catalog);
   CInterfacePtr<IDatabase> database;
-  const bool compacted = SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->compact(nullptr));
+  const bool compacted = SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->compact(newProgress()));
   if (before.shared) catalog->allowSharing();
   return compacted;
 }

@@ -17,7 +17,9 @@
 #include "apps/folionix/slideshow/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "base/util/scope_guard.h"
 #include "framework/menus/menu_enabler.h"
+#include "framework/windows/desktop.h"
 #include "interfaces/database/database.h"
 #include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog.h"
@@ -59,6 +61,13 @@ CXString nameOf(CCatalog* catalog) {
 bool confirm(Text question, CCatalog* catalog) {
   const auto text = CXString::formatted(moduleString(question), nameOf(catalog));
   return dlgShowDialog(kDlgIconQuestion, text, kDlgOK, kDlgCancel) == kDlgOK;
+}
+
+/// Meanwhile the records cannot be read, so only the progress dialog takes input.
+void rework(CCatalog* catalog, bool (CCatalog::*work)()) {
+  ZT_Desktop::Instance()->EnableWindowsForDialog(false);
+  const ScopeGuard unblock([] { ZT_Desktop::Instance()->EnableWindowsForDialog(true); });
+  (catalog->*work)();
 }
 
 }  // namespace
@@ -220,10 +229,10 @@ void CCollectionWindow::Maintain(int32_t command) {
       if (catalog->recoverDeletedRecords()) recordView_->FindRecords();
       break;
     case kCmd_RepairCatalog:
-      if (confirm(Text::kAskRepair, catalog)) catalog->rebuild();
+      if (confirm(Text::kAskRepair, catalog)) rework(catalog, &CCatalog::rebuild);
       break;
     case kCmd_CompactCatalog:
-      if (confirm(Text::kAskCompact, catalog)) catalog->compress();
+      if (confirm(Text::kAskCompact, catalog)) rework(catalog, &CCatalog::compress);
       break;
   }
   OnCatalogsChanged();

@@ -13,6 +13,8 @@
 #include "apps/folionix/shell/panel_row.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/db_notifications.h"
 #include "model/catalog/catalog.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -25,6 +27,27 @@ using records_testing::require;
 using testing::ElementsAre;
 
 namespace {
+
+/// Notes whether the window took input when the compaction of its catalog began.
+class CompactionWatch final : public ComObject<INotifyDBProperties> {
+ public:
+  explicit CompactionWatch(const ZT_Window& window) : window_(window) {}
+
+  HRESULT nameChanged(const CXString&) override { return S_OK; }
+  HRESULT writeAccessPasswordChanged() override { return S_OK; }
+  HRESULT catalogPropertiesChanged() override { return S_OK; }
+  HRESULT isDamaged() override { return S_OK; }
+  HRESULT userPermsChanged() override { return S_OK; }
+  HRESULT accessibleHasChanged(bool accessible) override {
+    if (!accessible) tookInput = !window_.IsInputBlocked();
+    return S_OK;
+  }
+
+  std::optional<bool> tookInput;
+
+ private:
+  const ZT_Window& window_;
+};
 
 class Windows : public GuiTest {
  protected:
@@ -150,6 +173,18 @@ TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
   target->DoMenuCommand(kCmd_Paste);
   EXPECT_TRUE(runUntil([] { return isPendingError(shell::ShellError::kForeignRecordsLeftOut); }));
   EXPECT_EQ(namesIn(target), "a");
+}
+
+TEST_F(Windows, TakeNoInputWhileTheirCatalogIsCompacted) {
+  CCollectionWindow* window = open(first);
+  const auto watch = makeObject<CompactionWatch>(*window);
+  const auto source = shell::databaseOf(window->GetCatalogAt(0)).as<IUpdateSource>();
+  ASSERT_EQ(source->addListener(INotifyDBProperties::kIID, static_cast<INotifyDBProperties*>(watch.get())), S_OK);
+  const WhenDialogShows answer([](CUI_Dialog&) { pressKey("Return"); });
+  window->DoMenuCommand(kCmd_CompactCatalog);
+  EXPECT_EQ(watch->tookInput, false);
+  EXPECT_FALSE(window->IsInputBlocked());
+  source->removeListener(static_cast<INotifyDBProperties*>(watch.get()));
 }
 
 TEST_F(Windows, DraggingReordersOnlyUnsortedRecords) {
