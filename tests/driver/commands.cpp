@@ -27,6 +27,7 @@
 #include "operations/query/quick_search.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/values/asset_collections.h"
 #include "tests/driver/open_catalog.h"
@@ -327,6 +328,13 @@ bool rename(const std::string& path, Arguments suffix) {
 bool compact(const std::string& path, Arguments) {
   OpenCatalog catalog(path);
   return catalog && announce("compacting") && SUCCEEDED(catalog->peekICatalog()->compactCatalog(nullptr)) &&
+         catalog.close();
+}
+
+bool backUp(const std::string& path, Arguments file) {
+  OpenCatalog catalog(path);
+  return catalog && announce("backing up") &&
+         SUCCEEDED(databaseOf(catalog->peekICatalog())->backupTo(absolutePath(file[0]), nullptr, nullptr)) &&
          catalog.close();
 }
 

@@ -36,6 +36,8 @@ bool deck(const std::string& catalog, Arguments folderAndParameters);
 bool rename(const std::string& catalog, Arguments suffix);
 /// Prints a line when the work begins.
 bool compact(const std::string& catalog, Arguments none);
+/// As compact does.
+bool backUp(const std::string& catalog, Arguments file);
 /// Whether the catalog is known to be damaged or not.
 bool repair(const std::string& catalog, Arguments none);
 bool check(const std::string& catalog, Arguments none);

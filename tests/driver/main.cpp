@@ -40,6 +40,7 @@ constexpr Command kCommands[] = {
     {"deck", "FOLDER PARAMETERS", 2, 2, driver::deck},
     {"rename", "SUFFIX", 1, 1, driver::rename},
     {"compact", "", 0, 0, driver::compact},
+    {"backup", "FILE", 1, 1, driver::backUp},
     {"repair", "", 0, 0, driver::repair},
     {"upgrade", "NEW", 1, 1, driver::upgrade},
 };

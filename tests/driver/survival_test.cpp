@@ -212,6 +212,24 @@ TEST_F(Survival, KilledCompactionLosesNothing) {
   }
 }
 
+TEST_F(Survival, AKilledBackupLeavesAWholeOne) {
+  writeFiles();
+  startFrom("");
+  ASSERT_TRUE(run("add", {files_}));
+  const std::string backup = folder_ / "catalog/backup.kcf";
+  writeTestFile(backup, readTestFile(catalog_));
+  ASSERT_TRUE(run("rename", {"+"}));
+  for (int round = 0; round < rounds(); ++round) {
+    {
+      Driver driver({"backup", catalog_, backup});
+      ASSERT_TRUE(driver.nextLine());
+      std::this_thread::sleep_for(1ms * below(30));
+    }
+    ASSERT_TRUE(run("check"));
+    ASSERT_EQ(Driver({"check", backup}).wait(), 0);
+  }
+}
+
 TEST_F(Survival, DamagedPicturesDoNotEndTheRun) {
   const Words formats{"jpg", "png", "tif", "gif", "bmp", "tga", "psd", "sgi"};
   for (const std::string& format : formats) {
