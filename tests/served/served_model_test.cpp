@@ -4,12 +4,14 @@
 
 #include <filesystem>
 #include <memory>
+#include <numeric>
 #include <random>
 #include <set>
 #include <thread>
 
 #include "access/access_error.h"
 #include "base/containers/list_of.h"
+#include "base/memory/handle.h"
 #include "base/pack/pack.h"
 #include "base/product/product_codes.h"
 #include "base/product/product_info.h"
@@ -18,6 +20,7 @@
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/catalog_error.h"
+#include "interfaces/assets/remote_module.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/categories.h"
@@ -28,6 +31,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/options/options_mgr.h"
+#include "interfaces/plugins/plug_in_ids.h"
 #include "interfaces/users/authentication_manager.h"
 #include "interfaces/users/permission_names.h"
 #include "interfaces/users/user_context.h"
@@ -45,6 +49,7 @@
 #include "services/users/cached_properties.h"
 #include "services/users/user_context.h"
 #include "tests/served/server_fixture.h"
+#include "tests/support/asset_managers.h"
 #include "tests/support/gui.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
@@ -101,6 +106,16 @@ class ServedModel : public ServerFixture, public StartedModel {
     int32_t count = -1;
     records->countRecords(&count);
     return count;
+  }
+
+  /// Logged on, with the password "pw".
+  CRefPtr<CServer> addUser(const std::string& name, const std::string& role) const {
+    Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", name, role},
+                   std::string(kPassword) + "\npw\n");
+    EXPECT_EQ(adding.waitForEnd(), 0) << testing::PrintToString(adding.lines());
+    CRefPtr<CServer> server;
+    EXPECT_TRUE(CServer::connectToServer(address_, name, "pw", nullptr, server.out())) << pendingErrorCode();
+    return server;
   }
 
   CRefPtr<CServer> connection_;
@@ -574,15 +589,18 @@ CInterfacePtr<IPack> textList(std::initializer_list<const char16_t*> texts) {
 }
 
 /// Opens the catalog "North", and shows one of its records and one category there.
-void makeRole(CAuthenticationManager* users, const CXString& name, const CXString& record, const CXString& category) {
+void makeRole(CAuthenticationManager* users, const CXString& name, const CXString& record, const CXString& category,
+              const std::vector<CXString>& rights = {}) {
   constexpr FourCC kCatalogs = "Cata"_fcc;
   CInterfacePtr<IPack> role;
   ASSERT_TRUE(users->createRole(name, role.out())) << pendingErrorCode();
   CInterfacePtr<IPack> permissions;
-  const CCachedProperties::IDs all = {1, 2, 3};
-  ASSERT_TRUE(CCachedProperties::buildProperties(
-      {{permission::kOpenCatalog, 1}, {permission::kViewRecords, 2}, {permission::kViewCategories, 3}}, &all, nullptr,
-      permissions.out()));
+  CCachedProperties::NameMap names = {
+      {permission::kOpenCatalog, 1}, {permission::kViewRecords, 2}, {permission::kViewCategories, 3}};
+  for (const CXString& right : rights) names.emplace(right, static_cast<int32_t>(names.size()) + 1);
+  CCachedProperties::IDs all(names.size());
+  std::iota(all.begin(), all.end(), 1);
+  ASSERT_TRUE(CCachedProperties::buildProperties(names, &all, nullptr, permissions.out()));
   const auto queries = newListPack();
   const auto inNorth = newListPack();
   queries->listAppendPack(packs::record("RUID"_fcc, CXString(), "QFlg"_fcc,
@@ -757,6 +775,78 @@ TEST_F(ServedModel, WhatAUserSeesFollowsTheRolesAtOnce) {
   }
   users->reset();
   whole->reset();
+}
+
+CInterfacePtr<IServerDatabases> serverOf(CServer* connection) {
+  CInterfacePtr<IServerDatabases> server;
+  connection->getServerDatabases(server.out());
+  return server;
+}
+
+/// Sends a message to a module of the server in the form in which programs exchange packs.
+template <class Send>
+HRESULT tell(const CXString& module, IPack* message, const Send& send) {
+  void* reply = nullptr;
+  if (FAILED(message->swapByteOrder(true))) return E_FAIL;
+  const auto bytes = packs::bytes(message);
+  const HRESULT result = send(module, bytes.data(), static_cast<uint32_t>(bytes.size()), &reply);
+  ommDisposePtr(reply);
+  return result;
+}
+
+TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {
+  const auto ed = addUser("ed", "Editors");
+  const auto eve = addUser("eve", "Viewers");
+  const auto network = startConnectionManager(false);
+  AssetManagers client(network, newUser("ed", "pw"));
+  client.stores.as<IAssetStoreMgr4>()->AddRemoteServer(address_, address_);
+  CInterfacePtr<IAssetAccess> asset;
+  CInterfacePtr<IDataStream> stream;
+  const auto open = [&](const std::string& path) {
+    const auto reference = newPack(Pack::fromBytes(client.referenceTo(path)).bytes());
+    return client.stores.as<IRemoteModule5>()->GetRemoteAssetAccess(reference, asset.out());
+  };
+
+  CRefPtr<CCatalogCollection> north;
+  CInterfacePtr<IDatabase> database;
+  CInterfacePtr<ITable> records;
+  ASSERT_TRUE(ed->openCatalogByID(idOf("North"), nullptr, north.out())) << pendingErrorCode();
+  ASSERT_OK(north->peekICatalog()->getDatabase(database.out()));
+  ASSERT_OK(database->getTable(table_name::kAssetRecords, records.out()));
+  const auto addRecordOf = [&](const std::string& path) {
+    const auto reference = client.referenceTo(path);
+    const auto record = newRecord();
+    int32_t id = 0;
+    EXPECT_OK(record->putString(record_field_id::kAssetName, path.substr(path.rfind('/') + 1)));
+    EXPECT_OK(record->putBytes(record_field_id::kAssetRef, reference.data(), static_cast<int32_t>(reference.size())));
+    EXPECT_OK(records->addRecord(record, &id));
+  };
+
+  EXPECT_OK(open(folder_ / "north/1.png"));
+  EXPECT_OK(asset->OpenDataStream(StreamMode::kRead, stream.out()));
+  EXPECT_FAILS(asset->OpenDataStream(StreamMode::kWrite, stream.out()), AccessError::kNotAllowed);
+  copies("server/catalogs/pictures", 1);
+  addRecordOf(serverFolder_ + "/catalogs/pictures/0.png");
+  EXPECT_OK(open(serverFolder_ + "/catalogs/pictures/0.png"));
+  EXPECT_OK(asset->OpenDataStream(StreamMode::kWrite, stream.out())) << "on a volume of the server";
+  for (const char* file : {"/preferences", "/conf/server.xml", "/catalogs/Users.kcf"}) {
+    addRecordOf(serverFolder_ + file);
+    EXPECT_FAILS(open(serverFolder_ + file), AccessError::kNotAllowed);
+  }
+
+  const auto conversion = packs::record("Mess"_fcc, "Conv"_fcc, "ARef"_fcc, client.referenceTo(folder_ / "south/4.png"),
+                                        "Parm"_fcc, CXString(std::u16string(300, u' ') + u"Format=JPEG"));
+  EXPECT_FAILS(tell(CLSID_PixelConverter.toString(), conversion,
+                    [&](const auto&... arguments) {
+                      return serverOf(eve).as<IServerDatabases5>()->sendPlugInMessage(arguments...);
+                    }),
+               AccessError::kNotAllowed);
+  stream.release();
+  asset.release();
+  north->reset();
+  ed->reset();
+  eve->reset();
+  network->shutdown(0);
 }
 
 TEST_F(ServedModel, AConnectedUserIsOfferedWhatTheRolesAllowNow) {

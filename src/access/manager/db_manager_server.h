@@ -205,7 +205,7 @@ class CDBManagerServer final
   HRESULT sendToModule(const Request& request);
   bool askBuiltIn(const CXString& module, const Request& request, ByteSpan message, std::vector<uint8_t>* reply);
   bool askOptionsMgr(const Request& request, ByteSpan message, std::vector<uint8_t>* reply);
-  bool askPlugIn(const CLSID& module, ByteSpan message, std::vector<uint8_t>* reply);
+  bool askPlugIn(const CLSID& module, IUserInfo* user, ByteSpan message, std::vector<uint8_t>* reply);
   CInterfacePtr<IPack> askUserService(const Request& request, int32_t code, IPack* data);
   /// For the objects of a catalog that the user may see.
   CInterfacePtr<IObjectPermissions> openPermissions(IUserInfo* user, int32_t catalogID, int32_t source);

@@ -138,7 +138,7 @@ HRESULT CDBManagerServer::IsLoggedOn(IUserInfo* user, bool* loggedOn) {
 HRESULT CDBManagerServer::MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse use, bool* allowed) {
   *allowed = false;
   const auto stores = stores_.get();
-  if (!stores) return S_OK;
+  if (!stores || (!callers::describe(user).isAdministrator && !served_assets::isOpenToUsers(asset, use))) return S_OK;
   for (const Item& item : items()) {
     const ErrorSilencer quiet;
     if (!hasAccess(*item, user)) continue;

@@ -1,6 +1,7 @@
 // Clients' messages to a server's modules: those that every server has, its plug-ins, and those of its other managers.
 #include <map>
 
+#include "access/assets/common/manager_link.h"
 #include "access/catalog/record_values.h"
 #include "access/manager/db_manager_server.h"
 #include "access/manager/manager_error.h"
@@ -145,7 +146,8 @@ HRESULT CDBManagerServer::sendToModule(const Request& request) {
     const auto id = GUID::parse(module.toUtf8());
     if (!answered && id && isPendingError(AccessError::kNoSuchModule)) {
       uerIgnoreError();
-      answered = *id == CLSID_OptionsMgr ? askOptionsMgr(request, message, &reply) : askPlugIn(*id, message, &reply);
+      answered = *id == CLSID_OptionsMgr ? askOptionsMgr(request, message, &reply)
+                                         : askPlugIn(*id, request.user, message, &reply);
     }
   }
   return answered ? packs::record(manager_key::kModuleData, reply).handOut(request.reply) : E_FAIL;
@@ -175,10 +177,12 @@ bool CDBManagerServer::askOptionsMgr(const Request& request, ByteSpan message, s
   return storeReply(answer ? answer : newRecordPack(), reply);
 }
 
-bool CDBManagerServer::askPlugIn(const CLSID& id, ByteSpan message, std::vector<uint8_t>* reply) {
+bool CDBManagerServer::askPlugIn(const CLSID& id, IUserInfo* user, ByteSpan message, std::vector<uint8_t>* reply) {
   CInterfacePtr<IPlugInModule> module;
   const auto stores = stores_.get();
   const auto filters = filters_.get();
+  const auto rights = stores.as<IManagerLink>();
+  if (rights && !rights->checkNamedAsset(user, message)) return false;
   const ErrorSilencer eitherMayHaveIt;
   if ((!stores || FAILED(stores->GetModule(id, module.out()))) &&
       (!filters || FAILED(filters->GetModule(id, module.out())))) {

@@ -1,17 +1,24 @@
 #include "access/manager/served_assets.h"
 
 #include "access/catalog/record_values.h"
+#include "access/manager/server_volumes.h"
+#include "base/file/path.h"
+#include "base/system/system_paths.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/field_properties.h"
 #include "interfaces/database/table.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/table_names.h"
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
+#include "platform/system/mounts.h"
 
 namespace served_assets {
 namespace {
@@ -33,7 +40,35 @@ std::optional<int32_t> findField(IFieldProperties* fields, const GUID& guid) {
   return id;
 }
 
+/// The file that the asset is, or in which it lies. Nothing for one that is in no file.
+std::optional<std::string> fileOf(IAssetAccess* access) {
+  if (const auto file = queryInterface<IWinFileAssetAccess>(access)) {
+    CXString path;
+    return SUCCEEDED(file->GetPath(&path)) ? std::optional(nativePath(path)) : std::nullopt;
+  }
+  const auto member = queryInterface<IAssetAccessInAsset>(access);
+  CInterfacePtr<IAssetAccess> container;
+  return member && SUCCEEDED(member->GetContainerAsset(container.out())) ? fileOf(container) : std::nullopt;
+}
+
+bool liesIn(const std::string& path, const std::string& folder) {
+  const auto resolved = platform::realPath(folder);
+  return resolved && platform::pathBelow(path, *resolved);
+}
+
 }  // namespace
+
+bool isOpenToUsers(IAsset* asset, AssetUse use) {
+  CInterfacePtr<IAssetAccess> access;
+  if (FAILED(asset->GetAssetAccess(0, access.out()))) return false;
+  const auto file = fileOf(access);
+  if (!file) return true;
+  const auto path = platform::realPath(*file);
+  if (!path || platform::isFileHeld(*path) || server_volumes::isCatalogFile(*path)) return false;
+  const std::string catalogs = nativePath(ospGetCatalogsDir());
+  if (liesIn(*path, platform::parentPath(nativePath(ospGetUserConfDir()))) && !liesIn(*path, catalogs)) return false;
+  return use != AssetUse::kModify || server_volumes::resolve(*path);
+}
 
 bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores, IAsset* asset) {
   CInterfacePtr<IAssetAccess> access;
@@ -58,6 +93,7 @@ bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores,
   if (FAILED(restricted->createCollection(query, false, filter, records.out()))) return false;
   const ScopeGuard close([&] { records->close(); });
   const auto fields = newIDList(std::span(&*referenceField, 1));
+  records->setPosition(-1);  // Each step moves first.
   for (CInterfacePtr<IRecord> record; SUCCEEDED(records->nextRecord(fields, record.out())) && record;) {
     const auto own = loadAsset(stores, record, *referenceField);
     bool same = false;

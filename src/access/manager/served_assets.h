@@ -1,7 +1,8 @@
 // Which files a served catalog gives its users.
 #pragma once
 
-struct IAsset;
+#include "interfaces/assets/asset_host.h"
+
 struct IAssetStoreMgr;
 struct IDatabase;
 struct IQuery;
@@ -10,5 +11,9 @@ namespace served_assets {
 
 /// Whether a record that the thread's user may see has that asset. A null `filter` restricts nothing.
 bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores, IAsset* asset);
+
+/// Whether users can be given the asset at all. Records don't tell, as users store references too. Catalogs and the
+/// server's own files stay with the administrator, and others write only on the server's volumes.
+bool isOpenToUsers(IAsset* asset, AssetUse use);
 
 }  // namespace served_assets

@@ -5,6 +5,7 @@
 #include <mutex>
 #include <vector>
 
+#include "base/bytes/byte_order.h"
 #include "interfaces/assets/asset_host.h"
 #include "interfaces/assets/asset_store.h"
 #include "platform/com/interface_ptr.h"
@@ -20,4 +21,6 @@ struct IManagerLink : IUnknown {
   virtual std::vector<CInterfacePtr<IAssetStore>> activeStores() = 0;
   /// Whether the server lets a client do this. A refusal is reported.
   virtual bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) = 0;
+  /// The same for the asset that a client's message to a module names, which the module will read. It may name none.
+  virtual bool checkNamedAsset(IUserInfo* user, ByteSpan message) = 0;
 };

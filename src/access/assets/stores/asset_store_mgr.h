@@ -95,6 +95,7 @@ class CAssetStoreMgr final
                         IMessageSink** newSink) override;
   HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
   bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) override;
+  bool checkNamedAsset(IUserInfo* user, ByteSpan message) override;
 
  private:
   template <class I>
@@ -140,8 +141,6 @@ class CAssetStoreMgr final
                            IDataStream** stream);
   HRESULT dispatch(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                    IMessageSink** newSink);
-  /// A message to a module may name an asset, which its sender must be allowed to have.
-  bool mayUseNamedAsset(IUserInfo* user, IPack* request);
   HRESULT serveTest(IPack* request, IPack** reply);
   HRESULT serveRequest(IUserInfo* user, IPack* request, IPack** reply);
   HRESULT serveStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub);

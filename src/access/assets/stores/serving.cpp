@@ -29,11 +29,6 @@ CXString addressOf(IUserInfo* user) {
   return address;
 }
 
-CInterfacePtr<IDataStream> messageAsStream(IPack* request) {
-  std::vector<uint8_t> bytes;
-  return packs::read(request, key::kMessage, &bytes) ? newMemoryStream(bytes) : nullptr;
-}
-
 /// A message inside another.
 struct Envelope {
   explicit Envelope(IPack* pack)
@@ -87,10 +82,8 @@ HRESULT CAssetStoreMgr::serveTest(IPack* request, IPack** reply) {
   return packs::record(key::kAccepted, present).handOut(reply);
 }
 
-bool CAssetStoreMgr::mayUseNamedAsset(IUserInfo* user, IPack* request) {
+bool CAssetStoreMgr::checkNamedAsset(IUserInfo* user, ByteSpan message) {
   constexpr FourCC kAssetReference = "ARef"_fcc;
-  std::vector<uint8_t> message;
-  if (!packs::read(request, key::kMessage, &message)) return false;
   const Pack content = [&] {
     const ErrorSilencer quiet;
     return Pack::fromBytes(message);
@@ -104,9 +97,10 @@ bool CAssetStoreMgr::mayUseNamedAsset(IUserInfo* user, IPack* request) {
 
 HRESULT CAssetStoreMgr::serveRequest(IUserInfo* user, IPack* request, IPack** reply) {
   CLSID module;
+  std::vector<uint8_t> message;
   CInterfacePtr<IDataStream> answered;
-  if (!packs::read(request, key::kModule, &module) || !mayUseNamedAsset(user, request) ||
-      FAILED(runRequest(module, addressOf(user), messageAsStream(request), answered.out()))) {
+  if (!packs::read(request, key::kModule, &module, key::kMessage, &message) || !checkNamedAsset(user, message) ||
+      FAILED(runRequest(module, addressOf(user), newMemoryStream(message), answered.out()))) {
     return E_FAIL;
   }
   const auto bytes = streams::readAll(answered);
@@ -116,9 +110,11 @@ HRESULT CAssetStoreMgr::serveRequest(IUserInfo* user, IPack* request, IPack** re
 HRESULT CAssetStoreMgr::serveStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub) {
   CLSID module;
   bool writable = false;
+  std::vector<uint8_t> message;
   CInterfacePtr<IDataStream> stream;
-  if (!packs::read(request, key::kModule, &module, key::kWritable, &writable) || !mayUseNamedAsset(user, request) ||
-      FAILED(openModuleStream(module, addressOf(user), messageAsStream(request),
+  if (!packs::read(request, key::kModule, &module, key::kWritable, &writable, key::kMessage, &message) ||
+      !checkNamedAsset(user, message) ||
+      FAILED(openModuleStream(module, addressOf(user), newMemoryStream(message),
                               writable ? StreamMode::kWrite : StreamMode::kRead, stream.out()))) {
     return E_FAIL;
   }
