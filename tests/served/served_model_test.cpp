@@ -849,6 +849,42 @@ TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {
   network->shutdown(0);
 }
 
+TEST_F(ServedModel, HiddenRecordsKeepTheirPermissionsAndTriggers) {
+  CRefPtr<CAuthenticationManager> users;
+  ASSERT_TRUE(CAuthenticationManager::getAuthenticationManager(connection_, users.out())) << pendingErrorCode();
+  ASSERT_NO_FATAL_FAILURE(
+      makeRole(users, u"East", "0", "Oslo", {permission::kModifyRecordPermissions, permission::kManageRecordTriggers}));
+  const auto ann = addUser("ann", "East");
+  CRefPtr<CCatalogCollection> north;
+  CInterfacePtr<IDatabase> database;
+  ASSERT_TRUE(ann->openCatalogByID(idOf("North"), nullptr, north.out())) << pendingErrorCode();
+  ASSERT_OK(north->peekICatalog()->getDatabase(database.out()));
+
+  const auto setPermissions = [&](int32_t record) {
+    const auto entries = newListPack();
+    entries->listAppendPack(packs::record("ctID"_fcc, idOf("North"), "ID  "_fcc, record));
+    const auto data = packs::record("Srce"_fcc, 1, "Data"_fcc, entries.get());
+    const auto message = packs::record("Mess"_fcc, "SetP"_fcc, "Data"_fcc, data.get());
+    return tell(u"{EFA034AE-126F-401F-A007-6D8D110DFC55}", message, [&](const auto&... arguments) {
+      return serverOf(ann).as<IServerDatabases5>()->sendPlugInMessage(arguments...);
+    });
+  };
+  const auto installTrigger = [&](int32_t record) {
+    const auto message =
+        packs::record("Mess"_fcc, "Inst"_fcc, "Srce"_fcc, 3, "ID  "_fcc, record, "Trig"_fcc, newRecordPack().get());
+    return tell(u"{EFA034AD-126F-401F-A007-6D8D110DFC55}", message, [&](const auto&... arguments) {
+      return database.as<IEnterpriseDatabase2>()->sendServerModuleData(arguments...);
+    });
+  };
+  EXPECT_OK(setPermissions(1));
+  EXPECT_FAILS(setPermissions(2), AccessError::kNotAllowed);
+  EXPECT_OK(installTrigger(1));
+  EXPECT_FAILS(installTrigger(2), AccessError::kNotAllowed);
+  north->reset();
+  ann->reset();
+  users->reset();
+}
+
 TEST_F(ServedModel, AConnectedUserIsOfferedWhatTheRolesAllowNow) {
   Program adding({CATALOG_SERVER, "--folder", serverFolder_, "--port", port(), "--user", "ann", "Viewers"},
                  std::string(kPassword) + "\npw\n");

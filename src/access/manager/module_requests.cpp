@@ -6,6 +6,7 @@
 #include "access/manager/db_manager_server.h"
 #include "access/manager/manager_error.h"
 #include "access/manager/manager_protocol.h"
+#include "access/remote/served_catalog.h"
 #include "access/users/authenticator.h"
 #include "base/memory/handle.h"
 #include "base/values/stream_access.h"
@@ -110,14 +111,17 @@ bool storeReply(IPack* answer, std::vector<uint8_t>* reply) {
   return bytes.has_value();
 }
 
+CXString tableOf(int32_t source) {
+  return source == kOfCategories ? table_name::kCategories : table_name::kAssetRecords;
+}
+
 /// Those of the catalog's own parts, of its categories or of its records.
 CInterfacePtr<IObjectPermissions> permissionsOf(IDatabase* database, int32_t source) {
   CInterfacePtr<IObjectPermissions> permissions;
   CInterfacePtr<ITable> table;
   if (source == kOfCatalog) {
     permissions = queryInterface<IObjectPermissions>(database);
-  } else if (SUCCEEDED(database->getTable(source == kOfCategories ? table_name::kCategories : table_name::kAssetRecords,
-                                          table.out()))) {
+  } else if (SUCCEEDED(database->getTable(tableOf(source), table.out()))) {
     permissions = table.as<IObjectPermissions>();
   }
   if (!permissions) fail(ManagerError::kMissingInterface);
@@ -304,7 +308,10 @@ bool CDBManagerServer::writePermissions(IUserInfo* user, IPack* request) {
     int32_t object = 0;
     if (!packs::read(entry, kCatalogID, &catalog, kObjectID, &object)) return false;
     const auto permissions = openPermissions(user, catalog, *source);
-    if (!permissions || FAILED(entry->recDeleteItem(kCatalogID)) || FAILED(entry->recDeleteItem(kObjectID))) {
+    const auto item = permissions ? findItem(catalog) : nullptr;
+    const auto stub = item ? item->sink.as<IServedCatalog>() : nullptr;
+    if (!stub || (*source != kOfCatalog && FAILED(stub->checkChangeable(user, tableOf(*source), object))) ||
+        FAILED(entry->recDeleteItem(kCatalogID)) || FAILED(entry->recDeleteItem(kObjectID))) {
       return false;
     }
     CPermissions changed(entry);

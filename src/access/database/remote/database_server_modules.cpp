@@ -40,14 +40,16 @@ constexpr int32_t kOneCategory = 5;
 /// The triggers of one record or category, or of the whole catalog, behind one face.
 class Triggers {
  public:
-  static std::optional<Triggers> open(IDatabase* database, IUserInfo* user, IPack* request) {
+  static std::optional<Triggers> open(IServedCatalog* catalog, IDatabase* database, IUserInfo* user, IPack* request) {
     const auto source = packs::get<int32_t>(request, kSource);
     if (!source) return std::nullopt;
     Triggers triggers(user, *source);
     if (*source == kOneRecord || *source == kOneCategory) {
       CInterfacePtr<ITable> table;
       const auto* name = *source == kOneRecord ? table_name::kAssetRecords : table_name::kCategories;
-      if (!packs::read(request, kObjectID, &triggers.objectID_) || FAILED(database->getTable(name, table.out()))) {
+      if (!packs::read(request, kObjectID, &triggers.objectID_) ||
+          FAILED(catalog->checkChangeable(user, name, triggers.objectID_)) ||
+          FAILED(database->getTable(name, table.out()))) {
         return std::nullopt;
       }
       triggers.ofTable_ = table.as<IRecordTriggers>();
@@ -91,9 +93,9 @@ class Triggers {
 CInterfacePtr<IPack> answerIf(HRESULT succeeded) { return SUCCEEDED(succeeded) ? newRecordPack() : nullptr; }
 
 /// Empty on failure.
-CInterfacePtr<IPack> manageTriggers(IDatabase* database, IUserInfo* user, IPack* request) {
+CInterfacePtr<IPack> manageTriggers(IServedCatalog* catalog, IDatabase* database, IUserInfo* user, IPack* request) {
   const auto command = packs::get<int32_t>(request, kCommand);
-  auto triggers = command ? Triggers::open(database, user, request) : std::nullopt;
+  auto triggers = command ? Triggers::open(catalog, database, user, request) : std::nullopt;
   if (!triggers) return nullptr;
   if (*command == kList) {
     CInterfacePtr<IPack> list;
@@ -186,7 +188,7 @@ HRESULT CDatabaseServer::sendToModule(const Request& request) {
 }
 
 CInterfacePtr<IPack> CDatabaseServer::askBuiltInModule(const Request& request, const CXString& module, IPack* message) {
-  if (module == kTriggerModule) return manageTriggers(request.object, request.user, message);
+  if (module == kTriggerModule) return manageTriggers(this, request.object, request.user, message);
   const auto command = packs::get<int32_t>(message, kCommand);
   if (command != kResetMirror ||
       !remote::checkCatalogPermission(request.user, request.object, permission::kManageCatalogMirroring)) {
