@@ -99,7 +99,7 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {message::kSetName, &Self::setName, Takes::kPack, kChangeSettings},
       {message::kGetLocation, &Self::answerWith<&IDatabase::getFilePath, key::kLocation>},
       {message::kGetFileRef, &Self::answerFileRef},
-      {message::kGetStoredProperties, &Self::answerWithPack<&IDatabase::getCatalogProperties>},
+      {message::kGetStoredProperties, &Self::getStoredProperties},
       {message::kSetStoredProperties, &Self::setStoredProperties, Takes::kPack, kChangeSettings},
       {message::kGetSettings, &Self::getSettings},
       {message::kSetSettings, &Self::setSettings, Takes::kPack, kChangeSettings},

@@ -102,6 +102,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT answerFileRef(const Request& request);
   HRESULT setPassword(const Request& request);
   HRESULT setName(const Request& request);
+  HRESULT getStoredProperties(const Request& request);
   HRESULT setStoredProperties(const Request& request);
   HRESULT getSettings(const Request& request);
   HRESULT setSettings(const Request& request);

@@ -37,6 +37,19 @@ bool keepStored(IPack* stored, FourCC item, IPack* changed) {
          SUCCEEDED(changed->recPutData(item, type, data.data(), length));
 }
 
+/// Whoever does not manage the mirroring gets its settings without the password for the other server.
+bool withoutMirrorPassword(IUserInfo* user, IDatabase* catalog, IPack* properties) {
+  const auto mirroring = packs::findPack(properties, catalog_property::kMirroring);
+  const auto configuration = mirroring ? packs::findPack(mirroring, mirror_key::kConfiguration) : nullptr;
+  if (!configuration || !packs::has(configuration, mirror_key::kPassword) ||
+      remote::hasCatalogPermission(user, catalog, permission::kManageCatalogMirroring)) {
+    return true;
+  }
+  return SUCCEEDED(configuration->recDeleteItem(mirror_key::kPassword)) &&
+         packs::put(mirroring, mirror_key::kConfiguration, configuration) &&
+         packs::put(properties, catalog_property::kMirroring, mirroring);
+}
+
 CInterfacePtr<CTableTransactions> approvalOf(const CServerPlugIns& plugIns, IDatabase* database, IUserInfo* user,
                                              const CXString& tableName) {
   CInterfacePtr<ITable> table;
@@ -109,6 +122,14 @@ HRESULT CDatabaseServer::setGroups(const Request& request) {
 
 // ---- Settings
 
+HRESULT CDatabaseServer::getStoredProperties(const Request& request) {
+  CInterfacePtr<IPack> properties;
+  return SUCCEEDED(request.object->getCatalogProperties(properties.out())) &&
+                 withoutMirrorPassword(request.user, request.object, properties)
+             ? properties.handOut(request.reply)
+             : E_FAIL;
+}
+
 /// Where the user may not change an item, it stays as it is.
 HRESULT CDatabaseServer::setStoredProperties(const Request& request) {
   using namespace catalog_property;
@@ -138,8 +159,10 @@ HRESULT CDatabaseServer::getSettings(const Request& request) {
     }
   }
   const auto settings = readCatalogProperties(request.object, sharing);
-  return settings && packs::put(settings, key::kChangeCount, settingsChanges_) ? settings.handOut(request.reply)
-                                                                               : E_FAIL;
+  return settings && packs::put(settings, key::kChangeCount, settingsChanges_) &&
+                 withoutMirrorPassword(request.user, request.object, settings)
+             ? settings.handOut(request.reply)
+             : E_FAIL;
 }
 
 HRESULT CDatabaseServer::setSettings(const Request& request) {

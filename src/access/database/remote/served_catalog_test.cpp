@@ -14,6 +14,7 @@
 #include "base/notify/updates.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "interfaces/database/catalog_properties.h"
 #include "interfaces/database/collection.h"
 #include "interfaces/database/database_properties.h"
 #include "interfaces/database/field_properties.h"
@@ -386,6 +387,25 @@ TEST_F(ServedCatalog, WhatChangesTheCatalogTakesARight) {
   plain->permissions.insert(permission::kModifyCatalogSettings);
   EXPECT_OK(send(user, message::kSetName, request));
   EXPECT_FAILS(send(user, message::kClose, request), AccessError::kNotAllowed);
+}
+
+TEST_F(ServedCatalog, OnlyWhoManagesTheMirroringGetsItsPassword) {
+  using namespace mirror_key;
+  const auto reader = makeObject<TestUser>(u"reader");
+  const auto user = reader->connection();
+  const auto configuration = packs::record(kPassword, CXString(u"secret"));
+  const auto mirroring = packs::record(kConfiguration, configuration.get());
+  ASSERT_OK(local->setCatalogProperties(packs::record(catalog_property::kMirroring, mirroring.get())));
+  const auto getsPassword = [&](int32_t code) {
+    EXPECT_OK(send(user, code));
+    const auto sent = packs::getPack(reply, catalog_property::kMirroring);
+    return packs::has(packs::getPack(sent, kConfiguration), kPassword);
+  };
+  for (const bool manages : {false, true}) {
+    if (manages) reader->permissions.insert(permission::kManageCatalogMirroring);
+    EXPECT_EQ(getsPassword(message::kGetStoredProperties), manages);
+    EXPECT_EQ(getsPassword(message::kGetSettings), manages);
+  }
 }
 
 TEST_F(ServedCatalog, AnyMessageGetsAnAnswer) {
