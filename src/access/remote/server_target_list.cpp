@@ -14,6 +14,9 @@ using namespace remote;
 
 namespace {
 
+/// Each costs everybody time whenever there is something to tell. A program registers once for each of its proxies.
+constexpr ptrdiff_t kMostOfOneClient = 1000;
+
 using Entry = CServerTargetList::CRegisteredTarget;
 
 bool isAdministrator(const Entry& entry) {
@@ -60,6 +63,9 @@ HRESULT CServerTargetList::handleRegistration(IPack* request, IUserInfo* user, I
     return E_FAIL;
   }
   const std::scoped_lock guard(lock_);
+  if (std::ranges::count(targets_, user, [](const Entry& known) { return known.user.get(); }) >= kMostOfOneClient) {
+    return fail(RemoteError::kAlreadyRegistered);
+  }
   entry.registrationID = ++lastRegistrationID_;
   targets_.push_back(entry);
   return packs::record(registration::kID, entry.registrationID).handOut(reply);

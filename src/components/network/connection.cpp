@@ -321,7 +321,12 @@ void Connection::answer(const Incoming& request, IMessageSink* sink) {
     putFailure(reply, result);
   } else if (newSink) {
     newSink->setConnectionManager(hub_->manager());
-    reply.putLong(key::kTarget, exportObject(newSink));
+    if (const int32_t target = exportObject(newSink)) {
+      reply.putLong(key::kTarget, target);
+    } else {
+      reply = newMessage(Kind::kReply);
+      putFailure(reply, fail(NetworkError::kTooManyObjects));
+    }
   }
   reply.putLong(key::kSequence, request.number(key::kSequence));
   channel_->send(reply.bytes());

@@ -25,6 +25,7 @@ int32_t ExportTable::add(const Export& entry) {
   const std::scoped_lock guard(lock_);
   const auto listed = byConnection_.find(entry.connection.get());
   if (listed == byConnection_.end()) return 0;
+  if (entry.role == Export::Role::kServerObject && listed->second.size() >= kMostObjects) return 0;
   do {
     lastID_ = lastID_ % INT32_MAX + 1;
   } while (!byID_.try_emplace(lastID_, entry).second);

@@ -31,7 +31,10 @@ class ExportTable {
   void open(const Connection* connection);
   std::vector<CInterfacePtr<IMessageSink>> close(const Connection* connection);
 
-  /// 0 when the connection is closed.
+  /// A program needs a few hundred at once.
+  static constexpr size_t kMostObjects = 10'000;
+
+  /// 0 when the connection is closed, or has that many and asks for another server object.
   int32_t add(const Export& entry);
   std::optional<Export> find(int32_t id);
 

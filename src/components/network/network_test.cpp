@@ -340,6 +340,18 @@ TEST_F(Network, EachObjectHearsOnceThatItsClientHasGone) {
   EXPECT_TRUE(eventually([&] { return countGone() == 3; }));
 }
 
+TEST_F(Network, AConnectionHoldsOnlySoManyObjects) {
+  constexpr size_t kFarTooMany = 100'000;
+  std::vector<CInterfacePtr<ITarget>> children;
+  for (auto child = openChild(); child && children.size() < kFarTooMany; child = openChild()) {
+    children.push_back(std::move(child));
+  }
+  EXPECT_EQ(takeError(), number(NetworkError::kTooManyObjects));
+  EXPECT_TRUE(ask(children.front(), kEcho));
+  children.pop_back();
+  EXPECT_TRUE(ask(openChild(), kEcho));
+}
+
 TEST_F(Network, ATargetBelongsToItsUser) {
   const auto child = openChild();
   int32_t id = 0;

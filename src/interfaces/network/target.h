@@ -20,6 +20,7 @@ enum class NetworkError : int32_t {
   kLogOnRefused = 86,
   kServerFull = 87,
   kHandlerFailed = 88,  ///< In a way that its object did not foresee.
+  kTooManyObjects = 89,
   kTimeout = 94,
   kConnectionLost = 95,
   kBadAddress = 3015,

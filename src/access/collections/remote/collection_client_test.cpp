@@ -4,6 +4,8 @@
 #include "access/collections/remote/collection_protocol.h"
 #include "access/collections/remote/served_collections_test_support.h"
 #include "access/remote/category_protocol.h"
+#include "access/remote/registration.h"
+#include "access/remote/remote_error.h"
 #include "base/bytes/byte_order.h"
 #include "base/memory/handle.h"
 
@@ -223,6 +225,22 @@ TEST_F(ServedCollection, TellsOfCategoriesOnce) {
   EXPECT_OK(categories.as<IDBCategories>()->createCategory(0, "Birds", &id));
   EXPECT_GT(id, 0);
   EXPECT_EQ(listener->categories, "Birds ");
+}
+
+TEST_F(ServedCollection, OneClientRegistersOnlySoOftenWithAnObject) {
+  constexpr int32_t kFarTooOften = 10'000;
+  namespace registration = remote::registration;
+  const auto request = packs::record(registration::kCommand, registration::kRegister);
+  const auto listener = makeObject<FunctionSink>([](int32_t, IPack*, IPack**) { return S_OK; });
+  const auto registers = [&](ITarget* client) {
+    CInterfacePtr<IPack> reply;
+    return SUCCEEDED(client->sendAndWait(Desk::kRegistration, request, listener, reply.out(), nullptr, 60'000));
+  };
+  const auto greedy = service.logOn();
+  for (int32_t count = 0; count < kFarTooOften && registers(greedy);) ++count;
+  EXPECT_TRUE(isPendingError(RemoteError::kAlreadyRegistered));
+  uerIgnoreError();
+  EXPECT_TRUE(registers(service.logOn()));
 }
 
 TEST_F(ServedCollection, RefusesBadRequestsAndGoesOn) {
