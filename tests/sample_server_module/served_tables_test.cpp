@@ -561,11 +561,16 @@ TEST_F(ServedTables, OptionsOfTheServerAreReadAndChanged) {
   const auto options = makeObject<COptionsServer>();
   ASSERT_OK(options->setBaseObject(served));
   ASSERT_OK(network->registerServerObject(kServedPart, makeObject<OpenDoor>(options)));
-  CInterfacePtr<IUnknown> proxy;
-  ASSERT_OK(network->connect(CLSID_OptionsClient, kServedPart, address, newUser(u"ann", u""), proxy.out()));
-  const auto remote = proxy.as<IOptions>();
+  const auto openAs = [&](const CXString& name) {
+    CInterfacePtr<IUnknown> proxy;
+    EXPECT_OK(network->connect(CLSID_OptionsClient, kServedPart, address, newUser(name, u""), proxy.out()));
+    return proxy.as<IOptions>();
+  };
+  const auto remote = openAs(u"admin");
+  const auto other = openAs(u"ann");
 
   const GUID option = GUID::generate();
+  EXPECT_FAILS(other->setOptionIntegerValue(option, 7), AccessError::kNotAllowed);
   bool present = true;
   ASSERT_OK(remote->optionHasValue(option, &present));
   EXPECT_FALSE(present);

@@ -12,9 +12,9 @@ std::span<const COptionsServer::Message> COptionsServer::messages() const {
       {message::kGetInteger, &COptionsServer::getInteger, kPack},
       {message::kGetString, &COptionsServer::getString, kPack},
       {message::kGetBinary, &COptionsServer::getBinary, kPack},
-      {message::kSetInteger, &COptionsServer::setInteger, kPack},
-      {message::kSetString, &COptionsServer::setString, kPack},
-      {message::kSetBinary, &COptionsServer::setBinary, kPack},
+      {message::kSetInteger, &COptionsServer::setInteger, kPack, Right::kAdministrator},
+      {message::kSetString, &COptionsServer::setString, kPack, Right::kAdministrator},
+      {message::kSetBinary, &COptionsServer::setBinary, kPack, Right::kAdministrator},
       {message::kHasValue, &COptionsServer::hasValue, kPack},
   };
   return kMessages;

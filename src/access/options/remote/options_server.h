@@ -1,5 +1,6 @@
-// Serves one client the options of this server. Three of them depend on the catalog that the options are bound to while
-// the stub gets them, so it keeps their values from then on.
+// Serves one client the options of this server, which all its clients share: only the administrator changes them. Three
+// of them depend on the catalog that the options are bound to while the stub gets them, so it keeps their values from
+// then on.
 #pragma once
 
 #include <array>
