@@ -481,9 +481,10 @@ TEST_F(SuperCollection, ReadsTextsAcrossCatalogsPastADeletedRecord) {
   for (const char16_t* text : {u"a", u"b", u"c", u"d"}) {
     for (Member& member : library.members) wanted.push_back({member.id, member.add(kWord, CXString(text))});
   }
-  std::ranges::sort(wanted, {}, [](const tRecordRec& item) { return std::pair(item.catalogID == 2, item.recordID); });
-  const tRecordRec gone = wanted[wanted.size() - 2];
-  ASSERT_OK(library.members[gone.catalogID - 1].table()->deleteRecord(gone.recordID));
+  // Two catalogs in turns, and then the third alone.
+  Member& last = library.members.back();
+  std::ranges::stable_partition(wanted, [&](const tRecordRec& item) { return item.catalogID != last.id; });
+  ASSERT_OK(last.table()->deleteRecord(wanted[wanted.size() - 2].recordID));
 
   CInterfacePtr<IPack> values;
   ASSERT_OK(collection.as<ISuperCollection5>()->getRecordFieldValuesOfFields(wanted.data(), std::ssize(wanted),
