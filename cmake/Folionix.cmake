@@ -76,7 +76,8 @@ add_custom_target(modules)
 # Lays out the resources of every deliverable, without building its code.
 add_custom_target(resources)
 
-# folionix_test(<name> LABEL <label> SOURCES <file>... [LINK <library>...] [NEEDS <target>...])
+# folionix_test(<name> LABEL <label> SOURCES <file>... [LINK <library>...] [NEEDS <target>...]
+#                [PROCESSORS <number>])
 function(folionix_test name)
   cmake_parse_arguments(PARSE_ARGV 1 arg "" "LABEL;PROCESSORS" "SOURCES;LINK;NEEDS")
   if(NOT arg_PROCESSORS)
