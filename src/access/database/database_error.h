@@ -44,7 +44,7 @@ enum class DatabaseText : int32_t {
   kDisconnectNotice = 500,  ///< The parameters are the catalog, the minutes that are left and a message.
   kServerNoticeTitle = 501,
   kServerHasClosed = 502,  ///< The parameter is the catalog.
-  kClosesNowNotice = 503,  ///< The parameters are the catalog and a message.
+  kClosesNowNotice = 508,  ///< The parameters are the catalog and a message.
 
   // The users catalog
   kProviderField = 47,

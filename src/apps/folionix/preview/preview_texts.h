@@ -14,7 +14,7 @@ enum class PreviewText : int32_t {
   kViewSetHelp = 52105,
   /// Each is followed by the previous, the next and the last.
   kFirstRecord = 52136,
-  kFirstCategory = 52144,
+  kFirstCategory = 52154,
   kFirstPage = 52140,
   kPreviousPage = 52141,
   kNextPage = 52142,
