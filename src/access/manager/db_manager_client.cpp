@@ -31,9 +31,6 @@ constexpr uint32_t kPatienceForASignOfLife = 2000;
 /// A program's version is its protocol version times this.
 constexpr int32_t kVersionFactor = 0x100;
 
-constexpr CLSID kOptionsProxy = "7AE2C2F0-63E9-11D5-A0CE-0080AD783050"_guid;
-constexpr CLSID kSuperCollectionProxy = "83B960C2-9EC8-4245-9856-97154E32FC57"_guid;
-
 bool readAccess(IPack* catalog, RemoteCatalogAccess* access) {
   return packs::read(catalog, kDatabaseID, &access->databaseID, kUserRights, &access->permissions, kIsAdministrator,
                      &access->isAdministrator, kIsGuest, &access->isGuest);
@@ -273,7 +270,7 @@ HRESULT CDBManagerClient::openManager(int32_t code, IPack* request, const CLSID&
 }
 
 HRESULT CDBManagerClient::getOptions(int32_t catalogID, IOptions** options) {
-  return openManager(message::kOpenOptions, packs::record(kDatabaseID, catalogID), kOptionsProxy, options);
+  return openManager(message::kOpenOptions, packs::record(kDatabaseID, catalogID), CLSID_OptionsClient, options);
 }
 
 HRESULT CDBManagerClient::getAssetStoreMgr(IAssetStoreMgr** manager) {
@@ -297,5 +294,5 @@ HRESULT CDBManagerClient::getRemoteFileManager(IRemoteFileManager** manager) {
 }
 
 HRESULT CDBManagerClient::newSuperCollection(ISuperCollection** collection) {
-  return openManager(message::kNewSuperCollection, newRecordPack(), kSuperCollectionProxy, collection);
+  return openManager(message::kNewSuperCollection, newRecordPack(), CLSID_SuperCollectionClient, collection);
 }

@@ -7,6 +7,7 @@
 #include "engine/indexers/phoneme_data.h"
 #include "engine/storage/io/bytes.h"
 #include "engine/storage/io/guarded.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/record.h"
 #include "services/values/asset_xref_field.h"
@@ -14,9 +15,6 @@
 using namespace storage;
 
 namespace {
-
-constexpr GUID kRelatedSubAssets = "AF4B2E71-5F6A-11D2-8F20-0000C0E166DC"_guid;
-constexpr GUID kRelatedMasterAssets = "AF4B2E72-5F6A-11D2-8F20-0000C0E166DC"_guid;
 
 /// The change of one field of one record. `before` and `after` are null where the field has no value.
 struct FieldChange {
@@ -255,7 +253,9 @@ IndexKind indexKindOf(BaseType type) {
   }
 }
 
-bool isCrossReferenceField(const GUID& field) { return field == kRelatedSubAssets || field == kRelatedMasterAssets; }
+bool isCrossReferenceField(const GUID& field) {
+  return field == record_field_uid::kRelatedSubAssets || field == record_field_uid::kRelatedMasterAssets;
+}
 
 std::unique_ptr<CCustomIndexer> CIndexFiles::newCustomIndexer(int32_t field) const {
   const auto first = find({field, index_flavour::ofSubIndex(0)});

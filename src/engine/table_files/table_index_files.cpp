@@ -6,13 +6,13 @@
 #include "engine/storage/index/number_index.h"
 #include "engine/storage/index/string_index.h"
 #include "engine/storage/master/definition_keys.h"
+#include "interfaces/fields/common_fields.h"
 
 using namespace storage;
 using namespace index_bits;
 
 namespace {
 
-constexpr GUID kCategoriesGUID = "AF4B2E0C-5F6A-11D2-8F20-0000C0E166DC"_guid;
 constexpr GUID kPhonemesGUID = "63618391-C537-4354-B431-9431C484804C"_guid;
 
 /// kNone where the bit is allowed but asks for no index; nothing where the type rules it out.
@@ -72,7 +72,7 @@ CFieldIndexSet::~CFieldIndexSet() {
 
 CTableIndexFiles::Plan CTableIndexFiles::planFor(int32_t field, int32_t kindBits) const {
   tTypedString type{BaseType::kInteger, {}};
-  GUID id = field == kCategoriesField ? kCategoriesGUID : GUID_NULL;
+  GUID id = field == kCategoriesField ? record_field_uid::kCategories : GUID_NULL;
   if (field != kCategoriesField) {
     check(masterTable_->getFieldInfo(tableName_, field, nullptr, &type));
     check(masterTable_->getFieldGUID(tableName_, field, nullptr, &id));

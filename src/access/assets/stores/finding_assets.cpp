@@ -7,12 +7,11 @@
 #include "access/assets/stores/store_chooser.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/powerpoint_asset.h"
 
 using namespace assets;
 
 namespace {
-
-constexpr CLSID kSlideDeckStore = "E8439E35-9910-42BD-9A36-29167F3D3906"_guid;
 
 /// Null unless the collection is just one file.
 CInterfacePtr<IAssetAccess> onlyFileOf(IAssetAccessCollection* assets) {
@@ -54,7 +53,7 @@ bool CAssetStoreMgr::hasFileContainers() {
       players<IAssetStoreInAsset>(ModuleRole::kStore), [](const Player<IAssetStoreInAsset>& store) {
         const auto extended = store.module.as<IAssetStoreInAsset2>();
         bool has = false;
-        return extended ? SUCCEEDED(extended->HasFileContainers(&has)) && has : store.id == kSlideDeckStore;
+        return extended ? SUCCEEDED(extended->HasFileContainers(&has)) && has : store.id == CLSID_SlideDeckStore;
       });
 }
 

@@ -15,6 +15,7 @@
 #include "base/values/pack_access.h"
 #include "framework/menus/menu.h"
 #include "framework/windows/window.h"
+#include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/table_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/query/query_values.h"
@@ -23,7 +24,6 @@
 
 namespace {
 
-constexpr GUID kUsualDateField = "AF4B2E02-5F6A-11D2-8F20-0000C0E166DC"_guid;
 constexpr ZT_Point kButtonPlace{0, 2};
 constexpr int32_t kTallestAtFirst = 200;
 constexpr int32_t kExactTime = 1;
@@ -93,7 +93,8 @@ void CCalenderSubView::LoadPreferences() {
   page_.month = static_cast<int32_t>(preferences.getPrefInteger(kMonthSetting.preference, today.month));
   page_.showYear = preferences.getPrefBool(kShowYearSetting.preference, false);
   page_.clamp();
-  dateField_ = GUID::parse(preferences.getPrefString(kFieldSetting.preference).toUtf8()).value_or(kUsualDateField);
+  dateField_ = GUID::parse(preferences.getPrefString(kFieldSetting.preference).toUtf8())
+                   .value_or(record_field_uid::kRecordModified);
 }
 
 bool CCalenderSubView::GetLayout(IPack** layout) {
