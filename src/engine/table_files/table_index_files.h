@@ -35,7 +35,6 @@ class CTableIndexFiles {
   int32_t builtKindBits(int32_t field) const;
   /// Indexes without a file get one, unless `readOnly`.
   bool openAll(bool readOnly);
-  bool areFilesOpen() const { return indexFilesOpen_; }
   bool emptyAll();
   /// Deletes the files and the definitions.
   bool deleteAll();

@@ -11,7 +11,6 @@ class CTableRecordFiles {
   /// Files that do not exist are created, unless `readOnly`: then they stay unopened. `*damaged`, which may be null,
   /// is set when a change of the record file was left unfinished, and is never cleared.
   bool openFiles(bool readOnly, bool* damaged);
-  bool areFilesOpen() const { return filesOpen_; }
   /// False for the unopened record file of a read-only catalog.
   bool hasRecordFile() const { return hasRecordFile_; }
   /// Error 8010 before `openFiles`.

@@ -57,7 +57,6 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   void RemoveCondition(int32_t index);
   /// Replaces the rows by those of a stored text. False when a line is not understood.
   bool SetQueryText(const CXString& text);
-  bool IsComplexView() const { return complex_; }
   void SetComplexView(bool complex);
   ZT_TextField_SingleLine& GetComplexField() const { return *complexField_; }
   /// What the present view holds. An invalid row is reported, and gets the keyboard.

@@ -71,7 +71,6 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   int32_t GetLabelWidth() const { return labelWidth_; }
   void SetLabelWidth(int32_t width);
-  int32_t GetFirstVisible() const { return firstVisible_; }
   void ScrollToRow(int32_t index);
   /// Also scrolls it into sight.
   void FocusRow(CInfoItem& row);

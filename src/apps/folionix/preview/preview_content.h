@@ -15,8 +15,6 @@ struct IAssetAccess;
 inline constexpr auto kMessageType_PreviewChanged = static_cast<ZT_MESSAGE_TYPE>(-102);
 /// The number in that message that asks a window not to follow the content's size.
 inline constexpr int32_t kPreviewMessage_KeepWindowSize = 1;
-/// Some command may have become possible or impossible.
-inline constexpr auto kMessageType_PreviewCommands = static_cast<ZT_MESSAGE_TYPE>(-101);
 
 class PreviewHost {
  public:
@@ -36,7 +34,7 @@ class PreviewMovieContent {
  public:
   virtual ZT_View& AsView() = 0;
   virtual ZT_M_Commander& AsCommander() = 0;
-  /// Sends the two messages above.
+  /// Sends kMessageType_PreviewChanged.
   virtual ZT_M_Broadcaster& AsBroadcaster() = 0;
 
   /// Called while the view is hidden. False, and quickly so, for an asset that is no movie or sound.

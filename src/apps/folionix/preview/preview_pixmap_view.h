@@ -43,7 +43,6 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   // ---- Zooming
   /// Of the view, or of the full-screen window, without the field lines.
   gui::Size GetRoom() const { return RoomWithin((stage_ ? stage_ : this)->GetSize()); }
-  double GetScale() const { return scale_; }
   int32_t GetScaledWidth() const { return scaledSize(picture_.size(), scale_).width; }
   int32_t GetScaledHeight() const { return scaledSize(picture_.size(), scale_).height; }
   /// Leaves the middle of the picture in the middle of the view.

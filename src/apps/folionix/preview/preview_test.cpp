@@ -309,7 +309,7 @@ TEST(PreviewPrinting, FillsOnePageWithThePictureOrItsSelection) {
   const ScopeGuard release(CPrintView::ReleasePrinter);
   for (const bool selectionOnly : {false, true}) {
     CPreviewPrintView view("a", {gui::Image({20, 10}, kRed), gui::Image({4, 2}, kBlue)}, selectionOnly);
-    view.PrepareForOutput(true);
+    view.PrepareForOutput();
     EXPECT_EQ(view.CountPages(), 1);
     const gui::Image page = view.RenderPage(1, 1);
     EXPECT_EQ(page.pixel({page.size().width / 5, page.size().height / 2}), selectionOnly ? kBlue : kRed);

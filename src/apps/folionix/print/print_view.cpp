@@ -91,8 +91,7 @@ CXString CPrintView::ChooseFontName() {
   }
 }
 
-void CPrintView::PrepareForOutput(bool preview, const tPrintViewSet* set) {
-  preview_ = preview;
+void CPrintView::PrepareForOutput(const tPrintViewSet* set) {
   font_ = gui::Font({.family = std::u16string(ChooseFontName().view()), .pixelSize = kFontPoints});
   // Without a set the paper stays that of the page setup, so that a preview shows what would be printed.
   GetPrinter().AdaptPrintRecordToPrintViewSet(set, set != nullptr);
@@ -100,7 +99,7 @@ void CPrintView::PrepareForOutput(bool preview, const tPrintViewSet* set) {
 
 bool CPrintView::PrintOrPreview(bool preview, std::unique_ptr<CPrintView> view, ZT_Window* owner,
                                 const tPrintViewSet* set) {
-  view->PrepareForOutput(preview, set);
+  view->PrepareForOutput(set);
   if (preview) {
     CPrintPreviewWindow::Open(std::move(view), owner);
     return true;
@@ -110,7 +109,7 @@ bool CPrintView::PrintOrPreview(bool preview, std::unique_ptr<CPrintView> view, 
 }
 
 bool CPrintView::PrintToFile(const std::string& path, const tPrintViewSet* set) {
-  PrepareForOutput(false, set);
+  PrepareForOutput(set);
   GetPrinter().PrintToFile(path);
   return PrintPreparedJob();
 }

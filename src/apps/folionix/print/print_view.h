@@ -30,7 +30,7 @@ class CPrintView : public ZT_View {
   static CXString ChooseFontName();
 
   const CXString& GetTitle() const { return title_; }
-  void PrepareForOutput(bool preview, const tPrintViewSet* set = nullptr);
+  void PrepareForOutput(const tPrintViewSet* set = nullptr);
   int32_t CountPages();
   /// A whole sheet, with `scale` pixels for each point. Pages count from 1.
   gui::Image RenderPage(int32_t page, double scale);
@@ -51,13 +51,11 @@ class CPrintView : public ZT_View {
 
   /// While a page is drawn. Each band starts with black text in the print font on a transparent background.
   gui::Port& GetPort() const;
-  const gui::Font& GetPrintFont() const { return font_; }
   /// For what is laid out in screen pixels: `draw` gets a port whose (0, 0) is `corner`, and whose unit is
   /// `pointsPerUnit` on paper.
   void DrawScaled(const ZT_Point& corner, const std::function<void(gui::Port&)>& draw,
                   double pointsPerUnit = kPointsPerPixel) const;
 
-  bool IsPreview() const { return preview_; }
   /// As the print dialog has left it.
   bool GetDialogOption() const { return dialogOption_; }
 
@@ -70,7 +68,6 @@ class CPrintView : public ZT_View {
   const CXString title_;
   const bool hasDialogOption_;
   bool dialogOption_;
-  bool preview_ = false;
   /// There is more to print than page numbers reach.
   bool isCutShort_ = false;
   gui::Font font_;

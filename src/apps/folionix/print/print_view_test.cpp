@@ -136,7 +136,7 @@ class BlackPages final : public CPrintView {
 TEST_F(Printing, APreviewShowsTheWholeSheetWithItsMarginsAtAnySize) {
   const tPrintViewSet fourInches{1016, 1016, 0, 254, 254, 254, 254};
   BlackPages view;
-  view.PrepareForOutput(true, &fourInches);
+  view.PrepareForOutput(&fourInches);
   for (const double scale : {0.5, 2.0}) {
     const gui::Image sheet = view.RenderPage(1, scale);
     const auto isBlack = [&](int32_t h, int32_t v) {
@@ -151,7 +151,7 @@ TEST_F(Printing, APreviewShowsTheWholeSheetWithItsMarginsAtAnySize) {
 TEST_F(Printing, ThePreviewWindowTurnsPagesAndBlocksItsOwnerUntilItCloses) {
   open();
   auto view = std::make_unique<BlackPages>();
-  view->PrepareForOutput(true);
+  view->PrepareForOutput();
   CPrintPreviewWindow* preview = CPrintPreviewWindow::Open(std::move(view), window);
   settleEvents();
   EXPECT_TRUE(window->IsInputBlocked());

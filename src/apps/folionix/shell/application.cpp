@@ -395,6 +395,7 @@ void CApplication::UpdateToolbarButtons() {
     CUI_AbstractToolbarButton* item = nullptr;
     if (!toolbar_->getButton(index, &item) || !item->getButton()->isButton()) continue;
     const CommandState state(item->getButton()->command);
-    usable&& state.enabled ? item->enableButton() : item->disableButton();
+    const bool enabled = usable && state.enabled;
+    enabled ? item->enableButton() : item->disableButton();
   }
 }

@@ -95,12 +95,6 @@ bool CNamedRecords::loadNames(bool* damaged, std::vector<int32_t>* strays) {
   return true;
 }
 
-bool CNamedRecords::reportAll() {
-  const auto guard = lockForChange();
-  return !observer_ ||
-         std::ranges::all_of(snapshots(), [&](const auto& named) { return observer_(named.first, *named.second); });
-}
-
 bool CNamedRecords::reportDamage() const {
   fail(Fault::kDamaged);
   container_->physicalFile().handleDamage();

@@ -32,8 +32,6 @@ class CNamedRecords {
   bool isLoaded() const { return loaded_; }
   /// Not while other threads use the store.
   void setObserver(Observer observer) { observer_ = std::move(observer); }
-  /// Tells the observer of every record.
-  bool reportAll();
   uint64_t generation() const { return generation_; }
 
   bool hasRecord(const CXString& name) const;

@@ -45,7 +45,6 @@ class ArtworkReader {
   /// The last `count` numbers, in the order in which they stand in the file.
   Numbers popNumbers(size_t count);
   const std::vector<Operand>& operands() const { return operands_; }
-  bool isOK() const { return isOK_; }
   void fail() { isOK_ = false; }
 
   /// Whether the operator sets only the matrix or the font of text, which it then has done.

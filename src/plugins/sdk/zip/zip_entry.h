@@ -16,14 +16,11 @@ namespace zip {
 inline constexpr uint32_t kLocalSignature = 0x04034B50;
 inline constexpr uint32_t kCentralSignature = 0x02014B50;
 inline constexpr uint32_t kEndSignature = 0x06054B50;
-inline constexpr uint32_t kDescriptorSignature = 0x08074B50;
 inline constexpr size_t kLocalSize = 30;
-inline constexpr size_t kCentralSize = 46;
 inline constexpr size_t kEndSize = 22;
 inline constexpr size_t kEncryptionSize = 12;
 
 inline constexpr uint16_t kEncryptedFlag = 1 << 0;
-inline constexpr uint16_t kDescriptorFlag = 1 << 3;
 inline constexpr uint16_t kStrongEncryptionFlag = 1 << 6;
 inline constexpr uint16_t kUtf8Flag = 1 << 11;
 
