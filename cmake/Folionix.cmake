@@ -13,13 +13,15 @@ set(CMAKE_INSTALL_RPATH $ORIGIN $ORIGIN/..)
 #              [QT_FOLDERS <folder>...]  further folders, which may include Qt
 #              [LINK <library>...]    for it and for whoever links it
 #              [USE <library>...]     for it and its tests alone
-#              [TESTS_NEED <target>...])  modules and programs that its tests load at run time
+#              [TESTS_LINK <library>...]  for its tests alone
+#              [TESTS_NEED <target>...]   modules and programs that its tests load at run time
+#              [FIXTURES <name>=<folder>...])  folders whose paths its tests know by these names
 #
 # A MODULE is a component server, and a PLUGIN one that exports only its entry points. Every resources/ folder is laid
 # out in <name>.lproj beside the binary, with each SVG file rendered as PNG. The *_test.cpp files of src/a/b/ and below
 # become the program a_b_test, with the ctest label a.
 function(folionix_add name kind)
-  cmake_parse_arguments(PARSE_ARGV 2 arg "" "INTO" "FOLDERS;EXCEPT;QT_FOLDERS;LINK;USE;TESTS_NEED")
+  cmake_parse_arguments(PARSE_ARGV 2 arg "" "INTO" "FOLDERS;EXCEPT;QT_FOLDERS;LINK;USE;TESTS_LINK;TESTS_NEED;FIXTURES")
   if(NOT arg_FOLDERS)
     set(arg_FOLDERS .)
   endif()
@@ -158,8 +160,13 @@ function(_folionix_unit_tests)
   list(REMOVE_DUPLICATES programs)
   foreach(program IN LISTS programs)
     string(REGEX MATCH "^[^_]+" label ${program})
-    folionix_test(${program} LABEL ${label} SOURCES ${${program}_sources} LINK ${tested} ${arg_USE}
+    folionix_test(${program} LABEL ${label} SOURCES ${${program}_sources} LINK ${tested} ${arg_USE} ${arg_TESTS_LINK}
                   NEEDS ${name} ${arg_TESTS_NEED})
+    foreach(fixtures IN LISTS arg_FIXTURES)
+      string(REGEX MATCH "(.+)=(.+)" _ ${fixtures})
+      cmake_path(ABSOLUTE_PATH CMAKE_MATCH_2 NORMALIZE)
+      target_compile_definitions(${program} PRIVATE ${CMAKE_MATCH_1}="${CMAKE_MATCH_2}")
+    endforeach()
   endforeach()
 endfunction()
 
