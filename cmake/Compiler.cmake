@@ -5,14 +5,21 @@ set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
 set(CMAKE_LINK_DEPENDS_NO_SHARED ON)
 
+# Other versions of the compilers may know further warnings.
+if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU" AND CMAKE_CXX_COMPILER_VERSION MATCHES "^12[.]")
+  set(strict -Werror)
+endif()
+set(CMAKE_JAVA_COMPILE_FLAGS --release 17 -Xlint:all)
+if(Java_VERSION_MAJOR EQUAL 17)
+  list(APPEND CMAKE_JAVA_COMPILE_FLAGS -Werror)
+endif()
+
 include_directories(${PROJECT_SOURCE_DIR}/src)
-add_compile_options(-fPIC -pthread -fno-semantic-interposition -Wall -Wextra -Werror -Wno-missing-field-initializers)
+add_compile_options(-fPIC -pthread -fno-semantic-interposition -Wall -Wextra ${strict} -Wno-missing-field-initializers)
 if(CMAKE_CXX_COMPILER_ID STREQUAL "GNU")
   # With optimisation, g++ 12 raises these inside correct uses of the standard library.
   add_compile_options(-Wno-restrict -Wno-maybe-uninitialized -Wno-array-bounds -Wno-stringop-overflow
                       -Wno-stringop-overread)
-else()
-  add_compile_options(-Wno-error)
 endif()
 add_link_options(-pthread -fuse-ld=mold LINKER:--as-needed)
 
