@@ -11,4 +11,7 @@ enum class ServerError : int32_t {
   kCannotStorePassword = 5,
   kNoSuchRole = 6,
   kNoSuchCatalog = 7,
+  kBelongsToAnother = 8,  ///< The parameter is `ServerText::kPathAndOwner`.
 };
+
+enum class ServerText : uint32_t { kPathAndOwner = 100 };

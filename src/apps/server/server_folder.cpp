@@ -2,8 +2,10 @@
 
 #include "apps/server/server_error.h"
 #include "base/file/path.h"
+#include "base/resources/module_resources.h"
 #include "base/system/system_paths.h"
 #include "base/xml/xml_files.h"
+#include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
 
@@ -28,6 +30,25 @@ constexpr DefaultFile kDefaultFiles[] = {
      "<Databases xmlns=\"http://www.orvid.example/ns/DatabasesConfig/1.0\"/>\n"},
 };
 
+/// Call it while `errno` has the reason.
+bool failToUse(std::string path) {
+  const int reason = errno;
+  if (reason == EACCES || reason == EPERM) {
+    // What lies in a folder that is closed to this account cannot be asked for its owner.
+    auto owner = platform::ownerOf(path);
+    while (!owner && path != "/") {
+      path = platform::parentPath(path);
+      owner = platform::ownerOf(path);
+    }
+    const auto account = platform::currentAccount();
+    if (owner && (!account || *owner != account->name)) {
+      return fail(ServerError::kBelongsToAnother,
+                  CXString::formatted(moduleString(ServerText::kPathAndOwner), CXString(path), CXString(*owner)));
+    }
+  }
+  return fail(ServerError::kCannotUseFolder, CXString(path), SystemError{reason});
+}
+
 std::string serverFolder() { return platform::parentPath(nativePath(ospGetUserConfDir())); }
 
 }  // namespace
@@ -35,26 +56,29 @@ std::string serverFolder() { return platform::parentPath(nativePath(ospGetUserCo
 bool useServerFolder(const std::string& folder) {
   ospSetServerFolder(folder.empty() ? ospGetAppDataDir() : CXString(platform::absolutePath(folder)));
   for (const CXString& needed : {ospGetUserConfDir(), ospGetCatalogsDir(), ospGetLogsDir()}) {
-    if (!platform::createFolders(nativePath(needed), kPrivateFolder))
-      return fail(ServerError::kCannotUseFolder, needed);
+    if (!platform::createFolders(nativePath(needed), kPrivateFolder)) return failToUse(nativePath(needed));
   }
   return true;
 }
 
 platform::File lockServerFolder() {
-  auto lock = platform::File::open(platform::joinPath(serverFolder(), kLockFile), platform::FileAccess::kWrite,
-                                   platform::FileCreation::kOpenOrCreate);
+  const std::string path = platform::joinPath(serverFolder(), kLockFile);
+  auto lock = platform::File::open(path, platform::FileAccess::kWrite, platform::FileCreation::kOpenOrCreate);
   if (lock && lock.tryLock(platform::FileLock::kExclusive)) return lock;
-  fail(ServerError::kFolderInUse, CXString(serverFolder()));
+  if (lock && errno == EWOULDBLOCK) {
+    fail(ServerError::kFolderInUse, CXString(serverFolder()));
+  } else {
+    failToUse(path);
+  }
   return {};
 }
 
 bool completeConfiguration() {
   for (const auto& [name, content] : kDefaultFiles) {
-    const CXString path = configFilePath(ConfigFolder::kCommon, name);
-    if (platform::exists(nativePath(path))) continue;
-    platform::AtomicFile file(nativePath(path));
-    if (!file.write(content, std::strlen(content)) || !file.commit()) return fail(ServerError::kCannotUseFolder, path);
+    const std::string path = nativePath(configFilePath(ConfigFolder::kCommon, name));
+    if (platform::exists(path)) continue;
+    platform::AtomicFile file(path);
+    if (!file.write(content, std::strlen(content)) || !file.commit()) return failToUse(path);
   }
   return true;
 }

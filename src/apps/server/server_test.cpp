@@ -1,4 +1,6 @@
 // The server program with its clients: it runs as a process of its own, and this one logs on to it.
+#include <unistd.h>
+
 #include <csignal>
 
 #include "base/file/path.h"
@@ -196,6 +198,28 @@ TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
   EXPECT_OK(files->renameFolder(wanted + " (2)", wanted + " (4)"));
   EXPECT_OK(files->deleteFolder(wanted + " (4)"));
   EXPECT_TRUE(platform::exists(nativePath(wanted + "/Held.kcf")));
+}
+
+TEST_F(ServerProgram, SaysWhyItsFolderCannotBeUsed) {
+  Program first = serve();
+  first.nextLine();
+  EXPECT_EQ(serve().nextLine(), "FolionixServer: Another server is running in the folder \"" + folder.path() + "\".");
+  first.signal(SIGTERM);
+  EXPECT_EQ(first.waitForEnd(), 0);
+
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root can give files away.";
+  constexpr uid_t kStranger = 4'000'000;
+  const std::string program = platform::parentPath(platform::executablePath()) + "/FolionixServer";
+  for (const char* name : {"server.lock", "conf"}) {
+    const std::string path = folder / name;
+    ASSERT_EQ(::chown(path.c_str(), kStranger, kStranger), 0);
+    // Root without its privileges is an account like any other.
+    Program refused({"/usr/bin/setpriv", "--bounding-set=-dac_override,-dac_read_search", program, "--folder",
+                     folder.path(), "--add", "None.kcf"});
+    EXPECT_EQ(refused.nextLine(),
+              "FolionixServer: This account may not open \"" + path + "\", which belongs to the user \"4000000\".");
+    ASSERT_EQ(::chown(path.c_str(), 0, 0), 0);
+  }
 }
 
 }  // namespace

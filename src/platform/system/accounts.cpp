@@ -4,6 +4,7 @@
 #include <ifaddrs.h>
 #include <pwd.h>
 #include <security/pam_appl.h>
+#include <sys/stat.h>
 #include <unistd.h>
 
 #include <climits>
@@ -57,6 +58,13 @@ std::optional<Account> currentAccount() {
   const auto account = readAccount(id);
   if (account) known.emplace(id, *account);
   return account;
+}
+
+std::optional<std::string> ownerOf(const std::string& path) {
+  struct stat status {};
+  if (::stat(path.c_str(), &status) != 0) return std::nullopt;
+  const auto account = readAccount(status.st_uid);
+  return account ? account->name : std::to_string(status.st_uid);
 }
 
 bool verifyAccount(const std::string& name, const std::string& password, const char* rulesFolder) {

@@ -14,6 +14,8 @@ struct Account {
 
 /// The account that the process runs under.
 std::optional<Account> currentAccount();
+/// The name of the account that a file or folder belongs to, or its number if it has none.
+std::optional<std::string> ownerOf(const std::string& path);
 
 /// Asks PAM, as service "folionix", whether the password is the account's and the account may be
 /// used. A refusal can take seconds. `rulesFolder` stands in for /etc/pam.d when it is given.
