@@ -84,6 +84,15 @@ std::string script() {
   return file ? nativePath(file->path) : std::string();
 }
 
+/// Distributions have the way to LibreOffice in a package of its own, at places of their own.
+bool pythonKnowsLibreOffice() {
+  static const bool knows = [] {
+    const auto result = platform::runForOutput({kPython, "-sEB", "-c", "import uno"}, {.time = kStartLimit});
+    return result && result->status == 0;
+  }();
+  return knows;
+}
+
 }  // namespace
 
 OfficeArgument::OfficeArgument(const std::string& path) : text(escaped(path)) {}
@@ -142,10 +151,9 @@ std::string SlideOffice::starter() {
 }
 
 bool SlideOffice::isInstalled() {
-  // Debian has its parts, and the way to them, in packages of their own.
+  // Debian has its parts in packages of their own.
   const std::string slides = platform::joinPath(platform::parentPath(program()), "libsdlo.so");
-  return platform::findProgram(program()) && platform::exists(slides) && platform::findProgram(kPython) &&
-         platform::exists("/usr/lib/python3/dist-packages/uno.py");
+  return platform::findProgram(program()) && platform::exists(slides) && pythonKnowsLibreOffice();
 }
 
 bool SlideOffice::start() {
