@@ -7,6 +7,7 @@
 #include "framework/graphics/image_list.h"
 #include "framework/graphics/offscreen_canvas.h"
 #include "framework/graphics/text_shape.h"
+#include "tests/support/second_process.h"
 
 namespace {
 
@@ -29,6 +30,20 @@ class CanvasTest : public testing::Test {
 
   ZT_OffscreenPortCanvas canvas{ZT_Rect(0, 0, 120, 60), nullptr};
 };
+
+/// Both need Qt, and the first starts it.
+const ProcessStep kDrawBesideText("drawBesideText", [](const StepArguments&) {
+  std::atomic<bool> measured = false;
+  const std::jthread other([&] {
+    gui::Font().width(u"text");
+    measured = true;
+  });
+  while (!measured) gui::Image({4, 4}, gui::kWhite).setPixel({1, 1}, gui::kBlack);
+});
+
+TEST(Drawing, WaitsForAStartThatIsUnderWay) {
+  for (int round = 0; round < 10; ++round) ASSERT_TRUE(kDrawBesideText.run()) << round;
+}
 
 TEST_F(CanvasTest, LinesIncludeTheirEndPoint) {
   const std::pair<ZT_Rect, ZT_Rect> cases[] = {

@@ -92,6 +92,7 @@ Image Image::fromPixels(Size size, PixelLayout layout, std::span<const uint8_t> 
 }
 
 Image Image::decode(std::span<const uint8_t> file) {
+  ensureApplication();  // It knows the decoders, and another thread may be about to start it.
   for (const char* format : {"PNG", "JPEG", "BMP"}) {
     const QImage image = QImage::fromData(QByteArrayView(file.data(), std::ssize(file)), format);
     if (!image.isNull()) return Image(image);
@@ -117,7 +118,7 @@ Color Image::pixel(Point point) const {
 }
 
 void Image::setPixel(Point point, Color color) {
-  if (!isNull()) QPainter(native_.get()).fillRect(point.x, point.y, 1, 1, toQt(color));
+  if (!isNull()) QPainter(canvasOf(*native_)).fillRect(point.x, point.y, 1, 1, toQt(color));
 }
 
 std::span<const uint8_t> Image::pixels() const {
@@ -148,7 +149,7 @@ Image Image::rotated(int32_t quarterTurns) const {
 Image Image::tinted(Color color) const {
   if (isNull()) return {};
   QImage mixed = native_->convertToFormat(kAlphaFormat);
-  QPainter painter(&mixed);
+  QPainter painter(canvasOf(mixed));
   painter.setCompositionMode(QPainter::CompositionMode_SourceAtop);
   painter.setOpacity(0.5);
   painter.fillRect(mixed.rect(), toQt(color));

@@ -128,7 +128,7 @@ void Port::intersectClip(const Rect& area) {
 void Port::paint(const std::function<void(QPainter&)>& draw) {
   prepareImage(true);
   std::optional<QPainter> onImage;
-  if (image_ && !image_->isNull()) onImage.emplace(&image_->native());
+  if (image_ && !image_->isNull()) onImage.emplace(canvasOf(image_->native()));
   QPainter* painter = onImage ? &*onImage : painter_;
   if (!painter || !painter->isActive()) return;
 

@@ -2,12 +2,14 @@
 #pragma once
 
 #include <QColor>
+#include <QImage>
 #include <QPolygon>
 #include <QRect>
 #include <QRegion>
 #include <QString>
 #include <string_view>
 
+#include "platform/gui/application.h"
 #include "platform/gui/cursor.h"
 #include "platform/gui/font.h"
 #include "platform/gui/types.h"
@@ -30,6 +32,13 @@ Qt::CursorShape toQt(Cursor cursor);
 /// The flags and the text that lay `text` out in `format`.
 int toQtFlags(const TextFormat& format);
 QString toQtLines(std::u16string_view text, const TextFormat& format);
+
+/// What every painter on an image is opened with. Opening one reads the application, which another thread may be about
+/// to start.
+inline QImage* canvasOf(QImage& image) {
+  ensureApplication();
+  return &image;
+}
 
 /// The inside of a closed outline, within as many rows as any picture has.
 QRegion insideOf(QPolygon outline, Qt::FillRule rule);

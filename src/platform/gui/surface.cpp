@@ -101,7 +101,7 @@ void Surface::validate(const Painter& painter) {
 
 void Surface::clear(const QRegion& area) {
   if (pixels.isNull()) return;
-  QPainter painter(&pixels.native());
+  QPainter painter(canvasOf(pixels.native()));
   painter.setCompositionMode(QPainter::CompositionMode_Clear);
   painter.fillRect(area.boundingRect(), Qt::transparent);
 }

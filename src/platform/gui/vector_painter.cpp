@@ -80,7 +80,7 @@ Region pathRegion(const Path& path, FillRule rule) {
   return Region(insideOf(outline.toFillPolygon().toPolygon(), outline.fillRule()));
 }
 
-VectorPainter::VectorPainter(Image& image) : painter_(std::make_unique<QPainter>(&image.native())) {}
+VectorPainter::VectorPainter(Image& image) : painter_(std::make_unique<QPainter>(canvasOf(image.native()))) {}
 VectorPainter::~VectorPainter() = default;
 
 void VectorPainter::setClip(const Region& clip) { painter_->setClipRegion(clip.native()); }
