@@ -5,6 +5,7 @@
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "model/fields/field_def.h"
+#include "model/fields/module_fields.h"
 #include "operations/saving/record_saving.h"
 #include "plugins/sdk/filter/filter_module.h"
 #include "plugins/sdk/mac/mac_res_file.h"
@@ -62,6 +63,23 @@ class HostedFilters : public CatalogingTest {
     files_.write("._" + name, textOf(side.bytes(fork).text("TYPEmade").zeros(24).view()));
   }
 };
+
+/// A field also feeds the catalog's field of the same name, and the notes are what the user has typed.
+TEST_F(HostedFilters, NoPlugInNamesAFieldLikeTheUsersNotes) {
+  CModuleFields fields;
+  fields.setWanted(false, true, true);
+  ASSERT_TRUE(fields.bind(env_, catalog(), LayoutKind::kRecords) && fields.fill());
+  EXPECT_GT(fields.count(), 0);
+  for (int32_t position = 0; position < fields.count(); ++position) {
+    CLSID module;
+    GUID field;
+    CXString name;
+    CXString moduleName;
+    ASSERT_TRUE(fields.getIndField(position, &module, &field) && fields.getFieldName(field, module, &name));
+    fields.getModuleName(module, 0, &moduleName);
+    EXPECT_FALSE(name.equals(u"Notes", kCompareIgnoreCase)) << moduleName.toUtf8();
+  }
+}
 
 TEST_F(HostedFilters, KeywordsReachTheRecordAndWriteBackLeavesThePictureAlone) {
   const std::tuple<std::string, std::vector<std::string>, CXString> cases[] = {

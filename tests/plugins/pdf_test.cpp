@@ -1,6 +1,7 @@
 // A folder of PDF files, cataloged with the sets that the product ships.
 #include "interfaces/pixmap/pixmap.h"
 #include "model/fields/plug_in_fields.h"
+#include "operations/saving/record_saving.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
 
@@ -35,6 +36,22 @@ TEST_F(PdfFiles, GetTheirFirstPageAndTheirKeywordsAsCategories) {
     thumbnail->getDimensions(&depth, &width, &height);
     EXPECT_NEAR(height * 595.0 / 842, width, 2) << "the shape of the page, not of an icon";
   }
+}
+
+TEST_F(PdfFiles, PutTheirTextBesideWhatTheUserNotes) {
+  addPlugInFields(catalog());
+  ASSERT_TRUE(model_.session->getAppEnv(u"Standard with Document Text", &env_));
+  files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/tables.pdf"));
+  const int32_t id = run("boats.pdf").at(0).recordID;
+  const auto tag = record(id);
+  EXPECT_GT(text(tag, kDocumentText).length(), 20u);
+  EXPECT_EQ(text(tag, kDescription), u"(none)");
+  EXPECT_EQ(tag.as<IAssetInformation>()->setString(kDescription, u"mine"), S_OK);
+  ASSERT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+
+  files_.write("boats.pdf", readTestFile(PDF_FIXTURES "/object_streams.pdf"));
+  ASSERT_EQ(run("boats.pdf").at(0).method, kAssetUpdated);
+  EXPECT_EQ(text(record(id), kDescription), u"mine");
 }
 
 TEST_F(PdfFiles, ShowEachOfTheirPagesAlsoInsideArchives) {

@@ -55,7 +55,7 @@ constexpr tFormatInfoRec kFormats[] = {{"eps", 1000, "EPSF", "8BIM"}, {"ai", 100
 constexpr auto kFields =
     joinFields(filter::kPictureFields, std::to_array<tFieldInfoRec>({
                                            {kSoftware, BaseType::kString, 10009},
-                                           {kDescription, BaseType::kString, 10011},
+                                           {kDocumentText, BaseType::kString, 10011},
                                            {kColorSpace, BaseType::kStringList, 10019, kColorSpaces},
                                            {kColorProfile, BaseType::kString, 10023},
                                            {kFonts, BaseType::kString, 10028},
@@ -243,12 +243,12 @@ void CEpsReader::SetReferencedFiles(IAssetAccess* asset, const tEPSDocInfo& info
 
 void CEpsReader::ExtractEPSText(IAssetAccess* asset, int32_t format, EPSDocument& document, IAssetInformation* record) {
   const EPSOptions chosen = kEPSOptions.load(options());
-  if (!chosen.extractText || chosen.textLimit <= 0 || !filter::wants(record, kDescription)) return;
+  if (!chosen.extractText || chosen.textLimit <= 0 || !filter::wants(record, kDocumentText)) return;
   const auto limit = static_cast<size_t>(chosen.textLimit);
   std::string text;
   if (format == static_cast<int32_t>(EPSFormat::kIllustrator)) text = ExtractIllustratorText(document.reader, limit);
   if (!text.empty()) {
-    SetStringField(record, kDescription, toText(text));
+    SetStringField(record, kDocumentText, toText(text));
     return;
   }
   constexpr uint32_t kMacRoman = 10000;
@@ -257,7 +257,7 @@ void CEpsReader::ExtractEPSText(IAssetAccess* asset, int32_t format, EPSDocument
   if (!fork.Open(asset)) return;
   const auto bytes = fork.ReadStart([](const ResourceInfo& each) { return each.type == "TEXT"_fcc; }, limit);
   const auto decoded = text::fromCodePage(kMacRoman, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
-  if (decoded) SetStringField(record, kDescription, CXString(*decoded));
+  if (decoded) SetStringField(record, kDocumentText, CXString(*decoded));
 }
 
 void CEpsReader::MakeEPSThumbnail(IAssetAccess* asset, EPSDocument& document, IAssetInformation* record) {

@@ -164,7 +164,7 @@ TEST(EpsFilter, DrawsIllustratorFilesAndReadsTheirText) {
   const auto record = read(kDrawing, {}, options);
   ASSERT_TRUE(record);
   EXPECT_EQ(record->texts[kFileFormat], u"Adobe Illustrator");
-  EXPECT_EQ(record->texts[kDescription], u"Large words\n\rsmall\n\r");
+  EXPECT_EQ(record->texts[kDocumentText], u"Large words\n\rsmall\n\r");
   const ReadPixels pixels(record->pictures[kThumbnail]);
   EXPECT_EQ(pixels.width, 256u);
   EXPECT_EQ(pixels.height, 128u);

@@ -26,7 +26,7 @@ constexpr tFormatInfoRec kFormats[] = {{"pdf", 200, "PDF ", "CARO"}, {"ai", 201,
 constexpr int32_t kDefaultPicture = 2008;
 
 constexpr auto kFields = joinFields(filter::kPictureFields, std::to_array<tFieldInfoRec>({
-                                                                {kDescription, kString, 10011},
+                                                                {kDocumentText, kString, 10011},
                                                                 {kFonts, kString, 10068},
                                                                 {kSoftware, kString, 10070},
                                                                 {kBaseURI, kString, 10063},
@@ -131,12 +131,12 @@ HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   const PdfRecordNeeds needs{.options = kPdfOptions.load(options()),
                              .thumbnailSide = filter::thumbnailSize(options()),
                              .thumbnail = filter::wants(record, kThumbnail),
-                             .text = filter::wants(record, kDescription)};
+                             .text = filter::wants(record, kDocumentText)};
   const bool drawsPage = needs.thumbnail && needs.options.drawThumbnails;
   document->prepare(drawsPage ? PdfFile(asset).path : CXString(), needs);
   StorePDFFields(*document, needs.options, record);
   if (needs.thumbnail) MakePDFThumbnail(asset, *document, record);
-  if (document->text()) SetStringField(record, kDescription, *document->text());
+  if (document->text()) SetStringField(record, kDocumentText, *document->text());
   if (const auto packet = document->reader().GetDocumentMetadata()) {
     CInterfacePtr<IAssetAccess> memory;
     if (SUCCEEDED(CreateMemoryAsset(*packet, nullptr, memory.out()))) callXmpReader(memory, record);

@@ -51,14 +51,14 @@ TEST(PdfFilter, ReadsTheSameFromEveryFormOfADocument) {
     const bool isTurned = name == "turned";
     EXPECT_NEAR(record->numbers[isTurned ? kHeight : kWidth] * 72, 595.304, 0.001);
     EXPECT_NEAR(record->numbers[isTurned ? kWidth : kHeight] * 72, 841.89, 0.001);
-    EXPECT_EQ(words(record->texts[kDescription]),
+    EXPECT_EQ(words(record->texts[kDocumentText]),
               "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
   }
 }
 
 TEST(PdfFilter, ReadsFilesOfOtherPrograms) {
-  EXPECT_EQ(words(readWithText(read(fixture("ghostscript")))->texts[kDescription]), "Ghost harbour small letters");
-  EXPECT_EQ(words(readWithText(read(fixture("cairo")))->texts[kDescription]), "Tide one boats");
+  EXPECT_EQ(words(readWithText(read(fixture("ghostscript")))->texts[kDocumentText]), "Ghost harbour small letters");
+  EXPECT_EQ(words(readWithText(read(fixture("cairo")))->texts[kDocumentText]), "Tide one boats");
 }
 
 TEST(PdfFilter, KnowsThePagesOfADocumentThatNeedsAPassword) {

@@ -76,7 +76,7 @@ bool storeContents(PackView document, PackView layout, IAssetInformation* record
   if (layout.has("TEXT"_fcc)) {
     const auto text = layout.getString("TEXT"_fcc);
     if (!text) return false;
-    CFilterModule::SetStringField(record, kDescription, *text);
+    CFilterModule::SetStringField(record, kDocumentText, *text);
   }
   if (!layout.has("NPag"_fcc)) return true;
   const auto pages = layout.getLong("NPag"_fcc);

@@ -32,7 +32,6 @@ constexpr tFormatInfoRec kFormats[] = {
 constexpr auto kFields = joinFields(filter::kPictureFields, std::to_array<tFieldInfoRec>({
                                                                 {kFonts, BaseType::kString, 508},
                                                                 {kKeywords, BaseType::kString, 509},
-                                                                {kDescription, BaseType::kString, 510},
                                                                 {kPageCount, BaseType::kInteger, 507},
                                                                 {kColors, BaseType::kString, 511},
                                                                 {kRelatedSubAssets, BaseType::kData, 502},
@@ -216,8 +215,8 @@ void CQuarkDocReader::fillFromDocument(IAssetAccess* asset, IQXPAssetAccess* acc
 void CQuarkDocReader::storeText(IMultiPageAssetAccess* pages, IAssetInformation* record) {
   const int32_t limit = kQXPSettings.load(options()).textLimit();
   CXString text;
-  if (limit == 0 || !filter::wants(record, kDescription) || FAILED(pages->GetText(&text))) return;
-  SetStringField(record, kDescription, text.view().substr(0, static_cast<size_t>(limit)));
+  if (limit == 0 || !filter::wants(record, kDocumentText) || FAILED(pages->GetText(&text))) return;
+  SetStringField(record, kDocumentText, text.view().substr(0, static_cast<size_t>(limit)));
 }
 
 void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation* record) {
@@ -229,13 +228,13 @@ void CQuarkDocReader::ReadResourceFields(IAssetAccess* asset, IAssetInformation*
   if (filter::wants(record, kKeywords)) SetStringField(record, kKeywords, readKeywords(fork));
 
   const int32_t limit = kQXPSettings.load(options()).textLimit();
-  if (limit > 0 && filter::wants(record, kDescription)) {
+  if (limit > 0 && filter::wants(record, kDocumentText)) {
     constexpr FourCC kText = "TEXT"_fcc;
     Handle data = nullptr;
     if (fork.GetResource(kText, 1000, &data) || fork.GetResource(kText, 20000, &data) ||
         fork.GetIndResource(kText, 0, &data)) {
       const ByteSpan bytes = handleBytes(data);
-      SetStringField(record, kDescription, fromMacRoman(bytes.first(std::min<size_t>(bytes.size(), limit))));
+      SetStringField(record, kDocumentText, fromMacRoman(bytes.first(std::min<size_t>(bytes.size(), limit))));
     }
   }
 

@@ -51,7 +51,7 @@ TEST(QuarkFilter, ReadsTheResourceForkOfADocument) {
   const auto record = read(memoryAsset(u"a.qxd", bytesOf(kDocument), fork), {.limitText = true, .maxTextLength = 4});
   ASSERT_TRUE(record);
   EXPECT_EQ(record->texts[kFileFormat], u"QuarkXPress Document");
-  EXPECT_EQ(record->texts[kDescription], u"some");
+  EXPECT_EQ(record->texts[kDocumentText], u"some");
   for (const std::string& other : {kDocument.substr(0, 8), "\0\0MIXPR3 and"s, "\xFF\xD8\xFF and the rest"s}) {
     EXPECT_FALSE(read(memoryAsset(u"a.qxd", bytesOf(other))));
   }
@@ -122,7 +122,7 @@ TEST(QuarkFilter, StoresWhatAServedDocumentSaysOfTheChosenLayout) {
   EXPECT_EQ(record->numbers[kPageCount], 7);
   EXPECT_EQ(record->texts[kColors], u"Blue\r\nBlack");
   EXPECT_EQ(record->texts[kFonts], u"Futura");
-  EXPECT_EQ(record->texts[kDescription], u"the");
+  EXPECT_EQ(record->texts[kDocumentText], u"the");
   EXPECT_EQ(read(makeObject<ServedAsset>(contents, 3))->texts[kFileFormat], u"QuarkXPress Page");
 }
 
