@@ -81,6 +81,17 @@ TEST_F(PixelConversion, EveryFormatShowsTheSamePicture) {
   }
 }
 
+/// The PNG library finds fault with the profile that most cameras and editors embed. This picture has it.
+TEST_F(PixelConversion, TheCommonestProfileIsKept) {
+  const auto source = makePicture("wizard: -resize 20x20", "jpg");
+  const auto profile = convertPicture(source, "", "icc");
+  ASSERT_EQ(profile.size(), 3144u);
+  for (const char* format : {"PNG", "TIFF", "JPEG"}) {
+    ASSERT_OK(convert(write("wizard.jpg", source), CXString("Format=") + format)) << format;
+    EXPECT_EQ(convertPicture(bytesOf(readTestFile(results / name.toUtf8())), "", "icc"), profile) << format;
+  }
+}
+
 TEST_F(PixelConversion, APdfPageShowsThePictureAndItsThumbnailIsPositive) {
   const std::string source = write("large.png", makePicture("-size 700x500 gradient:white-black", "png"));
   ASSERT_OK(convert(source, "Format=PDF Resolution=100"));

@@ -44,6 +44,8 @@ void writeHeader(png_structp png, png_infop info, const OutputPicture& picture) 
   const uint32_t perMetre = toPixels(picture.parameters.resolution * 100 / kCentimetresPerInch).value_or(0);
   if (perMetre > 0) png_set_pHYs(png, info, perMetre, perMetre, PNG_RESOLUTION_METER);
   if (!picture.profile.empty()) {
+    // The library finds fault with the most common profile of all, which would end the writing.
+    png_set_benign_errors(png, 1);
     png_set_iCCP(png, info, "ICCProfile", PNG_COMPRESSION_TYPE_BASE, picture.profile.data(),
                  static_cast<png_uint_32>(picture.profile.size()));
   }
