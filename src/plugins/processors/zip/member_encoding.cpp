@@ -37,6 +37,7 @@ class MemberWriter {
   }
 
   bool write(ByteSpan bytes) {
+    if (bytes.empty()) return true;  // Without an address, the check value would start anew.
     crc_ = static_cast<uint32_t>(crc32_z(crc_, bytes.data(), bytes.size()));
     size_ += bytes.size();
     return stream_ ? deflateAll(bytes, Z_NO_FLUSH) : archive_.write(bytes);

@@ -171,7 +171,8 @@ TEST_F(ZipPacker, CarriesBothHalvesOfAMacintoshFile) {
   EXPECT_EQ(packed[0].name, "Report.bin");
   EXPECT_EQ(packed[0].size, 3u * 128);
   EXPECT_EQ(std::string(packed[0].extra.begin() + 4, packed[0].extra.end()), "ZPIT\x06ReportBINASITx");
-  EXPECT_TRUE(isSound("a.zip") && isSound("b.zip"));
+  ASSERT_OK(pack({file(files_.write("plain", "text"))}, u"ZipFile=c MacBinary=1"));
+  EXPECT_TRUE(isSound("a.zip") && isSound("b.zip") && isSound("c.zip"));
 }
 
 }  // namespace
