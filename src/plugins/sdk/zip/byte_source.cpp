@@ -25,7 +25,7 @@ class StreamSource final : public ByteSource {
 class SourceStream final : public ComObject<IDataStream> {
  public:
   SourceStream(std::shared_ptr<ByteSource> source, uint64_t start, uint64_t length, std::optional<ExpectedCrc> crc)
-      : source_(std::move(source)), start_(start), length_(length), crc_(crc) {}
+      : source_(std::move(source)), start_(start), length_(length), crc_(std::move(crc)) {}
 
   HRESULT getSize(uint64_t* size) override {
     *size = length_;
@@ -56,9 +56,12 @@ class SourceStream final : public ComObject<IDataStream> {
  private:
   /// Follows a reader for as long as it reads on where it stopped.
   bool isSound(ByteSpan bytes) {
-    if (!crc_ || position_ != checked_) return true;
+    if (!crc_ || position_ != checked_ || bytes.empty()) return true;
     const auto sum = static_cast<uint32_t>(crc32_z(running_, bytes.data(), bytes.size()));
-    if (position_ + bytes.size() == length_ && !bytes.empty() && sum != crc_->value) return false;
+    if (position_ + bytes.size() == length_ && sum != crc_->value) {
+      crc_->reportDamage();
+      return false;
+    }
     running_ = sum;
     checked_ += bytes.size();
     return true;
@@ -82,5 +85,5 @@ std::shared_ptr<ByteSource> newStreamSource(CInterfacePtr<IDataStream> stream) {
 
 CInterfacePtr<IDataStream> newSourceStream(std::shared_ptr<ByteSource> source, uint64_t start, uint64_t length,
                                            std::optional<ExpectedCrc> crc) {
-  return makeObject<SourceStream>(std::move(source), start, length, crc);
+  return makeObject<SourceStream>(std::move(source), start, length, std::move(crc));
 }

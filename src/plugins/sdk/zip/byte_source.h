@@ -1,6 +1,7 @@
 // Bytes that several threads read at once, each at its own place, and the streams over them.
 #pragma once
 
+#include <functional>
 #include <memory>
 #include <mutex>
 
@@ -23,6 +24,7 @@ std::shared_ptr<ByteSource> newStreamSource(CInterfacePtr<IDataStream> stream);
 /// What a reader from start to end is told at the end of damaged bytes.
 struct ExpectedCrc {
   uint32_t value;
+  std::function<void()> reportDamage;
 };
 
 /// A stream with a position of its own over a part of the source. With a check value, the read that completes a reading

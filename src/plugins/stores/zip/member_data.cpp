@@ -85,9 +85,17 @@ class MemberData final : public ByteSource {
     uint32_t crc = 0;
   };
 
+  /// Why there will be no more data. The first reader may have been one whose errors nobody sees.
+  struct Reason {
+    ErrorCode error;
+    ErrorParameter parameter;
+    std::optional<SystemError> cause;
+  };
+
   bool makeUpTo(uint64_t target) {
     while (made_ < target) {
-      if (!work_ || !feed()) return false;
+      if (reason_) return reportError(reason_->error, reason_->parameter, reason_->cause);
+      if (!feed()) return false;
       const MutableByteSpan room(work_->plain.data(), std::min<uint64_t>(size() - made_, work_->plain.size()));
       const auto count = work_->unpacker.unpack(room);
       if (!count || (*count == 0 && work_->unpacker.needsInput() && work_->taken == member_.entry.dataSize())) {
@@ -96,7 +104,7 @@ class MemberData final : public ByteSource {
       work_->crc = static_cast<uint32_t>(crc32_z(work_->crc, room.data(), *count));
       if (made_ + *count == size() && work_->crc != member_.entry.crc) return damaged();
       if (*count > 0 && !cache_.file().writeAt(made_, room.data(), *count)) {
-        return fail(Error::kDiskFull, SystemError{errno});
+        return giveUp({Error::kDiskFull, {}, SystemError{errno}});
       }
       work_->made = *count;
       made_ += *count;
@@ -117,9 +125,14 @@ class MemberData final : public ByteSource {
   }
 
   bool damaged() {
-    finish();
     if (member_.foundDamage) member_.foundDamage();
-    return fail(ZipError::kDamaged, zip::lastComponent(member_.entry.name));
+    return giveUp({ZipError::kDamaged, member_.name, {}});
+  }
+
+  bool giveUp(Reason reason) {
+    finish();
+    reason_ = std::move(reason);
+    return reportError(reason_->error, reason_->parameter, reason_->cause);
   }
 
   void finish() {
@@ -132,6 +145,7 @@ class MemberData final : public ByteSource {
   platform::TemporaryFile cache_;
   std::unique_ptr<Work> work_;
   uint64_t made_ = 0;
+  std::optional<Reason> reason_;
 };
 
 }  // namespace

@@ -11,6 +11,7 @@ struct PackedMember {
   std::shared_ptr<ByteSource> archive;
   uint64_t start;  ///< Of the data, behind an encryption header.
   tZipEntry entry;
+  CXString name;  ///< For messages.
   std::optional<tDecryptionKey> key{};
   /// The finished data are not those that were packed.
   std::function<void()> foundDamage{};

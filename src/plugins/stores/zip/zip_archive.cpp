@@ -152,14 +152,20 @@ std::optional<MemberKey> CZipArchive::findKey(size_t index, PasswordQuestion que
   return context_.passwords->GetDecryptionKeys(member, question);
 }
 
-CInterfacePtr<IDataStream> CZipArchive::openStored(size_t index) const {
+CInterfacePtr<IDataStream> CZipArchive::openStored(size_t index, const DamageFlag& damage) const {
   const tZipEntry& entry = members()[index];
   if (entry.method != zip::kStored || entry.isEncrypted() || entry.size != entry.compressedSize) return nullptr;
   const auto place = findPlace(index);
-  return place ? newSourceStream(data_, place->data, entry.size, ExpectedCrc{entry.crc}) : nullptr;
+  if (!place) return nullptr;
+  const auto reportDamage = [name = nameOf(index), damage] {
+    *damage = true;
+    fail(ZipError::kDamaged, name);
+  };
+  return newSourceStream(data_, place->data, entry.size, ExpectedCrc{entry.crc, reportDamage});
 }
 
-std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<MemberKey> key) const {
+std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<MemberKey> key,
+                                                    const DamageFlag& damage) const {
   const tZipEntry& entry = members()[index];
   const CXString name = nameOf(index);
   if (!entry.isReadable() || entry.needsLargerNumbers() || (entry.isEncrypted() && !entry.takesPassword())) {
@@ -171,7 +177,8 @@ std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<
     fail(ZipError::kDamaged, name);
     return nullptr;
   }
-  PackedMember member{data_, place->data, entry};
+  PackedMember member{data_, place->data, entry, name};
+  member.foundDamage = [damage] { *damage = true; };
   if (entry.isEncrypted()) {
     const auto header = encryptionHeader(index);
     if (!header || !key) {
@@ -180,7 +187,8 @@ std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<
     }
     member.start += zip::kEncryptionSize;
     member.key = key->data;
-    member.foundDamage = [passwords = context_.passwords, header = *header, password = key->password] {
+    member.foundDamage = [damage, passwords = context_.passwords, header = *header, password = key->password] {
+      *damage = true;
       passwords->reject(header, password);
     };
   }

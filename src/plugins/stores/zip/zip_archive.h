@@ -4,6 +4,8 @@
 // files are unchanged, and so are the unpacked copies of archives that lie in other archives.
 #pragma once
 
+#include <atomic>
+
 #include "plugins/sdk/zip/zip_entry_list.h"
 #include "plugins/stores/zip/dialogs.h"
 #include "plugins/stores/zip/member_data.h"
@@ -14,6 +16,9 @@ struct ZipStoreContext {
   std::shared_ptr<ZipPasswords> passwords;
   ZipStoreOptions options;
 };
+
+/// Set by whatever reads a member once its data turn out to be damaged.
+using DamageFlag = std::shared_ptr<std::atomic<bool>>;
 
 class CZipArchive {
  public:
@@ -32,9 +37,9 @@ class CZipArchive {
   std::vector<uint8_t> extraOf(size_t index) const;
   std::optional<MemberKey> findKey(size_t index, PasswordQuestion question) const;
   /// Null, with the reason reported, for a member that cannot be read.
-  std::shared_ptr<ByteSource> openPacked(size_t index, std::optional<MemberKey> key) const;
+  std::shared_ptr<ByteSource> openPacked(size_t index, std::optional<MemberKey> key, const DamageFlag& damage) const;
   /// Null, with nothing reported, for data that lie in the archive as they are.
-  CInterfacePtr<IDataStream> openStored(size_t index) const;
+  CInterfacePtr<IDataStream> openStored(size_t index, const DamageFlag& damage) const;
 
  private:
   struct Place {

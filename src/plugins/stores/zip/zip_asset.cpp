@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "base/text/encoding.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "plugins/stores/zip/zip_error.h"
 #include "plugins/stores/zip/zipit_info.h"
 
 namespace {
@@ -46,18 +47,22 @@ CZipAssetAccess::CZipAssetAccess(std::shared_ptr<const CZipArchive> archive, siz
 std::shared_ptr<ByteSource> CZipAssetAccess::data() {
   const std::scoped_lock guard(lock_);
   if (data_) return data_;
-  if (const auto stored = archive_->openStored(index_)) {
+  if (const auto stored = archive_->openStored(index_, damage_)) {
     data_ = newStreamSource(stored);
   } else {
     // The password may have become known since.
     const bool isLocked = entry().isEncrypted() && !key_;
-    data_ = archive_->openPacked(index_, isLocked ? archive_->findKey(index_, PasswordQuestion::kNone) : key_);
+    data_ = archive_->openPacked(index_, isLocked ? archive_->findKey(index_, PasswordQuestion::kNone) : key_, damage_);
   }
   return data_;
 }
 
+void CZipAssetAccess::reportDamage() {
+  if (*damage_) fail(ZipError::kDamaged, archive_->nameOf(index_));
+}
+
 CInterfacePtr<IDataStream> CZipAssetAccess::openData() {
-  if (const auto stored = archive_->openStored(index_)) return stored;
+  if (const auto stored = archive_->openStored(index_, damage_)) return stored;
   const auto made = data();
   return made ? newSourceStream(made, 0, made->size()) : nullptr;
 }

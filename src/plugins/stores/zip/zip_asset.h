@@ -14,6 +14,8 @@ struct IZipMember : IUnknown {
   virtual size_t index() const = 0;
   /// Null, with the reason reported, when the member cannot be read.
   virtual std::shared_ptr<ByteSource> data() = 0;
+  /// Reports the damage that a reader has come across, if there was any.
+  virtual void reportDamage() = 0;
 };
 
 /// Knows its member by the place in the archive, since two may have one name. Safe to call from any thread.
@@ -35,6 +37,7 @@ class CZipAssetAccess final : public ComDerived<CMemberAsset, IZipAssetAccess, I
   const CZipArchive& archive() const override { return *archive_; }
   size_t index() const override { return index_; }
   std::shared_ptr<ByteSource> data() override;
+  void reportDamage() override;
 
  private:
   const tZipEntry& entry() const { return archive_->members()[index_]; }
@@ -46,6 +49,7 @@ class CZipAssetAccess final : public ComDerived<CMemberAsset, IZipAssetAccess, I
   const std::shared_ptr<const CZipArchive> archive_;
   const size_t index_;
   const std::optional<MemberKey> key_;
+  const DamageFlag damage_ = std::make_shared<std::atomic<bool>>(false);
   std::mutex lock_;
   std::shared_ptr<ByteSource> data_;
   CInterfacePtr<IDataStream> companion_;

@@ -137,7 +137,12 @@ HRESULT CZipArchiveStore::GetAssetInformation(IAssetAccess* asset, IAssetInforma
 HRESULT CZipArchiveStore::GetAssetParserOfAsset(IAssetAccess* container, IAssetParser** parser) {
   // Every file comes by here, and the host has this one open already.
   const auto archive = isZipArchive(container) ? CZipArchive::open(context(), container) : nullptr;
-  if (!archive || archive->isDocument()) return E_FAIL;
+  if (!archive) {
+    // While a member is being cataloged, filters read it before, and keep their errors to themselves.
+    if (const auto member = queryInterface<IZipMember>(container)) member->reportDamage();
+    return E_FAIL;
+  }
+  if (archive->isDocument()) return E_FAIL;
   if (!archive->context().options.browsesJavaArchives && archive->members().contains("META-INF/MANIFEST.MF")) {
     return E_FAIL;
   }

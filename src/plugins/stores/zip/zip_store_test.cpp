@@ -170,10 +170,18 @@ TEST_F(ZipStore, DamageFailsOnlyItsOwnMember) {
     folder_.write("a.zip", bytes);
     const auto members = membersOf(file("a.zip"));
     ASSERT_EQ(members.size(), 2u);
+    {
+      const ErrorSilencer unseen;
+      EXPECT_EQ(contentOf(members[0]), "(damaged)") << options;
+    }
     EXPECT_EQ(contentOf(members[0]), "(damaged)") << options;
+    EXPECT_TRUE(isPendingError(ZipError::kDamaged)) << options;
+    uerIgnoreError();
+    EXPECT_TRUE(membersOf(members[0]).empty());
+    EXPECT_TRUE(isPendingError(ZipError::kDamaged)) << "a cataloging run asks no more than this";
+    uerIgnoreError();
     EXPECT_EQ(contentOf(members[1]), packed) << options;
     std::filesystem::remove(folder_ / "a.zip");
-    uerIgnoreError();
   }
 }
 
