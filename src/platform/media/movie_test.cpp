@@ -63,6 +63,27 @@ TEST_F(MovieTest, DescribesASound) {
   EXPECT_EQ(sound.poster().status(), Status::kNoPicture);
 }
 
+/// Zeros without end, as an archive holds them in a few bytes.
+class Zeros final : public ByteSource {
+ public:
+  uint64_t size() const override { return uint64_t{1} << 40; }
+  size_t readAt(uint64_t, std::span<uint8_t> buffer) noexcept override {
+    std::ranges::fill(buffer, 0);
+    read += buffer.size();
+    return buffer.size();
+  }
+
+  uint64_t read = 0;
+};
+
+TEST(Movie, IsNotLookedForWithoutEnd) {
+  for (const char* extension : {"mp3", "h264"}) {
+    Zeros zeros;
+    EXPECT_FALSE(Movie::open(zeros, extension)) << extension;
+    EXPECT_LT(zeros.read, 100u << 20) << extension;
+  }
+}
+
 TEST_F(MovieTest, DoesNotFollowPlaylists) {
   ASSERT_TRUE(encode({"-f", "lavfi", "-i", kThreeColors}, "ts"));
   const std::string target = folder_ / "movie.ts";

@@ -10,6 +10,9 @@ constexpr char kDemuxers[] =
     "aac,ac3,aiff,amr,asf,au,avi,caf,dv,eac3,flac,flic,flv,h264,hevc,m4v,matroska,mov,mp3,mpeg,mpegts,mpegvideo,mxf,"
     "ogg,qcp,rm,swf,w64,wav";
 constexpr int kBufferBytes = 1 << 16;
+/// FFmpeg keeps in memory whatever it reads in search of a packet's end, which damaged files may not have. Frames of
+/// the usual sizes fit in, even when they are not packed.
+constexpr uint64_t kMostBytesPerPacket = 64 << 20;
 
 }  // namespace
 
@@ -32,6 +35,7 @@ Container::Container(ByteSource& source, std::string_view extension)
   // Finding the streams' properties decodes some frames.
   std::vector<AVDictionary*> limits(format->nb_streams);
   for (AVDictionary*& limit : limits) av_dict_set_int(&limit, "max_pixels", kMaxFramePixels, 0);
+  allowance_ = kMostBytesPerPacket;
   const int described = avformat_find_stream_info(format, limits.empty() ? nullptr : limits.data());
   for (AVDictionary*& limit : limits) av_dict_free(&limit);
   require(described >= 0 && format->nb_streams > 0);
@@ -44,6 +48,11 @@ void Container::seekBefore(const AVStream& stream, int64_t timestamp) {
   const bool byBytes = timestamp <= start && (format_->iformat->flags & AVFMT_TS_DISCONT);
   if (byBytes && seekTo(0, AVSEEK_FLAG_BYTE)) return;
   if (!seekTo(timestamp, AVSEEK_FLAG_BACKWARD) && !seekTo(start, 0)) seekTo(0, AVSEEK_FLAG_BYTE);
+}
+
+bool Container::readPacket(AVPacket& packet) {
+  allowance_ = kMostBytesPerPacket;
+  return av_read_frame(get(), &packet) >= 0;
 }
 
 void Container::openInput() {
@@ -60,8 +69,10 @@ void Container::FreeInput::operator()(AVIOContext* input) const {
 
 int Container::read(void* opaque, uint8_t* buffer, int count) {
   auto& self = *static_cast<Container*>(opaque);
-  const size_t done = self.source_.readAt(self.position_, {buffer, static_cast<size_t>(count)});
+  const size_t allowed = std::min<uint64_t>(static_cast<uint64_t>(count), self.allowance_);
+  const size_t done = self.source_.readAt(self.position_, {buffer, allowed});
   self.position_ += done;
+  self.allowance_ -= done;
   return done > 0 ? static_cast<int>(done) : AVERROR_EOF;
 }
 

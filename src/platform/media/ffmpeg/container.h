@@ -18,6 +18,8 @@ class Container {
   std::span<AVStream* const> streams() const { return {format_->streams, format_->nb_streams}; }
   /// To the stream's last key frame before the time. Without an index, only to somewhere near it.
   void seekBefore(const AVStream& stream, int64_t timestamp);
+  /// False at the end.
+  bool readPacket(AVPacket& packet);
 
  private:
   struct FreeInput {
@@ -31,6 +33,8 @@ class Container {
   const std::unique_ptr<ByteSource> unpacked_;  ///< In place of a source that is packed as a whole.
   ByteSource& source_;
   uint64_t position_ = 0;
+  /// How much FFmpeg may still read before the source seems to end.
+  uint64_t allowance_ = UINT64_MAX;
   std::unique_ptr<AVIOContext, FreeInput> input_;
   FormatPtr format_;
 };

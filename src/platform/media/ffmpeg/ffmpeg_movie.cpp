@@ -142,7 +142,7 @@ class FFmpegMovie final : public Movie {
   bool readVideoPacket(AVPacket& packet) {
     do {
       av_packet_unref(&packet);
-      if (av_read_frame(container_.get(), &packet) < 0) return false;
+      if (!container_.readPacket(packet)) return false;
     } while (packet.stream_index != video_->index || packet.size == 0);
     return true;
   }

@@ -56,7 +56,7 @@ bool StreamDecoder::feed() {
   if (drained_) return false;
   do {
     av_packet_unref(packet_.get());
-    drained_ = av_read_frame(container_.get(), packet_.get()) < 0;
+    drained_ = !container_.readPacket(*packet_);
   } while (!drained_ && (packet_->stream_index != stream_->index || packet_->size == 0));
   avcodec_send_packet(decoder_.get(), drained_ ? nullptr : packet_.get());
   return true;
