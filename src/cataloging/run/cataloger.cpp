@@ -132,6 +132,11 @@ void CCataloger::checkCanceled() {
   if (!stop_ && !canceled_ && progress_) canceled_ = progress_->getCanceled();
 }
 
+void CCataloger::cancelRun() {
+  canceled_ = true;
+  if (progress_) progress_->setCanceled();
+}
+
 bool CCataloger::hasEnded() {
   checkCanceled();
   return stop_ || canceled_;

@@ -136,6 +136,7 @@ class CCataloger {
   void createProgress();
   bool countsAssets() const;
   bool hasEnded();
+  void cancelRun();
   void checkForStop(bool succeeded);
   void report(IAssetTagCollection* records, assetProcessingMethod method, IAssetAccess* asset, int32_t recordID = 0);
   CInterfacePtr<CCatalogerAssetTag> newTag() const;

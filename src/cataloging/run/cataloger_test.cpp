@@ -14,14 +14,17 @@
 #include "cataloging/run/record_templates.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/catalog/catalog_properties.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/options/option_ids.h"
 #include "model/fields/field_def.h"
 #include "services/permissions/permissions.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/sets/metadata_templates.h"
 #include "services/utilities/identifiers.h"
+#include "services/values/asset_collections.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/second_process.h"
+#include "tests/support/silent_asset.h"
 
 namespace {
 
@@ -262,6 +265,37 @@ TEST_F(Cataloger, TellsItsProgressAndHeedsACancel) {
 
   progress.setCanceled();
   EXPECT_TRUE(run("top", CCataloger::kNoCategory, &progress).empty());
+}
+
+/// A folder in which the user presses "Cancel" in a window of the plug-in that looks into it.
+class CancelledFolder final : public SilentAsset {
+ public:
+  bool IsContainer() override { return true; }
+  HRESULT GetAssetParser(IAssetParser** parser) override { return makeObject<Parser>().handOut(parser); }
+
+ private:
+  struct Parser final : ComObject<IAssetParser> {
+    HRESULT Next(IAssetAccess**, GUID*) override { return fail(Error::kUserCancel); }
+  };
+};
+
+TEST_F(Cataloger, ACancelInsideAPlugInEndsTheRunAndIsNoError) {
+  files_.write("a.txt", "text");
+  const auto assets = makeObject<CAssetCollection2>();
+  assets->Append(makeObject<CancelledFolder>());
+  assets->Append(access("a.txt"));
+  CCatalogingProgress progress(env_, catalog(), categories(), false, nullptr);
+  const ErrorCollector errors;
+  EXPECT_TRUE(CCataloger(env_, catalog(), categories())
+                  .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, &progress));
+  EXPECT_TRUE(progress.getCanceled());
+  EXPECT_EQ(progress.processed(), 0u);
+  CInterfacePtr<IOrvidErrorList> collected;
+  int32_t count = 0;
+  ASSERT_TRUE(uerGetCollectedErrors(collected.out()));
+  collected->getCount(&count);
+  EXPECT_EQ(count, 0);
+  uerIgnoreError();
 }
 
 TEST(RecordTemplates, AddATextOnlyOnce) {

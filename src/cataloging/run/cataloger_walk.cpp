@@ -45,6 +45,8 @@ bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool m
     const HRESULT result = parser->Next(inner.out(), &relation);
     if (result != S_OK) {
       checkCanceled();
+      // A plug-in's own window has a "Cancel" too, and it means the same.
+      if (FAILED(result) && isPendingError(Error::kUserCancel)) cancelRun();
       return SUCCEEDED(result);
     }
     if (relation == kContainmentRelation && !visit(inner)) return false;
