@@ -221,6 +221,17 @@ TEST_F(VideoScenes, StartAtRegularIntervals) {
   EXPECT_EQ(scenesOf(video, options).size(), 120u);
 }
 
+TEST_F(VideoScenes, EndWithTheFileWhateverItsHeaderClaims) {
+  encode("a.flv", {}, "color=red:176x144:25:4.8");
+  std::string bytes = files_.read("a.flv");
+  const size_t duration = bytes.find("duration");
+  ASSERT_NE(duration, bytes.npos);
+  bytes.replace(duration + 9, 8, "\x41\x63\x12\xD0\0\0\0\0", 8);  // 10 million seconds.
+  files_.write("a.flv", bytes);
+  const auto scenes = scenesOf(access("a.flv"), {.autoSceneDetection = false, .secondsPerScene = 2});
+  EXPECT_EQ(rangesOf(scenes), (Ranges{{0, 49}, {50, 99}, {100, 119}}));
+}
+
 /// A cancelled search leaves nothing, and a finished one is not repeated.
 TEST_F(VideoScenes, AreSearchedForOnce) {
   encode("a.mp4");

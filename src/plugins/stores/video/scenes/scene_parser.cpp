@@ -10,7 +10,9 @@
 #include "base/values/stream_access.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/mpeg_asset_access.h"
+#include "platform/media/movie_readers.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/media/stream_source.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/video/video_reader.h"
@@ -32,6 +34,17 @@ constexpr int64_t kMpegRateUnit = 400;
 constexpr int64_t kBitsPerByte = 8;
 
 int32_t asInt32(double value) { return static_cast<int32_t>(std::clamp<double>(value, 0, INT32_MAX)); }
+
+/// When the last frame starts that the file holds; 0 when none can be decoded.
+double lastFrameTime(IAssetAccess* video, double duration) {
+  const auto source = StreamSource::open(video);
+  if (!source) return 0;
+  CXString extension = filter::extensionOf(video);
+  extension.toLower();
+  const auto frames = media::FrameReader::open(*source, extension.toUtf8());
+  const auto last = frames && (*frames)->seek(duration) ? (*frames)->render({1, 1}) : media::Status::kNoPicture;
+  return last ? last->time : 0;
+}
 
 bool isMpegStream(tVideoKind kind) { return VideoScene{.kind = kind}.isMpegStream(); }
 
@@ -71,9 +84,8 @@ HRESULT CMPEGAssetParser::Next(IAssetAccess** asset, GUID* type) {
   const int32_t index = next_++;
   KeptScene found;
   if (framesPerScene_ > 0) {
-    const int32_t frames = asInt32(std::round(info_.duration * info_.frameRate));
     const int32_t first = index * framesPerScene_;
-    const int32_t last = std::min(first + (framesPerScene_ - 1), frames - 1);
+    const int32_t last = std::min(first + (framesPerScene_ - 1), frameCount_ - 1);
     found.scene = sceneOf(first, last, first + (last - first) / 2);
   } else {
     found = std::move(scenes_[static_cast<size_t>(index)]);
@@ -103,9 +115,14 @@ void CMPEGAssetParser::countScenes() {
   const bool inSeconds = options_.fixedSceneMode == FixedScenes::kSeconds;
   const double length = inSeconds ? std::trunc(info_.frameRate + 0.9) * options_.secondsPerScene
                                   : static_cast<double>(options_.framesPerScene);
-  const int32_t frames = asInt32(std::round(info_.duration * info_.frameRate));
-  framesPerScene_ = std::clamp(asInt32(length), 1, std::max(frames, 1));
-  count_ = frames / framesPerScene_ + (frames % framesPerScene_ != 0);
+  frameCount_ = asInt32(std::round(info_.duration * info_.frameRate));
+  if (frameCount_ > 0 && detected_.kind != kVideoKindRawYuv) {
+    // The header may claim any duration, and the last frame any time. But a frame takes at least a byte.
+    const double last = std::round(lastFrameTime(container_, info_.duration) * info_.frameRate);
+    frameCount_ = std::min({frameCount_, asInt32(last + 1), asInt32(static_cast<double>(dataSize_))});
+  }
+  framesPerScene_ = std::clamp(asInt32(length), 1, std::max(frameCount_, 1));
+  count_ = frameCount_ / framesPerScene_ + (frameCount_ % framesPerScene_ != 0);
 }
 
 bool CMPEGAssetParser::detectScenes() {

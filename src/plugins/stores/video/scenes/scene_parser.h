@@ -36,6 +36,7 @@ class CMPEGAssetParser final : public ComObject<IAssetParser> {
   std::vector<KeptScene> scenes_;
   /// For fixed intervals, whose scenes are made when they are asked for.
   int32_t framesPerScene_ = 0;
+  int32_t frameCount_ = 0;
   int32_t count_ = 0;
   int32_t next_ = 0;
 };
