@@ -111,21 +111,24 @@ class RepeatRemover {
       repeat_ = tag.start;
       repeatDepth_ = open_.size();
     }
-    if (!open_.empty() && isNamed(open_.back(), "RDF") && isNamed(tag.name, "Description")) visitAttributes(tag);
+    const bool isDescription = !open_.empty() && isNamed(open_.back(), "RDF") && isNamed(tag.name, "Description");
+    if (!repeat_ && isDescription) visitAttributes(tag);
     if (tag.kind == Tag::Kind::kOpen) open_.push_back(tag.name);
   }
 
   /// Simple properties may be attributes.
   void visitAttributes(const Tag& tag) {
-    size_t start = packet_.find_first_of(kBlanks, tag.start);
-    while ((start = packet_.find_first_not_of(kBlanks, start)) < tag.end) {
-      const size_t quote = packet_.find_first_of("\"'", start);
-      if (quote >= tag.end) break;
-      const size_t end = packet_.find(packet_[quote], quote + 1) + 1;
-      const std::string_view name = packet_.substr(start, packet_.find_first_of(" \t\r\n=", start) - start);
+    const std::string_view text = packet_.substr(0, tag.end);
+    size_t start = tag.start + 1 + tag.name.size();
+    while ((start = text.find_first_not_of(kBlanks, start)) != std::string_view::npos) {
+      const size_t quote = text.find_first_of("\"'", start);
+      if (quote == std::string_view::npos) break;
+      const size_t partner = text.find(text[quote], quote + 1);
+      if (partner == std::string_view::npos) break;
+      const std::string_view name = text.substr(start, text.find_first_of(" \t\r\n=", start) - start);
       const bool isProperty = !name.starts_with("xmlns") && !name.starts_with("rdf:") && !name.starts_with("xml:");
-      if (isProperty && !seen_.insert(name).second) drop(start, end);
-      start = end;
+      if (isProperty && !seen_.insert(name).second) drop(start, partner + 1);
+      start = partner + 1;
     }
   }
 

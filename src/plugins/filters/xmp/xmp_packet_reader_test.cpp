@@ -94,6 +94,11 @@ TEST(XmpFilter, SurvivesDeepNestingAndKeepsTheFirstOfRepeatedProperties) {
   for (int level = 0; level < 100000; ++level) deep += "</p:Source>";
   EXPECT_FALSE(readWith(filter, memoryAsset(u"a", bytesOf(packet(deep)))));
 
+  const std::string strayQuote = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/"><rdf:RDF
+      xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">don't<rdf:Description/'a b'></rdf:RDF></x:xmpmeta>)";
+  const auto unpaired = readWith(filter, memoryAsset(u"a", bytesOf(strayQuote)));
+  EXPECT_TRUE(!unpaired || unpaired->texts.empty());
+
   const std::string repeated = packet("<p:Source>Archive</p:Source><p:City>Bonn</p:City><p:Source>Other</p:Source>");
   testing::internal::CaptureStderr();
   const auto record = readWith(filter, memoryAsset(u"a", bytesOf(repeated)));
