@@ -2,6 +2,7 @@
 
 #include <thread>
 
+#include "access/access_error.h"
 #include "access/database/database_direct.h"
 #include "access/database/database_settings.h"
 #include "access/server_modules/table_views.h"
@@ -97,11 +98,11 @@ TEST_F(TableDirect, EachChangeIsMadeAndToldOnlyOnceTheModulesAgree) {
     SCOPED_TRACE(question);
     const auto before = state();
     first->answer = E_FAIL;
-    EXPECT_FAILS(change(), 0);
+    EXPECT_FAILS(change(), AccessError::kChangeRefused);
     EXPECT_EQ(second->take(), "");
     first->answer = E_NOTIMPL;
     second->answer = S_FALSE;
-    EXPECT_FAILS(change(), 0);
+    EXPECT_FAILS(change(), AccessError::kChangeRefused);
     EXPECT_EQ(state(), before);
 
     second->answer = S_OK;

@@ -98,6 +98,7 @@ HRESULT CTableTransactions::approve(Question ask) {
     return answer == S_OK || answer == E_NOTIMPL;
   });
   setApproved(approved);
+  if (!approved && pendingErrorCode() == 0) fail(AccessError::kChangeRefused);
   return toResult(approved);
 }
 
