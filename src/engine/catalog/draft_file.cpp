@@ -34,6 +34,7 @@ bool DraftFile::reserveTarget() {
            // Opening it takes its lock, and folds in a journal that must not outlive it.
            replaced_ = std::make_unique<JournaledFile>(posixFileSystem(), target_, OpenMode::kExisting);
            if (!replaced_->isWritable()) throw StorageError(Fault::kReadOnly, target_);
+           replaced_->setJournalAside();
          })) &&
          create();
 }

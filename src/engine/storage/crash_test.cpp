@@ -135,6 +135,37 @@ TEST(Crash, PowerCutAtEveryWriteAndSync) {
   EXPECT_FALSE(system.exists(JournaledFile::journalPath(kPath)));
 }
 
+TEST(Crash, OneDamagedBitOfTheFirstSectorDoesNotCostTheJournal) {
+  constexpr size_t kStateAt = 16, kStateEnd = 22;
+  MemoryFileSystem system;
+  Workload workload(system);
+  Catalog running(system);
+  ASSERT_TRUE(running.open(nullptr));
+  ASSERT_EQ(running.records->addRecord(1, recordOf(1, 10).view()), S_OK);
+  ASSERT_EQ(running.index->addValue(10, 1), S_OK);
+  ASSERT_EQ(running.file->commit(), S_OK);
+  const std::string journal = JournaledFile::journalPath(kPath);
+  for (size_t offset = 0; offset < 512; offset += offset < 30 ? 1 : 47) {
+    SCOPED_TRACE(offset);
+    MemoryFileSystem survivor;
+    std::mt19937 random;
+    system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    survivor.content(kPath)[offset] ^= 1 << offset % 8;
+    Catalog survived(survivor);
+    const bool isOfAnotherState = offset >= kStateAt && offset < kStateEnd;
+    if (isOfAnotherState) {
+      survived.file->openPath(kPath, nullptr);
+    } else {
+      bool damaged = false;
+      ASSERT_TRUE(survived.open(&damaged));
+      EXPECT_FALSE(damaged);
+      EXPECT_EQ(survived.read(), (State{{1, 10}}));
+    }
+    EXPECT_FALSE(survivor.exists(journal));
+    EXPECT_EQ(survivor.exists(journal + "-unused"), isOfAnotherState);
+  }
+}
+
 TEST(Crash, EveryCallFailsInTurn) {
   const ErrorSilencer expected;
   for (int victim = 1, calls = 1; victim <= calls && !HasFailure(); ++victim) {

@@ -23,6 +23,7 @@ std::unique_ptr<Container> Container::open(const Environment& environment, Conta
   std::unique_ptr<Container> container(new Container(environment, kind, std::move(file)));
   try {
     container->readHeader(survey);
+    container->file_->setJournalAside();
   } catch (const StorageError& error) {
     throw StorageError(error.fault(), path, error.where());
   }
@@ -292,6 +293,7 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
   std::optional<JournaledFile> replaced;
   if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);
   if (replaced && !replaced->isWritable()) throw StorageError(Fault::kReadOnly, target);
+  if (replaced) replaced->setJournalAside();
 
   const std::string draftPath = target + "-incomplete";
   const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, path());

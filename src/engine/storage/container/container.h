@@ -46,6 +46,9 @@ class Container final : private BlockStore {
 
   const std::string& path() const { return file_->path(); }
   const CSuperPage& superPage() const { return superPage_; }
+  /// Where a journal was put that doesn't fit the file; empty if there was none. Then the pages may come from different
+  /// moments.
+  const std::string& strayJournal() const { return file_->strayJournal(); }
   ContainerKind kind() const { return superPage_.kind(); }
   uint16_t version() const { return superPage_.version(); }
   uint16_t minorVersion() const { return superPage_.minorVersion(); }

@@ -161,7 +161,31 @@ Rescued mendEntry(const Area& area, Format format, uint64_t pageCount) {
   return std::nullopt;
 }
 
+/// Whether the area lists every page behind itself once. The lengths of the files may be lost.
+bool listsEveryPage(const Area& area, Format format, uint64_t pages) {
+  constexpr size_t kLeastPages = 8;
+  CLFileMap list = CPageMaps::entriesIn(area, format, pages);
+  list.erase(std::ranges::find(list, 0u), list.end());
+  if (list.size() < kLeastPages || list.size() >= pages) return false;
+  std::ranges::sort(list);
+  const uint64_t first = pages - list.size();
+  for (size_t index = 0; index < list.size(); ++index) {
+    if (list[index] != first + index) return false;
+  }
+  return true;
+}
+
 }  // namespace
+
+std::optional<Format> findPageList(const JournaledFile& file) {
+  const uint64_t pages = file.size() / kPageSize;
+  if (pages < 2 || file.size() % kPageSize != 0) return std::nullopt;
+  const Area area = readArea(file);
+  for (const Format format : kFormats) {
+    if (listsEveryPage(area, format, pages) || (format.wideEntries && readCheckedMaps(area, format))) return format;
+  }
+  return std::nullopt;
+}
 
 std::optional<RescuedHeader> rescueHeader(const JournaledFile& file, const PageSurvey& survey) {
   const uint64_t pages = file.size() / kPageSize;

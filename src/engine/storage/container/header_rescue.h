@@ -19,6 +19,10 @@ struct RescuedHeader {
 using PageSurvey =
     std::function<std::optional<RescuedHeader>(const JournaledFile& file, bool wideMaps, const CPageMaps& known)>;
 
+/// A quick look at a file that doesn't begin as a container: the format of the list of its pages, if it has one that is
+/// whole. Hardly any other file could.
+std::optional<CPageMaps::Format> findPageList(const JournaledFile& file);
+
 /// Nothing when the file shows no trace of being a container.
 std::optional<RescuedHeader> rescueHeader(const JournaledFile& file, const PageSurvey& survey);
 

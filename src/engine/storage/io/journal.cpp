@@ -12,7 +12,7 @@ constexpr size_t kChecksumSize = 4;
 constexpr uint32_t kMagic = 0x314A434B;  // "KCJ1"
 constexpr size_t kMagicAt = 4, kSaltAt = 8, kBaseSizeAt = 16, kFingerprintAt = 24;
 constexpr size_t kSectorSize = 512;
-constexpr size_t kHeaderSize = kSectorSize;
+constexpr size_t kHeaderSize = Journal::kEmptyLength;
 
 constexpr size_t kBlockNumberAt = 4, kDataAt = 8;
 constexpr size_t kFrameSize = kDataAt + kBlockSize;
@@ -24,12 +24,30 @@ constexpr size_t kCommitSize = 20;
 /// A larger file is cut back at a restart; a smaller one is reused, since overwriting syncs faster than growing.
 constexpr uint64_t kKeptLength = uint64_t{64} << 20;
 
+using Sector = std::array<uint8_t, kSectorSize>;
+
 /// Tells containers apart, and the states of one container, by the first sector: it holds the page count, the lengths
 /// of the logical files and a counter of checkpoints.
 uint32_t fingerprintOf(File& container) {
-  std::array<uint8_t, kSectorSize> sector;
+  Sector sector;
   container.read(0, sector);
   return checksum(sector);
+}
+
+/// Turns back the one bit whose damage keeps the sector from having any of these fingerprints. The page count and the
+/// counter of checkpoints must be right as they are: a journal of another state would ruin the container.
+bool mendBit(Sector& sector, std::span<const uint32_t> fingerprints) {
+  constexpr size_t kStateAt = 16, kStateEnd = 22;
+  for (size_t at = 0; at < sector.size(); ++at) {
+    if (at >= kStateAt && at < kStateEnd) continue;
+    for (int bit = 0; bit < 8; ++bit) {
+      const auto mask = static_cast<uint8_t>(1 << bit);
+      sector[at] ^= mask;
+      if (std::ranges::find(fingerprints, checksum(sector)) != fingerprints.end()) return true;
+      sector[at] ^= mask;
+    }
+  }
+  return false;
 }
 
 /// A frame may be overwritten while its transaction is open, so the commit mark vouches for the final ones.
@@ -41,6 +59,15 @@ uint32_t digestOf(const std::vector<uint32_t>& checksums) {
     digest = checksum(bytes, digest);
   }
   return digest;
+}
+
+bool belongsTo(File& container, std::span<const uint32_t> fingerprints) {
+  Sector sector;
+  container.read(0, sector);
+  if (std::ranges::find(fingerprints, checksum(sector)) != fingerprints.end()) return true;
+  if (!mendBit(sector, fingerprints)) return false;
+  if (container.isWritable()) container.write(0, sector);
+  return true;
 }
 
 }  // namespace
@@ -73,8 +100,8 @@ bool Journal::replay(File& container) {
     return false;
   }
   containerSize_ = load<uint64_t>(&header[kBaseSizeAt]);
-  const uint32_t fingerprint = fingerprintOf(container);
-  bool belongs = load<uint32_t>(&header[kFingerprintAt]) == fingerprint;
+  // A crash during copyInto() may have brought any version of the first sector into the container.
+  std::vector<uint32_t> fingerprints{load<uint32_t>(&header[kFingerprintAt])};
 
   std::vector<std::pair<uint32_t, uint64_t>> frames;
   std::vector<uint32_t> checksums;
@@ -93,14 +120,13 @@ bool Journal::replay(File& container) {
       frames.clear();
       checksums.clear();
     } else {
-      // A crash during copyInto() may have brought this version of the first sector into the container.
-      if (block == 0 && checksum(frame.subspan(kDataAt, kSectorSize)) == fingerprint) belongs = true;
+      if (block == 0) fingerprints.push_back(checksum(frame.subspan(kDataAt, kSectorSize)));
       frames.emplace_back(block, position);
       checksums.push_back(stored);
     }
     position += frame.size();
   }
-  return belongs;
+  return belongsTo(container, fingerprints);
 }
 
 bool Journal::read(uint32_t block, uint32_t offset, MutableBytes bytes) const {

@@ -12,6 +12,9 @@ namespace storage {
 
 class Journal {
  public:
+  /// A file no longer than this holds no transaction.
+  static constexpr uint64_t kEmptyLength = 512;
+
   /// Starts a journal, durably, for a container that is complete on disk and `containerSize` bytes long.
   Journal(std::unique_ptr<File> file, File& container, uint64_t containerSize);
   /// Reads the committed transactions of a journal that a crash left behind. Null when its header is incomplete or

@@ -42,18 +42,37 @@ JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMo
   size_ = protectedSize_ = journal_ ? journal_->containerSize() : sizeOnDisk_;
 }
 
-JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> scratch, std::string path)
-    : system_(system), path_(std::move(path)), file_(std::move(scratch)), writable_(true) {}
+JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> file, std::string path)
+    : system_(system),
+      path_(std::move(path)),
+      file_(std::move(file)),
+      writable_(file_->isWritable()),
+      size_(file_->size()),
+      sizeOnDisk_(size_) {}
 
 void JournaledFile::recover() {
   journal_ = Journal::recover(system_.open(journalPath_, OpenMode::kExisting), *file_);
-  if (!writable_) return;  // then reads go through the journal
-  if (journal_) {
-    journal_->copyInto(*file_);
-    if (journal_->length() > 0) countState(*file_);
-  }
+  hasStrayJournal_ = !journal_;
+  if (!journal_ || !writable_) return;  // a read-only file is read through the journal
+  journal_->copyInto(*file_);
+  if (journal_->length() > 0) countState(*file_);
   journal_.reset();
   system_.remove(journalPath_);
+}
+
+// It may be all that is left of somebody's changes, to this file or to the one that had its name before.
+void JournaledFile::setJournalAside() {
+  if (!std::exchange(hasStrayJournal_, false)) return;
+  const bool isEmpty = system_.open(journalPath_, OpenMode::kExisting)->size() <= Journal::kEmptyLength;
+  if (!writable_) {
+    if (!isEmpty) strayJournal_ = journalPath_;
+    return;
+  }
+  if (isEmpty) return system_.remove(journalPath_);
+  const std::string name = journalPath_ + "-unused";
+  strayJournal_ = name;
+  for (int number = 2; system_.exists(strayJournal_); ++number) strayJournal_ = name + '-' + std::to_string(number);
+  system_.rename(journalPath_, strayJournal_);
 }
 
 uint64_t JournaledFile::size() const {
@@ -80,6 +99,7 @@ void JournaledFile::requireChangeable() const {
 void JournaledFile::prepareChange() {
   requireChangeable();
   if (!journal_ && !journalPath_.empty()) {
+    setJournalAside();
     journal_ = std::make_unique<Journal>(system_.createLike(journalPath_, path_), *file_, size_);
   }
   changed_ = true;

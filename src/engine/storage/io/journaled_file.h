@@ -13,13 +13,19 @@ class JournaledFile {
  public:
   /// Opens or creates the file and, where a crash left a journal, brings it to its last committed state.
   JournaledFile(FileSystem& system, const std::string& path, OpenMode mode);
-  /// Scratch storage: no journal, and commit() does nothing.
-  JournaledFile(FileSystem& system, std::unique_ptr<File> scratch, std::string path);
+  /// A file without a journal, such as scratch storage: commit() does nothing.
+  JournaledFile(FileSystem& system, std::unique_ptr<File> file, std::string path);
 
   static std::string journalPath(const std::string& path) { return path + "-journal"; }
 
   const std::string& path() const { return path_; }
   bool isWritable() const { return writable_; }
+  /// To be called before the first change: a journal that doesn't fit the file gets another name. Not before it is
+  /// known that the file is a container, since other programs have such files too.
+  void setJournalAside();
+  /// That name; empty if there was no such journal. Else the file may be a copy that was made while the original was
+  /// being changed.
+  const std::string& strayJournal() const { return strayJournal_; }
   uint64_t size() const;
 
   void read(uint64_t offset, MutableBytes bytes) const;
@@ -55,7 +61,9 @@ class JournaledFile {
   mutable std::shared_mutex lock_;
   std::unique_ptr<File> file_;
   std::unique_ptr<Journal> journal_;
-  std::string journalPath_;  ///< Empty for scratch storage.
+  std::string journalPath_;  ///< Empty for a file without one.
+  bool hasStrayJournal_ = false;
+  std::string strayJournal_;
   const bool writable_;
   uint64_t size_ = 0;
   uint64_t sizeOnDisk_ = 0;
