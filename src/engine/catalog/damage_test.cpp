@@ -1,5 +1,6 @@
 // One damaged spot, wherever it lies in the file, costs a catalog at most the records that lie there.
 #include "engine/catalog/catalog_test_support.h"
+#include "engine/commands/db_selector.h"
 #include "engine/storage/container/logical_file.h"
 #include "tests/support/silent_progress.h"
 
@@ -56,8 +57,9 @@ class Damage : public testing::TestWithParam<bool> {
     spot.spoil(file);
     const std::string path = catalog_.folder() / "Spoiled.kcf";
     writeTestFile(path, file);
-    auto spoiled = makeObject<CCommonDatabase>();
-    EXPECT_OK(spoiled->open(newFileRef(path)));
+    CInterfacePtr<IDatabase> spoiled;
+    EXPECT_OK(makeObject<CDBSelector>()->openCatalogFile(newFileRef(path), spoiled.out()));
+    if (!spoiled) return {};
     EXPECT_OK(spoiled->repairCatalog(nullptr));
     EXPECT_OK(spoiled->closeCatalog());
     const auto reopened = openTestCatalog(path);
@@ -148,6 +150,30 @@ TEST_P(Damage, ElsewhereCostsOnlyWhatLiesThere) {
     EXPECT_LE(missing, kMostRecordsInASector);
     if (HasFailure()) return;
   }
+}
+
+// Users rename files, and servers ask this of every file that they hand out.
+TEST_P(Damage, OfTheBeginningLeavesACatalogRecognisableUnderAnyName) {
+  const auto kindOf = [&](const std::string& content) {
+    auto kind = CatalogFileKind::kOther;
+    const std::string path = catalog_.folder().write("Renamed.old", content);
+    writeTestFile(path + "-journal", "somebody else's");
+    EXPECT_OK(makeObject<CCommonDatabase>()->getFileKind(newFileRef(path), &kind));
+    EXPECT_EQ(readTestFile(path + "-journal"), "somebody else's");
+    return kind;
+  };
+  for (const bool wholeSector : {false, true}) {
+    std::string file = sound_;
+    Spot{1, wholeSector}.spoil(file);
+    EXPECT_EQ(kindOf(file), CatalogFileKind::kCatalog) << wholeSector;
+  }
+  std::string image(sound_.size(), '\0');
+  EXPECT_EQ(kindOf(image), CatalogFileKind::kOther);
+  // As a table of successors counts.
+  for (uint32_t at = storage::kPageSize / 2; at + 4 <= image.size(); at += 4) {
+    storage::store(reinterpret_cast<uint8_t*>(&image[at]), (at - storage::kPageSize / 2) / 4 + 1);
+  }
+  EXPECT_EQ(kindOf(image), CatalogFileKind::kOther);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Damage, testing::Bool(),

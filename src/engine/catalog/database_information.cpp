@@ -5,6 +5,8 @@
 #include "engine/catalog/catalog_error.h"
 #include "engine/catalog/common_database.h"
 #include "engine/storage/index/sort_map.h"
+#include "engine/storage/io/guarded.h"
+#include "engine/storage/records/page_survey.h"
 #include "platform/system/file_system.h"
 
 namespace {
@@ -19,6 +21,58 @@ HRESULT answerYes(bool* answer) {
 }
 
 int32_t kilobytesOf(int64_t bytes) { return static_cast<int32_t>(std::min<int64_t>(bytes / kKilobyte, INT32_MAX)); }
+
+/// A file as the container's code reads it, but without a lock, and without the journal beside it: that may be another
+/// program's.
+class PlainFile final : public storage::File {
+ public:
+  explicit PlainFile(IDataStream* stream) : stream_(stream) {}
+
+  bool isWritable() const override { return false; }
+  uint64_t size() override {
+    const std::optional<uint64_t> bytes = streams::size(stream_);
+    storage::require(bytes.has_value(), storage::Fault::kReadFailed);
+    return *bytes;
+  }
+  void read(uint64_t offset, storage::MutableBytes bytes) override {
+    const uint64_t end = size();
+    const size_t length = offset < end ? std::min<uint64_t>(bytes.size(), end - offset) : 0;
+    std::ranges::fill(bytes.subspan(length), 0);
+    storage::require(length == 0 || streams::readAt(stream_, offset, bytes.first(length)), storage::Fault::kReadFailed);
+  }
+  void write(uint64_t, storage::Bytes) override { refuse(); }
+  void resize(uint64_t) override { refuse(); }
+  void sync() override { refuse(); }
+
+ private:
+  [[noreturn]] static void refuse() { throw storage::StorageError(storage::Fault::kReadOnly); }
+
+  const CInterfacePtr<IDataStream> stream_;
+};
+
+/// A file that doesn't begin as a catalog may be a damaged one, which opens and can be repaired. Only for a name that
+/// promises one the whole file is looked through.
+CatalogFileKind kindOfDamagedFile(IDataStream* stream, const CXString& path) {
+  constexpr uint64_t kVersionAt = 4;
+  auto kind = CatalogFileKind::kOther;
+  const ErrorSilencer onlyAQuestion;
+  storage::guarded([&] {
+    const storage::JournaledFile file(storage::posixFileSystem(), std::make_unique<PlainFile>(stream), path.toUtf8());
+    if (file.size() % storage::kPageSize != 0) return;
+    std::optional<CPageMaps::Format> format = storage::findPageList(file);
+    if (!format && path.endsWith(CXString(kCatalogExtension), kCompareIgnoreCase)) {
+      const auto rescued = storage::rescueHeader(file, storage::surveyPages);
+      if (rescued) format = rescued->format;
+    }
+    if (!format) return;
+    std::array<uint8_t, sizeof(uint16_t)> version;
+    file.read(kVersionAt, version);
+    const bool isBackup =
+        !format->wideEntries && storage::load<uint16_t>(version.data(), format->order) == kBackupFormatVersion;
+    kind = isBackup ? CatalogFileKind::kBackup : CatalogFileKind::kCatalog;
+  });
+  return kind;
+}
 
 CXString formatVersionText(int32_t version) {
   return version == kCurrentFormatVersion ? u"7.0" : version == kOldFormatVersion ? u"6.0" : u"?";
@@ -83,6 +137,10 @@ HRESULT CCommonDatabase::getFileKind(IFileRef* file, CatalogFileKind* kind) {
   const auto is = [&](FourCC type) { return code == type || std::bit_cast<FourCC>(head) == type; };
   if (is(kCatalogTypeCode)) *kind = CatalogFileKind::kCatalog;
   if (is(kBackupTypeCode)) *kind = CatalogFileKind::kBackup;
+  if (*kind != CatalogFileKind::kOther) return S_OK;
+  CXString path;
+  if (FAILED(file->getPath(&path))) return E_FAIL;
+  *kind = kindOfDamagedFile(stream, path);
   return S_OK;
 }
 
