@@ -284,6 +284,37 @@ void CIndexFiles::checkValues(IRecord* record) const {
   }
 }
 
+bool CIndexFiles::listRecord(IRecord* record) const {
+  const int32_t id = idOf(record);
+  const ValueFields fields(record);
+  const auto listsAll = [&](auto* index, const auto& values) {
+    return std::ranges::all_of(values, [&](auto value) {
+      bool found = false;
+      check(index->findEntry(value, id, nullptr, &found));
+      return found;
+    });
+  };
+  const auto lists = [&](int32_t field, const CIndexFile& entry) {
+    switch (entry.kind) {
+      case IndexKind::kInteger:
+        return listsAll(entry.as<IIntegerIndex>(), readIntegers(record, field));
+      case IndexKind::kReal:
+        return listsAll(entry.as<IRealIndex>(), readReal(record, field));
+      case IndexKind::kLongInteger:
+        return listsAll(entry.as<ILongIntegerIndex>(), readInt64(record, field));
+      case IndexKind::kString:
+        return SUCCEEDED(entry.as<IStringIndex>()->findEntry(readText(record, field)[0].view(), id, nullptr));
+      default:
+        return true;
+    }
+  };
+  return std::ranges::all_of(*this, [&](const auto& item) {
+    const auto& [key, entry] = item;
+    return !entry.index || !index_flavour::isWholeValue(key.flavour) || !fields.contain(key.field) ||
+           lists(key.field, entry);
+  });
+}
+
 void CIndexFiles::updateRecord(IRecord* oldRecord, IRecord* newRecord, IInterrupt& interrupt, IPack* changes) const {
   require(oldRecord || newRecord, Fault::kBadArgument);
   const int32_t recordID = oldRecord && (!newRecord || idOf(newRecord) == -1) ? idOf(oldRecord) : idOf(newRecord);

@@ -63,6 +63,8 @@ class CIndexFiles : public std::map<IndexKey, CIndexFile> {
   void updateRecord(IRecord* oldRecord, IRecord* newRecord, IInterrupt& interrupt, IPack* changes) const;
   /// Throws for a value that its index could not read.
   void checkValues(IRecord* record) const;
+  /// Whether the open indexes of whole values list the record under each of its values.
+  bool listRecord(IRecord* record) const;
   /// The field's content indexer with its sub-indexes attached; null when the field has none.
   std::unique_ptr<CCustomIndexer> newCustomIndexer(int32_t field) const;
 };

@@ -198,6 +198,10 @@ bool CTableIndexFiles::checkValues(IRecord* record) const {
   return SUCCEEDED(guarded([&] { entries_.checkValues(record); }));
 }
 
+bool CTableIndexFiles::listRecord(IRecord* record) const {
+  return SUCCEEDED(guarded([&] { check(entries_.listRecord(record)); }));
+}
+
 void CTableIndexFiles::syncWithMasterTable() {
   for (auto entry = entries_.begin(); entry != entries_.end();) {
     const auto [field, flavour] = entry->first;

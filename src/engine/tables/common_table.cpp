@@ -16,8 +16,22 @@ bool CCommonTable::open(bool* damaged) {
   bool readOnly = false;
   if (FAILED(getTableKind(&kind)) || FAILED(context().physicalFile->isReadOnly(&readOnly))) return false;
   hasFieldProperties_ = kind == TableKind::kRecordsWithFieldProperties;
-  return recordFiles_.openFiles(readOnly, damaged) && recordFiles_.getRecordFile(recordFile_.out()) &&
-         indexFiles_.loadDefinitions(damaged);
+  if (!recordFiles_.openFiles(readOnly, damaged) || !recordFiles_.getRecordFile(recordFile_.out()) ||
+      !indexFiles_.loadDefinitions(damaged)) {
+    return false;
+  }
+  const bool mayBeTorn = !context().container->physicalFile().container().strayJournal().empty();
+  if (mayBeTorn && damaged && !*damaged) *damaged = !agreesWithIndexes();
+  return true;
+}
+
+bool CCommonTable::agreesWithIndexes() {
+  const ErrorSilencer theAnswerTells;
+  const auto ids = readRecordIDs();
+  return ids && ensureFilesOpen() && std::ranges::all_of(*ids, [&](int32_t id) {
+           const auto record = readStoredRecord(id);
+           return record && indexFiles_.listRecord(record);
+         });
 }
 
 void* CCommonTable::findInterface(const IID& iid) {

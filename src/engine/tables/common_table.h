@@ -110,6 +110,8 @@ class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldPr
   bool copyTableSettings(IFieldPropertiesPrivate& source);
 
   bool openIndexes();
+  /// Slow. For a catalog whose pages may come from different moments.
+  bool agreesWithIndexes();
   bool storeFieldIndexKind(int32_t field, int32_t kindBits);
   BuildResult buildMissingIndexes(int32_t field, bool empty, IProgress* progress);
   BuildResult enterRecords(CFieldIndexSet& set, IProgress* progress);

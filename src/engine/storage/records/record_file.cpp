@@ -18,7 +18,8 @@ void CRecordFile::onEmpty() { RecordStore::create(file()); }
 
 void CRecordFile::onOpen() {
   store_ = RecordStore::open(file());
-  openBatches_ = store_->isMarkedAsChanging() ? 1 : 0;
+  const bool isWhole = file().container().strayJournal().empty() || store_->agreesWithBlocks();
+  openBatches_ = store_->isMarkedAsChanging() || !isWhole ? 1 : 0;
 }
 
 void CRecordFile::onDelete() { RecordStore::deleteIndexes(file()); }

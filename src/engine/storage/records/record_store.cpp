@@ -169,6 +169,18 @@ std::optional<std::vector<uint8_t>> RecordStore::readIfSound(int32_t id) const {
 
 uint32_t RecordStore::recoverableCount() const { return space_.count() - space_.find(makeKey(kRecoverable)).position; }
 
+bool RecordStore::agreesWithBlocks() const {
+  uint32_t live = 0;
+  for (auto block = blocks_.nextBlock(BlockFile::kFirstBlock); block; block = blocks_.nextBlock(block->end())) {
+    if (block->state == BlockState::kFree) continue;
+    if (block->end() > end_ || !blocks_.readData(*block)) return false;
+    if (block->state != BlockState::kLive) continue;
+    if (offsetOf(block->id) != block->offset) return false;
+    ++live;
+  }
+  return live == ids_.count();
+}
+
 // ---- Free space
 
 void RecordStore::listGap(uint64_t offset, uint64_t size) {

@@ -36,6 +36,9 @@ class RecordStore {
   /// Deletes the logical files of the indexes, as far as they can be recognised.
   static void deleteIndexes(LogicalFile file);
 
+  /// Reads every block: whether all are intact, and the ID index lists just the live ones.
+  bool agreesWithBlocks() const;
+
   uint32_t count() const { return ids_.count(); }
   KeySet::Place find(int32_t id) const;
   std::optional<int32_t> firstIDFrom(int32_t id) const;
