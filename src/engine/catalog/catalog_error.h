@@ -35,6 +35,8 @@ enum class CatalogText : int32_t {
   kRebuildingSettings = 21,
   kRebuildingTable = 22,
   kRebuildingRecords = 23,
+  kJournalSetAside = 25,
+  kCopyIsTorn = 26,
   kRepairTitle = 9009,
   kRepairingTables = 9010,
   kRepairingIndexes = 9011,

@@ -1,7 +1,5 @@
 #include "engine/catalog/catalog_mirroring.h"
 
-#include <set>
-
 #include "base/security/passwords.h"
 #include "base/security/thread_context.h"
 #include "base/system/event_log.h"
@@ -82,25 +80,31 @@ void logMirroringNotice(MirroringNotice notice, const CXString& catalogName) {
                  CXString::formatted(moduleString(notice), catalogName));
 }
 
+bool CatalogMirroring::isPossible() { return manager().handler() != nullptr; }
+
 std::optional<GUID> CatalogMirroring::activeID() const {
   if (!active_ || attached_) return std::nullopt;
   const std::scoped_lock guard(idLock_);
   return mirrorID_;
 }
 
+bool CatalogMirroring::prepareChange() {
+  if (!lacksHandler_.exchange(false)) return true;
+  const bool left = leaveMirror();
+  lacksHandler_ = !left;
+  return left;
+}
+
 void CatalogMirroring::observe(CNamedRecords& store, MirrorEntryKind kind) {
-  const std::vector<CXString> names = store.names();
-  store.setObserver(
-      [this, kind, known = std::set(names.begin(), names.end())](const CXString& name, PackView record) mutable {
-        const bool isNew = known.insert(name).second;
-        if (!record) known.erase(name);
-        const std::optional<GUID> id = activeID();
-        if (!id) return true;
-        if (!record) return manager().itemDeleted(*id, itemOf(kind, name));
-        const auto content = newPack(record.bytes());
-        return content && (isNew ? manager().itemAdded(*id, itemOf(kind, name), content)
-                                 : manager().itemChanged(*id, itemOf(kind, name), content));
-      });
+  store.setObserver([this, &store, kind](const CXString& name, PackView record) {
+    if (!prepareChange()) return false;
+    const std::optional<GUID> id = activeID();
+    if (!id) return true;
+    if (!record) return manager().itemDeleted(*id, itemOf(kind, name));
+    const auto content = newPack(record.bytes());
+    return content && (store.hasRecord(name) ? manager().itemChanged(*id, itemOf(kind, name), content)
+                                             : manager().itemAdded(*id, itemOf(kind, name), content));
+  });
 }
 
 void CatalogMirroring::start(const GUID& id, bool attached) {
@@ -116,7 +120,10 @@ void CatalogMirroring::stop(bool forGood) {
   attached_ = false;
 }
 
-void CatalogMirroring::unregister() { stop(false); }
+void CatalogMirroring::unregister() {
+  stop(false);
+  lacksHandler_ = false;
+}
 
 bool CatalogMirroring::registerAsStored() {
   const auto properties = catalog_.miscTable().getCatalogProperties();
@@ -131,6 +138,10 @@ bool CatalogMirroring::registerAsStored() {
     logMirroringNotice(MirroringNotice::kSwitchedOff, catalog_.name());
     const ErrorSilencer catalogMayBeReadOnly;
     catalog_.writing([&] { return packs::put(mirroring, kWanted, kOff) && store(properties, mirroring); });
+    return true;
+  }
+  if (settings && !isPossible()) {
+    lacksHandler_ = true;
     return true;
   }
   if (!settings || !manager().startMirroring(settings->catalogID, settings->mode, settings->configuration, false)) {
@@ -150,6 +161,11 @@ bool CatalogMirroring::storeCatalogProperties(IPack* properties) {
   // Properties that say nothing about mirroring leave it running.
   if (!mirroring && isMirrored) mirroring = current;
   if (!mirroring) return catalog_.miscTable().setCatalogProperties(properties);
+
+  // A client that read the settings before the catalog left its mirror sends them back as they were.
+  const bool isOutdated = isOriginal(mirroring) && !isMirrored && !isPossible() && packs::has(current, kCatalogID) &&
+                          packs::find<GUID>(mirroring, kCatalogID) == packs::find<GUID>(current, kCatalogID);
+  if (isOutdated && !packs::put(mirroring, kWanted, kOff, kActive, kOff)) return false;
 
   const bool attach = isOn(mirroring, kAttach);
   if (!removeIfPresent(mirroring, kAttach)) return false;
@@ -208,6 +224,12 @@ bool CatalogMirroring::switchOff() {
   stop(true);
   return packs::put(mirroring, kWanted, kOff, kActive, kOff, kIsCopy, kOff) && store(properties, mirroring) &&
          catalog_.announce(&INotifyDBProperties::catalogPropertiesChanged);
+}
+
+bool CatalogMirroring::leaveMirror() {
+  logMirroringNotice(MirroringNotice::kLeftMirror, catalog_.name());
+  lacksHandler_ = false;
+  return switchOff();
 }
 
 bool CatalogMirroring::store(IPack* properties, IPack* mirroring) {

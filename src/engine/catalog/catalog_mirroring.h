@@ -31,8 +31,14 @@ class CatalogMirroring {
  public:
   explicit CatalogMirroring(CCommonDatabase& catalog) : catalog_(catalog) {}
 
+  /// Whether the program has a handler for mirroring. Without one a mirrored catalog opens all the same.
+  static bool isPossible();
+
   /// The ID under which changes are to be reported; nothing while they are not.
   std::optional<GUID> activeID() const;
+  /// To be called before a change is stored. The first one that the mirror misses, for want of a handler, ends the
+  /// mirroring. False when that can't be stored.
+  bool prepareChange();
   /// The catalog is a mirror copy, and so read-only.
   bool isResetPending() const { return resetPending_; }
   void setResetPending(bool pending) { resetPending_ = pending; }
@@ -46,6 +52,8 @@ class CatalogMirroring {
   bool storeCatalogProperties(IPack* properties);
   /// Makes the catalog an ordinary one.
   bool switchOff();
+  /// The same, for an original that has changed without its mirror; the log says so.
+  bool leaveMirror();
   /// Until the mirror has received every change. Fails when the queue stands still for longer than `patience`.
   static bool awaitEmptyQueue(const GUID& catalogID, std::chrono::milliseconds patience = std::chrono::seconds(30));
 
@@ -61,10 +69,11 @@ class CatalogMirroring {
   std::atomic<bool> active_ = false;
   std::atomic<bool> attached_ = false;
   std::atomic<bool> resetPending_ = false;
+  std::atomic<bool> lacksHandler_ = false;
   mutable std::mutex idLock_;
   GUID mirrorID_;
 };
 
 /// The catalog goes on without its mirror, or cannot be opened, and the server's log says so.
-enum class MirroringNotice { kSwitchedOff = 17, kRegistrationFailed = 18 };
+enum class MirroringNotice { kSwitchedOff = 17, kRegistrationFailed = 18, kLeftMirror = 24 };
 void logMirroringNotice(MirroringNotice notice, const CXString& catalogName);

@@ -1,6 +1,8 @@
 // The catalog's states and locks, and its life from opening to closing.
 #include "engine/catalog/common_database.h"
 
+#include "base/resources/module_resources.h"
+#include "base/system/event_log.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/catalog_error.h"
 #include "engine/tables/space_check.h"
@@ -11,6 +13,10 @@ constexpr int32_t kScratchSpaceForOpening = 2 << 20;
 constexpr std::chrono::seconds kCategorySaveInterval{10};
 
 std::atomic<int32_t> nextSerial = 0;
+
+void logNotice(const CXString& notice) {
+  oslReportEvent(EventKind::kInformation, EventNumber::kInformationText, notice);
+}
 
 }  // namespace
 
@@ -122,8 +128,20 @@ bool CCommonDatabase::openContainer(IFileRef* file, ContainerKind kind) {
     return false;
   }
   state_ = State::kOpen;
+  const CXString path = container_->container().path();
+  const CXString strayJournal = container_->container().strayJournal();
+  if (!strayJournal.isEmpty()) {
+    logNotice(CXString::formatted(moduleString(CatalogText::kJournalSetAside), path, strayJournal));
+  }
+  const bool wasDamaged = damaged;
   if (!masterTable_->records().open(&damaged) || !miscTable_->open(&damaged) || !tables_->loadAll(&damaged)) {
     return false;
+  }
+  if (!strayJournal.isEmpty() && damaged && !wasDamaged) {
+    logNotice(CXString::formatted(moduleString(CatalogText::kCopyIsTorn), path));
+    // At once: the journal that tells has another name by now.
+    const bool marked = isReadOnly() || (SUCCEEDED(container_->beginRepair()) && SUCCEEDED(container_->commit()));
+    if (!marked) return false;
   }
   mirroring_.observe(masterTable_->records(), MirrorEntryKind::kTableDefinition);
   mirroring_.observe(*miscTable_, MirrorEntryKind::kSettings);
@@ -176,11 +194,12 @@ HRESULT CCommonDatabase::closeCatalog() {
   // A progress dialog runs the event loop, from which a window may ask for this in the middle of a repair.
   if (maintainer_ == std::this_thread::get_id()) return fail(CatalogError::kNotWritable);
   const CInterfacePtr<IDatabase> listenersMayLetGo(this);
-  return toResult(lockExclusive() && finish(closeContents(), &CCommonDatabase::unlockExclusive));
+  return toResult(lockExclusive() && finish([&] { return closeContents(); }, &CCommonDatabase::unlockExclusive));
 }
 
 bool CCommonDatabase::closeContents() {
   if (std::exchange(closing_, true)) return true;
+  if (reloadingFromMirror_) container_->container().rollBack();
   bool closed = damaged_ || categories_.saveCache();
   mirroring_.unregister();
   tables_->closeAll();
@@ -193,22 +212,25 @@ bool CCommonDatabase::closeContents() {
 }
 
 HRESULT CCommonDatabase::commitForShutdown() {
-  return toResult(lockExclusive() && finish(state_ != State::kOpen || isReadOnly() || SUCCEEDED(container_->commit()),
-                                            &CCommonDatabase::unlockExclusive));
+  const auto commit = [&] {
+    return state_ != State::kOpen || isReadOnly() || reloadingFromMirror_ || SUCCEEDED(container_->commit());
+  };
+  return toResult(lockExclusive() && finish(commit, &CCommonDatabase::unlockExclusive));
 }
 
 HRESULT CCommonDatabase::processIdleAt(std::chrono::steady_clock::time_point now, bool* moreWork) {
   if (state_ != State::kOpen || !tryLockShared()) return S_OK;
-  if (state_ != State::kOpen) return toResult(unlockShared());
-
-  bool succeeded = true;
-  if (categories_.isCacheDirty() && now - lastCategorySave_.load() > kCategorySaveInterval) {
-    lastCategorySave_ = now;
-    succeeded = categories_.saveCache() && (isReadOnly() || SUCCEEDED(container_->idle()));
-  }
-  bool unasked = false;
-  succeeded = announce(&INotifyIdle::onIdle, moreWork ? moreWork : &unasked) && succeeded;
-  return toResult(finish(succeeded, &CCommonDatabase::unlockShared));
+  const auto work = [&] {
+    if (state_ != State::kOpen) return true;
+    bool succeeded = true;
+    if (categories_.isCacheDirty() && now - lastCategorySave_.load() > kCategorySaveInterval) {
+      lastCategorySave_ = now;
+      succeeded = categories_.saveCache() && (isReadOnly() || SUCCEEDED(container_->idle()));
+    }
+    bool unasked = false;
+    return announce(&INotifyIdle::onIdle, moreWork ? moreWork : &unasked) && succeeded;
+  };
+  return toResult(finish(work, &CCommonDatabase::unlockShared));
 }
 
 HRESULT CCommonDatabase::addListener(const IID& iid, IUnknown* listener) {

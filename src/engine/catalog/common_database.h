@@ -9,6 +9,7 @@
 #include <memory>
 #include <thread>
 
+#include "base/util/scope_guard.h"
 #include "engine/catalog/catalog_categories.h"
 #include "engine/catalog/catalog_mirroring.h"
 #include "engine/catalog/common_db_misc_table.h"
@@ -54,11 +55,13 @@ class CCommonDatabase final
   /// Runs `work`, which answers bool, under the lock and with the catalog usable.
   template <class Work>
   bool reading(Work&& work) {
-    return checkUsable() && lockShared() && finish(checkUsable() && work(), &CCommonDatabase::unlockShared);
+    return checkUsable() && lockShared() &&
+           finish([&] { return checkUsable() && work(); }, &CCommonDatabase::unlockShared);
   }
   template <class Work>
   bool writing(Work&& work) {
-    return checkUsable() && lockExclusive() && finish(checkUsable() && work(), &CCommonDatabase::unlockExclusive);
+    return checkUsable() && lockExclusive() &&
+           finish([&] { return checkUsable() && work(); }, &CCommonDatabase::unlockExclusive);
   }
 
   /// Error 8038 when the catalog is closed.
@@ -255,11 +258,18 @@ class CCommonDatabase final
   ~CCommonDatabase() override;
   void finalRelease() override;
   HRESULT forwardQuery(const IID& iid, void** object) override;
-  bool finish(bool succeeded, bool (CCommonDatabase::*unlock)()) { return (this->*unlock)() && succeeded; }
-  /// `writing`, for a catalog that is not read-only.
+  /// Runs `work`, which answers bool, under a lock that the caller has taken, and gives that back.
+  template <class Work>
+  bool finish(Work&& work, bool (CCommonDatabase::*unlock)()) {
+    ScopeGuard unlockAfterException([&] { (this->*unlock)(); });
+    const bool worked = work();
+    unlockAfterException.dismiss();
+    return (this->*unlock)() && worked;
+  }
+  /// `writing`, for a change of a catalog that is not read-only.
   template <class Work>
   bool changing(Work&& work) {
-    return writing([&] { return checkNotReadOnly() && work(); });
+    return writing([&] { return checkNotReadOnly() && mirroring_.prepareChange() && work(); });
   }
   State stateForCaller() const;
   bool checkNew() const;
@@ -270,6 +280,11 @@ class CCommonDatabase final
   CXString nameForPermissions() override { return name(); }
   bool acceptsChanges() override { return stateForCaller() == State::kOpen && !isReadOnly(); }
   std::optional<GUID> activeMirroringID() override { return mirroring_.activeID(); }
+  bool prepareMirroring(std::optional<GUID>* id) override {
+    const bool prepared = mirroring_.prepareChange();
+    *id = mirroring_.activeID();
+    return prepared;
+  }
   bool markCatalogDamaged() override { return markDamaged(); }
 
   // Opening, creating and closing
@@ -351,7 +366,7 @@ class CCommonDatabase final
   std::atomic<std::thread::id> mirrorWriter_;  ///< The thread that may write into a mirror copy.
   bool closing_ = false;
   std::atomic<bool> savesAtOnce_ = false;  ///< Whatever is stored.
-  bool reloadingFromMirror_ = false;
+  std::atomic<bool> reloadingFromMirror_ = false;
   MirrorEntryKind rebuildPhase_ = MirrorEntryKind::kNone;
   CInterfacePtr<ITablePrivate> rebuildTable_;
   CInterfacePtr<IProgress> rebuildProgress_;

@@ -1,3 +1,6 @@
+#include <future>
+#include <stdexcept>
+
 #include "base/security/password_hash.h"
 #include "base/security/thread_context.h"
 #include "base/util/scope_guard.h"
@@ -5,6 +8,7 @@
 #include "engine/storage/io/storage_error.h"
 #include "engine/tables/table_error.h"
 #include "interfaces/database/id_pair_table.h"
+#include "interfaces/database/table_notifications.h"
 #include "interfaces/fields/built_in_layout.h"
 #include "interfaces/users/permission_names.h"
 #include "platform/system/file_system.h"
@@ -47,6 +51,60 @@ TEST(Catalog, NewOneReopensInAnotherProcessWithTheBuiltInLayout) {
   ASSERT_OK(createTestCatalog(folder / "Holiday.kcf")->closeCatalog());
   EXPECT_TRUE(kCheckNewCatalog.run({folder / "Holiday.kcf"}));
   EXPECT_EQ(platform::listFolder(folder.path()), std::vector<std::string>{"Holiday.kcf"});
+}
+
+TEST(Catalog, AnExceptionGivesTheLocksBack) {
+  struct Thrower final : ComObject<INotifyTableLayout> {
+    HRESULT fieldAdded(int32_t) override { throw std::runtime_error("a listener's"); }
+    HRESULT fieldUpdated(int32_t) override { return S_OK; }
+    HRESULT fieldDeleted(int32_t) override { return S_OK; }
+  };
+  const TestCatalog catalog;
+  CCommonDatabase& engine = engineOf(catalog.get());
+  const auto thrower = makeObject<Thrower>();
+  ASSERT_OK(catalog.table().as<IUpdateSource>()->addListener(INotifyTableLayout::kIID, thrower.get()));
+  const auto throwing = []() -> bool { throw std::runtime_error("a change's"); };
+  EXPECT_THROW(engine.reading(throwing), std::runtime_error);
+  EXPECT_THROW(engine.writing(throwing), std::runtime_error);
+  EXPECT_THROW(catalog.table()->addField(9999, u"Field", {BaseType::kInteger, {}}), std::runtime_error);
+  EXPECT_TRUE(std::async(std::launch::async, [&] { return engine.tryLockShared() && engine.unlockShared(); }).get());
+}
+
+// A backup program reads the file while it is being written, and its journal at another moment.
+TEST(Catalog, ACopyOfTwoMomentsIsToldFromAWholeOne) {
+  TestCatalog catalog;
+  fill(catalog, 200);
+  const auto closedState = [&] {
+    catalog.reopen();
+    const Dump dump = dumpOf(catalog.get());
+    EXPECT_OK(catalog->closeCatalog());
+    return std::pair(readTestFile(catalog.path()), dump);
+  };
+  const auto [early, earlyDump] = closedState();
+  catalog.reopen();
+  for (int32_t number = 0; number < 20; ++number) catalog.addRecord(u"late 7");
+  EXPECT_OK(catalog.as<IQorDB>()->commitForShutdown());
+  const std::string journal = readTestFile(catalog.path() + "-journal");
+  const auto [late, lateDump] = closedState();
+
+  const std::string path = catalog.folder() / "Copy.kcf";
+  const auto open = [&](const std::string& content) {
+    platform::removeFile(path + "-journal-unused");
+    writeTestFile(path, content);
+    writeTestFile(path + "-journal", journal);
+    auto copy = openTestCatalog(path);
+    EXPECT_EQ(readTestFile(path + "-journal-unused"), journal);
+    return copy;
+  };
+  EXPECT_FALSE(isDamaged(open(late)));
+  constexpr size_t kStep = 5 * storage::kPageSize;
+  for (size_t split = storage::kPageSize; split < std::min(early.size(), late.size()); split += kStep) {
+    SCOPED_TRACE(split);
+    const auto copy = open(late.substr(0, split) + early.substr(split));
+    if (isDamaged(copy)) continue;
+    const Dump dump = dumpOf(copy);
+    EXPECT_TRUE(dump == earlyDump || dump == lateDump);
+  }
 }
 
 TEST(Catalog, ForeignFilesAndOpenCatalogsAreLeftAlone) {

@@ -220,6 +220,7 @@ HRESULT CCommonDatabase::writeMinimalBackup(IFileRef*, IProgress*) { return fail
 HRESULT CCommonDatabase::writeFullBackup(IFileRef* target, IProgress* progress) {
   if (!target) return fail(CatalogError::kNullPointer);
   return toResult(reading([&] {
+    if (reloadingFromMirror_) return reportError(CatalogError::kBeingRepaired, name());
     // The copy must not pass for a sound catalog, nor take the place of one.
     if (damaged_) container_->handleDamage();
     return ProgressReport(progress).begin(CatalogText::kBackupTitle, true) && (damaged_ || categories_.saveCache()) &&

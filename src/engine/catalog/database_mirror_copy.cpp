@@ -62,9 +62,14 @@ HRESULT CCommonDatabase::resetMirrorSettings() {
   return S_OK;
 }
 
+// Nothing is committed before the end, so a transfer that breaks off leaves the old content in the file.
 HRESULT CCommonDatabase::beginMirrorReload() {
   return toResult(applying([&] {
     mirroring_.unregister();
+    if (!reloadingFromMirror_) {
+      const bool saved = !container_->container().hasChanges() || SUCCEEDED(container_->commit());
+      if (!saved || FAILED(container_->suspendCommit())) return false;
+    }
     reloadingFromMirror_ = true;
     return wipe();
   }));
@@ -72,8 +77,8 @@ HRESULT CCommonDatabase::beginMirrorReload() {
 
 HRESULT CCommonDatabase::endMirrorReload() {
   return toResult(applying([&] {
-    reloadingFromMirror_ = false;
-    return applyStoredSettings() && SUCCEEDED(announceCategoryTreeReset());
+    if (reloadingFromMirror_.exchange(false) && FAILED(container_->resumeCommit())) return false;
+    return SUCCEEDED(container_->commit()) && applyStoredSettings() && SUCCEEDED(announceCategoryTreeReset());
   }));
 }
 

@@ -57,8 +57,9 @@ bool hasListOfValues(BaseType type) {
 }  // namespace
 
 bool CCommonDatabase::maintain(State state, const std::function<bool()>& work) {
-  return changing([&] {
-    if (state_ != State::kOpen) return reportError(CatalogError::kNotWritable);
+  return writing([&] {
+    if (!checkNotReadOnly()) return false;
+    if (state_ != State::kOpen || reloadingFromMirror_) return reportError(CatalogError::kNotWritable);
     maintainer_ = std::this_thread::get_id();
     state_ = state;
     announce(&INotifyDBProperties::accessibleHasChanged, false);
@@ -85,7 +86,8 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
       return reportError(CatalogError::kBadMirrorSettings, name());
     }
 
-    const bool fromMirror = mirrorAllowed && settings->isOriginal() && settings->active;
+    const bool fromMirror =
+        mirrorAllowed && settings->isOriginal() && settings->active && CatalogMirroring::isPossible();
     const bool onlyCategories = categoriesDamaged_ && !damaged_;
     bool cancelled = false;
     if (fromMirror ? !rebuildFromMirror(*settings, progress)
@@ -104,6 +106,7 @@ bool CCommonDatabase::repair(IProgress* progress, bool mirrorAllowed) {
     // What a local repair has changed or dropped, the mirror still has as it was. It can have brought back the
     // settings.
     const auto restored = MirrorSettings::read(miscTable_->getCatalogProperties());
+    if (restored && restored->isOriginal()) return mirroring_.leaveMirror();
     return (restored && !restored->wanted) || mirroring_.switchOff();
   };
   const bool repaired = maintain(State::kRepairing, work);

@@ -102,7 +102,11 @@ HRESULT CCommonDatabase::deleteTable(const CXString& name) {
                       if (!categories_.markCategoryCacheStale()) return false;
                       categories_.unload();
                     }
-                    return tables_->detachTable(name, table.out()) && SUCCEEDED(table->deleteTable());
+                    if (!tables_->detachTable(name, table.out())) return false;
+                    if (SUCCEEDED(table->deleteTable())) return true;
+                    table->close();
+                    tables_->addTable(name, nullptr);
+                    return false;
                   }));
 }
 

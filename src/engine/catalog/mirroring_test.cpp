@@ -16,6 +16,7 @@ class LocalMirror final : public CDBMirrorHandler {
 
   CXString password;
   bool breaksOff = false;
+  bool refuses = false;
   int64_t queued = 0;
   int64_t sentPerQuestion = 0;
 
@@ -34,15 +35,18 @@ class LocalMirror final : public CDBMirrorHandler {
            (!fullCopyFollows || SUCCEEDED(copy_.beginMirrorReload()));
   }
   bool itemAdded(const GUID&, const MirrorItem& item, IPack* content) override {
+    if (refuses) return fail(CatalogError::kMirrorTimeout);
     return SUCCEEDED(item.kind == MirrorItemKind::kRecord ? copy_.applyAddedRecord(item.name, item.recordID, content)
                                                           : copy_.applySettings(kindOf(item), item.name, content));
   }
   bool itemChanged(const GUID&, const MirrorItem& item, IPack* content) override {
+    if (refuses) return fail(CatalogError::kMirrorTimeout);
     return SUCCEEDED(item.kind == MirrorItemKind::kRecord
                          ? copy_.applyChangedRecord(item.name, item.recordID, content)
                          : copy_.applyStructureChange(kindOf(item), item.name, content));
   }
   bool itemDeleted(const GUID&, const MirrorItem& item) override {
+    if (refuses) return fail(CatalogError::kMirrorTimeout);
     return SUCCEEDED(item.kind == MirrorItemKind::kRecord ? copy_.applyDeletedRecord(item.name, item.recordID)
                                                           : copy_.applyTableDeletion(kindOf(item), item.name));
   }
@@ -162,6 +166,82 @@ TEST_F(Mirroring, RepairRebuildsFromTheMirrorOrKeepsWhatThereIs) {
   catalog.reopen();
   EXPECT_FALSE(isDamaged(catalog.get()));
   EXPECT_EQ(dumpOf(catalog.get()), dumpOf(copy.get()));
+}
+
+TEST_F(Mirroring, AChangeThatTheMirrorRefusesIsNotMade) {
+  ASSERT_OK(catalog.table()->setRecordRecovery(true));
+  ASSERT_OK(catalog.table()->deleteRecord(catalog.addRecord(u"deleted")));
+  const Dump before = dumpOf(catalog.get());
+  const auto record = newRecord();
+  record->putString(record_field_id::kRecordName, u"changed");
+  const std::function<HRESULT()> changes[] = {
+      [&] { return catalog.table()->addRecord(record, nullptr); },
+      [&] { return catalog.table()->updateRecord(1, record); },
+      [&] { return catalog.table()->deleteRecord(1); },
+      [&] { return catalog.table()->recoverDeletedRecords(nullptr); },
+      [&] { return catalog.table()->removeField(record_field_id::kSoftware); },
+      [&] { return catalog->deleteTable(table_name::kLabel); },
+      [&] { return catalog->setCatalogName(u"changed"); },
+  };
+  mirror->refuses = true;
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    EXPECT_FAILS(change(), CatalogError::kMirrorTimeout);
+    EXPECT_FALSE(isDamaged(catalog.get()));
+    EXPECT_EQ(dumpOf(catalog.get()), before);
+  }
+  mirror->refuses = false;
+  ASSERT_OK(catalog.table()->recoverDeletedRecords(nullptr));
+  catalog.reopen();
+  EXPECT_FALSE(isDamaged(catalog.get()));
+  EXPECT_EQ(dumpOf(copy.get()), dumpOf(catalog.get()));
+}
+
+TEST_F(Mirroring, WithoutAHandlerTheFirstChangeEndsIt) {
+  const auto isStoredAsOn = [&] {
+    return MirrorSettings::read(engineOf(catalog.get()).miscTable().getCatalogProperties())->isOriginal();
+  };
+  const CRefPtr<CDBMirrorHandler> kept = mirror;
+  ASSERT_OK(catalog->closeCatalog());
+  CDBMirrorManager::getInstance()->removeHandler(mirror);
+  const std::string mirrored = readTestFile(catalog.path());
+  const std::function<HRESULT()> changes[] = {
+      [&] { return catalog.table()->deleteRecord(1); },
+      [&] { return catalog->setCatalogName(u"alone"); },
+      [&] {
+        CInterfacePtr<IPack> properties;
+        catalog->getCatalogProperties(properties.out());
+        return catalog->setCatalogProperties(properties);
+      },
+      [&] { return catalog->repairCatalog(nullptr); },
+  };
+  for (const auto& change : changes) {
+    SCOPED_TRACE(&change - changes);
+    writeTestFile(catalog.path(), mirrored);
+    catalog.reopen();
+    EXPECT_TRUE(isStoredAsOn());
+    EXPECT_OK(change());
+    EXPECT_FALSE(isStoredAsOn());
+    catalog.reopen();
+    EXPECT_FALSE(isDamaged(catalog.get()));
+    EXPECT_FALSE(isStoredAsOn());
+    ASSERT_OK(catalog->closeCatalog());
+  }
+}
+
+TEST_F(Mirroring, ATransferThatBreaksOffLeavesTheOldCopy) {
+  CInterfacePtr<IPack> definition;
+  ASSERT_OK(catalog.as<IDBMirroring2>()->readSettingsAt(MirrorEntryKind::kTableDefinition, 0, definition.out()));
+  const auto name = packs::get<CXString>(definition, "RcNm"_fcc).value();
+  ASSERT_OK(catalog->closeCatalog());
+  const Dump before = dumpOf(copy.get());
+  const auto target = copy.as<IDBMirroring2>();
+  ASSERT_OK(target->beginMirrorReload());
+  ASSERT_OK(target->applySettings(MirrorEntryKind::kTableDefinition, name, definition));
+  ASSERT_OK(copy.as<IQorDB>()->commitForShutdown());
+  copy.reopen();
+  EXPECT_FALSE(isDamaged(copy.get()));
+  EXPECT_EQ(dumpOf(copy.get()), before);
 }
 
 TEST_F(Mirroring, TheQueueIsAwaitedOnlyWhileItMoves) {

@@ -60,9 +60,9 @@ bool CTableRecordFiles::deleteFiles() {
     for (const FourCC key : {kRecords, kBlobRecords}) {
       if (!listing(key).number()) continue;
       const auto file = key == kRecords && recordFile_ ? std::move(recordFile_) : openRecordFile(key, false, nullptr);
+      listing(key).unlist();  // first, since a mirror may refuse it
       check(file->deleteFile());
       hasRecordFile_ = false;
-      listing(key).unlist();
     }
     if (!listing(kViewPermissions).number()) return;
     const auto index = stringIndex_ ? std::move(stringIndex_) : openStringIndex(false);

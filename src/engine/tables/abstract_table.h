@@ -4,6 +4,7 @@
 
 #include <atomic>
 
+#include "base/util/scope_guard.h"
 #include "engine/tables/abstract_update_source.h"
 #include "engine/tables/table_context.h"
 #include "engine/tables/table_error.h"
@@ -65,8 +66,10 @@ class CAbstractTable : public ComObject<ITablePrivate, IUpdateSource> {
   HRESULT withAccess(AccessStep begin, AccessStep end, Work& work) const {
     IPhysicalFile* const file = context_.physicalFile;
     if (!checkOpen() || FAILED((file->*begin)())) return E_FAIL;
+    ScopeGuard releaseAfterException([&] { (file->*end)(); });
     // The table may have been closed while this thread waited.
     const bool worked = checkOpen() && succeeded(work());
+    releaseAfterException.dismiss();
     return toResult(SUCCEEDED((file->*end)()) && worked);
   }
 

@@ -1,4 +1,5 @@
-// Tells the mirror manager what became of a record. All succeed at once for a catalog that is not mirrored.
+// Tells the mirror manager what is about to become of a record. Nothing may have been stored yet, since a failure
+// refuses the change. All succeed at once for a catalog that is not mirrored.
 #pragma once
 
 #include "engine/tables/table_context.h"

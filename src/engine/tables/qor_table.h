@@ -149,7 +149,8 @@ class CQorTable final
   bool checkWritable();
   bool checkInterrupt() const;
   bool assignID(int32_t* id);
-  bool inUpdateBracket(const std::function<bool()>& write);
+  /// When the mirror refuses, nothing has been stored, and the change fails with its error.
+  bool inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<bool()>& write);
 
   CInterfacePtr<IRecord> loadRecord(int32_t id, IIDList* fields);
   /// A record that is missing or damaged is no failure, and leaves `*record` null.

@@ -22,7 +22,7 @@ bool CQorTable::storeList(int32_t pseudoField, IPack* list, int32_t recordID, IR
     return SUCCEEDED(recordFile().writeRecord(recordID, record_values::packOf(record).get())) &&
            viewKeys().updateViewKeys(*oldViewers, *newViewers, recordID);
   };
-  return newViewers && inUpdateBracket(write) && mirrorChange(context(), recordID, record);
+  return newViewers && inUpdateBracket([&] { return mirrorChange(context(), recordID, record); }, write);
 }
 
 HRESULT CQorTable::editTriggers(int32_t recordID, const TriggerEdit& edit) {

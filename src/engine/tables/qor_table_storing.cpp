@@ -34,9 +34,13 @@ HRESULT CQorTable::deleteRecordRawSimple(int32_t id) {
 }
 
 // After a failure half-way the record file stays marked, so that the catalog is repaired even if it is never closed.
-bool CQorTable::inUpdateBracket(const std::function<bool()>& write) {
-  if (!checkInterrupt() || FAILED(recordFile().beginBatch())) return false;
-  if (write() && SUCCEEDED(recordFile().endBatch())) return true;
+bool CQorTable::inUpdateBracket(const std::function<bool()>& tellMirror, const std::function<bool()>& write) {
+  if (!checkInterrupt() || !tellMirror() || FAILED(recordFile().beginBatch())) return false;
+  try {
+    if (write() && SUCCEEDED(recordFile().endBatch())) return true;
+  } catch (const std::exception&) {
+    // What was written so far has no end either.
+  }
   fail(TableError::kDamaged);
   context().catalog.markCatalogDamaged();
   return false;
@@ -71,12 +75,12 @@ bool CQorTable::storeAddition(IRecord* record, Change& change) {
 
   const int32_t id = change.id;
   change.after = record;
-  return inUpdateBracket([&] {
+  const auto write = [&] {
     return SUCCEEDED(recordFile().addRecord(id, values.get())) &&
            indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
-           replaceLegacyCategoryRelations(table, record, id) && viewKeys().updateViewKeys({}, *viewers, id) &&
-           mirrorAddition(table, id, record);
-  });
+           replaceLegacyCategoryRelations(table, record, id) && viewKeys().updateViewKeys({}, *viewers, id);
+  };
+  return inUpdateBracket([&] { return mirrorAddition(table, id, record); }, write);
 }
 
 // The right to change a record does not include its permissions and triggers.
@@ -114,12 +118,13 @@ bool CQorTable::storeUpdate(IRecord* values, Bulk bulk, Change& change) {
 
   change.before = before;
   change.after = after;
-  return inUpdateBracket([&] {
+  const auto write = [&] {
     return SUCCEEDED(recordFile().writeRecord(id, packOf(after).get())) &&
            indexFiles_.changeRecord(before, values, change.positions.get()) && updatePendingIndex(id, before, values) &&
            (sameCategories || replaceLegacyCategoryRelations(table, after, id)) &&
-           viewKeys().updateViewKeys(*oldViewers, *newViewers, id) && mirrorChange(table, id, after);
-  });
+           viewKeys().updateViewKeys(*oldViewers, *newViewers, id);
+  };
+  return inUpdateBracket([&] { return mirrorChange(table, id, after); }, write);
 }
 
 bool CQorTable::storeDeletion(Change& change) {
@@ -140,27 +145,37 @@ bool CQorTable::storeDeletion(Change& change) {
   if (keep && !collectRecordRelations(table, id, related.out())) return false;
 
   change.before = record;
-  return inUpdateBracket([&] {
+  const auto write = [&] {
     return SUCCEEDED(recordFile().deleteRecord(id, keep, related)) &&
            (!record || indexFiles_.removeRecord(record, change.positions.get())) &&
            updatePendingIndex(id, record, nullptr) && replaceLegacyCategoryRelations(table, nullptr, id) &&
-           viewKeys().updateViewKeys(*viewers, {}, id) && mirrorDeletion(table, id);
-  });
+           viewKeys().updateViewKeys(*viewers, {}, id);
+  };
+  return inUpdateBracket([&] { return mirrorDeletion(table, id); }, write);
 }
 
 bool CQorTable::storeRecovery(Change& change) {
   const TableContext& table = context();
   if (!checkWritable() || !spaceCheck_.hasRoom(table)) return false;
-  return inUpdateBracket([&] {
+  bool refused = false;
+  const auto write = [&] {
     bool found = false;
     CInterfacePtr<IIDList> related;
     if (FAILED(recordFile().takeBackRecord(&found, &change.id, related.out()))) return false;
     if (!found) return true;
     const int32_t id = change.id;
     if (!restoreRecordRelations(table, id, related)) return false;
-    change.after = loadRecord(id, nullptr);
-    IRecord* const record = change.after;
-    return record && indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
-           viewKeys().addViewKeys(record, id) && mirrorAddition(table, id, record);
-  });
+    const auto record = loadRecord(id, nullptr);
+    if (!record) return false;
+    // Only now is it known what the mirror has to hear.
+    refused = !mirrorAddition(table, id, record);
+    if (refused) {
+      return replaceLegacyCategoryRelations(table, nullptr, id) &&
+             SUCCEEDED(recordFile().deleteRecord(id, true, related));
+    }
+    change.after = record;
+    return indexFiles_.addRecord(record, change.positions.get()) && updatePendingIndex(id, nullptr, record) &&
+           viewKeys().addViewKeys(record, id);
+  };
+  return inUpdateBracket([] { return true; }, write) && !refused;
 }

@@ -20,8 +20,10 @@ class TableCatalog {
   virtual CXString nameForPermissions() = 0;
   /// Whether the catalog is usable and not read-only.
   virtual bool acceptsChanges() = 0;
-  /// Nothing while the catalog takes no part in mirroring. Asked at every write.
+  /// Nothing while the catalog takes no part in mirroring.
   virtual std::optional<GUID> activeMirroringID() = 0;
+  /// The same, for a change that is about to be stored. False when it must not be.
+  virtual bool prepareMirroring(std::optional<GUID>* id) = 0;
   /// Marks the catalog as needing repair and tells its listeners.
   virtual bool markCatalogDamaged() = 0;
 

@@ -232,7 +232,7 @@ class SizeMirror final : public CDBMirrorHandler {
   std::map<int32_t, int32_t> sizes;
 };
 
-TEST_F(TableRights, TheMirrorHearsOfEveryWriteOrTheCatalogIsMarkedDamaged) {
+TEST_F(TableRights, TheMirrorHearsOfEveryWriteOrNothingIsWritten) {
   ASSERT_OK(assets().setRecordRecovery(true));
   const int32_t first = add(assets(), record(kSize, 1));
   const CRefPtr<SizeMirror> mirror = new SizeMirror;
@@ -248,7 +248,8 @@ TEST_F(TableRights, TheMirrorHearsOfEveryWriteOrTheCatalogIsMarkedDamaged) {
 
   CDBMirrorManager::getInstance()->removeHandler(mirror);
   EXPECT_EQ(assets().deleteRecord(first), E_FAIL);
-  EXPECT_TRUE(catalog_.damaged);
+  EXPECT_FALSE(catalog_.damaged);
+  EXPECT_THAT(allIDs(assets()), ElementsAre(first, second));
 }
 
 }  // namespace

@@ -106,6 +106,10 @@ class BareCatalog final : public TableCatalog {
   CXString nameForPermissions() override { return u"Test"; }
   bool acceptsChanges() override { return true; }
   std::optional<GUID> activeMirroringID() override { return mirroringID; }
+  bool prepareMirroring(std::optional<GUID>* id) override {
+    *id = mirroringID;
+    return true;
+  }
   bool markCatalogDamaged() override { return damaged = true; }
 
  private:

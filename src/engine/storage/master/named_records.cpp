@@ -141,6 +141,7 @@ bool CNamedRecords::store(const CXString& name, PackView record, bool isNew) {
 
   const auto named = std::make_shared<Pack>(record ? Pack::copyOf(record) : Pack::record());
   if (!named->putString(definition_key::kRecordName, name.view())) return false;
+  if (observer_ && !observer_(name, *named)) return false;
   int32_t id = old ? old->recordID : 0;
   if (isNew && FAILED(file_->newRecordID(&id))) return false;
   if (FAILED(isNew ? file_->addRecord(id, named->view()) : file_->writeRecord(id, named->view()))) return false;
@@ -149,18 +150,19 @@ bool CNamedRecords::store(const CXString& name, PackView record, bool isNew) {
     entries_[name] = {id, named};
     ++generation_;
   }
-  return !observer_ || observer_(name, *named);
+  return true;
 }
 
 bool CNamedRecords::removeRecord(const CXString& name) {
   const auto guard = lockForChange();
   const std::optional<Entry> entry = find(name);
   if (!entry) return reportDamage();
+  if (observer_ && !observer_(name, {})) return false;
   if (FAILED(file_->deleteRecord(entry->recordID, false, nullptr))) return false;
   {
     const std::scoped_lock entriesGuard(entriesLock_);
     entries_.erase(name);
     ++generation_;
   }
-  return !observer_ || observer_(name, {});
+  return true;
 }

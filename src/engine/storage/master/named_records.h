@@ -14,7 +14,8 @@
 class CNamedRecords {
  public:
   using Snapshot = std::shared_ptr<const Pack>;
-  /// Hears of each change after it was stored, with no pack for a removal. For the mirroring of a catalog.
+  /// Hears of each change before anything is stored, with no pack for a removal, and may refuse it. For the mirroring
+  /// of a catalog.
   using Observer = std::function<bool(const CXString& name, PackView record)>;
 
   CNamedRecords(ILogicalFileMgr* container, int32_t logicalFile) : container_(container), logicalFile_(logicalFile) {}
