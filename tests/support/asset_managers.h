@@ -55,7 +55,7 @@ class ServedByName final : public ComObject<IAssetHost, IUserAuthentication> {
     CInterfacePtr<IAssetAccess> access;
     CXString name;
     if (SUCCEEDED(asset->GetAssetAccess(0, access.out()))) access->GetName(&name);
-    return answer(allowed, name.startsWith(use == AssetUse::kModify ? u"served-writable" : u"served"));
+    return answer(allowed, name.startsWith(modifies(use) ? u"served-writable" : u"served"));
   }
 
  private:

@@ -12,7 +12,10 @@ enum class AssetUse {
   kView,      ///< Its name, its dates and a preview.
   kTransfer,  ///< Its bytes, which takes "$TransferAssets".
   kModify,    ///< Writing them, which takes "$ModifyRecords" as well.
+  kModifyOn,  ///< The same once the server has opened the file for it, and therefore holds it.
 };
+
+constexpr bool modifies(AssetUse use) { return use == AssetUse::kModify || use == AssetUse::kModifyOn; }
 
 /// Queries that neither manager answers go on to this object, so it also decides the log-on (IUserAuthentication).
 struct IAssetHost : IUnknown {

@@ -103,12 +103,13 @@ HRESULT CFilterMgr::handleMessage(IUserInfo* user, int32_t code, IPack* request,
   const auto host = host_.get();
   const auto rights = host.as<IManagerLink>();
   const auto asset = reference_pack::loadAsset(host.as<IAssetStoreMgr>(), packs::getPack(request, key::kReference));
+  AssetRight right(
+      [=](IUserInfo* viewer) { return rights && asset && rights->checkUse(viewer, asset, AssetUse::kView); });
   CInterfacePtr<IAssetAccess> access;
   CInterfacePtr<IPixmap> preview;
-  if (!rights || !asset || !rights->checkUse(user, asset, AssetUse::kView) ||
-      FAILED(asset->GetAssetAccess(0, access.out())) ||
+  if (!right.isHeldBy(user) || FAILED(asset->GetAssetAccess(0, access.out())) ||
       FAILED(GetAssetObjectNoGeneric(access, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr))) {
     return E_FAIL;
   }
-  return CPixmapServer::serve(preview, reply, newSink);
+  return CPixmapServer::serve(preview, reply, newSink, std::move(right));
 }

@@ -50,6 +50,14 @@ bool CAssetAccessServer::checkUse(IUserInfo* user, IAsset* asset, AssetUse use) 
   return rights && asset && rights->checkUse(user, asset, use);
 }
 
+AssetRight CAssetAccessServer::rightTo(AssetUse use) const {
+  return {[use, rights = stores_.as<IManagerLink>(), asset = copyOf(asset_, stores_)](IUserInfo* user) mutable {
+    if (!rights || !asset || !rights->checkUse(user, asset, use)) return false;
+    if (use == AssetUse::kModify) use = AssetUse::kModifyOn;
+    return true;
+  }};
+}
+
 CInterfacePtr<IAsset> CAssetAccessServer::nameOf(IAssetAccess* access) const {
   CInterfacePtr<IAsset> asset;
   if (FAILED(stores_->NewAsset(asset.out()))) return nullptr;
@@ -59,16 +67,15 @@ CInterfacePtr<IAsset> CAssetAccessServer::nameOf(IAssetAccess* access) const {
 HRESULT CAssetAccessServer::openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub) {
   bool fork = false;
   bool writable = false;
-  if (!packs::read(request, key::kFork, &fork, key::kWritable, &writable) ||
-      !checkUse(user, asset_, writable ? AssetUse::kModify : AssetUse::kTransfer)) {
-    return E_FAIL;
-  }
+  if (!packs::read(request, key::kFork, &fork, key::kWritable, &writable)) return E_FAIL;
+  AssetRight right = rightTo(writable ? AssetUse::kModify : AssetUse::kTransfer);
+  if (!right.isHeldBy(user)) return E_FAIL;
   const StreamMode mode = writable ? StreamMode::kWrite : StreamMode::kRead;
   CInterfacePtr<IDataStream> stream;
   if (FAILED(fork ? access_->OpenForkStream(mode, stream.out()) : access_->OpenDataStream(mode, stream.out()))) {
     return E_FAIL;
   }
-  return makeObject<CDataStreamServer>(stream, writable, sender, user).handOut(stub);
+  return makeObject<CDataStreamServer>(stream, writable, sender, user, std::move(right)).handOut(stub);
 }
 
 HRESULT CAssetAccessServer::openOuter(IUserInfo* user, int32_t code, IPack** reply, IMessageSink** stub) {
@@ -104,12 +111,13 @@ HRESULT CAssetAccessServer::openPreview(IUserInfo* user, IPack* request, IPack**
   if (!filters || packs::get<GUID>(request, key::kPreviewInterface) != IPixmap::kIID) {
     return fail(AccessError::kBadArgument);
   }
+  AssetRight right = rightTo(AssetUse::kView);
   CInterfacePtr<IPixmap> preview;
-  if (!checkUse(user, asset_, AssetUse::kView) ||
+  if (!right.isHeldBy(user) ||
       FAILED(filters->GetAssetObject(access_, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr))) {
     return E_FAIL;
   }
-  return CPixmapServer::serve(preview, reply, stub);
+  return CPixmapServer::serve(preview, reply, stub, std::move(right));
 }
 
 HRESULT CAssetAccessServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,

@@ -5,6 +5,7 @@
 #include <mutex>
 
 #include "access/assets/common/manager_link.h"
+#include "access/assets/remote/asset_right.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/network/target.h"
@@ -26,6 +27,8 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
 
  private:
   bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) const;
+  /// For a stub that outlives the request.
+  AssetRight rightTo(AssetUse use) const;
   CInterfacePtr<IAsset> nameOf(IAssetAccess* access) const;
   HRESULT openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub);
   HRESULT openOuter(IUserInfo* user, int32_t code, IPack** reply, IMessageSink** stub);

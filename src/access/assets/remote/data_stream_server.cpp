@@ -17,6 +17,11 @@ bool isOnThisMachine(IUserInfo* user) {
   return user && SUCCEEDED(user->getServerName(&address)) && oneIsLocalAddress(address);
 }
 
+bool isPosted(int32_t code) {
+  return code == message::kRead || code == message::kReadCompressed || code == message::kWrite ||
+         code == message::kWriteCompressed;
+}
+
 bool readRange(IPack* request, uint32_t* position, uint32_t* size) {
   if (!packs::read(request, key::kPosition, position, key::kSize, size)) return false;
   if (*size > kLargestBlock || *size > UINT32_MAX - *position) return fail(AccessError::kBadArgument);
@@ -25,10 +30,12 @@ bool readRange(IPack* request, uint32_t* position, uint32_t* size) {
 
 }  // namespace
 
-CDataStreamServer::CDataStreamServer(IDataStream* stream, bool writable, ITarget* client, IUserInfo* user)
+CDataStreamServer::CDataStreamServer(IDataStream* stream, bool writable, ITarget* client, IUserInfo* user,
+                                     AssetRight right)
     : writable_(writable),
       codec_(newZLibCodec()),
       compressesReads_(codec_ && !isOnThisMachine(user)),
+      right_(std::move(right)),
       stream_(stream),
       client_(client) {}
 
@@ -100,7 +107,7 @@ bool CDataStreamServer::handle(int32_t code, IPack* request, IPack* reply) {
   }
 }
 
-HRESULT CDataStreamServer::handleMessage(IUserInfo*, int32_t code, IPack* request, ITarget*, IPack** reply,
+HRESULT CDataStreamServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget*, IPack** reply,
                                          IMessageSink**) {
   const std::scoped_lock guard(lock_);
   if (code == kMessagePeerGone) {
@@ -109,5 +116,9 @@ HRESULT CDataStreamServer::handleMessage(IUserInfo*, int32_t code, IPack* reques
   }
   if (!stream_) return fail(AccessError::kBadArgument);
   const auto answer = newRecordPack();
+  if (!right_.isHeldBy(user)) {
+    if (isPosted(code)) postAnswer(false, code, answer);
+    return E_FAIL;
+  }
   return answer && handle(code, request, answer) ? answer.handOut(reply) : E_FAIL;
 }

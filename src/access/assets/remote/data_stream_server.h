@@ -3,6 +3,7 @@
 
 #include <mutex>
 
+#include "access/assets/remote/asset_right.h"
 #include "interfaces/network/target.h"
 #include "interfaces/values/codec.h"
 #include "interfaces/values/data_stream.h"
@@ -12,7 +13,7 @@
 class CDataStreamServer final : public ComObject<IMessageSink> {
  public:
   /// Answers to posted requests go to `client`. `user` may be null.
-  CDataStreamServer(IDataStream* stream, bool writable, ITarget* client, IUserInfo* user);
+  CDataStreamServer(IDataStream* stream, bool writable, ITarget* client, IUserInfo* user, AssetRight right = {});
 
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                         IMessageSink** newSink) override;
@@ -31,6 +32,7 @@ class CDataStreamServer final : public ComObject<IMessageSink> {
   /// Not for a client on this machine, where compressing takes far longer than sending.
   const bool compressesReads_;
   std::mutex lock_;
+  AssetRight right_;
   CInterfacePtr<IDataStream> stream_;
   CInterfacePtr<ITarget> client_;
 };

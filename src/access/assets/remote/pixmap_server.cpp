@@ -19,10 +19,11 @@ bool isPixmapDepth(uint32_t depth) { return depth == 1 || depth == 8 || depth ==
 
 }  // namespace
 
-CPixmapServer::CPixmapServer(IPixmap* pixmap) : pixmap_(pixmap), codec_(newTightCodec()) {}
+CPixmapServer::CPixmapServer(IPixmap* pixmap, AssetRight right)
+    : right_(std::move(right)), pixmap_(pixmap), codec_(newTightCodec()) {}
 
-HRESULT CPixmapServer::serve(IPixmap* pixmap, IPack** description, IMessageSink** stub) {
-  const auto server = makeObject<CPixmapServer>(pixmap);
+HRESULT CPixmapServer::serve(IPixmap* pixmap, IPack** description, IMessageSink** stub, AssetRight right) {
+  const auto server = makeObject<CPixmapServer>(pixmap, std::move(right));
   const auto pack = newRecordPack();
   if (!pack || FAILED(pixmap->getDimensions(&server->depth_, &server->width_, &server->height_)) ||
       !server->tellDimensions(pack) || !server->tellQuality(pack) ||
@@ -110,10 +111,11 @@ bool CPixmapServer::handle(int32_t code, IPack* request, IPack* reply) {
   }
 }
 
-HRESULT CPixmapServer::handleMessage(IUserInfo*, int32_t code, IPack* request, ITarget*, IPack** reply,
+HRESULT CPixmapServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget*, IPack** reply,
                                      IMessageSink**) {
   const std::scoped_lock guard(lock_);
   if (!pixmap_) return fail(AccessError::kBadArgument);
+  if (code != kMessagePeerGone && !right_.isHeldBy(user)) return E_FAIL;
   const auto answer = newRecordPack();
   return answer && handle(code, request, answer) ? answer.handOut(reply) : E_FAIL;
 }

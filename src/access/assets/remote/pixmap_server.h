@@ -3,6 +3,7 @@
 
 #include <mutex>
 
+#include "access/assets/remote/asset_right.h"
 #include "base/pixels/pixel_map.h"
 #include "interfaces/network/target.h"
 #include "interfaces/pixmap/pixmap.h"
@@ -13,9 +14,9 @@
 class CPixmapServer final : public ComObject<IMessageSink> {
  public:
   /// Answers a request with a new stub and its description.
-  static HRESULT serve(IPixmap* pixmap, IPack** description, IMessageSink** stub);
+  static HRESULT serve(IPixmap* pixmap, IPack** description, IMessageSink** stub, AssetRight right = {});
 
-  explicit CPixmapServer(IPixmap* pixmap);
+  CPixmapServer(IPixmap* pixmap, AssetRight right);
 
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                         IMessageSink** newSink) override;
@@ -30,6 +31,7 @@ class CPixmapServer final : public ComObject<IMessageSink> {
   bool encode(const PixelMap& map, int32_t transfer, IPack* reply) const;
 
   std::mutex lock_;
+  AssetRight right_;
   CInterfacePtr<IPixmap> pixmap_;
   const CInterfacePtr<ICodec> codec_;
   uint32_t depth_ = 0;

@@ -112,13 +112,15 @@ HRESULT CAssetStoreMgr::serveStream(IUserInfo* user, IPack* request, ITarget* se
   bool writable = false;
   std::vector<uint8_t> message;
   CInterfacePtr<IDataStream> stream;
-  if (!packs::read(request, key::kModule, &module, key::kWritable, &writable, key::kMessage, &message) ||
-      !checkNamedAsset(user, message) ||
+  if (!packs::read(request, key::kModule, &module, key::kWritable, &writable, key::kMessage, &message)) return E_FAIL;
+  AssetRight right(
+      [message, manager = CInterfacePtr(this)](IUserInfo* user) { return manager->checkNamedAsset(user, message); });
+  if (!right.isHeldBy(user) ||
       FAILED(openModuleStream(module, addressOf(user), newMemoryStream(message),
                               writable ? StreamMode::kWrite : StreamMode::kRead, stream.out()))) {
     return E_FAIL;
   }
-  return makeObject<CDataStreamServer>(stream, writable, sender, user).handOut(stub);
+  return makeObject<CDataStreamServer>(stream, writable, sender, user, std::move(right)).handOut(stub);
 }
 
 HRESULT CAssetStoreMgr::serveAsset(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub) {
