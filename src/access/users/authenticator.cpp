@@ -6,6 +6,7 @@
 #include "access/users/role_tree.h"
 #include "access/users/user_error.h"
 #include "access/users/user_keys.h"
+#include "base/text/case_folding.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/record_browser.h"
@@ -163,28 +164,46 @@ CAuthenticator::UserRecord CAuthenticator::findUserRecordByID(const CXString& us
   return findRecord(user_field_uid::kUserID, userID);
 }
 
-/// The engine also finds values that differ in their accents.
+bool CAuthenticator::forEachAlike(const UserFields& known, int32_t fieldID, const CXString& value,
+                                  const std::function<void(int32_t id, const CXString& found)>& visit) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  const auto read = [&](IRecord* user) {
+    CXString found;
+    int32_t id = 0;
+    if (FAILED(user->getString(fieldID, &found)) || FAILED(user->getRecordID(&id))) return false;
+    visit(id, found);
+    return true;
+  };
+  return query &&
+         SUCCEEDED(query->addFieldCondition(Combination::kAnd, fieldID, nullptr, QueryOperator::kEqual,
+                                            pack_type::kUnicode, value.data(),
+                                            static_cast<int32_t>(value.length() * sizeof(char16_t)))) &&
+         forEachRecord(known.table().browse(query, {fieldID}), read);
+}
+
+std::optional<CXString> CAuthenticator::findAlike(const GUID& field, const CXString& value,
+                                                  std::optional<int32_t> ownRecord) {
+  const auto known = fields();
+  const auto fieldID = known ? known->idOf(field) : std::nullopt;
+  if (!known) return std::nullopt;
+  CXString other;
+  const auto compare = [&](int32_t id, const CXString& found) {
+    if (id != ownRecord && text::compareStripUpper(found, value) == 0) other = found;
+  };
+  return !fieldID || forEachAlike(*known, *fieldID, value, compare) ? std::optional(other) : std::nullopt;
+}
+
 CAuthenticator::UserRecord CAuthenticator::findRecord(const GUID& field, const CXString& value) {
   const auto known = fields();
   if (!known) return std::nullopt;
   const auto fieldID = known->idOf(field);
   if (!fieldID || value.isEmpty()) return nullptr;
 
-  const auto query = newQuery(table_name::kAssetRecords);
   std::optional<int32_t> id;
-  const auto visit = [&](IRecord* user) {
-    CXString found;
-    int32_t candidate = 0;
-    if (FAILED(user->getString(*fieldID, &found)) || FAILED(user->getRecordID(&candidate))) return false;
+  const auto choose = [&](int32_t candidate, const CXString& found) {
     if (found == value || (!id && found.equals(value, kCompareIgnoreCase))) id = candidate;
-    return true;
   };
-  if (!query ||
-      FAILED(query->addFieldCondition(Combination::kAnd, *fieldID, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
-                                      value.data(), static_cast<int32_t>(value.length() * sizeof(char16_t)))) ||
-      !forEachRecord(known->table().browse(query, {*fieldID}), visit)) {
-    return std::nullopt;
-  }
+  if (!forEachAlike(*known, *fieldID, value, choose)) return std::nullopt;
   if (!id) return nullptr;
 
   const auto reader = known->table().table.as<ITableRecordAccess>();

@@ -69,6 +69,8 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   bool getCatalogFilterQuery(IUserInfo* connection, IDatabase* catalog, LayoutKind kind, IQuery** filter);
 
   // ---- Keeping roles in step with what they name: role_names.cpp
+  /// Whether a role names a catalog so, whatever the case. Nothing on failure.
+  std::optional<bool> isCatalogNamed(const CXString& name);
   bool renameCatalog(const CXString& oldName, const CXString& newName);
   bool renameSettingsSetName(FourCC kind, const CXString& oldName, const CXString& newName);
   bool removeSettingsSetName(FourCC kind, const CXString& name);
@@ -100,6 +102,9 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   std::optional<CInterfacePtr<IRecord>> findUserRecord(const CXString& loginName);
   /// By the user ID field, which a new login name leaves alone.
   std::optional<CInterfacePtr<IRecord>> findUserRecordByID(const CXString& userID);
+  /// The login name or user ID of another user than that of the record, if `value` differs from it in case and accents
+  /// at most: the permissions of records do not tell such users apart. Else empty; nothing on failure.
+  std::optional<CXString> findAlike(const GUID& field, const CXString& value, std::optional<int32_t> ownRecord);
   /// The categories of a user's record. Only some of them may be roles.
   static std::optional<std::vector<int32_t>> getRecordCategories(IRecord* user);
   static bool writeRecordCategories(IRecord* user, std::vector<int32_t> categories);
@@ -137,6 +142,9 @@ class CAuthenticator final : public std::enable_shared_from_this<CAuthenticator>
   std::shared_ptr<const RoleBook> roles();
   void invalidateFieldCache();
   void dropRoles();
+  /// Visits the record IDs and values that the engine takes for equal, whatever their case and accents.
+  bool forEachAlike(const UserFields& known, int32_t fieldID, const CXString& value,
+                    const std::function<void(int32_t id, const CXString& found)>& visit);
   UserRecord findRecord(const GUID& field, const CXString& value);
 
   // ---- Log-on

@@ -89,7 +89,9 @@ TEST_F(Administration, ANewUserLogsOnOnceAPasswordIsSet) {
   CInterfacePtr<IPack> created;
   ASSERT_OK(manager->createUser(u"ann", created.out()));
   EXPECT_TRUE(packs::has(created, kFieldValues));
-  EXPECT_FAILS(manager->createUser(u"ANN", created.out()), UserError::kUserExists);
+  for (const char16_t* alike : {u"ANN", u"\u00E4nn"}) {
+    EXPECT_FAILS(manager->createUser(alike, created.out()), UserError::kUserExists);
+  }
   EXPECT_FAILS(manager->createUser(u"", created.out()), AccessError::kBadArgument);
   EXPECT_EQ(logOn(u"ann", u""), kRefused);
   EXPECT_EQ(logOn(u"ann", u"$NO_PASSWORD$"), kRefused);
@@ -141,6 +143,16 @@ TEST_F(Administration, ANewUserNeverGetsTheOptionsOfOneWhoHadTheNameOnce) {
   ASSERT_OK(manager->deleteUser(u"anna"));
   EXPECT_FAILS(manager->deleteUser(u"anna"), UserError::kUserNotFound);
   EXPECT_THAT(names(&IAuthenticationManager::getUserNamesPack), UnorderedElementsAre("ann", "copy"));
+}
+
+TEST_F(Administration, OldUsersWhoseNamesAreMuchAlikeStayAsTheyAre) {
+  addUser(u"muller", u"pw");
+  addUser(u"m\u00FCller", u"pw");
+  const auto unchanged = user(
+      {text(user_field_uid::kLoginName, u"m\u00FCller"), text(user_field_uid::kUserID, u"m\u00FCller")}, {u"Viewers"});
+  EXPECT_OK(manager->saveUser(u"m\u00FCller", unchanged));
+  EXPECT_FAILS(manager->saveUser(u"m\u00FCller", user({text(user_field_uid::kLoginName, u"M\u00DCLLER")})),
+               UserError::kUserExists);
 }
 
 TEST_F(Administration, ListsUsersWithTheFieldsAskedFor) {
@@ -234,7 +246,11 @@ TEST_F(RoleAdministration, ARoleBecomesWhatItsPackSays) {
 
   ASSERT_OK(manager->duplicateRole(u"Press", u"Copy", CInterfacePtr<IPack>().out()));
   EXPECT_THAT(granted(u"Copy", kPermissions, &photos), ElementsAre("$OpenCatalog"));
-  EXPECT_FAILS(manager->renameRole(u"Press", u"Copy"), UserError::kRoleExists);
+  for (const char16_t* taken : {u"Copy", u"C\u00F6py"}) {
+    EXPECT_FAILS(manager->renameRole(u"Press", taken), UserError::kRoleExists);
+  }
+  EXPECT_OK(manager->renameRole(u"Press", u"PRESS"));
+  EXPECT_OK(manager->renameRole(u"PRESS", u"Press"));
   ASSERT_OK(manager->renameRole(u"Press", u"News"));
   EXPECT_THAT(names(&IAuthenticationManager::getRoleNamesPack),
               ElementsAre("Copy", "Editors", "Managers", "News", "Viewers"));

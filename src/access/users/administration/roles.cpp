@@ -5,6 +5,7 @@
 #include "access/users/as_server.h"
 #include "access/users/user_error.h"
 #include "access/users/user_rights.h"
+#include "base/text/case_folding.h"
 #include "base/values/pack_access.h"
 
 using namespace role_pack_key;
@@ -134,6 +135,15 @@ std::optional<std::vector<CXString>> readNames(PackView list) {
   return names;
 }
 
+/// Whether no other role has the name or one that differs only in case or accents, which the permissions of records do
+/// not tell apart.
+bool checkFree(const PermissionTree& tree, const CXString& name, std::optional<int32_t> ownRole = std::nullopt) {
+  const auto alike = std::ranges::find_if(tree.roles(), [&](int32_t role) {
+    return role != ownRole && text::compareStripUpper(tree.nameOf(role), name) == 0;
+  });
+  return alike == tree.roles().end() || reportError(UserError::kRoleExists, tree.nameOf(*alike));
+}
+
 HRESULT handOut(const std::optional<Pack>& pack, IPack** result) {
   return pack ? newPack(pack->bytes()).handOut(result) : E_FAIL;
 }
@@ -171,8 +181,7 @@ HRESULT UserAdministration::createRole(const CXString& roleName, IPack** role) {
   const AsServer server;
   const std::scoped_lock guard(authenticator_->changeLock());
   const auto known = authenticator_->tree();
-  if (!known || !checkName(roleName)) return E_FAIL;
-  if (known->findRole(roleName)) return fail(UserError::kRoleExists, roleName);
+  if (!known || !checkName(roleName) || !checkFree(*known, roleName)) return E_FAIL;
   auto tree = RoleTree::load(authenticator_->users());
   const auto roles = tree ? tree->ensure(kTopLevelCategory, role_node::kRoles) : std::nullopt;
   if (!roles || !tree->ensure(*roles, roleName)) return E_FAIL;
@@ -216,8 +225,7 @@ HRESULT UserAdministration::renameRole(const CXString& roleName, const CXString&
   const std::scoped_lock guard(authenticator_->changeLock());
   const auto source = RoleSource::open(*authenticator_);
   const auto role = source ? source->find(roleName) : std::nullopt;
-  if (!role || !checkName(newName)) return E_FAIL;
-  if (source->tree->findRole(newName)) return fail(UserError::kRoleExists, newName);
+  if (!role || !checkName(newName) || !checkFree(*source->tree, newName, role)) return E_FAIL;
   const auto categories = source->users.as<IDBCategories>();
   if (!categories || FAILED(categories->renameCategory(*role, newName))) return E_FAIL;
   authenticator_->announceRoleRenamed(roleName, newName);

@@ -28,9 +28,9 @@ constexpr char16_t kNoPassword[] = u"$NO_PASSWORD$";
 std::optional<CXString> findFreeUserID(CAuthenticator& authenticator, const CXString& name) {
   CXString id = name;
   for (int32_t number = 2;; ++number) {
-    const auto owner = authenticator.findUserRecordByID(id);
-    if (!owner) return std::nullopt;
-    if (!*owner) return id;
+    const auto taken = authenticator.findAlike(kUserID, id, std::nullopt);
+    if (!taken) return std::nullopt;
+    if (taken->isEmpty()) return id;
     id = name + u" " + CXString::fromNumber(number);
   }
 }
@@ -98,8 +98,7 @@ class UserChange {
     if (field->guid == kPassword && passwords == PasswordForm::kTyped) return readPassword(value, field->id);
     if (field->guid == kPasswordChanged && hasNewPassword_) return true;
     return readValue(value, *field, change_) &&
-           (field->guid != kLoginName || isFree(&CAuthenticator::findUserRecord, value)) &&
-           (field->guid != kUserID || isFree(&CAuthenticator::findUserRecordByID, value));
+           ((field->guid != kLoginName && field->guid != kUserID) || isFree(*field, value));
   }
 
   bool readPassword(PackView value, int32_t field) {
@@ -112,14 +111,16 @@ class UserChange {
            (!changed || SUCCEEDED(change_->putLong(*changed, static_cast<int32_t>(oiuCurrentTime()))));
   }
 
-  template <class Finder>
-  bool isFree(Finder find, PackView value) {
+  /// What the user has already may stay, also beside a name that is much like it.
+  bool isFree(const FieldDescription& field, PackView value) {
     const CXString name = value.asString().value_or(u"");
+    CXString present;
     if (!checkName(name)) return false;
-    const auto owner = (authenticator_.*find)(name);
-    int32_t id = 0;
-    if (!owner || (*owner && FAILED((*owner)->getRecordID(&id)))) return false;
-    return !*owner || id == id_ || reportError(UserError::kUserExists, name);
+    if (record_values::has(user_, field.id) && SUCCEEDED(user_->getString(field.id, &present)) && present == name) {
+      return true;
+    }
+    const auto other = authenticator_.findAlike(field.guid, name, id_);
+    return other && (other->isEmpty() || reportError(UserError::kUserExists, *other));
   }
 
   bool clearOthers() {
@@ -285,9 +286,9 @@ HRESULT UserAdministration::createUser(const CXString& loginName, IPack** user) 
   const auto fields = authenticator_->fields();
   const auto tree = authenticator_->tree();
   if (!fields || !tree || !checkName(loginName)) return E_FAIL;
-  const auto existing = authenticator_->findUserRecord(loginName);
+  const auto existing = authenticator_->findAlike(kLoginName, loginName, std::nullopt);
   if (!existing) return E_FAIL;
-  if (*existing) return fail(UserError::kUserExists, loginName);
+  if (!existing->isEmpty()) return fail(UserError::kUserExists, *existing);
   const auto id = findFreeUserID(*authenticator_, loginName);
   const auto record = newRecord();
   if (!id || !record || !putText(*fields, record, kLoginName, loginName) ||
