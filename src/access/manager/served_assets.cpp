@@ -56,6 +56,14 @@ bool liesIn(const std::string& path, const std::string& folder) {
   return resolved && platform::pathBelow(path, *resolved);
 }
 
+/// Where no pictures lie, but the secrets of a machine and its accounts: keys, passwords and histories.
+bool isHiddenPlace(const std::string& path) {
+  constexpr const char* kSystemFolders[] = {"/etc", "/proc", "/sys", "/dev"};
+  return path.find("/.") != std::string::npos || std::ranges::any_of(kSystemFolders, [&](const char* folder) {
+           return platform::pathBelow(path, folder).has_value();
+         });
+}
+
 }  // namespace
 
 bool isOpenToUsers(IAsset* asset, AssetUse use) {
@@ -64,10 +72,13 @@ bool isOpenToUsers(IAsset* asset, AssetUse use) {
   const auto file = fileOf(access);
   if (!file) return true;
   const auto path = platform::realPath(*file);
-  if (!path || platform::isFileHeld(*path) || server_volumes::isCatalogFile(*path)) return false;
-  const std::string catalogs = nativePath(ospGetCatalogsDir());
-  if (liesIn(*path, platform::parentPath(nativePath(ospGetUserConfDir()))) && !liesIn(*path, catalogs)) return false;
-  return use != AssetUse::kModify || server_volumes::resolve(*path);
+  if (!path || (use != AssetUse::kModifyOn && platform::isFileHeld(*path)) || server_volumes::isCatalogFile(*path))
+    return false;
+  if (!liesIn(*path, nativePath(ospGetCatalogsDir()))) {
+    if (liesIn(*path, platform::parentPath(nativePath(ospGetUserConfDir())))) return false;
+    if (isHiddenPlace(*path) && !server_volumes::isOnFavorite(*path)) return false;
+  }
+  return !modifies(use) || server_volumes::resolve(*path);
 }
 
 bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores, IAsset* asset) {

@@ -39,6 +39,13 @@ std::vector<Volume> mountedVolumes() {
   return volumes;
 }
 
+bool isOnAny(const std::vector<Volume>& volumes, const std::string& resolved) {
+  return std::ranges::any_of(volumes, [&](const Volume& volume) {
+    const auto folder = platform::realPath(nativePath(volume.path));
+    return folder && platform::pathBelow(resolved, *folder);
+  });
+}
+
 }  // namespace
 
 std::vector<Volume> list() {
@@ -62,12 +69,10 @@ std::optional<std::string> resolve(const CXString& path) {
     }
     resolved = platform::joinPath(*parent, name);
   }
-  const auto holds = [&](const Volume& volume) {
-    const auto folder = platform::realPath(nativePath(volume.path));
-    return folder && platform::pathBelow(*resolved, *folder);
-  };
-  return std::ranges::any_of(list(), holds) ? resolved : std::nullopt;
+  return isOnAny(list(), *resolved) ? resolved : std::nullopt;
 }
+
+bool isOnFavorite(const std::string& resolved) { return isOnAny(favorites(), resolved); }
 
 bool isVolume(const std::string& resolved) {
   return std::ranges::any_of(
