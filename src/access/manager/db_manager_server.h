@@ -79,7 +79,8 @@ class CDBManagerServer final
   HRESULT getRecordFilter(int32_t catalogID, IUserInfo* user, LayoutKind kind, IQuery** filter) override;
   HRESULT getPermission(const CXString& userName, IDatabase* database, const CXString& permission,
                         bool* granted) override;
-  HRESULT renameCatalog(const CXString& oldName, const CXString& newName) override;
+  HRESULT checkCatalogName(int32_t catalogID, const CXString& oldName, const CXString& newName) override;
+  HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) override;
   HRESULT getUserFieldString(const CXString& userName, const GUID& field, bool* exists, CXString* value) override;
   HRESULT getUserFieldLong(const CXString& userName, const GUID& field, bool* exists, int32_t* value) override;
   /// Null while no users catalog is open. It stays usable for as long as it is held.
@@ -158,6 +159,7 @@ class CDBManagerServer final
   /// Nothing on failure; null for a user who may not see the catalog.
   std::optional<CInterfacePtr<IPack>> buildCatalogInfo(const CDBNotifyItem& item, IUserInfo* user) const;
   bool hasAccess(const CDBNotifyItem& item, IUserInfo* user) const;
+  bool hasOtherCatalogNamed(const CXString& name, int32_t catalogID) const;
   /// Reports a refusal.
   bool mayOpen(int32_t catalogID, IUserInfo* user) const;
 
@@ -209,6 +211,8 @@ class CDBManagerServer final
   CInterfacePtr<IPack> askUserService(const Request& request, int32_t code, IPack* data);
   /// For the objects of a catalog that the user may see.
   CInterfacePtr<IObjectPermissions> openPermissions(IUserInfo* user, int32_t catalogID, int32_t source);
+  /// Refuses a record or a category that the user's roles hide.
+  bool checkShown(IUserInfo* user, int32_t catalogID, int32_t source, int32_t id);
   CInterfacePtr<IPack> readPermissions(IUserInfo* user, IPack* request);
   bool writePermissions(IUserInfo* user, IPack* request);
 

@@ -269,6 +269,13 @@ CInterfacePtr<IObjectPermissions> CDBManagerServer::openPermissions(IUserInfo* u
   return permissionsOf(item->database, source);
 }
 
+bool CDBManagerServer::checkShown(IUserInfo* user, int32_t catalogID, int32_t source, int32_t id) {
+  if (source == kOfCatalog) return true;
+  const auto item = requireItem(catalogID);
+  const auto stub = item ? item->sink.as<IServedCatalog>() : nullptr;
+  return stub && SUCCEEDED(stub->checkChangeable(user, tableOf(source), id));
+}
+
 CInterfacePtr<IPack> CDBManagerServer::readPermissions(IUserInfo* user, IPack* request) {
   int32_t source = 0;
   std::vector<int32_t> pairs;
@@ -287,6 +294,7 @@ CInterfacePtr<IPack> CDBManagerServer::readPermissions(IUserInfo* user, IPack* r
     const auto permissions = openPermissions(user, catalog, source);
     if (!permissions) return nullptr;
     for (const int32_t object : objects) {
+      if (!checkShown(user, catalog, source, object)) return nullptr;
       CPermissions found;
       if (FAILED(permissions->getObjectPermissions(object, &found))) return nullptr;
       const auto stored = packs::clone(found.peekIPermissionsPack());
@@ -308,10 +316,8 @@ bool CDBManagerServer::writePermissions(IUserInfo* user, IPack* request) {
     int32_t object = 0;
     if (!packs::read(entry, kCatalogID, &catalog, kObjectID, &object)) return false;
     const auto permissions = openPermissions(user, catalog, *source);
-    const auto item = permissions ? findItem(catalog) : nullptr;
-    const auto stub = item ? item->sink.as<IServedCatalog>() : nullptr;
-    if (!stub || (*source != kOfCatalog && FAILED(stub->checkChangeable(user, tableOf(*source), object))) ||
-        FAILED(entry->recDeleteItem(kCatalogID)) || FAILED(entry->recDeleteItem(kObjectID))) {
+    if (!permissions || !checkShown(user, catalog, *source, object) || FAILED(entry->recDeleteItem(kCatalogID)) ||
+        FAILED(entry->recDeleteItem(kObjectID))) {
       return false;
     }
     CPermissions changed(entry);

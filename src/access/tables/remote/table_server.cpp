@@ -174,7 +174,14 @@ HRESULT CTableServer::deleteByQuery(const Request& request) {
   return toResult(std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(request.object->deleteRecord(id)); }));
 }
 
+/// Only those that the user may see.
 HRESULT CTableServer::countRecords(const Request& request) {
+  const auto all = newQuery(context().tableName);
+  std::optional<std::vector<int32_t>> ids;
+  if (!all || FAILED(all->setQueryType(QueryType::kAllRecords)) || FAILED(findForUser(request, all, &ids))) {
+    return E_FAIL;
+  }
+  if (ids) return packs::record(key::kCount, static_cast<int32_t>(ids->size())).handOut(request.reply);
   return answerWith(request, &ITable::getRecordCount, key::kCount);
 }
 
