@@ -22,6 +22,7 @@ enum class ManagerError : int32_t {
   kFileIsNoCatalog = 3103,
   kFileExists = 3104,
   kNoUsersCatalog = 3105,
+  kCatalogNameTaken = 3106,
 };
 
 enum class ManagerText : uint32_t {

@@ -90,8 +90,32 @@ HRESULT CDBManagerServer::getPermission(const CXString& userName, IDatabase* dat
   return toResult(users->hasPermission(userName, database ? &catalog : nullptr, permission, granted));
 }
 
-HRESULT CDBManagerServer::renameCatalog(const CXString& oldName, const CXString& newName) {
+bool CDBManagerServer::hasOtherCatalogNamed(const CXString& name, int32_t catalogID) const {
+  const ErrorSilencer whatIsClosingHasNoName;
+  return std::ranges::any_of(items(), [&](const Item& item) {
+    CXString other;
+    return item->id != catalogID && SUCCEEDED(item->database->getCatalogName(&other)) &&
+           other.equals(name, kCompareIgnoreCase);
+  });
+}
+
+HRESULT CDBManagerServer::checkCatalogName(int32_t catalogID, const CXString& oldName, const CXString& newName) {
+  if (newName.equals(oldName, kCompareIgnoreCase)) return S_OK;
   const auto users = authenticator();
+  const auto named = users && users->isBound() ? users->isCatalogNamed(newName) : std::optional(false);
+  if (!named) return E_FAIL;
+  const bool taken =
+      *named || newName.isEmpty() || newName.startsWith(u"$") || hasOtherCatalogNamed(newName, catalogID);
+  return taken ? fail(ManagerError::kCatalogNameTaken, newName) : S_OK;
+}
+
+HRESULT CDBManagerServer::renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) {
+  const auto users = authenticator();
+  {
+    // The name may come from the catalog that this one mirrors.
+    const ErrorSilencer theRolesKeepTheOldOne;
+    if (hasOtherCatalogNamed(oldName, catalogID) || FAILED(checkCatalogName(catalogID, oldName, newName))) return S_OK;
+  }
   return toResult(users && users->renameCatalog(oldName, newName));
 }
 
@@ -146,7 +170,7 @@ HRESULT CDBManagerServer::MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse u
       return remote::hasCatalogPermission(user, item->database, permission);
     };
     if (use != AssetUse::kView && !may(permission::kTransferAssets)) continue;
-    if (use == AssetUse::kModify && !may(permission::kModifyRecords)) continue;
+    if (modifies(use) && !may(permission::kModifyRecords)) continue;
     CInterfacePtr<IQuery> filter;
     *allowed = SUCCEEDED(getRecordFilter(item->id, user, LayoutKind::kRecords, filter.out())) &&
                served_assets::isAssetOfRecord(item->database, filter, stores, asset);

@@ -26,10 +26,10 @@ bool CAuthenticator::changeRoles(const NodeFinder& find, const std::function<boo
 
 namespace {
 
-auto childOf(const char16_t* parent, const CXString& name) {
+auto childOf(const char16_t* parent, const CXString& name, tStringComparisonMode mode = kCompareExact) {
   return [=](const PermissionTree& tree, int32_t role) -> std::optional<int32_t> {
     const auto node = tree.find(role, parent);
-    return node ? tree.find(*node, name) : std::nullopt;
+    return node ? tree.find(*node, name, mode) : std::nullopt;
   };
 }
 
@@ -39,8 +39,16 @@ auto renameTo(const CXString& name) {
 
 }  // namespace
 
+std::optional<bool> CAuthenticator::isCatalogNamed(const CXString& name) {
+  const AsServer server;
+  const auto roles = tree();
+  const auto find = childOf(role_node::kCatalogs, name, kCompareIgnoreCase);
+  if (!roles) return std::nullopt;
+  return std::ranges::any_of(roles->roles(), [&](int32_t role) { return find(*roles, role).has_value(); });
+}
+
 bool CAuthenticator::renameCatalog(const CXString& oldName, const CXString& newName) {
-  changeRoles(childOf(role_node::kCatalogs, oldName), renameTo(newName));
+  changeRoles(childOf(role_node::kCatalogs, oldName, kCompareIgnoreCase), renameTo(newName));
   return true;
 }
 

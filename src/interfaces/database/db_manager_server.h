@@ -54,8 +54,12 @@ struct IDBManagerServer4 : IUnknown {
   /// Without a catalog it concerns a server permission.
   virtual HRESULT getPermission(const CXString& userName, IDatabase* database, const CXString& permission,
                                 bool* granted) = 0;
-  /// In the roles, which know catalogs by name.
-  virtual HRESULT renameCatalog(const CXString& oldName, const CXString& newName) = 0;
+  /// Roles know catalogs by name. So a catalog cannot get one that begins with "$", that another catalog has, or that a
+  /// role names already, whose catalog may be closed.
+  virtual HRESULT checkCatalogName(int32_t catalogID, const CXString& oldName, const CXString& newName) = 0;
+  /// In the roles, after the catalog got its new name. They keep the old one if another catalog has it too, or if this
+  /// one should not have got the new one.
+  virtual HRESULT renameCatalog(int32_t catalogID, const CXString& oldName, const CXString& newName) = 0;
   /// With `restarts` the clients read that the server will be back.
   virtual HRESULT stop2(ServerStop mode, bool restarts) = 0;
 };

@@ -92,7 +92,7 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {message::kIsDamaged, &Self::answerWith<&IDatabase::queryDamaged, message::kIsDamaged>},
       {message::kGetContainerMark, &Self::answerWith<&IDatabase::getContainerMark, message::kGetContainerMark>},
       {message::kHasPassword, &Self::answerWith<&IDatabase::hasWriteAccessPassword, message::kHasPassword>},
-      {message::kGetPassword, &Self::answerWith<&IDatabase::getWriteAccessPassword, key::kPassword>},
+      {message::kGetPassword, &Self::answerPassword},
       {message::kSetPassword, &Self::setPassword, Takes::kPack, kChangeSettings},
       {message::kRemovePassword, &Self::order<&IDatabase::removeWriteAccessPassword>, Takes::kNothing, kChangeSettings},
       {message::kGetName, &Self::answerName},
@@ -121,8 +121,10 @@ std::span<const CDatabaseServer::Message> CDatabaseServer::messages() const {
       {message::kRebuild, &Self::maintain<&IDatabase::repairCatalogLocally>, Takes::kNothing, kChangeSettings},
       {message::kCanBackup, &Self::answerWith<&IDatabase::canBackup, message::kCanBackup>},
       {message::kBackup, &Self::backUp, Takes::kPack, kBackUp},
-      {message::kStoreDefaultLayout, &Self::order<&IDatabase::storeAsDefaultLayout>, Takes::kNothing, kChangeSettings},
-      {message::kResetDefaultLayout, &Self::order<&IDatabase::reloadDefaultLayout>, Takes::kNothing, kChangeSettings},
+      {message::kStoreDefaultLayout, &Self::order<&IDatabase::storeAsDefaultLayout>, Takes::kNothing,
+       Right::kAdministrator},
+      {message::kResetDefaultLayout, &Self::order<&IDatabase::reloadDefaultLayout>, Takes::kNothing,
+       Right::kAdministrator},
 
       // Parts
       {message::kOpenTable, &Self::openPart<&IDatabase::getTable, CLSID_TableServer>, Takes::kPack},
@@ -330,7 +332,7 @@ HRESULT CDatabaseServer::nameChanged(const CXString& name) {
     std::swap(name_, oldName);
   }
   const auto manager = manager_.get().as<IDBManagerServer4>();
-  return manager ? manager->renameCatalog(oldName, name) : S_OK;
+  return manager ? manager->renameCatalog(catalogID_, oldName, name) : S_OK;
 }
 
 HRESULT CDatabaseServer::writeAccessPasswordChanged() { return tellClients(message::kPasswordChanged, nullptr); }

@@ -100,8 +100,11 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   // State and identity
   HRESULT answerName(const Request& request);
   HRESULT answerFileRef(const Request& request);
+  HRESULT answerPassword(const Request& request);
   HRESULT setPassword(const Request& request);
   HRESULT setName(const Request& request);
+  /// Whether the catalog may get the name on this server.
+  bool checkName(IDatabase* database, const CXString& name);
   HRESULT getStoredProperties(const Request& request);
   HRESULT setStoredProperties(const Request& request);
   HRESULT getSettings(const Request& request);
@@ -115,6 +118,8 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
 
   // Parts
   HRESULT deleteTable(const Request& request);
+  /// Without its records or its categories a catalog never opens again.
+  static bool checkDeletable(const CXString& table);
   HRESULT newRecordBrowser(const Request& request);
   HRESULT newCollection(const Request& request);
   HRESULT openDialog(const Request& request);

@@ -236,7 +236,7 @@ HRESULT CDatabaseServer::updateMirrorEntry(const Request& request) {
 HRESULT CDatabaseServer::deleteMirrorEntry(const Request& request) {
   const auto mirror = mirrorOf(request.object);
   MirrorEntry entry;
-  if (!mirror || !entry.read(request.pack, false)) return E_FAIL;
+  if (!mirror || !entry.read(request.pack, false) || (!entry.isRecord() && !checkDeletable(entry.name))) return E_FAIL;
   return answerEmpty(entry.isRecord() ? mirror->applyDeletedRecord(entry.name, entry.id)
                                       : mirror->applyTableDeletion(entry.kind, entry.name),
                      request.reply);

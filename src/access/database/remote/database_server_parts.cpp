@@ -54,9 +54,15 @@ HRESULT CDatabaseServer::handOutStub(const CLSID& stubClass, IUnknown* served, c
   return stub.as<IMessageSink>().handOut(newSink);
 }
 
+bool CDatabaseServer::checkDeletable(const CXString& table) {
+  const bool isNeeded = table.equals(table_name::kAssetRecords, kCompareIgnoreCase) ||
+                        table.equals(table_name::kCategories, kCompareIgnoreCase);
+  return !isNeeded || reportError(AccessError::kNotAllowed, table);
+}
+
 HRESULT CDatabaseServer::deleteTable(const Request& request) {
   const auto name = packs::get<CXString>(request.pack, key::kTable);
-  return name ? request.object->deleteTable(*name) : E_FAIL;
+  return name && checkDeletable(*name) ? request.object->deleteTable(*name) : E_FAIL;
 }
 
 HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {

@@ -68,9 +68,28 @@ HRESULT CDatabaseServer::answerName(const Request& request) {
   return packs::record(key::kName, name).handOut(request.reply);
 }
 
+bool CDatabaseServer::checkName(IDatabase* database, const CXString& name) {
+  const auto manager = manager_.get().as<IDBManagerServer4>();
+  CXString present;
+  return !manager || (SUCCEEDED(database->getCatalogName(&present)) &&
+                      SUCCEEDED(manager->checkCatalogName(catalogID_, present, name)));
+}
+
 HRESULT CDatabaseServer::setName(const Request& request) {
   const auto name = packs::get<CXString>(request.pack, key::kName);
-  return name ? request.object->setCatalogName(*name) : E_FAIL;
+  return name && checkName(request.object, *name) ? request.object->setCatalogName(*name) : E_FAIL;
+}
+
+/// Its digest, with which a client checks what its user types. Whoever may change nothing has no use for it.
+HRESULT CDatabaseServer::answerPassword(const Request& request) {
+  using namespace permission;
+  constexpr const char16_t* kChanges[] = {kModifyRecords, kModifyCategories, kModifyCatalogSettings};
+  const bool mayChange = std::ranges::any_of(kChanges, [&](const char16_t* permission) {
+    return remote::hasCatalogPermission(request.user, request.object, permission);
+  });
+  CXString password;
+  if (mayChange && FAILED(request.object->getWriteAccessPassword(&password))) return E_FAIL;
+  return packs::record(key::kPassword, password).handOut(request.reply);
 }
 
 HRESULT CDatabaseServer::setPassword(const Request& request) {
@@ -172,6 +191,9 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
   if (!packs::read(request.pack, settings_key::kCatalogID, &catalogID, key::kChangeCount, &changes)) return E_FAIL;
   if (catalogID != catalogID_) return fail(AccessError::kBadArgument);
   if (changes != settingsChanges_) return fail(DatabaseError::kSettingsChangedMeanwhile);
+  // Without a name, or with an empty one, the present one stays.
+  const auto name = packs::find<CXString>(request.pack, settings_key::kName);
+  if (name && !name->isEmpty() && !checkName(request.object, *name)) return E_FAIL;
 
   CInterfacePtr<IProgress> progress;
   if (!remote::createProgressServer(request.sender, &progress)) return E_FAIL;
