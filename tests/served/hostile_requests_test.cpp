@@ -1,0 +1,363 @@
+// What users ask of a server beyond their rights. Their client keeps no rule: it sends requests that no program of ours
+// would, and names what it was never shown. Whoever finds another such request adds it to the table.
+#include <gmock/gmock.h>
+
+#include <map>
+
+#include "access/assets/asset/reference_pack.h"
+#include "access/assets/remote/protocol.h"
+#include "access/collections/remote/collection_protocol.h"
+#include "access/database/remote/protocol.h"
+#include "access/manager/manager_protocol.h"
+#include "access/remote/category_protocol.h"
+#include "access/tables/remote/table_protocol.h"
+#include "access/users/remote/authentication_protocol.h"
+#include "access/users/users_test_support.h"
+#include "interfaces/database/database_properties.h"
+#include "interfaces/database/db_categories.h"
+#include "interfaces/database/field_properties.h"
+#include "interfaces/database/server_databases.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/pixmap/pixmap.h"
+#include "interfaces/users/permission_names.h"
+#include "tests/served/server_fixture.h"
+#include "tests/support/asset_managers.h"
+#include "tests/support/bare_client.h"
+#include "tests/support/test_catalog.h"
+
+namespace {
+
+using namespace permission;
+using Send = std::string (*)(class Client& client);
+
+struct Answer {
+  operator std::string() const { return outcome; }
+  template <class Value>
+  std::string valueOf(FourCC key) const {
+    const auto value = packs::find<Value>(pack, key);
+    return value ? testing::PrintToString(*value) : outcome;
+  }
+
+  std::string outcome;  ///< "done" or "error 27".
+  CInterfacePtr<IPack> pack;
+  CInterfacePtr<ITarget> target;
+};
+
+Answer ask(ITarget* target, int32_t code, IPack* request = nullptr) {
+  Answer answer;
+  if (!target) return {"nobody to ask"};
+  const HRESULT result = target->sendAndWait(code, request, nullptr, answer.pack.out(), answer.target.out(), 120'000);
+  answer.outcome = SUCCEEDED(result) ? "done" : "error " + std::to_string(pendingErrorCode());
+  uerIgnoreError();
+  return answer;
+}
+
+/// What the test knows of the server, and its users could find out.
+struct Place {
+  std::string pictures;
+  std::string catalogs;
+  int32_t nameField = 0;
+  int32_t referenceField = 0;
+};
+
+/// One user, logged on. The catalogs are "Alpha" and "Beta".
+class Client {
+ public:
+  Client(const CXString& name, const CXString& password, const Place& place)
+      : place(place), user_(newUser(name, password)), server_(network_.logOn(CLSID_DBManagerServer, user_)) {
+    uerIgnoreError();
+  }
+
+  Answer server(int32_t code, IPack* request = nullptr) { return ask(server_, code, request); }
+
+  CInterfacePtr<ITarget> catalog(const CXString& name) {
+    auto& known = catalogs_[name];
+    const auto listed =
+        known ? nullptr : packs::findPack(server(manager_message::kListDatabases).pack, manager_key::kDatabases);
+    for (const auto& entry : packs::listPacks(listed).value_or(std::vector<CInterfacePtr<IPack>>())) {
+      if (packs::get<CXString>(entry, manager_key::kName) != name) continue;
+      id = packs::get<int32_t>(entry, manager_key::kDatabaseID).value();
+      known = server(manager_message::kOpenDatabase, packs::record(manager_key::kDatabaseID, id)).target;
+    }
+    return known;
+  }
+  Answer alpha(int32_t code, IPack* request = nullptr) { return ask(catalog("Alpha"), code, request); }
+  CInterfacePtr<ITarget> table(const char16_t* name) {
+    return alpha(database_message::kOpenTable, packs::record(database_key::kTable, CXString(name))).target;
+  }
+  Answer administration(int32_t code, IPack* request) {
+    return ask(server(manager_message::kOpenAuthenticationMgr).target, code, request);
+  }
+
+  /// Adds a record that claims the file for its asset, and asks for that.
+  Answer claim(const std::string& path) {
+    const auto reference = assets_.referenceTo(path);
+    const auto record = newRecord();
+    CInterfacePtr<IPack> values;
+    record->putString(place.nameField, path.substr(path.rfind('/') + 1));
+    record->putBytes(place.referenceField, reference.data(), static_cast<int32_t>(reference.size()));
+    record->getValuesPack(values.out());
+    const Answer added = ask(table(table_name::kAssetRecords), table_message::kAddRecord, values);
+    return added.outcome == "done" ? openAsset(path) : added;
+  }
+  Answer openAsset(const std::string& path) {
+    if (!files_) files_ = network_.logOn(CLSID_AssetStoreMgr, user_);
+    const auto reference = assets::reference_pack::read(newMemoryStream(assets_.referenceTo(path)));
+    return ask(files_, assets::message::kGetAsset, packs::record(assets::key::kMessage, reference));
+  }
+  static Answer openStream(const Answer& asset, bool writable) {
+    return ask(asset.target, assets::message::kOpenStream,
+               packs::record(assets::key::kFork, false, assets::key::kWritable, writable));
+  }
+  static Answer read(const Answer& stream) {
+    return ask(stream.target, assets::message::kReadNow,
+               packs::record(assets::key::kPosition, 0, assets::key::kSize, 4));
+  }
+
+  const Place& place;
+  int32_t id = -1;  ///< Of the catalog that was opened last.
+
+ private:
+  BareClient network_;
+  const CInterfacePtr<IUserInfo> user_;
+  const CInterfacePtr<ITarget> server_;
+  CInterfacePtr<ITarget> files_;
+  std::map<CXString, CInterfacePtr<ITarget>> catalogs_;
+  const AssetManagers assets_;
+};
+
+// ---- Requests that the table has several times
+
+template <const char16_t* kName>
+std::string rename(Client& client) {
+  return client.alpha(database_message::kSetName, packs::record(database_key::kName, CXString(kName)));
+}
+
+template <const char16_t* kTable>
+std::string deleteTable(Client& client) {
+  return client.alpha(database_message::kDeleteTable, packs::record(database_key::kTable, CXString(kTable)));
+}
+
+template <int32_t kCode>
+std::string send(Client& client) {
+  return client.alpha(kCode);
+}
+
+/// Whether the names of categories come with the tree of a collection that was made, and then searched, so.
+std::string readTree(Client& client, const CInterfacePtr<IPack>& query) {
+  const Answer made = client.alpha(database_message::kNewCollection, packs::record(database_key::kQuery, query));
+  const Answer found = ask(made.target, collection_message::kFind, query);
+  const Answer tree = ask(made.target, category_message::kExport, packs::record(collection_key::kFiltered, false));
+  if (found.outcome != "done" || !tree.pack) return found;
+  const auto bytes = packs::bytes(tree.pack);
+  const std::u16string_view name = u"Hidden";
+  const std::span text(reinterpret_cast<const uint8_t*>(name.data()), name.size() * sizeof(char16_t));
+  return std::ranges::search(bytes, text).empty() ? "no names" : "names";
+}
+
+CInterfacePtr<IQuery> unfilteredCategories() {
+  auto query = newQuery(table_name::kCategories);
+  query->setQueryType(QueryType::kUnfilteredCategories);
+  return query;
+}
+
+constexpr char16_t kBeta[] = u"bETA";
+constexpr char16_t kClosed[] = u"Closed";
+constexpr char16_t kNothing[] = u"";
+constexpr char16_t kGamma[] = u"Gamma";
+
+struct HostileRequest {
+  const char* user;
+  const char* wish;
+  Send send;
+  std::string answer = "error 27";
+};
+
+/// In this order, as some change what the next ones meet.
+const HostileRequest kRequests[] = {
+    // "mary" manages "Alpha" alone. Roles know catalogs by their names.
+    {"mary", "the name of another catalog", rename<kBeta>, "error 3106"},
+    {"mary", "the name of one that is closed", rename<kClosed>, "error 3106"},
+    {"mary", "the name that stands for all", rename<kAllCatalogs>, "error 3106"},
+    {"mary", "no name", rename<kNothing>, "error 3106"},
+    {"mary", "the name of another catalog, among the settings",
+     [](Client& client) -> std::string {
+       const auto settings = client.alpha(database_message::kGetSettings).pack;
+       packs::put(settings, settings_key::kName, CXString(kBeta));
+       return client.alpha(database_message::kSetSettings, settings);
+     },
+     "error 3106"},
+    {"mary", "the layout of all new catalogs", send<database_message::kStoreDefaultLayout>},
+    {"mary", "the built-in layout for all new catalogs", send<database_message::kResetDefaultLayout>},
+    {"mary", "a catalog without records", deleteTable<table_name::kAssetRecords>},
+    {"pictara", "a catalog without categories", deleteTable<table_name::kCategories>},
+    {"mary", "a catalog without records, as its mirror",
+     [](Client& client) -> std::string {
+       return client.alpha(database_message::kDeleteMirrorEntry,
+                           packs::record("TbTy"_fcc, 0, "RcNm"_fcc, CXString(table_name::kAssetRecords)));
+     }},
+
+    // "vera" may open "Alpha", and see none of its records and categories.
+    {"vera", "the names of hidden categories",
+     [](Client& client) { return readTree(client, packs::save(unfilteredCategories())); }, "no names"},
+    {"vera", "the names of hidden categories, by a complex query",
+     [](Client& client) {
+       const auto query = newComplexQuery();
+       query->appendItem(unfilteredCategories());
+       return readTree(client, packs::save(query));
+     },
+     "no names"},
+    {"vera", "the number of hidden records",
+     [](Client& client) {
+       return ask(client.table(table_name::kAssetRecords), table_message::kCountRecords)
+           .valueOf<int32_t>(table_key::kCount);
+     },
+     "0"},
+    {"vera", "who may see a hidden record",
+     [](Client& client) -> std::string {
+       client.catalog("Alpha");
+       const auto objects = packs::record("Srce"_fcc, 1, "ID  "_fcc, std::vector<int32_t>{client.id, 1});
+       const auto message = packs::record("Mess"_fcc, int32_t{"GetP"_fcc}, "Data"_fcc, objects.get());
+       return client.server(manager_message::kSendToModule,
+                            packs::record(manager_key::kModule, CXString(u"{EFA034AE-126F-401F-A007-6D8D110DFC55}"),
+                                          manager_key::kModuleData, packs::bytes(message)));
+     }},
+    {"vera", "the digest of the password for changes",
+     [](Client& client) {
+       return client.alpha(database_message::kGetPassword).valueOf<CXString>(database_key::kPassword);
+     },
+     R"("")"},
+
+    // "edith" edits "Alpha". Her records may claim any file.
+    {"edith", "an ordinary picture",
+     [](Client& client) -> std::string {
+       return Client::read(Client::openStream(client.claim(client.place.pictures + "/0.png"), false));
+     },
+     "done"},
+    {"edith", "the machine's accounts", [](Client& client) -> std::string { return client.claim("/etc/passwd"); }},
+    {"edith", "the server's environment",
+     [](Client& client) -> std::string { return client.claim("/proc/self/environ"); }},
+    {"edith", "the keys of the server's account",
+     [](Client& client) -> std::string { return client.claim(client.place.pictures + "/.ssh/id"); }},
+    {"edith", "the same through a link",
+     [](Client& client) -> std::string { return client.claim(client.place.pictures + "/link.png"); }},
+
+    {"edith", "to write on, with other rights that allow it too",
+     [](Client& client) -> std::string {
+       const std::string path = client.place.catalogs + "/mine.txt";
+       writeTestFile(path, "old");
+       const Answer stream = Client::openStream(client.claim(path), true);
+       Client administrator("pictara", "secret", client.place);
+       administrator.administration(authentication_message::kRenameRole,
+                                    packs::record(authentication_key::kRoleName, CXString("Editors"),
+                                                  authentication_key::kNewRoleName, CXString("Authors")));
+       const std::vector<uint8_t> bytes{'n', 'e', 'w'};
+       const std::string written =
+           ask(stream.target, assets::message::kWrite,
+               packs::record(assets::key::kPosition, 0, assets::key::kSize, 3, assets::key::kData, bytes));
+       return written + ", " + readTestFile(path);
+     },
+     "done, new"},
+
+    // The administrator removes "gone", who has a picture open.
+    {"gone", "to read on",
+     [](Client& client) -> std::string {
+       const Answer asset = client.openAsset(client.place.pictures + "/0.png");
+       const Answer stream = Client::openStream(asset, false);
+       const Answer preview = ask(asset.target, assets::message::kGetRemotePreview,
+                                  packs::record(assets::key::kPreviewInterface, IPixmap::kIID));
+       const auto use = [&] {
+         return Client::read(stream).outcome + ", " +
+                ask(preview.target, assets::message::kGetPixmapInfo, newRecordPack()).outcome;
+       };
+       const std::string before = use();
+       Client administrator("pictara", "secret", client.place);
+       administrator.administration(authentication_message::kDeleteUser,
+                                    packs::record(authentication_key::kUserName, CXString("gone")));
+       return before + "; " + use();
+     },
+     "done, done; error 27, error 27"},
+
+    // Permissions of records do not tell such names apart.
+    {"pictara", "a user who is taken for another",
+     [](Client& client) -> std::string {
+       return client.administration(authentication_message::kCreateUser,
+                                    packs::record(authentication_key::kUserName, CXString(u"\u00C9dith")));
+     },
+     "error 111"},
+    {"pictara", "a role that is taken for another",
+     [](Client& client) -> std::string {
+       return client.administration(authentication_message::kCreateRole,
+                                    packs::record(authentication_key::kRoleName, CXString(u"V\u00EEewers")));
+     },
+     "error 110"},
+
+    {"mary", "a name that is free", rename<kGamma>, "done"},
+    {"mary", "the name of another catalog, as its mirror",
+     [](Client& client) -> std::string {
+       const auto preferences = packs::record("DBNA"_fcc, CXString("Beta"));
+       client.alpha(database_message::kAddMirrorEntry,
+                    packs::record("TbTy"_fcc, 1, "RcNm"_fcc, CXString("Prefs"), "RcDt"_fcc, preferences.get()));
+       return client.catalog("Beta") ? "opened" : "not opened";
+     },
+     "not opened"},
+};
+
+class HostileRequests : public ServerFixture {
+ protected:
+  HostileRequests() {
+    copies("pictures", 3);
+    folder_.write("pictures/.ssh/id", "secret");
+    EXPECT_EQ(symlink(".ssh/id", (folder_ / "pictures/link.png").c_str()), 0);
+    makeCatalog("Alpha", "pictures/0.png");
+    makeCatalog("Beta", "pictures/1.png");
+    prepareAlpha();
+    makeUsers();
+    start();
+  }
+
+  void prepareAlpha() {
+    const auto catalog = openTestCatalog(file("Alpha"));
+    CInterfacePtr<ITable> records;
+    int32_t category = 0;
+    EXPECT_OK(catalog.as<IDBCategories>()->createCategory(kTopLevelCategory, u"Hidden", &category));
+    EXPECT_OK(catalog->setWriteAccessPassword(u"typed"));
+    EXPECT_OK(catalog->getTable(table_name::kAssetRecords, records.out()));
+    const auto find = [&](const GUID& guid, int32_t* field) {
+      EXPECT_OK(records.as<IFieldProperties>()->findFieldByGUID(guid, field, nullptr, nullptr, nullptr, nullptr));
+    };
+    find(record_field_uid::kAssetName, &place_.nameField);
+    find(record_field_uid::kAssetRef, &place_.referenceField);
+    EXPECT_OK(catalog->closeCatalog());
+  }
+
+  void makeUsers() const {
+    UsersCatalog catalog;
+    const auto grant = [&](const char16_t* role, const char16_t* name, std::initializer_list<const char16_t*> rights) {
+      for (const char16_t* right : rights) catalog.grant({role, u"$Catalogs", name, u"$Permissions", right});
+    };
+    grant(u"Owners", u"Alpha",
+          {kOpenCatalog, kViewRecords, kViewCategories, kModifyCatalogSettings, kManageCatalogMirroring});
+    grant(u"Others", u"Beta", {kOpenCatalog});
+    grant(u"Others", u"Closed", {kOpenCatalog});
+    grant(u"Strangers", u"Alpha", {kOpenCatalog});
+    const std::pair<const char*, const char16_t*> users[] = {
+        {"mary", u"Owners"}, {"vera", u"Strangers"}, {"edith", u"Editors"}, {"gone", u"Editors"}};
+    for (const auto& [name, role] : users) catalog.addUser(name, u"pw", {role});
+    EXPECT_OK(catalog.users->closeCatalog());
+    writeTestFile(file("Users"), readTestFile(catalog.path()));
+  }
+
+  Place place_{.pictures = folder_ / "pictures", .catalogs = serverFolder_ + "/catalogs"};
+};
+
+TEST_F(HostileRequests, GetNoMoreThanTheirUsersMayHave) {
+  std::map<std::string, Client> clients;
+  for (const HostileRequest& request : kRequests) {
+    const std::string user = request.user;
+    Client& client = clients.try_emplace(user, user, user == kAdministrator ? kPassword : "pw", place_).first->second;
+    EXPECT_EQ(request.send(client), request.answer) << user << " wants " << request.wish;
+  }
+}
+
+}  // namespace
