@@ -78,7 +78,7 @@ TEST_F(CatalogDriver, WhatPlugInsReadReachesANewCatalog) {
            "-IPTC:Caption-Abstract=One\nTwo", folder_ / "files/harbour.jpg"});
   runTool(
       {"ffmpeg", "-v", "error", "-f", "lavfi", "-i", "sine=d=2", "-metadata", "title=Horn", folder_ / "files/a.wav"});
-  run("add c.kcf --set 'Write Metadata to Files' files");
+  run("add c.kcf --set 'Standard with Tag Files' files");
   EXPECT_THAT(run("fields c.kcf harbour.jpg"),
               testing::IsSupersetOf({"Title\tRegatta", "City\tKiel", "Caption\tOne\\nTwo", "Horizontal Pixels\t640"}));
   EXPECT_THAT(run("fields c.kcf a.wav"), testing::Contains(StartsWith("Duration\t2")));

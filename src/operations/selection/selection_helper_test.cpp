@@ -327,7 +327,7 @@ TEST_F(SelectionTest, AStrictCatalogKeepsRecordsAndAssetsTogether) {
 TEST_F(SelectionTest, SavingOpensTheFileOnlyIfSomethingWritesBack) {
   const auto record = stored(first, add(first, "a.txt")).as<IAssetTag>();
   CAppEnv* writing = nullptr;
-  ASSERT_TRUE(session->getAppEnv("Write Metadata to Files", first.catalog.get(), nullptr, &writing, false, 0));
+  ASSERT_TRUE(session->getAppEnv("Standard with Tag Files", first.catalog.get(), nullptr, &writing, false, 0));
   const int watcher = inotify_init1(IN_NONBLOCK);
   const ScopeGuard closeWatcher([watcher] { close(watcher); });
   ASSERT_GE(inotify_add_watch(watcher, files.path().c_str(), IN_ALL_EVENTS), 0);
