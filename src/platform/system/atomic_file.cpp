@@ -35,7 +35,11 @@ void inheritMetadata(const std::string& path, File& successor, FilePrivacy priva
   if (::fchown(successor.descriptor(), status.st_uid, status.st_gid) != 0) {
     std::ignore = ::fchown(successor.descriptor(), static_cast<uid_t>(-1), status.st_gid);
   }
-  ::fchmod(successor.descriptor(), status.st_mode & (privacy == FilePrivacy::kOwnerOnly ? S_IRWXU : ACCESSPERMS));
+  if (privacy == FilePrivacy::kOwnerOnly) {
+    ::fchmod(successor.descriptor(), status.st_mode & S_IRWXU);
+  } else {
+    copyAccessRights(old, successor);
+  }
 }
 
 }  // namespace
@@ -50,9 +54,10 @@ AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy) : path_(rea
   file_ = createUniqueFile(parentPath(path_), ".folionix-", ".tmp", permissions, &temporaryPath_);
   if (!file_) {
     fail();
-  } else if (old) {
-    inheritMetadata(path_, file_, privacy);
+    return;
   }
+  if (privacy == FilePrivacy::kOwnerOnly) removeAccessList(file_);
+  if (old) inheritMetadata(path_, file_, privacy);
 }
 
 AtomicFile::~AtomicFile() {
@@ -70,9 +75,18 @@ bool AtomicFile::commit() { return finish(true); }
 
 bool AtomicFile::commitAsNew() { return finish(false); }
 
-bool AtomicFile::finish(bool mayReplace) {
+bool AtomicFile::commitOver(const FileStatus& known) { return finish(true, &known); }
+
+bool AtomicFile::finish(bool mayReplace, const FileStatus* known) {
   if (error_ != 0) return failWith(error_);
   if (!file_.sync() || !file_.close()) return fail();
+  if (known) {
+    const auto current = fileStatus(path_);
+    if (!current || !current->isSameState(*known)) {
+      errno = ESTALE;
+      return fail();
+    }
+  }
   if (!renamePath(temporaryPath_, path_, mayReplace ? Existing::kReplace : Existing::kKeep)) return fail();
   temporaryPath_.clear();
   // The new file is in place by now, and some file systems cannot sync a folder.

@@ -1,7 +1,7 @@
 // The one way to replace a file: write a temporary file beside it, sync, rename. Until `commit`
 // succeeds the old file is untouched, whatever fails and whenever the process dies.
 //
-// An existing file keeps its permissions and user attributes, and a symbolic link keeps pointing
+// An existing file keeps its permissions, access list and user attributes, and a symbolic link keeps pointing
 // at it. A write-protected file, or one that somebody holds locked, is not replaced. Failures
 // leave their reason in `errno`. An AtomicFile belongs to one thread.
 #pragma once
@@ -12,6 +12,8 @@
 #include "platform/system/file.h"
 
 namespace platform {
+
+struct FileStatus;
 
 /// Who may read the file. `kOwnerOnly` also takes the rights of others from a file that existed before.
 enum class FilePrivacy { kByUmask, kOwnerOnly };
@@ -34,9 +36,11 @@ class AtomicFile {
   bool commit();
   /// As `commit`, but fails with EEXIST when the path is taken.
   bool commitAsNew();
+  /// As `commit`, but fails with ESTALE when the old file has changed since it had the state `known`.
+  bool commitOver(const FileStatus& known);
 
  private:
-  bool finish(bool mayReplace);
+  bool finish(bool mayReplace, const FileStatus* known = nullptr);
   bool fail();
 
   std::string path_;

@@ -34,7 +34,7 @@ bool copyContent(File& source, File& target) {
 /// As far as the target's file system goes along.
 void copyMetadata(const File& source, const FileStatus& status, File& target) {
   copyUserAttributes(source, target);
-  ::fchmod(target.descriptor(), status.permissions & ACCESSPERMS);
+  copyAccessRights(source, target);
   const timespec times[] = {{status.accessed.seconds, status.accessed.nanoseconds},
                             {status.modified.seconds, status.modified.nanoseconds}};
   ::futimens(target.descriptor(), times);
@@ -46,6 +46,18 @@ bool copyLink(const std::string& source, const std::string& target) {
   std::string content(PATH_MAX, '\0');
   return ::readlinkat(from.folder(), from.name(), content.data(), content.size()) >= 0 &&
          ::symlinkat(content.c_str(), to.folder(), to.name()) == 0;
+}
+
+void copyFolderRights(const std::string& source, const std::string& target) {
+  const auto open = [](const std::string& path) {
+    const PathAt at(path);
+    return File(::openat(at.folder(), at.name(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+  };
+  const File from = open(source);
+  File to = open(target);
+  if (from && to) copyAccessRights(from, to);
+  // The owner needs to write to a folder to rename it.
+  if (const auto status = fileStatus(target)) setPermissions(target, status->permissions | S_IRWXU);
 }
 
 bool copyTree(const std::string& source, const std::string& target) {
@@ -60,8 +72,7 @@ bool copyTree(const std::string& source, const std::string& target) {
     return copyTree(joinPath(source, name), joinPath(target, name));
   };
   if (!names || !createFolder(target) || !std::ranges::all_of(*names, copyEntry)) return false;
-  // The owner needs to write to a folder to rename it.
-  setPermissions(target, status->permissions | S_IRWXU);
+  copyFolderRights(source, target);
   setFileTimes(target, status->modified, status->accessed);
   return true;
 }

@@ -1,12 +1,63 @@
 #include "platform/system/file_attributes.h"
 
+#include <endian.h>
 #include <linux/limits.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
+#include <sys/stat.h>
 #include <sys/xattr.h>
 
 #include <cstring>
 #include <vector>
 
 namespace platform {
+namespace {
+
+constexpr const char* kAccessList = "system.posix_acl_access";
+/// What new entries of a folder inherit.
+constexpr const char* kDefaultList = "system.posix_acl_default";
+
+std::string attributeOf(const File& file, const char* name) {
+  std::string value(XATTR_SIZE_MAX, '\0');
+  value.resize(std::max<ssize_t>(::fgetxattr(file.descriptor(), name, value.data(), value.size()), 0));
+  return value;
+}
+
+bool setAttribute(File& file, const char* name, const std::string& value) {
+  return ::fsetxattr(file.descriptor(), name, value.data(), value.size(), 0) == 0;
+}
+
+/// What the list gives the owning group itself, as permission bits.
+mode_t groupRightsOf(const std::string& list) {
+  for (size_t at = sizeof(posix_acl_xattr_header); at + sizeof(posix_acl_xattr_entry) <= list.size();
+       at += sizeof(posix_acl_xattr_entry)) {
+    posix_acl_xattr_entry entry;
+    std::memcpy(&entry, &list[at], sizeof entry);
+    if (le16toh(entry.e_tag) == ACL_GROUP_OBJ) return mode_t{le16toh(entry.e_perm)} << 3 & S_IRWXG;
+  }
+  return 0;
+}
+
+}  // namespace
+
+void copyAccessRights(const File& source, File& target) {
+  struct stat status {};
+  if (::fstat(source.descriptor(), &status) != 0) return;
+  mode_t rights = status.st_mode & ACCESSPERMS;
+  const std::string list = attributeOf(source, kAccessList);
+  if (list.empty() || !setAttribute(target, kAccessList, list)) {
+    removeAccessList(target);
+    if (!list.empty()) rights &= ~mode_t{S_IRWXG} | groupRightsOf(list);
+  }
+  ::fchmod(target.descriptor(), rights);
+  if (!S_ISDIR(status.st_mode)) return;
+  const std::string inherited = attributeOf(source, kDefaultList);
+  if (inherited.empty() || !setAttribute(target, kDefaultList, inherited)) {
+    ::fremovexattr(target.descriptor(), kDefaultList);
+  }
+}
+
+void removeAccessList(File& file) { ::fremovexattr(file.descriptor(), kAccessList); }
 
 void copyUserAttributes(const File& source, File& target) {
   const ssize_t listSize = ::flistxattr(source.descriptor(), nullptr, 0);

@@ -1,4 +1,4 @@
-// Extended attributes in the "user." namespace, which hold comments and Finder data.
+// Extended attributes in the "user." namespace, which hold comments and Finder data, and access lists.
 #pragma once
 
 #include "platform/system/file.h"
@@ -7,6 +7,12 @@ namespace platform {
 
 /// Copies as many as the target's file system takes.
 void copyUserAttributes(const File& source, File& target);
+
+/// Gives a file or folder the permissions of another, and its access lists. Where the target's file system takes no
+/// lists, the group gets the rights of its own entry, since the permissions name the most that the list gives anybody.
+void copyAccessRights(const File& source, File& target);
+/// A new file inherits a list from its folder.
+void removeAccessList(File& file);
 
 std::optional<std::string> readAttribute(const std::string& path, const char* name);
 bool writeAttribute(const std::string& path, const char* name, std::string_view value);

@@ -58,7 +58,8 @@ std::optional<FileStatus> fileStatus(const std::string& path, Links links) {
                     .inode = status.stx_ino,
                     .created = toTimestamp(hasBirthTime ? status.stx_btime : status.stx_mtime),
                     .modified = toTimestamp(status.stx_mtime),
-                    .accessed = toTimestamp(status.stx_atime)};
+                    .accessed = toTimestamp(status.stx_atime),
+                    .changed = toTimestamp(status.stx_ctime)};
 }
 
 bool exists(const std::string& path) { return fileStatus(path).has_value(); }

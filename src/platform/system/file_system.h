@@ -20,6 +20,8 @@ enum class Existing { kKeep, kReplace };
 struct Timestamp {
   int64_t seconds = 0;  ///< Since 1 January 1970 UTC.
   uint32_t nanoseconds = 0;
+
+  bool operator==(const Timestamp&) const = default;
 };
 
 struct FileStatus {
@@ -31,8 +33,13 @@ struct FileStatus {
   Timestamp created;  ///< The birth time, else the modification time.
   Timestamp modified;
   Timestamp accessed;
+  Timestamp changed;  ///< Of the content or the attributes; nobody can set it.
 
   bool isSameFile(const FileStatus& other) const { return device == other.device && inode == other.inode; }
+  /// Whether nothing has been done to the file between the two.
+  bool isSameState(const FileStatus& other) const {
+    return isSameFile(other) && size == other.size && modified == other.modified && changed == other.changed;
+  }
 };
 
 std::optional<FileStatus> fileStatus(const std::string& path, Links links = Links::kFollow);

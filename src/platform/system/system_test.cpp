@@ -1,4 +1,7 @@
+#include <endian.h>
 #include <gtest/gtest.h>
+#include <linux/posix_acl.h>
+#include <linux/posix_acl_xattr.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
 
@@ -6,6 +9,7 @@
 
 #include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 #include "platform/system/helper_program.h"
 #include "platform/system/process.h"
@@ -43,6 +47,63 @@ TEST(AtomicFile, KeepsLinksAndPermissions) {
   EXPECT_EQ(readFile(folder / "a"), "new");
   EXPECT_EQ(fileStatus(folder / "a")->permissions, 0640u);
   EXPECT_FALSE(readFile(folder / "a", 2));
+}
+
+TEST(AtomicFile, LeavesWhatAnotherProgramHasSavedMeanwhile) {
+  const TempFolder folder;
+  const std::string path = folder.write("a", "old");
+  const FileStatus before = *fileStatus(path);
+  AtomicFile first(path);
+  AtomicFile second(path);
+  ASSERT_TRUE(first.write("new") && first.commitOver(before));
+  ASSERT_TRUE(second.write("lost"));
+  EXPECT_FALSE(second.commitOver(before));
+  EXPECT_EQ(errno, ESTALE);
+  EXPECT_EQ(folder.read("a"), "new");
+}
+
+/// In the form that the kernel stores: what the owner, user 1234, the group and, at most, anybody in the list may do.
+std::string accessList(uint16_t owner, uint16_t user, uint16_t group, uint16_t mask) {
+  constexpr uint32_t kNobody = ACL_UNDEFINED_ID;
+  const posix_acl_xattr_header header{htole32(POSIX_ACL_XATTR_VERSION)};
+  std::string list(reinterpret_cast<const char*>(&header), sizeof header);
+  for (const auto& [tag, rights, id] :
+       std::initializer_list<std::tuple<int, uint16_t, uint32_t>>{{ACL_USER_OBJ, owner, kNobody},
+                                                                  {ACL_USER, user, 1234},
+                                                                  {ACL_GROUP_OBJ, group, kNobody},
+                                                                  {ACL_MASK, mask, kNobody},
+                                                                  {ACL_OTHER, 0, kNobody}}) {
+    const posix_acl_xattr_entry entry{htole16(tag), htole16(rights), htole32(id)};
+    list.append(reinterpret_cast<const char*>(&entry), sizeof entry);
+  }
+  return list;
+}
+
+TEST(FileSystem, CopiesAndSuccessorsHaveTheAccessListOfTheirFile) {
+  constexpr const char* kList = "system.posix_acl_access";
+  const TempFolder folder;
+  const std::string list = accessList(6, 6, 0, 6);
+  const std::string closed = folder.write("closed", "old");
+  const std::string plain = folder.write("plain", "old");
+  setPermissions(plain, 0640);
+  if (!writeAttribute(closed, kList, list)) GTEST_SKIP() << "The file system takes no access lists.";
+  // What new files get from their folder.
+  ASSERT_TRUE(writeAttribute(folder.path(), "system.posix_acl_default", accessList(7, 7, 7, 7)));
+
+  ASSERT_TRUE(replaceFile(closed, "new") && replaceFile(plain, "new"));
+  ASSERT_TRUE(copyFile(closed, folder / "closed copy", Existing::kKeep));
+  ASSERT_TRUE(copyFile(plain, folder / "plain copy", Existing::kKeep));
+  for (const char* name : {"closed", "closed copy"}) EXPECT_EQ(readAttribute(folder / name, kList), list) << name;
+  for (const char* name : {"plain", "plain copy"}) {
+    EXPECT_FALSE(readAttribute(folder / name, kList)) << name;
+    EXPECT_EQ(fileStatus(folder / name)->permissions, 0640u) << name;
+  }
+  ASSERT_TRUE(replaceFile(closed, "secret", FilePrivacy::kOwnerOnly));
+  ASSERT_TRUE(replaceFile(folder / "new", "secret", FilePrivacy::kOwnerOnly));
+  for (const char* name : {"closed", "new"}) {
+    EXPECT_FALSE(readAttribute(folder / name, kList)) << name;
+    EXPECT_EQ(fileStatus(folder / name)->permissions, 0600u) << name;
+  }
 }
 
 TEST(FileSystem, AHeldFileSurvivesEverything) {

@@ -124,8 +124,8 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
 
   if (const auto old = platform::File::open(path, platform::FileAccess::kRead)) {
     platform::copyUserAttributes(old, draft.file());
+    platform::copyAccessRights(old, draft.file());
   }
-  if (const auto status = platform::fileStatus(path)) platform::setPermissions(draft.path(), status->permissions);
   if (!draft.file().sync() || !platform::movePath(draft.path(), path, platform::Existing::kReplace) ||
       !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
     return failOnPath(FileStoreError::kCannotCopy, path_);
