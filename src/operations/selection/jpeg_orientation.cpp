@@ -3,7 +3,9 @@
 #include <algorithm>
 #include <array>
 
-#include "base/memory/handle.h"
+#include "base/pixels/pixel_map_jpeg.h"
+#include "base/pixels/pixel_transforms.h"
+#include "operations/selection/exif_block.h"
 
 namespace {
 
@@ -19,167 +21,142 @@ constexpr JpegTransform kToUpright[] = {kNone,      kFlipHorizontal, kRotate180,
                                         kTranspose, kRotate90,       kTransverse, kRotate270};
 
 constexpr uint8_t kMarker = 0xFF;
+constexpr uint8_t kNoMarker = 0;  ///< What follows a 0xFF that is data.
+constexpr uint8_t kTemporaryMarker = 1;
+constexpr uint8_t kFirstRestart = 0xD0;
+constexpr uint8_t kEndOfImage = 0xD9;
+constexpr uint8_t kStartOfScan = 0xDA;
 constexpr uint8_t kJfifSegment = 0xE0;
 constexpr uint8_t kExifSegment = 0xE1;
-constexpr uint8_t kStartOfScan = 0xDA;
 constexpr size_t kLongestSegment = 0xFFFF;
 constexpr std::array<uint8_t, 6> kExifSignature = {'E', 'x', 'i', 'f', 0, 0};
-constexpr size_t kTiffHeaderSize = 8;
-constexpr size_t kFirstDirectoryField = 4;
-constexpr size_t kEntrySize = 12;
-constexpr size_t kEntryValueOffset = 8;
-constexpr uint16_t kOrientationTag = 0x0112;
-constexpr uint16_t kShortType = 3;
 constexpr uint8_t kUpright = 1;
 
 using Bytes = std::vector<uint8_t>;
+using Part = ExifBlock::Part;
 
 /// A marker segment: from its marker to its end.
 struct Segment {
   size_t start;
   size_t end;
+  uint8_t code;
 
   /// Of an Exif segment.
   size_t tiff() const { return start + 4 + kExifSignature.size(); }
 };
 
-/// The TIFF structure of an Exif segment. Reading past its end fails a check before.
-class TiffBlock {
- public:
-  explicit TiffBlock(std::span<const uint8_t> bytes)
-      : bytes_(bytes.begin(), bytes.end()), bigEndian_(!bytes.empty() && bytes[0] == 'M') {
-    if (bytes_.size() < kTiffHeaderSize) return;
-    directory_ = number(kFirstDirectoryField, 4);
-    if (directory_ + 2 > bytes_.size()) return;
-    count_ = number(directory_, 2);
-    isWhole_ = directory_ + 2 + count_ * kEntrySize + 4 <= bytes_.size();
-  }
-
-  /// The offset of the low byte of the orientation.
-  std::optional<size_t> findOrientation() const {
-    const auto entry = findEntry([](size_t tag) { return tag == kOrientationTag; });
-    return entry ? std::optional(*entry + kEntryValueOffset + (bigEndian_ ? 1 : 0)) : std::nullopt;
-  }
-
-  /// A copy of the first directory that also has an orientation goes to the end, so that no other offset changes.
-  std::optional<Bytes> withOrientation(uint8_t orientation) const {
-    if (!isWhole_) return std::nullopt;
-    TiffBlock result = *this;
-    Bytes& bytes = result.bytes_;
-    if (bytes.size() % 2 != 0) bytes.push_back(0);
-    const size_t moved = bytes.size();
-    const size_t entries = directory_ + 2;
-    const size_t end = entries + count_ * kEntrySize;
-    // They are sorted by their tags.
-    const size_t place = findEntry([](size_t tag) { return tag > kOrientationTag; }).value_or(end);
-    const auto copy = [&](size_t from, size_t to) {
-      bytes.insert(bytes.end(), bytes_.begin() + ptrdiff_t(from), bytes_.begin() + ptrdiff_t(to));
-    };
-    result.append(count_ + 1, 2);
-    copy(entries, place);
-    result.append(kOrientationTag, 2);
-    result.append(kShortType, 2);
-    result.append(1, 4);
-    result.append(orientation, 2);
-    result.append(0, 2);
-    copy(place, end + 4);
-    result.put(kFirstDirectoryField, moved, 4);
-    return bytes;
-  }
-
- private:
-  template <class Test>
-  std::optional<size_t> findEntry(const Test& test) const {
-    size_t entry = directory_ + 2;
-    for (size_t left = count_; left > 0 && entry + kEntrySize <= bytes_.size(); --left, entry += kEntrySize) {
-      if (test(number(entry, 2))) return entry;
+/// The first one from `at` on. What lies before it, such as the data of a scan, is skipped.
+std::optional<Segment> nextSegment(std::span<const uint8_t> jpeg, size_t at) {
+  while (true) {
+    at = static_cast<size_t>(std::ranges::find(jpeg.subspan(std::min(at, jpeg.size())), kMarker) - jpeg.begin());
+    if (at + 2 > jpeg.size()) return std::nullopt;
+    const uint8_t code = jpeg[at + 1];
+    if (code == kMarker || code == kNoMarker) {
+      at += code == kMarker ? 1 : 2;
+      continue;
     }
-    return std::nullopt;
+    if (code == kTemporaryMarker || (code >= kFirstRestart && code <= kEndOfImage)) return Segment{at, at + 2, code};
+    if (at + 4 > jpeg.size()) return std::nullopt;
+    const size_t end = at + 2 + (size_t{jpeg[at + 2]} << 8 | jpeg[at + 3]);
+    return end <= jpeg.size() ? std::optional(Segment{at, end, code}) : std::nullopt;
   }
-
-  size_t shift(size_t index, size_t size) const { return 8 * (bigEndian_ ? size - 1 - index : index); }
-
-  size_t number(size_t offset, size_t size) const {
-    size_t value = 0;
-    for (size_t i = 0; i < size; ++i) value |= size_t{bytes_[offset + i]} << shift(i, size);
-    return value;
-  }
-
-  void put(size_t offset, size_t value, size_t size) {
-    for (size_t i = 0; i < size; ++i) bytes_[offset + i] = static_cast<uint8_t>(value >> shift(i, size));
-  }
-
-  void append(size_t value, size_t size) {
-    bytes_.resize(bytes_.size() + size);
-    put(bytes_.size() - size, value, size);
-  }
-
-  Bytes bytes_;
-  bool bigEndian_;
-  size_t directory_ = 0;
-  size_t count_ = 0;
-  bool isWhole_ = false;
-};
+}
 
 /// Answers for each segment before the picture whether it is the one.
 template <class Test>
 std::optional<Segment> findSegment(std::span<const uint8_t> jpeg, const Test& test) {
-  for (size_t at = 2; at + 4 <= jpeg.size() && jpeg[at] == kMarker && jpeg[at + 1] != kStartOfScan;) {
-    if (jpeg[at + 1] == kMarker) {
-      ++at;
-      continue;
-    }
-    const Segment segment{at, at + 2 + (size_t{jpeg[at + 2]} << 8 | jpeg[at + 3])};
-    if (segment.end > jpeg.size()) break;
-    if (test(segment)) return segment;
-    at = segment.end;
-  }
-  return std::nullopt;
+  auto segment = nextSegment(jpeg, 2);
+  while (segment && segment->code != kStartOfScan && !test(*segment)) segment = nextSegment(jpeg, segment->end);
+  return segment && segment->code != kStartOfScan ? segment : std::nullopt;
+}
+
+bool isExif(std::span<const uint8_t> jpeg, const Segment& segment) {
+  return segment.code == kExifSegment && segment.tiff() <= segment.end &&
+         std::ranges::equal(jpeg.subspan(segment.start + 4, kExifSignature.size()), kExifSignature);
 }
 
 std::optional<Segment> findExif(std::span<const uint8_t> jpeg) {
-  return findSegment(jpeg, [jpeg](const Segment& segment) {
-    return jpeg[segment.start + 1] == kExifSegment && segment.tiff() <= segment.end &&
-           std::ranges::equal(jpeg.subspan(segment.start + 4, kExifSignature.size()), kExifSignature);
-  });
+  return findSegment(jpeg, [jpeg](const Segment& segment) { return isExif(jpeg, segment); });
 }
 
-std::optional<size_t> findOrientation(std::span<const uint8_t> jpeg) {
-  const auto exif = findExif(jpeg);
-  if (!exif) return std::nullopt;
-  const auto offset = TiffBlock(jpeg.subspan(exif->tiff(), exif->end - exif->tiff())).findOrientation();
-  return offset ? std::optional(exif->tiff() + *offset) : std::nullopt;
+/// A picture without Exif data has an empty directory.
+ExifBlock exifOf(std::span<const uint8_t> jpeg, const std::optional<Segment>& segment) {
+  static constexpr uint8_t kEmptyTiff[] = {'M', 'M', 0, 42, 0, 0, 0, 8, 0, 0, 0, 0, 0, 0};
+  return ExifBlock(segment ? jpeg.subspan(segment->tiff(), segment->end - segment->tiff()) : kEmptyTiff);
 }
 
-uint8_t orientationOf(std::span<const uint8_t> jpeg) {
-  const auto at = findOrientation(jpeg);
-  return at && jpeg[*at] >= kUpright && jpeg[*at] <= std::size(kToUpright) ? jpeg[*at] : kUpright;
+/// Whether the file holds more than its first picture and padding: a video, or the picture for the other eye.
+bool holdsMore(std::span<const uint8_t> jpeg) {
+  auto segment = nextSegment(jpeg, 2);
+  while (segment && segment->code != kEndOfImage) segment = nextSegment(jpeg, segment->end);
+  const auto rest = jpeg.subspan(segment ? segment->end : jpeg.size());
+  return std::ranges::any_of(rest, [&](uint8_t byte) { return byte != rest.front(); });
 }
 
-/// Nothing when the picture's Exif data leave no room for it.
-std::optional<Bytes> markedWith(std::span<const uint8_t> jpeg, uint8_t orientation) {
-  Bytes result(jpeg.begin(), jpeg.end());
-  if (const auto at = findOrientation(jpeg)) {
-    result[*at] = orientation;
-    return result;
+JpegTransform toUpright(std::optional<uint8_t> orientation) {
+  return orientation && *orientation >= kUpright && *orientation <= std::size(kToUpright)
+             ? kToUpright[*orientation - kUpright]
+             : kNone;
+}
+
+uint8_t orientationFor(JpegTransform toUpright) {
+  return static_cast<uint8_t>(std::ranges::find(kToUpright, toUpright) - kToUpright + kUpright);
+}
+
+/// Nothing when the picture's Exif data leave no room for the mark, or go on in a second segment.
+std::optional<Bytes> markedWith(std::span<const uint8_t> jpeg, uint8_t orientation, uint8_t thumbnailOrientation) {
+  const auto former = findExif(jpeg);
+  ExifBlock exif = exifOf(jpeg, former);
+  exif.setOrientation(Part::kThumbnail, thumbnailOrientation);
+  if (!exif.setOrientation(Part::kPicture, orientation)) {
+    const auto next = former ? nextSegment(jpeg, former->end) : std::nullopt;
+    if ((next && isExif(jpeg, *next)) || !exif.addOrientation(orientation)) return std::nullopt;
   }
-  constexpr uint8_t kEmptyTiff[] = {'M', 'M', 0, 42, 0, 0, 0, kTiffHeaderSize, 0, 0, 0, 0, 0, 0};
-  const auto exif = findExif(jpeg);
-  const auto tiff =
-      TiffBlock(exif ? jpeg.subspan(exif->tiff(), exif->end - exif->tiff()) : std::span<const uint8_t>(kEmptyTiff))
-          .withOrientation(orientation);
-  const size_t length = 2 + kExifSignature.size() + (tiff ? tiff->size() : 0);
-  if (!tiff || length > kLongestSegment) return std::nullopt;
+  const size_t length = 2 + kExifSignature.size() + exif.bytes().size();
+  if (length > kLongestSegment) return std::nullopt;
 
   Bytes segment = {kMarker, kExifSegment, static_cast<uint8_t>(length >> 8), static_cast<uint8_t>(length)};
   segment.insert(segment.end(), kExifSignature.begin(), kExifSignature.end());
-  segment.insert(segment.end(), tiff->begin(), tiff->end());
+  segment.insert(segment.end(), exif.bytes().begin(), exif.bytes().end());
   // A JFIF segment has to stay the first.
-  const auto jfif = findSegment(jpeg, [jpeg](const Segment& each) { return jpeg[each.start + 1] == kJfifSegment; });
-  const size_t start = exif ? exif->start : jfif && jfif->start == 2 ? jfif->end : 2;
-  if (exif) result.erase(result.begin() + ptrdiff_t(exif->start), result.begin() + ptrdiff_t(exif->end));
-  result.insert(result.begin() + ptrdiff_t(start), segment.begin(), segment.end());
+  const auto first = nextSegment(jpeg, 2);
+  const size_t free = first && first->start == 2 && first->code == kJfifSegment ? first->end : 2;
+  const auto upTo = jpeg.first(former ? former->start : free);
+  const auto from = jpeg.subspan(former ? former->end : free);
+  Bytes result(upTo.begin(), upTo.end());
+  result.insert(result.end(), segment.begin(), segment.end());
+  result.insert(result.end(), from.begin(), from.end());
   return result;
+}
+
+/// Coded anew, since few thumbnails have sides that could be turned without loss.
+OwnedHandle turnedThumbnail(std::span<const uint8_t> jpeg, JpegTransform transform) {
+  OwnedPixelMap picture;
+  OwnedHandle result = OwnedHandle::create();
+  const bool isMirrored = transform == kTranspose || transform == kTransverse;
+  const int32_t turns = transform >= kRotate90 ? static_cast<int32_t>(transform) - static_cast<int32_t>(kRotate90) + 1
+                                               : int32_t{isMirrored};
+  if (jpeg.empty() || !result || !upmNewDisplayPixelMapFromJPEG(jpeg, RowAlignment::kByte, 0, 0, picture) ||
+      !upmRotatePixelMap(picture, turns) ||
+      !upmFlipPixelMap(picture, transform == kFlipHorizontal || transform == kTranspose,
+                       transform == kFlipVertical || transform == kTransverse)) {
+    return {};
+  }
+  for (const int32_t quality : {90, 80, 70, 55, 40}) {
+    if (upmPixelMapToJPEG(picture, quality, result) && result.bytes().size() <= jpeg.size()) return result;
+  }
+  return {};
+}
+
+/// Other programs show the thumbnail as they do the picture, so one that cannot follow it has to go.
+void turnThumbnail(ExifBlock& exif, JpegTransform transform) {
+  exif.setOrientation(Part::kThumbnail, kUpright);
+  if (transform == kNone) return;
+  if (const OwnedHandle turned = turnedThumbnail(exif.thumbnail(), transform)) {
+    exif.replaceThumbnail(turned.bytes());
+  } else {
+    exif.unlinkThumbnail();
+  }
 }
 
 }  // namespace
@@ -193,25 +170,34 @@ JpegTransform composeTransforms(JpegTransform first, JpegTransform second) {
 }
 
 std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_t> jpeg, JpegTransform transform) {
-  transform = composeTransforms(kToUpright[orientationOf(jpeg) - 1], transform);
-  if (transform != kNone && !jpegTransformIsPerfect(jpeg, transform)) {
-    return markedWith(jpeg, static_cast<uint8_t>(std::ranges::find(kToUpright, transform) - kToUpright + 1));
+  const ExifBlock former = exifOf(jpeg, findExif(jpeg));
+  const auto orientation = former.orientation(Part::kPicture);
+  const auto ofThumbnail = former.orientation(Part::kThumbnail);
+  const JpegTransform forThumbnail = composeTransforms(toUpright(ofThumbnail ? ofThumbnail : orientation), transform);
+  transform = composeTransforms(toUpright(orientation), transform);
+  if (transform != kNone && (holdsMore(jpeg) || !jpegTransformIsPerfect(jpeg, transform))) {
+    return markedWith(jpeg, orientationFor(transform), orientationFor(forThumbnail));
   }
   std::vector<uint8_t> result(jpeg.begin(), jpeg.end());
   if (transform != kNone) {
-    Handle handle = nullptr;
-    if (!jpegTransformBuffer(jpeg, transform, false, handle)) return std::nullopt;
-    const OwnedHandle transformed(handle);
-    result.assign(transformed.bytes().begin(), transformed.bytes().end());
+    OwnedHandle turned;
+    if (!jpegTransformBuffer(jpeg, transform, false, *turned.out())) return std::nullopt;
+    result.assign(turned.bytes().begin(), turned.bytes().end());
   }
-  if (const auto at = findOrientation(result)) result[*at] = kUpright;
+  if (const auto segment = findExif(result)) {
+    ExifBlock exif = exifOf(result, segment);
+    exif.setOrientation(Part::kPicture, kUpright);
+    turnThumbnail(exif, forThumbnail);
+    std::ranges::copy(exif.bytes(), result.begin() + ptrdiff_t(segment->tiff()));
+  }
   return result;
 }
 
 std::optional<PixelSize> shownSize(std::span<const uint8_t> jpeg) {
   PixelSize size;
   if (!jpegGetInfoBuffer(jpeg, &size.width, &size.height, nullptr)) return std::nullopt;
-  const bool liesOnItsSide = kMatrices[static_cast<size_t>(kToUpright[orientationOf(jpeg) - 1])][0] == 0;
+  const JpegTransform transform = toUpright(exifOf(jpeg, findExif(jpeg)).orientation(Part::kPicture));
+  const bool liesOnItsSide = kMatrices[static_cast<size_t>(transform)][0] == 0;
   if (liesOnItsSide) std::swap(size.width, size.height);
   return size;
 }
