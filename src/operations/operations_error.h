@@ -13,6 +13,7 @@ enum class DataError : int32_t {
   kQuerySyntax = 45215,
   kUnknownField = 45217,
   kNoWriteBackRecord = 45221,
+  kNotWrittenBack = 45224,
   kQueryItemNotFound = 45230,
   kBadBoolean = 45236,
   kBadComparison = 45239,

@@ -7,6 +7,7 @@
 #include "model/fields/field_def.h"
 #include "model/fields/module_fields.h"
 #include "operations/saving/record_saving.h"
+#include "platform/system/file.h"
 #include "plugins/sdk/filter/filter_module.h"
 #include "plugins/sdk/mac/mac_res_file.h"
 #include "services/sets/asset_handling_sets.h"
@@ -126,6 +127,34 @@ TEST_F(HostedFilters, KeywordsGoBackIntoEpsFiles) {
   files_.write("plates.eps", plates);
   EXPECT_EQ(editKeywords("plates.eps"), u"gull");
   EXPECT_TRUE(files_.read("plates.eps") == plates);
+}
+
+TEST_F(HostedFilters, ARecordKnowsTheStateOnlyOfWhatItHasReadAndWritten) {
+  files_.write("a.eps", drawingOfPhotoshop());
+  const int32_t id = run("a.eps").at(0).recordID;
+  const auto edit = [&](const CXString& keywords) {
+    const auto tag = record(id);
+    return SUCCEEDED(tag.as<IAssetInformation>()->setString(kKeywords, keywords)) &&
+           duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true);
+  };
+  ASSERT_TRUE(edit(u"edited"));
+  EXPECT_EQ(run("a.eps").at(0).method, kAssetIgnored);
+  files_.write("a.eps", drawingOfPhotoshop("%%Title: Changed elsewhere\r"));
+  ASSERT_TRUE(edit(u"again"));
+  EXPECT_EQ(run("a.eps").at(0).method, kAssetUpdated);
+}
+
+TEST_F(HostedFilters, AFileThatCannotBeWrittenIsReportedAndTheRecordIsSaved) {
+  const std::string path = files_.write("a.eps", drawingOfPhotoshop());
+  const auto tag = record(run("a.eps").at(0).recordID);
+  auto holder = platform::File::open(path, platform::FileAccess::kRead);
+  ASSERT_TRUE(holder.tryLock(platform::FileLock::kExclusive));
+  ASSERT_OK(tag.as<IAssetInformation>()->setString(kKeywords, u"edited"));
+  const ErrorKeeper unseen;
+  EXPECT_TRUE(duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true));
+  EXPECT_EQ(SavedError::take().code(), 45224);
+  EXPECT_EQ(text(record(cataloging::idOf(tag)), kKeywords), u"edited");
+  EXPECT_EQ(files_.read("a.eps"), drawingOfPhotoshop());
 }
 
 TEST_F(HostedFilters, IptcDataInAForkAreRewrittenBesideEverythingElse) {

@@ -34,6 +34,7 @@ Error errorFor(int reason, Error fallback, const CXString& path) {
 }  // namespace
 
 bool failFileOperation(Error fallback, const CXString& path) {
-  const Error error = errorFor(errno, fallback, path);
-  return fail(error, path.isEmpty() ? ErrorParameter() : ErrorParameter(path));
+  const ErrorParameter parameter = path.isEmpty() ? ErrorParameter() : ErrorParameter(path);
+  if (errno == ESTALE) return fail(FileError::kHasChanged, parameter);
+  return fail(errorFor(errno, fallback, path), parameter);
 }

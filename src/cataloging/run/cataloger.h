@@ -100,9 +100,19 @@ class CCataloger {
   bool UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CXString& modificationID, bool* unchanged);
   bool IsUpdatingAssetTagsCanceled() const;
   bool EndUpdatingAssetTags() { return true; }
-  /// For a record whose asset is now `asset`. The records of its sub-assets follow. Where `asset` is a copy whose
-  /// `source` stays, cataloging the source finds the record.
-  bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, IAssetAccess* source = nullptr);
+  /// What a record's asset was until now.
+  struct FormerAsset {
+    /// It stays, and is found by its record, which has a copy of it.
+    IAssetAccess* source = nullptr;
+    /// The modification ID before the program itself changed, copied or moved it.
+    std::optional<CXString> state;
+  };
+  /// For a record whose asset is now `asset`. The records of its sub-assets follow. A record that did not know the
+  /// former state has yet to read what somebody else has changed, so the next update still does.
+  bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former);
+  bool UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress) {
+    return UpdateAssetRef(record, asset, showProgress, FormerAsset());
+  }
   /// Catalogs one record's asset again, with its sub-assets. `orphans`, which may be null, receives the records of the
   /// sub-assets that have gone, as far as the user may delete them.
   bool CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset, IAssetTagCollection* records,
@@ -182,7 +192,7 @@ class CCataloger {
   bool refreshCopy(IAssetTag* record, IAssetAccess* source, const CXString& sourceState, IAssetAccess* copy,
                    bool* refreshed);
   bool rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container);
-  bool refreshReference(IAssetTag* record, IAssetAccess* asset, IAssetAccess* source);
+  bool refreshReference(IAssetTag* record, IAssetAccess* asset, const FormerAsset& former);
 
   CAppEnv* const env_;
   const CInterfacePtr<ICatalog> catalog_;

@@ -123,25 +123,28 @@ bool CCataloger::UpdateAssetInCatalog(IAssetTag* record, IAsset* asset, const CX
   return succeeded;
 }
 
-bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, IAssetAccess* source) {
+bool CCataloger::UpdateAssetRef(IAssetTag* record, IAssetAccess* asset, bool showProgress, const FormerAsset& former) {
   if (!init(nullptr, nullptr, showProgress, Purpose::kRefreshingReference)) return false;
-  const bool succeeded = refreshReference(record, asset, source);
+  const bool succeeded = refreshReference(record, asset, former);
   checkForStop(succeeded);
   return succeeded;
 }
 
-bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, IAssetAccess* source) {
+bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const FormerAsset& former) {
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   const auto oldDepth = referenceDepth(record);
+  const auto knownState = textOf(values, record_field_uid::kAssetModificationID);
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
-      (source && !rememberSource(values, source, asset, tag))) {
+      (former.source && !rememberSource(values, former.source, asset, tag))) {
     return false;
   }
   followAssetName(asset, values);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) &&
+         (!knownState || knownState == former.state ||
+          SUCCEEDED(values->setString(record_field_uid::kAssetModificationID, *knownState))) &&
          duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) && links.updateXRefFields(record, *oldDepth) &&
          (*oldDepth == 0 || links.detachFromMasters(record));
 }

@@ -67,7 +67,11 @@ bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocati
   AssetCopy copy;
   if (!source || !copy.create(env, target.folder, source) || !copy.copyData()) return false;
   for (const AssetPtr& file : relatedFilesOf(env, source)) copy.addCompanion(file);
-  if (!cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0, source)) return false;
+  CXString state;
+  if (!cataloger.GetAssetModID(source, &state) ||
+      !cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0, {source, state})) {
+    return false;
+  }
   copy.keep();
   return true;
 }

@@ -1,8 +1,11 @@
 #include "operations/saving/record_saving.h"
 
+#include "base/error/error_state.h"
 #include "base/resources/module_resources.h"
 #include "base/time/time_value.h"
+#include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_versions.h"
@@ -12,6 +15,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
@@ -80,6 +84,42 @@ bool claimsAsSideFile(IAssetStoreMgr* stores, const CLSID& id, IAssetAccess* ass
   CInterfacePtr<IAssetAccess> owner;
   return converter && isModuleEnabled(stores, id, ModuleRole::kProcessor) &&
          SUCCEEDED(converter->Convert(asset, 0, conversion_name::kGetAsset, owner.out()));
+}
+
+bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, CXString* reason) {
+  const ErrorKeeper keeper;
+  const SavedError earlier = SavedError::take();
+  const auto reference = catalogReferenceOf(catalog);
+  const bool written =
+      reference && SUCCEEDED(env->assetStoreMgr->WriteMetadata(*reference, back.recordID, back.values, back.asset)) &&
+      SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset)) &&
+      SUCCEEDED(env->filterMgr->WriteAssetInformation(back.values, back.asset));
+  CInterfacePtr<IOrvidErrorInfo> error;
+  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(reason);
+  earlier.restore();
+  return written;
+}
+
+/// The asset's modification ID.
+std::optional<CXString> stateOf(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  CXString state;
+  return CCataloger(env, catalog, categories).GetAssetModID(asset, &state) ? std::optional(state) : std::nullopt;
+}
+
+/// Only a record that knew the asset's former state knows all of the present one.
+void followAsset(IAssetTag* record, IAssetAccess* asset, const CXString& former, const CXString& present) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (!values || cataloging::textOf(values, record_field_uid::kAssetModificationID) != former) return;
+  values->setString(record_field_uid::kAssetModificationID, present);
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  if (SUCCEEDED(asset->GetDates(&created, &modified))) values->setDate(record_field_uid::kAssetModified, modified);
+  CInterfacePtr<IDataStream> data;
+  const auto size =
+      SUCCEEDED(asset->OpenDataStream(StreamMode::kRead, data.out())) ? streams::size(data) : std::nullopt;
+  if (size) values->setLong(record_field_uid::kDataSize, static_cast<int32_t>(std::min<uint64_t>(*size, INT32_MAX)));
+  record->saveRecord();
 }
 
 std::optional<CXString> describeVersion(IAssetAccessVersions* versions, int32_t index) {
@@ -155,12 +195,18 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   if (!duCheckWriteMetadata(env, catalog, record, false, &interactive) || !anythingWritesBack(env, catalog))
     return true;
   const WriteBack back(env, catalog, categories, record, interactive);
-  const ErrorSilencer quiet;
-  const auto reference = back.values ? catalogReferenceOf(catalog) : std::nullopt;
-  if (reference && SUCCEEDED(env->assetStoreMgr->WriteMetadata(*reference, back.recordID, back.values, back.asset)) &&
-      SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset))) {
-    env->filterMgr->WriteAssetInformation(back.values, back.asset);
+  if (!back.values) return true;
+  const auto former = stateOf(env, catalog, categories, back.asset);
+  CXString reason;
+  if (!writeIntoAsset(env, catalog, back, &reason)) {
+    reportError(DataError::kNotWrittenBack, reason);
+    CXString name;
+    duGetRecordName(record, &name);
+    if (isPendingError(DataError::kNotWrittenBack)) uerCollectLastError(name);
   }
+  const ErrorSilencer quiet;
+  const auto present = stateOf(env, catalog, categories, back.asset);
+  if (former && present && *former != *present) followAsset(record, back.asset, *former, *present);
   return true;
 }
 

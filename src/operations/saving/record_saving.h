@@ -13,10 +13,12 @@ struct ICategories;
 
 enum class tWriteMetaMode : int32_t { kStoreOnly = 0, kMayAsk = 1, kNeverAsk = 2 };
 
-/// `stamp` sets the record's modification time. Whether the metadata reached the asset does not affect the result.
+/// `stamp` sets the record's modification time. That the metadata do not reach the asset is reported, but is no
+/// failure.
 bool duSaveAssetTag(CAppEnv* env, IAssetTag* record, tWriteMetaMode mode, bool stamp);
 
-/// These two do what they can and always answer true. `categories` may be null.
+/// These two do what they can and always answer true. `categories` may be null. The first one saves the record once
+/// more when it has changed the asset, so that the next update does not read that in place of the user's edits.
 bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetTag* record,
                              bool interactive);
 /// For a record that is about to be deleted.

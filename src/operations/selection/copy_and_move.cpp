@@ -121,7 +121,10 @@ class Move {
 
  private:
   static bool pointAt(const SelectedRecord& record, IAssetTag* tag, IAssetAccess* asset, bool showProgress) {
-    return CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(tag, asset, showProgress);
+    CCataloger cataloger(record.env, record.catalog, record.categories);
+    CXString state;
+    const bool isThere = record.asset && cataloger.GetAssetModID(record.asset, &state);
+    return cataloger.UpdateAssetRef(tag, asset, showProgress, {.state = isThere ? std::optional(state) : std::nullopt});
   }
 
   bool liesIn(IAssetAccess* asset, IAssetAccess* folder) const {

@@ -78,6 +78,25 @@ TEST_F(FileOperations, ATurnedOriginalCountsAsUpToDate) {
   EXPECT_EQ(known, modificationID(files / "a.jpg"));
 }
 
+/// Its record has yet to read the change.
+TEST_F(FileOperations, WhatAnotherProgramHasChangedIsStillNewAfterTurningOrMovingTheFile) {
+  const int32_t id = add(first, "a.jpg", picture(quadrantArguments(64, 32)));
+  const auto isUpToDate = [&] {
+    CXString known;
+    stored(first, id)->getString(uid::kAssetModificationID, &known);
+    return known == modificationID(pathOf(first, id));
+  };
+  const std::function<bool()> operations[] = {
+      [&] { return onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90); },
+      [&] { return onAll(file(target.path())).MoveSelectedAssets(false, nullptr); }};
+  for (const auto& operation : operations) {
+    ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false) && isUpToDate());
+    runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:Keywords+=gull", pathOf(first, id)});
+    ASSERT_TRUE(operation());
+    EXPECT_FALSE(isUpToDate());
+  }
+}
+
 TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
   for (const std::string& arguments :
        {quadrantArguments(100, 75), quadrantArguments(64, 32) + " -sampling-factor 4x1"}) {
@@ -103,6 +122,71 @@ TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
     EXPECT_EQ(shown(files.read("a.jpg")), shown(original));
     require(onAll().DeleteSelectedAssetTags(false));
   }
+}
+
+class TurnedJpeg : public testing::Test {
+ protected:
+  using Bytes = std::vector<uint8_t>;
+
+  static Bytes shown(const Bytes& jpeg) { return convertPicture(jpeg, "-auto-orient -depth 8", "gray"); }
+
+  Bytes tagged(std::vector<std::string> arguments) const {
+    arguments.insert(arguments.begin(), {"exiftool", "-q", "-overwrite_original"});
+    arguments.push_back(write("a.jpg", picture));
+    runTool(arguments);
+    return read("a.jpg");
+  }
+
+  std::string write(const std::string& name, const Bytes& bytes) const {
+    return folder.write(name, std::string(bytes.begin(), bytes.end()));
+  }
+
+  Bytes read(const std::string& name) const {
+    const std::string bytes = folder.read(name);
+    return {bytes.begin(), bytes.end()};
+  }
+
+  const TempFolder folder;
+  const Bytes picture = makePicture(quadrantArguments(64, 32), "jpg");
+  const Bytes expected = convertPicture(picture, "-rotate 90 -depth 8", "gray");
+};
+
+TEST_F(TurnedJpeg, WhatFollowsThePictureInTheFileStays) {
+  const std::string video = "ftypmp42 and more";
+  for (const std::string& rest : {video, std::string(100, '\0'), std::string()}) {
+    Bytes file = picture;
+    file.insert(file.end(), rest.begin(), rest.end());
+    const Bytes turned = transformShownPicture(file, JpegTransform::kRotate90).value();
+    EXPECT_LT(largestDifference(shown(turned), expected), 8);
+    const bool kept = turned.size() > rest.size() && std::equal(rest.rbegin(), rest.rend(), turned.rbegin());
+    EXPECT_EQ(kept, rest.empty() || rest == video);
+  }
+}
+
+/// Also one that lies otherwise than its picture does, as its own mark tells.
+TEST_F(TurnedJpeg, TheThumbnailFollowsInItsPlace) {
+  const auto thumbnail =
+      makePicture(quadrantArguments(80, 40) + " -define jpeg:optimize-coding=false -quality 95", "jpg");
+  const std::string path = write("thumbnail.jpg", thumbnail);
+  for (const auto& [mark, rotation] : {std::pair("1", "90"), {"3", "270"}}) {
+    const Bytes file = tagged({"-ThumbnailImage<=" + path, "-IFD1:Orientation#=" + std::string(mark)});
+    const Bytes turned = transformShownPicture(file, JpegTransform::kRotate90).value();
+    write("turned.jpg", turned);
+    runTool({"sh", "-c", "exiftool -b -ThumbnailImage \"$0\" > \"$1\"", folder / "turned.jpg", folder / "out.jpg"});
+    EXPECT_LT(largestDifference(convertPicture(read("out.jpg"), "-depth 8", "gray"),
+                                convertPicture(thumbnail, std::string("-depth 8 -rotate ") + rotation, "gray")),
+              40);
+  }
+}
+
+TEST_F(TurnedJpeg, ExifDataInTwoSegmentsGetNoMark) {
+  Bytes file = makePicture(quadrantArguments(100, 75), "jpg");
+  constexpr uint8_t kExif[] = {0xFF, 0xE1, 0, 22, 'E', 'x', 'i', 'f', 0, 0, 'M', 'M',
+                               0,    42,   0, 0,  0,   8,   0,   0,   0, 0, 0,   0};
+  file.insert(file.begin() + 2, std::begin(kExif), std::end(kExif));
+  EXPECT_TRUE(transformShownPicture(file, JpegTransform::kRotate90));
+  file.insert(file.begin() + 2, std::begin(kExif), std::end(kExif));
+  EXPECT_FALSE(transformShownPicture(file, JpegTransform::kRotate90));
 }
 
 TEST(JpegOrientation, TheMarkJoinsTheOtherExifData) {

@@ -25,25 +25,30 @@ namespace uid = record_field_uid;
 
 constexpr IID IID_IURLAssetAccess = "AC9280A1-1DB5-11D3-A78B-0000C000CDD3"_guid;
 
-/// The files that a run has turned, with their new sizes. Several records may share one.
+struct TurnedFile {
+  PixelSize size;
+  CXString formerState;  ///< The modification ID that it had before.
+};
+
+/// The files that a run has turned. Several records may share one.
 class TurnedFiles {
  public:
-  std::optional<PixelSize> find(IAssetAccess* asset) const {
+  std::optional<TurnedFile> find(IAssetAccess* asset) const {
     if (const auto path = pathOf(asset)) {
       const auto found = files_.find(*path);
       return found == files_.end() ? std::nullopt : std::optional(found->second);
     }
-    for (const auto& [other, size] : others_) {
-      if (cataloging::isSameAsset(other, asset)) return size;
+    for (const auto& [other, file] : others_) {
+      if (cataloging::isSameAsset(other, asset)) return file;
     }
     return std::nullopt;
   }
 
-  void add(IAssetAccess* asset, PixelSize size) {
+  void add(IAssetAccess* asset, const TurnedFile& file) {
     if (const auto path = pathOf(asset)) {
-      files_.emplace(*path, size);
+      files_.emplace(*path, file);
     } else {
-      others_.emplace_back(asset, size);
+      others_.emplace_back(asset, file);
     }
   }
 
@@ -53,8 +58,8 @@ class TurnedFiles {
     return path ? platform::realPath(path->toUtf8()) : std::nullopt;
   }
 
-  std::map<std::string, PixelSize> files_;
-  std::vector<std::pair<AssetPtr, PixelSize>> others_;
+  std::map<std::string, TurnedFile> files_;
+  std::vector<std::pair<AssetPtr, TurnedFile>> others_;
 };
 
 bool overwrite(IDataStream* stream, std::span<const uint8_t> bytes) {
@@ -62,11 +67,20 @@ bool overwrite(IDataStream* stream, std::span<const uint8_t> bytes) {
          SUCCEEDED(stream->setSize(bytes.size())) && SUCCEEDED(stream->flush());
 }
 
-/// A failure leaves the former contents.
-bool replaceContents(IAssetAccess* asset, std::span<const uint8_t> bytes, std::span<const uint8_t> former) {
+/// An asset's contents, and what they were made into.
+struct Contents {
+  std::vector<uint8_t> former;
+  std::vector<uint8_t> present;
+  std::optional<platform::FileStatus> status;  ///< Of a file, from before it was read.
+};
+
+/// A failure leaves the former contents, or what another program has made of them meanwhile.
+bool replaceContents(IAssetAccess* asset, const Contents& contents) {
+  const auto& [former, bytes, status] = contents;
   if (const auto path = localFilePath(asset)) {
     platform::AtomicFile file(path->toUtf8());
-    return (file.write(bytes.data(), bytes.size()) && file.commit()) || failFileOperation(Error::kCannotChangeFile);
+    return (status && file.write(bytes.data(), bytes.size()) && file.commitOver(*status)) ||
+           failFileOperation(Error::kCannotChangeFile);
   }
   CInterfacePtr<IDataStream> stream;
   if (FAILED(asset->OpenDataStream(StreamMode::kReadWrite, stream.out()))) return false;
@@ -84,13 +98,15 @@ std::optional<std::vector<uint8_t>> contentsOf(IAssetAccess* asset) {
 }
 
 bool transformFile(IAssetAccess* asset, JpegTransform transform, PixelSize* size) {
-  const auto original = contentsOf(asset);
+  const auto path = localFilePath(asset);
+  const auto status = path ? platform::fileStatus(path->toUtf8()) : std::nullopt;
+  auto original = contentsOf(asset);
   if (!original) return false;
-  const auto result = transformShownPicture(*original, transform);
+  auto result = transformShownPicture(*original, transform);
   const auto newSize = result ? shownSize(*result) : std::nullopt;
   if (!newSize) return fail(Error::kBadImageData);
   *size = *newSize;
-  return replaceContents(asset, *result, *original);
+  return replaceContents(asset, {std::move(*original), std::move(*result), status});
 }
 
 bool transformAsNewVersion(const SelectedRecord& record, JpegTransform transform, PixelSize* size) {
@@ -148,16 +164,18 @@ bool followWithSize(const SelectedRecord& record, JpegTransform transform, Pixel
          setExtent(record, uid::kVerticalPixels, uid::kVerticalResolution, uid::kHeight, size.height, down);
 }
 
-bool turnAsset(const SelectedRecord& record, JpegTransform transform, TurnedFiles& turned, PixelSize* size) {
+bool turnAsset(const SelectedRecord& record, CCataloger& cataloger, JpegTransform transform, TurnedFiles& turned,
+               TurnedFile* file) {
   if (const auto known = turned.find(record.asset)) {
-    *size = *known;
+    *file = *known;
     return true;
   }
-  if (!(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, size)
-                                                : transformFile(record.asset, transform, size))) {
+  if (!cataloger.GetAssetModID(record.asset, &file->formerState) ||
+      !(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
+                                                : transformFile(record.asset, transform, &file->size))) {
     return false;
   }
-  turned.add(record.asset, *size);
+  turned.add(record.asset, *file);
   return true;
 }
 
@@ -169,11 +187,12 @@ bool TransformOriginalJPEG(const SelectedRecord& record, JpegTransform transform
       !selection::require(record, permission::kModifyRecords)) {
     return false;
   }
-  PixelSize size;
+  CCataloger cataloger(record.env, record.catalog, record.categories);
+  TurnedFile file;
   // The record also learns the file's new state, so that the next update does not read it in place of the user's edits.
-  return turnAsset(record, transform, turned, &size) && followWithThumbnail(record, transform) &&
-         followWithSize(record, transform, size) &&
-         CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, record.asset, false);
+  return turnAsset(record, cataloger, transform, turned, &file) && followWithThumbnail(record, transform) &&
+         followWithSize(record, transform, file.size) &&
+         cataloger.UpdateAssetRef(record.tag, record.asset, false, {.state = file.formerState});
 }
 
 }  // namespace

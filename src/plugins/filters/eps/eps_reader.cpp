@@ -17,6 +17,7 @@
 #include "plugins/filters/eps/eps_preview.h"
 #include "plugins/filters/eps/photoshop_block.h"
 #include "plugins/filters/eps/setup_dialog.h"
+#include "plugins/sdk/filter/data_replacement.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/picture_fields.h"
 #include "plugins/sdk/mac/mac_res_file.h"
@@ -303,6 +304,7 @@ HRESULT CEpsReader::GetAssetObject(IAssetAccess* asset, int32_t format, const II
 
 HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t format, IAssetAccess* asset) {
   if (format != static_cast<int32_t>(EPSFormat::kEPS)) return E_NOTIMPL;
+  filter::DataReplacement successor(asset);
   const auto document = open(asset, format, EPSExtent::kHeader);
   if (!document) return E_NOTIMPL;
   const tEPSDocInfo& info = document->info;
@@ -328,6 +330,5 @@ HRESULT CEpsReader::WriteAssetInformation(IAssetInformation* record, int32_t for
   if (document->namesPlaces() && block.size() != info.photoshopLength) return E_NOTIMPL;
   const auto file = streams::readAll(document->reader.stream());
   if (resources.empty() || !file) return E_FAIL;
-  return toResult(
-      filter::replaceData(asset, replacePhotoshopBlock(*file, info.photoshopOffset, info.photoshopLength, block)));
+  return toResult(successor.commit(replacePhotoshopBlock(*file, info.photoshopOffset, info.photoshopLength, block)));
 }

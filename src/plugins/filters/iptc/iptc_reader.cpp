@@ -3,6 +3,7 @@
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
 #include "plugins/filters/iptc/iptc_datasets.h"
+#include "plugins/sdk/filter/data_replacement.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/metadata/description_fields.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
@@ -53,6 +54,7 @@ HRESULT CIptcReader::GetAssetInformation(IAssetAccess* asset, int32_t, IAssetInf
 }
 
 HRESULT CIptcReader::WriteAssetInformation(IAssetInformation* record, int32_t, IAssetAccess* asset) {
+  filter::DataReplacement successor(asset);
   auto datasets = [&] {
     const ErrorSilencer silence;
     return readBareDatasets(filter::openData(asset));
@@ -64,5 +66,5 @@ HRESULT CIptcReader::WriteAssetInformation(IAssetInformation* record, int32_t, I
     if (!takeValue(record, field, *datasets)) return E_FAIL;
   }
   const std::vector<uint8_t> after = datasets->toBytes();
-  return toResult(after == before || filter::replaceData(asset, after));
+  return toResult(after == before || successor.commit(after));
 }

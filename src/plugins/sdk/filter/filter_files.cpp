@@ -1,10 +1,8 @@
 // From an asset to a file on this machine, and to the icon of its type.
 #include "base/file/path.h"
-#include "base/values/stream_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/gui/file_types.h"
-#include "platform/system/atomic_file.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/filter/filter_module.h"
 #include "plugins/sdk/pixmaps/picture_pixmap.h"
@@ -51,18 +49,4 @@ HRESULT CFilterModule::GetTypeIconPixmap(IAssetAccess* asset, const FileTypeHint
   if (image.isNull()) return E_FAIL;
   const auto pixmap = makeObject<CPicturePixmap>();
   return SUCCEEDED(pixmap->SetPicture(newBitmapPicture(image), kIconSize)) ? pixmap.handOut(icon) : E_FAIL;
-}
-
-bool filter::replaceData(IAssetAccess* asset, ByteSpan bytes) {
-  CInterfacePtr<IAssetAccess> source;
-  if (const auto wrapper = queryInterface<IMultiTypeAsset>(asset)) wrapper->GetSourceAccess(source.out());
-  const auto file = queryInterface<IWinFileAssetAccess>(source ? source.get() : asset);
-  if (CXString path; file && SUCCEEDED(file->GetPath(&path))) {
-    platform::AtomicFile successor(nativePath(path));
-    return (successor.write(bytes.data(), bytes.size()) && successor.commit()) ||
-           fail(Error::kReadWriteFailed, path, SystemError{errno});
-  }
-  const auto stream = openData(asset, StreamMode::kWrite);
-  return stream && SUCCEEDED(stream->setPosition(0)) && streams::write(stream, bytes) &&
-         SUCCEEDED(stream->setSize(bytes.size())) && SUCCEEDED(stream->flush());
 }

@@ -66,10 +66,6 @@ CInterfacePtr<IDataStream> openData(IAssetAccess* asset, StreamMode mode = Strea
 /// The first bytes of a stream, at most `limit`.
 std::optional<std::vector<uint8_t>> readHead(IDataStream* stream, uint64_t limit);
 
-/// Gives the asset new data. A file is replaced whole or not at all; an asset of another kind is written through its
-/// stream.
-bool replaceData(IAssetAccess* asset, std::span<const uint8_t> bytes);
-
 /// False also when the record cannot tell.
 bool wants(IAssetInformation* record, const GUID& field);
 /// Nothing when the record cannot tell.
