@@ -128,6 +128,18 @@ TEST_F(CatalogDriver, ASecondRunChangesOnlyWhatHasChanged) {
   run("check c.kcf");
 }
 
+TEST_F(CatalogDriver, WhatPeopleHaveEnteredOutlivesChangesOfTheFile) {
+  const auto describe = [&](const std::string& title, const std::string& caption) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Title=" + title, "-XMP-dc:Description=" + caption,
+             folder_ / "files/harbour.jpg"});
+    return run("add c.kcf files/harbour.jpg");
+  };
+  EXPECT_THAT(describe("Port", "Boats"), ElementsAre("A\tharbour.jpg"));
+  run("enter c.kcf harbour.jpg Caption 'Our boat'");
+  EXPECT_THAT(describe("Harbour", "Many boats"), ElementsAre("U\tharbour.jpg"));
+  EXPECT_THAT(run("fields c.kcf harbour.jpg"), testing::IsSupersetOf({"Title\tHarbour", "Caption\tOur boat"}));
+}
+
 TEST_F(CatalogDriver, BadFilesDoNotEndTheRun) {
   folder_.write("files/cut.jpg", folder_.read("files/harbour.jpg").substr(0, 100));
   EXPECT_THAT(run("add c.kcf gone.jpg files"),

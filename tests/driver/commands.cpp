@@ -25,10 +25,12 @@
 #include "operations/exchange/field_values.h"
 #include "operations/old_catalogs/old_catalog.h"
 #include "operations/query/quick_search.h"
+#include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
 #include "services/databases/catalog_utilities.h"
 #include "services/sets/asset_handling_sets.h"
+#include "services/utilities/utils.h"
 #include "services/values/asset_collections.h"
 #include "tests/driver/open_catalog.h"
 
@@ -192,16 +194,20 @@ bool buildWith(const CLSID& processor, const std::string& path, Arguments folder
   });
 }
 
+/// Takes "--set NAME" from the front.
+bool takeHandlingSet(Arguments* arguments, CXString* name) {
+  if (arguments->front() != "--set") return true;
+  if (arguments->size() < 3) return complain("--set needs a name, and something to work on");
+  *name = (*arguments)[1];
+  *arguments = arguments->subspan(2);
+  return hasHandlingSet(*name);
+}
+
 }  // namespace
 
 bool add(const std::string& path, Arguments paths) {
   CXString setName;
-  if (paths[0] == "--set") {
-    if (paths.size() < 3) return complain("--set needs a name and a path");
-    setName = paths[1];
-    if (!hasHandlingSet(setName)) return false;
-    paths = paths.subspan(2);
-  }
+  if (!takeHandlingSet(&paths, &setName)) return false;
   OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
   CAppEnv* const env = catalog ? environmentOf(catalog, setName) : nullptr;
   if (!env) return false;
@@ -323,6 +329,30 @@ bool rename(const std::string& path, Arguments suffix) {
             SUCCEEDED(queryInterface<IAssetTag>(record)->saveRecord()) && announce("U\t" + name + suffix[0]));
   };
   return catalog && catalog.forEachRecord({}, append) && catalog.close();
+}
+
+bool enter(const std::string& path, Arguments arguments) {
+  CXString setName;
+  if (!takeHandlingSet(&arguments, &setName)) return false;
+  if (arguments.size() != 3) return complain("enter needs a record, a field and a value");
+  OpenCatalog catalog(path);
+  CAppEnv* const env = catalog ? environmentOf(catalog, setName) : nullptr;
+  const auto layout = env ? layoutOf(catalog->peekICatalog(), LayoutKind::kRecords) : nullptr;
+  GUID field;
+  tTypedString type;
+  if (!layout ||
+      !CUtils::getFieldGUIDFromName(catalog.session(), catalog->peekICatalog(), LayoutKind::kRecords, arguments[1],
+                                    &field, true) ||
+      FAILED(layout->getFieldType(field, &type))) {
+    return false;
+  }
+  const auto change = [&](IAssetInformation* record) {
+    if (textOf(record, kRecordName) != arguments[0]) return true;
+    const bool changed = arguments[2].empty() ? SUCCEEDED(record->deleteValue(field))
+                                              : FieldValues(layout, record).setFromText(field, type.type, arguments[2]);
+    return changed && duSaveAssetTag(env, queryInterface<IAssetTag>(record), tWriteMetaMode::kMayAsk, true);
+  };
+  return catalog.forEachRecord({}, change) && catalog.close();
 }
 
 bool compact(const std::string& path, Arguments) {

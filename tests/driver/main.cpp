@@ -39,6 +39,7 @@ constexpr Command kCommands[] = {
     {"pack", "FOLDER PARAMETERS", 2, 2, driver::pack},
     {"deck", "FOLDER PARAMETERS", 2, 2, driver::deck},
     {"rename", "SUFFIX", 1, 1, driver::rename},
+    {"enter", "[--set NAME] RECORD FIELD VALUE", 3, 5, driver::enter},
     {"compact", "", 0, 0, driver::compact},
     {"backup", "FILE", 1, 1, driver::backUp},
     {"repair", "", 0, 0, driver::repair},

@@ -4,12 +4,16 @@
 #include "base/values/pack_access.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/filter_mgr.h"
+#include "interfaces/database/database.h"
+#include "interfaces/database/table.h"
+#include "interfaces/values/record.h"
 #include "model/fields/field_def.h"
 #include "model/fields/module_fields.h"
 #include "operations/saving/record_saving.h"
 #include "platform/system/file.h"
 #include "plugins/sdk/filter/filter_module.h"
 #include "plugins/sdk/mac/mac_res_file.h"
+#include "services/databases/catalog_utilities.h"
 #include "services/sets/asset_handling_sets.h"
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/filter_rig.h"
@@ -103,6 +107,74 @@ TEST_F(HostedFilters, WriteBackReplacesAFileOfBareDatasets) {
   files_.write("a.iptc", "\x1C\x02\x19\0\x03old"s);
   EXPECT_EQ(editKeywords("a.iptc"), u"old");
   EXPECT_THAT(files_.read("a.iptc"), testing::EndsWith("edited"));
+}
+
+/// A file of bare datasets.
+std::string iptcFile(const std::string& keywords, const std::string& caption) {
+  const auto dataset = [](char number, const std::string& value) {
+    return "\x1C\x02"s + number + '\0' + static_cast<char>(value.size()) + value;
+  };
+  return dataset(25, keywords) + dataset(120, caption);
+}
+
+TEST_F(HostedFilters, AnUpdateReplacesOnlyWhatNobodyHasChanged) {
+  files_.write("a.iptc", iptcFile("gull", "A bird"));
+  const int32_t id = run("a.iptc").at(0).recordID;
+  const auto enter = [&](const GUID& field, const CXString& value) {
+    const auto tag = record(id);
+    ASSERT_OK(tag.as<IAssetInformation>()->setString(field, value));
+    ASSERT_OK(tag->saveRecord());
+  };
+  /// What the record holds once another program has saved the file.
+  const auto afterChange = [&](const std::string& keywords, const std::string& caption) {
+    files_.write("a.iptc", iptcFile(keywords, caption));
+    EXPECT_EQ(run("a.iptc").at(0).method, kAssetUpdated);
+    return text(record(id), kKeywords) + u'/' + text(record(id), kCaption);
+  };
+  enter(kCaption, u"Jonathan");
+  EXPECT_EQ(afterChange("seagull", "Some bird"), u"seagull/Jonathan");
+  EXPECT_EQ(afterChange("tern", "Some old bird"), u"tern/Jonathan");
+  CInterfacePtr<IAssetTag> copy;
+  ASSERT_OK(CInterfacePtr(catalog()).as<ICatalog2>()->copyAssetTag(record(id), copy.out()));
+  const int32_t copyID = cataloging::idOf(copy);
+  enter(kCaption, u"");
+  EXPECT_EQ(afterChange("sea", "A sea bird"), u"sea/A sea bird");
+  EXPECT_EQ(text(record(copyID), kKeywords) + u'/' + text(record(copyID), kCaption), u"sea/Jonathan");
+  ASSERT_OK(copy->deleteRecord());
+  EXPECT_EQ(afterChange("the sea", "The sea"), u"the sea/The sea");
+
+  // As programs have left it that take no notes.
+  const auto forgetNotes = [&] {
+    const auto change = newRecord();
+    CInterfacePtr<ITable> table;
+    ASSERT_OK(change->setUndefined(pseudo_field::kAssetNotes));
+    ASSERT_OK(databaseOf(catalog())->getTable(table_name::kAssetRecords, table.out()));
+    ASSERT_OK(table->updateRecord(id, change));
+  };
+  uint32_t created = 0;
+  ASSERT_OK(record(id).as<IAssetInformation>()->getDate(kRecordCreated, &created));
+  for (const auto& [modified, expected] :
+       {std::pair{created + 60, u"the sea/The sea"}, std::pair{created, u"harbour/A harbour"}}) {
+    const auto tag = record(id);
+    ASSERT_OK(tag.as<IAssetInformation>()->setDate(kRecordModified, modified));
+    ASSERT_OK(tag->saveRecord());
+    forgetNotes();
+    EXPECT_EQ(afterChange(modified == created ? "harbour" : "port", "A harbour"), expected);
+  }
+}
+
+TEST_F(HostedFilters, WhatHasBeenWrittenBackFollowsTheFileAgain) {
+  const auto picture = makePicture("-size 8x8 xc:red", "jpg");
+  const std::string path = files_.write("a.jpg", textOf(picture));
+  runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:Keywords=gull", path});
+  files_.write("a.iptc", iptcFile("gull", "A bird"));
+  EXPECT_EQ(editKeywords("a.iptc"), u"gull");
+  EXPECT_EQ(editKeywords("a.jpg"), u"gull");
+
+  files_.write("a.iptc", iptcFile("puffin", "A bird"));
+  EXPECT_EQ(text(record(run("a.iptc").at(0).recordID), kKeywords), u"puffin");
+  runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:Keywords=puffin", path});
+  EXPECT_EQ(text(record(run("a.jpg").at(0).recordID), kKeywords), u"edited") << "pictures are not written";
 }
 
 /// With "gull" among the keywords that Photoshop keeps in it.

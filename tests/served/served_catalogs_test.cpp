@@ -69,6 +69,23 @@ TEST_F(ServedCatalogs, KeepsWhatItsClientsEditImportAndCatalog) {
   run({"check", file("Trip")});
 }
 
+TEST_F(ServedCatalogs, UpdatesOfAChangedFileLeaveWhatAClientHasEntered) {
+  picture("files/one.jpg", 10, 10, "jpg");
+  const auto describe = [&](const std::string& title, const std::string& caption) {
+    runTool({"exiftool", "-q", "-overwrite_original", "-XMP-dc:Title=" + title, "-XMP-dc:Description=" + caption,
+             folder_ / "files/one.jpg"});
+  };
+  describe("Port", "Boats");
+  makeCatalog("Trip", "files");
+  ASSERT_NO_FATAL_FAILURE(start());
+  run({"enter", served("Trip"), "one.jpg", "Caption", "Our boat"});
+  describe("Harbour", "Many boats");
+  EXPECT_THAT(run({"add", served("Trip"), folder_ / "files/one.jpg"}), ElementsAre("U\tone.jpg"));
+  EXPECT_THAT(run({"fields", served("Trip"), "one.jpg"}),
+              testing::IsSupersetOf({"Title\tHarbour", "Caption\tOur boat"}));
+  stop();
+}
+
 TEST_F(ServedCatalogs, TwoClientsEditAtOnceAndAThirdHearsOfAll) {
   constexpr int kRecords = 300;
   copies("files", kRecords);

@@ -45,7 +45,7 @@ HRESULT CCatalogObj::copyAssetTagWithCategories(IUnknown* source, ICategories* s
   if (FAILED(newAssetTag(made.out())) || !allGiven(source, copy)) return E_FAIL;
   const bool withCategories = sourceCategories && targetCategories;
   const bool copied =
-      record_copy::copyValues(source, made) &&
+      record_copy::copyValues(source, made) && record_copy::copyAssetNotes(source, made) &&
       (!withCategories || record_copy::copyCategories(source, sourceCategories, made, targetCategories)) &&
       record_copy::copyPermissions(source, made);
   return copied && SUCCEEDED(made->saveRecord()) ? made.handOut(copy) : E_FAIL;

@@ -11,6 +11,7 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/table_layout.h"
+#include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/string_list_table.h"
 #include "services/permissions/permissions.h"
 
@@ -146,6 +147,21 @@ bool copyValues(IUnknown* source, IUnknown* target) {
       return false;
   }
   return true;
+}
+
+bool copyAssetNotes(IUnknown* source, IUnknown* target) {
+  const auto presence = queryInterface<IAssetInformation3>(source);
+  const auto from = queryInterface<IAssetInformation5>(source);
+  const auto to = queryInterface<IAssetInformation5>(target);
+  bool present = false;
+  int32_t count = 0;
+  if (!allGiven(presence, from, to) || FAILED(presence->hasValueByID(pseudo_field::kAssetNotes, &present)))
+    return false;
+  if (!present) return true;
+  if (FAILED(from->getStringListValuesByID(pseudo_field::kAssetNotes, nullptr, &count))) return false;
+  std::vector<int32_t> notes(count);
+  return SUCCEEDED(from->getStringListValuesByID(pseudo_field::kAssetNotes, notes.data(), &count)) &&
+         SUCCEEDED(to->setStringListValuesByID(pseudo_field::kAssetNotes, notes.data(), count));
 }
 
 bool copyCategories(IUnknown* source, ICategories* sourceCategories, IUnknown* target, ICategories* targetCategories) {

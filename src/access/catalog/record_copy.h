@@ -9,6 +9,8 @@ namespace record_copy {
 
 /// Those of the fields that both catalogs have.
 bool copyValues(IUnknown* source, IUnknown* target);
+/// What tells values that people have entered from those of the asset.
+bool copyAssetNotes(IUnknown* source, IUnknown* target);
 /// By path; categories that the target lacks are made.
 bool copyCategories(IUnknown* source, ICategories* sourceCategories, IUnknown* target, ICategories* targetCategories);
 bool copyPermissions(IUnknown* source, IUnknown* target);

@@ -4,6 +4,7 @@
 #include "base/product/product_info.h"
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/container_check.h"
 #include "cataloging/run/excluded_assets.h"
@@ -105,6 +106,7 @@ bool CCataloger::init(CatalogingProgressProc procedure, void* data, bool showPro
     return false;
   }
   fieldMaps_ = std::make_shared<FieldMaps>(env_, catalog_);
+  notes_ = std::make_unique<AssetNotes>(env_, catalog_);
   if (purpose == Purpose::kRefreshingReference) return true;
 
   auto reference = catalogReferenceOf(catalog_);

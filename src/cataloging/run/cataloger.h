@@ -32,6 +32,7 @@ struct ITableLayout;
 enum class LayoutKind : int32_t;
 
 namespace cataloging {
+class AssetNotes;
 class CentralFolder;
 class ContainerCheck;
 class ExcludedAssets;
@@ -209,6 +210,7 @@ class CCataloger {
   std::unique_ptr<cataloging::ExcludedAssets> excluded_;
   std::unique_ptr<cataloging::FieldPresets> presets_;
   std::unique_ptr<cataloging::RecordTemplates> templates_;
+  std::unique_ptr<cataloging::AssetNotes> notes_;
   /// During a run.
   cataloging::ReadAhead* readAhead_ = nullptr;
   int32_t decodingThreads_;

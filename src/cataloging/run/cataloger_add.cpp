@@ -1,4 +1,5 @@
 // Makes the record of an asset that has none.
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/field_presets.h"
@@ -43,8 +44,8 @@ bool CCataloger::fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAc
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
          setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
          (!remembersSource || rememberSource(values, source, copy, tag)) && presets_->presetFields(values) &&
-         readAssetInformation(catalog_, asset, tag, nullptr) && runPlugIns(filterSource, asset, record, tag) &&
-         assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) &&
+         readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
+         assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) && notes_->take(record) &&
          templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
 }
 

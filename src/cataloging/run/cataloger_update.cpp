@@ -3,6 +3,7 @@
 
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/own_values.h"
@@ -85,10 +86,12 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
 bool CCataloger::rereadAsset(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject, IAssetTag* container) {
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
+  followAssetName(asset, values);
+  const auto entered = notes_->entriesOf(record);
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kUpdating)) &&
          setReference(record, assetObject ? CInterfacePtr(assetObject) : assetOf(env_, asset), container) &&
-         readAssetInformation(catalog_, asset, tag, values) && runPlugIns(asset, asset, record, tag) &&
-         postProcessAssetInformation(tag, values);
+         readAssetInformation(catalog_, asset, tag) && runPlugIns(asset, asset, record, tag) &&
+         postProcessAssetInformation(tag, values) && notes_->keep(record, *tag, entered);
 }
 
 bool CCataloger::StartUpdatingAssetTags(uint32_t recordCount, bool forceUpdate, bool showProgress,
@@ -141,10 +144,12 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
     return false;
   }
   followAssetName(asset, values);
+  const auto entered = notes_->entriesOf(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) &&
          (!knownState || knownState == former.state ||
           SUCCEEDED(values->setString(record_field_uid::kAssetModificationID, *knownState))) &&
+         notes_->keep(record, *tag, entered) &&
          duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) && links.updateXRefFields(record, *oldDepth) &&
          (*oldDepth == 0 || links.detachFromMasters(record));
 }

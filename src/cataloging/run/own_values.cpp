@@ -59,13 +59,11 @@ void followAssetName(IAssetAccess* asset, IAssetInformation* record) {
   }
 }
 
-bool readAssetInformation(ICatalog* catalog, IAssetAccess* asset, CCatalogerAssetTag* tag, IAssetInformation* updated) {
+bool readAssetInformation(ICatalog* catalog, IAssetAccess* asset, CCatalogerAssetTag* tag) {
   const HostModuleScope host(tag);
   if (wants(tag, kRecordName)) {
     const auto name = getAssetName(asset);
     if (!name || FAILED(tag->setString(kRecordName, *name))) return false;
-  } else if (updated) {
-    followAssetName(asset, updated);
   }
   if (wants(tag, kUserName)) {
     CXString user;

@@ -19,8 +19,8 @@ CCatalogerAssetTag::CCatalogerAssetTag(CAppEnv* env, ICatalog* catalog, ICategor
   if (!categories) context_.shownCategories = context_.categories;
 }
 
-CInterfacePtr<IAssetInformation> newWriteBackRecord(CAppEnv* env, ICatalog* catalog, ICategories* categories,
-                                                    IAssetTag* record) {
+CInterfacePtr<CCatalogerAssetTag> newWriteBackRecord(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                     IAssetTag* record) {
   auto tag = makeObject<CCatalogerAssetTag>(env, catalog, categories, nullptr);
   if (FAILED(tag->initialize(queryInterface<IAssetInformation>(record), CatalogingStep::kWritingBack))) return nullptr;
   return tag;
@@ -32,6 +32,8 @@ HRESULT CCatalogerAssetTag::initialize(IAssetInformation* record, CatalogingStep
   context_.recordCategories = queryInterface<IAssetTagCategories>(record);
   if (record && !context_.recordCategories) return E_NOINTERFACE;
   written_.clear();
+  leftOut_.clear();
+  handsOutValues_ = false;
   categoryValues_.startStep();
   base_ = {};
   colorMode_.reset();
@@ -81,6 +83,7 @@ bool CCatalogerAssetTag::isWritten(const GUID& catalogField) const {
 
 bool CCatalogerAssetTag::recordTakes(const GUID& catalogField) const {
   bool available = false;
+  if (std::ranges::find(leftOut_, catalogField) != leftOut_.end()) return false;
   return catalogField == record_field_uid::kCategories ||
          (SUCCEEDED(context_.record->isFieldAvailable(catalogField, &available)) && available);
 }
@@ -126,6 +129,7 @@ HRESULT CCatalogerAssetTag::read(const GUID& field, HRESULT (Interface::*getter)
   if (!record) return fail(Error::kNotInitialized);
   const GUID* source = fieldWithValue(field);
   if (!source) return fail(CatalogingError::kNoLinkedValue);
+  handsOutValues_ = true;
   return (record.get()->*getter)(*source, results...);
 }
 

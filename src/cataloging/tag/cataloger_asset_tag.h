@@ -22,6 +22,12 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   HRESULT initialize(IAssetInformation* record, CatalogingStep step);
   /// What that step has gathered.
   const AssetBaseInfo& baseInfo() const { return base_; }
+  /// Whether the catalog field has had its value in this step.
+  bool isWritten(const GUID& catalogField) const;
+  /// Keeps the plug-ins from giving the catalog field a value in this step.
+  void leaveOut(const GUID& catalogField) { leftOut_.push_back(catalogField); }
+  /// Whether a plug-in has read a value of the record in this step, as it does to write it back.
+  bool handsOutValues() const { return handsOutValues_; }
 
   /// Plug-ins are given this face only for a catalog on a server.
   IReferencedAssets& referencedAssets() { return references_; }
@@ -72,7 +78,6 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   CXString* baseText(const GUID& field);
 
   std::span<const tFieldMapEntry> targets(const GUID& field) { return context_.targets(LayoutKind::kRecords, field); }
-  bool isWritten(const GUID& catalogField) const;
   bool recordTakes(const GUID& catalogField) const;
   bool continuesReferences(const GUID& field) const;
   const GUID* fieldWithValue(const GUID& field);
@@ -95,6 +100,8 @@ class CCatalogerAssetTag final : public ComObject<IAssetInformation, IAssetInfor
   CInterfacePtr<ITableLayout> layout_;
   /// The catalog fields that have had their value in this step.
   std::vector<GUID> written_;
+  std::vector<GUID> leftOut_;
+  bool handsOutValues_ = false;
   AssetBaseInfo base_;
   std::optional<int32_t> colorMode_;
   CInterfacePtr<IReadAhead> readAhead_;

@@ -1,14 +1,8 @@
 // A stored record as the plug-ins see it when its metadata are written back or removed.
 #pragma once
 
-#include "interfaces/catalog/asset_information.h"
-#include "platform/com/interface_ptr.h"
-
-struct CAppEnv;
-struct IAssetTag;
-struct ICatalog;
-struct ICategories;
+#include "cataloging/tag/cataloger_asset_tag.h"
 
 /// A cataloging asset tag in its write-back step, with the record's values. `categories` may be null.
-CInterfacePtr<IAssetInformation> newWriteBackRecord(CAppEnv* env, ICatalog* catalog, ICategories* categories,
-                                                    IAssetTag* record);
+CInterfacePtr<CCatalogerAssetTag> newWriteBackRecord(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                     IAssetTag* record);

@@ -11,6 +11,8 @@ inline constexpr int32_t kRecordID = -2;
 inline constexpr int32_t kTriggers = -3;
 /// The record's own permission list. In a query: who may view the record.
 inline constexpr int32_t kPermissions = -4;
+/// Digests of what the record's asset has given it, as 32-bit numbers (`cataloging/run/asset_notes.h`).
+inline constexpr int32_t kAssetNotes = -5;
 /// In a change of the categories: the list that has been changed. Then only what was added and removed is stored, and
 /// what others have assigned meanwhile stays.
 inline constexpr int32_t kCategoriesBefore = -100;

@@ -15,6 +15,7 @@
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
+#include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -117,6 +118,7 @@ bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields) {
     GUID field;
     if (FAILED(layout->getIndFieldGUID(i, &field)) || FAILED(layout->getFieldID(field, &ids[i]))) return false;
   }
+  ids.push_back(pseudo_field::kAssetNotes);
   return SUCCEEDED(newIDList(ids).handOut(fields));
 }
 

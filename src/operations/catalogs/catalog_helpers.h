@@ -39,6 +39,7 @@ bool duCatalogIsStrict(ICatalog* catalog);
 /// Has nothing to do: closing a catalog is what disconnects its clients.
 inline bool duDisconnectClients(uint32_t) { return true; }
 bool duGetDatabaseID(ICatalog* catalog, int32_t* id);
+/// The fields that a record is read with to be changed: all, and the notes of what its asset has given it.
 bool duCreateRecordLayoutIDList(ICatalog* catalog, IIDList** fields);
 bool duGetFieldSupport(LayoutKind table, IFieldSupport** fields);
 /// Of all records. The caller closes it.

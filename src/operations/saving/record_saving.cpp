@@ -5,6 +5,7 @@
 #include "base/time/time_value.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloger.h"
 #include "cataloging/tag/write_back_record.h"
 #include "interfaces/assets/asset.h"
@@ -69,7 +70,7 @@ struct WriteBack {
 
   CInterfacePtr<IAssetAccess> asset;
   int32_t recordID = 0;
-  CInterfacePtr<IAssetInformation> values;  ///< Null when nothing can be written.
+  CInterfacePtr<CCatalogerAssetTag> values;  ///< Null when nothing can be written.
 };
 
 bool claimsAsSideFile(IAssetStoreMgr* stores, const CLSID& id, IAssetAccess* asset) {
@@ -198,13 +199,17 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
   if (!back.values) return true;
   const auto former = stateOf(env, catalog, categories, back.asset);
   CXString reason;
-  if (!writeIntoAsset(env, catalog, back, &reason)) {
+  const bool written = writeIntoAsset(env, catalog, back, &reason);
+  if (!written) {
     reportError(DataError::kNotWrittenBack, reason);
     CXString name;
     duGetRecordName(record, &name);
     if (isPendingError(DataError::kNotWrittenBack)) uerCollectLastError(name);
   }
   const ErrorSilencer quiet;
+  if (const auto reference = catalogReferenceOf(catalog); written && reference && back.values->handsOutValues()) {
+    cataloging::AssetNotes(env, catalog).takeAgain(record, back.asset, *reference);
+  }
   const auto present = stateOf(env, catalog, categories, back.asset);
   if (former && present && *former != *present) followAsset(record, back.asset, *former, *present);
   return true;
@@ -220,7 +225,7 @@ bool duRemoveAssetTagMetadata(CAppEnv* env, IAssetTag* record, ICategories* cate
   const WriteBack back(env, catalog, categories, record, interactive);
   if (!back.values) return true;
   const ErrorSilencer quiet;
-  callMetadataModules(env, catalog, back.values, [&](auto* bridge, auto reference) {
+  callMetadataModules(env, catalog, back.values->unknown(), [&](auto* bridge, auto reference) {
     return bridge->RemoveMetadata(reference, back.recordID, back.values, back.asset);
   });
   return true;

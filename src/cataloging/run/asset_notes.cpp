@@ -1,0 +1,201 @@
+#include "cataloging/run/asset_notes.h"
+
+#include <algorithm>
+#include <cstring>
+
+#include "base/security/md5.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/tag/cataloger_asset_tag.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/filter_mgr.h"
+#include "interfaces/database/pseudo_fields.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/common_fields.h"
+#include "model/fields/field_def.h"
+#include "model/record/catalog_fields.h"
+#include "model/record/value_store.h"
+
+namespace cataloging {
+namespace {
+
+using namespace record_field_uid;
+
+bool isRelation(const GUID& field) { return field == kRelatedSubAssets || field == kRelatedMasterAssets; }
+
+ByteSpan bytesIn(const auto& values) {
+  return {reinterpret_cast<const uint8_t*>(std::data(values)), std::size(values) * sizeof(*std::data(values))};
+}
+
+/// Of a text, a list or binary data. Any number is a value.
+bool isEmpty(const FieldValue& value) {
+  return std::visit(
+      [](const auto& held) {
+        if constexpr (requires { held.empty(); }) {
+          return held.empty();
+        } else if constexpr (requires { held.isEmpty(); }) {
+          return held.isEmpty();
+        } else {
+          return false;
+        }
+      },
+      value);
+}
+
+/// The values of one record.
+class Values {
+ public:
+  explicit Values(IAssetTag* record) : record_(record), presence_(queryInterface<IAssetInformation3>(record)) {}
+
+  /// Nothing for a field without a value, or with one that cannot be read.
+  std::optional<FieldValue> operator()(const auto& field) const {
+    bool present = false;
+    if (!presence_ || FAILED(presence_->hasValueByID(field.id, &present)) || !present) return std::nullopt;
+    const ErrorSilencer quiet;
+    FieldValue value = field.empty;
+    if (!RecordValueStore(record_, field.uid).read(&value) || isEmpty(value)) return std::nullopt;
+    return value;
+  }
+
+ private:
+  IAssetTag* const record_;
+  const CInterfacePtr<IAssetInformation3> presence_;
+};
+
+bool hasNeverBeenChanged(IAssetTag* record) {
+  const auto values = queryInterface<IAssetInformation>(record);
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  return values && hasValue(values, kRecordCreated) && hasValue(values, kRecordModified) &&
+         SUCCEEDED(values->getDate(kRecordCreated, &created)) &&
+         SUCCEEDED(values->getDate(kRecordModified, &modified)) && created == modified;
+}
+
+}  // namespace
+
+const std::vector<AssetNotes::Field>& AssetNotes::fields() {
+  if (fields_) return *fields_;
+  fields_.emplace();
+  const CCatalogFields all(env_, catalog_, LayoutKind::kRecords);
+  for (int32_t index = 0, count = all.countFields(); index < count; ++index) {
+    CFieldDef field;
+    int32_t id = 0;
+    if (!all.getIndField(index, &field) || field.isCategoriesField() || isRelation(field.uid()) ||
+        !field.hasFlag(field_flag::kUserEditable) || !field.loadType() || field.type() == BaseType::kPicture ||
+        !field.getShortID(&id)) {
+      continue;
+    }
+    if (auto empty = emptyValueOf(field.type())) fields_->push_back({id, field.uid(), std::move(*empty)});
+  }
+  return *fields_;
+}
+
+AssetNotes::Digest AssetNotes::digestOf(const Field& field, const FieldValue& value) {
+  MD5_CTX context;
+  MD5Init(&context);
+  const auto add = [&](ByteSpan bytes) { MD5Update(&context, bytes.data(), bytes.size()); };
+  add(bytesIn(std::array{field.uid}));  // Catalogs that exchange records may number it differently.
+  std::visit(
+      [&]<class Value>(const Value& held) {
+        if constexpr (std::is_same_v<Value, CXString>) {
+          add(bytesIn(held.view()));
+        } else if constexpr (std::is_same_v<Value, StringListValue>) {
+          auto sorted = held;  // The order of the entries has no meaning.
+          std::ranges::sort(sorted);
+          add(bytesIn(sorted));
+        } else if constexpr (std::is_same_v<Value, BytesValue>) {
+          add(held);
+        } else {
+          add(bytesIn(std::array{held}));
+        }
+      },
+      value);
+  MD5Digest full;
+  MD5Final(full.data(), &context);
+  return loadValue<Digest>(full.data());
+}
+
+std::optional<std::vector<AssetNotes::Digest>> AssetNotes::read(IAssetTag* record) {
+  const auto presence = queryInterface<IAssetInformation3>(record);
+  const auto numbers = queryInterface<IAssetInformation5>(record);
+  bool present = false;
+  int32_t count = 0;
+  if (!presence || !numbers || FAILED(presence->hasValueByID(pseudo_field::kAssetNotes, &present)) || !present ||
+      FAILED(numbers->getStringListValuesByID(pseudo_field::kAssetNotes, nullptr, &count))) {
+    return std::nullopt;
+  }
+  std::vector<int32_t> halves(count);
+  if (FAILED(numbers->getStringListValuesByID(pseudo_field::kAssetNotes, halves.data(), &count))) return std::nullopt;
+  std::vector<Digest> notes(halves.size() / 2);
+  if (!notes.empty()) std::memcpy(notes.data(), halves.data(), notes.size() * sizeof(Digest));
+  return notes;
+}
+
+bool AssetNotes::write(IAssetTag* record, std::span<const Digest> notes) {
+  const auto numbers = queryInterface<IAssetInformation5>(record);
+  std::vector<int32_t> halves(notes.size() * 2);
+  if (!notes.empty()) std::memcpy(halves.data(), notes.data(), notes.size_bytes());
+  return numbers &&
+         SUCCEEDED(numbers->setStringListValuesByID(pseudo_field::kAssetNotes, halves.data(), std::ssize(halves)));
+}
+
+bool AssetNotes::take(IAssetTag* record) {
+  const Values valueOf(record);
+  std::vector<Digest> notes;
+  for (const Field& field : fields()) {
+    if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
+  }
+  return write(record, notes);
+}
+
+AssetNotes::Entries AssetNotes::entriesOf(IAssetTag* record) {
+  Entries entries;
+  const auto notes = read(record);
+  if (!notes && hasNeverBeenChanged(record)) return entries;
+  const Values valueOf(record);
+  for (const Field& field : fields()) {
+    auto value = valueOf(field);
+    if (!value || (notes && std::ranges::find(*notes, digestOf(field, *value)) != notes->end())) continue;
+    entries.push_back({field.uid, std::move(*value)});
+  }
+  return entries;
+}
+
+bool AssetNotes::keep(IAssetTag* record, const CCatalogerAssetTag& tag, const Entries& entries) {
+  const Values valueOf(record);
+  std::vector<Digest> notes;
+  for (const Field& field : fields()) {
+    const auto entry = std::ranges::find(entries, field.uid, &Entry::field);
+    const bool isEntered = entry != entries.end();
+    if (isEntered && !tag.isWritten(field.uid)) continue;
+    if (const auto value = valueOf(field)) notes.push_back(digestOf(field, *value));
+    if (isEntered && !RecordValueStore(record, field.uid).write(entry->value)) return false;
+  }
+  return write(record, notes);
+}
+
+bool AssetNotes::takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference) {
+  CInterfacePtr<IAssetTag> reading;
+  const auto tag = makeObject<CCatalogerAssetTag>(env_, catalog_, nullptr, nullptr);
+  if (FAILED(catalog_->newAssetTag(reading.out())) ||
+      FAILED(tag->initialize(reading.as<IAssetInformation>(), CatalogingStep::kUpdating))) {
+    return false;
+  }
+  for (const GUID& field : {kThumbnail, kCategories, kRelatedSubAssets, kRelatedMasterAssets}) tag->leaveOut(field);
+  if (FAILED(env_->filterMgr->GetAssetInformation(asset, tag))) return false;
+  env_->assetStoreMgr->ReadMetadata(asset, catalogReference, idOf(record), tag);
+
+  const Entries entries = entriesOf(record);
+  const Values valueOf(record);
+  const Values valueRead(reading);
+  std::vector<Digest> notes;
+  for (const Field& field : fields()) {
+    auto value = valueRead(field);
+    if (!value && std::ranges::find(entries, field.uid, &Entry::field) == entries.end()) {
+      value = valueOf(field);
+    }
+    if (value) notes.push_back(digestOf(field, *value));
+  }
+  return write(record, notes) && SUCCEEDED(record->saveRecord());
+}
+
+}  // namespace cataloging

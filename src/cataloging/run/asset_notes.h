@@ -1,0 +1,62 @@
+// Tells what people have entered in a record from what its asset has given it, so that an update replaces only the
+// latter. The record keeps digests of what the asset gave: a value that matches its digest has not been changed since,
+// whichever way records are changed. An empty field counts as untouched.
+#pragma once
+
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "model/record/field_value.h"
+#include "platform/com/guid.h"
+
+class CCatalogerAssetTag;
+struct CAppEnv;
+struct IAssetAccess;
+struct IAssetInformation;
+struct IAssetTag;
+struct ICatalog;
+
+namespace cataloging {
+
+/// Covers the fields that users may edit, except pictures and relations. For the records of one catalog, whose field
+/// definitions it reads when they are first needed.
+class AssetNotes {
+ public:
+  struct Entry {
+    GUID field;
+    FieldValue value;
+  };
+  using Entries = std::vector<Entry>;
+
+  /// The environment must outlive the object.
+  AssetNotes(CAppEnv* env, ICatalog* catalog) : env_(env), catalog_(catalog) {}
+
+  /// For a new record, once its asset has filled it.
+  bool take(IAssetTag* record);
+  /// What people have entered. In a record without notes that is everything, unless it has never been changed.
+  Entries entriesOf(IAssetTag* record);
+  /// After `tag` has updated the record: takes the notes anew, then puts back what people had entered.
+  bool keep(IAssetTag* record, const CCatalogerAssetTag& tag, const Entries& entries);
+  /// After the record's values have been written into its asset. Stores the notes of what the asset gives from now on.
+  bool takeAgain(IAssetTag* record, IAssetAccess* asset, std::span<const uint8_t> catalogReference);
+
+ private:
+  using Digest = int64_t;
+  struct Field {
+    int32_t id;
+    GUID uid;
+    FieldValue empty;
+  };
+
+  static Digest digestOf(const Field& field, const FieldValue& value);
+  static std::optional<std::vector<Digest>> read(IAssetTag* record);
+  static bool write(IAssetTag* record, std::span<const Digest> notes);
+  const std::vector<Field>& fields();
+
+  CAppEnv* const env_;
+  ICatalog* const catalog_;
+  std::optional<std::vector<Field>> fields_;
+};
+
+}  // namespace cataloging
