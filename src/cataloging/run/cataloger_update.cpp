@@ -149,9 +149,8 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) &&
          (!knownState || knownState == former.state ||
           SUCCEEDED(values->setString(record_field_uid::kAssetModificationID, *knownState))) &&
-         notes_->keep(record, *tag, entered) &&
-         duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) && links.updateXRefFields(record, *oldDepth) &&
-         (*oldDepth == 0 || links.detachFromMasters(record));
+         notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+         links.updateXRefFields(record, *oldDepth) && (*oldDepth == 0 || links.detachFromMasters(record));
 }
 
 bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset,
