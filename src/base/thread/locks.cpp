@@ -5,12 +5,12 @@
 
 bool CZthReadWriteLock::mayRead(std::thread::id thread) const {
   if (writeDepth_ > 0) return writer_ == thread;
-  return waitingWriters_ == 0 || std::ranges::find(readers_, thread) != readers_.end();
+  return waitingWriters_ == 0 || holders_ > 0 || std::ranges::find(readers_, thread) != readers_.end();
 }
 
 bool CZthReadWriteLock::mayWrite(std::thread::id thread) const {
   if (writeDepth_ > 0) return writer_ == thread;
-  return admittedReaders_ == 0 &&
+  return admittedReaders_ == 0 && holders_ == 0 && waitingHolders_ == 0 &&
          std::ranges::all_of(readers_, [&](std::thread::id reader) { return reader == thread; });
 }
 
@@ -21,7 +21,7 @@ void CZthReadWriteLock::readlock() {
     const uint64_t writersBefore = writersGone_;
     const auto isAdmitted = [&] { return writersGone_ != writersBefore; };
     ++waitingReaders_;
-    changed_.wait(guard, [&] { return writeDepth_ == 0 && (isAdmitted() || waitingWriters_ == 0); });
+    changed_.wait(guard, [&] { return writeDepth_ == 0 && (isAdmitted() || waitingWriters_ == 0 || holders_ > 0); });
     --(isAdmitted() ? admittedReaders_ : waitingReaders_);
   }
   readers_.push_back(self);
@@ -58,5 +58,22 @@ void CZthReadWriteLock::writeunlock() {
   if (writeDepth_ == 0 || --writeDepth_ > 0) return;
   ++writersGone_;
   admittedReaders_ += std::exchange(waitingReaders_, 0);
+  changed_.notify_all();
+}
+
+bool CZthReadWriteLock::holdWriters(std::chrono::milliseconds patience) {
+  const std::thread::id self = std::this_thread::get_id();
+  std::unique_lock guard(mutex_);
+  ++waitingHolders_;
+  const bool held = changed_.wait_for(guard, patience, [&] { return writeDepth_ == 0 || writer_ == self; });
+  --waitingHolders_;
+  if (held) ++holders_;
+  changed_.notify_all();
+  return held;
+}
+
+void CZthReadWriteLock::releaseWriters() {
+  const std::scoped_lock guard(mutex_);
+  --holders_;
   changed_.notify_all();
 }

@@ -2,6 +2,7 @@
 // `std::unique_lock`, and `std::shared_lock` for reading.
 #pragma once
 
+#include <chrono>
 #include <condition_variable>
 #include <cstdint>
 #include <mutex>
@@ -57,6 +58,12 @@ class CZthReadWriteLock {
   void writelock();
   void writeunlock();
 
+  /// Keeps writers out and lets everybody read: a writer that waits holds back no reader meanwhile. It comes before the
+  /// waiting writers, and gives up when a write outlasts `patience`. The writer itself gets it at once, and keeps it
+  /// beyond its own write.
+  bool holdWriters(std::chrono::milliseconds patience);
+  void releaseWriters();
+
   void lock_shared() { readlock(); }
   bool try_lock_shared() { return tryReadlock(); }
   void unlock_shared() { readunlock(); }
@@ -76,4 +83,6 @@ class CZthReadWriteLock {
   int32_t waitingReaders_ = 0;
   int32_t admittedReaders_ = 0;  ///< Those of them that go before the next writer.
   uint64_t writersGone_ = 0;
+  int32_t waitingHolders_ = 0;
+  int32_t holders_ = 0;  ///< Those that keep the writers out.
 };

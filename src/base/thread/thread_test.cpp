@@ -88,6 +88,28 @@ TEST(ReadWriteLock, ReadersNeverSeeHalfAWrite) {
   EXPECT_EQ(second, 2000);
 }
 
+TEST(ReadWriteLock, WhoHoldsTheWritersBackLetsReadersPassThem) {
+  CZthReadWriteLock lock;
+  std::atomic<int> written = 0;
+  const auto write = [&] {
+    const std::scoped_lock guard(lock);
+    ++written;
+  };
+  lock.writelock();
+  EXPECT_FALSE(std::async(std::launch::async, [&] { return lock.holdWriters({}); }).get());
+  EXPECT_TRUE(lock.holdWriters({}));
+  write();
+  std::jthread waiting(write);
+  EXPECT_FALSE(anotherThreadCanRead(lock));
+  lock.writeunlock();
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));
+  EXPECT_TRUE(anotherThreadCanRead(lock));
+  EXPECT_EQ(written, 1);
+  lock.releaseWriters();
+  waiting.join();
+  EXPECT_EQ(written, 2);
+}
+
 TEST(LocalStorage, EachThreadHasItsOwnValueAndZeroIsTheDefault) {
   CZthLocalStorage<int32_t> storage(7);
   storage.set(-1);
