@@ -36,7 +36,7 @@ struct TextSearch {
   IDSet operator()() const {
     const Words words = op == kContains ? wordsOf(wanted, bound.flavour) : Words();
     if (words.size() > 1) return containingAmong(candidatesWithAll(words));
-    IDSet found = recordsIn(table, bound.index, {rangeOf(wanted)});
+    IDSet found = op == kContains ? recordsWith(wanted) : recordsIn(table, bound.index, {rangeOf(wanted)});
     return wanted.size() < IStringIndex::kKeyLength ? found : confirmed(std::move(found));
   }
 
@@ -47,14 +47,26 @@ struct TextSearch {
     return range;
   }
 
+  /// The records with a word, or with part of one where the index has every part.
+  IDSet recordsWith(std::u16string_view word) const {
+    const bool wholeWords = bound.flavour == kWords;
+    if (wholeWords && table.among) return recordsIn(table, bound.index, {rangeOf(word)});
+    std::vector<int32_t> ids;
+    check(bound.index->findWords(word, wholeWords, &ids));
+    return toSet(std::move(ids));
+  }
+
   /// Words as common as a blank rule out too few records to be worth looking up.
   IDSet candidatesWithAll(const Words& words) const {
-    std::vector<IndexRange> ranges;
-    for (const std::u16string_view word : words) ranges.push_back(rangeOf(word));
-    std::ranges::sort(ranges, {}, &IndexRange::size);
-    IDSet candidates = recordsIn(bound.index, {ranges.front()});
-    for (size_t i = 1; i < ranges.size() && ranges[i].size() < kRecordCost * std::ssize(candidates); ++i) {
-      candidates = intersectionOf(candidates, recordsIn(bound.index, {ranges[i]}));
+    std::vector<std::pair<int32_t, std::u16string_view>> byCount;
+    for (const std::u16string_view word : words) {
+      byCount.emplace_back(0, word);
+      check(bound.index->countWords(word, bound.flavour == kWords, &byCount.back().first));
+    }
+    std::ranges::sort(byCount);
+    IDSet candidates = recordsWith(byCount.front().second);
+    for (size_t i = 1; i < byCount.size() && byCount[i].first < kRecordCost * std::ssize(candidates); ++i) {
+      candidates = intersectionOf(candidates, recordsWith(byCount[i].second));
     }
     return candidates;
   }

@@ -81,27 +81,27 @@ HRESULT CAbstractFile::deleteOwnFile() {
 }
 
 void CAbstractFile::fallBehind() {
-  file_->container().defer(file_->number(), [this] { catchUpForCommit(); });
+  file_->container().defer(file_->number(), [this] { return catchUpForCommit(); });
   behind_ = everDeferred_ = true;
 }
 
-void CAbstractFile::catchUp() {
-  if (!behind_) return;
-  onCatchUp();
-  behind_ = false;
+bool CAbstractFile::catchUpSome() {
+  if (behind_) behind_ = onCatchUp();
+  return behind_;
 }
 
 // Damage must not keep the rest of the container from being committed. It is only marked here: listeners are not
 // to be called from within a commit, and the next use of the object reports it.
-void CAbstractFile::catchUpForCommit() {
+bool CAbstractFile::catchUpForCommit() {
   const std::scoped_lock guard(lock_);
   try {
-    if (!unusable_) catchUp();
+    return !unusable_ && catchUpSome();
   } catch (const StorageError& error) {
     if (breaksOffChange(error.fault())) file_->container().abandon();
     if (error.fault() != Fault::kDamaged) throw;
     unusable_ = true;
     file_->container().markNeedsRepair(true);
+    return false;
   } catch (const std::bad_alloc&) {
     file_->container().abandon();
     throw;

@@ -26,8 +26,9 @@ class CAbstractFile {
   virtual void onOpen() = 0;
   /// Deletes further logical files that belong to the object.
   virtual void onDelete() {}
-  /// Writes what `deferring` work has left in memory. After a failure it is called again.
-  virtual void onCatchUp() {}
+  /// Writes some of what `deferring` work has left in memory, and answers whether that was not all. After a failure it
+  /// is called again.
+  virtual bool onCatchUp() { return false; }
   /// Whether the object is of no more use after damage was found in it.
   virtual bool isSpoiledByDamage() const { return true; }
 
@@ -45,6 +46,12 @@ class CAbstractFile {
   template <typename Work>
   HRESULT reading(Work&& work) {
     if (behind_ && FAILED(changing([] {}))) return E_FAIL;
+    return readingBehind(work);
+  }
+
+  /// For work that also looks at what `deferring` work has left in memory. It does not wait for a commit.
+  template <typename Work>
+  HRESULT readingBehind(Work&& work) {
     return attempt(false, [&] {
       const std::shared_lock guard(lock_);
       requireUsable();
@@ -56,7 +63,8 @@ class CAbstractFile {
   HRESULT changing(Work&& work) {
     return replacing([&] {
       requireUsable();
-      catchUp();
+      while (catchUpSome()) {
+      }
       work();
     });
   }
@@ -99,8 +107,8 @@ class CAbstractFile {
   HRESULT handleFailure(const storage::StorageError& error, bool isChange);
   void requireUsable() const;
   void fallBehind();
-  void catchUp();
-  void catchUpForCommit();
+  bool catchUpSome();
+  bool catchUpForCommit();
 
   const storage::Fault damageError_;
   CInterfacePtr<CPhysicalFile> owner_;

@@ -166,6 +166,60 @@ TEST(Crash, OneDamagedBitOfTheFirstSectorDoesNotCostTheJournal) {
   }
 }
 
+TEST(Crash, PowerCutWhileTheJournalIsCopiedAndAWriterGoesOn) {
+  using Values = std::array<uint8_t, 8>;  // of one block each
+  using Loss = MemoryFileSystem::Loss;
+  MemoryFileSystem system;
+  JournaledFile file(system, kPath, OpenMode::kCreate);
+  Values current{};
+  Values ended{};
+  Values committed{};
+  std::mt19937 random(1);
+  const auto write = [&](size_t block) {
+    current[block] = static_cast<uint8_t>(random());
+    file.write(block * kBlockSize, std::vector<uint8_t>(kBlockSize, current[block]));
+  };
+  bool writerGoesOn = false;
+  bool isWriter = false;
+  const auto commit = [&](bool withWriter) {
+    ended = current;
+    ASSERT_TRUE(file.beginCommit());
+    writerGoesOn = withWriter;
+    file.finishCommit();
+    committed = ended;
+  };
+  file.resize(current.size() * kBlockSize);
+  commit(false);
+
+  int cuts = 0;
+  const auto cutPower = [&](bool changes) {
+    if (!changes || isWriter || HasFailure()) return;
+    SCOPED_TRACE(++cuts);
+    for (const Loss loss : {Loss::kAll, Loss::kNone, Loss::kSomeSectors}) {
+      MemoryFileSystem survivor;
+      system.cutPower(loss, random, survivor);
+      const JournaledFile reopened(survivor, kPath, OpenMode::kExisting);
+      Values found;
+      for (size_t block = 0; block < found.size(); ++block) reopened.read(block * kBlockSize, {&found[block], 1});
+      EXPECT_TRUE(found == committed || found == ended);
+    }
+    isWriter = true;
+    if (writerGoesOn) write(random() % current.size());
+    isWriter = false;
+  };
+  for (int round = 0; round < 5; ++round) {
+    for (size_t block = 0; block < current.size(); ++block) write(block);
+    system.beforeCall = cutPower;
+    commit(true);
+    file.copyAhead();
+    writerGoesOn = false;
+    commit(false);
+    file.checkpoint();
+    system.beforeCall = [](bool) {};
+  }
+  EXPECT_GT(cuts, 100);
+}
+
 TEST(Crash, EveryCallFailsInTurn) {
   const ErrorSilencer expected;
   for (int victim = 1, calls = 1; victim <= calls && !HasFailure(); ++victim) {

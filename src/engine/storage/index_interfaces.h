@@ -122,6 +122,12 @@ struct IStringIndex : ISortedIndex {
   /// but not of accents. Where a key cannot tell, its record is `undecided`. Both lists are in the order of the keys.
   virtual HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
                                  std::vector<int32_t>* undecided) = 0;
+  /// For an index of words or suffixes: the records with an entry that begins with the text, or that is it, in any
+  /// order. Unlike the positions these include changes that wait to enter the index, and nobody waits for their
+  /// entering.
+  virtual HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) = 0;
+  /// About how many entries that makes.
+  virtual HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) = 0;
   /// Fails without an error when the entry is missing.
   virtual HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) = 0;
 

@@ -90,6 +90,40 @@ TEST_F(Scratch, WordsAndSuffixesComeAndGo) {
   EXPECT_EQ(textsOf(index), Texts{});
 }
 
+TEST_F(Scratch, WordsAreFoundWhetherOrNotTheyWaitToEnter) {
+  constexpr std::u16string_view kWords[] = {u"sing", u"ring", u"ringing", u"in", u"g"};
+  std::mt19937 random(5);
+  for (const bool wholeWords : {false, true}) {
+    const auto index = newStringIndex();
+    std::map<int32_t, std::u16string> texts;
+    const auto add = wholeWords ? &IStringIndex::addWords : &IStringIndex::addWordSuffixes;
+    const auto remove = wholeWords ? &IStringIndex::removeWords : &IStringIndex::removeWordSuffixes;
+    for (int step = 0; step < 600 && !HasFailure(); ++step) {
+      SCOPED_TRACE(step);
+      const auto record = static_cast<int32_t>(random() % 6) - 1;
+      std::u16string& text = texts[record];
+      ASSERT_EQ((index->*remove)(text, record), S_OK);
+      text.clear();
+      for (auto words = random() % 4; words > 0; --words) text.append(kWords[random() % 5]).append(u" ");
+      ASSERT_EQ((index->*add)(text, record), S_OK);
+      if (random() % 5 == 0) index->checkUsable();  // they enter
+
+      for (const std::u16string_view part : kWords) {
+        IDs found;
+        ASSERT_EQ(index->findWords(part, wholeWords, &found), S_OK);
+        std::ranges::sort(found);
+        found.erase(std::unique(found.begin(), found.end()), found.end());
+        IDs expected;
+        for (const auto& [id, words] : texts) {
+          const std::u16string wanted = wholeWords ? u" " + std::u16string(part) + u" " : std::u16string(part);
+          if ((u" " + words).find(wanted) != words.npos) expected.push_back(id);
+        }
+        ASSERT_EQ(found, expected);
+      }
+    }
+  }
+}
+
 TEST(SortMaps, ShippedMapFoldsAsCollectionsDoAndBadFilesAreRefused) {
   const SortMap* map = loadSortMap(0);
   ASSERT_NE(map, nullptr);

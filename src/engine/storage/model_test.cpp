@@ -9,6 +9,7 @@
 #include "engine/storage/btree/btree.h"
 #include "engine/storage/index/id_lists.h"
 #include "engine/storage/index/number_index.h"
+#include "engine/storage/index/string_index.h"
 #include "engine/storage/records/record_file.h"
 #include "engine/storage/storage_test_support.h"
 #include "tests/support/temp_folder.h"
@@ -170,6 +171,14 @@ TEST(BTreeModel, GrowsAndShrinksThroughSeveralLevels) {
 
     std::vector<std::string> order(model.begin(), model.end());
     if (round == 0) std::ranges::shuffle(order, random);
+    KeyList some;
+    for (size_t i = 0; i < all.size(); ++i) {
+      if (i % 100 < 90) some.add(all[i]);
+      if (i % 100 < 90) some.add(Key(all[i]).add(uint8_t{0}));  // missing
+    }
+    copy.removeSorted(some);
+    EXPECT_EQ(copy.count(), all.size() - some.size() / 2);
+    for (size_t i = 0; i < all.size(); ++i) ASSERT_EQ(copy.find(all[i]).found, i % 100 >= 90);
     for (const std::string& key : order) {
       ASSERT_TRUE(tree.remove(bytesOf(key)).found);
       model.erase(key);
@@ -188,6 +197,9 @@ TEST(Concurrency, ReadersWritersAndCommitsShareAContainer) {
   std::vector<CInterfacePtr<CLongIntegerIndex>> indexes;
   for (int32_t number = 0; number < 3;)
     indexes.emplace_back(makeObject<CLongIntegerIndex>())->createIndex(file, &number);
+  const auto words = makeObject<CStringIndex>();
+  int32_t wordsFile = 0;
+  ASSERT_EQ(words->createIndex(file, &wordsFile), S_OK);
   {
     std::vector<std::jthread> threads;
     for (int32_t thread = 0; thread < 6; ++thread) {
@@ -198,6 +210,15 @@ TEST(Concurrency, ReadersWritersAndCommitsShareAContainer) {
           EXPECT_EQ(indexes[thread % 3]->findEntry(key * 7919 % kKeys, thread, nullptr, &found), S_OK);
           EXPECT_TRUE(found);
           if (key % 1000 == thread) file->idle();
+          if (key % 10 != 0) continue;
+          const std::u16string word(1 + key % 9, static_cast<char16_t>(u'a' + key % 26));
+          std::vector<int32_t> records;
+          file->beginWrite();
+          EXPECT_EQ(words->addWordSuffixes(word, thread), S_OK);
+          EXPECT_EQ(file->endWrite(), S_OK);
+          EXPECT_EQ(words->findWords(word, false, &records), S_OK);
+          EXPECT_TRUE(std::ranges::find(records, thread) != records.end());
+          EXPECT_EQ(words->removeWordSuffixes(word, thread), S_OK);
         }
       });
     }
@@ -205,6 +226,8 @@ TEST(Concurrency, ReadersWritersAndCommitsShareAContainer) {
   int32_t count = 0;
   indexes[0]->count(&count);
   EXPECT_EQ(count, 2 * kKeys);
+  words->count(&count);
+  EXPECT_EQ(count, 0);
 }
 
 }  // namespace

@@ -19,6 +19,12 @@ namespace {
 
 constexpr uint64_t kKilobyte = 1024;
 constexpr uint64_t kRequiredMemory = uint64_t{4} << 20;
+/// How long after a change it is committed, unless that happens at once.
+constexpr std::chrono::milliseconds kCommitDelay{900};
+/// The same while a thread makes many changes in a row, which cost far less together.
+constexpr std::chrono::milliseconds kLongCommitDelay{30'000};
+/// How long a delayed commit waits for the end of a write before it looks whether the file is being closed.
+constexpr std::chrono::milliseconds kPatience{100};
 
 int32_t kilobytesOf(uint64_t bytes) { return static_cast<int32_t>(std::min<uint64_t>(bytes / kKilobyte, INT32_MAX)); }
 
@@ -74,9 +80,10 @@ class CLogicalFile final : public ComObject<ILogicalFile> {
 CPhysicalFile::CPhysicalFile(ContainerKind kind, Environment environment)
     : kind_(kind), environment_(std::move(environment)), timer_([this] {
         try {
-          commitUnlessWriting();
+          saveUnlessWriting(kPatience);
         } catch (const std::exception&) {
           lastCommitFailed_ = true;  // the next writer tries again, and can report it
+          timer_.satisfy();
         }
       }) {}
 
@@ -202,21 +209,26 @@ HRESULT CPhysicalFile::endRead() {
   return S_OK;
 }
 
-// The timer looks at the depth under the change lock, so it commits either before this writer's first change or not
-// at all.
 HRESULT CPhysicalFile::beginWrite() {
   accessLock_.writelock();
   ++writeDepth_;
   return S_OK;
 }
 
+// While a commit gathers the changes, others may read. When it writes and syncs them, they may write too.
 HRESULT CPhysicalFile::endWrite() {
-  const ScopeGuard unlock([&] { accessLock_.writeunlock(); });
-  if (--writeDepth_ > 0 || suspensions_ > 0) return S_OK;
-  if (!container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return S_OK;
-  const bool savesLater = saveMode_ == SaveMode::kLater || storage::SavingLater::isUnderWay(this);
-  const bool mayWait = savesLater && !lastCommitFailed_ && !container_->isAbandoned();
-  return mayWait && !timer_.request() ? S_OK : commit();
+  const bool commits = --writeDepth_ == 0 && commitsAtLastUnlock();
+  if (commits) accessLock_.holdWriters({});
+  accessLock_.writeunlock();
+  return commits ? commitHolding(true) : S_OK;
+}
+
+bool CPhysicalFile::commitsAtLastUnlock() {
+  if (suspensions_ > 0 || !container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return false;
+  const bool makesMore = storage::SavingLater::isUnderWay(this);
+  if ((saveMode_ != SaveMode::kLater && !makesMore) || lastCommitFailed_ || container_->isAbandoned()) return true;
+  timer_.request(makesMore ? kLongCommitDelay : kCommitDelay);
+  return false;
 }
 
 HRESULT CPhysicalFile::suspendCommit() {
@@ -231,18 +243,45 @@ HRESULT CPhysicalFile::resumeCommit() {
   });
 }
 
-HRESULT CPhysicalFile::commit() {
-  const HRESULT result = guarded([&] { container().commitIf([] { return true; }, [&] { timer_.satisfy(); }); });
+HRESULT CPhysicalFile::commit() { return commitHolding(accessLock_.holdWriters({})); }
+
+HRESULT CPhysicalFile::commitHolding(bool holdsWriters) {
+  const HRESULT result = guarded([&] { save(holdsWriters); });
   lastCommitFailed_ = FAILED(result);
   return result;
 }
 
-void CPhysicalFile::commitUnlessWriting() {
-  container().commitIf([&] { return writeDepth_ == 0 && suspensions_ == 0; }, [&] { timer_.satisfy(); });
+/// `holdsWriters` says whether the caller keeps the writers out. They are let in as soon as they cannot disturb.
+void CPhysicalFile::save(bool holdsWriters) {
+  const ScopeGuard afterFailure([&] {
+    if (holdsWriters) accessLock_.releaseWriters();
+  });
+  const auto gathered = [&] {
+    timer_.satisfy();
+    if (std::exchange(holdsWriters, false)) accessLock_.releaseWriters();
+  };
+  while (container().commitStep(gathered)) {
+    if (saveMode_ == SaveMode::kLater) return timer_.request({});  // which need not wait for the checkpoint
+    container_->copyAhead();
+    holdsWriters = accessLock_.holdWriters(kPatience);
+    if (!holdsWriters) return;  // the next commit ends it
+  }
+}
+
+// What takes long is done in portions, between which writers get their turn.
+void CPhysicalFile::saveUnlessWriting(std::chrono::milliseconds patience) {
+  constexpr int kMostPortions = 1000;
+  container().copyAhead();
+  for (int portion = 0; accessLock_.holdWriters(patience); ++portion) {
+    const bool mayCommit = writeDepth_ == 0 && suspensions_ == 0;
+    if (mayCommit && (portion == kMostPortions || !container().prepareCommit())) return save(true);
+    accessLock_.releaseWriters();
+    if (!mayCommit) return timer_.satisfy();
+  }
 }
 
 HRESULT CPhysicalFile::idle() {
-  return guarded([&] { commitUnlessWriting(); });
+  return guarded([&] { saveUnlessWriting({}); });
 }
 
 HRESULT CPhysicalFile::beginRepair() {

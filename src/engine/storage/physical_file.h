@@ -64,10 +64,15 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   storage::Container& container() const;
   /// Marks the container for repair and tells the damage handler. The caller holds no lock of a structure.
   void handleDamage();
+  /// Asks for a commit as soon as nobody writes, unless the next unlock makes one anyway.
+  void commitSoon() { timer_.request({}); }
 
  private:
   void finalRelease() override;
-  void commitUnlessWriting();
+  bool commitsAtLastUnlock();
+  HRESULT commitHolding(bool holdsWriters);
+  void save(bool holdsWriters);
+  void saveUnlessWriting(std::chrono::milliseconds patience);
 
   const ContainerKind kind_;
   const storage::Environment environment_;

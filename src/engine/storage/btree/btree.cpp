@@ -268,13 +268,18 @@ void BTree::insertSorted(const KeyList& keys) {
   }
 }
 
+/// The lowest key that belongs behind the path's leaf; none for the last leaf. It lies in a node of the path.
+std::optional<Bytes> BTree::boundAbove(const Path& path, uint32_t rootLevel) {
+  for (uint32_t level = 1; level <= rootLevel; ++level) {
+    const Step& step = path.steps[level];
+    if (step.index + 1 < step.node().size()) return step.node().suffix(step.index + 1);
+  }
+  return std::nullopt;
+}
+
 /// Puts the keys from `next` on into the path's leaf, while they belong there and fit. Returns the first one left.
 size_t BTree::fillLeaf(Path& path, const KeyList& keys, size_t next) {
-  std::optional<Bytes> upperBound;
-  for (uint32_t level = 1; level <= rootLevel_ && !upperBound; ++level) {
-    const Step& step = path.steps[level];
-    if (step.index + 1 < step.node().size()) upperBound = step.node().suffix(step.index + 1);
-  }
+  const std::optional<Bytes> upperBound = boundAbove(path, rootLevel_);
   Node leaf = path.steps[0].node();
   const uint32_t sizeBefore = leaf.size();
   bool atEnd = false;
@@ -315,18 +320,40 @@ KeySet::Place BTree::remove(Bytes key) {
   Node leaf = path.steps[0].node();
   const bool wasSparse = leaf.isSparse();
   leaf.erase(path.steps[0].index);
-  if (rootLevel_ > 0) {
-    // A leaf whose neighbour was too full tries again now and then, not at every key.
-    constexpr uint32_t kRetryInterval = 16;
-    if (leaf.size() == 0) {
-      dropEmptyNodes(path);
-    } else if (leaf.isSparse() && (!wasSparse || leaf.size() % kRetryInterval == 0)) {
-      mergeWithNeighbour(path);
-    }
-    shortenTree();
-  }
+  tidyAfterRemoval(path, wasSparse);
   writeHeader();
   return path.place;
+}
+
+void BTree::removeSorted(const KeyList& keys) {
+  for (size_t next = 0; next < keys.size();) {
+    Path path = descend(keys[next], Access::kWrite);
+    const std::optional<Bytes> upperBound = boundAbove(path, rootLevel_);
+    Node leaf = path.steps[0].node();
+    const bool wasSparse = leaf.isSparse();
+    const uint32_t sizeBefore = leaf.size();
+    for (; next < keys.size() && (!upperBound || compareKeys(keys[next], *upperBound) < 0); ++next) {
+      bool present = false;
+      const uint32_t index = leaf.lowerBound(keys[next], present);
+      if (present) leaf.erase(index);
+    }
+    addToCounts(path, static_cast<int32_t>(leaf.size()) - static_cast<int32_t>(sizeBefore));
+    tidyAfterRemoval(path, wasSparse);
+    writeHeader();
+  }
+}
+
+void BTree::tidyAfterRemoval(Path& path, bool wasSparse) {
+  if (rootLevel_ == 0) return;
+  // A leaf whose neighbour was too full tries again now and then, not at every key.
+  constexpr uint32_t kRetryInterval = 16;
+  const Node leaf = path.steps[0].node();
+  if (leaf.size() == 0) {
+    dropEmptyNodes(path);
+  } else if (leaf.isSparse() && (!wasSparse || leaf.size() % kRetryInterval == 0)) {
+    mergeWithNeighbour(path);
+  }
+  shortenTree();
 }
 
 void BTree::dropEmptyNodes(Path& path) {

@@ -28,6 +28,8 @@ class BTree final : public KeySet {
   Place insert(Bytes key) override;
   Place remove(Bytes key) override;
   void insertSorted(const KeyList& keys) override;
+  /// The keys are in ascending order; those that are missing change nothing.
+  void removeSorted(const KeyList& keys);
   void scan(uint32_t position, uint32_t limit, const Visitor& visit) const override;
 
   /// The key at a position; none beyond the end.
@@ -65,8 +67,10 @@ class BTree final : public KeySet {
   size_t chooseSplit(const Path& path, const NodeEntries& entries) const;
   void split(Path& path, const NodeEntries& entries);
   void linkSibling(Path& path, uint32_t level, Child left, Child right, Bytes bound);
+  static std::optional<Bytes> boundAbove(const Path& path, uint32_t rootLevel);
   size_t fillLeaf(Path& path, const KeyList& keys, size_t next);
   size_t appendLeaf(Path& path, const KeyList& keys, size_t next);
+  void tidyAfterRemoval(Path& path, bool wasSparse);
   void dropEmptyNodes(Path& path);
   void mergeWithNeighbour(Path& path);
   void shortenTree();

@@ -1,19 +1,13 @@
 #include "engine/storage/container/commit_timer.h"
 
 namespace storage {
-namespace {
-
-constexpr std::chrono::milliseconds kDelay{900};
-
-}  // namespace
-
-bool CommitTimer::request() {
+void CommitTimer::request(std::chrono::milliseconds delay) {
   const std::scoped_lock guard(lock_);
-  if (due_) return Clock::now() >= *due_;
-  due_ = Clock::now() + kDelay;
+  const Clock::time_point due = Clock::now() + delay;
+  if (due_ && *due_ <= due) return;
+  due_ = due;
   if (!thread_.joinable()) thread_ = std::thread([this] { run(); });
   changed_.notify_one();
-  return false;
 }
 
 void CommitTimer::satisfy() {
@@ -34,18 +28,18 @@ void CommitTimer::stop() {
   due_.reset();
 }
 
-// A commit that had to stand back for a writer is not tried again: the writer finds it overdue when it has finished.
 void CommitTimer::run() {
   std::unique_lock guard(lock_);
   while (!stopping_) {
     const std::optional<Clock::time_point> due = due_;
     const auto hasChanged = [&] { return stopping_ || due_ != due; };
-    if (due && !changed_.wait_until(guard, *due, hasChanged)) {
+    if (!due) {
+      changed_.wait(guard, hasChanged);
+    } else if (!changed_.wait_until(guard, *due, hasChanged)) {
       guard.unlock();
       commit_();
       guard.lock();
     }
-    changed_.wait(guard, hasChanged);
   }
 }
 

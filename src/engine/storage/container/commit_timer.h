@@ -1,4 +1,5 @@
-// Runs a commit on a thread of its own, a while after it was first asked for. Safe to call from any thread.
+// Runs a commit on a thread of its own, a while after it was first asked for, and again until that is satisfied.
+// Safe to call from any thread.
 #pragma once
 
 #include <chrono>
@@ -15,9 +16,9 @@ class CommitTimer {
   explicit CommitTimer(std::function<void()> commit) : commit_(std::move(commit)) {}
   ~CommitTimer() { stop(); }
 
-  /// Asks for a commit. True when one has been asked for too long ago: then the caller is to make it.
-  bool request();
-  /// Says that a commit has just been made.
+  /// Asks for a commit after that time at the latest.
+  void request(std::chrono::milliseconds delay);
+  /// Says that a commit takes in everything so far, or that none is to be made before the next request.
   void satisfy();
   /// Waits for a running commit, and makes no other until the next request.
   void stop();

@@ -161,7 +161,7 @@ void Container::saveBlock(uint64_t key, Bytes bytes) {
   file_->write(offsetOf(key), bytes);
 }
 
-void Container::defer(int32_t file, std::function<void()> work) {
+void Container::defer(int32_t file, DeferredWork work) {
   const Change change(*this);
   requireSoundMaps();
   deferred_[file] = std::move(work);
@@ -171,7 +171,8 @@ void Container::withdrawDeferred(int32_t file) {
   const std::scoped_lock guard(changeLock_);
   const auto entry = deferred_.extract(file);
   try {
-    if (entry) entry.mapped()();
+    while (entry && entry.mapped()()) {
+    }
   } catch (const std::exception&) {
     abandon();
   }
@@ -179,37 +180,61 @@ void Container::withdrawDeferred(int32_t file) {
 
 void Container::flushChanges() {
   while (!deferred_.empty()) {
-    deferred_.begin()->second();
+    while (deferred_.begin()->second()) {
+    }
     deferred_.erase(deferred_.begin());
   }
   cache_.flush();
 }
 
-void Container::commitChanges(bool closing) {
+bool Container::prepareCommit() {
   const std::scoped_lock guard(changeLock_);
-  if (isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_) return;
-  flushChanges();
-  superPage_.flush();
-  if (mapsSound_ && !isAbandoned() && (closing ? file_->hasJournal() : file_->isCheckpointDue())) {
-    const std::scoped_lock mapsGuard(mapsLock_);
-    superPage_.prepareCheckpoint(writesSafetyCopy_);
-  }
-  file_->commit();
+  if (isReadOnly() || isAbandoned()) return false;
+  const bool isMoreLeft = std::ranges::any_of(deferred_, [](const auto& entry) { return entry.second(); });
+  cache_.flush();
+  return isMoreLeft;
 }
 
-void Container::commit() { commitChanges(false); }
+/// Gathers what has changed. False when there is nothing to commit.
+bool Container::beginCommit(bool beforeCheckpoint) {
+  if (isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_) return false;
+  flushChanges();
+  superPage_.flush();
+  if (beforeCheckpoint && mapsSound_ && !isAbandoned()) superPage_.prepareCheckpoint(writesSafetyCopy_, mapsLock_);
+  return file_->beginCommit();
+}
+
+void Container::commit() {
+  while (commitStep([] {})) copyAhead();
+}
+
+bool Container::commitStep(const std::function<void()>& gathered) {
+  // Waits for an earlier one before it holds anybody up.
+  { const std::scoped_lock earlierCommit(commitLock_); }
+  std::unique_lock changes(changeLock_);
+  const std::scoped_lock guard(commitLock_);
+  const bool endsCheckpoint = file_->mayEndCheckpoint();
+  const bool begun = beginCommit(endsCheckpoint);
+  if (begun && endsCheckpoint) {
+    file_->finishCommit();
+    file_->checkpoint();
+  }
+  gathered();
+  changes.unlock();
+  if (!begun || endsCheckpoint) return false;
+  file_->finishCommit();
+  return file_->isCheckpointDue();
+}
+
+void Container::copyAhead() {
+  const std::scoped_lock guard(commitLock_);
+  if (!isReadOnly() && !isAbandoned() && file_->isCheckpointDue() && !file_->mayEndCheckpoint()) file_->copyAhead();
+}
 
 SafetyCopy Container::savedCopy() {
   const std::scoped_lock guard(changeLock_);
   const std::shared_lock mapsGuard(mapsLock_);
   return superPage_.savedCopy();
-}
-
-void Container::commitIf(const std::function<bool()>& mayCommit, const std::function<void()>& committed) {
-  const std::scoped_lock guard(changeLock_);
-  if (!mayCommit()) return;
-  commit();
-  committed();
 }
 
 void Container::rollBack() {
@@ -218,11 +243,11 @@ void Container::rollBack() {
 }
 
 void Container::close() {
-  const std::scoped_lock guard(changeLock_);
+  const std::scoped_lock guard(changeLock_, commitLock_);
   if (closed_) return;
   std::exception_ptr failure;
   try {
-    commitChanges(true);
+    if (beginCommit(file_->hasJournal())) file_->finishCommit();
   } catch (...) {
     failure = std::current_exception();
     abandon();

@@ -1,8 +1,8 @@
 // An open container: numbered logical files on the pages of one journaled file, behind the cache.
 //
 // Safe to call from any thread. Whoever changes a structure holds a Container::Change for the whole step, so a commit
-// never sees half a step; readers take no lock here but the cache's. Locks nest in this order: change lock, the
-// structure's own lock, a cache shard, the page maps, the file. Failures are thrown as StorageError.
+// never sees half a step; readers take no lock here but the cache's. Locks nest in this order: change lock, commit
+// lock, the structure's own lock, a cache shard, the page maps, the file. Failures are thrown as StorageError.
 #pragma once
 
 #include <functional>
@@ -74,18 +74,27 @@ class Container final : private BlockStore {
   /// Any access but reading needs a Change.
   PinnedBlock pin(int32_t file, uint32_t block, Access access, BlockCheck check = nullptr);
 
-  /// For a structure that keeps changes of a logical file in memory: `work` writes them, under the change lock, before
+  /// Writes some changes that a structure keeps in memory, and answers whether that was not all.
+  using DeferredWork = std::function<bool()>;
+  /// For a structure that keeps changes of a logical file in memory: all `work` is done, under the change lock, before
   /// the next commit or backup. Work that throws fails that commit and is tried again. It goes with its file.
-  void defer(int32_t file, std::function<void()> work);
+  void defer(int32_t file, DeferredWork work);
   /// Runs the file's work now, for the last time. If that fails, the uncommitted changes are given up.
   void withdrawDeferred(int32_t file);
 
   /// Whether anything but the mark for repair may have been changed since the opening.
   bool hasChanges() const { return file_->hasJournal() || cache_.changedBlocks() > 0; }
-  /// Makes every change so far durable.
+  /// Makes every change so far durable, and ends a checkpoint that has become due.
   void commit();
-  /// The same, unless `mayCommit` says no; `committed` follows a success. Both run under the change lock.
-  void commitIf(const std::function<bool()>& mayCommit, const std::function<void()>& committed);
+
+  // The same in steps, for callers that let others go on with changes in between.
+  /// Does a small part of what the next commit has to do. Whether more is left.
+  bool prepareCommit();
+  /// Commits. It calls `gathered` when it knows what to save, and from then on others may change the container. True
+  /// when a checkpoint is due: then copyAhead() and another commit end it.
+  bool commitStep(const std::function<void()>& gathered);
+  /// Does most of the work of a checkpoint, if one is due.
+  void copyAhead();
   /// Gives up the uncommitted changes and refuses new ones: for a step that was broken off half way.
   void abandon() { file_->abandon(); }
   bool isAbandoned() const { return file_->isAbandoned(); }
@@ -111,7 +120,7 @@ class Container final : private BlockStore {
   void requireSoundMaps() const;
   void readHeader(const PageSurvey& survey);
   void flushChanges();
-  void commitChanges(bool closing);
+  bool beginCommit(bool beforeCheckpoint);
   uint64_t offsetOf(uint64_t key) const;
   void loadBlock(uint64_t key, MutableBytes bytes) override;
   void saveBlock(uint64_t key, Bytes bytes) override;
@@ -121,7 +130,8 @@ class Container final : private BlockStore {
   const bool writesSafetyCopy_;
   const std::unique_ptr<JournaledFile> file_;
   std::recursive_mutex changeLock_;
-  std::map<int32_t, std::function<void()>> deferred_;  ///< By logical file; guarded by the change lock.
+  std::mutex commitLock_;  ///< Held while a commit or a checkpoint writes and syncs, which needs no change lock.
+  std::map<int32_t, DeferredWork> deferred_;  ///< By logical file; guarded by the change lock.
   mutable std::shared_mutex mapsLock_;
   CSuperPage superPage_;
   std::atomic<bool> mapsSound_ = true;

@@ -178,18 +178,18 @@ SafetyCopy CSuperPage::savedCopy() const {
   return std::move(copy).value_or(SafetyCopy());
 }
 
-void CSuperPage::prepareCheckpoint(bool updatesCopy) {
+void CSuperPage::prepareCheckpoint(bool updatesCopy, std::shared_mutex& mapsLock) {
   ++checkpoints_;
   dirty_ = true;
   try {
-    if (updatesCopy) updateSafetyCopy();
+    if (updatesCopy) updateSafetyCopy(mapsLock);
   } catch (const StorageError& error) {
     if (error.fault() != Fault::kDiskFull) throw;  // that must not keep the changes themselves from being saved
   }
   flush();
 }
 
-void CSuperPage::updateSafetyCopy() {
+void CSuperPage::updateSafetyCopy(std::shared_mutex& mapsLock) {
   const int32_t slot = safetyCopySlot();
   if (maps_.length(slot) != CPageMaps::kVacant && !hasSafetyCopy_) return;  // every slot is taken
   const std::optional<SafetyCopy> old = SafetyCopy::decode(readFile(slot));
@@ -202,6 +202,7 @@ void CSuperPage::updateSafetyCopy() {
   }
 
   if (!hasSafetyCopy_) {
+    const std::scoped_lock guard(mapsLock);
     maps_.createFileAt(slot);
     ++fileCount_;
     hasSafetyCopy_ = dirty_ = true;
@@ -209,6 +210,7 @@ void CSuperPage::updateSafetyCopy() {
   // Growing can make the header area longer.
   for (copy.headerArea = encodeHeaderArea(); static_cast<uint32_t>(maps_.length(slot)) < copy.pagesNeeded();
        copy.headerArea = encodeHeaderArea()) {
+    const std::scoped_lock guard(mapsLock);
     setLogicalFileSize(slot, static_cast<int32_t>(copy.pagesNeeded()));
   }
   copy.headerArea[kFlagsAt] = copy.headerArea[kCheckpointsAt] = 0;

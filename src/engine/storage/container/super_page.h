@@ -1,7 +1,9 @@
 // The header area of a container, and with it the allocation of pages to logical files.
-// It takes no lock and reads and writes pages behind the cache's back, which is safe because the cache knows pages
-// by their logical numbers only. Failures are thrown as StorageError.
+// It takes no lock, but for prepareCheckpoint(), and reads and writes pages behind the cache's back, which is safe
+// because the cache knows pages by their logical numbers only. Failures are thrown as StorageError.
 #pragma once
+
+#include <shared_mutex>
 
 #include "engine/storage/container/container_kind.h"
 #include "engine/storage/container/header_rescue.h"
@@ -33,8 +35,9 @@ class CSuperPage {
   /// Writes those blocks of the header area that have changed. A temporary container writes nothing.
   void flush();
   /// To be called before each commit that is followed by a checkpoint: brings the second copy up to date, and changes
-  /// the first sector, so that no journal fits an older state of the file.
-  void prepareCheckpoint(bool updatesCopy);
+  /// the first sector, so that no journal fits an older state of the file. Others may read the maps meanwhile, whose
+  /// lock is taken only if they must change.
+  void prepareCheckpoint(bool updatesCopy, std::shared_mutex& mapsLock);
   /// The second copy, whether or not the maps still lead to it; empty if there is none.
   storage::SafetyCopy savedCopy() const;
 
@@ -84,7 +87,7 @@ class CSuperPage {
   void replaceLostPages();
   int32_t safetyCopySlot() const { return CPageMaps::slotCapacity(mapFormat()) - 1; }
   bool findSafetyCopySlot() const;
-  void updateSafetyCopy();
+  void updateSafetyCopy(std::shared_mutex& mapsLock);
   std::vector<uint8_t> readFile(int32_t file) const;
   void copyPage(uint32_t from, uint32_t to);
   void clearPage(uint32_t page);

@@ -16,9 +16,19 @@ uint64_t headOf(std::u16string_view characters) {
   return head;
 }
 
+void append(PendingWords::Changes& all, const PendingWords::Changes& more) {
+  all.removed.insert(all.removed.end(), more.removed.begin(), more.removed.end());
+  all.added.insert(all.added.end(), more.added.begin(), more.added.end());
+}
+
+void sortDistinct(PendingWords::Records& records) {
+  if (!std::ranges::is_sorted(records)) std::ranges::sort(records);
+  records.erase(std::unique(records.begin(), records.end()), records.end());
+}
+
 }  // namespace
 
-PendingWords::Text::Text(const RecordsByWord::value_type& word, size_t start, size_t keyLength)
+PendingWords::Text::Text(const ChangesByWord::value_type& word, size_t start, size_t keyLength)
     : word(&word),
       start(static_cast<uint32_t>(start)),
       length(static_cast<uint32_t>(std::min(word.first.size() - start, keyLength))) {
@@ -35,21 +45,44 @@ bool PendingWords::Text::operator==(const Text& other) const {
   return head == other.head && length == other.length && (length <= kHeadLength || characters() == other.characters());
 }
 
-void PendingWords::add(std::u16string foldedWord, Entries entries, int32_t recordID) {
+PendingWords::Changes& PendingWords::changesOf(std::u16string foldedWord, Entries entries) {
   const size_t length = foldedWord.size();
-  Records& records = (entries == Entries::kWholeWord ? wholeWords_ : suffixedWords_)[std::move(foldedWord)];
-  const auto record = static_cast<uint32_t>(recordID);
-  if (records.empty()) {
+  const auto [word, isNew] =
+      (entries == Entries::kWholeWord ? wholeWords_ : suffixedWords_).try_emplace(std::move(foldedWord));
+  if (isNew) {
     textCount_ += entries == Entries::kWholeWord ? 1 : length;
     bytes_ += kBytesPerWord + length * (sizeof(char16_t) + sizeof(Text));
-  } else if (records.back() == record) {
-    return;
   }
+  return word->second;
+}
+
+void PendingWords::note(Records& records, uint32_t record) {
+  if (!records.empty() && records.back() == record) return;
   records.push_back(record);
   bytes_ += kBytesPerRecord;
 }
 
+void PendingWords::add(std::u16string foldedWord, Entries entries, int32_t recordID) {
+  note(changesOf(std::move(foldedWord), entries).added, static_cast<uint32_t>(recordID));
+}
+
+void PendingWords::remove(std::u16string foldedWord, Entries entries, int32_t recordID) {
+  const auto record = static_cast<uint32_t>(recordID);
+  Changes& changes = changesOf(std::move(foldedWord), entries);
+  std::erase(changes.added, record);
+  note(changes.removed, record);
+}
+
+bool PendingWords::isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const {
+  const ChangesByWord& words = entries == Entries::kWholeWord ? wholeWords_ : suffixedWords_;
+  const auto word = words.find(foldedWord);
+  return word != words.end() &&
+         std::ranges::find(word->second.added, static_cast<uint32_t>(recordID)) != word->second.added.end();
+}
+
 bool PendingWords::isFull() const { return bytes_ >= kBudget; }
+
+bool PendingWords::isNearlyFull() const { return bytes_ >= kBudget / 4 * 3; }
 
 std::vector<PendingWords::Text> PendingWords::sortedTexts(size_t keyLength) const {
   std::vector<Text> texts;
@@ -62,19 +95,33 @@ std::vector<PendingWords::Text> PendingWords::sortedTexts(size_t keyLength) cons
   return texts;
 }
 
-void PendingWords::forEachText(size_t keyLength, const Visitor& visit) const {
-  const std::vector<Text> texts = sortedTexts(keyLength);
-  Records records;
-  for (auto text = texts.begin(); text != texts.end();) {
-    const Text& first = *text;
-    records.clear();
-    for (; text != texts.end() && *text == first; ++text) {
-      records.insert(records.end(), text->records().begin(), text->records().end());
-    }
-    if (!std::ranges::is_sorted(records)) std::ranges::sort(records);
-    records.erase(std::unique(records.begin(), records.end()), records.end());
-    visit(first.characters(), records);
+PendingWords::Changes PendingWords::changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const {
+  folded = folded.substr(0, keyLength);
+  Changes all;
+  for (const auto& [word, changes] : wholeWords_) {
+    const std::u16string_view text = std::u16string_view(word).substr(0, keyLength);
+    if (justThatOne ? text == folded : text.starts_with(folded)) append(all, changes);
   }
+  for (const auto& [word, changes] : suffixedWords_) {
+    const bool atEnd = justThatOne && folded.size() < keyLength;
+    if (atEnd ? word.ends_with(folded) : word.find(folded) != word.npos) append(all, changes);
+  }
+  sortDistinct(all.removed);
+  sortDistinct(all.added);
+  return all;
+}
+
+EnteringWords::EnteringWords(PendingWords words, size_t keyLength)
+    : words_(std::move(words)), texts_(words_.sortedTexts(keyLength)) {}
+
+std::u16string_view EnteringWords::takeText(PendingWords::Changes& changes) {
+  const PendingWords::Text& first = texts_[next_];
+  changes.removed.clear();
+  changes.added.clear();
+  for (; next_ < texts_.size() && texts_[next_] == first; ++next_) append(changes, texts_[next_].changes());
+  sortDistinct(changes.removed);
+  sortDistinct(changes.added);
+  return first.characters();
 }
 
 }  // namespace storage

@@ -1,11 +1,9 @@
-// Words that wait to enter a string index. Texts repeat their words, so noting the records of each word and entering
-// them later in the order of the keys costs a fraction of one descent of the tree for each suffix.
+// Words that wait to enter or to leave a string index. Texts repeat their words, so noting the records of each word and
+// merging them later in the order of the keys costs a fraction of one descent of the tree for each suffix.
 // It has no lock of its own.
 #pragma once
 
 #include <cstdint>
-#include <functional>
-#include <span>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -16,38 +14,68 @@ namespace storage {
 class PendingWords {
  public:
   enum class Entries { kWholeWord, kAllSuffixes };
-  /// The records are distinct and ascend as the unsigned numbers that keys end in.
-  using Visitor = std::function<void(std::u16string_view text, std::span<const uint32_t> records)>;
+  using Records = std::vector<uint32_t>;
+  /// The records that lose a text, and after that those that get it. Both are distinct and ascend as the unsigned
+  /// numbers that keys end in.
+  struct Changes {
+    Records removed;
+    Records added;
+  };
 
   void add(std::u16string foldedWord, Entries entries, int32_t recordID);
-  /// Whether the memory that it may take is used up.
+  void remove(std::u16string foldedWord, Entries entries, int32_t recordID);
+  bool isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const;
+
+  /// Whether the memory that it may take is used up, or most of it.
   bool isFull() const;
-  /// Visits each distinct text, cut to `keyLength`, in ascending order.
-  void forEachText(size_t keyLength, const Visitor& visit) const;
+  bool isNearlyFull() const;
+  bool isEmpty() const { return wholeWords_.empty() && suffixedWords_.empty(); }
+  /// What happens to the texts that begin with `folded`, or to just that one, together.
+  Changes changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const;
 
  private:
-  using Records = std::vector<uint32_t>;
-  using RecordsByWord = std::unordered_map<std::u16string, Records>;
+  friend class EnteringWords;
+  using ChangesByWord = std::unordered_map<std::u16string, Changes>;
   /// A word or the end of one.
   struct Text {
-    Text(const RecordsByWord::value_type& word, size_t start, size_t keyLength);
+    Text(const ChangesByWord::value_type& word, size_t start, size_t keyLength);
     std::u16string_view characters() const { return std::u16string_view(word->first).substr(start, length); }
-    const Records& records() const { return word->second; }
+    const Changes& changes() const { return word->second; }
     bool operator<(const Text& other) const;
     bool operator==(const Text& other) const;
 
     uint64_t head;  ///< The first characters as one number, which decides most comparisons.
-    const RecordsByWord::value_type* word;
+    const ChangesByWord::value_type* word;
     uint32_t start;
     uint32_t length;
   };
 
+  Changes& changesOf(std::u16string foldedWord, Entries entries);
+  void note(Records& records, uint32_t record);
   std::vector<Text> sortedTexts(size_t keyLength) const;
 
-  RecordsByWord wholeWords_;
-  RecordsByWord suffixedWords_;
+  ChangesByWord wholeWords_;
+  ChangesByWord suffixedWords_;
   size_t textCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what forEachText() needs.
+};
+
+/// Such words on their way into the index, text by text.
+class EnteringWords {
+ public:
+  EnteringWords(PendingWords words, size_t keyLength);
+  EnteringWords(const EnteringWords&) = delete;
+
+  const PendingWords& words() const { return words_; }
+  bool isAtEnd() const { return next_ == texts_.size(); }
+  /// The next distinct text, cut to the length of keys, in ascending order. It is valid as long as this object.
+  std::u16string_view takeText(PendingWords::Changes& changes);
+  void startAgain() { next_ = 0; }
+
+ private:
+  const PendingWords words_;
+  const std::vector<PendingWords::Text> texts_;
+  size_t next_ = 0;
 };
 
 }  // namespace storage

@@ -15,7 +15,8 @@ constexpr uint8_t kTwoByteMark = 0x80, kThreeByteMark = 0xC0;
 constexpr char16_t kOneByteLimit = kTwoByteMark - 1, kTwoByteLimit = 0x4000;
 constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
-constexpr size_t kInsertionBatch = 8192;
+/// Where each key has a leaf of its own, so many hold others up for some 20 milliseconds.
+constexpr size_t kMergedAtOnce = 1024;
 constexpr uint64_t kAllCharacters = ~uint64_t{0};
 
 uint64_t bitOf(char16_t weight) { return uint64_t{1} << weight % 64; }
@@ -63,7 +64,7 @@ void decodeText(Bytes key, std::u16string& text) {
 }  // namespace
 
 void CStringIndex::onEmpty() {
-  pending_ = {};
+  dropWaiting();
   BTree::create(file()).setNotes({kAllCharacters});
   openHasValueList();
   if (hasValueList_) check(hasValueList_->clear());
@@ -76,24 +77,50 @@ void CStringIndex::onOpen() {
 }
 
 void CStringIndex::onDelete() {
-  pending_ = {};
+  dropWaiting();
   if (const auto list = std::move(hasValueList_)) check(list->deleteFile());
   hasValueListFile_ = kNoHasValueList;
 }
 
-void CStringIndex::onCatchUp() {
-  KeyList keys;
-  pending_.forEachText(kKeyLength, [&](std::u16string_view folded, std::span<const uint32_t> records) {
-    Key key = encodeCharacters(folded, nullptr).add(kEndOfText);
-    const size_t valueSize = key.bytes().size();
-    for (const uint32_t record : records) {
-      key.truncate(valueSize);
-      keys.add(key.add(record));
-      if (keys.size() == kInsertionBatch) keys_->insertSorted(std::exchange(keys, {}));
-    }
-  });
-  keys_->insertSorted(keys);
+void CStringIndex::dropWaiting() {
   pending_ = {};
+  entering_.reset();
+}
+
+bool CStringIndex::onCatchUp() {
+  if (!entering_) entering_.emplace(std::exchange(pending_, {}), kKeyLength);
+  try {
+    mergeSome(*entering_);
+  } catch (...) {
+    entering_->startAgain();
+    throw;
+  }
+  if (entering_->isAtEnd()) entering_.reset();
+  return entering_ || !pending_.isEmpty();
+}
+
+void CStringIndex::mergeSome(EnteringWords& words) {
+  auto& tree = static_cast<BTree&>(*keys_);
+  KeyList gone;
+  KeyList come;
+  PendingWords::Changes changes;
+  while (!words.isAtEnd() && gone.size() + come.size() < kMergedAtOnce) {
+    Key key = encodeCharacters(words.takeText(changes), nullptr).add(kEndOfText);
+    const size_t valueSize = key.bytes().size();
+    const auto keyOf = [&](uint32_t record) -> const Key& {
+      key.truncate(valueSize);
+      return key.add(record);
+    };
+    for (const uint32_t record : changes.removed) {
+      if (!std::ranges::binary_search(changes.added, record)) gone.add(keyOf(record));
+    }
+    for (const uint32_t record : changes.added) {
+      const bool mayBeThere = std::ranges::binary_search(changes.removed, record);
+      if (!mayBeThere || !tree.find(keyOf(record)).found) come.add(keyOf(record));
+    }
+  }
+  tree.removeSorted(gone);
+  tree.insertSorted(come);
 }
 
 void CStringIndex::onForeignKeys() { dropPlainCharacters(kAllCharacters); }
@@ -175,53 +202,99 @@ HRESULT CStringIndex::removeValue(std::u16string_view text, int32_t recordID, bo
   });
 }
 
-KeyList CStringIndex::keysOf(std::u16string_view text, int32_t recordID, Split split) const {
-  const auto nextWord = split == Split::kWords ? getNextWord : getNextPlatformWord;
-  KeyList keys;
-  std::u16string_view word;
-  for (size_t position = 0; nextWord(text, position, word);) {
-    const size_t starts = split == Split::kSuffixes ? word.size() : 1;
-    for (size_t start = 0; start < starts; ++start) keys.add(withRecord(valueOf(word.substr(start)), recordID));
-  }
-  keys.sort();
-  keys.dropRepeats();
-  return keys;
+std::pair<uint32_t, uint32_t> CStringIndex::rangeOf(std::u16string_view text, bool wholeWords) const {
+  Key key = encodeCharacters(text, sortMap_);
+  if (wholeWords) key.add(kEndOfText);
+  const uint32_t first = keys_->find(key).position;
+  if (wholeWords) key.add(UINT32_MAX);  // the highest record ID
+  return {first, keys_->find(key.add(kAboveAllCharacters)).position};
 }
 
-HRESULT CStringIndex::addLater(std::u16string_view text, int32_t recordID, Split split) {
-  using enum PendingWords::Entries;
-  const auto nextWord = split == Split::kWords ? getNextWord : getNextPlatformWord;
-  return deferring([&] {
-    if (pending_.isFull()) onCatchUp();
-    std::u16string_view word;
-    for (size_t position = 0; nextWord(text, position, word);) {
-      pending_.add(foldText(word, sortMap_), split == Split::kSuffixes ? kAllSuffixes : kWholeWord, recordID);
-    }
+HRESULT CStringIndex::countWords(std::u16string_view text, bool wholeWords, int32_t* entries) {
+  return readingBehind([&] {
+    const auto [first, end] = rangeOf(text, wholeWords);
+    *entries = static_cast<int32_t>(end - first);
   });
 }
 
-bool CStringIndex::removeKeys(const KeyList& keys) {
-  bool allFound = true;
-  for (size_t i = 0; i < keys.size(); ++i) allFound &= keys_->remove(keys[i]).found;
-  return allFound;
+HRESULT CStringIndex::findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) {
+  return readingBehind([&] {
+    const auto [first, end] = rangeOf(text, wholeWords);
+    records->clear();
+    records->reserve(end - first);
+    keys_->scan(first, end - first, [&](Bytes key) { records->push_back(recordOf(key)); });
+    const std::u16string folded = foldText(text, sortMap_);
+    const auto apply = [&](const PendingWords& words) {
+      const auto [removed, added] = words.changesOf(folded, kKeyLength, wholeWords);
+      // A record loses all words of its text at once, so none of those that it still has here counts.
+      const auto isRemoved = [&](int32_t id) { return std::ranges::binary_search(removed, static_cast<uint32_t>(id)); };
+      if (!removed.empty()) std::erase_if(*records, isRemoved);
+      records->insert(records->end(), added.begin(), added.end());
+    };
+    if (entering_) apply(entering_->words());
+    apply(pending_);
+  });
+}
+
+template <typename Work>
+void CStringIndex::forEachWord(std::u16string_view text, Split split, Work work) const {
+  const auto nextWord = split == Split::kWords ? getNextWord : getNextPlatformWord;
+  std::u16string_view word;
+  for (size_t position = 0; nextWord(text, position, word);) work(foldText(word, sortMap_));
+}
+
+/// Changes wait in memory. They are merged after the write access, by the next commit, unless they become too many.
+HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
+  return deferring([&] {
+    while (pending_.isFull()) onCatchUp();
+    work();
+    if (pending_.isNearlyFull()) owner()->commitSoon();
+  });
 }
 
 HRESULT CStringIndex::addWordSuffixes(std::u16string_view text, int32_t recordID) {
-  return addLater(text, recordID, Split::kSuffixes);
+  return changeWords([&] {
+    forEachWord(text, Split::kSuffixes, [&](std::u16string word) {
+      pending_.add(std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
+    });
+  });
 }
 
 HRESULT CStringIndex::removeWordSuffixes(std::u16string_view text, int32_t recordID) {
-  return changing([&] { removeKeys(keysOf(text, recordID, Split::kSuffixes)); });
+  return changeWords([&] {
+    forEachWord(text, Split::kSuffixes, [&](std::u16string word) {
+      pending_.remove(std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
+    });
+  });
 }
 
 HRESULT CStringIndex::addWords(std::u16string_view text, int32_t recordID) {
-  return addLater(text, recordID, Split::kWords);
+  return changeWords([&] {
+    forEachWord(text, Split::kWords, [&](std::u16string word) {
+      pending_.add(std::move(word), PendingWords::Entries::kWholeWord, recordID);
+    });
+  });
+}
+
+bool CStringIndex::hasWord(const std::u16string& foldedWord, int32_t recordID) const {
+  const auto isAddedBy = [&](const PendingWords& words) {
+    return words.isAdded(foldedWord, PendingWords::Entries::kWholeWord, recordID);
+  };
+  return isAddedBy(pending_) || (entering_ && isAddedBy(entering_->words())) ||
+         keys_->find(withRecord(encodeCharacters(foldedWord, nullptr).add(kEndOfText), recordID)).found;
 }
 
 HRESULT CStringIndex::removeWords(std::u16string_view text, int32_t recordID) {
-  return changing([&] {
+  return changeWords([&] {
+    bool allFound = true;
+    const auto remove = [&](std::u16string word) {
+      pending_.remove(std::move(word), PendingWords::Entries::kWholeWord, recordID);
+    };
+    forEachWord(text, Split::kWords,
+                [&](const std::u16string& word) { allFound = allFound && hasWord(word, recordID); });
+    forEachWord(text, Split::kWords, remove);
     // Older catalogs split their words as the base library does.
-    if (!removeKeys(keysOf(text, recordID, Split::kWords))) removeKeys(keysOf(text, recordID, Split::kPlatformWords));
+    if (!allFound) forEachWord(text, Split::kPlatformWords, remove);
   });
 }
 

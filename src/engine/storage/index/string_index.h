@@ -20,6 +20,8 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) override;
   HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
                          std::vector<int32_t>* undecided) override;
+  HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) override;
+  HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) override;
   HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) override;
   HRESULT addValue(std::u16string_view text, int32_t recordID, bool* existed = nullptr,
                    int32_t* position = nullptr) override;
@@ -46,7 +48,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onEmpty() override;
   void onOpen() override;
   void onDelete() override;
-  void onCatchUp() override;
+  bool onCatchUp() override;
   void adoptOrderOf(CIndexBase& source) override;
   void onForeignKeys() override;
   void openHasValueList();
@@ -57,15 +59,20 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void dropPlainCharacters(uint64_t characters);
 
   storage::Key valueOf(std::u16string_view text) const;
-  /// The distinct keys of a text, in order.
-  storage::KeyList keysOf(std::u16string_view text, int32_t recordID, Split split) const;
-  HRESULT addLater(std::u16string_view text, int32_t recordID, Split split);
-  /// Whether all of them were there.
-  bool removeKeys(const storage::KeyList& keys);
+  /// The positions of the entries that begin with a text, or that are it.
+  std::pair<uint32_t, uint32_t> rangeOf(std::u16string_view text, bool wholeWords) const;
+  /// Calls `work` with each word, folded.
+  template <typename Work>
+  void forEachWord(std::u16string_view text, Split split, Work work) const;
+  void mergeSome(storage::EnteringWords& words);
+  void dropWaiting();
+  HRESULT changeWords(const std::function<void()>& work);
+  bool hasWord(const std::u16string& foldedWord, int32_t recordID) const;
 
   std::atomic<uint8_t> language_;
   std::atomic<const SortMap*> sortMap_ = nullptr;
   int32_t hasValueListFile_;
   CInterfacePtr<CFileIDList> hasValueList_;
   storage::PendingWords pending_;
+  std::optional<storage::EnteringWords> entering_;  ///< Those that have waited before.
 };

@@ -136,7 +136,7 @@ bool Journal::read(uint32_t block, uint32_t offset, MutableBytes bytes) const {
   return true;
 }
 
-void Journal::write(uint32_t block, Bytes bytes) {
+std::optional<uint64_t> Journal::write(uint32_t block, Bytes bytes) {
   const auto found = positions_.find(block);
   const bool overwrite = found != positions_.end() && found->second >= transactionStart_;
   const uint64_t position = overwrite ? found->second : end_;
@@ -150,22 +150,24 @@ void Journal::write(uint32_t block, Bytes bytes) {
 
   if (overwrite) {
     openChecksums_[(position - transactionStart_) / kFrameSize] = sum;
-    return;
+    return std::nullopt;
   }
   openChecksums_.push_back(sum);
-  positions_[block] = position;
   end_ += kFrameSize;
+  return position;
 }
 
 uint64_t Journal::lengthAfterCommit() const { return end_ + kCommitSize; }
 
-void Journal::appendCommit(uint64_t containerSize) {
-  std::array<uint8_t, kCommitSize> mark;
-  store(&mark[kBlockNumberAt], kCommitMark);
-  store(&mark[kSizeAt], containerSize);
-  store(&mark[kDigestAt], digestOf(openChecksums_));
-  store(&mark[0], frameChecksum(end_, mark));
-  file_->write(end_, mark);
+void Journal::endTransaction(uint64_t containerSize) {
+  static_assert(std::tuple_size_v<decltype(mark_)> == kCommitSize);
+  // A full disk shows here, while the transaction is still open.
+  file_->write(end_, std::array<uint8_t, kCommitSize>{});
+  store(&mark_[kBlockNumberAt], kCommitMark);
+  store(&mark_[kSizeAt], containerSize);
+  store(&mark_[kDigestAt], digestOf(openChecksums_));
+  store(&mark_[0], frameChecksum(end_, mark_));
+  markAt_ = end_;
 
   end_ += kCommitSize;
   transactionStart_ = end_;
@@ -173,16 +175,28 @@ void Journal::appendCommit(uint64_t containerSize) {
   containerSize_ = containerSize;
 }
 
-void Journal::copyInto(File& container) const {
-  std::vector<std::pair<uint32_t, uint64_t>> blocks(positions_.begin(), positions_.end());
-  std::ranges::sort(blocks);
+void Journal::writeMark() { file_->write(markAt_, mark_); }
+
+std::vector<Journal::Place> Journal::placesOf(uint64_t from, uint64_t end) const {
+  std::vector<Place> places;
+  std::ranges::copy_if(positions_, std::back_inserter(places),
+                       [&](const auto& entry) { return entry.second >= from && entry.second < end; });
+  return places;
+}
+
+void Journal::copy(std::vector<Place> places, File& container, uint64_t containerSize) const {
+  std::ranges::sort(places);
   std::array<uint8_t, kBlockSize> buffer;
-  for (const auto& [block, position] : blocks) {
+  for (const auto& [block, position] : places) {
     const uint64_t offset = uint64_t{block} * kBlockSize;
-    if (offset >= containerSize_) break;
+    if (offset >= containerSize) break;
     file_->read(position + kDataAt, buffer);
     container.write(offset, buffer);
   }
+}
+
+void Journal::copyInto(File& container) const {
+  copy(placesOf(0, end_), container, containerSize_);
   if (container.size() != containerSize_) container.resize(containerSize_);
   container.sync();
 }
@@ -190,7 +204,6 @@ void Journal::copyInto(File& container) const {
 void Journal::restart(File& container, uint64_t containerSize) {
   const bool oversized = end_ > kKeptLength;
   ++salt_;
-  positions_.clear();
   containerSize_ = containerSize;
   end_ = transactionStart_ = kHeaderSize;
 

@@ -2,6 +2,7 @@
 // It takes no lock; JournaledFile guards it. The layout is in docs/catalog-format.md.
 #pragma once
 
+#include <array>
 #include <optional>
 #include <unordered_map>
 #include <vector>
@@ -24,17 +25,32 @@ class Journal {
   /// The container's size at the last commit.
   uint64_t containerSize() const { return containerSize_; }
   uint64_t length() const { return end_; }
+  /// Without the open transaction.
+  uint64_t endedLength() const { return transactionStart_; }
   uint64_t lengthAfterCommit() const;
 
   /// Reads part of the newest copy of a block; false when the journal has none.
   bool read(uint32_t block, uint32_t offset, MutableBytes bytes) const;
-  void write(uint32_t block, Bytes bytes);
-  /// Ends the transaction. It is durable after sync().
-  void appendCommit(uint64_t containerSize);
+  /// Writes a version of a block. Answers where a new frame lies, which readers find after enter(); others may read
+  /// any other block meanwhile.
+  std::optional<uint64_t> write(uint32_t block, Bytes bytes);
+  void enter(uint32_t block, uint64_t position) { positions_[block] = position; }
+  /// Ends the transaction and claims the room of its mark. What is written from here on belongs to the next one.
+  void endTransaction(uint64_t containerSize);
+  /// Writes the mark of the transaction that was ended last, and makes it durable. Others may read and write meanwhile.
+  void writeMark();
   void sync() { file_->sync(); }
+
+  /// A block, and the position of a version of it.
+  using Place = std::pair<uint32_t, uint64_t>;
+  /// Where the blocks are whose newest versions lie between two positions.
+  std::vector<Place> placesOf(uint64_t from, uint64_t end) const;
+  /// Copies those blocks into the container, as far as it reaches. Others may read and write meanwhile.
+  void copy(std::vector<Place> places, File& container, uint64_t containerSize) const;
   /// Copies every committed block into the container and syncs it. No transaction may be open.
   void copyInto(File& container) const;
-  /// Forgets everything, after copyInto().
+  /// After copyInto(), these two make room for the next transactions: readers turn to the container with the first.
+  void forgetBlocks() { decltype(positions_)().swap(positions_); }
   void restart(File& container, uint64_t containerSize);
 
  private:
@@ -49,6 +65,8 @@ class Journal {
   uint64_t transactionStart_ = 0;
   std::vector<uint32_t> openChecksums_;  ///< One for each frame of the open transaction.
   std::unordered_map<uint32_t, uint64_t> positions_;
+  std::array<uint8_t, 20> mark_;  ///< Of the transaction that was ended last.
+  uint64_t markAt_ = 0;
 };
 
 }  // namespace storage

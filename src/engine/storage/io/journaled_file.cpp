@@ -9,7 +9,9 @@
 namespace storage {
 namespace {
 
-constexpr uint64_t kCheckpointLength = uint64_t{16} << 20;
+/// The journal of a large file may become longer, since each checkpoint copies a block once however often it changed.
+constexpr uint64_t kLeastCheckpointLength = uint64_t{16} << 20, kMostCheckpointLength = uint64_t{256} << 20;
+constexpr uint64_t kCheckpointShare = 16;
 constexpr std::array<uint8_t, kBlockSize> kZeroBlock{};
 
 /// Counts a new state in the container's first sector. Otherwise the next journal could also fit the file as it was
@@ -100,7 +102,9 @@ void JournaledFile::prepareChange() {
   requireChangeable();
   if (!journal_ && !journalPath_.empty()) {
     setJournalAside();
-    journal_ = std::make_unique<Journal>(system_.createLike(journalPath_, path_), *file_, size_);
+    auto journal = std::make_unique<Journal>(system_.createLike(journalPath_, path_), *file_, size_);
+    const std::scoped_lock guard(lock_);
+    journal_ = std::move(journal);
   }
   changed_ = true;
 }
@@ -108,13 +112,18 @@ void JournaledFile::prepareChange() {
 void JournaledFile::writeBlock(uint32_t block, Bytes bytes) {
   const uint64_t offset = uint64_t{block} * kBlockSize;
   // The first block always goes through the journal, which recognises its container by it.
-  if (journal_ && (offset < protectedSize_ || block == 0)) return journal_->write(block, bytes);
+  if (journal_ && (offset < protectedSize_ || block == 0)) {
+    const std::optional<uint64_t> position = journal_->write(block, bytes);
+    if (!position) return;
+    const std::scoped_lock guard(lock_);
+    return journal_->enter(block, *position);
+  }
   wroteInPlace_ = true;
   file_->write(offset, bytes);
 }
 
 void JournaledFile::write(uint64_t offset, Bytes bytes) {
-  const std::scoped_lock guard(lock_);
+  const std::scoped_lock writing(writeLock_);
   prepareChange();
   require(offset % kBlockSize == 0 && bytes.size() % kBlockSize == 0 && offset + bytes.size() <= size_,
           Fault::kBadArgument);
@@ -122,7 +131,7 @@ void JournaledFile::write(uint64_t offset, Bytes bytes) {
 }
 
 void JournaledFile::resize(uint64_t size) {
-  const std::scoped_lock guard(lock_);
+  const std::scoped_lock writing(writeLock_);
   prepareChange();
   // The file on disk shrinks only at a checkpoint, so what was cut off since then is still there.
   for (uint64_t offset = size_; offset < std::min(size, sizeOnDisk_); offset += kBlockSize) {
@@ -132,6 +141,7 @@ void JournaledFile::resize(uint64_t size) {
     file_->resize(size);
     sizeOnDisk_ = size;
   }
+  const std::scoped_lock guard(lock_);
   size_ = size;
 }
 
@@ -151,38 +161,82 @@ bool JournaledFile::hasJournal() const {
   return journal_ != nullptr;
 }
 
-bool JournaledFile::isCheckpointDue() const {
-  const std::shared_lock guard(lock_);
-  return journal_ && (journal_->lengthAfterCommit() > kCheckpointLength || size_ < sizeOnDisk_);
+bool JournaledFile::beginCommit() {
+  const std::scoped_lock writing(writeLock_);
+  if (journalPath_.empty() || (!changed_ && !isUnfinished_ && !abandoned_)) return false;
+  requireChangeable();
+  if (isUnfinished_) finishCommit();
+  if (!changed_) return false;
+  journal_->endTransaction(size_);
+  syncsFile_ = std::exchange(wroteInPlace_, false);
+  changed_ = false;
+  isUnfinished_ = true;
+  protectedSize_ = std::max(protectedSize_, size_);
+  return true;
 }
 
-void JournaledFile::commit() {
-  const std::scoped_lock guard(lock_);
-  if (journalPath_.empty() || (!changed_ && !abandoned_)) return;
-  requireChangeable();
-  if (wroteInPlace_) abandonOnFailure([&] { file_->sync(); });
-  wroteInPlace_ = false;
-  journal_->appendCommit(size_);
+void JournaledFile::finishCommit() {
+  if (syncsFile_) abandonOnFailure([&] { file_->sync(); });
+  syncsFile_ = false;
+  journal_->writeMark();
   abandonOnFailure([&] { journal_->sync(); });
-  changed_ = false;
-  protectedSize_ = std::max(protectedSize_, size_);
-  if (journal_->length() > kCheckpointLength || size_ < sizeOnDisk_) abandonOnFailure([&] { checkpoint(); });
+  isUnfinished_ = false;
+}
+
+uint64_t JournaledFile::checkpointLength() const {
+  return std::clamp(size_ / kCheckpointShare, kLeastCheckpointLength, kMostCheckpointLength);
+}
+
+bool JournaledFile::isCheckpointDue() const {
+  const std::scoped_lock writing(writeLock_);
+  return journal_ && (journal_->length() > checkpointLength() || size_ < sizeOnDisk_);
+}
+
+void JournaledFile::copyAhead() {
+  std::unique_lock writing(writeLock_);
+  const uint64_t end = journal_->endedLength();
+  if (end == copiedLength_) return;  // a long transaction is under way
+  const uint64_t size = journal_->containerSize();
+  const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
+  writing.unlock();
+  abandonOnFailure([&] {
+    journal_->copy(places, *file_, size);
+    file_->sync();
+  });
+  copiedLength_ = end;
+}
+
+bool JournaledFile::mayEndCheckpoint() const {
+  constexpr uint64_t kSmallRest = uint64_t{8} << 20;
+  const std::scoped_lock writing(writeLock_);
+  if (copiedLength_ == 0) return false;
+  return journal_->length() - copiedLength_ < kSmallRest || journal_->length() > 2 * checkpointLength();
 }
 
 void JournaledFile::checkpoint() {
-  journal_->copyInto(*file_);
-  sizeOnDisk_ = protectedSize_ = size_;
-  journal_->restart(*file_, size_);
+  const std::scoped_lock writing(writeLock_);
+  abandonOnFailure([&] {
+    journal_->copy(journal_->placesOf(copiedLength_, journal_->length()), *file_, size_);
+    if (size_ < sizeOnDisk_) file_->resize(size_);
+    file_->sync();
+    {
+      const std::scoped_lock guard(lock_);
+      journal_->forgetBlocks();
+    }
+    sizeOnDisk_ = protectedSize_ = size_;
+    journal_->restart(*file_, size_);
+  });
+  copiedLength_ = 0;
 }
 
 void JournaledFile::close() {
-  const std::scoped_lock guard(lock_);
+  const std::scoped_lock guard(writeLock_, lock_);
   const ScopeGuard release([&] {
     journal_.reset();
     file_.reset();
   });
   if (!journal_ || !writable_ || syncFailed_) return;
-  if (!changed_ && !abandoned_) {
+  if (!changed_ && !isUnfinished_ && !abandoned_) {
     journal_->copyInto(*file_);
     return system_.remove(journalPath_);
   }

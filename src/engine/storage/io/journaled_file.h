@@ -1,5 +1,6 @@
 // A file whose changes become visible to the next opener all at once, at commit(), whatever crashes in between.
-// Safe to call from any thread; reads run side by side.
+// Safe to call from any thread; reads run side by side. Only the steps of a commit and a checkpoint take their turns:
+// their caller sees to it that one thread at a time is in them.
 #pragma once
 
 #include <atomic>
@@ -36,10 +37,21 @@ class JournaledFile {
 
   /// Whether anything was changed since the last opening.
   bool hasJournal() const;
-  /// Whether the next commit, with what has been written so far, will be followed by a checkpoint.
+  /// The first step of a commit, which takes in everything written so far: what is written from here on belongs to the
+  /// next one. False when there is nothing to commit.
+  bool beginCommit();
+  /// The second step, during which others may write. All is durable when it returns. A commit may be tried again from
+  /// the start after a failed write, but not after a failed sync.
+  void finishCommit();
+
+  /// Whether the journal has become so long, or the file so much shorter, that a checkpoint should follow.
   bool isCheckpointDue() const;
-  /// Durable when it returns. It may be tried again after a failed write, but not after a failed sync.
-  void commit();
+  /// Does most of the next checkpoint while others may write: copies what has been committed into the file.
+  void copyAhead();
+  /// Whether so little is left to copy that a checkpoint holds others up for a moment only, or the journal must end.
+  bool mayEndCheckpoint() const;
+  /// Copies the rest and starts the journal anew. Everything has been committed, and nobody writes until it returns.
+  void checkpoint();
   /// Refuses every later change, so that the next opener finds the last committed state.
   void abandon() { abandoned_ = true; }
   bool isAbandoned() const { return abandoned_; }
@@ -49,15 +61,17 @@ class JournaledFile {
 
  private:
   void recover();
+  uint64_t checkpointLength() const;
   void requireChangeable() const;
   void prepareChange();
   void writeBlock(uint32_t block, Bytes bytes);
-  void checkpoint();
   template <typename Step>
   void abandonOnFailure(Step step);
 
   FileSystem& system_;
   const std::string path_;
+  /// Who changes anything holds the first all the time, and the second only while readers must not look.
+  mutable std::mutex writeLock_;
   mutable std::shared_mutex lock_;
   std::unique_ptr<File> file_;
   std::unique_ptr<Journal> journal_;
@@ -73,6 +87,9 @@ class JournaledFile {
   bool wroteInPlace_ = false;
   std::atomic<bool> abandoned_ = false;
   bool syncFailed_ = false;
+  bool syncsFile_ = false;     ///< In the second step of the commit.
+  bool isUnfinished_ = false;  ///< The second step is still to come.
+  uint64_t copiedLength_ = 0;  ///< Of the journal, by copyAhead().
 };
 
 }  // namespace storage
