@@ -44,14 +44,20 @@ void inheritMetadata(const std::string& path, File& successor, FilePrivacy priva
 
 }  // namespace
 
-AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy) : path_(realPath(path).value_or(path)) {
+AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy, CopyDraft draft)
+    : path_(realPath(path).value_or(path)), draft_(std::move(draft)) {
   const auto old = fileStatus(path_);
   if (old && !mayOverwrite(path_, *old)) {
     fail();
     return;
   }
-  const uint32_t permissions = old || privacy == FilePrivacy::kOwnerOnly ? kOwnerOnly : kEverybody;
-  file_ = createUniqueFile(parentPath(path_), ".folionix-", ".tmp", permissions, &temporaryPath_);
+  if (draft_) {
+    temporaryPath_ = draft_.path();
+    file_ = File::open(temporaryPath_, FileAccess::kReadWrite);
+  } else {
+    const uint32_t permissions = old || privacy == FilePrivacy::kOwnerOnly ? kOwnerOnly : kEverybody;
+    file_ = createUniqueFile(parentPath(path_), ".folionix-", ".tmp", permissions, &temporaryPath_);
+  }
   if (!file_) {
     fail();
     return;
@@ -63,7 +69,7 @@ AtomicFile::AtomicFile(const std::string& path, FilePrivacy privacy) : path_(rea
 AtomicFile::~AtomicFile() {
   const ErrnoKeeper keeper;
   file_ = {};
-  if (!temporaryPath_.empty()) removeFile(temporaryPath_);
+  if (!draft_ && !temporaryPath_.empty()) removeFile(temporaryPath_);
 }
 
 bool AtomicFile::write(const void* bytes, size_t count) {
@@ -89,6 +95,7 @@ bool AtomicFile::finish(bool mayReplace, const FileStatus* known) {
   }
   if (!renamePath(temporaryPath_, path_, mayReplace ? Existing::kReplace : Existing::kKeep)) return fail();
   temporaryPath_.clear();
+  draft_.release();
   // The new file is in place by now, and some file systems cannot sync a folder.
   syncFolder(parentPath(path_));
   return true;

@@ -9,6 +9,7 @@
 #include <string>
 #include <string_view>
 
+#include "platform/system/copy_draft.h"
 #include "platform/system/file.h"
 
 namespace platform {
@@ -20,7 +21,8 @@ enum class FilePrivacy { kByUmask, kOwnerOnly };
 
 class AtomicFile {
  public:
-  explicit AtomicFile(const std::string& path, FilePrivacy privacy = FilePrivacy::kByUmask);
+  /// The content goes to `draft`, or else to a file with a name that nobody can foresee.
+  explicit AtomicFile(const std::string& path, FilePrivacy privacy = FilePrivacy::kByUmask, CopyDraft draft = {});
   AtomicFile(const AtomicFile&) = delete;
   AtomicFile& operator=(const AtomicFile&) = delete;
   /// Discards what was not committed.
@@ -30,8 +32,9 @@ class AtomicFile {
   explicit operator bool() const { return error_ == 0; }
   bool write(const void* bytes, size_t count);
   bool write(std::string_view bytes) { return write(bytes.data(), bytes.size()); }
-  /// For writers that seek or need a descriptor. They check their own results.
+  /// For writers that seek or need a descriptor or a path. They check their own results.
   File& file() { return file_; }
+  const std::string& temporaryPath() const { return temporaryPath_; }
 
   bool commit();
   /// As `commit`, but fails with EEXIST when the path is taken.
@@ -44,6 +47,7 @@ class AtomicFile {
   bool fail();
 
   std::string path_;
+  CopyDraft draft_;
   std::string temporaryPath_;
   File file_;
   int error_ = 0;

@@ -90,14 +90,15 @@ bool moveAcrossVolumes(const std::string& source, const std::string& target, Exi
 
 }  // namespace
 
-bool copyFile(const std::string& source, const std::string& target, Existing existing) {
+bool copyFile(const std::string& source, const std::string& target, Existing existing, CopyDraft draft) {
   const auto status = fileStatus(source);
   File input = File::open(source, FileAccess::kRead);
   if (!status || !input) return false;
   if (existing == Existing::kKeep && fileStatus(target, Links::kKeep)) return failWith(EEXIST);
   if (const auto old = fileStatus(target); old && old->isSameFile(*status)) return failWith(EINVAL);
 
-  AtomicFile output(target, FilePrivacy::kOwnerOnly);
+  if (!draft) draft = CopyDraft(realPath(target).value_or(target));
+  AtomicFile output(target, FilePrivacy::kOwnerOnly, std::move(draft));
   if (!output || !copyContent(input, output.file())) return false;
   copyMetadata(input, *status, output.file());
   return existing == Existing::kKeep ? output.commitAsNew() : output.commit();

@@ -5,6 +5,8 @@
 #include <sys/stat.h>
 #include <unistd.h>
 
+#include <csignal>
+
 #include "platform/system/errno_keeper.h"
 #include "platform/system/path_at.h"
 
@@ -152,6 +154,17 @@ bool isFileHeld(const std::string& path) {
   const ErrnoKeeper keeper;
   File file = File::open(path, FileAccess::kRead);
   return file && !file.tryLock(FileLock::kShared) && errno == EWOULDBLOCK;
+}
+
+bool isOpenForWriting(const std::string& path) {
+  const ErrnoKeeper keeper;
+  const File file = File::open(path, FileAccess::kRead);
+  // Whoever opens the file during the lease has the system send a signal. The usual one would end the process, and
+  // this one does nothing.
+  if (!file || ::fcntl(file.descriptor(), F_SETSIG, SIGURG) != 0) return false;
+  if (::fcntl(file.descriptor(), F_SETLEASE, F_RDLCK) != 0) return errno == EAGAIN;
+  ::fcntl(file.descriptor(), F_SETLEASE, F_UNLCK);
+  return false;
 }
 
 }  // namespace platform

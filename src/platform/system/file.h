@@ -63,4 +63,8 @@ std::optional<std::string> readFile(const std::string& path, size_t maxBytes = s
 /// Whether somebody holds the file with an exclusive lock, as an open catalog is held.
 bool isFileHeld(const std::string& path);
 
+/// Whether any program has the file open for writing. False where that cannot be found out: for the files of others,
+/// and on network volumes.
+bool isOpenForWriting(const std::string& path);
+
 }  // namespace platform

@@ -11,6 +11,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/system/copy_draft.h"
+
 namespace platform {
 
 enum class FileKind { kRegular, kFolder, kLink, kOther };
@@ -57,8 +59,9 @@ bool removeFile(const std::string& path);
 bool removeEmptyFolder(const std::string& path);
 /// Removes a file or a folder with all in it, up to the first failure. Links are not followed.
 bool removeTree(const std::string& path);
-/// Copies content, permissions, times and user attributes. The target appears whole or not at all.
-bool copyFile(const std::string& source, const std::string& target, Existing existing);
+/// Copies content, permissions, times and user attributes. The target appears whole or not at all. `draft` is that of a
+/// reserved target.
+bool copyFile(const std::string& source, const std::string& target, Existing existing, CopyDraft draft = {});
 /// Renames a file or folder; across volumes it is copied and then removed.
 bool movePath(const std::string& source, const std::string& target, Existing existing);
 /// An absent time stays as it is.

@@ -9,6 +9,7 @@
 
 #include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
+#include "platform/system/copy_draft.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 #include "platform/system/helper_program.h"
@@ -104,6 +105,46 @@ TEST(FileSystem, CopiesAndSuccessorsHaveTheAccessListOfTheirFile) {
     EXPECT_FALSE(readAttribute(folder / name, kList)) << name;
     EXPECT_EQ(fileStatus(folder / name)->permissions, 0600u) << name;
   }
+}
+
+const ProcessStep kReserve("reserve", [](const StepArguments& arguments) {
+  const auto draft = CopyDraft::reserve(arguments[0]);
+  File content = File::open(draft.value().path(), FileAccess::kWrite);
+  content.write("part");
+  std::raise(SIGKILL);
+});
+
+TEST(CopyDraft, ACopyTakesThePlaceOfOneThatWasKilled) {
+  const TempFolder folder;
+  const std::string source = folder.write("source", "content");
+  // The draft of a long name cannot hold all of it.
+  for (const std::string& name : {std::string("a.jpg"), std::string(250, 'x') + ".jpg"}) {
+    const std::string target = folder / name;
+    kReserve.run({target});
+    EXPECT_EQ(listFolder(folder.path())->size(), 3u);
+    auto draft = CopyDraft::reserve(target);
+    ASSERT_TRUE(draft && *draft);
+    // Its owner lives.
+    EXPECT_FALSE(CopyDraft::reserve(target));
+    EXPECT_EQ(errno, EEXIST);
+    ASSERT_TRUE(copyFile(source, target, Existing::kReplace, std::move(*draft)));
+    EXPECT_EQ(folder.read(name), "content");
+    EXPECT_FALSE(CopyDraft::reserve(target));
+    EXPECT_EQ(listFolder(folder.path())->size(), 2u);
+    removeFile(target);
+  }
+  // An empty file that is nobody's leftover.
+  EXPECT_FALSE(CopyDraft::reserve(folder.write("empty", "")));
+}
+
+TEST(File, TellsWhetherItIsBeingWritten) {
+  const TempFolder folder;
+  const std::string path = folder.write("a", "content");
+  EXPECT_FALSE(isOpenForWriting(path));
+  const File reader = File::open(path, FileAccess::kRead);
+  EXPECT_FALSE(isOpenForWriting(path));
+  const File writer = File::open(path, FileAccess::kWrite);
+  EXPECT_TRUE(isOpenForWriting(path));
 }
 
 TEST(FileSystem, AHeldFileSurvivesEverything) {

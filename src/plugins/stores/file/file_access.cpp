@@ -142,6 +142,7 @@ HRESULT CWinFileAssetAccess::CreateChild(const GUID& type, const CXString& name,
 }
 
 HRESULT CWinFileAssetAccess::OpenDataStream(StreamMode mode, IDataStream** stream) {
+  if (mode != StreamMode::kRead) draft_ = {};
   return openFileStream(path_, mode).handOut(stream);
 }
 
@@ -150,6 +151,7 @@ HRESULT CWinFileAssetAccess::OpenForkStream(StreamMode mode, IDataStream** strea
 }
 
 HRESULT CWinFileAssetAccess::Delete() {
+  draft_ = {};
   if (isFolder_ ? platform::removeEmptyFolder(path_) : platform::removeFile(path_)) {
     platform::removeFile(mac_data::sideFileOf(path_));
     return S_OK;

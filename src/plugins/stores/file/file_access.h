@@ -6,6 +6,7 @@
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "platform/com/com_object.h"
+#include "platform/system/copy_draft.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/stores/file/store_context.h"
 
@@ -22,8 +23,10 @@ class CWinFileAssetAccess final
   static CInterfacePtr<IAssetAccess> open(IOptions* options, const CXString& path,
                                           std::shared_ptr<FollowedLinks> links = nullptr);
 
-  /// Creates an empty file under the first free variant of the name.
-  static std::optional<std::string> createFreeFile(const std::string& folder, const CopyName& name);
+  /// Creates an empty file under the first free variant of the name. `draft`, which may be null, keeps that name free
+  /// for a copy until it is there.
+  static std::optional<std::string> createFreeFile(const std::string& folder, const CopyName& name,
+                                                   platform::CopyDraft* draft = nullptr);
 
   HRESULT GetName(CXString* name) override;
   HRESULT GetMacTypeCreator(CXString* type, CXString* creator) override;
@@ -56,6 +59,8 @@ class CWinFileAssetAccess final
   const std::shared_ptr<FollowedLinks> links_;
   std::string path_;
   bool isFolder_ = false;
+  /// Of a new file whose content is still to be copied.
+  platform::CopyDraft draft_;
 };
 
 /// Nothing for an asset of another store.

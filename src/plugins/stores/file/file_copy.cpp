@@ -4,9 +4,8 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/values/progress.h"
-#include "platform/system/file_attributes.h"
+#include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
-#include "platform/system/temporary.h"
 #include "plugins/sdk/mac/mac_data.h"
 #include "plugins/sdk/mac/volume_table.h"
 #include "plugins/sdk/module/plug_in.h"
@@ -52,17 +51,22 @@ bool copySideFile(const std::string& source, const std::string& target) {
 
 }  // namespace
 
-std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string& folder, const CopyName& name) {
+std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string& folder, const CopyName& name,
+                                                               platform::CopyDraft* draft) {
   for (int32_t number = name.variant(0).isEmpty() ? 1 : 0;; ++number) {
     std::string path = platform::joinPath(folder, nativePath(name.variant(number)));
-    if (platform::File::open(path, platform::FileAccess::kWrite, platform::FileCreation::kCreateNew)) return path;
+    if (auto reserved = platform::CopyDraft::reserve(path)) {
+      if (draft) *draft = std::move(*reserved);
+      return path;
+    }
     if (errno != EEXIST) return std::nullopt;
   }
 }
 
 HRESULT CWinFileAssetAccess::CopyInto(const GUID& type, int32_t, IAssetAccess* source, IAssetAccess** copy) {
   if (type != kFileAssetType || !isFolder_ || !source) return fail(FileStoreError::kCannotPlace, path_);
-  const auto path = source->IsContainer() ? createFolderChain(source) : createFreeFile(path_, CopyName(source));
+  platform::CopyDraft draft;
+  const auto path = source->IsContainer() ? createFolderChain(source) : createFreeFile(path_, CopyName(source), &draft);
   if (!path) return failOnPath(FileStoreError::kCannotPlace, path_);
 
   CXString macType;
@@ -70,7 +74,10 @@ HRESULT CWinFileAssetAccess::CopyInto(const GUID& type, int32_t, IAssetAccess* s
   if (!source->IsContainer() && SUCCEEDED(source->GetMacTypeCreator(&macType, &macCreator))) {
     mac_data::writeFinderInfo(*path, macType, macCreator);
   }
-  return open(options_, *path).handOut(copy);
+  const auto access = makeObject<CWinFileAssetAccess>(options_);
+  if (FAILED(access->SetPath(*path))) return E_FAIL;
+  access->draft_ = std::move(draft);
+  return access.handOut(copy);
 }
 
 // The outermost container maps to this folder, and each one inside it to a folder below.
@@ -94,7 +101,8 @@ HRESULT CWinFileAssetAccess::CopyFrom(IAssetAccess* source) {
 }
 
 HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
-  if (!platform::copyFile(source, path_, platform::Existing::kReplace) || !copySideFile(source, path_)) {
+  if (!platform::copyFile(source, path_, platform::Existing::kReplace, std::move(draft_)) ||
+      !copySideFile(source, path_)) {
     return failOnPath(FileStoreError::kCannotCopy, source);
   }
   const auto status = platform::fileStatus(path_);
@@ -112,22 +120,15 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (!fork) return E_FAIL;
   const auto progress = startProgress(source, streams::size(data).value_or(0));
 
-  // Of a symbolic link it is the file that gets the data.
-  const std::string path = platform::realPath(path_).value_or(path_);
-  platform::TemporaryFile draft(".copy", "", platform::parentPath(path));
-  if (!draft) return failOnPath(FileStoreError::kCannotCopy, path_);
-  auto target = openFileStream(draft.path(), StreamMode::kWrite);
+  if (!draft_) draft_ = platform::CopyDraft(platform::realPath(path_).value_or(path_));
+  platform::AtomicFile output(path_, platform::FilePrivacy::kByUmask, std::move(draft_));
+  if (!output) return failOnPath(FileStoreError::kCannotCopy, path_);
+  auto target = openFileStream(output.temporaryPath(), StreamMode::kWrite);
   if (!target) return E_FAIL;
   if (const HRESULT copied = copyStream(data, target, progress); FAILED(copied)) return copied;
   if (FAILED(target->flush())) return E_FAIL;
   target = nullptr;
-
-  if (const auto old = platform::File::open(path, platform::FileAccess::kRead)) {
-    platform::copyUserAttributes(old, draft.file());
-    platform::copyAccessRights(old, draft.file());
-  }
-  if (!draft.file().sync() || !platform::movePath(draft.path(), path, platform::Existing::kReplace) ||
-      !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
+  if (!output.commit() || !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
     return failOnPath(FileStoreError::kCannotCopy, path_);
   }
 

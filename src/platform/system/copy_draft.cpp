@@ -1,0 +1,105 @@
+#include "platform/system/copy_draft.h"
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+#include <climits>
+
+#include "platform/system/errno_keeper.h"
+#include "platform/system/file_system.h"
+#include "platform/system/path_at.h"
+
+namespace platform {
+namespace {
+
+/// Where the file system knows no locks, nobody is kept out.
+bool lockOrIgnore(File& file) { return file.tryLock(FileLock::kExclusive) || errno != EWOULDBLOCK; }
+
+bool isAt(const std::string& path, const File& file) {
+  const PathAt at(path);
+  struct stat named {};
+  struct stat open {};
+  return ::fstat(file.descriptor(), &open) == 0 &&
+         ::fstatat(at.folder(), at.name(), &named, AT_SYMLINK_NOFOLLOW) == 0 && named.st_dev == open.st_dev &&
+         named.st_ino == open.st_ino;
+}
+
+/// `removeFile` would refuse one that this process has locked.
+bool unlinkLocked(const std::string& path) {
+  const PathAt at(path);
+  return ::unlinkat(at.folder(), at.name(), 0) == 0;
+}
+
+/// Only with a lock is it certain that the draft's owner has gone.
+bool removeLeftover(const std::string& path) {
+  File old = File::open(path, FileAccess::kRead);
+  return old && old.tryLock(FileLock::kExclusive) && isAt(path, old) && unlinkLocked(path);
+}
+
+bool isEmptyFile(const std::string& path) {
+  const auto status = fileStatus(path, Links::kKeep);
+  return status && status->kind == FileKind::kRegular && status->size == 0;
+}
+
+}  // namespace
+
+std::string CopyDraft::pathFor(const std::string& target) {
+  constexpr std::string_view kPrefix = ".incomplete-";
+  // Of a long name the end, which tells numbered copies apart.
+  std::string_view name = fileName(target);
+  if (name.size() > NAME_MAX - kPrefix.size()) name.remove_prefix(name.size() - (NAME_MAX - kPrefix.size()));
+  return joinPath(parentPath(target), std::string(kPrefix) + std::string(name));
+}
+
+CopyDraft::CopyDraft(const std::string& target) {
+  const std::string path = pathFor(target);
+  const PathAt at(path);
+  // A leftover is never written to, since it may belong to somebody else.
+  const auto create = [&] {
+    lock_ = File(::openat(at.folder(), at.name(), O_RDWR | O_CREAT | O_EXCL | O_CLOEXEC, S_IRUSR | S_IWUSR));
+    return static_cast<bool>(lock_);
+  };
+  if (!create()) {
+    hadLeftover_ = errno == EEXIST && removeLeftover(path);
+    if (!hadLeftover_ || !create()) return;
+  }
+  if (lockOrIgnore(lock_) && isAt(path, lock_)) {
+    path_ = path;
+  } else {
+    lock_ = {};  // Somebody has taken it for a leftover.
+  }
+}
+
+CopyDraft& CopyDraft::operator=(CopyDraft&& other) noexcept {
+  CopyDraft previous(std::move(*this));
+  path_ = std::exchange(other.path_, {});
+  lock_ = std::move(other.lock_);
+  hadLeftover_ = other.hadLeftover_;
+  return *this;
+}
+
+CopyDraft::~CopyDraft() {
+  const ErrnoKeeper keeper;
+  if (*this) unlinkLocked(path_);
+  lock_ = {};
+}
+
+std::optional<CopyDraft> CopyDraft::reserve(const std::string& target) {
+  const bool taken = fileStatus(target, Links::kKeep).has_value();
+  if (taken && !(isEmptyFile(target) && exists(pathFor(target)))) {
+    errno = EEXIST;
+    return std::nullopt;
+  }
+  CopyDraft draft(target);
+  if (taken && draft && draft.hadLeftover_ && isEmptyFile(target)) removeFile(target);
+  if (!File::open(target, FileAccess::kWrite, FileCreation::kCreateNew)) return std::nullopt;
+  return draft;
+}
+
+void CopyDraft::release() {
+  path_.clear();
+  lock_ = {};
+}
+
+}  // namespace platform

@@ -1,0 +1,41 @@
+// Where a file's new content is written before it gets its name: a hidden file beside the target, named after it and
+// locked while its owner lives. So the next copy to that name recognises what a process that died has left there, and
+// takes its place. Failures leave their reason in `errno`.
+#pragma once
+
+#include <optional>
+#include <string>
+#include <utility>
+
+#include "platform/system/file.h"
+
+namespace platform {
+
+class CopyDraft {
+ public:
+  CopyDraft() = default;
+  /// Empty when somebody else is copying to the same name, or the folder does not take such a file.
+  explicit CopyDraft(const std::string& target);
+  CopyDraft(CopyDraft&& other) noexcept
+      : path_(std::exchange(other.path_, {})), lock_(std::move(other.lock_)), hadLeftover_(other.hadLeftover_) {}
+  CopyDraft& operator=(CopyDraft&& other) noexcept;
+  ~CopyDraft();
+
+  /// Makes an empty file, so that nobody else takes the name before the copy is there. Fails with EEXIST when the name
+  /// is taken by more than the leftover of an earlier copy. The draft may be empty all the same.
+  static std::optional<CopyDraft> reserve(const std::string& target);
+
+  explicit operator bool() const { return !path_.empty(); }
+  const std::string& path() const { return path_; }
+  /// For the file that has been renamed to its target.
+  void release();
+
+ private:
+  static std::string pathFor(const std::string& target);
+
+  std::string path_;
+  File lock_;
+  bool hadLeftover_ = false;
+};
+
+}  // namespace platform
