@@ -15,6 +15,7 @@ enum class AssetError : int32_t {
   kChannelTimedOut = 263,
   kNoConverter = 264,
   kConverterNotFound = 265,
+  kNoReason = 269,
   kNotPermitted = 3006,
   kBadIndex = 32918,
   kModuleNotFound = 33087,

@@ -70,10 +70,7 @@ bool TagCategories::showWithParent(int32_t parent, int32_t category) {
 template <class Method, class... Arguments>
 HRESULT TagCategories::create(int32_t parent, int32_t* category, Method method, const Arguments&... arguments) {
   if (!tag_.categories) return fail(Error::kNotInitialized);
-  {
-    const ErrorSilencer quiet;
-    if (FAILED(call(tag_.categories, method, parent, arguments..., category))) return E_FAIL;
-  }
+  if (FAILED(call(tag_.categories, method, parent, arguments..., category))) return E_FAIL;
   if (!showWithParent(parent, *category)) return E_FAIL;
   duReadCategoryMetadata(tag_.env, tag_.catalog, queryInterface<ICategoryInformation>(tag_.owner).get(), *category);
   return S_OK;

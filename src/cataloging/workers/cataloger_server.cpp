@@ -64,7 +64,7 @@ bool raiseErrorFromPack(std::span<const uint8_t> bytes) {
 CXString describePendingError() {
   CInterfacePtr<IOrvidErrorInfo> error;
   CXString text;
-  if (FAILED(takePendingErrorInfo(error.out()))) return moduleString(AssetError::kNoAnswer);
+  if (FAILED(takePendingErrorInfo(error.out()))) return moduleString(AssetError::kNoReason);
   error->getFullText(&text);
   setPendingErrorInfo(error);
   return text;

@@ -120,8 +120,7 @@ class FolderCategories {
     const bool isRoot = folder == "/";
     const CXString name = isRoot ? CXString(kRootVolumeLabel) : CXString(platform::fileName(folder));
     int32_t id = 0;
-    if (categories_->FindCategoryByPath(folder, &id) == S_OK) return id;
-    if (byName_ && categories_->FindCategory(categoryPath({&name, 1}), &id) == S_OK) return id;
+    if (find(folder, name, &id)) return id;
 
     const auto parent = isRoot ? ICategoryList::kDefaultRoot : findOrMake(platform::parentPath(folder));
     if (!parent || categories_->CreateCategory(folder, name, *parent, &id) != S_OK) return std::nullopt;
@@ -130,7 +129,15 @@ class FolderCategories {
   }
 
  private:
+  bool find(const std::string& folder, const CXString& name, int32_t* id) {
+    const ErrorSilencer quiet;
+    return categories_->FindCategoryByPath(folder, id) == S_OK ||
+           (byName_ && categories_->FindCategory(categoryPath({&name, 1}), id) == S_OK);
+  }
+
+  /// A category does without one.
   void attachReference(int32_t id, const std::string& folder) {
+    const ErrorSilencer quiet;
     const GUID& field = category_field_uid::kFolderReference;
     const auto values = categories_.as<ICategoryInformation>();
     bool wanted = false;
@@ -165,7 +172,6 @@ bool describeFile(const std::string& path, IAssetInformation* record, IAssetStor
   describeMacData(path, record);
   if (!isWanted(record, kCategories)) return true;
 
-  const ErrorSilencer quiet;
   const auto category = FolderCategories(record, manager).findOrMake(platform::parentPath(path));
   return category && SUCCEEDED(record->setLong(kCategories, *category));
 }
