@@ -4,17 +4,57 @@
 #include "access/catalog/catalog_object_error.h"
 #include "access/notify/listener_lists.h"
 #include "access/notify/listening.h"
+#include "base/error/error_state.h"
+#include "base/product/product_info.h"
+#include "base/resources/module_resources.h"
 #include "base/security/password_hash.h"
+#include "base/thread/main_thread.h"
+#include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/table_names.h"
 #include "platform/com/answer.h"
+#include "services/databases/catalog_utilities.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
+
+enum class Text : int32_t {
+  kNotSaved = 114,  ///< The parameters are the catalog and the reason.
+  kTryAgain = 115,
+  kDiscardChanges = 116,
+};
 
 bool isWriteAccessPassword(IDatabase* database, const CXString& password) {
   CXString stored;
   return SUCCEEDED(database->getWriteAccessPassword(&stored)) && passwordMatches(stored, password);
+}
+
+/// Empty when all is saved.
+std::optional<CXString> whyNotSaved(IQorDB* file) {
+  const ErrorKeeper toldWithTheQuestion;
+  if (SUCCEEDED(file->commitForShutdown())) return std::nullopt;
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString reason;
+  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&reason);
+  return reason;
+}
+
+/// A catalog that closes drops what it cannot save, as on a full disk. So the user may make room before. False if the
+/// user gives the changes up.
+bool saveBeforeClosing(IDatabase* database) {
+  const auto file = queryInterface<IQorDB>(database);
+  if (!file || !isMainThread() || !updGetProductHasUI()) return true;
+  const CXString tryAgain = moduleString(Text::kTryAgain);
+  const CXString discard = moduleString(Text::kDiscardChanges);
+  while (const auto reason = whyNotSaved(file)) {
+    CXString name;
+    duGetNonEmptyCatalogName(database, &name, false);
+    const CXString question = CXString::formatted(moduleString(Text::kNotSaved), name, *reason);
+    if (dlgShowDialog(kDlgIconError, question, &tryAgain, &discard) != &tryAgain) return false;
+  }
+  return true;
 }
 
 }  // namespace
@@ -144,7 +184,9 @@ HRESULT CCatalogObj::close() {
   if (--openCount_ > 0) return S_OK;
   closeSharedCategories();
   const auto catalog = binding_.get();
-  return catalog ? catalog->database->closeCatalog() : S_OK;
+  if (!catalog) return S_OK;
+  const ErrorSilencer mode(saveBeforeClosing(catalog->database) ? uerGetMode() : uerMode::kSilent);
+  return catalog->database->closeCatalog();
 }
 
 HRESULT CCatalogObj::hasClosed() {

@@ -4,18 +4,28 @@
 #include <thread>
 
 #include "base/product/product_info.h"
-#include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "model/catalog/choose_catalog_dialog.h"
 #include "model/catalog/super_collection.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_resources.h"
 
 namespace {
+
+struct WithWindows {
+  WithWindows() {
+    ProductInfo info = before;
+    info.hasUI = true;
+    updSetInfo(info);
+  }
+  ~WithWindows() { updSetInfo(before); }
+  const ProductInfo before = productInfo();
+};
 
 class Catalog : public testing::Test, public StartedModel {
  protected:
@@ -155,12 +165,27 @@ TEST_F(Catalog, IsChosenFromThoseThatTheFilterAdmits) {
   both->close();
 }
 
+TEST_F(Catalog, AFullDiskCostsNoChangeIfTheUserMakesRoomBeforeClosing) {
+  const TestProgram program;
+  const WithWindows withWindows;
+  for (const bool makesRoom : {true, false}) {
+    const auto collection = collectionOf(file);
+    file.addRecord("late");
+    std::optional<FullDisk> disk(std::in_place);
+    const WhenDialogShows user([&](CUI_Dialog& question) {
+      if (makesRoom) disk.reset();
+      question.EndDialog(makesRoom ? kDialogOK : kDialogCancel);
+    });
+    collection->reset();
+    disk.reset();
+    file.reopen();
+  }
+  EXPECT_EQ(shown(collectionOf(file)).size(), 1u);
+}
+
 TEST_F(Catalog, ARepairKeepsTheDamagedFileAndTellsWhatIsLeft) {
   const TestProgram program;
-  ProductInfo withWindows = productInfo();
-  withWindows.hasUI = true;
-  const ScopeGuard restore([before = productInfo()] { updSetInfo(before); });
-  updSetInfo(withWindows);
+  const WithWindows withWindows;
 
   file.addRecord("one");
   file.addRecord("two");

@@ -3,11 +3,9 @@
 #include <gtest/gtest.h>
 #include <linux/capability.h>
 #include <sys/inotify.h>
-#include <sys/resource.h>
 #include <sys/syscall.h>
 #include <unistd.h>
 
-#include <csignal>
 #include <filesystem>
 
 #include "base/error/error_state.h"
@@ -30,6 +28,7 @@
 #include "operations/selection/selection_test_support.h"
 #include "operations/selection/versions.h"
 #include "platform/com/com_object.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/test_pictures.h"
 #include "tests/support/versioned_asset.h"
 
@@ -173,15 +172,7 @@ TEST_F(SelectionTest, AFullDiskLeavesOriginalAndFormerExportAlone) {
   const osFileSpec exported = target.write("records.kre", "former");
   auto helper = onAll();
   {
-    rlimit limit{};
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const auto handler = std::signal(SIGXFSZ, SIG_IGN);
-    const ScopeGuard restore([&] {
-      setrlimit(RLIMIT_FSIZE, &limit);
-      std::signal(SIGXFSZ, handler);
-    });
-    const rlimit tiny{16, limit.rlim_max};
-    setrlimit(RLIMIT_FSIZE, &tiny);
+    const FullDisk disk;
     helper.TransformSelectedOriginalJPEGs(JpegTransform::kRotate90);
     require(helper.countFailedRecords() == 1 && !helper.ExportSelectedAssetTags(env, exported, true, false, true));
   }
