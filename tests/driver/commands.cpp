@@ -8,10 +8,12 @@
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "base/util/scope_guard.h"
+#include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/processing_method.h"
 #include "interfaces/assets/asset_processor.h"
+#include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/pixmap/pixmap_operations.h"
@@ -310,6 +312,51 @@ bool importRecords(const std::string& path, Arguments file) {
 bool copy(const std::string& path, Arguments folder) {
   return runOnAll(path, folder[0],
                   [](CAppEnv*, CSelectionHelper& helper) { return helper.CopySelectedAssets(false, nullptr); });
+}
+
+bool move(const std::string& path, Arguments folder) {
+  return runOnAll(path, folder[0],
+                  [](CAppEnv*, CSelectionHelper& helper) { return helper.MoveSelectedAssets(false, nullptr); });
+}
+
+bool collect(const std::string& path, Arguments folderAndPaths) {
+  const CXString setName = u"Collecting";
+  CRefPtr<CAssetHandlingSets> sets;
+  const bool known = hasHandlingSet(setName);
+  uerIgnoreError();
+  if (!known && (!CAssetHandlingSets::createAssetHandlingSets(CPictara::peekLocalPictaraSession(), false, sets.out()) ||
+                 !sets->createSet(setName, false, packs::record(handling_key::kDeleteAssetAfterCopy, int32_t{1})))) {
+    return false;
+  }
+  {
+    OpenCatalog catalog(path, OpenCatalog::kCreateIfMissing);
+    CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+    CInterfacePtr<IAssetAccess> folder;
+    CInterfacePtr<ICatalogProperties> properties;
+    constexpr int32_t kCopyAlways = 2;
+    if (!env || FAILED(env->assetStoreMgr->CreateFileAssetAccess(absolutePath(folderAndPaths[0]), folder.out())) ||
+        FAILED(catalog->peekICatalog()->getPropertiesObject(properties.out())) ||
+        FAILED(properties->setCentralAssetLocation(cataloging::assetOf(env, folder))) ||
+        FAILED(properties->setCentralAssetLocationUsage(kCopyAlways)) || FAILED(properties->save()) ||
+        !catalog.close()) {
+      return false;
+    }
+  }
+  std::vector<std::string> arguments(folderAndPaths.begin() + 1, folderAndPaths.end());
+  arguments.insert(arguments.begin(), {"--set", setName.toUtf8()});
+  return add(path, arguments);
+}
+
+bool files(const std::string& path, Arguments) {
+  const OpenCatalog catalog(path);
+  CAppEnv* const env = catalog ? environmentOf(catalog) : nullptr;
+  const auto print = [&](IAssetInformation* record) {
+    const auto asset = cataloging::accessOf(env, queryInterface<IAssetTag>(record));
+    uerIgnoreError();
+    return announce(asset ? localFilePath(asset).value_or(osFileSpec()).toUtf8()
+                          : "gone\t" + textOf(record, kRecordName));
+  };
+  return env && catalog.forEachRecord({}, print);
 }
 
 bool pack(const std::string& path, Arguments folderAndParameters) {

@@ -28,7 +28,13 @@ bool exportRecords(const std::string& catalog, Arguments file);
 bool importRecords(const std::string& catalog, Arguments file);
 /// Copies the files of all records into the folder, as Copy Assets To does.
 bool copy(const std::string& catalog, Arguments folder);
-/// Packs them into a ZIP archive there, as Convert Assets does.
+/// Moves them there, as Move Assets To does.
+bool move(const std::string& catalog, Arguments folder);
+/// Catalogs files, which go to the folder first: the originals are deleted.
+bool collect(const std::string& catalog, Arguments folderAndPaths);
+/// Prints the path of each record's file or, when that has gone, "gone", a tab and the record's name.
+bool files(const std::string& catalog, Arguments none);
+/// Packs the files of all records into a ZIP archive there, as Convert Assets does.
 bool pack(const std::string& catalog, Arguments folderAndParameters);
 /// Builds a slide deck out of them there, in the same way.
 bool deck(const std::string& catalog, Arguments folderAndParameters);

@@ -93,11 +93,10 @@ class Survival : public testing::Test {
   }
 
   Names writeFiles(const std::string& suffixOfRecords = "") {
-    const std::string png = picture("png");
     Names names;
     for (int index = 0; index < kFiles; ++index) {
       const std::string name = std::to_string(index) + std::string(200, 'x') + ".png";
-      folder_.write("files/" + std::to_string(index % 7) + '/' + name, png);
+      folder_.write("files/" + std::to_string(index % 7) + '/' + name, png_);
       names.insert(name + suffixOfRecords);
     }
     return names;
@@ -162,6 +161,7 @@ class Survival : public testing::Test {
   TempFolder folder_;
   const std::string catalog_ = folder_ / "catalog/c.kcf";
   const std::string files_ = folder_ / "files";
+  const std::string png_ = picture("png");
   std::mt19937 random_{GTEST_FLAG_GET(shuffle) ? testing::UnitTest::GetInstance()->random_seed() : 1u};
 };
 
@@ -185,6 +185,41 @@ TEST_F(Survival, KilledEditingIsCompletedByTheNextRun) {
     ASSERT_NO_FATAL_FAILURE(killAmongRecords("rename", "+"));
     ASSERT_TRUE(run("rename", {"+"}));
     ASSERT_EQ(recordNames(), renamed);
+  }
+}
+
+/// Whenever it is killed, no file is lost, and every record names a whole one.
+TEST_F(Survival, KilledMovesLoseNoFile) {
+  for (int round = 0; round < 2 * rounds(); ++round) {
+    const bool collects = round % 2 != 0;
+    fs::remove_all(files_);
+    fs::remove_all(folder_ / "moved");
+    fs::create_directory(folder_ / "moved");
+    const Names all = writeFiles();
+    startFrom("");
+    if (!collects) {
+      ASSERT_TRUE(run("add", {files_}));
+    }
+    {
+      const Driver driver(collects ? Words{"collect", catalog_, folder_ / "moved", files_}
+                                   : Words{"move", catalog_, folder_ / "moved"});
+      // Until it is at work.
+      for (int left = 3000; left > 0 && fs::is_empty(folder_ / "moved"); --left) std::this_thread::sleep_for(10ms);
+      std::this_thread::sleep_for(1ms * below(1500));
+    }
+    std::set<std::string> whole;
+    for (const auto& folder : {files_, folder_ / "moved"}) {
+      for (const auto& entry : fs::recursive_directory_iterator(folder)) {
+        if (entry.is_regular_file() && readTestFile(entry.path()) == png_) whole.insert(entry.path().filename());
+      }
+    }
+    for (const std::string& name : all) ASSERT_TRUE(whole.contains(name)) << name << " is lost";
+    const auto named = run("files");
+    ASSERT_TRUE(named);
+    for (const std::string& path : *named) ASSERT_EQ(readTestFile(path), png_) << path;
+    if (!collects) {
+      ASSERT_EQ(named->size(), all.size());
+    }
   }
 }
 

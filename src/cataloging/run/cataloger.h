@@ -14,6 +14,7 @@
 #include "cataloging/run/processing_method.h"
 #include "platform/com/interface_ptr.h"
 
+class AssetCopy;
 class CCatalogerAssetTag;
 class CCatalogingProgress;
 class CCatalogingProgressDialog;
@@ -133,7 +134,8 @@ class CCataloger {
   struct Outcome {
     assetProcessingMethod method = kAssetFailed;
     CInterfacePtr<IAssetTag> record;
-    bool copied = false;
+    /// Of an asset that was copied into the central folder.
+    std::shared_ptr<const AssetCopy> copy;
   };
   struct Matches {
     std::vector<int32_t> records;

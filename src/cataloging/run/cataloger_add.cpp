@@ -16,19 +16,19 @@
 using namespace cataloging;
 
 bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, Outcome* outcome) {
-  AssetCopy copy;
+  const auto copy = std::make_shared<AssetCopy>();
   CInterfacePtr<IAssetTag> record;
-  const bool saved = centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, &copy) &&
+  const bool saved = centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
-                     fillNewRecord(record, source, copy.asset(), place) &&
+                     fillNewRecord(record, source, copy->asset(), place) &&
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
-  if (record && idOf(record) != IAssetTag::kNewRecord) copy.keep();
+  if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
 
-  IAssetAccess* const asset = copy.asset() ? copy.asset() : source;
+  IAssetAccess* const asset = copy->asset() ? copy->asset() : source;
   const bool succeeded = saved && postProcessSaveAssetTag(record, asset, place) &&
                          (!place.records || SUCCEEDED(place.records->addAssetTag(record)));
   if (succeeded) {
-    *outcome = {kAssetAdded, record, copy.asset() != nullptr};
+    *outcome = {kAssetAdded, record, copy->asset() ? copy : nullptr};
     report(place.records, kAssetAdded, asset, idOf(record));
   }
   checkForStop(succeeded);

@@ -5,6 +5,7 @@
 #include "cataloging/progress/cataloging_progress.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/cataloging_error.h"
+#include "cataloging/run/central_folder.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/sub_asset_links.h"
@@ -163,6 +164,7 @@ bool CCataloger::CatalogAsset(CPictaraSession* session, IAssetTag* record, IAsse
   std::set<int32_t> seen;
   const ScopedValue tracking(seenRecords_, &seen);
   const int32_t failuresBefore = failures_;
+  const ScopeGuard finish([this] { centralFolder_->deleteSources(); });
   if (!catalogAnyAsset(record, asset, {.records = records, .categoryID = categoryID}, update)) return false;
   // Only a complete walk shows that a sub-asset has gone.
   if (hasEnded() || failures_ != failuresBefore) return true;

@@ -65,6 +65,7 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   if (FAILED(assets->GetCount(&count))) return false;
   const auto readAhead = newReadAhead(assets);
   const ScopedValue duringRun(readAhead_, readAhead.get());
+  const ScopeGuard finish([this] { centralFolder_->deleteSources(); });
   bool succeeded = true;
   for (int32_t index = 0; index < count && !hasEnded(); ++index) {
     CInterfacePtr<IAssetAccess> asset;
@@ -150,7 +151,7 @@ bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const
 
   NewLinks found;
   const Placement inside{place.records,    isFolder ? nullptr : asset,
-                         outcome.record,   place.parentCopied || outcome.copied,
+                         outcome.record,   place.parentCopied || outcome.copy,
                          place.categoryID, &found};
   const int32_t failuresBefore = failures_;
   const bool walked =
@@ -166,8 +167,8 @@ bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const
   }
   if (stop_ || canceled_) return listed;
 
-  if (complete && failures_ == failuresBefore && outcome.copied && !update && !place.parentAsset) {
-    centralFolder_->deleteSourceIfWanted(asset);
+  if (complete && failures_ == failuresBefore && outcome.copy && !update && !place.parentAsset) {
+    centralFolder_->deleteSourceIfWanted(*outcome.copy);
   }
   return listed || !update;
 }

@@ -25,6 +25,7 @@ AssetPtr containerOf(IAssetAccess* asset) {
 }  // namespace
 
 bool CentralFolder::find(ICatalog* catalog) {
+  catalog_ = catalog;
   folder_ = nullptr;
   deletesSources_ = false;
   CInterfacePtr<ICatalogProperties> properties;
@@ -65,14 +66,21 @@ bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy
     }
   }
   return std::ranges::all_of(relatedFilesOf(env_, asset),
-                             [copy](IAssetAccess* companion) { return copy->addCompanion(companion); });
+                             [copy](IAssetAccess* companion) { return copy->addCompanion(companion); }) &&
+         (!deletesSources_ || areSettled(copy->files()));
 }
 
-void CentralFolder::deleteSourceIfWanted(IAssetAccess* source) const {
+void CentralFolder::deleteSourceIfWanted(const AssetCopy& copy) {
   if (!deletesSources_) return;
-  // Only the files that have been copied.
-  std::ranges::for_each(relatedFilesOf(env_, source), discardAsset);
-  discardAsset(source);
+  const auto tellThatItStays = [name = getAssetName(copy.files().front().source)] {
+    uerCollectLastError(name.value_or(CXString()));
+  };
+  sources_.add(catalog_, copy.files(), tellThatItStays);
+  if (!sources_.deleteDue()) uerCollectLastError();
+}
+
+void CentralFolder::deleteSources() {
+  if (!sources_.deleteAll()) uerCollectLastError();
 }
 
 }  // namespace cataloging

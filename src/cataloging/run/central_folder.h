@@ -3,8 +3,7 @@
 
 #include "cataloging/run/asset_helpers.h"
 #include "operations/selection/asset_copy.h"
-
-struct ICatalog;
+#include "operations/selection/source_removal.h"
 
 namespace cataloging {
 
@@ -17,13 +16,18 @@ class CentralFolder {
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;
   bool deletesSources() const { return deletesSources_; }
-  void deleteSourceIfWanted(IAssetAccess* source) const;
+  /// For an asset whose record is complete. Its source goes when the record is on disk.
+  void deleteSourceIfWanted(const AssetCopy& copy);
+  /// Deletes the sources that still wait for that. A run ends with this.
+  void deleteSources();
 
  private:
   bool holds(IAssetAccess* asset) const;
 
   CAppEnv* const env_;
+  CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<IAssetAccess> folder_;
+  SourceRemoval sources_;
   bool deletesSources_ = false;
   bool copiesSubAssets_ = false;
 };

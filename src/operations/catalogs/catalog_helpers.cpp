@@ -16,6 +16,7 @@
 #include "interfaces/database/database.h"
 #include "interfaces/database/db_persistence_mgr.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
@@ -47,6 +48,12 @@ CInterfacePtr<IDatabase> openDatabase(IPack* pack) {
 }
 
 }  // namespace
+
+bool duSaveToDisk(ICatalog* catalog) {
+  const auto database = databaseOf(catalog);
+  const auto file = database.as<IQorDB>();
+  return database && (!file || SUCCEEDED(file->commitForShutdown()));
+}
 
 bool duGetPersistPackByCatalog(ICatalog* catalog, IPack** pack) {
   const auto manager = CPictara::g_pIDBPersistenceMgr.as<IDBPersistenceMgr3>();

@@ -36,6 +36,8 @@ bool duSetPreferredServer(IAssetStoreMgr* stores, ICatalog* catalog);
 
 /// A strict catalog keeps a copy of every asset in a folder of its own.
 bool duCatalogIsStrict(ICatalog* catalog);
+/// Makes all that has been stored in the catalog durable. A server has done so before it answered.
+bool duSaveToDisk(ICatalog* catalog);
 /// Has nothing to do: closing a catalog is what disconnects its clients.
 inline bool duDisconnectClients(uint32_t) { return true; }
 bool duGetDatabaseID(ICatalog* catalog, int32_t* id);

@@ -1,10 +1,13 @@
 #include "operations/selection/asset_copy.h"
 
 #include <algorithm>
+#include <tuple>
 
 #include "base/error/error.h"
+#include "base/file/path.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "model/session/app_env.h"
+#include "operations/selection/selection_texts.h"
 
 namespace {
 
@@ -13,6 +16,22 @@ CXString nameOf(IAssetAccess* asset) {
   CXString name;
   asset->GetName(&name);
   return name;
+}
+
+std::optional<platform::FileStatus> stateOf(IAssetAccess* asset) {
+  const auto path = localFilePath(asset);
+  return path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+}
+
+bool isSettled(const CopiedFile& file) {
+  const auto state = file.state ? stateOf(file.source) : std::nullopt;
+  if (!state) return true;
+  const auto contentOf = [](const platform::FileStatus& status) {
+    return std::tuple(status.size, status.modified.seconds, status.modified.nanoseconds);
+  };
+  return (contentOf(*state) == contentOf(*file.state) &&
+          !platform::isOpenForWriting(nativePath(*localFilePath(file.source)))) ||
+         reportError(SelectionError::kStillWritten, nameOf(file.source));
 }
 
 std::u16string_view withoutExtension(const CXString& name) { return name.view().substr(0, name.view().rfind(u'.')); }
@@ -41,12 +60,18 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
   return companion;
 }
 
+bool CopiedFile::hasGone() const { return state && !stateOf(source); }
+
+bool areSettled(std::span<const CopiedFile> files) { return std::ranges::all_of(files, isSettled); }
+
 void AssetCopy::discard() {
   if (!kept_) {
-    std::ranges::for_each(companions_, discardAsset);
+    for (const CopiedFile& file : files_) {
+      if (file.copy != asset_) discardAsset(file.copy);
+    }
     discardAsset(asset_);
   }
-  companions_.clear();
+  files_.clear();
   asset_ = nullptr;
   folder_ = nullptr;
   kept_ = false;
@@ -80,7 +105,12 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   return true;
 }
 
-bool AssetCopy::copyData() { return asset_ && SUCCEEDED(asset_->CopyFrom(source_)); }
+bool AssetCopy::copyData() {
+  CopiedFile file{source_, asset_, stateOf(source_)};
+  if (!asset_ || FAILED(asset_->CopyFrom(source_))) return false;
+  files_.insert(files_.begin(), std::move(file));
+  return true;
+}
 
 bool AssetCopy::addCompanion(IAssetAccess* file) {
   if (!folder_) return false;
@@ -89,9 +119,11 @@ bool AssetCopy::addCompanion(IAssetAccess* file) {
   const AssetPtr model = newName == name ? nullptr : modelNamed(env_, newName, file);
   const AssetPtr copy = createContainedAsset(folder_, model ? model.get() : file, catalog_);
   if (!copy) return false;
-  companions_.push_back(copy);
-  if (SUCCEEDED(copy->CopyFrom(file))) return true;
-  discardAsset(copy);
-  companions_.pop_back();
-  return false;
+  CopiedFile copied{file, copy, stateOf(file)};
+  if (FAILED(copy->CopyFrom(file))) {
+    discardAsset(copy);
+    return false;
+  }
+  files_.push_back(std::move(copied));
+  return true;
 }

@@ -3,9 +3,23 @@
 
 #include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_files.h"
+#include "platform/system/file_system.h"
 
 /// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName);
+
+struct CopiedFile {
+  AssetPtr source;
+  AssetPtr copy;
+  /// Of the source, before it was copied. Empty for an asset that is no file.
+  std::optional<platform::FileStatus> state{};
+
+  bool hasGone() const;
+};
+
+/// Whether the copies hold all that the sources do. A source that a program has written since, or has open for writing,
+/// is reported.
+bool areSettled(std::span<const CopiedFile> files);
 
 /// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies; the
 /// companions are named after it. All are deleted with this object, unless kept. For one thread.
@@ -26,6 +40,8 @@ class AssetCopy {
 
   /// Null when nothing was made.
   IAssetAccess* asset() const { return asset_.get(); }
+  /// All that has been copied, the asset first.
+  const std::vector<CopiedFile>& files() const { return files_; }
   void keep() { kept_ = true; }
   /// Deletes what was made, unless it is kept, and is ready for another asset.
   void discard();
@@ -36,6 +52,6 @@ class AssetCopy {
   AssetPtr source_;
   AssetPtr asset_;
   AssetPtr folder_;
-  std::vector<AssetPtr> companions_;
+  std::vector<CopiedFile> files_;
   bool kept_ = false;
 };

@@ -16,6 +16,7 @@
 #include "operations/selection/asset_copy.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
+#include "operations/selection/source_removal.h"
 
 namespace {
 
@@ -41,6 +42,7 @@ class Placement {
   }
 
   IAssetAccess* assetCopy() const { return copy_.asset(); }
+  std::vector<CopiedFile> files() const { return copy_.files(); }
   void abandon() { copy_.discard(); }
 
   int32_t chooserOption = 0;
@@ -70,41 +72,33 @@ std::optional<CXString> referencedFile(const SelectedRecord& record) {
   return std::nullopt;
 }
 
-/// Some stores cannot take an asset out of the file that holds it, which then keeps it as well.
-bool takeAway(IAssetAccess* asset) {
-  const HRESULT result = asset->Delete();
-  return SUCCEEDED(result) || result == E_NOTIMPL;
-}
-
 /// A move copies first and deletes last, so that the record names a whole file at every moment. Related files stay
 /// with their asset when that cannot be moved.
 class Move {
  public:
   bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination) {
-    if (record.id != record_) sources_.clear();
-    record_ = record.id;
     if (liesIn(record.asset, destination)) {
       if (!record.related && !firstMoved) firstMoved = record.asset;
       return true;
     }
-    if (!placement.copy(record, destination)) {
+    if (!copy(record, destination)) {
       if (!record.related) placement.abandon();
       return false;
     }
-    if (record.related) {
-      sources_.push_back(record.asset);
-      return true;
-    }
+    if (record.related) return true;
 
     const auto formerPath = referencedFile(record);
-    if (!pointAt(record, record.tag, placement.assetCopy(), true) || !takeAway(record.asset)) {
-      pointBack(record);
+    const auto files = placement.files();
+    if (!areSettled(files) || !pointAt(record, record.tag, placement.assetCopy(), true)) {
+      pointBack(record, files);
       return false;
     }
-    std::ranges::for_each(std::exchange(sources_, {}), discardAsset);
-    const AssetPtr copy = placement.finish();
-    if (formerPath) moved_.emplace(*formerPath, copy);
-    if (!firstMoved) firstMoved = copy;
+    if (!firstMoved) firstMoved = placement.assetCopy();
+    placement.finish();
+    const auto moved = std::make_shared<MovedFile>(MovedFile{files, {record}});
+    if (formerPath) moved_.emplace(*formerPath, moved);
+    sources_.add(record.catalog, files, [this, moved, formerPath] { keepSource(*moved, formerPath); });
+    if (!sources_.deleteDue()) uerCollectLastError();
     return true;
   }
 
@@ -112,14 +106,41 @@ class Move {
   bool follow(const SelectedRecord& record) {
     const auto path = moved_.empty() ? std::nullopt : referencedFile(record);
     const auto moved = path ? moved_.find(*path) : moved_.end();
-    return moved != moved_.end() && selection::require(record, permission::kModifyRecords) &&
-           pointAt(record, record.tag, moved->second, false);
+    if (moved == moved_.end() || !selection::require(record, permission::kModifyRecords) ||
+        !pointAt(record, record.tag, moved->second->files.front().copy, false)) {
+      return false;
+    }
+    moved->second->records.push_back(record);
+    sources_.add(record.catalog, {}, {});  // The file waits for this catalog too.
+    return true;
+  }
+
+  void finish() {
+    if (!sources_.deleteAll()) uerCollectLastError();
   }
 
   Placement placement;
   AssetPtr firstMoved;
+  /// Of the files that had to stay in the end, after all.
+  int32_t failures = 0;
 
  private:
+  struct MovedFile {
+    std::vector<CopiedFile> files;
+    /// All that name the copy.
+    std::vector<SelectedRecord> records;
+  };
+
+  /// Files that have been moved already may still take the room that this one needs.
+  bool copy(const SelectedRecord& record, IAssetAccess* destination) {
+    if (placement.copy(record, destination)) return true;
+    if (!sources_.isWaiting() || isPendingError(Error::kUserCancel)) return false;
+    const SavedError reason = SavedError::take();
+    if (sources_.deleteAll() && placement.copy(record, destination)) return true;
+    reason.restore();
+    return false;
+  }
+
   static bool pointAt(const SelectedRecord& record, IAssetTag* tag, IAssetAccess* asset, bool showProgress) {
     CCataloger cataloger(record.env, record.catalog, record.categories);
     CXString state;
@@ -134,23 +155,42 @@ class Move {
            cataloging::isSameAsset(container, folder);
   }
 
-  /// The copies stay if the stored record may still name one of them.
-  void pointBack(const SelectedRecord& record) {
+  /// The copies stay if the stored record may still name one of them, and until it no longer does so on disk.
+  void pointBack(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     const ErrorSilencer quiet;
     CInterfacePtr<IAssetTag> stored;
-    if (FAILED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out())) ||
-        (!cataloging::isSameAsset(cataloging::accessOf(record.env, stored), record.asset) &&
-         !pointAt(record, stored, record.asset, false))) {
-      placement.finish();
-    } else {
-      placement.abandon();
+    const bool found = SUCCEEDED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out()));
+    if (found && cataloging::isSameAsset(cataloging::accessOf(record.env, stored), record.asset)) {
+      return placement.abandon();
     }
+    placement.finish();
+    if (found && pointAt(record, stored, record.asset, false)) discardLater(record, files);
   }
 
-  tRecordRec record_{};
-  /// Of the related files that have been copied.
-  std::vector<AssetPtr> sources_;
-  std::map<CXString, AssetPtr> moved_;
+  void discardLater(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
+    std::vector<CopiedFile> copies;
+    for (const CopiedFile& file : files) copies.push_back({.source = file.copy, .copy = nullptr});
+    sources_.add(record.catalog, std::move(copies), {});
+  }
+
+  void keepSource(const MovedFile& moved, const std::optional<CXString>& path) {
+    uerCollectLastError(moved.records.front().name);
+    failures += static_cast<int32_t>(moved.records.size());
+    if (path) moved_.erase(*path);
+    if (firstMoved == moved.files.front().copy) firstMoved = nullptr;
+    const ErrorSilencer quiet;
+    bool isNamed = false;
+    for (const SelectedRecord& record : moved.records) {
+      CInterfacePtr<IAssetTag> stored;
+      isNamed |= FAILED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out())) ||
+                 !pointAt(record, stored, moved.files.front().source, false);
+      sources_.add(record.catalog, {}, {});
+    }
+    if (!isNamed) discardLater(moved.records.front(), moved.files);
+  }
+
+  SourceRemoval sources_;
+  std::map<CXString, std::shared_ptr<MovedFile>> moved_;
 };
 
 CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* catalog, int32_t categoryID) {
@@ -209,8 +249,15 @@ bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstM
   };
   const uint32_t flags = run_flag::kNeedAsset | run_flag::kRelatedFiles | run_flag::allRecordsIf(allRecords);
   const auto follow = [&](const SelectedRecord& record) { return move.follow(record); };
-  const bool worked = DoOnSelectionHelper(
-      {.title = SelectionText::kMoving, .flags = flags, .perRecord = moveFile, .beforeOpening = follow});
+  const auto finish = [&] {
+    move.finish();
+    failed_ += move.failures;
+  };
+  const bool worked = DoOnSelectionHelper({.title = SelectionText::kMoving,
+                                           .flags = flags,
+                                           .perRecord = moveFile,
+                                           .beforeOpening = follow,
+                                           .atEnd = finish});
   if (firstMoved) *firstMoved = move.firstMoved.detach();
   return worked;
 }

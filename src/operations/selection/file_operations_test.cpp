@@ -4,6 +4,7 @@
 #include "cataloging/run/cataloger.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_test_support.h"
+#include "platform/system/file.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -66,6 +67,36 @@ TEST_F(FileOperations, RecordsThatShareAFileTurnItOnceAndMoveTogether) {
     stored(*catalog, id)->getLong(uid::kHorizontalPixels, &width);
     EXPECT_EQ(width, 32);
   }
+}
+
+TEST_F(FileOperations, AFileThatIsBeingWrittenStaysWithItsRecord) {
+  const int32_t busy = add(first, "busy.jpg", "half");
+  const int32_t other = add(first, "other.jpg", "whole");
+  files.write("busy.jpg.tag", "tags");
+  const auto writer = platform::File::open(files / "busy.jpg", platform::FileAccess::kWrite);
+  auto helper = onAll(file(target.path()));
+  ASSERT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(SelectionError::kStillWritten));
+  EXPECT_EQ(helper.countFailedRecords(), 1);
+  EXPECT_EQ(pathOf(first, busy), files / "busy.jpg");
+  EXPECT_EQ(pathOf(first, other), target / "other.jpg");
+  EXPECT_EQ(files.read("busy.jpg") + files.read("busy.jpg.tag"), "halftags");
+  EXPECT_FALSE(exists(files / "other.jpg"));
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(target.path()), {}), 1);
+}
+
+TEST_F(FileOperations, AFileThatCannotBeDeletedGoesBackToItsRecords) {
+  const std::pair<OpenCatalog*, int32_t> records[] = {{&first, add(first, "a.jpg", "old")},
+                                                      {&second, add(second, "a.jpg", "old")}};
+  const int32_t last = add(first, "b.jpg", "text");
+  auto helper = onAll(file(target.path()));
+  platform::File holder = platform::File::open(files / "a.jpg", platform::FileAccess::kRead);
+  ASSERT_TRUE(holder.tryLock(platform::FileLock::kExclusive));
+  ASSERT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(helper.countFailedRecords(), 2);
+  for (const auto& [catalog, id] : records) EXPECT_EQ(pathOf(*catalog, id), files / "a.jpg");
+  EXPECT_EQ(pathOf(first, last), target / "b.jpg");
+  EXPECT_FALSE(exists(target / "a.jpg"));
 }
 
 /// Otherwise the next update would read the file's own texts over those of the user.

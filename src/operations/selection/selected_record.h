@@ -75,6 +75,8 @@ struct SelectionOperation {
   tSelectionRecordProc beforeOpening{};
   /// For a record whose asset does not open, while that error is pending. Without it the record fails.
   tSelectionRecordProc onMissingAsset{};
+  /// Comes after the last record, also when the run was cancelled. It collects its errors itself.
+  std::function<void()> atEnd{};
   /// Empty for each catalog's default set.
   CXString handlingSet{};
 };

@@ -186,6 +186,7 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
       if (operation.onCancel) operation.onCancel();
     }
   }
+  if (operation.atEnd) operation.atEnd();
   return true;
 }
 

@@ -61,6 +61,7 @@ enum class SelectionError : int32_t {
   kStrictNeedsAsset = 46069,
   kStrictCannotMove = 46070,
   kAssetOfOtherCatalog = 46072,
+  kStillWritten = 46075,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,
