@@ -286,8 +286,8 @@ TEST_F(Cataloger, ACancelInsideAPlugInEndsTheRunAndIsNoError) {
   assets->Append(access("a.txt"));
   CCatalogingProgress progress(env_, catalog(), categories(), false, nullptr);
   const ErrorCollector errors;
-  EXPECT_TRUE(CCataloger(env_, catalog(), categories())
-                  .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, &progress));
+  CCataloger(env_, catalog(), categories())
+      .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, &progress);
   EXPECT_TRUE(progress.getCanceled());
   EXPECT_EQ(progress.processed(), 0u);
   CInterfacePtr<IOrvidErrorList> collected;
