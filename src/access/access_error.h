@@ -15,7 +15,7 @@ enum class AccessError : int32_t {
   kUnknownMessage = 42,
   kNoSuchModule = 55,  ///< Of the server's. The parameter is the name.
   kSetNameInUse = 504,
-  kChangeRefused = 505,  ///< By a server module that gave no reason.
+  kChangeRefused = 509,  ///< By a server module that gave no reason.
   kImportNeedsLogOn = 2656,
   kUnloadNeedsLogOn = 2666,
   kUnknownOptionsRequest = 3001,

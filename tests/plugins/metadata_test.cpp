@@ -69,7 +69,8 @@ class HostedFilters : public CatalogingTest {
   }
 };
 
-/// A field also feeds the catalog's field of the same name, and the notes are what the user has typed.
+/// A field also feeds the catalog's field of the same name, and the notes are what the user has typed. Only tag files
+/// hold those themselves.
 TEST_F(HostedFilters, NoPlugInNamesAFieldLikeTheUsersNotes) {
   CModuleFields fields;
   fields.setWanted(false, true, true);
@@ -82,6 +83,7 @@ TEST_F(HostedFilters, NoPlugInNamesAFieldLikeTheUsersNotes) {
     CXString moduleName;
     ASSERT_TRUE(fields.getIndField(position, &module, &field) && fields.getFieldName(field, module, &name));
     fields.getModuleName(module, 0, &moduleName);
+    if (module == CLSID_TagFileBridge) continue;
     EXPECT_FALSE(name.equals(u"Notes", kCompareIgnoreCase)) << moduleName.toUtf8();
   }
 }

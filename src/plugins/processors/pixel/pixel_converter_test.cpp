@@ -88,7 +88,8 @@ TEST_F(PixelConversion, TheCommonestProfileIsKept) {
   ASSERT_EQ(profile.size(), 3144u);
   for (const char* format : {"PNG", "TIFF", "JPEG"}) {
     ASSERT_OK(convert(write("wizard.jpg", source), CXString("Format=") + format)) << format;
-    EXPECT_EQ(convertPicture(bytesOf(readTestFile(results / name.toUtf8())), "", "icc"), profile) << format;
+    runTool({"exiftool", "-q", "-b", "-ICC_Profile", "-w!", "icc", results / name.toUtf8()});
+    EXPECT_TRUE(readTestFile(results / "wizard.icc") == std::string(profile.begin(), profile.end())) << format;
   }
 }
 
