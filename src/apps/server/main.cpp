@@ -10,13 +10,11 @@
 #include "apps/server/user_commands.h"
 #include "base/com/registry.h"
 #include "base/config/common_preferences.h"
-#include "base/config/config_keys.h"
 #include "base/error/error_state.h"
 #include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
-#include "base/security/passwords.h"
-#include "base/settings/prefs.h"
+#include "base/system/log_on.h"
 #include "base/system/system_paths.h"
 #include "base/thread/main_thread.h"
 #include "interfaces/database/qor_db.h"
@@ -71,10 +69,8 @@ bool addCatalog(const std::string& path) {
 bool setPassword() {
   const std::string password = readPassword("New password of the administrator");
   if (password.empty()) return fail(ServerError::kNoPassword);
-  CXString digest;
   // A running server reads the preferences at each log-on, and the file when it starts.
-  return completeConfiguration() && uscHashString(password, kHashGuard, &digest) && CCommonPreferences::load() &&
-                 CPrefs().setPrefString(config::kAdministratorPassword.preference, digest) && CCommonPreferences::save()
+  return completeConfiguration() && CCommonPreferences::load() && secSetAdministratorPassword(password)
              ? true
              : fail(ServerError::kCannotStorePassword);
 }

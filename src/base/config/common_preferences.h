@@ -8,12 +8,18 @@
 
 #include "base/text/cxstring.h"
 
+namespace config {
+struct Key;
+}
+
 class CCommonPreferences {
  public:
   /// Gives every setting the file's value or else its default. False when the file is missing, damaged or empty.
   static bool load();
   /// Writes the preferences into the file, which must exist; a client's copy goes to the user's folder.
   static bool save();
+  /// Writes only that setting, and leaves the others as the file has them.
+  static bool save(const config::Key& setting);
 
   static uint16_t getServerPort();
   /// For this process, in place of the file's. 0 ends that.

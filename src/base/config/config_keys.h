@@ -38,7 +38,7 @@ constexpr Key integerKey(std::string_view name, std::string_view preference, int
 }
 
 inline constexpr Key kAdministrator{"Administrator", "{CF239C00-95B6-11d3-A72C-0080AD783065}", "pictara"};
-/// The digest of the password, never the password itself.
+/// The hash of the password, or the digest that an older version stored.
 inline constexpr Key kAdministratorPassword{"AdministratorPassword", "{40884B10-D7F7-11d3-9F7F-0080AD783050}", ""};
 inline constexpr Key kGuest{"Guest", "{FEA1CFE1-D1C0-4161-A52F-D65535AB5FB4}", ""};
 inline constexpr Key kPortNumber = integerKey("PortNumber", "{CF239C04-95B6-11d3-A72C-0080AD783065}", 9287, 1, 65535);

@@ -29,10 +29,13 @@ class Saver {
 
   bool save() {
     return std::ranges::all_of(allKeys(), [&](const Key* key) { return putSetting(*key); }) && putPlaces(kFavorites) &&
-           putPlaces(kBaseWebURLs) && xmlWriteConfigFile(document_, role_.folder, role_.fileName);
+           putPlaces(kBaseWebURLs) && write();
   }
+  bool save(const Key& setting) { return putSetting(setting) && write(); }
 
  private:
+  bool write() { return xmlWriteConfigFile(document_, role_.folder, role_.fileName); }
+
   bool putSetting(const Key& key) {
     const auto text = textToSave(key);
     if (!text) return put(key.name, nullptr);
@@ -90,4 +93,10 @@ bool CCommonPreferences::save() {
   const config::Role& role = config::currentRole();
   const auto root = config::readRootElement(role);
   return root && config::Saver(root, role).save();
+}
+
+bool CCommonPreferences::save(const config::Key& setting) {
+  const config::Role& role = config::currentRole();
+  const auto root = config::readRootElement(role);
+  return root && config::Saver(root, role).save(setting);
 }

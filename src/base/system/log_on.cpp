@@ -1,10 +1,43 @@
 #include "base/system/log_on.h"
 
+#include <mutex>
+
+#include "base/config/common_preferences.h"
 #include "base/config/config_keys.h"
 #include "base/error/error.h"
 #include "base/product/product_info.h"
+#include "base/security/password_hash.h"
 #include "base/security/passwords.h"
+#include "base/settings/prefs.h"
 #include "platform/system/accounts.h"
+
+namespace {
+
+bool storeHash(const CXString& hash) {
+  const config::Key& setting = config::kAdministratorPassword;
+  return CPrefs().setPrefString(setting.preference, hash) && CCommonPreferences::save(setting);
+}
+
+bool isAdministratorPassword(const CXString& password) {
+  // Each check takes 64 MB.
+  static std::mutex checking;
+  const std::scoped_lock oneAtATime(checking);
+  const CXString stored = config::kAdministratorPassword.text();
+  if (isPasswordHash(stored)) return passwordMatches(stored, password);
+  if (!passwordHasDigest(password, stored)) return false;
+  const ErrorSilencer theDigestWillDo;
+  const auto hash = hashPassword(password);
+  // Another process may have stored a new password meanwhile.
+  if (hash && config::kAdministratorPassword.text() == stored) storeHash(*hash);
+  return true;
+}
+
+}  // namespace
+
+bool secSetAdministratorPassword(const CXString& password) {
+  const auto hash = hashPassword(password);
+  return hash && storeHash(*hash);
+}
 
 /// "domain\account" is tried as it stands, as directory services know it, and then as a local account.
 bool secCheckAccount(const CXString& userName, const CXString& password) {
@@ -20,8 +53,7 @@ bool secCheckPassword(const CXString& userName, const CXString& password, bool* 
   if (isAdministrator) *isAdministrator = namesAdministrator;
 
   const bool admitsAccounts = product.isServer && !product.isServerApplication;
-  if (namesAdministrator ? passwordHasDigest(password, config::kAdministratorPassword.text())
-                         : admitsAccounts && secCheckAccount(userName, password))
+  if (namesAdministrator ? isAdministratorPassword(password) : admitsAccounts && secCheckAccount(userName, password))
     return true;
   return fail(Error::kLogOnRefused, userName);
 }

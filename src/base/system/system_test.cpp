@@ -3,6 +3,7 @@
 
 #include "base/config/config_keys.h"
 #include "base/error/error.h"
+#include "base/security/password_hash.h"
 #include "base/settings/prefs.h"
 #include "base/system/desktop.h"
 #include "base/system/event_log.h"
@@ -36,8 +37,17 @@ TEST_F(ServerApplication, AdmitsItsAdministratorOnly) {
   EXPECT_FALSE(secCheckPassword("pictara", "", &isAdministrator));
   EXPECT_TRUE(isPendingError(Error::kLogOnRefused));
 
-  CPrefs().setPrefString(config::kAdministratorPassword.preference, "900150983cd24fb0d6963f7d28e17f72");
-  EXPECT_TRUE(secCheckPassword("PICTARA", "abc", &isAdministrator) && isAdministrator);
+  // An older version has stored the digest. It is no password, and is replaced once the password has come.
+  const CXString digest = "900150983cd24fb0d6963f7d28e17f72";
+  const auto stored = [] { return config::kAdministratorPassword.text(); };
+  CPrefs().setPrefString(config::kAdministratorPassword.preference, digest);
+  EXPECT_FALSE(secCheckPassword("pictara", digest, nullptr));
+  EXPECT_EQ(stored(), digest);
+  for (int i = 0; i < 2; ++i) {
+    EXPECT_TRUE(secCheckPassword("PICTARA", "abc", &isAdministrator) && isAdministrator);
+    EXPECT_TRUE(isPasswordHash(stored()));
+  }
+  EXPECT_FALSE(secCheckPassword("pictara", stored(), nullptr));
   EXPECT_FALSE(secCheckPassword("pictara", "abd", nullptr));
   EXPECT_FALSE(secCheckPassword({}, {}, nullptr));
   EXPECT_FALSE(secCheckPassword("root", "abc", &isAdministrator) || isAdministrator);
