@@ -23,6 +23,7 @@
 #include "tests/served/server_fixture.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/bare_client.h"
+#include "tests/support/printers.h"
 #include "tests/support/test_catalog.h"
 
 namespace {
@@ -96,7 +97,7 @@ class Client {
     CInterfacePtr<IPack> values;
     record->putString(place.nameField, path.substr(path.rfind('/') + 1));
     record->putBytes(place.referenceField, reference.data(), static_cast<int32_t>(reference.size()));
-    record->getValuesPack(values.out());
+    record->saveRecordToPack(values.out());
     const Answer added = ask(table(table_name::kAssetRecords), table_message::kAddRecord, values);
     return added.outcome == "done" ? openAsset(path) : added;
   }
