@@ -829,7 +829,7 @@ TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {
   addRecordOf(serverFolder_ + "/catalogs/pictures/0.png");
   EXPECT_OK(open(serverFolder_ + "/catalogs/pictures/0.png"));
   EXPECT_OK(asset->OpenDataStream(StreamMode::kWrite, stream.out())) << "on a volume of the server";
-  for (const char* file : {"/preferences", "/conf/server.xml", "/catalogs/Users.kcf"}) {
+  for (const char* file : {"/preferences", "/conf/server.xml", "/conf/server.key", "/catalogs/Users.kcf"}) {
     addRecordOf(serverFolder_ + file);
     EXPECT_FAILS(open(serverFolder_ + file), AccessError::kNotAllowed);
   }

@@ -46,7 +46,8 @@ class ServerFixture : public testing::Test {
     return lines;
   }
 
-  std::string port() const { return address_.substr(address_.find(':') + 1); }
+  static std::string portOf(const CXString& address) { return address.substring(address.indexOf(u':') + 1).toUtf8(); }
+  std::string port() const { return portOf(address_); }
   std::string file(const std::string& name) const { return serverFolder_ + "/catalogs/" + name + ".kcf"; }
   std::string served(const std::string& name) const { return "//" + address_ + '/' + name; }
 
@@ -67,6 +68,7 @@ class ServerFixture : public testing::Test {
   void start() {
     server_.emplace(Words{CATALOG_SERVER, "--folder", serverFolder_, "--port", port()});
     ASSERT_EQ(server_->nextLine(), "Listening on port " + port());
+    configurePortOf(address_);  // Programs that ran meanwhile have loaded their own.
   }
   void stop() {
     server_->signal(SIGTERM);

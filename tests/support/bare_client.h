@@ -22,7 +22,8 @@ class BareClient {
 
   CInterfacePtr<ITarget> logOn(const CLSID& serverClass, IUserInfo* user,
                                CInterfacePtr<IChannel> channel = openChannel()) {
-    return channel ? network::logOn(hub_, channel, serverClass, user, patience()) : nullptr;
+    const auto takesAnyServer = [](const std::string&) { return true; };
+    return channel ? network::logOn(hub_, channel, serverClass, user, takesAnyServer, patience()) : nullptr;
   }
 
  private:

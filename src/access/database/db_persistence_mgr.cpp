@@ -11,6 +11,8 @@
 #include "base/security/scrambler.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/persistence.h"
+#include "interfaces/database/server_databases.h"
+#include "interfaces/network/server_identity.h"
 #include "interfaces/network/user_info.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
@@ -49,7 +51,7 @@ struct ServerLogin {
   CXString password;
 };
 
-CRefPtr<CServer> connect(const ServerLogin& login, const CXString& otherAddress) {
+CRefPtr<CServer> connect(const ServerLogin& login, const CXString& otherAddress, IServerIdentity* identity) {
   CRefPtr<CServer> server;
   const auto connectTo = [&](const CXString& address) {
     return CServer::connectToServer(address, login.userName, login.password, nullptr, server.out());
@@ -58,6 +60,11 @@ CRefPtr<CServer> connect(const ServerLogin& login, const CXString& otherAddress)
     const ErrorKeeper keep;
     if (connectTo(login.address) || isPendingError(Error::kUserCancel)) return server;
     uerResetError_func();
+  }
+  // By now another machine may have the number.
+  if (!otherAddress.isEmpty() && identity &&
+      FAILED(identity->recognizeServer(CLSID_DBManagerServer, otherAddress, login.address))) {
+    return nullptr;
   }
   connectTo(otherAddress.isEmpty() ? login.address : otherAddress);
   return server;
@@ -151,7 +158,7 @@ HRESULT CDBPersistenceMgr::openRemote(IPack* persistPack, IPack* location, IData
     if (!CConnectToServerDialog::GetLoginParams(&login.address, &login.userName, &login.password)) return E_FAIL;
     if (login.address != storedAddress) numericAddress.clear();
   }
-  auto connection = connect(login, numericAddress);
+  auto connection = connect(login, numericAddress, connectionManager().as<IServerIdentity>());
   if (!connection) return E_FAIL;
   if (server) giveRef(connection, server);
   CInterfacePtr<IDatabase> catalog;

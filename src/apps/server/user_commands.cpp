@@ -5,12 +5,12 @@
 #include "apps/server/password_input.h"
 #include "apps/server/server_error.h"
 #include "base/com/registry.h"
-#include "base/config/common_preferences.h"
 #include "base/config/config_keys.h"
 #include "base/pack/pack.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/network/connection_manager.h"
+#include "interfaces/network/server_identity.h"
 #include "interfaces/network/user_info.h"
 #include "services/users/authentication_manager.h"
 
@@ -38,13 +38,14 @@ class Administrator {
     if (!user || !network) return fail(ServerError::kCannotStart);
     user->setUserName(name);
     user->setPassword(readPassword("Password of the administrator"));
-    const CXString address = "127.0.0.1:" + std::to_string(CCommonPreferences::getServerPort());
     if (FAILED(network->start(CLSID_NetworkProtoTCP, false, true, true, kCurrentProtocolVersion))) return false;
     connections_ = network.as<IConnectionManager>();
+    const auto identity = network.as<IServerIdentity>();
 
     CInterfacePtr<IUnknown> server;
     CInterfacePtr<IAuthenticationManager> authenticator;
-    if (FAILED(connections_->connect(CLSID_DBManagerClient, CLSID_DBManagerServer, address, user, server.out())) ||
+    if (!identity ||
+        FAILED(identity->connectToOwnServer(CLSID_DBManagerClient, CLSID_DBManagerServer, user, server.out())) ||
         FAILED(server.as<IServerDatabases5>()->getAuthenticationManager(authenticator.out()))) {
       return false;
     }

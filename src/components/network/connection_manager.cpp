@@ -7,7 +7,7 @@
 #include "base/error/error_state.h"
 #include "base/security/thread_context.h"
 #include "base/system/event_log.h"
-#include "components/network/handshake.h"
+#include "components/network/known_servers.h"
 
 using namespace network;
 
@@ -21,6 +21,12 @@ bool belongsToCurrentUser(const Export& entry) {
   CXString owner;
   return SUCCEEDED(current->getUserName(&asking)) && SUCCEEDED(entry.connection->user()->getUserName(&owner)) &&
          asking == owner;
+}
+
+constexpr std::chrono::seconds kTimeToShowAKey{10};
+
+uint32_t connectTimeoutMs() {
+  return std::min(CCommonPreferences::getConnectingClientTimeout(), UINT32_MAX / 1000) * 1000;
 }
 
 std::optional<Export> findOwnExport(Hub& hub, int32_t id) {
@@ -66,6 +72,7 @@ HRESULT CConnectionManager::start(const CLSID& protocol, bool serve, bool ioThre
 
 bool CConnectionManager::startServing(const Run& run) {
   const uint16_t port = CCommonPreferences::getServerPort();
+  if (!ServerKey::findOrMake(&run.hub->serverKey)) return false;
   if (FAILED(run.protocol->listen(port))) {
     oslReportEvent(EventKind::kError, EventNumber::kCannotListen, oslIntToIStr(port));
     return false;
@@ -168,8 +175,7 @@ HRESULT CConnectionManager::getActivity(double* activity) {
 
 HRESULT CConnectionManager::connect(const CLSID& clientClass, const CLSID& serverClass, const CXString& address,
                                     IUserInfo* user, IUnknown** client) {
-  const uint32_t seconds = std::min(CCommonPreferences::getConnectingClientTimeout(), UINT32_MAX / 1000);
-  return connectWithin(clientClass, serverClass, address, user, seconds * 1000, client);
+  return connectWithin(clientClass, serverClass, address, user, connectTimeoutMs(), client);
 }
 
 HRESULT CConnectionManager::createRemoteObject(const CLSID& clientClass, const CLSID& serverClass,
@@ -183,19 +189,75 @@ HRESULT CConnectionManager::connectWithin(const CLSID& clientClass, const CLSID&
   const auto run = running();
   if (!run) return E_FAIL;
   if (!user || !client) return fail(Error::kBadArgument);
+  const auto server = locate(address);
+  if (!server) return E_FAIL;
 
+  const std::string name = KnownServers::nameOf(AddressParts(address).host, server->port);
+  const auto isTheOneThatIsKnown = [&](const std::string& key) {
+    KnownServers known;
+    return known.read() && known.recognizes(name, key) && (key.empty() || known.has(name) || known.remember(name, key));
+  };
+  return connectTo(*run, *server, isTheOneThatIsKnown, clientClass, serverClass, user, deadline, client);
+}
+
+std::optional<Endpoint> CConnectionManager::locate(const CXString& address) const {
   const AddressParts parts(address);
   Endpoint server{.port = parts.portOr(CCommonPreferences::getClientPort()).value_or(0)};
-  if (!server.port || FAILED(names_->findAddress(parts.host, &server.address))) {
-    return fail(NetworkError::kBadAddress, address);
-  }
+  if (server.port && SUCCEEDED(names_->findAddress(parts.host, &server.address))) return server;
+  fail(NetworkError::kBadAddress, address);
+  return std::nullopt;
+}
+
+HRESULT CConnectionManager::connectTo(const Run& run, const Endpoint& server, const ServerCheck& isMeant,
+                                      const CLSID& clientClass, const CLSID& serverClass, IUserInfo* user,
+                                      Deadline deadline, IUnknown** client) const {
   const auto proxy = createInstance<IMessageClient>(clientClass);
   if (!proxy) return fail(NetworkError::kUnknownServerClass);
-
   CInterfacePtr<IChannel> channel;
-  if (FAILED(run->protocol->connect(server, deadline, channel.out()))) return E_FAIL;
-  const auto target = logOn(run->hub, channel, serverClass, user, deadline);
+  if (FAILED(run.protocol->connect(server, deadline, channel.out()))) return E_FAIL;
+  const auto target = logOn(run.hub, channel, serverClass, user, isMeant, deadline);
   return target && SUCCEEDED(proxy->attachTarget(target)) ? proxy.as<IUnknown>().handOut(client) : E_FAIL;
+}
+
+HRESULT CConnectionManager::recognizeServer(const CLSID& serverClass, const CXString& address, const CXString& name) {
+  const Deadline deadline = Clock::now() + kTimeToShowAKey;
+  const auto run = running();
+  if (!run) return E_FAIL;
+  const auto nameIn = [](const CXString& text) {
+    const AddressParts parts(text);
+    return KnownServers::nameOf(parts.host, parts.portOr(CCommonPreferences::getClientPort()).value_or(0));
+  };
+  const std::string other = nameIn(address);
+  const std::string usual = nameIn(name);
+  KnownServers known;
+  if (!known.read()) return E_FAIL;
+  if (known.has(other) || !known.has(usual)) return S_OK;
+
+  const auto server = locate(address);
+  CInterfacePtr<IChannel> channel;
+  if (!server || FAILED(run->protocol->connect(*server, deadline, channel.out()))) return E_FAIL;
+  const auto isTheSame = [&](const std::string& key) {
+    return known.recognizes(usual, key) && known.remember(other, key);
+  };
+  const bool same = checkServer(channel, serverClass, isTheSame, deadline);
+  channel->close();
+  return toResult(same);
+}
+
+HRESULT CConnectionManager::connectToOwnServer(const CLSID& clientClass, const CLSID& serverClass, IUserInfo* user,
+                                               IUnknown** client) {
+  const Deadline deadline = Clock::now() + std::chrono::milliseconds(connectTimeoutMs());
+  const auto run = running();
+  if (!run) return E_FAIL;
+  if (!user || !client) return fail(Error::kBadArgument);
+  // A folder whose server has never run since it got keys has none.
+  const uint16_t port = CCommonPreferences::getServerPort();
+  std::shared_ptr<const ServerKey> own;
+  if (!ServerKey::find(&own)) return E_FAIL;
+  const auto isOwn = [&](const std::string& key) {
+    return key == (own ? own->publicText() : std::string()) || reportError(HandshakeError::kNotOwnServer, port);
+  };
+  return connectTo(*run, {htonl(INADDR_LOOPBACK), port}, isOwn, clientClass, serverClass, user, deadline, client);
 }
 
 // ---- Finding servers

@@ -1,16 +1,18 @@
 // The component that owns a process's connections; interfaces/network/connection_manager.h says what it promises.
 #pragma once
 
+#include "components/network/handshake.h"
 #include "components/network/hub.h"
 #include "components/network/idle_source.h"
 #include "components/network/network.h"
 #include "components/network/server_search.h"
 #include "interfaces/network/connection_manager.h"
+#include "interfaces/network/server_identity.h"
 
 class CConnectionManager final
     : public ComObject<IConnectionManager, IConnectionManager2, IConnectionManager3, IConnectionManager4,
                        IConnectionManager5, IConnectionManager6, IConnectionManager7, IConnectionMgrServices,
-                       IConnectionMgrServices2, IUpdateSource> {
+                       IConnectionMgrServices2, IServerIdentity, IUpdateSource> {
  public:
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread) override;
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread, int32_t protocolVersion) override;
@@ -30,6 +32,10 @@ class CConnectionManager final
                              IUserInfo* user, IUnknown** client) override;
   HRESULT connectWithin(const CLSID& clientClass, const CLSID& serverClass, const CXString& address, IUserInfo* user,
                         uint32_t timeoutMs, IUnknown** client) override;
+
+  HRESULT recognizeServer(const CLSID& serverClass, const CXString& address, const CXString& name) override;
+  HRESULT connectToOwnServer(const CLSID& clientClass, const CLSID& serverClass, IUserInfo* user,
+                             IUnknown** client) override;
 
   HRESULT searchServers(const CLSID& serverClass, int32_t* search) override;
   HRESULT getServer(int32_t search, CXString* host, int32_t* port, CXString* alternateHost) override;
@@ -54,6 +60,11 @@ class CConnectionManager final
   /// Reports that the manager is not running, if so.
   std::optional<Run> running();
   bool startServing(const Run& run);
+  /// Reports an address that is none.
+  std::optional<network::Endpoint> locate(const CXString& address) const;
+  HRESULT connectTo(const Run& run, const network::Endpoint& server, const network::ServerCheck& isMeant,
+                    const CLSID& clientClass, const CLSID& serverClass, IUserInfo* user, network::Deadline deadline,
+                    IUnknown** client) const;
   std::optional<network::FoundServer> nextServer(int32_t search);
 
   const CInterfacePtr<INetwork> names_ = makeObject<CNetwork>();

@@ -2,6 +2,8 @@
 
 #include <sodium.h>
 
+#include <algorithm>
+
 #include "base/config/common_preferences.h"
 #include "base/error/error.h"
 #include "base/system/event_log.h"
@@ -9,6 +11,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "components/network/frame_cipher.h"
+#include "components/network/server_key.h"
 #include "components/network/socket.h"
 #include "components/network/target.h"
 #include "components/network/user_info.h"
@@ -79,10 +82,26 @@ class KeyPair {
 
 // ---- The client
 
-bool putSealedCredentials(Pack& message, IUserInfo* user, ByteSpan publicKey) {
+/// The server's answer to the opening. None, with an error, unless it comes from the server that is meant.
+Pack askForOffer(IChannel* channel, int32_t protocolVersion, const CLSID& serverClass, const ServerCheck& isMeant,
+                 Deadline deadline) {
+  Pack opening = newMessage(Kind::kOpen);
+  if (!opening.putLong(key::kVersion, protocolVersion) || !opening.putGUID(key::kServerClass, serverClass) ||
+      FAILED(channel->send(opening.bytes()))) {
+    return {};
+  }
+  Pack offer = expect(channel, Kind::kAccepted, deadline);
+  if (!offer || !checkVersion(offer)) return {};
+  const auto serverKey = findServerKey(offer);
+  return serverKey && isMeant(*serverKey) ? std::move(offer) : Pack();
+}
+
+/// The client's own key goes into the seal too. So nobody on the way can put another one beside it, and have the
+/// session.
+bool putSealedCredentials(Pack& message, IUserInfo* user, ByteSpan publicKey, ByteSpan ownKey) {
   if (publicKey.size() != crypto_box_PUBLICKEYBYTES || sodium_init() < 0) return fail(NetworkError::kProtocolViolation);
   const auto credentials = packs::save(user);
-  if (!credentials) return false;
+  if (!credentials || !packs::put(credentials, key::kPublicKey, ownKey)) return false;
 
   bool change = false;
   CXString oldPassword;
@@ -96,10 +115,17 @@ bool putSealedCredentials(Pack& message, IUserInfo* user, ByteSpan publicKey) {
   if (crypto_box_seal(sealed.data(), plain.bytes().data(), plain.bytes().size(), publicKey.data()) != 0) {
     return fail(NetworkError::kProtocolViolation);
   }
-  return message.putBytes(key::kSealed, sealed);
+  return message.putBytes(key::kSealed, sealed) && message.putBytes(key::kPublicKey, ownKey);
 }
 
 // ---- The server
+
+/// Older clients send their key beside the seal only.
+bool hasSealedKey(IPack* credentials, ByteSpan clientKey) {
+  if (!packs::has(credentials, key::kPublicKey)) return true;
+  const auto sealed = packs::get<std::vector<uint8_t>>(credentials, key::kPublicKey);
+  return (sealed && std::ranges::equal(*sealed, clientKey)) || reportError(HandshakeError::kAltered);
+}
 
 bool authenticate(IMessageSink* server, CUserInfo* user, IPack* credentials) {
   CXString name;
@@ -181,7 +207,7 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
   const KeyPair keys;
   Pack offer = newMessage(Kind::kAccepted);
   if (!offer.putLong(key::kVersion, hub->protocolVersion) || !offer.putBytes(key::kPublicKey, keys.publicKey()) ||
-      FAILED(channel->send(offer.bytes()))) {
+      (hub->serverKey && !hub->serverKey->sign(offer)) || FAILED(channel->send(offer.bytes()))) {
     return nullptr;
   }
   const Pack request = expect(channel, Kind::kLogOn, deadline);
@@ -195,7 +221,8 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
     fail(NetworkError::kLogOnRefused);
     return nullptr;
   }
-  if (!keys.agree(Side::kServer, request.view()[key::kPublicKey].data(), &sessionKeys) ||
+  const ByteSpan clientKey = request.view()[key::kPublicKey].data();
+  if (!hasSealedKey(credentials, clientKey) || !keys.agree(Side::kServer, clientKey, &sessionKeys) ||
       !authenticateInTurn(*hub, channel, server, user, credentials, deadline)) {
     return nullptr;
   }
@@ -219,20 +246,14 @@ std::shared_ptr<Connection> admitClient(const std::shared_ptr<Hub>& hub, IChanne
 }  // namespace
 
 CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel,
-                             const CLSID& serverClass, IUserInfo* user, Deadline deadline) {
-  Pack opening = newMessage(Kind::kOpen);
-  if (!opening.putLong(key::kVersion, hub->protocolVersion) || !opening.putGUID(key::kServerClass, serverClass) ||
-      FAILED(channel->send(opening.bytes()))) {
-    return nullptr;
-  }
-  const Pack offer = expect(channel, Kind::kAccepted, deadline);
+                             const CLSID& serverClass, IUserInfo* user, const ServerCheck& isMeant, Deadline deadline) {
+  const Pack offer = askForOffer(channel, hub->protocolVersion, serverClass, isMeant, deadline);
   const KeyPair keys;
   SessionKeys sessionKeys;
   Pack request = newMessage(Kind::kLogOn);
-  if (!offer || !checkVersion(offer) ||
-      !keys.agree(Side::kClient, offer.view()[key::kPublicKey].data(), &sessionKeys) ||
-      !putSealedCredentials(request, user, offer.view()[key::kPublicKey].data()) ||
-      !request.putBytes(key::kPublicKey, keys.publicKey()) || FAILED(channel->send(request.bytes()))) {
+  if (!offer || !keys.agree(Side::kClient, offer.view()[key::kPublicKey].data(), &sessionKeys) ||
+      !putSealedCredentials(request, user, offer.view()[key::kPublicKey].data(), keys.publicKey()) ||
+      FAILED(channel->send(request.bytes()))) {
     return nullptr;
   }
   const Pack welcome = expect(channel, Kind::kAccepted, deadline);
@@ -247,6 +268,10 @@ CInterfacePtr<ITarget> logOn(const std::shared_ptr<Hub>& hub, const CInterfacePt
     return nullptr;
   }
   return makeTarget(connection, welcome.view().getLong(key::kTarget).value_or(0));
+}
+
+bool checkServer(IChannel* channel, const CLSID& serverClass, const ServerCheck& isMeant, Deadline deadline) {
+  return static_cast<bool>(askForOffer(channel, kCurrentProtocolVersion, serverClass, isMeant, deadline));
 }
 
 bool serveClient(const std::shared_ptr<Hub>& hub, const CInterfacePtr<IChannel>& channel) {

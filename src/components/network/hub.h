@@ -9,6 +9,7 @@
 #include "components/network/export_table.h"
 #include "components/network/lobby.h"
 #include "components/network/log_on_turns.h"
+#include "components/network/server_key.h"
 #include "components/network/stand_in.h"
 #include "components/network/transport.h"
 #include "components/network/worker_pool.h"
@@ -51,6 +52,8 @@ class Hub {
   void stop(Deadline deadline);
 
   const int32_t protocolVersion;
+  /// What the server proves itself with. Set before the first client comes.
+  std::shared_ptr<const ServerKey> serverKey;
   ExportTable exports;
   LogOnTurns logOnTurns;
   WorkerPool dispatchers{"Network dispatch", kDispatchThreads};

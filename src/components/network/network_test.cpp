@@ -12,15 +12,19 @@
 #include "base/com/registry.h"
 #include "base/config/config_keys.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/product/product_info.h"
 #include "base/security/thread_context.h"
 #include "base/settings/prefs.h"
+#include "base/system/system_paths.h"
 #include "base/values/pack_access.h"
 #include "components/network/channel.h"
 #include "components/network/wire.h"
 #include "interfaces/errors/error_info.h"
+#include "interfaces/network/server_identity.h"
 #include "interfaces/notify/update_source.h"
 #include "interfaces/values/progress.h"
+#include "platform/system/file_system.h"
 #include "tests/support/bare_client.h"
 #include "tests/support/results.h"
 #include "tests/support/second_process.h"
@@ -66,7 +70,10 @@ bool eventually(Test holds) {
 }
 
 int32_t takeError() { return SavedError::take().code(); }
-constexpr int32_t number(NetworkError error) { return static_cast<int32_t>(error); }
+template <class E>
+constexpr int32_t number(E error) {
+  return static_cast<int32_t>(error);
+}
 
 class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUserAuthentication2> {
  public:
@@ -277,24 +284,36 @@ TEST_F(Network, WhoeverGuessesPasswordsHoldsUpNobodyElse) {
   EXPECT_GE(Clock::now() - start, 3s);
 }
 
-TEST_F(Network, RefusesALogOnWithoutAKey) {
+/// Logs on with these keys beside the seal and in it. An empty one is left out.
+int32_t errorOfLogOn(const std::vector<uint8_t>& sentKey, const std::vector<uint8_t>& sealedKey) {
   const auto channel = BareClient::openChannel();
   Pack opening = newMessage(Kind::kOpen);
   opening.putLong(key::kVersion, kCurrentProtocolVersion);
   opening.putGUID(key::kServerClass, kServerClass);
   channel->send(opening.bytes());
   const Pack offer = receiveMessage(channel, {16 << 10, BareClient::patience()});
-  const packs::LockedBytes user(packs::save(newUser("ann", "secret")));
+  const auto credentials = packs::save(newUser("ann", "secret"));
+  if (!sealedKey.empty()) packs::put(credentials, key::kPublicKey, std::span(sealedKey));
+  const packs::LockedBytes user(credentials);
   std::vector<uint8_t> sealed(user.bytes().size() + crypto_box_SEALBYTES);
-  ASSERT_EQ(crypto_box_seal(sealed.data(), user.bytes().data(), user.bytes().size(),
+  EXPECT_EQ(crypto_box_seal(sealed.data(), user.bytes().data(), user.bytes().size(),
                             offer.view()[key::kPublicKey].data().data()),
             0);
   Pack request = newMessage(Kind::kLogOn);
   request.putBytes(key::kSealed, sealed);
+  if (!sentKey.empty()) request.putBytes(key::kPublicKey, sentKey);
   channel->send(request.bytes());
   const Pack answer = receiveMessage(channel, {16 << 10, BareClient::patience()});
-  EXPECT_NE(resultOf(answer), S_OK);
-  EXPECT_EQ(takeError(), number(NetworkError::kProtocolViolation));
+  return resultOf(answer) == S_OK ? 0 : takeError();
+}
+
+TEST_F(Network, TheSessionBelongsToTheKeyInTheSeal) {
+  const std::vector<uint8_t> own(crypto_box_PUBLICKEYBYTES, 9);
+  const std::vector<uint8_t> other(crypto_box_PUBLICKEYBYTES, 5);
+  EXPECT_EQ(errorOfLogOn(own, own), 0);
+  EXPECT_EQ(errorOfLogOn(own, {}), 0) << "an older client";
+  EXPECT_EQ(errorOfLogOn(other, own), number(HandshakeError::kAltered));
+  EXPECT_EQ(errorOfLogOn({}, {}), number(NetworkError::kProtocolViolation));
 }
 
 TEST_F(Network, CarriesLargePacksAndErrors) {
@@ -662,6 +681,29 @@ TEST_F(Network, TheManagerFindsTheServerUnlessItHidesAndAttachesAProxy) {
   manager->shutdown(0);
   EXPECT_EQ(manager->connect(CLSID_ProgressServer, kServerClass, address_, user, proxy.out()), E_FAIL);
   EXPECT_EQ(takeError(), number(NetworkError::kNotRunning));
+}
+
+TEST_F(Network, AServerIsRecognizedByItsKeyUnderAnotherAddress) {
+  const auto manager = startConnectionManager(false);
+  const auto identity = manager.as<IServerIdentity>();
+  CInterfacePtr<IUnknown> proxy;
+  const auto connect = [&](const CXString& address) {
+    return manager->connect(CLSID_ProgressServer, kServerClass, address, newUser("ann", "secret"), proxy.out());
+  };
+  ASSERT_EQ(connect(address_), S_OK);
+  const CXString sameServer = AddressParts(address_).withHost("localhost");
+  EXPECT_EQ(identity->recognizeServer(kServerClass, sameServer, address_), S_OK);
+
+  // A server with a key of its own. Who was never met may be anybody.
+  ASSERT_TRUE(platform::removeFile(nativePath(ospGetUserConfDir()) + "/server.key"));
+  const CXString otherServer = configureFreePort();
+  const StepProcess process = kServe.start({otherServer.toUtf8()});
+  ASSERT_TRUE(eventually([&] { return BareClient::openChannel() || !takeError(); }));
+  EXPECT_EQ(identity->recognizeServer(kServerClass, otherServer, address_), E_FAIL);
+  EXPECT_EQ(takeError(), number(HandshakeError::kServerChanged));
+  EXPECT_EQ(identity->recognizeServer(kServerClass, otherServer, "stranger"), S_OK);
+  EXPECT_EQ(connect(otherServer), S_OK);
+  EXPECT_EQ(connect(sameServer), S_OK);
 }
 
 /// What an administrator reads; `syslog` below writes it.

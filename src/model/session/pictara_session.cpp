@@ -9,6 +9,7 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/record_cache.h"
 #include "interfaces/database/server_databases.h"
+#include "interfaces/network/server_identity.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/options/option_keys.h"
 #include "interfaces/users/user_context.h"
@@ -45,7 +46,9 @@ CInterfacePtr<IOptionsMgr> connectToOptionsMgr(IUserInfo* user) {
   const int32_t colon = address.indexOf(u':');
   if (!connect(address) && colon != CXString::kNotFound) {
     uerIgnoreError();
-    connect(address.substring(0, colon));
+    const CXString atUsualPort = address.substring(0, colon);
+    const auto identity = connections.as<IServerIdentity>();
+    if (!identity || SUCCEEDED(identity->recognizeServer(CLSID_OptionsMgr, atUsualPort, address))) connect(atUsualPort);
   }
   return proxy.as<IOptionsMgr>();
 }

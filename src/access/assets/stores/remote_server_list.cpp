@@ -7,6 +7,7 @@
 #include "base/system/host.h"
 #include "base/values/pack_access.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/network/server_identity.h"
 
 namespace assets {
 namespace {
@@ -134,9 +135,11 @@ void RemoteServerList::takeFoundServer() {
   const auto known =
       std::ranges::find_if(servers_, [&](const Server& server) { return server.isKnownAs(found.address); });
   if (known == servers_.end()) return servers_.push_back(found);
+  known->life = Server::kFullLife;
+  // Whoever answers a search names himself, and must not say where the password goes.
+  if (mayKnowPassword(*known)) return;
   known->address = found.address;
   known->alternate = found.alternate;
-  known->life = Server::kFullLife;
 }
 
 bool RemoteServerList::searchAndAge() {
@@ -179,7 +182,16 @@ CInterfacePtr<IRemoteASM> RemoteServerList::connect(const Server& server) const 
                                      client.out())
               : connections_->connect(CLSID_AssetStoreMgrClient, CLSID_AssetStoreMgr, at, logOn, client.out()));
   };
-  if (!attempt(address) && withoutPort(address) != address) attempt(withoutPort(address));
+  // Under any other address than the user's own, the password goes to his server all the same.
+  const auto identity = connections_.as<IServerIdentity>();
+  const auto isServerOf = [&](const CXString& at, const CXString& name) {
+    return !identity || at == name || SUCCEEDED(identity->recognizeServer(CLSID_AssetStoreMgr, at, name));
+  };
+  CXString home;
+  if (user_) user_->getServerName(&home);
+  if (server.isKnownAs(home) && !isServerOf(address, home)) return nullptr;
+  const CXString atUsualPort = withoutPort(address);
+  if (!attempt(address) && isServerOf(atUsualPort, address) && atUsualPort != address) attempt(atUsualPort);
   return client.as<IRemoteASM>();
 }
 

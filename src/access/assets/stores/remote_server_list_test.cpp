@@ -40,6 +40,20 @@ TEST_F(ServerList, OnlyTheUsersOwnServersLearnThePassword) {
                 {u"chosen", u"secret"}, {u"home", u"secret"}, {u"stranger:7", u""}, {u"named-by-a-reference", u""}}));
 }
 
+TEST_F(ServerList, WhoeverAnswersASearchDoesNotSayWhereThePasswordGoes) {
+  ON_CALL(*network, getServer).WillByDefault([](int32_t, CXString* host, int32_t* port, CXString* name) {
+    *host = u"10.0.0.1";
+    *port = 7;
+    *name = u"thief";
+    return S_OK;
+  });
+  servers.add(u"10.0.0.1:7", u"chosen:7");
+  servers.refresh(0);
+  servers.refresh(1);
+  EXPECT_TRUE(servers.open(u"10.0.0.1:7", true));
+  EXPECT_EQ(passwords, (std::map<CXString, CXString>{{u"chosen:7", u"secret"}}));
+}
+
 TEST_F(ServerList, AServerIsForgottenAfterTenSearchesWithoutUse) {
   servers.add(u"unused", {});
   for (int search = 0; search < 10; ++search) {
