@@ -50,6 +50,16 @@ std::string unescaped(std::string_view name) {
   return text;
 }
 
+/// The name of the link in the folder that leads to the volume's device.
+std::string nameOfDevice(const Mount& mount, const std::string& links) {
+  const auto device = mount.isSmb() ? std::nullopt : realPath(mount.source);
+  if (!device) return {};
+  for (const std::string& name : listFolder(links).value_or(std::vector<std::string>())) {
+    if (realPath(joinPath(links, name)) == device) return unescaped(name);
+  }
+  return {};
+}
+
 }  // namespace
 
 bool Mount::isSmb() const { return type == "cifs" || type == "smb3"; }
@@ -71,14 +81,9 @@ bool Mount::isRemovable() const {
   return readFile(device + "/removable") == "1\n" || readFile(device + "/../removable") == "1\n";
 }
 
-std::string Mount::label(const std::string& labels) const {
-  const auto device = isSmb() ? std::nullopt : realPath(source);
-  if (!device) return {};
-  for (const std::string& name : listFolder(labels).value_or(std::vector<std::string>())) {
-    if (realPath(joinPath(labels, name)) == device) return unescaped(name);
-  }
-  return {};
-}
+std::string Mount::label(const std::string& labels) const { return nameOfDevice(*this, labels); }
+
+std::string Mount::uuid(const std::string& uuids) const { return nameOfDevice(*this, uuids); }
 
 std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder) {
   if (folder.ends_with('/')) folder.remove_suffix(1);

@@ -22,6 +22,8 @@ struct Mount {
   bool isRemovable() const;
   /// The name that the volume itself carries; empty when it has none. `labels` holds a link to each labelled device.
   std::string label(const std::string& labels = "/dev/disk/by-label") const;
+  /// What tells the volume from all others, in the same way. Formatting it gives it another.
+  std::string uuid(const std::string& uuids = "/dev/disk/by-uuid") const;
 };
 
 /// In the order in which they were mounted.

@@ -10,6 +10,7 @@ struct Volume {
   CXString label;
   DriveType type = DriveType::kFixed;
   std::string networkName;  ///< "//server/share" for a mounted share.
+  CXString uuid;            ///< Empty when it has none.
 };
 
 struct VolumeTable {

@@ -60,6 +60,11 @@ HRESULT CWinFileAssetRef::Resolve(uint32_t flags, IAssetAccess*, IAssetAccess** 
   return CWinFileAssetAccess::open(options_, *path).handOut(asset);
 }
 
+HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool* same) {
+  *same = FileReference(state()).onMedium == describeOnMedium(nativePath(path), *VolumeTable::current());
+  return S_OK;
+}
+
 HRESULT CWinFileAssetRef::LoadFromMediaRefSlot(ConstHandle slot) {
   Pack data = mediaRefSlotData(slot);
   if (!data) return E_FAIL;

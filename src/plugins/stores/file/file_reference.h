@@ -2,11 +2,13 @@
 #pragma once
 
 #include "interfaces/assets/asset_store.h"
+#include "interfaces/assets/medium_reference.h"
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/file/reference_pack.h"
 #include "plugins/stores/file/store_context.h"
 
-class CWinFileAssetRef final : public ComDerived<CPackReference, IWinFileAssetRef, IPictara4ToAssetRef> {
+class CWinFileAssetRef final
+    : public ComDerived<CPackReference, IWinFileAssetRef, IPictara4ToAssetRef, IMediumReference> {
  public:
   explicit CWinFileAssetRef(IOptions* options) : ComDerived(CLSID_WindowsFileStore), options_(options) {}
 
@@ -16,6 +18,8 @@ class CWinFileAssetRef final : public ComDerived<CPackReference, IWinFileAssetRe
 
   HRESULT GetPath(CXString* path) override;
   HRESULT SetPath(const CXString& path) override;
+
+  HRESULT DescribesMediumOf(const CXString& path, bool* same) override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;
   HRESULT SaveToMediaRefSlot(Handle* slot) override;

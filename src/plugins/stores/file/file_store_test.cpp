@@ -163,6 +163,40 @@ TEST(FileStore, FindsAFileOnItsMediumWhereverThatIsMountedAndNeverOnAnother) {
   EXPECT_EQ(ResolveReference(FileReference(BuildReferencePack(right, mounted)), before, false), std::nullopt);
 }
 
+TEST(FileStore, TellsTheFilesOfCardsApartThatHaveTheSameNames) {
+  const TempFolder folder;
+  const auto card = [&](const char* root, const char* uuid) {
+    return Volume{folder / root, "CAMERA", DriveType::kRemovable, "", uuid};
+  };
+  const auto photo = [&](const char* name, int64_t time) {
+    std::string path = folder.write(name, "");
+    platform::setFileTimes(path, platform::Timestamp{time}, std::nullopt);
+    return path;
+  };
+  constexpr int64_t kTaken = 1'700'000'001;
+  const std::string first = photo("first/DCIM/1.JPG", kTaken);
+  const VolumeTable before{{{"/", "Computer"}, card("first", "A")}};
+  const FileReference reference(BuildReferencePack(first, before));
+  const FileReference container(BuildReferencePack(folder / "first/DCIM", before));
+
+  const VolumeTable replaced{{{"/", "Computer"}, card("first", "B")}};
+  EXPECT_EQ(ResolveReference(reference, replaced, false), first) << "a copy, or the disk's clone";
+  photo("first/DCIM/1.JPG", kTaken + 2);
+  EXPECT_EQ(ResolveReference(reference, replaced, false), first) << "a copy on a disk that rounds times";
+  photo("first/DCIM/1.JPG", kTaken + 3);
+  EXPECT_EQ(ResolveReference(reference, replaced, false), std::nullopt);
+  EXPECT_EQ(ResolveReference(container, replaced, false), folder / "first/DCIM");
+  EXPECT_EQ(ResolveReference(reference, before, false), first) << "edited since";
+
+  const VolumeTable elsewhere{{{"/", "Computer"}, {folder / "first", "first", DriveType::kRemote, "//srv/pics"}}};
+  EXPECT_EQ(ResolveReference(reference, elsewhere, false), first) << "edited since, seen through a share";
+
+  const std::string moved = photo("second/DCIM/1.JPG", kTaken + 60);
+  photo("first/DCIM/1.JPG", kTaken);
+  const VolumeTable both{{{"/", "Computer"}, card("first", "B"), card("second", "A")}};
+  EXPECT_EQ(ResolveReference(reference, both, false), moved);
+}
+
 TEST(FileStore, ANetworkNameLeadsOnlyToItsShare) {
   const TempFolder folder;
   const std::string file = folder.write("a.tif", "");

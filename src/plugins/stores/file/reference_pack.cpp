@@ -4,6 +4,7 @@
 #include <ranges>
 
 #include "base/file/path.h"
+#include "platform/system/file_system.h"
 
 using namespace reference_key;
 
@@ -34,12 +35,24 @@ CXString readPath(PackView pack, FourCC key) {
 
 }  // namespace
 
+bool isRemovable(DriveType type) { return type == DriveType::kRemovable || type == DriveType::kOptical; }
+
+FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes) {
+  if (std::ranges::all_of(volumes.volumes, &CXString::isEmpty, &Volume::uuid)) return {};
+  const Volume& volume = volumes.volumeOf(platform::realPath(path).value_or(path));
+  if (!isRemovable(volume.type) || volume.uuid.isEmpty()) return {};
+  const auto file = platform::fileStatus(path);
+  if (!file || file->kind != platform::FileKind::kRegular) return {};
+  return {volume.uuid, file->modified.seconds};
+}
+
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
   const Volume& volume = volumes.volumeOf(path);
   const auto networkName = path.starts_with("//") ? CXString(path) : volumes.LocalPathToUNCPath(path);
   const PathParts parts = networkName ? cruSplitPath_Unicode(*networkName) : PathParts();
   const auto type = static_cast<uint8_t>(networkName ? DriveType::kRemote : volume.type);
   const Pack shares = listSharesOf(path, volumes.shares);
+  const FileOnMedium onMedium = describeOnMedium(path, volumes);
 
   Pack pack = Pack::record();
   const auto putText = [&](FourCC key, const CXString& text) {
@@ -49,7 +62,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
                      putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
                      putText(kVolumeLabel, networkName ? parts.share : volume.label) &&
                      (!shares || pack.putPack(kShares, shares)) &&
-                     (volume.root == "/" || putText(kVolumeRoot, volume.root));
+                     (volume.root == "/" || putText(kVolumeRoot, volume.root)) && putText(kVolumeUUID, onMedium.uuid) &&
+                     (onMedium.uuid.isEmpty() || pack.putInt64(kFileModified, onMedium.modified));
   return built ? std::move(pack) : Pack();
 }
 
@@ -60,6 +74,7 @@ FileReference::FileReference(PackView pack)
       server(pack.getString(kServer).value_or(u"")),
       volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
       volumeRoot(readPath(pack, kVolumeRoot)),
+      onMedium{pack.getString(kVolumeUUID).value_or(u""), pack.getInt64(kFileModified).value_or(0)},
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
   // Without a label, the share's folders would be looked for on any volume.
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;

@@ -11,13 +11,27 @@ inline constexpr FourCC kLocalPath = "LocP"_fcc;
 inline constexpr FourCC kNetworkName = "UNCP"_fcc;
 inline constexpr FourCC kServer = "WSrv"_fcc;
 inline constexpr FourCC kVolumeLabel = "VlLb"_fcc;
-inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;  ///< Where the volume was mounted, unless it is the root.
+inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;    ///< Where the volume was mounted, unless it is the root.
+inline constexpr FourCC kVolumeUUID = "VUID"_fcc;    ///< Of the removable medium that holds the file.
+inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, beside the UUID.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
 inline constexpr FourCC kShareFolder = "WShP"_fcc;
 inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
 
 }  // namespace reference_key
+
+bool isRemovable(DriveType type);
+
+/// Cameras give every card the same label and the same names, so these alone don't tell whose file it is. Both values
+/// are empty for folders, and for files elsewhere than on a removable medium.
+struct FileOnMedium {
+  bool operator==(const FileOnMedium&) const = default;
+
+  CXString uuid;
+  int64_t modified = 0;
+};
+FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes);
 
 /// The path may be a network name.
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes);
@@ -35,6 +49,7 @@ struct FileReference {
   CXString server;
   CXString volumeLabel;
   CXString volumeRoot;
+  FileOnMedium onMedium;
   std::vector<CXString> otherNetworkNames;  ///< Through each share that held the file.
   bool inAssetsFolder = false;
 };

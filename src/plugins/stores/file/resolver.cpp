@@ -1,6 +1,7 @@
 #include "plugins/stores/file/resolver.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 #include "base/file/path.h"
 #include "platform/system/file_system.h"
@@ -9,6 +10,17 @@
 namespace {
 
 using Path = std::optional<std::string>;
+
+/// Whether a file lies there that may be the reference's. On another medium only a copy is, and copies keep the time. A
+/// share does not tell which medium it shows.
+bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const std::string& path) {
+  constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds.
+  const auto status = platform::fileStatus(path);
+  if (!status || reference.onMedium.uuid.isEmpty()) return status.has_value();
+  const Volume& volume = volumes.volumeOf(platform::realPath(path).value_or(path));
+  return reference.onMedium.uuid == volume.uuid || volume.type == DriveType::kRemote ||
+         std::abs(status->modified.seconds - reference.onMedium.modified) <= kCoarsestTime;
+}
 
 Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
   std::vector<Path> candidates;
@@ -24,7 +36,8 @@ Path ResolveByCandidates(const FileReference& reference, const VolumeTable& volu
   }
 
   for (const CXString& name : reference.otherNetworkNames) candidates.push_back(volumes.UNCPathToLocalPath(name));
-  const auto found = std::ranges::find_if(candidates, [](const Path& path) { return path && platform::exists(*path); });
+  const auto found =
+      std::ranges::find_if(candidates, [&](const Path& path) { return path && mayBeFile(reference, volumes, *path); });
   return found == candidates.end() ? std::nullopt : *found;
 }
 
@@ -65,6 +78,19 @@ bool isNamed(const Volume& volume, const CXString& name, NameForm form) {
   return labelsMatch(volume.label, name, form) || labelsMatch(platform::fileName(volume.root), name, form);
 }
 
+/// On the very medium that held the file, wherever and under whatever label it is mounted.
+Path findOnOwnMedium(const FileReference& reference, const VolumeTable& volumes) {
+  const std::vector<CXString> names = reference.namesOnVolume();
+  if (reference.onMedium.uuid.isEmpty() || names.empty() || std::ranges::count(names, CXString("..")) > 0) {
+    return std::nullopt;
+  }
+  for (const Volume& volume : volumes.volumes) {
+    if (reference.onMedium.uuid != volume.uuid) continue;
+    if (auto path = FindPathOnDrive(volume, names, NameForm::kUnchanged)) return path;
+  }
+  return std::nullopt;
+}
+
 Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& volumes) {
   const std::vector<CXString> names = reference.namesOnVolume();
   if (std::ranges::count(names, CXString("..")) > 0 || (names.empty() && reference.volumeLabel.isEmpty())) {
@@ -74,7 +100,7 @@ Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& vo
     for (const Volume& volume : volumes.volumes) {
       if (reference.driveType != DriveType::kUnknown && volume.type != reference.driveType) continue;
       if (!reference.volumeLabel.isEmpty() && !isNamed(volume, reference.volumeLabel, form)) continue;
-      if (auto path = FindPathOnDrive(volume, names, form)) return path;
+      if (auto path = FindPathOnDrive(volume, names, form); path && mayBeFile(reference, volumes, *path)) return path;
     }
   }
   return std::nullopt;
@@ -83,10 +109,9 @@ Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& vo
 }  // namespace
 
 Path ResolveReference(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
+  if (auto own = findOnOwnMedium(reference, volumes)) return own;
   const Path stored = ResolveByCandidates(reference, volumes, labelCheck);
   return stored ? stored : ResolveByVolumeSearch(reference, volumes);
 }
 
-bool liesOnRemovableMedium(const FileReference& reference) {
-  return reference.driveType == DriveType::kRemovable || reference.driveType == DriveType::kOptical;
-}
+bool liesOnRemovableMedium(const FileReference& reference) { return isRemovable(reference.driveType); }
