@@ -44,6 +44,7 @@
 #include "model/server/activity_monitor.h"
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
+#include "platform/gui/composed_text.h"
 #include "services/sets/collection_sets.h"
 #include "services/users/authentication_manager.h"
 #include "services/users/cached_properties.h"
@@ -817,7 +818,8 @@ TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {
     const auto reference = client.referenceTo(path);
     const auto record = newRecord();
     int32_t id = 0;
-    EXPECT_OK(record->putString(record_field_id::kAssetName, path.substr(path.rfind('/') + 1)));
+    EXPECT_OK(
+        record->putString(record_field_id::kAssetName, gui::composedText(CXString(path.substr(path.rfind('/') + 1)))));
     EXPECT_OK(record->putBytes(record_field_id::kAssetRef, reference.data(), static_cast<int32_t>(reference.size())));
     EXPECT_OK(records->addRecord(record, &id));
   };
@@ -826,8 +828,10 @@ TEST_F(ServedModel, GivesUsersTheAssetsOfRecordsButNoneOfTheServersFiles) {
   EXPECT_OK(asset->OpenDataStream(StreamMode::kRead, stream.out()));
   EXPECT_FAILS(asset->OpenDataStream(StreamMode::kWrite, stream.out()), AccessError::kNotAllowed);
   copies("server/catalogs/pictures", 1);
-  addRecordOf(serverFolder_ + "/catalogs/pictures/0.png");
-  EXPECT_OK(open(serverFolder_ + "/catalogs/pictures/0.png"));
+  const std::string picture = serverFolder_ + "/catalogs/pictures/o\u0308.png";
+  std::filesystem::rename(serverFolder_ + "/catalogs/pictures/0.png", picture);
+  addRecordOf(picture);
+  EXPECT_OK(open(picture));
   EXPECT_OK(asset->OpenDataStream(StreamMode::kWrite, stream.out())) << "on a volume of the server";
   for (const char* file : {"/preferences", "/conf/server.xml", "/conf/server.key", "/catalogs/Users.kcf"}) {
     addRecordOf(serverFolder_ + file);

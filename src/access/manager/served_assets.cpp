@@ -16,6 +16,7 @@
 #include "interfaces/database/table.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/table_names.h"
+#include "platform/gui/composed_text.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
 #include "platform/system/mounts.h"
@@ -94,9 +95,14 @@ bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores,
   const auto referenceField = properties ? findField(properties, record_field_uid::kAssetRef) : std::nullopt;
   const auto query = newQuery(table_name::kAssetRecords);
   const auto restricted = queryInterface<IEnterpriseDatabase>(catalog);
-  if (!nameField || !referenceField || !query || !restricted ||
-      FAILED(query->addFieldCondition(Combination::kOr, *nameField, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
-                                      name.data(), static_cast<int32_t>(name.length() * sizeof(char16_t))))) {
+  // Records hold the name in composed form, but older ones as it is on the disk.
+  const auto allowName = [&](const CXString& form) {
+    return SUCCEEDED(query->addFieldCondition(Combination::kOr, *nameField, nullptr, QueryOperator::kEqual,
+                                              pack_type::kUnicode, form.data(),
+                                              static_cast<int32_t>(form.length() * sizeof(char16_t))));
+  };
+  if (!nameField || !referenceField || !query || !restricted || !allowName(name) ||
+      !allowName(gui::composedText(name))) {
     return false;
   }
 

@@ -94,7 +94,7 @@ bool CCatalogingProgress::getMembers(CXString* name, CXString* fieldText, IPixma
 }
 
 void CCatalogingProgress::addFieldText(const GUID& field, const CXString& text) {
-  if (field == kAssetID || field == kAssetModificationID) return;
+  if (field == kAssetID || field == kUnixFileIdentifier || field == kAssetModificationID) return;
   const ErrorSilencer quiet;
   const bool isCategory = field == kCategories;
   CXString label = isCategory ? moduleString(CatalogingText::kCategories) : CXString();

@@ -12,6 +12,7 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "platform/gui/composed_text.h"
 
 namespace cataloging {
 
@@ -19,7 +20,7 @@ std::optional<CXString> getAssetName(IAssetAccess* asset) {
   CXString name;
   const auto displayed = queryInterface<IAssetAccess2>(asset);
   if (!asset || FAILED(displayed ? displayed->GetCopyName(&name) : asset->GetName(&name))) return std::nullopt;
-  return name;
+  return gui::composedText(name);
 }
 
 CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access) {

@@ -17,7 +17,7 @@
 
 namespace cataloging {
 
-/// The display name, else the plain one.
+/// The display name, else the plain one, in composed form.
 std::optional<CXString> getAssetName(IAssetAccess* asset);
 CInterfacePtr<IAsset> assetOf(CAppEnv* env, IAssetAccess* access);
 CInterfacePtr<IAssetAccess> accessOf(IAsset* asset, uint32_t flags = 0);
@@ -36,7 +36,6 @@ std::optional<std::vector<uint8_t>> saveAsset(IAsset* asset);
 CInterfacePtr<IAsset> loadAsset(CAppEnv* env, std::span<const uint8_t> reference);
 /// `container`, which may be null, is the record of the asset that this one lies in.
 bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container);
-
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option);
 
 bool hasField(ITableLayout* layout, const GUID& field);

@@ -8,6 +8,7 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/values/record.h"
+#include "platform/gui/composed_text.h"
 #include "services/databases/catalog_utilities.h"
 
 using namespace cataloging;
@@ -58,7 +59,7 @@ bool has(IRecord* record, std::optional<int32_t> field) {
 bool mayBeNamed(IRecord* record, std::optional<int32_t> field, const CXString& name) {
   CXString stored;
   return name.isEmpty() || !has(record, field) || FAILED(record->getString(*field, &stored)) ||
-         stored.equals(name, kCompareIgnoreCase);
+         CXString(gui::composedText(stored)).equals(gui::composedText(name), kCompareIgnoreCase);
 }
 
 bool refersTo(CAppEnv* env, ContainerCheck& containers, IRecord* record, std::optional<int32_t> field,
@@ -140,6 +141,6 @@ bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, co
   if (!*upToDate) return true;
   const auto storedName = textOf(values, kAssetName);
   const auto name = getAssetName(asset);
-  *upToDate = !storedName || !name || storedName == name;
+  *upToDate = !storedName || !name || gui::composedText(*storedName) == name->view();
   return true;
 }

@@ -55,6 +55,21 @@ TEST_F(Cataloger, GivesEachFileItsSizeAndTheCategoryOfItsFolder) {
   EXPECT_EQ(count, 1);
 }
 
+TEST_F(Cataloger, KnowsAFileThroughLinksAndWithAccentsWrittenApart) {
+  const std::u16string composed = u"M\u00F6we \uFA19.txt";
+  files_.write("real/Mo\u0308we \uFA19.txt", "1");
+  const int32_t id = run("real").at(0).recordID;
+  EXPECT_EQ(text(record(id), kRecordName), composed);
+  EXPECT_EQ(text(record(id), kAssetName), composed);
+
+  fs::create_directory_symlink("real", files_ / "link");
+  for (const char* folder : {"real", "link"}) {
+    const auto again = run(folder);
+    ASSERT_EQ(again.size(), 1u);
+    EXPECT_EQ(std::pair(again[0].method, again[0].recordID), std::pair(kAssetIgnored, 0)) << folder;
+  }
+}
+
 TEST_F(Cataloger, RemembersWhoCataloged) {
   files_.write("a.txt", "text");
   const int32_t id = run("a.txt").at(0).recordID;

@@ -160,6 +160,7 @@ void refreshAssetIdentifier(IAssetTag* record, IAsset* asset) {
   const auto values = queryInterface<IAssetInformation>(record);
   if (file && values && SUCCEEDED(file->GetDisplayName(&kind, &path))) {
     values->setLong(record_field_uid::kAssetID, fileIdentifier(nativePath(path)));
+    values->deleteValue(record_field_uid::kUnixFileIdentifier);  // The next update tells it.
   }
 }
 

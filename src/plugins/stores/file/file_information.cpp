@@ -12,6 +12,7 @@
 #include "interfaces/catalog/category_information.h"
 #include "interfaces/catalog/category_list.h"
 #include "interfaces/fields/common_fields.h"
+#include "platform/gui/composed_text.h"
 #include "platform/system/file_system.h"
 #include "plugins/sdk/mac/mac_data.h"
 #include "plugins/sdk/mac/volume_table.h"
@@ -41,6 +42,7 @@ constexpr auto kBytes = ValueInterpretation::kDataSize;
 
 constexpr tFieldInfoRec kFields[] = {
     {kAssetID, BaseType::kInteger, 10008, {}, kIdentifying, kNone},
+    {kUnixFileIdentifier, BaseType::kInteger, 10020, {}, kIdentifying, kNone},
     {kDataSize, BaseType::kInteger, 10000, {}, kIdentifying, kBytes},
     {kResourceForkSize, BaseType::kInteger, 10001, {}, kPlain, kBytes},
     {kAssetCreated, BaseType::kDate, 10006, {}, kPlain, kNone},
@@ -67,13 +69,21 @@ bool isWanted(IAssetInformation* record, const GUID& field) {
   return SUCCEEDED(record->isFieldAvailable(field, &wanted)) && wanted;
 }
 
-void setIfWanted(IAssetInformation* record, std::initializer_list<GUID> fields, const CXString& text) {
+void setNameIfWanted(IAssetInformation* record, std::initializer_list<GUID> fields, const CXString& name) {
   for (const GUID& field : fields) {
-    if (isWanted(record, field)) record->setString(field, text);
+    if (isWanted(record, field)) record->setString(field, gui::composedText(name));
   }
 }
 
 int32_t toSize(uint64_t size) { return static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)); }
+
+/// The same wherever the volume is mounted, and whichever links lead to the file. The label would not help: of several
+/// volumes with the same one, the system tells it of only one.
+int32_t identifierOnVolume(const std::string& path) {
+  const auto volumes = VolumeTable::current();
+  const std::string real = platform::realPath(path).value_or(path);
+  return fileIdentifier(platform::pathBelow(real, volumes->volumeOf(real).root).value_or(real));
+}
 
 void describeLocation(const std::string& path, IAssetInformation* record) {
   const auto volumes = VolumeTable::current();
@@ -81,14 +91,15 @@ void describeLocation(const std::string& path, IAssetInformation* record) {
   const auto networkName = volumes->LocalPathToUNCPath(path);
   const PathParts parts =
       cruSplitPath_Unicode(networkName.value_or(platform::pathBelow(path, volume.root).value_or(path)));
-  if (networkName) setIfWanted(record, {kPlatformServerName, kServerName}, parts.server);
-  setIfWanted(record, {kPlatformVolumeName, kVolumeName}, networkName ? parts.share : volume.label);
-  setIfWanted(record, {kPlatformFolderName, kFolderName}, parts.folders);
-  setIfWanted(record, {kPlatformFileName, kAssetName}, platform::fileName(path));
+  if (networkName) setNameIfWanted(record, {kPlatformServerName, kServerName}, parts.server);
+  setNameIfWanted(record, {kPlatformVolumeName, kVolumeName}, networkName ? parts.share : volume.label);
+  setNameIfWanted(record, {kPlatformFolderName, kFolderName}, parts.folders);
+  setNameIfWanted(record, {kPlatformFileName, kAssetName}, platform::fileName(path));
 }
 
 void describeStatus(const std::string& path, const platform::FileStatus& status, IAssetInformation* record) {
   record->setLong(kAssetID, fileIdentifier(path));
+  if (isWanted(record, kUnixFileIdentifier)) record->setLong(kUnixFileIdentifier, identifierOnVolume(path));
   record->setDate(kAssetCreated, toDate(status.created));
   record->setDate(kAssetModified, toDate(status.modified));
   record->setLong(kDataSize, toSize(status.size));

@@ -8,6 +8,7 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/fields/plug_in_fields.h"
+#include "platform/gui/composed_text.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/stores/zip/zip_reference.h"
@@ -90,8 +91,9 @@ void describeMember(IZipMember& member, IZipAssetAccess& asset, IAssetInformatio
   CXString comment;
   asset.GetSizes(&compressed, &size);
   asset.GetMemberComment(&comment);
-  record->setString(kAssetName,
-                    zip::decodeName(member.archive().context().options.nameEncoding, zip::lastComponent(entry.name)));
+  const CXString name =
+      zip::decodeName(member.archive().context().options.nameEncoding, zip::lastComponent(entry.name));
+  record->setString(kAssetName, gui::composedText(name));
   record->setLong(kAssetID, AssetStoreHashName(member.archive().nameOf(member.index())));
   record->setDate(kAssetCreated, time);
   record->setDate(kAssetModified, time);

@@ -1,0 +1,12 @@
+// The form of a text in which a letter and its accents are one character. Some systems write them apart.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace gui {
+
+/// Characters that only look like others, and halves of pairs, stay as they are. Safe to call from any thread.
+std::u16string composedText(std::u16string_view text);
+
+}  // namespace gui
