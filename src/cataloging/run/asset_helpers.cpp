@@ -9,7 +9,9 @@
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloging_error.h"
+#include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/medium_reference.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
@@ -81,6 +83,28 @@ bool setReference(IAssetTag* record, IAsset* asset, IAssetTag* container) {
   if (!asset) return false;
   const auto nested = container ? queryInterface<IAssetTag2>(record) : nullptr;
   return SUCCEEDED(nested ? nested->setAssetWithRecord(asset, container) : record->setAsset(asset));
+}
+
+bool followMedium(CAppEnv* env, IAssetTag* record, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  const auto access = queryInterface<IWinFileAssetAccess>(file);
+  CXString path;
+  CInterfacePtr<IAsset> asset;
+  int32_t count = 0;
+  if (!access || FAILED(access->GetPath(&path)) || FAILED(record->createAsset(env->assetStoreMgr, asset.out())) ||
+      FAILED(asset->GetRefCount(0, &count))) {
+    return false;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    if (FAILED(asset->GetRef(0, index, reference.out()))) return false;
+    bool same = true;
+    const auto onMedium = reference.as<IMediumReference>();
+    if (onMedium && SUCCEEDED(onMedium->DescribesMediumOf(path, &same)) && !same) {
+      return setReference(record, assetOf(env, file), nullptr);
+    }
+  }
+  return false;
 }
 
 std::optional<int32_t> integerOption(CAppEnv* env, const GUID& option) {

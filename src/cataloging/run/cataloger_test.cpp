@@ -70,6 +70,35 @@ TEST_F(Cataloger, KnowsAFileThroughLinksAndWithAccentsWrittenApart) {
   }
 }
 
+TEST_F(Cataloger, CompletesTheIdentityOfAnUnchangedFileWithoutDatingItsRecord) {
+  files_.write("Mo\u0308we.txt", "1");
+  const int32_t id = run("Mo\u0308we.txt").at(0).recordID;
+  int32_t identifier = 0;
+  uint32_t modified = 0;
+  const uint32_t longAgo = 1'000'000'000;
+  {
+    const auto tag = record(id);
+    const auto values = tag.as<IAssetInformation>();
+    ASSERT_EQ(values->getLong(kUnixFileIdentifier, &identifier), S_OK);
+    values->deleteValue(kUnixFileIdentifier);
+    values->setString(kRecordName, u"Mo\u0308we.txt");
+    values->setString(kAssetName, u"Mo\u0308we.txt");
+    values->setDate(kRecordModified, longAgo);
+    ASSERT_EQ(tag->saveRecord(), S_OK);
+  }
+  EXPECT_EQ(run("Mo\u0308we.txt").at(0).method, kAssetIgnored);
+
+  const auto tag = record(id);
+  const auto values = tag.as<IAssetInformation>();
+  int32_t completed = 0;
+  EXPECT_EQ(values->getLong(kUnixFileIdentifier, &completed), S_OK);
+  EXPECT_EQ(completed, identifier);
+  EXPECT_EQ(text(tag, kRecordName), u"M\u00F6we.txt");
+  EXPECT_EQ(text(tag, kAssetName), u"M\u00F6we.txt");
+  EXPECT_EQ(values->getDate(kRecordModified, &modified), S_OK);
+  EXPECT_EQ(modified, longAgo);
+}
+
 TEST_F(Cataloger, RemembersWhoCataloged) {
   files_.write("a.txt", "text");
   const int32_t id = run("a.txt").at(0).recordID;

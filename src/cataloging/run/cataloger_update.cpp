@@ -59,12 +59,14 @@ bool isListedByStore(CAppEnv* env, IAssetTag* record) {
 bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
                                       const CXString& modificationID, const Placement& place, bool* unchanged) {
   const bool gainsCategory = place.categoryID != kNoCategory && !hasCategory(record, place.categoryID);
-  const bool succeeded =
-      checkAssetIsUpToDate(record, asset, modificationID, unchanged) &&
-      (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
-      (!gainsCategory || assignCategory(record, place.categoryID)) &&
-      ((*unchanged && !gainsCategory) || duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false)) &&
-      postProcessSaveAssetTag(record, asset, place);
+  const bool checked = checkAssetIsUpToDate(record, asset, modificationID, unchanged);
+  const bool completed = checked && *unchanged && completeIdentity(record, asset);
+  const bool changesContent = !*unchanged || gainsCategory;
+  const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
+  const bool succeeded = checked && (*unchanged || rereadAsset(record, asset, assetObject, place.parentRecord)) &&
+                         (!gainsCategory || assignCategory(record, place.categoryID)) &&
+                         (!(changesContent || completed) || duSaveAssetTag(env_, record, mode, false)) &&
+                         postProcessSaveAssetTag(record, asset, place);
   if (succeeded && seenRecords_) seenRecords_->insert(idOf(record));
   checkForStop(succeeded);
   return succeeded;

@@ -109,9 +109,15 @@ std::optional<CXString> stateOf(CAppEnv* env, ICatalog* catalog, ICategories* ca
 }
 
 /// Only a record that knew the asset's former state knows all of the present one.
-void followAsset(IAssetTag* record, IAssetAccess* asset, const CXString& former, const CXString& present) {
+void followAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const CXString& former,
+                 const CXString& present) {
   const auto values = queryInterface<IAssetInformation>(record);
-  if (!values || cataloging::textOf(values, record_field_uid::kAssetModificationID) != former) return;
+  if (!values) return;
+  const bool refersAnew = cataloging::followMedium(env, record, asset);
+  if (cataloging::textOf(values, record_field_uid::kAssetModificationID) != former) {
+    if (refersAnew) record->saveRecord();
+    return;
+  }
   values->setString(record_field_uid::kAssetModificationID, present);
   uint32_t created = 0;
   uint32_t modified = 0;
@@ -211,7 +217,7 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
     cataloging::AssetNotes(env, catalog).takeAgain(record, back.asset, *reference);
   }
   const auto present = stateOf(env, catalog, categories, back.asset);
-  if (former && present && *former != *present) followAsset(record, back.asset, *former, *present);
+  if (former && present && *former != *present) followAsset(env, record, back.asset, *former, *present);
   return true;
 }
 

@@ -10,6 +10,7 @@
 #include "interfaces/assets/asset_store.h"
 #include "model/record/record_list.h"
 #include "operations/dialogs/delete_records_dialog.h"
+#include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
@@ -32,6 +33,10 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
   if (!cataloger.getForceUpdate()) {
     if (!cataloger.checkAssetIsUpToDate(record.tag, record.asset, modificationID, &unchanged)) return false;
     if (unchanged) {
+      if (cataloger.completeIdentity(record.tag, record.asset) &&
+          !duSaveAssetTag(entry.env, record.tag, tWriteMetaMode::kStoreOnly, false)) {
+        return false;
+      }
       cataloger.PassOverAssetTag(record.name, kAssetIgnored);
       return true;
     }

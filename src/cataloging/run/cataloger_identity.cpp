@@ -1,0 +1,46 @@
+// Completes what identifies an asset, in records that do not have it yet.
+#include "base/error/error.h"
+#include "cataloging/run/asset_helpers.h"
+#include "cataloging/run/cataloger.h"
+#include "cataloging/run/sub_asset_links.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "operations/catalogs/environment.h"
+#include "platform/gui/composed_text.h"
+#include "services/permissions/permission_helper.h"
+
+using namespace cataloging;
+using namespace record_field_uid;
+
+namespace {
+
+bool composeName(IAssetInformation* record, const GUID& field) {
+  const auto name = textOf(record, field);
+  if (!name) return false;
+  const CXString composed = gui::composedText(*name);
+  return composed != *name && SUCCEEDED(record->setString(field, composed));
+}
+
+}  // namespace
+
+bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset) {
+  const ErrorSilencer quiet;
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (!values || !CPermissionHelper::hasPermission(sessionOf(env_), record, permission::kModifyRecords)) return false;
+  bool changed = false;
+  for (const GUID& field : {kRecordName, kAssetName, kFolderName, kVolumeName, kServerName}) {
+    changed |= composeName(values, field);
+  }
+  if (!isPlainFile(asset)) return changed;
+  if (const auto depth = referenceDepth(record); depth && followMedium(env_, record, asset)) {
+    changed = true;
+    // The references to what lies in the file begin with its own.
+    SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).updateXRefFields(record, *depth);
+  }
+  AssetBaseInfo info;
+  if (wants(values, kUnixFileIdentifier) && !hasValue(values, kUnixFileIdentifier) && GetAssetBaseInfo(asset, &info) &&
+      info.fileIdentifier) {
+    changed |= SUCCEEDED(values->setLong(kUnixFileIdentifier, static_cast<int32_t>(*info.fileIdentifier)));
+  }
+  return changed;
+}
