@@ -118,8 +118,7 @@ const ProcessStep kHandOver("handOver", [](const StepArguments&) {
 
   for (const std::string& bad : {desk.folder / "Missing.kcf", desk.folder.write("Foreign.kcf", "text")}) {
     EXPECT_EQ(RunningProgram({bad}).waitForEnd(), 0);
-    waitForWindow(kMessageTitle);
-    press("Return");
+    dismissMessage(kMessageTitle);
     waitForWindow("My Catalog");
   }
   const std::string other = desk.folder / "Other.kcf";
@@ -276,8 +275,7 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   RunningProgram third;
   desk.waitUntilShown("Album", kPictures);
   server.reset();
-  waitForWindow("Catalog Server");
-  press("Return");
+  dismissMessage("Catalog Server");
   waitForWindow("My Catalog");
   press("ctrl+q");
   EXPECT_EQ(third.waitForEnd(), 0);

@@ -89,6 +89,13 @@ void press(const std::string& keys) { xdotool({"key", keys}); }
 
 void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
 
+void dismissMessage(const std::string& title) {
+  constexpr std::chrono::milliseconds kDeafTime{1100};
+  waitForWindow(title);
+  std::this_thread::sleep_for(kDeafTime);
+  press("Return");
+}
+
 void chooseFile(const std::string& keys, const std::string& title, const std::string& path) {
   press(keys);
   chooseFile(title, path);

@@ -4,26 +4,53 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
+#include <QPointer>
+#include <QScopedValueRollback>
 #include <QThread>
 #include <QTimer>
 #include <QWidget>
+#include <QWindow>
+#include <algorithm>
 #include <bitset>
 #include <exception>
 #include <mutex>
 #include <utility>
+#include <vector>
 
 #include "platform/gui/accelerators.h"
 #include "platform/gui/application.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/typing_guard.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
 namespace {
 
+using namespace std::chrono_literals;
+
 constexpr char kBlockedProperty[] = "inputBlocked";
 
+/// So long a new message takes no keys.
+constexpr auto kDeafTime = 1000ms;
+/// What a command leaves to posted work or to a timer follows it that soon.
+constexpr auto kCommandEcho = 250ms;
+
+using Clock = std::chrono::steady_clock;
+
 std::bitset<256> gHeldKeys;
+Clock::time_point gLastKey;
+/// The last click or key that typed nothing.
+Clock::time_point gLastCommand;
+/// While a timer or posted work runs, but not the input that comes meanwhile.
+bool gRunsByItself = false;
+
+struct GuardedWindow {
+  const TypingGuard* guard;
+  QPointer<const QWidget> window;
+  Clock::time_point opened;
+};
+std::vector<GuardedWindow> gGuardedWindows;
 
 /// One call of processEvents.
 struct Step {
@@ -52,8 +79,11 @@ struct Step {
   std::exception_ptr exception;
 };
 
+enum class Cause { kInput, kNobody };
+
 /// Qt's loop cannot be unwound, so an exception waits for the end of the step and is thrown from there.
-void runGuarded(const std::function<void()>& work) {
+void runGuarded(Cause cause, const std::function<void()>& work) {
+  const QScopedValueRollback byItself(gRunsByItself, cause == Cause::kNobody);
   try {
     work();
   } catch (...) {
@@ -142,6 +172,32 @@ bool isWindowChange(const QEvent& event) {
   }
 }
 
+/// Whether the key types something where text can be typed.
+bool isTyping(const QKeyEvent& key) {
+  const bool isCommand = key.modifiers() & (Qt::AltModifier | Qt::ControlModifier | Qt::MetaModifier);
+  const bool types = !key.text().isEmpty() && key.text().front().isPrint();
+  return !isCommand && (types || key.key() == Qt::Key_Backspace);
+}
+
+/// Whether the key was meant for what the user was typing when a message opened.
+bool isStrayKey(const QObject* window, const QEvent& event) {
+  const bool isKey = event.type() == QEvent::KeyPress || event.type() == QEvent::ShortcutOverride;
+  if (!isKey || gGuardedWindows.empty()) return false;
+  const auto guarded = std::ranges::find_if(gGuardedWindows, [window](const GuardedWindow& each) {
+    return each.window && each.window->windowHandle() == window;
+  });
+  if (guarded == gGuardedWindows.end()) return false;
+  const auto& key = static_cast<const QKeyEvent&>(event);
+  return Clock::now() - guarded->opened < kDeafTime || (isTyping(key) && key.key() != Qt::Key_Space);
+}
+
+void noteInput(const QEvent& event) {
+  const bool isKey = event.type() == QEvent::KeyPress;
+  if (isKey) gLastKey = Clock::now();
+  const bool isClick = event.type() == QEvent::MouseButtonPress || event.type() == QEvent::MouseButtonRelease;
+  if (isClick || (isKey && !isTyping(static_cast<const QKeyEvent&>(event)))) gLastCommand = Clock::now();
+}
+
 void trackHeldKeys(const QEvent& event) {
   if (event.type() == QEvent::FocusOut) gHeldKeys.reset();
   if (event.type() != QEvent::KeyPress && event.type() != QEvent::KeyRelease) return;
@@ -171,6 +227,11 @@ class LoopFilter final : public QObject {
 
   static bool filterWindowEvent(QObject* window, QEvent& event) {
     trackHeldKeys(event);
+    noteInput(event);
+    if (isStrayKey(window, event)) {
+      event.accept();
+      return true;
+    }
     const MessageCode code = inputCodeOf(event);
     Step* const step = Step::current();
     if (code == MessageCode::kNone || !step || !step->hook) {
@@ -190,7 +251,7 @@ class LoopFilter final : public QObject {
     if (!*step->hook || QApplication::activePopupWidget()) return false;
 
     const InputHook* hook = std::exchange(step->hook, nullptr);
-    runGuarded([&] { (*hook)(message); });
+    runGuarded(Cause::kInput, [&] { (*hook)(message); });
     step->hook = hook;
     return true;
   }
@@ -220,7 +281,7 @@ void post(std::function<void()> work) {
   static std::mutex handOver;
   auto run = [work = std::move(work)] {
     { const std::lock_guard handedOver(handOver); }
-    runGuarded(work);
+    runGuarded(Cause::kNobody, work);
     noteWork(MessageCode::kWakeUp);
   };
   const std::lock_guard lock(handOver);
@@ -229,6 +290,20 @@ void post(std::function<void()> work) {
 
 bool isKeyHeld(uint16_t virtualKey) {
   return virtualKey != kVirtualNone && virtualKey < gHeldKeys.size() && gHeldKeys[virtualKey];
+}
+
+std::chrono::milliseconds timeSinceKey() {
+  return std::chrono::duration_cast<std::chrono::milliseconds>(Clock::now() - gLastKey);
+}
+
+TypingGuard::TypingGuard(const QWidget* window) {
+  LoopFilter::install();
+  const auto now = Clock::now();
+  if (gRunsByItself && now - gLastCommand > kCommandEcho) gGuardedWindows.push_back({this, window, now});
+}
+
+TypingGuard::~TypingGuard() {
+  std::erase_if(gGuardedWindows, [this](const auto& each) { return each.guard == this; });
 }
 
 void setInputBlocked(QWidget* widget, bool blocked) {
@@ -272,7 +347,7 @@ QTimer& Timer::native() {
   if (timer_) return *timer_;
   ensureApplication();
   timer_ = new QTimer(qApp);
-  if (callback_) timer_->callOnTimeout([callback = callback_] { runGuarded(callback); });
+  if (callback_) timer_->callOnTimeout([callback = callback_] { runGuarded(Cause::kNobody, callback); });
   return *timer_;
 }
 

@@ -7,6 +7,7 @@
 
 #include "platform/gui/application.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/typing_guard.h"
 #include "platform/gui/widget.h"
 
 namespace gui {
@@ -66,6 +67,7 @@ BoxAnswer showMessageBox(const MessageBox& box) {
   // The owner may be closed while the box is open, and then takes the box with it.
   const QPointer<QMessageBox> native = new QMessageBox(iconOf(box.icon), toQt(box.title), text, set.buttons, owner);
   native->setTextFormat(Qt::PlainText);
+  const TypingGuard guard(native);
   const int button = native->exec();
   delete native;
   return answerOf(button, set.declining);

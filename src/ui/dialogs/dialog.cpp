@@ -6,9 +6,11 @@
 #include "framework/app/application.h"
 #include "framework/controls/control.h"
 #include "framework/controls/default_button.h"
+#include "framework/controls/native_button.h"
 #include "framework/controls/radio_button_group.h"
 #include "framework/windows/mdi_main_window.h"
 #include "platform/gui/application.h"
+#include "platform/gui/typing_guard.h"
 #include "ui/dialogs/control_maker.h"
 #include "ui/dialogs/dialog_loader.h"
 #include "ui/dialogs/item_cache.h"
@@ -105,6 +107,10 @@ int32_t CUI_Dialog::DoModalDialog() {
   ZT_Window* window = GetWindow();
   if (window->GetLatentTarget() == window) window->SetLatentTarget(FirstTarget());
   {
+    // Where there is something to type or to choose, a stray key does no harm.
+    std::optional<gui::TypingGuard> guard;
+    ZT_M_Commander* const target = window->GetLatentTarget();
+    if (target == window || dynamic_cast<ZT_NativeButton*>(target)) guard.emplace(window->GetShell()->native());
     const RunningScope running(*this);
     RunSteps();
   }

@@ -204,7 +204,7 @@ TEST_F(Dialog, AWorkerAsksThroughTheMainThread) {
   ProductInfo product = testProductInfo();
   product.hasUI = true;
   updSetInfo(product);
-  const WhenDialogShows user([](CUI_Dialog&) { pressKey("Return"); });
+  const WhenDialogShows user([](CUI_Dialog& shown) { clickItem(shown, kDialogOK); });
   std::optional<DialogLabel> answer;
   const std::jthread worker([&] {
     const DialogLabel pressed = dlgShowDialog(kDlgIconWarning, "Go on?", kDlgOK, kDlgCancel);
@@ -213,6 +213,30 @@ TEST_F(Dialog, AWorkerAsksThroughTheMainThread) {
   ASSERT_TRUE(runUntil([&] { return answer.has_value(); }));
   EXPECT_EQ(answer, kDlgOK);
   updSetInfo(testProductInfo());
+}
+
+TEST_F(Dialog, AMessageThatOpensByItselfIsNotAnsweredByWhatSomebodyTypes) {
+  constexpr std::chrono::milliseconds kLongAfterCommands{300};
+  constexpr std::chrono::milliseconds kLaterThanTyping{1100};
+  std::optional<DialogLabel> answer;
+  bool waited = false;
+  gui::Timer later([&waited] {
+    waited = true;
+    typeText(u"y");
+    pressKey("Alt+N");
+  });
+  const WhenDialogShows user([&](CUI_Dialog&) {
+    typeText(u"y");
+    pressKey("Return");
+    later.startOnce(kLaterThanTyping);
+  });
+  const auto start = std::chrono::steady_clock::now();
+  gui::Timer byItself([&] { answer = dlgShowDialog(kDlgIconQuestion, "Save?", kDlgYes, kDlgNo); });
+  byItself.startOnce(kLongAfterCommands);
+  ASSERT_TRUE(runUntil([&] { return answer.has_value(); }));
+  // On a machine that stood still meanwhile, Return came late enough to be an answer.
+  EXPECT_TRUE(waited || std::chrono::steady_clock::now() - start > std::chrono::seconds(1));
+  EXPECT_EQ(answer, waited ? kDlgNo : kDlgYes);
 }
 
 TEST_F(Dialog, AMessageBoxShowsItsText) {

@@ -11,6 +11,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
+#include "platform/gui/typing_guard.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 
@@ -25,8 +26,8 @@ constexpr auto kLoadingPause = 4ms;
 constexpr auto kChangeDelay = 150ms;
 /// Many items are compared anew only when nothing has changed for so long.
 constexpr auto kPauseForMany = 400ms;
-/// A change may lead to a question, which should not come for each of a burst.
-constexpr auto kChangeDelayWhileEditing = 2000ms;
+/// A change may lead to a question, which should come neither for each of a burst nor in the middle of a sentence.
+constexpr auto kPauseWhileEditing = 2000ms;
 
 CRefPtr<CPreferences> preferencesOf(const CCollectionData& data) {
   CRefPtr<CPreferences> preferences;
@@ -186,8 +187,7 @@ void CInfoContents::ContinueLoading() {
 // ---- Changes made elsewhere
 
 void CInfoContents::OnOutsideChange() {
-  if (!std::exchange(changesWait_, true))
-    changeTimer_.startOnce(IsModified() ? kChangeDelayWhileEditing : kChangeDelay);
+  if (!std::exchange(changesWait_, true)) changeTimer_.startOnce(IsModified() ? kPauseWhileEditing : kChangeDelay);
 }
 
 bool CInfoContents::CollectChanges() {
@@ -230,6 +230,8 @@ void CInfoContents::DropDeletedEdits() {
 
 /// While others change one record after the other, a long comparison would begin again and again.
 void CInfoContents::FollowChanges() {
+  const auto sinceKey = gui::timeSinceKey();
+  if (IsModified() && sinceKey < kPauseWhileEditing) return changeTimer_.startOnce(kPauseWhileEditing - sinceKey);
   const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;
   if (comparesMany && CollectChanges()) return changeTimer_.startOnce(kPauseForMany);
   ApplyPendingChanges();

@@ -56,7 +56,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool HasInvalidEdits() const;
   void ResetModified();
   void ApplyMetadataTemplate(const CPrefsFieldList& values);
-  /// After a failure or a cancel the edits are still there.
+  /// After a failure or a cancel the edits are still there. Asks first when others have changed the items meanwhile.
   bool SaveChanges();
   /// Lets the user save or discard any edits. False when they stay.
   bool ConfirmSaveChanges(info::Text question = info::Text::kAskSave);
@@ -104,6 +104,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   // info_contents_saving.cpp
   std::vector<CInfoItem*> ModifiedRows() const;
+  bool StoreChanges();
   bool CheckAndStore();
   std::optional<SaveMode> AskSaveMode() const;
   bool StoreItems(SaveMode mode);

@@ -84,7 +84,7 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
           : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
   busy_ = false;
-  if (answer == &save) return SaveChanges();
+  if (answer == &save) return StoreChanges();
   if (answer != &discard) return false;
   ResetModified();
   ReloadValues();
@@ -93,6 +93,16 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
 
 bool CInfoContents::SaveChanges() {
   if (busy_) return false;
+  DropDeletedEdits();
+  // The question that has waited for a pause.
+  if (IsModified() && IsShown(changes_.items.touched)) {
+    ApplyPendingChanges();
+    return !IsModified();
+  }
+  return StoreChanges();
+}
+
+bool CInfoContents::StoreChanges() {
   DropDeletedEdits();
   busy_ = true;
   const bool saved = CheckAndStore();

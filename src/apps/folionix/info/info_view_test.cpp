@@ -502,6 +502,20 @@ TEST_F(InfoViewTest, EditsOutliveASaveThatFindsNothingToSaveTo) {
   EXPECT_TRUE(info::hasOrphanedEdits(*desk->window));
 }
 
+TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
+  add("a");
+  reopen();
+  desk->show({0});
+  type(kCaption, u"Harbour");
+  const ShownItem item = stored(0);
+  ASSERT_TRUE(item.write(kCaption, CXString("theirs")) && item.store());
+  command(kCmd_SaveChanges, kCancel);
+  EXPECT_EQ(storedText(0, kCaption), "theirs");
+  EXPECT_EQ(shownText(kCaption), "Harbour");
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_EQ(storedText(0, kCaption), "Harbour");
+}
+
 TEST_F(InfoViewTest, EditsGoWithARecordThatIsDeleted) {
   add("a");
   add("b");

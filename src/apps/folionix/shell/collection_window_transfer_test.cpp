@@ -144,7 +144,7 @@ TEST_F(Windows, RecordsOfAnotherCatalogAreImportedAfterAQuestion) {
   CCollectionWindow* target = open(second);
   select(source, {1, 3});
   source->DoMenuCommand(kCmd_Copy);
-  const WhenDialogShows answer([](CUI_Dialog&) { pressKey("Return"); });
+  const WhenDialogShows answer([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
   target->DoMenuCommand(kCmd_Paste);
   EXPECT_TRUE(runUntil([&] { return namesIn(target) == "bd"; }));
   EXPECT_EQ(namesIn(source), "abcd");
@@ -162,7 +162,7 @@ TEST_F(Windows, AMixedPasteTellsOfTheRecordsThatItLeavesOut) {
   select(source, {0});
   source->DoMenuCommand(kCmd_Copy);
   {
-    const WhenDialogShows answer([](CUI_Dialog&) { pressKey("Return"); });
+    const WhenDialogShows answer([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
     target->DoMenuCommand(kCmd_Paste);
     ASSERT_TRUE(runUntil([&] { return namesIn(target) == "a"; }));
   }
@@ -180,7 +180,7 @@ TEST_F(Windows, TakeNoInputWhileTheirCatalogIsCompacted) {
   const auto watch = makeObject<CompactionWatch>(*window);
   const auto source = shell::databaseOf(window->GetCatalogAt(0)).as<IUpdateSource>();
   ASSERT_EQ(source->addListener(INotifyDBProperties::kIID, static_cast<INotifyDBProperties*>(watch.get())), S_OK);
-  const WhenDialogShows answer([](CUI_Dialog&) { pressKey("Return"); });
+  const WhenDialogShows answer([](CUI_Dialog& dialog) { clickItem(dialog, kDialogOK); });
   window->DoMenuCommand(kCmd_CompactCatalog);
   EXPECT_EQ(watch->tookInput, false);
   EXPECT_FALSE(window->IsInputBlocked());
