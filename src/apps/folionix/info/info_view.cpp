@@ -6,6 +6,7 @@
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_header.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/records/record_list_view.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/resources/module_resources.h"
@@ -92,12 +93,32 @@ void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
     return items;
   };
   std::vector<tRecordRec> selected = wanted();
-  if (selected == GetShownItems().ids()) return;
+  if (selected == GetShownItems().ids() || contents_->IsBusy()) return;
   if (contents_->IsModified()) {
-    if (!contents_->ConfirmSaveChanges()) return;
+    // What could not be selected again is no reason to ask again.
+    if (selected == keptSelection_) return;
+    if (!contents_->ConfirmSaveChanges()) {
+      SelectShownItems();
+      keptSelection_ = wanted();
+      return;
+    }
     selected = wanted();
   }
+  keptSelection_.reset();
   contents_->ShowItems(std::move(selected));
+}
+
+/// Whoever goes on editing sees what, and commands go to the same items.
+void CInfoView::SelectShownItems() {
+  const std::vector<tRecordRec>& items = GetShownItems().ids();
+  if (GetShownItems().areRecords()) {
+    CRecordView* records = window_.GetCurrentRecordView();
+    if (records && records->GetRecordList()) records->GetRecordList()->SelectRecords(items);
+  } else if (CTreeView* tree = Tree()) {
+    std::vector<CategoryKey> keys;
+    for (const tRecordRec& item : items) keys.push_back({item.recordID, item.catalogID});
+    tree->SelectEntries(keys);
+  }
 }
 
 bool CInfoView::SwitchViewSet(const CXString& name) {

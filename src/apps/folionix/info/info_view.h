@@ -27,7 +27,8 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
 
   /// Without items it shows the first record or category there is.
   void ShowRecords(std::vector<tRecordRec> items);
-  /// Without `force`, only if the user's preferences want it. Unsaved edits that the user keeps stay shown.
+  /// Without `force`, only if the user's preferences want it. Unsaved edits that the user keeps stay shown, and their
+  /// items are selected again.
   void SyncToSelection(bool force, WithoutSelection otherwise = WithoutSelection::kNothing);
 
   const CXString& GetViewSetName() const { return viewSetName_; }
@@ -44,6 +45,7 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
 
  private:
   void SetTargetSelf() override { SwitchTarget(contents_); }
+  void SelectShownItems();
   bool IsInOwnWindow() const;
   /// Null for a window without its category pane.
   CTreeView* Tree() const;
@@ -63,4 +65,6 @@ class CInfoView final : public ZT_View, public ZT_M_Commander, public ZT_M_Liste
   CInfoHeader* header_;
   CInfoContents* contents_;
   CXString viewSetName_;
+  /// What was selected when the user last kept unsaved edits.
+  std::optional<std::vector<tRecordRec>> keptSelection_;
 };

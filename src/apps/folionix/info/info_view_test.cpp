@@ -204,6 +204,7 @@ TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
   reopen();
   desk->show({0});
   type(kDescription, u"edited");
+  const auto selection = [&] { return CInfoView::SelectionOf(*desk->window, LayoutKind::kRecords); };
   const auto selectAndAnswer = [&](int32_t position, int32_t answer) {
     bool asked = false;
     const WhenDialogShows user([&](CUI_Dialog& dialog) {
@@ -226,13 +227,14 @@ TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
   EXPECT_EQ(storedText(1, kDescription), "-");
   EXPECT_EQ(storedText(0, kDescription), "first");
 
-  // What was kept belongs to the records that were shown; once it is saved, the selected ones are.
-  desk->show({0});
-  type(kDescription, u"kept");
+  // Who keeps editing has the same records selected.
+  desk->show({0, 1});
+  type(kCaption, u"kept");
   selectAndAnswer(1, kCancel);
+  EXPECT_TRUE(desk->runUntil([&] { return desk->view().GetShownItems().ids() == selection(); }));
+  EXPECT_EQ(selection().size(), 2u);
   desk->window->DoMenuCommand(kCmd_SaveChanges);
-  EXPECT_EQ(storedText(0, kDescription), "kept");
-  EXPECT_TRUE(desk->runUntil([&] { return shownText(kDescription) == ""; }));
+  EXPECT_EQ(storedText(0, kCaption), "kept");
 
   // By the time of the question, a search may have left the record out.
   desk->show({0});
