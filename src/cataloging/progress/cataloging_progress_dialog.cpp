@@ -271,11 +271,6 @@ void CCatalogingProgressDialog::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_Control && message.GetMessage() == kDialogCancel) cancel();
 }
 
-bool CCatalogingProgressDialog::OKToCloseDialog() {
-  cancel();
-  return false;
-}
-
 void CCatalogingProgressDialog::cancel() {
   canceled_ = true;
   EnableItem(kDialogCancel, false);

@@ -35,7 +35,8 @@ class CCatalogingProgressDialog final : public CUI_Dialog {
   void updateAllValues();
   void pumpMessages();
   void ListenForMessage(ZT_Message& message) override;
-  bool OKToCloseDialog() override;
+  /// Only the button ends a run. Who closes a window wants it out of the way, and may minimize this one.
+  bool OKToCloseDialog() override { return false; }
 
  private:
   using Clock = std::chrono::steady_clock;

@@ -25,6 +25,10 @@ TEST_F(CatalogingProgressDialog, ShowsWhatIsPushedAndCancels) {
 
   EXPECT_FALSE(ZT_Desktop::Instance()->ModalWindowOpen());
   settleEvents();
+  EXPECT_FALSE(dialog->GetWindow()->GetWindowProperty().GetShellStyle().closeBox);
+  clickCloseBox(*dialog->GetWindow()->GetShell());
+  settleEvents();
+  EXPECT_FALSE(progress.getCanceled());
   clickItem(*dialog, kDialogCancel);
   settleEvents();
   EXPECT_TRUE(progress.getCanceled());
