@@ -104,8 +104,6 @@ void chooseFile(const std::string& keys, const std::string& title, const std::st
 void chooseFile(const std::string& title, const std::string& path) {
   waitForWindow(title);
   press("ctrl+a");
-  // Qt's dialog selects each folder that is typed on the way, and on a busy machine may leave one selected, which
-  // Return then enters. Behind a mark, the text names nothing until it is whole.
-  type('!' + path);
-  for (const char* key : {"Home", "Delete", "Return"}) press(key);
+  type(path);
+  press("Return");
 }

@@ -1,5 +1,6 @@
 #include "framework/files/file_request.h"
 
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QButtonGroup>
 #include <QDialogButtonBox>
@@ -8,6 +9,7 @@
 #include <QFileSystemModel>
 #include <QGridLayout>
 #include <QHeaderView>
+#include <QItemSelectionModel>
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
@@ -48,6 +50,34 @@ QStringList nameFilters(const std::vector<FileType>& types) {
   }
   return filters;
 }
+
+/// Qt selects what is named on the way while a path is typed, prefers that to the typed text, and may answer both.
+class FileDialog final : public QFileDialog {
+ public:
+  explicit FileDialog(QWidget* parent) : QFileDialog(parent) {}
+
+  /// From when on Qt's own widgets are there, if it uses them.
+  void preferTypedNames() {
+    name_ = findChild<QLineEdit*>("fileNameEdit");
+    for (const char* view : {"listView", "treeView"}) {
+      if (auto* list = findChild<QAbstractItemView*>(view)) list_ = list;
+    }
+    if (!name_ || !list_) return;
+    connect(name_, &QLineEdit::textEdited, this, [this] { typed_ = true; });
+    connect(list_->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            [this] { typed_ = typed_ && name_->hasFocus(); });
+  }
+
+ private:
+  void accept() override {
+    if (typed_ && !name_->text().isEmpty()) list_->selectionModel()->clearSelection();
+    QFileDialog::accept();
+  }
+
+  QLineEdit* name_ = nullptr;
+  QAbstractItemView* list_ = nullptr;
+  bool typed_ = false;
+};
 
 void configure(QFileDialog& dialog, const FileRequest& request) {
   constexpr QFileDialog::FileMode kModes[] = {QFileDialog::ExistingFile, QFileDialog::ExistingFiles,
@@ -123,8 +153,9 @@ FileAnswer askForFiles(const FileRequest& request) {
   gui::ensureApplication();
   const QWidget* owner = request.owner ? request.owner->native() : nullptr;
   // The owner may be closed while the dialog is open, and then takes the dialog with it.
-  const QPointer<QFileDialog> dialog = new QFileDialog(owner ? owner->window() : QApplication::activeWindow());
+  const QPointer<FileDialog> dialog = new FileDialog(owner ? owner->window() : QApplication::activeWindow());
   configure(*dialog, request);
+  dialog->preferTypedNames();
   widenColumns(*dialog);
   const QButtonGroup* choices = addChoices(*dialog, request);
   addFolderButton(*dialog, request.folderButton);
@@ -132,7 +163,7 @@ FileAnswer askForFiles(const FileRequest& request) {
   if (result != QDialog::Rejected && dialog) {
     const QStringList paths =
         result == kFolderChosen ? QStringList(folderMeant(*dialog).value_or(QString())) : dialog->selectedFiles();
-    for (const QString& path : paths) answer.paths.emplace_back(path.toStdU16String());
+    for (const QString& path : paths) answer.paths.emplace_back(QDir::cleanPath(path).toStdU16String());
     if (choices->checkedButton()) answer.choice = choices->checkedId();
     // A folder that one question has asked for, such as that of the programs, is no place for the next to start in.
     if (request.folder.isEmpty() && !paths.isEmpty()) lastFolder() = QFileInfo(paths.front()).absolutePath();
