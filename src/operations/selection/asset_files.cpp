@@ -3,12 +3,15 @@
 #include <algorithm>
 
 #include "base/error/error.h"
+#include "base/file/path.h"
+#include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/assets/opi_processor.h"
+#include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/plugins/plug_in_ids.h"
@@ -151,4 +154,25 @@ std::optional<osFileSpec> localFilePath(IAssetAccess* asset) {
   osFileSpec path;
   if (!file || FAILED(file->GetPath(&path))) return std::nullopt;
   return path;
+}
+
+std::optional<std::string> referencedFile(CAppEnv* env, IAssetTag* record) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAsset> asset;
+  int32_t levels = 0;
+  int32_t count = 0;
+  if (FAILED(record->createAsset(env->assetStoreMgr, asset.out())) || FAILED(asset->GetLevelCount(&levels)) ||
+      levels != 1 || FAILED(asset->GetRefCount(0, &count))) {
+    return std::nullopt;
+  }
+  for (int32_t index = 0; index < count; ++index) {
+    CInterfacePtr<IAssetRef> reference;
+    CXString kind;
+    CXString path;
+    if (SUCCEEDED(asset->GetRef(0, index, reference.out())) && reference.as<IWinFileAssetRef>() &&
+        SUCCEEDED(reference->GetDisplayName(&kind, &path))) {
+      return nativePath(path);
+    }
+  }
+  return std::nullopt;
 }

@@ -3,6 +3,7 @@
 
 #include <optional>
 #include <span>
+#include <string>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -63,3 +64,5 @@ void discardAsset(IAssetAccess* asset);
 /// Only an asset with versions needs the right. A denial is reported.
 bool checkTransferPermission(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset);
 std::optional<osFileSpec> localFilePath(IAssetAccess* asset);
+/// Where the record's file lies or lay; nothing for an asset inside another one.
+std::optional<std::string> referencedFile(CAppEnv* env, IAssetTag* record);

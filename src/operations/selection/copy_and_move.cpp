@@ -7,7 +7,6 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset.h"
-#include "interfaces/assets/asset_ref.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/values/progress.h"
@@ -52,26 +51,6 @@ class Placement {
   AssetCopy copy_;
 };
 
-/// Where the record's file lies or lay; nothing for an asset inside another one.
-std::optional<CXString> referencedFile(const SelectedRecord& record) {
-  const ErrorSilencer quiet;
-  CInterfacePtr<IAsset> asset;
-  int32_t levels = 0;
-  int32_t count = 0;
-  if (FAILED(record.tag->createAsset(record.env->assetStoreMgr, asset.out())) ||
-      FAILED(asset->GetLevelCount(&levels)) || levels != 1 || FAILED(asset->GetRefCount(0, &count))) {
-    return std::nullopt;
-  }
-  for (int32_t index = 0; index < count; ++index) {
-    CInterfacePtr<IAssetRef> reference;
-    CXString path;
-    if (FAILED(asset->GetRef(0, index, reference.out()))) continue;
-    const auto file = reference.as<IWinFileAssetRef>();
-    if (file && SUCCEEDED(file->GetPath(&path))) return path;
-  }
-  return std::nullopt;
-}
-
 /// A move copies first and deletes last, so that the record names a whole file at every moment. Related files stay
 /// with their asset when that cannot be moved.
 class Move {
@@ -87,7 +66,7 @@ class Move {
     }
     if (record.related) return true;
 
-    const auto formerPath = referencedFile(record);
+    const auto formerPath = referencedFile(record.env, record.tag);
     const auto files = placement.files();
     if (!areSettled(files) || !pointAt(record, record.tag, placement.assetCopy(), true)) {
       pointBack(record, files);
@@ -104,7 +83,7 @@ class Move {
 
   /// Whether the record's file has moved already, with another record. Then it follows.
   bool follow(const SelectedRecord& record) {
-    const auto path = moved_.empty() ? std::nullopt : referencedFile(record);
+    const auto path = moved_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
     const auto moved = path ? moved_.find(*path) : moved_.end();
     if (moved == moved_.end() || !selection::require(record, permission::kModifyRecords) ||
         !pointAt(record, record.tag, moved->second->files.front().copy, false)) {
@@ -173,7 +152,7 @@ class Move {
     sources_.add(record.catalog, std::move(copies), {});
   }
 
-  void keepSource(const MovedFile& moved, const std::optional<CXString>& path) {
+  void keepSource(const MovedFile& moved, const std::optional<std::string>& path) {
     uerCollectLastError(moved.records.front().name);
     failures += static_cast<int32_t>(moved.records.size());
     if (path) moved_.erase(*path);
@@ -190,7 +169,7 @@ class Move {
   }
 
   SourceRemoval sources_;
-  std::map<CXString, std::shared_ptr<MovedFile>> moved_;
+  std::map<std::string, std::shared_ptr<MovedFile>> moved_;
 };
 
 CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* catalog, int32_t categoryID) {

@@ -11,6 +11,7 @@
 #include "base/error/error_state.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -25,6 +26,7 @@
 #include "operations/saving/related_records.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/linked_url.h"
+#include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_test_support.h"
 #include "operations/selection/versions.h"
 #include "platform/com/com_object.h"
@@ -381,6 +383,60 @@ TEST_F(SelectionTest, ImportedFolderCategoriesAreUsedForCataloging) {
   catalogInto(first, "b.txt");
   ASSERT_OK(tree->findWindowsDirectoryCategory(files.path(), &folder));
   EXPECT_EQ(folder, imported);
+}
+
+TEST_F(SelectionTest, OneLocatedFileLeadsToTheOthersOfItsFolder) {
+  ICategories* const tree = first.collection->peekICategories();
+  std::filesystem::create_directories(files / "old/trip/day");
+  for (const char* name : {"old/trip/a.txt", "old/trip/day/b.txt", "old/c.txt"}) files.write(name, "text");
+  CInterfacePtr<IAssetAccessCollection> assets;
+  require(duGetIAssetAccessCollection(file(files / "old"), assets.out()));
+  require(CCataloger(env, first.catalog, tree)
+              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  int32_t trip = 0;
+  int32_t categories = 0;
+  ASSERT_OK(tree->findWindowsDirectoryCategory(files / "old/trip", &trip));
+  ASSERT_OK(tree->countCategories(false, &categories));
+
+  const auto recordOf = [&](const std::string& name) {
+    SelectedRecord record{.session = session, .env = env, .catalog = first.catalog, .categories = tree};
+    for (int32_t id = 1; id < 10 && !record.tag; ++id) {
+      CInterfacePtr<IAssetTag> tag;
+      const ErrorSilencer mayHaveNone;
+      if (SUCCEEDED(first.collection->peekIAssetTagCollection()->getAssetTagByID(id, nullptr, tag.out())) &&
+          referencedFile(env, tag) == files / name) {
+        record.tag = tag;
+      }
+    }
+    require(record.tag);
+    return record;
+  };
+  const SelectedRecord located = recordOf("old/trip/a.txt");
+  const SelectedRecord inside = recordOf("old/trip/day/b.txt");
+  const SelectedRecord above = recordOf("old/c.txt");
+  std::filesystem::rename(files / "old", files / "new");
+  RelocatedFiles relocated;
+  EXPECT_FALSE(relocated.find(inside));
+  const AssetPtr chosen = file(files / "new/trip/a.txt");
+  relocated.add(located, chosen);
+  require(CCataloger(env, first.catalog, tree).UpdateAssetRef(located.tag, chosen, false));
+  for (const auto& [record, name] : {std::pair(&inside, "new/trip/day/b.txt"), std::pair(&above, "new/c.txt")}) {
+    const AssetPtr found = relocated.find(*record);
+    ASSERT_TRUE(found);
+    EXPECT_EQ(localFilePath(found), osFileSpec(files / name));
+  }
+
+  int32_t moved = 0;
+  int32_t now = 0;
+  ASSERT_OK(tree->findWindowsDirectoryCategory(files / "new/trip", &moved));
+  ASSERT_OK(tree->countCategories(false, &now));
+  EXPECT_EQ(moved, trip);
+  EXPECT_EQ(now, categories);
+  uint32_t size = 0;
+  ASSERT_OK(tree->getBinarySize(trip, category_field_uid::kFolderReference, &size));
+  std::vector<uint8_t> reference(size);
+  ASSERT_OK(tree->getBinaryValue(trip, category_field_uid::kFolderReference, reference.data(), size, &size));
+  EXPECT_EQ(localFilePath(cataloging::accessOf(cataloging::loadAsset(env, reference))), osFileSpec(files / "new/trip"));
 }
 
 TEST_F(SelectionTest, AnXMLReferenceLeadsBackToItsFile) {

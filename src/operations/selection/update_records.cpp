@@ -13,6 +13,7 @@
 #include "operations/saving/record_saving.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/record_values.h"
+#include "operations/selection/relocated_files.h"
 #include "operations/selection/selection_helper.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -49,6 +50,22 @@ bool updateOrRecatalogRecord(const tCatalogerListEntry& entry, const SelectedRec
   return SUCCEEDED(entry.env->assetStoreMgr->NewAsset(asset.out())) &&
          SUCCEEDED(asset->SetFromAssetAccess(record.asset)) &&
          cataloger.UpdateAssetInCatalog(record.tag, asset, modificationID, &unchanged);
+}
+
+/// The user is asked last.
+AssetPtr locateAsset(const SelectedRecord& record, const RelocatedFiles& relocated) {
+  {
+    const ErrorSilencer mayBeMissing;
+    if (AssetPtr inPlace = cataloging::accessOf(record.env, record.tag)) return inPlace;
+    if (AssetPtr moved = relocated.find(record)) return moved;
+    if (AssetPtr inserted = cataloging::accessOf(record.env, record.tag, resolve_flag::kMayAskUser)) return inserted;
+  }
+  AssetPtr chosen;
+  if (updGetProductHasUI()) {
+    const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
+    record.env->assetStoreMgr->GetAssetAccess(access_flag::kFile, prompt, chosen.out());
+  }
+  return chosen;
 }
 
 }  // namespace
@@ -144,26 +161,21 @@ bool CSelectionHelper::UpdateOrRecatalogSelectedAssetTags_Common(Catalogers& cat
 }
 
 bool CSelectionHelper::UpdateSelectedAssetReferences() {
-  return DoOnSelectionHelper(
-      {SelectionText::kUpdating, 0, [this](const SelectedRecord& record) { return UpdateAssetReference(record); }});
+  RelocatedFiles relocated;
+  return DoOnSelectionHelper({SelectionText::kUpdating, 0, [&](const SelectedRecord& record) {
+                                SelectedRecord located = record;
+                                located.asset = locateAsset(record, relocated);
+                                if (located.asset) relocated.add(record, located.asset);
+                                return UpdateAssetReference(located);
+                              }});
 }
 
 bool CSelectionHelper::UpdateAssetReference(const SelectedRecord& record) {
-  IAssetStoreMgr* const stores = record.env->assetStoreMgr;
-  AssetPtr access;
-  {
-    const ErrorSilencer mayBeMissing;
-    CInterfacePtr<IAsset> asset;
-    if (SUCCEEDED(record.tag->createAsset(stores, asset.out())))
-      asset->GetAssetAccess(resolve_flag::kMayAskUser, access.out());
+  if (record.asset) {
+    CCataloger cataloger(record.env, record.catalog, record.categories);
+    return cataloger.UpdateAssetRef(record.tag, record.asset, false);
   }
-  if (!access && !updGetProductHasUI()) return fail(Error::kFileNotFound, record.assetName);
-  if (!access) {
-    const CXString prompt = CXString::formatted(moduleString(SelectionText::kLocateAsset), record.assetName);
-    stores->GetAssetAccess(access_flag::kFile, prompt, access.out());
-  }
-  if (access)
-    return CCataloger(record.env, record.catalog, record.categories).UpdateAssetRef(record.tag, access, false);
+  if (!updGetProductHasUI()) return fail(Error::kFileNotFound, record.assetName);
 
   cancelled_ =
       GetWorkingList().size() < kRecordsWorthAsking ||

@@ -1,0 +1,84 @@
+#include "operations/selection/relocated_files.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "cataloging/run/asset_helpers.h"
+#include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/fields/built_in_fields.h"
+#include "interfaces/users/permission_names.h"
+#include "model/session/app_env.h"
+#include "platform/system/file_system.h"
+#include "platform/system/folders.h"
+#include "services/permissions/permission_helper.h"
+
+namespace {
+
+AssetPtr accessTo(CAppEnv* env, const std::string& path) {
+  AssetPtr access;
+  env->assetStoreMgr->CreateFileAssetAccess(path, access.out());
+  return access;
+}
+
+/// False when the category may not be changed, or another one stands for the folder already.
+bool pointCategoryAt(const SelectedRecord& record, int32_t category, const std::string& folder) {
+  ICategories& categories = *record.categories;
+  int32_t other = 0;
+  const auto reference = cataloging::saveAsset(cataloging::assetOf(record.env, accessTo(record.env, folder)));
+  if (!reference || SUCCEEDED(categories.findWindowsDirectoryCategory(folder, &other)) ||
+      !CPermissionHelper::hasPermission(record.session, &categories, category, permission::kModifyCategories) ||
+      FAILED(categories.setWindowsFolder(category, folder))) {
+    return false;
+  }
+  categories.setBinaryValue(category, category_field_uid::kFolderReference, reference->data(),
+                            static_cast<uint32_t>(reference->size()));
+  return true;
+}
+
+void moveCategories(const SelectedRecord& record, std::string from, std::string to) {
+  while (from != to && !platform::exists(from)) {
+    int32_t category = 0;
+    if (SUCCEEDED(record.categories->findWindowsDirectoryCategory(from, &category)) &&
+        !pointCategoryAt(record, category, to)) {
+      return;
+    }
+    // Only under the same name does a folder tell where the one around it is.
+    if (platform::fileName(from) != platform::fileName(to)) return;
+    from = platform::parentPath(from);
+    to = platform::parentPath(to);
+  }
+}
+
+}  // namespace
+
+AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
+  const ErrorSilencer quiet;
+  const auto former = moves_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
+  if (!former) return nullptr;
+  for (const Move& move : moves_) {
+    if (!former->starts_with(move.from)) continue;
+    const std::string path = move.to + former->substr(move.from.size());
+    if (platform::exists(path) && !platform::isFolder(path)) return accessTo(record.env, path);
+  }
+  return nullptr;
+}
+
+void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
+  const ErrorSilencer quiet;
+  const auto former = referencedFile(record.env, record.tag);
+  const auto file = localFilePath(located);
+  if (!former || !file) return;
+  std::string from = platform::parentPath(*former);
+  std::string to = platform::parentPath(nativePath(*file));
+  if (from == to) return;
+  moveCategories(record, from, to);
+
+  while (from != "/" && to != "/" && platform::fileName(from) == platform::fileName(to)) {
+    from = platform::parentPath(from);
+    to = platform::parentPath(to);
+  }
+  const auto withSlash = [](const std::string& folder) { return folder.ends_with('/') ? folder : folder + '/'; };
+  const Move move{withSlash(from), withSlash(to)};
+  if (std::ranges::find(moves_, move) == moves_.end()) moves_.insert(moves_.begin(), move);
+}

@@ -1,0 +1,27 @@
+// Finds the files of a folder that has been renamed, or whose disk is mounted elsewhere, once the user has located one
+// of them. It serves one run.
+#pragma once
+
+#include <string>
+#include <vector>
+
+#include "operations/selection/asset_files.h"
+#include "operations/selection/selected_record.h"
+
+class RelocatedFiles {
+ public:
+  /// The record's file, if it lies where the located ones are; null otherwise, without an error.
+  AssetPtr find(const SelectedRecord& record) const;
+  /// Comes before the record is told of its file. The categories of folders that have gone follow to where the file is
+  /// now, or it would get new ones.
+  void add(const SelectedRecord& record, IAssetAccess* located);
+
+ private:
+  struct Move {
+    std::string from;
+    std::string to;
+    bool operator==(const Move&) const = default;
+  };
+
+  std::vector<Move> moves_;
+};
