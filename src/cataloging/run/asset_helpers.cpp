@@ -1,11 +1,9 @@
 #include "cataloging/run/asset_helpers.h"
 
-#include <unistd.h>
-
 #include <cerrno>
 
 #include "base/error/error.h"
-#include "base/file/file_operations.h"
+#include "base/file/path.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "cataloging/run/cataloging_error.h"
@@ -15,8 +13,19 @@
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
+#include "platform/system/file.h"
 
 namespace cataloging {
+namespace {
+
+/// Nothing for what is no file of the file system.
+std::optional<CXString> pathOf(IAssetAccess* asset) {
+  const auto file = queryInterface<IWinFileAssetAccess>(asset);
+  CXString path;
+  return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(path) : std::nullopt;
+}
+
+}  // namespace
 
 std::optional<CXString> getAssetName(IAssetAccess* asset) {
   CXString name;
@@ -49,10 +58,21 @@ bool isSameAsset(IAssetAccess* a, IAssetAccess* b) {
 bool isPlainFile(IAssetAccess* asset) { return queryInterface<IWinFileAssetAccess>(asset) != nullptr; }
 
 bool checkMayRead(IAssetAccess* asset) {
-  const auto file = queryInterface<IWinFileAssetAccess>(asset);
-  CXString path;
-  const bool denied = file && SUCCEEDED(file->GetPath(&path)) && _access_unicode(path, R_OK) != 0 && errno == EACCES;
-  return !denied || reportError(CatalogingError::kFileUnreadable, path);
+  const auto path = pathOf(asset);
+  if (!path || asset->IsContainer() || platform::File::open(nativePath(*path), platform::FileAccess::kRead)) {
+    return true;
+  }
+  return failToRead(asset, errno);
+}
+
+bool failToRead(IAssetAccess* asset, int reason) {
+  if (isPendingError(Error::kUserCancel)) return false;
+  const bool denied = reason == EACCES || reason == EPERM;
+  const auto path = pathOf(asset);
+  // What the readers have reported only follows from this.
+  uerIgnoreError();
+  return fail(denied ? CatalogingError::kFileUnreadable : CatalogingError::kReadingFailed,
+              path ? *path : getAssetName(asset).value_or(CXString()), SystemError{reason});
 }
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {

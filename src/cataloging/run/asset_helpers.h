@@ -26,8 +26,10 @@ CInterfacePtr<IAssetAccess> accessOf(CAppEnv* env, IAssetTag* record, uint32_t f
 bool isSameAsset(IAssetAccess* a, IAssetAccess* b);
 /// A file or folder of the file system.
 bool isPlainFile(IAssetAccess* asset);
-/// Fails for a file of the file system that the user may not read.
+/// Fails for a file of the file system that cannot be opened.
 bool checkMayRead(IAssetAccess* asset);
+/// Reports, in place of any other error but a cancel, that reading the asset has failed for a reason of `errno`.
+bool failToRead(IAssetAccess* asset, int reason);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

@@ -141,6 +141,11 @@ class CCataloger {
     /// Of an asset that was copied into the central folder.
     std::shared_ptr<const AssetCopy> copy;
   };
+  struct SourceAsset {
+    IAssetAccess* asset;
+    /// Its modification ID when somebody began to copy it.
+    CXString state;
+  };
   struct Matches {
     std::vector<int32_t> records;
     /// The asset is the source from which the records' asset was copied.
@@ -185,11 +190,13 @@ class CCataloger {
 
   // cataloger_add.cpp
   bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
-  bool rememberSource(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy, CCatalogerAssetTag* tag);
+  bool rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
+                      CCatalogerAssetTag* tag);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
-  bool rememberCopiedState(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy);
-  bool fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place);
+  bool rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy);
+  bool fillNewRecord(IAssetTag* record, const SourceAsset& source, IAssetAccess* copy, const Placement& place);
   bool runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record, CCatalogerAssetTag* tag);
+  bool runFilters(IAssetAccess* filterSource, IAssetAccess* asset, CCatalogerAssetTag* tag);
   static bool assignCategory(IAssetTag* record, int32_t categoryID);
   bool postProcessSaveAssetTag(IAssetTag* record, IAssetAccess* asset, const Placement& place);
 

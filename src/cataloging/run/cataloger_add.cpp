@@ -12,15 +12,18 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/saving/record_saving.h"
+#include "platform/system/read_faults.h"
 
 using namespace cataloging;
 
 bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, Outcome* outcome) {
   const auto copy = std::make_shared<AssetCopy>();
   CInterfacePtr<IAssetTag> record;
-  const bool saved = centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
+  CXString sourceState;
+  const bool saved = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&
+                     centralFolder_->copyIfWanted(source, place.parentAsset != nullptr, copy.get()) &&
                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
-                     fillNewRecord(record, source, copy->asset(), place) &&
+                     fillNewRecord(record, {source, sourceState}, copy->asset(), place) &&
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
   if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
 
@@ -35,7 +38,8 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   return succeeded;
 }
 
-bool CCataloger::fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAccess* copy, const Placement& place) {
+bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAssetAccess* copy, const Placement& place) {
+  IAssetAccess* const source = from.asset;
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   IAssetAccess* const asset = copy ? copy : source;
@@ -43,16 +47,17 @@ bool CCataloger::fillNewRecord(IAssetTag* record, IAssetAccess* source, IAssetAc
   const bool remembersSource = (copy || place.parentCopied) && !centralFolder_->deletesSources();
   return SUCCEEDED(tag->initialize(values, CatalogingStep::kAdding)) &&
          setReference(record, assetOf(env_, asset), copy ? nullptr : place.parentRecord) &&
-         (!remembersSource || rememberSource(values, source, copy, tag)) && presets_->presetFields(values) &&
+         (!remembersSource || rememberSource(values, from, copy, tag)) && presets_->presetFields(values) &&
          readAssetInformation(catalog_, asset, tag) && runPlugIns(filterSource, asset, record, tag) &&
          assignCategory(record, place.categoryID) && postProcessAssetInformation(tag, values) && notes_->take(record) &&
          templates_->applyMetadataFieldList(values) && templates_->applyPermissionTemplate(values);
 }
 
 /// `copy` is null for what lies inside a copied asset.
-bool CCataloger::rememberSource(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy,
+bool CCataloger::rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
                                 CCatalogerAssetTag* tag) {
-  return readOriginalCatalogingAssetInfo(source, tag) && (!copy || rememberCopiedState(record, source, copy));
+  return readOriginalCatalogingAssetInfo(source.asset, tag) &&
+         (!copy || rememberCopiedState(record, source.state, copy));
 }
 
 bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag) {
@@ -70,28 +75,42 @@ bool CCataloger::readOriginalCatalogingAssetInfo(IAssetAccess* source, CCataloge
          SUCCEEDED(tag->setBinary(kSourceAssetRef, reference->data(), static_cast<uint32_t>(reference->size())));
 }
 
-bool CCataloger::rememberCopiedState(IAssetInformation* record, IAssetAccess* source, IAssetAccess* copy) {
-  CopiedState state;
-  return GetAssetModID(source, &state.source) && GetAssetModID(copy, &state.copy) && writeCopiedState(record, state);
+bool CCataloger::rememberCopiedState(IAssetInformation* record, const CXString& sourceState, IAssetAccess* copy) {
+  CopiedState state{.source = sourceState, .copy = {}};
+  return GetAssetModID(copy, &state.copy) && writeCopiedState(record, state);
 }
 
 bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAssetTag* record,
                             CCatalogerAssetTag* tag) {
-  if (!(flags_ & kCatalogingStoreOnly)) {
-    if (readAhead_) tag->setReadAhead(readAhead_->take(filterSource));
-    // The filter for any file would take it, and its record would pass for up to date from then on.
-    if (!checkMayRead(filterSource)) return false;
-    const auto filters = env_->filterMgr.as<IFilterMgr4>();
-    const HRESULT result = filters ? filters->GetAssetInformation2(filterSource, asset, tag)
-                                   : env_->filterMgr->GetAssetInformation(filterSource, tag);
-    if (FAILED(result)) return false;
-  }
-  if (FAILED(env_->assetStoreMgr->GetAssetInformation(asset, tag))) return false;
+  // What changes from here on may be missing in the record, which must not pass for up to date then.
+  CXString state;
+  if (!GetAssetModID(asset, &state)) return false;
+  const bool readsFile = !(flags_ & kCatalogingStoreOnly);
+  // This also opens the files that come next.
+  if (readsFile && readAhead_) tag->setReadAhead(readAhead_->take(filterSource));
+  const platform::ReadFaults faults;
+  const bool described = (!readsFile || runFilters(filterSource, asset, tag)) &&
+                         SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag));
   // A bridge that finds no side file does not fail the record.
-  env_->assetStoreMgr->ReadMetadata(asset, catalogReference_, idOf(record), tag);
+  if (described) env_->assetStoreMgr->ReadMetadata(asset, catalogReference_, idOf(record), tag);
+  if (faults.first() != 0) return failToRead(filterSource, faults.first());
+  if (!described) return false;
+
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (hasValue(values, record_field_uid::kAssetModificationID)) {
+    values->setString(record_field_uid::kAssetModificationID, state);
+  }
   // A value that did not fit must not stand in for the reason why saving fails.
   if (!isPendingError(Error::kUserCancel)) uerIgnoreError();
   return true;
+}
+
+bool CCataloger::runFilters(IAssetAccess* filterSource, IAssetAccess* asset, CCatalogerAssetTag* tag) {
+  // The filter for any file would take it, and its record would pass for up to date from then on.
+  if (!checkMayRead(filterSource)) return false;
+  const auto filters = env_->filterMgr.as<IFilterMgr4>();
+  return SUCCEEDED(filters ? filters->GetAssetInformation2(filterSource, asset, tag)
+                           : env_->filterMgr->GetAssetInformation(filterSource, tag));
 }
 
 bool CCataloger::assignCategory(IAssetTag* record, int32_t categoryID) {

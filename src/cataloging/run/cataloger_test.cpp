@@ -5,7 +5,10 @@
 
 #include <filesystem>
 
+#include "base/file/path.h"
+#include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
+#include "base/values/value_objects.h"
 #include "cataloging/assets/asset_reference.h"
 #include "cataloging/options/cataloging_options.h"
 #include "cataloging/progress/cataloging_progress.h"
@@ -13,10 +16,13 @@
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/run/sub_asset_links.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/options/option_ids.h"
 #include "model/fields/field_def.h"
+#include "platform/system/file.h"
+#include "platform/system/file_system.h"
 #include "services/permissions/permissions.h"
 #include "services/sets/asset_handling_sets.h"
 #include "services/sets/metadata_templates.h"
@@ -25,6 +31,7 @@
 #include "tests/support/cataloging_rig.h"
 #include "tests/support/second_process.h"
 #include "tests/support/silent_asset.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -190,6 +197,76 @@ TEST_F(Cataloger, AnUnreadableFileFailsAndIsAddedOnceItCanBeRead) {
   EXPECT_EQ(run("secret.txt").at(0).error, static_cast<int32_t>(CatalogingError::kFileUnreadable));
   fs::permissions(path, fs::perms::owner_read);
   EXPECT_EQ(run("secret.txt").at(0).method, kAssetAdded);
+}
+
+TEST_F(Cataloger, WhatCannotBeReachedFailsByNameAndTheRunGoesOn) {
+  files_.write("top/listed/a.txt", "text");
+  files_.write("top/z.txt", "text");
+  const fs::path listed = files_ / "top/listed";
+  fs::permissions(listed, fs::perms::owner_read);
+  const ScopeGuard open([&] { fs::permissions(listed, fs::perms::owner_all); });
+  const WithoutCapabilities plainUser;
+  const auto reports = run("top");
+  ASSERT_EQ(reports.size(), 2u);
+  EXPECT_TRUE(reports[0].method == kAssetFailed && reports[1].method == kAssetAdded);
+}
+
+/// A file that something happens to when it is read.
+class DisturbedFile final : public ComDerived<SilentAsset, IWinFileAssetAccess> {
+ public:
+  DisturbedFile(CXString path, std::function<CXString()> disturb) : path_(path), disturb_(std::move(disturb)) {}
+
+  HRESULT GetName(CXString* name) override { return *name = ofiGetBaseName(path_), S_OK; }
+  HRESULT GetExtension(CXString* extension) override { return *extension = "png", S_OK; }
+  HRESULT OpenDataStream(StreamMode, IDataStream** stream) override {
+    return openFileStream(disturb_()).handOut(stream);
+  }
+  HRESULT GetPath(CXString* path) override { return *path = path_, S_OK; }
+  HRESULT SetPath(const CXString&) override { return E_FAIL; }
+
+ private:
+  const CXString path_;
+  const std::function<CXString()> disturb_;
+};
+
+TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
+  const auto catalogWhile = [&](const std::string& path, const std::function<CXString()>& disturb) {
+    const ErrorCollector errors;
+    const ErrorKeeper unseen;
+    CInterfacePtr<IAssetAccessCollection> assets;
+    EXPECT_TRUE(duGetIAssetAccessCollection(makeObject<DisturbedFile>(path, disturb), assets.out()));
+    CCataloger cataloger(env_, catalog(), categories());
+    cataloger.setDecodingThreads(1);
+    cataloger.CatalogAssets(nullptr, assets, {}, kCatalogingNoSubAssets, nullptr, nullptr, CCataloger::kNoCategory,
+                            false, nullptr);
+    uerResetError_func();
+  };
+  const auto picture = makePicture("-size 8x8 xc:red", "png");
+  const std::string bytes(picture.begin(), picture.end());
+  const std::string failing = files_.write("a.png", bytes);
+  catalogWhile(failing, [&] {
+    char byte = 0;
+    EXPECT_FALSE(platform::File::open("/proc/self/mem", platform::FileAccess::kRead).read(&byte, 1));  // An I/O error.
+    return failing;
+  });
+  EXPECT_EQ(run("a.png").at(0).method, kAssetAdded);
+
+  const std::string growing = files_.write("b.png", bytes);
+  catalogWhile(growing, [&, time = int64_t{2'000'000'000}]() mutable {
+    platform::setFileTimes(growing, platform::Timestamp{++time}, {});
+    return growing;
+  });
+  EXPECT_EQ(run("b.png").at(0).method, kAssetUpdated);
+  EXPECT_EQ(run("b.png").at(0).method, kAssetIgnored);
+}
+
+TEST_F(Cataloger, AFileFromBefore1970HasNoDate) {
+  const std::string path = files_.write("a.txt", "text");
+  const int32_t id = run("a.txt").at(0).recordID;
+  EXPECT_TRUE(hasValue(record(id).as<IAssetInformation>(), kAssetModified));
+  ASSERT_TRUE(platform::setFileTimes(path, platform::Timestamp{-86400}, {}));
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetUpdated);
+  EXPECT_FALSE(hasValue(record(id).as<IAssetInformation>(), kAssetModified));
 }
 
 TEST_F(Cataloger, HeedsTheOptionsOfTheObjectModel) {

@@ -81,7 +81,7 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   if (!copied || copied->source == sourceState || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;
   if (copied->copy != copyState) return true;
-  *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, source, copy) &&
+  *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;
 }
@@ -143,7 +143,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto knownState = textOf(values, record_field_uid::kAssetModificationID);
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
-      (former.source && !rememberSource(values, former.source, asset, tag))) {
+      (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
     return false;
   }
   followAssetName(asset, values);

@@ -15,6 +15,7 @@
 #include "interfaces/assets/zip_assets.h"
 #include "interfaces/options/option_ids.h"
 #include "operations/saving/record_saving.h"
+#include "platform/system/read_faults.h"
 #include "services/values/asset_xref_field.h"
 
 using namespace cataloging;
@@ -36,13 +37,25 @@ void collectUnderName(IAssetAccess* asset) {
 template <class Visit>
 bool CCataloger::forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser) {
   const CancelScope cancel(progress_ ? progress_->cancelToken() : std::stop_token());
-  const auto parser = flags_ & kCatalogingNoSubAssets ? nullptr : parserOf(env_, asset);
+  // To some parsers a disk that fails is the end of the list.
+  int fault = 0;
+  const auto listening = [&](const auto& readOn) {
+    const platform::ReadFaults faults;
+    auto result = readOn();
+    if (fault == 0) fault = faults.first();
+    return result;
+  };
+  const ScopeGuard reportFault([&] {
+    if (fault != 0 && pendingErrorCode() == 0) failToRead(asset, fault);
+  });
+  CInterfacePtr<IAssetParser> parser;
+  if (!(flags_ & kCatalogingNoSubAssets)) parser = listening([&] { return parserOf(env_, asset); });
   const auto asking = parser && !mayAskUser ? parser.as<IAskingAssetParser>() : nullptr;
   if (asking) asking->AskNothing();
   while (parser && !hasEnded()) {
     CInterfacePtr<IAssetAccess> inner;
     GUID relation;
-    const HRESULT result = parser->Next(inner.out(), &relation);
+    const HRESULT result = listening([&] { return parser->Next(inner.out(), &relation); });
     if (result != S_OK) {
       checkCanceled();
       // A plug-in's own window has a "Cancel" too, and it means the same.

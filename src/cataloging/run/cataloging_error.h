@@ -15,6 +15,7 @@ enum class CatalogingError : int32_t {
   kAssetExcluded = 19003,
   kNoLinkedValue = 19074,
   kFileUnreadable = 19090,
+  kReadingFailed = 19091,
 };
 
 enum class CatalogingText : int32_t {

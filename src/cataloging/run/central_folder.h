@@ -13,6 +13,7 @@ class CentralFolder {
 
   /// True also when the catalog or the handling set wants no copies.
   bool find(ICatalog* catalog);
+  bool copiesAssets() const { return folder_ != nullptr; }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;
   bool deletesSources() const { return deletesSources_; }

@@ -6,6 +6,7 @@
 
 #include "base/error/error.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "platform/system/read_faults.h"
 #include "services/values/asset_xref_field.h"
 
 namespace cataloging {
@@ -65,7 +66,11 @@ CInterfacePtr<IAssetAccess> FileWalk::next() {
 struct ReadAhead::Job {
   /// Whichever thread comes first does the work, and the other waits for it.
   void finish() {
-    std::call_once(done, [this] { work->Run(); });
+    std::call_once(done, [this] {
+      const platform::ReadFaults faults;
+      work->Run();
+      isSound = faults.first() == 0;
+    });
   }
 
   int64_t position;
@@ -73,6 +78,8 @@ struct ReadAhead::Job {
   CXString modificationID;
   CInterfacePtr<IReadAhead> work;
   std::once_flag done;
+  /// The file could be read.
+  bool isSound = false;
 };
 
 ReadAhead::ReadAhead(CAppEnv* env, FileWalk walk, Questions questions, int32_t threads)
@@ -93,7 +100,8 @@ CInterfacePtr<IReadAhead> ReadAhead::take(IAssetAccess* asset) {
   lookAhead();
   if (!job) return nullptr;
   job->finish();
-  return job->modificationID == questions_.modificationID(asset) ? job->work : nullptr;
+  // After a fault the run reads the file itself, and hears of it.
+  return job->isSound && job->modificationID == questions_.modificationID(asset) ? job->work : nullptr;
 }
 
 /// The two walks differ when files come and go meanwhile, so the path decides, and puts the count right again.
@@ -113,7 +121,7 @@ void ReadAhead::lookAhead() {
     if (++scouted_ <= arrived_) continue;
     CInterfacePtr<IReadAhead> work;
     if (!filters_ || filters_->NewReadAhead(file, work.out()) != S_OK || !questions_.willRead(file)) continue;
-    jobs_.emplace_back(new Job{scouted_, pathOf(file), questions_.modificationID(file), work, {}});
+    jobs_.emplace_back(new Job{scouted_, pathOf(file), questions_.modificationID(file), work, {}, false});
     start(jobs_.back());
   }
 }

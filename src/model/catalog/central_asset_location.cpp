@@ -65,11 +65,13 @@ bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocati
 
   const AssetPtr source = cataloging::accessOf(asset, target.flags);
   AssetCopy copy;
-  if (!source || !copy.create(env, target.folder, source) || !copy.copyData()) return false;
-  for (const AssetPtr& file : relatedFilesOf(env, source)) copy.addCompanion(file);
   CXString state;
-  if (!cataloger.GetAssetModID(source, &state) ||
-      !cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0, {source, state})) {
+  if (!source || !cataloger.GetAssetModID(source, &state) || !copy.create(env, target.folder, source) ||
+      !copy.copyData()) {
+    return false;
+  }
+  for (const AssetPtr& file : relatedFilesOf(env, source)) copy.addCompanion(file);
+  if (!cataloger.UpdateAssetRef(record, copy.asset(), (target.flags & kMayAskUser) != 0, {source, state})) {
     return false;
   }
   copy.keep();

@@ -9,6 +9,7 @@
 
 #include "platform/system/errno_keeper.h"
 #include "platform/system/path_at.h"
+#include "platform/system/read_faults.h"
 
 namespace platform {
 namespace {
@@ -69,6 +70,7 @@ File File::open(const std::string& path, FileAccess access, FileCreation creatio
   const PathAt at(path);
   File file(retryInterrupted(
       [&] { return ::openat(at.folder(), at.name(), openFlags(access, creation), kNewFilePermissions); }));
+  if (!file && access == FileAccess::kRead) noteReadFault(errno);
   if (!file || !isRegular(file)) return {};
   if (creation == FileCreation::kCreateOrTruncate && !truncateUnlessHeld(file)) return {};
   return file;
@@ -78,14 +80,18 @@ bool File::close() { return ::close(release()) == 0; }
 
 std::optional<size_t> File::read(void* buffer, size_t count) {
   auto* bytes = static_cast<char*>(buffer);
-  return transfer(count, [&](size_t done) { return ::read(descriptor_, bytes + done, count - done); });
+  const auto got = transfer(count, [&](size_t done) { return ::read(descriptor_, bytes + done, count - done); });
+  if (!got) noteReadFault(errno);
+  return got;
 }
 
 std::optional<size_t> File::readAt(uint64_t offset, void* buffer, size_t count) const {
   auto* bytes = static_cast<char*>(buffer);
-  return transfer(count, [&](size_t done) {
+  const auto got = transfer(count, [&](size_t done) {
     return ::pread(descriptor_, bytes + done, count - done, static_cast<off_t>(offset + done));
   });
+  if (!got) noteReadFault(errno);
+  return got;
 }
 
 bool File::write(const void* bytes, size_t count) {
