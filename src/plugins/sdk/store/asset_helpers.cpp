@@ -1,10 +1,12 @@
 #include "plugins/sdk/store/asset_helpers.h"
 
 #include <algorithm>
+#include <climits>
 #include <cstdio>
 #include <ctime>
 
 #include "base/error/error.h"
+#include "base/text/utf8.h"
 #include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/asset_information.h"
@@ -41,7 +43,14 @@ CopyName::CopyName(IAssetAccess* source) : base(safeFileName(copyNameOf(source))
   }
 }
 
-CXString CopyName::variant(int32_t number) const { return base + (number ? CXString(number) : CXString()) + extension; }
+std::string shortenedName(std::string_view name, size_t endingBytes) {
+  return std::string(text::utf8Prefix(name, NAME_MAX - std::min<size_t>(NAME_MAX, endingBytes)));
+}
+
+CXString CopyName::variant(int32_t number) const {
+  const CXString ending = (number ? CXString(number) : CXString()) + extension;
+  return CXString(shortenedName(base.toUtf8(), ending.toUtf8().size())) + ending;
+}
 
 HRESULT copyStream(IDataStream* source, IDataStream* target, IProgress* progress) {
   constexpr uint64_t kChunkSize = 65536;

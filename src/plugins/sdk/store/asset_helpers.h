@@ -17,11 +17,14 @@ CXString copyNameOf(IAssetAccess* asset);
 /// Fit to be one component of a path on any common file system. An empty name stays empty.
 CXString safeFileName(const CXString& name);
 
+/// The beginning of a file's name that leaves room for an ending.
+std::string shortenedName(std::string_view name, size_t endingBytes);
+
 /// The safe name of a copy, apart from its extension.
 struct CopyName {
   explicit CopyName(IAssetAccess* source);
 
-  /// "photo.jpg" for 0, then "photo1.jpg" and so on.
+  /// "photo.jpg" for 0, then "photo1.jpg" and so on, shortened where a file's name would be too long.
   CXString variant(int32_t number) const;
 
   CXString base;

@@ -25,11 +25,13 @@ std::optional<std::string> childPath(const std::string& folder, const CXString& 
 
 /// "b.tif", or else "b (1).tif" and so on.
 std::string firstFreePath(const std::string& wanted) {
+  const size_t name = wanted.rfind('/') + 1;
   const size_t dot = wanted.rfind('.');
-  const size_t split = dot != wanted.npos && dot > wanted.rfind('/') ? dot : wanted.size();
+  const size_t split = dot != wanted.npos && dot >= name ? dot : wanted.size();
   std::string path = wanted;
   for (int number = 1; platform::fileStatus(path, platform::Links::kKeep); ++number) {
-    path = wanted.substr(0, split) + " (" + std::to_string(number) + ")" + wanted.substr(split);
+    const std::string ending = " (" + std::to_string(number) + ")" + wanted.substr(split);
+    path = wanted.substr(0, name) + shortenedName(wanted.substr(name, split - name), ending.size()) + ending;
   }
   return path;
 }
@@ -59,6 +61,12 @@ CInterfacePtr<IAssetAccess> CWinFileAssetAccess::open(IOptions* options, const C
                                                       std::shared_ptr<FollowedLinks> links) {
   const auto access = makeObject<CWinFileAssetAccess>(options, 0, std::move(links));
   return SUCCEEDED(access->SetPath(path)) ? access : nullptr;
+}
+
+CInterfacePtr<IAssetAccess> CWinFileAssetAccess::unreachable(IOptions* options, const std::string& path) {
+  const auto access = makeObject<CWinFileAssetAccess>(options);
+  access->path_ = path;
+  return access;
 }
 
 HRESULT CWinFileAssetAccess::SetPath(const CXString& path) {
@@ -111,8 +119,8 @@ HRESULT CWinFileAssetAccess::GetFinderFlags(uint16_t* flags) {
 HRESULT CWinFileAssetAccess::GetDates(uint32_t* created, uint32_t* modified) {
   const auto status = platform::fileStatus(path_);
   if (!status) return failOnPath(FileStoreError::kNotFound, path_);
-  if (created) *created = toDate(status->created);
-  if (modified) *modified = toDate(status->modified);
+  if (created) *created = toDate(status->created).value_or(0);
+  if (modified) *modified = toDate(status->modified).value_or(0);
   return S_OK;
 }
 

@@ -23,6 +23,9 @@ class CWinFileAssetAccess final
   static CInterfacePtr<IAssetAccess> open(IOptions* options, const CXString& path,
                                           std::shared_ptr<FollowedLinks> links = nullptr);
 
+  /// For what a folder lists, but whose state cannot be read. All that is asked of its contents fails with the reason.
+  static CInterfacePtr<IAssetAccess> unreachable(IOptions* options, const std::string& path);
+
   /// Creates an empty file under the first free variant of the name. `draft`, which may be null, keeps that name free
   /// for a copy until it is there.
   static std::optional<std::string> createFreeFile(const std::string& folder, const CopyName& name,

@@ -6,6 +6,7 @@
 #include "interfaces/values/progress.h"
 #include "platform/system/atomic_file.h"
 #include "platform/system/file_system.h"
+#include "platform/system/read_faults.h"
 #include "plugins/sdk/mac/mac_data.h"
 #include "plugins/sdk/mac/volume_table.h"
 #include "plugins/sdk/module/plug_in.h"
@@ -49,6 +50,28 @@ bool copySideFile(const std::string& source, const std::string& target) {
   return platform::copyFile(from, mac_data::sideFileOf(target), platform::Existing::kReplace);
 }
 
+/// What the user can do about it.
+FileStoreError copyErrorFor(int reason) {
+  switch (reason) {
+    case ENOSPC:
+    case EDQUOT:
+      return FileStoreError::kDiskFull;
+    case EACCES:
+    case EPERM:
+    case EROFS:
+      return FileStoreError::kMayNotCopy;
+    case EFBIG:
+      return FileStoreError::kTooLarge;
+    default:
+      return FileStoreError::kCannotCopy;
+  }
+}
+
+HRESULT failToCopy(const std::string& source, const platform::ReadFaults& faults) {
+  const SystemError cause{errno};
+  return fail(faults.first() != 0 ? FileStoreError::kReadingFailed : copyErrorFor(cause.number), source, cause);
+}
+
 }  // namespace
 
 std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string& folder, const CopyName& name,
@@ -60,6 +83,11 @@ std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string
       return path;
     }
     if (errno != EEXIST) return std::nullopt;
+    // Where a file system cuts names that it cannot hold, they would all be taken.
+    if (!platform::fileStatus(path, platform::Links::kKeep)) {
+      errno = EILSEQ;
+      return std::nullopt;
+    }
   }
 }
 
@@ -101,9 +129,10 @@ HRESULT CWinFileAssetAccess::CopyFrom(IAssetAccess* source) {
 }
 
 HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
+  const platform::ReadFaults faults;
   if (!platform::copyFile(source, path_, platform::Existing::kReplace, std::move(draft_)) ||
       !copySideFile(source, path_)) {
-    return failOnPath(FileStoreError::kCannotCopy, source);
+    return failToCopy(source, faults);
   }
   const auto status = platform::fileStatus(path_);
   if (status && VolumeTable::current()->volumeOf(source).type == DriveType::kOptical) {
@@ -116,26 +145,27 @@ HRESULT CWinFileAssetAccess::copyFromFile(const std::string& source) {
 HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   CInterfacePtr<IDataStream> data;
   if (FAILED(source->OpenDataStream(StreamMode::kRead, data.out()))) return E_FAIL;
+  const platform::ReadFaults faults;
   const auto fork = readFork(source);
   if (!fork) return E_FAIL;
   const auto progress = startProgress(source, streams::size(data).value_or(0));
 
   if (!draft_) draft_ = platform::CopyDraft(platform::realPath(path_).value_or(path_));
   platform::AtomicFile output(path_, platform::FilePrivacy::kByUmask, std::move(draft_));
-  if (!output) return failOnPath(FileStoreError::kCannotCopy, path_);
+  if (!output) return failToCopy(path_, faults);
   auto target = openFileStream(output.temporaryPath(), StreamMode::kWrite);
   if (!target) return E_FAIL;
   if (const HRESULT copied = copyStream(data, target, progress); FAILED(copied)) return copied;
   if (FAILED(target->flush())) return E_FAIL;
   target = nullptr;
   if (!output.commit() || !(fork->empty() ? removeSideFile(path_) : mac_data::writeFork(path_, *fork))) {
-    return failOnPath(FileStoreError::kCannotCopy, path_);
+    return failToCopy(path_, faults);
   }
 
   const ErrorSilencer quiet;
   uint32_t created = 0;
   uint32_t modified = 0;
-  if (SUCCEEDED(source->GetDates(&created, &modified))) {
+  if (SUCCEEDED(source->GetDates(&created, &modified)) && modified != 0) {
     platform::setFileTimes(path_, platform::Timestamp{modified}, {});
   }
   return S_OK;

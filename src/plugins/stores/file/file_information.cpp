@@ -97,11 +97,16 @@ void describeLocation(const std::string& path, IAssetInformation* record) {
   setNameIfWanted(record, {kPlatformFileName, kAssetName}, platform::fileName(path));
 }
 
+/// A date that the record has from an earlier state of the file would be a wrong one.
+void setDate(IAssetInformation* record, const GUID& field, std::optional<uint32_t> date) {
+  date ? record->setDate(field, *date) : record->deleteValue(field);
+}
+
 void describeStatus(const std::string& path, const platform::FileStatus& status, IAssetInformation* record) {
   record->setLong(kAssetID, fileIdentifier(path));
   if (isWanted(record, kUnixFileIdentifier)) record->setLong(kUnixFileIdentifier, identifierOnVolume(path));
-  record->setDate(kAssetCreated, toDate(status.created));
-  record->setDate(kAssetModified, toDate(status.modified));
+  setDate(record, kAssetCreated, toDate(status.created));
+  setDate(record, kAssetModified, toDate(status.modified));
   record->setLong(kDataSize, toSize(status.size));
   record->setString(kAssetModificationID, modificationID(status.modified));
 }

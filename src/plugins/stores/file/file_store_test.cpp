@@ -133,6 +133,50 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
   EXPECT_EQ(filePathOf(copy), folder / "out" + folder.path() + "/in");
 }
 
+TEST(FileStore, AListingFailsOnceWhenItsFolderHasGone) {
+  const TempFolder folder;
+  folder.write("card/a.jpg", "");
+  folder.write("card/b.jpg", "");
+  folder.write("card/c.jpg", "");
+  CInterfacePtr<IAssetParser> parser;
+  CInterfacePtr<IAssetAccess> asset;
+  GUID type;
+  ASSERT_EQ(assetAt(folder / "card")->GetAssetParser(parser.out()), S_OK);
+  ASSERT_EQ(parser->Next(asset.out(), &type), S_OK);
+  std::filesystem::remove(folder / "card/b.jpg");
+  ASSERT_EQ(parser->Next(asset.out(), &type), S_OK);
+  EXPECT_EQ(filePathOf(asset), folder / "card/c.jpg");
+
+  ASSERT_EQ(assetAt(folder / "card")->GetAssetParser(parser.out()), S_OK);
+  std::filesystem::remove_all(folder / "card");
+  EXPECT_EQ(parser->Next(asset.out(), &type), E_FAIL);
+  EXPECT_TRUE(isPendingError(FileStoreError::kNotFound));
+  uerResetError_func();
+  EXPECT_EQ(parser->Next(asset.out(), &type), S_FALSE);
+}
+
+TEST(FileStore, MakesRoomForANumberInALongName) {
+  const TempFolder folder;
+  std::string name = "x";
+  while (name.size() + 6 <= NAME_MAX) name += "\u00E9";
+  const auto source = assetAt(folder.write("in/" + name + ".jpg", ""));
+  folder.write("out/" + name + ".jpg", "");
+  CInterfacePtr<IAssetAccess> copy;
+  ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, source, copy.out()), S_OK);
+  EXPECT_EQ(filePathOf(copy), folder / "out/" + name.substr(0, name.size() - 2) + "1.jpg");
+  ASSERT_EQ(copy.as<IAssetAccess4>()->Rename(name + ".jpg", true), S_OK);
+  EXPECT_EQ(filePathOf(copy), folder / "out/" + name.substr(0, name.size() - 4) + " (1).jpg");
+}
+
+TEST(FileStore, SaysWhyAFileCannotBeCopied) {
+  const TempFolder folder;
+  const auto copy = assetAt(folder.write("copy", "old"));
+  EXPECT_EQ(copy->CopyFrom(assetAt("/proc/self/mem")), E_FAIL);  // Reading its first bytes is an I/O error.
+  EXPECT_TRUE(isPendingError(FileStoreError::kReadingFailed));
+  uerResetError_func();
+  EXPECT_EQ(folder.read("copy"), "old");
+}
+
 TEST(FileStore, DataFromElsewhereGoThroughASymbolicLinkToTheFile) {
   const TempFolder folder;
   folder.write("real/a.txt", "old");

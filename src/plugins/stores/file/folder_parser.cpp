@@ -12,6 +12,9 @@ bool leadsTo(std::string_view folder, std::string_view path) {
   return below && below->find("/.") == below->npos;
 }
 
+/// Of a file that has gone, and of a link without a target.
+bool leadsNowhere(int reason) { return reason == ENOENT || reason == ENOTDIR || reason == ELOOP; }
+
 }  // namespace
 
 FollowedLinks::FollowedLinks(const std::string& start) : start_(platform::realPath(start).value_or(start)) {}
@@ -38,9 +41,11 @@ bool FollowedLinks::wasReachedByLink(const std::string& path) {
 }
 
 bool CWinFileAssetParser::start(const std::string& folder) {
-  auto names = platform::listFolder(folder);
+  const auto status = platform::fileStatus(folder);
+  auto names = status ? platform::listFolder(folder) : std::nullopt;
   if (!names) return failOnPath(FileStoreError::kNotFound, folder);
   folder_ = folder;
+  device_ = status->device;
   names_ = std::move(*names);
   if (!links_ && file_option::isOn(options_, option_id::kResolveLinkedAsset)) {
     links_ = std::make_shared<FollowedLinks>(folder);
@@ -49,23 +54,44 @@ bool CWinFileAssetParser::start(const std::string& folder) {
 }
 
 HRESULT CWinFileAssetParser::Next(IAssetAccess** asset, GUID* type) {
-  const ErrorSilencer quiet;
   *asset = nullptr;
+  if (type) *type = kFileAssetType;
   while (next_ < names_.size()) {
     const auto path = assetPath(names_[next_++]);
-    if (const auto access = path ? CWinFileAssetAccess::open(options_, *path, links_) : nullptr) {
-      if (type) *type = kFileAssetType;
-      return access.handOut(asset);
+    if (!path) continue;
+    if (const auto access = openIfReachable(*path)) return access.handOut(asset);
+    if (platform::fileStatus(*path)) continue;
+    const int reason = errno;
+    if (!isFolderThere()) {
+      names_.clear();
+      return fail(FileStoreError::kNotFound, folder_, SystemError{reason});
     }
+    if (!leadsNowhere(reason)) return CWinFileAssetAccess::unreachable(options_, *path).handOut(asset);
   }
   return S_FALSE;
+}
+
+CInterfacePtr<IAssetAccess> CWinFileAssetParser::openIfReachable(const std::string& path) const {
+  const ErrorSilencer quiet;
+  return CWinFileAssetAccess::open(options_, path, links_);
+}
+
+/// Where a disk has gone, its empty mount point may be left.
+bool CWinFileAssetParser::isFolderThere() const {
+  const auto status = platform::fileStatus(folder_);
+  return status && status->device == device_;
 }
 
 std::optional<std::string> CWinFileAssetParser::assetPath(const std::string& name) {
   if (name.starts_with('.')) return std::nullopt;
   std::string path = platform::joinPath(folder_, name);
   const auto status = platform::fileStatus(path, platform::Links::kKeep);
-  if (status && status->kind == platform::FileKind::kLink) return links_ ? links_->follow(path) : std::nullopt;
+  if (status && status->kind == platform::FileKind::kLink) {
+    if (!links_) return std::nullopt;
+    auto target = links_->follow(path);
+    const bool isOutOfReach = !target && !platform::fileStatus(path) && !leadsNowhere(errno);
+    return isOutOfReach ? path : target;
+  }
   if (links_ && links_->wasReachedByLink(path)) return std::nullopt;
   return path;
 }

@@ -1,4 +1,5 @@
-// Lists the regular files and folders in a folder, sorted, without those whose name begins with a dot.
+// Lists the regular files and folders in a folder, sorted, without those whose name begins with a dot. What cannot be
+// reached is listed too, and fails when it is used. The listing fails once its folder has gone.
 #pragma once
 
 #include <map>
@@ -37,10 +38,13 @@ class CWinFileAssetParser final : public ComObject<IAssetParser> {
 
  private:
   std::optional<std::string> assetPath(const std::string& name);
+  CInterfacePtr<IAssetAccess> openIfReachable(const std::string& path) const;
+  bool isFolderThere() const;
 
   const CInterfacePtr<IOptions> options_;
   std::shared_ptr<FollowedLinks> links_;  ///< Null while links are not followed.
   std::string folder_;
+  uint64_t device_ = 0;
   std::vector<std::string> names_;
   size_t next_ = 0;
 };

@@ -1,8 +1,9 @@
 // What the file store shares with every object that it makes.
 #pragma once
 
-#include <algorithm>
 #include <cerrno>
+#include <optional>
+#include <utility>
 
 #include "base/error/error.h"
 #include "interfaces/options/option_ids.h"
@@ -19,6 +20,11 @@ enum class FileStoreError : int32_t {
   kCannotCopy = 11,
   kCannotPlace = 12,  ///< Making something in a folder, or renaming.
   kCannotReveal = 13,
+  // Why copying fails, where the user can do something about it.
+  kDiskFull = 14,
+  kMayNotCopy = 15,
+  kTooLarge = 16,
+  kReadingFailed = 17,
   kNoPath = 203,
   kAssetMissing = static_cast<int32_t>(Error::kFileNotFound),  ///< With a message that tells of a way out.
 };
@@ -50,4 +56,7 @@ inline Failure failOnPath(ErrorCode code, std::string_view path) {
   return fail(code, path, cause);
 }
 
-inline uint32_t toDate(const platform::Timestamp& time) { return std::clamp<int64_t>(time.seconds, 0, UINT32_MAX); }
+/// Nothing for a time that records cannot hold, such as one before 1970.
+inline std::optional<uint32_t> toDate(const platform::Timestamp& time) {
+  return std::in_range<uint32_t>(time.seconds) ? std::optional(static_cast<uint32_t>(time.seconds)) : std::nullopt;
+}
