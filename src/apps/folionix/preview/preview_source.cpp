@@ -15,7 +15,7 @@
 
 namespace {
 
-bool findRecord(const CCollectionData& data, SelectedRecord* source) {
+bool fetchRecord(const CCollectionData& data, SelectedRecord* source) {
   if (FAILED(data.GetSuperCollection()->getCatalogByID(source->id.catalogID, source->catalog.out(),
                                                        source->collection.out(), nullptr))) {
     return false;
@@ -34,13 +34,11 @@ uint32_t resolveFlags(const SelectedRecord& source) {
   return mayTransfer ? resolve_flag::kMayTransfer : 0;
 }
 
-bool openAsset(SelectedRecord* source, PreviewQuestions questions) {
+bool resolve(SelectedRecord* source, IAsset* asset, PreviewQuestions questions) {
   IAssetStoreMgr* const stores = source->env->assetStoreMgr;
   const uint32_t flags =
       resolveFlags(*source) | (questions == PreviewQuestions::kAllowed ? resolve_flag::kMayAskUser : 0);
-  CInterfacePtr<IAsset> asset;
-  if (!duSetPreferredServer(stores, source->catalog) || FAILED(source->tag->createAsset(stores, asset.out())) ||
-      FAILED(asset->GetAssetAccess(flags, source->asset.out()))) {
+  if (!duSetPreferredServer(stores, source->catalog) || FAILED(asset->GetAssetAccess(flags, source->asset.out()))) {
     return false;
   }
   if (!checkTransferPermission(source->session, source->tag, source->asset)) return false;
@@ -52,10 +50,14 @@ bool openAsset(SelectedRecord* source, PreviewQuestions questions) {
 
 }  // namespace
 
-bool openPreviewSource(const CCollectionData& data, const tRecordRec& record, PreviewQuestions questions,
-                       SelectedRecord* source) {
+bool findPreviewSource(const CCollectionData& data, const tRecordRec& record, SelectedRecord* source,
+                       CInterfacePtr<IAsset>* asset) {
   *source = {.session = data.GetSession(), .id = record};
-  if (!findRecord(data, source) || !openAsset(source, questions)) return false;
+  return fetchRecord(data, source) && SUCCEEDED(source->tag->createAsset(source->env->assetStoreMgr, asset->out()));
+}
+
+bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord* source) {
+  if (!resolve(source, asset, questions)) return false;
   int32_t version = kCurrentVersion;
   if (questions == PreviewQuestions::kAllowed && !chooseVersion(*source, VersionPurpose::kGet, &version)) {
     return fail(Error::kUserCancel);

@@ -3,15 +3,19 @@
 
 #include "apps/folionix/records/collection_data.h"
 #include "apps/folionix/records/named_view_sets.h"
+#include "interfaces/assets/asset.h"
 #include "operations/selection/selected_record.h"
 #include "services/preferences/application_preferences.h"
 
 /// Whether the user, who has opened the preview, may be asked for a version or a password. Reading ahead never asks.
 enum class PreviewQuestions { kNone, kAllowed };
 
-/// Fills in what it can: after a failure, which is reported, `source` may still have the record and its name.
-bool openPreviewSource(const CCollectionData& data, const tRecordRec& record, PreviewQuestions questions,
-                       SelectedRecord* source);
+/// Finds the record and what it says of its asset, without looking for that. Fills in what it can: after a failure,
+/// which is reported, `source` may still have the record and its name.
+bool findPreviewSource(const CCollectionData& data, const tRecordRec& record, SelectedRecord* source,
+                       CInterfacePtr<IAsset>* asset);
+/// Opens that asset. `AssetSearch` comes first, for this waits until the asset's disk answers.
+bool openPreviewSource(IAsset* asset, PreviewQuestions questions, SelectedRecord* source);
 
 /// The clockwise quarter turns by which the user has turned the record's picture, from 0 to 3.
 int32_t previewRotationOf(IAssetTag* record);

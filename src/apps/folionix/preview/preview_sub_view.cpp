@@ -116,6 +116,7 @@ bool CPreviewSubView::UpdateContents() {
     watcher_->start(window_->GetCurrentRecordView()->GetCollectionData()->GetSuperCollection(), [this] { CatchUp(); });
   }
   arrival_.stop();
+  search_.stop();
   picture_ = {};
   isStandIn_ = false;
   const bool failed = firstRecord_ && !(ShowsThumbnail() ? LoadThumbnail() : LoadPreview());
@@ -138,15 +139,26 @@ bool CPreviewSubView::LoadThumbnail() {
   return SUCCEEDED(values->getPixmap(record_field_uid::kThumbnail, thumbnail.out())) && picture_.take(thumbnail);
 }
 
-/// The file may take a second to decode, and the user steps on meanwhile.
+/// The file may take long to be found, and a second to decode, and the user steps on meanwhile.
 bool CPreviewSubView::LoadPreview() {
   const CCollectionData& data = *window_->GetCurrentRecordView()->GetCollectionData();
   const auto selected = data.GetSelectedRecords(1);
-  if (selected.empty() || !openPreviewSource(data, selected.front(), PreviewQuestions::kNone, &source_)) return false;
+  if (selected.empty() || !findPreviewSource(data, selected.front(), &source_, &asset_)) return false;
+  if (search_.isQuick(source_.env, {asset_}) && !openPreviewSource(asset_, PreviewQuestions::kNone, &source_)) {
+    return false;
+  }
   const ErrorSilencer mayHaveNoThumbnail;
   isStandIn_ = LoadThumbnail();
-  arrival_.start(kArrivalPeriod);
+  if (!search_.isRunning()) arrival_.start(kArrivalPeriod);
   return true;
+}
+
+void CPreviewSubView::OpenFound() {
+  const ErrorKeeper keep;
+  if (openPreviewSource(asset_, PreviewQuestions::kNone, &source_)) return arrival_.start(kArrivalPeriod);
+  picture_ = {};
+  message_ = takePreviewErrorText(firstName_);
+  DoRefresh();
 }
 
 void CPreviewSubView::TakePreview() {

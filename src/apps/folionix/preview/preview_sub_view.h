@@ -4,6 +4,7 @@
 
 #include <array>
 
+#include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/preview/read_ahead.h"
 #include "apps/folionix/records/record_changes.h"
 #include "apps/folionix/shell/generic_sub_view.h"
@@ -39,6 +40,7 @@ class CPreviewSubView final : public CGenericSubView {
   bool ShowsThumbnail() const { return getID() == kThumbnailKind; }
   bool LoadThumbnail();
   bool LoadPreview();
+  void OpenFound();
   void TakePreview();
   void CatchUp();
   gui::Rect PictureFrame() const;
@@ -49,6 +51,8 @@ class CPreviewSubView final : public CGenericSubView {
   /// `picture_` is the thumbnail, in the place of the preview that is being decoded.
   bool isStandIn_ = false;
   SelectedRecord source_;
+  CInterfacePtr<IAsset> asset_;
+  AssetSearch search_{[this] { OpenFound(); }};
   /// When the asset that is shown was last changed, as its record says.
   uint32_t assetModified_ = 0;
   bool isWatching_ = false;

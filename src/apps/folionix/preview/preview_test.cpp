@@ -281,6 +281,21 @@ TEST_F(Preview, AChosenSizeFollowsItsPreference) {
   EXPECT_TRUE(CommandState(kCmd_SmallPreview, &shown).marked);
 }
 
+TEST(AssetSearch, CallsBackOnceASilentDiskAnswersUnlessItIsForgotten) {
+  TestProgram program;
+  int calls = 0;
+  AssetSearch search([&] { ++calls; });
+  EXPECT_TRUE(search.isQuick([] {}));
+  for (const bool forgotten : {true, false}) {
+    const auto answer = std::make_shared<CZthEvent>();
+    EXPECT_FALSE(search.isQuick([answer] { answer->wait(); }));
+    if (forgotten) search.stop();
+    answer->set();
+    EXPECT_TRUE(program.runUntil([&] { return !search.isRunning(); }));
+    EXPECT_EQ(calls, forgotten ? 0 : 1);
+  }
+}
+
 TEST(PicturePane, ShowsItsPictureAndIsPressedByMouseAndKeys) {
   struct Presses final : ZT_M_Listener {
     void ListenForMessage(ZT_Message& message) override { count += message.GetMessage() == CPicturePane::kPressed; }

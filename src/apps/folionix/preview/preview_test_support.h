@@ -45,13 +45,14 @@ class PreviewRig {
 
   void openPreview(int32_t index) {
     window = CPreviewWindow::OpenForRecord(*data().GetRecordAt(index), *owner);
+    program.runUntil([this] { return !view().IsWaitingForDisk(); });
     settleEvents();
   }
 
   /// As from a menu, and until the record that it asks for is shown.
   void command(int32_t number) {
     ZT_M_Commander::SendMenuCommand(number);
-    program.runUntil([this] { return !view().IsLoadPending(); });
+    program.runUntil([this] { return !view().IsLoadPending() && !view().IsWaitingForDisk(); });
   }
 
  private:

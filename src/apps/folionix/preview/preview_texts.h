@@ -19,6 +19,7 @@ enum class PreviewText : int32_t {
   kPreviousPage = 52141,
   kNextPage = 52142,
   kLastPage = 52143,
+  kWaitingForDisk = 52144,
 };
 
 enum class PreviewError : int32_t {

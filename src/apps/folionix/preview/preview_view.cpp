@@ -215,6 +215,8 @@ void COrvidPreviewView::LoadPendingRecord() {
 
 bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, bool fit) {
   loadTimer_.stop();
+  readAheadTimer_.stop();
+  search_.stop();
   audio_.stop();
   loadedRecord_ = record_ = record;
   currentIndex_ = CurrentIndex();
@@ -222,11 +224,24 @@ bool COrvidPreviewView::LoadPreview(const std::optional<tRecordRec>& record, boo
   if (movie_) movie_->ReleaseMovie();
 
   const ErrorKeeper keep;
+  const ZT_Cursor wait(gui::Cursor::kWait, true);
+  opening_ = {.fit = fit};
+  const bool found = record_ && findPreviewSource(GetData(), *record_, &opening_.source, &opening_.asset);
+  if (found && !search_.isQuick(opening_.source.env, {opening_.asset})) {
+    ShowContent(nullptr);
+    GetPixmapView().SetMessageText(moduleString(PreviewText::kWaitingForDisk), opening_.source.name);
+    return false;
+  }
+  return ShowOpened(found);
+}
+
+bool COrvidPreviewView::ShowOpened(bool found) {
+  const ErrorKeeper keep;
   const auto alive = GetPlatformWindow()->weak();
   const ZT_Cursor wait(gui::Cursor::kWait, true);
-  SelectedRecord source;
+  auto [source, asset, fit] = std::exchange(opening_, {});
   const auto questions = fullScreen_ ? PreviewQuestions::kNone : PreviewQuestions::kAllowed;
-  const bool opened = record_ && openPreviewSource(GetData(), *record_, questions, &source);
+  const bool opened = found && openPreviewSource(asset, questions, &source);
   if (alive.expired()) return false;
 
   const bool shown = opened && ShowSource(source, fit);
@@ -289,15 +304,27 @@ void COrvidPreviewView::PlaySound(const SelectedRecord& source) {
   }
 }
 
-void COrvidPreviewView::ReadNextAhead() {
+void COrvidPreviewView::FindNext() {
   const ErrorSilencer silence;
-  std::vector<SelectedRecord> sources;
+  next_.clear();
+  std::vector<CInterfacePtr<IAsset>> assets;
   for (int32_t distance = 1; distance <= ReadAhead::kDepth; ++distance) {
     const int32_t index = currentIndex_ + distance * direction_;
     if (index < 0 || index >= GetData().CountRecords()) break;
     const auto next = GetData().GetRecordAt(index);
-    SelectedRecord source;
-    if (next && openPreviewSource(GetData(), *next, PreviewQuestions::kNone, &source)) sources.push_back(source);
+    Opening found;
+    if (!next || !findPreviewSource(GetData(), *next, &found.source, &found.asset)) continue;
+    assets.push_back(found.asset);
+    next_.push_back(std::move(found));
+  }
+  if (next_.empty() || nextSearch_.isQuick(next_.front().source.env, assets)) ReadNextAhead();
+}
+
+void COrvidPreviewView::ReadNextAhead() {
+  const ErrorSilencer silence;
+  std::vector<SelectedRecord> sources;
+  for (Opening& next : std::exchange(next_, {})) {
+    if (openPreviewSource(next.asset, PreviewQuestions::kNone, &next.source)) sources.push_back(std::move(next.source));
   }
   GetPixmapView().ReadPicturesAhead(sources);
 }
@@ -327,8 +354,9 @@ void COrvidPreviewView::LeaveFullScreenContent() {
   fullScreen_ = false;
   GetPixmapView().SetFullScreenPane(nullptr);
   // The record may be a movie, which can play again.
-  SelectedRecord source;
   const ErrorSilencer silence;
-  if (!record_ || !openPreviewSource(GetData(), *record_, PreviewQuestions::kNone, &source)) return;
-  ShowMovie(source);
+  Opening shown;
+  if (!record_ || search_.isRunning() || !findPreviewSource(GetData(), *record_, &shown.source, &shown.asset)) return;
+  if (!search_.isQuick(shown.source.env, {shown.asset})) return search_.stop();
+  if (openPreviewSource(shown.asset, PreviewQuestions::kNone, &shown.source)) ShowMovie(shown.source);
 }

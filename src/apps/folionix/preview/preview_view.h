@@ -5,12 +5,14 @@
 
 #include <chrono>
 
+#include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/preview/preview_content.h"
 #include "cataloging/assets/audio_field.h"
 #include "framework/core/idler.h"
 #include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
 #include "framework/messages/listener.h"
+#include "operations/selection/selected_record.h"
 #include "platform/gui/event_loop.h"
 
 class CPreviewPixmapScrollView;
@@ -19,7 +21,6 @@ class CPreviewWindow;
 class CRecordView;
 class CUI_Toolbar;
 class ZT_PopupMenu;
-struct SelectedRecord;
 
 class COrvidPreviewView final : public ZT_View,
                                 public ZT_M_Commander,
@@ -37,7 +38,8 @@ class COrvidPreviewView final : public ZT_View,
   ~COrvidPreviewView() override;
 
   // ---- Records
-  /// Shows the record, or why it has no preview. Nothing empties the view.
+  /// Shows the record, or why it has no preview. Nothing empties the view. While the record's disk is silent, the view
+  /// says so, and the rest follows from the event loop.
   bool LoadPreview(const std::optional<tRecordRec>& record, bool fit = true);
   /// Has the record loaded from the event loop, unless another one is asked for before that.
   void SetPendingRecord(const tRecordRec& record);
@@ -46,6 +48,7 @@ class COrvidPreviewView final : public ZT_View,
   /// The pending record, or else the loaded one.
   const std::optional<tRecordRec>& GetRecord() const { return record_; }
   bool IsLoadPending() const { return loadTimer_.isRunning(); }
+  bool IsWaitingForDisk() const { return search_.isRunning(); }
 
   // ---- The content
   CXString GetTitle() const;
@@ -84,16 +87,24 @@ class COrvidPreviewView final : public ZT_View,
   void OnSubPaneRemoved(ZT_Pane* pane) override;
 
  private:
+  struct Opening {
+    SelectedRecord source{};
+    CInterfacePtr<IAsset> asset{};
+    bool fit = true;
+  };
+
   // preview_view.cpp
   void CreateToolbar();
   void CreateContents();
   void ApplyViewSet();
   void OnViewSetChosen();
   void LoadPendingRecord();
+  bool ShowOpened(bool found);
   bool ShowSource(const SelectedRecord& source, bool fit);
   bool ShowMovie(const SelectedRecord& source);
   void ShowContent(PreviewMovieContent* movie);
   void PlaySound(const SelectedRecord& source);
+  void FindNext();
   void ReadNextAhead();
   int32_t CurrentIndex() const;
   ZT_M_Commander& ContentCommander() const;
@@ -128,5 +139,13 @@ class COrvidPreviewView final : public ZT_View,
   CAudioField audio_;
   std::chrono::steady_clock::time_point lastLoad_;
   gui::Timer loadTimer_{[this] { LoadPendingRecord(); }};
-  gui::Timer readAheadTimer_{[this] { ReadNextAhead(); }};
+  gui::Timer readAheadTimer_{[this] { FindNext(); }};
+  /// While its disk is asked for it.
+  Opening opening_;
+  AssetSearch search_{[this] {
+    ShowOpened(true);
+    UpdateMenus();
+  }};
+  std::vector<Opening> next_;
+  AssetSearch nextSearch_{[this] { ReadNextAhead(); }};
 };

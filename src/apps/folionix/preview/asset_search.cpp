@@ -1,0 +1,87 @@
+#include "apps/folionix/preview/asset_search.h"
+
+#include "base/error/error.h"
+#include "base/thread/thread.h"
+#include "cataloging/run/asset_helpers.h"
+#include "interfaces/values/data_stream.h"
+
+using namespace std::chrono_literals;
+
+namespace {
+
+/// How long the user may have to wait for everything else.
+constexpr uint32_t kPatienceMilliseconds = 300;
+constexpr auto kPeriod = 20ms;
+
+void findAssets(const std::vector<CInterfacePtr<IAsset>>& assets) {
+  const ErrorSilencer quiet;
+  for (const auto& asset : assets) {
+    // A file's state may still be known here when its server has gone, but not its contents.
+    const auto access = cataloging::accessOf(asset);
+    CInterfacePtr<IDataStream> data;
+    uint8_t first = 0;
+    if (cataloging::isPlainFile(access) && !access->IsContainer() &&
+        SUCCEEDED(access->OpenDataStream(StreamMode::kRead, data.out()))) {
+      data->read(&first, sizeof first);
+    }
+  }
+}
+
+}  // namespace
+
+/// Nothing of the search's owner is left in it, because it may outlive that by far.
+class AssetSearch::Thread final : public CZthThread {
+ public:
+  Thread(std::function<void()> ask, std::shared_ptr<CZthEvent> over)
+      : CZthThread("Asset search"), ask_(std::move(ask)), over_(std::move(over)) {
+    setAutoDelete();
+  }
+
+  void run() override {
+    std::exchange(ask_, nullptr)();
+    over_->set();
+  }
+
+ private:
+  std::function<void()> ask_;
+  const std::shared_ptr<CZthEvent> over_;
+};
+
+AssetSearch::AssetSearch(std::function<void()> whenOver) : whenOver_(std::move(whenOver)) {}
+
+bool AssetSearch::isQuick(CAppEnv* env, const std::vector<CInterfacePtr<IAsset>>& assets) {
+  const ErrorSilencer quiet;
+  // The thread gets assets of its own, which hold on to no record.
+  std::vector<CInterfacePtr<IAsset>> twins;
+  for (const auto& asset : assets) {
+    const auto reference = cataloging::saveAsset(asset);
+    if (auto twin = reference ? cataloging::loadAsset(env, *reference) : nullptr) twins.push_back(std::move(twin));
+  }
+  return isQuick([twins = std::move(twins)] { findAssets(twins); });
+}
+
+bool AssetSearch::isQuick(std::function<void()> ask) {
+  stop();
+  over_ = std::make_shared<CZthEvent>(CZthEvent::Reset::kManual);
+  auto* thread = new Thread(std::move(ask), over_);
+  if (!thread->start()) {
+    delete thread;
+    return true;
+  }
+  if (over_->wait(kPatienceMilliseconds)) return true;
+  timer_.start(kPeriod);
+  return false;
+}
+
+void AssetSearch::stop() {
+  timer_.stop();
+  over_ = nullptr;
+}
+
+void AssetSearch::look() {
+  if (!over_->isSet()) return;
+  stop();
+  // The owner may go meanwhile.
+  const auto callBack = whenOver_;
+  callBack();
+}
