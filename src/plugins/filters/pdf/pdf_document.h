@@ -40,7 +40,7 @@ class PdfDocument {
   // ---- What has been prepared
   const CTypeSpecificRec& info() const { return info_; }
   const std::optional<CPDFRect>& pageBox() const { return pageBox_; }
-  const std::optional<CXString>& text() const { return text_; }
+  const CXString& text() const { return text_; }
   const CInterfacePtr<IPixmap>& drawnPage() const { return drawnPage_; }
 
  private:
@@ -49,6 +49,6 @@ class PdfDocument {
   bool isPrepared_ = false;
   CTypeSpecificRec info_;
   std::optional<CPDFRect> pageBox_;
-  std::optional<CXString> text_;
+  CXString text_;
   CInterfacePtr<IPixmap> drawnPage_;
 };

@@ -136,7 +136,7 @@ HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   document->prepare(drawsPage ? PdfFile(asset).path : CXString(), needs);
   StorePDFFields(*document, needs.options, record);
   if (needs.thumbnail) MakePDFThumbnail(asset, *document, record);
-  if (document->text()) SetStringField(record, kDocumentText, *document->text());
+  SetStringField(record, kDocumentText, document->text());
   if (const auto packet = document->reader().GetDocumentMetadata()) {
     CInterfacePtr<IAssetAccess> memory;
     if (SUCCEEDED(CreateMemoryAsset(*packet, nullptr, memory.out()))) callXmpReader(memory, record);

@@ -41,7 +41,11 @@ std::shared_ptr<PdfDocument> prepared(const std::string& name) {
 TEST(PdfFilter, ReadsTheSameFromEveryFormOfADocument) {
   for (const std::string name : {"tables", "object_streams", "linearized", "turned", "rc4_40", "rc4_128", "aes_128"}) {
     SCOPED_TRACE(name);
-    const auto record = readWithText(read(fixture(name)));
+    const std::string file = read(fixture(name));
+    const std::string withoutTable = file.substr(0, file.rfind("startxref"));
+    EXPECT_EQ(words(readWithText(withoutTable)->texts[kDocumentText]),
+              "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
+    const auto record = readWithText(file);
     ASSERT_TRUE(record);
     EXPECT_EQ(record->texts[kTitle], u"Boats – Ärger");
     EXPECT_EQ(record->texts[kAuthor], u"Ann Örn");

@@ -102,7 +102,7 @@ std::optional<uint64_t> CPDFDoc::readXRefTable(uint64_t offset) {
       const auto lines =
           parseAt(offset, [&](PdfParser& parser) { return readLines(parser, std::min(*count, kMostLines)); });
       if (!lines) return std::nullopt;
-      for (const CXRefEntry& entry : lines->entries) define((*number)++, entry);
+      for (const CXRefEntry& entry : lines->entries) xref_.define(static_cast<uint32_t>((*number)++), entry);
       *count -= lines->entries.size();
       offset += lines->bytes;
     }
@@ -112,15 +112,9 @@ std::optional<uint64_t> CPDFDoc::readXRefTable(uint64_t offset) {
 uint64_t CPDFDoc::mostObjects() const {
   // Files number their objects closely, and however well they are compressed, hardly any is as small as this.
   constexpr uint64_t kSmallObject = 6;
-  constexpr uint64_t kAlwaysTaken = 65536;
+  constexpr uint64_t kAlwaysTaken = 262'144;
   constexpr uint64_t kMostObjects = 8'388'608;
   return std::min(kMostObjects, std::max(size_ / kSmallObject, kAlwaysTaken));
-}
-
-void CPDFDoc::define(uint64_t number, const CXRefEntry& entry) {
-  if (number >= mostObjects()) return;
-  if (number >= xref_.GetCount()) xref_.Resize(number + 1);
-  if (!xref_[number].isDefined()) xref_[number] = entry;
 }
 
 CXRefTrailer CPDFDoc::ReadTrailer(const PdfDictionary& dictionary) {
@@ -161,8 +155,6 @@ bool CPDFDoc::DecodeXRefStream(const PdfDictionary& dictionary, const std::array
   for (size_t i = 0; i + 1 < sections.size(); i += 2) {
     const uint64_t first = sections[i].count().value_or(0);
     const uint64_t count = std::min<uint64_t>(sections[i + 1].count().value_or(0), data.size() / rowBytes);
-    const uint64_t end = std::min(first + count, mostObjects());
-    if (end > xref_.GetCount()) xref_.Resize(end);  // At once, as lists that grow take more memory.
     for (uint64_t number = first; number < first + count; ++number) {
       const ByteSpan row = data.first(rowBytes);
       data = data.subspan(rowBytes);
@@ -180,7 +172,7 @@ bool CPDFDoc::DecodeXRefStream(const PdfDictionary& dictionary, const std::array
         entry.generation = static_cast<uint16_t>(third);
         entry.kind = type == 1 ? Kind::kInUse : Kind::kFree;
       }
-      define(number, entry);
+      xref_.define(static_cast<uint32_t>(number), entry);
     }
   }
   return true;

@@ -1,5 +1,7 @@
 #include "plugins/filters/pdf/document/pdf_reader.h"
+#include "plugins/filters/pdf/text/annotations.h"
 #include "plugins/filters/pdf/text/content_reader.h"
+#include "plugins/filters/pdf/text/encodings.h"
 
 CTypeSpecificRec CPDFReader::GetDocumentInfo() {
   CTypeSpecificRec record{.version = version(), .pageCount = GetPageCount(), .isEncrypted = isEncrypted()};
@@ -25,9 +27,14 @@ void CPDFReader::ReadInfo(CTypeSpecificRec& record) {
 }
 
 void CPDFReader::CollectFonts(CTypeSpecificRec& record) {
-  FontRegistry fonts(*this);
-  for (uint32_t i = 0; i < GetPageCount() && spendWork(1); ++i) fonts.SetPage(page(i));
-  for (const std::string& name : fonts.names()) record.fonts.push_back(CXString(name));
+  FontNames fonts(*this);
+  for (uint32_t i = 0; i < GetPageCount() && spendWork(1); ++i) {
+    fonts.addFrom(inheritedValue(page(i), "Resources"));
+    for (const Appearance& appearance : readAppearances(*this, pageDictionary(i))) {
+      fonts.addFrom(appearance.form.dictionary()["Resources"]);
+    }
+  }
+  for (const std::string& name : fonts.all()) record.fonts.push_back(CXString(name));
 }
 
 void CPDFReader::ReadCatalogExtras(CTypeSpecificRec& record) {
@@ -59,22 +66,27 @@ CXString CPDFReader::textInside(const PdfValue& value, const char* key) {
   return text;
 }
 
-std::optional<CXString> CPDFReader::GetText(bool groupBySize, uint32_t maximumBytes) {
+CXString CPDFReader::GetText(bool groupBySize, uint32_t maximumBytes) {
   TextCollector text(groupBySize, maximumBytes);
-  ContentReader reader(*this, text);
-  for (uint32_t i = 0; i < GetPageCount() && !text.isFull(); ++i) {
-    if (!spendWork(1)) return std::nullopt;
-    reader.SetPage(page(i));
-    const PdfDictionary dictionary = pageDictionary(i);
-    const PdfValue contents = resolve(dictionary["Contents"]);
-    const PdfArray streams = contents.array() ? *contents.array() : PdfArray{dictionary["Contents"]};
-    for (const PdfValue& stream : streams) {
-      if (!stream.reference()) continue;
-      const auto content = ReadIndirectStream(stream);
-      if (!content || !reader.RunContent(*content)) return std::nullopt;
-    }
+  TextReading reading{*this, text};
+  for (uint32_t i = 0; i < GetPageCount() && !text.isFull() && spendWork(1); ++i) {
+    text.breakLine();
+    readPageText(i, reading);
   }
   return text.result();
+}
+
+void CPDFReader::readPageText(uint32_t index, TextReading& reading) {
+  const PdfDictionary dictionary = pageDictionary(index);
+  const PdfValue resources = inheritedValue(page(index), "Resources");
+  const PdfValue contents = resolve(dictionary["Contents"]);
+  ContentReader content(reading, resources);
+  for (const PdfValue& stream : contents.array() ? *contents.array() : PdfArray{dictionary["Contents"]}) {
+    if (const auto instructions = ReadIndirectStream(stream)) content.RunContent(*instructions);
+  }
+  for (const Appearance& appearance : readAppearances(*this, dictionary)) {
+    ContentReader(reading, resources, appearance.toPage).showForm(appearance.form);
+  }
 }
 
 std::optional<CPDFDoc::Bytes> CPDFReader::GetDocumentMetadata() {

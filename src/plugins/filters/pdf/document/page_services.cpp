@@ -8,7 +8,13 @@ PdfDictionary CPDFReader::pageDictionary(uint32_t index) {
 std::optional<CPDFReader::PageBox> CPDFReader::GetPageBox(uint32_t index) {
   const auto info = index < GetPageCount() ? GetInheritedPageInfo(page(index)) : std::nullopt;
   if (!info) return std::nullopt;
-  return PageBox{info->cropBox.value_or(*info->mediaBox), info->quarterTurns.value_or(0)};
+  const CPDFRect& media = *info->mediaBox;
+  CPDFRect box = info->cropBox.value_or(media);
+  // Nothing lies outside the medium.
+  box = CPDFRect(std::max(box.left, media.left), std::max(box.bottom, media.bottom), std::min(box.right, media.right),
+                 std::min(box.top, media.top));
+  const bool isEmpty = box.Width() <= 0 || box.Height() <= 0;
+  return PageBox{isEmpty ? media : box, info->quarterTurns.value_or(0)};
 }
 
 std::optional<CPDFRect> CPDFReader::GetRotatedPageBox(uint32_t index) {

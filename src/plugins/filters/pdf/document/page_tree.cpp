@@ -17,7 +17,7 @@ bool CPDFDoc::LoadPageTree() {
 
 bool CPDFDoc::WalkPageTree(PDFReference node, int32_t depth, std::set<uint32_t>& visited) {
   // The file may list pages that it lacks.
-  if (node.number >= xref_.GetCount() || xref_[node.number].kind == CXRefEntry::Kind::kFree) return true;
+  if (xref_[node.number].kind == CXRefEntry::Kind::kFree) return true;
   const auto object = GoToObject(node);
   if (!object || depth > kDeepestTree) return false;
   if (!object->dictionary().contains("Kids")) {
@@ -71,17 +71,8 @@ std::optional<CPDFInheritableInfo> CPDFDoc::GetInheritedPageInfo(PDFReference pa
   bool isSound = true;
   const auto readBox = [&](const PdfDictionary& node, const char* key, std::optional<CPDFRect>& box) {
     if (box || !node.contains(key)) return;
-    const PdfValue value = resolve(node[key]);
-    double sides[4] = {};
-    isSound &= value.array() && value.array()->size() >= std::size(sides);
-    for (size_t i = 0; isSound && i < std::size(sides); ++i) {
-      const auto side = resolve((*value.array())[i]).number();
-      isSound &= side.has_value();
-      sides[i] = side.value_or(0);
-    }
-    // Either pair of opposite corners describes a box.
-    box = CPDFRect(std::min(sides[0], sides[2]), std::min(sides[1], sides[3]), std::max(sides[0], sides[2]),
-                   std::max(sides[1], sides[3]));
+    box = resolveBox(node[key]);
+    isSound &= box.has_value();
   };
   climb(page, [&](const PdfDictionary& node) {
     readBox(node, "MediaBox", info.mediaBox);

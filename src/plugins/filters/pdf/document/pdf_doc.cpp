@@ -25,12 +25,21 @@ bool CPDFDoc::Open(IDataStream* stream) {
   stream_ = CInterfacePtr<IDataStream>(stream);
   size_ = streams::size(stream).value_or(0);
   work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile / 2 + kWorkPerByteToOpen * size_);
-  if (size_ < kSmallestFile || !ReadHeader() || !ReadCrossReference()) return false;
-  // A file whose strings and streams stay closed still has pages.
-  if (isEncrypted()) ReadEncryptDictionary();
-  if (!LoadPageTree()) return false;
+  if (size_ < kSmallestFile || !ReadHeader()) return false;
+  if (!OpenByTables()) {
+    work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile / 2 + kWorkPerByteToOpen * size_);
+    if (!Recover()) return false;
+  }
   work_ = pdf_streams::WorkBudget(pdf_streams::WorkBudget::kOfSmallFile + kWorkPerByte * size_);
   return true;
+}
+
+bool CPDFDoc::OpenByTables() {
+  xref_ = ObjectTable(mostObjects());
+  if (!ReadCrossReference()) return false;
+  // A file whose strings and streams stay closed still has pages.
+  if (isEncrypted()) ReadEncryptDictionary();
+  return LoadPageTree();
 }
 
 bool CPDFDoc::ReadHeader() {
@@ -82,7 +91,7 @@ std::optional<PdfObject> CPDFDoc::readObjectAt(uint64_t offset) {
 }
 
 std::optional<PdfObject> CPDFDoc::GoToObject(PDFReference id) {
-  if (!id || id.number >= xref_.GetCount() || work_.left() == 0) return std::nullopt;
+  if (!id || work_.left() == 0) return std::nullopt;
   const CXRefEntry entry = xref_[id.number];
   if (entry.kind == CXRefEntry::Kind::kInObjectStream) {
     const ObjectStream* container = objectStream(entry.objectStream);
@@ -118,12 +127,32 @@ PdfDictionary CPDFDoc::resolveDictionary(const PdfValue& value) {
   return found.dictionary() ? *found.dictionary() : PdfDictionary();
 }
 
+std::optional<std::vector<double>> CPDFDoc::resolveNumbers(const PdfValue& list, size_t count) {
+  const PdfValue found = resolve(list);
+  if (!found.array() || found.array()->size() < count) return std::nullopt;
+  std::vector<double> numbers;
+  for (size_t i = 0; i < count; ++i) {
+    const auto number = resolve((*found.array())[i]).number();
+    if (!number) return std::nullopt;
+    numbers.push_back(*number);
+  }
+  return numbers;
+}
+
+std::optional<CPDFRect> CPDFDoc::resolveBox(const PdfValue& corners) {
+  const auto sides = resolveNumbers(corners, 4);
+  if (!sides) return std::nullopt;
+  const auto [left, right] = std::minmax((*sides)[0], (*sides)[2]);
+  const auto [bottom, top] = std::minmax((*sides)[1], (*sides)[3]);
+  return CPDFRect(left, bottom, right, top);
+}
+
 const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
   constexpr size_t kMostBytesKept = 64 << 20;
   constexpr uint64_t kWorkPerObject = 8;
   if (const auto known = objectStreams_.find(number); known != objectStreams_.end()) return &known->second;
   // An object stream lies in the file itself.
-  if (number >= xref_.GetCount() || xref_[number].kind != CXRefEntry::Kind::kInUse) return nullptr;
+  if (xref_[number].kind != CXRefEntry::Kind::kInUse) return nullptr;
   const auto object = GoToObject({number, 0});
   if (!object || !object->dictionary()["Type"].isName("ObjStm")) return nullptr;
   const auto count = object->dictionary()["N"].count();
@@ -142,9 +171,10 @@ const CPDFDoc::ObjectStream* CPDFDoc::objectStream(uint32_t number) {
   ObjectStream contents;
   PdfParser header(ByteSpan(*data).first(*first));
   for (uint32_t i = 0; i < *count; ++i) {
-    header.readUnsigned();
+    const auto id = header.readUnsigned();
     const auto offset = header.readUnsigned();
-    if (!offset || *offset > data->size() - *first) break;
+    if (!id || !offset || *offset > data->size() - *first) break;
+    contents.numbers.push_back(static_cast<uint32_t>(*id));
     contents.offsets.push_back(*first + static_cast<size_t>(*offset));
   }
   contents.offsets.push_back(data->size());

@@ -10,9 +10,9 @@
 #include "interfaces/values/data_stream.h"
 #include "platform/com/interface_ptr.h"
 #include "plugins/filters/pdf/crypt/crypt_filter.h"
+#include "plugins/filters/pdf/document/object_table.h"
 #include "plugins/filters/pdf/streams/stream_filters.h"
 #include "plugins/filters/pdf/syntax/pdf_parser.h"
-#include "plugins/sdk/pdf/xref.h"
 
 struct PdfObject {
   /// Empty unless the value is a dictionary.
@@ -70,6 +70,10 @@ class CPDFDoc {
   PdfValue resolve(const PdfValue& value);
   /// Empty unless there is a dictionary.
   PdfDictionary resolveDictionary(const PdfValue& value);
+  /// The first numbers of a list; nothing when there are fewer.
+  std::optional<std::vector<double>> resolveNumbers(const PdfValue& list, size_t count);
+  /// Either pair of opposite corners describes a box.
+  std::optional<CPDFRect> resolveBox(const PdfValue& corners);
 
   /// Decoded by all of its filters.
   std::optional<Bytes> ReadStream(const PdfObject& object, uint64_t mostBytes = pdf_streams::kLargestStream);
@@ -87,14 +91,21 @@ class CPDFDoc {
  private:
   struct ObjectStream {
     Bytes data;
+    std::vector<uint32_t> numbers;
     /// One more than there are objects.
     std::vector<size_t> offsets;
+  };
+  struct FoundObject {
+    PDFReference id;  ///< None for a trailer.
+    uint64_t offset = 0;
   };
 
   ByteSpan bytesAt(uint64_t offset, size_t count);
   template <class Read>
   auto parseAt(uint64_t offset, Read read);
   std::optional<PdfObject> readObjectAt(uint64_t offset);
+
+  bool OpenByTables();
 
   // ---- Where the objects lie
   bool ReadHeader();
@@ -106,10 +117,17 @@ class CPDFDoc {
   bool ReadXRefStream(uint64_t offset, CXRefTrailer* trailer);
   bool DecodeXRefStream(const PdfDictionary& dictionary, const std::array<uint32_t, 3>& widths, ByteSpan data);
   CXRefTrailer ReadTrailer(const PdfDictionary& dictionary);
-  /// How many a file of this size can have.
+  /// How many numbers of objects a file of this size can need.
   uint64_t mostObjects() const;
-  void define(uint64_t number, const CXRefEntry& entry);
   const ObjectStream* objectStream(uint32_t number);
+
+  // ---- What to do when that is unknown
+  /// Finds the objects, the encryption and the pages by their own words.
+  bool Recover();
+  /// From the end of the file to its start.
+  std::vector<FoundObject> findObjects();
+  /// The newest one that names the catalog counts.
+  void takeTrailer(const PdfValue& dictionary);
 
   // ---- Pages
   bool LoadPageTree();
@@ -127,6 +145,9 @@ class CPDFDoc {
   const CCryptFilter* filterFor(const PdfDictionary& dictionary) const;
 
   // ---- Streams and images
+  std::optional<Bytes> readStoredBytes(const PdfObject& object);
+  /// The length of a stream by its end mark.
+  std::optional<uint64_t> findStreamEnd(uint64_t start);
   std::vector<pdf_streams::tPDFFilterParams> ReadDecodeParms(const PdfDictionary& dictionary, size_t filters);
   bool ReadColorSpace(const PdfValue& value, CPDFImage& image);
   pdf_streams::ColorModel ReadColorSpaceFamily(const PdfValue& value, int32_t depth = 0);
@@ -138,7 +159,7 @@ class CPDFDoc {
   pdf_streams::WorkBudget work_;
 
   double version_ = 0;
-  CXRefList xref_;
+  ObjectTable xref_;
   CXRefTrailer trailer_;
   std::vector<PDFReference> pages_;
   std::map<PDFReference, PdfObject> nodes_;

@@ -5,6 +5,8 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "plugins/filters/pdf/document/pdf_doc.h"
 
+struct TextReading;
+
 /// What a document says about itself. Numbers that it lacks are -1.
 struct CTypeSpecificRec {
   double version = -1;
@@ -29,8 +31,8 @@ struct CTypeSpecificRec {
 class CPDFReader : public CPDFDoc {
  public:
   CTypeSpecificRec GetDocumentInfo();
-  /// Empty when the text cannot be read to its end or to `maximumBytes`.
-  std::optional<CXString> GetText(bool groupBySize, uint32_t maximumBytes);
+  /// As much as can be read, up to `maximumBytes`.
+  CXString GetText(bool groupBySize, uint32_t maximumBytes);
   /// The document's XMP packet.
   std::optional<Bytes> GetDocumentMetadata();
 
@@ -54,6 +56,7 @@ class CPDFReader : public CPDFDoc {
   CInterfacePtr<IPixmap> GetIllustratorThumbnail(uint32_t page);
 
  private:
+  void readPageText(uint32_t page, TextReading& reading);
   void ReadInfo(CTypeSpecificRec& record);
   void CollectFonts(CTypeSpecificRec& record);
   void ReadCatalogExtras(CTypeSpecificRec& record);

@@ -35,40 +35,80 @@ std::unique_ptr<CPDFReader> open(const std::string& file) {
   return reader->Open(newMemoryStream(bytesOf(file))) ? std::move(reader) : nullptr;
 }
 
-/// Of a page with this content, whose font A is plain. J and K hold Japanese and Korean.
-std::optional<std::string> textOf(const std::string& content) {
-  const auto composite = [](const std::string& ordering) {
-    return "<</BaseFont/C/Subtype/Type0/Encoding/Identity-H/DescendantFonts[<</CIDSystemInfo<</Ordering(" + ordering +
-           ")>>>>]>>";
-  };
-  const auto reader = open(makePdf({"<</Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font<</A 5 0 R/J 6 0 R/K 7 0 R>>>>>>",
-                                    "<</Parent 2 0 R/Contents[4 0 R]>>", stream(content), "<</BaseFont/A>>",
-                                    composite("Japan1"), composite("Korea1")}));
-  const auto text = reader->GetText(false, 100);
-  return text ? std::optional(text->toUtf8()) : std::nullopt;
+std::string textOf(const std::string& pdf) {
+  const auto reader = open(pdf);
+  return reader ? reader->GetText(false, 100).toUtf8() : "unreadable";
 }
 
 TEST(PdfReader, FollowsOnlyTheTextOfPages) {
-  const std::pair<std::string, std::optional<std::string>> cases[] = {
+  const auto composite = [](const std::string& encoding, const std::string& ordering = "Korea1") {
+    return "<</BaseFont/C/Subtype/Type0/Encoding" + encoding + "/DescendantFonts[<</CIDSystemInfo<</Ordering(" +
+           ordering + ")>>>>]>>";
+  };
+  const std::pair<std::string, std::string> cases[] = {
       {"(no) Tj BT [(Hello) -200 (World) -50 (s)] TJ ET (no) Tj", "Hello Worlds"},
       {"BT (a) Tj 0 -12 Td (b) Tj ET", "a\rb"},
-      {"BT 1 0 0 1 0 7 Tm (a)Tj 1 0 0 1 0 2 Tm (b)Tj 1 0 0 1 0 20 Tm (c)Tj ET", "ab\rc"},
+      {"BT /A 10 Tf (salte) Tj 21.12 0 Td (d) Tj 10 0 Td (s) Tj ET", "salted s"},
+      {"BT /A 10 Tf (a) Tj ET q 2 0 0 2 5.56 0 cm BT /A 5 Tf (b) Tj ET Q 1 0 0 1 0 -12 cm BT (c) Tj ET", "ab\rc"},
+      {"BT 1 0 0 1 0 7 Tm (a)Tj 1 0 0 1 0 2 Tm (b)Tj ET", "a\rb"},
       {"BT /Span<</MCID 0/T(x)>>BDC (a) Tj EMC /P /Q BDC <6 2>Tj EMC ET", "ab"},
-      {"BT /A 9 Tf[<61>]TJ(\\1012\\q)' ET", "a\rA2q"},
+      {"BT /A 9 Tf 9 TL[<61>]TJ(\\1012\\q)' ET", "a\rA2q"},
       {"BT /K 9 Tf <0022> Tj /J 9 Tf <0022> Tj ET", "A"},
+      {"BT /U 9 Tf <01590061> Tj /S 9 Tf <82A061> Tj /M 9 Tf <21> Tj ET", "řaあaA"},
       {"BI /W 9 ID \1 BT ( EIx EI BT (a) Tj ET", "a"},
-      {"BI /W 9 ID \1 BT", std::nullopt},
-      {"BT BT (a) Tj ET", std::nullopt},
-      {"BT (a) Tj 5 Td ET", std::nullopt},
+      {"BT (a) Tj ET BI /W 9 ID \1 BT (b) Tj ET", "a"},
+      {"BT BT (a) Tj 5 Td (b) Tj ET", "a\rb"},
       {"BT ) > ] (a) Tj ET", "a"},
   };
-  for (const auto& [content, expected] : cases) EXPECT_EQ(textOf(content), expected) << content;
+  for (const auto& [content, expected] : cases) {
+    EXPECT_EQ(
+        textOf(makePdf({"<</Kids[3 0 R]/MediaBox[0 0 9 9]/Resources<</Font"
+                        "<</A 5 0 R/J 6 0 R/K 7 0 R/U 8 0 R/S 9 0 R/M 10 0 R>>>>>>",
+                        "<</Parent 2 0 R/Contents[4 0 R]>>", stream(content), "<</BaseFont/A>>",
+                        composite("/Identity-H", "Japan1"), composite("/Identity-H"), composite("/UniJIS-UCS2-H"),
+                        composite("/90ms-RKSJ-H"), composite(" 11 0 R", "Japan1"),
+                        stream("begincodespacerange <00><FF> endcodespacerange begincidchar <21> 34 endcidchar")})),
+        expected)
+        << content;
+  }
+}
+
+TEST(PdfReader, ReadsWhatPagesShowByWayOfForms) {
+  const std::string form = "/Subtype/Form/BBox[0 0 50 10]";
+  const auto reader = open(
+      makePdf({"<</Kids[3 0 R]>>",
+               "<</MediaBox[0 0 99 99]/Contents 4 0 R/Resources<</Font<</F 5 0 R>>/XObject<</X 6 0 R>>>>"
+               "/Annots[<</Rect[9 9 59 19]/AP<</N 7 0 R>>>><</F 2/AP<</N 7 0 R>>>><</AS/On/AP<</N<</On 8 0 R/Off 7 0 "
+               "R>>>>>>]>>",
+               stream("BT /F 9 Tf 1 0 0 1 0 80 Tm (page) Tj ET /X Do"),
+               "<</BaseFont/Page/Encoding<</Differences[65/ccaron]>>>>",
+               stream("BT /F 9 Tf 1 0 0 1 0 50 Tm (A) Tj ET /X Do",
+                      form + "/Resources<</Font<</F 9 0 R>>/XObject<</X 6 0 R>>>>"),
+               stream("BT /F 9 Tf (value) Tj ET", form), stream("BT /F 9 Tf (A) Tj ET", form), "<</BaseFont/Form>>"}));
+  ASSERT_TRUE(reader);
+  const std::string text = reader->GetText(false, 1000).toUtf8();
+  EXPECT_TRUE(text.starts_with("page\rA")) << text;
+  EXPECT_TRUE(text.ends_with("\rvalue\rč")) << text;
+  EXPECT_EQ(text.find("value"), text.rfind("value")) << "the hidden one";
+  EXPECT_EQ(reader->GetDocumentInfo().fonts, (std::vector<CXString>{u"Page", u"Form"}));
+}
+
+TEST(PdfReader, KeepsTheTextAroundDamage) {
+  const std::string page = "<</Kids[3 0 R]>>";
+  EXPECT_EQ(textOf(makePdf({page, "<</Contents[4 0 R 5 0 R 6 0 R]>>", stream("BT (a) Tj ET"),
+                            stream("x", "/Filter/Unknown"), stream("BT 0 -9 Td (b) Tj ET")})),
+            "a\rb");
+  for (const std::string length : {"", "/Length 3", "/Length 4000", "/Length 4 0 R"}) {
+    EXPECT_EQ(textOf(makePdf({page, "<</Contents 4 0 R>>", "<<" + length + ">>stream\nBT (abc) Tj ET\nendstream"})),
+              "abc")
+        << length;
+  }
 }
 
 TEST(PdfReader, InheritsWhatAPageLacks) {
   const auto reader =
       open(makePdf({"<</Kids[3 0 R 4 0 R 5 0 R 99 0 R]/MediaBox[0 0 612 792]/Rotate 450>>", "<</Parent 2 0 R>>",
-                    "<</Parent 2 0 R/CropBox[10 10 110 60]/Rotate -180>>", "<</Parent 2 0 R/Rotate 45>>"}));
+                    "<</Parent 2 0 R/CropBox[512 -10 700 60]/Rotate -180>>", "<</Parent 2 0 R/Rotate 45>>"}));
   ASSERT_TRUE(reader);
   EXPECT_EQ(reader->GetPageCount(), 3u) << "without the missing one";
   const auto first = reader->GetRotatedPageBox(0);
@@ -84,13 +124,13 @@ TEST(PdfReader, EndsWhereFilesLeadInCircles) {
   EXPECT_FALSE(open(makePdf({"<</Kids[2 0 R]>>"})));
   EXPECT_FALSE(open(makePdf({"<</Kids 2 0 R>>"})));
   const std::string loop = makePdf({"<</X 1>>"});
-  EXPECT_FALSE(open(makePdf({"<</X 1>>"}, "/Prev " + std::to_string(loop.find("xref\n0")))));
+  EXPECT_TRUE(open(makePdf({"<</X 1>>"}, "/Prev " + std::to_string(loop.find("xref\n0")))));
   EXPECT_FALSE(open(makePdf({std::string(100'000, '[')})));
   const auto reader =
       open(makePdf({"<</Kids[3 0 R]>>", "<</Parent 3 0 R/Contents 4 0 R>>", "<</Length 4 0 R>>stream\nx\nendstream"}));
   ASSERT_TRUE(reader);
   EXPECT_FALSE(reader->GetPageBox(0));
-  EXPECT_FALSE(reader->GetText(true, 100));
+  EXPECT_TRUE(reader->GetText(true, 100).isEmpty());
 }
 
 TEST(PdfReader, ReadsTablesOfAnyLength) {
@@ -103,9 +143,31 @@ TEST(PdfReader, ReadsTablesOfAnyLength) {
   ASSERT_TRUE(reader);
   EXPECT_TRUE(reader->GetPageBox(0));
   EXPECT_EQ(reader->GetDocumentInfo().title, u"Far");
+}
+
+TEST(PdfReader, FindsObjectsWithoutTheirTable) {
+  const std::string file = makePdf({"<</Kids[3 0 R]>>", "<</Contents 4 0 R>>", stream("BT (new) Tj ET")});
   std::string damaged = file;
   damaged[damaged.rfind(" n ") + 1] = 'x';
-  EXPECT_FALSE(open(damaged));
+  EXPECT_EQ(textOf(damaged), "new");
+  const std::string old = "%PDF-1.4\n4 0 obj " + stream("BT (old) Tj ET") + "endobj\n";
+  EXPECT_EQ(textOf(old + file.substr(0, file.find("xref"))), "unreadable") << "nothing names the catalog";
+  std::string typed = old + file.substr(0, file.find("xref"));
+  typed.replace(typed.find("<</Pages"), 2, "<</Type/Catalog");
+  EXPECT_EQ(textOf(typed), "new");
+}
+
+TEST(PdfReader, ReadsPagesThatWereCutOutOfLongDocuments) {
+  std::string file =
+      "%PDF-1.4\n4000000000 0 obj<</Pages 700000 0 R>>endobj 700000 0 obj<</Kids[1 0 R]>>endobj 1 0 obj<<>>";
+  const std::string start = std::to_string(file.size());
+  for (const auto& [number, object] :
+       {std::pair("4000000000", "4000000000 0 obj"), {"700000", "700000 0 obj"}, {"1", " 1 0 obj"}})
+    file += (file.ends_with("n\n") ? "" : "xref\n") + std::string(number) + " 1\n" + std::to_string(file.find(object)) +
+            " 0 n\n";
+  const auto reader = open(file + "trailer<</Root 4000000000 0 R>>startxref " + start);
+  ASSERT_TRUE(reader);
+  EXPECT_EQ(reader->GetPageCount(), 1u);
 }
 
 TEST(PdfReader, KeepsTheRestOfADescriptionWithBadEntries) {

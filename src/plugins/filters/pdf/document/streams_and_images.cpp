@@ -7,6 +7,8 @@ using pdf_streams::tPDFFilterParams;
 
 namespace {
 
+constexpr std::string_view kStreamEnd = "endstream";
+
 /// A value that may be given alone or as a list.
 PdfArray listOf(const PdfValue& value) {
   if (value.array()) return *value.array();
@@ -49,14 +51,44 @@ std::vector<tPDFFilterParams> CPDFDoc::ReadDecodeParms(const PdfDictionary& dict
   return all;
 }
 
+std::optional<CPDFDoc::Bytes> CPDFDoc::readStoredBytes(const PdfObject& object) {
+  constexpr uint64_t kSlack = 16;  // Blanks and the end mark.
+  if (object.data > size_) return std::nullopt;
+  const uint64_t most = std::min<uint64_t>(size_ - object.data, pdf_streams::kLargestStream);
+  const auto given = resolve(object.dictionary()["Length"]).integer();
+  const uint64_t length = given && *given >= 0 ? static_cast<uint64_t>(*given) : UINT64_MAX;
+  if (length <= most) {
+    auto data = streams::readRange(stream_, object.data, std::min(length + kSlack, size_ - object.data));
+    if (!data) return std::nullopt;
+    const bool isSound = !std::ranges::search(ByteSpan(*data).subspan(length), kStreamEnd).empty();
+    data->resize(length);
+    if (isSound) return data;
+  }
+  return streams::readRange(stream_, object.data, findStreamEnd(object.data).value_or(std::min(length, most)));
+}
+
+std::optional<uint64_t> CPDFDoc::findStreamEnd(uint64_t start) {
+  constexpr size_t kBlock = 32000;
+  const uint64_t last = start + std::min<uint64_t>(size_ - start, pdf_streams::kLargestStream);
+  for (uint64_t offset = start; offset < last && spendWork(kBlock / 4); offset += kBlock) {
+    const ByteSpan bytes = bytesAt(offset, kBlock + kStreamEnd.size());
+    const auto mark = std::ranges::search(bytes, kStreamEnd);
+    if (mark.empty()) continue;
+    uint64_t end = offset + static_cast<uint64_t>(mark.begin() - bytes.begin());
+    // A line end belongs to the mark.
+    for (const std::string_view part : {"\n", "\r"}) {
+      if (end > start && std::ranges::equal(bytesAt(end - 1, 1), part)) --end;
+    }
+    return end - start;
+  }
+  return std::nullopt;
+}
+
 std::optional<CPDFDoc::Bytes> CPDFDoc::ReadStream(const PdfObject& object, uint64_t mostBytes) {
   if (object.data == 0 || !openStreams_.insert(object.id.number).second) return std::nullopt;
   const ScopeGuard finish([&] { openStreams_.erase(object.id.number); });
   const PdfDictionary& dictionary = object.dictionary();
-  const auto length = resolve(dictionary["Length"]).integer();
-  if (!length || *length < 0 || *length > static_cast<int64_t>(pdf_streams::kLargestStream) || object.data > size_)
-    return std::nullopt;
-  auto data = streams::readRange(stream_, object.data, std::min<uint64_t>(*length, size_ - object.data));
+  auto data = readStoredBytes(object);
   if (!data || !spendWork(data->size())) return std::nullopt;
 
   const PdfArray filters = listOf(resolve(dictionary["Filter"]));

@@ -1,120 +1,153 @@
 #include "plugins/filters/pdf/text/content_reader.h"
 
-#include <cmath>
+#include "plugins/filters/pdf/text/annotations.h"
 
-bool ContentReader::RunContent(ByteSpan content) {
+ContentReader::ContentReader(TextReading& reading, const PdfValue& resources, const Matrix& toPage)
+    : reading_(reading), resources_(reading.document.resolve(resources)) {
+  state_.toPage = toPage;
+  state_.font = reading.fonts.find({});
+}
+
+const ContentReader::Operator ContentReader::kOperators[] = {
+    {"q", [](ContentReader& reader) { reader.saveState(); }},
+    {"Q", [](ContentReader& reader) { reader.restoreState(); }},
+    {"cm", [](ContentReader& reader) { reader.state_.toPage = reader.matrix() * reader.state_.toPage; }},
+    {"Do", [](ContentReader& reader) { reader.showObject(); }},
+    {"BT",
+     [](ContentReader& reader) {
+       reader.inTextObject_ = true;
+       reader.letters_ = reader.line_ = {};
+     }},
+    {"ET", [](ContentReader& reader) { reader.inTextObject_ = false; }},
+    {"Tf", [](ContentReader& reader) { reader.setFont(); }},
+    {"Tc", [](ContentReader& reader) { reader.state_.letterSpacing = reader.number(0); }},
+    {"Tw", [](ContentReader& reader) { reader.state_.wordSpacing = reader.number(0); }},
+    {"Tz", [](ContentReader& reader) { reader.state_.stretch = reader.number(0) / 100; }},
+    {"TL", [](ContentReader& reader) { reader.state_.leading = reader.number(0); }},
+    {"Tm", [](ContentReader& reader) { reader.letters_ = reader.line_ = reader.matrix(); }},
+    {"Td", [](ContentReader& reader) { reader.moveLine(reader.number(1), reader.number(0)); }},
+    {"TD",
+     [](ContentReader& reader) {
+       reader.state_.leading = -reader.number(0);
+       reader.moveLine(reader.number(1), reader.number(0));
+     }},
+    {"T*", [](ContentReader& reader) { reader.moveLine(0, -reader.state_.leading); }},
+    {"Tj", [](ContentReader& reader) { reader.ShowText(); }},
+    {"TJ", [](ContentReader& reader) { reader.ShowText(); }},
+    {"'",
+     [](ContentReader& reader) {
+       reader.moveLine(0, -reader.state_.leading);
+       reader.ShowText();
+     }},
+    {"\"", [](ContentReader& reader) {
+       reader.state_.wordSpacing = reader.number(2);
+       reader.state_.letterSpacing = reader.number(1);
+       reader.moveLine(0, -reader.state_.leading);
+       reader.ShowText();
+     }}};
+
+void ContentReader::RunContent(ByteSpan content) {
   constexpr size_t kMostOperands = 999;
   PdfParser parser(content);
-  operands_.clear();
   uint64_t spent = 0;
-  while (parser.skipBlanks() && !text_.isFull()) {
+  while (parser.skipBlanks() && !reading_.text.isFull()) {
     const size_t start = parser.position();
     auto value = parser.readValue();
-    if (!document_.spendWork(parser.work() - spent)) return false;
+    if (!reading_.document.spendWork(parser.work() - spent)) return;
     spent = parser.work();
     if (!value) {
       parser.skip(parser.position() == start ? 1 : 0);  // A delimiter that closes nothing.
     } else if (const std::string* name = value->keyword()) {
-      if (!ExecuteOperator(*name, parser)) return false;
+      const auto* found = std::ranges::find(kOperators, *name, &Operator::name);
+      if (found != std::end(kOperators)) found->execute(*this);
+      if (*name == "BI") skipInlineImage(parser);
       operands_.clear();
-    } else if (operands_.size() == kMostOperands) {
-      return false;
-    } else {
+    } else if (operands_.size() < kMostOperands) {
       operands_.push_back(*std::move(value));
     }
   }
-  return true;
-}
-
-bool ContentReader::ExecuteOperator(std::string_view name, PdfParser& parser) {
-  if (name == "BI") return skipInlineImage(parser);
-  if (name == "Tf") return setFont();
-  if (name == "BT") {
-    matrix_ = {};
-    return !std::exchange(inTextObject_, true);
-  }
-  if (name == "ET") inTextObject_ = false;
-  return !inTextObject_ || executeInText(name);
-}
-
-bool ContentReader::executeInText(std::string_view name) {
-  std::array<double, 2> numbers;
-  if (name == "Tj" || name == "TJ") return ShowText();
-  if (name == "Tm") return setMatrix();
-  if (name == "T*") {
-    NewLine();
-  } else if (name == "Td" || name == "TD") {
-    NewLine();
-    if (!takeNumbers(numbers)) return false;
-    matrix_.f += numbers[1];
-  } else if (name == "'" || name == "\"") {
-    NewLine();
-    return ShowText();
-  }
-  return true;
 }
 
 /// The picture's bytes may hold anything, so its end must stand alone.
-bool ContentReader::skipInlineImage(PdfParser& parser) {
+void ContentReader::skipInlineImage(PdfParser& parser) {
   while (parser.skipBlanks() && !parser.consumeWord("ID")) {
     const size_t start = parser.position();
     if (!parser.readValue() && parser.position() == start) parser.skip(1);
   }
-  return parser.skipPast("EI");
+  parser.skipPast("EI");
 }
 
-bool ContentReader::takeNumbers(std::span<double> numbers) const {
-  if (operands_.size() < numbers.size()) return false;
-  const auto first = operands_.end() - static_cast<ptrdiff_t>(numbers.size());
-  for (size_t i = 0; i < numbers.size(); ++i) {
-    const auto number = first[static_cast<ptrdiff_t>(i)].number();
-    if (!number) return false;
-    numbers[i] = *number;
-  }
-  return true;
+const PdfValue& ContentReader::operand(size_t index) const {
+  static const PdfValue kNull;
+  return index < operands_.size() ? operands_[operands_.size() - 1 - index] : kNull;
 }
 
-bool ContentReader::setFont() {
-  std::array<double, 1> size;
-  if (operands_.size() < 2 || !takeNumbers(size)) return false;
-  const std::string* name = operands_[operands_.size() - 2].name();
-  if (!name) return false;
-  font_ = fonts_.FindFont(*name);
-  fontSize_ = size[0];
-  return true;
+double ContentReader::number(size_t index) const { return operand(index).number().value_or(0); }
+
+void ContentReader::saveState() {
+  constexpr size_t kMostSaved = 1000;
+  if (saved_.size() < kMostSaved) saved_.push_back(state_);
 }
 
-bool ContentReader::setMatrix() {
-  constexpr double kLineDistance = 9.99;
-  std::array<double, 6> numbers;
-  if (!takeNumbers(numbers)) return false;
-  const double before = matrix_.f;
-  matrix_ = {numbers[0], numbers[1], numbers[2], numbers[3], numbers[5]};
-  if (std::abs(before - matrix_.f) > kLineDistance) NewLine();
-  return true;
+void ContentReader::restoreState() {
+  if (saved_.empty()) return;
+  state_ = std::move(saved_.back());
+  saved_.pop_back();
 }
 
-bool ContentReader::ShowText() {
-  return std::ranges::all_of(operands_, [this](const PdfValue& each) { return show(each); });
+PdfValue ContentReader::resource(std::string_view category, const PdfValue& name) {
+  if (!name.name() || !resources_.dictionary()) return {};
+  const PdfValue found = reading_.document.resolve((*resources_.dictionary())[category]);
+  const PdfDictionary* all = found.dictionary();
+  return all && reading_.document.spendWork(all->end() - all->begin()) ? (*all)[*name.name()] : PdfValue();
 }
 
-bool ContentReader::show(const PdfValue& operand) {
-  constexpr double kWordSpace = -75;
-  if (const PdfArray* parts = operand.array()) {
-    for (const PdfValue& part : *parts) {
-      if (part.number().value_or(0) < kWordSpace) add(u" ");
-      if (part.string() && !show(part)) return false;
-    }
-    return true;
-  }
-  if (!operand.string() || operand.string()->empty()) return true;
-  const auto text = font_->ConvertText(document_, *operand.string());
-  if (text) add(*text);
-  return text.has_value();
+void ContentReader::setFont() {
+  state_.fontSize = number(0);
+  const PdfValue& name = operand(1);
+  if (!name.name()) return;
+  const auto [found, isNew] = fonts_.try_emplace(*name.name());
+  if (isNew) found->second = reading_.fonts.find(resource("Font", name));
+  state_.font = found->second;
 }
 
-void ContentReader::add(std::u16string_view text) {
-  constexpr double kLargestSize = 1e9;
-  const double scale = (std::abs(matrix_.a) + std::abs(matrix_.b) + std::abs(matrix_.c) + std::abs(matrix_.d)) / 2;
-  text_.add(static_cast<int32_t>(std::clamp(scale * fontSize_ + 0.5, -kLargestSize, kLargestSize)), text);
+void ContentReader::showObject() {
+  const auto object = reading_.document.GoToObject(resource("XObject", operand(0)).reference());
+  if (object && object->dictionary()["Subtype"].isName("Form")) showForm(*object);
+}
+
+void ContentReader::showForm(const PdfObject& form) {
+  constexpr int32_t kDeepest = 10;
+  if (depth_ >= kDeepest) return;
+  const auto content = reading_.document.ReadStream(form);
+  if (!content) return;
+  const PdfDictionary& dictionary = form.dictionary();
+  // Old forms use what their page names.
+  ContentReader reader(reading_, dictionary.contains("Resources") ? dictionary["Resources"] : resources_);
+  reader.state_ = state_;
+  reader.state_.toPage = readMatrix(reading_.document, dictionary["Matrix"]) * state_.toPage;
+  reader.depth_ = depth_ + 1;
+  reader.RunContent(*content);
+}
+
+void ContentReader::ShowText() {
+  if (!inTextObject_) return;
+  const PdfValue& shown = operand(0);
+  if (!shown.array()) return showPart(shown);
+  for (const PdfValue& part : *shown.array()) showPart(part);
+}
+
+void ContentReader::showPart(const PdfValue& part) {
+  constexpr double kPerLetterSize = 1000;
+  if (part.string()) show(*part.string());
+  if (const auto back = part.number()) moveAlong(-*back / kPerLetterSize * state_.fontSize * state_.stretch);
+}
+
+void ContentReader::show(std::string_view codes) {
+  const FontText shown = state_.font->ConvertText(codes);
+  const double size = state_.fontSize;
+  const Matrix start = Matrix{size, 0, 0, size} * letters_ * state_.toPage;
+  moveAlong(state_.stretch *
+            (shown.width * size + shown.codes * state_.letterSpacing + shown.blanks * state_.wordSpacing));
+  reading_.text.add({shown.text, start, (letters_ * state_.toPage).origin()});
 }

@@ -1,9 +1,7 @@
 #include "plugins/filters/pdf/text/encodings.h"
 
-#include <algorithm>
-#include <unordered_map>
-
 #include "base/bytes/byte_reader.h"
+#include "base/text/utf8.h"
 
 namespace pdf_text {
 namespace {
@@ -83,36 +81,6 @@ constexpr CodeRun kMacExpertRuns[] = {
     {0xEA, 0xEA, u"s"},    {0xEB, 0xEB, u"d"},  {0xF1, 0xF1, u"l"},   {0xF4, 0xF4, u"¯"},   {0xF5, 0xF5, u"b"},
     {0xF6, 0xF6, u"n"},    {0xF7, 0xF7, u"m"},  {0xF8, 0xF8, u","},   {0xF9, 0xF9, u"."}};
 
-/// The names of glyphs in the order of their codes in the encoding of PDF texts.
-struct GlyphRun {
-  uint8_t first;
-  std::string_view names;
-};
-
-constexpr GlyphRun kGlyphRuns[] = {
-    {0x18, "breve caron circumflex dotaccent hungarumlaut ogonek ring tilde"},
-    {0x20,
-     "space exclam quotedbl numbersign dollar percent ampersand quotesingle parenleft parenright asterisk plus "
-     "comma hyphen period slash zero one two three four five six seven eight nine colon semicolon less equal "
-     "greater question at A B C D E F G H I J K L M N O P Q R S T U V W X Y Z bracketleft backslash "
-     "bracketright asciicircum underscore grave a b c d e f g h i j k l m n o p q r s t u v w x y z braceleft "
-     "bar braceright asciitilde"},
-    {0x80,
-     "bullet dagger daggerdbl ellipsis emdash endash florin fraction guilsinglleft guilsinglright minus "
-     "perthousand quotedblbase quotedblleft quotedblright quoteleft quoteright quotesinglbase trademark fi fl "
-     "Lslash OE Scaron Ydieresis Zcaron dotlessi lslash oe scaron zcaron"},
-    {0xA0,
-     "Euro exclamdown cent sterling currency yen brokenbar section dieresis copyright ordfeminine guillemotleft "
-     "logicalnot"},
-    {0xAE,
-     "registered macron degree plusminus twosuperior threesuperior acute mu paragraph periodcentered cedilla "
-     "onesuperior ordmasculine guillemotright onequarter onehalf threequarters questiondown Agrave Aacute "
-     "Acircumflex Atilde Adieresis Aring AE Ccedilla Egrave Eacute Ecircumflex Edieresis Igrave Iacute "
-     "Icircumflex Idieresis Eth Ntilde Ograve Oacute Ocircumflex Otilde Odieresis multiply Oslash Ugrave Uacute "
-     "Ucircumflex Udieresis Yacute Thorn germandbls agrave aacute acircumflex atilde adieresis aring ae ccedilla "
-     "egrave eacute ecircumflex edieresis igrave iacute icircumflex idieresis eth ntilde ograve oacute "
-     "ocircumflex otilde odieresis divide oslash ugrave uacute ucircumflex udieresis yacute thorn ydieresis"}};
-
 template <size_t count>
 CodeTable makeTable(const CodeRun (&runs)[count]) {
   CodeTable table;
@@ -123,19 +91,6 @@ CodeTable makeTable(const CodeRun (&runs)[count]) {
     }
   }
   return table;
-}
-
-std::unordered_map<std::string_view, uint8_t> makeGlyphCodes() {
-  std::unordered_map<std::string_view, uint8_t> codes;
-  for (const GlyphRun& run : kGlyphRuns) {
-    uint8_t code = run.first;
-    for (size_t start = 0; start < run.names.size(); ++code) {
-      const size_t end = std::min(run.names.find(' ', start), run.names.size());
-      codes.emplace(run.names.substr(start, end - start), code);
-      start = end + 1;
-    }
-  }
-  return codes;
 }
 
 }  // namespace
@@ -160,32 +115,21 @@ const CodeTable& macExpertTable() {
   return kTable;
 }
 
-std::u16string_view glyphText(std::string_view name) {
-  static const auto kCodes = makeGlyphCodes();
-  const auto found = kCodes.find(name);
-  return found == kCodes.end() ? std::u16string_view() : std::u16string_view(pdfDocTable()[found->second]);
-}
-
-std::u16string mapBytes(std::string_view bytes, const CodeTable& table, const Differences& differences) {
+std::u16string mapBytes(std::string_view bytes, const CodeTable& table) {
   std::u16string text;
-  for (const char c : bytes) {
-    const auto code = static_cast<uint8_t>(c);
-    if (const auto found = differences.find(code); found != differences.end()) {
-      text += found->second;
-    } else if (table[code].empty()) {
-      text += u'.';
-    } else {
-      text += table[code];
-    }
+  for (const char byte : bytes) {
+    const std::u16string& mapped = table[static_cast<uint8_t>(byte)];
+    text += mapped.empty() ? u"." : mapped;
   }
   return text;
 }
 
 CXString decodeTextString(std::string_view bytes) {
   constexpr std::string_view kBigEndianMark = "\xFE\xFF";
+  constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
   constexpr char16_t kEscape = 0x1B;
-  if (bytes.size() <= kBigEndianMark.size() || !bytes.starts_with(kBigEndianMark))
-    return mapBytes(bytes, pdfDocTable());
+  if (bytes.starts_with(kUtf8Mark)) return text::fromUtf8(bytes.substr(kUtf8Mark.size()));
+  if (!bytes.starts_with(kBigEndianMark)) return mapBytes(bytes, pdfDocTable());
   ByteReader reader(bytesOf(bytes.substr(kBigEndianMark.size())), ByteOrder::kBig);
   std::u16string text = reader.utf16(reader.size() / sizeof(char16_t));
   // A language stands between two escapes.

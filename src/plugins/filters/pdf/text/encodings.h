@@ -3,8 +3,6 @@
 #pragma once
 
 #include <array>
-#include <map>
-#include <optional>
 #include <string>
 
 #include "base/text/cxstring.h"
@@ -12,20 +10,16 @@
 namespace pdf_text {
 
 using CodeTable = std::array<std::u16string, 256>;
-using Differences = std::map<uint8_t, std::u16string_view>;
 
 const CodeTable& pdfDocTable();
 const CodeTable& winAnsiTable();
 const CodeTable& macRomanTable();
 const CodeTable& macExpertTable();
 
-/// The text of a glyph by its name; empty for an unknown one.
-std::u16string_view glyphText(std::string_view name);
-
 /// A code without text becomes a full stop.
-std::u16string mapBytes(std::string_view bytes, const CodeTable& table, const Differences& differences = {});
+std::u16string mapBytes(std::string_view bytes, const CodeTable& table);
 
-/// A text of the document's description, in either of the two forms that these may have.
+/// A text of the document's description, in any of the forms that these may have.
 CXString decodeTextString(std::string_view bytes);
 
 }  // namespace pdf_text

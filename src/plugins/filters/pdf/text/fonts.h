@@ -1,57 +1,65 @@
-// The fonts of a document, as far as they say what text their codes stand for.
+// The fonts of a document, as far as they say what text their codes stand for, and how wide it is.
 #pragma once
 
 #include <unordered_set>
 
-#include "plugins/filters/pdf/document/pdf_doc.h"
-#include "plugins/filters/pdf/text/encodings.h"
-#include "plugins/filters/pdf/text/unicode_map.h"
+#include "plugins/filters/pdf/text/character_map.h"
+#include "plugins/filters/pdf/text/font_encoding.h"
+#include "plugins/filters/pdf/text/glyph_widths.h"
+
+/// What a string shows.
+struct FontText {
+  std::u16string text;
+  /// For letters of size 1 without any spacing.
+  double width = 0;
+  uint32_t codes = 0;
+  /// The codes that the spacing of words makes wider.
+  uint32_t blanks = 0;
+};
 
 class CFontEncoding {
  public:
-  /// A font that says nothing: its bytes are text of the usual 8-bit encoding.
-  CFontEncoding() = default;
+  /// An empty dictionary makes a font that says nothing: its bytes are text of the usual 8-bit encoding.
   CFontEncoding(CPDFDoc& document, const PdfDictionary& font);
 
-  const std::string& name() const { return name_; }
-  /// Empty when the font's own map cannot be read.
-  std::optional<std::u16string> ConvertText(CPDFDoc& document, std::string_view codes);
+  FontText ConvertText(std::string_view codes) const;
 
  private:
-  enum class CodeMap { kForeignText, kTable, kUnicodeMap, kJapanese, kUnknown };
+  void readUnicodeMap(CPDFDoc& document, const PdfValue& map);
 
-  void readEncoding(CPDFDoc& document, const PdfDictionary& font);
-  void readNamedEncoding(CPDFDoc& document, const PdfDictionary& font, const std::string& encoding);
-  void ParseDifferences(CPDFDoc& document, const PdfDictionary& encoding);
-
-  std::string name_;
-  CodeMap codeMap_ = CodeMap::kForeignText;
-  const pdf_text::CodeTable* table_ = nullptr;
-  pdf_text::Differences differences_;
-  bool isComposite_ = false;
-  /// Parsed when the first text needs it.
-  PdfValue unicodeMapStream_;
-  std::optional<CCMapCustom> unicodeMap_;
+  std::unique_ptr<const FontEncoding> encoding_;
+  GlyphWidths widths_;
+  CCMapCustom unicodeMap_;
 };
 
-/// The fonts that have been met, each read once.
+/// Reads each font once.
 class FontRegistry {
  public:
   explicit FontRegistry(CPDFDoc& document) : document_(document) {}
 
-  /// Makes the fonts of a page the ones that `FindFont` knows.
-  void SetPage(PDFReference page);
-  /// By the name that the page's content uses. An unknown one gets the font that says nothing.
-  std::shared_ptr<CFontEncoding> FindFont(const std::string& resourceName) const;
-  /// Different names in the order in which they were met.
-  const std::vector<std::string>& names() const { return names_; }
+  /// Never null.
+  std::shared_ptr<const CFontEncoding> find(const PdfValue& font);
 
  private:
-  std::shared_ptr<CFontEncoding> RegisterFont(const PdfValue& reference);
+  CPDFDoc& document_;
+  std::map<PDFReference, std::shared_ptr<const CFontEncoding>> fonts_;
+};
+
+/// Gathers the names of all fonts that pages use, in the order in which they are met.
+class FontNames {
+ public:
+  explicit FontNames(CPDFDoc& document) : document_(document) {}
+
+  /// Those that a content may use, and the forms that it may show.
+  void addFrom(const PdfValue& resources, int32_t depth = 0);
+  const std::vector<std::string>& all() const { return all_; }
+
+ private:
+  /// False for an object that has been met before.
+  bool isNew(const PdfValue& value);
 
   CPDFDoc& document_;
-  std::map<PDFReference, std::shared_ptr<CFontEncoding>> fonts_;
-  std::map<std::string, std::shared_ptr<CFontEncoding>> ofPage_;
-  std::vector<std::string> names_;
-  std::unordered_set<std::string> seenNames_;
+  std::set<PDFReference> visited_;
+  std::unordered_set<std::string> seen_;
+  std::vector<std::string> all_;
 };

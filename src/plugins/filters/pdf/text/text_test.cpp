@@ -1,25 +1,41 @@
+#include "plugins/filters/pdf/text/character_map.h"
 #include "plugins/filters/pdf/text/encodings.h"
+#include "plugins/filters/pdf/text/glyph_names.h"
 #include "plugins/filters/pdf/text/japan1.h"
 #include "plugins/filters/pdf/text/text_collector.h"
-#include "plugins/filters/pdf/text/unicode_map.h"
 
 namespace {
 
-std::optional<std::u16string> mapped(const std::string& sections, std::string_view codes, bool areTwoBytes = true,
-                                     const std::string& space = "<0000> <FFFF>") {
-  const std::string program = "/CMapName /X def begincodespacerange " + space + " endcodespacerange " + sections;
-  const auto map = CCMapCustom::ParseToUnicodeCMap(bytesOf(program));
-  return map ? std::optional(map->map(codes, areTwoBytes)) : std::nullopt;
-}
+CCMapCustom mapOf(std::string_view program) { return CCMapCustom::Parse(bytesOf(program)); }
 
 TEST(PdfText, MapsTheCodesOfAFont) {
-  const std::string ranges = "2 beginbfrange <0020><0022><0041> <0001> <0002> [<0061> <00660066>] endbfrange";
-  EXPECT_EQ(mapped(ranges, std::string_view("\0\x20\0\x22\0\1\0\2\0\3", 10)), u"ACaff.");
-  EXPECT_EQ(mapped(ranges, "\x20\x21", false), u"AB");
-  EXPECT_EQ(mapped("1 beginbfchar <80> <0041> endbfchar", "", false, "<00> <7F>"), std::nullopt);
-  EXPECT_EQ(mapped("", "", false, "<00> <00>"), std::nullopt);
-  const std::string later = "beginbfrange <0001><FFFF><0041> endbfrange beginbfchar <0003> <0078> endbfchar";
-  EXPECT_EQ(mapped(later, std::string_view("\0\0\0\2\0\3\0\4", 8)), u".BxD") << "the later text counts";
+  const CCMapCustom map = mapOf(
+      "2 beginbfrange <0020><0022><0041> <0001><0002>[<0061><00660066>] endbfrange "
+      "4 beginbfchar <0530><> <094F><660074> <0041><0078> <80><42> endbfchar "
+      "1 begincidrange <0100><01FF> 7 endcidrange");
+  const std::pair<uint32_t, std::u16string_view> cases[] = {{0x20, u"A"}, {0x22, u"C"},   {1, u"a"},    {2, u"ff"},
+                                                            {3, u""},     {0x530, u""},   {0x94F, u""}, {0x41, u"x"},
+                                                            {0x80, u"B"}, {0x102, u"\x9"}};
+  for (const auto& [code, text] : cases) EXPECT_EQ(map.find(code), text) << code;
+  const CCMapCustom later = mapOf("beginbfrange <0001><FFFF><0041> endbfrange beginbfchar <0003><0078> endbfchar");
+  EXPECT_EQ(later.find(2) + later.find(3) + later.find(4), u"BxD") << "the later text counts";
+}
+
+TEST(PdfText, KnowsHowLongCodesAre) {
+  const CCMapCustom map = mapOf("2 begincodespacerange <00><80> <8140><9FFC> endcodespacerange");
+  EXPECT_EQ(map.codeLength("A\x81"), 1u);
+  EXPECT_EQ(map.codeLength("\x81\x40"), 2u);
+  EXPECT_EQ(map.codeLength("\x81"), 1u) << "cut off";
+  EXPECT_EQ(mapOf("").codeLength("A"), 0u);
+}
+
+TEST(PdfText, KnowsGlyphsByName) {
+  const std::pair<std::string_view, std::u16string_view> cases[] = {
+      {"Euro", u"€"},         {"ydieresis", u"ÿ"}, {"Zcaron", u"Ž"},  {"ccaron", u"č"},  {"omega", u"ω"},
+      {"afii10023", u"Ё"},    {"afii10097", u"я"}, {"f_f_i", u"ffi"}, {"A.small", u"A"}, {"uni0159", u"ř"},
+      {"uni00660069", u"fi"}, {"u1F600", u"😀"},    {"u110000", u""},  {"uni015", u""},   {".notdef", u""},
+      {"longs", u"ſ"},        {"g17", u""}};
+  for (const auto& [name, text] : cases) EXPECT_EQ(pdf_text::glyphText(name), text) << name;
 }
 
 TEST(PdfText, KnowsJapaneseCharactersByNumber) {
@@ -28,27 +44,48 @@ TEST(PdfText, KnowsJapaneseCharactersByNumber) {
   for (const auto& [cid, text] : cases) EXPECT_EQ(japan1Text(cid), text) << cid;
 }
 
-TEST(PdfText, DecodesDescriptionsInBothForms) {
+TEST(PdfText, DecodesDescriptionsInEveryForm) {
   using pdf_text::decodeTextString;
   EXPECT_EQ(decodeTextString(std::string_view("\xFE\xFF\0H\0i", 6)), u"Hi");
+  EXPECT_EQ(decodeTextString("\xFE\xFF"), u"");
   EXPECT_EQ(decodeTextString(std::string_view("\xFE\xFF\0\x1B\0d\0e\0\x1B\0H\0i", 14)), u"Hi");
+  EXPECT_EQ(decodeTextString("\xEF\xBB\xBFč"), u"č");
   EXPECT_EQ(decodeTextString("a\x92\x84\xE4"), u"a(TM)-ä");
-  EXPECT_EQ(pdf_text::glyphText("Euro"), u"€");
-  EXPECT_EQ(pdf_text::glyphText("ydieresis"), u"ÿ");
-  EXPECT_EQ(pdf_text::glyphText("Zcaron"), u"Ž");
+}
+
+/// Letters of that size, which begin and end there.
+PlacedText placed(std::u16string_view text, double size, Point start, double width) {
+  return {text, {size, 0, 0, size, start.x, start.y}, {start.x + width, start.y}};
 }
 
 TEST(PdfText, PutsLargeLettersFirstAndKeepsToTheLimit) {
   TextCollector grouped(true, 100);
-  grouped.add(10, u"small");
-  grouped.add(24, u"Large");
-  grouped.add(10, u"er");
+  grouped.add(placed(u"small", 10, {0, 0}, 30));
+  grouped.add(placed(u"Large", 24, {0, 50}, 60));
+  grouped.add(placed(u"er", 10, {30, 0}, 10));
   EXPECT_EQ(grouped.result(), u"Large\rsmaller\r");
 
   TextCollector limited(false, 4);
-  for (int i = 0; i < 5; ++i) limited.add(10, u"abä");
+  for (int i = 0; i < 5; ++i) limited.add(placed(u"abä", 10, {0, 0}, 0));
   EXPECT_TRUE(limited.isFull());
   EXPECT_EQ(limited.result(), u"abä");
+}
+
+TEST(PdfText, PartsWordsAndLinesByTheirPlaces) {
+  const std::tuple<Point, std::u16string_view, std::u16string_view> cases[] = {
+      {{20, 0}, u"b", u"ab"},   {{20.9, 3}, u"b", u"ab"},   {{22, 0}, u"b", u"a b"},
+      {{22, 0}, u" b", u"a b"}, {{20, -12}, u"b", u"a\rb"}, {{0, 0}, u"b", u"a b"}};
+  for (const auto& [start, text, expected] : cases) {
+    TextCollector collector(false, 100);
+    collector.add(placed(u"a", 10, {10, 0}, 10));
+    collector.add(placed(text, 10, start, 10));
+    EXPECT_EQ(collector.result(), expected) << start.x << ' ' << start.y;
+  }
+  TextCollector pages(false, 100);
+  pages.add(placed(u"a", 10, {0, 0}, 10));
+  pages.breakLine();
+  pages.add(placed(u"b", 10, {10, 0}, 10));
+  EXPECT_EQ(pages.result(), u"a\rb");
 }
 
 }  // namespace

@@ -1,0 +1,54 @@
+#include "plugins/filters/pdf/text/annotations.h"
+
+namespace {
+
+/// An annotation has one look, or several by the name of its state.
+std::optional<PdfObject> readForm(CPDFDoc& document, const PdfDictionary& annotation) {
+  const PdfValue& look = document.resolveDictionary(annotation["AP"])["N"];
+  const PdfValue state = document.resolve(annotation["AS"]);
+  auto form = document.GoToObject(look.reference());
+  if (form && form->data != 0) return form;
+  return state.name() ? document.GoToObject(document.resolveDictionary(look)[*state.name()].reference()) : std::nullopt;
+}
+
+/// The form's box fills the annotation's.
+Matrix placeForm(CPDFDoc& document, const PdfDictionary& form, const PdfDictionary& annotation) {
+  const auto target = document.resolveBox(annotation["Rect"]);
+  const auto box = document.resolveBox(form["BBox"]);
+  if (!target || !box) return {};
+  const Matrix own = readMatrix(document, form["Matrix"]);
+  const Point corners[] = {own.apply({box->left, box->bottom}), own.apply({box->left, box->top}),
+                           own.apply({box->right, box->bottom}), own.apply({box->right, box->top})};
+  const auto [left, right] = std::ranges::minmax(corners, {}, &Point::x);
+  const auto [bottom, top] = std::ranges::minmax(corners, {}, &Point::y);
+  const double x = right.x > left.x ? target->Width() / (right.x - left.x) : 1;
+  const double y = top.y > bottom.y ? target->Height() / (top.y - bottom.y) : 1;
+  return {x, 0, 0, y, target->left - x * left.x, target->bottom - y * bottom.y};
+}
+
+}  // namespace
+
+Matrix readMatrix(CPDFDoc& document, const PdfValue& value) {
+  const auto numbers = document.resolveNumbers(value, 6);
+  if (!numbers) return {};
+  const auto& m = *numbers;
+  return {m[0], m[1], m[2], m[3], m[4], m[5]};
+}
+
+std::vector<Appearance> readAppearances(CPDFDoc& document, const PdfDictionary& page) {
+  constexpr int64_t kHidden = 2;
+  constexpr int64_t kNotShown = 32;
+  std::vector<Appearance> all;
+  const PdfValue annotations = document.resolve(page["Annots"]);
+  if (!annotations.array()) return all;
+  for (const PdfValue& each : *annotations.array()) {
+    const PdfDictionary annotation = document.resolveDictionary(each);
+    const int64_t flags = document.resolve(annotation["F"]).integer().value_or(0);
+    if (!annotation.contains("AP") || (flags & (kHidden | kNotShown)) != 0) continue;
+    if (auto form = readForm(document, annotation)) {
+      const Matrix toPage = placeForm(document, form->dictionary(), annotation);
+      all.push_back({*std::move(form), toPage});
+    }
+  }
+  return all;
+}

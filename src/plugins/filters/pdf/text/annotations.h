@@ -1,0 +1,17 @@
+// What the annotations of a page show on it, such as the values of a form that was filled in.
+#pragma once
+
+#include "plugins/filters/pdf/document/pdf_doc.h"
+#include "plugins/filters/pdf/text/matrix.h"
+
+struct Appearance {
+  PdfObject form;
+  /// What comes behind the form's own matrix.
+  Matrix toPage;
+};
+
+/// Without those of hidden annotations.
+std::vector<Appearance> readAppearances(CPDFDoc& document, const PdfDictionary& page);
+
+/// The identity unless there is one.
+Matrix readMatrix(CPDFDoc& document, const PdfValue& value);

@@ -1,0 +1,12 @@
+// What the glyphs of a font mean, by the names that fonts give them.
+#pragma once
+
+#include <string>
+#include <string_view>
+
+namespace pdf_text {
+
+/// Empty for an unknown name.
+std::u16string glyphText(std::string_view name);
+
+}  // namespace pdf_text
