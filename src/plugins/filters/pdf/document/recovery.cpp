@@ -55,6 +55,7 @@ bool CPDFDoc::Recover() {
   std::vector<uint32_t> containers;
   PDFReference catalog;
   for (const auto& [id, offset] : found) {
+    if (!spendWork(1)) return false;
     if (!id) {
       takeTrailer(parseAt(offset, [](PdfParser& parser) {
                     parser.consumeWord("trailer");

@@ -3,6 +3,7 @@
 #include "base/text/code_page.h"
 #include "plugins/filters/pdf/text/encodings.h"
 #include "plugins/filters/pdf/text/font_encoding.h"
+#include "plugins/filters/pdf/text/font_program.h"
 #include "plugins/filters/pdf/text/glyph_names.h"
 
 namespace {
@@ -25,6 +26,7 @@ class ByteEncoding final : public FontEncoding {
   std::u16string textOf(std::string_view code) const override;
 
  private:
+  /// What the font itself says.
   void readProgram(CPDFDoc& document, const PdfDictionary& font);
   void readDifferences(CPDFDoc& document, const PdfValue& list);
   void nameGlyph(uint32_t code, std::string_view name);
@@ -44,24 +46,15 @@ ByteEncoding::ByteEncoding(CPDFDoc& document, const PdfDictionary& font) {
   readDifferences(document, details["Differences"]);
 }
 
-/// A Type 1 font lists its glyphs in its program, in the part that isn't encrypted: "dup 65 /A put".
 void ByteEncoding::readProgram(CPDFDoc& document, const PdfDictionary& font) {
-  constexpr std::string_view kStart = "/Encoding";
-  const auto program = document.ReadIndirectStream(document.resolveDictionary(font["FontDescriptor"])["FontFile"]);
-  if (!program) return;
-  const auto start = std::ranges::search(*program, kStart);
-  PdfParser parser(ByteSpan(start.end(), program->end()));
-  std::optional<uint32_t> code;
-  while (parser.skipBlanks()) {
-    const auto value = parser.readValue();
-    if (!value) {
-      parser.skip(1);  // What fills the list is a program too.
-      continue;
-    }
-    if (value->keyword() && (*value->keyword() == "def" || *value->keyword() == "readonly")) break;
-    if (value->name() && code) nameGlyph(*code, *value->name());
-    code = value->count();
+  const PdfDictionary descriptor = document.resolveDictionary(font["FontDescriptor"]);
+  GlyphNames names;
+  if (const auto program = document.ReadIndirectStream(descriptor["FontFile"])) {
+    names = readProgramEncoding(*program);
+  } else if (const auto compact = document.ReadIndirectStream(descriptor["FontFile3"])) {
+    names = readCompactEncoding(*compact);
   }
+  for (const auto& [code, name] : names) nameGlyph(code, name);
 }
 
 void ByteEncoding::readDifferences(CPDFDoc& document, const PdfValue& list) {

@@ -1,5 +1,17 @@
 #include "plugins/filters/pdf/text/fonts.h"
 
+namespace {
+
+/// Maps may name the single character for letters that are joined.
+void partLigature(std::u16string& text) {
+  constexpr std::u16string_view kLigatures[] = {u"ff", u"fi", u"fl", u"ffi", u"ffl", u"st", u"st"};
+  constexpr char16_t kFirst = 0xFB00;
+  const size_t index = text.size() == 1 ? static_cast<size_t>(text.front()) - kFirst : std::size(kLigatures);
+  if (index < std::size(kLigatures)) text = kLigatures[index];
+}
+
+}  // namespace
+
 CFontEncoding::CFontEncoding(CPDFDoc& document, const PdfDictionary& font) {
   const PdfValue descendants = document.resolve(font["DescendantFonts"]);
   if (font["Subtype"].isName("Type0") && descendants.array() && !descendants.array()->empty()) {
@@ -28,7 +40,8 @@ FontText CFontEncoding::ConvertText(std::string_view codes) const {
   while (!codes.empty()) {
     const std::string_view code = codes.substr(0, encoding_->codeLength(codes));
     codes.remove_prefix(code.size());
-    const std::u16string text = unicodeMap_.find(codeValue(code));
+    std::u16string text = unicodeMap_.find(codeValue(code));
+    partLigature(text);
     shown.text += text.empty() ? encoding_->textOf(code) : text;
     shown.width += widths_[encoding_->glyphOf(code)];
     ++shown.codes;

@@ -55,13 +55,18 @@ constexpr GlyphRun kLetters[] = {
      "Tbar tbar Utilde utilde Umacron umacron Ubreve ubreve Uring uring Uhungarumlaut uhungarumlaut Uogonek uogonek "
      "Wcircumflex wcircumflex Ycircumflex ycircumflex Ydieresis Zacute zacute Zdotaccent zdotaccent Zcaron zcaron "
      "longs"},
+    {0x2C6, "circumflex caron"},
+    {0x2D8, "breve dotaccent ring ogonek tilde hungarumlaut"},
     {0x391, "Alpha Beta Gamma Delta Epsilon Zeta Eta Theta Iota Kappa Lambda Mu Nu Xi Omicron Pi Rho"},
     {0x3A3, "Sigma Tau Upsilon Phi Chi Psi Omega"},
     {0x3B1,
      "alpha beta gamma delta epsilon zeta eta theta iota kappa lambda mu nu xi omicron pi rho sigma1 sigma tau upsilon "
      "phi chi psi omega"},
     // Cyrillic letters are known by the numbers of a registry.
-    {0x401, "afii10023 afii10051 afii10052 afii10053 afii10054 afii10055 afii10056 afii10057 afii10058"},
+    {0x401,
+     "afii10023 afii10051 afii10052 afii10053 afii10054 afii10055 afii10056 afii10057 afii10058 afii10059 afii10060 "
+     "afii10061"},
+    {0x40E, "afii10062 afii10145"},
     {0x410,
      "afii10017 afii10018 afii10019 afii10020 afii10021 afii10022 afii10024 afii10025 afii10026 afii10027 afii10028 "
      "afii10029 afii10030 afii10031 afii10032 afii10033 afii10034 afii10035 afii10036 afii10037 afii10038 afii10039 "
@@ -69,7 +74,11 @@ constexpr GlyphRun kLetters[] = {
      "afii10066 afii10067 afii10068 afii10069 afii10070 afii10072 afii10073 afii10074 afii10075 afii10076 afii10077 "
      "afii10078 afii10079 afii10080 afii10081 afii10082 afii10083 afii10084 afii10085 afii10086 afii10087 afii10088 "
      "afii10089 afii10090 afii10091 afii10092 afii10093 afii10094 afii10095 afii10096 afii10097"},
-    {0x451, "afii10071 afii10099 afii10100 afii10101 afii10102 afii10103 afii10104 afii10105 afii10106"}};
+    {0x451,
+     "afii10071 afii10099 afii10100 afii10101 afii10102 afii10103 afii10104 afii10105 afii10106 afii10107 "
+     "afii10108 afii10109"},
+    {0x45E, "afii10110 afii10193"},
+    {0x490, "afii10050 afii10098"}};
 
 using GlyphTexts = std::unordered_map<std::string_view, std::u16string>;
 
@@ -126,6 +135,18 @@ std::u16string glyphText(std::string_view name) {
     name.remove_prefix(std::min(end + 1, name.size()));
   }
   return text;
+}
+
+std::u16string accentedLetter(char16_t accent, char16_t letter) {
+  constexpr std::pair<char16_t, std::string_view> kAccents[] = {
+      {u'`', "grave"},      {u'´', "acute"}, {u'¨', "dieresis"},    {u'¯', "macron"},    {u'¸', "cedilla"},
+      {u'ˆ', "circumflex"}, {u'ˇ', "caron"}, {u'˘', "breve"},       {u'˙', "dotaccent"}, {u'˚', "ring"},
+      {u'˛', "ogonek"},     {u'˜', "tilde"}, {u'˝', "hungarumlaut"}};
+  const auto* found = std::ranges::find(kAccents, accent, &std::pair<char16_t, std::string_view>::first);
+  if (letter == u'ı') letter = u'i';
+  const bool isPlain = (letter >= u'A' && letter <= u'Z') || (letter >= u'a' && letter <= u'z');
+  return found != std::end(kAccents) && isPlain ? partText(static_cast<char>(letter) + std::string(found->second))
+                                                : std::u16string();
 }
 
 }  // namespace pdf_text

@@ -9,4 +9,7 @@ namespace pdf_text {
 /// Empty for an unknown name.
 std::u16string glyphText(std::string_view name);
 
+/// The letter with an accent that stands alone; empty where there is none.
+std::u16string accentedLetter(char16_t accent, char16_t letter);
+
 }  // namespace pdf_text

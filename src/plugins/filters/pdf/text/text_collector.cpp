@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/text/utf8.h"
+#include "plugins/filters/pdf/text/glyph_names.h"
 
 namespace {
 
@@ -13,24 +14,33 @@ int32_t roundedSize(double letterSize) {
 
 }  // namespace
 
-std::string_view TextCollector::separator(const Group& before, const PlacedText& next) {
-  // In letter sizes. A letter is raised or lowered by less, and words are further apart.
+TextCollector::Gap TextCollector::gapBetween(const Tail& tail, const PlacedText& next) {
+  const Matrix& start = next.start;
+  const double x = start.e - tail.end.x;
+  const double y = start.f - tail.end.y;
+  const double scale = std::hypot(start.a, start.b) * std::max(start.scale(), tail.letterSize);
+  return {(x * start.a + y * start.b) / scale, (y * start.a - x * start.b) / scale};
+}
+
+std::string_view TextCollector::separator(const Group& group, const PlacedText& next) {
+  // A letter is raised or lowered by less, and words are further apart.
   constexpr double kLineDistance = 0.5;
   constexpr double kWordDistance = 0.12;
   constexpr double kOverlap = 1;
-  if (before.text.empty() || before.text.ends_with('\r')) return {};
-  if (!before.isLineOpen) return "\r";
-  const Matrix& start = next.start;
-  const double size = start.scale();
-  const double larger = std::max(size, before.letterSize);
-  const double length = std::hypot(start.a, start.b);
-  const double x = start.e - before.end.x;
-  const double y = start.f - before.end.y;
-  const double along = (x * start.a + y * start.b) / length;
-  const double across = (y * start.a - x * start.b) / length;
-  if (std::abs(across) > kLineDistance * larger) return "\r";
-  const bool isApart = along > kWordDistance * std::min(size, before.letterSize) || along < -kOverlap * larger;
-  return isApart && !before.text.ends_with(' ') && !next.text.starts_with(u' ') ? " " : "";
+  if (group.text.empty() || group.tail.last == u'\r') return {};
+  if (!group.isLineOpen) return "\r";
+  const Gap gap = gapBetween(group.tail, next);
+  if (std::abs(gap.across) > kLineDistance) return "\r";
+  const bool isApart = gap.along > kWordDistance || gap.along < -kOverlap;
+  return isApart && group.tail.last != u' ' && !next.text.starts_with(u' ') ? " " : "";
+}
+
+std::u16string TextCollector::accentedStart(const Group& group, const PlacedText& next) {
+  constexpr double kLeastOverlap = 0.15;
+  constexpr double kMostOverlap = 0.9;
+  const double overlap = group.isLineOpen ? -gapBetween(group.tail, next).along : 0;
+  if (overlap < kLeastOverlap || overlap > kMostOverlap) return {};
+  return pdf_text::accentedLetter(group.tail.last, next.text.front());
 }
 
 void TextCollector::add(const PlacedText& shown) {
@@ -38,13 +48,24 @@ void TextCollector::add(const PlacedText& shown) {
   const double size = shown.start.scale();
   const auto [found, isNew] = groups_.try_emplace(groupBySize_ ? roundedSize(size) : 0);
   Group& group = found->second;
-  const size_t before = group.text.size();
+  bytes_ += isNew && groupBySize_ ? 1 : 0;
+  bytes_ -= group.text.size();
+  std::u16string text(shown.text);
+  if (const std::u16string letter = accentedStart(group, shown); !letter.empty()) {
+    text.replace(0, 1, letter);
+    group.tail = group.before;
+    group.text.resize(group.tail.length);
+  }
+  group.before = group.tail;
   group.text += separator(group, shown);
-  group.text += text::toUtf8(shown.text);
-  group.end = shown.end;
-  group.letterSize = size;
+  group.text += text::toUtf8(text);
+  bytes_ += group.text.size();
+  group.tail = {group.text.size(), shown.end, size, text.back()};
   group.isLineOpen = true;
-  bytes_ += group.text.size() - before + (isNew && groupBySize_ ? 1 : 0);
+  if (text.size() == 1) return;
+  group.before = group.tail;
+  group.before.length -= text::toUtf8({&text.back(), 1}).size();
+  group.before.last = text[text.size() - 2];
 }
 
 void TextCollector::breakLine() {

@@ -28,15 +28,31 @@ class TextCollector {
   CXString result() const;
 
  private:
-  struct Group {
-    std::string text;
+  /// How the text of a group ends.
+  struct Tail {
+    size_t length = 0;
     Point end;
     double letterSize = 0;
+    char16_t last = 0;
+  };
+  struct Group {
+    std::string text;
+    Tail tail;
+    /// What it was without its last letter, which may be an accent for the next one.
+    Tail before;
     bool isLineOpen = false;
   };
+  /// How far a text begins from the end of the one before it, in letter sizes.
+  struct Gap {
+    double along = 0;
+    double across = 0;
+  };
 
-  /// What parts the text from the one before it.
-  static std::string_view separator(const Group& before, const PlacedText& next);
+  static Gap gapBetween(const Tail& tail, const PlacedText& next);
+  /// What parts a text from the one before it.
+  static std::string_view separator(const Group& group, const PlacedText& next);
+  /// The first letter of a text with the accent that was set above it before; empty where there is none.
+  static std::u16string accentedStart(const Group& group, const PlacedText& next);
   /// Each group has a line end of its own, which does not count.
   size_t limit() const { return maximumBytes_ + (groupBySize_ ? groups_.size() : 0); }
 
