@@ -82,8 +82,8 @@ TEST(PdfReader, ReadsWhatPagesShowByWayOfForms) {
                "R>>>>>>]>>",
                stream("BT /F 9 Tf 1 0 0 1 0 80 Tm (page) Tj ET /X Do"),
                "<</BaseFont/Page/Encoding<</Differences[65/ccaron]>>>>",
-               stream("BT /F 9 Tf 1 0 0 1 0 50 Tm (A) Tj ET /X Do",
-                      form + "/Resources<</Font<</F 9 0 R>>/XObject<</X 6 0 R>>>>"),
+               stream("BT /F 9 Tf 1 0 0 1 0 80 Tm (A) Tj ET /X Do",
+                      form + "/Matrix[1 0 0 1 0 -30]/Resources<</Font<</F 9 0 R>>/XObject<</X 6 0 R>>>>"),
                stream("BT /F 9 Tf (value) Tj ET", form), stream("BT /F 9 Tf (A) Tj ET", form), "<</BaseFont/Form>>"}));
   ASSERT_TRUE(reader);
   const std::string text = reader->GetText(false, 1000).toUtf8();

@@ -4,7 +4,7 @@ namespace {
 
 /// An annotation has one look, or several by the name of its state.
 std::optional<PdfObject> readForm(CPDFDoc& document, const PdfDictionary& annotation) {
-  const PdfValue& look = document.resolveDictionary(annotation["AP"])["N"];
+  const PdfValue look = document.resolveDictionary(annotation["AP"])["N"];
   const PdfValue state = document.resolve(annotation["AS"]);
   auto form = document.GoToObject(look.reference());
   if (form && form->data != 0) return form;
@@ -12,15 +12,15 @@ std::optional<PdfObject> readForm(CPDFDoc& document, const PdfDictionary& annota
 }
 
 /// The form's box fills the annotation's.
-Matrix placeForm(CPDFDoc& document, const PdfDictionary& form, const PdfDictionary& annotation) {
+PageMatrix placeForm(CPDFDoc& document, const PdfDictionary& form, const PdfDictionary& annotation) {
   const auto target = document.resolveBox(annotation["Rect"]);
   const auto box = document.resolveBox(form["BBox"]);
   if (!target || !box) return {};
-  const Matrix own = readMatrix(document, form["Matrix"]);
-  const Point corners[] = {own.apply({box->left, box->bottom}), own.apply({box->left, box->top}),
-                           own.apply({box->right, box->bottom}), own.apply({box->right, box->top})};
-  const auto [left, right] = std::ranges::minmax(corners, {}, &Point::x);
-  const auto [bottom, top] = std::ranges::minmax(corners, {}, &Point::y);
+  const PageMatrix own = readMatrix(document, form["Matrix"]);
+  const PagePoint corners[] = {own.apply({box->left, box->bottom}), own.apply({box->left, box->top}),
+                               own.apply({box->right, box->bottom}), own.apply({box->right, box->top})};
+  const auto [left, right] = std::ranges::minmax(corners, {}, &PagePoint::x);
+  const auto [bottom, top] = std::ranges::minmax(corners, {}, &PagePoint::y);
   const double x = right.x > left.x ? target->Width() / (right.x - left.x) : 1;
   const double y = top.y > bottom.y ? target->Height() / (top.y - bottom.y) : 1;
   return {x, 0, 0, y, target->left - x * left.x, target->bottom - y * bottom.y};
@@ -28,7 +28,7 @@ Matrix placeForm(CPDFDoc& document, const PdfDictionary& form, const PdfDictiona
 
 }  // namespace
 
-Matrix readMatrix(CPDFDoc& document, const PdfValue& value) {
+PageMatrix readMatrix(CPDFDoc& document, const PdfValue& value) {
   const auto numbers = document.resolveNumbers(value, 6);
   if (!numbers) return {};
   const auto& m = *numbers;
@@ -46,7 +46,7 @@ std::vector<Appearance> readAppearances(CPDFDoc& document, const PdfDictionary& 
     const int64_t flags = document.resolve(annotation["F"]).integer().value_or(0);
     if (!annotation.contains("AP") || (flags & (kHidden | kNotShown)) != 0) continue;
     if (auto form = readForm(document, annotation)) {
-      const Matrix toPage = placeForm(document, form->dictionary(), annotation);
+      const PageMatrix toPage = placeForm(document, form->dictionary(), annotation);
       all.push_back({*std::move(form), toPage});
     }
   }

@@ -2,16 +2,16 @@
 #pragma once
 
 #include "plugins/filters/pdf/document/pdf_doc.h"
-#include "plugins/filters/pdf/text/matrix.h"
+#include "plugins/filters/pdf/text/page_matrix.h"
 
 struct Appearance {
   PdfObject form;
   /// What comes behind the form's own matrix.
-  Matrix toPage;
+  PageMatrix toPage;
 };
 
 /// Without those of hidden annotations.
 std::vector<Appearance> readAppearances(CPDFDoc& document, const PdfDictionary& page);
 
 /// The identity unless there is one.
-Matrix readMatrix(CPDFDoc& document, const PdfValue& value);
+PageMatrix readMatrix(CPDFDoc& document, const PdfValue& value);

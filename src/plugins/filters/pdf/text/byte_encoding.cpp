@@ -28,7 +28,7 @@ class ByteEncoding final : public FontEncoding {
  private:
   /// What the font itself says.
   void readProgram(CPDFDoc& document, const PdfDictionary& font);
-  void readDifferences(CPDFDoc& document, const PdfValue& list);
+  void ParseDifferences(CPDFDoc& document, const PdfValue& list);
   void nameGlyph(uint32_t code, std::string_view name);
 
   /// Null where the font says nothing: its bytes are text of the usual 8-bit encoding.
@@ -43,7 +43,7 @@ ByteEncoding::ByteEncoding(CPDFDoc& document, const PdfDictionary& font) {
   if (!table_) readProgram(document, font);
   if (!details.contains("Differences")) return;
   if (!table_) table_ = &pdfDocTable();
-  readDifferences(document, details["Differences"]);
+  ParseDifferences(document, details["Differences"]);
 }
 
 void ByteEncoding::readProgram(CPDFDoc& document, const PdfDictionary& font) {
@@ -57,7 +57,7 @@ void ByteEncoding::readProgram(CPDFDoc& document, const PdfDictionary& font) {
   for (const auto& [code, name] : names) nameGlyph(code, name);
 }
 
-void ByteEncoding::readDifferences(CPDFDoc& document, const PdfValue& list) {
+void ByteEncoding::ParseDifferences(CPDFDoc& document, const PdfValue& list) {
   const PdfValue found = document.resolve(list);
   if (!found.array()) return;
   std::optional<uint32_t> code;

@@ -94,7 +94,7 @@ class CCMapCustom::Builder {
   CCMapCustom& map_;
 };
 
-CCMapCustom CCMapCustom::Parse(ByteSpan program) {
+CCMapCustom CCMapCustom::ParseCMap(ByteSpan program) {
   CCMapCustom map;
   Builder(program, map).run();
   return map;

@@ -13,7 +13,7 @@ uint32_t codeValue(std::string_view code);
 
 class CCMapCustom {
  public:
-  static CCMapCustom Parse(ByteSpan program);
+  static CCMapCustom ParseCMap(ByteSpan program);
 
   /// How many bytes the first code of a string has; 0 when the map doesn't say.
   size_t codeLength(std::string_view codes) const;

@@ -64,6 +64,7 @@ uint32_t codePageOf(std::string_view map) {
                                                               {"GB-EUC", 936},
                                                               {"B5", 950},
                                                               {"KSC", 949},
+                                                              {"CNS", 0},
                                                               {"EUC-", 51932}};
   const auto* found = std::ranges::find_if(kParts, [&](const auto& each) { return map.find(each.first) != map.npos; });
   return found == std::end(kParts) ? 0 : found->second;
@@ -78,6 +79,6 @@ std::unique_ptr<const FontEncoding> readCompositeEncoding(CPDFDoc& document, con
   if (codePage != 0) return std::make_unique<CodePageEncoding>(codePage);
   const PdfValue ordering = document.resolve(document.resolveDictionary(descendant["CIDSystemInfo"])["Ordering"]);
   const auto program = encoding.dictionary() ? document.ReadIndirectStream(font["Encoding"]) : std::nullopt;
-  return std::make_unique<GlyphEncoding>(program ? std::optional(CCMapCustom::Parse(*program)) : std::nullopt,
+  return std::make_unique<GlyphEncoding>(program ? std::optional(CCMapCustom::ParseCMap(*program)) : std::nullopt,
                                          ordering.string() && *ordering.string() == "Japan1");
 }

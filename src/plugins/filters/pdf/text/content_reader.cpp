@@ -2,10 +2,10 @@
 
 #include "plugins/filters/pdf/text/annotations.h"
 
-ContentReader::ContentReader(TextReading& reading, const PdfValue& resources, const Matrix& toPage)
+ContentReader::ContentReader(TextReading& reading, const PdfValue& resources, const PageMatrix& toPage)
     : reading_(reading), resources_(reading.document.resolve(resources)) {
   state_.toPage = toPage;
-  state_.font = reading.fonts.find({});
+  state_.font = reading.fonts.FindFont({});
 }
 
 const ContentReader::Operator ContentReader::kOperators[] = {
@@ -107,7 +107,7 @@ void ContentReader::setFont() {
   const PdfValue& name = operand(1);
   if (!name.name()) return;
   const auto [found, isNew] = fonts_.try_emplace(*name.name());
-  if (isNew) found->second = reading_.fonts.find(resource("Font", name));
+  if (isNew) found->second = reading_.fonts.FindFont(resource("Font", name));
   state_.font = found->second;
 }
 
@@ -146,7 +146,7 @@ void ContentReader::showPart(const PdfValue& part) {
 void ContentReader::show(std::string_view codes) {
   const FontText shown = state_.font->ConvertText(codes);
   const double size = state_.fontSize;
-  const Matrix start = Matrix{size, 0, 0, size} * letters_ * state_.toPage;
+  const PageMatrix start = PageMatrix{size, 0, 0, size} * letters_ * state_.toPage;
   moveAlong(state_.stretch *
             (shown.width * size + shown.codes * state_.letterSpacing + shown.blanks * state_.wordSpacing));
   reading_.text.add({shown.text, start, (letters_ * state_.toPage).origin()});

@@ -14,7 +14,7 @@ struct TextReading {
 /// Reads one content, which may come in several streams. What makes no sense is passed over.
 class ContentReader {
  public:
-  ContentReader(TextReading& reading, const PdfValue& resources, const Matrix& toPage = {});
+  ContentReader(TextReading& reading, const PdfValue& resources, const PageMatrix& toPage = {});
 
   void RunContent(ByteSpan content);
   /// With its own instructions, at the place where this content has come to.
@@ -22,7 +22,7 @@ class ContentReader {
 
  private:
   struct State {
-    Matrix toPage;
+    PageMatrix toPage;
     std::shared_ptr<const CFontEncoding> font;
     double fontSize = 1;
     double letterSpacing = 0;
@@ -41,14 +41,14 @@ class ContentReader {
   /// Operands are counted from the last one. A missing or odd one is 0.
   double number(size_t index) const;
   const PdfValue& operand(size_t index) const;
-  Matrix matrix() const { return {number(5), number(4), number(3), number(2), number(1), number(0)}; }
+  PageMatrix matrix() const { return {number(5), number(4), number(3), number(2), number(1), number(0)}; }
 
   void saveState();
   void restoreState();
   void setFont();
   void showObject();
-  void moveLine(double x, double y) { letters_ = line_ = Matrix::shift(x, y) * line_; }
-  void moveAlong(double distance) { letters_ = Matrix::shift(distance, 0) * letters_; }
+  void moveLine(double x, double y) { letters_ = line_ = PageMatrix::shift(x, y) * line_; }
+  void moveAlong(double distance) { letters_ = PageMatrix::shift(distance, 0) * letters_; }
   void ShowText();
   void showPart(const PdfValue& part);
   void show(std::string_view codes);
@@ -65,6 +65,6 @@ class ContentReader {
   std::vector<PdfValue> operands_;
   bool inTextObject_ = false;
   /// Where the next letter and the current line begin.
-  Matrix letters_;
-  Matrix line_;
+  PageMatrix letters_;
+  PageMatrix line_;
 };

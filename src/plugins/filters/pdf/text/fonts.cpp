@@ -29,9 +29,9 @@ void CFontEncoding::readUnicodeMap(CPDFDoc& document, const PdfValue& map) {
   constexpr uint64_t kWorkPerByte = 4;  // A map takes more memory than its program.
   constexpr std::string_view kIdentity = "1 beginbfrange <0000> <FFFF> <0000> endbfrange";
   if (document.resolve(map).name()) {
-    unicodeMap_ = CCMapCustom::Parse(bytesOf(kIdentity));
+    unicodeMap_ = CCMapCustom::ParseCMap(bytesOf(kIdentity));
   } else if (const auto program = document.ReadIndirectStream(map)) {
-    if (document.spendWork(kWorkPerByte * program->size())) unicodeMap_ = CCMapCustom::Parse(*program);
+    if (document.spendWork(kWorkPerByte * program->size())) unicodeMap_ = CCMapCustom::ParseCMap(*program);
   }
 }
 
@@ -50,7 +50,7 @@ FontText CFontEncoding::ConvertText(std::string_view codes) const {
   return shown;
 }
 
-std::shared_ptr<const CFontEncoding> FontRegistry::find(const PdfValue& font) {
+std::shared_ptr<const CFontEncoding> FontRegistry::FindFont(const PdfValue& font) {
   constexpr uint64_t kWork = 4096;
   const bool isInline = font.dictionary() != nullptr;
   if (const auto known = fonts_.find(font.reference()); known != fonts_.end() && !isInline) return known->second;

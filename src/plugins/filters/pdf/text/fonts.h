@@ -38,7 +38,7 @@ class FontRegistry {
   explicit FontRegistry(CPDFDoc& document) : document_(document) {}
 
   /// Never null.
-  std::shared_ptr<const CFontEncoding> find(const PdfValue& font);
+  std::shared_ptr<const CFontEncoding> FindFont(const PdfValue& font);
 
  private:
   CPDFDoc& document_;

@@ -15,7 +15,7 @@ int32_t roundedSize(double letterSize) {
 }  // namespace
 
 TextCollector::Gap TextCollector::gapBetween(const Tail& tail, const PlacedText& next) {
-  const Matrix& start = next.start;
+  const PageMatrix& start = next.start;
   const double x = start.e - tail.end.x;
   const double y = start.f - tail.end.y;
   const double scale = std::hypot(start.a, start.b) * std::max(start.scale(), tail.letterSize);

@@ -7,14 +7,14 @@
 #include <string>
 
 #include "base/text/cxstring.h"
-#include "plugins/filters/pdf/text/matrix.h"
+#include "plugins/filters/pdf/text/page_matrix.h"
 
 /// A text that is shown in one go.
 struct PlacedText {
   std::u16string_view text;
   /// From a letter of size 1 at the text's start to the page.
-  Matrix start;
-  Point end;
+  PageMatrix start;
+  PagePoint end;
 };
 
 class TextCollector {
@@ -31,7 +31,7 @@ class TextCollector {
   /// How the text of a group ends.
   struct Tail {
     size_t length = 0;
-    Point end;
+    PagePoint end;
     double letterSize = 0;
     char16_t last = 0;
   };

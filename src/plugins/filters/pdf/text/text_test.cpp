@@ -1,12 +1,13 @@
 #include "plugins/filters/pdf/text/character_map.h"
 #include "plugins/filters/pdf/text/encodings.h"
+#include "plugins/filters/pdf/text/font_program.h"
 #include "plugins/filters/pdf/text/glyph_names.h"
 #include "plugins/filters/pdf/text/japan1.h"
 #include "plugins/filters/pdf/text/text_collector.h"
 
 namespace {
 
-CCMapCustom mapOf(std::string_view program) { return CCMapCustom::Parse(bytesOf(program)); }
+CCMapCustom mapOf(std::string_view program) { return CCMapCustom::ParseCMap(bytesOf(program)); }
 
 TEST(PdfText, MapsTheCodesOfAFont) {
   const CCMapCustom map = mapOf(
@@ -38,6 +39,27 @@ TEST(PdfText, KnowsGlyphsByName) {
   for (const auto& [name, text] : cases) EXPECT_EQ(pdf_text::glyphText(name), text) << name;
 }
 
+TEST(PdfText, ReadsTheEncodingsOfFontPrograms) {
+  const GlyphNames listed = readProgramEncoding(bytesOf(
+      "%!\n/Encoding 256 array\n0 1 255 {1 index exch /.notdef put} for\ndup 12 /fi put\ndup 65 /A put\nreadonly def\n"
+      "dup 66 /B put"));
+  EXPECT_EQ(listed, (GlyphNames{{12, "fi"}, {65, "A"}}));
+  EXPECT_EQ(readProgramEncoding(bytesOf("/Encoding StandardEncoding def")).at(0xAE), "fi");
+  EXPECT_TRUE(readProgramEncoding({}).empty());
+
+  using namespace std::string_view_literals;
+  const std::string_view compact =
+      "\1\0\4\1"                                 // The tables begin behind 4 bytes.
+      "\0\1\1\1\2A"                              // The font's name.
+      "\0\1\1\1\x9\x1C\0\x22\x0F\x1C\0\x27\x10"  // Where the names and the codes of the glyphs lie.
+      "\0\1\1\1\7"
+      "ccaron"              // A name of its own.
+      "\0\x01\x87\x01\x0A"  // That one, and "ff".
+      "\0\2\x10\x11"sv;
+  EXPECT_EQ(readCompactEncoding(bytesOf(compact)), (GlyphNames{{0x10, "ccaron"}, {0x11, "ff"}}));
+  for (size_t length = 0; length < compact.size(); ++length) readCompactEncoding(bytesOf(compact.substr(0, length)));
+}
+
 TEST(PdfText, KnowsJapaneseCharactersByNumber) {
   const std::pair<uint16_t, std::u16string_view> cases[] = {
       {0, u"\uFFFD"}, {1, u" "}, {34, u"A"}, {61, u"¥"}, {633, u"\u3000"}, {842, u"ぁ"}, {1125, u"亜"}, {15444, u""}};
@@ -54,7 +76,7 @@ TEST(PdfText, DecodesDescriptionsInEveryForm) {
 }
 
 /// Letters of that size, which begin and end there.
-PlacedText placed(std::u16string_view text, double size, Point start, double width) {
+PlacedText placed(std::u16string_view text, double size, PagePoint start, double width) {
   return {text, {size, 0, 0, size, start.x, start.y}, {start.x + width, start.y}};
 }
 
@@ -72,7 +94,7 @@ TEST(PdfText, PutsLargeLettersFirstAndKeepsToTheLimit) {
 }
 
 TEST(PdfText, PartsWordsAndLinesByTheirPlaces) {
-  const std::tuple<Point, std::u16string_view, std::u16string_view> cases[] = {
+  const std::tuple<PagePoint, std::u16string_view, std::u16string_view> cases[] = {
       {{20, 0}, u"b", u"ab"},   {{20.9, 3}, u"b", u"ab"},   {{22, 0}, u"b", u"a b"},
       {{22, 0}, u" b", u"a b"}, {{20, -12}, u"b", u"a\rb"}, {{0, 0}, u"b", u"a b"}};
   for (const auto& [start, text, expected] : cases) {
@@ -81,6 +103,11 @@ TEST(PdfText, PartsWordsAndLinesByTheirPlaces) {
     collector.add(placed(text, 10, start, 10));
     EXPECT_EQ(collector.result(), expected) << start.x << ' ' << start.y;
   }
+  TextCollector accents(false, 100);
+  accents.add(placed(u"f", 10, {0, 0}, 3));
+  accents.add(placed(u"¨", 10, {4.5, 0}, 3));
+  accents.add(placed(u"ur", 10, {3, 0}, 9));
+  EXPECT_EQ(accents.result(), u"für") << "the accent comes first, and lies above the letter";
   TextCollector pages(false, 100);
   pages.add(placed(u"a", 10, {0, 0}, 10));
   pages.breakLine();

@@ -3,16 +3,16 @@
 
 #include <cmath>
 
-struct Point {
+struct PagePoint {
   double x = 0;
   double y = 0;
 };
 
-struct Matrix {
-  static Matrix shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
+struct PageMatrix {
+  static PageMatrix shift(double x, double y) { return {1, 0, 0, 1, x, y}; }
 
-  Point apply(Point p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
-  Point origin() const { return {e, f}; }
+  PagePoint apply(PagePoint p) const { return {a * p.x + c * p.y + e, b * p.x + d * p.y + f}; }
+  PagePoint origin() const { return {e, f}; }
   /// How much larger things become.
   double scale() const { return std::sqrt(std::abs(a * d - b * c)); }
 
@@ -25,7 +25,7 @@ struct Matrix {
 };
 
 /// Applies the left one first.
-inline Matrix operator*(const Matrix& m, const Matrix& n) {
+inline PageMatrix operator*(const PageMatrix& m, const PageMatrix& n) {
   return {m.a * n.a + m.b * n.c, m.a * n.b + m.b * n.d,       m.c * n.a + m.d * n.c,
           m.c * n.b + m.d * n.d, m.e * n.a + m.f * n.c + n.e, m.e * n.b + m.f * n.d + n.f};
 }
