@@ -42,9 +42,6 @@ TEST(PdfFilter, ReadsTheSameFromEveryFormOfADocument) {
   for (const std::string name : {"tables", "object_streams", "linearized", "turned", "rc4_40", "rc4_128", "aes_128"}) {
     SCOPED_TRACE(name);
     const std::string file = read(fixture(name));
-    const std::string withoutTable = file.substr(0, file.rfind("startxref"));
-    EXPECT_EQ(words(readWithText(withoutTable)->texts[kDocumentText]),
-              "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
     const auto record = readWithText(file);
     ASSERT_TRUE(record);
     EXPECT_EQ(record->texts[kTitle], u"Boats – Ärger");
@@ -55,6 +52,21 @@ TEST(PdfFilter, ReadsTheSameFromEveryFormOfADocument) {
     const bool isTurned = name == "turned";
     EXPECT_NEAR(record->numbers[isTurned ? kHeight : kWidth] * 72, 595.304, 0.001);
     EXPECT_NEAR(record->numbers[isTurned ? kWidth : kHeight] * 72, 841.89, 0.001);
+    EXPECT_EQ(words(record->texts[kDocumentText]),
+              "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
+  }
+}
+
+TEST(PdfFilter, ReadsFilesWhoseEndIsMissing) {
+  // The last one lacks what names its catalog, too.
+  for (const auto& [name, end] : {std::pair("tables", "startxref"),
+                                  {"linearized", "startxref"},
+                                  {"aes_128", "startxref"},
+                                  {"object_streams", "startxref"},
+                                  {"object_streams", "/XRef"}}) {
+    const std::string file = read(fixture(name));
+    const auto record = readWithText(file.substr(0, file.rfind(end)));
+    ASSERT_TRUE(record) << name << end;
     EXPECT_EQ(words(record->texts[kDocumentText]),
               "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
   }

@@ -32,6 +32,7 @@ std::vector<CPDFDoc::FoundObject> CPDFDoc::findObjects() {
       const auto generation = takeNumberBefore(bytes, at);
       const auto number = generation ? takeNumberBefore(bytes, at) : std::nullopt;
       if (!number || *number == 0 || *number > UINT32_MAX || *generation > UINT16_MAX) return;
+      if (at == 0 && start > 0) return;  // The number may begin in the block before, which has found it.
       found.push_back({{static_cast<uint32_t>(*number), static_cast<uint16_t>(*generation)}, start + at});
     });
   }
@@ -48,6 +49,8 @@ bool CPDFDoc::Recover() {
   xref_ = ObjectTable(mostObjects());
   trailer_ = {};
   pages_.clear();
+  objectStreams_.clear();
+  objectStreamBytes_ = 0;
   for (const auto& [id, offset] : found) {
     if (id) xref_.define(id.number, {.offset = offset, .generation = id.generation, .kind = CXRefEntry::Kind::kInUse});
   }
@@ -71,9 +74,13 @@ bool CPDFDoc::Recover() {
   if (isEncrypted()) ReadEncryptDictionary();
   for (const uint32_t container : containers) {
     const ObjectStream* contents = objectStream(container);
-    for (uint32_t i = 0; contents && i < contents->numbers.size(); ++i) {
-      xref_.define(contents->numbers[i],
+    const std::vector<uint32_t> numbers = contents ? contents->numbers : std::vector<uint32_t>();
+    for (uint32_t i = 0; i < numbers.size(); ++i) {
+      xref_.define(numbers[i],
                    {.objectStream = container, .indexInStream = i, .kind = CXRefEntry::Kind::kInObjectStream});
+      if (trailer_.root || catalog) continue;
+      const PDFReference id{numbers[i], 0};
+      if (resolveDictionary(id)["Type"].isName("Catalog")) catalog = id;
     }
   }
   if (!trailer_.root) trailer_.root = catalog;
