@@ -2,6 +2,7 @@
 
 #include "apps/server/server_error.h"
 #include "base/com/registry.h"
+#include "interfaces/network/running_requests.h"
 #include "interfaces/network/target.h"
 #include "model/session/app_env.h"
 #include "model/session/pictara.h"
@@ -14,6 +15,7 @@ constexpr uint32_t kLastFramesMs = 5000;
 }  // namespace
 
 CatalogServer::~CatalogServer() {
+  if (const auto requests = connections_.as<IRunningRequests>()) requests->giveUp();
   if (databases_) databases_->stop(ServerStop::kAtOnce);
   if (connections_) connections_->shutdown(kLastFramesMs);
   databases_.release();

@@ -353,6 +353,7 @@ HRESULT Connection::deliver(IMessageSink* sink, const Incoming& message, IPack**
   if (code == kMessagePeerGone && side_ == Side::kServer) return fail(NetworkError::kProtocolViolation);
 
   const auto finish = beginHandling();
+  const AskerScope asker(side_ == Side::kServer ? &peerWaits_ : nullptr);
   HRESULT result = E_FAIL;
   try {
     result = sink->handleMessage(user_, code, bodyOf(message.pack), message.sender, reply, newSink);

@@ -6,6 +6,7 @@
 // connection, and no other.
 #pragma once
 
+#include "base/thread/asker_scope.h"
 #include "components/network/backlog.h"
 #include "components/network/hub.h"
 #include "components/network/lane.h"
@@ -98,6 +99,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   const CInterfacePtr<IUserInfo> user_;
   const int32_t peerVersion_;
   std::atomic<bool> open_ = true;
+  /// For an answer to a request.
+  const AskerScope::IsWaiting peerWaits_ = [this] { return open_ && hub_->wantsAnswers(); };
   std::atomic<int32_t> holders_ = 0;
 
   Backlog backlog_;

@@ -84,6 +84,12 @@ bool CConnectionManager::startServing(const Run& run) {
   return true;
 }
 
+HRESULT CConnectionManager::giveUp() {
+  const auto run = running();
+  if (run) run->hub->giveUpRequests();
+  return toResult(run.has_value());
+}
+
 HRESULT CConnectionManager::shutdown(uint32_t timeoutMs) {
   std::optional<Run> run;
   {

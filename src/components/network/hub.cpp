@@ -102,6 +102,7 @@ bool Hub::waitForHandled(std::chrono::milliseconds timeout) {
 }
 
 void Hub::stop(Deadline deadline) {
+  giveUpRequests();
   decltype(serverObjects_) released;
   {
     std::unique_lock guard(lock_);

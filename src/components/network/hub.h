@@ -48,6 +48,10 @@ class Hub {
   /// Whether a message has been handled since the last call, waiting at most that long for one.
   bool waitForHandled(std::chrono::milliseconds timeout);
 
+  /// From now on nobody waits for the answers of requests, and those that notice end early.
+  void giveUpRequests() { wantsAnswers_ = false; }
+  bool wantsAnswers() const { return wantsAnswers_; }
+
   /// Gives queued frames until the deadline to leave.
   void stop(Deadline deadline);
 
@@ -70,6 +74,7 @@ class Hub {
   void bookTime();
 
   std::atomic<bool> running_ = true;
+  std::atomic<bool> wantsAnswers_ = true;
   /// A connection can have one thread that reads, and one that has left the reading for a request.
   WorkerPool readers_{"Network reader", 2 * kMaxChannels + Lobby::kCapacity};
   Lobby lobby_;

@@ -17,6 +17,7 @@
 #include "base/security/thread_context.h"
 #include "base/settings/prefs.h"
 #include "base/system/system_paths.h"
+#include "base/thread/asker_scope.h"
 #include "base/values/pack_access.h"
 #include "components/network/channel.h"
 #include "components/network/wire.h"
@@ -52,6 +53,7 @@ enum Request : int32_t {
   kWork,
   kMeet,
   kHang,
+  kWorkWhileAwaited,
   kDie,
   kFindTarget,
   kThrow,
@@ -127,6 +129,9 @@ class TestServer final : public ComObject<IMessageSink, IUserAuthentication, IUs
         return S_OK;
       case kHang:
         stopped.wait(false);
+        return S_OK;
+      case kWorkWhileAwaited:
+        gone_ += eventually([] { return !(*AskerScope::current())(); });
         return S_OK;
       case kDie:
         return ::raise(SIGKILL);
@@ -357,6 +362,17 @@ TEST_F(Network, EachObjectHearsOnceThatItsClientHasGone) {
   uerResetError_func();
   other.as<ITarget3>()->quitConnection();
   EXPECT_TRUE(eventually([&] { return countGone() == 3; }));
+}
+
+TEST_F(Network, ARequestLearnsThatNobodyWaitsForItAnyMore) {
+  {
+    BareClient leaving;
+    const auto other = leaving.logOn(kServerClass, newUser("bob", "secret"));
+    EXPECT_EQ(other->sendAndWait(kWorkWhileAwaited, nullptr, nullptr, nullptr, nullptr, 50), E_FAIL);
+    EXPECT_EQ(countGone(), 0);
+  }
+  uerResetError_func();
+  EXPECT_TRUE(eventually([&] { return countGone() == 2; })) << "the request, and the server object";
 }
 
 TEST_F(Network, AConnectionHoldsOnlySoManyObjects) {

@@ -1,6 +1,7 @@
 // The condition that a record is assigned to certain categories, to any, or to none.
 #include "base/categories/keyword_sets.h"
 #include "base/values/value_objects.h"
+#include "engine/query/search_limit.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/storage/index/id_lists.h"
@@ -50,6 +51,7 @@ IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, int32_t flag
   const AliasMode mode = flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
   std::vector<int32_t> all;
   for (int32_t id : categories) {
+    SearchLimit::check();
     const OwnedHandle kin = OwnedHandle::create();
     check(kin.get() != nullptr);
     if (flags & IDBCategories3::kWithAncestors) check(tree->addCategoryAncestors(id, kin));

@@ -2,6 +2,7 @@
 
 #include "base/values/value_objects.h"
 #include "engine/query/ranked_id_list.h"
+#include "engine/query/search_limit.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/storage/index/id_lists.h"
@@ -27,6 +28,7 @@ IDSet combined(IDSet running, IDSet other, Combination combination) {
 Ranges narrowedByFollowers(const QueriedTable& table, std::span<const CSingleCondition> conditions, size_t& next,
                            const ISortedIndex* index, Ranges entries) {
   for (; next < conditions.size() && conditions[next].combination == Combination::kAnd; ++next) {
+    SearchLimit::check();
     const CSingleResult result = bindCondition(table, conditions[next]);
     const auto more = result.passingEntries(conditions[next], Combination::kAnd);
     if (!more || result.positions.index != index) break;
@@ -38,11 +40,14 @@ Ranges narrowedByFollowers(const QueriedTable& table, std::span<const CSingleCon
 /// From left to right, without precedence.
 IDSet evaluateConditions(const QueriedTable& table, IQuery* query, int32_t count, Combination first, IDSet running) {
   std::vector<CSingleCondition> conditions;
-  for (int32_t index = 0; index < count; ++index)
+  for (int32_t index = 0; index < count; ++index) {
+    SearchLimit::check();
     conditions.push_back(CSingleCondition::readCondition(table, query, index));
+  }
   conditions.front().combination = first;
 
   for (size_t next = 0; next < conditions.size();) {
+    SearchLimit::check();
     const CSingleCondition& condition = conditions[next++];
     const Combination combination = condition.combination;
     const CSingleResult result = bindCondition(table, condition);
@@ -94,6 +99,7 @@ IDSet evaluate(const QueriedTable& table, IQuery* query, Combination combination
   check(complex->getItemCount(&count));
   IDSet found;
   for (int32_t index = 0; index < count; ++index) {
+    SearchLimit::check();
     CInterfacePtr<IQuery> item;
     check(complex->getItem(index, item.out()));
     if (count == 1) return evaluate(table, item, combination, std::move(running), depth + 1);
@@ -119,6 +125,7 @@ IDSet evaluateInto(const QueriedTable& table, IQuery* query, IIDList* list, Merg
 bool evaluateQuery(const QueriedTable& table, IQuery* query, IIDList* list, MergeMode mode) {
   return SUCCEEDED(guarded([&] {
     require(list != nullptr, Fault::kBadArgument);
+    const query::SearchLimit limit;
     const auto result = makeObject<query::RankedIDList>(query::evaluateInto(table, query, list, mode));
     check(mode == MergeMode::kOr ? list->unite(result) : list->copyFrom(result));
   }));

@@ -1,8 +1,12 @@
+#include "base/thread/asker_scope.h"
 #include "engine/catalog/common_database.h"
 #include "engine/query/query_test_support.h"
+#include "engine/query/search_limit.h"
 #include "engine/values/stored_lists.h"
 #include "interfaces/database/db_categories.h"
+#include "interfaces/database/table_notifications.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/notify/update_source.h"
 #include "services/permissions/permissions.h"
 #include "services/values/asset_xref_field.h"
 
@@ -185,6 +189,54 @@ TEST_F(Query, ViewersWhoseKeysAreCutAlikeStayApart) {
   EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kContains, viewer("1"))), ElementsAre(first));
   EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kEqual, CXString("R:{3}:staff"))), ElementsAre(third));
   EXPECT_THAT(catalog_.find(where(pseudo_field::kPermissions, kHasNoValue)), ElementsAre(open));
+}
+
+TEST_F(Query, EndsWhenNobodyWaitsForItAndWhenItsTimeIsUp) {
+  catalog_.add(kSize, 1);
+  bool waits = true;
+  const AskerScope::IsWaiting isWaiting = [&] { return waits; };
+  const AskerScope asker(&isWaiting);
+  const auto query = where(kSize, kEqual, 1);
+  EXPECT_EQ(catalog_.find(query).size(), 1u);
+
+  const auto list = newIDList(IDs{41});
+  {
+    const query::SearchLimit outerSearch(std::chrono::seconds(0));
+    EXPECT_FAILS(catalog_.browsing()->findRecords(query, list), 8071);
+  }
+  waits = false;
+  EXPECT_FAILS(catalog_.browsing()->findRecords(query, list), 8068);
+  EXPECT_EQ(id_lists::read(list), IDs{41});
+}
+
+/// Searches whenever it hears of a new record, as collections and caches do.
+class Searcher final : public ComObject<INotifyTableRecords> {
+ public:
+  explicit Searcher(const SearchedCatalog& catalog) : catalog_(catalog) {}
+
+  HRESULT recordAdded(int32_t id) override {
+    EXPECT_THAT(catalog_.find(where(kSize, kEqual, 1)), ElementsAre(id));
+    ++searches;
+    return S_OK;
+  }
+  HRESULT recordUpdated(int32_t) override { return S_OK; }
+  HRESULT recordDeleted(int32_t) override { return S_OK; }
+
+  int searches = 0;
+
+ private:
+  const SearchedCatalog& catalog_;
+};
+
+TEST_F(Query, OfAListenerIsCarriedOutAlsoWhenTheClientThatMadeTheChangeHasGone) {
+  const auto searcher = makeObject<Searcher>(catalog_);
+  const auto source = catalog_.table().as<IUpdateSource>();
+  ASSERT_OK(source->addListener(INotifyTableRecords::kIID, searcher->unknown()));
+  const AskerScope::IsWaiting isWaiting = [] { return false; };
+  const AskerScope asker(&isWaiting);
+  catalog_.add(kSize, 1);
+  EXPECT_EQ(searcher->searches, 1);
+  EXPECT_OK(source->removeListener(searcher->unknown()));
 }
 
 TEST(OldFormatQuery, FindsCategoriesInTheRelationTable) {

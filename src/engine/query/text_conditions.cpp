@@ -5,6 +5,7 @@
 
 #include "base/error/error.h"
 #include "base/text/case_folding.h"
+#include "engine/query/search_limit.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/storage/index/word_reader.h"
@@ -85,6 +86,7 @@ struct TextSearch {
     const std::u16string upperWanted = text::upper(wanted);
     const ErrorSilencer unreadableRecordsDoNotMatch;
     std::erase_if(candidates, [&](int32_t id) {
+      SearchLimit::check();
       const std::optional<CXString> stored = storedText(id);
       return !stored || !matches(text::upper(stored->view()), upperWanted);
     });

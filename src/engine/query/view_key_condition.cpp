@@ -2,6 +2,7 @@
 #include <algorithm>
 
 #include "base/text/case_folding.h"
+#include "engine/query/search_limit.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/table_files/table_record_files.h"
@@ -14,6 +15,7 @@ namespace query {
 namespace {
 
 bool isListedViewer(const QueriedTable& table, const ViewKeys& keys, int32_t id, const CXString& viewer) {
+  SearchLimit::check();
   const auto viewers = keys.viewersOf(readRecord(table, id));
   check(viewers.has_value());
   return std::ranges::any_of(*viewers,

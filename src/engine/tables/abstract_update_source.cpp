@@ -3,6 +3,7 @@
 #include <mutex>
 
 #include "base/product/product_info.h"
+#include "base/thread/asker_scope.h"
 #include "engine/tables/table_error.h"
 
 namespace {
@@ -43,6 +44,8 @@ std::shared_ptr<const CIndexedInterfaceList::List> CAbstractUpdateSource::listen
 
 bool CAbstractUpdateSource::callEach(const CIndexedInterfaceList::List& listeners, const IID& iid,
                                      const std::function<void(void*)>& call) {
+  // What has changed must reach the others also when the client that changed it has gone.
+  const AskerScope theyAreToldInAnyCase(nullptr);
   for (const auto& listener : listeners) {
     const CInterfacePtr<IUnknown> target = interfaceOf(listener, iid);
     if (!target) return fail(TableError::kMissingInterface);
