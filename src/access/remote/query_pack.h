@@ -1,12 +1,22 @@
 // Queries that clients send.
 #pragma once
 
+#include "base/error/error.h"
 #include "base/values/pack_access.h"
 
 namespace remote {
 
+enum class QueryError : int32_t { kTooLarge = 3107 };
+
+/// Room for 11,000 selected categories.
+inline constexpr size_t kLargestQuery = 2 << 20;
+
 /// A plain or a complex query; empty on failure. It never lifts what restricts its user.
 inline CInterfacePtr<IQuery> loadQuery(IPack* pack) {
+  if (packs::LockedBytes(pack).bytes().size() > kLargestQuery) {
+    fail(QueryError::kTooLarge);
+    return nullptr;
+  }
   CInterfacePtr<IQuery> query = packs::kind(pack) == pack_type::kList ? newComplexQuery().as<IQuery>() : newQuery();
   if (!query || !packs::load(query, pack)) return nullptr;
   const ErrorSilencer emptyOnesHaveNoType;
