@@ -3,12 +3,18 @@
 #include <algorithm>
 
 #include "access/access_error.h"
+#include "access/options/caller.h"
 #include "access/options/option_files.h"
 #include "access/options/option_kinds.h"
 #include "platform/system/file_system.h"
 
 namespace options {
 namespace {
+
+enum class OptionsError : int32_t { kTooLarge = 3108 };
+
+/// All are kept in memory, and whole ones are copied for each change.
+constexpr size_t kMostBytes = 16 << 20;
 
 constexpr char kRecentValuesStem[] = "LRU";
 /// Leaves room for the packs around the options, or one user's value could make them unreadable for all.
@@ -37,6 +43,12 @@ bool OptionFolder::load() {
     if (!options.view().has(kind.code) && !options.putPack(kind.code, Pack::list())) return false;
   }
   return startWith(std::move(options));
+}
+
+bool OptionFolder::hasRoomFor(const Caller& caller, PackView options) const {
+  const bool isLimited = isShared() ? caller.isRestricted() : caller.isRemote();
+  const size_t size = options.bytes().size();
+  return !isLimited || size <= std::max(kMostBytes, view().bytes().size()) || reportError(OptionsError::kTooLarge);
 }
 
 bool OptionFolder::startWith(Pack options) {

@@ -8,6 +8,8 @@
 
 namespace options {
 
+class Caller;
+
 class OptionFolder {
  public:
   /// A user's folder has the user's key and name; the shared one has neither.
@@ -22,6 +24,10 @@ class OptionFolder {
   bool isShared() const { return userKey_.isEmpty(); }
   PackView view() const { return options_.view(); }
   Pack copy() const { return Pack::copyOf(view()); }
+
+  /// Refuses a remote caller's change that makes the options larger than a server keeps. Those that are so already may
+  /// still shrink. Of the shared ones, the administrator may store any amount.
+  bool hasRoomFor(const Caller& caller, PackView options) const;
 
   /// A user's options always get the user's key and name, whatever they held.
   bool startWith(Pack options);

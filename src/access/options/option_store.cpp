@@ -67,7 +67,8 @@ bool OptionStore::setLRU(const Caller& caller, PackView recentValues) {
   if (!user) return false;
   if (!pack_type::isContainer(recentValues.type())) return fail(AccessError::kBadArgument);
   Pack options = user->copy();
-  return options.putPack(kRecentValues, recentValues) && user->replace(std::move(options));
+  return options.putPack(kRecentValues, recentValues) && user->hasRoomFor(caller, options) &&
+         user->replace(std::move(options));
 }
 
 bool OptionStore::removeUser(const CXString& name) {

@@ -126,6 +126,8 @@ bool OptionStore::planChange(const Caller& caller, std::u16string_view path, IPa
   if (first == kSharedSets) return planSharedChange(caller, rest, value, changes);
   if (first == kUsers) return planUserChange(caller, rest, value, changes);
 
+  // It is kept in memory, for everybody.
+  if (caller.isRestricted()) return fail(AccessError::kNotAllowed, CXString(path));
   Pack others = withValueAt(others_, path, value);
   if (!others) return false;
   others_ = std::move(others);
@@ -136,7 +138,9 @@ bool OptionStore::planSharedChange(const Caller& caller, std::u16string_view res
                                    std::vector<Change>* changes) {
   if (!checkWritePath(caller, rest, SetOperation::kModifyShared)) return false;
   Pack options = withValueAt(shared_->view(), rest, value);
-  if (!options || !caller.checkSharedChange(shared_->view(), options)) return false;
+  if (!options || !caller.checkSharedChange(shared_->view(), options) || !shared_->hasRoomFor(caller, options)) {
+    return false;
+  }
   changes->push_back({&*shared_, std::move(options)});
   return true;
 }
@@ -158,7 +162,7 @@ bool OptionStore::planUserChange(const Caller& caller, std::u16string_view rest,
 
   if (!user || !checkWritePath(caller, rest, SetOperation::kManageOwn)) return false;
   Pack options = withValueAt(user->view(), rest, part);
-  if (!options || !caller.checkOwnChange(user->view(), options)) return false;
+  if (!options || !caller.checkOwnChange(user->view(), options) || !user->hasRoomFor(caller, options)) return false;
   changes->push_back({user, std::move(options)});
   return true;
 }

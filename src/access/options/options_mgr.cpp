@@ -254,11 +254,14 @@ HRESULT COptionsMgr::addListener(const CXString& path, INotifyPrefsChanged* list
 }
 
 HRESULT COptionsMgr::removeListener(const CXString& path, INotifyPrefsChanged* listener) {
-  return toResult(listeners_.removeListener(path, listener));
+  const bool removed = listeners_.removeListener(path, listener);
+  listeners_.purgeEmpty();
+  return toResult(removed);
 }
 
 HRESULT COptionsMgr::removeListenerEverywhere(INotifyPrefsChanged* listener) {
   listeners_.removeListenerEverywhere(listener);
+  listeners_.purgeEmpty();
   return S_OK;
 }
 

@@ -11,6 +11,9 @@ using namespace options_request_key;
 
 namespace {
 
+constexpr int32_t kLongestFollowedPath = 1000;
+constexpr size_t kMostFollowedPaths = 1000;
+
 /// Whose options a path leads to. Nobody's for shared ones, and for the list of all users.
 std::optional<CXString> ownerOf(const CXString& path) {
   std::u16string_view rest = path;
@@ -35,6 +38,18 @@ HRESULT COptionsMgrServer::close() {
   return kSinkClosed;
 }
 
+bool COptionsMgrServer::noteFollowed(const CXString& path) {
+  const std::scoped_lock guard(followedLock_);
+  if (path.length() > kLongestFollowedPath || followed_.size() >= kMostFollowedPaths) return followed_.contains(path);
+  followed_.insert(path);
+  return true;
+}
+
+void COptionsMgrServer::noteLeft(const CXString& path) {
+  const std::scoped_lock guard(followedLock_);
+  followed_.erase(path);
+}
+
 HRESULT COptionsMgrServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                                          IMessageSink** newSink) {
   if (code == kMessagePeerGone) return close();
@@ -49,8 +64,12 @@ HRESULT COptionsMgrServer::handleMessage(IUserInfo* user, int32_t code, IPack* r
       const auto path = packs::get<CXString>(request, kPath);
       const auto notifier = options.as<INotifyOptionsMgr>();
       if (path && notifier) {
-        code == options_message::kAddListener ? notifier->addListener(*path, this)
-                                              : notifier->removeListener(*path, this);
+        if (code == options_message::kRemoveListener) {
+          noteLeft(*path);
+          notifier->removeListener(*path, this);
+        } else if (noteFollowed(*path)) {
+          notifier->addListener(*path, this);
+        }
         // The client may have gone meanwhile.
         if (!options_.get()) notifier->removeListenerEverywhere(this);
       }

@@ -1,6 +1,9 @@
 // One connection's way to the server's options manager. Messages come on several threads at once.
 #pragma once
 
+#include <mutex>
+#include <set>
+
 #include "access/remote/server_target_list.h"
 #include "interfaces/options/options_mgr.h"
 #include "platform/com/com_object.h"
@@ -19,7 +22,12 @@ class COptionsMgrServer final : public ComObject<IMessageSink, ISetBaseObject, I
 
  private:
   HRESULT close();
+  /// Only short paths, and not too many of them, as the server keeps them in memory.
+  bool noteFollowed(const CXString& path);
+  void noteLeft(const CXString& path);
 
   SharedRef<IOptionsMgr> options_;
   CServerTargetList clients_;
+  std::mutex followedLock_;
+  std::set<CXString> followed_;
 };
