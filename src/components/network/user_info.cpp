@@ -3,6 +3,7 @@
 #include "base/security/passwords.h"
 #include "base/values/pack_access.h"
 #include "components/component_error.h"
+#include "interfaces/network/target.h"
 
 namespace {
 
@@ -59,6 +60,14 @@ HRESULT CUserInfo::setUserContext(IUnknown* context) {
   CInterfacePtr<IUnknown> other = context;  // Releases the old context, after the lock.
   const std::scoped_lock guard(lock_);
   std::swap(context_, other);
+  return S_OK;
+}
+
+HRESULT CUserInfo::exchange(int64_t before, int64_t now) {
+  const std::scoped_lock guard(lock_);
+  const int64_t held = heldRecords_ - before + now;
+  if (now > before && held > kMost) return fail(NetworkError::kTooManyObjects);
+  heldRecords_ = held;
   return S_OK;
 }
 

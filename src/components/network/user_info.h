@@ -4,11 +4,13 @@
 #include <mutex>
 
 #include "base/text/cxstring.h"
+#include "interfaces/network/record_allowance.h"
 #include "interfaces/network/user_info.h"
 #include "interfaces/values/object_pack.h"
 #include "platform/com/com_object.h"
 
-class CUserInfo final : public ComObject<IUserInfo, IUserInfo2, IUserInfo3, IUserInfo4, IUserInfo5, IObjectPack> {
+class CUserInfo final
+    : public ComObject<IUserInfo, IUserInfo2, IUserInfo3, IUserInfo4, IUserInfo5, IObjectPack, IRecordAllowance> {
  public:
   HRESULT setName(const CXString& name) override { return set(name_, name); }
   HRESULT setUserName(const CXString& name) override { return set(userName_, name); }
@@ -35,6 +37,8 @@ class CUserInfo final : public ComObject<IUserInfo, IUserInfo2, IUserInfo3, IUse
   HRESULT setClientVersion(int32_t version, int32_t protocolVersion) override;
   HRESULT getClientVersion(int32_t* version, int32_t* protocolVersion) override;
   HRESULT setUserContext(IUnknown* context) override;
+
+  HRESULT exchange(int64_t before, int64_t now) override;
 
   /// The pack holds what a user may claim. The administrator flag and the user context are never in it.
   HRESULT saveToPack(IPack** pack) override;
@@ -71,4 +75,5 @@ class CUserInfo final : public ComObject<IUserInfo, IUserInfo2, IUserInfo3, IUse
   int32_t version_ = 0;
   int32_t protocolVersion_ = 0;
   CInterfacePtr<IUnknown> context_;
+  int64_t heldRecords_ = 0;
 };

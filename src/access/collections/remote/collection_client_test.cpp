@@ -129,6 +129,30 @@ TEST_F(ServedCollection, AnswersAsTheEngineDoes) {
   EXPECT_FAILS(records->findAll(), NetworkError::kObjectGone);
 }
 
+TEST_F(ServedCollection, CannotGrowBeyondWhatItsConnectionMayHold) {
+  const IDs ids{catalog.add(kRank, 1), catalog.add(kRank, 2), catalog.add(kRank, 3)};
+  const auto crowded = service.logOn();
+  EXPECT_OK(crowded->sendAndWait(Desk::kLeaveRoom, packs::record(1, 5), nullptr, nullptr, nullptr, 60'000));
+  const auto opened = service.openCatalog(crowded, catalog.id);
+  const auto all = openCollection(opened);
+  const auto everything = newQuery(table_name::kAssetRecords);
+  CInterfacePtr<ICollection> some;
+  EXPECT_FAILS(opened->createCollection(everything, some.out()), NetworkError::kTooManyObjects);
+  CInterfacePtr<IRecordBrowser> walk;
+  EXPECT_FAILS(opened->createRecordBrowser(everything, newIDList(), walk.out()), NetworkError::kTooManyObjects);
+
+  ASSERT_OK(opened->createCollection(where(kRank, kGreater, 1), some.out()));
+  int32_t added = 0;
+  EXPECT_FAILS(some->addRecords(ids.data(), 3, &added), NetworkError::kTooManyObjects);
+  EXPECT_THAT(idsOf(some), ::testing::IsEmpty());
+  EXPECT_FAILS(some->findAll(), NetworkError::kTooManyObjects);
+  EXPECT_OK(all->findByQuery(where(kRank, kEqual, 1)));
+  EXPECT_OK(some->findAll());
+  EXPECT_OK(some->close());
+  EXPECT_OK(all->findAll());
+  EXPECT_EQ(idsOf(all), ids);
+}
+
 TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {
   const auto listener = makeObject<Listener>(records);
   EXPECT_OK(records->sortByField(kRank));

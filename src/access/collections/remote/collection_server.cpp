@@ -117,6 +117,8 @@ HRESULT CCollectionServer::setBaseObject(IUnknown* object) {
   const auto collection = queryInterface<ICollection>(object);
   if (!collection || !queryInterface<IUpdateSource>(object)) return fail(RemoteError::kMissingInterface);
   if (wasServing_.exchange(true)) return fail(RemoteError::kAlreadyRegistered);
+  int32_t size = 0;
+  if (FAILED(collection->getCount(&size)) || !heldRecords_.set(context_.user, size)) return E_FAIL;
   if (FAILED(Stub::setBaseObject(object)) ||
       !listening::start<INotifyClosing, INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>(
           object, this)) {
@@ -145,6 +147,7 @@ void CCollectionServer::closed(ICollection* collection) {
   listening::stop<INotifyClosing, INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>(collection,
                                                                                                            this);
   collection->close();
+  heldRecords_.clear();
 }
 
 HRESULT CCollectionServer::closeOnRequest(const Request&) {
@@ -193,14 +196,26 @@ HRESULT CCollectionServer::count(const Request& request) {
                                                      : E_FAIL;
 }
 
+HRESULT CCollectionServer::keepWithinAllowance(IUserInfo* user) {
+  const auto collection = served();
+  int32_t size = 0;
+  if (!collection) return fail(AccessError::kNoTarget);
+  if (FAILED(collection->getCount(&size))) return E_FAIL;
+  if (heldRecords_.set(user, size)) return S_OK;
+  heldRecords_.clear();
+  const auto nothing = newQuery(context_.tableName);
+  if (nothing && SUCCEEDED(nothing->setQueryType(QueryType::kNoRecords))) collection->findByQuery(nothing);
+  return E_FAIL;
+}
+
 HRESULT CCollectionServer::findAll(const Request& request) {
   CXString master;
   const auto finder = request.object.as<ICollection3>();
   if (!finder) return fail(RemoteError::kMissingInterface);
   if (request.pack && !packs::readIfPresent(request.pack, key::kMasterCategory, &master)) return E_FAIL;
   const bool announces = request.pack && packs::has(request.pack, key::kAnnounces);
-  if (FAILED(finder->findAllInMasterCategoryEx(master.isEmpty() ? nullptr : &master, announces))) return E_FAIL;
-  return count(request);
+  const bool found = SUCCEEDED(finder->findAllInMasterCategoryEx(master.isEmpty() ? nullptr : &master, announces));
+  return found && SUCCEEDED(keepWithinAllowance(request.user)) ? count(request) : E_FAIL;
 }
 
 template <auto find, auto findInMaster>
@@ -213,7 +228,7 @@ HRESULT CCollectionServer::findByQuery(const Request& request) {
   const auto limited = master.isEmpty() ? nullptr : request.object.template as<ICollection2>();
   const HRESULT result =
       limited ? (limited.get()->*findInMaster)(query, &master) : (request.object.get()->*find)(query);
-  return SUCCEEDED(result) ? count(request) : E_FAIL;
+  return SUCCEEDED(result) && SUCCEEDED(keepWithinAllowance(request.user)) ? count(request) : E_FAIL;
 }
 
 HRESULT CCollectionServer::findCategories(const Request& request) {
@@ -333,7 +348,8 @@ HRESULT CCollectionServer::addRecord(const Request& request) {
   const auto id = packs::get<int32_t>(request.pack, key::kRecordID);
   int32_t position = ICollection::kNoPosition;
   bool added = false;
-  return id && SUCCEEDED(request.object->addRecord(*id, &position, &added))
+  return id && SUCCEEDED(request.object->addRecord(*id, &position, &added)) &&
+                 SUCCEEDED(keepWithinAllowance(request.user))
              ? packs::record(key::kIndex, position, key::kHoldsRecord, int32_t{added}).handOut(request.reply)
              : E_FAIL;
 }
@@ -343,7 +359,8 @@ HRESULT CCollectionServer::addRecords(const Request& request) {
   std::vector<int32_t> ids;
   int32_t added = 0;
   if (!remote::createProgressServer(request.sender, &progress) || !packs::read(request.pack, key::kRecordIDs, &ids) ||
-      FAILED(request.object->addRecordsWithProgress(ids.data(), static_cast<int32_t>(ids.size()), &added, progress))) {
+      FAILED(request.object->addRecordsWithProgress(ids.data(), static_cast<int32_t>(ids.size()), &added, progress)) ||
+      FAILED(keepWithinAllowance(request.user))) {
     return E_FAIL;
   }
   return packs::record(key::kCount, added).handOut(request.reply);

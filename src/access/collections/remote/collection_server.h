@@ -3,6 +3,7 @@
 #pragma once
 
 #include "access/collections/remote/counted_notices.h"
+#include "access/remote/held_records.h"
 #include "access/remote/rights.h"
 #include "access/remote/served_catalog.h"
 #include "access/remote/server_target_list.h"
@@ -30,6 +31,9 @@ struct ICollectionServer : IUnknown {
   virtual HRESULT reduceForUser(IUserInfo* user, IRecord* record) = 0;
   /// Those of the categories that the user may see; nothing on failure.
   virtual std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const = 0;
+  /// To be called when the collection may have grown. Fails when it is too large for the connection, and then empties
+  /// it.
+  virtual HRESULT keepWithinAllowance(IUserInfo* user) = 0;
 };
 
 class CCollectionServer final
@@ -47,6 +51,7 @@ class CCollectionServer final
   HRESULT followRights(IUserInfo* user) override;
   HRESULT reduceForUser(IUserInfo* user, IRecord* record) override;
   std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const override;
+  HRESULT keepWithinAllowance(IUserInfo* user) override;
 
   /// Follows the rights in a collection of categories: its client reads them from a copy, and may never ask again.
   HRESULT onIdle(bool* moreWork) override;
@@ -146,6 +151,7 @@ class CCollectionServer final
   /// Guards the rights in the context.
   std::mutex rightsLock_;
   CServerTargetList clients_;
+  remote::HeldRecords heldRecords_;
   CountedNotices countedNotices_;
   std::atomic<bool> wasServing_ = false;
   /// The stub whose client is just choosing categories on this thread: that client knows that they change.

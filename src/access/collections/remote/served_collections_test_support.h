@@ -12,7 +12,9 @@
 #include "access/database/remote/database_server.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/database/pseudo_fields.h"
+#include "interfaces/database/record_browser.h"
 #include "interfaces/database/remote_classes.h"
+#include "interfaces/network/record_allowance.h"
 #include "interfaces/users/permission_names.h"
 #include "tests/support/loopback.h"
 #include "tests/support/open_door.h"
@@ -24,7 +26,7 @@ namespace collections_testing {
 class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
  public:
   static constexpr CLSID kClass = "7E570000-0000-0000-0000-000000000002"_guid;
-  enum Message : int32_t { kRegistration = "TGLS"_fcc, kOpenCatalog = 100, kNewSuperCollection };
+  enum Message : int32_t { kRegistration = "TGLS"_fcc, kOpenCatalog = 100, kNewSuperCollection, kLeaveRoom };
 
   void serve(Member& member) {
     const auto stub = makeObject<CDatabaseServer>(nullptr, static_cast<IDBManagerServer3*>(this), member.id);
@@ -41,6 +43,10 @@ class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
         return served_.at(*packs::get<int32_t>(request, 1)).stub.handOut(newSink);
       case kNewSuperCollection:
         return CInterfacePtr<IMessageSink>(CSuperCollectionServer::create(this)).handOut(newSink);
+      case kLeaveRoom:
+        // As if the connection held more records already.
+        return queryInterface<IRecordAllowance>(user)->exchange(
+            0, IRecordAllowance::kMost - *packs::get<int32_t>(request, 1));
       default:
         return E_FAIL;
     }

@@ -96,6 +96,26 @@ HRESULT ServedSuperCollection::addWholeCatalog(int32_t catalogID, IUserInfo* use
   return E_FAIL;
 }
 
+HRESULT ServedSuperCollection::keepWithinAllowance(IUserInfo* user) {
+  /// An item is twice as long as a record's place in the collection of a catalog that was added whole.
+  constexpr int64_t kRecordsPerItem = 3;
+  std::vector<CInterfacePtr<ICollectionServer>> grown;
+  {
+    const std::scoped_lock guard(stubsLock_);
+    for (const auto& [catalogID, stub] : stubs_) grown.push_back(stub);
+  }
+  int32_t count = 0;
+  if (FAILED(getItemCount(&count))) return E_FAIL;
+  const auto fits = [&](const auto& stub) { return !stub || SUCCEEDED(stub->keepWithinAllowance(user)); };
+  if (heldRecords_.set(user, kRecordsPerItem * count) && std::ranges::all_of(grown, fits)) return S_OK;
+  if (const auto nothing = newRecordQuery(QueryType::kNoRecords)) {
+    findRecords({tQueryRec{kAllCatalogs, nothing}}, tQueryCombine::kReplace);
+  }
+  heldRecords_.clear();
+  std::ranges::for_each(grown, fits);
+  return E_FAIL;
+}
+
 void ServedSuperCollection::closeMember(const tCollectionRec& member) {
   CInterfacePtr<ICollectionServer> stub;
   {

@@ -21,6 +21,8 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
   /// Lets go of the catalogs that the user may no longer open, and of the records that he may no longer see.
   /// `staysWhole` is asked about catalogs that were added whole: nothing here narrows their records.
   void followRights(IUserInfo* user, const std::function<bool(int32_t catalogID)>& staysWhole);
+  /// As that of the collections that the client has open, which grow with this one.
+  HRESULT keepWithinAllowance(IUserInfo* user);
   /// Takes out those that the user may not see.
   bool hideCategories(IUserInfo* user, CCollectionSpec* spec) const;
 
@@ -48,6 +50,7 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
   /// Null for one that was added whole.
   CInterfacePtr<ICollectionServer> stubOf(int32_t catalogID) const;
 
+  remote::HeldRecords heldRecords_;
   mutable std::mutex stubsLock_;
   std::map<int32_t, CInterfacePtr<ICollectionServer>> stubs_;
   /// Never held while a member is called.

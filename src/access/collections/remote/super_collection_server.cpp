@@ -182,6 +182,7 @@ HRESULT CSuperCollectionServer::addCatalog(const Request& request) {
     if (hidden) return fail(AccessError::kNotAllowed);
     if (FAILED(collection_->addWholeCatalog(*catalogID, request.user, manager_))) return E_FAIL;
   }
+  if (FAILED(collection_->keepWithinAllowance(request.user))) return E_FAIL;
   return packs::record(key::kCatalog, *catalogID, key::kTakesWrappedQueries, true).handOut(request.reply);
 }
 
@@ -193,7 +194,7 @@ HRESULT CSuperCollectionServer::removeCatalog(const Request& request) {
     const auto connections = connections_.get();
     if (!connections || FAILED(connections->moveTargetToChannelOf(this, nextTarget))) return E_FAIL;
   }
-  return collection_->removeCatalog(*catalogID);
+  return SUCCEEDED(collection_->removeCatalog(*catalogID)) ? collection_->keepWithinAllowance(request.user) : E_FAIL;
 }
 
 // ---- Items
@@ -227,7 +228,8 @@ HRESULT CSuperCollectionServer::addItems(const Request& request) {
   const auto pairs = readPairs(request.pack, key::kItemList);
   if (!pairs || !remote::createProgressServer(request.sender, &progress) ||
       FAILED(collection_->addAssetTagsByIDWithProgress(pairs->data(), static_cast<int32_t>(pairs->size()), &added,
-                                                       progress))) {
+                                                       progress)) ||
+      FAILED(collection_->keepWithinAllowance(request.user))) {
     return E_FAIL;
   }
   return packs::record(key::kCount, added).handOut(request.reply);
@@ -257,13 +259,14 @@ HRESULT CSuperCollectionServer::find(const Request& request) {
     queries.append({*catalogID, query});
   }
   if (ofCategories) return collection_->findCategories(queries, static_cast<tQueryCombine>(*mode));
-  return SUCCEEDED(collection_->findRecords(queries, static_cast<tQueryCombine>(*mode)))
+  return SUCCEEDED(collection_->findRecords(queries, static_cast<tQueryCombine>(*mode))) &&
+                 SUCCEEDED(collection_->keepWithinAllowance(request.user))
              ? answerWith<&ServedSuperCollection::getItemCount, key::kCount>(request)
              : E_FAIL;
 }
 
 HRESULT CSuperCollectionServer::findAll(const Request& request) {
-  return SUCCEEDED(collection_->findAllRecords())
+  return SUCCEEDED(collection_->findAllRecords()) && SUCCEEDED(collection_->keepWithinAllowance(request.user))
              ? answerWith<&ServedSuperCollection::getItemCount, key::kCount>(request)
              : E_FAIL;
 }

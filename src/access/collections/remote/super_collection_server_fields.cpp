@@ -145,7 +145,10 @@ HRESULT CSuperCollectionServer::fillFromSet(const Request& request) {
   CCollectionSpec spec;
   if (!name || !mode) return E_FAIL;
   const auto fillMode = static_cast<tFillFromSetMode>(*mode);
-  if (FAILED(collection_->fillFromCollectionSet(*name, nullptr, &spec, fillMode))) return E_FAIL;
+  if (FAILED(collection_->fillFromCollectionSet(*name, nullptr, &spec, fillMode)) ||
+      FAILED(collection_->keepWithinAllowance(request.user))) {
+    return E_FAIL;
+  }
   if (fillMode == tFillFromSetMode::kRecords) return S_OK;
   const auto saved = newRecordPack();
   return saved && collection_->hideCategories(request.user, &spec) && spec.SaveToPack(saved, nullptr, true)

@@ -9,6 +9,7 @@ namespace key = record_browser_key;
 
 HRESULT CRecordBrowserServer::initialize(const PartContext& context) {
   catalog_ = context.catalog;
+  user_ = context.user;
   haveCategories_ = context.tableName == table_name::kAssetRecords;
   return S_OK;
 }
@@ -16,7 +17,11 @@ HRESULT CRecordBrowserServer::initialize(const PartContext& context) {
 HRESULT CRecordBrowserServer::setBaseObject(IUnknown* browser) {
   if (!browser) return fail(AccessError::kBadArgument);
   if (served()) return fail(RemoteError::kAlreadyRegistered);
-  return SUCCEEDED(Stub::setBaseObject(browser)) ? S_OK : fail(RemoteError::kMissingInterface);
+  const auto records = queryInterface<IRecordBrowser>(browser);
+  int32_t size = 0;
+  if (!records) return fail(RemoteError::kMissingInterface);
+  return SUCCEEDED(records->browseCount(&size)) && heldRecords_.set(user_, size) ? Stub::setBaseObject(browser)
+                                                                                 : E_FAIL;
 }
 
 std::span<const CRecordBrowserServer::Message> CRecordBrowserServer::messages() const {

@@ -3,6 +3,7 @@
 
 #include <mutex>
 
+#include "access/remote/held_records.h"
 #include "access/remote/served_catalog.h"
 #include "access/remote/stub.h"
 #include "interfaces/database/record_browser.h"
@@ -17,13 +18,17 @@ class CRecordBrowserServer final : public remote::Stub<CRecordBrowserServer, IRe
   std::span<const Message> messages() const override;
   bool admits(IUserInfo* user) override { return !catalog_ || SUCCEEDED(catalog_->admit(user)); }
 
+  void closed(IRecordBrowser*) override { heldRecords_.clear(); }
+
   HRESULT count(const Request& request);
   HRESULT getFirst(const Request& request);
   HRESULT getNext(const Request& request);
   HRESULT sendRecord(const Request& request, HRESULT (IRecordBrowser::*browse)(IRecord**));
 
   CInterfacePtr<IServedCatalog> catalog_;
+  CInterfacePtr<IUserInfo> user_;
   /// Only the catalog's own records have them.
   bool haveCategories_ = false;
+  remote::HeldRecords heldRecords_;
   std::mutex browsing_;  ///< A browser is for one thread at a time, and a client's requests come on several.
 };
