@@ -9,6 +9,7 @@
 #include "access/collections/remote/collection_protocol.h"
 #include "access/database/remote/protocol.h"
 #include "access/manager/manager_protocol.h"
+#include "access/options/options_protocol.h"
 #include "access/remote/category_protocol.h"
 #include "access/tables/remote/table_protocol.h"
 #include "access/users/remote/authentication_protocol.h"
@@ -20,6 +21,8 @@
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/users/permission_names.h"
+#include "services/utilities/identifiers.h"
+#include "services/utilities/option_path.h"
 #include "tests/served/server_fixture.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/bare_client.h"
@@ -88,6 +91,11 @@ class Client {
   }
   Answer administration(int32_t code, IPack* request) {
     return ask(server(manager_message::kOpenAuthenticationMgr).target, code, request);
+  }
+
+  Answer setOption(const CXString& path, IPack* value) {
+    return ask(server(manager_message::kOpenOptionsMgr).target, static_cast<int32_t>(OptionsRequest::kSetAtPath),
+               packs::record(options_request_key::kPath, path, options_request_key::kValue, value));
   }
 
   /// Adds a record that claims the file for its asset, and asks for that.
@@ -162,6 +170,18 @@ CInterfacePtr<IQuery> unfilteredCategories() {
   return query;
 }
 
+CInterfacePtr<IPack> megabytes(size_t count) { return packs::record("Text"_fcc, std::vector<uint8_t>(count << 20)); }
+
+/// It could keep the catalog from everybody for minutes.
+CInterfacePtr<IPack> endlessQuery() {
+  const auto query = newQuery(table_name::kAssetRecords);
+  for (int32_t id = 0; id < 100'000; ++id) {
+    query->addFieldCondition(Combination::kOr, pseudo_field::kRecordID, nullptr, QueryOperator::kEqual, "Long"_fcc, &id,
+                             sizeof id);
+  }
+  return packs::save(query);
+}
+
 constexpr char16_t kBeta[] = u"bETA";
 constexpr char16_t kClosed[] = u"Closed";
 constexpr char16_t kNothing[] = u"";
@@ -228,6 +248,30 @@ const HostileRequest kRequests[] = {
        return client.alpha(database_message::kGetPassword).valueOf<CXString>(database_key::kPassword);
      },
      R"("")"},
+
+    // She tries to fill the server's memory and time.
+    {"vera", "a collection by 100,000 conditions",
+     [](Client& client) -> std::string {
+       return client.alpha(database_message::kNewCollection, packs::record(database_key::kQuery, endlessQuery()));
+     },
+     "error 3107"},
+    {"vera", "to delete by 100,000 conditions",
+     [](Client& client) -> std::string {
+       return ask(client.table(table_name::kAssetRecords), table_message::kDeleteByQuery, endlessQuery());
+     },
+     "error 3107"},
+    {"vera", "a place in everybody's memory",
+     [](Client& client) -> std::string { return client.setOption(u"/Mine", megabytes(1)); }},
+    {"vera", "too much for her own settings",
+     [](Client& client) -> std::string {
+       const CXString own = getUserOptionsPath(getUserUIDByName(u"vera"));
+       std::string answers = client.setOption(own + u"/Mine", megabytes(15));
+       answers += ", " + client.setOption(own + u"/More", megabytes(2)).outcome;
+       return answers + ", " + client.setOption(own + u"/Mine", megabytes(0)).outcome;
+     },
+     "done, error 3108, done"},
+    {"vera", "too much among the shared settings",
+     [](Client& client) -> std::string { return client.setOption(u"/SSET/More", megabytes(17)); }, "error 3108"},
 
     // "edith" edits "Alpha". Her records may claim any file.
     {"edith", "an ordinary picture",
