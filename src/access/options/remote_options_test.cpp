@@ -138,6 +138,17 @@ TEST_F(OptionsOverTheNetwork, AListenerHearsOfSharedOptionsAndOfItsOwn) {
   EXPECT_EQ(everything->heard().size(), 2u);
 }
 
+TEST_F(OptionsOverTheNetwork, AListenerAtAnEndlessPathIsNotKept) {
+  const auto ann = connect(u"ann");
+  const CXString name(std::string(2000, 'a'));
+  const CXString endless = kSharedViews + CXString(u"/[SNam]:[") + name + u"]";
+  const auto listener = makeObject<Listener>();
+  ASSERT_OK(ann.as<INotifyOptionsMgr>()->addListener(endless, listener));
+  ASSERT_OK(ann.as<IOptionsMgr2>()->setOptionAtPath(endless, packs::record(option_key::kSetName, name)));
+  ASSERT_OK(ann->getOptions({}, nullptr, nullptr));
+  EXPECT_THAT(listener->heard(), testing::IsEmpty());
+}
+
 TEST_F(OptionsOverTheNetwork, TheStubEndsWithItsClient) {
   const auto ann = connect(u"ann");
   CInterfacePtr<IPack> reply;

@@ -227,6 +227,19 @@ TEST_F(ServedSuperCollectionTest, DescribesFieldsAndValuesAsTheLocalOneDoes) {
   EXPECT_EQ(packs::bytes(ourValues), packs::bytes(theirValues));
 }
 
+TEST_F(ServedSuperCollectionTest, CannotGrowBeyondWhatItsConnectionMayHold) {
+  fill(2);
+  // Six items count three times, and the members' six records once.
+  EXPECT_OK(connection->sendAndWait(Desk::kLeaveRoom, packs::record(1, 23), nullptr, nullptr, nullptr, 60'000));
+  EXPECT_FAILS(served->findAllRecords(), NetworkError::kTooManyObjects);
+  EXPECT_TRUE(items().empty());
+  for (const auto& proxy : proxies) EXPECT_TRUE(idsOf(proxy).empty());
+
+  EXPECT_OK(served->removeCatalog(library.members[0].id));
+  EXPECT_OK(served->findAllRecords());
+  EXPECT_EQ(items().size(), 4u);
+}
+
 TEST_F(ServedSuperCollectionTest, RefusesBadRequestsAndGoesOn) {
   fill(1);
   const auto target = served->getTarget();

@@ -7,6 +7,7 @@
 #include "access/remote/progress_link.h"
 #include "access/remote/query_pack.h"
 #include "access/tables/remote/table_protocol.h"
+#include "base/thread/asker_scope.h"
 #include "base/values/id_list_access.h"
 #include "interfaces/database/table_browsing.h"
 
@@ -158,6 +159,7 @@ HRESULT CTableServer::updateByQuery(const Request& request) {
 
   // Each record may have other categories that the user does not see.
   if (!ids) ids = findIDs(request.object, query);
+  const AskerScope allAreChangedOrNone(nullptr);
   return toResult(ids && std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(storeValues(request, id)); }));
 }
 
@@ -171,6 +173,7 @@ HRESULT CTableServer::deleteByQuery(const Request& request) {
   std::optional<std::vector<int32_t>> ids;
   if (!query || FAILED(findForUser(request, query, &ids))) return E_FAIL;
   if (!ids) return request.object->deleteRecordsByQuery(query);
+  const AskerScope allAreDeletedOrNone(nullptr);
   return toResult(std::ranges::all_of(*ids, [&](int32_t id) { return SUCCEEDED(request.object->deleteRecord(id)); }));
 }
 
