@@ -162,10 +162,11 @@ void CChannel::setLineTimeouts() {
 
 HRESULT CChannel::send(std::span<const uint8_t> body) {
   if (body.size() > kMaxFrameSize) return fail(NetworkError::kMessageTooLarge);
-  std::vector<uint8_t> frame = makeFrame(body, compress_, sending_ ? FrameCipher::kTagSize : 0);
+  const bool encrypts = encrypts_;
+  std::vector<uint8_t> frame = makeFrame(body, compress_, encrypts ? FrameCipher::kTagSize : 0);
 
   const std::scoped_lock inOrder(sendOrder_);
-  if (sending_) sending_->seal(std::span(frame).first(kHeaderSize), std::span(frame).subspan(kHeaderSize));
+  if (encrypts) sending_->seal(std::span(frame).first(kHeaderSize), std::span(frame).subspan(kHeaderSize));
   std::unique_lock guard(lock_);
   std::optional<size_t> written;
   if (state_ == State::kOpen && queuedBytes_ < kQueueLimit + largestQueued_) {
@@ -350,5 +351,6 @@ HRESULT CChannel::getSilence(std::chrono::milliseconds* silence) {
 HRESULT CChannel::startEncryption(const SessionKeys& keys) {
   receiving_.emplace(keys.receive);
   sending_.emplace(keys.send);
+  encrypts_ = true;
   return S_OK;
 }

@@ -62,6 +62,7 @@ class CChannel final : public ComObject<IChannel, IChannel2> {
   std::optional<network::FrameCipher> receiving_;
   std::mutex sendOrder_;  ///< Frames are written in the order in which they are sealed. Taken before `lock_`.
   std::optional<network::FrameCipher> sending_;
+  std::atomic<bool> encrypts_ = false;  ///< Set behind `sending_`, as the last frame may come at any time.
 
   std::mutex lock_;
   std::condition_variable changed_;

@@ -2,6 +2,7 @@
 
 #include <stdexcept>
 
+#include "base/config/common_preferences.h"
 #include "base/error/error.h"
 #include "base/security/thread_context.h"
 #include "base/util/scope_guard.h"
@@ -27,6 +28,14 @@ constexpr auto kSlowReaderLimit = 2s;
 /// than this asks for a sign of life, again and again, and gives the server up when it has got none for that long.
 constexpr auto kPatience = 10s;
 constexpr auto kLongestSilence = 30s;
+
+/// So often a client asks for one without need, and earlier where the limit for silent clients is known to be short.
+constexpr std::chrono::seconds kMostBetweenSigns = 30min;
+
+Deadline nextSignOfLife() {
+  const std::chrono::seconds limit(CCommonPreferences::getClientIdleTimeout());
+  return Clock::now() + std::min<Clock::duration>(kMostBetweenSigns, Clock::duration(limit) / 3);
+}
 
 /// A request to this target asks for no more than that. No object has the number.
 constexpr int32_t kNobody = 0;
@@ -61,7 +70,8 @@ Connection::Connection(std::shared_ptr<Hub> hub, IChannel* channel, Side side, I
       peerVersion_(peerVersion),
       posts_(std::make_shared<Lane>(hub_->dispatchers, 1)),
       requests_(std::make_shared<Lane>(hub_->dispatchers, kParallelRequests)),
-      longTasks_(std::make_shared<Lane>(hub_->dispatchers, 1)) {
+      longTasks_(std::make_shared<Lane>(hub_->dispatchers, 1)),
+      nextSign_(nextSignOfLife()) {
   hub_->exports.open(this);
 }
 
@@ -145,6 +155,13 @@ void Connection::askForSignOfLife() {
   if (question.putLong(key::kSequence, 0) && question.putLong(key::kTarget, kNobody)) channel_->send(question.bytes());
 }
 
+void Connection::waitAndStayKnown() {
+  while (channelControl_->waitForFrame(nextSign_) != S_OK && Clock::now() >= nextSign_) {
+    askForSignOfLife();
+    nextSign_ = nextSignOfLife();
+  }
+}
+
 void Connection::releaseTarget(int32_t target) {
   const ErrorSilencer quiet;
   Pack message = newMessage(Kind::kRelease);
@@ -153,6 +170,7 @@ void Connection::releaseTarget(int32_t target) {
 
 void Connection::quit() {
   const ErrorSilencer quiet;
+  hasQuit_ = true;
   channel_->send(newMessage(Kind::kQuit).bytes());
   channelControl_->closeWhenSent();
 }
@@ -235,6 +253,7 @@ Connection::Next Connection::receive(IncomingPtr* alone) {
   Next next = Next::kEnd;
   guarded([&] {
     if (!backlog_.waitForRoom()) return;
+    if (side_ == Side::kClient) waitAndStayKnown();
     FrameShare memory(backlog_);
     Pack message = receiveMessage(channel_, {.maxSize = kMaxFrameSize, .memory = &memory});
     if (!message || !memory.grow(kBytesPerWaitingMessage)) return;
@@ -246,6 +265,7 @@ Connection::Next Connection::receive(IncomingPtr* alone) {
 Connection::Next Connection::route(Pack message, FrameShare memory, IncomingPtr* alone) {
   const Kind kind = kindOf(message);
   if (kind == Kind::kReply) return takeReply(std::move(message));
+  if (kind == Kind::kQuit) hasQuit_ = true;
   if (kind != Kind::kRequest && kind != Kind::kPost && kind != Kind::kRelease) return Next::kEnd;
 
   const auto self = shared_from_this();

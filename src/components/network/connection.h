@@ -35,6 +35,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   IUserInfo* user() const { return user_; }
   int32_t peerVersion() const { return peerVersion_; }
   bool isOpen() const { return open_; }
+  /// Whether it has ended, and neither side had said that it would.
+  bool wasCutOff() const { return !open_ && !hasQuit_; }
 
   /// The body of a reader thread. False when the connection has ended, and true when others read on.
   bool read();
@@ -67,6 +69,8 @@ class Connection : public std::enable_shared_from_this<Connection> {
   HRESULT send(Pack envelope, const OutgoingMessage& message);
   bool waitForReply(Call& call, int32_t sequence, bool expectsCallbacks, Deadline deadline);
   void askForSignOfLife();
+  /// Waits for the next message. A server gives up a client that is silent for long.
+  void waitAndStayKnown();
 
   bool startReading();
   void stopReading();
@@ -101,6 +105,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   std::atomic<bool> open_ = true;
   /// For an answer to a request.
   const AskerScope::IsWaiting peerWaits_ = [this] { return open_ && hub_->wantsAnswers(); };
+  std::atomic<bool> hasQuit_ = false;  ///< One of the two sides.
   std::atomic<int32_t> holders_ = 0;
 
   Backlog backlog_;
@@ -116,6 +121,7 @@ class Connection : public std::enable_shared_from_this<Connection> {
   bool isWatched_ = false;  ///< By the stand-in.
   bool wasRead_ = false;    ///< Since the stand-in last asked.
   std::function<void()> whenEnded_;
+  Deadline nextSign_;  ///< For the thread that reads.
 };
 
 }  // namespace network

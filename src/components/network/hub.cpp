@@ -1,6 +1,8 @@
 #include "components/network/hub.h"
 
+#include "base/error/error.h"
 #include "base/util/scope_guard.h"
+#include "components/network/wire.h"
 
 namespace network {
 
@@ -109,7 +111,11 @@ void Hub::stop(Deadline deadline) {
     running_ = false;
     changed_.notify_all();
     released.swap(serverObjects_);
-    for (IChannel* channel : channels_) queryInterface<IChannel2>(channel)->closeWhenSent();
+    const ErrorSilencer somePeersHaveGone;
+    for (IChannel* channel : channels_) {
+      channel->send(newMessage(Kind::kQuit).bytes());
+      queryInterface<IChannel2>(channel)->closeWhenSent();
+    }
     changed_.wait_until(guard, deadline, [&] { return channels_.empty(); });
     for (IChannel* channel : channels_) channel->close();
   }

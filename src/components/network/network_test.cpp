@@ -246,6 +246,11 @@ class Network : public testing::Test {
     return child;
   }
 
+  bool wasCutOff() const {
+    bool cutOff = false;
+    return SUCCEEDED(target_.as<ITarget5>()->wasCutOff(&cutOff)) && cutOff;
+  }
+
   int32_t countGone() { return packs::get<int32_t>(ask(target_, kCountGone), kValue).value_or(-1); }
 
   const CXString address_ = configureFreePort();
@@ -476,6 +481,16 @@ TEST_F(Network, ATimeoutLeavesTheConnectionUsableAndAKilledServerEndsTheWait) {
   EXPECT_FALSE(ask(target_, kDie, nullptr, listener));
   EXPECT_EQ(takeError(), number(NetworkError::kConnectionLost));
   EXPECT_TRUE(eventually([&] { return *told == 1; }));
+  EXPECT_TRUE(wasCutOff());
+}
+
+TEST_F(Network, AServerThatEndsSaysSo) {
+  target_->post(kStop, nullptr);
+  EXPECT_TRUE(eventually([&] {
+    bool connected = true;
+    return SUCCEEDED(target_->isConnected(&connected)) && !connected;
+  }));
+  EXPECT_FALSE(wasCutOff());
 }
 
 TEST_F(Network, GivesUpAServerThatIsSilentButNoneThatWorksForLong) {
@@ -595,8 +610,10 @@ TEST_F(BusyNetwork, AClientThatFillsEveryLaneHoldsUpNobodyElse) {
 }
 
 /// Takes no more frames once its user has logged on.
-class DeafChannel final : public ComObject<IChannel, IChannel2> {
+class DeafChannel : public ComObject<IChannel, IChannel2> {
  public:
+  explicit DeafChannel(CInterfacePtr<IChannel> channel = BareClient::openChannel()) : channel_(std::move(channel)) {}
+
   HRESULT attach(int) override { return E_FAIL; }
   HRESULT send(std::span<const uint8_t> body) override { return channel_->send(body); }
   HRESULT receive(const FrameLimits& limits, std::vector<uint8_t>* body) override {
@@ -611,7 +628,7 @@ class DeafChannel final : public ComObject<IChannel, IChannel2> {
   }
   HRESULT closeWhenSent() override { return close(); }
   HRESULT waitForFrame(Deadline deadline) override {
-    std::this_thread::sleep_until(deadline);
+    while (!closed_ && Clock::now() < deadline) std::this_thread::sleep_for(5ms);
     return S_FALSE;
   }
   HRESULT waitForRoom(Deadline) override { return S_OK; }
@@ -623,9 +640,19 @@ class DeafChannel final : public ComObject<IChannel, IChannel2> {
   HRESULT startEncryption(const SessionKeys& keys) override { return channel_.as<IChannel2>()->startEncryption(keys); }
 
  private:
-  const CInterfacePtr<IChannel> channel_ = BareClient::openChannel();
+  const CInterfacePtr<IChannel> channel_;
   int received_ = 0;
   std::atomic<bool> closed_ = false;
+};
+
+/// The same, and sends nothing more either.
+class HangingChannel final : public DeafChannel {
+ public:
+  using DeafChannel::DeafChannel;
+  HRESULT send(std::span<const uint8_t> body) override { return ++sent_ <= 2 ? DeafChannel::send(body) : S_OK; }
+
+ private:
+  std::atomic<int> sent_ = 0;
 };
 
 TEST_F(BusyNetwork, ClientsThatNeverReadAreCutOff) {
@@ -753,7 +780,7 @@ TEST(ConnectionManager, LogsWhoComesAndWhyHeGoes) {
     const Socket socket = connectSocket();
     const auto channel = makeObject<CChannel>();
     channel->attach(::dup(socket.get()));
-    const auto target = client.logOn(kServerClass, newUser(name, ""), channel);
+    const auto target = client.logOn(kServerClass, newUser(name, ""), makeObject<HangingChannel>(channel));
     ASSERT_TRUE(target);
     ::send(socket.get(), bytes.data(), bytes.size(), MSG_NOSIGNAL);
     const std::string user = std::string(" (") + name + ")";
@@ -763,6 +790,20 @@ TEST(ConnectionManager, LogsWhoComesAndWhyHeGoes) {
   }
   BareClient().logOn(kServerClass, newUser("eve", ""));
   EXPECT_TRUE(eventually([&] { return systemLog.has(" (eve) disconnected."); }));
+}
+
+TEST(ConnectionManager, KeepsAClientThatHasNothingToSay) {
+  configureFreePort();
+  const auto manager = startConnectionManager(true);
+  manager->registerServerObject(kServerClass, makeObject<FunctionSink>([](int32_t, IPack*, IPack**) { return S_OK; }));
+  CPrefs().setPrefInteger(std::string(config::kClientIdleTimeout.preference), 3);
+  BareClient client;
+  const auto target = client.logOn(kServerClass, newUser("ann", ""));
+  ASSERT_TRUE(target);
+  std::this_thread::sleep_for(5s);
+  bool connected = false;
+  target->isConnected(&connected);
+  EXPECT_TRUE(connected);
 }
 
 TEST(Channel, ReadsCompressedFramesAndCutsOffAPeerThatNeverReads) {

@@ -28,7 +28,7 @@ class ConnectionHold final : public ComObject<IConnectionHold> {
   const std::shared_ptr<Connection> connection_;
 };
 
-class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4> {
+class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4, ITarget5> {
  public:
   CTarget(std::shared_ptr<Connection> connection, int32_t id)
       : id_(id), hold_(makeObject<ConnectionHold>(std::move(connection))) {}
@@ -79,6 +79,11 @@ class CTarget final : public ComObject<ITarget, ITarget2, ITarget3, ITarget4> {
 
   HRESULT quitConnection() override {
     connection()->quit();
+    return S_OK;
+  }
+
+  HRESULT wasCutOff(bool* cutOff) override {
+    *cutOff = connection()->wasCutOff();
     return S_OK;
   }
 

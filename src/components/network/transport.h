@@ -66,7 +66,8 @@ struct IChannel2 : IUnknown {
   virtual HRESULT getPeer(network::Endpoint* peer) = 0;
   /// How long ago the peer last sent a byte, or took one that had to wait.
   virtual HRESULT getSilence(std::chrono::milliseconds* silence) = 0;
-  /// Every later frame is encrypted, in both directions. Call it before another thread uses the channel.
+  /// Every later frame is encrypted, in both directions. Call it before another thread receives, or sends more than the
+  /// last frame.
   virtual HRESULT startEncryption(const network::SessionKeys& keys) = 0;
 };
 

@@ -82,6 +82,13 @@ struct ITarget4 : IUnknown {
   virtual HRESULT getPeerVersion(int32_t* version) = 0;
 };
 
+struct ITarget5 : IUnknown {
+  static constexpr IID kIID = "C1B0E3A6-5D42-4F7B-9A08-3E6D1F2C8B75"_guid;
+
+  /// Whether the connection has ended without a word from either side, as when a machine sleeps or a line breaks.
+  virtual HRESULT wasCutOff(bool* cutOff) = 0;
+};
+
 struct IMessageSink : IUnknown {
   static constexpr IID kIID = "CC316680-38EF-11D2-83D9-008048E85C63"_guid;
 
