@@ -218,26 +218,24 @@ const ProcessStep kConversion("conversion", [](const StepArguments&) {
 
 TEST(Desktop, ConvertsTenPicturesWithOneAnswer) { EXPECT_TRUE(kConversion.run()); }
 
+std::string serverProgram() { return platform::parentPath(platform::executablePath()) + "/FolionixServer"; }
+
+void startServer(const std::string& folder, const std::string& address, std::optional<Program>& server) {
+  const std::string port = address.substr(address.find(':') + 1);
+  server.emplace(Names{serverProgram(), "--folder", folder, "--port", port});
+  EXPECT_EQ(server->nextLine(), "Listening on port " + port);
+}
+
 /// Starts a server with the administrator's password "secret", and answers its address.
 std::string serve(const std::string& folder, std::optional<Program>& server) {
-  const std::string program = platform::parentPath(platform::executablePath()) + "/FolionixServer";
-  EXPECT_EQ(Program({program, "--folder", folder, "--set-password"}, "secret\n").waitForEnd(), 0);
+  EXPECT_EQ(Program({serverProgram(), "--folder", folder, "--set-password"}, "secret\n").waitForEnd(), 0);
   const std::string address = configureFreePort().toUtf8();
-  const std::string port = address.substr(address.find(':') + 1);
-  server.emplace(Names{program, "--folder", folder, "--port", port});
-  EXPECT_EQ(server->nextLine(), "Listening on port " + port);
+  startServer(folder, address, server);
   return address;
 }
 
-const ProcessStep kServed("served", [](const StepArguments&) {
-  Desk desk;
-  std::optional<Program> server;
-  const std::string folder = desk.folder / "server";
-  const std::string address = serve(folder, server);
-  const std::string catalog = folder + "/catalogs/Trip.kcf";
-
-  RunningProgram first;
-  waitForWindow("My Catalog");
+/// Logs on as the administrator, and has the server make the catalog.
+void openNewServedCatalog(const std::string& address, const std::string& catalog) {
   press("ctrl+alt+o");
   waitForWindow("Connect to Server");
   for (const auto& [key, text] : {std::pair("alt+s", address.c_str()), {"alt+u", "pictara"}, {"alt+p", "secret"}}) {
@@ -254,6 +252,18 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   waitForWindow("Open from Server");
   press("Return");
   waitForWindow("Trip");
+}
+
+const ProcessStep kServed("served", [](const StepArguments&) {
+  Desk desk;
+  std::optional<Program> server;
+  const std::string folder = desk.folder / "server";
+  const std::string address = serve(folder, server);
+  const std::string catalog = folder + "/catalogs/Trip.kcf";
+
+  RunningProgram first;
+  waitForWindow("My Catalog");
+  openNewServedCatalog(address, catalog);
   chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
   waitUntilCataloged(first, catalog);
   desk.waitUntilShown("Trip", kPictures);
@@ -282,5 +292,44 @@ const ProcessStep kServed("served", [](const StepArguments&) {
 });
 
 TEST(Desktop, WorksWithAServersCatalogsAndOutlivesIt) { EXPECT_TRUE(kServed.run()); }
+
+const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
+  Desk desk;
+  std::optional<Program> server;
+  const std::string folder = desk.folder / "server";
+  const std::string address = serve(folder, server);
+  const std::string catalog = folder + "/catalogs/Trip.kcf";
+  const std::string waiting = "Trip (connecting again)";
+
+  RunningProgram program;
+  waitForWindow("My Catalog");
+  openNewServedCatalog(address, catalog);
+  chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
+  waitUntilCataloged(program, catalog);
+  desk.waitUntilShown("Trip", kPictures);
+  press("ctrl+f");
+  type("beach");
+  press("Return");
+  desk.waitUntilShown("Trip", {"beach.png"});
+  for (const char* key : {"Down", "Home"}) press(key);
+  desk.waitUntilShown("Trip", {"beach.png"});  // Meanwhile the information follows the selection.
+  for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
+  type("sunset");
+
+  // A server that is killed says as little as one behind a broken line.
+  server->signal(SIGKILL);
+  server->waitForEnd();
+  waitForWindow(waiting);
+  type(" by the sea");
+  startServer(folder, address, server);
+  waitForWindow("Trip\n");
+  press("ctrl+s");
+  EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("sunset by the sea"));
+  EXPECT_EQ(desk.found("Trip"), Names{"beach.png"});
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+});
+
+TEST(Desktop, GoesOnWithWhatWasEnteredAfterTheConnectionWasCut) { EXPECT_TRUE(kCutOff.run()); }
 
 }  // namespace

@@ -161,6 +161,11 @@ HRESULT CDBManagerClient::isAlive() {
   return toResult(ask(*this, message::kIsAlive, newRecordPack(), {.timeoutMs = kPatienceForASignOfLife}).succeeded);
 }
 
+HRESULT CDBManagerClient::wasCutOff(bool* cutOff) {
+  const auto target = getTarget().as<ITarget5>();
+  return target ? target->wasCutOff(cutOff) : fail(AccessError::kNotConnected);
+}
+
 HRESULT CDBManagerClient::getServerVersion(int32_t* version, int32_t* protocolVersion) {
   const auto target = getTarget().as<ITarget4>();
   int32_t protocol = 0;

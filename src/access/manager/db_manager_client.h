@@ -14,8 +14,8 @@ struct UserRights;
 
 class CDBManagerClient final
     : public ComObject<IServerDatabases, IServerDatabases2, IServerDatabases3, IServerDatabases4, IServerDatabases5,
-                       IServerDatabases6, IServerInfo, IServerInfo2, IDBSuperCollection, IMessageClient, IMessageSink,
-                       IUpdateSource, IServerUser>,
+                       IServerDatabases6, IServerDatabases7, IServerInfo, IServerInfo2, IDBSuperCollection,
+                       IMessageClient, IMessageSink, IUpdateSource, IServerUser>,
       public CClientTargetList {
  public:
   CDBManagerClient();
@@ -59,6 +59,7 @@ class CDBManagerClient final
 
   // ---- The server and its user
   HRESULT isAlive() override;
+  HRESULT wasCutOff(bool* cutOff) override;
   HRESULT getServerVersion(int32_t* version, int32_t* protocolVersion) override;
   HRESULT getWebURL(IPack** urls) override;
   HRESULT connectedAsAdmin(bool* administrator) override;

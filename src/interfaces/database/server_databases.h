@@ -107,6 +107,13 @@ struct IServerDatabases6 : IUnknown {
   virtual HRESULT isAlive() = 0;
 };
 
+struct IServerDatabases7 : IUnknown {
+  static constexpr IID kIID = "5A4E7F10-2B6C-4D93-8E51-A7C0D93B6F24"_guid;
+
+  /// As the ITarget5 of the connection. Asks nobody.
+  virtual HRESULT wasCutOff(bool* cutOff) = 0;
+};
+
 struct IServerInfo : IUnknown {
   static constexpr IID kIID = "BFCE5EE0-D885-11D3-9F80-0080AD783050"_guid;
 

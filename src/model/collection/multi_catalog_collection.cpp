@@ -78,6 +78,30 @@ void CMultiCatalogCollection::endWith(void (CCatalogCollection::*endMember)()) {
   for (const Member& member : members) (member.collection.get()->*endMember)();
 }
 
+bool CMultiCatalogCollection::goOnWith(CServer* server, const std::vector<int32_t>& databaseIDs,
+                                       CMultiCatalogCollection** former) {
+  CRefPtr<CMultiCatalogCollection> other;
+  if (!server->newMultiCatalogCollection(other.out())) return false;
+  if (!other->addRemoteDatabases(CListOf<int32_t>(databaseIDs))) {
+    other->close();
+    return false;
+  }
+  const std::scoped_lock membership(membershipLock_);
+  std::unique_lock guard(lock_);
+  std::swap(binding_, other->binding_);
+  std::swap(members_, other->members_);
+  const auto recordListener = std::exchange(recordListener_, nullptr);
+  const auto catalogListener = std::exchange(catalogListener_, nullptr);
+  liveFilter_.clear();
+  unfiltered_.reset();
+  guard.unlock();
+  stopListening(other->peekIAssetTagSuperCollection(), recordListener);
+  stopListening(other->peekIAssetTagSuperCollection(), catalogListener);
+  if (recordListener) setRecordListener(recordListener);
+  if (catalogListener) setCatalogListener(catalogListener);
+  return giveRef(std::move(other), former);
+}
+
 void CMultiCatalogCollection::handleClosingProc(void* context) {
   static_cast<CMultiCatalogCollection*>(context)->unbind();
 }

@@ -23,13 +23,17 @@ void abandon(std::unique_ptr<LogOnAttempt> attempt) {
 
 }  // namespace
 
-CInterfacePtr<IUnknown> openServerConnection(const CXString& address, IUserInfo* user) {
+CInterfacePtr<IUnknown> openServerConnection(const CXString& address, IUserInfo* user,
+                                             std::optional<std::chrono::milliseconds> limit) {
   const auto connections = CPictara::g_pIConnectionManager.as<IConnectionManager3>();
+  const auto timed = limit ? connections.as<IConnectionManager5>() : nullptr;
   CInterfacePtr<IUnknown> client;
   if (!connections) {
     reportError(ClassesError::kNotStarted);
-  } else if (FAILED(connections->createRemoteObject(CLSID_DBManagerClient, CLSID_DBManagerServer, address, user,
-                                                    client.out()))) {
+  } else if (FAILED(timed ? timed->connectWithin(CLSID_DBManagerClient, CLSID_DBManagerServer, address, user,
+                                                 static_cast<uint32_t>(limit->count()), client.out())
+                          : connections->createRemoteObject(CLSID_DBManagerClient, CLSID_DBManagerServer, address, user,
+                                                            client.out()))) {
     client.release();
   }
   return client;

@@ -2,6 +2,9 @@
 // user cancel. Main thread only.
 #pragma once
 
+#include <chrono>
+#include <optional>
+
 #include "base/error/error_state.h"
 #include "base/text/cxstring.h"
 #include "base/thread/thread.h"
@@ -27,5 +30,6 @@ class LogOnAttempt final : private CZthThread {
   SavedError error_;
 };
 
-/// Waits without a window.
-CInterfacePtr<IUnknown> openServerConnection(const CXString& address, IUserInfo* user);
+/// Waits without a window, and not longer than the limit; without one, for as long as the user's settings say.
+CInterfacePtr<IUnknown> openServerConnection(const CXString& address, IUserInfo* user,
+                                             std::optional<std::chrono::milliseconds> limit = {});

@@ -74,6 +74,12 @@ bool CServer::isAlive() {
   return call(&IServerDatabases6::isAlive);
 }
 
+bool CServer::wasCutOff() {
+  const ErrorSilencer silence;
+  bool cutOff = false;
+  return call(&IServerDatabases7::wasCutOff, &cutOff) && cutOff;
+}
+
 bool CServer::connectedAsAdmin(bool* administrator) { return call(&IServerDatabases::connectedAsAdmin, administrator); }
 
 bool CServer::changePassword(const CXString& oldPassword, const CXString& newPassword) {

@@ -2,6 +2,7 @@
 // that waits for the server delays no other. Objects that are handed out carry a reference.
 #pragma once
 
+#include <chrono>
 #include <optional>
 
 #include "base/text/cxstring.h"
@@ -39,6 +40,9 @@ class CServer final : public CObjectHeap {
   /// A further connection as the same user. `user` and `administrator` may be null.
   bool createNewConnection(IServerDatabases** databases, IUserInfo** user = nullptr, bool* administrator = nullptr);
 
+  /// A new log-on of the same user, with the password that this one has in memory, within that time.
+  bool logOnAgain(std::chrono::milliseconds limit, CServer** server);
+
   // ---- Answered without asking the server
 
   bool getPictaraSession(CPictaraSession** session);
@@ -51,6 +55,8 @@ class CServer final : public CObjectHeap {
   bool getRememberPassword() const { return rememberPassword_; }
   bool getServerCatalogs(CServerCatalogs** catalogs);
   int32_t getSerial() const { return serial_; }
+  /// Whether the connection has ended, though neither side had said that it would.
+  bool wasCutOff();
   uint32_t hashCode() const { return identityHash(serial_); }
   bool equals(const CServer* other) const { return other == this; }
 
@@ -109,6 +115,7 @@ class CServer final : public CObjectHeap {
   CZthRecursiveLock logOnLock_;  ///< Held while the server decides; taken before `lock_`.
   CXString password_;
   std::optional<CXString> newPassword_;
+  std::optional<std::chrono::milliseconds> logOnLimit_;
 
   CZthRecursiveLock lock_;  ///< Never held during a call to the server.
   bool administrator_ = false;

@@ -59,6 +59,19 @@ bool CServer::connectToServer(const CXString& address, const CXString& userName,
   return created->reconnect() && giveRef(std::move(created), server);
 }
 
+bool CServer::logOnAgain(std::chrono::milliseconds limit, CServer** server) {
+  CXString password;
+  {
+    const std::scoped_lock guard(logOnLock_);
+    password = password_;
+  }
+  auto created = makeObject<CServer>(address_, userName_, password, &clientID_);
+  created->logOnLimit_ = limit;
+  if (!created->reconnect()) return false;
+  created->logOnLimit_.reset();
+  return giveRef(std::move(created), server);
+}
+
 bool CServer::changePassword(const CXString& address, const CXString& userName, const CXString& oldPassword,
                              const CXString& newPassword) {
   const auto server = makeObject<CServer>(address, userName, oldPassword, nullptr);
@@ -154,7 +167,8 @@ CInterfacePtr<IUnknown> CServer::logOn(IUserInfo* user) {
   if (newPassword_ && FAILED(change->setPasswordChange(true, &password_, &*newPassword_))) return nullptr;
 
   const bool showsWaiting = updGetProductHasUI() && isMainThread();
-  auto client = showsWaiting ? LogOnAttempt::connect(address_, user) : openServerConnection(address_, user);
+  auto client =
+      showsWaiting ? LogOnAttempt::connect(address_, user) : openServerConnection(address_, user, logOnLimit_);
   if (!client || !newPassword_) return client;
   password_ = *std::exchange(newPassword_, std::nullopt);
   const bool settled =

@@ -51,6 +51,9 @@ class CUI_Listview : public ZT_View,
                std::vector<gui::DataFormat> dragFormats = {});
   ~CUI_Listview() override;
 
+  /// In place of the one that was given. It belongs to the next `SetItemCount`.
+  void ReplaceSelection(ISelection* selection) { selection_ = selection; }
+
   // ---- Items
 
   void SetNonVirtual() { isVirtual_ = false; }

@@ -87,10 +87,15 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
   const auto relayChange = [this](auto event, const auto&... values) { return relay(event, values...); };
 
   switch (code) {
-    case kMessagePeerGone:
+    case kMessagePeerGone: {
+      // A program with windows logs on again after that.
+      const auto target = getTarget().as<ITarget5>();
+      bool cutOff = false;
+      if (target) target->wasCutOff(&cutOff);
       closeLocally();
-      if (!closing_) announceServerClose();
+      if (!closing_ && !cutOff) announceServerClose();
       return S_OK;
+    }
     case message::kNameChanged: {
       const auto name = packs::get<CXString>(pack, key::kName);
       if (!name) return E_FAIL;

@@ -124,16 +124,28 @@ void CInfoContents::CreateRows() {
   PlaceRows();
 }
 
-void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
-  ResetModified();
+void CInfoContents::TakeItems(std::vector<tRecordRec> items) {
   shown_.assign(std::move(items));
   categoryWatches_.clear();
   for (const auto& catalog : shown_.catalogs()) categoryWatches_.emplace_back(*catalog, [this] { OnOutsideChange(); });
+}
+
+void CInfoContents::GoOn(std::vector<tRecordRec> items) {
+  data_.GoOn();
+  changes_ = {};
+  TakeItems(std::move(items));
+  ReloadValues();
+}
+
+void CInfoContents::ShowItems(std::vector<tRecordRec> items) {
+  ResetModified();
+  TakeItems(std::move(items));
   if (rowsOutdated_) CreateRows();
   StartLoading(rows_);
 }
 
 void CInfoContents::ReloadValues() {
+  if (window_.IsCutOff()) return;
   if (rowsOutdated_ && !IsModified()) CreateRows();
   std::vector<CInfoItem*> rows = rows_;
   std::erase_if(rows, std::mem_fn(&CInfoItem::IsModified));
@@ -170,6 +182,7 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
 }
 
 void CInfoContents::ContinueLoading() {
+  if (window_.IsCutOff()) return;
   if (!busy_) {
     const std::vector<CInfoItem*> waiting = gathering_;
     const bool wasReadOnly = readOnly_;
@@ -221,7 +234,7 @@ void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
 }
 
 void CInfoContents::DropDeletedEdits() {
-  if (!IsModified()) return;
+  if (!IsModified() || window_.IsCutOff()) return;
   CollectChanges();
   const RecordChanges& changes = changes_.items;
   const bool perhapsAll = changes.manyTouched && shown_.size() <= kItemsAtOnce;
@@ -230,6 +243,8 @@ void CInfoContents::DropDeletedEdits() {
 
 /// While others change one record after the other, a long comparison would begin again and again.
 void CInfoContents::FollowChanges() {
+  // Without a connection, all items look as if they had been deleted.
+  if (window_.IsCutOff()) return changeTimer_.startOnce(kPauseWhileEditing);
   const auto sinceKey = gui::timeSinceKey();
   if (IsModified() && sinceKey < kPauseWhileEditing) return changeTimer_.startOnce(kPauseWhileEditing - sinceKey);
   const bool comparesMany = !busy_ && shown_.size() > kItemsAtOnce;

@@ -42,6 +42,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   void RebuildItems(const CXString& viewSetName);
   void ShowItems(std::vector<tRecordRec> items);
+  /// The window's collection has been given a new connection, on which these are the same items. Keeps the edits.
+  void GoOn(std::vector<tRecordRec> items);
   /// Whether the shown items' values are still being compared.
   bool IsLoading() const { return !gathering_.empty() || checksRights_; }
   /// Reads the values anew, except in the rows that have been edited.
@@ -90,6 +92,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
 
   // info_contents.cpp
   void CreateRows();
+  void TakeItems(std::vector<tRecordRec> items);
   void StartLoading(std::vector<CInfoItem*> rows);
   void ContinueLoading();
   void GatherFor(std::chrono::milliseconds budget);

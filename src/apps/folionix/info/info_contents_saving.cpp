@@ -3,6 +3,8 @@
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/texts.h"
 #include "apps/folionix/shell/write_access.h"
 #include "base/com/registry.h"
 #include "base/error/error.h"
@@ -93,6 +95,10 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
 
 bool CInfoContents::SaveChanges() {
   if (busy_) return false;
+  if (window_.IsCutOff()) {
+    dlgShowDialog(kDlgIconWarning, moduleString(shell::Text::kCutOff), kDlgOK);
+    return false;
+  }
   DropDeletedEdits();
   // The question that has waited for a pause.
   if (IsModified() && IsShown(changes_.items.touched)) {
@@ -154,6 +160,8 @@ bool CInfoContents::StoreItems(SaveMode mode) {
       found = true;
       const auto write = [&](CInfoItem* row) { return row->SaveValue(*item, {mode, index < storedItems_}); };
       if (!checkRight(*item) || !std::ranges::all_of(edited, write) || !item->store()) return false;
+    } else if (window_.IsCutOff()) {
+      return false;
     }
     storedItems_ = std::max(storedItems_, index + 1);
     if (isCancelledAfterStep(progress) && index + 1 < shown_.size()) return false;

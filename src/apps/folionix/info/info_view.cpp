@@ -84,6 +84,7 @@ void CInfoView::ShowRecords(std::vector<tRecordRec> items) {
 }
 
 void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
+  if (window_.IsCutOff()) return;
   const auto preferences = force ? nullptr : contents_->GetPreferences();
   if (preferences && !followsSelection(*preferences, GetShownItems().areRecords())) return;
   const auto wanted = [&] {

@@ -147,6 +147,11 @@ void CJavaEventManager::FireCatalogOpened(int32_t windowID, int32_t catalogID) {
   Post([=] { java_application::FireCatalogOpened(windowID, catalogID); });
 }
 
+void CJavaEventManager::FireCatalogsReopened(int32_t windowID) {
+  if (const auto former = reporters_.extract(windowID)) former.mapped()->stop();
+  WatchRecords(windowID);
+}
+
 void CJavaEventManager::WatchRecords(int32_t windowID) {
   const CApplication* application = CApplication::Instance();
   const CCollectionWindow* window = application ? application->FindCollectionWindow(windowID) : nullptr;

@@ -57,6 +57,7 @@ class CJavaEventManager final : public JavaHost {
 
   // ---- Catalogs
   void FireCatalogOpened(int32_t windowID, int32_t catalogID) override;
+  void FireCatalogsReopened(int32_t windowID) override;
   /// The catalog stays in its window until extensions have answered, or for half a minute.
   bool FireCatalogClosed(int32_t windowID, int32_t catalogID) override;
   /// Their answer. False when the window or the catalog is not there.

@@ -76,6 +76,12 @@ bool CPreviewSubView::initialize() {
   return true;
 }
 
+void CPreviewSubView::GoOn() {
+  watcher_->stop();
+  isWatching_ = false;
+  CGenericSubView::GoOn();
+}
+
 CXString CPreviewSubView::GetViewSetKindName() const { return view_id::kPreviewView; }
 
 void CPreviewSubView::ApplyViewSet() {

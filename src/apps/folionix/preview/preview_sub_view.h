@@ -25,6 +25,7 @@ class CPreviewSubView final : public CGenericSubView {
   const CXString& GetMessageText() const { return message_; }
 
   bool initialize() override;
+  void GoOn() override;
   void ListenForMessage(ZT_Message& message) override;
   void OnSetSize(const ZT_Size& size) override;
 

@@ -52,6 +52,12 @@ CCollectionData::CCollectionData(CMultiCatalogCollection* collection, std::funct
 
 CCollectionData::~CCollectionData() { watcher_->stop(); }
 
+void CCollectionData::GoOn() {
+  SetSession(collection_->peekPictaraSession());
+  records_ = collection_->peekIAssetTagSuperCollection();
+  watcher_->moveTo(records_);
+}
+
 // ---- Records. A position may be out of date when it is asked for, so none of these reports an error.
 
 int32_t CCollectionData::CountRecords() const {

@@ -36,6 +36,9 @@ class CCollectionData : public CCommonCollectionData {
   CCollectionData(CMultiCatalogCollection* collection, std::function<void()> onChange);
   ~CCollectionData();
 
+  /// The collection has been given a new connection, of which it announces nothing.
+  void GoOn();
+
   CMultiCatalogCollection* GetCollection() const { return collection_.get(); }
   IAssetTagSuperCollection* GetSuperCollection() const { return records_; }
   CInterfacePtr<ISelection> GetSelection() const { return records_.as<ISelection>(); }

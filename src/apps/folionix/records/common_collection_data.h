@@ -26,8 +26,11 @@ class CCommonCollectionData {
   /// Appends the text in place of an equal one, whatever its case, and drops the oldest beyond `most`.
   bool AddToPrefStringList(const CXString& key, const CXString& text, int32_t most);
 
+ protected:
+  void SetSession(CPictaraSession* session) { session_ = session; }
+
  private:
   CRefPtr<CLRUSettings> Settings() const;
 
-  CPictaraSession* const session_;
+  CPictaraSession* session_;
 };

@@ -40,6 +40,13 @@ void RecordWatcher::stop() {
   source->removeListener(static_cast<INotifyTableLayoutSC*>(this));
 }
 
+void RecordWatcher::moveTo(IUnknown* source) {
+  std::function<void()> onChange = std::move(onChange_);
+  stop();
+  take();
+  start(source, std::move(onChange));
+}
+
 RecordChanges RecordWatcher::take() {
   const std::scoped_lock guard(lock_);
   announced_ = false;

@@ -29,9 +29,11 @@ struct RecordChanges {
 class RecordWatcher final
     : public ComObject<INotifySuperCollectionRecords, INotifyTableRecordsSC, INotifyTableLayoutSC> {
  public:
-  /// These three are for the main thread. The source holds the watcher until `stop`, after which `onChange` rests.
+  /// These four are for the main thread. The source holds the watcher until `stop`, after which `onChange` rests.
   void start(IUnknown* source, std::function<void()> onChange);
   void stop();
+  /// Watches another source from now on, and forgets what the first one has told.
+  void moveTo(IUnknown* source);
   RecordChanges take();
 
  private:

@@ -195,17 +195,21 @@ void CRecordView::ApplyViewSet() {
   const auto position = std::ranges::find(viewSetNames_, viewSetName_) - viewSetNames_.begin();
   viewSetPopup_->SetControlVal(static_cast<int16_t>(position + 1), false);
 
+  ListFields();
+  bar_->ShowViewKind(viewKind_);
+  bar_->ListSortFields();
+  ShowPreview(viewKind_ == tPreferredView::kPreview);
+  ShowInformation(viewKind_ == tPreferredView::kInfo);
+  UpdateSortIndicator();
+}
+
+void CRecordView::ListFields() {
   const bool details = viewKind_ == tPreferredView::kDetails;
   CViewFields fields;
   fields.BuildLayout(*data_, recordViewSetNamed(data_->GetSession(), viewSetName_).get(),
                      details ? view_id::kDetailsView : view_id::kThumbnailView);
   list_->SetViewFields(std::move(fields), details ? kListviewMode_Report : kListviewMode_Thumbnails);
   catalogIDs_ = data_->GetCatalogIDs();
-  bar_->ShowViewKind(viewKind_);
-  bar_->ListSortFields();
-  ShowPreview(viewKind_ == tPreferredView::kPreview);
-  ShowInformation(viewKind_ == tPreferredView::kInfo);
-  UpdateSortIndicator();
 }
 
 void CRecordView::SetViewKind(tPreferredView kind) {
@@ -241,6 +245,16 @@ void CRecordView::CatchUp() {
   UpdateStatus();
   if (data_->CountSelected() != reportedSelection_) OnSelectionChanged();
   PreviewSelection();
+}
+
+void CRecordView::GoOn(const std::vector<tRecordRec>& selected) {
+  data_->GoOn();
+  list_->ReplaceSelection(data_->GetSelection());
+  ListFields();
+  list_->CatchUp({.replaced = true, .touched = {}});
+  if (!selected.empty()) list_->SelectRecords(selected);
+  CatchUp();
+  if (preview_ && viewKind_ == tPreferredView::kPreview) preview_->GoToRecord(COrvidPreviewView::kReload);
 }
 
 void CRecordView::Reload() {

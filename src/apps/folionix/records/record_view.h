@@ -53,6 +53,8 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   bool HasKeyboard() const { return FindCurrentTargetPane() != nullptr; }
   /// Shows the collection as it is now. The view does that by itself a moment after each change.
   void CatchUp();
+  /// Shows the same collection after it has been given a new connection. Whoever has the keyboard keeps it.
+  void GoOn(const std::vector<tRecordRec>& selected);
   /// Reads the records in sight anew, as after a category has been renamed.
   void Reload();
 
@@ -129,6 +131,7 @@ class CRecordView : public CUI_BaseView, public ZT_M_Commander, public ZT_M_Broa
   void PlacePanes();
   void RestoreLayout();
   void ApplyViewSet();
+  void ListFields();
   void ShowPreview(bool show);
   void PreviewSelection();
   bool CanShowInformation();

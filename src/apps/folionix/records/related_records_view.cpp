@@ -86,6 +86,14 @@ void CRelatedRecordsView::FindRelatedRecords() {
   CatchUp();
 }
 
+void CRelatedRecordsView::GoOnWith(CServer& server, const std::vector<int32_t>& databaseIDs) {
+  CRefPtr<CMultiCatalogCollection> former;
+  if (!GetCollection()->goOnWith(&server, databaseIDs, former.out())) return;
+  GoOn({});
+  former->close();
+  FindRelatedRecords();
+}
+
 void CRelatedRecordsView::ListenForMessage(ZT_Message& message) {
   if (!filterPopup_) return CRecordView::ListenForMessage(message);
   if (message.GetSender() == &master_) {

@@ -4,6 +4,8 @@
 
 #include "apps/folionix/records/record_view.h"
 
+class CServer;
+
 class CRelatedRecordsView final : public CRecordView {
  public:
   static constexpr FourCC kClass = "RRVC"_fcc;
@@ -20,6 +22,9 @@ class CRelatedRecordsView final : public CRecordView {
   void SetRecordFilter(const CXString& name);
   /// The view does this by itself a moment after the master's selection has changed.
   void FindRelatedRecords();
+
+  /// The master has been given a new connection to the server of its catalogs.
+  void GoOnWith(CServer& server, const std::vector<int32_t>& databaseIDs);
 
   ZT_Size GetMinSize() override;
   void ListenForMessage(ZT_Message& message) override;

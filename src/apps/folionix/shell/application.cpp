@@ -18,6 +18,7 @@
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/old_catalogs.h"
+#include "apps/folionix/shell/reconnection.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/single_instance.h"
 #include "apps/folionix/shell/slide_addin.h"
@@ -215,6 +216,7 @@ void CApplication::OnIdle() {
   if (callingPLX_ || GetDoAppInitRunning()) return;
   CCatalogingProgressDialog::DoIdle();
   if (IsQuitting()) return;
+  RestoreConnections();
   LeaveClosedServers();
   FollowRights();
   FinishLogOns();

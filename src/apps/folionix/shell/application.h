@@ -14,6 +14,7 @@
 #include "ui/application/application.h"
 
 class BackgroundLogOn;
+class Reconnection;
 class CCatalog;
 class CCatalogCollection;
 class CCollectionWindow;
@@ -105,6 +106,9 @@ class CApplication final : public CUI_Application {
   void FinishLogOns();
   static void OnUpdate(void* context, int32_t kind, intptr_t value);
   void LeaveClosedServers();
+  /// Windows whose connection was cut go on with a new one, or else as the user decides.
+  void RestoreConnections();
+  void FinishReconnection(const Reconnection& reconnection);
   void FollowRights();
 
   shell::SingleInstance* const instance_;
@@ -117,6 +121,7 @@ class CApplication final : public CUI_Application {
   bool callingPLX_ = false;
   shell::Documents recentFiles_;
   std::vector<std::unique_ptr<BackgroundLogOn>> logOns_;
+  std::vector<std::unique_ptr<Reconnection>> reconnections_;
   /// What the user is still to hear of servers that have closed: a title for each text.
   std::map<CXString, CXString> closeNotices_;
   /// So is that edits went with their catalogs.

@@ -4,6 +4,7 @@
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/background_log_on.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/reconnection.h"
 #include "apps/folionix/shell/served_catalogs.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
@@ -146,12 +147,54 @@ bool CApplication::WantsErrorsShown() {
   return std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostServer);
 }
 
+void CApplication::RestoreConnections() {
+  if (ZT_Desktop::Instance()->HasModalScope()) return;
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    const auto server = window->GetCutOffServer();
+    const auto isOfIt = [&](const auto& reconnection) { return reconnection->isOf(*server.get()); };
+    if (!server || std::ranges::any_of(reconnections_, isOfIt)) continue;
+    for (CCollectionWindow* other : GetCollectionWindows()) {
+      if (other->GetCutOffServer().get() == server.get()) other->ShowCutOff();
+    }
+    reconnections_.push_back(std::make_unique<Reconnection>(*server.get()));
+  }
+  const auto done =
+      std::ranges::find_if(reconnections_, &Reconnection::isDone, &std::unique_ptr<Reconnection>::operator*);
+  if (done == reconnections_.end()) return;
+  // Taken first, since a question lets events through.
+  const auto reconnection = std::move(*done);
+  reconnections_.erase(done);
+  FinishReconnection(*reconnection);
+}
+
+void CApplication::FinishReconnection(const Reconnection& reconnection) {
+  std::vector<CCollectionWindow*> waiting = GetCollectionWindows();
+  std::erase_if(waiting, [&](const CCollectionWindow* window) {
+    const auto server = window->GetCutOffServer();
+    return !server || !reconnection.isOf(*server.get());
+  });
+  if (const auto& server = reconnection.server()) {
+    const ErrorSilencer theUserIsAsked;
+    std::erase_if(waiting, [&](CCollectionWindow* window) { return window->GoOnWith(*server.get()); });
+  }
+  if (waiting.empty()) return UpdateMenus();
+  const CXString address = shell::loginOf(*waiting.front()->GetCutOffServer().get()).address;
+  const CXString tryAgain = moduleString(shell::Text::kTryAgain);
+  const CXString close = moduleString(shell::Text::kCloseWindows);
+  // Whoever dismisses the question loses nothing.
+  const DialogLabel answer =
+      dlgShowDialog2(kDlgIconQuestion, CXString::formatted(moduleString(shell::Text::kAskLogOnAgain), address), &close,
+                     &tryAgain, {}, {}, &tryAgain);
+  if (answer == &close) std::ranges::for_each(waiting, &CCollectionWindow::Abandon);
+}
+
 /// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.
 void CApplication::LeaveClosedServers() {
   if (ZT_Desktop::Instance()->HasModalScope()) return;
   // A collection hears from its server which catalogs close, but not that the server itself has gone.
   const bool oneHasClosed = !closeNotices_.empty();
   for (CCollectionWindow* window : GetCollectionWindows()) {
+    if (window->IsCutOff()) continue;
     if (window->HearsOfClosing() || oneHasClosed) editsAreLost_ |= window->LeaveClosedCatalogs();
   }
   CXString title;

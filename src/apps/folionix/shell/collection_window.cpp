@@ -26,6 +26,7 @@
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
+#include "model/server/server.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
@@ -42,6 +43,7 @@ constexpr ZT_Size kUsualSize{800, 450};
 constexpr ZT_Size kSmallestSize{320, 200};
 constexpr int32_t kDeepestLayout = 8;
 constexpr std::chrono::seconds kLayoutSaveDelay{2};
+constexpr std::chrono::milliseconds kNotingDelay{300};
 
 using Panels = std::vector<CInterfacePtr<IPack>>;
 
@@ -126,6 +128,8 @@ bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, cons
   for (const int32_t catalogID : recordView_->GetCollectionData()->GetCatalogIDs()) {
     JavaHost::current().FireCatalogOpened(windowID_, catalogID);
   }
+  NoteServedState();
+  NoteTreeState();
   return true;
 }
 
@@ -241,6 +245,9 @@ void CCollectionWindow::ListenForMessage(ZT_Message& message) {
     recordsChanged_ = true;
     MarkChanged();
   }
+  if (message.GetType() == kMessageType_RecordsMoved || message.GetType() == kMessageType_Selection) {
+    stateNoter_.startOnce(kNotingDelay);
+  }
   if (message.GetType() != kMessageType_Selection || !opened_) return;
   if (message.GetSender() == recordView_) relatedRecordsAreCurrent_ = false;
   BroadcastMessage({this, kMessageType_RecordSelection, 0});
@@ -254,7 +261,8 @@ void CCollectionWindow::GenericDoThis(tDoThis what) {
 
 void CCollectionWindow::SaveLayout() {
   layoutSaver_.stop();
-  if (!opened_) return;
+  if (!opened_ || IsCutOff()) return;
+  NoteTreeState();
   if (IsSavedCollection()) return SaveCollectionFile();
   const auto layout = GetLayout();
   if (!layout) return;
@@ -350,15 +358,6 @@ bool CCollectionWindow::HasCatalog(const CXString& path) const {
 void CCollectionWindow::SetCollectionFile(const CXString& path) {
   collectionFile_ = path;
   UpdateTitle();
-}
-
-shell::Documents CCollectionWindow::GetDocuments() const {
-  if (!collectionFile_.isEmpty()) return {collectionFile_};
-  shell::Documents documents;
-  for (int32_t index = 0; index < CountCatalogs(); ++index) {
-    documents.push_back(shell::documentOf(GetCatalogAt(index)));
-  }
-  return documents;
 }
 
 std::vector<CXString> CCollectionWindow::GetFiles() const {

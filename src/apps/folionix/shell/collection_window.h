@@ -121,6 +121,17 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool ShowsServedCatalogs(CServer& server, const std::vector<int32_t>& ids) const;
   /// Also before its catalogs have been told. Asks the server.
   bool HasLostServer() const;
+  /// The one that neither side has left, but whose connection has been cut. The window waits until `GoOnWith` gives it
+  /// a new one. Null while there is a connection.
+  CRefPtr<CServer> GetCutOffServer() const;
+  bool IsCutOff() const;
+  /// In the title.
+  void ShowCutOff();
+  /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when none
+  /// of them is there.
+  bool GoOnWith(CServer& server);
+  /// Closes without a question, and without the server.
+  void Abandon();
   /// Whether the server has closed one of the catalogs since the last call.
   bool HearsOfClosing() const;
   /// Those that their server has closed. Asks nothing, as nothing of them can be saved. True when edits are lost.
@@ -208,6 +219,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   /// Back-ups, copies and empty copies, which the server makes on its disks.
   void CopyServedCatalog(int32_t command, CCatalog* catalog);
 
+  // collection_window_reconnecting.cpp
+  struct ServedState;
+  void NoteServedState();
+  void NoteTreeState();
+
   // collection_window_exchange.cpp
   void ImportInto(int32_t catalogIndex, shell::DocumentKind kind, IDataStream* stream);
   void CopyRecordsIn(std::span<const uint8_t> exported, int32_t count);
@@ -243,6 +259,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   std::unique_ptr<tAutoSyncRec> autoSync_;
   gui::Timer layoutSaver_{[this] { SaveInPassing(); }};
   const CInterfacePtr<ClosingWatch> closings_;
+  /// For a window whose connection is cut: what it shows, as last noted. Null in one that shows files.
+  std::shared_ptr<const ServedState> servedState_;
+  CInterfacePtr<IPack> treeState_;
+  gui::Timer stateNoter_{[this] { NoteServedState(); }};
+  CRefPtr<CServer> formerServer_;
   bool opened_ = false;
   /// Since the file of a saved collection was written: anything, and its records.
   bool changed_ = false;

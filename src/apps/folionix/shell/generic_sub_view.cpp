@@ -161,8 +161,15 @@ void CGenericSubView::OnIdleSelf(ZT_Event&) {
   if (updateNeeded_ && due && window_->IsCollectionOpen()) DoRefresh();
 }
 
+void CGenericSubView::GoOn() {
+  firstRecord_ = nullptr;
+  RequireUpdate();
+}
+
 bool CGenericSubView::Update() {
-  if (!window_ || !window_->IsCollectionOpen() || !std::exchange(updateNeeded_, false)) return false;
+  if (!window_ || !window_->IsCollectionOpen() || window_->IsCutOff() || !std::exchange(updateNeeded_, false)) {
+    return false;
+  }
   bool updated = MayLeaveContents();
   if (frozen_) return updated;
   firstName_.clear();

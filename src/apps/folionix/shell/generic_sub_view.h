@@ -47,6 +47,8 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
   virtual void FillViewSetMenu(ZT_Menu* menu);
   /// Answers whether the contents were brought up to date with a changed selection.
   bool Update();
+  /// The window's catalogs have been opened anew, on another connection to their server.
+  virtual void GoOn();
   /// Lets the user settle unsaved edits.
   bool MayClose() { return MayLeaveContents(); }
 

@@ -52,6 +52,8 @@ class JavaHost {
   virtual void ReleaseCallers() {}
 
   virtual void FireCatalogOpened(int32_t /*windowID*/, int32_t /*catalogID*/) {}
+  /// On a new connection to their server. For extensions they have been open all along.
+  virtual void FireCatalogsReopened(int32_t /*windowID*/) {}
   virtual void FireFrontCollectionChanged() {}
   virtual void FireThumbnailClicked(int32_t /*windowID*/, int32_t /*view*/, int32_t /*recordID*/) {}
   virtual void FireRecordSelectionChanged(int32_t /*windowID*/, int32_t /*view*/) {}

@@ -1,0 +1,188 @@
+// How a window of served catalogs outlives the connection to their server. It stays as it is, with what the user has
+// entered, until the program has logged on again; then the same panels show the same catalogs on the new connection.
+#include <algorithm>
+
+#include "apps/folionix/categories/category_view.h"
+#include "apps/folionix/categories/tree_view.h"
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_view.h"
+#include "apps/folionix/preview/preview_view.h"
+#include "apps/folionix/preview/preview_window.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/records/related_records_view.h"
+#include "apps/folionix/shell/catalog_files.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/generic_sub_view.h"
+#include "apps/folionix/shell/java_host.h"
+#include "apps/folionix/shell/panel_row.h"
+#include "apps/folionix/shell/texts.h"
+#include "base/error/error.h"
+#include "base/resources/module_resources.h"
+#include "base/values/value_objects.h"
+#include "framework/mouse/cursor.h"
+#include "model/catalog/catalog.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/server/server.h"
+
+namespace {
+
+constexpr size_t kMostKeptSelected = 1000;
+/// A larger search result gives way to all records.
+constexpr int32_t kMostKeptFound = 100'000;
+
+/// The number that each catalog has now. Those that are not served any more have none.
+class NewIDs {
+ public:
+  NewIDs(const std::vector<int32_t>& before, const std::vector<int32_t>& servedBefore, const std::vector<int32_t>& now,
+         const std::vector<int32_t>& servedNow) {
+    for (size_t index = 0; index < before.size(); ++index) {
+      const auto found = std::ranges::find(servedNow, servedBefore[index]) - servedNow.begin();
+      if (found < std::ssize(now)) ids_[before[index]] = now[found];
+    }
+  }
+
+  std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items) const {
+    std::vector<tRecordRec> translated;
+    for (const tRecordRec& item : items) {
+      if (const auto id = ids_.find(item.catalogID); id != ids_.end())
+        translated.push_back({id->second, item.recordID});
+    }
+    return translated;
+  }
+
+ private:
+  std::map<int32_t, int32_t> ids_;
+};
+
+}  // namespace
+
+/// What only the server knows.
+struct CCollectionWindow::ServedState {
+  std::vector<int32_t> catalogIDs;
+  std::vector<int32_t> servedIDs;
+  shell::Documents documents;
+  std::vector<tRecordRec> selected;
+  std::vector<tRecordRec> selectedCategories;
+  /// Unless they are all records.
+  std::optional<std::vector<tRecordRec>> found;
+};
+
+CRefPtr<CServer> CCollectionWindow::GetCutOffServer() const {
+  const ErrorSilencer silence;
+  auto server = opened_ ? GetServer() : nullptr;
+  return server && server->wasCutOff() ? server : nullptr;
+}
+
+bool CCollectionWindow::IsCutOff() const { return GetCutOffServer() != nullptr; }
+
+shell::Documents CCollectionWindow::GetDocuments() const {
+  if (IsSavedCollection()) return {collectionFile_};
+  if (servedState_ && IsCutOff()) return servedState_->documents;
+  shell::Documents documents;
+  for (int32_t index = 0; index < CountCatalogs(); ++index) {
+    documents.push_back(shell::documentOf(GetCatalogAt(index)));
+  }
+  return documents;
+}
+
+void CCollectionWindow::NoteServedState() {
+  if (!opened_ || !collection_->isRemote()) return;
+  const ErrorSilencer silence;
+  const CCollectionData& data = *recordView_->GetCollectionData();
+  auto state = std::make_shared<ServedState>();
+  state->catalogIDs = data.GetCatalogIDs();
+  const bool sameCatalogs = servedState_ && servedState_->catalogIDs == state->catalogIDs;
+  state->servedIDs = sameCatalogs ? servedState_->servedIDs : GetServedIDs();
+  state->documents = sameCatalogs ? servedState_->documents : GetDocuments();
+  state->selected = data.GetSelectedRecords(kMostKeptSelected);
+  state->selectedCategories = CInfoView::SelectionOf(*this, LayoutKind::kCategories);
+  const int32_t count = data.CountRecords();
+  if (count < data.CountTotalRecords() && count <= kMostKeptFound) {
+    collection_->getFoundRecords(&state->found.emplace());
+  }
+  // The connection may have been cut meanwhile.
+  if (!IsCutOff() && state->servedIDs.size() == state->catalogIDs.size()) servedState_ = std::move(state);
+}
+
+void CCollectionWindow::NoteTreeState() {
+  if (!collection_->isRemote() || IsCutOff()) return;
+  const auto state = newRecordPack();
+  SaveTreeState(state);
+  if (!IsCutOff()) treeState_ = state;
+}
+
+void CCollectionWindow::ShowCutOff() {
+  SetTitle_Unicode(CXString::formatted(moduleString(shell::Text::kCutOffTitle), GetTitle_Unicode()));
+}
+
+bool CCollectionWindow::GoOnWith(CServer& server) {
+  const auto state = servedState_;
+  if (!state) return false;
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  SortMode mode = SortMode::kUnsorted;
+  SortDirection direction = SortDirection::kAscending;
+  GUID field = IAssetTagSuperCollection::kNoSortField;
+  CXString filter;
+  collection_->getSorting(&mode, &field, &direction);
+  collection_->getRecordLiveFilter(&filter);
+  CRefPtr<CServer> formerServer = GetServer();
+  CRefPtr<CMultiCatalogCollection> former;
+  if (!collection_->goOnWith(&server, state->servedIDs, former.out())) return false;
+
+  const ErrorSilencer silence;
+  std::vector<int32_t> catalogIDs;
+  collection_->getCatalogIDs(&catalogIDs);
+  const NewIDs newIDs(state->catalogIDs, state->servedIDs, catalogIDs, GetServedIDs());
+  if (!filter.isEmpty()) {
+    collection_->setRecordLiveFilter(filter);
+  } else if (state->found && collection_->findNoRecords() && collection_->setFreesorted()) {
+    collection_->addRecords(newIDs.translate(*state->found), nullptr, false);
+  }
+  if (field != IAssetTagSuperCollection::kNoSortField && mode != SortMode::kFrozen) {
+    bool sorted = false;
+    collection_->setPreferredSorting(field);
+    collection_->setPreferredSortDirection(direction);
+    collection_->sortIfAllowed(&sorted);
+  }
+
+  // The information first, as it follows the selection.
+  for (const CInfoView* view : CInfoView::ViewsOf(*this)) {
+    view->GetContents().GoOn(newIDs.translate(view->GetShownItems().ids()));
+  }
+  recordView_->GoOn(newIDs.translate(state->selected));
+  if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, state->servedIDs);
+  if (categoryView_) {
+    categoryView_->finalize();
+    categoryView_->UpdateTreeTabs();
+    RestoreTreeState(treeState_);
+    std::vector<CategoryKey> selected;
+    for (const tRecordRec& category : newIDs.translate(state->selectedCategories)) {
+      selected.push_back({category.recordID, category.catalogID});
+    }
+    if (CTreeView* tree = categoryView_->GetCurrentTree(); tree && !selected.empty()) {
+      tree->GetOutline().SelectEntries(selected);
+      tree->FocusSelection();
+    }
+  }
+  if (const CUI_SplitView* column = splitView_->FindColumn()) {
+    for (CUI_BaseView* panel : column->GetListOfSubViews()) {
+      if (auto* subView = dynamic_cast<CGenericSubView*>(panel)) subView->GoOn();
+    }
+  }
+  for (const CPreviewWindow* window : CPreviewWindow::WindowsOf(*this)) {
+    window->GetPreviewView().GoToRecord(COrvidPreviewView::kReload);
+  }
+  JavaHost::current().FireCatalogsReopened(windowID_);
+
+  former->close();
+  // A preview that is still being decoded works with the session of the old connection.
+  formerServer_ = std::move(formerServer);
+  UpdateTitle();
+  NoteServedState();
+  return true;
+}
+
+void CCollectionWindow::Abandon() {
+  lost_ = true;
+  DoClose();
+}

@@ -1,0 +1,30 @@
+#include "apps/folionix/shell/reconnection.h"
+
+#include "base/error/error.h"
+#include "interfaces/network/target.h"
+
+namespace {
+
+using Clock = std::chrono::steady_clock;
+
+constexpr std::chrono::minutes kPatience{1};
+/// A quit program waits for the end of one.
+constexpr std::chrono::seconds kLongestAttempt{5};
+constexpr uint32_t kPauseMs = 1000;
+
+CRefPtr<CServer> logOnAgain(CServer& lost) {
+  const auto limit = Clock::now() + kPatience;
+  CRefPtr<CServer> server;
+  while (!lost.logOnAgain(kLongestAttempt, server.out())) {
+    const bool refused = isPendingError(NetworkError::kLogOnRefused);
+    uerIgnoreError();
+    if (refused || Clock::now() >= limit || CZthThread::currentThread()->stopRequested()) break;
+    CZthThread::sleepMilliSecs(kPauseMs);
+  }
+  return server;
+}
+
+}  // namespace
+
+Reconnection::Reconnection(CServer& lost)
+    : lost_(&lost), logOn_([lost = lost_, server = server_] { *server = logOnAgain(*lost.get()); }, [] {}) {}

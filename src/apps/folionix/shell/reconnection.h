@@ -1,0 +1,21 @@
+// Logs on again to a server after the connection to it was cut, while its windows wait. A network needs some seconds
+// after the machine has slept, so it tries for a minute. Main thread only; the program looks at it from time to time.
+#pragma once
+
+#include "apps/folionix/shell/background_log_on.h"
+#include "model/server/server.h"
+
+class Reconnection {
+ public:
+  explicit Reconnection(CServer& lost);
+
+  bool isOf(const CServer& server) const { return lost_.get() == &server; }
+  bool isDone() const { return logOn_.isDone(); }
+  /// The new connection, once that is done. Null when the server has not answered, or has refused.
+  const CRefPtr<CServer>& server() const { return *server_; }
+
+ private:
+  const CRefPtr<CServer> lost_;
+  const std::shared_ptr<CRefPtr<CServer>> server_ = std::make_shared<CRefPtr<CServer>>();
+  BackgroundLogOn logOn_;
+};
