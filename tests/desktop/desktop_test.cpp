@@ -284,7 +284,12 @@ const ProcessStep kServed("served", [](const StepArguments&) {
 
   RunningProgram third;
   desk.waitUntilShown("Album", kPictures);
-  server.reset();
+  // The first asks the clients to finish, and the second ends the server.
+  server->signal(SIGTERM);
+  dismissMessage("Catalog Server");
+  waitForWindow("Album");
+  server->signal(SIGTERM);
+  EXPECT_EQ(server->waitForEnd(), 0);
   dismissMessage("Catalog Server");
   waitForWindow("My Catalog");
   press("ctrl+q");
@@ -322,7 +327,7 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   waitForWindow(waiting);
   type(" by the sea");
   startServer(folder, address, server);
-  waitForWindow("Trip\n");
+  waitForWindow("[Trip]");
   press("ctrl+s");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("sunset by the sea"));
   EXPECT_EQ(desk.found("Trip"), Names{"beach.png"});

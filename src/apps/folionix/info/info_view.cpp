@@ -84,7 +84,8 @@ void CInfoView::ShowRecords(std::vector<tRecordRec> items) {
 }
 
 void CInfoView::SyncToSelection(bool force, WithoutSelection otherwise) {
-  if (window_.IsCutOff()) return;
+  // A window that has lost its catalogs closes in a moment, and then says what is lost.
+  if (window_.IsCutOff() || window_.CountCatalogs() == 0) return;
   const auto preferences = force ? nullptr : contents_->GetPreferences();
   if (preferences && !followsSelection(*preferences, GetShownItems().areRecords())) return;
   const auto wanted = [&] {

@@ -108,6 +108,7 @@ class CApplication final : public CUI_Application {
   void LeaveClosedServers();
   /// Windows whose connection was cut go on with a new one, or else as the user decides.
   void RestoreConnections();
+  std::vector<CCollectionWindow*> WindowsCutOffFrom(const CServer& server) const;
   void FinishReconnection(const Reconnection& reconnection);
   void FollowRights();
 

@@ -147,19 +147,23 @@ bool CApplication::WantsErrorsShown() {
   return std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostServer);
 }
 
+std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& server) const {
+  std::vector<CCollectionWindow*> windows = GetCollectionWindows();
+  std::erase_if(windows, [&](const CCollectionWindow* window) { return window->GetCutOffServer().get() != &server; });
+  return windows;
+}
+
 void CApplication::RestoreConnections() {
   if (ZT_Desktop::Instance()->HasModalScope()) return;
-  for (CCollectionWindow* window : GetCollectionWindows()) {
+  for (const CCollectionWindow* window : GetCollectionWindows()) {
     const auto server = window->GetCutOffServer();
-    const auto isOfIt = [&](const auto& reconnection) { return reconnection->isOf(*server.get()); };
+    const auto isOfIt = [&](const auto& reconnection) { return &reconnection->lost() == server.get(); };
     if (!server || std::ranges::any_of(reconnections_, isOfIt)) continue;
-    for (CCollectionWindow* other : GetCollectionWindows()) {
-      if (other->GetCutOffServer().get() == server.get()) other->ShowCutOff();
-    }
+    std::ranges::for_each(WindowsCutOffFrom(*server.get()), &CCollectionWindow::ShowCutOff);
     reconnections_.push_back(std::make_unique<Reconnection>(*server.get()));
   }
   const auto done =
-      std::ranges::find_if(reconnections_, &Reconnection::isDone, &std::unique_ptr<Reconnection>::operator*);
+      std::ranges::find_if(reconnections_, [](const auto& reconnection) { return reconnection->isDone(); });
   if (done == reconnections_.end()) return;
   // Taken first, since a question lets events through.
   const auto reconnection = std::move(*done);
@@ -168,24 +172,22 @@ void CApplication::RestoreConnections() {
 }
 
 void CApplication::FinishReconnection(const Reconnection& reconnection) {
-  std::vector<CCollectionWindow*> waiting = GetCollectionWindows();
-  std::erase_if(waiting, [&](const CCollectionWindow* window) {
-    const auto server = window->GetCutOffServer();
-    return !server || !reconnection.isOf(*server.get());
-  });
   if (const auto& server = reconnection.server()) {
     const ErrorSilencer theUserIsAsked;
-    std::erase_if(waiting, [&](CCollectionWindow* window) { return window->GoOnWith(*server.get()); });
+    for (CCollectionWindow* window : WindowsCutOffFrom(reconnection.lost())) window->GoOnWith(*server.get());
+    UpdateMenus();
   }
-  if (waiting.empty()) return UpdateMenus();
-  const CXString address = shell::loginOf(*waiting.front()->GetCutOffServer().get()).address;
+  if (WindowsCutOffFrom(reconnection.lost()).empty()) return;
+  const CXString question =
+      CXString::formatted(moduleString(shell::Text::kAskLogOnAgain), shell::loginOf(reconnection.lost()).address);
   const CXString tryAgain = moduleString(shell::Text::kTryAgain);
   const CXString close = moduleString(shell::Text::kCloseWindows);
   // Whoever dismisses the question loses nothing.
-  const DialogLabel answer =
-      dlgShowDialog2(kDlgIconQuestion, CXString::formatted(moduleString(shell::Text::kAskLogOnAgain), address), &close,
-                     &tryAgain, {}, {}, &tryAgain);
-  if (answer == &close) std::ranges::for_each(waiting, &CCollectionWindow::Abandon);
+  if (dlgShowDialog2(kDlgIconQuestion, question, &close, &tryAgain, {}, {}, &tryAgain) == &close) {
+    std::ranges::for_each(WindowsCutOffFrom(reconnection.lost()), &CCollectionWindow::Abandon);
+  } else {
+    reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
+  }
 }
 
 /// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.

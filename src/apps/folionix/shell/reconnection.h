@@ -9,7 +9,7 @@ class Reconnection {
  public:
   explicit Reconnection(CServer& lost);
 
-  bool isOf(const CServer& server) const { return lost_.get() == &server; }
+  CServer& lost() const { return *lost_.get(); }
   bool isDone() const { return logOn_.isDone(); }
   /// The new connection, once that is done. Null when the server has not answered, or has refused.
   const CRefPtr<CServer>& server() const { return *server_; }
