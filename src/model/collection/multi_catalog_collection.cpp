@@ -82,7 +82,9 @@ bool CMultiCatalogCollection::goOnWith(CServer* server, const std::vector<int32_
                                        CMultiCatalogCollection** former) {
   CRefPtr<CMultiCatalogCollection> other;
   if (!server->newMultiCatalogCollection(other.out())) return false;
-  if (!other->addRemoteDatabases(CListOf<int32_t>(databaseIDs))) {
+  int32_t count = 0;
+  if (!other->addRemoteDatabases(CListOf<int32_t>(databaseIDs)) || !other->countCatalogs(&count) ||
+      std::cmp_not_equal(count, databaseIDs.size())) {
     other->close();
     return false;
   }

@@ -45,7 +45,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool close();
   /// Takes up a new connection to the server, after the first was cut. It then has the served catalogs of these IDs,
   /// with all their records, and keeps its listeners. What it had before is handed out, for the caller to close. False
-  /// when none of the catalogs can be opened.
+  /// when one of the catalogs can be opened.
   bool goOnWith(CServer* server, const std::vector<int32_t>& databaseIDs, CMultiCatalogCollection** former);
   /// A closing callback whose context is the collection.
   static void handleClosingProc(void* context);

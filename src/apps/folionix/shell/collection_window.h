@@ -127,8 +127,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool IsCutOff() const;
   /// In the title.
   void ShowCutOff();
-  /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when none
-  /// of them is there.
+  /// Shows the same catalogs on another connection, with what the user has found, selected and entered. False when one
+  /// of them is not there.
   bool GoOnWith(CServer& server);
   /// Closes without a question, and without the server.
   void Abandon();
@@ -221,6 +221,7 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
 
   // collection_window_reconnecting.cpp
   struct ServedState;
+  shell::Documents GetCatalogDocuments() const;
   void NoteServedState();
   void NoteTreeState();
 

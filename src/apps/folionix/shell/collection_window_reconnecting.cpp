@@ -15,6 +15,7 @@
 #include "apps/folionix/shell/generic_sub_view.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
+#include "apps/folionix/shell/served_catalogs.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
@@ -30,37 +31,33 @@ constexpr size_t kMostKeptSelected = 1000;
 /// A larger search result gives way to all records.
 constexpr int32_t kMostKeptFound = 100'000;
 
-/// The number that each catalog has now. Those that are not served any more have none.
-class NewIDs {
- public:
-  NewIDs(const std::vector<int32_t>& before, const std::vector<int32_t>& servedBefore, const std::vector<int32_t>& now,
-         const std::vector<int32_t>& servedNow) {
-    for (size_t index = 0; index < before.size(); ++index) {
-      const auto found = std::ranges::find(servedNow, servedBefore[index]) - servedNow.begin();
-      if (found < std::ssize(now)) ids_[before[index]] = now[found];
-    }
+std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items, const std::map<int32_t, int32_t>& newIDs) {
+  std::vector<tRecordRec> translated;
+  for (const tRecordRec& item : items) {
+    if (const auto id = newIDs.find(item.catalogID); id != newIDs.end())
+      translated.push_back({id->second, item.recordID});
   }
+  return translated;
+}
 
-  std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items) const {
-    std::vector<tRecordRec> translated;
-    for (const tRecordRec& item : items) {
-      if (const auto id = ids_.find(item.catalogID); id != ids_.end())
-        translated.push_back({id->second, item.recordID});
-    }
-    return translated;
+/// A server that has been started anew numbers its catalogs in another way.
+std::vector<int32_t> findAll(const shell::Documents& catalogs, CServer& server) {
+  const ErrorSilencer silence;
+  std::vector<int32_t> ids;
+  for (const shell::Document& catalog : catalogs) {
+    const auto id = shell::findServedCatalog(server, catalog);
+    if (!id) return {};
+    ids.push_back(*id);
   }
-
- private:
-  std::map<int32_t, int32_t> ids_;
-};
+  return ids;
+}
 
 }  // namespace
 
 /// What only the server knows.
 struct CCollectionWindow::ServedState {
   std::vector<int32_t> catalogIDs;
-  std::vector<int32_t> servedIDs;
-  shell::Documents documents;
+  shell::Documents catalogs;
   std::vector<tRecordRec> selected;
   std::vector<tRecordRec> selectedCategories;
   /// Unless they are all records.
@@ -77,7 +74,10 @@ bool CCollectionWindow::IsCutOff() const { return GetCutOffServer() != nullptr; 
 
 shell::Documents CCollectionWindow::GetDocuments() const {
   if (IsSavedCollection()) return {collectionFile_};
-  if (servedState_ && IsCutOff()) return servedState_->documents;
+  return servedState_ && IsCutOff() ? servedState_->catalogs : GetCatalogDocuments();
+}
+
+shell::Documents CCollectionWindow::GetCatalogDocuments() const {
   shell::Documents documents;
   for (int32_t index = 0; index < CountCatalogs(); ++index) {
     documents.push_back(shell::documentOf(GetCatalogAt(index)));
@@ -92,8 +92,7 @@ void CCollectionWindow::NoteServedState() {
   auto state = std::make_shared<ServedState>();
   state->catalogIDs = data.GetCatalogIDs();
   const bool sameCatalogs = servedState_ && servedState_->catalogIDs == state->catalogIDs;
-  state->servedIDs = sameCatalogs ? servedState_->servedIDs : GetServedIDs();
-  state->documents = sameCatalogs ? servedState_->documents : GetDocuments();
+  state->catalogs = sameCatalogs ? servedState_->catalogs : GetCatalogDocuments();
   state->selected = data.GetSelectedRecords(kMostKeptSelected);
   state->selectedCategories = CInfoView::SelectionOf(*this, LayoutKind::kCategories);
   const int32_t count = data.CountRecords();
@@ -101,7 +100,7 @@ void CCollectionWindow::NoteServedState() {
     collection_->getFoundRecords(&state->found.emplace());
   }
   // The connection may have been cut meanwhile.
-  if (!IsCutOff() && state->servedIDs.size() == state->catalogIDs.size()) servedState_ = std::move(state);
+  if (!IsCutOff() && state->catalogs.size() == state->catalogIDs.size()) servedState_ = std::move(state);
 }
 
 void CCollectionWindow::NoteTreeState() {
@@ -127,16 +126,20 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   collection_->getRecordLiveFilter(&filter);
   CRefPtr<CServer> formerServer = GetServer();
   CRefPtr<CMultiCatalogCollection> former;
-  if (!collection_->goOnWith(&server, state->servedIDs, former.out())) return false;
+  const std::vector<int32_t> servedIDs = findAll(state->catalogs, server);
+  if (servedIDs.empty() || !collection_->goOnWith(&server, servedIDs, former.out())) return false;
 
   const ErrorSilencer silence;
   std::vector<int32_t> catalogIDs;
   collection_->getCatalogIDs(&catalogIDs);
-  const NewIDs newIDs(state->catalogIDs, state->servedIDs, catalogIDs, GetServedIDs());
+  std::map<int32_t, int32_t> newIDs;
+  for (size_t index = 0; index < std::min(catalogIDs.size(), state->catalogIDs.size()); ++index) {
+    newIDs[state->catalogIDs[index]] = catalogIDs[index];
+  }
   if (!filter.isEmpty()) {
     collection_->setRecordLiveFilter(filter);
   } else if (state->found && collection_->findNoRecords() && collection_->setFreesorted()) {
-    collection_->addRecords(newIDs.translate(*state->found), nullptr, false);
+    collection_->addRecords(translate(*state->found, newIDs), nullptr, false);
   }
   if (field != IAssetTagSuperCollection::kNoSortField && mode != SortMode::kFrozen) {
     bool sorted = false;
@@ -147,16 +150,16 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
 
   // The information first, as it follows the selection.
   for (const CInfoView* view : CInfoView::ViewsOf(*this)) {
-    view->GetContents().GoOn(newIDs.translate(view->GetShownItems().ids()));
+    view->GetContents().GoOn(translate(view->GetShownItems().ids(), newIDs));
   }
-  recordView_->GoOn(newIDs.translate(state->selected));
-  if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, state->servedIDs);
+  recordView_->GoOn(translate(state->selected, newIDs));
+  if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
   if (categoryView_) {
     categoryView_->finalize();
     categoryView_->UpdateTreeTabs();
     RestoreTreeState(treeState_);
     std::vector<CategoryKey> selected;
-    for (const tRecordRec& category : newIDs.translate(state->selectedCategories)) {
+    for (const tRecordRec& category : translate(state->selectedCategories, newIDs)) {
       selected.push_back({category.recordID, category.catalogID});
     }
     if (CTreeView* tree = categoryView_->GetCurrentTree(); tree && !selected.empty()) {
