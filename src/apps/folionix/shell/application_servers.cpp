@@ -17,6 +17,12 @@
 #include "model/server/server.h"
 #include "ui/dialogs/generic_dialogs.h"
 
+namespace {
+
+constexpr std::chrono::seconds kLastErrorsLimit{1};
+
+}  // namespace
+
 void CApplication::OpenFromServer() {
   const auto login = shell::askForServer();
   const auto server = login ? shell::connectTo(*login) : nullptr;
@@ -144,7 +150,9 @@ void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
 
 /// What fails for want of a server is told once, when its catalogs leave their windows.
 bool CApplication::WantsErrorsShown() {
-  return std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostServer);
+  // The last errors of a window that has just closed may still be on their way.
+  return std::chrono::steady_clock::now() - lastCutOff_ > kLastErrorsLimit &&
+         std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostServer);
 }
 
 std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& server) const {
@@ -154,6 +162,9 @@ std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& s
 }
 
 void CApplication::RestoreConnections() {
+  if (std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff)) {
+    lastCutOff_ = std::chrono::steady_clock::now();
+  }
   if (ZT_Desktop::Instance()->HasModalScope()) return;
   for (const CCollectionWindow* window : GetCollectionWindows()) {
     const auto server = window->GetCutOffServer();

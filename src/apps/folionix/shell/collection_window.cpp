@@ -408,6 +408,9 @@ bool CCollectionWindow::OKToCloseWindow() {
 }
 
 void CCollectionWindow::CleanupWindowContent() {
+  lost_ |= IsCutOff();
+  std::optional<ErrorSilencer> nothingCanBeSaved;
+  if (lost_) nothingCanBeSaved.emplace();
   CloseFindWindows();
   if (!lost_) SaveLayout();
   info::closeInfoWindows(*this);
@@ -416,6 +419,8 @@ void CCollectionWindow::CleanupWindowContent() {
 }
 
 void CCollectionWindow::CloseCollection() {
+  std::optional<ErrorSilencer> theServerHasGone;
+  if (lost_) theServerHasGone.emplace();
   for (const auto& [table, window] : findWindows_) delete window.lock().get();
   StopCataloging();
   info::closeInfoWindows(*this);
