@@ -73,6 +73,8 @@ class CApplication final : public CUI_Application {
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
   void OnIdle() override;
   bool WantsErrorsShown() override;
+  /// A window is there, or closes, without its connection.
+  void NoteCutOff() { lastCutOff_ = std::chrono::steady_clock::now(); }
   void UpdateToolbarStatus() override { UpdateToolbarButtons(); }
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;

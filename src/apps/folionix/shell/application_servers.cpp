@@ -162,9 +162,7 @@ std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& s
 }
 
 void CApplication::RestoreConnections() {
-  if (std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff)) {
-    lastCutOff_ = std::chrono::steady_clock::now();
-  }
+  if (std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff)) NoteCutOff();
   if (ZT_Desktop::Instance()->HasModalScope()) return;
   for (const CCollectionWindow* window : GetCollectionWindows()) {
     const auto server = window->GetCutOffServer();

@@ -10,6 +10,7 @@
 #include "apps/folionix/preview/preview_window.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/records/related_records_view.h"
+#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/cataloging_job.h"
 #include "apps/folionix/shell/closing_watch.h"
@@ -411,6 +412,7 @@ void CCollectionWindow::CleanupWindowContent() {
   lost_ |= IsCutOff();
   std::optional<ErrorSilencer> nothingCanBeSaved;
   if (lost_) nothingCanBeSaved.emplace();
+  if (CApplication* application = CApplication::Instance(); application && lost_) application->NoteCutOff();
   CloseFindWindows();
   if (!lost_) SaveLayout();
   info::closeInfoWindows(*this);
