@@ -5,6 +5,7 @@
 #include "framework/text/text_field.h"
 #include "plugins/processors/zip/processor_error.h"
 #include "plugins/sdk/module/plug_in_dialog.h"
+#include "plugins/sdk/processor/parameters.h"
 #include "plugins/sdk/zip/name_encodings.h"
 #include "ui/dialogs/modal_dialog.h"
 
@@ -128,7 +129,7 @@ CXString FormatZipParameters(const ZipParameters& parameters) {
     text += CXString(key) + '=' + value;
   };
   const auto addSwitch = [&](const char* key, bool on) { add(key, CXString(int32_t{on})); };
-  if (!parameters.archiveName.isEmpty()) add("ZipFile", CXString('"') + parameters.archiveName + '"');
+  if (!parameters.archiveName.isEmpty()) add("ZipFile", quotedName(parameters.archiveName));
   addSwitch("MacResourceSupport", parameters.macResourceSupport);
   addSwitch("MacBinary", parameters.format == MacForkFormat::kMacBinary);
   addSwitch("MacOSXCompatible", parameters.format == MacForkFormat::kMacOSX);

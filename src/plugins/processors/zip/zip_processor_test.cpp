@@ -28,6 +28,7 @@ TEST(ZipParameters, ReadAndWriteTheirText) {
   const std::pair<std::string, std::string> cases[] = {
       {"", R"(ZipFile="Archive")" + std::string(kOff)},
       {"ZipFile=Photos.ZIP", R"(ZipFile="Photos.zip")" + std::string(kOff)},
+      {"ZipFile=5\"-Disks", R"(ZipFile="5-Disks.zip")" + std::string(kOff)},
       {R"(  zipfile="My a.b Photos" Else=7)", R"(ZipFile="My a.b Photos.zip")" + std::string(kOff)},
       {"MacOSXCompatible=1 Encoding=MacRoman",
        R"(ZipFile="Archive" MacResourceSupport=1 MacBinary=0 MacOSXCompatible=1)"},

@@ -8,6 +8,9 @@
 /// Many processors keep all that they need in one text.
 inline constexpr FourCC kParameterTextKey = "Parm"_fcc;
 
+/// A name between the double quotes of such a text. Those in the name itself are dropped, since they would end it.
+CXString quotedName(const CXString& name);
+
 /// A copy to change; a new record where there is no source. Null on failure.
 CInterfacePtr<IPack> copyOfParameters(IPackSDK* source);
 HRESULT replaceParameters(IPackSDK* target, IPack* content);

@@ -110,7 +110,7 @@ double readMargin(const CXString& word, Params::Unit* unit) {
 
 CXString CPowerPointProcParams::toText() const {
   if (fileName.isEmpty()) return {};
-  CXString text = CXString("FileName=\"") + fileName + '"';
+  CXString text = CXString("FileName=") + quotedName(fileName);
   for (const Flag& flag : kFlags) {
     if (this->*flag.member) text += CXString(' ') + CXString(flag.key);
   }
