@@ -1,4 +1,4 @@
-// Presentations of photographs: built, cataloged with their slides, and beside that, printed by LibreOffice.
+// Presentations of photographs: built, cataloged with their slides, and beside that, drawn by other programs.
 #include <benchmark/benchmark.h>
 
 #include <filesystem>
@@ -11,6 +11,7 @@
 namespace {
 
 constexpr int64_t kUsual = 30;
+constexpr int64_t kCataloged = 50;
 
 /// Made by the program itself.
 struct Deck {
@@ -48,9 +49,9 @@ void buildDeck(benchmark::State& state) {
 }
 BENCHMARK(buildDeck)->Arg(kUsual)->Arg(3 * kUsual)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
-/// At most ten times what the other program takes.
+/// At most one and a half times what the other programs take for pictures of the same slides.
 void catalogDeck(benchmark::State& state) {
-  const Deck& made = deck(kUsual);
+  const Deck& made = deck(kCataloged);
   for (auto _ : state) {
     std::filesystem::remove(made.folder / "deck.kcf");
     runTool({CATALOG_DRIVER, "add", made.folder / "deck.kcf", made.file});
@@ -58,12 +59,13 @@ void catalogDeck(benchmark::State& state) {
 }
 BENCHMARK(catalogDeck)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
-void convertDeckToPdf(benchmark::State& state) {
-  const Deck& made = deck(kUsual);
+void drawDeckByWayOfPdf(benchmark::State& state) {
+  const Deck& made = deck(kCataloged);
   for (auto _ : state) {
     runTool({"soffice", "--headless", "--convert-to", "pdf", "--outdir", made.folder.path(), made.file});
+    runTool({"pdftoppm", "-jpeg", "-scale-to", "256", made.folder / "photos.pdf", made.folder / "slide"});
   }
 }
-BENCHMARK(convertDeckToPdf)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
+BENCHMARK(drawDeckByWayOfPdf)->Unit(benchmark::kMillisecond)->UseRealTime()->Iterations(1);
 
 }  // namespace

@@ -4,12 +4,19 @@
 #include "base/file/path.h"
 #include "base/text/cxstring.h"
 #include "base/values/stream_access.h"
+#include "interfaces/assets/descriptive_data.h"
 #include "interfaces/assets/file_asset_access.h"
+
+HRESULT CSingleTypeAsset::openInner(IDataStream** stream) const {
+  // Another wrapper has seen to it already, and might make a copy to answer.
+  const auto described = inner_.as<IAssetGlance>() ? nullptr : inner_.as<IDescriptiveData>();
+  return described ? described->OpenDescriptiveData(stream) : inner_->OpenDataStream(StreamMode::kRead, stream);
+}
 
 HRESULT CSingleTypeAsset::openShared() {
   if (shared_) return S_OK;
   CInterfacePtr<IDataStream> opened;
-  const HRESULT result = inner_->OpenDataStream(StreamMode::kRead, opened.out());
+  const HRESULT result = openInner(opened.out());
   if (FAILED(result)) return result;
   const auto size = opened ? streams::size(opened) : std::nullopt;
   if (!size) return E_FAIL;

@@ -52,6 +52,7 @@ class CSingleTypeAsset : public ComObject<IAssetAccess, IAssetGlance> {
   std::shared_ptr<SharedData> shared_;
 
  private:
+  HRESULT openInner(IDataStream** stream) const;
   HRESULT openShared();
   /// The asset that a module finds when it looks behind the wrapper.
   virtual IAssetAccess* behind() const { return inner_; }

@@ -124,4 +124,10 @@ std::optional<int32_t> formatOf(IAssetAccess* asset) {
   return filter::sourceAs<IPowerPointAssetAccess>(asset) ? kPowerPointSlide : kPowerPoint;
 }
 
+std::optional<int32_t> slideIn(IAssetAccess* asset) {
+  const auto slide = filter::sourceAs<IPowerPointAssetAccess>(asset);
+  CSlide found;
+  return slide && SUCCEEDED(slide->GetSlide(&found)) && found.id > 0 ? std::optional(found.id) : std::nullopt;
+}
+
 }  // namespace office

@@ -38,5 +38,7 @@ std::optional<int32_t> builtInIconOf(int32_t format);
 
 /// The one format that takes the file; nothing when it is no compound file.
 std::optional<int32_t> formatOf(IAssetAccess* asset);
+/// The id of the slide that the asset is. Its data may be the whole presentation.
+std::optional<int32_t> slideIn(IAssetAccess* asset);
 
 }  // namespace office

@@ -54,8 +54,14 @@ HRESULT COleDocReader::GetAssetInformation(IAssetAccess* asset, int32_t format, 
 void COleDocReader::readDocument(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
   const auto reader = CCompDocReader::Open(asset);
   if (!reader) return;
-  if (const auto info = reader->ReadSummaryInformation()) office::StoreSummaryFields(*info, record);
-  if (const auto info = reader->ReadDocumentSummaryInformation()) office::StoreDocSummaryFields(*info, record);
+  // A slide may be read out of its whole presentation, whose counts and picture are not its own.
+  const bool isPart = format == office::kPowerPointSlide;
+  if (auto info = reader->ReadSummaryInformation()) {
+    if (isPart) info->pageCount = info->wordCount = info->characterCount = std::nullopt;
+    office::StoreSummaryFields(*info, record);
+  }
+  const auto counts = isPart ? std::nullopt : reader->ReadDocumentSummaryInformation();
+  if (counts) office::StoreDocSummaryFields(*counts, record);
   if (filter::wants(record, office_field_uid::kUserProperties)) {
     office::StoreUserPropertiesText(reader->ReadUserProperties(), record);
   }
@@ -80,7 +86,7 @@ void COleDocReader::readDocument(IAssetAccess* asset, int32_t format, IAssetInfo
     case Family::kNone:
       break;
   }
-  if (filter::wants(record, kThumbnail)) {
+  if (!isPart && filter::wants(record, kThumbnail)) {
     const auto side = static_cast<int32_t>(filter::thumbnailSize(options()));
     if (const auto picture = reader->MakeThumbnail(side, side)) record->setPixmap(kThumbnail, picture);
   }
@@ -97,7 +103,7 @@ HRESULT COleDocReader::GetAssetObject(IAssetAccess* asset, int32_t format, const
                                       int32_t height, void** object) {
   constexpr int32_t kDefaultSide = 500;
   if (iid != IPixmap::kIID) return E_NOTIMPL;
-  if (office::formatOf(asset) != format) return E_FAIL;
+  if (office::formatOf(asset) != format || format == office::kPowerPointSlide) return E_FAIL;
   const ErrorSilencer silence;
   const auto reader = CCompDocReader::Open(asset);
   if (!reader) return E_FAIL;

@@ -3,6 +3,7 @@
 #include "interfaces/catalog/referenced_assets.h"
 #include "plugins/filters/office/excel_reader.h"
 #include "plugins/filters/office/field_ids.h"
+#include "plugins/filters/office/formats.h"
 #include "plugins/filters/office/linked_files.h"
 #include "plugins/filters/office/record_fields.h"
 #include "plugins/filters/office/word_reader.h"
@@ -70,12 +71,16 @@ void StorePowerPointText(const TextJob& job) {
   if (!job.options.copyText && !filter::wantsAny(job.record, kAlways).value_or(false)) return;
   auto reader = CMSPowerPointReader::Open(job.document);
   if (!reader) return;
+  const auto slide = slideIn(job.asset);
   if (job.options.copyText) {
-    storeText(job, kSlideText, [&] { return reader->GetSlideText(job.options.limit()); });
-    storeText(job, kNotesText, [&] { return reader->GetNotesText(job.options.limit()); });
+    const uint32_t limit = job.options.limit();
+    storeText(job, kSlideText, [&] {
+      return slide ? CXString(reader->GetShapeText(slide).view().substr(0, limit)) : reader->GetSlideText(limit);
+    });
+    storeText(job, kNotesText, [&] { return reader->GetNotesText(limit, slide); });
   }
   storeText(job, kFonts, [&] { return reader->GetFontNames(); });
-  storeLinks(job, [&] { return reader->GetLinkedFiles(); });
+  storeLinks(job, [&] { return reader->GetLinkedFiles(slide); });
 }
 
 }  // namespace office

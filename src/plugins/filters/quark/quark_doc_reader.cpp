@@ -62,7 +62,7 @@ bool isPage(IAssetAccess* source, IMultiPageAssetAccess* pages) {
 bool CheckAssetFormat(int32_t format, IAssetAccess* asset, IAssetAccess* source) {
   // Most files are none of ours, which shows without opening them anew.
   if (filter::isPlainFile(asset)) return format == kDocumentFile && isDocument(asset);
-  if (format == kDocumentFile) return !queryInterface<IQXPAssetAccess>(source) && isDocument(source);
+  if (format == kDocumentFile) return !queryInterface<IQXPAssetAccess>(source) && isDocument(asset);
   const auto pages = queryInterface<IMultiPageAssetAccess>(source);
   if (format == kPage) return isPage(source, pages);
   int32_t index = 0;

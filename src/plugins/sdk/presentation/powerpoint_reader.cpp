@@ -1,5 +1,6 @@
 #include "plugins/sdk/presentation/powerpoint_reader.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace {
@@ -11,6 +12,7 @@ enum RecordType : uint16_t {
   kEnvironment = 1010,
   kSlidePersistAtom = 1011,
   kFontCollection = 2005,
+  kOutlineTextAtom = 3998,
   kTextHeaderAtom = 3999,
   kTextCharsAtom = 4000,
   kTextBytesAtom = 4008,
@@ -25,6 +27,7 @@ enum RecordType : uint16_t {
 enum ListInstance : uint16_t { kSlides = 0, kNotesPages = 2 };
 
 constexpr uint64_t kHeaderSize = 8;
+constexpr uint64_t kSlideIDOffset = 12;  ///< In the entries of the list of slides.
 constexpr uint32_t kTitle = 0;
 constexpr uint32_t kNotesText = 2;
 constexpr uint32_t kUnused = 3;
@@ -141,18 +144,27 @@ std::optional<CMSPowerPointReader::RecordHeader> CMSPowerPointReader::recordOf(u
   return found != directory_.end() ? headerAt(found->second, document_.size()) : std::nullopt;
 }
 
-void CMSPowerPointReader::forEachPage(uint16_t listInstance, const Visitor& visitPage, const Visitor& visitOther) {
+int32_t CMSPowerPointReader::slideOf(const RecordHeader& listEntry, const RecordHeader& page) {
+  if (page.type != kNotes) return ReadSlideID(listEntry.body + kSlideIDOffset).id;
+  const auto atom = FindChildRecord(page, kNotesAtom, 0);
+  return atom ? ReadSlideID(atom->body).id : 0;
+}
+
+void CMSPowerPointReader::forEachPage(uint16_t listInstance, std::optional<int32_t> slideID, const Visitor& visitPage,
+                                      const Visitor& visitOther) {
   const auto list = findInDocument(kSlideList, listInstance);
   if (!list) return;
   // Pages that overlap, as they do only in a damaged file, could take for ever.
   uint64_t left = document_.size();
   std::unordered_set<uint32_t> seen;
+  bool isWanted = !slideID;
   forEachChild(*list, false, [&](const RecordHeader& child) {
-    if (child.type != kSlidePersistAtom) return visitOther(child);
+    if (child.type != kSlidePersistAtom) return !isWanted || visitOther(child);
     ByteReader atom = document_.at(child.body, sizeof(uint32_t));
     const uint32_t id = atom.u32();
     const auto page = atom.ok() ? recordOf(id) : std::nullopt;
-    if (!page || !seen.insert(id).second) return true;
+    if (slideID) isWanted = page && slideOf(child, *page) == *slideID;
+    if (!page || !isWanted || !seen.insert(id).second) return true;
     if (page->end - page->body > left) return false;
     left -= page->end - page->body;
     return page->type != (listInstance == kSlides ? kSlide : kNotes) || visitPage(*page);
@@ -220,7 +232,7 @@ CXString CMSPowerPointReader::GetSlideText(uint32_t limit) {
   };
   if (limit == 0) return {};
   forEachPage(
-      kSlides, [&](const RecordHeader& page) { return append(ReadSlideText(page), true); },
+      kSlides, {}, [&](const RecordHeader& page) { return append(ReadSlideText(page), true); },
       [&](const RecordHeader& outline) {
         if (outline.type != kTextHeaderAtom) return true;
         ByteReader body = document_.at(outline.body, sizeof(uint32_t));
@@ -230,12 +242,56 @@ CXString CMSPowerPointReader::GetSlideText(uint32_t limit) {
   return text;
 }
 
-CXString CMSPowerPointReader::GetNotesText(uint32_t limit) {
+/// A shape holds its text, or the number of one in the outline that follows the slide in the list.
+void CMSPowerPointReader::appendShapeText(const RecordHeader& page, std::span<const std::u16string> outline,
+                                          std::u16string& text) {
+  constexpr char16_t kBreakInParagraph = u'\v';
+  forEachChild(page, true, [&](const RecordHeader& record) {
+    if (record.type != kTextHeaderAtom && record.type != kOutlineTextAtom) return true;
+    ByteReader body = document_.at(record.body, sizeof(uint32_t));
+    const uint32_t value = body.u32();
+    if (!body.ok()) return true;
+    std::u16string found;
+    if (record.type == kOutlineTextAtom) {
+      if (value < outline.size()) found = outline[value];
+    } else if (isSlideText(value)) {
+      found = textAfter(record);
+    }
+    std::ranges::replace(found, kBreakInParagraph, u'\r');
+    if (!found.empty()) appendLine(text, found);
+    return true;
+  });
+}
+
+CXString CMSPowerPointReader::GetShapeText(std::optional<int32_t> slideID) {
+  std::u16string text;
+  std::optional<RecordHeader> slide;
+  std::vector<std::u16string> outline;
+  const auto finishSlide = [&] {
+    if (slide) appendShapeText(*slide, outline, text);
+    outline.clear();
+  };
+  forEachPage(
+      kSlides, slideID,
+      [&](const RecordHeader& page) {
+        finishSlide();
+        slide = page;
+        return true;
+      },
+      [&](const RecordHeader& other) {
+        if (other.type == kTextHeaderAtom) outline.push_back(textAfter(other));
+        return true;
+      });
+  finishSlide();
+  return text;
+}
+
+CXString CMSPowerPointReader::GetNotesText(uint32_t limit, std::optional<int32_t> slideID) {
   std::u16string text;
   size_t left = limit;
   if (limit == 0) return {};
   forEachPage(
-      kNotesPages,
+      kNotesPages, slideID,
       [&](const RecordHeader& page) {
         const std::u16string found = ReadSlideText(page);
         if (!found.empty()) appendLine(text, std::u16string_view(found).substr(0, left));
@@ -287,7 +343,7 @@ CXString CMSPowerPointReader::ReadLink(const RecordHeader& properties) {
   return isLinked ? name.substr(0, name.find(u'\0')) : std::u16string();
 }
 
-std::vector<CXString> CMSPowerPointReader::GetLinkedFiles() {
+std::vector<CXString> CMSPowerPointReader::GetLinkedFiles(std::optional<int32_t> slideID) {
   std::vector<CXString> files;
   const auto ReadSlideLinks = [&](const RecordHeader& slide) {
     forEachChild(slide, true, [&](const RecordHeader& record) {
@@ -297,7 +353,7 @@ std::vector<CXString> CMSPowerPointReader::GetLinkedFiles() {
     });
     return true;
   };
-  forEachPage(kSlides, ReadSlideLinks, [](const RecordHeader&) { return true; });
+  forEachPage(kSlides, slideID, ReadSlideLinks, [](const RecordHeader&) { return true; });
   return files;
 }
 
@@ -307,12 +363,11 @@ CMSPowerPointReader::SlideID CMSPowerPointReader::ReadSlideID(uint64_t position)
 }
 
 std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDs() {
-  constexpr uint64_t kOffset = 12;
   std::vector<SlideID> ids;
   const auto list = findInDocument(kSlideList, kSlides);
   if (!list) return ids;
   forEachChild(*list, false, [&](const RecordHeader& child) {
-    if (child.type == kSlidePersistAtom) ids.push_back(ReadSlideID(child.body + kOffset));
+    if (child.type == kSlidePersistAtom) ids.push_back(ReadSlideID(child.body + kSlideIDOffset));
     return true;
   });
   return ids;
@@ -324,6 +379,6 @@ std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDsOfNote
     if (const auto atom = FindChildRecord(page, kNotesAtom, 0)) ids.push_back(ReadSlideID(atom->body));
     return true;
   };
-  forEachPage(kNotesPages, visitNotes, [](const RecordHeader&) { return true; });
+  forEachPage(kNotesPages, {}, visitNotes, [](const RecordHeader&) { return true; });
   return ids;
 }

@@ -22,12 +22,15 @@ class CMSPowerPointReader {
   /// Of the slides to which the notes pages belong.
   std::vector<SlideID> GetSlideIDsOfNotes();
 
-  /// At most `limit` characters. What a damaged presentation lacks is missing.
+  // Of one slide where an id is given, or else of all. What a damaged presentation lacks is missing.
+  /// At most `limit` characters.
   CXString GetSlideText(uint32_t limit);
-  CXString GetNotesText(uint32_t limit);
+  CXString GetNotesText(uint32_t limit, std::optional<int32_t> slideID = {});
+  /// As the slides show it: in the order of the shapes, each on a line of its own.
+  CXString GetShapeText(std::optional<int32_t> slideID = {});
   /// One a line.
   CXString GetFontNames();
-  std::vector<CXString> GetLinkedFiles();
+  std::vector<CXString> GetLinkedFiles(std::optional<int32_t> slideID = {});
 
  private:
   struct RecordHeader {
@@ -49,11 +52,15 @@ class CMSPowerPointReader {
   /// The document's record, or a list in it.
   std::optional<RecordHeader> findInDocument(uint16_t type, uint16_t instance);
   std::optional<RecordHeader> recordOf(uint32_t persistID);
-  /// Calls for the slides or notes pages of a list, each once.
-  void forEachPage(uint16_t listInstance, const Visitor& visitPage, const Visitor& visitOther);
+  /// Calls for the slides or notes pages of a list, each once. The others are what follows a page in the list.
+  void forEachPage(uint16_t listInstance, std::optional<int32_t> slideID, const Visitor& visitPage,
+                   const Visitor& visitOther);
+  /// Of the slide in the list, or of the one that the notes page belongs to.
+  int32_t slideOf(const RecordHeader& listEntry, const RecordHeader& page);
   std::u16string ReadTextAtom(const RecordHeader& record);
   std::u16string textAfter(const RecordHeader& header);
   std::u16string ReadSlideText(const RecordHeader& page);
+  void appendShapeText(const RecordHeader& page, std::span<const std::u16string> outline, std::u16string& text);
   /// Empty unless the drawing properties are those of a linked picture.
   CXString ReadLink(const RecordHeader& properties);
   SlideID ReadSlideID(uint64_t position);

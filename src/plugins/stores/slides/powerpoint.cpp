@@ -18,7 +18,6 @@
 namespace {
 
 constexpr SlideSize kNewSlides{10, 7.5};
-constexpr int32_t kImageWidth = 1920;
 
 /// A file that LibreOffice is to write.
 std::string emptyFile(platform::TemporaryFile& file) {
@@ -135,14 +134,6 @@ std::optional<int32_t> CPowerPoint::GetSlideIndex(int32_t slideID) const {
   return std::nullopt;
 }
 
-std::optional<SlideTexts> CPowerPoint::GetSlideText(int32_t first, int32_t last) const {
-  if (!Connect()) return std::nullopt;
-  const auto answer = SlideOffice::shared().ask("text", {file(), first, last});
-  if (answer && answer.results.size() == 2) return SlideTexts{answer.results[0], answer.results[1]};
-  report(SlideError::kNotRead, answer.reason);
-  return std::nullopt;
-}
-
 std::optional<SlideSize> CPowerPoint::GetSlideSize() const {
   if (!Connect()) return std::nullopt;
   const auto answer = SlideOffice::shared().ask("size", {file()});
@@ -151,9 +142,9 @@ std::optional<SlideSize> CPowerPoint::GetSlideSize() const {
   return std::nullopt;
 }
 
-bool CPowerPoint::ExportSlide(int32_t index, const std::string& image) const {
+bool CPowerPoint::ExportSlide(int32_t index, const std::string& image, uint32_t width) const {
   if (!Connect()) return false;
-  const auto answer = SlideOffice::shared().ask("draw", {file(), index, image, kImageWidth});
+  const auto answer = SlideOffice::shared().ask("draw", {file(), index, image, static_cast<int32_t>(width)});
   return answer || report(SlideError::kNotDrawn, answer.reason);
 }
 
@@ -165,18 +156,14 @@ bool CPowerPoint::ShowSlide(int32_t slideID) const {
   return platform::startProgram({SlideOffice::starter(), "--view", url}) || report(SlideError::kNotShown);
 }
 
-bool CPowerPoint::SaveSlideAs(int32_t slideID, SlideCopy* copy) const {
+bool CPowerPoint::SaveSlideAs(int32_t slideID, const std::string& target) const {
   const auto all = Connect() ? slides(SlideError::kNotSaved) : std::nullopt;
   if (!all) return false;
   const auto found = std::ranges::find(*all, slideID, &CSlide::id);
   if (found == all->end()) return report(SlideError::kNotFound);
-  auto answer =
-      SlideOffice::shared().ask("extract", {file(), found->index, copy->presentation, copy->image, kImageWidth});
-  if (!answer || answer.results.size() != 4) return report(SlideError::kNotSaved, answer.reason);
-  copy->texts = {answer.results[2], answer.results[3]};
-  answer.results.resize(2);
-  copy->size = sizeIn(answer).value_or(SlideSize());
-  return writeSlideIDs(copy->presentation, {&slideID, 1}) || report(SlideError::kNotSaved);
+  const auto answer = SlideOffice::shared().ask("extract", {file(), found->index, target});
+  if (!answer) return report(SlideError::kNotSaved, answer.reason);
+  return writeSlideIDs(target, {&slideID, 1}) || report(SlideError::kNotSaved);
 }
 
 /// LibreOffice numbers all slides anew whenever it saves. Their ids are put back, since catalogs know them by these.

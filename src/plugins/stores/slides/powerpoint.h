@@ -19,19 +19,6 @@ struct SlideSize {
 /// Of an answer with the two measures.
 std::optional<SlideSize> sizeIn(const OfficeAnswer& answer);
 
-struct SlideTexts {
-  CXString slides;
-  CXString notes;
-};
-
-/// A slide on its own, in files that its maker deletes.
-struct SlideCopy {
-  std::string presentation;
-  std::string image;  ///< A JPEG file.
-  SlideSize size{};
-  SlideTexts texts{};
-};
-
 struct tPictureSlideParams {
   struct Place {
     double left = 0;
@@ -56,6 +43,8 @@ struct tPictureSlideParams {
 
 class CPowerPoint {
  public:
+  static constexpr uint32_t kImageWidth = 1920;  ///< Of a slide that is to be looked at.
+
   explicit CPowerPoint(const CXString& path) : path_(path) {}
 
   /// Reports when there is no LibreOffice, and how to get it.
@@ -69,16 +58,14 @@ class CPowerPoint {
   std::optional<int32_t> GetSlideCount() const;
   std::optional<int32_t> GetSlideIndex(int32_t slideID) const;
 
-  /// Of the slides from `first` to `last`.
-  std::optional<SlideTexts> GetSlideText(int32_t first, int32_t last) const;
   std::optional<SlideSize> GetSlideSize() const;
   /// As a JPEG file.
-  bool ExportSlide(int32_t index, const std::string& image) const;
+  bool ExportSlide(int32_t index, const std::string& image, uint32_t width = kImageWidth) const;
   /// Opens it in the user's own LibreOffice.
   bool ShowSlide(int32_t slideID) const;
 
-  /// Writes the files that the copy names, and fills in the rest: each look at the presentation costs LibreOffice time.
-  bool SaveSlideAs(int32_t slideID, SlideCopy* copy) const;
+  /// As the only one of another presentation.
+  bool SaveSlideAs(int32_t slideID, const std::string& target) const;
 
   // These replace the file when all has gone well.
   bool CreatePresentation() const;

@@ -51,18 +51,19 @@ HRESULT CPowerPointAssetAccess::GetExtension(CXString* extension) {
 }
 
 CInterfacePtr<IDataStream> CPowerPointAssetAccess::openData() {
-  if (!copy_) {
+  if (!file_) {
     const auto path = deck_->path();
-    std::vector<platform::TemporaryFile> files;
-    for (const char* suffix : {".ppt", ".jpg"}) {
-      files.emplace_back("slide", suffix, SlideOffice::workFolder()).file().close();
-    }
-    SlideCopy made{files[0].path(), files[1].path()};
-    if (!path || !CPowerPoint(*path).SaveSlideAs(slide_.id, &made)) return nullptr;
-    files_ = std::move(files);
-    copy_ = std::move(made);
+    platform::TemporaryFile file("slide", ".ppt", SlideOffice::workFolder());
+    file.file().close();
+    if (!path || !CPowerPoint(*path).SaveSlideAs(slide_.id, file.path())) return nullptr;
+    file_ = std::move(file);
   }
-  return openFileStream(copy_->presentation);
+  return openFileStream(file_->path());
+}
+
+HRESULT CPowerPointAssetAccess::OpenDescriptiveData(IDataStream** stream) {
+  const auto path = deck_->path();
+  return path ? openFileStream(*path).handOut(stream) : E_FAIL;
 }
 
 HRESULT CPowerPointAssetAccess::Delete() {

@@ -4,23 +4,15 @@
 #include <memory>
 #include <optional>
 
+#include "interfaces/assets/descriptive_data.h"
 #include "platform/system/temporary.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/slides/deck.h"
-#include "plugins/stores/slides/powerpoint.h"
 
-/// For this plug-in's own use.
-struct ISlideCopy : IUnknown {
-  static constexpr IID kIID = "3F0B7C52-9D1E-4B67-8A35-D2C46E91F708"_guid;
-
-  /// Null until the slide's data have been read.
-  virtual const SlideCopy* copy() = 0;
-};
-
-/// One slide. Its data are a presentation that holds nothing else, and which is made when it is first read. One caller
-/// uses an asset at a time.
+/// One slide. Its data are a presentation that holds nothing else, and which is made when it is first read. The whole
+/// presentation describes it until then. One caller uses an asset at a time.
 class CPowerPointAssetAccess final
-    : public ComDerived<CReadOnlyAsset, IPowerPointAssetAccess, IAssetAccessInAsset, ISlideCopy> {
+    : public ComDerived<CReadOnlyAsset, IPowerPointAssetAccess, IAssetAccessInAsset, IDescriptiveData> {
  public:
   CPowerPointAssetAccess(std::shared_ptr<Deck> deck, CSlide slide);
 
@@ -36,15 +28,14 @@ class CPowerPointAssetAccess final
   HRESULT GetPresentation(IAssetAccess** presentation) override;
   HRESULT GetPresentationPath(CXString* path) override;
   HRESULT GetContainerAsset(IAssetAccess** container) override { return GetPresentation(container); }
-  const SlideCopy* copy() override { return copy_ ? &*copy_ : nullptr; }
+  HRESULT OpenDescriptiveData(IDataStream** stream) override;
 
  private:
   CInterfacePtr<IDataStream> openData() override;
 
   const std::shared_ptr<Deck> deck_;
   CSlide slide_;
-  std::optional<SlideCopy> copy_;
-  std::vector<platform::TemporaryFile> files_;  ///< Those of the copy.
+  std::optional<platform::TemporaryFile> file_;
 };
 
 /// A presentation that receives slides. In all else it is the file.

@@ -1,5 +1,6 @@
 #include "plugins/stores/slides/slide_filter.h"
 
+#include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/referenced_assets.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -64,10 +65,9 @@ bool IsFormat(int32_t format, IAssetAccess* asset) {
 struct View {
   CInterfacePtr<IPowerPointAssetAccess> owner;
   CXString path;
+  std::optional<int32_t> slideID;
   int32_t first = 1;
   int32_t count = 0;
-
-  int32_t last() const { return first + count - 1; }
 };
 
 std::optional<View> viewOf(IAssetAccess* asset, IAssetStoreMgr* stores) {
@@ -79,6 +79,7 @@ std::optional<View> viewOf(IAssetAccess* asset, IAssetStoreMgr* stores) {
   const CPowerPoint presentation(view.path);
   const auto found = isSlide ? presentation.GetSlideIndex(slide.id) : presentation.GetSlideCount();
   if (!found || *found == 0) return std::nullopt;
+  if (isSlide) view.slideID = slide.id;
   view.first = isSlide ? *found : 1;
   view.count = isSlide ? 1 : *found;
   return view;
@@ -112,31 +113,28 @@ HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
   if (!view) return S_OK;
 
   const CPowerPoint presentation(view->path);
-  const auto holder = view->owner.as<ISlideCopy>();
-  const SlideCopy* const copy = holder ? holder->copy() : nullptr;
   if (filter::wants(record, kThumbnail)) {
-    const auto picture = copy ? readSlideImage(copy->image) : RenderSlideToPixmap(presentation, view->first);
+    const auto picture = RenderSlideToPixmap(presentation, view->first, filter::thumbnailSize(options()));
     if (picture) record->setPixmap(kThumbnail, picture);
-  }
-  if (filter::wants(record, slide_show_field_uid::kSlideText) || filter::wants(record, kNotesText)) {
-    if (const auto texts = copy ? copy->texts : presentation.GetSlideText(view->first, view->last())) {
-      SetStringField(record, slide_show_field_uid::kSlideText, texts->slides);
-      SetStringField(record, kNotesText, texts->notes);
-    }
   }
   if (filter::wants(record, kWidth) || filter::wants(record, kHeight)) {
     constexpr double kPointsPerInch = 72;
-    if (const auto size = copy ? copy->size : presentation.GetSlideSize()) {
+    if (const auto size = presentation.GetSlideSize()) {
       if (SUCCEEDED(record->setDouble(kWidth, size->width))) record->setDouble(kHorizontalResolution, kPointsPerInch);
       if (SUCCEEDED(record->setDouble(kHeight, size->height))) record->setDouble(kVerticalResolution, kPointsPerInch);
     }
   }
-  const bool wantsFonts = filter::wants(record, kFonts);
-  const bool wantsLinks = filter::wants(record, kRelatedSubAssets);
-  const auto storage = wantsFonts || wantsLinks ? CStructStorage::Open(asset) : std::nullopt;
+  const auto storage = CStructStorage::Open(openFileStream(view->path));
   if (auto reader = storage ? CMSPowerPointReader::Open(*storage) : std::nullopt) {
-    if (wantsFonts) SetStringField(record, kFonts, reader->GetFontNames());
-    if (wantsLinks) SetLinkedAssets(asset, reader->GetLinkedFiles(), record);
+    const auto storeText = [&](const GUID& field, auto read) {
+      if (filter::wants(record, field)) SetStringField(record, field, read());
+    };
+    storeText(slide_show_field_uid::kSlideText, [&] { return reader->GetShapeText(view->slideID); });
+    storeText(kNotesText, [&] { return reader->GetNotesText(UINT32_MAX, view->slideID); });
+    storeText(kFonts, [&] { return reader->GetFontNames(); });
+    if (filter::wants(record, kRelatedSubAssets)) {
+      SetLinkedAssets(asset, reader->GetLinkedFiles(view->slideID), record);
+    }
   }
   return S_OK;
 }

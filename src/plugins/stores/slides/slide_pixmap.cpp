@@ -4,15 +4,12 @@
 #include "platform/system/temporary.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 
-CInterfacePtr<IPixmap> readSlideImage(const std::string& path) {
-  const auto jpeg = platform::readFile(path);
-  return jpeg ? filter::pixmapFromJpeg(bytesOf(*jpeg)) : nullptr;
-}
-
-CInterfacePtr<IPixmap> RenderSlideToPixmap(const CPowerPoint& presentation, int32_t slide) {
+CInterfacePtr<IPixmap> RenderSlideToPixmap(const CPowerPoint& presentation, int32_t slide, uint32_t width) {
   platform::TemporaryFile image("slide", ".jpg", SlideOffice::workFolder());
   image.file().close();
-  return presentation.ExportSlide(slide, image.path()) ? readSlideImage(image.path()) : nullptr;
+  const auto jpeg =
+      presentation.ExportSlide(slide, image.path(), width) ? platform::readFile(image.path()) : std::nullopt;
+  return jpeg ? filter::pixmapFromJpeg(bytesOf(*jpeg)) : nullptr;
 }
 
 CInterfacePtr<IPixmap> CPowerPointPixmap::create(IUnknown* owner, const CXString& path, int32_t first, int32_t count) {

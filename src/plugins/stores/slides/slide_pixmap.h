@@ -6,10 +6,9 @@
 #include "platform/com/com_object.h"
 #include "plugins/stores/slides/powerpoint.h"
 
-/// Null when it is no JPEG file.
-CInterfacePtr<IPixmap> readSlideImage(const std::string& path);
 /// Null, with the reason reported, for a slide that cannot be drawn.
-CInterfacePtr<IPixmap> RenderSlideToPixmap(const CPowerPoint& presentation, int32_t slide);
+CInterfacePtr<IPixmap> RenderSlideToPixmap(const CPowerPoint& presentation, int32_t slide,
+                                           uint32_t width = CPowerPoint::kImageWidth);
 
 class CPowerPointPixmap final : public ComObject<IPixmap, IMultiPage> {
  public:

@@ -31,7 +31,6 @@ constexpr auto kNone = ValueInterpretation::kNone;
 constexpr tFieldInfoRec kFields[] = {
     {kAssetName, BaseType::kString, 10021, {}, kLocating, kNone},
     {kAssetID, BaseType::kInteger, 10008, {}, kIdentifying, kNone},
-    {kDataSize, BaseType::kInteger, 10000, {}, kIdentifying, ValueInterpretation::kDataSize},
     {kAssetCreated, BaseType::kDate, 10006, {}, tFieldInfoRec::kDefaultFlags, kNone},
     {kAssetModified, BaseType::kDate, 10007, {}, tFieldInfoRec::kDefaultFlags, kNone},
     {kAssetModificationID, BaseType::kString, 10009, {}, kIdentifying, kNone},
@@ -55,6 +54,7 @@ CXString stateOf(IAssetAccess* presentation, uint32_t modified) {
   return modificationID(status ? status->modified : platform::Timestamp{modified, 0});
 }
 
+/// Without the size, for which the slide would have to be written as a presentation of its own.
 void describeSlide(IAssetAccess* asset, CSlide slide, IAssetAccess* presentation, IAssetInformation* record) {
   CXString name;
   uint32_t created = 0;
@@ -66,10 +66,6 @@ void describeSlide(IAssetAccess* asset, CSlide slide, IAssetAccess* presentation
     record->setDate(kAssetModified, modified);
     record->setString(kAssetModificationID, stateOf(presentation, modified));
   }
-  if (!filter::wants(record, kDataSize)) return;
-  const auto data = filter::openData(asset);
-  const auto size = data ? streams::size(data) : std::nullopt;
-  if (size) record->setLong(kDataSize, static_cast<int32_t>(std::min<uint64_t>(*size, INT32_MAX)));
 }
 
 void AssignDeckCategory(IAssetAccess* presentation, IAssetInformation* record) {

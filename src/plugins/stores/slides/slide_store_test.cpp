@@ -10,18 +10,22 @@
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_processor.h"
+#include "interfaces/assets/descriptive_data.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
 #include "plugins/sdk/filter/filter_helpers.h"
+#include "plugins/sdk/presentation/powerpoint_reader.h"
 #include "plugins/stores/slides/growing_deck.h"
 #include "plugins/stores/slides/processor.h"
 #include "plugins/stores/slides/slide_filter.h"
 #include "plugins/stores/slides/slide_ids.h"
+#include "plugins/stores/slides/slide_pixmap.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/started_model.h"
+#include "tests/support/tagged_record.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -110,14 +114,46 @@ TEST_F(SlideDecks, ASlideIsAPresentationOfItsOwn) {
   EXPECT_EQ(record->texts[slide_show_field_uid::kSlideText], u"Paris\r\nSeine\rLouvre\r\nMetro");
   EXPECT_EQ(record->texts["60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid], u"Note Paris");
   EXPECT_NEAR(record->numbers[record_field_uid::kWidth], 28 / 2.54, 0.01);
-  EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).width, 1920u);
+  EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).width, 256u);
   EXPECT_EQ(folder_.read("tour.ppt"), original());
 
   ASSERT_OK(slidesOf(name)[0]->Delete());
   EXPECT_TRUE(slidesOf(name).empty());
-  const auto left = CPowerPoint(folder_ / name).GetSlideText(1, 1);  // What other programs show.
+  auto left = CMSPowerPointReader::Open(*CStructStorage::Open(openFileStream(folder_ / name)));
   ASSERT_TRUE(left);
-  EXPECT_EQ(left->slides + left->notes, u"");
+  EXPECT_EQ(left->GetSlideIDs().size(), 1u);  // What other programs show.
+  EXPECT_EQ(left->GetShapeText() + left->GetNotesText(UINT32_MAX), u"");
+}
+
+TEST_F(SlideDecks, ASlideIsDescribedByItsWholePresentation) {
+  folder_.write("tour.ppt", original());
+  const AssetPtr paris = slidesOf("tour.ppt")[1];
+  CInterfacePtr<IDataStream> stream;
+  ASSERT_OK(paris.as<IDescriptiveData>()->OpenDescriptiveData(stream.out()));
+  const auto data = streams::readAll(stream);
+  ASSERT_TRUE(data);
+  EXPECT_EQ(std::string(data->begin(), data->end()), original());
+
+  CPrefs().setPrefString("LibreOfficeProgram", folder_ / "missing");  // So the slide has no data of its own.
+  const auto record = makeObject<TaggedRecord>();
+  ASSERT_OK(env_->filterMgr->GetAssetInformation(paris, record));
+  EXPECT_EQ(record->texts[record_field_uid::kFileFormat], u"PowerPoint Slide");
+  EXPECT_FALSE(record->texts[record_field_uid::kFonts].isEmpty());
+}
+
+TEST_F(SlideDecks, TextShrinksWithASlideThatGoesIntoASmallerPresentation) {
+  folder_.write("tour.ppt", original());
+  const CPowerPoint tour(folder_ / "tour.ppt");
+  const CPowerPoint small(folder_ / "small.ppt");
+  ASSERT_TRUE(SlideOffice::shared().ask("create", {5.0, 3.75, folder_ / "small.ppt"}));
+  CSlide copy;
+  ASSERT_TRUE(small.CopySlide(tour.ListSlides()->at(1).id, folder_ / "tour.ppt", &copy));
+  const ReadPixels drawn(RenderSlideToPixmap(tour, 2));
+  const ReadPixels copied(RenderSlideToPixmap(small, copy.index));
+  ASSERT_GT(copied.bytes.size(), drawn.bytes.size());  // There is room below.
+  size_t different = 0;
+  for (size_t i = 0; i < drawn.bytes.size(); ++i) different += std::abs(drawn.bytes[i] - copied.bytes[i]) > 64;
+  EXPECT_LT(different, drawn.bytes.size() / 150);
 }
 
 TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
@@ -149,7 +185,7 @@ TEST_F(SlideDecks, PicturesSlidesAndPresentationsBecomeOneDeck) {
   const auto pixels = [&](size_t slide) {
     return ReadPixels(readWith(filter_, slidesOf("all.ppt")[slide])->pictures[record_field_uid::kThumbnail]);
   };
-  EXPECT_LE(largestDifference(pixels(1).at(960, 720), std::vector<uint8_t>{0, 0, 255}), 8);
+  EXPECT_LE(largestDifference(pixels(1).at(128, 96), std::vector<uint8_t>{0, 0, 255}), 8);
 
   EXPECT_FAILS(build("FileName=all"), SlideError::kDeckRefused);
   EXPECT_EQ(slidesOf("all.ppt").size(), 9u);  // What came before the refused presentation.
@@ -279,6 +315,7 @@ TEST(SlideParameters, SurviveTheirText) {
        "FileName=\"Deck\" ImgPreProc PixConv={Format=JPEG JPEGQuality=5}"},
       {"PPT", ""},
       {"FileName=\"open", "FileName=\"open\""},
+      {"FileName=5\"-Disks PPT", "FileName=\"5-Disks\" PPT"},
   };
   for (const auto& [text, expected] : cases) {
     EXPECT_EQ(CPowerPointProcParams::fromText(text).toText().toUtf8(), expected) << text;

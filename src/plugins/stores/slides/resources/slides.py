@@ -15,6 +15,7 @@ import itertools
 import os
 import queue
 import re
+import shutil
 import signal
 import subprocess
 import sys
@@ -30,7 +31,7 @@ from slide_pages import copy_page, fit_pages, items
 
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
-MOST_MEMORY = 512 << 20  # LibreOffice keeps the files of all pictures, until their deck is closed
+MOST_MEMORY = 512 << 20  # beyond it, LibreOffice starts anew for the next deck, since closing one gives little back
 PIXELS_PER_INCH = 96  # of a picture that does not say
 UNITS_PER_INCH = 2540
 TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
@@ -82,6 +83,14 @@ class Office(unohelper.Base, XCallback):
             stdin=subprocess.DEVNULL, stdout=subprocess.DEVNULL, stderr=subprocess.DEVNULL,
             env=environment,
             preexec_fn=lambda: end_with_parent(1, signal.SIGKILL))
+
+    def restart(self):
+        self.process.kill()
+        self.process.wait()
+        for left in os.scandir(self.folder):  # such as the pictures that it has put aside
+            if left.name != "user":
+                (shutil.rmtree if left.is_dir(follow_symlinks=False) else os.remove)(left.path)
+        self.connect()
 
     def connect(self):
         pipe = "slides%d" % os.getpid()
@@ -175,40 +184,9 @@ def size_of(page):
     return page.Width / UNITS_PER_INCH, page.Height / UNITS_PER_INCH
 
 
-def texts_of(pages):
-    return joined(text for page in pages for text in texts(page)), joined(text for page in pages for text in notes(page))
-
-
 def state_of(path):
     status = os.stat(path)
     return path, status.st_ino, status.st_size, status.st_mtime_ns
-
-
-def texts(shapes):
-    for shape in items(shapes):
-        if shape.supportsService("com.sun.star.drawing.GroupShape"):
-            yield from texts(shape)
-        elif shape.supportsService("com.sun.star.drawing.TableShape"):
-            table = shape.Model
-            yield from (table.getCellByPosition(column, row).String
-                        for row in range(table.RowCount) for column in range(table.ColumnCount))
-        elif hasattr(shape, "String") and not getattr(shape, "IsEmptyPresentationObject", False):
-            yield shape.String
-
-
-def notes(page):
-    """Without the header, the footer and the numbers. Some programs do not mark which text is the notes."""
-    shapes = items(page.NotesPage)
-    marked = [shape for shape in shapes if shape.ShapeType == "com.sun.star.presentation.NotesShape"]
-    others = [shape for shape in shapes if not shape.ShapeType.startswith("com.sun.star.presentation.")]
-    for shape in marked or others:
-        if hasattr(shape, "String") and not shape.IsEmptyPresentationObject:
-            yield shape.String
-
-
-def joined(parts):
-    """Paragraphs end as in the files themselves."""
-    return "\r\n".join(part.replace("\n", "\r") for part in parts if part)
 
 
 class Slides:
@@ -252,16 +230,19 @@ class Slides:
         if deck:
             deck.close(True)
 
+    def wants_new_office(self, name, arguments):
+        """Whether LibreOffice has become too large, and can end before this request without any loss. A deck stays in use
+        until another file is asked for."""
+        if name == "keep" or self.growing or self.office.memory() <= MOST_MEMORY:
+            return False
+        with contextlib.suppress(StopIteration, FileNotFoundError):
+            return state_of(next(each for each in arguments if isinstance(each, str))) not in self.decks
+        return False
+
     def answer(self, name, arguments):
         if name != "keep":
             self.drop_change()
-        try:
-            return getattr(self, name)(*arguments) or ()
-        finally:
-            if self.office.memory() > MOST_MEMORY:
-                self.drop_change()
-                for state in list(self.decks):
-                    self.discard(state)
+        return getattr(self, name)(*arguments) or ()
 
     def write(self, deck, draft):
         deck.storeToURL(uno.systemPathToFileUrl(draft), values(FilterName=PPT))
@@ -279,14 +260,8 @@ class Slides:
     def size(self, path):
         return size_of(self.deck(path).DrawPages.getByIndex(0))
 
-    def text(self, path, first, last):
-        pages = self.deck(path).DrawPages
-        return texts_of([pages.getByIndex(i) for i in range(first - 1, last)])
-
     def draw(self, path, slide, image, width):
-        self.draw_page(self.deck(path).DrawPages.getByIndex(slide - 1), image, width)
-
-    def draw_page(self, page, image, width):
+        page = self.deck(path).DrawPages.getByIndex(slide - 1)
         size = values(PixelWidth=width, PixelHeight=round(width * page.Height / page.Width), Quality=90)
         export = self.office.service("com.sun.star.drawing.GraphicExportFilter")
         export.setSourceDocument(page)
@@ -294,14 +269,11 @@ class Slides:
                                     FilterData=uno.Any("[]com.sun.star.beans.PropertyValue", size))):
             raise RuntimeError("LibreOffice cannot draw it")
 
-    def extract(self, path, slide, target, image, width):
-        """Writes a deck of one slide, and tells all about it. The open deck is as before afterwards."""
+    def extract(self, path, slide, target):
+        """Writes a deck of one slide. The open deck is as before afterwards."""
         deck = self.deck(path)
         deck_pages = deck.DrawPages
         pages = items(deck_pages)  # Once: each page that is touched costs many messages to LibreOffice.
-        page = pages[slide - 1]
-        self.draw_page(page, image, width)
-        told = (*size_of(page), *texts_of([page]))
         history = deck.UndoManager
         self.restored.add(state_of(path))
         history.enterUndoContext("extract")
@@ -316,7 +288,6 @@ class Slides:
             history.clear()
             if deck_pages.Count != len(pages):
                 self.discard(state_of(path))
-        return told
 
     def create(self, width, height, draft):
         """With one empty slide, since LibreOffice has no deck without any."""
@@ -446,6 +417,9 @@ def main():
     slides = Slides(office)
     while office.process.poll() is None:
         name, arguments = decode(requests.get())
+        if slides.wants_new_office(name, arguments):
+            office.restart()
+            slides = Slides(office)
         try:
             answer = ("ok", *office.run(lambda: slides.answer(name, arguments)))
         except Exception as error:
