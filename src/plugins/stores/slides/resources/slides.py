@@ -32,6 +32,7 @@ from slide_pages import copy_page, fit_pages, items
 PPT = "MS PowerPoint 97"
 MOST_DECKS = 2  # enough to copy from one to the other
 MOST_MEMORY = 512 << 20  # beyond it, LibreOffice starts anew for the next deck, since closing one gives little back
+MOST_FOR_ONE_DECK = 3 * MOST_MEMORY  # beyond it, the same deck is loaded again, before the limit of the process ends it
 PIXELS_PER_INCH = 96  # of a picture that does not say
 UNITS_PER_INCH = 2540
 TITLE_LAYOUT, TEXT_LAYOUT = 0, 1
@@ -231,10 +232,12 @@ class Slides:
             deck.close(True)
 
     def wants_new_office(self, name, arguments):
-        """Whether LibreOffice has become too large, and can end before this request without any loss. A deck stays in use
-        until another file is asked for."""
-        if name == "keep" or self.growing or self.office.memory() <= MOST_MEMORY:
+        """Whether LibreOffice has become too large, and can end before this request without any loss."""
+        memory = self.office.memory()
+        if name == "keep" or self.growing or memory <= MOST_MEMORY:
             return False
+        if memory > MOST_FOR_ONE_DECK:
+            return True
         with contextlib.suppress(StopIteration, FileNotFoundError):
             return state_of(next(each for each in arguments if isinstance(each, str))) not in self.decks
         return False
