@@ -7,6 +7,7 @@ namespace {
 
 enum RecordType : uint16_t {
   kSlide = 1006,
+  kSlideAtom = 1007,
   kNotes = 1008,
   kNotesAtom = 1009,
   kEnvironment = 1010,
@@ -27,7 +28,7 @@ enum RecordType : uint16_t {
 enum ListInstance : uint16_t { kSlides = 0, kNotesPages = 2 };
 
 constexpr uint64_t kHeaderSize = 8;
-constexpr uint64_t kSlideIDOffset = 12;  ///< In the entries of the list of slides.
+constexpr uint64_t kPageIDOffset = 12;  ///< In the entries of the lists of pages.
 constexpr uint32_t kTitle = 0;
 constexpr uint32_t kNotesText = 2;
 constexpr uint32_t kUnused = 3;
@@ -144,12 +145,18 @@ std::optional<CMSPowerPointReader::RecordHeader> CMSPowerPointReader::recordOf(u
   return found != directory_.end() ? headerAt(found->second, document_.size()) : std::nullopt;
 }
 
-int32_t CMSPowerPointReader::slideOf(const RecordHeader& listEntry, const RecordHeader& page) {
-  if (page.type != kNotes) return ReadSlideID(listEntry.body + kSlideIDOffset).id;
-  const auto atom = FindChildRecord(page, kNotesAtom, 0);
-  return atom ? ReadSlideID(atom->body).id : 0;
+int32_t CMSPowerPointReader::notesOf(int32_t slideID) {
+  constexpr uint64_t kNotesOffset = 16;
+  int32_t notes = 0;
+  const auto readAtom = [&](const RecordHeader& slide) {
+    if (const auto atom = FindChildRecord(slide, kSlideAtom, 0)) notes = ReadSlideID(atom->body + kNotesOffset).id;
+    return false;
+  };
+  forEachPage(kSlides, slideID, readAtom, [](const RecordHeader&) { return true; });
+  return notes;
 }
 
+/// A single page is found in the list alone, since the pages themselves lie far apart.
 void CMSPowerPointReader::forEachPage(uint16_t listInstance, std::optional<int32_t> slideID, const Visitor& visitPage,
                                       const Visitor& visitOther) {
   const auto list = findInDocument(kSlideList, listInstance);
@@ -157,14 +164,20 @@ void CMSPowerPointReader::forEachPage(uint16_t listInstance, std::optional<int32
   // Pages that overlap, as they do only in a damaged file, could take for ever.
   uint64_t left = document_.size();
   std::unordered_set<uint32_t> seen;
+  const int32_t wantedID = slideID && listInstance == kNotesPages ? notesOf(*slideID) : slideID.value_or(0);
+  if (slideID && wantedID == 0) return;
   bool isWanted = !slideID;
   forEachChild(*list, false, [&](const RecordHeader& child) {
     if (child.type != kSlidePersistAtom) return !isWanted || visitOther(child);
+    if (slideID) {
+      if (isWanted) return false;  // That was the one.
+      isWanted = ReadSlideID(child.body + kPageIDOffset).id == wantedID;
+      if (!isWanted) return true;
+    }
     ByteReader atom = document_.at(child.body, sizeof(uint32_t));
     const uint32_t id = atom.u32();
     const auto page = atom.ok() ? recordOf(id) : std::nullopt;
-    if (slideID) isWanted = page && slideOf(child, *page) == *slideID;
-    if (!page || !isWanted || !seen.insert(id).second) return true;
+    if (!page || !seen.insert(id).second) return true;
     if (page->end - page->body > left) return false;
     left -= page->end - page->body;
     return page->type != (listInstance == kSlides ? kSlide : kNotes) || visitPage(*page);
@@ -367,7 +380,7 @@ std::vector<CMSPowerPointReader::SlideID> CMSPowerPointReader::GetSlideIDs() {
   const auto list = findInDocument(kSlideList, kSlides);
   if (!list) return ids;
   forEachChild(*list, false, [&](const RecordHeader& child) {
-    if (child.type == kSlidePersistAtom) ids.push_back(ReadSlideID(child.body + kSlideIDOffset));
+    if (child.type == kSlidePersistAtom) ids.push_back(ReadSlideID(child.body + kPageIDOffset));
     return true;
   });
   return ids;

@@ -55,8 +55,8 @@ class CMSPowerPointReader {
   /// Calls for the slides or notes pages of a list, each once. The others are what follows a page in the list.
   void forEachPage(uint16_t listInstance, std::optional<int32_t> slideID, const Visitor& visitPage,
                    const Visitor& visitOther);
-  /// Of the slide in the list, or of the one that the notes page belongs to.
-  int32_t slideOf(const RecordHeader& listEntry, const RecordHeader& page);
+  /// The number by which the list of notes pages knows that of a slide; 0 when it has none.
+  int32_t notesOf(int32_t slideID);
   std::u16string ReadTextAtom(const RecordHeader& record);
   std::u16string textAfter(const RecordHeader& header);
   std::u16string ReadSlideText(const RecordHeader& page);

@@ -106,6 +106,7 @@ TEST_F(SlideDecks, ASlideIsAPresentationOfItsOwn) {
   folder_.write("tour.ppt", original());
   const auto slides = slidesOf("tour.ppt");
   ASSERT_EQ(slides.size(), 3u);
+  EXPECT_EQ(readWith(filter_, slides[1])->texts["60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid], u"Note Paris");
   const auto data = streams::readAll(filter::openData(slides[1]));
   ASSERT_TRUE(data);
   const std::string name = "Malm\xF6.ppt";  // Not UTF-8.
