@@ -77,7 +77,7 @@ TEST_F(ErrorOutput, ShowsSingleErrorsOneAfterTheOther) {
     next.emplace([&](CUI_Dialog& second) {
       EXPECT_EQ(second.GetItemText(CSingleErrorDlg::kText), u"Second");
       seen = true;
-      pressKey("Return");
+      second.EndDialog(kDialogOK);
     });
   });
   EXPECT_TRUE(runUntil([&] { return seen; }));
