@@ -1,5 +1,6 @@
 #include "base/time/time_value.h"
 
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <optional>
@@ -32,8 +33,13 @@ int64_t localOffsetAt(std::time_t moment) {
   return local.tm_gmtoff;
 }
 
-/// The offset at the reading itself is a first guess, wrong only close to a change of the clocks.
-int64_t momentOf(int64_t reading) { return reading - localOffsetAt(reading - localOffsetAt(reading)); }
+/// The offset at the reading itself is a first guess, wrong only close to a change of the clocks. A reading that the
+/// clocks skip counts on from the time before, so that a day which begins at one o'clock has its midnight then.
+int64_t momentOf(int64_t reading) {
+  const int64_t guess = reading - localOffsetAt(reading);
+  const int64_t moment = reading - localOffsetAt(guess);
+  return moment + localOffsetAt(moment) == reading ? moment : std::max(guess, moment);
+}
 
 /// The seconds that the fields would stand for in UTC.
 std::optional<int64_t> clockReading(const std::tm& fields) {

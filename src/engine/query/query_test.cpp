@@ -1,4 +1,8 @@
+#include <map>
+
 #include "base/thread/asker_scope.h"
+#include "base/time/time_value.h"
+#include "base/util/scope_guard.h"
 #include "engine/catalog/common_database.h"
 #include "engine/query/query_test_support.h"
 #include "engine/query/search_limit.h"
@@ -77,6 +81,35 @@ TEST_F(Query, DateWithoutTimeCoversItsDay) {
   EXPECT_THAT(day(kLess), ElementsAre(ids[0]));
   EXPECT_THAT(day(kEqual), ElementsAre(ids[1], ids[2]));
   EXPECT_THAT(day(kGreater), ElementsAre(ids[3]));
+}
+
+TEST_F(Query, EachMomentBelongsToItsLocalDayOnly) {
+  const ScopeGuard restore([] {
+    unsetenv("TZ");
+    tzset();
+  });
+  constexpr char kBerlin[] = "CET-1CEST,M3.5.0,M10.5.0/3";
+  constexpr char kSantiago[] = "<-04>4<-03>,M9.1.6/24,M4.1.6/24";  // where some days begin at one o'clock
+  for (const auto& [zone, month, changed] :
+       {std::tuple(kBerlin, 3, 26), {kBerlin, 10, 29}, {kSantiago, 4, 2}, {kSantiago, 9, 3}}) {
+    setenv("TZ", zone, 1);
+    tzset();
+    SearchedCatalog photos;
+    std::map<int32_t, IDs> taken;
+    const uint32_t end = uiuTimeFromDate(2023, month, changed + 2);
+    for (uint32_t time = uiuTimeFromDate(2023, month, changed - 1); time < end; time += 1800) {
+      std::tm local{};
+      oiuTimeToTM(time, &local);
+      taken[local.tm_mday].push_back(photos.add(kDate, static_cast<int32_t>(time)));
+    }
+    ASSERT_EQ(taken.size(), 3u);
+    for (const auto& [day, ids] : taken) {
+      const uint32_t midnight = uiuTimeFromDate(2023, month, day);
+      const auto query = newQuery(table_name::kAssetRecords);
+      query->addFieldCondition(kOr, kDate, nullptr, kEqual, "Long"_fcc, &midnight, sizeof midnight);
+      EXPECT_EQ(photos.find(query), ids) << zone << ' ' << month << '/' << day;
+    }
+  }
 }
 
 TEST_F(Query, ApostrophesMakeAPhraseOnlyWithAWordIndex) {

@@ -1,8 +1,10 @@
 // Conditions on numbers, dates, record IDs, references and content.
 #include <limits>
 
+#include "base/time/time_value.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
+#include "engine/values/record_values.h"
 #include "interfaces/database/pseudo_fields.h"
 
 using namespace storage;
@@ -12,7 +14,7 @@ using enum QueryOperator;
 namespace query {
 namespace {
 
-constexpr int64_t kLastSecondOfDay = 86399;
+constexpr uint32_t kDay = 86400;
 
 template <typename Index>
 std::function<IDSet()> lazyIndexedRecords(CInterfacePtr<Index> index) {
@@ -28,9 +30,22 @@ std::pair<Key, Key> acceptedKeys(QueryOperator op, Key value, Key upper) {
   return {op == kLessOrEqual ? kLowest : value, op == kGreaterOrEqual ? kHighest : upper};
 }
 
+/// A day that begins at a local midnight ends at the next one, and has 23 or 25 hours when the clocks change. Any
+/// other, as it comes from a client in another time zone, has 24.
+uint32_t lastSecondOfDay(uint32_t start, record_values::Clock clock) {
+  if (start > UINT32_MAX - 2 * kDay) return UINT32_MAX;
+  const auto midnightBefore = [](uint32_t moment) {
+    std::tm day{};
+    oiuTimeToTM(moment, &day);
+    day.tm_hour = day.tm_min = day.tm_sec = 0;
+    return oiuTMToTime(&day);
+  };
+  const bool isLocalDay = clock == record_values::Clock::kUTC && midnightBefore(start) == start;
+  return (isLocalDay ? midnightBefore(start + kDay + kDay / 2) : start + kDay) - 1;
+}
+
 /// Dates have no sign, so the index has those from 2038 on before all others.
-Ranges dateRanges(IIntegerIndex* index, QueryOperator op, uint32_t date, bool wholeDay) {
-  const auto upper = static_cast<uint32_t>(std::min<int64_t>(date + (wholeDay ? kLastSecondOfDay : 0), UINT32_MAX));
+Ranges dateRanges(IIntegerIndex* index, QueryOperator op, uint32_t date, uint32_t upper) {
   const auto [first, last] = acceptedKeys(op, date, upper);
   const auto low = static_cast<int32_t>(first);
   const auto high = static_cast<int32_t>(last);
@@ -51,9 +66,12 @@ CSingleResult bindNumber(const QueriedTable& table, QueryOperator op, const Valu
   require(op == kEqual || searchesList || (isOrdered && (op == kLessOrEqual || op == kGreaterOrEqual)),
           Fault::kBadArgument);
   const auto index = bindIndex<Index>(table, condition.field, {searchesList ? kSuffixes : kWholeValue}).index;
-  const auto findRanges = [=, &condition]() -> Ranges {
+  const auto findRanges = [=, &table, &condition]() -> Ranges {
     if constexpr (std::is_same_v<Index, IIntegerIndex>) {
-      if (condition.type == BaseType::kDate) return dateRanges(index, op, value, condition.wholeDay);
+      if (condition.type == BaseType::kDate) {
+        const auto clock = record_values::clockOfFormat(table.formatVersion);
+        return dateRanges(index, op, value, condition.wholeDay ? lastSecondOfDay(value, clock) : value);
+      }
     }
     const auto [low, high] = acceptedKeys(op, value, value);
     return {rangeBetween(index.get(), low, high)};
