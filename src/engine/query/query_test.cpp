@@ -125,7 +125,7 @@ TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
   files.addField(kName, BaseType::kString, index_bits::kWholeValue | index_bits::kSuffixes);
   const auto add = [&](const CXString& name) { files.add(kName, name, kNotes, name); };
   const auto expectSame = [&] {
-    for (const CXString part : {u".jpg", u"cafe.", u"CAFÉ.", u"_1.j", u"g.i", u"да."}) {
+    for (const CXString part : {u".jpg", u"cafe.", u"CAFÉ.", u"CAFÉ", u"_1.j", u"g.i", u"да."}) {
       EXPECT_EQ(files.find(where(kName, kContains, part)), files.find(where(kNotes, kContains, part))) << part.toUtf8();
     }
   };
@@ -139,7 +139,9 @@ TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
   add(u"Café.jpg");
   files.reopen();
   expectSame();
-  EXPECT_EQ(files.find(where(kName, kContains, CXString("cafe."))).size(), 1u);
+  for (const CXString part : {u"cafe", u"Café.j"}) EXPECT_EQ(files.find(where(kName, kContains, part)).size(), 2u);
+  const int32_t phrase = files.add(kCaption, CXString(u"À la Carte"));
+  EXPECT_THAT(files.find(where(kCaption, kContains, CXString("a la carte"))), ElementsAre(phrase));
 }
 
 TEST_F(Query, ListsAndReferencesContainEachOfTheirValues) {

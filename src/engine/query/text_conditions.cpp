@@ -4,10 +4,10 @@
 #include <algorithm>
 
 #include "base/error/error.h"
-#include "base/text/case_folding.h"
 #include "engine/query/search_limit.h"
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
+#include "engine/storage/index/sort_map.h"
 #include "engine/storage/index/word_reader.h"
 
 using namespace storage;
@@ -83,12 +83,15 @@ struct TextSearch {
   }
 
   IDSet confirmed(IDSet candidates) const {
-    const std::u16string upperWanted = text::upper(wanted);
+    uint8_t language = 0;
+    check(bound.index->getLanguage(&language));
+    const SortMap* map = loadSortMap(language);
+    require(map != nullptr, Fault::kBadSortMap);
     const ErrorSilencer unreadableRecordsDoNotMatch;
     std::erase_if(candidates, [&](int32_t id) {
       SearchLimit::check();
       const std::optional<CXString> stored = storedText(id);
-      return !stored || !matches(text::upper(stored->view()), upperWanted);
+      return !stored || !matches(*stored, *map);
     });
     return candidates;
   }
@@ -99,11 +102,16 @@ struct TextSearch {
     return record && SUCCEEDED(record->getString(field, &stored)) ? std::optional(stored) : std::nullopt;
   }
 
-  bool matches(std::u16string_view text, std::u16string_view part) const {
-    if (bound.flavour == kWholeValue) return op == kEqual ? text == part : text.starts_with(part);
-    if (bound.flavour == kSuffixes) return text.find(part) != text.npos;
+  /// Characters are compared as in the keys, so it makes no difference whether these or the texts decide.
+  bool matches(std::u16string_view text, const SortMap& map) const {
+    const auto weight = [&](char16_t unit) { return map.weightOf(unit); };
+    const auto same = [&](std::u16string_view one, std::u16string_view other) {
+      return std::ranges::equal(one, other, {}, weight, weight);
+    };
+    if (bound.flavour == kWholeValue) return same(op == kEqual ? text : text.substr(0, wanted.size()), wanted);
+    if (bound.flavour == kSuffixes) return !std::ranges::search(text, wanted, {}, weight, weight).empty();
     const Words words = wordsOf(text, kWords);
-    return !std::ranges::search(words, wordsOf(part, kWords)).empty();
+    return !std::ranges::search(words, wordsOf(wanted, kWords), same).empty();
   }
 
   const QueriedTable& table;

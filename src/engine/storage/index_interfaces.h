@@ -119,7 +119,7 @@ struct IStringIndex : ISortedIndex {
   /// The positions from `*first` to before `*end` hold the entries that begin with the text.
   virtual HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) = 0;
   /// For an index of whole values, all of which it reads: the records whose text contains `part`, regardless of case
-  /// but not of accents. Where a key cannot tell, its record is `undecided`. Both lists are in the order of the keys.
+  /// and accents. Where a key ends too early, its record is `undecided`. Both lists are in the order of the keys.
   virtual HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
                                  std::vector<int32_t>* undecided) = 0;
   /// For an index of words or suffixes: the records with an entry that begins with the text, or that is it, in any

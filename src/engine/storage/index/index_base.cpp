@@ -90,10 +90,7 @@ KeyList CIndexBase::readKeyList(int32_t position, int32_t count) {
 
 HRESULT CIndexBase::addKeys(KeyList& keys) {
   keys.sort();
-  return changing([&] {
-    onForeignKeys();
-    keys_->insertSorted(keys);
-  });
+  return changing([&] { keys_->insertSorted(keys); });
 }
 
 HRESULT CIndexBase::copyListedTo(IIDList* ids, double budgetSeconds, ISortedIndex* target, int32_t* position,

@@ -16,8 +16,6 @@ class CIndexBase : public CAbstractFile {
 
   /// Throws unless `source` holds the same kind of keys, and takes over what else decides their order.
   virtual void adoptOrderOf(CIndexBase& source) = 0;
-  /// Keys are about to be added whose values this index has not seen. It is being changed.
-  virtual void onForeignKeys() {}
 
   /// `value` is a key without its record ID.
   HRESULT findFirstOf(const storage::Key& value, int32_t* position, bool* exact);

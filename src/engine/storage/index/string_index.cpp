@@ -1,6 +1,5 @@
 #include "engine/storage/index/string_index.h"
 
-#include "base/text/case_folding.h"
 #include "engine/storage/btree/btree.h"
 #include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
@@ -17,18 +16,6 @@ constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
 /// Where each key has a leaf of its own, so many hold others up for some 20 milliseconds.
 constexpr size_t kMergedAtOnce = 1024;
-constexpr uint64_t kAllCharacters = ~uint64_t{0};
-
-uint64_t bitOf(char16_t weight) { return uint64_t{1} << weight % 64; }
-
-/// The characters of a key that hide more than the case of the text's, such as an accent.
-uint64_t hidingCharacters(std::u16string_view text, const SortMap& map) {
-  uint64_t characters = 0;
-  for (const char16_t unit : text.substr(0, IStringIndex::kKeyLength)) {
-    if (map.weightOf(unit) != text::upper(unit)) characters |= bitOf(map.weightOf(unit));
-  }
-  return characters;
-}
 
 Key encodeCharacters(std::u16string_view text, const SortMap* map) {
   Key key;
@@ -65,7 +52,7 @@ void decodeText(Bytes key, std::u16string& text) {
 
 void CStringIndex::onEmpty() {
   dropWaiting();
-  BTree::create(file()).setNotes({kAllCharacters});
+  BTree::create(file());
   openHasValueList();
   if (hasValueList_) check(hasValueList_->clear());
 }
@@ -123,14 +110,6 @@ void CStringIndex::mergeSome(EnteringWords& words) {
   tree.insertSorted(come);
 }
 
-void CStringIndex::onForeignKeys() { dropPlainCharacters(kAllCharacters); }
-
-uint64_t CStringIndex::plainCharacters() const { return static_cast<const BTree&>(*keys_).notes().front(); }
-
-void CStringIndex::dropPlainCharacters(uint64_t characters) {
-  if (plainCharacters() & characters) static_cast<BTree&>(*keys_).setNotes({plainCharacters() & ~characters});
-}
-
 void CStringIndex::openHasValueList() {
   if (hasValueList_ || hasValueListFile_ <= 0) return;
   const auto list = makeObject<CFileIDList>();
@@ -166,13 +145,11 @@ HRESULT CStringIndex::findContaining(std::u16string_view part, std::vector<int32
                                      std::vector<int32_t>* undecided) {
   return reading([&] {
     const std::u16string folded = foldText(part, sortMap_);
-    const bool keysDecide = folded == text::upper(part) &&
-                            std::ranges::all_of(folded, [&](char16_t unit) { return plainCharacters() & bitOf(unit); });
     std::u16string value;
     keys_->scan(0, keys_->count(), [&](Bytes key) {
       decodeText(key, value);
       const bool found = value.find(folded) != value.npos;
-      if (found || value.size() == kKeyLength) (found && keysDecide ? containing : undecided)->push_back(recordOf(key));
+      if (found || value.size() == kKeyLength) (found ? containing : undecided)->push_back(recordOf(key));
     });
   });
 }
@@ -187,7 +164,6 @@ HRESULT CStringIndex::findEntry(std::u16string_view text, int32_t recordID, int3
 
 HRESULT CStringIndex::addValue(std::u16string_view text, int32_t recordID, bool* existed, int32_t* position) {
   return changing([&] {
-    dropPlainCharacters(hidingCharacters(text, *sortMap_));
     const KeySet::Place place = keys_->insert(withRecord(valueOf(text), recordID));
     setOptional(existed, place.found);
     setOptional(position, place.position);

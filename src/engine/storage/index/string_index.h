@@ -50,13 +50,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onDelete() override;
   bool onCatchUp() override;
   void adoptOrderOf(CIndexBase& source) override;
-  void onForeignKeys() override;
   void openHasValueList();
-
-  /// The characters that in the keys of whole values have stood for nothing but themselves, in either case. Each has
-  /// the bit of its code modulo 64.
-  uint64_t plainCharacters() const;
-  void dropPlainCharacters(uint64_t characters);
 
   storage::Key valueOf(std::u16string_view text) const;
   /// The positions of the entries that begin with a text, or that are it.
