@@ -85,12 +85,17 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
     values->setDouble(kHorizontalResolution, 72.125);
     values->setDate(kAssetModified, 1'000'000'000);
     values->setStringListValue(kRating, 3);
+    const int32_t labels[] = {2, 5};
+    queryInterface<IAssetInformation4>(values)->setStringListValues(kLabel, labels, 2);
     values->setBinary(kAnnotation, bytes, sizeof bytes);
   };
   const std::string text =
       exported(source_, LayoutKind::kRecords, {source_.addRecord("full", fill, "Top:A::B"), source_.addRecord("bare")});
-  for (const char* part : {"tab\x1D, break\x1E, feed\x1F, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623",
-                           "FFD8FF", "\tTop:A::B\r"})
+  for (const char* part :
+       {"tab\x1D, break\x1E, feed\x1F, \xC3\x84", "\t72.125\t", "000AFF", "\t-18437736874454810623", "FFD8FF",
+        "\t-214440\x1F"
+        "6597630\t",
+        "\tTop:A::B\r"})
     EXPECT_THAT(text, HasSubstr(part));
 
   ASSERT_EQ(import(text, LayoutKind::kRecords), 0);

@@ -1,10 +1,13 @@
 #include "operations/exchange/field_values.h"
 
+#include <algorithm>
+
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "base/memory/blocks.h"
 #include "base/text/number_text.h"
 #include "base/time/time_text.h"
+#include "cataloging/tag/value_conversion.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/database/string_list_table.h"
@@ -69,7 +72,7 @@ std::optional<CXString> FieldValues::formatFieldValue(const GUID& field, BaseTyp
     case BaseType::kDate:
       return read(uint32_t(), &IAssetInformation::getDate, &ICategories::getDateValue, oiuTimeToUniversalTimeStr);
     case BaseType::kStringList:
-      return formatEntry(field);
+      return formatEntries(field);
     case BaseType::kData:
     case BaseType::kPicture:
     case BaseType::kAudio:
@@ -78,18 +81,35 @@ std::optional<CXString> FieldValues::formatFieldValue(const GUID& field, BaseTyp
   return CXString();
 }
 
-std::optional<CXString> FieldValues::formatEntry(const GUID& field) const {
-  int32_t entry = 0;
-  if (!call(&IAssetInformation::getStringListValue, &ICategories::getStringListValue, field, &entry))
-    return std::nullopt;
-  if (field == category_field_uid::kCategoryType) return CXString(entry);
+/// Only records can have more than one.
+std::optional<std::vector<int32_t>> FieldValues::entriesOf(const GUID& field) const {
+  std::vector<int32_t> entries(1);
+  const auto record = queryInterface<IAssetInformation4>(record_);
+  if (!record) {
+    const bool read = categories_ && SUCCEEDED(categories_->getStringListValue(category_, field, entries.data()));
+    return read ? std::optional(entries) : std::nullopt;
+  }
+  int32_t count = 0;
+  if (FAILED(record->getStringListValues(field, nullptr, &count))) return std::nullopt;
+  entries.resize(count);
+  return SUCCEEDED(record->getStringListValues(field, entries.data(), &count)) ? std::optional(entries) : std::nullopt;
+}
+
+std::optional<CXString> FieldValues::formatEntries(const GUID& field) const {
+  const auto entries = entriesOf(field);
+  if (!entries) return std::nullopt;
+  if (field == category_field_uid::kCategoryType) return CXString(entries->front());
 
   const ErrorSilencer quiet;
-  CXString text;
-  bool exact = false;
-  if (const auto list = stringListOf(layout_, field))
-    list->getStringByID(entry, oiuGetModuleDefaultLanguage(), &text, &exact);
-  return text;
+  const auto list = stringListOf(layout_, field);
+  CXString lines;
+  for (const int32_t entry : *entries) {
+    CXString text;
+    if (!list || FAILED(list->getStringByID(entry, oiuGetModuleDefaultLanguage(), &text, nullptr))) continue;
+    if (!lines.isEmpty()) lines += u'\n';
+    lines += text;
+  }
+  return lines;
 }
 
 std::optional<CXString> FieldValues::formatBytes(const GUID& field) const {
@@ -127,10 +147,8 @@ bool FieldValues::setFromText(const GUID& field, BaseType type, const CXString& 
       return (oiuUniversalTimeStrToTime(text, &time) || oiuStrToTime(text, &time)) &&
              call(&IAssetInformation::setDate, &ICategories::setDateValue, field, time);
     }
-    case BaseType::kStringList: {
-      const auto entry = findOrAddEntry(field, text);
-      return entry && call(&IAssetInformation::setStringListValue, &ICategories::setStringListValue, field, *entry);
-    }
+    case BaseType::kStringList:
+      return setEntries(field, text);
     case BaseType::kData:
     case BaseType::kPicture:
     case BaseType::kAudio: {
@@ -143,11 +161,20 @@ bool FieldValues::setFromText(const GUID& field, BaseType type, const CXString& 
   return true;
 }
 
-std::optional<int32_t> FieldValues::findOrAddEntry(const GUID& field, const CXString& text) const {
+bool FieldValues::setEntries(const GUID& field, const CXString& text) const {
   const uint8_t language = oiuGetModuleDefaultLanguage();
   const auto list = stringListOf(layout_, field);
-  if (!list) return std::nullopt;
-  if (const auto entry = findEntryByText(list, text, {&language, 1}, kCompareExact)) return entry;
-  int32_t added = 0;
-  return SUCCEEDED(list->appendString(language, text, &added)) ? std::optional(added) : std::nullopt;
+  if (!list) return false;
+  const auto find = [&](const CXString& name) { return findEntryByText(list, name, {&language, 1}, kCompareExact); };
+  const auto record = queryInterface<IAssetInformation4>(record_);
+  // There may be an entry with a line break of its own.
+  const bool isOne = !record || find(text);
+  std::vector<int32_t> entries;
+  for (const CXString& name : isOne ? std::vector{text} : cataloging::splitLines(text)) {
+    std::optional<int32_t> entry = find(name);
+    if (!entry && FAILED(list->appendString(language, name, &entry.emplace()))) return false;
+    if (std::ranges::find(entries, *entry) == entries.end()) entries.push_back(*entry);
+  }
+  return record ? SUCCEEDED(record->setStringListValues(field, entries.data(), static_cast<int32_t>(entries.size())))
+                : categories_ && SUCCEEDED(categories_->setStringListValue(category_, field, entries.front()));
 }

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "base/text/cxstring.h"
 #include "interfaces/catalog/table_layout.h"
@@ -19,7 +20,7 @@ class FieldValues {
   /// Empty for no value, and nothing when it cannot be read.
   std::optional<CXString> formatFieldValue(const GUID& field, BaseType type) const;
 
-  /// A text that a string list lacks becomes a new entry.
+  /// A list field takes an entry from each line. One that the list lacks is added to it.
   bool setFromText(const GUID& field, BaseType type, const CXString& text) const;
 
  private:
@@ -27,9 +28,10 @@ class FieldValues {
   template <class RecordMethod, class CategoryMethod, class... Arguments>
   bool call(RecordMethod ofRecord, CategoryMethod ofCategories, const GUID& field, Arguments&&... arguments) const;
 
-  std::optional<CXString> formatEntry(const GUID& field) const;
+  std::optional<std::vector<int32_t>> entriesOf(const GUID& field) const;
+  std::optional<CXString> formatEntries(const GUID& field) const;
   std::optional<CXString> formatBytes(const GUID& field) const;
-  std::optional<int32_t> findOrAddEntry(const GUID& field, const CXString& text) const;
+  bool setEntries(const GUID& field, const CXString& text) const;
 
   ITableLayout* layout_;
   IAssetInformation* record_ = nullptr;
