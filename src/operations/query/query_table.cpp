@@ -203,7 +203,8 @@ std::optional<int32_t> QueryTable::findEntry(const tFieldDesc& field, const CXSt
     return id && SUCCEEDED(list->getStringByID(*id, 0, &entry, &exact));
   };
   const auto byText = [&](const CXString& name) {
-    return findEntryByText(list, name, languages_.withNeutral(), kCompareIgnoreCase);
+    const auto exact = findEntryByText(list, name, languages_.withNeutral(), kCompareExact);
+    return exact ? exact : findEntryByText(list, name, languages_.withNeutral(), kCompareIgnoreCase);
   };
 
   if (const auto id = byText(text)) return id;
@@ -266,8 +267,10 @@ std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table
   const auto query = newQuery(table);
   CInterfacePtr<IRecordBrowser> browser;
   int32_t count = 0;
+  std::vector<int32_t> fields(wanted.begin(), wanted.end());
+  if (id) fields.push_back(*id);
   if (!id || !query || !ConditionValue::ofText(text).addTo(query, Combination::kOr, *id, QueryOperator::kEqual) ||
-      FAILED(database_->createRecordBrowser(query, newIDList(wanted), browser.out())) ||
+      FAILED(database_->createRecordBrowser(query, newIDList(fields), browser.out())) ||
       FAILED(browser->browseCount(&count))) {
     return {};
   }
@@ -276,5 +279,10 @@ std::vector<CInterfacePtr<IRecord>> QueryTable::findByText(const CXString& table
     if (FAILED(records.empty() ? browser->browseFirst(record.out()) : browser->browseNext(record.out())) || !record)
       break;
   }
+  // The index takes "Muller" for "Müller".
+  std::ranges::stable_partition(records, [&](IRecord* record) {
+    CXString stored;
+    return SUCCEEDED(record->getString(*id, &stored)) && stored == text;
+  });
   return records;
 }

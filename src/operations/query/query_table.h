@@ -41,6 +41,7 @@ class QueryTable {
   const CXString& nameOf(tFieldDesc& field, uint8_t language) const;
   std::optional<int32_t> findEntry(const tFieldDesc& field, const CXString& text, int32_t parseFlags) const;
   std::optional<int32_t> fieldID(const CXString& table, const GUID& field) const;
+  /// Regardless of case and accents; those with exactly this text come first.
   std::vector<CInterfacePtr<IRecord>> findByText(const CXString& table, const GUID& field, const CXString& text,
                                                  std::span<const int32_t> wanted) const;
 

@@ -118,6 +118,10 @@ TEST_F(Queries, ReadCategoriesDatesAndAwkwardTexts) {
   EXPECT_THAT(find("Categories == :b:Places:Europe"), ElementsAre(paris));
   EXPECT_THAT(find("Categories == :b: (" + category_field_uid::kName.toString() + " == Europe)"), ElementsAre(paris));
   EXPECT_THAT(find(kAssetModified.toString() + " 'is before' 2010-01-01"), ElementsAre(paris));
+  for (const char16_t* name : {u"Müller", u"Muller", u"muller"}) {
+    const int32_t own = addRecord(name, {}, CXString(u"Names:") + name);
+    EXPECT_THAT(find(CXString(u"Categories == Names:") + name), ElementsAre(own)) << CXString(name).toUtf8();
+  }
   EXPECT_THAT(find("Nonsense == 1 || ID > 0", parse_flag::kUnknownFieldFindsNothing), IsEmpty());
   EXPECT_THAT(find(" () "), IsEmpty());
 
