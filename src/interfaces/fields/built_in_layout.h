@@ -108,7 +108,7 @@ inline constexpr Field kRecordFields[] = {
      u"Thumbnail Rotation", 153, kStringList, kLinkWhenUpdating, kNotIndexed, ValueInterpretation::kNone,
      table_name::kThumbnailRotation},
     {record_field_id::kCaption, record_field_uid::kCaption, u"Caption", u"Caption", 154, kString,
-     kUserEditable | kLinkWhenUpdating, kNotIndexed},
+     kUserEditable | kLinkWhenUpdating, kSuffixes},
     {record_field_id::kKeywords, record_field_uid::kKeywords, u"Keywords", u"Keywords", 155, kString,
      kUserEditable | kLinkWhenUpdating, kWholeValue | kSuffixes},
     {record_field_id::kCopyrightNotice, record_field_uid::kCopyrightNotice, u"Copyright Notice", u"Copyright Notice",

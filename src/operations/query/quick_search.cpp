@@ -10,6 +10,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "operations/catalogs/environment.h"
+#include "operations/query/comparisons.h"
 #include "operations/query/query_strings.h"
 
 namespace {
@@ -97,7 +98,8 @@ CXString conditionFor(const Word& word, const SearchedField& field, IAssetTagSup
 }
 
 CXString conditionsFor(const Word& word, std::span<const SearchedField> fields, IAssetTagSuperCollection* collection) {
-  CXString conditions;
+  // A condition that comes first passes over the records without a value, which lack the word too. So it never does.
+  CXString conditions = word.negated ? kRecordIDField.toString() + " *" : std::string();
   for (const SearchedField& field : fields) {
     if (!conditions.isEmpty()) conditions += word.negated ? " && " : " || ";
     conditions += conditionFor(word, field, collection);

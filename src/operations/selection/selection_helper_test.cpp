@@ -18,6 +18,7 @@
 #include "interfaces/pixmap/pixmap.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "model/fields/field_def.h"
+#include "model/fields/plug_in_fields.h"
 #include "operations/operations_error.h"
 #include "operations/query/query_strings.h"
 #include "operations/query/quick_search.h"
@@ -207,7 +208,35 @@ TEST_F(SelectionTest, TheCategoriesOfSeveralCatalogsStayApartInOneFile) {
   }
 }
 
-TEST_F(SelectionTest, QuickSearchTakesAWordWithAColonForAPathOnlyIfThereIsOne) {
+class QuickSearchTest : public SelectionTest {
+ protected:
+  /// In the first catalog.
+  int32_t countMatches(const CXString& query) {
+    CListOf<tQueryRec> queries;
+    CInterfacePtr<IAssetTagCollection> found;
+    int32_t count = 0;
+    require(quQueryListFromString(query, 0, records(), false, 0, &queries));
+    require(SUCCEEDED(first.catalog->newAssetTagCollection(queries[0].query, found.out())));
+    found->countRecords(&count);
+    found->close();
+    return count;
+  }
+};
+
+TEST_F(QuickSearchTest, FindsCaptionsTitlesAndTheTextOfDocuments) {
+  require(addPlugInFields(first.catalog) && addPlugInFields(second.catalog));
+  for (const GUID& field : {uid::kCaption, uid::kTitle, uid::kDocumentText}) {
+    first.add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(field, "Old harbour"); });
+  }
+  first.add("b");
+  for (const auto& [typed, expected] : {std::pair("harbour", 3), {"\"old har\"", 3}, {"-harbour", 1}}) {
+    CXString query;
+    ASSERT_TRUE(quConvertQuickSearch(typed, session, records(), &query));
+    EXPECT_EQ(countMatches(query), expected) << typed;
+  }
+}
+
+TEST_F(QuickSearchTest, TakesAWordWithAColonForAPathOnlyIfThereIsOne) {
   int32_t category = 0;
   second.collection->peekICategories()->createCategoryPath("Places:Rome", &category, false);
   for (const auto& [name, path] :
@@ -215,19 +244,13 @@ TEST_F(SelectionTest, QuickSearchTakesAWordWithAColonForAPathOnlyIfThereIsOne) {
     ASSERT_OK(first.collection->peekICategories()->createCategoryPath(path, &category, false));
     first.add(name, [&](IAssetTag* tag) { queryInterface<IAssetTagCategories>(tag)->addCategory(category); });
   }
-  const GUID fields[] = {uid::kRecordName, uid::kCategories};
+  // Records without a value in the first field are found like any other.
+  const GUID fields[] = {uid::kCaption, uid::kRecordName, uid::kCategories};
   for (const auto& [typed, expected] :
        {std::pair("16:9", 2), {"-16:9", 2}, {"Places:Rome", 1}, {":", 2}, {"d\\ rome", 2}, {"other && -16:9", 1}}) {
-    CXString text;
-    CListOf<tQueryRec> queries;
-    CInterfacePtr<IAssetTagCollection> found;
-    int32_t count = 0;
-    ASSERT_TRUE(quConvertQuickSearchForFieldList(typed, fields, records(), &text));
-    ASSERT_TRUE(quQueryListFromString(text, 0, records(), false, 0, &queries)) << typed;
-    ASSERT_OK(first.catalog->newAssetTagCollection(queries[0].query, found.out()));
-    found->countRecords(&count);
-    found->close();
-    EXPECT_EQ(count, expected) << typed;
+    CXString query;
+    ASSERT_TRUE(quConvertQuickSearchForFieldList(typed, fields, records(), &query));
+    EXPECT_EQ(countMatches(query), expected) << typed;
   }
 }
 

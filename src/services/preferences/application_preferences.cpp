@@ -251,5 +251,6 @@ CApplicationPreferences::Sorting CApplicationPreferences::getSearchSortingAfterC
 CListOf<tSearchFieldRec> CApplicationPreferences::getSearchFieldList() const {
   using namespace record_field_uid;
   if (auto own = ownSearchFields(search())) return std::move(*own);
-  return {{kRecordName, {}}, {kDescription, {}}, {kCategories, {}}, {kKeywords, {}}};
+  return {{kRecordName, {}}, {kDescription, {}}, {kCategories, {}},  {kKeywords, {}},
+          {kCaption, {}},    {kTitle, {}},       {kDocumentText, {}}};
 }
