@@ -81,6 +81,7 @@ TEST_F(CatalogDriver, WhatPlugInsReadReachesANewCatalog) {
   run("add c.kcf --set 'Standard with Tag Files' files");
   EXPECT_THAT(run("fields c.kcf harbour.jpg"),
               testing::IsSupersetOf({"Title\tRegatta", "City\tKiel", "Caption\tOne\\nTwo", "Horizontal Pixels\t640"}));
+  EXPECT_THAT(run("list c.kcf two"), ElementsAre(StartsWith("harbour.jpg")));
   EXPECT_THAT(run("fields c.kcf a.wav"), testing::Contains(StartsWith("Duration\t2")));
   EXPECT_FALSE(succeeds("fields c.kcf missing.jpg"));
   EXPECT_FALSE(succeeds("add c.kcf --set Unknown files"));

@@ -49,7 +49,7 @@ TEST(DefaultLayout, AnOutdatedOneIsReplacedAndCategoryFieldsAreNeverMissing) {
   ASSERT_TRUE(registry.deleteKey(HKEY_CURRENT_USER, layoutKey("\\Tables\\Categories\\AutoSync On")));
   EXPECT_EQ(fieldsOf(table_name::kCategories), 14u);
 
-  ASSERT_TRUE(registry.setValue(HKEY_CURRENT_USER, layoutKey(), "Version", uint32_t{0}));
+  ASSERT_TRUE(registry.setValue(HKEY_CURRENT_USER, layoutKey(), "Version", uint32_t{0x00050015}));
   EXPECT_EQ(fieldsOf(table_name::kCategories), 15u);
 }
 

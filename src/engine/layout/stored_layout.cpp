@@ -21,7 +21,8 @@ using platform::SettingValues;
 namespace layout {
 namespace {
 
-constexpr uint32_t kBuiltInVersion = 0x00050015;
+/// Rises with every change to the built-in layout, or people who have used the program before keep the old one.
+constexpr uint32_t kBuiltInVersion = 0x00050016;
 constexpr uint32_t kUserDefinedVersion = 0xFFFFFFFF;
 
 constexpr char kTables[] = "Tables";
