@@ -29,25 +29,6 @@ namespace {
 /// In a larger collection a name is looked up in the whole catalog.
 constexpr int32_t kMostRecordsToScan = 49;
 
-bool searchRecordName(ICatalog* catalog, int32_t nameField, const CXString& name, std::optional<int32_t>* id) {
-  const auto query = newQuery(table_name::kAssetRecords);
-  const auto size = static_cast<int32_t>(name.length() * sizeof(char16_t));
-  CInterfacePtr<IAssetTagCollection> found;
-  if (!query ||
-      FAILED(query->addFieldCondition(Combination::kOr, nameField, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
-                                      name.data(), size)) ||
-      FAILED(catalog->newAssetTagCollection(query, found.out()))) {
-    return false;
-  }
-  int32_t count = 0;
-  CInterfacePtr<IUnsortedIDList> first;
-  const bool read =
-      SUCCEEDED(found->countRecords(&count)) && (count == 0 || SUCCEEDED(found->getRecordIDs(0, 1, first.out())));
-  *id = id_lists::at(first, 0);
-  found->close();
-  return read;
-}
-
 bool scanRecordNames(IAssetTagCollection* collection, int32_t count, int32_t nameField, const CXString& name,
                      std::optional<int32_t>* id) {
   CInterfacePtr<IUnsortedIDList> list;
@@ -67,6 +48,26 @@ bool scanRecordNames(IAssetTagCollection* collection, int32_t count, int32_t nam
     }
   }
   return true;
+}
+
+/// The index knows neither case nor accents, so a record with exactly this name is preferred.
+bool searchRecordName(ICatalog* catalog, int32_t nameField, const CXString& name, std::optional<int32_t>* id) {
+  const auto query = newQuery(table_name::kAssetRecords);
+  const auto size = static_cast<int32_t>(name.length() * sizeof(char16_t));
+  CInterfacePtr<IAssetTagCollection> found;
+  if (!query ||
+      FAILED(query->addFieldCondition(Combination::kOr, nameField, nullptr, QueryOperator::kEqual, pack_type::kUnicode,
+                                      name.data(), size)) ||
+      FAILED(catalog->newAssetTagCollection(query, found.out()))) {
+    return false;
+  }
+  int32_t count = 0;
+  CInterfacePtr<IUnsortedIDList> first;
+  const bool read = SUCCEEDED(found->countRecords(&count)) && scanRecordNames(found, count, nameField, name, id) &&
+                    (count == 0 || *id || SUCCEEDED(found->getRecordIDs(0, 1, first.out())));
+  if (!*id) *id = id_lists::at(first, 0);
+  found->close();
+  return read;
 }
 
 bool isCategoriesFieldName(const CXString& name) {

@@ -12,19 +12,22 @@ namespace {
 TEST(Utils, FindsARecordByNameInSmallAndLargeCollections) {
   const BareCatalog open;
   int32_t added = 0;
-  for (const int32_t size : {3, 50}) {
+  const auto nameOf = [](int32_t number) {
+    return CXString(number % 2 ? u"Müller " : u"Muller ") + CXString((number + 1) / 2);
+  };
+  for (const int32_t size : {4, 50}) {
     int32_t last = 0;
     while (added < size) {
       CInterfacePtr<IAssetTag> record;
       ASSERT_OK(open.catalog->newAssetTag(record.out()));
-      ASSERT_OK(record.as<IAssetInformation>()->setString(record_field_uid::kRecordName, CXString(++added)));
+      ASSERT_OK(record.as<IAssetInformation>()->setString(record_field_uid::kRecordName, nameOf(++added)));
       ASSERT_OK(record->saveRecord());
       ASSERT_OK(record->getRecordID(&last));
     }
     CInterfacePtr<IAssetTagCollection> all;
     ASSERT_TRUE(CUtils::getIAssetTagCollection(nullptr, open.catalog, tQueryType::kAllRecords, all.out()));
     int32_t id = 0;
-    EXPECT_TRUE(CUtils::getRecordIDFromName(nullptr, open.catalog, all, CXString(size), &id));
+    EXPECT_TRUE(CUtils::getRecordIDFromName(nullptr, open.catalog, all, nameOf(size), &id));
     EXPECT_EQ(id, last);
     EXPECT_REFUSED(CUtils::getRecordIDFromName(nullptr, open.catalog, all, "none", &id),
                    ClassesError::kRecordNameNotFound);
