@@ -100,6 +100,9 @@ TEST_F(Exchange, RecordsOfEveryKindOfValueComeBackTheSame) {
 
   ASSERT_EQ(import(text, LayoutKind::kRecords), 0);
   EXPECT_EQ(exported(target_, LayoutKind::kRecords, imported_), text);
+  int32_t labels = 0;
+  recordOf(target_, imported_.at(0)).as<IAssetInformation4>()->getStringListValues(kLabel, nullptr, &labels);
+  EXPECT_EQ(labels, 2);
 
   int64_t large = 0;
   ASSERT_EQ(import("v5.0 Orvid(r) Pictara(r) Record Export\r%FieldUIDs\r" + kLarge.toString() + "\r%Data\r-5\r",
