@@ -104,7 +104,7 @@ TEST_F(PlugInDialogs, EveryAboutBoxShowsTheVersionAndWhatThePlugInIsFor) {
                       store(kZipPackager),           store(CLSID_PixelConverter), store(CLSID_DCSConverter),
                       store(CLSID_OPIConverter),     store(kThumbnailSource),     store(kMacBinaryStore),
                       store(kMacVolumeStore),        store(kUnixVolumeStore),     store(CLSID_SlideDeckStore),
-                      store(kSlideProcessor)};
+                      store(kSlideProcessor),        store(CLSID_XmpFileBridge)};
   for (const CLSID& id : {CLSID_TextReader, CLSID_AnyFileReader, CLSID_QtMovieReader, CLSID_IptcReader,
                           CLSID_XmpPacketReader, CLSID_PdfInspector, CLSID_OleDocReader, CLSID_EpsReader,
                           CLSID_QuarkDocReader, CLSID_WmfReader, CLSID_InddReader, CLSID_FhDocReader, kSlideFilter}) {

@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <filesystem>
+#include <set>
 
 #include "base/com/registry.h"
 #include "base/product/product_info.h"
@@ -56,13 +57,30 @@ bool applyZipFileParameter(const CLSID& module, IPackSDK* parameters) {
   return text.replaceAllSubstrings(u"ZipFile=\"\"", placeholder) == 0 || packs::put(pack, kParameterTextKey, text);
 }
 
-/// Answers how many related files have followed the asset.
-size_t appendWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccessCollection2* list) {
+using Paths = std::set<CXString>;
+
+/// Answers how many related files have followed the asset. Those whose paths are listed are left out: an XMP file may
+/// belong to several assets, and be one of those at hand.
+size_t appendWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, Paths& listed, IAssetAccessCollection2* list) {
   list->Append(asset);
   if (!asset) return 0;
-  const auto related = relatedFilesOf(env, asset);
-  for (const auto& file : related) list->Append(file);
-  return related.size();
+  size_t count = 0;
+  for (const auto& file : relatedFilesOf(env, asset)) {
+    const auto path = localFilePath(file);
+    if (path && !listed.insert(*path).second) continue;
+    list->Append(file);
+    ++count;
+  }
+  return count;
+}
+
+template <class Items>
+Paths pathsOf(const Items& items) {
+  Paths paths;
+  for (const auto& item : items) {
+    if (const auto path = item.asset ? localFilePath(item.asset) : std::nullopt) paths.insert(*path);
+  }
+  return paths;
 }
 
 enum class Answer { kGiven, kFailed, kCancelled };
@@ -232,7 +250,8 @@ bool CActionManager::runProcessorStep(tLevelActionData& entry, CAppEnv* env, tSi
   bool created = false;
   if (const auto packager = module.as<IAssetPackaging>()) {
     const auto inputs = makeObject<CAssetCollection2>();
-    appendWithRelatedFiles(env, current->asset, inputs);
+    Paths listed;
+    appendWithRelatedFiles(env, current->asset, listed, inputs);
     created = applyZipFileParameter(entry.moduleID, entry.parameters) &&
               SUCCEEDED(packager->PackAssets(inputs, entry.parameters, folder->access, entry.showUI, nullptr, nullptr,
                                              result.out()));
@@ -267,7 +286,8 @@ bool CActionManager::runPackagingStep(tLevelActionData& entry) {
     return false;
   }
   const auto inputs = makeObject<CAssetCollection2>();
-  for (const auto& input : collected_) appendWithRelatedFiles(env_, input.asset, inputs);
+  Paths listed = pathsOf(collected_);
+  for (const auto& input : collected_) appendWithRelatedFiles(env_, input.asset, listed, inputs);
   auto folder = createTemporaryFolder(env_);
   if (!folder) return false;
 
@@ -339,9 +359,10 @@ bool CActionManager::runActionStep(tLevelActionData& entry, bool mayCatalog, IAs
 
   const auto assets = makeObject<CAssetCollection2>();
   CActionCataloger::Records sources;
+  Paths listed = pathsOf(collected_);
   for (const auto& item : collected_) {
     sources.push_back(item.assetTag);
-    sources.resize(sources.size() + appendWithRelatedFiles(env_, item.asset, assets));
+    sources.resize(sources.size() + appendWithRelatedFiles(env_, item.asset, listed, assets));
   }
   const auto withCataloger = mayCatalog ? module.as<IAssetActionCataloger>() : nullptr;
   const auto cataloger = CActionCataloger::createActionCataloger(session_, records_, std::move(sources));

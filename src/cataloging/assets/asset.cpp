@@ -12,6 +12,7 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/xmp_files.h"
 #include "services/classes_error.h"
 #include "services/streams/data_stream.h"
 
@@ -27,12 +28,24 @@ CInterfacePtr<IAssetAccess> accessFromURL(CAppEnv* env, const CXString& url) {
   return address && SUCCEEDED(address->SetURL(url)) ? access : nullptr;
 }
 
-/// A side file is the asset's own when its name is the asset's with one further extension.
-void renameSideFile(IAssetAccess* file, const CXString& formerName, const CXString& newName) {
+/// A side file is the asset's own when its name is the asset's with one further extension. An XMP file may describe
+/// other assets too, which keep it.
+void renameSideFile(CAppEnv* env, IAssetAccess* folder, IAssetAccess* file, const CXString& formerName,
+                    const CXString& newName) {
   const auto renamable = queryInterface<IAssetAccess4>(file);
+  const bool isXmp = isXmpFile(file);
   CXString name;
-  if (!renamable || FAILED(file->GetName(&name)) || !name.startsWith(formerName + u'.')) return;
-  renamable->Rename(companionName(name, formerName, newName), false);
+  if (!renamable || FAILED(file->GetName(&name)) || !(isXmp || name.startsWith(formerName + u'.'))) return;
+  const CXString companion = companionName(name, formerName, newName);
+  if (companion == name) return;
+  const bool isThere = findSameXmpFile(folder, companion, file) != nullptr;
+  if (isXmp && XmpFileUse().describesAny(file)) {
+    if (!isThere) copyUnderName(env, folder, companion, file);
+  } else if (isThere) {
+    file->Delete();
+  } else {
+    renamable->Rename(companion, false);
+  }
 }
 
 bool hasChild(IAssetAccess* folder, const CXString& name) {
@@ -185,8 +198,8 @@ bool CAsset::rename(const CXString& name, bool makeUnique) {
   if (FAILED(renamable->Rename(name, makeUnique))) return false;
   // A side file that waits under the new name describes something else.
   const auto meetsForeignFile = [&] {
-    return env && !std::ranges::all_of(sideFilesOf(env, access(), Modules::kAll),
-                                       [&](IAssetAccess* file) { return isAmong(file, sideFiles); });
+    return env && std::ranges::any_of(sideFilesOf(env, access(), Modules::kAll),
+                                      [&](IAssetAccess* file) { return isForeignSideFile(file, access(), sideFiles); });
   };
   AssetPtr folder;
   access()->GetContainer(folder.out());
@@ -203,7 +216,7 @@ bool CAsset::rename(const CXString& name, bool makeUnique) {
   const ErrorSilencer quiet;
   CXString newName;
   if (!getNameInContainer(&newName)) return true;
-  for (const auto& file : sideFiles) renameSideFile(file, formerName, newName);
+  for (const auto& file : sideFiles) renameSideFile(env, folder, file, formerName, newName);
   return true;
 }
 

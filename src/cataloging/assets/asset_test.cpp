@@ -7,6 +7,7 @@
 #include "cataloging/assets/asset_reference.h"
 #include "cataloging/assets/asset_reference_part.h"
 #include "interfaces/assets/asset_store.h"
+#include "platform/system/file_system.h"
 #include "services/classes_error.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
@@ -54,6 +55,17 @@ TEST_F(Assets, ATagFileFollowsItsAssetToANewName) {
   folder.write("a.txt.tag", "tags");
   ASSERT_TRUE(assetAt(folder.write("a.txt", "data"))->rename(u"b.txt", false));
   EXPECT_EQ(folder.read("b.txt.tag"), "tags");
+}
+
+TEST_F(Assets, APictureAndItsRawFileKeepTheirXmpFileUnderNewNames) {
+  folder.write("a.raw", "raw");
+  folder.write("a.xmp", "both");
+  folder.write("a.jpg.xmp", "JPEG");
+  ASSERT_TRUE(assetAt(folder.write("a.jpg", "data"))->rename(u"b.jpg", false));
+  EXPECT_EQ(folder.read("a.xmp") + folder.read("b.xmp") + folder.read("b.jpg.xmp"), "bothbothJPEG");
+  ASSERT_TRUE(assetAt(folder / "a.raw")->rename(u"b.raw", false));
+  EXPECT_EQ(platform::listFolder(folder.path()).value(),
+            (std::vector<std::string>{"b.jpg", "b.jpg.xmp", "b.raw", "b.xmp"}));
 }
 
 TEST_F(Assets, ARenamedAssetTakesOverNoForeignTagFile) {

@@ -17,7 +17,7 @@
 using namespace cataloging;
 
 bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, Outcome* outcome) {
-  const auto copy = std::make_shared<AssetCopy>();
+  const auto copy = centralFolder_->newCopy();
   CInterfacePtr<IAssetTag> record;
   CXString sourceState;
   const bool saved = (!centralFolder_->copiesAssets() || GetAssetModID(source, &sourceState)) &&

@@ -345,6 +345,21 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_EQ(text(record(moved.recordID), kCaption), u"Studio");
   EXPECT_EQ(files_.read("store/central/b.txt"), "moved");
   EXPECT_FALSE(fs::exists(files_ / "b.txt"));
+
+  // An XMP file moves with both of its assets, and its own record names the same copy.
+  const std::string rating = "<x:xmpmeta xmlns:x='adobe:ns:meta/'/>";
+  files_.write("store/central/c.xmp", "of a stranger");
+  files_.write("card/c.bin", "raw");
+  files_.write("card/c.txt", "picture");
+  files_.write("card/c.xmp", rating);
+  const auto all = run("card");
+  ASSERT_EQ(all.size(), 3u);
+  for (size_t i = 0; const char* name : {"c1.bin", "c1.txt", "c1.xmp"}) {
+    EXPECT_TRUE(isSameAsset(accessOf(env_, record(all[i++].recordID)), access(std::string("store/central/") + name)));
+  }
+  EXPECT_EQ(files_.read("store/central/c1.xmp"), rating);
+  EXPECT_FALSE(fs::exists(files_ / "store/central/c2.xmp"));
+  EXPECT_TRUE(fs::is_empty(files_ / "card"));
 }
 
 TEST_F(Cataloger, FollowsAMovedAsset) {

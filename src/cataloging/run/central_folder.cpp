@@ -75,12 +75,12 @@ void CentralFolder::deleteSourceIfWanted(const AssetCopy& copy) {
   const auto tellThatItStays = [name = getAssetName(copy.files().front().source)] {
     uerCollectLastError(name.value_or(CXString()));
   };
-  sources_.add(catalog_, copy.files(), tellThatItStays);
+  sources_.add({env_, catalog_}, copy.files(), tellThatItStays);
   if (!sources_.deleteDue()) uerCollectLastError();
 }
 
 void CentralFolder::deleteSources() {
-  if (!sources_.deleteAll()) uerCollectLastError();
+  if (!sources_.finish()) uerCollectLastError();
 }
 
 }  // namespace cataloging

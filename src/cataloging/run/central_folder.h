@@ -14,6 +14,7 @@ class CentralFolder {
   /// True also when the catalog or the handling set wants no copies.
   bool find(ICatalog* catalog);
   bool copiesAssets() const { return folder_ != nullptr; }
+  std::shared_ptr<AssetCopy> newCopy() { return std::make_shared<AssetCopy>(&carried_); }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;
   bool deletesSources() const { return deletesSources_; }
@@ -29,6 +30,7 @@ class CentralFolder {
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<IAssetAccess> folder_;
   SourceRemoval sources_;
+  CarriedFiles carried_;
   bool deletesSources_ = false;
   bool copiesSubAssets_ = false;
 };

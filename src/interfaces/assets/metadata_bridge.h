@@ -7,7 +7,10 @@
 
 class CXString;
 struct IAssetAccess;
+struct IAssetAccessCollection2;
 struct IAssetInformation;
+
+inline constexpr CLSID CLSID_XmpFileBridge = "D912C72A-662C-4757-A444-1AF016B971D9"_guid;
 
 namespace conversion_name {
 
@@ -40,6 +43,15 @@ struct IExternalMetadata : IUnknown {
   /// Whether the asset is a side file of this module.
   virtual HRESULT IsMetadataAsset(IAssetAccess* asset, bool* isSideFile) = 0;
   virtual HRESULT GetMetadataAsset(IAssetAccess* asset, IAssetAccess** sideFile) = 0;
+};
+
+/// A bridge to whose assets several side files may belong.
+struct IExternalMetadata2 : IExternalMetadata {
+  using Base = IExternalMetadata;
+  static constexpr IID kIID = "5C0E7D1B-93A6-4B52-8E47-2F1D60C9A8B4"_guid;
+
+  /// Appends them. The first is the one that GetMetadataAsset() answers.
+  virtual HRESULT GetMetadataAssets(IAssetAccess* asset, IAssetAccessCollection2* sideFiles) = 0;
 };
 
 struct ICategoryInformation;

@@ -58,13 +58,13 @@ bool liesIn(IAssetRef* location, IAssetRef* part) {
 }
 
 bool transferRecordAssetToCentralLocation(CAppEnv* env, const CentralAssetLocation::Target& target,
-                                          CCataloger& cataloger, IAssetTag* record) {
+                                          CCataloger& cataloger, IAssetTag* record, CarriedFiles& carried) {
   CInterfacePtr<IAsset> asset;
   if (FAILED(record->createAsset(env->assetStoreMgr, asset.out()))) return false;
   if (std::ranges::any_of(referencesOf(asset), std::bind_front(liesIn, target.location))) return true;
 
   const AssetPtr source = cataloging::accessOf(asset, target.flags);
-  AssetCopy copy;
+  AssetCopy copy(&carried);
   CXString state;
   if (!source || !cataloger.GetAssetModID(source, &state) || !copy.create(env, target.folder, source) ||
       !copy.copyData()) {
@@ -114,11 +114,12 @@ bool CentralAssetLocation::transferAllAssetsToCentralLocation(CAppEnv* env, ICat
   progress->setMaximum(count);
 
   CCataloger cataloger(env, catalog, categories);
+  CarriedFiles carried;
   return std::ranges::all_of(*ids, [&](int32_t id) {
     CInterfacePtr<IAssetTag> record;
     if (!duGetNewAssetTag(catalog, records, record.out(), id)) return false;
     if (CXString name; duGetRecordName(record, &name)) progress->setText(name);
-    const bool transferred = transferRecordAssetToCentralLocation(env, target, cataloger, record);
+    const bool transferred = transferRecordAssetToCentralLocation(env, target, cataloger, record, carried);
     progress->addValue(1);
     return transferred;
   });

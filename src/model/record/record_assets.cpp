@@ -7,6 +7,7 @@
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/asset_versions.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/errors/error_info.h"
@@ -20,8 +21,10 @@
 #include "model/session/app_env.h"
 #include "model/session/pictara_session.h"
 #include "operations/references/xml_asset_ref.h"
+#include "operations/selection/asset_copy.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
+#include "operations/selection/xmp_files.h"
 #include "services/utilities/utils.h"
 
 namespace {
@@ -35,6 +38,39 @@ bool takeOnlyCollectedError() {
   if (SUCCEEDED(errors->getError(0, nullptr, error.out()))) setPendingErrorInfo(error);
   return true;
 }
+
+/// The records that the XMP files of an asset have of their own, while it is renamed.
+class RecordsOfXmpFiles {
+ public:
+  RecordsOfXmpFiles(CatalogPlace place, IAssetAccess* asset) : place_(std::move(place)) {
+    asset->GetName(&assetName_);
+    for (const AssetPtr& file : sideFilesOf(place_.env, asset, Modules::kAll)) {
+      CXString name;
+      if (isXmpFile(file) && SUCCEEDED(file->GetName(&name))) files_.emplace_back(name, place_.recordsOf(file));
+    }
+  }
+
+  /// A file that has stayed for another asset keeps its records.
+  void follow(IAssetAccess* asset) const {
+    const ErrorSilencer quiet;
+    AssetPtr folder;
+    CXString newName;
+    if (asset->GetContainer(folder.out()) != S_OK || !folder || FAILED(asset->GetName(&newName))) return;
+    const auto find = [&](const CXString& name) {
+      AssetPtr file;
+      return SUCCEEDED(folder->CreateChild(kFileAssetType, name, 0, file.out())) ? file : nullptr;
+    };
+    for (const auto& [name, records] : files_) {
+      const AssetPtr file = find(name) ? nullptr : find(companionName(name, assetName_, newName));
+      if (file) place_.pointAt(records, file);
+    }
+  }
+
+ private:
+  const CatalogPlace place_;
+  CXString assetName_;
+  std::vector<std::pair<CXString, FileRecords>> files_;
+};
 
 }  // namespace
 
@@ -181,8 +217,12 @@ bool CRecord::renameAsset(const CXString& name, bool makeUnique) {
     return false;
   }
   if (formerName == name) return true;
+  const RecordsOfXmpFiles others({environment, catalog_, categories_}, asset->peekIAssetAccess());
   if (!asset->rename(name, makeUnique)) return false;
-  if (updateRecordFieldsAfterRename(asset)) return true;
+  if (updateRecordFieldsAfterRename(asset)) {
+    others.follow(asset->peekIAssetAccess());
+    return true;
+  }
   // The record may have been saved with the new name already, so it follows the file back.
   if (asset->rename(formerName, false)) pointAt(environment, asset);
   return false;

@@ -69,6 +69,15 @@ TEST_F(RecordAssets, TheRecordFollowsARenameAndAMoveButNotACopy) {
   EXPECT_FALSE(exists(folder / "target/memo.txt"));
 }
 
+TEST_F(RecordAssets, TheRecordOfAnXmpFileFollowsTheRenameOfItsPicture) {
+  std::ofstream(folder / "note.xmp") << "rating";
+  require(catalog.collection->catalogAsset(assetAt("note.xmp"), {}, {}, 0, nullptr, nullptr));
+  ASSERT_TRUE(record->renameAsset("memo.txt", false));
+  require(catalog.records->getRecord(1, {}, record.out()));
+  EXPECT_EQ(pathOfAsset(), folder / "memo.xmp");
+  EXPECT_FALSE(exists(folder / "note.xmp"));
+}
+
 TEST_F(RecordAssets, ARenameNeverReplacesAnotherFile) {
   std::ofstream(folder / "taken.txt") << "another text";
   const ErrorSilencer quiet;

@@ -75,16 +75,10 @@ struct WriteBack {
 
 bool claimsAsSideFile(IAssetStoreMgr* stores, const CLSID& id, IAssetAccess* asset) {
   CInterfacePtr<IPlugInModule> module;
-  if (FAILED(stores->GetModule(id, module.out()))) return false;
-  if (const auto bridge = module.as<IExternalMetadata>()) {
-    bool claimed = false;
-    return isModuleEnabled(stores, id, ModuleRole::kBridge) && SUCCEEDED(bridge->IsMetadataAsset(asset, &claimed)) &&
-           claimed;
-  }
-  const auto converter = module.as<IAssetConvert>();
-  CInterfacePtr<IAssetAccess> owner;
-  return converter && isModuleEnabled(stores, id, ModuleRole::kProcessor) &&
-         SUCCEEDED(converter->Convert(asset, 0, conversion_name::kGetAsset, owner.out()));
+  if (!isModuleEnabled(stores, id, ModuleRole::kBridge) || FAILED(stores->GetModule(id, module.out()))) return false;
+  const auto bridge = module.as<IExternalMetadata>();
+  bool claimed = false;
+  return bridge && SUCCEEDED(bridge->IsMetadataAsset(asset, &claimed)) && claimed;
 }
 
 bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, CXString* reason) {

@@ -8,6 +8,7 @@
 #include "interfaces/assets/asset_store_mgr.h"
 #include "model/session/app_env.h"
 #include "operations/selection/selection_texts.h"
+#include "operations/selection/xmp_files.h"
 
 namespace {
 
@@ -46,6 +47,13 @@ AssetPtr modelNamed(CAppEnv* env, const CXString& name, IAssetAccess* file) {
   return SUCCEEDED(env->assetStoreMgr->CreateStreamAssetAccess(description, model.out())) ? model : nullptr;
 }
 
+bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy) {
+  const auto found = sideFilesOf(env, copy, Modules::kAll);
+  if (found.empty()) return false;
+  const auto own = sideFilesOf(env, source, Modules::kAll);
+  return std::ranges::any_of(found, [&](const AssetPtr& file) { return isForeignSideFile(file, copy, own); });
+}
+
 }  // namespace
 
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName) {
@@ -60,14 +68,38 @@ CXString companionName(const CXString& companion, const CXString& assetName, con
   return companion;
 }
 
+AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,
+                       ICatalog* catalog) {
+  const AssetPtr model = nameOf(file) == name ? nullptr : modelNamed(env, name, file);
+  const AssetPtr copy = createContainedAsset(folder, model ? model.get() : file, catalog);
+  if (!copy || SUCCEEDED(copy->CopyFrom(file))) return copy;
+  discardAsset(copy);
+  return nullptr;
+}
+
 bool CopiedFile::hasGone() const { return state && !stateOf(source); }
 
 bool areSettled(std::span<const CopiedFile> files) { return std::ranges::all_of(files, isSettled); }
 
+void CarriedFiles::add(std::span<const CopiedFile> files) {
+  for (const CopiedFile& file : files) {
+    const auto path = isXmpFile(file.source) ? localFilePath(file.source) : std::nullopt;
+    if (path) copies_[*path] = file.copy;
+  }
+}
+
+AssetPtr CarriedFiles::copyOf(IAssetAccess* file) const {
+  const auto path = copies_.empty() ? std::nullopt : localFilePath(file);
+  const auto known = path ? copies_.find(*path) : copies_.end();
+  if (known == copies_.end()) return nullptr;
+  const auto copy = localFilePath(known->second);
+  return !copy || platform::exists(nativePath(*copy)) ? known->second : nullptr;
+}
+
 void AssetCopy::discard() {
   if (!kept_) {
     for (const CopiedFile& file : files_) {
-      if (file.copy != asset_) discardAsset(file.copy);
+      if (file.copy != asset_ && !file.wasThere) discardAsset(file.copy);
     }
     discardAsset(asset_);
   }
@@ -75,6 +107,12 @@ void AssetCopy::discard() {
   asset_ = nullptr;
   folder_ = nullptr;
   kept_ = false;
+  wasThere_ = false;
+}
+
+void AssetCopy::keep() {
+  kept_ = true;
+  if (carried_) carried_->add(files_);
 }
 
 bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* source, ICatalog* catalog,
@@ -83,12 +121,18 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   env_ = env;
   catalog_ = catalog;
   source_ = source;
+  if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr) {
+    asset_ = copy;
+    kept_ = true;
+    wasThere_ = true;
+    return SUCCEEDED(copy->GetContainer(folder_.out()));
+  }
   // Each one keeps its name taken until a better one is found.
   std::vector<AssetPtr> rejected;
   AssetPtr created;
   for (;;) {
     created = createContainedAsset(container, source, catalog, withSourceContainer);
-    if (!created || created->IsContainer() || sideFilesOf(env, created, Modules::kAll).empty()) break;
+    if (!created || created->IsContainer() || !meetsForeignFile(env, source, created)) break;
     // Some stores let several assets have one name.
     const bool isVaried = rejected.empty() || nameOf(rejected.back()) != nameOf(created);
     if (!isVaried) break;
@@ -106,24 +150,22 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
 }
 
 bool AssetCopy::copyData() {
-  CopiedFile file{source_, asset_, stateOf(source_)};
-  if (!asset_ || FAILED(asset_->CopyFrom(source_))) return false;
+  CopiedFile file{source_, asset_, stateOf(source_), wasThere_};
+  if (!asset_ || (!wasThere_ && FAILED(asset_->CopyFrom(source_)))) return false;
   files_.insert(files_.begin(), std::move(file));
   return true;
 }
 
 bool AssetCopy::addCompanion(IAssetAccess* file) {
   if (!folder_) return false;
-  const CXString name = nameOf(file);
-  const CXString newName = companionName(name, nameOf(source_), nameOf(asset_));
-  const AssetPtr model = newName == name ? nullptr : modelNamed(env_, newName, file);
-  const AssetPtr copy = createContainedAsset(folder_, model ? model.get() : file, catalog_);
-  if (!copy) return false;
-  CopiedFile copied{file, copy, stateOf(file)};
-  if (FAILED(copy->CopyFrom(file))) {
-    discardAsset(copy);
-    return false;
+  const CXString newName = companionName(nameOf(file), nameOf(source_), nameOf(asset_));
+  if (const AssetPtr same = findSameXmpFile(folder_, newName, file)) {
+    files_.push_back({file, same, stateOf(file), true});
+    return true;
   }
+  CopiedFile copied{file, nullptr, stateOf(file)};
+  copied.copy = copyUnderName(env_, folder_, newName, file, catalog_);
+  if (!copied.copy) return false;
   files_.push_back(std::move(copied));
   return true;
 }

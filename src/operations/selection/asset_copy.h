@@ -1,6 +1,8 @@
 // The copy of an asset, together with the files that belong to it.
 #pragma once
 
+#include <map>
+
 #include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_files.h"
 #include "platform/system/file_system.h"
@@ -8,11 +10,17 @@
 /// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
 CXString companionName(const CXString& companion, const CXString& assetName, const CXString& newAssetName);
 
+/// A copy of the file, which may get a variant of the name. Null after a failure, which leaves no file behind.
+AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name, IAssetAccess* file,
+                       ICatalog* catalog = nullptr);
+
 struct CopiedFile {
   AssetPtr source;
   AssetPtr copy;
   /// Of the source, before it was copied. Empty for an asset that is no file.
   std::optional<platform::FileStatus> state{};
+  /// The copy has been made before, with another asset, and stays.
+  bool wasThere = false;
 
   bool hasGone() const;
 };
@@ -21,11 +29,23 @@ struct CopiedFile {
 /// is reported.
 bool areSettled(std::span<const CopiedFile> files);
 
+/// The XMP files that a run has copied together with their assets. Their own turn, if it comes, takes these copies.
+class CarriedFiles {
+ public:
+  void add(std::span<const CopiedFile> files);
+  /// Null when there is no copy.
+  AssetPtr copyOf(IAssetAccess* file) const;
+
+ private:
+  std::map<CXString, AssetPtr> copies_;
+};
+
 /// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies; the
 /// companions are named after it. All are deleted with this object, unless kept. For one thread.
 class AssetCopy {
  public:
-  AssetCopy() = default;
+  /// `carried`, which may be null, must outlive the object.
+  explicit AssetCopy(CarriedFiles* carried = nullptr) : carried_(carried) {}
   AssetCopy(const AssetCopy&) = delete;
   AssetCopy& operator=(const AssetCopy&) = delete;
   ~AssetCopy() { discard(); }
@@ -42,11 +62,12 @@ class AssetCopy {
   IAssetAccess* asset() const { return asset_.get(); }
   /// All that has been copied, the asset first.
   const std::vector<CopiedFile>& files() const { return files_; }
-  void keep() { kept_ = true; }
+  void keep();
   /// Deletes what was made, unless it is kept, and is ready for another asset.
   void discard();
 
  private:
+  CarriedFiles* const carried_;
   CAppEnv* env_ = nullptr;
   CInterfacePtr<ICatalog> catalog_;
   AssetPtr source_;
@@ -54,4 +75,6 @@ class AssetCopy {
   AssetPtr folder_;
   std::vector<CopiedFile> files_;
   bool kept_ = false;
+  /// The asset had been copied before.
+  bool wasThere_ = false;
 };

@@ -9,7 +9,6 @@
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
 #include "interfaces/assets/file_asset_access.h"
-#include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
@@ -20,6 +19,7 @@
 #include "model/session/app_env.h"
 #include "operations/saving/metadata_modules.h"
 #include "services/permissions/permission_helper.h"
+#include "services/values/asset_collections.h"
 
 namespace {
 
@@ -42,13 +42,20 @@ std::vector<CLSID> bridgeCandidates(IAssetStoreMgr* stores) {
   return ids;
 }
 
-AssetPtr sideFileOf(CAppEnv* env, const CLSID& bridge, IAssetAccess* asset, Modules modules) {
-  if (const auto external = moduleFor(env, bridge, ModuleRole::kBridge, modules).as<IExternalMetadata>()) {
-    AssetPtr file;
-    return SUCCEEDED(external->GetMetadataAsset(asset, file.out())) ? file : nullptr;
+std::vector<AssetPtr> sideFilesOf(CAppEnv* env, const CLSID& bridge, IAssetAccess* asset, Modules modules) {
+  const auto external = moduleFor(env, bridge, ModuleRole::kBridge, modules).as<IExternalMetadata>();
+  if (const auto several = external.as<IExternalMetadata2>()) {
+    const auto found = makeObject<CAssetCollection2>();
+    int32_t count = 0;
+    several->GetMetadataAssets(asset, found);
+    found->GetCount(&count);
+    std::vector<AssetPtr> files(count);
+    for (int32_t index = 0; index < count; ++index) found->GetItem(index, files[index].out());
+    return files;
   }
-  if (std::ranges::count(kSideFileBridges, bridge) == 0) return nullptr;
-  return convertAssetWithModule(env, bridge, asset, conversion_name::kGetMetadata, modules);
+  AssetPtr file;
+  return external && SUCCEEDED(external->GetMetadataAsset(asset, file.out())) ? std::vector{file}
+                                                                              : std::vector<AssetPtr>();
 }
 
 AssetPtr createOnServer(IRemoteAssetContainer* container, IAssetAccess* source, ICatalog* catalog) {
@@ -97,8 +104,9 @@ std::vector<AssetPtr> sideFilesOf(CAppEnv* env, IAssetAccess* asset, Modules mod
   const ErrorSilencer quiet;
   std::vector<AssetPtr> files;
   for (const CLSID& bridge : bridgeCandidates(env->assetStoreMgr)) {
-    const AssetPtr file = sideFileOf(env, bridge, asset, modules);
-    if (file && !isAmong(file, files)) files.push_back(file);
+    for (const AssetPtr& file : sideFilesOf(env, bridge, asset, modules)) {
+      if (!isAmong(file, files)) files.push_back(file);
+    }
   }
   return files;
 }

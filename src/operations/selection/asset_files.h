@@ -8,6 +8,7 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/assets/asset_access.h"
+#include "interfaces/assets/metadata_bridge.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "platform/com/interface_ptr.h"
 
@@ -28,14 +29,9 @@ inline constexpr char16_t kGetLowRes[] = u"GetLowRes";
 inline constexpr char16_t kGetHiRes[] = u"GetHiRes";
 }  // namespace conversion_name
 
-/// The bridges that keep an asset's metadata in a file beside it, in the order in which these files are listed. Bridges
-/// that answer IExternalMetadata do so too.
-inline constexpr CLSID kSideFileBridges[] = {
-    CLSID_TagFileBridge,
-    "8A631A62-0248-11D5-B509-0050BAEBA6C7"_guid,  // XML
-    "C40E2F40-FDA7-4DB7-8EED-C8A20C7E0B74"_guid,  // The thumbnail files of raw pictures
-    "D912C72A-662C-4757-A444-1AF016B971D9"_guid,  // XMP
-};
+/// The bridges that keep an asset's metadata in files beside it, in the order in which these files are listed. Other
+/// modules that answer IExternalMetadata follow.
+inline constexpr CLSID kSideFileBridges[] = {CLSID_TagFileBridge, CLSID_XmpFileBridge};
 
 /// Which modules are asked.
 enum class Modules { kActive, kAll };

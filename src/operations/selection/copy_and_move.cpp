@@ -48,7 +48,8 @@ class Placement {
 
  private:
   tRecordRec record_{};
-  AssetCopy copy_;
+  CarriedFiles carried_;
+  AssetCopy copy_{&carried_};
 };
 
 /// A move copies first and deletes last, so that the record names a whole file at every moment. Related files stay
@@ -76,7 +77,7 @@ class Move {
     placement.finish();
     const auto moved = std::make_shared<MovedFile>(MovedFile{files, {record}});
     if (formerPath) moved_.emplace(*formerPath, moved);
-    sources_.add(record.catalog, files, [this, moved, formerPath] { keepSource(*moved, formerPath); });
+    sources_.add(placeOf(record), files, [this, moved, formerPath] { keepSource(*moved, formerPath); });
     if (!sources_.deleteDue()) uerCollectLastError();
     return true;
   }
@@ -90,12 +91,12 @@ class Move {
       return false;
     }
     moved->second->records.push_back(record);
-    sources_.add(record.catalog, {}, {});  // The file waits for this catalog too.
+    sources_.add(placeOf(record), {}, {});  // The file waits for this catalog too.
     return true;
   }
 
   void finish() {
-    if (!sources_.deleteAll()) uerCollectLastError();
+    if (!sources_.finish()) uerCollectLastError();
   }
 
   Placement placement;
@@ -119,6 +120,8 @@ class Move {
     reason.restore();
     return false;
   }
+
+  static CatalogPlace placeOf(const SelectedRecord& record) { return {record.env, record.catalog, record.categories}; }
 
   static bool pointAt(const SelectedRecord& record, IAssetTag* tag, IAssetAccess* asset, bool showProgress) {
     CCataloger cataloger(record.env, record.catalog, record.categories);
@@ -148,8 +151,10 @@ class Move {
 
   void discardLater(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     std::vector<CopiedFile> copies;
-    for (const CopiedFile& file : files) copies.push_back({.source = file.copy, .copy = nullptr});
-    sources_.add(record.catalog, std::move(copies), {});
+    for (const CopiedFile& file : files) {
+      if (!file.wasThere) copies.push_back({.source = file.copy, .copy = nullptr});
+    }
+    if (!copies.empty()) sources_.add(placeOf(record), std::move(copies), {});
   }
 
   void keepSource(const MovedFile& moved, const std::optional<std::string>& path) {
@@ -163,7 +168,7 @@ class Move {
       CInterfacePtr<IAssetTag> stored;
       isNamed |= FAILED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out())) ||
                  !pointAt(record, stored, moved.files.front().source, false);
-      sources_.add(record.catalog, {}, {});
+      sources_.add(placeOf(record), {}, {});
     }
     if (!isNamed) discardLater(moved.records.front(), moved.files);
   }

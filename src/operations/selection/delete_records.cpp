@@ -13,6 +13,7 @@
 #include "operations/selection/record_values.h"
 #include "operations/selection/selection_helper.h"
 #include "operations/selection/versions.h"
+#include "operations/selection/xmp_files.h"
 #include "ui/dialogs/generic_dialogs.h"
 
 namespace {
@@ -85,7 +86,10 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption&
   if (!selectVersion(record.asset, version) || FAILED(record.asset->Delete())) return false;
 
   const ErrorSilencer quiet;
+  const CatalogPlace place{record.env, record.catalog, record.categories};
   for (const AssetPtr& file : companions) {
+    // An XMP file goes with its own record, or else with the last asset that it describes.
+    if (file && isXmpFile(file) && (!place.recordsOf(file).ids.empty() || XmpFileUse().describesAny(file))) continue;
     const bool hasThatVersion = version == kCurrentVersion || file.as<IAssetAccessVersions>();
     if (file && hasThatVersion && selectVersion(file, version)) file->Delete();
   }

@@ -2,9 +2,12 @@
 #include <filesystem>
 
 #include "cataloging/run/cataloger.h"
+#include "operations/references/xml_asset_ref.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_test_support.h"
+#include "operations/selection/xmp_files.h"
 #include "platform/system/file.h"
+#include "platform/system/file_system.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -46,6 +49,97 @@ TEST_F(FileOperations, SideFilesStayWithTheirAssetInAFolderThatHoldsItsName) {
     EXPECT_EQ(pathOf(first, id), moves ? folder / "img2.jpg" : files / "img.jpg");
     require(onAll().DeleteSelectedAssetTags(false));
   }
+}
+
+/// As other programs write them: "a.xmp" for the raw picture and its JPEG, and one more for the JPEG alone.
+class XmpFiles : public FileOperations {
+ protected:
+  using Names = std::vector<std::string>;
+
+  XmpFiles() {
+    files.write("a.xmp", "both");
+    files.write("a.jpg.xmp", "JPEG");
+  }
+
+  static Names namesIn(const TempFolder& folder) { return platform::listFolder(folder.path()).value(); }
+
+  void moveTo(const TempFolder& folder) {
+    EXPECT_TRUE(onAll(file(folder.path())).MoveSelectedAssets(false, nullptr));
+    EXPECT_EQ(pendingErrorCode(), 0);
+  }
+};
+
+TEST_F(XmpFiles, FollowTheirPictureAndStayForTheOther) {
+  const int32_t jpeg = add(first, "a.jpg");
+  files.write("a.raw", "raw");
+  moveTo(target);
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.jpg.xmp", "a.xmp"}));
+  EXPECT_EQ(namesIn(files), (Names{"a.raw", "a.xmp"}));
+
+  const int32_t raw = add(first, "a.raw", "raw");
+  moveTo(target);
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.jpg.xmp", "a.raw", "a.xmp"}));
+  EXPECT_TRUE(namesIn(files).empty());
+  EXPECT_EQ(pathOf(first, jpeg) + pathOf(first, raw), target / "a.jpg" + (target / "a.raw"));
+  EXPECT_EQ(target.read("a.xmp") + target.read("a.jpg.xmp"), "bothJPEG");
+}
+
+/// In both orders, and in a folder that holds the files of a stranger.
+TEST_F(XmpFiles, TakeTheirOwnRecordsAlong) {
+  for (const Names& names : {Names{"a.jpg", "a.xmp", "a.raw"}, {"a.xmp", "a.raw", "a.jpg"}, {"a.raw", "a.jpg"}}) {
+    const TempFolder folder;
+    folder.write("a.jpg", "stranger");
+    folder.write("a.xmp", "of the stranger");
+    files.write("a.xmp", "both");
+    const int32_t xmp = add(second, "a.xmp", "both");
+    for (const std::string& name : names) add(first, name, name == "a.xmp" ? "both" : "picture");
+    moveTo(folder);
+    EXPECT_EQ(folder.read("a.xmp"), "of the stranger");
+    EXPECT_EQ(folder.read("a1.xmp"), "both");
+    EXPECT_EQ(pathOf(second, xmp), folder / "a1.xmp");
+    EXPECT_TRUE(exists(folder / "a1.jpg") && exists(folder / "a1.raw") && !exists(folder / "a2.xmp"));
+    EXPECT_FALSE(exists(files / "a.xmp"));
+    require(onAll().DeleteSelectedAssetTags(false));
+  }
+}
+
+TEST_F(XmpFiles, AreCopiedOnce) {
+  for (const char* name : {"a.jpg", "a.raw", "a.xmp"}) add(first, name);
+  EXPECT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.jpg.xmp", "a.raw", "a.xmp"}));
+  EXPECT_EQ(namesIn(files), namesIn(target));
+}
+
+TEST_F(XmpFiles, AreDeletedWithTheLastPicture) {
+  const auto deletePicture = [&](const char* name) {
+    add(first, name);
+    EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+    EXPECT_EQ(pendingErrorCode(), 0);
+  };
+  files.write("a.raw", "raw");
+  deletePicture("a.jpg");
+  EXPECT_EQ(namesIn(files), (Names{"a.raw", "a.xmp"}));
+  deletePicture("a.raw");
+  EXPECT_TRUE(namesIn(files).empty());
+}
+
+TEST_F(XmpFiles, OfTheirOwnRecordsAreNeverLost) {
+  CInterfacePtr<IAssetAccessCollection> assets;
+  const CatalogPlace place{env, first.catalog, first.collection->peekICategories()};
+  require(duGetIAssetAccessCollection(file(files / "a.xmp"), assets.out()));
+  require(CCataloger(env, place.catalog, place.categories)
+              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  const int32_t xmp = place.recordsOf(file(files / "a.xmp")).ids.at(0);
+  const std::vector<int32_t> picture{add(first, "a.jpg")};
+  const auto onPicture = [&](IAssetAccess* destination) {
+    return CSelectionHelper(session, env, first.catalog, first.collection->peekIAssetTagCollection(), nullptr, &picture,
+                            destination, false);
+  };
+  EXPECT_TRUE(onPicture(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_TRUE(namesIn(files).empty());
+  EXPECT_EQ(pathOf(first, xmp), target / "a.xmp");
+  EXPECT_TRUE(onPicture(nullptr).DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(namesIn(target), Names{"a.xmp"});
 }
 
 TEST_F(FileOperations, RecordsThatShareAFileTurnItOnceAndMoveTogether) {

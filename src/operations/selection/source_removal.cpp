@@ -1,17 +1,19 @@
 #include "operations/selection/source_removal.h"
 
+#include <algorithm>
 #include <set>
 
+#include "base/error/error_state.h"
 #include "operations/catalogs/catalog_helpers.h"
-
-namespace {
 
 /// The first file is the asset itself, without which the others mean nothing. Some stores cannot take an asset out of
 /// the file that holds it, which then keeps it as well.
-bool remove(const std::vector<CopiedFile>& files) {
+bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
   if (!areSettled(files)) return false;
   for (const CopiedFile& file : files) {
-    if (&file != &files.front()) {
+    if (isXmpFile(file.source)) {
+      removeLater(file);
+    } else if (&file != &files.front()) {
       discardAsset(file.source);
     } else if (const HRESULT result = file.hasGone() ? S_OK : file.source->Delete();
                FAILED(result) && result != E_NOTIMPL) {
@@ -21,11 +23,14 @@ bool remove(const std::vector<CopiedFile>& files) {
   return true;
 }
 
-}  // namespace
+void SourceRemoval::removeLater(const CopiedFile& xmpFile) {
+  if (const auto path = localFilePath(xmpFile.source)) xmpFiles_.emplace(*path, xmpFile);
+}
 
-void SourceRemoval::add(ICatalog* catalog, std::vector<CopiedFile> files, std::function<void()> stays) {
+void SourceRemoval::add(const CatalogPlace& place, std::vector<CopiedFile> files, std::function<void()> stays) {
   if (waiting_.empty()) since_ = std::chrono::steady_clock::now();
-  waiting_.push_back({catalog, std::move(files), std::move(stays)});
+  places_.emplace(place.catalog, place);
+  waiting_.push_back({place.catalog, std::move(files), std::move(stays)});
 }
 
 bool SourceRemoval::deleteDue() {
@@ -47,4 +52,33 @@ bool SourceRemoval::deleteAll() {
     }
   }
   return true;
+}
+
+bool SourceRemoval::finish() {
+  if (!deleteAll()) return false;
+  XmpFileUse use;
+  std::vector<CopiedFile> unused;
+  for (const auto& [path, file] : std::exchange(xmpFiles_, {})) {
+    if (file.hasGone() || use.describesAny(file.source)) continue;
+    if (!areSettled({&file, 1})) {
+      uerCollectLastError(path);
+    } else if (letRecordsFollow(file)) {
+      unused.push_back(file);
+    }
+  }
+  const bool saved = unused.empty() ||
+                     std::ranges::all_of(places_, [](const auto& place) { return duSaveToDisk(place.second.catalog); });
+  if (saved) {
+    for (const CopiedFile& file : unused) discardAsset(file.source);
+  }
+  return saved;
+}
+
+/// A copy that was made in vain has no successor, and stays if a record names it.
+bool SourceRemoval::letRecordsFollow(const CopiedFile& xmpFile) const {
+  return std::ranges::all_of(places_, [&](const auto& entry) {
+    const CatalogPlace& place = entry.second;
+    const FileRecords records = place.recordsOf(xmpFile.source);
+    return records.ids.empty() || (xmpFile.copy && place.pointAt(records, xmpFile.copy));
+  });
 }

@@ -1,23 +1,27 @@
 // Deletes files that have been copied, once the records that name the copies are on disk. Whenever the process dies,
 // each record names a whole file. What has not been deleted when this object goes stays. For one thread.
+//
+// XMP files go last, and only those that describe no other asset beside them.
 #pragma once
 
 #include <chrono>
 #include <functional>
 
-#include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_copy.h"
+#include "operations/selection/xmp_files.h"
 
 class SourceRemoval {
  public:
   /// `stays`, which may be empty, is called if the sources must not go, or cannot, while the reason is pending. Without
   /// files, those that wait already wait for this catalog too.
-  void add(ICatalog* catalog, std::vector<CopiedFile> files, std::function<void()> stays);
+  void add(const CatalogPlace& place, std::vector<CopiedFile> files, std::function<void()> stays);
   bool isWaiting() const { return !waiting_.empty(); }
   /// Deletes the sources if the first of them has waited for about a second. That is how often catalogs save anyway.
   bool deleteDue();
-  /// False when a catalog could not be saved. Its sources wait for the next call.
+  /// All but the XMP files. False when a catalog could not be saved. Its sources wait for the next call.
   bool deleteAll();
+  /// Deletes all that is left. The records that XMP files have of their own follow them.
+  bool finish();
 
  private:
   struct Entry {
@@ -26,6 +30,13 @@ class SourceRemoval {
     std::function<void()> stays;
   };
 
+  bool remove(const std::vector<CopiedFile>& files);
+  void removeLater(const CopiedFile& xmpFile);
+  bool letRecordsFollow(const CopiedFile& xmpFile) const;
+
   std::vector<Entry> waiting_;
   std::chrono::steady_clock::time_point since_;
+  /// All that have had something to add.
+  std::map<ICatalog*, CatalogPlace> places_;
+  std::map<CXString, CopiedFile> xmpFiles_;
 };

@@ -1,0 +1,116 @@
+#include "operations/selection/xmp_files.h"
+
+#include <algorithm>
+
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
+#include "base/values/stream_access.h"
+#include "cataloging/run/cataloger.h"
+#include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "platform/system/file_system.h"
+#include "services/databases/catalog_utilities.h"
+
+namespace {
+
+constexpr uint64_t kLargestXmpFile = 64 << 20;
+
+std::string_view extensionOf(std::string_view name) { return name.substr(std::min(name.rfind('.'), name.size())); }
+
+bool isXmpName(std::string_view name) { return CXString(extensionOf(name)).equals(u".xmp", kCompareIgnoreCase); }
+
+/// Editors leave the former state of a file beside it.
+bool isBackup(std::string_view name) { return name.ends_with("_original") || name.ends_with('~'); }
+
+std::optional<std::vector<uint8_t>> dataOf(IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IDataStream> stream;
+  if (FAILED(file->OpenDataStream(StreamMode::kRead, stream.out()))) return std::nullopt;
+  return streams::readAll(stream, kLargestXmpFile);
+}
+
+bool holdSameData(IAssetAccess* a, IAssetAccess* b) {
+  const auto data = dataOf(a);
+  return data && data == dataOf(b);
+}
+
+}  // namespace
+
+bool isXmpFile(IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  CXString extension;
+  return SUCCEEDED(file->GetExtension(&extension)) && extension.equals(u"xmp", kCompareIgnoreCase);
+}
+
+bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {
+  const auto path = localFilePath(xmpFile);
+  if (!path) return true;
+  const std::string file = nativePath(*path);
+  const auto exceptPath = except ? localFilePath(except) : std::nullopt;
+  const std::string exceptFile = exceptPath ? nativePath(*exceptPath) : std::string();
+  const std::string folder = platform::parentPath(file);
+  auto known = folders_.find(folder);
+  if (known == folders_.end()) {
+    auto names = platform::listFolder(folder);
+    if (!names) return true;
+    known = folders_.emplace(folder, std::move(*names)).first;
+  }
+
+  const std::string_view name = platform::fileName(file);
+  const std::string_view stem = name.substr(0, name.rfind('.'));
+  for (auto other = std::ranges::lower_bound(known->second, stem);
+       other != known->second.end() && other->starts_with(stem); ++other) {
+    const bool isDescribed = *other == stem || (other->size() - extensionOf(*other).size() == stem.size() &&
+                                                !isXmpName(*other) && !isBackup(*other));
+    if (!isDescribed) continue;
+    const std::string asset = platform::joinPath(folder, *other);
+    if (asset != exceptFile && platform::exists(asset) && !platform::isFolder(asset)) return true;
+  }
+  return false;
+}
+
+bool isForeignSideFile(IAssetAccess* file, IAssetAccess* asset, std::span<const AssetPtr> own) {
+  if (isAmong(file, own)) return false;
+  if (!isXmpFile(file)) return true;
+  const auto isXmp = [](const AssetPtr& other) { return isXmpFile(other); };
+  if (std::ranges::none_of(own, isXmp)) return !XmpFileUse().describesAny(file, asset);
+  return std::ranges::none_of(own, [&](const AssetPtr& other) { return isXmp(other) && holdSameData(other, file); });
+}
+
+AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAccess* file) {
+  const ErrorSilencer quiet;
+  AssetPtr found;
+  return isXmpFile(file) && SUCCEEDED(folder->CreateChild(kFileAssetType, name, 0, found.out())) &&
+                 holdSameData(found, file)
+             ? found
+             : nullptr;
+}
+
+FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
+  const ErrorSilencer quiet;
+  CInterfacePtr<IIDList> ids;
+  FileRecords records;
+  if (!CCataloger::findAssetInCatalog(env, catalog, categories, file, ids.out())) return records;
+  records.ids = id_lists::read(ids).value_or(std::vector<int32_t>());
+  CCataloger(env, catalog, categories).GetAssetModID(file, &records.state);
+  return records;
+}
+
+bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file) const {
+  if (records.ids.empty()) return true;
+  const ErrorSilencer quiet;
+  CInterfacePtr<IAssetTagCollection> collection;
+  const auto nothing = newRecordQuery(QueryType::kNoRecords);
+  if (!nothing || FAILED(catalog->newAssetTagCollection(nothing, collection.out()))) return false;
+  const ScopeGuard close([&] { collection->close(); });
+  CCataloger cataloger(env, catalog, categories);
+  return std::ranges::all_of(records.ids, [&](int32_t id) {
+    CInterfacePtr<IAssetTag> record;
+    return SUCCEEDED(collection->addRecordByID(id, nullptr)) &&
+           SUCCEEDED(collection->getAssetTagByID(id, nullptr, record.out())) &&
+           cataloger.UpdateAssetRef(record, file, false, {.state = records.state});
+  });
+}

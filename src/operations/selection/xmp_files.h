@@ -1,0 +1,45 @@
+// XMP files, in which other programs keep ratings and developments. They differ from other side files: one may describe
+// several assets, such as a raw picture and its JPEG, and has a record of its own once it is cataloged.
+#pragma once
+
+#include <map>
+#include <string>
+
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/categories.h"
+#include "operations/selection/asset_files.h"
+
+bool isXmpFile(IAssetAccess* file);
+
+/// Tells which XMP files are needed where they are. Reads each folder once.
+class XmpFileUse {
+ public:
+  /// Whether the file describes an asset beside it, other than `except`. True for a file that is out of sight.
+  bool describesAny(IAssetAccess* xmpFile, IAssetAccess* except = nullptr);
+
+ private:
+  std::map<std::string, std::vector<std::string>> folders_;
+};
+
+/// Whether a side file that waits under the new name of `asset` describes something else. `own` are the asset's side
+/// files under its former name.
+bool isForeignSideFile(IAssetAccess* file, IAssetAccess* asset, std::span<const AssetPtr> own);
+/// What holds the same data under the file's new name already.
+AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAccess* file);
+
+/// The records that name a file, and the file's modification ID.
+struct FileRecords {
+  std::vector<int32_t> ids{};
+  CXString state{};
+};
+
+/// A catalog whose records may name a file.
+struct CatalogPlace {
+  CAppEnv* env = nullptr;
+  CInterfacePtr<ICatalog> catalog{};
+  CInterfacePtr<ICategories> categories{};
+
+  FileRecords recordsOf(IAssetAccess* file) const;
+  /// For a file that has been moved or renamed to `file` since.
+  bool pointAt(const FileRecords& records, IAssetAccess* file) const;
+};
