@@ -83,8 +83,9 @@ bool isForeignSideFile(IAssetAccess* file, IAssetAccess* asset, std::span<const 
 AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAccess* file) {
   const ErrorSilencer quiet;
   AssetPtr found;
+  bool isItself = false;  // Under a name that differs in case, on a disk that knows no case.
   return isXmpFile(file) && SUCCEEDED(folder->CreateChild(kFileAssetType, name, 0, found.out())) &&
-                 holdSameData(found, file)
+                 SUCCEEDED(found->IsSameAsset(file, &isItself)) && !isItself && holdSameData(found, file)
              ? found
              : nullptr;
 }

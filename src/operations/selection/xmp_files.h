@@ -24,7 +24,7 @@ class XmpFileUse {
 /// Whether a side file that waits under the new name of `asset` describes something else. `own` are the asset's side
 /// files under its former name.
 bool isForeignSideFile(IAssetAccess* file, IAssetAccess* asset, std::span<const AssetPtr> own);
-/// What holds the same data under the file's new name already.
+/// Another file that holds the same data under the file's new name already.
 AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAccess* file);
 
 /// The records that name a file, and the file's modification ID.
