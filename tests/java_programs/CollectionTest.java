@@ -34,6 +34,7 @@ final class CollectionTest {
     int[] ids = both.getCatalogIDs();
     assert String.join(" ", both.getCatalogNames()).equals("first second");
     testFinding(both, first, ids);
+    testGarbage(session, both, first);
     testOrder(both, ids);
 
     both.removeRecords1(new int[] {ids[1], 1});
@@ -57,10 +58,26 @@ final class CollectionTest {
     Check.fails(1003, () -> both.findMatchingRecords(null, 0));
     both.findAll();
     assert both.setRecordLiveFilter1("Record Name\tis\tb.png") == null && both.countRecords() == 2;
+    Check.fails(45215, () -> both.setRecordLiveFilter1("((("));
     assert both.setRecordLiveFilter1(null).endsWith("b.png");
     both.findAll();
     assert both.countRecords() == 4 && both.indexOf(both.getRecord1(ids[1], 1)) == 2;
     Check.fails(219, () -> both.getRecord(4));
+  }
+
+  /** A collection that nobody uses any more takes no catalog from those who do. */
+  private static void testGarbage(PictaraSession session, MultiCatalogCollection both, CatalogCollection first) {
+    fill(session, first).finalizeNative();
+    assert first.getRecords().countRecords() == 2 && both.countRecords() == 4;
+    fill(session, first).close();
+    assert first.getRecords().countRecords() == 2 && both.countRecords() == 4;
+  }
+
+  private static MultiCatalogCollection fill(PictaraSession session, CatalogCollection catalog) {
+    MultiCatalogCollection filled = session.newMultiCatalogCollection();
+    filled.addCatalogCollection(catalog);
+    assert filled.countRecords() == 2;
+    return filled;
   }
 
   private static void testOrder(MultiCatalogCollection both, int[] ids) {

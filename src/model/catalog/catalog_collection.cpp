@@ -108,6 +108,12 @@ void CCatalogCollection::close() {
   if (closable_) closeWithCatalog();
 }
 
+bool CCatalogCollection::leave() {
+  if (--holders_ > 0) return false;
+  closable_ = true;
+  return true;
+}
+
 void CCatalogCollection::closeWithCatalog() {
   const auto catalog = catalog_.get();
   reset();

@@ -61,7 +61,10 @@ class CCatalogCollection final : public CObjectHeap {
   /// the catalog are still held.
   void closeWithCatalog();
   void setClosable(bool closable) { closable_ = closable; }
-  bool isClosable() const { return closable_; }
+  /// For a collection of several catalogs that has it as a member.
+  void join() { ++holders_; }
+  /// Whether that was the last one. The collection can be closed by itself then.
+  bool leave();
   /// Reports why the collection is not open.
   bool checkConsistency() const;
 
@@ -172,6 +175,7 @@ class CCatalogCollection final : public CObjectHeap {
   bool owner_ = false;
   std::atomic<bool> open_ = false;
   std::atomic<bool> closable_ = true;
+  std::atomic<int32_t> holders_ = 0;
   SharedRef<CPictaraSession> session_;
   SharedRef<CCatalog> catalog_;
   SharedRef<IRef> parent_;

@@ -177,12 +177,17 @@ bool CMultiCatalogCollection::showUnfiltered() {
   return findNoRecords() && (!former->freeOrder || setFreesorted()) && addRecords(former->records, nullptr, false);
 }
 
+bool CMultiCatalogCollection::checkLiveFilter(const CXString& text) {
+  CListOf<tQueryRec> queries;
+  return text.isEmpty() ? open() != nullptr : parse(text, false, kLiveFilterFlags, &queries);
+}
+
 bool CMultiCatalogCollection::replaceRecordLiveFilter(const CXString& text) {
-  return showUnfiltered() && setRecordLiveFilter(text);
+  return checkLiveFilter(text) && showUnfiltered() && setRecordLiveFilter(text);
 }
 
 bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {
-  if (!open()) return false;
+  if (!checkLiveFilter(text)) return false;
   const std::scoped_lock guard(lock_);
   liveFilter_ = text;
   return true;

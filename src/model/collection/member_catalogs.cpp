@@ -80,6 +80,7 @@ CRefPtr<CCatalogCollection> newCatalogCollection(CPictaraSession* session, IAsse
 void CMultiCatalogCollection::appendMember(CCatalogCollection* collection, int32_t catalogID, int32_t* reportedID) {
   Member member{catalogID, collection,
                 ChangeWatch::of(collection->peekICatalog(), collection->peekIAssetTagCollection())};
+  collection->join();
   const std::scoped_lock guard(lock_);
   members_.push_back(std::move(member));
   if (reportedID) *reportedID = catalogID;
@@ -217,20 +218,23 @@ bool CMultiCatalogCollection::removeCatalogCollectionByCatalogID(int32_t catalog
     removed = std::move(*found);
     members_.erase(found);
   }
-  collection->setClosable(true);
-  collection->close();
+  if (collection->leave()) collection->close();
   return true;
+}
+
+std::vector<int32_t> CMultiCatalogCollection::closedMembers() {
+  const ErrorSilencer quiet;
+  std::vector<int32_t> closed;
+  const std::scoped_lock guard(lock_);
+  for (const Member& member : members_) {
+    if (!member.collection->checkConsistency()) closed.push_back(member.catalogID);
+  }
+  return closed;
 }
 
 int32_t CMultiCatalogCollection::removeClosedCatalogs() {
   const ErrorSilencer quiet;
-  std::vector<int32_t> closed;
-  {
-    const std::scoped_lock guard(lock_);
-    for (const Member& member : members_) {
-      if (!member.collection->checkConsistency()) closed.push_back(member.catalogID);
-    }
-  }
+  const std::vector<int32_t> closed = closedMembers();
   for (const int32_t id : closed) removeCatalogCollectionByCatalogID(id);
   return static_cast<int32_t>(closed.size());
 }

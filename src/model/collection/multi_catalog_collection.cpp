@@ -1,4 +1,6 @@
 // The life of the collection, its identity and its listeners.
+#include <ranges>
+
 #include "interfaces/notify/super_collection_events.h"
 #include "interfaces/notify/update_source.h"
 #include "model/collection/binding.h"
@@ -12,6 +14,15 @@ void stopListening(IAssetTagSuperCollection* records, IUnknown* listener) {
   const ErrorSilencer quiet;
   const auto source = queryInterface<IUpdateSource>(records);
   if (source && listener) source->removeListener(listener);
+}
+
+/// A super collection of served catalogs would close the records of its members, which belong to their collections. The
+/// first catalog goes last, since the super collection lives on its connection.
+void releaseServedCatalogs(IAssetTagSuperCollection* records) {
+  const ErrorSilencer mayBeGone;
+  CListOf<int32_t> ids;
+  CMultiCatalogCollection::createCatalogMap(records, &ids);
+  for (const int32_t id : std::views::reverse(ids.items())) records->removeCatalogByID(id);
 }
 
 }  // namespace
@@ -54,19 +65,21 @@ void CMultiCatalogCollection::unbind() {
   guard.unlock();
 
   if (!binding) return;
-  if (binding->closes) binding->records->reset();
   stopListening(binding->records, recordListener);
   stopListening(binding->records, catalogListener);
+  if (!binding->closes) return;
+  if (binding->server) releaseServedCatalogs(binding->records);
+  binding->records->reset();
 }
 
-void CMultiCatalogCollection::reset() { endWith(&CCatalogCollection::reset); }
+void CMultiCatalogCollection::reset() { end(false); }
 
 bool CMultiCatalogCollection::close() {
-  endWith(&CCatalogCollection::closeWithCatalog);
+  end(true);
   return true;
 }
 
-void CMultiCatalogCollection::endWith(void (CCatalogCollection::*endMember)()) {
+void CMultiCatalogCollection::end(bool closesMembers) {
   const std::scoped_lock membership(membershipLock_);
   // The session and the server must outlast the members.
   const auto binding = peekBinding();
@@ -75,7 +88,9 @@ void CMultiCatalogCollection::endWith(void (CCatalogCollection::*endMember)()) {
   std::unique_lock guard(lock_);
   const std::vector<Member> members = std::exchange(members_, {});
   guard.unlock();
-  for (const Member& member : members) (member.collection.get()->*endMember)();
+  for (const Member& member : members) {
+    if (member.collection->leave() && closesMembers) member.collection->closeWithCatalog();
+  }
 }
 
 bool CMultiCatalogCollection::goOnWith(CServer* server, const std::vector<int32_t>& databaseIDs,

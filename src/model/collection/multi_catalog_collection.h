@@ -40,6 +40,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// `server` is null for local catalogs. With `closes`, the super collection ends with this object.
   bool initialize(IRef* parent, CPictaraSession* session, CServer* server, IAssetTagSuperCollection* records,
                   bool closes);
+  /// Its catalogs stay open for whoever else has them.
   void reset() override;
   /// Also closes its catalogs, unless another collection shows them.
   bool close();
@@ -70,7 +71,9 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool addRemoteDatabases(const CListOf<int32_t>& databaseIDs);
   bool removeCatalogCollection(CCatalogCollection* collection);
   bool removeCatalogCollectionByCatalogID(int32_t catalogID);
-  /// Lets go of the catalogs that have closed by themselves, as when their server ends. Answers their number.
+  /// Whether one has closed by itself, as when its server ends.
+  bool hasClosedCatalogs() { return !closedMembers().empty(); }
+  /// Lets go of them. Answers their number.
   int32_t removeClosedCatalogs();
 
   bool countCatalogs(int32_t* count);
@@ -144,7 +147,8 @@ class CMultiCatalogCollection final : public CObjectHeap {
   /// Without `flags`, those of the default asset handling set hold.
   bool findMatchingRecords(const CategoriesByCatalog& categories, uint32_t mode, const int32_t* flags, int32_t* count);
   bool findRecords(const CListOf<tQueryRec>& queries, tQueryCombine combine);
-  /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`.
+  /// A text that narrows the found records now, and after each `find`, `findAll` and `findMatchingRecords`. The old one
+  /// stays when it is refused.
   bool setRecordLiveFilter(const CXString& text);
   /// The same, but first brings back what the previous filter has hidden.
   bool replaceRecordLiveFilter(const CXString& text);
@@ -205,8 +209,9 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool call(HRESULT (Interface::*method)(Parameters...), Arguments&&... arguments);
 
   void unbind();
-  void endWith(void (CCatalogCollection::*endMember)());
+  void end(bool closesMembers);
   std::optional<Member> peekMember(int32_t catalogID);
+  std::vector<int32_t> closedMembers();
   /// The ID under which that catalog is a member; its own when it is none.
   int32_t memberIDOf(CCatalogCollection* collection);
   void appendMember(CCatalogCollection* collection, int32_t catalogID, int32_t* reportedID);
@@ -219,6 +224,7 @@ class CMultiCatalogCollection final : public CObjectHeap {
   bool prepareImport(int32_t catalogID, const CXString& path, LayoutKind kind, CImport* importer);
   CRefPtr<CApplicationPreferences> applicationPreferences();
   bool parse(const CXString& text, bool categories, int32_t flags, CListOf<tQueryRec>* queries);
+  bool checkLiveFilter(const CXString& text);
   bool rememberUnfiltered();
   /// Brings back what the live filter has hidden.
   bool showUnfiltered();
