@@ -27,6 +27,8 @@ final class CatalogTest {
     Path file = Files.createTempDirectory("catalogs").resolve("new.kcf");
     CatalogCollection collection = session.newCatalogCollection(file.toString());
     Check.fails(2011, () -> session.newCatalogCollection(folder.resolve("a.png").toString()));
+    // What the plug-ins read from files needs a field.
+    collection.getCatalog1().getRecordLayout1().getFieldDefinitions1().getFieldDefinition1("Title");
     testCataloging(collection, folder);
     testFinding(collection);
     testRecords(collection, folder);

@@ -6,6 +6,8 @@
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
 #include "interfaces/values/pack.h"
+#include "model/catalog/catalog_collection.h"
+#include "model/fields/plug_in_fields.h"
 #include "model/server/server.h"
 #include "model/server/server_catalog.h"
 #include "model/session/pictara_session.h"
@@ -22,6 +24,14 @@ bool withDatabase(CServer& server, int32_t id, Work work) {
   const bool succeeded = work(database);
   database->closeCatalog();
   return succeeded;
+}
+
+bool addFields(CServer& server, int32_t id) {
+  CRefPtr<CCatalogCollection> catalog;
+  if (!server.openCatalogByID(id, nullptr, catalog.out())) return false;
+  const bool added = addPlugInFields(catalog->peekICatalog());
+  catalog->reset();
+  return added;
 }
 
 /// The first catalog for which `test(id, name, &matches)` says so.
@@ -139,7 +149,8 @@ bool CServerCatalogs::newServerCatalog(const CXString& specification, const CXSt
   int32_t id = 0;
   if (!connection || !connection->addNew_silent(engine.toString(), nullptr, specification, &id)) return false;
   const auto setName = [&](IDatabase* database) { return SUCCEEDED(database->setCatalogName(name)); };
-  return (name.isEmpty() || withDatabase(*connection, id, setName)) && getServerCatalogByID(id, catalog);
+  return (name.isEmpty() || withDatabase(*connection, id, setName)) && addFields(*connection, id) &&
+         getServerCatalogByID(id, catalog);
 }
 
 bool CServerCatalogs::restoreServerCatalog(const CXString& specification, const CXString& backup, const GUID& engine,

@@ -16,6 +16,7 @@
 #include "model/catalog/catalog_collection.h"
 #include "model/catalog/catalog_opening.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "model/fields/plug_in_fields.h"
 #include "model/files/collection_file.h"
 #include "model/session/app_env.h"
 #include "model/session/new_collection.h"
@@ -216,7 +217,9 @@ bool CPictaraSession::newCatalogCollection(const CXString& path, CCatalogCollect
     return false;
   }
   const auto catalog = announceDatabase(database) ? openLocalCatalog(this, database) : nullptr;
-  if (catalog) return giveRef(newOwningCollection(this, this, catalog, true), collection);
+  if (catalog && addPlugInFields(catalog)) {
+    return giveRef(newOwningCollection(this, this, catalog, true), collection);
+  }
   database->closeCatalog();
   return false;
 }
