@@ -75,6 +75,7 @@ final class ActionsTest {
     Check.fails(33087, () -> record.doActionNative("Enlarge", null));
     Files.delete(pictures.resolve("a.png"));
     Check.fails(2008, () -> record.doActionNative("Shrink", null));
+    Check.fails(2008, () -> record.update(true, null));
     Check.fails(2008, () -> all.doActionNative("Shrink", null));
   }
 

@@ -78,7 +78,8 @@ bool CRecord::runOnSelection(CAppEnv* environment, CAsset* folder, const std::fu
   const std::vector<int32_t> selection = {recordID_};
   CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, &selection,
                           folder ? folder->peekIAssetAccess() : nullptr, false);
-  return run(helper);
+  // A run goes on when a record fails, and yet the call must tell.
+  return run(helper) && helper.countFailedRecords() == 0;
 }
 
 bool CRecord::newResultAsset(IAssetAccess* access, bool mayDelete, CAsset** asset) {
