@@ -1,6 +1,7 @@
 import com.orvid.pictara.CatalogCollection;
 import com.orvid.pictara.Category;
 import com.orvid.pictara.GUID;
+import com.orvid.pictara.MultiCatalogCollection;
 import com.orvid.pictara.Pack;
 import com.orvid.pictara.Pictara;
 import com.orvid.pictara.PictaraException;
@@ -54,7 +55,7 @@ final class ServerTest {
       testOptions(server);
       testActivity(server, catalog);
       testServedRecords(catalog);
-      program.destroyForcibly().waitFor();
+      testEnd(server, catalog, program);
       Check.fails(0, server::isAlive1);
     } finally {
       program.destroyForcibly();
@@ -124,6 +125,32 @@ final class ServerTest {
     assert writer.getRecords().countRecords() == 0;
     reader.close();
     writer.close();
+  }
+
+  /** A collection that is gone leaves its catalogs open, and one that stays hears when they close with their server. */
+  private static void testEnd(Server server, ServerCatalog catalog, Process program) throws Exception {
+    CatalogCollection records = catalog.open(null);
+    records.getCatalog1().getRecordLayout1().getFieldDefinitions1().getFieldDefinition1("Title");
+    MultiCatalogCollection collection = server.newMultiCatalogCollection();
+    collection.addCatalogCollection(records);
+    MultiCatalogCollection garbage = server.newMultiCatalogCollection();
+    garbage.addCatalogCollection(records);
+    garbage.finalizeNative();
+    records.getRecords().newRecord();
+    collection.findAll();
+    assert collection.countRecords() == 1 && records.getRecords().countRecords() == 1;
+
+    BlockingQueue<Integer> closed = new LinkedBlockingQueue<>();
+    collection.addListener(
+        new MultiCatalogCollection.Listener() {
+          @Override
+          public void catalogClosed(int catalogID) {
+            closed.add(catalogID);
+          }
+        });
+    int id = collection.getCatalogIDs()[0];
+    program.destroyForcibly().waitFor();
+    assert Integer.valueOf(id).equals(closed.poll(30, TimeUnit.SECONDS));
   }
 
   private static void testUsers(Server server) throws Exception {

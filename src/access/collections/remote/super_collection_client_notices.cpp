@@ -57,6 +57,7 @@ HRESULT CSuperCollectionClient::handleMessage(IUserInfo*, int32_t code, IPack* p
   if (code == kMessagePeerGone) {
     hasEnded_ = true;
     window_.reset();
+    for (const tCollectionRec& member : members()) hasClosed(member.catalogID);
     return S_OK;
   }
   int32_t catalogID = 0;
