@@ -60,6 +60,7 @@ public final class Asset extends NativeObject {
 
   public native void copyFrom(Asset asset);
 
+  /** As `Record.convertAsset`. */
   public native Asset convert(Asset destination, String parameters, GUID converter);
 
   public native Asset redirect(String conversion, GUID converter);

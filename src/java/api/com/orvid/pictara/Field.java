@@ -17,6 +17,7 @@ public final class Field extends NativeObject {
 
   public native GUID getFieldUID();
 
+  /** Also true for "Categories", which only `Record.getCategories` reads: `getValue` fails for that field. */
   public native boolean getHasValue();
 
   public native void clearValue();

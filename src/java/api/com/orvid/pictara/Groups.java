@@ -1,6 +1,6 @@
 package com.orvid.pictara;
 
-/** The groups that the users of a catalog belong to. */
+/** The groups in a catalog's own list of users, which grant and refuse nothing. See `UserPermissions`. */
 public final class Groups extends NativeObject {
   private Groups(int peer) {
     super(peer);

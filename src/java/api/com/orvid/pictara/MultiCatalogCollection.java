@@ -8,6 +8,7 @@ import java.util.Map;
 public final class MultiCatalogCollection extends NativeObject {
   /** What happens to it. Called one event after the other. */
   public interface Listener {
+    /** Also when its server has gone. */
     default void catalogClosed(int catalogID) {}
 
     default void recordAdded(int catalogID, int recordID) {}
@@ -147,6 +148,7 @@ public final class MultiCatalogCollection extends NativeObject {
 
   public native void applyRecordFilter1(MultiCatalogCollection collection, int[] ids, String text);
 
+  /** Answers the former filter, which stays in force when the new one is refused. */
   public native String setRecordLiveFilter1(String recordLiveFilter);
 
   @Override

@@ -30,6 +30,7 @@ public final class Record extends NativeObject {
 
   public native int getCollectionIndex();
 
+  /** Makes another file of the asset in that folder. `docs/java.md` lists the converters and their options. */
   public native Asset convertAsset(Asset folder, String options, GUID converter);
 
   public native Asset copyAssetTo(Asset asset);
@@ -57,6 +58,7 @@ public final class Record extends NativeObject {
 
   public native void undoCheckOut();
 
+  /** Reads the file again if it has changed, or `always`. Fails when it can't be read. */
   public native void update(boolean always, String handlingSet);
 
   public native void deleteRecord();

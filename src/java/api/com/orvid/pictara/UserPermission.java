@@ -1,6 +1,6 @@
 package com.orvid.pictara;
 
-/** A role, with what it permits. */
+/** A role in a catalog's own list, which grants and refuses nothing. See `UserPermissions`. */
 public final class UserPermission extends NativeObject {
   private UserPermission(int peer) {
     super(peer);

@@ -1,6 +1,9 @@
 package com.orvid.pictara;
 
-/** The roles of a catalog. */
+/**
+ * A catalog's own list of roles. It is kept, but it grants and refuses nothing: what users may do with a served catalog
+ * is up to the server's roles, which `AuthenticationManager` changes.
+ */
 public final class UserPermissions extends NativeObject {
   private UserPermissions(int peer) {
     super(peer);

@@ -71,6 +71,7 @@ public final class MenuItem extends NativeObject {
 
   public native int getShortcutModifier();
 
+  /** The modifiers are a sum of 1 for Shift, 2 for Alt and 4 for Ctrl. */
   public native void setShortcut(char key, int modifiers);
 
   @Override
