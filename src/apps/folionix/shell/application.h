@@ -127,7 +127,7 @@ class CApplication final : public CUI_Application {
   std::vector<std::unique_ptr<Reconnection>> reconnections_;
   /// When a window was last seen without its connection.
   std::chrono::steady_clock::time_point lastCutOff_;
-  /// What the user is still to hear of servers that have closed: a title for each text.
+  /// What the user is still to hear of catalogs that have closed: a title, or none, for each text.
   std::map<CXString, CXString> closeNotices_;
   /// So is that edits went with their catalogs.
   bool editsAreLost_ = false;

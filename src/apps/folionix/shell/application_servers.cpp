@@ -148,11 +148,11 @@ void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
   });
 }
 
-/// What fails for want of a server is told once, when its catalogs leave their windows.
+/// What fails for want of a catalog is told once, when it leaves its windows.
 bool CApplication::WantsErrorsShown() {
   // The last errors of a window that has just closed may still be on their way.
   return std::chrono::steady_clock::now() - lastCutOff_ > kLastErrorsLimit &&
-         std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostServer);
+         std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostCatalogs);
 }
 
 std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& server) const {
@@ -206,7 +206,9 @@ void CApplication::LeaveClosedServers() {
   const bool oneHasClosed = !closeNotices_.empty();
   for (CCollectionWindow* window : GetCollectionWindows()) {
     if (window->IsCutOff()) continue;
-    if (window->HearsOfClosing() || oneHasClosed) editsAreLost_ |= window->LeaveClosedCatalogs();
+    if ((window->HearsOfClosing() || oneHasClosed) && window->LeaveClosedCatalogs(&editsAreLost_)) {
+      closeNotices_[moduleString(shell::Text::kCatalogHasClosed)] = {};
+    }
   }
   CXString title;
   CXString message;
@@ -216,5 +218,5 @@ void CApplication::LeaveClosedServers() {
   }
   if (message.isEmpty()) return;
   if (std::exchange(editsAreLost_, false)) message += u"\n\n" + moduleString(shell::Text::kEditsAreLost);
-  dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, &title);
+  dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, title.isEmpty() ? nullptr : &title);
 }

@@ -24,6 +24,8 @@
 #include "base/values/pack_access.h"
 #include "framework/windows/desktop.h"
 #include "framework/windows/mdi_main_window.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
+#include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
@@ -98,7 +100,9 @@ CCollectionWindow::~CCollectionWindow() { CloseCollection(); }
 
 bool CCollectionWindow::OpenCollection(CMultiCatalogCollection* collection, const CCollectionSpec* spec) {
   collection_ = collection;
-  if (collection->isRemote()) collection->setCatalogListener(closings_);
+  // Not as the collection's own listener, which an extension may replace.
+  const auto source = queryInterface<IUpdateSource>(collection->peekIAssetTagSuperCollection());
+  if (source) source->addListener(INotifyClosingSC::kIID, closings_);
   if (const auto preferences = applicationPreferencesOf(GetSession())) {
     const ErrorSilencer notEverybodyMay;
     preferences->liftSortingLimit();

@@ -119,8 +119,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool HasCatalog(const CXString& path) const;
   /// With the rights of that server's user.
   bool ShowsServedCatalogs(CServer& server, const std::vector<int32_t>& ids) const;
-  /// Also before its catalogs have been told. Asks the server.
-  bool HasLostServer() const;
+  /// Also before its catalogs have been told of their server's end. Asks the server.
+  bool HasLostCatalogs() const;
   /// The one that neither side has left, but whose connection has been cut. The window waits until `GoOnWith` gives it
   /// a new one. Null while there is a connection.
   CRefPtr<CServer> GetCutOffServer() const;
@@ -132,10 +132,11 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool GoOnWith(CServer& server);
   /// Closes without a question, and without the server.
   void Abandon();
-  /// Whether the server has closed one of the catalogs since the last call.
+  /// Whether one of the catalogs has closed since the last call.
   bool HearsOfClosing() const;
-  /// Those that their server has closed. Asks nothing, as nothing of them can be saved. True when edits are lost.
-  bool LeaveClosedCatalogs();
+  /// Those that have closed by themselves. Asks nothing, as nothing of them can be saved, but sets `losesEdits` when
+  /// there were any. True when one was no server's, so that the user is to be told of it.
+  bool LeaveClosedCatalogs(bool* losesEdits);
   /// Shows what the user may do now. The menus and the tool bar are the caller's.
   void FollowRights();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }

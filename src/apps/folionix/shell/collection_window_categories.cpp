@@ -102,18 +102,19 @@ void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
 
 bool CCollectionWindow::HearsOfClosing() const { return closings_->take(); }
 
-bool CCollectionWindow::LeaveClosedCatalogs() {
+bool CCollectionWindow::LeaveClosedCatalogs(bool* losesEdits) {
   if (collection_->removeClosedCatalogs() == 0) return false;
   const ErrorSilencer theUserIsTold;
-  const bool losesEdits = info::hasOrphanedEdits(*this);
+  const bool isLocal = !collection_->isRemote();
+  *losesEdits |= info::hasOrphanedEdits(*this);
   if (CountCatalogs() == 0) {
     lost_ = true;
     DoClose();
-    return losesEdits;
+  } else {
+    RenewRelatedRecords();
+    OnCatalogsChanged();
   }
-  RenewRelatedRecords();
-  OnCatalogsChanged();
-  return losesEdits;
+  return isLocal;
 }
 
 void CCollectionWindow::OnCatalogsChanged() {

@@ -23,8 +23,9 @@ CRefPtr<CServer> CCollectionWindow::GetServer() const {
   return server;
 }
 
-bool CCollectionWindow::HasLostServer() const {
+bool CCollectionWindow::HasLostCatalogs() const {
   const ErrorSilencer silence;
+  if (collection_ && collection_->hasClosedCatalogs()) return true;
   const auto server = GetServer();
   bool administrator = false;
   return server && !server->connectedAsAdmin(&administrator);

@@ -89,6 +89,23 @@ TEST(CollectionWindow, ItsSubViewsFollowTheSelectionAndClosingFreesTheCatalog) {
   EXPECT_FALSE(platform::isFileHeld(catalog.path()));
 }
 
+TEST(CollectionWindow, LeavesACatalogThatClosesByItself) {
+  const StartedModel model;
+  const TestCatalog catalog;
+  catalog.addRecord("first");
+  catalog->closeCatalog();
+  TestProgram program;
+  CCollectionWindow* window = windowOn(catalog, program);
+  ASSERT_TRUE(window && !window->HearsOfClosing() && !window->HasLostCatalogs());
+
+  const auto alive = window->GetWeakPointer();
+  shell::databaseOf(window->GetCatalogAt(0))->closeCatalog();
+  bool losesEdits = false;
+  EXPECT_TRUE(window->HearsOfClosing() && window->HasLostCatalogs());
+  EXPECT_TRUE(window->LeaveClosedCatalogs(&losesEdits) && !losesEdits);
+  EXPECT_TRUE(program.runUntil([&] { return alive.expired(); }));
+}
+
 TEST(CollectionWindow, SortsTheRecordsOfAnAddedCatalogAmongItsOwn) {
   const StartedModel model;
   const TestCatalog first;

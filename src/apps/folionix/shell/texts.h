@@ -49,6 +49,7 @@ enum class Text : int32_t {
   kTryAgain = 41042,
   kCloseWindows = 41043,
   kCutOff = 41044,
+  kCatalogHasClosed = 41032,
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,
