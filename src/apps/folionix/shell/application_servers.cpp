@@ -202,7 +202,7 @@ void CApplication::FinishReconnection(const Reconnection& reconnection) {
 /// The windows first: they can do no more with these catalogs, and the message stays until the user has seen it.
 void CApplication::LeaveClosedServers() {
   if (ZT_Desktop::Instance()->HasModalScope()) return;
-  // A collection hears from its server which catalogs close, but not that the server itself has gone.
+  // The collections hear of it themselves, but perhaps before their catalogs know.
   const bool oneHasClosed = !closeNotices_.empty();
   for (CCollectionWindow* window : GetCollectionWindows()) {
     if (window->IsCutOff()) continue;
