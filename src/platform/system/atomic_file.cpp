@@ -87,8 +87,10 @@ bool AtomicFile::finish(bool mayReplace, const FileStatus* known) {
   if (error_ != 0) return failWith(error_);
   if (!file_.sync() || !file_.close()) return fail();
   if (known) {
+    // A program that goes on writing would do so into a file without a name.
+    const bool isWritten = isOpenForWriting(path_);
     const auto current = fileStatus(path_);
-    if (!current || !current->isSameState(*known)) {
+    if (isWritten || !current || !current->isSameState(*known)) {
       errno = ESTALE;
       return fail();
     }

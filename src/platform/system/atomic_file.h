@@ -39,7 +39,8 @@ class AtomicFile {
   bool commit();
   /// As `commit`, but fails with EEXIST when the path is taken.
   bool commitAsNew();
-  /// As `commit`, but fails with ESTALE when the old file has changed since it had the state `known`.
+  /// As `commit`, but fails with ESTALE when the old file has changed since it had the state `known`, or when a program
+  /// has it open for writing.
   bool commitOver(const FileStatus& known);
 
  private:

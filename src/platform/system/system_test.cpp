@@ -61,6 +61,14 @@ TEST(AtomicFile, LeavesWhatAnotherProgramHasSavedMeanwhile) {
   EXPECT_FALSE(second.commitOver(before));
   EXPECT_EQ(errno, ESTALE);
   EXPECT_EQ(folder.read("a"), "new");
+
+  // One that has saved a part so far.
+  const File writer = File::open(path, FileAccess::kWrite);
+  AtomicFile third(path);
+  ASSERT_TRUE(third.write("lost"));
+  EXPECT_FALSE(third.commitOver(*fileStatus(path)));
+  EXPECT_EQ(errno, ESTALE);
+  EXPECT_EQ(folder.read("a"), "new");
 }
 
 /// In the form that the kernel stores: what the owner, user 1234, the group and, at most, anybody in the list may do.
