@@ -304,6 +304,43 @@ TEST_F(TurnedJpeg, TheThumbnailFollowsInItsPlace) {
   }
 }
 
+/// Those of JFIF and of image editors, unless what is there is no picture.
+TEST_F(TurnedJpeg, ThumbnailsOutsideOfTheExifDataFollow) {
+  const Bytes thumbnail =
+      makePicture(quadrantArguments(80, 40) + " -define jpeg:optimize-coding=false -quality 95", "jpg");
+  const auto big = [](size_t value, size_t size) {
+    std::string bytes;
+    while (size-- > 0) bytes += static_cast<char>(value >> 8 * size);
+    return bytes;
+  };
+  const auto withThumbnail = [&](const std::string& data) {
+    const std::string extension = std::string("JFXX\0\x10", 6) + data;
+    const std::string resource = big(1, 4) + big(80, 4) + big(40, 4) + big(240, 4) + big(9600, 4) +
+                                 big(data.size(), 4) + big(24, 2) + big(1, 2) + data;
+    const std::string resources = std::string("Photoshop 3.0\0", 14) + "8BIM" + big(0x040C, 2) + big(0, 2) +
+                                  big(resource.size(), 4) + resource + std::string(resource.size() % 2, '\0') + "8BIM" +
+                                  big(0x040A, 2) + big(0, 2) + big(1, 4) + big(0x0100, 2);
+    const std::string segments =
+        "\xFF\xE0" + big(extension.size() + 2, 2) + extension + "\xFF\xED" + big(resources.size() + 2, 2) + resources;
+    Bytes file = picture;
+    constexpr size_t kAfterJfif = 20;
+    file.insert(file.begin() + kAfterJfif, segments.begin(), segments.end());
+    write("turned.jpg", transformShownPicture(file, JpegTransform::kRotate90).value());
+  };
+  const auto read = [&](const std::string& tag) {
+    runTool({"sh", "-c", "exiftool -b -" + tag + " \"$0\" > \"$1\"", folder / "turned.jpg", folder / "out.jpg"});
+    return TurnedJpeg::read("out.jpg");
+  };
+  const Bytes expectedThumbnail = convertPicture(thumbnail, "-depth 8 -rotate 90", "gray");
+  withThumbnail({thumbnail.begin(), thumbnail.end()});
+  for (const std::string tag : {"JFXX:ThumbnailImage", "PhotoshopThumbnail"}) {
+    EXPECT_LT(largestDifference(convertPicture(read(tag), "-depth 8", "gray"), expectedThumbnail), 40) << tag;
+  }
+  withThumbnail("no picture");
+  for (const std::string tag : {"JFXX:ThumbnailImage", "PhotoshopThumbnail"}) EXPECT_TRUE(read(tag).empty()) << tag;
+  EXPECT_EQ(read("CopyrightFlag"), Bytes{'1'});
+}
+
 TEST_F(TurnedJpeg, ExifDataInTwoSegmentsGetNoMark) {
   Bytes file = makePicture(quadrantArguments(100, 75), "jpg");
   constexpr uint8_t kExif[] = {0xFF, 0xE1, 0, 22, 'E', 'x', 'i', 'f', 0, 0, 'M', 'M',

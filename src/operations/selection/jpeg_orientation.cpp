@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <array>
 
+#include "base/error/error.h"
 #include "base/pixels/pixel_map_jpeg.h"
 #include "base/pixels/pixel_transforms.h"
 #include "operations/selection/exif_block.h"
@@ -31,6 +32,14 @@ constexpr uint8_t kExifSegment = 0xE1;
 constexpr size_t kLongestSegment = 0xFFFF;
 constexpr std::array<uint8_t, 6> kExifSignature = {'E', 'x', 'i', 'f', 0, 0};
 constexpr uint8_t kUpright = 1;
+
+/// Thumbnails besides that of the Exif data: an extension of JFIF, and one of the resources of image editors.
+constexpr std::string_view kExtension{"JFXX\0", 5};
+constexpr uint8_t kResourceSegment = 0xED;
+constexpr std::string_view kResources{"Photoshop 3.0\0", 14};
+constexpr std::string_view kResourceType = "8BIM";
+constexpr size_t kThumbnailResources[] = {0x0409, 0x040C};
+constexpr size_t kThumbnailHeaderSize = 28;
 
 using Bytes = std::vector<uint8_t>;
 using Part = ExifBlock::Part;
@@ -159,6 +168,97 @@ void turnThumbnail(ExifBlock& exif, JpegTransform transform) {
   }
 }
 
+size_t numberAt(std::span<const uint8_t> bytes, size_t at, size_t size) {
+  size_t value = 0;
+  for (const uint8_t byte : bytes.subspan(at, size)) value = value << 8 | byte;
+  return value;
+}
+
+void putNumber(Bytes& bytes, size_t at, size_t size, size_t value) {
+  for (; size > 0; value >>= 8) bytes[at + --size] = static_cast<uint8_t>(value);
+}
+
+bool beginsWith(std::span<const uint8_t> bytes, std::string_view text) {
+  return bytes.size() >= text.size() && std::equal(text.begin(), text.end(), bytes.begin());
+}
+
+/// JPEG data from `data` to `end`, in a part of the segment that can go without harm to the others.
+struct OtherThumbnail {
+  size_t start;
+  size_t data;
+  size_t end;
+  size_t next;
+  bool hasHeader;
+};
+
+std::optional<OtherThumbnail> findThumbnailResource(std::span<const uint8_t> jpeg, const Segment& segment) {
+  constexpr size_t kNameAt = 6;
+  const auto bytes = jpeg.first(segment.end);
+  for (size_t at = segment.start + 4 + kResources.size(); at + kNameAt < bytes.size();) {
+    // The name has its length in front, and both an even size.
+    const size_t sizeAt = at + kNameAt + (bytes[at + kNameAt] / 2 + 1) * 2;
+    if (!beginsWith(bytes.subspan(at), kResourceType) || sizeAt + 4 > bytes.size()) break;
+    const size_t data = sizeAt + 4;
+    const size_t size = numberAt(bytes, sizeAt, 4);
+    if (size > bytes.size() - data) break;  // It goes on in the next segment.
+    const size_t next = std::min(data + size + size % 2, bytes.size());
+    if (std::ranges::count(kThumbnailResources, numberAt(bytes, at + 4, 2)) != 0 && size > kThumbnailHeaderSize) {
+      return OtherThumbnail{at, data + kThumbnailHeaderSize, data + size, next, true};
+    }
+    at = next;
+  }
+  return std::nullopt;
+}
+
+/// The header names the size of the picture, of a row, of all pixels and of the JPEG data.
+void describeTurned(Bytes& jpeg, size_t header, JpegTransform transform, size_t size) {
+  constexpr size_t kWidthAt = 4, kHeightAt = 8, kRowAt = 12, kPixelsAt = 16, kSizeAt = 20, kDepthAt = 24;
+  size_t width = numberAt(jpeg, header + kWidthAt, 4);
+  size_t height = numberAt(jpeg, header + kHeightAt, 4);
+  if (kMatrices[static_cast<size_t>(transform)][0] == 0) std::swap(width, height);
+  const size_t row = (width * numberAt(jpeg, header + kDepthAt, 2) + 31) / 32 * 4;
+  putNumber(jpeg, header + kWidthAt, 4, width);
+  putNumber(jpeg, header + kHeightAt, 4, height);
+  putNumber(jpeg, header + kRowAt, 4, row);
+  putNumber(jpeg, header + kPixelsAt, 4, row * height);
+  putNumber(jpeg, header + kSizeAt, 4, size);
+}
+
+std::optional<OtherThumbnail> findOtherThumbnail(std::span<const uint8_t> jpeg, const Segment& segment) {
+  const size_t start = std::min(segment.start + 4, segment.end);
+  const auto content = jpeg.subspan(start, segment.end - start);
+  if (segment.code == kResourceSegment && beginsWith(content, kResources)) return findThumbnailResource(jpeg, segment);
+  if (segment.code != kJfifSegment || !beginsWith(content, kExtension)) return std::nullopt;
+  // A byte tells its format.
+  const size_t data = std::min(start + kExtension.size() + 1, segment.end);
+  return OtherThumbnail{segment.start, data, segment.end, segment.end, false};
+}
+
+bool turnInPlace(Bytes& jpeg, const OtherThumbnail& thumbnail, JpegTransform transform) {
+  const auto place = std::span(jpeg).subspan(thumbnail.data, thumbnail.end - thumbnail.data);
+  const OwnedHandle turned = turnedThumbnail(place, transform);
+  if (!turned) return false;
+  std::ranges::fill(place, uint8_t{0});
+  std::ranges::copy(turned.bytes(), place.begin());
+  if (thumbnail.hasHeader) {
+    describeTurned(jpeg, thumbnail.data - kThumbnailHeaderSize, transform, turned.bytes().size());
+  }
+  return true;
+}
+
+/// As with the Exif data's, one that cannot follow the picture goes.
+void turnOtherThumbnails(Bytes& jpeg, JpegTransform transform) {
+  const ErrorSilencer quiet;
+  for (auto segment = nextSegment(jpeg, 2); segment && segment->code != kStartOfScan;
+       segment = nextSegment(jpeg, segment->end)) {
+    const auto found = findOtherThumbnail(jpeg, *segment);
+    if (!found || turnInPlace(jpeg, *found, transform)) continue;
+    jpeg.erase(jpeg.begin() + ptrdiff_t(found->start), jpeg.begin() + ptrdiff_t(found->next));
+    segment->end -= found->next - found->start;
+    if (segment->end > segment->start) putNumber(jpeg, segment->start + 2, 2, segment->end - segment->start - 2);
+  }
+}
+
 }  // namespace
 
 JpegTransform composeTransforms(JpegTransform first, JpegTransform second) {
@@ -183,6 +283,7 @@ std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_
     OwnedHandle turned;
     if (!jpegTransformBuffer(jpeg, transform, false, *turned.out())) return std::nullopt;
     result.assign(turned.bytes().begin(), turned.bytes().end());
+    turnOtherThumbnails(result, transform);
   }
   if (const auto segment = findExif(result)) {
     ExifBlock exif = exifOf(result, segment);
