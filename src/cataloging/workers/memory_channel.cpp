@@ -11,6 +11,7 @@ using namespace std::chrono_literals;
 using Clock = std::chrono::steady_clock;
 
 constexpr CMemoryChannel::Timeout kWatchInterval = 50ms;
+constexpr CMemoryChannel::Timeout kRestingWatchInterval = 1s;
 constexpr size_t kCapacity = 2040;
 
 enum class State : uint32_t { kEmpty = 0, kDataPresent = 1, kAllTaken = 2 };
@@ -47,7 +48,8 @@ bool CMemoryChannel::connect(Timeout timeout) {
   return read(greeting, timeout);
 }
 
-CMemoryChannel::Outcome CMemoryChannel::transfer(Timeout timeout, const std::function<Step(Block&)>& step) {
+CMemoryChannel::Outcome CMemoryChannel::transfer(Timeout timeout, Timeout watchInterval,
+                                                 const std::function<Step(Block&)>& step) {
   auto* const block = static_cast<Block*>(memory_.view());
   if (!block) return Outcome::kPeerGone;
   auto deadline = Clock::now() + timeout;
@@ -66,7 +68,7 @@ CMemoryChannel::Outcome CMemoryChannel::transfer(Timeout timeout, const std::fun
     if (peerGone) return Outcome::kPeerGone;
     const auto left = std::chrono::ceil<Timeout>(deadline - Clock::now());
     if (left <= 0ms) return Outcome::kTimedOut;
-    mutex_.waitForChange(seen, std::min(left, kWatchInterval));
+    mutex_.waitForChange(seen, std::min(left, watchInterval));
     // One more look follows, as the peer may have done its part just before it ended.
     peerGone = mutex_.changeCount() == seen && !peerIsAlive_();
   }
@@ -76,7 +78,7 @@ bool CMemoryChannel::write(std::span<const uint8_t> bytes, Timeout timeout) {
   if (!usable_) return fail(AssetError::kChannelTimedOut);
   if (bytes.empty()) return true;
   bool inTransit = false;
-  const Outcome outcome = transfer(timeout, [&](Block& block) {
+  const Outcome outcome = transfer(timeout, kWatchInterval, [&](Block& block) {
     if (block.state == State::kEmpty && !inTransit) {
       const size_t count = std::min(bytes.size(), kCapacity);
       std::copy_n(bytes.begin(), count, block.data.begin());
@@ -98,7 +100,7 @@ bool CMemoryChannel::write(std::span<const uint8_t> bytes, Timeout timeout) {
 
 bool CMemoryChannel::read(std::span<uint8_t> bytes, Timeout timeout) {
   if (bytes.empty()) return true;
-  const Outcome outcome = transfer(timeout, [&](Block& block) {
+  const Outcome outcome = transfer(timeout, kWatchInterval, [&](Block& block) {
     const size_t waiting = block.waiting();
     if (block.state != State::kDataPresent || waiting == 0) return Step::kWaiting;
     const size_t count = std::min(bytes.size(), waiting);
@@ -117,7 +119,7 @@ bool CMemoryChannel::read(std::span<uint8_t> bytes, Timeout timeout) {
 
 bool CMemoryChannel::waitForData() {
   const auto look = [](Block& block) { return block.state == State::kDataPresent ? Step::kDone : Step::kWaiting; };
-  Outcome outcome = Outcome::kTimedOut;
-  while (outcome == Outcome::kTimedOut) outcome = transfer(1h, look);
+  Outcome outcome = transfer(1s, kWatchInterval, look);
+  while (outcome == Outcome::kTimedOut) outcome = transfer(1h, kRestingWatchInterval, look);
   return outcome == Outcome::kDone;
 }

@@ -10,7 +10,8 @@
 class CMemoryChannel {
  public:
   using Timeout = std::chrono::milliseconds;
-  /// Asked a few times a second during a wait, which ends when it answers false.
+  /// Asked a few times a second during a wait, which ends when it answers false. `waitForData` asks once a second when
+  /// it has waited for a second.
   using PeerWatch = std::function<bool()>;
 
   /// The creating side.
@@ -37,7 +38,7 @@ class CMemoryChannel {
   enum class Step { kWaiting, kProgressed, kDone };
   enum class Outcome { kDone, kTimedOut, kPeerGone };
 
-  Outcome transfer(Timeout timeout, const std::function<Step(Block&)>& step);
+  Outcome transfer(Timeout timeout, Timeout watchInterval, const std::function<Step(Block&)>& step);
 
   CIPCMutex mutex_;
   CIPCMemory memory_;

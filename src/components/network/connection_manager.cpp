@@ -64,8 +64,9 @@ HRESULT CConnectionManager::start(const CLSID& protocol, bool serve, bool ioThre
 
   const std::scoped_lock guard(lock_);
   if (run_) return fail(Error::kBadArgument);
+  run.hub->idle = idle_;
   if (serve && !startServing(run)) return E_FAIL;
-  if (idleThread) idle_.start();
+  if (idleThread) idle_->start();
   run_ = run;
   return S_OK;
 }
@@ -101,7 +102,7 @@ HRESULT CConnectionManager::shutdown(uint32_t timeoutMs) {
     responder_.reset();
     searches_.clear();
   }
-  idle_.stop();
+  idle_->stop();
   run->hub->stop(Clock::now() + std::chrono::milliseconds(timeoutMs));
   return S_OK;
 }
@@ -121,7 +122,7 @@ HRESULT CConnectionManager::hasIOThread(bool* has) {
 HRESULT CConnectionManager::service(uint32_t timeoutMs) {
   const auto run = running();
   if (!run) return E_FAIL;
-  if (!run->idleThread) idle_.notifyAll();
+  if (!run->idleThread) idle_->notifyAll();
   return run->hub->waitForHandled(std::chrono::milliseconds(timeoutMs)) ? S_OK : S_FALSE;
 }
 
@@ -134,12 +135,12 @@ HRESULT CConnectionManager::showProtocolSetup() {
 HRESULT CConnectionManager::addListener(const IID& iid, IUnknown* listener) {
   if (iid != INotifyIdle::kIID || !listener) return fail(Error::kBadArgument);
   if (!running()) return E_FAIL;
-  idle_.add(static_cast<INotifyIdle*>(listener));
+  idle_->add(static_cast<INotifyIdle*>(listener));
   return S_OK;
 }
 
 HRESULT CConnectionManager::removeListener(IUnknown* listener) {
-  if (listener) idle_.remove(listener);
+  if (listener) idle_->remove(listener);
   return S_OK;
 }
 

@@ -70,7 +70,7 @@ class CConnectionManager final
   std::optional<network::FoundServer> nextServer(int32_t search);
 
   const CInterfacePtr<INetwork> names_ = makeObject<CNetwork>();
-  network::IdleSource idle_;
+  const std::shared_ptr<network::IdleSource> idle_ = std::make_shared<network::IdleSource>();
 
   std::mutex lock_;
   std::optional<Run> run_;

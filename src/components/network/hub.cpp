@@ -76,6 +76,7 @@ void Hub::bookTime() {
 }
 
 void Hub::noteHandling() {
+  if (idle) idle->noteActivity();
   const std::scoped_lock guard(lock_);
   bookTime();
   ++beingHandled_;

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "components/network/export_table.h"
+#include "components/network/idle_source.h"
 #include "components/network/lobby.h"
 #include "components/network/log_on_turns.h"
 #include "components/network/server_key.h"
@@ -58,6 +59,8 @@ class Hub {
   const int32_t protocolVersion;
   /// What the server proves itself with. Set before the first client comes.
   std::shared_ptr<const ServerKey> serverKey;
+  /// Hears of each message. Set before the first one comes.
+  std::shared_ptr<IdleSource> idle;
   ExportTable exports;
   LogOnTurns logOnTurns;
   WorkerPool dispatchers{"Network dispatch", kDispatchThreads};

@@ -7,7 +7,9 @@
 namespace network {
 namespace {
 
-constexpr uint32_t kPauseMs = 250;
+constexpr std::chrono::milliseconds kPause{250};
+constexpr std::chrono::milliseconds kRestingPause{1000};
+constexpr int32_t kRoundsBeforeRest = 4;
 
 }  // namespace
 
@@ -44,10 +46,29 @@ bool IdleSource::notifyAll() {
 
 void IdleSource::run() {
   while (!stopRequested()) {
-    if (!notifyAll()) sleepMilliSecs(kPauseMs);
+    if (notifyAll()) {
+      quietRounds_ = 0;
+    } else {
+      pause();
+    }
     std::unique_lock guard(lock_);
     changed_.wait(guard, currentStopToken(), [&] { return !listeners_.empty(); });
   }
+}
+
+void IdleSource::pause() {
+  resting_ = quietRounds_ >= kRoundsBeforeRest;
+  std::unique_lock guard(lock_);
+  changed_.wait_for(guard, currentStopToken(), resting_ ? kRestingPause : kPause, [&] { return resting_ && active_; });
+  resting_ = false;
+  quietRounds_ = active_.exchange(false) ? 0 : quietRounds_ + 1;
+}
+
+void IdleSource::noteActivity() {
+  active_ = true;
+  if (!resting_) return;
+  const std::scoped_lock guard(lock_);
+  changed_.notify_all();
 }
 
 }  // namespace network

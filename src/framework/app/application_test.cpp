@@ -57,6 +57,26 @@ TEST_F(ApplicationTest, TheLoopWakesForActionsAndForIdlersWithAWindow) {
   EXPECT_TRUE(runUntil([&] { return idler.calls >= 2; }));
 }
 
+TEST_F(ApplicationTest, IdlersWithAWindowRestUntilSomethingHappens) {
+  using Clock = std::chrono::steady_clock;
+  CountingIdler idler;
+  idler.SetIdlerWindow(frame->GetPlatformWindow());
+  idler.StartIdling();
+  const auto rests = [&] {
+    Clock::time_point calls[2];
+    for (Clock::time_point& call : calls) {
+      EXPECT_TRUE(runUntil([&, before = idler.calls] { return idler.calls > before; }));
+      call = Clock::now();
+    }
+    return calls[1] - calls[0] > std::chrono::milliseconds(500);
+  };
+  EXPECT_TRUE(runUntil(rests));
+  EXPECT_TRUE(runUntil([&] {
+    thenRun([] {});
+    return !rests();
+  }));
+}
+
 TEST_F(ApplicationTest, AnExceptionOfPostedWorkLeavesTheStep) {
   thenRun([] { throw std::runtime_error("failed"); });
   EXPECT_THROW(handleEvents(), std::runtime_error);

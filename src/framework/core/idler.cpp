@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "framework/panes/pane.h"
-#include "platform/gui/event_loop.h"
+#include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 
 namespace {
@@ -26,8 +26,8 @@ void callWindowIdlers();
 
 /// One timer serves every idler with a window, so that the program wakes once for all of them. The calls are posted
 /// because a timer stands still while its callback runs, and an idler may open a dialog.
-gui::Timer& sharedTimer() {
-  static auto* const timer = new gui::Timer([] { gui::post(callWindowIdlers); });
+gui::IdleTimer& sharedTimer() {
+  static auto* const timer = new gui::IdleTimer([] { gui::post(callWindowIdlers); });
   return *timer;
 }
 

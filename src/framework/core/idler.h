@@ -1,5 +1,6 @@
 // An idler gets regular calls while it is idling. One without a window is called after each event of the loop; one
-// with a window (every pane) is called every 50 ms, a pane only while it is enabled and visible.
+// with a window (every pane) is called every 50 ms, or once a second while the program rests
+// (platform/gui/idle_timer.h), and a pane only while it is enabled and visible.
 //
 // Any thread may start and stop an idler. The calls come on the main thread.
 #pragma once

@@ -19,6 +19,7 @@
 
 #include "platform/gui/accelerators.h"
 #include "platform/gui/application.h"
+#include "platform/gui/idle_timer.h"
 #include "platform/gui/input.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/typing_guard.h"
@@ -228,6 +229,7 @@ class LoopFilter final : public QObject {
   static bool filterWindowEvent(QObject* window, QEvent& event) {
     trackHeldKeys(event);
     noteInput(event);
+    if (event.isInputEvent() || event.type() == QEvent::Leave || isWindowChange(event)) IdleTimer::noteActivity();
     if (isStrayKey(window, event)) {
       event.accept();
       return true;
@@ -279,8 +281,9 @@ void post(std::function<void()> work) {
   ensureApplication();
   // Qt orders the two threads too, but with a lock that ThreadSanitizer cannot see.
   static std::mutex handOver;
-  auto run = [work = std::move(work)] {
+  auto run = [work = std::move(work), isActivity = !IdleTimer::isInCallback()] {
     { const std::lock_guard handedOver(handOver); }
+    if (isActivity) IdleTimer::noteActivity();
     runGuarded(Cause::kNobody, work);
     noteWork(MessageCode::kWakeUp);
   };

@@ -26,14 +26,17 @@ bool isShown(const ZT_Pane* bar) { return bar && bar->GetVisibleState() != kTriS
 
 CUI_MDIMainWindow::CUI_MDIMainWindow(ZT_M_Commander* superCommander, const ZT_Point& location, const ZT_Size& size,
                                      const CXString& title, CUI_Application* application)
-    : ZT_MDIMainWindow(superCommander, location, size, title), application_(application), previousSize_(GetSize()) {
+    : ZT_MDIMainWindow(superCommander, location, size, title),
+      application_(application),
+      previousSize_(GetSize()),
+      ticks_([this] { GetPlatformWindow()->send({.code = MessageCode::kTimer, .value = kTickTimer}); }) {
   application_->SetInitialMainframeWindowPlacement(this);
-  GetPlatformWindow()->startTimer(kTickTimer, kTickPeriod);
+  ticks_.start(kTickPeriod);
   g_hStartupMutex = {};
 }
 
 CUI_MDIMainWindow::~CUI_MDIMainWindow() {
-  GetPlatformWindow()->stopTimer(kTickTimer);
+  ticks_.stop();
   m_bMainframeResizing = m_bMainframeGettingSmaller = m_bMainframeGettingSmallerX = false;
   menuOpen = false;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "framework/windows/mdi_main_window.h"
+#include "platform/gui/idle_timer.h"
 #include "platform/system/file.h"
 
 class CUI_Application;
@@ -57,4 +58,5 @@ class CUI_MDIMainWindow : public ZT_MDIMainWindow {
   CUI_Toolbar* toolbar_ = nullptr;
   ZT_Size previousSize_;
   gui::Point clientPosition_;
+  gui::IdleTimer ticks_;
 };

@@ -8,7 +8,7 @@
 #include "framework/windows/window.h"
 #include "interfaces/catalog/super_collection_types.h"
 #include "interfaces/catalog/table_layout.h"
-#include "platform/gui/event_loop.h"
+#include "platform/gui/idle_timer.h"
 
 class CCollectionWindow;
 class CInfoView;
@@ -78,5 +78,5 @@ class CInfoWindow final : public ZT_Window, public ZT_M_Listener {
   ZT_PopupMenu* viewSetPopup_ = nullptr;
   std::vector<CXString> viewSetNames_;
   bool selectionChanged_ = false;
-  gui::Timer ticker_{[this] { OnTick(); }};
+  gui::IdleTimer ticker_{[this] { OnTick(); }};
 };
