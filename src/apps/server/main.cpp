@@ -1,5 +1,5 @@
 // The catalog server: it opens the catalogs of its list, and serves them until it is told to stop.
-#include <csignal>
+#include <atomic>
 #include <iostream>
 
 #include "apps/server/catalog_server.h"
@@ -16,38 +16,34 @@
 #include "base/runtime/runtime.h"
 #include "base/system/log_on.h"
 #include "base/system/system_paths.h"
+#include "base/thread/event.h"
 #include "base/thread/main_thread.h"
+#include "base/thread/thread_action.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/errors/error_info.h"
 #include "platform/system/file_system.h"
+#include "platform/system/stop_signals.h"
 
 namespace {
 
-constexpr uint32_t kSignalCheckMs = 100;
-
-volatile std::sig_atomic_t stopSignals = 0;
-
-void countSignal(int) { stopSignals = stopSignals + 1; }
-
-void catchStopSignals() {
-  struct sigaction action {};
-  action.sa_handler = countSignal;
-  action.sa_flags = SA_RESTART;
-  for (const int signal : {SIGTERM, SIGINT}) ::sigaction(signal, &action, nullptr);
-}
+constexpr uint32_t kClosingCheckMs = 100;
 
 bool serve() {
   const auto lock = lockServerFolder();
   if (!lock || !completeConfiguration()) return false;
-  catchStopSignals();
+  std::atomic<int> signals = 0;
+  const platform::StopSignals stopSignals([&signals] {
+    ++signals;
+    postToMainThread([] { /* This ends the main thread's wait. */ });
+  });
   CatalogServer server;
   if (!server.start()) return false;
   std::cout << "Listening on port " << CCommonPreferences::getServerPort() << std::endl;
 
-  while (!stopSignals) waitAndRunMainThreadActions(kSignalCheckMs);
+  while (signals == 0) waitAndRunMainThreadActions(kWaitForever);
   server.stop(ServerStop::kWithNotice);
   // A second signal means that the clients have had their time.
-  while (stopSignals < 2 && server.hasOpenCatalogs()) waitAndRunMainThreadActions(kSignalCheckMs);
+  while (signals < 2 && server.hasOpenCatalogs()) waitAndRunMainThreadActions(kClosingCheckMs);
   return true;
 }
 
