@@ -2,6 +2,7 @@
 #include <gmock/gmock.h>
 
 #include <algorithm>
+#include <csignal>
 #include <optional>
 
 #include "base/system/system_paths.h"
@@ -132,6 +133,64 @@ const ProcessStep kHandOver("handOver", [](const StepArguments&) {
 });
 
 TEST(Desktop, ALaterStartHandsOverItsFileAndBadOnesDoNoHarm) { EXPECT_TRUE(kHandOver.run()); }
+
+const ProcessStep kNoDisplay("noDisplay", [](const StepArguments&) {
+  const std::string program = platform::parentPath(platform::executablePath()) + "/Folionix";
+  for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
+  for (const char* option : {"--version", "--help"}) {
+    Program informing({program, option});
+    EXPECT_THAT(informing.lines(), testing::Contains(testing::HasSubstr("Folionix ")));
+    EXPECT_EQ(informing.waitForEnd(), EXIT_SUCCESS);
+  }
+  for (const auto& [name, value] : {std::pair("DISPLAY", ""), {"DISPLAY", ":65000"}, {"QT_QPA_PLATFORM", "none"}}) {
+    setenv(name, value, 1);
+    Program lost({program});
+    EXPECT_THAT(lost.lines(), testing::Contains(testing::HasSubstr("reaches no display")));
+    EXPECT_EQ(lost.waitForEnd(), EXIT_FAILURE);
+  }
+});
+
+TEST(Desktop, WithoutADisplayItInformsOrEnds) { EXPECT_TRUE(kNoDisplay.run()); }
+
+const ProcessStep kWayland("wayland", [](const StepArguments&) {
+  const TempFolder folder;
+  for (const char* name : {"DISPLAY", "QT_QPA_PLATFORM"}) unsetenv(name);
+  setenv("XDG_RUNTIME_DIR", folder.path().c_str(), 1);
+  setenv("WAYLAND_DISPLAY", "test", 1);
+  const Program compositor({"/usr/bin/weston", "--backend=headless-backend.so", "--socket=test"});
+  waitUntil("the compositor", [&] { return platform::exists(folder / "test"); });
+  RunningProgram program;
+  waitUntil("the start", [&] { return program.hasThread("Network idle"); });
+  program.signal(SIGTERM);
+  EXPECT_EQ(program.waitForEnd(), 0);
+});
+
+TEST(Desktop, RunsOnWaylandAlone) { EXPECT_TRUE(kWayland.run()); }
+
+const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
+  Desk desk;
+  const std::string catalog = "My Catalog";
+  {
+    RunningProgram program({desk.pictures()});
+    waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
+    desk.waitUntilShown(catalog, kPictures);
+    press("ctrl+f");
+    for (const char* key : {"Down", "Home"}) press(key);
+    desk.waitUntilShown(catalog, kPictures);  // Meanwhile the information follows the selection.
+    for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
+    type("sunset");
+    program.signal(SIGTERM);
+    dismissMessage(kMessageTitle);
+    EXPECT_EQ(program.waitForEnd(), 0);
+  }
+  RunningProgram again;
+  waitForWindow(catalog);
+  EXPECT_TRUE(desk.exportFound(catalog).find("sunset") != std::string::npos);
+  again.signal(SIGTERM);
+  EXPECT_EQ(again.waitForEnd(), 0);
+});
+
+TEST(Desktop, AskedToEndItSavesWhatIsBeingTyped) { EXPECT_TRUE(kAskedToEnd.run()); }
 
 const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   Desk desk;

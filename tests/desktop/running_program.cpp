@@ -57,6 +57,8 @@ RunningProgram::~RunningProgram() {
   if (id_ > 0 && kill(id_, SIGKILL) == 0) waitpid(id_, nullptr, 0);
 }
 
+void RunningProgram::signal(int number) const { kill(id_, number); }
+
 bool RunningProgram::hasThread(const std::string& name) const {
   const std::string folder = "/proc/" + std::to_string(id_) + "/task/";
   for (const std::string& thread : platform::listFolder(folder).value_or(std::vector<std::string>())) {

@@ -18,6 +18,7 @@ class RunningProgram {
   RunningProgram(const RunningProgram&) = delete;
   RunningProgram& operator=(const RunningProgram&) = delete;
 
+  void signal(int number) const;
   bool hasThread(const std::string& name) const;
   /// Until the catalog has the last file of a run. Without the keyboard, which a progress dialog may take at any moment
   /// until then.

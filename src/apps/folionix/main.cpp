@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <cstdlib>
 #include <iostream>
 
@@ -8,16 +9,17 @@
 #include "base/product/product_codes.h"
 #include "base/product/product_info.h"
 #include "base/runtime/runtime.h"
+#include "base/system/version.h"
+#include "base/thread/thread_action.h"
 #include "framework/app/environment.h"
 #include "framework/app/startup.h"
 #include "model/session/pictara.h"
 #include "platform/gui/application.h"
+#include "platform/system/stop_signals.h"
 
 namespace {
 
 constexpr char kProductName[] = "Folionix";
-
-bool hasDisplay() { return std::getenv("DISPLAY") || std::getenv("QT_QPA_PLATFORM"); }
 
 void describeProduct() {
   ProductInfo info;
@@ -32,6 +34,28 @@ void runApplication(std::vector<std::string> paths, shell::SingleInstance& insta
   const ZT_Startup startup(kProductName, {}, gui::WindowState::kNormal, true);
   CApplication application(std::move(paths), &instance);
   application.Run();
+}
+
+int printHelp() {
+  std::cout << "Usage: Folionix [FILE-OR-FOLDER...]\n"
+               "       Folionix --call CLASS COMMAND\n"
+               "       Folionix --help\n"
+               "       Folionix --version\n"
+               "Opens catalogs and what was exported from them, and catalogs other files and folders.\n";
+  return EXIT_SUCCESS;
+}
+
+int printVersion() {
+  CXString version;
+  secGetVersionString2(&version, true);
+  std::cout << kProductName << ' ' << version.toUtf8() << '\n';
+  return EXIT_SUCCESS;
+}
+
+void endSession() {
+  postToMainThread([] {
+    if (CApplication* application = CApplication::Instance()) application->EndSession();
+  });
 }
 
 /// `Folionix --call CLASS COMMAND` prints what a plug-in of the running program answers.
@@ -49,16 +73,21 @@ int callPlugIn(const char* plugInClass, const char* command) {
 
 int main(int argc, char** argv) {
   if (argc == 4 && argv[1] == std::string_view("--call")) return callPlugIn(argv[2], argv[3]);
-  if (!hasDisplay()) {
-    std::cerr << "Folionix needs a display, and DISPLAY is not set.\n";
-    return EXIT_FAILURE;
-  }
-  std::vector<std::string> paths = shell::pathsOfArguments({argv + 1, argv + argc});
+  const std::span<const char* const> arguments(argv + 1, argv + argc);
+  describeProduct();
+  if (std::ranges::count(arguments, std::string_view("--help")) > 0) return printHelp();
+  if (std::ranges::count(arguments, std::string_view("--version")) > 0) return printVersion();
+
+  std::vector<std::string> paths = shell::pathsOfArguments(arguments);
   shell::SingleInstance instance;
   if (instance.handOver(paths)) return EXIT_SUCCESS;
+  if (!gui::startForWindows()) {
+    std::cerr << "Folionix reaches no display. DISPLAY or WAYLAND_DISPLAY must name one that works.\n";
+    return EXIT_FAILURE;
+  }
 
-  describeProduct();
   const Runtime runtime;
+  const platform::StopSignals stopSignals(endSession);
   if (runtime.started()) CCommonPreferences::load();
   if (!runtime.started() || !CPictara::initModule()) {
     std::cerr << "Folionix could not load its components. Please install it again.\n";

@@ -17,6 +17,8 @@
 namespace gui {
 namespace {
 
+const std::string kOffscreen = "offscreen";
+
 // Destroyed only by endApplication: fonts, images and worker threads may outlive main().
 std::atomic<QApplication*> gApplication = nullptr;
 
@@ -25,12 +27,18 @@ std::string_view environmentValue(const char* name) {
   return value ? value : "";
 }
 
+/// The platforms that the environment has for windows, the best first. Whether one works is known once Qt has started.
+std::string displayPlatforms() {
+  if (const std::string_view chosen = environmentValue("QT_QPA_PLATFORM"); !chosen.empty()) return std::string(chosen);
+  if (!environmentValue("WAYLAND_DISPLAY").empty()) return "wayland;xcb";
+  return environmentValue("DISPLAY").empty() ? "" : "xcb";
+}
+
 std::string choosePlatform() {
   // A worker thread that gets here first is drawing text for a process without windows.
   const bool onMainThread = gettid() == getpid();
-  if (!onMainThread || !hasDisplay()) return "offscreen";
-  const std::string_view chosen = environmentValue("QT_QPA_PLATFORM");
-  return std::string(chosen.empty() ? "xcb" : chosen) + ";offscreen";
+  const std::string platforms = onMainThread ? displayPlatforms() : "";
+  return platforms.empty() ? kOffscreen : platforms + ';' + kOffscreen;
 }
 
 QtMessageHandler gDefaultMessageHandler = nullptr;
@@ -81,13 +89,19 @@ void ensureApplication() {
   std::call_once(once, startApplication);
 }
 
+bool startForWindows() {
+  ensureApplication();
+  return hasDisplay() || displayPlatforms().find(kOffscreen) != std::string::npos;
+}
+
 void endApplication() { delete gApplication.exchange(nullptr); }
 
 bool isApplicationStarted() { return gApplication != nullptr; }
 
 bool hasDisplay() {
-  if (isApplicationStarted()) return QApplication::platformName() != "offscreen";
-  return !environmentValue("DISPLAY").empty() && !environmentValue("QT_QPA_PLATFORM").starts_with("offscreen");
+  if (isApplicationStarted()) return QApplication::platformName().toStdString() != kOffscreen;
+  const std::string platforms = displayPlatforms();
+  return !platforms.empty() && !platforms.starts_with(kOffscreen);
 }
 
 bool isInteractive() {

@@ -6,6 +6,10 @@ namespace gui {
 /// Makes sure that Qt is running. Any thread, but a process that shows windows must call it on its main thread first.
 void ensureApplication();
 
+/// The same for a program that is of no use without windows. False when they would reach no screen, unless Qt's
+/// offscreen platform was asked for.
+bool startForWindows();
+
 /// For the end of a program that shows windows: hands what it has copied to the desktop's clipboard manager. No widget,
 /// font or image may be used afterwards.
 void endApplication();

@@ -209,6 +209,17 @@ bool CApplication::HandleQuitCommand() {
   return finished;
 }
 
+void CApplication::EndSession() {
+  endIsRequested_ = true;
+  FollowEndRequest();
+}
+
+void CApplication::FollowEndRequest() {
+  if (!endIsRequested_ || ZT_Desktop::Instance()->HasModalScope()) return;
+  endIsRequested_ = false;
+  DoMenuCommand(kCmd_Quit);
+}
+
 // ---- Idle time
 
 void CApplication::OnIdle() {
@@ -221,6 +232,7 @@ void CApplication::OnIdle() {
   FollowRights();
   FinishLogOns();
   OpenWaitingDocuments();
+  FollowEndRequest();
   DoEngineIdleWork();
   saveChangedOptions();
   UpdateToolbarButtons();

@@ -68,6 +68,8 @@ class CApplication final : public CUI_Application {
   void HandleStartupAction() override;
   void HandleAboutCommand() override;
   bool HandleQuitCommand() override;
+  /// Somebody else asks the program to end. It quits as if the user had said so, after a dialog that is open.
+  void EndSession();
   ZT_Rect GetInitialAppFrameRect() override;
   void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
@@ -87,6 +89,7 @@ class CApplication final : public CUI_Application {
   void ShowToolbar(bool show);
   bool IsToolbarShown() const;
   void DoEngineIdleWork();
+  void FollowEndRequest();
 
   // application_documents.cpp
   CCollectionWindow* OpenDefaultCatalog();
@@ -119,6 +122,7 @@ class CApplication final : public CUI_Application {
   std::deque<std::vector<std::string>> waitingDocuments_;
   std::unique_ptr<JavaExtensions> extensions_;
   bool quitWhenStarted_ = false;
+  bool endIsRequested_ = false;
   /// Extensions that keep a dialog open.
   int32_t javaDialogs_ = 0;
   bool callingPLX_ = false;

@@ -28,8 +28,12 @@ constexpr char kCall[] = "call";
 
 struct Address {
   Address() {
-    const char* display = std::getenv("DISPLAY");
-    const size_t place = std::hash<std::string>()(platform::configHome() + '\n' + (display ? display : ""));
+    std::string words = platform::configHome();
+    for (const char* name : {"DISPLAY", "WAYLAND_DISPLAY"}) {
+      const char* display = std::getenv(name);
+      words += '\n' + std::string(display ? display : "");
+    }
+    const size_t place = std::hash<std::string>()(words);
     const std::string name = "folionix-" + std::to_string(getuid()) + '-' + std::to_string(place);
     // The leading zero byte makes it an abstract address.
     name.copy(local.sun_path + 1, sizeof local.sun_path - 1);
