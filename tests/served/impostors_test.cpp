@@ -5,6 +5,10 @@
 
 #include <regex>
 
+#include "base/error/error.h"
+#include "base/file/path.h"
+#include "base/system/system_paths.h"
+#include "components/network/known_servers.h"
 #include "components/network/wire.h"
 #include "tests/served/relay.h"
 #include "tests/served/server_fixture.h"
@@ -104,6 +108,23 @@ TEST_F(Impostors, AServerWithANewKeyIsRefusedUntilTheUserForgetsTheOldOne) {
   EXPECT_THAT(readTestFile(found[1]), testing::MatchesRegex("127.0.0.1:" + port() + " [^ \n]*\n"));
   writeTestFile(found[1], "");
   EXPECT_EQ(list(port()), "done");
+}
+
+TEST(KnownServers, AreFoundInLinesThatPeopleWrite) {
+  const std::string path = nativePath(ospGetUserConfDir()) + "/known-servers";
+  const std::string server = KnownServers::nameOf("Photos.example", 9287);
+  KnownServers known;
+  for (const char* line : {"PHOTOS.Example:9287 key", "\xEF\xBB\xBFphotos.example:9287\tkey\r\n",
+                           "a.example:9287 other\n  photos.example:9287   key \n"}) {
+    writeTestFile(path, line);
+    ASSERT_TRUE(known.read());
+    EXPECT_TRUE(known.has(server) && known.recognizes(server, "key")) << line;
+    EXPECT_FALSE(known.recognizes(server, "other")) << line;
+  }
+  writeTestFile(path, "photos.example:9287\n");
+  ASSERT_TRUE(known.read());
+  EXPECT_FALSE(known.recognizes(server, "")) << "a line without a key does not stand for an older server";
+  uerIgnoreError();
 }
 
 TEST_F(Impostors, TheAdministratorsCommandsReachOnlyTheServerOfTheFolder) {

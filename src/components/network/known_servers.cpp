@@ -15,6 +15,22 @@ namespace {
 
 constexpr char16_t kFileName[] = u"known-servers";
 constexpr uint32_t kPrivateFolder = 0700;
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+
+std::string inSmallLetters(std::string_view name) {
+  CXString text{std::string(name)};
+  text.toLower();
+  return text.toUtf8();
+}
+
+/// People write such lines too, with tabs or with editors that leave marks of their own.
+std::string_view takeWord(std::string_view& line) {
+  constexpr std::string_view kBlanks = " \t\r";
+  line.remove_prefix(std::min(line.find_first_not_of(kBlanks), line.size()));
+  const std::string_view word = line.substr(0, line.find_first_of(kBlanks));
+  line.remove_prefix(word.size());
+  return word;
+}
 
 std::string readAll(platform::File& file) {
   std::string content(file.size().value_or(0), '\0');
@@ -27,18 +43,15 @@ std::string readAll(platform::File& file) {
 KnownServers::KnownServers() : path_(ofiAppendFileOrFolder(ospGetUserConfDir(), kFileName)) {}
 
 std::string KnownServers::nameOf(const CXString& host, uint16_t port) {
-  CXString name = host + u':' + CXString::fromNumber(port);
-  name.toLower();
-  return name.toUtf8();
+  return inSmallLetters((host + u':' + CXString::fromNumber(port)).toUtf8());
 }
 
 KnownServers::Entry KnownServers::find(std::string_view list, const std::string& server) {
+  if (list.starts_with(kByteOrderMark)) list.remove_prefix(kByteOrderMark.size());
   for (int32_t number = 1; !list.empty(); ++number) {
     std::string_view line = list.substr(0, list.find('\n'));
     list.remove_prefix(std::min(list.size(), line.size() + 1));
-    if (!line.starts_with(server) || !line.substr(server.size()).starts_with(' ')) continue;
-    line.remove_prefix(server.size() + 1);
-    return {line.substr(0, line.find_last_not_of(" \r") + 1), number};
+    if (inSmallLetters(takeWord(line)) == server) return {takeWord(line), number};
   }
   return {};
 }
@@ -52,7 +65,7 @@ bool KnownServers::read() {
 
 bool KnownServers::check(std::string_view list, const std::string& server, const std::string& key) const {
   const Entry known = find(list, server);
-  if (known.line == 0 || known.key == key) return true;
+  if (known.line == 0 || (!known.key.empty() && known.key == key)) return true;
   return fail(HandshakeError::kServerChanged,
               CXString::formatted(moduleString(HandshakeText::kLineOfFile), CXString::fromNumber(known.line), path_));
 }
