@@ -11,8 +11,9 @@
 
 namespace {
 
-/// The configuration holds the digest of the administrator's password.
+/// The configuration holds the digest of the administrator's password, and the users catalog those of the others.
 constexpr uint32_t kPrivateFolder = 0700;
+constexpr uint32_t kRightsOfOthers = 0007;
 constexpr char kLockFile[] = "server.lock";
 
 struct DefaultFile {
@@ -49,6 +50,15 @@ bool failToUse(std::string path) {
   return fail(ServerError::kCannotUseFolder, CXString(path), SystemError{reason});
 }
 
+/// A folder that was made by hand is often open to every account. Its group stays as it is, and so do the folders of
+/// other accounts.
+void closeToOthers(const std::string& folder) {
+  const auto status = platform::fileStatus(folder);
+  if (status && (status->permissions & kRightsOfOthers)) {
+    platform::setPermissions(folder, status->permissions & ~kRightsOfOthers);
+  }
+}
+
 std::string serverFolder() { return platform::parentPath(nativePath(ospGetUserConfDir())); }
 
 }  // namespace
@@ -56,7 +66,9 @@ std::string serverFolder() { return platform::parentPath(nativePath(ospGetUserCo
 bool useServerFolder(const std::string& folder) {
   ospSetServerFolder(folder.empty() ? ospGetAppDataDir() : CXString(platform::absolutePath(folder)));
   for (const CXString& needed : {ospGetUserConfDir(), ospGetCatalogsDir(), ospGetLogsDir()}) {
-    if (!platform::createFolders(nativePath(needed), kPrivateFolder)) return failToUse(nativePath(needed));
+    const std::string path = nativePath(needed);
+    if (!platform::createFolders(path, kPrivateFolder)) return failToUse(path);
+    closeToOthers(path);
   }
   return true;
 }

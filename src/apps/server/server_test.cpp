@@ -200,6 +200,15 @@ TEST_F(ServerProgram, ShowsOnlyItsVolumesAndKeepsFoldersWithCatalogs) {
   EXPECT_TRUE(platform::exists(nativePath(wanted + "/Held.kcf")));
 }
 
+TEST_F(ServerProgram, ClosesItsFoldersToOtherAccounts) {
+  for (const char* name : {"conf", "catalogs"}) {
+    const std::string path = folder / name;
+    ASSERT_EQ(::chmod(path.c_str(), 0755), 0);
+    EXPECT_EQ(runServer({"--folder", folder.path(), "--set-password"}, "secret\n").waitForEnd(), 0);
+    EXPECT_EQ(platform::fileStatus(path)->permissions & 0777, 0750u) << name;
+  }
+}
+
 TEST_F(ServerProgram, SaysWhyItsFolderCannotBeUsed) {
   Program first = serve();
   first.nextLine();
