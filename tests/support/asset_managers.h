@@ -51,6 +51,7 @@ class ServedByName final : public ComObject<IAssetHost, IUserAuthentication> {
   HRESULT HasPermission(const CXString& user, const CXString&, const CXString&, bool* granted) override {
     return answer(granted, user == u"ann");
   }
+  HRESULT MayReachFile(IUserInfo*, const CXString&, AssetUse, bool* allowed) override { return answer(allowed, true); }
   HRESULT MayUseAsset(IUserInfo*, IAsset* asset, AssetUse use, bool* allowed) override {
     CInterfacePtr<IAssetAccess> access;
     CXString name;

@@ -92,6 +92,7 @@ class CDBManagerServer final
 
   HRESULT IsLoggedOn(IUserInfo* user, bool* loggedOn) override;
   HRESULT MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse use, bool* allowed) override;
+  HRESULT MayReachFile(IUserInfo* user, const CXString& path, AssetUse use, bool* allowed) override;
   HRESULT HasPermission(const CXString& userName, const CXString& permission, const CXString& catalog,
                         bool* granted) override;
 

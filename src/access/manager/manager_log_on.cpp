@@ -8,10 +8,21 @@
 #include "access/manager/manager_error.h"
 #include "access/manager/served_assets.h"
 #include "access/remote/rights.h"
+#include "access/users/administration/names.h"
 #include "access/users/authenticator.h"
 #include "access/users/user_context_wrapper.h"
+#include "base/file/path.h"
 #include "base/system/log_on.h"
 #include "interfaces/users/permission_names.h"
+
+namespace {
+
+/// Names with "$" have a meaning of their own there.
+bool canBeNamedByRoles(const CXString& catalog) {
+  return !catalog.isEmpty() && catalog.length() <= kLongestRoleItem && !catalog.startsWith(u"$");
+}
+
+}  // namespace
 
 std::shared_ptr<CAuthenticator> CDBManagerServer::authenticator() const {
   const std::scoped_lock guard(lock_);
@@ -104,8 +115,7 @@ HRESULT CDBManagerServer::checkCatalogName(int32_t catalogID, const CXString& ol
   const auto users = authenticator();
   const auto named = users && users->isBound() ? users->isCatalogNamed(newName) : std::optional(false);
   if (!named) return E_FAIL;
-  const bool taken =
-      *named || newName.isEmpty() || newName.startsWith(u"$") || hasOtherCatalogNamed(newName, catalogID);
+  const bool taken = *named || !canBeNamedByRoles(newName) || hasOtherCatalogNamed(newName, catalogID);
   return taken ? fail(ManagerError::kCatalogNameTaken, newName) : S_OK;
 }
 
@@ -176,6 +186,11 @@ HRESULT CDBManagerServer::MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse u
                served_assets::isAssetOfRecord(item->database, filter, stores, asset);
     if (*allowed) break;
   }
+  return S_OK;
+}
+
+HRESULT CDBManagerServer::MayReachFile(IUserInfo* user, const CXString& path, AssetUse use, bool* allowed) {
+  *allowed = callers::describe(user).isAdministrator || served_assets::isFileOpenToUsers(nativePath(path), use);
   return S_OK;
 }
 

@@ -57,6 +57,14 @@ bool liesIn(const std::string& path, const std::string& folder) {
   return resolved && platform::pathBelow(path, *resolved);
 }
 
+/// A catalog, or a journal: one that was set aside still has pages of its catalog.
+bool isPartOfCatalog(const std::string& path) {
+  const size_t end = path.rfind("-journal");
+  const std::string catalog = path.substr(0, end);
+  return server_volumes::isCatalogFile(catalog) ||
+         (end != path.npos && (catalog.ends_with(".kcf") || platform::isFileHeld(catalog)));
+}
+
 /// Where no pictures lie, but the secrets of a machine and its accounts: keys, passwords and histories.
 bool isHiddenPlace(const std::string& path) {
   constexpr const char* kSystemFolders[] = {"/etc", "/proc", "/sys", "/dev"};
@@ -73,13 +81,16 @@ bool isOpenToUsers(IAsset* asset, AssetUse use) {
   const auto file = fileOf(access);
   if (!file) return true;
   const auto path = platform::realPath(*file);
-  if (!path || (use != AssetUse::kModifyOn && platform::isFileHeld(*path)) || server_volumes::isCatalogFile(*path))
-    return false;
-  if (!liesIn(*path, nativePath(ospGetCatalogsDir()))) {
-    if (liesIn(*path, platform::parentPath(nativePath(ospGetUserConfDir())))) return false;
-    if (isHiddenPlace(*path) && !server_volumes::isOnFavorite(*path)) return false;
+  return path && isFileOpenToUsers(*path, use);
+}
+
+bool isFileOpenToUsers(const std::string& path, AssetUse use) {
+  if ((use != AssetUse::kModifyOn && platform::isFileHeld(path)) || isPartOfCatalog(path)) return false;
+  if (!liesIn(path, nativePath(ospGetCatalogsDir()))) {
+    if (liesIn(path, platform::parentPath(nativePath(ospGetUserConfDir())))) return false;
+    if (isHiddenPlace(path) && !server_volumes::isOnFavorite(path)) return false;
   }
-  return !modifies(use) || server_volumes::resolve(*path);
+  return !modifies(use) || server_volumes::resolve(path);
 }
 
 bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores, IAsset* asset) {

@@ -1,6 +1,8 @@
 // Which files a served catalog gives its users.
 #pragma once
 
+#include <string>
+
 #include "interfaces/assets/asset_host.h"
 
 struct IAssetStoreMgr;
@@ -15,5 +17,7 @@ bool isAssetOfRecord(IDatabase* catalog, IQuery* filter, IAssetStoreMgr* stores,
 /// Whether users can be given the asset at all. Records don't tell, as users store references too. Catalogs and the
 /// server's own files stay with the administrator, and others write only on the server's volumes.
 bool isOpenToUsers(IAsset* asset, AssetUse use);
+/// The same for a file, by a path without links.
+bool isFileOpenToUsers(const std::string& path, AssetUse use);
 
 }  // namespace served_assets

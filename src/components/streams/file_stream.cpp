@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <filesystem>
 
 #include "base/file/file_operations.h"
 #include "components/component_error.h"
@@ -76,5 +77,13 @@ HRESULT CWinFileStream::write(const void* data, uint64_t count) {
 HRESULT CWinFileStream::flush() {
   if (!writable_) return fail(ComponentError::kFileWrite);
   if (!file_.sync()) return fail(ComponentError::kFileWrite, SystemError{errno});
+  return S_OK;
+}
+
+HRESULT CWinFileStream::getOpenPath(CXString* path) {
+  std::error_code error;
+  const auto target = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file_.descriptor()), error);
+  if (error) return fail(ComponentError::kCannotOpenFile, path_.view(), SystemError{error.value()});
+  *path = CXString(target.string());
   return S_OK;
 }

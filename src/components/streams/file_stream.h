@@ -3,10 +3,11 @@
 
 #include "base/text/cxstring.h"
 #include "interfaces/values/data_stream.h"
+#include "interfaces/values/open_file.h"
 #include "platform/com/com_object.h"
 #include "platform/system/file.h"
 
-class CWinFileStream final : public ComObject<IDataStream> {
+class CWinFileStream final : public ComObject<IDataStream, IOpenFile> {
  public:
   enum class OnRelease { kKeepFile, kDeleteFile };
 
@@ -22,6 +23,8 @@ class CWinFileStream final : public ComObject<IDataStream> {
   HRESULT read(void* buffer, uint64_t count) override;
   HRESULT write(const void* data, uint64_t count) override;
   HRESULT flush() override;
+
+  HRESULT getOpenPath(CXString* path) override;
 
  private:
   CWinFileStream(CXString path, platform::File file, bool writable, OnRelease onRelease);

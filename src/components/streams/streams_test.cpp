@@ -1,8 +1,11 @@
+#include <filesystem>
+
 #include "base/bytes/byte_order.h"
 #include "base/text/cxstring.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "components/component_error.h"
+#include "interfaces/values/open_file.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
 
@@ -80,6 +83,19 @@ TEST(FileStream, NeedsAnExistingFileAndHonoursItsMode) {
   EXPECT_FAILS(reader->read(text, 9), ComponentError::kFileRead);
   EXPECT_STREQ(text, "Jello");
   EXPECT_EQ(streams::position(reader), 5u);
+}
+
+TEST(FileStream, KnowsWhichFileItHasOpenedAlsoWhenALinkHasChangedSince) {
+  const TempFolder folder;
+  const std::string first = folder.write("first", "1");
+  const std::string link = folder / "link";
+  ASSERT_EQ(symlink(first.c_str(), link.c_str()), 0);
+  const auto file = openFileStream(link).as<IOpenFile>();
+  ASSERT_EQ(unlink(link.c_str()), 0);
+  ASSERT_EQ(symlink(folder.write("second", "2").c_str(), link.c_str()), 0);
+  CXString path;
+  ASSERT_OK(file->getOpenPath(&path));
+  EXPECT_EQ(path, std::filesystem::canonical(first).c_str());
 }
 
 TEST(FileStream, WorksBeyondFourGibibytes) {

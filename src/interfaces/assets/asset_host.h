@@ -25,6 +25,8 @@ struct IAssetHost : IUnknown {
   /// Only for the asset of a record that the user may see in a served catalog. The references come from the client,
   /// so the answer must hold for what they resolve to.
   virtual HRESULT MayUseAsset(IUserInfo* user, IAsset* asset, AssetUse use, bool* allowed) = 0;
+  /// Whether users can be given that file at all. Asked once it is open, since links on the way to it may have changed.
+  virtual HRESULT MayReachFile(IUserInfo* user, const CXString& path, AssetUse use, bool* allowed) = 0;
   /// Without a catalog it concerns a server permission.
   virtual HRESULT HasPermission(const CXString& userName, const CXString& permission, const CXString& catalog,
                                 bool* granted) = 0;

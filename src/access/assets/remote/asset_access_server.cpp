@@ -34,14 +34,14 @@ CInterfacePtr<IPack> describe(IAssetAccess* access) {
 /// Stubs run on different threads, so they share no asset object.
 CInterfacePtr<IAsset> copyOf(IAsset* asset, IAssetStoreMgr* stores) {
   const auto stream = newMemoryStream();
-  if (!stream || FAILED(asset->SaveToStream(stream))) return nullptr;
+  if (!asset || !stream || FAILED(asset->SaveToStream(stream))) return nullptr;
   return reference_pack::loadAsset(stores, reference_pack::read(stream));
 }
 
 }  // namespace
 
 HRESULT CAssetAccessServer::serve(IPack** description, IMessageSink** stub) {
-  if (!asset_ || !origin_ || FAILED(describe(access_).handOut(description))) return E_FAIL;
+  if (!origin_ || FAILED(describe(access_).handOut(description))) return E_FAIL;
   return CInterfacePtr(this).handOut(stub);
 }
 
@@ -51,11 +51,12 @@ bool CAssetAccessServer::checkUse(IUserInfo* user, IAsset* asset, AssetUse use) 
 }
 
 AssetRight CAssetAccessServer::rightTo(AssetUse use) const {
-  return {[use, rights = stores_.as<IManagerLink>(), asset = copyOf(asset_, stores_)](IUserInfo* user) mutable {
-    if (!rights || !asset || !rights->checkUse(user, asset, use)) return false;
-    if (use == AssetUse::kModify) use = AssetUse::kModifyOn;
-    return true;
-  }};
+  return {
+      [use, rights = stores_.as<IManagerLink>(), asset = copyOf(nameOf(access_), stores_)](IUserInfo* user) mutable {
+        if (!rights || !asset || !rights->checkUse(user, asset, use)) return false;
+        if (use == AssetUse::kModify) use = AssetUse::kModifyOn;
+        return true;
+      }};
 }
 
 CInterfacePtr<IAsset> CAssetAccessServer::nameOf(IAssetAccess* access) const {
@@ -68,13 +69,15 @@ HRESULT CAssetAccessServer::openStream(IUserInfo* user, IPack* request, ITarget*
   bool fork = false;
   bool writable = false;
   if (!packs::read(request, key::kFork, &fork, key::kWritable, &writable)) return E_FAIL;
-  AssetRight right = rightTo(writable ? AssetUse::kModify : AssetUse::kTransfer);
+  const AssetUse use = writable ? AssetUse::kModify : AssetUse::kTransfer;
+  AssetRight right = rightTo(use);
   if (!right.isHeldBy(user)) return E_FAIL;
   const StreamMode mode = writable ? StreamMode::kWrite : StreamMode::kRead;
   CInterfacePtr<IDataStream> stream;
   if (FAILED(fork ? access_->OpenForkStream(mode, stream.out()) : access_->OpenDataStream(mode, stream.out()))) {
     return E_FAIL;
   }
+  if (!stores_.as<IManagerLink>()->checkOpened(user, stream, use)) return E_FAIL;
   return makeObject<CDataStreamServer>(stream, writable, sender, user, std::move(right)).handOut(stub);
 }
 
@@ -88,7 +91,7 @@ HRESULT CAssetAccessServer::openOuter(IUserInfo* user, int32_t code, IPack** rep
     const auto inner = access_.as<IAssetAccessInAsset>();
     if (!inner || FAILED(inner->GetContainerAsset(outer.out())) || !outer) return E_FAIL;
   }
-  return makeObject<CAssetAccessServer>(stores_, outer, nameOf(outer), copyOf(origin_, stores_))->serve(reply, stub);
+  return makeObject<CAssetAccessServer>(stores_, outer, copyOf(origin_, stores_))->serve(reply, stub);
 }
 
 /// A child that is not served looks like one that does not exist.
@@ -103,7 +106,7 @@ HRESULT CAssetAccessServer::openChild(IUserInfo* user, IPack* request, IPack** r
   if (FAILED(access_->CreateChild(type, name, 0, child.out()))) return S_OK;
   const auto asset = nameOf(child);
   if (!checkUse(user, asset, AssetUse::kTransfer)) return S_OK;
-  return makeObject<CAssetAccessServer>(stores_, child, asset, asset)->serve(reply, stub);
+  return makeObject<CAssetAccessServer>(stores_, child, asset)->serve(reply, stub);
 }
 
 HRESULT CAssetAccessServer::openPreview(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub) {

@@ -13,10 +13,9 @@
 
 class CAssetAccessServer final : public ComObject<IMessageSink> {
  public:
-  /// `asset` is the name under which the rights to `access` are asked for. `origin` is the asset of a record from which
-  /// the client has come here, and entitles it to see the folders above.
-  CAssetAccessServer(IAssetStoreMgr* stores, IAssetAccess* access, IAsset* asset, IAsset* origin)
-      : stores_(stores), access_(access), asset_(asset), origin_(origin) {}
+  /// `origin` is the asset of a record from which the client has come here, and entitles it to see the folders above.
+  CAssetAccessServer(IAssetStoreMgr* stores, IAssetAccess* access, IAsset* origin)
+      : stores_(stores), access_(access), origin_(origin) {}
 
   /// Answers a request with this stub and the asset's description.
   HRESULT serve(IPack** description, IMessageSink** stub);
@@ -27,7 +26,7 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
 
  private:
   bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) const;
-  /// For a stub that outlives the request.
+  /// For a stub that outlives the request. It concerns what is open here: a client's reference can name several files.
   AssetRight rightTo(AssetUse use) const;
   CInterfacePtr<IAsset> nameOf(IAssetAccess* access) const;
   HRESULT openStream(IUserInfo* user, IPack* request, ITarget* sender, IMessageSink** stub);
@@ -38,6 +37,5 @@ class CAssetAccessServer final : public ComObject<IMessageSink> {
   std::mutex lock_;
   const CInterfacePtr<IAssetStoreMgr> stores_;
   const CInterfacePtr<IAssetAccess> access_;
-  const CInterfacePtr<IAsset> asset_;
   const CInterfacePtr<IAsset> origin_;
 };

@@ -8,6 +8,7 @@
 #include "base/pack/pack.h"
 #include "base/values/stream_access.h"
 #include "interfaces/users/permission_names.h"
+#include "interfaces/values/open_file.h"
 
 using namespace assets;
 
@@ -45,6 +46,19 @@ bool CAssetStoreMgr::checkUse(IUserInfo* user, IAsset* asset, AssetUse use) {
   const auto host = host_.get();
   bool allowed = false;
   if (isLoggedOn(host, user) && SUCCEEDED(host->MayUseAsset(user, asset, use, &allowed)) && allowed) return true;
+  return fail(AccessError::kNotAllowed, permissionFor(use));
+}
+
+bool CAssetStoreMgr::checkOpened(IUserInfo* user, IDataStream* stream, AssetUse use) {
+  const auto file = queryInterface<IOpenFile>(stream);
+  if (!file) return true;
+  const auto host = host_.get();
+  CXString path;
+  bool allowed = false;
+  if (host && SUCCEEDED(file->getOpenPath(&path)) && SUCCEEDED(host->MayReachFile(user, path, use, &allowed)) &&
+      allowed) {
+    return true;
+  }
   return fail(AccessError::kNotAllowed, permissionFor(use));
 }
 
@@ -129,7 +143,7 @@ HRESULT CAssetStoreMgr::serveAsset(IUserInfo* user, IPack* request, IPack** repl
   if (!asset || !checkUse(user, asset, AssetUse::kTransfer) || FAILED(asset->GetAssetAccess(0, access.out()))) {
     return E_FAIL;
   }
-  return makeObject<CAssetAccessServer>(this, access, asset, asset)->serve(reply, stub);
+  return makeObject<CAssetAccessServer>(this, access, asset)->serve(reply, stub);
 }
 
 HRESULT CAssetStoreMgr::servePermission(IPack* request, IPack** reply) {

@@ -5,13 +5,12 @@
 
 namespace {
 
-constexpr uint32_t kMaxNameLength = 255;
 constexpr uint32_t kMaxTextLength = 64 << 10;
 
 }  // namespace
 
 bool checkName(const CXString& name) {
-  return (!name.isEmpty() && name.length() <= kMaxNameLength) || reportError(AccessError::kBadArgument);
+  return (!name.isEmpty() && name.length() <= kLongestRoleItem) || reportError(AccessError::kBadArgument);
 }
 
 bool checkText(const CXString& text) {

@@ -6,6 +6,9 @@
 
 class CXString;
 
+/// No category is longer, and roles keep all names as categories.
+inline constexpr uint32_t kLongestRoleItem = 255;
+
 /// Reports a name that is empty or far too long.
 bool checkName(const CXString& name);
 /// Reports a value that is far too long.
