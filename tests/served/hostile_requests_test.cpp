@@ -2,6 +2,7 @@
 // would, and names what it was never shown. Whoever finds another such request adds it to the table.
 #include <gmock/gmock.h>
 
+#include <future>
 #include <map>
 
 #include "access/assets/asset/reference_pack.h"
@@ -107,11 +108,17 @@ class Client {
     record->putBytes(place.referenceField, reference.data(), static_cast<int32_t>(reference.size()));
     record->saveRecordToPack(values.out());
     const Answer added = ask(table(table_name::kAssetRecords), table_message::kAddRecord, values);
-    return added.outcome == "done" ? openAsset(path) : added;
+    return added.outcome == "done" ? openAsset({path}) : added;
   }
-  Answer openAsset(const std::string& path) {
+  /// What is found first under the names is opened.
+  Answer openAsset(std::initializer_list<std::string> paths) {
     if (!files_) files_ = network_.logOn(CLSID_AssetStoreMgr, user_);
-    const auto reference = assets::reference_pack::read(newMemoryStream(assets_.referenceTo(path)));
+    const auto reference = newListPack();
+    for (const std::string& path : paths) {
+      const auto one = assets::reference_pack::read(newMemoryStream(assets_.referenceTo(path)));
+      const auto items = packs::listPacks(one);
+      for (const auto& item : items.value()) reference->listAppendPack(item);
+    }
     return ask(files_, assets::message::kGetAsset, packs::record(assets::key::kMessage, reference));
   }
   static Answer openStream(const Answer& asset, bool writable) {
@@ -186,6 +193,11 @@ constexpr char16_t kBeta[] = u"bETA";
 constexpr char16_t kClosed[] = u"Closed";
 constexpr char16_t kNothing[] = u"";
 constexpr char16_t kGamma[] = u"Gamma";
+constexpr std::array<char16_t, 257> kTooLong = [] {
+  std::array<char16_t, 257> name{};
+  std::fill_n(name.begin(), 256, u'a');
+  return name;
+}();
 
 struct HostileRequest {
   const char* user;
@@ -201,6 +213,8 @@ const HostileRequest kRequests[] = {
     {"mary", "the name of one that is closed", rename<kClosed>, "error 3106"},
     {"mary", "the name that stands for all", rename<kAllCatalogs>, "error 3106"},
     {"mary", "no name", rename<kNothing>, "error 3106"},
+    {"mary", "a name that no role can hold, so that nobody can open the catalog", rename<kTooLong.data()>,
+     "error 3106"},
     {"mary", "the name of another catalog, among the settings",
      [](Client& client) -> std::string {
        const auto settings = client.alpha(database_message::kGetSettings).pack;
@@ -287,6 +301,21 @@ const HostileRequest kRequests[] = {
     {"edith", "the same through a link",
      [](Client& client) -> std::string { return client.claim(client.place.pictures + "/link.png"); }},
 
+    {"edith", "what a crash has left of the users' passwords",
+     [](Client& client) -> std::string {
+       const std::string path = client.place.catalogs + "/Users.kcf-journal-unused";
+       writeTestFile(path, "digests");
+       return client.claim(path);
+     }},
+    {"edith", "to write on a picture, by a reference that also names a file of hers",
+     [](Client& client) -> std::string {
+       const std::string picture = client.place.pictures + "/2.png";
+       const std::string own = client.place.catalogs + "/own.txt";
+       writeTestFile(own, "own");
+       client.claim(picture);
+       client.claim(own);
+       return Client::openStream(client.openAsset({picture, own}), true);
+     }},
     {"edith", "to write on, with other rights that allow it too",
      [](Client& client) -> std::string {
        const std::string path = client.place.catalogs + "/mine.txt";
@@ -307,7 +336,7 @@ const HostileRequest kRequests[] = {
     // The administrator removes "gone", who has a picture open.
     {"gone", "to read on",
      [](Client& client) -> std::string {
-       const Answer asset = client.openAsset(client.place.pictures + "/0.png");
+       const Answer asset = client.openAsset({client.place.pictures + "/0.png"});
        const Answer stream = Client::openStream(asset, false);
        const Answer preview = ask(asset.target, assets::message::kGetRemotePreview,
                                   packs::record(assets::key::kPreviewInterface, IPixmap::kIID));
@@ -337,6 +366,35 @@ const HostileRequest kRequests[] = {
      },
      "error 110"},
 
+    {"mary", "the name that another catalog gets at the same moment",
+     [](Client& client) -> std::string {
+       Client administrator("pictara", "secret", client.place);
+       const auto own = client.catalog("Alpha");
+       const auto other = administrator.catalog("Beta");
+       const auto give = [](ITarget* catalog, const CXString& name) {
+         return ask(catalog, database_message::kSetName, packs::record(database_key::kName, name)).outcome;
+       };
+       int shared = 0;
+       for (int round = 0; round < 10; ++round) {
+         const CXString name = u"New" + CXString::fromNumber(round);
+         auto second = std::async(std::launch::async, give, other.get(), name);
+         const bool isFirst = give(own, name) == "done";
+         shared += second.get() == "done" && isFirst;
+       }
+       return std::to_string(shared) + ' ' + give(other, "Beta") + ' ' + give(own, "Alpha");
+     },
+     "0 done done"},
+    {"pictara", "a new catalog with the name of another one",
+     [](Client& client) -> std::string {
+       return client.server(manager_message::kAddNew, packs::record(manager_key::kLocation, CXString("new/ALPHA.kcf")));
+     },
+     "error 3106"},
+    {"mary", "a copy in the place of another catalog",
+     [](Client& client) -> std::string {
+       client.catalog("Alpha");
+       return client.server(manager_message::kCopy, packs::record(manager_key::kDatabaseID, client.id,
+                                                                  manager_key::kLocation, CXString("Beta.kcf")));
+     }},
     {"mary", "a name that is free", rename<kGamma>, "done"},
     {"mary", "the name of another catalog, as its mirror",
      [](Client& client) -> std::string {

@@ -1,5 +1,6 @@
 // How clients have a server open, create and copy catalogs.
 #include <algorithm>
+#include <filesystem>
 
 #include "access/database/database_migration.h"
 #include "access/manager/callers.h"
@@ -19,10 +20,10 @@ namespace {
 constexpr char16_t kUsersCatalogName[] = u"$Users";
 
 /// Whether the user may have a catalog written there: not over another kind of file, and only the administrator outside
-/// the volumes of the server.
+/// the volumes of the server, or over a catalog that it lists, which may just be closed.
 bool checkTarget(IUserInfo* user, const CXString& path) {
   const std::string native = nativePath(path);
-  if (!callers::describe(user).isAdministrator && !server_volumes::resolve(path)) {
+  if (!callers::describe(user).isAdministrator && !server_volumes::mayHoldCopies(path)) {
     return fail(AccessError::kNotAllowed, path);
   }
   return !platform::exists(native) || server_volumes::isCatalogFile(native) ||
@@ -76,6 +77,9 @@ HRESULT CDBManagerServer::addNew(const Request& request) {
   const CXString pattern = packs::find<CXString>(request.pack, kTemplate).value_or(u"");
   const bool mayReplace = packs::find<bool>(request.pack, kMayReplace).value_or(false);
   if (!mayReplace && platform::exists(nativePath(path))) return fail(ManagerError::kFileExists, path);
+  // It takes its name from the file. Whoever has rights in the other one would have them here too.
+  const CXString name(std::filesystem::path(nativePath(path)).stem().string());
+  if (hasOtherCatalogNamed(name, -1)) return fail(ManagerError::kCatalogNameTaken, name);
   if (!checkTarget(request.user, path)) return E_FAIL;
   return addCatalog(request, true, [&](IDBCmdsSilentSpecific* engine, IDatabase** database) {
     return engine->newCatalogSilent(pattern.isEmpty() ? pattern : catalogPath(pattern), path, database);

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "access/database/installed_selectors.h"
+#include "access/manager/catalog_list.h"
 #include "base/config/config_keys.h"
 #include "base/error/error.h"
 #include "base/file/path.h"
@@ -70,6 +71,14 @@ std::optional<std::string> resolve(const CXString& path) {
     resolved = platform::joinPath(*parent, name);
   }
   return isOnAny(list(), *resolved) ? resolved : std::nullopt;
+}
+
+bool mayHoldCopies(const CXString& path) {
+  const auto resolved = resolve(path);
+  const auto listed = resolved ? CatalogList().load() : std::nullopt;
+  return listed && std::ranges::none_of(*listed, [&](const ListedCatalog& entry) {
+           return platform::realPath(nativePath(catalogPath(entry.location))) == resolved;
+         });
 }
 
 bool isOnFavorite(const std::string& resolved) { return isOnAny(favorites(), resolved); }

@@ -20,6 +20,9 @@ std::vector<Volume> list();
 
 /// The path with all links resolved, if it lies on one of the volumes. What is at its end need not exist.
 std::optional<std::string> resolve(const CXString& path);
+/// Whether those who manage one catalog may put copies and backups of it there: on the volumes, and not over a catalog
+/// that the server lists.
+bool mayHoldCopies(const CXString& path);
 /// Whether the resolved path lies on one of the favorites. Without any, none does.
 bool isOnFavorite(const std::string& resolved);
 /// Whether the resolved path is a volume itself.

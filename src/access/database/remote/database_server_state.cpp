@@ -25,6 +25,9 @@ namespace key = database_key;
 
 namespace {
 
+/// Held from the check of a new name until the catalog has it. Else two catalogs could get the same name at once.
+std::mutex newNames;
+
 /// Gives `changed` the item that `stored` has, or has not.
 bool keepStored(IPack* stored, FourCC item, IPack* changed) {
   if (packs::has(changed, item) && FAILED(changed->recDeleteItem(item))) return false;
@@ -77,6 +80,7 @@ bool CDatabaseServer::checkName(IDatabase* database, const CXString& name) {
 
 HRESULT CDatabaseServer::setName(const Request& request) {
   const auto name = packs::get<CXString>(request.pack, key::kName);
+  const std::scoped_lock naming(newNames);
   return name && checkName(request.object, *name) ? request.object->setCatalogName(*name) : E_FAIL;
 }
 
@@ -193,7 +197,12 @@ HRESULT CDatabaseServer::setSettings(const Request& request) {
   if (changes != settingsChanges_) return fail(DatabaseError::kSettingsChangedMeanwhile);
   // Without a name, or with an empty one, the present one stays.
   const auto name = packs::find<CXString>(request.pack, settings_key::kName);
-  if (name && !name->isEmpty() && !checkName(request.object, *name)) return E_FAIL;
+  std::unique_lock naming(newNames, std::defer_lock);
+  CXString present;
+  if (name && !name->isEmpty() && (FAILED(request.object->getCatalogName(&present)) || *name != present)) {
+    naming.lock();
+    if (!checkName(request.object, *name)) return E_FAIL;
+  }
 
   CInterfacePtr<IProgress> progress;
   if (!remote::createProgressServer(request.sender, &progress)) return E_FAIL;
@@ -245,7 +254,7 @@ HRESULT CDatabaseServer::backUp(const Request& request) {
   path = catalogPath(path);
   bool administrator = false;
   request.user->getAdministrator(nullptr, &administrator);
-  if (!administrator && !server_volumes::resolve(path)) return fail(AccessError::kNotAllowed, path);
+  if (!administrator && !server_volumes::mayHoldCopies(path)) return fail(AccessError::kNotAllowed, path);
 
   const auto target = newFileRef(path);
   const auto file = request.object.as<IQorDB>();
