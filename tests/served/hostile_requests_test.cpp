@@ -9,9 +9,11 @@
 #include "access/assets/remote/protocol.h"
 #include "access/collections/remote/collection_protocol.h"
 #include "access/database/remote/protocol.h"
+#include "access/manager/file_protocol.h"
 #include "access/manager/manager_protocol.h"
 #include "access/options/options_protocol.h"
 #include "access/remote/category_protocol.h"
+#include "access/tables/remote/record_browser_protocol.h"
 #include "access/tables/remote/table_protocol.h"
 #include "access/users/remote/authentication_protocol.h"
 #include "access/users/users_test_support.h"
@@ -351,6 +353,32 @@ const HostileRequest kRequests[] = {
        return before + "; " + use();
      },
      "done, done; error 27, error 27"},
+
+    {"gone", "to look at the server's folders",
+     [](Client& client) -> std::string {
+       return ask(client.server(manager_message::kOpenFileManager).target, file_message::kListVolumes);
+     }},
+
+    // The administrator gives "edith" a role that shows nothing, while she goes through the records.
+    {"edith", "to read on what was found for her",
+     [](Client& client) -> std::string {
+       const auto all = newQuery(table_name::kAssetRecords);
+       const std::vector<int32_t> fields{client.place.nameField};
+       const Answer found =
+           client.alpha(database_message::kNewRecordBrowser,
+                        packs::record(database_key::kQuery, packs::save(all), database_key::kFields, fields));
+       const std::string before = ask(found.target, record_browser_message::kFirst);
+       Pack roles = Pack::list();
+       roles.appendString(u"Strangers");
+       const auto user = packs::record("LNam"_fcc, CXString("edith"), "FVal"_fcc, newListPack().as<IPack>(), "Rols"_fcc,
+                                       newPack(roles.bytes()));
+       Client administrator("pictara", "secret", client.place);
+       const std::string changed = administrator.administration(
+           authentication_message::kSaveUser,
+           packs::record(authentication_key::kUserName, CXString("edith"), authentication_key::kUser, user.get()));
+       return before + ", " + changed + ", " + ask(found.target, record_browser_message::kFirst).outcome;
+     },
+     "done, done, error 27"},
 
     // Permissions of records do not tell such names apart.
     {"pictara", "a user who is taken for another",

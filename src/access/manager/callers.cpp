@@ -5,6 +5,16 @@
 #include "platform/com/interface_ptr.h"
 
 namespace callers {
+namespace {
+
+/// Whoever has been removed while he was connected.
+bool isNobody(IUserInfo* user) {
+  const auto identity = queryInterface<IUserContext2>(user);
+  CXString key;
+  return identity && SUCCEEDED(identity->getUniqueUserID(&key)) && key.isEmpty();
+}
+
+}  // namespace
 
 Caller describe(IUserInfo* user) {
   Caller caller;
@@ -17,7 +27,10 @@ Caller describe(IUserInfo* user) {
   uint32_t flags = 0;
   const auto context = queryInterface<IUserContext>(user);
   if (context) context->getUserFlags(&flags);
-  caller.isGuest = !caller.isAdministrator && (caller.name.isEmpty() || (flags & kUserIsGuest));
+  if (caller.isAdministrator) return caller;
+  const bool removed = isNobody(user);
+  caller.isValid = caller.isValid && !removed;
+  caller.isGuest = removed || caller.name.isEmpty() || (flags & kUserIsGuest);
   return caller;
 }
 

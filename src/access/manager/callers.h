@@ -14,7 +14,7 @@ struct Caller {
   bool isGuest = false;
 };
 
-/// A null user is a guest whom nobody has logged on.
+/// A null user, and one who has been removed, is a guest whom nobody has logged on.
 Caller describe(IUserInfo* user);
 inline bool isGuest(IUserInfo* user) { return describe(user).isGuest; }
 

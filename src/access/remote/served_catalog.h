@@ -65,7 +65,7 @@ struct PartContext {
   CXString tableName;
   CInterfacePtr<IServedCatalog> catalog;
   CInterfacePtr<IUserInfo> user;
-  /// Those by which a collection was filtered.
+  /// Those by which a collection or the records of a browser were filtered.
   std::shared_ptr<const UserRights> rights;
   /// Only for a collection: where its category notices go, in place of its registered clients. Null for none.
   CInterfacePtr<ITarget> ownerTarget;

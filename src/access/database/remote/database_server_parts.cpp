@@ -72,6 +72,8 @@ HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
   CXString table;
   if (!query || !fields || FAILED(query->getTableName(&table))) return E_FAIL;
 
+  // Before the filter, which may then be newer.
+  const auto rights = remote::presentRights(request.user);
   CInterfacePtr<IQuery> filter;
   CInterfacePtr<IRecordBrowser> browser;
   if (FAILED(getUserFilter(request.user, table, filter.out()))) return E_FAIL;
@@ -81,8 +83,8 @@ HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
   } else if (FAILED(request.object->createRecordBrowser(query, fields, browser.out()))) {
     return E_FAIL;
   }
-  return handOutStub(CLSID_RecordBrowserServer, browser, {.tableName = table, .catalog = this, .user = request.user},
-                     request.newSink);
+  return handOutStub(CLSID_RecordBrowserServer, browser,
+                     {.tableName = table, .catalog = this, .user = request.user, .rights = rights}, request.newSink);
 }
 
 HRESULT CDatabaseServer::findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) {

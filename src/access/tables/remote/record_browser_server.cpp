@@ -1,6 +1,7 @@
 #include "access/tables/remote/record_browser_server.h"
 
 #include "access/remote/remote_error.h"
+#include "access/remote/rights.h"
 #include "access/tables/remote/record_browser_protocol.h"
 #include "interfaces/fields/table_names.h"
 
@@ -10,7 +11,8 @@ namespace key = record_browser_key;
 HRESULT CRecordBrowserServer::initialize(const PartContext& context) {
   catalog_ = context.catalog;
   user_ = context.user;
-  haveCategories_ = context.tableName == table_name::kAssetRecords;
+  tableName_ = context.tableName;
+  rights_ = context.rights;
   return S_OK;
 }
 
@@ -54,11 +56,19 @@ HRESULT CRecordBrowserServer::sendRecord(const Request& request, HRESULT (IRecor
     const std::scoped_lock guard(browsing_);
     if (FAILED((request.object.get()->*browse)(record.out()))) return E_FAIL;
   }
-  if (catalog_ && haveCategories_ && FAILED(catalog_->filterVisibleCategories(request.user, record))) return E_FAIL;
-  CInterfacePtr<IPack> values;
   int32_t id = 0;
-  return SUCCEEDED(record->saveRecordToPack(values.out())) && SUCCEEDED(record->getRecordID(&id)) &&
-                 packs::put(values, key::kRecordID, id)
+  if (FAILED(record->getRecordID(&id))) return E_FAIL;
+  if (catalog_ && remote::presentRights(request.user) != rights_ &&
+      FAILED(catalog_->checkChangeable(request.user, tableName_, id))) {
+    return E_FAIL;
+  }
+  // Only the catalog's own records have categories.
+  if (catalog_ && tableName_ == table_name::kAssetRecords &&
+      FAILED(catalog_->filterVisibleCategories(request.user, record))) {
+    return E_FAIL;
+  }
+  CInterfacePtr<IPack> values;
+  return SUCCEEDED(record->saveRecordToPack(values.out())) && packs::put(values, key::kRecordID, id)
              ? values.handOut(request.reply)
              : E_FAIL;
 }

@@ -27,8 +27,9 @@ class CRecordBrowserServer final : public remote::Stub<CRecordBrowserServer, IRe
 
   CInterfacePtr<IServedCatalog> catalog_;
   CInterfacePtr<IUserInfo> user_;
-  /// Only the catalog's own records have them.
-  bool haveCategories_ = false;
+  CXString tableName_;
+  /// Those by which the records were found.
+  std::shared_ptr<const UserRights> rights_;
   remote::HeldRecords heldRecords_;
   std::mutex browsing_;  ///< A browser is for one thread at a time, and a client's requests come on several.
 };
