@@ -1,6 +1,7 @@
 #include "platform/system/mounts.h"
 
 #include <mntent.h>
+#include <poll.h>
 #include <strings.h>
 
 #include <charconv>
@@ -8,7 +9,6 @@
 #include <memory>
 #include <sstream>
 
-#include "platform/system/file.h"
 #include "platform/system/file_system.h"
 
 namespace platform {
@@ -111,6 +111,11 @@ std::optional<Mount> mountOf(std::string_view path, const char* table) {
     if (pathBelow(path, mount.folder) && (!best || mount.folder.size() >= best->folder.size())) best = mount;
   }
   return best;
+}
+
+bool MountWatch::hasChanged() {
+  pollfd table{table_.descriptor(), POLLPRI, 0};
+  return ::poll(&table, 1, 0) > 0 && (table.revents & POLLPRI);
 }
 
 std::vector<Share> sharedFolders(const std::string& configuration, const std::string& userShares) {

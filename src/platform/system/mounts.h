@@ -7,6 +7,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/system/file.h"
+
 namespace platform {
 
 struct Mount {
@@ -30,6 +32,16 @@ struct Mount {
 std::vector<Mount> mounts(const char* table = "/proc/self/mounts");
 /// The innermost mount that holds the absolute path.
 std::optional<Mount> mountOf(std::string_view path, const char* table = "/proc/self/mounts");
+
+/// Belongs to one thread at a time.
+class MountWatch {
+ public:
+  /// Whether anything has been mounted or unmounted since the last call, or since the watch was made.
+  bool hasChanged();
+
+ private:
+  const File table_ = File::open("/proc/self/mounts", FileAccess::kRead);
+};
 
 /// What follows the folder in the path ("" or "/..."); nothing when the path lies outside it.
 std::optional<std::string_view> pathBelow(std::string_view path, std::string_view folder);

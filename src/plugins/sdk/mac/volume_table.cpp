@@ -23,9 +23,11 @@ std::shared_ptr<const VolumeTable> VolumeTable::current() {
   static std::mutex lock;
   static std::shared_ptr<const VolumeTable> table;
   static std::chrono::steady_clock::time_point expiry;
+  static platform::MountWatch mounts;
 
   const std::scoped_lock guard(lock);
-  if (const auto now = std::chrono::steady_clock::now(); !table || now > expiry) {
+  // Another card can lie in the same place before a table is old, and its files would pass for the former card's.
+  if (const auto now = std::chrono::steady_clock::now(); mounts.hasChanged() || !table || now > expiry) {
     table = read();
     expiry = now + kLifetime;
   }

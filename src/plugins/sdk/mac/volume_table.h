@@ -14,7 +14,7 @@ struct Volume {
 };
 
 struct VolumeTable {
-  /// Read anew when the last one is some seconds old.
+  /// Read anew when something has been mounted or unmounted, or the last one is some seconds old.
   static std::shared_ptr<const VolumeTable> current();
   static std::shared_ptr<const VolumeTable> read();
 

@@ -1,4 +1,6 @@
 #include <gmock/gmock.h>
+#include <sched.h>
+#include <sys/mount.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -185,6 +187,19 @@ TEST(FileStore, DataFromElsewhereGoThroughASymbolicLinkToTheFile) {
   EXPECT_TRUE(std::filesystem::is_symlink(folder / "link.txt"));
   EXPECT_EQ(folder.read("real/a.txt"), "new");
 }
+
+/// In a view of the file system that only this process has.
+const ProcessStep kInsertCard("insertCard", [](const StepArguments&) {
+  if (::unshare(CLONE_NEWNS) != 0 && ::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) GTEST_SKIP() << "may not mount";
+  ASSERT_EQ(::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr), 0);
+  EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/");
+  ASSERT_EQ(::mount("/dev/card", "/media", "tmpfs", 0, nullptr), 0);
+  EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/media");
+  ASSERT_EQ(::umount("/media"), 0);
+  EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/");
+});
+
+TEST(FileStore, NoticesACardAsSoonAsItIsMounted) { EXPECT_TRUE(kInsertCard.run()); }
 
 TEST(FileStore, FindsAFileOnItsMediumWhereverThatIsMountedAndNeverOnAnother) {
   const TempFolder folder;
