@@ -1,6 +1,8 @@
 #include "cataloging/run/asset_helpers.h"
 
 #include <cerrno>
+#include <cstdlib>
+#include <ctime>
 
 #include "base/error/error.h"
 #include "base/file/path.h"
@@ -14,6 +16,7 @@
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
 #include "platform/system/file.h"
+#include "platform/system/file_system.h"
 
 namespace cataloging {
 namespace {
@@ -73,6 +76,15 @@ bool failToRead(IAssetAccess* asset, int reason) {
   uerIgnoreError();
   return fail(denied ? CatalogingError::kFileUnreadable : CatalogingError::kReadingFailed,
               path ? *path : getAssetName(asset).value_or(CXString()), SystemError{reason});
+}
+
+CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID) {
+  constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds, and others in whole ones.
+  const auto path = pathOf(asset);
+  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+  const bool maybeUnfinished = status && status->modified.nanoseconds == 0 &&
+                               std::abs(std::time(nullptr) - status->modified.seconds) <= kCoarsestTime;
+  return maybeUnfinished ? modificationID + u'?' : modificationID;
 }
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {

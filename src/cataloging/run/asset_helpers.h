@@ -30,6 +30,9 @@ bool isPlainFile(IAssetAccess* asset);
 bool checkMayRead(IAssetAccess* asset);
 /// Reports, in place of any other error but a cancel, that reading the asset has failed for a reason of `errno`.
 bool failToRead(IAssetAccess* asset, int reason);
+/// The modification ID for a record whose asset is about to be read. It passes for no later state of the asset when
+/// that may still change without showing it.
+CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

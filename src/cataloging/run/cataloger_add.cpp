@@ -85,6 +85,7 @@ bool CCataloger::runPlugIns(IAssetAccess* filterSource, IAssetAccess* asset, IAs
   // What changes from here on may be missing in the record, which must not pass for up to date then.
   CXString state;
   if (!GetAssetModID(asset, &state)) return false;
+  state = stateToKeep(asset, state);
   const bool readsFile = !(flags_ & kCatalogingStoreOnly);
   // This also opens the files that come next.
   if (readsFile && readAhead_) tag->setReadAhead(readAhead_->take(filterSource));

@@ -3,6 +3,7 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
+#include <ctime>
 #include <filesystem>
 
 #include "base/file/path.h"
@@ -258,6 +259,13 @@ TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
   });
   EXPECT_EQ(run("b.png").at(0).method, kAssetUpdated);
   EXPECT_EQ(run("b.png").at(0).method, kAssetIgnored);
+
+  // Some disks know times only in whole seconds, so that a file can grow without a new one.
+  const platform::Timestamp justNow{std::time(nullptr) + 2};
+  for (const auto method : {kAssetAdded, kAssetUpdated}) {
+    platform::setFileTimes(files_.write("c.png", bytes), justNow, {});
+    EXPECT_EQ(run("c.png").at(0).method, method);
+  }
 }
 
 TEST_F(Cataloger, AFileFromBefore1970HasNoDate) {

@@ -94,7 +94,7 @@ std::unique_ptr<ReadAhead> CCataloger::newReadAhead(IAssetAccessCollection* asse
   const auto modificationID = [this](IAssetAccess* file) {
     CXString id;
     GetAssetModID(file, &id);
-    return id;
+    return stateToKeep(file, id);
   };
   return std::make_unique<ReadAhead>(env_, FileWalk(env_, assets, !(flags_ & kCatalogingNoSubAssets)),
                                      ReadAhead::Questions{willRead, modificationID}, decodingThreads_);
