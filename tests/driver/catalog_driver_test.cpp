@@ -139,6 +139,17 @@ TEST_F(CatalogDriver, WhatPeopleHaveEnteredOutlivesChangesOfTheFile) {
   run("enter c.kcf harbour.jpg Caption 'Our boat'");
   EXPECT_THAT(describe("Harbour", "Many boats"), ElementsAre("U\tharbour.jpg"));
   EXPECT_THAT(run("fields c.kcf harbour.jpg"), testing::IsSupersetOf({"Title\tHarbour", "Caption\tOur boat"}));
+
+  // Or in an export, with an editor.
+  run("add d.kcf files/harbour.jpg");
+  run("export d.kcf records.txt");
+  std::string records = folder_.read("records.txt");
+  const std::string caption = "Many boats";
+  folder_.write("records.txt", records.replace(records.find(caption), caption.size(), "Two boats"));
+  run("import e.kcf records.txt");
+  describe("Harbour", "Boats");
+  EXPECT_THAT(run("add e.kcf files/harbour.jpg"), ElementsAre("U\tharbour.jpg"));
+  EXPECT_THAT(run("fields e.kcf harbour.jpg"), testing::Contains("Caption\tTwo boats"));
 }
 
 TEST_F(CatalogDriver, BadFilesDoNotEndTheRun) {

@@ -34,6 +34,8 @@ class AssetNotes {
 
   /// For a new record, once its asset has filled it.
   bool take(IAssetTag* record);
+  /// For a new record that people or programs fill. Its dates would not tell, when all of that is done in one second.
+  static bool takeNone(IAssetTag* record) { return write(record, {}); }
   /// What people have entered. In a record without notes that is everything, unless it has never been changed.
   Entries entriesOf(IAssetTag* record);
   /// After `tag` has updated the record: takes the notes anew, then puts back what people had entered.

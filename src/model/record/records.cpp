@@ -2,6 +2,7 @@
 
 #include "base/values/id_list_access.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_notes.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
@@ -120,7 +121,7 @@ bool CRecords::newRecord(const CXString& handlingSet, CRecord** record) {
   CAppEnv* environment = nullptr;
   CInterfacePtr<IAssetTag> tag;
   return checkConsistency() && session_->getAppEnv(handlingSet, &environment) &&
-         SUCCEEDED(catalog_->newAssetTag(tag.out())) &&
+         SUCCEEDED(catalog_->newAssetTag(tag.out())) && cataloging::AssetNotes::takeNone(tag) &&
          duSaveAssetTag(environment, tag, tWriteMetaMode::kNeverAsk, true) && SUCCEEDED(recordSet_->addAssetTag(tag)) &&
          wrap(tag, handlingSet, record);
 }

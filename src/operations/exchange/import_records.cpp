@@ -1,6 +1,7 @@
 #include "base/pack/pack.h"
 #include "base/text/number_text.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_notes.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/asset_information.h"
@@ -140,7 +141,10 @@ bool CImport::importAssetTag(IAssetTag** result) {
   if (const auto name = source.columnOf(kRecordName)) source.showProgress((*tokens)[*name]);
 
   CInterfacePtr<IAssetTag> record;
-  if (FAILED(source.catalog->newAssetTag(record.out())) || !fillRecord(record, *tokens)) return false;
+  if (FAILED(source.catalog->newAssetTag(record.out())) || !fillRecord(record, *tokens) ||
+      !cataloging::AssetNotes::takeNone(record)) {
+    return false;
+  }
   LineChanges changes(source, record);
   for (const CXString& path : std::span(*tokens).subspan(source.columns.size())) {
     if (!changes.assignCategory(path)) return false;
