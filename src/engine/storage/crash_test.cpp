@@ -247,7 +247,10 @@ TEST(Crash, FullDiskLosesNothingAndWritingGoesOnAfterwards) {
   ASSERT_EQ(catalog.index->addValue(10, 1), S_OK);
 
   system.beforeCall = [](bool changes) { require(!changes, Fault::kDiskFull); };
+  EXPECT_EQ(errorOf(catalog.file->idle()), 2017);
+  ASSERT_EQ(catalog.file->beginWrite(), S_OK) << "which does not return while a commit keeps writers out";
   EXPECT_EQ(errorOf(catalog.records->addRecord(2, recordOf(2, 1 << 20).view())), 2017);
+  EXPECT_EQ(errorOf(catalog.file->endWrite()), 2017);
   EXPECT_EQ(errorOf(catalog.file->commit()), 2017);
   system.beforeCall = [](bool) {};
   ASSERT_EQ(catalog.file->close(false), S_OK);

@@ -273,10 +273,12 @@ void CPhysicalFile::saveUnlessWriting(std::chrono::milliseconds patience) {
   constexpr int kMostPortions = 1000;
   container().copyAhead();
   for (int portion = 0; accessLock_.holdWriters(patience); ++portion) {
-    const bool mayCommit = writeDepth_ == 0 && suspensions_ == 0;
-    if (mayCommit && (portion == kMostPortions || !container().prepareCommit())) return save(true);
-    accessLock_.releaseWriters();
-    if (!mayCommit) return timer_.satisfy();
+    bool holdsWriters = true;
+    const ScopeGuard letWritersIn([&] {  // Also when the disk is full.
+      if (holdsWriters) accessLock_.releaseWriters();
+    });
+    if (writeDepth_ > 0 || suspensions_ > 0) return timer_.satisfy();
+    if (portion == kMostPortions || !container().prepareCommit()) return save(std::exchange(holdsWriters, false));
   }
 }
 
