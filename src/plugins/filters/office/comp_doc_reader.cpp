@@ -24,7 +24,7 @@ CXString BuildPartTitles(const CPropVariant& headings, const CPropVariant& parts
     titles += (*pairs)[i].GetLPSTR(codePage).value_or(u"") + u'\r';
     const int32_t count = (*pairs)[i + 1].GetLong().value_or(0);
     for (int32_t part = 0; part < count && next < names->size() && titles.length() < kMostCharacters; ++part) {
-      titles += u"    " + ConvertPropertyString(codePage, (*names)[next++].bytes) + u'\r';
+      titles += u"    " + (*names)[next++].decoded(codePage) + u'\r';
     }
     if (next < names->size()) titles += u'\r';
   }
@@ -58,7 +58,7 @@ CInterfacePtr<IPixmap> pixmapOfMetafile(const MetafilePict& picture, int32_t wid
 
 std::optional<CCompDocReader> CCompDocReader::Open(IAssetAccess* asset) {
   auto storage = CStructStorage::Open(asset);
-  return storage && storage->HasPropertySets() ? std::optional(CCompDocReader(*std::move(storage))) : std::nullopt;
+  return storage ? std::optional(CCompDocReader(*std::move(storage))) : std::nullopt;
 }
 
 std::optional<tSummaryInfo> CCompDocReader::ReadSummaryInformation() const {

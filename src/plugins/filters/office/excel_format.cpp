@@ -56,6 +56,22 @@ bool conditionHolds(std::u16string_view section, double value) {
   return condition.starts_with(u"<") && value < one;
 }
 
+/// Numbers look the same in both: as many decimals as they need.
+void spellOutGeneral(std::u16string& section) {
+  constexpr std::u16string_view kAsNeeded = u"#.###############";
+  constexpr std::u16string_view kGeneral = u"general";
+  constexpr std::u16string_view kText = u"@";
+  const auto live = livePositions(section);
+  for (const std::u16string_view code : {kGeneral, kText}) {
+    const auto found = std::ranges::search(section, code, {}, toSmall);
+    const auto at = static_cast<size_t>(found.begin() - section.begin());
+    // Only the first character can belong to a mark before it.
+    if (found.empty() || !live[at + code.size() - 1]) continue;
+    section.replace(at, code.size(), kAsNeeded);
+    return;
+  }
+}
+
 /// Takes the sign from a value whose section shows it in its own way.
 std::u16string SelectFormatSection(std::u16string_view format, double& value) {
   const Pieces sections = splitAt(format, u";");
@@ -69,11 +85,8 @@ std::u16string SelectFormatSection(std::u16string_view format, double& value) {
       chosen += 2;
     }
   }
-  constexpr std::u16string_view kGeneral = u"General";
   std::u16string section(*chosen);
-  if (const size_t at = section.find(kGeneral); at != section.npos) {
-    section.replace(at, kGeneral.size(), u"#.###############");
-  }
+  spellOutGeneral(section);
   return section;
 }
 

@@ -5,6 +5,7 @@
 #include "base/error/error.h"
 #include "interfaces/assets/powerpoint_asset.h"
 #include "plugins/sdk/compound/struct_header.h"
+#include "plugins/sdk/compound/struct_storage.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 
 namespace office {
@@ -50,13 +51,26 @@ std::optional<int32_t> formatByName(IAssetAccess* asset, int32_t first, int32_t 
   return std::nullopt;
 }
 
+/// True also for a family whose documents have no such stream.
+bool hasMainStream(IAssetAccess* asset, Family family) {
+  std::vector<CXString> names;
+  if (family == Family::kWord) names = {u"WordDocument"};
+  if (family == Family::kExcel) names = {u"Workbook", u"Book"};
+  if (family == Family::kPowerPoint) names = {u"PowerPoint Document"};
+  const auto storage = names.empty() ? std::nullopt : CStructStorage::Open(asset);
+  return !storage || std::ranges::any_of(names, [&](const CXString& name) { return storage->OpenStream(name); });
+}
+
 std::optional<int32_t> formatOfClass(IAssetAccess* asset, const CLSID& id) {
   if (id == GUID_NULL) return formatByName(asset, 0, kFormatCount - 1);
   const auto* known = std::ranges::find_if(kClasses, [&](const tDocumentClassRec& each) {
     return std::ranges::find(each.classes, id) != each.classes.end();
   });
   if (known == std::end(kClasses)) return kOther;
-  return formatByName(asset, known->firstFormat, known->lastFormat).value_or(known->mainFormat);
+  auto format = formatByName(asset, known->firstFormat, known->lastFormat);
+  // Some programs give all their documents the class of one kind.
+  if (!format && !hasMainStream(asset, familyOf(known->mainFormat))) format = formatByName(asset, 0, kFormatCount - 1);
+  return format.value_or(known->mainFormat);
 }
 
 }  // namespace

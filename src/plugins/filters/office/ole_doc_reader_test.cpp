@@ -1,4 +1,4 @@
-// On documents of LibreOffice and Gnumeric.
+// On documents of LibreOffice, Gnumeric, Spreadsheet::WriteExcel and xlwt.
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
@@ -103,6 +103,18 @@ TEST(OfficeFilter, ReadsTheSameCellsWhoeverSavedThem) {
   EXPECT_TRUE(text.endsWith(CXString(u"barrel39\t139\t2003-03-05\t12.34%\r\n\r\nNotes:\r\n\r\ncounted twice\r\n")));
   EXPECT_EQ(read(u"stock.xls", fixture("stock.xls"), {true, true, 10})->texts[kDocumentText],
             u"Stock:\r\n\r\nbarrel0\t10");
+}
+
+TEST(OfficeFilter, ReadsWorkbooksOfSmallWriters) {
+  // The first one claims to be a text document; the second says nothing about itself.
+  for (const auto& [name, author] : {std::pair("cranes_perl.xls", u"Ida Larsen"), {"cranes_xlwt.xls", u""}}) {
+    SCOPED_TRACE(name);
+    const auto record = read(u"cranes.xls", fixture(name));
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kFileFormat], u"Excel Workbook");
+    EXPECT_EQ(record->texts[kAuthor], author);
+    EXPECT_EQ(record->texts[kDocumentText], u"Cranes:\r\n\r\ncrane\t32423\t1234.5\r\n");
+  }
 }
 
 TEST(OfficeFilter, ReadsTheSlidesOfAShowInTheirOrder) {

@@ -5,6 +5,8 @@
 #include "plugins/sdk/compound/struct_storage.h"
 #include "tests/support/temp_folder.h"
 
+using namespace std::string_view_literals;
+
 namespace {
 
 constexpr uint32_t kSector = 512;
@@ -134,7 +136,6 @@ TEST(CompoundFile, EndsWhateverTheFileClaims) {
   changed.bytes(sound).patch<uint32_t>(kDirectory + 128 + 72, 1);
   const auto storage = CStructStorage::Open(newMemoryStream(changed.take()));
   EXPECT_FALSE(storage->OpenStream(u"zzz"));
-  EXPECT_FALSE(storage->HasPropertySets());
 }
 
 // ---- Property sets
@@ -172,7 +173,7 @@ TEST(PropertySet, ReadsValuesInTheirCodePageAndRefusesCraftedOnes) {
                             {7, std::move(typed(0x101E).u32(0x7FFFFFFF))}}))
           .build();
   const auto storage = CStructStorage::Open(newMemoryStream(file));
-  ASSERT_TRUE(storage && storage->HasPropertySets());
+  ASSERT_TRUE(storage);
   EXPECT_FALSE(storage->OpenPropertySet(property_set::kUserDefined));
   const auto set = storage->OpenPropertySet(property_set::kSummary);
   ASSERT_TRUE(set);
@@ -185,6 +186,22 @@ TEST(PropertySet, ReadsValuesInTheirCodePageAndRefusesCraftedOnes) {
   EXPECT_FALSE(set->Read(6).GetMetafilePict() || set->Read(6).GetDIB());
   EXPECT_EQ(set->Enum().size(), 6u);
   EXPECT_EQ(ConvertPropertyString(1252, bytesOf("\x80\x81")), u"€?");
+}
+
+TEST(PropertySet, ReadsUnicodeTextsWhateverItsCodePage) {
+  ByteWriter list = typed(0x101F);
+  list.u32(2).u32(2).u16(0x416).u16(0).u32(3).u16(0x41B).u16(0x41C).u16(0).u16(0);
+  const auto stream = newMemoryStream(propertySet({{2, std::move(typed(31).u32(3).u16(0x416).u16(0x411).u16(0).u16(0))},
+                                                   {3, std::move(typed(30).u32(4).text("na\xEF\0"sv))},
+                                                   {4, std::move(list)}}));
+  const auto set = CStructPropertyStorage::Open(stream, property_set::kSummary);
+  ASSERT_TRUE(set);
+  EXPECT_EQ(set->Read(2).GetLPSTR(set->codePage()), CXString(u"ЖБ"));
+  EXPECT_EQ(set->Read(3).GetLPSTR(set->codePage()), CXString(u"naï"));
+  const CPropVariant texts = set->Read(4);
+  const auto* names = std::get_if<std::vector<CPropVariant::Text>>(&texts.value);
+  ASSERT_TRUE(names && names->size() == 2);
+  EXPECT_EQ((*names)[1].decoded(set->codePage()), CXString(u"ЛМ"));
 }
 
 TEST(PropertySet, SurvivesValuesInsideOfValues) {

@@ -10,7 +10,6 @@ namespace {
 
 /// No program writes longer ones, and a damaged set may give the same bytes to every property.
 constexpr size_t kMostTextBytes = 128 << 10;
-constexpr uint32_t kWindowsLatin = 1252;
 
 std::string_view textOf(ByteSpan bytes) { return {reinterpret_cast<const char*>(bytes.data()), bytes.size()}; }
 
@@ -25,14 +24,18 @@ bool isKnownCodePage(uint32_t codePage) { return codePage != 0 && text::fromCode
 
 CXString ConvertPropertyString(uint32_t codePage, ByteSpan bytes) {
   std::string raw(textOf(bytes.first(std::min(bytes.size(), kMostTextBytes))));
-  if (codePage == kWindowsLatin) std::ranges::replace_if(raw, isUndefinedLatin, '?');
+  if (codePage == kWindowsLatinPage) std::ranges::replace_if(raw, isUndefinedLatin, '?');
   const std::u16string converted = text::fromCodePage(codePage, raw).value_or(u"");
   return converted.substr(0, converted.find(u'\0'));
 }
 
+CXString CPropVariant::Text::decoded(uint32_t codePage) const {
+  return ConvertPropertyString(isUnicode ? kUnicodePage : codePage, bytes);
+}
+
 std::optional<CXString> CPropVariant::GetLPSTR(uint32_t codePage) const {
   const auto text = get<Text>();
-  return text ? std::optional(ConvertPropertyString(codePage, text->bytes)) : std::nullopt;
+  return text ? std::optional(text->decoded(codePage)) : std::nullopt;
 }
 
 std::optional<uint32_t> CPropVariant::GetULONG() const {

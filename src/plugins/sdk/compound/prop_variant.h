@@ -33,7 +33,10 @@ struct MetafilePict {
 
 struct CPropVariant {
   struct Text {
+    CXString decoded(uint32_t codePage) const;
+
     ByteSpan bytes;
+    bool isUnicode = false;  ///< Whatever the code page of the set.
   };
   struct Blob {
     ByteSpan bytes;
@@ -65,6 +68,9 @@ struct CPropVariant {
   }
   std::optional<ByteSpan> clipboard(int32_t tag, uint32_t format) const;
 };
+
+inline constexpr uint32_t kUnicodePage = 1200;
+inline constexpr uint32_t kWindowsLatinPage = 1252;
 
 /// Whether texts of a property set in this code page can be read.
 bool isKnownCodePage(uint32_t codePage);

@@ -8,7 +8,6 @@ namespace {
 constexpr uint32_t kDictionary = 0;
 constexpr uint32_t kCodePage = 1;
 constexpr uint32_t kFirstReserved = 0x80000000;
-constexpr uint32_t kUnicode = 1200;
 constexpr uint32_t kLongestName = 256;
 constexpr int kDeepestNesting = 4;
 /// Room for any document, though each item takes more memory than it does in a file.
@@ -44,14 +43,25 @@ enum class PropType : uint32_t {
   kInt = 22,
   kUInt = 23,
   kText = 30,
+  kWideText = 31,
   kTime = 64,
   kBlob = 65,
   kClipboard = 71,
   kValues = 0x100C,
   kTexts = 0x101E,
+  kWideTexts = 0x101F,
 };
 
 ByteSpan readSized(ByteReader& reader) { return reader.bytes(reader.u32()); }
+
+CPropVariant::Text readText(ByteReader& reader) { return {readSized(reader)}; }
+
+/// UTF-16, filled up to a multiple of four bytes.
+CPropVariant::Text readWideText(ByteReader& reader) {
+  const ByteSpan bytes = reader.bytes(uint64_t{reader.u32()} * sizeof(char16_t));
+  if (bytes.size() % sizeof(uint32_t) != 0 && reader.has(sizeof(char16_t))) reader.skip(sizeof(char16_t));
+  return {bytes, /*isUnicode=*/true};
+}
 
 ClipboardData readClipboard(ByteReader& reader) {
   const uint32_t size = reader.u32();
@@ -109,7 +119,9 @@ CPropVariant ReadValue(ByteReader& reader, int depth) {
     case PropType::kTime:
       return {FileTime{reader.u64()}};
     case PropType::kText:
-      return {CPropVariant::Text{readSized(reader)}};
+      return {readText(reader)};
+    case PropType::kWideText:
+      return {readWideText(reader)};
     case PropType::kBlob:
       return {CPropVariant::Blob{readSized(reader)}};
     case PropType::kClipboard:
@@ -117,7 +129,9 @@ CPropVariant ReadValue(ByteReader& reader, int depth) {
     case PropType::kValues:
       return {readValues(reader, depth)};
     case PropType::kTexts:
-      return {readItems<CPropVariant::Text>(reader, [&] { return CPropVariant::Text{readSized(reader)}; })};
+      return {readItems<CPropVariant::Text>(reader, [&] { return readText(reader); })};
+    case PropType::kWideTexts:
+      return {readItems<CPropVariant::Text>(reader, [&] { return readWideText(reader); })};
   }
   reader.invalidate();
   return {};
@@ -176,7 +190,7 @@ bool CStructPropertyStorage::LoadPropertyList() {
 
 bool CStructPropertyStorage::ReadPropertySetCodePage() {
   const auto found = properties_.find(kCodePage);
-  if (found == properties_.end()) return false;
+  if (found == properties_.end()) return true;
   ByteReader reader(section_);
   reader.seek(uint64_t{found->second.offset} + sizeof(uint32_t));
   codePage_ = reader.u16();
@@ -192,8 +206,8 @@ void CStructPropertyStorage::ReadDictionary() {
     const auto named = properties_.find(reader.u32());
     const uint32_t length = reader.u32();
     if (length > kLongestName) return;
-    const ByteSpan name = reader.bytes(codePage_ == kUnicode ? 2 * length : length);
-    if (codePage_ == kUnicode && length % 2 != 0) reader.skip(2);
+    const ByteSpan name = reader.bytes(codePage_ == kUnicodePage ? 2 * length : length);
+    if (codePage_ == kUnicodePage && length % 2 != 0) reader.skip(2);
     if (named != properties_.end()) named->second.name = name;
   }
 }

@@ -19,9 +19,6 @@ inline constexpr GUID kGlobalInfo = "56616F00-C154-11CE-8553-00AA00A1F95B"_guid;
 
 }  // namespace property_set
 
-/// The first character in the names of streams that hold property sets.
-inline constexpr char16_t kPropertySetMark = 5;
-
 /// Nothing for a set that is not known here.
 std::optional<CXString> FmtidToStreamName(const GUID& format);
 /// Of the two sets that share a stream, the first.
@@ -35,7 +32,7 @@ struct CStatPropStg {
 /// One set. It has read its bytes, so it needs the file no longer. Threads may share it.
 class CStructPropertyStorage {
  public:
-  /// Nothing when the stream lacks the set, or the set its code page.
+  /// Nothing when the stream lacks the set, or its code page is unknown.
   static std::optional<CStructPropertyStorage> Open(IDataStream* stream, const GUID& format);
 
   /// Empty for a property that is missing, or cannot be read.
@@ -59,5 +56,5 @@ class CStructPropertyStorage {
   ByteSpan section_;
   std::map<uint32_t, Property> properties_;
   std::vector<uint32_t> order_;  ///< The ids as the file lists them.
-  uint32_t codePage_ = 0;
+  uint32_t codePage_ = kWindowsLatinPage;
 };

@@ -3,7 +3,6 @@
 #include "base/bytes/byte_reader.h"
 #include "base/bytes/byte_writer.h"
 #include "base/values/stream_access.h"
-#include "plugins/sdk/compound/property_sets.h"
 
 namespace {
 
@@ -90,33 +89,4 @@ std::optional<uint32_t> CStructDirectory::FindInTree(const CXString& upperName, 
     index = place < 0 ? entry->right : entry->left;
   }
   return std::nullopt;
-}
-
-std::optional<std::vector<uint32_t>> CStructDirectory::CollectChildren(uint32_t storage) const {
-  const auto parent = ReadEntry(storage);
-  if (!parent || !parent->isStorage()) return std::nullopt;
-  const size_t most = bytes_.size() / tStructEntry::kSize;
-  std::vector<uint32_t> children;
-  std::vector<uint32_t> above;
-  size_t steps = 0;
-  for (uint32_t index = parent->child; index != tStructEntry::kNone || !above.empty();) {
-    if (index != tStructEntry::kNone) {
-      const auto entry = ReadEntry(index);
-      if (!entry || ++steps > most) return std::nullopt;
-      above.push_back(index);
-      index = entry->left;
-    } else {
-      children.push_back(above.back());
-      above.pop_back();
-      index = ReadEntry(children.back())->right;
-    }
-  }
-  return children;
-}
-
-bool CStructDirectory::HasPropertySetStream(uint32_t storage) const {
-  const auto children = CollectChildren(storage);
-  return children && std::ranges::any_of(*children, [&](uint32_t child) {
-           return ReadEntry(child)->name.startsWith(CXString(kPropertySetMark));
-         });
 }

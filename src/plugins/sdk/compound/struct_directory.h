@@ -43,9 +43,6 @@ class CStructDirectory {
   bool WriteClass(uint32_t index, const CLSID& classID);
   /// The place of the child of a storage. Letter case makes no difference.
   std::optional<uint32_t> FindChild(uint32_t storage, const CXString& name) const;
-  /// Sorted as in the file; nothing when the tree is damaged.
-  std::optional<std::vector<uint32_t>> CollectChildren(uint32_t storage) const;
-  bool HasPropertySetStream(uint32_t storage) const;
 
  private:
   std::optional<uint32_t> FindInTree(const CXString& name, uint32_t index) const;

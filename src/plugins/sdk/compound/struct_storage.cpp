@@ -71,8 +71,6 @@ bool CStructStorage::SetClass(const CLSID& classID) {
   return entry && (entry->classID == classID || file_->directory.WriteClass(entry_, classID));
 }
 
-bool CStructStorage::HasPropertySets() const { return file_->directory.HasPropertySetStream(entry_); }
-
 std::optional<CStructPropertyStorage> CStructStorage::OpenPropertySet(const GUID& format) const {
   const ErrorSilencer silence;
   const auto name = FmtidToStreamName(format);

@@ -33,7 +33,6 @@ class CStructStorage {
   /// Empty for a storage inside the file, and for a file opened from a stream.
   CInterfacePtr<IAssetAccess> GetAssetAccess() const { return asset_; }
 
-  bool HasPropertySets() const;
   std::optional<CStructPropertyStorage> OpenPropertySet(const GUID& format) const;
 
  private:
