@@ -15,6 +15,9 @@
 namespace metafile {
 
 struct FontObject {
+  /// The character set of fonts that show signs in the place of letters.
+  static constexpr uint8_t kSymbols = 2;
+
   double height = 0;  ///< Of the letters when negative, else of their cell.
   double width = 0;   ///< Of the average letter; 0 for the font's own.
   double angle = 0;   ///< In tenths of a degree, counterclockwise.

@@ -22,8 +22,10 @@ constexpr double kDefaultHeight = 12;
 
 double lengthOf(gui::PointF vector) { return std::hypot(vector.x, vector.y); }
 
+/// Symbols have become the characters that they show, which a symbol font does not have under their own codes.
 gui::FontDescription describe(const FontObject& font, int32_t pixelSize) {
-  return {.family = font.family,
+  constexpr std::u16string_view kOrdinary = u"Times New Roman";
+  return {.family = font.characterSet == FontObject::kSymbols ? std::u16string(kOrdinary) : font.family,
           .pixelSize = pixelSize,
           .bold = font.weight >= kBoldWeight,
           .italic = font.italic,

@@ -37,6 +37,14 @@ class PlainMetafile {
     const uint32_t value = packed(color);
     return add(0x2FC, {0, int(value & 0xFFFF), int(value >> 16), 0}).add(0x12D, {objects_++});
   }
+  PlainMetafile& text(std::string_view family, uint8_t characterSet, std::string_view letters, int size) {
+    ByteWriter name(ByteOrder::kLittle);
+    name.text(family).zeros(32 - family.size());
+    add(0x2FB, {-size, 0, 0, 0, 400, 0, characterSet << 8, 0, 0}, name.view()).add(0x12D, {objects_++});
+    ByteWriter output(ByteOrder::kLittle);
+    output.u16(static_cast<uint16_t>(letters.size())).text(letters).alignTo(2).u16(0).u16(0);
+    return add(0x521, {}, output.view());
+  }
   PlainMetafile& withoutPen() { return add(0x2FA, {5, 0, 0, 0, 0}).add(0x12D, {objects_++}); }
   PlainMetafile& rectangle(int left, int top, int right, int bottom) { return add(0x41B, {bottom, right, top, left}); }
   std::vector<uint8_t> done() { return add(0, {}).bytes_.take(); }
@@ -120,6 +128,16 @@ TEST(Metafile, WithoutAWindowShowsAllThatIsDrawn) {
   const gui::Image drawn = played(metafile, {20, 40});
   EXPECT_EQ(drawn.pixel({2, 2}), kBlue);
   EXPECT_EQ(drawn.pixel({17, 37}), kRed);
+}
+
+TEST(Metafile, ShowsSymbolsAsTheCharactersThatTheyStandFor) {
+  const auto drawn = [](std::string_view family, uint8_t characterSet, std::string_view letters) {
+    return played(PlainMetafile().window(100, 50).text(family, characterSet, letters, 40).done(), {100, 50});
+  };
+  const gui::Image greek = drawn("Times New Roman", 161, "\xE1\xE2");
+  const gui::Image symbols = drawn("Symbol", 2, "ab");
+  EXPECT_TRUE(std::ranges::equal(symbols.pixels(), greek.pixels()));
+  EXPECT_FALSE(std::ranges::equal(symbols.pixels(), drawn("Symbol", 2, "  ").pixels()));
 }
 
 TEST(Metafile, CombinesBitmapsWithWhatIsThere) {

@@ -44,7 +44,6 @@ constexpr std::pair<uint8_t, uint32_t> kCodePages[] = {
     {163, 1258}, {177, 1255}, {178, 1256}, {186, 1257}, {204, 1251}, {222, 874}, {238, 1250}, {255, 437},
 };
 constexpr uint32_t kWesternCodePage = 1252;
-constexpr uint8_t kSymbolSet = 2;
 constexpr char16_t kSymbolArea = 0xF000;
 
 /// Characters 20 to 7E and A0 to FE of the symbol set.
@@ -125,7 +124,7 @@ gui::Image masked(const gui::Image& image, const gui::Image& mask) {
 }
 
 std::u16string decodeText(std::string_view bytes, uint8_t characterSet) {
-  if (characterSet == kSymbolSet) {
+  if (characterSet == FontObject::kSymbols) {
     std::u16string codes;
     for (const char byte : bytes) codes += static_cast<uint8_t>(byte);
     return decodeText(std::move(codes), characterSet);
@@ -135,7 +134,7 @@ std::u16string decodeText(std::string_view bytes, uint8_t characterSet) {
 }
 
 std::u16string decodeText(std::u16string text, uint8_t characterSet) {
-  if (characterSet != kSymbolSet) return text;
+  if (characterSet != FontObject::kSymbols) return text;
   for (char16_t& unit : text) unit = symbol((unit & 0xFF00) == kSymbolArea ? unit & 0xFF : unit);
   return text;
 }

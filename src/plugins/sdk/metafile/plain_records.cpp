@@ -223,7 +223,8 @@ Object readFont(ByteReader& reader) {
   font.characterSet = reader.u8();
   reader.skip(4);
   const std::string_view name = reader.text(std::min<size_t>(reader.remaining(), 32));
-  font.family = decodeText(name.substr(0, name.find('\0')), font.characterSet == 2 ? 0 : font.characterSet);
+  font.family =
+      decodeText(name.substr(0, name.find('\0')), font.characterSet == FontObject::kSymbols ? 0 : font.characterSet);
   return font;
 }
 
