@@ -26,6 +26,8 @@ class Id3Frames {
 
   /// Three letters name a frame in version 2, and four in the later ones.
   bool hasShortNames() const { return version_ < 3; }
+  /// Whether a frame may hold several texts. Older ones may have rubbish behind the first.
+  bool hasTextLists() const { return version_ >= 4; }
   /// The content of the first frame of that name. A compressed or encrypted one counts as absent.
   std::optional<std::vector<uint8_t>> find(std::string_view name) const;
 

@@ -1,6 +1,7 @@
 #include "plugins/filters/mp3/id3_tags.h"
 
 #include <algorithm>
+#include <ranges>
 
 #include "base/error/error.h"
 #include "base/pixels/png_pixmap.h"
@@ -24,6 +25,14 @@ std::optional<uint64_t> skipZeros(IDataStream* stream, uint64_t start, uint64_t 
     if (other != part.end()) return start;
   }
   return std::nullopt;
+}
+
+/// As the versions without lists write several texts.
+std::optional<CXString> joined(const std::vector<CXString>& texts) {
+  if (texts.empty()) return std::nullopt;
+  CXString all = texts.front();
+  for (const CXString& text : texts | std::views::drop(1)) all += u"/" + text;
+  return all;
 }
 
 CInterfacePtr<IPixmap> decodePicture(ByteSpan bytes) {
@@ -73,15 +82,25 @@ std::optional<std::vector<uint8_t>> CID3TagUtils::findFrame(FrameNames names) co
   return frames_.find(frames_.hasShortNames() ? names.version2 : names.later);
 }
 
-CID3TagUtils::Text CID3TagUtils::frameText(FrameNames names, Description description) const {
+/// All that a frame of a text has, and the one text of any other frame.
+std::vector<CXString> CID3TagUtils::frameTexts(FrameNames names, Description description) const {
   constexpr size_t kLanguageSize = 3;
   const auto frame = findFrame(names);
-  if (!frame) return std::nullopt;
+  if (!frame) return {};
   ByteReader reader(*frame);
   const auto encoding = static_cast<Id3Encoding>(reader.u8());
   if (description == Description::kWithLanguage) reader.skip(kLanguageSize);
   if (description != Description::kNone) id3::skipText(encoding, reader);
-  return reader.ok() ? id3::decodeText(encoding, reader.rest()) : std::nullopt;
+  if (!reader.ok()) return {};
+  if (frames_.hasTextLists() && description != Description::kWithLanguage) {
+    return id3::decodeTexts(encoding, reader.rest());
+  }
+  const auto text = id3::decodeText(encoding, reader.rest());
+  return text ? std::vector{*text} : std::vector<CXString>();
+}
+
+CID3TagUtils::Text CID3TagUtils::frameText(FrameNames names, Description description) const {
+  return joined(frameTexts(names, description));
 }
 
 /// A field ends at its first zero byte, or is filled up with blanks.
@@ -122,8 +141,11 @@ CID3TagUtils::Text CID3TagUtils::GetComment() const {
 }
 
 CID3TagUtils::Text CID3TagUtils::GetGenre() const {
-  const Text text = frameText({"TCO", "TCON"});
-  const Text genre = text ? id3::genreFromText(*text) : std::nullopt;
+  std::vector<CXString> genres;
+  for (const CXString& text : frameTexts({"TCO", "TCON"})) {
+    if (const Text name = id3::genreFromText(text)) genres.push_back(*name);
+  }
+  const Text genre = joined(genres);
   return genre || GetID3v1Size() == 0 ? genre : id3::genreName(shortTag_[kGenreOffset]);
 }
 

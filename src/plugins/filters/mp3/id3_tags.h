@@ -55,6 +55,7 @@ class CID3TagUtils {
   bool readShortTag(IDataStream* stream, uint64_t size);
   bool readFrames(IDataStream* stream, uint64_t size);
   std::optional<std::vector<uint8_t>> findFrame(FrameNames names) const;
+  std::vector<CXString> frameTexts(FrameNames names, Description description = Description::kNone) const;
   Text frameText(FrameNames names, Description description = Description::kNone) const;
   Text shortText(ShortField field) const;
 

@@ -8,6 +8,7 @@
 namespace {
 
 constexpr uint32_t kGenreCount = 148;
+constexpr uint16_t kByteOrderMark = 0xFEFF;
 
 std::optional<CXString> fromUnits(std::u16string text) {
   text.resize(std::min(text.find(u'\0'), text.size()));
@@ -23,8 +24,8 @@ std::optional<CXString> fromUtf16(ByteSpan bytes, ByteOrder order) {
 std::optional<CXString> fromMarkedUtf16(ByteSpan bytes) {
   if (bytes.size() <= 2 || bytes.size() % 2 != 0) return std::nullopt;
   const uint16_t mark = ByteReader(bytes).u16();
-  if (mark != 0xFEFF && mark != 0xFFFE) return std::nullopt;
-  return fromUtf16(bytes.subspan(2), mark == 0xFEFF ? ByteOrder::kLittle : ByteOrder::kBig);
+  if (mark != kByteOrderMark && mark != 0xFFFE) return std::nullopt;
+  return fromUtf16(bytes.subspan(2), mark == kByteOrderMark ? ByteOrder::kLittle : ByteOrder::kBig);
 }
 
 /// Text without a mark is big-endian. Some programs write it the other way, which shows in Latin letters.
@@ -55,6 +56,26 @@ std::optional<CXString> id3::decodeText(Id3Encoding encoding, ByteSpan bytes) {
     }
   }
   return std::nullopt;
+}
+
+std::vector<CXString> id3::decodeTexts(Id3Encoding encoding, ByteSpan bytes) {
+  constexpr size_t kMostTexts = 1000;
+  std::vector<CXString> texts;
+  ByteReader reader(bytes);
+  for (bool goesOn = true; goesOn && !reader.atEnd() && texts.size() < kMostTexts;) {
+    const size_t start = reader.position();
+    goesOn = skipText(encoding, reader);
+    const ByteSpan piece = bytes.subspan(start, goesOn ? reader.position() - start : std::dynamic_extent);
+    auto text = decodeText(encoding, piece);
+    // The mark of the first one may hold for all.
+    if (!text && encoding == Id3Encoding::kUtf16WithMark && !texts.empty()) {
+      text = fromUtf16(piece, ByteReader(bytes).u16() == kByteOrderMark ? ByteOrder::kLittle : ByteOrder::kBig);
+    }
+    if (text && !text->isEmpty()) texts.push_back(*std::move(text));
+  }
+  const auto first = texts.empty() ? decodeText(encoding, bytes) : std::nullopt;
+  if (first) texts.push_back(*first);
+  return texts;
 }
 
 bool id3::skipText(Id3Encoding encoding, ByteReader& reader) {

@@ -2,6 +2,7 @@
 #pragma once
 
 #include <optional>
+#include <vector>
 
 #include "base/bytes/byte_reader.h"
 #include "base/text/cxstring.h"
@@ -12,6 +13,9 @@ namespace id3 {
 
 /// Up to a zero character. Nothing for an unknown encoding, or for bytes that it cannot hold.
 std::optional<CXString> decodeText(Id3Encoding encoding, ByteSpan bytes);
+
+/// The texts of a list in which zero characters part them, without the empty ones: at least one when there is a list.
+std::vector<CXString> decodeTexts(Id3Encoding encoding, ByteSpan bytes);
 
 /// Steps over a text that ends with a zero character. False, and a failed reader, when there is no such end.
 bool skipText(Id3Encoding encoding, ByteReader& reader);

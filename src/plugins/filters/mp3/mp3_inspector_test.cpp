@@ -102,6 +102,31 @@ TEST(Mp3Filter, FindsTheTitleInEveryFormOfTag) {
   }
 }
 
+TEST(Mp3Filter, JoinsTheValuesOfAFrameWhereTheVersionKnowsSeveral) {
+  const std::string latin = "\0Ana\0Ben\0"s;
+  const std::string marked = "\1\xFE\xFF\0A\0n\0a\0\0"s;
+  const std::tuple<char, std::string, CXString> cases[] = {
+      {4, latin, u"Ana/Ben"},
+      {4, "\3Ana\0\0Ben"s, u"Ana/Ben"},
+      {4, marked + "\0B\0e\0n"s, u"Ana/Ben"},
+      {4,
+       marked + "\xFF\xFE"
+                "B\0e\0n\0"s,
+       u"Ana/Ben"},
+      {3, latin, u"Ana"},
+  };
+  for (const auto& [version, content, artist] : cases) {
+    const auto record = read(tag(version, 0,
+                                 frame("TPE1", content) + frame("TCON",
+                                                                "\0"
+                                                                "17\0Polka"s)) +
+                             kSound);
+    ASSERT_TRUE(record);
+    EXPECT_EQ(record->texts[kAuthor], artist);
+    EXPECT_EQ(record->texts[kGenre], version == 4 ? u"Rock/Polka" : u"Rock");
+  }
+}
+
 TEST(Mp3Filter, ShowsCoversOfOldTags) {
   const Bytes red = makePicture("-size 24x24 xc:red", "jpg");
   const std::string content = "\0JPG\3\0"s + std::string(red.begin(), red.end());
