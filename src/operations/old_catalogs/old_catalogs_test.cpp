@@ -276,6 +276,37 @@ TEST_F(OldCatalogs, AFileThatWasCutGivesWhatItHasOrNothing) {
   }
 }
 
+TEST_F(OldCatalogs, RecordsAreFoundWhereTheirPartDoesNotSayHowLongItIs) {
+  constexpr size_t kRecordPart = 32768;
+  Content content = sampleContent();
+  const auto convertWithoutHeader = [&] {
+    write(content, {Generation::kVersion4}, old_);
+    std::string bytes = readTestFile(old_);
+    std::fill_n(bytes.begin() + kRecordPart, 20, '\0');
+    folder_.write("Old.kcf", bytes);
+    return convertFile();
+  };
+  ASSERT_EQ(convertWithoutHeader(), ConversionOutcome::kIncomplete);
+  EXPECT_EQ(OpenedCatalog(new_).records().size(), 3u);
+  for (Record& record : content.records) record.isDamaged = true;
+  uerIgnoreError();
+  EXPECT_EQ(convertWithoutHeader(), ConversionOutcome::kFailed);
+  EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(OldCatalogError::kDamaged));
+  uerIgnoreError();
+}
+
+TEST_F(OldCatalogs, LostCategoriesOfRecordsAreNoted) {
+  constexpr uintmax_t kPage = 32768;  // The last one begins with the number of the pairs.
+  for (const auto& [lost, outcome] : {std::pair(kPage / 2, ConversionOutcome::kComplete),
+                                      {kPage - 16, ConversionOutcome::kIncomplete},
+                                      {kPage, ConversionOutcome::kIncomplete}}) {
+    write(sampleContent(), {Generation::kVersion6}, old_);
+    std::filesystem::resize_file(old_, std::filesystem::file_size(old_) - lost);
+    EXPECT_EQ(convertFile(), outcome) << lost;
+    EXPECT_EQ(OpenedCatalog(new_).records().size(), 3u);
+  }
+}
+
 TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {
   folder_.write("New.kcf", "what was there");
   for (const Generation generation : {Generation::kVersion4, Generation::kVersion6}) {

@@ -46,15 +46,18 @@ std::vector<uint8_t> PagedFile::readAt(uint64_t offset, size_t count) const {
   return bytes;
 }
 
-void PagedFile::read(const PagedPart& part, uint64_t position, MutableByteSpan destination) {
+bool PagedFile::read(const PagedPart& part, uint64_t position, MutableByteSpan destination) {
+  bool isWhole = true;
   while (!destination.empty()) {
     const uint64_t index = position / kPageSize;
     const uint64_t inPage = position % kPageSize;
     const size_t count = std::min<size_t>(destination.size(), kPageSize - inPage);
     if (index >= part.pages.size() || !isInFile(part.pages[index])) {
       std::ranges::fill(destination.first(count), 0);
+      isWhole = false;
     } else {
       const uint32_t page = part.pages[index];
+      isWhole = isWhole && uint64_t{page} * kPageSize + inPage + count <= size_;
       if (cachedPage_ != page) {
         const size_t found = file_.readAt(uint64_t{page} * kPageSize, cached_.data(), kPageSize).value_or(0);
         std::ranges::fill(std::span(cached_).subspan(found), 0);
@@ -65,6 +68,7 @@ void PagedFile::read(const PagedPart& part, uint64_t position, MutableByteSpan d
     destination = destination.subspan(count);
     position += count;
   }
+  return isWhole;
 }
 
 uint32_t PagedFile::readRecordCount(const PagedPart& part) {

@@ -45,8 +45,8 @@ class PagedFile {
   uint64_t size() const { return size_; }
   /// Bytes by their place in the file; fewer than asked for at its end.
   std::vector<uint8_t> readAt(uint64_t offset, size_t count) const;
-  /// Bytes by their place in a part.
-  void read(const PagedPart& part, uint64_t position, MutableByteSpan destination);
+  /// Bytes by their place in a part. False when some lie outside the file; these are zeros.
+  bool read(const PagedPart& part, uint64_t position, MutableByteSpan destination);
   /// The third word of a part with records.
   uint32_t readRecordCount(const PagedPart& part);
 

@@ -25,11 +25,13 @@ bool readMap(const PagedFile& file, ByteReader header, size_t index, PagedPart* 
   return header.ok() && part->pages.size() == pages;
 }
 
+/// Where the part itself does not soundly say it, its blocks are looked for on all of its pages.
 void readEnd(PagedFile* file, PagedPart* part) {
   std::array<uint8_t, sizeof(uint32_t)> word;
   file->read(*part, 0, word);
+  const auto stored = loadValue<uint32_t>(word.data(), file->order());
   const uint64_t room = uint64_t{part->pages.size()} * PagedFile::kPageSize;
-  part->end = std::min<uint64_t>(loadValue<uint32_t>(word.data(), file->order()), room);
+  part->end = stored >= tDbBlockHeader::kSize && stored <= room ? stored : room;
 }
 
 /// The first live block with the key that can be read.

@@ -233,18 +233,20 @@ bool db4ConvertRecords(tDb4File* old, ICatalog* catalog, IAssetStoreMgr* stores,
   const uint32_t expected = old->file.readRecordCount(old->records);
   progress->begin(OldCatalogText::kConvertingRecords, expected);
   uint32_t converted = 0;
+  uint32_t damaged = 0;
   tDbBlockHeader block;
   while (old->file.nextBlock(old->records, &block)) {
     if (block.isDeleted()) continue;
     const Pack record = old->file.loadBlock(old->records, block);
     if (!record.view().isRecord()) {
-      progress->noteLoss();
+      ++damaged;
       continue;
     }
     if (!conversion.convert(record)) return false;
     ++converted;
     if (!progress->advance()) return false;
   }
-  if (converted < expected) progress->noteLoss();
-  return converted > 0 || expected == 0 || reportError(OldCatalogError::kDamaged);
+  // More than expected are a sign of damage too: it has hit the expected number, and perhaps records.
+  if (damaged > 0 || converted != expected) progress->noteLoss();
+  return converted > 0 || (damaged == 0 && expected == 0) || reportError(OldCatalogError::kDamaged);
 }

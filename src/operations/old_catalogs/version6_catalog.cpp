@@ -93,25 +93,32 @@ class NewRecord {
 };
 
 /// Numbers that follow a count, as many as there are.
-CIDMap db6LoadRelations(tDb6File* old) {
+CIDMap db6LoadRelations(tDb6File* old, ConversionProgress* progress) {
   constexpr size_t kPairSize = 2 * sizeof(int32_t);
   constexpr size_t kHeadSize = 8;
   CIDMap relations;
   const ErrorSilencer mayHaveNone;
   const Pack definition = db6FindNamedRecord(old, tDb6File::kDefinitions, table_name::kRecordCategoryRelations);
   const PagedPart& part = old->part(db6GetFileIndex(definition, "LefF"_fcc));
+  if (part.pages.empty()) return relations;
   std::array<uint8_t, kHeadSize> head;
-  old->file.read(part, 0, head);
+  bool isWhole = old->file.read(part, 0, head);
   const uint64_t room = part.end < kHeadSize ? 0 : (std::min(part.end, old->file.size()) - kHeadSize) / kPairSize;
-  const uint64_t count = std::min<uint64_t>(loadValue<uint32_t>(head.data(), old->file.order()), room);
+  const uint64_t expected = loadValue<uint32_t>(head.data(), old->file.order());
+  const uint64_t count = std::min(expected, room);
+  isWhole = isWhole && count == expected;
   relations.reserve(count);
   std::array<uint8_t, kPairSize> pair;
   for (uint64_t index = 0; index < count; ++index) {
-    old->file.read(part, kHeadSize + index * kPairSize, pair);
+    if (!old->file.read(part, kHeadSize + index * kPairSize, pair)) {
+      isWhole = false;
+      continue;
+    }
     ByteReader reader(pair, old->file.order());
     const int32_t record = reader.i32();
     relations.insert(record, reader.i32());
   }
+  if (!isWhole) progress->noteLoss();
   return relations;
 }
 
@@ -141,6 +148,7 @@ class TableConversion {
                    OldCatalogText text) {
     PagedFile& file = old_->file;
     const uint32_t expected = file.readRecordCount(part);
+    bool isDamaged = false;
     progress_->begin(text, expected);
     tDbBlockHeader block;
     while (file.nextBlock(part, &block)) {
@@ -148,13 +156,13 @@ class TableConversion {
       const Pack old = file.loadBlock(part, block);
       auto id = static_cast<int32_t>(block.key);
       if (!old.view().isRecord() || id <= 0 || !converted_.insert(id).second) {
-        progress_->noteLoss();
+        isDamaged = true;
         continue;
       }
       if (!copyRecord(old, id, fields, table) || !progress_->advance()) return false;
     }
-    if (converted_.size() < expected) progress_->noteLoss();
-    return !converted_.empty() || expected == 0 || reportError(OldCatalogError::kDamaged);
+    if (isDamaged || converted_.size() < expected) progress_->noteLoss();
+    return !converted_.empty() || (!isDamaged && expected == 0) || reportError(OldCatalogError::kDamaged);
   }
 
   bool copyRecord(PackView old, int32_t id, const FieldMap& fields, ITable2* table) {
@@ -214,7 +222,7 @@ bool Version6Catalog::convertInto(const Target& target, ConversionProgress* prog
       FAILED(tree->rebuildCategoryCache(progress->dialog()))) {
     return false;
   }
-  tables.assignCategories(db6LoadRelations(&file_));
+  tables.assignCategories(db6LoadRelations(&file_, progress));
   return tables.db6ConvertTable(table_name::kAssetRecords, OldCatalogText::kConvertingRecords) &&
          convertProtection(settings, database);
 }
