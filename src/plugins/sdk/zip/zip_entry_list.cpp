@@ -93,6 +93,11 @@ bool isZipArchive(IAssetAccess* asset) {
   return source && isZipArchive(*source);
 }
 
+bool needsZip64(ByteSource& archive) {
+  const auto end = readEndRecord(archive);
+  return end && needsLargerNumbers(archive, *end);
+}
+
 std::unique_ptr<CZipEntryList> CZipEntryList::read(ByteSource& archive) {
   const auto end = readEndRecord(archive);
   if (!end || needsLargerNumbers(archive, *end) || end->offset > end->position) return nullptr;

@@ -14,6 +14,9 @@ struct IAssetAccess;
 bool isZipArchive(ByteSource& data);
 bool isZipArchive(IAssetAccess* asset);
 
+/// Whether its directory can only be read with the larger numbers of ZIP64.
+bool needsZip64(ByteSource& archive);
+
 class CZipEntryList {
  public:
   CZipEntryList() = default;

@@ -12,6 +12,7 @@ struct KnownArchive {
   /// Null for a file whose directory cannot be read.
   std::shared_ptr<const CZipEntryList> members;
   std::shared_ptr<ByteSource> unpacked;  ///< Of an archive that lies in another one.
+  ZipError problem;                      ///< Why the directory cannot be read.
 };
 
 KnownFiles<KnownArchive>& knownArchives() {
@@ -34,21 +35,21 @@ struct ArchiveOpening {
     archive_.identity_ = member ? identityIn(*member) : fileStateOf(archive_.file_);
     const auto known = knownArchives().find(archive_.identity_);
     isArchive_ = known.has_value();
-    if (known && !known->members) return false;
+    if (known && !known->members) return fails(known->problem);
     if (!(member ? openInner(*member, known ? known->unpacked : nullptr) : openFile())) return false;
     if (known) {
       archive_.members_ = known->members;
     } else if (!readDirectory()) {
       return false;
     }
-    return !member || archive_.members().unpackedSize() <= archive_.allowance_ || isTooLarge();
+    return !member || archive_.members().unpackedSize() <= archive_.allowance_ || fails(ZipError::kTooLarge);
   }
 
   void report() const {
     if (!isArchive_) return;
     CXString name;
     archive_.file_->GetName(&name);
-    fail(tooLarge_ ? ZipError::kTooLarge : ZipError::kUnreadable, name);
+    fail(problem_, name);
   }
 
  private:
@@ -57,8 +58,9 @@ struct ArchiveOpening {
     return outer.empty() ? outer : outer + '\n' + std::to_string(member.index());
   }
 
-  bool isTooLarge() {
-    isArchive_ = tooLarge_ = true;
+  bool fails(ZipError problem) {
+    isArchive_ = true;
+    problem_ = problem;
     return false;
   }
 
@@ -83,21 +85,22 @@ struct ArchiveOpening {
     isCopy_ = outer.members()[member.index()].method != zip::kStored;
     // Whether it is an archive shows at its start, which costs little.
     if (!archive_.data_ || !isZipArchive(*archive_.data_)) return false;
-    return size <= archive_.allowance_ || isTooLarge();
+    return size <= archive_.allowance_ || fails(ZipError::kTooLarge);
   }
 
   bool readDirectory() {
     isArchive_ = isZipArchive(*archive_.data_);
     if (!isArchive_) return false;
     archive_.members_ = CZipEntryList::read(*archive_.data_);
-    knownArchives().add(archive_.identity_, {archive_.members_, isCopy_ ? archive_.data_ : nullptr});
+    if (!archive_.members_ && needsZip64(*archive_.data_)) problem_ = ZipError::kNeedsZip64;
+    knownArchives().add(archive_.identity_, {archive_.members_, isCopy_ ? archive_.data_ : nullptr, problem_});
     return archive_.members_ != nullptr;
   }
 
   CZipArchive& archive_;
   bool isArchive_ = false;
   bool isCopy_ = false;  ///< The data are unpacked ones, which took time to make.
-  bool tooLarge_ = false;
+  ZipError problem_ = ZipError::kUnreadable;
 };
 
 std::shared_ptr<CZipArchive> CZipArchive::open(const ZipStoreContext& context, IAssetAccess* file) {
@@ -111,7 +114,9 @@ std::shared_ptr<CZipArchive> CZipArchive::open(const ZipStoreContext& context, I
 }
 
 bool CZipArchive::isDocument() const {
-  return members().contains("META-INF/manifest.xml") || members().contains("[Content_Types].xml") ||
+  constexpr std::string_view kTheirs[] = {"META-INF/manifest.xml", "META-INF/container.xml", "[Content_Types].xml",
+                                          "buildVersionHistory.plist", "Metadata/BuildVersionHistory.plist"};
+  return std::ranges::any_of(kTheirs, [&](std::string_view name) { return members().contains(name); }) ||
          (members().size() > 0 && members()[0].name == "mimetype");
 }
 
@@ -168,7 +173,11 @@ std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<
                                                     const DamageFlag& damage) const {
   const tZipEntry& entry = members()[index];
   const CXString name = nameOf(index);
-  if (!entry.isReadable() || entry.needsLargerNumbers() || (entry.isEncrypted() && !entry.takesPassword())) {
+  if (entry.needsLargerNumbers()) {
+    fail(ZipError::kNeedsZip64, name);
+    return nullptr;
+  }
+  if (!entry.isReadable() || (entry.isEncrypted() && !entry.takesPassword())) {
     fail(ZipError::kUnsupported, name);
     return nullptr;
   }

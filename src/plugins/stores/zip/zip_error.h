@@ -9,4 +9,5 @@ enum class ZipError : int32_t {
   kTooLarge = 15,
   kDamaged = 16,
   kUnsupported = 17,
+  kNeedsZip64 = 18,
 };

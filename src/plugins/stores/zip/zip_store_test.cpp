@@ -218,14 +218,33 @@ TEST_F(ZipStore, AFileWithoutReadableDirectoryIsReported) {
     EXPECT_TRUE(isPendingError(ZipError::kUnreadable));
     uerIgnoreError();
   }
+  zip("large.zip", "-fz");  // As for files beyond 4 GB.
+  for (int time = 0; time < 2; ++time) {
+    EXPECT_TRUE(membersOf(file("large.zip")).empty());
+    EXPECT_TRUE(isPendingError(ZipError::kNeedsZip64));
+    uerIgnoreError();
+  }
+  // A small archive may have one large member.
+  std::string bytes = folder_.read("a.zip");
+  bytes.replace(bytes.find("PK\1\2") + 24, 4, 4, '\xFF');
+  folder_.write("b.zip", bytes);
+  EXPECT_EQ(contentOf(membersOf(file("b.zip")).at(0)), "(unreadable)");
+  EXPECT_TRUE(isPendingError(ZipError::kNeedsZip64));
+  uerIgnoreError();
   folder_.write("other", "PK");
   EXPECT_TRUE(membersOf(file("other")).empty());
   EXPECT_EQ(pendingErrorCode(), 0);
 }
 
 TEST_F(ZipStore, DocumentsAreNotTakenApart) {
-  const std::pair<const char*, size_t> cases[] = {
-      {"[Content_Types].xml", 0}, {"META-INF/manifest.xml", 0}, {"mimetype", 0}, {"META-INF/MANIFEST.MF", 0}, {"x", 2}};
+  const std::pair<const char*, size_t> cases[] = {{"[Content_Types].xml", 0},
+                                                  {"META-INF/manifest.xml", 0},
+                                                  {"META-INF/container.xml", 0},
+                                                  {"buildVersionHistory.plist", 0},
+                                                  {"Metadata/BuildVersionHistory.plist", 0},
+                                                  {"mimetype", 0},
+                                                  {"META-INF/MANIFEST.MF", 0},
+                                                  {"x", 2}};
   files_.write("text", "text");
   for (const auto& [name, count] : cases) {
     files_.write(name, "text");
