@@ -23,6 +23,7 @@ class CFileAssetStoreParametersDlg final : public PlugInDialog {
     SetCheckValue(kCatalog, packs::find<bool>(parameters_, kCatalogKey).value_or(false));
     ShowHideItem(kCatalog, cataloger_ != nullptr);
     ShowHideItem(kCatalogSettings, cataloger_ != nullptr);
+    FocusItem(kChoose);
     return true;
   }
 

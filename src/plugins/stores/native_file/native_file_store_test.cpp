@@ -5,11 +5,13 @@
 #include "cataloging/assets/environments.h"
 #include "model/session/app_env.h"
 #include "services/values/asset_collections.h"
+#include "tests/support/gui.h"
 #include "tests/support/started_model.h"
 #include "tests/support/temp_folder.h"
 
 #include "base/com/registry.h"
 #include "base/values/pack_access.h"
+#include "framework/controls/control.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "plugins/sdk/processor/result_asset.h"
 
@@ -39,6 +41,24 @@ TEST(NativeFileStore, CopiesAllOfTheAssetsOrNone) {
   EXPECT_EQ(target.read("a") + target.read("b"), "ab");
   results->GetCount(&count);
   EXPECT_EQ(count, 2);
+}
+
+TEST(NativeFileStore, TheKeyboardStartsWhereTheFolderIsChosen) {
+  const TestProgram program;
+  const StartedModel model;
+  CAppEnv* env = cataloging::environmentOf(model.session, {});
+  const auto action =
+      cataloging::getEnabledModule(env, CLSID_NativeFileStore, ModuleRole::kStore).as<IParametersDialog>();
+  CXString start;
+  thenRun([&start] {
+    const auto* control = dynamic_cast<ZT_Control*>(ZT_M_Commander::GetCurrentTarget());
+    if (control) start = control->GetTitle();
+    pressKey("Escape");
+  });
+  const auto parameters = newRecordPack().as<IPackSDK>();
+  EXPECT_TRUE(FAILED(action->EditParameters(parameters, newRecordPack().as<IPackSDK>())));
+  EXPECT_TRUE(start.contains(u"Choose")) << start.toUtf8();
+  uerIgnoreError();
 }
 
 TEST(ResultAsset, IsDeletedUnlessItIsKept) {
