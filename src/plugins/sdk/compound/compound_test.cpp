@@ -109,6 +109,12 @@ TEST(CompoundFile, ChangesAStreamInPlace) {
   }
 }
 
+TEST(CompoundFile, MayCountItsChanges) {
+  ByteWriter file;
+  file.bytes(Builder().build()).patch<uint32_t>(52, 2);
+  EXPECT_TRUE(StructStgIsStorage(newMemoryStream(file.take())));
+}
+
 /// Each case is one field of a sound file.
 TEST(CompoundFile, EndsWhateverTheFileClaims) {
   const std::vector<uint8_t> sound = Builder().add(u"A", std::vector<uint8_t>(3000, 'a')).build();

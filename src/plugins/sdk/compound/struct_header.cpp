@@ -78,7 +78,7 @@ bool StructStgIsStorage(IUnknown* asset) {
   ByteReader reader(bytes);
   if (!reader.consume(kStructSignature)) return false;
   const auto reserved = [&](uint64_t position) { return reader.seek(position) && reader.u32() != 0; };
-  return reader.seek(34) && reader.u16() == 0 && !reserved(36) && !reserved(40) && !reserved(52);
+  return reader.seek(34) && reader.u16() == 0 && !reserved(36) && !reserved(40);
 }
 
 std::optional<CLSID> StructStgGetRootCLSID(IUnknown* asset) {
