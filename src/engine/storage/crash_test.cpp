@@ -211,10 +211,16 @@ TEST(Crash, PowerCutWhileTheJournalIsCopiedAndAWriterGoesOn) {
     for (size_t block = 0; block < current.size(); ++block) write(block);
     system.beforeCall = cutPower;
     commit(true);
-    file.copyAhead();
+    while (file.copyAhead()) {
+    }
     writerGoesOn = false;
+    EXPECT_TRUE(file.endCheckpoint());
+    for (size_t block = 0; block < current.size(); ++block) {
+      uint8_t found = 0;
+      file.read(block * kBlockSize, {&found, 1});
+      EXPECT_EQ(found, current[block]);
+    }
     commit(false);
-    file.checkpoint();
     system.beforeCall = [](bool) {};
   }
   EXPECT_GT(cuts, 100);

@@ -17,12 +17,12 @@ using namespace storage;
 
 namespace {
 
+using Clock = std::chrono::steady_clock;
+
 constexpr uint64_t kKilobyte = 1024;
 constexpr uint64_t kRequiredMemory = uint64_t{4} << 20;
 /// How long after a change it is committed, unless that happens at once.
 constexpr std::chrono::milliseconds kCommitDelay{900};
-/// The same while a thread makes many changes in a row, which cost far less together.
-constexpr std::chrono::milliseconds kLongCommitDelay{30'000};
 /// How long a delayed commit waits for the end of a write before it looks whether the file is being closed.
 constexpr std::chrono::milliseconds kPatience{100};
 
@@ -227,7 +227,7 @@ bool CPhysicalFile::commitsAtLastUnlock() {
   if (suspensions_ > 0 || !container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return false;
   const bool makesMore = storage::SavingLater::isUnderWay(this);
   if ((saveMode_ != SaveMode::kLater && !makesMore) || lastCommitFailed_ || container_->isAbandoned()) return true;
-  timer_.request(makesMore ? kLongCommitDelay : kCommitDelay);
+  timer_.request(kCommitDelay);
   return false;
 }
 
@@ -260,25 +260,37 @@ void CPhysicalFile::save(bool holdsWriters) {
     timer_.satisfy();
     if (std::exchange(holdsWriters, false)) accessLock_.releaseWriters();
   };
-  while (container().commitStep(gathered)) {
-    if (saveMode_ == SaveMode::kLater) return timer_.request({});  // which need not wait for the checkpoint
-    container_->copyAhead();
-    holdsWriters = accessLock_.holdWriters(kPatience);
-    if (!holdsWriters) return;  // the next commit ends it
+  if (!container().commitStep(gathered)) return;
+  if (saveMode_ == SaveMode::kLater) {
+    timer_.request({});
+  } else {
+    copyAhead({});  // and the next commits go on with it
   }
 }
 
-// What takes long is done in portions, between which writers get their turn.
+/// Goes on with a checkpoint for a while, or until there is room in the journal.
+void CPhysicalFile::copyAhead(std::chrono::milliseconds time) {
+  const Clock::time_point end = Clock::now() + time;
+  while (container().copyAhead() && (Clock::now() < end || container_->isCheckpointOverdue())) {
+  }
+}
+
+// What takes long is done in portions, between which writers get their turn. The turns become rarer, and end after a
+// while, so that those who go on writing cannot put the commit off.
 void CPhysicalFile::saveUnlessWriting(std::chrono::milliseconds patience) {
-  constexpr int kMostPortions = 1000;
-  container().copyAhead();
-  for (int portion = 0; accessLock_.holdWriters(patience); ++portion) {
-    bool holdsWriters = true;
-    const ScopeGuard letWritersIn([&] {  // Also when the disk is full.
-      if (holdsWriters) accessLock_.releaseWriters();
-    });
+  constexpr int kShare = 8;
+  copyAhead(kCommitDelay);
+  const Clock::time_point start = Clock::now();
+  while (accessLock_.holdWriters(patience)) {
+    ScopeGuard release([&] { accessLock_.releaseWriters(); });
     if (writeDepth_ > 0 || suspensions_ > 0) return timer_.satisfy();
-    if (portion == kMostPortions || !container().prepareCommit()) return save(std::exchange(holdsWriters, false));
+    const Clock::time_point turn = Clock::now();
+    const auto longest = turn - start < kCommitDelay ? (turn - start) / kShare : Clock::duration::max();
+    bool isMoreLeft = container().prepareCommit();
+    while (isMoreLeft && Clock::now() - turn < longest) isMoreLeft = container().prepareCommit();
+    if (isMoreLeft) continue;
+    release.dismiss();
+    return save(true);
   }
 }
 

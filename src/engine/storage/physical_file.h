@@ -72,6 +72,7 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   bool commitsAtLastUnlock();
   HRESULT commitHolding(bool holdsWriters);
   void save(bool holdsWriters);
+  void copyAhead(std::chrono::milliseconds time);
   void saveUnlessWriting(std::chrono::milliseconds patience);
 
   const ContainerKind kind_;

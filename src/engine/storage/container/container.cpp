@@ -205,7 +205,10 @@ bool Container::beginCommit(bool beforeCheckpoint) {
 }
 
 void Container::commit() {
-  while (commitStep([] {})) copyAhead();
+  while (commitStep([] {})) {
+    while (copyAhead()) {
+    }
+  }
 }
 
 bool Container::commitStep(const std::function<void()>& gathered) {
@@ -213,22 +216,22 @@ bool Container::commitStep(const std::function<void()>& gathered) {
   { const std::scoped_lock earlierCommit(commitLock_); }
   std::unique_lock changes(changeLock_);
   const std::scoped_lock guard(commitLock_);
-  const bool endsCheckpoint = file_->mayEndCheckpoint();
-  const bool begun = beginCommit(endsCheckpoint);
-  if (begun && endsCheckpoint) {
-    file_->finishCommit();
-    file_->checkpoint();
-  }
+  const bool preparesCheckpoint = !isCheckpointPrepared_ && file_->isCheckpointDue();
+  const bool begun = beginCommit(preparesCheckpoint);
   gathered();
   changes.unlock();
-  if (!begun || endsCheckpoint) return false;
+  if (!begun) return false;
   file_->finishCommit();
+  isCheckpointPrepared_ |= preparesCheckpoint;
   return file_->isCheckpointDue();
 }
 
-void Container::copyAhead() {
+bool Container::copyAhead() {
   const std::scoped_lock guard(commitLock_);
-  if (!isReadOnly() && !isAbandoned() && file_->isCheckpointDue() && !file_->mayEndCheckpoint()) file_->copyAhead();
+  if (isReadOnly() || isAbandoned() || !file_->isCheckpointDue()) return false;
+  if (file_->copyAhead()) return true;
+  if (isCheckpointPrepared_ && file_->endCheckpoint()) isCheckpointPrepared_ = false;
+  return false;
 }
 
 SafetyCopy Container::savedCopy() {

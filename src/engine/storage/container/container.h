@@ -91,10 +91,11 @@ class Container final : private BlockStore {
   /// Does a small part of what the next commit has to do. Whether more is left.
   bool prepareCommit();
   /// Commits. It calls `gathered` when it knows what to save, and from then on others may change the container. True
-  /// when a checkpoint is due: then copyAhead() and another commit end it.
+  /// when a checkpoint is due: copyAhead() makes it, perhaps not before another commit.
   bool commitStep(const std::function<void()>& gathered);
-  /// Does most of the work of a checkpoint, if one is due.
-  void copyAhead();
+  /// Makes a portion of the checkpoint that is due. Whether it can go on.
+  bool copyAhead();
+  bool isCheckpointOverdue() const { return file_->isCheckpointOverdue(); }
   /// Gives up the uncommitted changes and refuses new ones: for a step that was broken off half way.
   void abandon() { file_->abandon(); }
   bool isAbandoned() const { return file_->isAbandoned(); }
@@ -131,6 +132,7 @@ class Container final : private BlockStore {
   const std::unique_ptr<JournaledFile> file_;
   std::recursive_mutex changeLock_;
   std::mutex commitLock_;  ///< Held while a commit or a checkpoint writes and syncs, which needs no change lock.
+  bool isCheckpointPrepared_ = false;         ///< By a commit; guarded by that lock.
   std::map<int32_t, DeferredWork> deferred_;  ///< By logical file; guarded by the change lock.
   mutable std::shared_mutex mapsLock_;
   CSuperPage superPage_;

@@ -61,6 +61,14 @@ uint32_t digestOf(const std::vector<uint32_t>& checksums) {
   return digest;
 }
 
+/// The salt and the position make the frames of an earlier round through the file invalid.
+uint32_t saltedChecksum(uint64_t salt, uint64_t position, Bytes frame) {
+  std::array<uint8_t, 2 * sizeof(uint64_t)> place;
+  store(&place[0], salt);
+  store(&place[sizeof salt], position);
+  return checksum(frame.subspan(kChecksumSize), checksum(place));
+}
+
 bool belongsTo(File& container, std::span<const uint32_t> fingerprints) {
   Sector sector;
   container.read(0, sector);
@@ -72,10 +80,11 @@ bool belongsTo(File& container, std::span<const uint32_t> fingerprints) {
 
 }  // namespace
 
-Journal::Journal(std::unique_ptr<File> file, File& container, uint64_t containerSize) : file_(std::move(file)) {
+Journal::Journal(std::unique_ptr<File> file, File& container, uint64_t containerSize)
+    : file_(std::move(file)), containerSize_(containerSize), end_(kHeaderSize), transactionStart_(kHeaderSize) {
   std::random_device random;
   salt_ = uint64_t{random()} << 32 | random();
-  restart(container, containerSize);
+  writeHeader(container, salt_);
 }
 
 std::unique_ptr<Journal> Journal::recover(std::unique_ptr<File> file, File& container) {
@@ -83,13 +92,7 @@ std::unique_ptr<Journal> Journal::recover(std::unique_ptr<File> file, File& cont
   return journal->replay(container) ? std::move(journal) : nullptr;
 }
 
-// The salt and the position make the frames of an earlier round through the file invalid.
-uint32_t Journal::frameChecksum(uint64_t position, Bytes frame) const {
-  std::array<uint8_t, 2 * sizeof(uint64_t)> place;
-  store(&place[0], salt_);
-  store(&place[sizeof salt_], position);
-  return checksum(frame.subspan(kChecksumSize), checksum(place));
-}
+uint32_t Journal::frameChecksum(uint64_t position, Bytes frame) const { return saltedChecksum(salt_, position, frame); }
 
 bool Journal::replay(File& container) {
   std::array<uint8_t, kFrameSize> buffer;
@@ -136,28 +139,26 @@ bool Journal::read(uint32_t block, uint32_t offset, MutableBytes bytes) const {
   return true;
 }
 
-std::optional<uint64_t> Journal::write(uint32_t block, Bytes bytes) {
-  const auto found = positions_.find(block);
-  const bool overwrite = found != positions_.end() && found->second >= transactionStart_;
-  const uint64_t position = overwrite ? found->second : end_;
-
+uint32_t Journal::writeFrame(uint64_t position, uint32_t block, Bytes bytes) {
   std::array<uint8_t, kFrameSize> frame;
   store(&frame[kBlockNumberAt], block);
   std::memcpy(&frame[kDataAt], bytes.data(), kBlockSize);
   const uint32_t sum = frameChecksum(position, frame);
   store(&frame[0], sum);
   file_->write(position, frame);
-
-  if (overwrite) {
-    openChecksums_[(position - transactionStart_) / kFrameSize] = sum;
-    return std::nullopt;
-  }
-  openChecksums_.push_back(sum);
-  end_ += kFrameSize;
-  return position;
+  return sum;
 }
 
-uint64_t Journal::lengthAfterCommit() const { return end_ + kCommitSize; }
+std::optional<uint64_t> Journal::write(uint32_t block, Bytes bytes) {
+  const auto found = positions_.find(block);
+  if (found != positions_.end() && found->second >= transactionStart_) {
+    openChecksums_[(found->second - transactionStart_) / kFrameSize] = writeFrame(found->second, block, bytes);
+    return std::nullopt;
+  }
+  openChecksums_.push_back(writeFrame(end_, block, bytes));
+  if (found != positions_.end()) committedPositions_[block] = found->second;
+  return std::exchange(end_, end_ + kFrameSize);
+}
 
 void Journal::endTransaction(uint64_t containerSize) {
   static_assert(std::tuple_size_v<decltype(mark_)> == kCommitSize);
@@ -172,6 +173,7 @@ void Journal::endTransaction(uint64_t containerSize) {
   end_ += kCommitSize;
   transactionStart_ = end_;
   openChecksums_.clear();
+  committedPositions_.clear();
   containerSize_ = containerSize;
 }
 
@@ -179,8 +181,10 @@ void Journal::writeMark() { file_->write(markAt_, mark_); }
 
 std::vector<Journal::Place> Journal::placesOf(uint64_t from, uint64_t end) const {
   std::vector<Place> places;
-  std::ranges::copy_if(positions_, std::back_inserter(places),
-                       [&](const auto& entry) { return entry.second >= from && entry.second < end; });
+  for (const auto* const positions : {&positions_, &committedPositions_}) {
+    std::ranges::copy_if(*positions, std::back_inserter(places),
+                         [&](const auto& entry) { return entry.second >= from && entry.second < end; });
+  }
   return places;
 }
 
@@ -201,21 +205,37 @@ void Journal::copyInto(File& container) const {
   container.sync();
 }
 
-void Journal::restart(File& container, uint64_t containerSize) {
-  const bool oversized = end_ > kKeptLength;
-  ++salt_;
-  containerSize_ = containerSize;
-  end_ = transactionStart_ = kHeaderSize;
-
+void Journal::writeHeader(File& container, uint64_t salt) {
   std::array<uint8_t, kHeaderSize> header{};
   store(&header[kMagicAt], kMagic);
-  store(&header[kSaltAt], salt_);
-  store(&header[kBaseSizeAt], containerSize);
+  store(&header[kSaltAt], salt);
+  store(&header[kBaseSizeAt], containerSize_);
   store(&header[kFingerprintAt], fingerprintOf(container));
-  store(&header[0], frameChecksum(0, header));
+  store(&header[0], saltedChecksum(salt, 0, header));
   file_->write(0, header);
   // Before any old frame goes: replaying only the first transactions of the old round would turn blocks back.
   file_->sync();
+}
+
+void Journal::restart(File& container) { writeHeader(container, salt_ + 1); }
+
+void Journal::moveToFront() {
+  const bool oversized = end_ > kKeptLength;
+  std::erase_if(positions_, [&](const auto& entry) { return entry.second < transactionStart_; });
+  std::vector<std::pair<uint64_t, uint32_t>> open;
+  for (const auto& [block, position] : positions_) open.emplace_back(position, block);
+  std::ranges::sort(open);
+
+  ++salt_;
+  committedPositions_.clear();
+  openChecksums_.clear();
+  end_ = transactionStart_ = kHeaderSize;
+  std::array<uint8_t, kBlockSize> bytes;
+  for (const auto& [position, block] : open) {
+    file_->read(position + kDataAt, bytes);
+    openChecksums_.push_back(writeFrame(end_, block, bytes));
+    positions_[block] = std::exchange(end_, end_ + kFrameSize);
+  }
   if (oversized) file_->resize(kKeptLength);
 }
 

@@ -27,7 +27,6 @@ class Journal {
   uint64_t length() const { return end_; }
   /// Without the open transaction.
   uint64_t endedLength() const { return transactionStart_; }
-  uint64_t lengthAfterCommit() const;
 
   /// Reads part of the newest copy of a block; false when the journal has none.
   bool read(uint32_t block, uint32_t offset, MutableBytes bytes) const;
@@ -43,19 +42,23 @@ class Journal {
 
   /// A block, and the position of a version of it.
   using Place = std::pair<uint32_t, uint64_t>;
-  /// Where the blocks are whose newest versions lie between two positions.
+  /// Where the blocks are whose newest committed versions lie between two positions.
   std::vector<Place> placesOf(uint64_t from, uint64_t end) const;
   /// Copies those blocks into the container, as far as it reaches. Others may read and write meanwhile.
   void copy(std::vector<Place> places, File& container, uint64_t containerSize) const;
   /// Copies every committed block into the container and syncs it. No transaction may be open.
   void copyInto(File& container) const;
-  /// After copyInto(), these two make room for the next transactions: readers turn to the container with the first.
-  void forgetBlocks() { decltype(positions_)().swap(positions_); }
-  void restart(File& container, uint64_t containerSize);
+  /// When the container has every committed block, durably, these two make room for the next transactions. After the
+  /// first, a crash leaves the container as it is; others may read and write meanwhile, but not commit.
+  void restart(File& container);
+  /// Moves the open transaction to the front, and forgets all others. Nobody may read or write meanwhile.
+  void moveToFront();
 
  private:
   explicit Journal(std::unique_ptr<File> file) : file_(std::move(file)) {}
   bool replay(File& container);
+  void writeHeader(File& container, uint64_t salt);
+  uint32_t writeFrame(uint64_t position, uint32_t block, Bytes bytes);
   uint32_t frameChecksum(uint64_t position, Bytes frame) const;
 
   std::unique_ptr<File> file_;
@@ -65,6 +68,8 @@ class Journal {
   uint64_t transactionStart_ = 0;
   std::vector<uint32_t> openChecksums_;  ///< One for each frame of the open transaction.
   std::unordered_map<uint32_t, uint64_t> positions_;
+  /// Where the committed versions are of blocks that the open transaction has changed.
+  std::unordered_map<uint32_t, uint64_t> committedPositions_;
   std::array<uint8_t, 20> mark_;  ///< Of the transaction that was ended last.
   uint64_t markAt_ = 0;
 };

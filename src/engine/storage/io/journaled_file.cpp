@@ -12,6 +12,8 @@ namespace {
 /// The journal of a large file may become longer, since each checkpoint copies a block once however often it changed.
 constexpr uint64_t kLeastCheckpointLength = uint64_t{16} << 20, kMostCheckpointLength = uint64_t{256} << 20;
 constexpr uint64_t kCheckpointShare = 16;
+/// A commit may have to wait for the copying of so much.
+constexpr uint64_t kCopiedAtOnce = uint64_t{8} << 20;
 constexpr std::array<uint8_t, kBlockSize> kZeroBlock{};
 
 /// Counts a new state in the container's first sector. Otherwise the next journal could also fit the file as it was
@@ -192,10 +194,15 @@ bool JournaledFile::isCheckpointDue() const {
   return journal_ && (journal_->length() > checkpointLength() || size_ < sizeOnDisk_);
 }
 
-void JournaledFile::copyAhead() {
+bool JournaledFile::isCheckpointOverdue() const {
+  const std::scoped_lock writing(writeLock_);
+  return journal_ && journal_->length() > 2 * checkpointLength();
+}
+
+bool JournaledFile::copyAhead() {
   std::unique_lock writing(writeLock_);
-  const uint64_t end = journal_->endedLength();
-  if (end == copiedLength_) return;  // a long transaction is under way
+  if (!journal_ || isUnfinished_ || copiedLength_ == journal_->endedLength()) return false;
+  const uint64_t end = std::min(journal_->endedLength(), copiedLength_ + kCopiedAtOnce);
   const uint64_t size = journal_->containerSize();
   const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
   writing.unlock();
@@ -204,29 +211,30 @@ void JournaledFile::copyAhead() {
     file_->sync();
   });
   copiedLength_ = end;
+  return true;
 }
 
-bool JournaledFile::mayEndCheckpoint() const {
-  constexpr uint64_t kSmallRest = uint64_t{8} << 20;
-  const std::scoped_lock writing(writeLock_);
-  if (copiedLength_ == 0) return false;
-  return journal_->length() - copiedLength_ < kSmallRest || journal_->length() > 2 * checkpointLength();
-}
-
-void JournaledFile::checkpoint() {
-  const std::scoped_lock writing(writeLock_);
+bool JournaledFile::endCheckpoint() {
+  constexpr uint64_t kLongTransaction = uint64_t{8} << 20;
+  std::unique_lock writing(writeLock_);
+  const uint64_t openLength = journal_->length() - journal_->endedLength();
+  if (isUnfinished_ || copiedLength_ != journal_->endedLength() || openLength > kLongTransaction) return false;
   abandonOnFailure([&] {
-    journal_->copy(journal_->placesOf(copiedLength_, journal_->length()), *file_, size_);
-    if (size_ < sizeOnDisk_) file_->resize(size_);
-    file_->sync();
-    {
-      const std::scoped_lock guard(lock_);
-      journal_->forgetBlocks();
+    // Once the file is cut, the journal still has blocks that lay behind its end: nobody may write before they go.
+    if (!changed_ && size_ < sizeOnDisk_) {
+      file_->resize(size_);
+      file_->sync();
+      sizeOnDisk_ = protectedSize_ = size_;
+    } else {
+      writing.unlock();
     }
-    sizeOnDisk_ = protectedSize_ = size_;
-    journal_->restart(*file_, size_);
+    journal_->restart(*file_);
+    if (!writing) writing.lock();
+    const std::scoped_lock guard(lock_);
+    journal_->moveToFront();
   });
   copiedLength_ = 0;
+  return true;
 }
 
 void JournaledFile::close() {

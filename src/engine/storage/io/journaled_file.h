@@ -46,12 +46,13 @@ class JournaledFile {
 
   /// Whether the journal has become so long, or the file so much shorter, that a checkpoint should follow.
   bool isCheckpointDue() const;
-  /// Does most of the next checkpoint while others may write: copies what has been committed into the file.
-  void copyAhead();
-  /// Whether so little is left to copy that a checkpoint holds others up for a moment only, or the journal must end.
-  bool mayEndCheckpoint() const;
-  /// Copies the rest and starts the journal anew. Everything has been committed, and nobody writes until it returns.
-  void checkpoint();
+  /// Whether the journal has gone on growing since then, so that the checkpoint cannot wait.
+  bool isCheckpointOverdue() const;
+  /// Copies a portion of what has been committed into the file. Others may write meanwhile. False when nothing is left.
+  bool copyAhead();
+  /// After that, starts the journal anew. The first block must have been changed since it was last. False when a long
+  /// transaction is under way, which would have to move.
+  bool endCheckpoint();
   /// Refuses every later change, so that the next opener finds the last committed state.
   void abandon() { abandoned_ = true; }
   bool isAbandoned() const { return abandoned_; }
