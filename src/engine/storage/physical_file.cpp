@@ -268,10 +268,12 @@ void CPhysicalFile::save(bool holdsWriters) {
   }
 }
 
-/// Goes on with a checkpoint for a while, or until there is room in the journal.
+/// Goes on with a checkpoint for a while, and longer when the journal grows faster than it is copied. Not to its end:
+/// new changes wait for their commit meanwhile.
 void CPhysicalFile::copyAhead(std::chrono::milliseconds time) {
+  if (container().isCheckpointOverdue()) time += kCommitDelay;
   const Clock::time_point end = Clock::now() + time;
-  while (container().copyAhead() && (Clock::now() < end || container_->isCheckpointOverdue())) {
+  while (container().copyAhead() && Clock::now() < end) {
   }
 }
 
