@@ -9,17 +9,20 @@
 #include "access/database/remote/protocol.h"
 #include "access/manager/manager_error.h"
 #include "access/manager/manager_protocol.h"
+#include "access/manager/server_volumes.h"
 #include "access/notify/listening.h"
 #include "access/users/authenticator.h"
 #include "access/users/users_migration.h"
 #include "base/com/registry.h"
 #include "base/config/common_preferences.h"
 #include "base/error/error_state.h"
+#include "base/file/path.h"
 #include "base/resources/module_resources.h"
 #include "base/system/event_log.h"
 #include "interfaces/database/qor_db.h"
 #include "interfaces/errors/error_info.h"
 #include "interfaces/users/users_catalog.h"
+#include "platform/system/file.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace {
@@ -249,7 +252,7 @@ CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, co
   CXString name;
   int32_t id = 0;
   if (!database || !prepare(database, origin, &name)) {
-    oslReportEvent(EventKind::kWarning, EventNumber::kCannotOpenDatabase, name);
+    oslReportEvent(EventKind::kError, EventNumber::kCannotOpenDatabase, name);
     return nullptr;
   }
   {
@@ -268,7 +271,7 @@ CDBManagerServer::Item CDBManagerServer::publishDatabase(IDatabase* database, co
   if (!served || !listening::start<INotifyClosing>(database, item.get())) {
     const std::scoped_lock guard(lock_);
     std::erase(items_, item);
-    oslReportEvent(EventKind::kWarning, EventNumber::kCannotOpenDatabase, name);
+    oslReportEvent(EventKind::kError, EventNumber::kCannotOpenDatabase, name);
     return nullptr;
   }
   if (const auto services = services_.get()) stub->setConnectionManager(services);
@@ -347,6 +350,11 @@ HRESULT CDBManagerServer::setWebShared(int32_t catalogID, bool shared) {
 }
 
 HRESULT CDBManagerServer::addToCatalogList(const CXString& location, const CLSID& engine, bool shared, bool webShared) {
+  const std::string file = nativePath(catalogPath(location));
+  // One that is open elsewhere cannot be read now.
+  if (!platform::isFileHeld(file) && !server_volumes::isCatalogFile(file)) {
+    return fail(ManagerError::kNotACatalog, CXString(file));
+  }
   return toResult(list_.put({engine, location, shared, webShared, false}));
 }
 

@@ -23,6 +23,7 @@ enum class ManagerError : int32_t {
   kFileExists = 3104,
   kNoUsersCatalog = 3105,
   kCatalogNameTaken = 3106,
+  kNotACatalog = 3109,
 };
 
 enum class ManagerText : uint32_t {

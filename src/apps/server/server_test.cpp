@@ -77,8 +77,11 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   EXPECT_NE(list().find("shared=\"true\""), std::string::npos) << list();
 
   const std::string listed = list();
-  Program misspelt = runServer({"--folder", folder.path(), "--add", "Pitcures.kcf"});
-  EXPECT_EQ(misspelt.waitForEnd(), 1);
+  writeTestFile(folder / "catalogs/photo.jpg", "\xFF\xD8\xFF");
+  for (const char* wrong : {"Pitcures.kcf", "photo.jpg", "/"}) {
+    Program adding = runServer({"--folder", folder.path(), "--add", wrong});
+    EXPECT_EQ(adding.waitForEnd(), 1) << wrong;
+  }
   EXPECT_EQ(list(), listed);
   writeTestFile(folder / "conf/databases.xml", "<torn");
   Program confused = serve();
@@ -89,7 +92,8 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
   // What cannot be opened at one start is there again at the next.
   const std::string file = folder / "catalogs/Pictures.kcf";
   ASSERT_TRUE(platform::movePath(file, file + "~", platform::Existing::kKeep));
-  for (const int32_t expected : {1, 2}) {
+  std::signal(SIGHUP, SIG_DFL);  // Which the server inherits.
+  for (const auto& [expected, stopSignal] : {std::pair{1, SIGTERM}, {2, SIGHUP}}) {
     Program program = serve();
     program.nextLine();
     const auto server = logOn();
@@ -97,7 +101,7 @@ TEST_F(ServerProgram, ServesItsAdministratorAndKeepsWhatItLists) {
     ASSERT_TRUE(server && server->countDatabases(&count)) << pendingErrorCode();
     EXPECT_EQ(count, expected) << "with the users catalog";
     server->reset();
-    program.signal(SIGTERM);
+    program.signal(stopSignal);
     EXPECT_EQ(program.waitForEnd(), 0);
     platform::movePath(file + "~", file, platform::Existing::kKeep);
   }
