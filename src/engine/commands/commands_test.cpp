@@ -58,9 +58,11 @@ TEST_F(CatalogDialogs, APathIsTrimmedAndOfferedAgain) {
     });
     return commands->askNewPath(&path);
   };
-  ASSERT_OK(confirm(u" /srv/a.kcf "));
-  ASSERT_OK(confirm(u""));
-  EXPECT_EQ(path, u"/srv/a.kcf");
+  for (const char16_t* typed : {u" /srv/Summer 26 ", u" /srv/Summer 26.kcf "}) {
+    ASSERT_OK(confirm(typed));
+    ASSERT_OK(confirm(u""));
+    EXPECT_EQ(path, u"/srv/Summer 26.kcf");
+  }
   EXPECT_FAILS(confirm(u" "), Error::kUserCancel);
 }
 

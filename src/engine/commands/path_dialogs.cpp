@@ -14,12 +14,16 @@ struct PathQuestion {
   const char16_t* dialog;
   const char* lastPathPreference;
   const char16_t* helpTopic;
+  /// Whether a catalog is made at the path, which then gets the extension of catalogs.
+  bool makesCatalog = false;
 };
 
-constexpr PathQuestion kNew{u"Dlg New Catalog", "{3AC99CE1-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewCat"};
+constexpr char16_t kCatalogExtension[] = u".kcf";
+
+constexpr PathQuestion kNew{u"Dlg New Catalog", "{3AC99CE1-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewCat", true};
 constexpr PathQuestion kOpen{u"Dlg Open Catalog", "{3AC99CE0-3C34-4f91-B9B7-E7412CE546A7}", u"d_AddCat"};
-constexpr PathQuestion kClone{u"Dlg Clone Catalog", "{3AC99CE2-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewEmptyCat"};
-constexpr PathQuestion kCopy{u"Dlg Copy Catalog", "{3AC99CE3-3C34-4f91-B9B7-E7412CE546A7}", u"d_ConvertToCat"};
+constexpr PathQuestion kClone{u"Dlg Clone Catalog", "{3AC99CE2-3C34-4f91-B9B7-E7412CE546A7}", u"d_NewEmptyCat", true};
+constexpr PathQuestion kCopy{u"Dlg Copy Catalog", "{3AC99CE3-3C34-4f91-B9B7-E7412CE546A7}", u"d_ConvertToCat", true};
 constexpr PathQuestion kBackup{u"Dlg Backup Catalog", "{3AC99CE4-3C34-4f91-B9B7-E7412CE546A7}", u"d_BackupCat"};
 
 class CQorDBSelectorGenericDlg final : public CUI_Dialog {
@@ -77,7 +81,9 @@ HRESULT runPathDialog(const PathQuestion& question, IUnknown* owner, CXString* p
   if (result != kDialogOK && result != kDialogCancel) return fail(CommandError::kDialogFailed);
   *path = dialog.path();
   trimString(*path);
-  return toResult(!path->isEmpty() || reportError(Error::kUserCancel));
+  if (path->isEmpty()) return toResult(reportError(Error::kUserCancel));
+  if (question.makesCatalog && !path->endsWith(kCatalogExtension, kCompareIgnoreCase)) *path += kCatalogExtension;
+  return S_OK;
 }
 
 }  // namespace
