@@ -20,6 +20,7 @@
 #include "apps/folionix/shell/old_catalogs.h"
 #include "apps/folionix/shell/reconnection.h"
 #include "apps/folionix/shell/remembered.h"
+#include "apps/folionix/shell/served_catalogs.h"
 #include "apps/folionix/shell/single_instance.h"
 #include "apps/folionix/shell/slide_addin.h"
 #include "base/notify/updates.h"
@@ -80,9 +81,11 @@ tPrintViewSet printViewSetOf(const CPrintSet& set) {
           .rightMargin = tenths(set.getRightMargin())};
 }
 
-CXString recentMenuText(const CXString& path) {
-  const std::string name = path.toUtf8();
-  CXString text = std::string(platform::fileName(name)) + "  (" + platform::parentPath(name) + ')';
+CXString recentMenuText(const shell::Document& file) {
+  const std::string path = file.path.toUtf8();
+  CXString text = file.isServed()
+                      ? shell::describeServed(file)
+                      : CXString(std::string(platform::fileName(path)) + "  (" + platform::parentPath(path) + ')');
   text.replaceAllSubstrings("&", "&&");
   return text;
 }
@@ -372,7 +375,7 @@ void CApplication::FillRecentMenu() {
   recentFiles_ = shell::recentFiles();
   for (int32_t command = kCmd_RecentFirst; const shell::Document& file : recentFiles_) {
     const CUI_MenuItemPtr item = new CUI_MenuItem;
-    item->initialize(command++, recentMenuText(file.path));
+    item->initialize(command++, recentMenuText(file));
     menu->addMenuItem(item);
   }
 }

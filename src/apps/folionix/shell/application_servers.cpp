@@ -10,7 +10,9 @@
 #include "base/error/error.h"
 #include "base/notify/updates.h"
 #include "base/resources/module_resources.h"
+#include "base/thread/main_thread.h"
 #include "base/thread/thread_action.h"
+#include "base/util/scope_guard.h"
 #include "framework/windows/desktop.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_servers.h"
@@ -20,6 +22,8 @@
 namespace {
 
 constexpr std::chrono::seconds kLastErrorsLimit{1};
+/// While windows leave the catalogs of a server that has gone. Main thread only.
+bool leavesCatalogs = false;
 
 }  // namespace
 
@@ -151,7 +155,7 @@ void CApplication::OnUpdate(void*, int32_t kind, intptr_t value) {
 /// What fails for want of a catalog is told once, when it leaves its windows.
 bool CApplication::WantsErrorsShown() {
   // The last errors of a window that has just closed may still be on their way.
-  return std::chrono::steady_clock::now() - lastCutOff_ > kLastErrorsLimit &&
+  return !leavesCatalogs && std::chrono::steady_clock::now() - lastCutOff_ > kLastErrorsLimit &&
          std::ranges::none_of(GetCollectionWindows(), &CCollectionWindow::HasLostCatalogs);
 }
 
@@ -204,11 +208,18 @@ void CApplication::LeaveClosedServers() {
   if (ZT_Desktop::Instance()->HasModalScope()) return;
   // The collections hear of it themselves, but perhaps before their catalogs know.
   const bool oneHasClosed = !closeNotices_.empty();
-  for (CCollectionWindow* window : GetCollectionWindows()) {
-    if (window->IsCutOff()) continue;
-    if ((window->HearsOfClosing() || oneHasClosed) && window->LeaveClosedCatalogs(&editsAreLost_)) {
-      closeNotices_[moduleString(shell::Text::kCatalogHasClosed)] = {};
+  {
+    const ScopedValue leaving(leavesCatalogs, true);
+    bool oneHasLeft = false;
+    for (CCollectionWindow* window : GetCollectionWindows()) {
+      if (window->IsCutOff() || (!window->HearsOfClosing() && !oneHasClosed)) continue;
+      if (window->LeaveClosedCatalogs(&editsAreLost_)) {
+        closeNotices_[moduleString(shell::Text::kCatalogHasClosed)] = {};
+      }
+      oneHasLeft = true;
     }
+    // The errors of runs that ended with their windows are on their way.
+    if (oneHasLeft) runMainThreadActions();
   }
   CXString title;
   CXString message;

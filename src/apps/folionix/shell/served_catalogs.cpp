@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/shell/command_line.h"
 #include "apps/folionix/shell/texts.h"
 #include "base/error/error.h"
 #include "base/pack/pack.h"
@@ -17,6 +18,7 @@
 #include "model/server/connect_to_server_dialog.h"
 #include "model/server/server.h"
 #include "model/session/pictara.h"
+#include "platform/system/file_system.h"
 #include "ui/dialogs/modal_dialog.h"
 #include "ui/list/list_control.h"
 
@@ -177,8 +179,16 @@ std::optional<int32_t> findServedCatalog(CServer& server, const Document& catalo
   int32_t id = 0;
   const auto location = packs::getPack(referencePack(catalog), persist_key::kLocation);
   if (location && server.lookUpLocation(location, &id) == DatabaseLookup::kFound) return id;
-  reportError(ShellError::kNotServedAnyMore, catalog.path);
+  reportError(ShellError::kNotServedAnyMore, describeServed(catalog));
   return std::nullopt;
+}
+
+CXString describeServed(const Document& catalog) {
+  std::string name(platform::fileName(catalog.path.toUtf8()));
+  if (documentKindOf(name) == DocumentKind::kCatalog) name.resize(name.rfind('.'));
+  const auto login = loginFor(catalog);
+  return login ? CXString::formatted(moduleString(Text::kCatalogOnServer), CXString(name), login->address)
+               : CXString(name);
 }
 
 }  // namespace shell

@@ -34,4 +34,7 @@ CRefPtr<CServer> connectTo(const ServerLogin& login);
 std::vector<int32_t> chooseServedCatalogs(CServer& server, const std::vector<int32_t>& hidden = {});
 std::optional<int32_t> findServedCatalog(CServer& server, const Document& catalog);
 
+/// Its name and its server. Where it lies there is nothing to its users.
+CXString describeServed(const Document& catalog);
+
 }  // namespace shell

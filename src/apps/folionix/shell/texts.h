@@ -50,6 +50,7 @@ enum class Text : int32_t {
   kCloseWindows = 41043,
   kCutOff = 41044,
   kCatalogHasClosed = 41032,
+  kCatalogOnServer = 41033,  ///< The parameters are their names.
   kRunQueryFile = 47020,
   kQueryFiles = 46034,
   kManageViewSets = 32999,
