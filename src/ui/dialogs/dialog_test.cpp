@@ -1,5 +1,8 @@
 #include "ui/dialogs/dialog.h"
 
+#include <gmock/gmock.h>
+
+#include <deque>
 #include <thread>
 
 #include "base/error/error_state.h"
@@ -11,6 +14,7 @@
 #include "tests/support/test_resources.h"
 #include "tests/support/test_runtime.h"
 #include "ui/dialogs/dialog_metrics.h"
+#include "ui/dialogs/following_notice.h"
 #include "ui/dialogs/generic_dialogs.h"
 #include "ui/dialogs/item_cache.h"
 #include "ui/images/image.h"
@@ -177,6 +181,21 @@ TEST_F(Dialog, TabStopsOnceInARadioGroup) {
 TEST_F(Dialog, EscapeDismissesANotice) {
   const WhenDialogShows user([](CUI_Dialog&) { pressKey("Escape"); });
   EXPECT_EQ(dlgShowDialog(kDlgIconNone, u"Done", kDlgOK), kDlgOK);
+}
+
+TEST_F(Dialog, ANoticeFollowsItsTextAndGoesWithIt) {
+  std::deque<CXString> texts{u"A and B close", u"A and B close", u"A closes"};
+  std::vector<CXString> seen;
+  dlgShowFollowingNotice(
+      [&] {
+        if (CUI_Dialog* dialog = frontDialog()) seen.push_back(dialog->GetItemText(5));
+        if (texts.empty()) return CXString();
+        const CXString text = texts.front();
+        texts.pop_front();
+        return text;
+      },
+      u"Server");
+  EXPECT_THAT(seen, testing::ElementsAre(u"A and B close", u"A and B close", u"A closes"));
 }
 
 TEST_F(Dialog, AQuestionAnswersTheLabelThatWasPressed) {

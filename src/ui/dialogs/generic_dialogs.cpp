@@ -11,6 +11,7 @@
 #include "framework/graphics/icon.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/dialog_metrics.h"
+#include "ui/dialogs/following_notice.h"
 #include "ui/dialogs/modal_dialog.h"
 #include "ui/helpers/drawing.h"
 #include "ui/helpers/windows.h"
@@ -51,7 +52,7 @@ CXString textOf(DialogLabel label) {
   return label.text ? *label.text : moduleString(kFirstStandardLabel + (label.standard - kDlgOK));
 }
 
-class CGenericDlgMainThread final : public CUI_Dialog {
+class CGenericDlgMainThread : public CUI_Dialog {
  public:
   explicit CGenericDlgMainThread(const Question& question)
       : CUI_Dialog(nullptr, "Dlg GenericDialog", nullptr), question_(question) {
@@ -127,6 +128,22 @@ class CGenericDlgMainThread final : public CUI_Dialog {
   const Question& question_;
 };
 
+class CFollowingNotice final : public CGenericDlgMainThread {
+ public:
+  CFollowingNotice(const Question& question, const std::function<CXString()>& text)
+      : CGenericDlgMainThread(question), text_(text), shown_(question.message) {}
+
+  void OnIdleSelf(ZT_Event&) override {
+    CXString text = text_();
+    if (text.isEmpty()) return EndDialog(kFirstButton);
+    if (text != shown_) SetMessageText(kMessageText, shown_ = std::move(text));
+  }
+
+ private:
+  const std::function<CXString()>& text_;
+  CXString shown_;
+};
+
 void showInformation(ZT_Window* owner, bool overMainWindow, const CXString& text, const CXString& title) {
   whereWindowsAre([&] {
     ZT_Alert::Ask(text, title, kAlert_IconInformation, !owner && overMainWindow ? libAfxGetMainWnd() : owner);
@@ -145,6 +162,12 @@ DialogLabel dlgShowDialog2(DialogIcon icon, const CXString& message, DialogLabel
   const Question question{icon, message, {label1, label2, label3, label4}, defaultLabel, title};
   const int32_t button = runModally<CGenericDlgMainThread>(question);
   return button == kDialogNotRun ? question.safeAnswer() : question.labelOf(button);
+}
+
+void dlgShowFollowingNotice(const std::function<CXString()>& text, const CXString& title) {
+  const CXString first = text();
+  const Question notice{kDlgIconNone, first, {kDlgOK}, kDlgNoButton, &title};
+  if (!first.isEmpty()) runModally<CFollowingNotice>(notice, text);
 }
 
 bool dlgIsVisible() { return openDialogs > 0; }

@@ -1,5 +1,6 @@
 // The listeners of a served catalog, and what its server tells them.
 #include "access/database/database_error.h"
+#include "access/database/remote/closing_notices.h"
 #include "access/database/remote/database_client.h"
 #include "access/database/remote/protocol.h"
 #include "access/remote/category_notices.h"
@@ -7,31 +8,10 @@
 #include "base/notify/updates.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
-#include "base/thread/thread_action.h"
 #include "base/values/pack_access.h"
-#include "ui/dialogs/generic_dialogs.h"
 
 namespace message = database_message;
 namespace key = database_key;
-
-namespace {
-
-/// Shows a message that nobody waits for.
-class CShowDisconnectThreadAction final : public CThreadAction {
- public:
-  CShowDisconnectThreadAction(CXString title, CXString text) : title_(std::move(title)), text_(std::move(text)) {}
-
-  bool run() override {
-    dlgShowDialog(kDlgIconNone, text_, kDlgOK, {}, {}, {}, &title_);
-    return true;
-  }
-
- private:
-  const CXString title_;
-  const CXString text_;
-};
-
-}  // namespace
 
 std::shared_ptr<CDBClientUpdateSource> CDatabaseClient::listeners() const {
   const std::scoped_lock guard(lock_);
@@ -131,6 +111,7 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
 }
 
 HRESULT CDatabaseClient::closeLocally() {
+  closing_notices::drop(this);
   std::shared_ptr<CDBClientUpdateSource> source;
   CInterfacePtr<IUnknown> server;  // Outlives the guard.
   {
@@ -162,12 +143,7 @@ void CDatabaseClient::showDisconnectNotice(IPack* notice) {
   CXString text;
   int32_t delay = 0;
   if (!packs::read(notice, key::kNotice, &text, key::kDelay, &delay)) return;
-  const int32_t minutes = delay / kSecondsPerMinute;
-  const CXString message =
-      minutes > 0 ? CXString::formatted(moduleString(DatabaseText::kDisconnectNotice), knownName(), minutes, text)
-                  : CXString::formatted(moduleString(DatabaseText::kClosesNowNotice), knownName(), text);
-  auto action = std::make_unique<CShowDisconnectThreadAction>(moduleString(DatabaseText::kServerNoticeTitle), message);
-  if (action->executeInMainThreadInternal()) static_cast<void>(action.release());
+  closing_notices::show(this, {.catalog = knownName(), .minutes = delay / kSecondsPerMinute, .message = text});
 }
 
 void CDatabaseClient::announceServerClose() {
