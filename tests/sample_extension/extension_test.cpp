@@ -273,6 +273,11 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
   RunningProgram program;
   for (const char* dialog : {"Copy to a Folder", "Pack into a ZIP Archive", "Copy to a Folder"}) {
     waitForWindow(dialog);
+    if (dialog != std::string_view("Pack into a ZIP Archive")) {
+      // "Choose..." gets the keyboard a moment after the window, and would take the key.
+      std::this_thread::sleep_for(std::chrono::seconds(1));
+      press("Tab");
+    }
     press("Return");
   }
   waitForNote("record deleted");
