@@ -223,16 +223,14 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
 
   goToLastCategory();
   press("Delete");
-  waitForWindow(kMessageTitle);
-  press("alt+d");
+  dismissMessage(kMessageTitle, "alt+d");
   waitForWindow(catalog);
   press("alt+g");
   press("t");
   waitForWindow("Show Categories");
   type("Pictures");
   press("Return");
-  waitForWindow(kMessageTitle);
-  press("Return");
+  dismissMessage(kMessageTitle);
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
 });

@@ -19,6 +19,8 @@ namespace {
 
 constexpr std::chrono::seconds kPatience{60};
 constexpr std::chrono::milliseconds kLookingPause{50};
+/// Messages that open by themselves take no keys at first, and on a busy machine other dialogs miss some too.
+constexpr std::chrono::milliseconds kDeafTime{1100};
 
 std::string activeTitle() {
   char title[512] = "";
@@ -91,11 +93,10 @@ void press(const std::string& keys) { xdotool({"key", keys}); }
 
 void type(const std::string& text) { xdotool({"type", "--delay", "3", text}); }
 
-void dismissMessage(const std::string& title) {
-  constexpr std::chrono::milliseconds kDeafTime{1100};
+void dismissMessage(const std::string& title, const std::string& keys) {
   waitForWindow(title);
   std::this_thread::sleep_for(kDeafTime);
-  press("Return");
+  press(keys);
 }
 
 void chooseFile(const std::string& keys, const std::string& title, const std::string& path) {
@@ -105,6 +106,7 @@ void chooseFile(const std::string& keys, const std::string& title, const std::st
 
 void chooseFile(const std::string& title, const std::string& path) {
   waitForWindow(title);
+  std::this_thread::sleep_for(kDeafTime);
   press("ctrl+a");
   type(path);
   press("Return");

@@ -35,7 +35,7 @@ void waitForWindow(const std::string& title);
 void press(const std::string& keys);
 void type(const std::string& text);
 /// Presses Return, which a message that has opened by itself takes only after a while.
-void dismissMessage(const std::string& title);
+void dismissMessage(const std::string& title, const std::string& keys = "Return");
 /// Answers a file dialog, once it shows.
 void chooseFile(const std::string& title, const std::string& path);
 /// Opens it with its shortcut first.
