@@ -66,6 +66,18 @@ class Desk {
     waitUntil(testing::PrintToString(names), [&] { return found(catalog) == names; });
   }
 
+  /// Finds one picture, and types "sunset" into its information without saving it.
+  void describeBeach(const std::string& catalog) {
+    press("ctrl+f");
+    type("beach");
+    press("Return");
+    waitUntilShown(catalog, {"beach.png"});
+    for (const char* key : {"Down", "Home"}) press(key);
+    waitUntilShown(catalog, {"beach.png"});  // Meanwhile the information follows the selection.
+    for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
+    type("sunset");
+  }
+
   const TempFolder folder;
 
  private:
@@ -206,14 +218,7 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
   desk.waitUntilShown(catalog, kPictures);
 
-  press("ctrl+f");
-  type("beach");
-  press("Return");
-  desk.waitUntilShown(catalog, {"beach.png"});
-  for (const char* key : {"Down", "Home"}) press(key);
-  desk.waitUntilShown(catalog, {"beach.png"});  // Meanwhile the information follows the selection.
-  for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
-  type("sunset");
+  desk.describeBeach(catalog);
   press("ctrl+s");
   EXPECT_THAT(desk.exportFound(catalog), testing::HasSubstr("sunset"));
   goToLastCategory();
@@ -311,19 +316,29 @@ void openNewServedCatalog(const std::string& address, const std::string& catalog
   waitForWindow("Trip");
 }
 
+struct TripServer {
+  explicit TripServer(const Desk& desk) : folder(desk.folder / "server"), address(serve(folder, program)) {}
+
+  /// Has the program that has just started make the catalog "Trip" there, and fill it.
+  void makeTrip(Desk& desk, const RunningProgram& client) const {
+    const std::string catalog = folder + "/catalogs/Trip.kcf";
+    waitForWindow("My Catalog");
+    openNewServedCatalog(address, catalog);
+    chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
+    waitUntilCataloged(client, catalog);
+    desk.waitUntilShown("Trip", kPictures);
+  }
+
+  const std::string folder;
+  std::optional<Program> program;
+  const std::string address;
+};
+
 const ProcessStep kServed("served", [](const StepArguments&) {
   Desk desk;
-  std::optional<Program> server;
-  const std::string folder = desk.folder / "server";
-  const std::string address = serve(folder, server);
-  const std::string catalog = folder + "/catalogs/Trip.kcf";
-
+  TripServer server(desk);
   RunningProgram first;
-  waitForWindow("My Catalog");
-  openNewServedCatalog(address, catalog);
-  chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
-  waitUntilCataloged(first, catalog);
-  desk.waitUntilShown("Trip", kPictures);
+  server.makeTrip(desk, first);
   press("ctrl+q");
   EXPECT_EQ(first.waitForEnd(), 0);
 
@@ -342,11 +357,11 @@ const ProcessStep kServed("served", [](const StepArguments&) {
   RunningProgram third;
   desk.waitUntilShown("Album", kPictures);
   // The first asks the clients to finish, and the second ends the server.
-  server->signal(SIGTERM);
+  server.program->signal(SIGTERM);
   dismissMessage("Catalog Server");
   waitForWindow("Album");
-  server->signal(SIGTERM);
-  EXPECT_EQ(server->waitForEnd(), 0);
+  server.program->signal(SIGTERM);
+  EXPECT_EQ(server.program->waitForEnd(), 0);
   dismissMessage("Catalog Server");
   waitForWindow("My Catalog");
   press("ctrl+q");
@@ -357,33 +372,19 @@ TEST(Desktop, WorksWithAServersCatalogsAndOutlivesIt) { EXPECT_TRUE(kServed.run(
 
 const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   Desk desk;
-  std::optional<Program> server;
-  const std::string folder = desk.folder / "server";
-  const std::string address = serve(folder, server);
-  const std::string catalog = folder + "/catalogs/Trip.kcf";
+  TripServer server(desk);
   const std::string waiting = "Trip (connecting again)";
 
   RunningProgram program;
-  waitForWindow("My Catalog");
-  openNewServedCatalog(address, catalog);
-  chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
-  waitUntilCataloged(program, catalog);
-  desk.waitUntilShown("Trip", kPictures);
-  press("ctrl+f");
-  type("beach");
-  press("Return");
-  desk.waitUntilShown("Trip", {"beach.png"});
-  for (const char* key : {"Down", "Home"}) press(key);
-  desk.waitUntilShown("Trip", {"beach.png"});  // Meanwhile the information follows the selection.
-  for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
-  type("sunset");
+  server.makeTrip(desk, program);
+  desk.describeBeach("Trip");
 
   // A server that is killed says as little as one behind a broken line.
-  server->signal(SIGKILL);
-  server->waitForEnd();
+  server.program->signal(SIGKILL);
+  server.program->waitForEnd();
   waitForWindow(waiting);
   type(" by the sea");
-  startServer(folder, address, server);
+  startServer(server.folder, server.address, server.program);
   waitForWindow("[Trip]");
   press("ctrl+s");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("sunset by the sea"));
