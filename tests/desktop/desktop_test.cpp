@@ -4,6 +4,7 @@
 #include <algorithm>
 #include <csignal>
 #include <optional>
+#include <thread>
 
 #include "base/system/system_paths.h"
 #include "platform/system/file.h"
@@ -186,11 +187,8 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
     RunningProgram program({desk.pictures()});
     waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
     desk.waitUntilShown(catalog, kPictures);
-    press("ctrl+f");
-    for (const char* key : {"Down", "Home"}) press(key);
-    desk.waitUntilShown(catalog, kPictures);  // Meanwhile the information follows the selection.
-    for (const char* key : {"Tab", "Tab", "Tab"}) press(key);
-    type("sunset");
+    desk.describeBeach(catalog);
+    std::this_thread::sleep_for(std::chrono::seconds(1));  // A signal would overtake the keys.
     program.signal(SIGTERM);
     dismissMessage(kMessageTitle);
     EXPECT_EQ(program.waitForEnd(), 0);
