@@ -230,9 +230,7 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   waitForWindow(catalog);
   press("alt+g");
   press("t");
-  waitForWindow("Show Categories");
-  type("Pictures");
-  press("Return");
+  enterText("Show Categories", "Pictures");
   dismissMessage(kMessageTitle);
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
@@ -257,7 +255,7 @@ const ProcessStep kConversion("conversion", [](const StepArguments&) {
   press("ctrl+a");
   press("alt+r");
   for (const char* key : {"Up", "Up", "Up", "Return"}) press(key);
-  chooseFile("Choose the folder", copies);
+  enterText("Choose the folder", copies);
   press("alt+f");
   waitForWindow("Choose a Converter");
   for (const char* key : {"End", "Home", "Return"}) press(key);
@@ -296,8 +294,7 @@ std::string serve(const std::string& folder, std::optional<Program>& server) {
 
 /// Logs on as the administrator, and has the server make the catalog.
 void openNewServedCatalog(const std::string& address, const std::string& catalog) {
-  press("ctrl+alt+o");
-  waitForWindow("Connect to Server");
+  openWindow("ctrl+alt+o", "Connect to Server");
   for (const auto& [key, text] : {std::pair("alt+s", address.c_str()), {"alt+u", "pictara"}, {"alt+p", "secret"}}) {
     press(key);
     type(text);
@@ -306,9 +303,7 @@ void openNewServedCatalog(const std::string& address, const std::string& catalog
   press("Return");
   waitForWindow("Open from Server");
   press("alt+n");
-  waitForWindow("New Catalog");
-  type(catalog);
-  press("Return");
+  enterText("New Catalog", catalog);
   waitForWindow("Open from Server");
   press("Return");
   waitForWindow("Trip");

@@ -19,8 +19,14 @@ namespace {
 
 constexpr std::chrono::seconds kPatience{60};
 constexpr std::chrono::milliseconds kLookingPause{50};
-/// Messages that open by themselves take no keys at first, and on a busy machine other dialogs miss some too.
+/// Messages that open by themselves take no keys at first.
 constexpr std::chrono::milliseconds kDeafTime{1100};
+/// The keyboard follows a moment after the window.
+#ifdef __SANITIZE_ADDRESS__
+constexpr std::chrono::milliseconds kSettlingTime{1500};
+#else
+constexpr std::chrono::milliseconds kSettlingTime{200};
+#endif
 
 std::string activeTitle() {
   char title[512] = "";
@@ -87,6 +93,7 @@ int RunningProgram::waitForEnd() {
 
 void waitForWindow(const std::string& title) {
   waitUntil("the window " + title, [&] { return activeTitle().find(title) != std::string::npos; });
+  std::this_thread::sleep_for(kSettlingTime);
 }
 
 void press(const std::string& keys) { xdotool({"key", keys}); }
@@ -99,15 +106,29 @@ void dismissMessage(const std::string& title, const std::string& keys) {
   press(keys);
 }
 
-void chooseFile(const std::string& keys, const std::string& title, const std::string& path) {
-  press(keys);
-  chooseFile(title, path);
+void openWindow(const std::string& keys, const std::string& title) {
+  constexpr std::chrono::seconds kOpeningTime{15};
+  // A program that is still at work passes over commands.
+  waitUntil("the window " + title, [&] {
+    press(keys);
+    const auto limit = std::chrono::steady_clock::now() + kOpeningTime;
+    while (std::chrono::steady_clock::now() < limit) {
+      if (activeTitle().find(title) != std::string::npos) return true;
+      std::this_thread::sleep_for(kLookingPause);
+    }
+    return false;
+  });
+  std::this_thread::sleep_for(kSettlingTime);
 }
 
-void chooseFile(const std::string& title, const std::string& path) {
+void chooseFile(const std::string& keys, const std::string& title, const std::string& path) {
+  openWindow(keys, title);
+  enterText(title, path);
+}
+
+void enterText(const std::string& title, const std::string& text) {
   waitForWindow(title);
-  std::this_thread::sleep_for(kDeafTime);
   press("ctrl+a");
-  type(path);
+  type(text);
   press("Return");
 }

@@ -272,13 +272,9 @@ const ProcessStep kWatched("watched", [](const StepArguments& arguments) {
   };
   RunningProgram program;
   for (const char* dialog : {"Copy to a Folder", "Pack into a ZIP Archive", "Copy to a Folder"}) {
-    waitForWindow(dialog);
-    if (dialog != std::string_view("Pack into a ZIP Archive")) {
-      // "Choose..." gets the keyboard a moment after the window, and would take the key.
-      std::this_thread::sleep_for(std::chrono::seconds(1));
-      press("Tab");
-    }
-    press("Return");
+    // Return would press "Choose...", where the keyboard starts.
+    if (dialog != std::string_view("Pack into a ZIP Archive")) dismissMessage(dialog, "Tab");
+    dismissMessage(dialog);
   }
   waitForNote("record deleted");
   xdotool({"mousemove", "440", "250", "click", "1"});
