@@ -127,7 +127,6 @@ bool CPreviewSubView::UpdateContents() {
   isStandIn_ = false;
   const bool failed = firstRecord_ && !(ShowsThumbnail() ? LoadThumbnail() : LoadPreview());
   message_ = failed ? takePreviewErrorText(firstName_) : CXString();
-  picture_.setRotation(previewRotationOf(firstRecord_));
   assetModified_ = assetModificationOf(firstRecord_);
   EnablePageButtons();
   const PreviewText named = ShowsThumbnail() ? PreviewText::kThumbnailOf : PreviewText::kPreviewOf;
@@ -136,6 +135,7 @@ bool CPreviewSubView::UpdateContents() {
   return true;
 }
 
+/// It is stored as the user has turned it.
 bool CPreviewSubView::LoadThumbnail() {
   const auto values = firstRecord_.as<IAssetInformation>();
   bool present = false;
@@ -181,8 +181,8 @@ void CPreviewSubView::TakePreview() {
   } else {
     if (!picture_.load(source_.env->filterMgr, source_.asset, {})) message_ = takePreviewErrorText(firstName_);
   }
-  // The user may have turned it meanwhile.
-  picture_.setRotation(previewRotationOf(source_.tag));
+  // The user may have turned it since the source was found.
+  picture_.setRotation(previewRotationOf(firstRecord_));
   EnablePageButtons();
   DoRefresh();
 }
@@ -197,6 +197,8 @@ void CPreviewSubView::CatchUp() {
   if (!ReadSelection(*records)) return;
   if (ShowsThumbnail() || assetModificationOf(firstRecord_) != assetModified_) {
     UpdateContents();
+  } else if (isStandIn_) {
+    isStandIn_ = LoadThumbnail();
   } else {
     picture_.setRotation(previewRotationOf(firstRecord_));
   }

@@ -235,6 +235,9 @@ TEST_F(Preview, TheRecordViewAndTheSubViewFollowTheSelection) {
   CPreviewSubView& small = dynamic_cast<CPreviewSubView&>(*owner->FindMiniView(CPreviewSubView::kPreviewKind));
   ASSERT_TRUE(program.runUntil([&] { return small.GetPicture().size() == gui::Size{800, 1600}; }));
   EXPECT_EQ(pixelNearMiddle(small, 20, -40), kRed);
+  owner->DoMenuCommand(kCmd_ToggleThumbnailPane);
+  settleEvents();
+  EXPECT_GT(pixelNearMiddle(*owner->FindMiniView(CPreviewSubView::kThumbnailKind), 10, -20).red, 200);
 
   CCollectionWindow* twin = owner->DuplicateWindow();
   EXPECT_TRUE(twin->FindMiniView(CPreviewSubView::kPreviewKind));
