@@ -2,6 +2,11 @@
 
 #include "framework/transfer/clipboard.h"
 #include "framework/transfer/drag_source.h"
+#include "platform/system/process.h"
+#include "tests/support/gui.h"
+#include "tests/support/second_process.h"
+#include "tests/support/temp_folder.h"
+#include "tests/support/x_display.h"
 
 namespace {
 
@@ -35,6 +40,25 @@ TEST(Clipboard, GivesBackWhatItWasGiven) {
     clipboard.Clear();
     EXPECT_EQ(clipboard.Export(format), nullptr);
   }
+}
+
+const ProcessStep kPaste("paste", [](const StepArguments& arguments) {
+  ASSERT_TRUE(startXDisplay());
+  TestProgram program;
+  const gui::DataFormat own = gui::registerDataFormat("Rec6");
+  for (int round = 0; round < 2; ++round) {
+    const gui::FormattedData item{own, bytesOf("own")};
+    gui::setClipboard({&item, 1});
+    EXPECT_TRUE(gui::clipboardHas(own) && !gui::clipboardHas(gui::kFormatText));
+    ASSERT_EQ(platform::runProgram({"xclip", "-selection", "clipboard", arguments[0]}), 0);
+    EXPECT_TRUE(program.runUntil([] { return gui::clipboardHas(gui::kFormatText); }));
+    EXPECT_FALSE(gui::clipboardHas(own));
+  }
+});
+
+TEST(Clipboard, NoticesWhatAnotherProgramCopies) {
+  const TempFolder folder;
+  EXPECT_TRUE(kPaste.run({folder.write("text", "theirs")}));
 }
 
 TEST(DragSource, ItsDataObjectFailsCleanlyOnceItHasGone) {

@@ -23,6 +23,15 @@ QClipboard& clipboard() {
   return *QGuiApplication::clipboard();
 }
 
+/// What the clipboard offers. The display's server and the clipboard's owner are asked only when that has changed,
+/// since the menus want to know it dozens of times for each click.
+const std::vector<DataFormat>& clipboardFormats() {
+  static std::optional<std::vector<DataFormat>> known;
+  static const auto connection = QObject::connect(&clipboard(), &QClipboard::dataChanged, [] { known.reset(); });
+  if (!known) known = MimeSource(clipboard().mimeData()).formats();
+  return *known;
+}
+
 /// Sees the end of a drag before Qt does, which tells the target at once.
 class ReleaseWatch final : public QObject {
  public:
@@ -59,9 +68,7 @@ void setClipboard(std::span<const FormattedData> items) {
   clipboard().setMimeData(mime.release());
 }
 
-bool clipboardHas(DataFormat format) {
-  return std::ranges::count(MimeSource(clipboard().mimeData()).formats(), format) > 0;
-}
+bool clipboardHas(DataFormat format) { return std::ranges::count(clipboardFormats(), format) > 0; }
 
 std::optional<DataBytes> clipboardData(DataFormat format) { return MimeSource(clipboard().mimeData()).data(format); }
 
