@@ -181,6 +181,6 @@ HRESULT CWinFileAssetAccess::Rename(const CXString& name, bool makeUnique) {
 }
 
 HRESULT CWinFileAssetAccess::Reveal() {
-  if (showInFileManager(path_)) return S_OK;
-  return fail(FileStoreError::kCannotReveal, path_);
+  showInFileManager(path_);
+  return S_OK;
 }

@@ -6,6 +6,8 @@
 
 #include <climits>
 #include <filesystem>
+#include <fstream>
+#include <thread>
 
 #include "base/com/registry.h"
 #include "base/values/stream_access.h"
@@ -272,13 +274,21 @@ const ProcessStep kReveal("reveal", [](const StepArguments& arguments) {
   ::setenv("PATH", arguments[0].c_str(), 1);
   ::setenv("DBUS_SESSION_BUS_ADDRESS", "none:", 1);
   EXPECT_EQ(assetAt(arguments[1])->Reveal(), S_OK);
+  EXPECT_FALSE(platform::exists(arguments[0] + "/opened"));
+  std::ofstream(arguments[0] + "/started");
+  while (!platform::exists(arguments[0] + "/opened")) std::this_thread::sleep_for(std::chrono::milliseconds(5));
 });
 
-TEST(FileStore, RevealsAFileOfAnyNameAsOneAddress) {
+TEST(FileStore, RevealsAFileOfAnyNameWithoutWaitingForTheFileManager) {
   const TempFolder folder;
-  platform::setPermissions(folder.write("dbus-send", "#!/bin/sh\necho \"$6\" > \"$0.heard\"\n"), S_IRWXU);
+  const auto program = [&](const char* name, const std::string& script) {
+    platform::setPermissions(folder.write(name, "#!/bin/sh\ncd \"${0%/*}\"\n" + script), S_IRWXU);
+  };
+  program("dbus-send", "until [ -e started ]; do /bin/sleep 0.01; done\necho \"$6\" > heard\nexit 1\n");
+  program("xdg-open", "echo \"$1\" > opening\n/bin/mv opening opened\n");
   EXPECT_TRUE(kReveal.run({folder.path(), folder.write("a,\"b\n\xFF", "")}));
-  EXPECT_THAT(folder.read("dbus-send.heard"), testing::MatchesRegex("array:string:file:///[^/].*/a%2C%22b%0A%FF\n"));
+  EXPECT_THAT(folder.read("heard"), testing::MatchesRegex("array:string:file:///[^/].*/a%2C%22b%0A%FF\n"));
+  EXPECT_EQ(folder.read("opened"), folder.path() + '\n');
 }
 
 TEST(FileStore, ShortNamesAreNumberedWhenTheyCollide) {
