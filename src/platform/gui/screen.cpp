@@ -14,6 +14,20 @@ Rect workArea() {
   return fromQt(QApplication::primaryScreen()->availableGeometry());
 }
 
+Rect workAreaAround(const Rect& frame) {
+  ensureApplication();
+  const QRect place = toQt(frame);
+  const auto shownOn = [&](const QScreen* screen) {
+    const QRect part = screen->geometry() & place;
+    return int64_t{part.width()} * part.height();
+  };
+  const QScreen* best = QApplication::primaryScreen();
+  for (const QScreen* screen : QApplication::screens()) {
+    if (shownOn(screen) > shownOn(best)) best = screen;
+  }
+  return fromQt(best->availableGeometry());
+}
+
 Size mainScreenSize() {
   ensureApplication();
   return fromQt(QApplication::primaryScreen()->geometry()).size();

@@ -7,6 +7,8 @@ namespace gui {
 
 /// The part of the main screen that panels leave free.
 Rect workArea();
+/// The same of the screen that shows most of `frame`. The main one, when none shows any of it.
+Rect workAreaAround(const Rect& frame);
 Size mainScreenSize();
 /// Of all screens together.
 Size virtualScreenSize();

@@ -106,19 +106,23 @@ ZT_Rect rememberedFrameRect() {
   using namespace layout;
   const ErrorSilencer silence;
   const auto saved = load(kFramePlacement);
-  const auto number = [&](FourCC key, int32_t usual) { return packs::find<int32_t>(saved, key).value_or(usual); };
+  const auto number = [&](FourCC key, int32_t usual) {
+    return std::clamp<int32_t>(packs::find<int32_t>(saved, key).value_or(usual), INT16_MIN, INT16_MAX);
+  };
   const auto within = [](int32_t value, int32_t least, int32_t most) { return std::max(least, std::min(value, most)); };
 
+  const gui::Rect main = gui::workArea();
+  const gui::Size size{number(kWidth, std::min<int32_t>(kFirstFrameSize.Width(), main.width() - kFrameMargin)),
+                       number(kHeight, std::min<int32_t>(kFirstFrameSize.Height(), main.height() - 2 * kFrameMargin))};
+  const gui::Point corner{number(kLeft, main.left + (main.width() - size.width) / 2),
+                          number(kTop, main.top + (main.height() - size.height) / 3)};
+
   // The screens may have changed since.
-  const ZT_Size room(gui::workArea().size());
-  const ZT_Size limit(gui::virtualScreenSize());
-  const int32_t width = within(number(kWidth, std::min<int32_t>(kFirstFrameSize.Width(), room.Width() - kFrameMargin)),
-                               kSmallestFrame.Width(), limit.Width());
-  const int32_t height =
-      within(number(kHeight, std::min<int32_t>(kFirstFrameSize.Height(), room.Height() - 2 * kFrameMargin)),
-             kSmallestFrame.Height(), limit.Height());
-  const int32_t left = within(number(kLeft, (room.Width() - width) / 2), 0, limit.Width() - width);
-  const int32_t top = within(number(kTop, (room.Height() - height) / 3), 0, limit.Height() - height);
+  const gui::Rect room = gui::workAreaAround(gui::Rect::at(corner, size));
+  const int32_t width = within(size.width, kSmallestFrame.Width(), room.width());
+  const int32_t height = within(size.height, kSmallestFrame.Height(), room.height() - gui::titleBarHeight());
+  const int32_t left = within(corner.x, room.left, room.right - width);
+  const int32_t top = within(corner.y, room.top, room.bottom - gui::titleBarHeight() - height);
   return ZT_Rect(left, top, left + width, top + height);
 }
 
