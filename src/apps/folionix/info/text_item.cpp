@@ -51,7 +51,7 @@ class TextItem final : public CInfoItem {
     // Setting the same text again would take the caret away from someone who goes on typing after a save.
     if (text != Entered() || IsEmptied()) SetText(text);
     storedText_ = Entered();
-    Widget().setPrompt(stored_.differs ? moduleString(Text::kValuesDiffer) : CXString());
+    Widget().setPrompt(Prompt());
   }
 
   bool CheckValue() override {
@@ -68,6 +68,12 @@ class TextItem final : public CInfoItem {
   /// Texts that differ are shown as none, so only an edit tells that the user wants them gone.
   bool IsEmptied() const { return stored_.differs && Entered().isEmpty() && Widget().canUndo(); }
   gui::TextWidget& Widget() const { return static_cast<gui::TextWidget&>(*text_->GetPlatformWindow()); }
+
+  CXString Prompt() const {
+    if (stored_.differs) return moduleString(Text::kValuesDiffer);
+    const bool takesKeywords = field_.uid == record_field_uid::kKeywords && !IsReadOnly();
+    return takesKeywords ? moduleString(Text::kKeywordsPrompt) : CXString();
+  }
 
   void SetText(const CXString& text) {
     text_->SetText_Unicode(text.substring(0, kLongestEditable));

@@ -54,6 +54,7 @@ enum class Text : int32_t {
   kCategoriesHelp = 53010,
   kManageTemplates = 53011,
   kInformation = 53012,
+  kKeywordsPrompt = 53013,
 };
 
 enum class InfoError : int32_t {
