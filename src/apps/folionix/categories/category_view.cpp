@@ -28,6 +28,7 @@ constexpr FourCC kSelectedTabKey = "SLMN"_fcc;
 constexpr FourCC kViewSetKey = "SCVS"_fcc;
 constexpr char16_t kCanAccessAllViewSets[] = u"$CanAccessAllCategoryViewSets";
 constexpr int32_t kCmd_ManageCategoryViewSets = 30000;
+constexpr char kViewSetsPage[] = "CATEGORY_VIEW_SETS";
 constexpr int16_t kTabsHeight = 27;
 constexpr ZT_Size kDefaultSize(300, 400);
 constexpr ZT_Size kMinimumSize(100, 100);
@@ -324,18 +325,18 @@ void CCategoryView::ChooseViewSet() {
     menu->InsertItemSorted(names[number - 1], number, kCompareIgnoreCase);
     menu->SetItemMark(number, 0, names[number - 1] == viewSetName_);
   }
-  menu->EnableAllCommands();
   const CUserContext* user = host_.collection->peekPictaraSession()->peekUserContext();
-  if (!user || user->hasPermission(permission::kViewSharedCategoryViewSet) ||
-      user->hasPermission(permission::kManageUserCategoryViewSet)) {
+  if (CPreferences::CanShowPrefs() && (!user || user->hasPermission(permission::kViewSharedCategoryViewSet) ||
+                                       user->hasPermission(permission::kManageUserCategoryViewSet))) {
     menu->AppendItem_Unicode(moduleString(shell::Text::kManageViewSets), kCmd_ManageCategoryViewSets);
-    menu->DisableCommand(kCmd_ManageCategoryViewSets);
   }
+  menu->EnableAllCommands();
   ZT_Point where(0, viewSetButton_->Height());
   viewSetButton_->PortToGlobal(where);
-  const int16_t chosen = menu->DoPopup(GetContainingWindow(), where);
+  const int32_t chosen = menu->GetCommand(menu->DoPopup(GetContainingWindow(), where));
   viewSetButton_->SetValue(false, false);
-  if (chosen != 0) SwitchViewSet(names[menu->GetCommand(chosen) - 1]);
+  if (chosen == kCmd_ManageCategoryViewSets) return CPreferences::ShowPrefs(kViewSetsPage, &viewSetName_);
+  if (chosen > 0) SwitchViewSet(names[chosen - 1]);
 }
 
 // ---- Commands

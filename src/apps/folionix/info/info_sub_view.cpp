@@ -81,7 +81,9 @@ bool CInfoSubView::initialize() {
 }
 
 void CInfoSubView::AddButtons() {
-  if (recordKind_) header_->AddEntry(new CTemplateButton(header_, infoView_->GetContents()));
+  if (recordKind_ && CTemplateButton::HasChoice(window_->GetSession())) {
+    header_->AddEntry(new CTemplateButton(header_, infoView_->GetContents()));
+  }
   saveButton_ = new ZT_PushButton(header_, {ZT_ZERO_POINT, kSaveButtonSize}, moduleString(Text::kSave));
   saveButton_->SetHelpString(moduleString(Text::kSaveHelp), kHelpString_ShowToolTip);
   saveButton_->SetSuperCommander(infoView_);

@@ -169,7 +169,9 @@ void CInfoWindow::CreateToolbar() {
   setChoices(*viewSetPopup_, viewSetNames_);
   ShowViewSetName();
   place(*viewSetPopup_);
-  if (kind_ == LayoutKind::kRecords) place(*new CTemplateButton(toolbar_, infoView_->GetContents()));
+  if (kind_ == LayoutKind::kRecords && CTemplateButton::HasChoice(owner_.GetSession())) {
+    place(*new CTemplateButton(toolbar_, infoView_->GetContents()));
+  }
 }
 
 // ---- Keeping up

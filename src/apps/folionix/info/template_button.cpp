@@ -5,11 +5,27 @@
 #include "apps/folionix/info/texts.h"
 #include "base/resources/module_resources.h"
 #include "framework/menus/menu.h"
+#include "model/session/pictara_session.h"
+#include "services/preferences/preferences.h"
 #include "services/sets/metadata_templates.h"
+#include "services/users/user_context.h"
 
 namespace {
 
 constexpr int32_t kCmd_ManageTemplates = 32767;
+constexpr char kTemplatesPage[] = "METADATA_TEMPLATES";
+
+CRefPtr<CMetadataTemplates> templatesOf(CPictaraSession* session) {
+  CRefPtr<CMetadataTemplates> templates;
+  CMetadataTemplates::createMetadataTemplates(session, false, templates.out());
+  return templates;
+}
+
+bool mayManageTemplates(const CPictaraSession* session) {
+  const CUserContext* user = session ? session->peekUserContext() : nullptr;
+  return !user || user->hasPermission(u"$ManageUserMetadataTemplates") ||
+         user->hasPermission(u"$ViewSharedMetadataTemplate");
+}
 
 }  // namespace
 
@@ -18,26 +34,29 @@ CTemplateButton::CTemplateButton(ZT_View* superview, CInfoContents& contents)
   SetHelpString(moduleString(info::Text::kTemplateHelp), kHelpString_ShowToolTip);
 }
 
+bool CTemplateButton::HasChoice(CPictaraSession* session) {
+  return CPreferences::CanShowPrefs() || !setNamesIn(templatesOf(session).get()).empty();
+}
+
 void CTemplateButton::HandleClickSelf(ZT_Event&, ZT_Point&, int16_t) {
-  CRefPtr<CMetadataTemplates> templates;
-  if (!CMetadataTemplates::createMetadataTemplates(contents_.GetCollectionData().GetSession(), false,
-                                                   templates.out())) {
-    return;
-  }
+  CPictaraSession* const session = contents_.GetCollectionData().GetSession();
+  const CRefPtr<CMetadataTemplates> templates = templatesOf(session);
+  if (!templates) return;
   const std::vector<CXString> names = setNamesIn(templates.get());
   const ZT_Ref<ZT_Menu> menu = new ZT_Menu;
   menu->CreateNewPlatformMenu(0, {});
   for (const CXString& name : names) menu->InsertItemSorted(name, menu->GetNumberItems() + 1, kCompareIgnoreCase);
-  if (!names.empty()) menu->AppendSeperator();
-  menu->AppendItem_Unicode(moduleString(info::Text::kManageTemplates), kCmd_ManageTemplates);
+  const bool hasPage = CPreferences::CanShowPrefs();
+  if (hasPage && !names.empty()) menu->AppendSeperator();
+  if (hasPage) menu->AppendItem_Unicode(moduleString(info::Text::kManageTemplates), kCmd_ManageTemplates);
   menu->EnableAllCommands();
-  // The pages of the preferences need a Java host.
-  menu->DisableCommand(kCmd_ManageTemplates);
+  if (!mayManageTemplates(session)) menu->DisableCommand(kCmd_ManageTemplates);
 
   ZT_Point corner(0, Height());
   PortToGlobal(corner);
   const auto alive = GetPlatformWindow()->weak();
   const int32_t chosen = menu->GetCommand(menu->DoPopup(GetContainingWindow(), corner));
+  if (chosen == kCmd_ManageTemplates) return CPreferences::ShowPrefs(kTemplatesPage);
   CRefPtr<CMetadataTemplate> set;
   CRefPtr<CPrefsFieldList> values;
   if (!alive.expired() && chosen >= 1 && chosen <= std::ssize(names) &&

@@ -95,6 +95,7 @@ bool CGenericSubView::GetLayout(IPack** layout) {
 }
 
 bool CGenericSubView::MayManageViewSets() const {
+  if (!CPreferences::CanShowPrefs()) return false;
   const CPictaraSession* session = window_->GetSession();
   const CUserContext* user = session ? session->peekUserContext() : nullptr;
   using namespace permission;
@@ -111,7 +112,6 @@ void CGenericSubView::FillViewSetMenu(ZT_Menu* menu) {
     if (name == viewSetName_) current = command;
   }
   if (MayManageViewSets()) menu->AppendItem_Unicode(moduleString(shell::Text::kManageViewSets), kCmd_ManageViewSets);
-  if (!CPreferences::CanShowPrefs()) menu->DisableCommand(kCmd_ManageViewSets);
   if (!viewSetButton_) return;
   viewSetButton_->SetHelpString(viewSetName_);
   if (current > 0) viewSetButton_->SetPopupValue(menu->GetItemFromCommand(current));
