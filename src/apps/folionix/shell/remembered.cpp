@@ -119,10 +119,11 @@ ZT_Rect rememberedFrameRect() {
 
   // The screens may have changed since.
   const gui::Rect room = gui::workAreaAround(gui::Rect::at(corner, size));
+  const int32_t bars = 2 * gui::titleBarHeight();  // The title and the menus, which are no taller.
   const int32_t width = within(size.width, kSmallestFrame.Width(), room.width());
-  const int32_t height = within(size.height, kSmallestFrame.Height(), room.height() - gui::titleBarHeight());
+  const int32_t height = within(size.height, kSmallestFrame.Height(), room.height() - bars);
   const int32_t left = within(corner.x, room.left, room.right - width);
-  const int32_t top = within(corner.y, room.top, room.bottom - gui::titleBarHeight() - height);
+  const int32_t top = within(corner.y, room.top, room.bottom - bars - height);
   return ZT_Rect(left, top, left + width, top + height);
 }
 
