@@ -197,7 +197,9 @@ bool ZT_Window::IsVisible() const { return !gCalledFromDestructor && shell_ && s
 void ZT_Window::Select() {
   if (!shell_) return;
   const ZT_Window* front = ZT_Desktop::Instance()->GetTopRegularWindow();
-  const bool followMaximized = front && front->IsWindowMaximized() && property_.zoomable;
+  // The frame shows all of its children maximized, or none. Windows beside it have a state of their own.
+  const bool followMaximized =
+      front && front->IsWindowMaximized() && front->shell_->isMdiChild() && shell_->isMdiChild() && property_.zoomable;
   if (!IsVisible()) Show();
   if (followMaximized) {
     SetWindowState(gui::WindowState::kMaximized);

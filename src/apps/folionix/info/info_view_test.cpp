@@ -14,6 +14,7 @@
 #include "framework/controls/combo_popup_menu.h"
 #include "framework/controls/tabbed_view.h"
 #include "framework/text/text_field.h"
+#include "framework/windows/desktop.h"
 #include "interfaces/pixmap/pixmap_operations.h"
 #include "interfaces/values/components_factory.h"
 #include "model/fields/field_def.h"
@@ -531,11 +532,20 @@ TEST_F(InfoViewTest, EditsGoWithARecordThatIsDeleted) {
   }
 }
 
-TEST_F(InfoViewTest, AWindowComesBackMinimized) {
+TEST_F(InfoViewTest, AWindowComesBackAsItWasLeftButFitsTheScreen) {
   add("a");
   reopen();
   const auto open = [&] { return CInfoWindow::OpenInfoWindow(*desk->window, LayoutKind::kRecords, {stored(0).id()}); };
+  desk->window->SetWindowState(gui::WindowState::kMaximized);
   CInfoWindow* window = open();
+  EXPECT_FALSE(window->IsWindowMaximized());
+  EXPECT_TRUE(window->GetWindowProperty().GetShellStyle().resizable);
+  window->SetSize({450, 5000});
+  window->CloseForOwner();
+  window = open();
+  EXPECT_EQ(window->GetSize().Width(), 450);
+  EXPECT_LT(window->GetSize().Height(), ZT_Desktop::Instance()->Height());
+
   window->SetWindowState(gui::WindowState::kMinimized);
   window->CloseForOwner();
   window = open();

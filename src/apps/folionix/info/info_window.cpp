@@ -21,6 +21,7 @@
 #include "framework/windows/desktop.h"
 #include "model/session/pictara_session.h"
 #include "platform/gui/input.h"
+#include "platform/gui/screen.h"
 #include "services/preferences/application_preferences.h"
 #include "services/preferences/preferences.h"
 #include "ui/helpers/windows.h"
@@ -66,6 +67,7 @@ ZT_S_WindowProperty propertyFor(const CCollectionWindow& owner, LayoutKind kind,
   if (prefers(owner, kind == LayoutKind::kRecords ? &CModulePreferences::getRecordInfoWindowAlwaysOnTop
                                                   : &CModulePreferences::getCategoryInfoWindowAlwaysOnTop)) {
     property.SetType(kWindowKind_Palette);
+    property.style |= kWindowStyle_SizingBorder;
   }
   return property;
 }
@@ -85,8 +87,11 @@ CInfoWindow::Placement CInfoWindow::GetPlacement(LayoutKind kind) {
     if (CPrefs().getPrefBinary(placementPreference(kind), &saved, sizeof saved) != sizeof saved) return first;
     ZT_Point corner(saved.left, saved.top);
     AdjustWindowPosToScreen(nullptr, &corner);
-    return {saved.state, corner.h(), corner.v(), std::max<int32_t>(saved.width, kSmallestSize.Width()),
-            std::max<int32_t>(saved.height, kSmallestSize.Height())};
+    const int32_t width = std::clamp<int32_t>(saved.width, kSmallestSize.Width(), INT16_MAX);
+    const int32_t height = std::clamp<int32_t>(saved.height, kSmallestSize.Height(), INT16_MAX);
+    const gui::Rect room = gui::workAreaAround(gui::Rect::at({corner.h(), corner.v()}, {width, height}));
+    return {saved.state, corner.h(), corner.v(), std::min(width, room.width()),
+            std::min(height, room.height() - gui::titleBarHeight())};
   }
   const ZT_Desktop& desktop = *ZT_Desktop::Instance();
   const CInfoWindow& last = *openWindows(kind).back();
