@@ -133,11 +133,11 @@ void CCategoryView::CreateStatusBar() {
   viewSetButton_->AddListener(this);
   status_->AddEntry(viewSetButton_);
 
+  if (!CPreferences::CanShowPrefs()) return;
   const SearchOptionsLook look = lookOfSearchOptions(categories::searchFlagsOf(host_.collection->peekPictaraSession()));
   searchButton_ = new CUI_ImageButton(status_, ZT_ZERO_POINT, look.image, &GetModuleRsrcFile()->module);
   searchButton_->SetHelpString(look.help);
   searchButton_->AddListener(this);
-  if (!CPreferences::CanShowPrefs()) searchButton_->Disable();
   status_->AddEntry(searchButton_);
 }
 
@@ -177,7 +177,7 @@ void CCategoryView::ListenForMessage(ZT_Message& message) {
     if (message.GetType() == kMessageType_Selection) host_.selectionChanged();
   } else if (message.GetSender() == viewSetButton_) {
     ChooseViewSet();
-  } else if (message.GetSender() == searchButton_) {
+  } else if (searchButton_ && message.GetSender() == searchButton_) {
     const CXString searchPage = "TAB_SEARCH";
     CPreferences::ShowPrefs("USER_SETTINGS", &searchPage);
     searchButton_->SetValue(false, false);

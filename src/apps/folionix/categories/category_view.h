@@ -74,7 +74,7 @@ class CCategoryView final : public CUI_BaseView {
   const CategoryHost host_;
   CStatusItem* status_ = nullptr;
   CUI_ImageButton* viewSetButton_ = nullptr;
-  CUI_ImageButton* searchButton_ = nullptr;
+  CUI_ImageButton* searchButton_ = nullptr;  ///< None where there is no page to choose the options on.
   CCategoryTab* tabs_ = nullptr;
   /// By tab ID. That of all categories is always there, since the tabs are read from it.
   std::map<int32_t, CTreeView*> trees_;
