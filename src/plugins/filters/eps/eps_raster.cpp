@@ -55,6 +55,25 @@ ImageData parseImageData(std::string_view line) {
   return data;
 }
 
+/// Whether the reader stands at a row in hex digits. A flat grey may look like digits too, but not like lines of them.
+bool isAtHexLines(CPSData& reader, const ImageData& data) {
+  constexpr uint64_t kFewDigits = 64;
+  const uint64_t start = reader.position();
+  uint64_t digits = std::min(std::max(2 * data.rowBytes(), kFewDigits), 2 * data.rowBytes() * data.rows);
+  bool isHex = true;
+  for (bool hasLineEnd = false; isHex && (digits > 0 || !hasLineEnd);) {
+    const auto next = reader.readByte();
+    if (next == '\r' || next == '\n') {
+      hasLineEnd = true;
+    } else {
+      isHex = digits > 0 && next && PSHexDigit(*next);
+      --digits;
+    }
+  }
+  reader.seek(start);
+  return isHex;
+}
+
 /// Leaves the reader at the first byte of the data.
 std::optional<ImageData> findImageData(CPSData& reader) {
   constexpr int kMostOtherLines = 20;
@@ -74,6 +93,8 @@ std::optional<ImageData> findImageData(CPSData& reader) {
       if (found && line == found->marker) {
         // The data may begin with a byte that looks like the second half of a line end.
         if (usualLineEnd == 1 && lineEnd == 2) reader.seek(reader.position() - 1);
+        // Some writers announce binary data all the same.
+        if (!found->isJpeg() && isAtHexLines(reader, *found)) found->encoding = static_cast<int32_t>(Encoding::kHex);
         return found;
       }
     }

@@ -54,6 +54,8 @@ TEST(EpsFilter, DecodesPhotoshopPictures) {
     EXPECT_EQ(pixels.at(0, 0), first);
     EXPECT_EQ(pixels.at(1, 0), second);
   }
+  EXPECT_EQ(drawImage("8 3 0 1 1", "0a141e\n28323c\n%%EndBinary").at(1, 0), second) << "digits that are called binary";
+  EXPECT_EQ(drawImage("8 3 0 1 1", "ffffffffffffffffffff").at(1, 0), Pixel(3, 'f')) << "grey that looks like digits";
   // In a pixmap 0 is white.
   EXPECT_EQ(drawImage("8 1 0 1 1", "\x0A\xF0").at(1, 0), Pixel{0x0F});
   EXPECT_EQ(drawImage("1 1 0 1 1", "\x40").at(0, 0), Pixel{0xFF});
