@@ -91,7 +91,10 @@ Result<Picture> StillImage::decode(Size box, uint32_t channels, bool keepLab) {
   return catchFailure([&] {
     RowSink sink(turned(fitInside(info_.size, box), info_.orientation), channels, keepLab);
     importer_->decode(sink);
-    require(sink.isWhole() || !isWholeRequired_);
+    if (isWholeRequired_) {
+      require(sink.isWhole());
+      importer_->requireWhole();
+    }
     return makeUpright(sink.finish(), info_.orientation);
   });
 }

@@ -193,6 +193,41 @@ TEST(StillImage, TellsRowsThatARunLengthCodeLeavesOutFromLostOnes) {
   EXPECT_EQ(draw({2, 1, 0, 0}, false), (Bytes{255, 255, 90}));
 }
 
+/// How a file is drawn by somebody who needs all of it, and by somebody who doesn't.
+std::pair<bool, bool> drawAllAndSome(std::span<const uint8_t> file) {
+  MemorySource source(file);
+  auto image = StillImage::open(source);
+  auto needy = StillImage::open(source);
+  needy->requireWholePicture();
+  return {static_cast<bool>(needy->draw()), static_cast<bool>(image->draw())};
+}
+
+TEST(StillImage, KnowsACutOffPictureFromAWholeOne) {
+  constexpr std::pair whole{true, true};
+  constexpr std::pair partly{false, true};
+  const std::string noise = "-size 300x200 gradient:red-blue -attenuate 2 +noise Gaussian ";
+  const auto startOf = [](std::span<const uint8_t> file) { return file.first(file.size() * 9 / 10); };
+  for (const auto& [options, format] : {std::pair("", "jpg"),
+                                        {"-interlace GIF -colors 3", "gif"},
+                                        {"", "png"},
+                                        {"-compress RLE", "psd"},
+                                        {"-type TrueColor", "pict"},
+                                        {"", "bmp"}}) {
+    const Bytes file = makePicture(noise + options, format);
+    EXPECT_EQ(drawAllAndSome(file), whole) << format;
+    EXPECT_EQ(drawAllAndSome(startOf(file)), partly) << format;
+  }
+  const Bytes progressive = makePicture(noise + "-interlace JPEG", "jpg");
+  EXPECT_EQ(drawAllAndSome(startOf(progressive)), partly);
+  EXPECT_EQ(drawAllAndSome(std::span(progressive).first(progressive.size() - 2)), whole)
+      << "only the end mark is missing";
+
+  Bytes gif = makePicture(noise, "gif");
+  EXPECT_EQ(drawAllAndSome(gif), whole);
+  std::fill(gif.begin() + static_cast<ptrdiff_t>(startOf(gif).size()), gif.end(), 0);
+  EXPECT_EQ(drawAllAndSome(gif), partly) << "the zeros of a broken transfer";
+}
+
 TEST(StillImage, TakesNoMemoryForASizeThatTheDataCannotFill) {
   constexpr uint16_t kSide = 0x2020;
   Bytes gif = makePicture("-size 8x8 xc:red", "gif");

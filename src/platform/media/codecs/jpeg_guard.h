@@ -6,6 +6,7 @@
 #include <cstdio>
 // clang-format off
 #include <jpeglib.h>
+#include <jerror.h>
 // clang-format on
 
 namespace media {
@@ -25,6 +26,9 @@ class JpegGuard {
     return true;
   }
 
+  /// Whether coded data ended too early, so that the library made up the rest.
+  bool hasMissedData() const { return errors_.hasMissedData; }
+
   Codec* get() { return &codec_; }
   Codec* operator->() { return &codec_; }
 
@@ -39,12 +43,17 @@ class JpegGuard {
     codec_.err = jpeg_std_error(&errors_);
     errors_.error_exit = [](j_common_ptr codec) { abandon(codec); };
     errors_.output_message = [](j_common_ptr) {};
+    errors_.emit_message = [](j_common_ptr codec, int) {
+      auto& errors = *static_cast<Errors*>(codec->err);
+      errors.hasMissedData |= errors.msg_code == JWRN_HIT_MARKER;
+    };
   }
   ~JpegGuard() { jpeg_destroy(reinterpret_cast<j_common_ptr>(&codec_)); }
 
  private:
   struct Errors : jpeg_error_mgr {
     std::jmp_buf recovery;
+    bool hasMissedData = false;
   };
 
   Errors errors_{};

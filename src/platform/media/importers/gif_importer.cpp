@@ -61,6 +61,65 @@ Control readControl(SourceReader& reader) {
   return control;
 }
 
+/// Reads codes of a changing number of bits, through the blocks of a frame's data.
+class CodeReader {
+ public:
+  explicit CodeReader(SourceReader& reader) : reader_(reader) {}
+
+  uint32_t next(unsigned bits) {
+    for (; held_ < bits; held_ += 8) window_ |= uint32_t{nextByte()} << held_;
+    const uint32_t code = window_ & ((1U << bits) - 1);
+    window_ >>= bits;
+    held_ -= bits;
+    return code;
+  }
+
+ private:
+  uint8_t nextByte() {
+    if (left_ == 0) left_ = reader_.u8();
+    require(left_-- != 0);
+    return reader_.u8();
+  }
+
+  SourceReader& reader_;
+  uint32_t window_ = 0;
+  unsigned held_ = 0;
+  uint8_t left_ = 0;
+};
+
+/// Fails when the data, at which the reader stands, end without an end code before they have given all pixels. Follows
+/// only how many pixels each code stands for.
+void requireAllPixels(SourceReader& reader, uint64_t missing) {
+  constexpr unsigned kMostBits = 12;
+  const unsigned colorBits = reader.u8();
+  require(colorBits > 0 && colorBits < kMostBits);
+  const uint32_t clear = 1U << colorBits;
+  const uint32_t end = clear + 1;
+  std::array<uint32_t, 1U << kMostBits> pixelsOf{};
+  std::fill_n(pixelsOf.begin(), clear, 1U);
+
+  CodeReader codes(reader);
+  uint32_t known = end + 1;
+  unsigned bits = colorBits + 1;
+  uint32_t last = 0;
+  for (uint32_t code = codes.next(bits); code != end; code = codes.next(bits)) {
+    if (code == clear) {
+      known = end + 1;
+      bits = colorBits + 1;
+      last = 0;
+      continue;
+    }
+    if (last != 0 && known < pixelsOf.size()) {
+      pixelsOf[known++] = last + 1;
+      if (known == 1U << bits && bits < kMostBits) ++bits;
+    }
+    require(code < known);
+    last = pixelsOf[code];
+    if (last >= missing) return;
+    missing -= last;
+  }
+}
+
 constexpr PaletteEntry kPaper{255, 255, 255};
 
 /// The frames drawn so far.
@@ -128,7 +187,27 @@ class GifImporter final : public Importer {
 
   void decode(RowSink& sink) override {
     requireDataFor(info_.size, source_, kMostPixelsPerBackendByte);
-    if (page_ == 0) return decodeFirst(sink);
+    page_ == 0 ? decodeFirst(sink) : decodeLater(sink);
+  }
+
+  /// The decoder fills up a frame that is cut off.
+  void requireWhole() override {
+    SourceReader reader(source_, std::endian::little, framesAt_);
+    const std::optional<Frame> frame = page_ == 0 ? readHeader(reader) : frames()[page_];
+    require(frame.has_value());
+    reader.seek(frame->flagsAt);
+    reader.skip(colorTableBytes(reader.u8()));
+    requireAllPixels(reader, frame->size.area());
+  }
+
+ private:
+  static constexpr uint64_t kSizeAt = 6;
+  /// As much as is read of one frame.
+  static constexpr uint64_t kMostBytes = 64 << 20;
+  /// For what is written before a frame and what the decoder adds after it.
+  static constexpr uint64_t kRoomForMore = 256;
+
+  void decodeLater(RowSink& sink) {
     Canvas canvas(info_.size, background());
     for (const Frame& frame : std::span(frames()).first(page_)) {
       const Disposal disposal = frame.control.disposal;
@@ -140,13 +219,6 @@ class GifImporter final : public Importer {
     drawFrame(frames()[page_], canvas);
     canvas.write(sink);
   }
-
- private:
-  static constexpr uint64_t kSizeAt = 6;
-  /// As much as is read of one frame.
-  static constexpr uint64_t kMostBytes = 64 << 20;
-  /// For what is written before a frame and what the decoder adds after it.
-  static constexpr uint64_t kRoomForMore = 256;
 
   /// The whole ones. There are no more than can be drawn in a sensible time, since each needs all before it.
   const std::vector<Frame>& frames() {

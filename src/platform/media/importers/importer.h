@@ -25,6 +25,8 @@ class Importer {
   virtual std::vector<uint8_t> iccProfile() { return {}; }
   /// Writes the rows in their stored order. May be called more than once.
   virtual void decode(RowSink& sink) = 0;
+  /// Fails when the file lacks data that decode() can't miss.
+  virtual void requireWhole() {}
 
  protected:
   ImageInfo info_;

@@ -114,6 +114,7 @@ class JpegImporter final : public Importer {
     JSAMPROW rows[] = {row.data()};
     // A progressive file has been read whole by now. Of any other, rows after its end are filler.
     const bool streaming = !jpeg_input_complete(codec.get());
+    if (codec.hasMissedData() || (session.input.ranOut() && lacksScans(*codec.get()))) sink.noteMissingData();
     JDIMENSION lastRow = codec->output_height;
     while (codec->output_scanline < lastRow) {
       if (!codec.run([&] { jpeg_read_scanlines(codec.get(), rows, 1); })) break;
@@ -122,6 +123,15 @@ class JpegImporter final : public Importer {
         lastRow = std::min(lastRow, codec->output_scanline + MAX_SAMP_FACTOR * DCTSIZE);
       }
     }
+  }
+
+  /// Whether bits of a progressive file's coefficients never came.
+  static bool lacksScans(const jpeg_decompress_struct& codec) {
+    if (!codec.coef_bits) return false;
+    const std::span components(codec.coef_bits, static_cast<size_t>(codec.num_components));
+    return std::ranges::any_of(components, [](const int(&missingBits)[DCTSIZE2]) {
+      return std::ranges::any_of(missingBits, [](int bits) { return bits != 0; });
+    });
   }
 
  private:

@@ -21,15 +21,20 @@ class PictPlayer {
 
   Picture play() {
     try {
-      while (step()) {
+      // Some writers leave out the last operation.
+      while (reader_.remaining() > 1 && step()) {
       }
     } catch (const Failure&) {
       // What was painted before the damage still counts.
       if (page_.pixels.empty()) throw;
+      isWhole_ = false;
     }
     require(!page_.pixels.empty(), Status::kUnsupported);
     return std::move(page_);
   }
+
+  /// Whether play() has painted all that the file promises.
+  bool isWhole() const { return isWhole_; }
 
  private:
   bool step() {
@@ -96,6 +101,7 @@ class PictPlayer {
 
     RowSink sink(place.size, page_.channels);
     decode(sink);
+    isWhole_ &= sink.isWhole();
     const Picture picture = sink.finish();
     page_.pixels.resize(page_.rowBytes() * page_.size.height, 255);
     for (int64_t y = visible.top; y < visible.bottom(); ++y) {
@@ -118,6 +124,7 @@ class PictPlayer {
   /// Without pixels until something is painted.
   Picture page_;
   bool hasCompressed_ = false;
+  bool isWhole_ = true;
   uint64_t pixelsSpent_ = 0;
 };
 
@@ -138,9 +145,11 @@ class PictImporter final : public Importer {
   }
 
   void decode(RowSink& sink) override {
-    const Picture page = PictPlayer(operations_, isVersion1_, frame_, sink.target()).play();
+    PictPlayer player(operations_, isVersion1_, frame_, sink.target());
+    const Picture page = player.play();
     sink.begin(page.size, RowLayout::kRgb);
     for (size_t y = 0; y < page.size.height; ++y) sink.write(page.row(y));
+    if (!player.isWhole()) sink.noteMissingData();
   }
 
  private:

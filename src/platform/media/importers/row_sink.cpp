@@ -72,6 +72,7 @@ void RowSink::begin(Size source, RowLayout layout) {
   if (source == target()) return;
 
   require(source.height <= INT32_MAX / kFull, Status::kTooLarge);
+  lacksData_ = false;
   sums_.assign(flatRow_.size() + kLanes, 0);
   columns_.clear();
   // Measured in units of which a source column has `unit` and a target column `source.width`.

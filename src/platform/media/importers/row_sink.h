@@ -26,7 +26,9 @@ class RowSink {
   void begin(Size source, RowLayout layout);
   void write(const uint8_t* row);
   uint32_t rowsWritten() const { return rowsWritten_; }
-  bool isWhole() const { return rowsWritten_ == source_.height; }
+  /// For a decoder that fills up what a cut-off file lacks. begin() forgets it.
+  void noteMissingData() { lacksData_ = true; }
+  bool isWhole() const { return rowsWritten_ == source_.height && !lacksData_; }
 
   /// The picture; rows that a cut-off file did not deliver are white.
   Picture finish();
@@ -52,6 +54,7 @@ class RowSink {
   RowLayout layout_ = RowLayout::kRgb;
   uint32_t rowsWritten_ = 0;
   uint32_t rowsEmitted_ = 0;
+  bool lacksData_ = false;
   std::vector<uint8_t> flatRow_;
   std::vector<uint32_t> sums_;
   std::vector<Columns> columns_;
