@@ -15,7 +15,7 @@ enum class Status : int32_t {
   kUnsupported = 3,  ///< A variant or codec that cannot be decoded here.
   kTooLarge = 4,
   kUnavailable = 5,  ///< The movie library is not installed.
-  kNoPicture = 6,    ///< A movie without a visual track.
+  kNoPicture = 6,    ///< A movie without a visual track, or a drawing without pixels.
   kNoSound = 7,
   kCannotWrite = 8,
 };

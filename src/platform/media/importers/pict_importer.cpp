@@ -29,7 +29,7 @@ class PictPlayer {
       if (page_.pixels.empty()) throw;
       isWhole_ = false;
     }
-    require(!page_.pixels.empty(), Status::kUnsupported);
+    require(!page_.pixels.empty(), Status::kNoPicture);
     return std::move(page_);
   }
 

@@ -35,8 +35,13 @@ bool reportUnreadable(media::Status status) {
   return fail(MediaFilterError::kPictureUnreadable, static_cast<int32_t>(status));
 }
 
-CInterfacePtr<IPixmap> draw(media::StillImage& image, media::Size box) {
-  auto picture = image.draw(box);
+/// Of a drawing the media layer knows only the pixels, not the lines, shapes and texts.
+template <auto kDraw>
+CInterfacePtr<IPixmap> draw(media::StillImage& image, media::ByteSource& source, media::Size box) {
+  auto picture = (image.*kDraw)(box);
+  if (picture.status() == media::Status::kNoPicture) {
+    picture = CGWorldPixmap::DrawPicture(source, media::fitInside(image.info().size, box));
+  }
   if (picture) return makeObject<CGWorldPixmap>(std::move(*picture));
   reportUnreadable(picture.status());
   return nullptr;
@@ -50,7 +55,7 @@ bool hasProfile(media::StillImage& image) {
   return true;
 }
 
-CInterfacePtr<IICCPixmap> drawWithProfile(media::StillImage& image, media::Size box) {
+CInterfacePtr<IICCPixmap> drawWithProfile(media::StillImage& image, media::ByteSource&, media::Size box) {
   auto picture = image.drawForProfile(box);
   if (picture) return makeObject<CColorSyncPixmap>(std::move(*picture), spaceOf(image.info()), image.iccProfile());
   reportUnreadable(picture.status());
@@ -77,17 +82,20 @@ HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
   if (auto early = filter::takeReadAhead<EarlyThumbnail>(record, asset_); early && early->side == side) {
     return toResult(store(record, early->info, [&] { return makeObject<CGWorldPixmap>(std::move(early->picture)); }));
   }
-  return toResult(open() && store(record, image_->info(), [&] { return draw(*image_, {side, side}); }));
+  return toResult(open() && store(record, image_->info(), [&] {
+                    return draw<&media::StillImage::draw>(*image_, *source_, {side, side});
+                  }));
 }
 
 template <class Paged, class Page>
-HRESULT CQTGraphic::makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&, media::Size),
-                                media::Size box, void** object) {
+HRESULT CQTGraphic::makePicture(const IID& iid, Draw<Page> draw, media::Size box, void** object) {
   if (image_->pageCount() < 2) {
-    const auto picture = draw(*image_, box);
+    const auto picture = draw(*image_, *source_, box);
     return picture ? picture->QueryInterface(iid, object) : E_FAIL;
   }
-  const auto drawPage = [draw, box](media::StillImage& image) { return draw(image, box); };
+  const auto drawPage = [draw, box, source = source_.get()](media::StillImage& image) {
+    return draw(image, *source, box);
+  };
   const auto pages = makeObject<Paged>(std::move(source_), std::move(*image_), box, drawPage);
   image_.reset();
   return SUCCEEDED(pages->SetPage(0)) ? pages->QueryInterface(iid, object) : E_FAIL;
@@ -99,7 +107,7 @@ HRESULT CQTGraphic::GetObject(const IID& iid, Use use, void** object) {
   const media::Size box = use == Use::kPreview ? kPreviewBox : media::Size();
   // Nobody would notice what a new file lacks.
   if (use == Use::kEveryPixel) image_->requireWholePicture();
-  if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, draw, box, object);
+  if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, draw<&media::StillImage::draw>, box, object);
   if (use == Use::kPreview && !hasProfile(*image_)) return E_NOTIMPL;
   return makePicture<PagedProfiledPixmap>(iid, drawWithProfile, box, object);
 }

@@ -27,9 +27,10 @@ class CQTGraphic {
 
  private:
   bool open();
+  template <class Page>
+  using Draw = CInterfacePtr<Page> (*)(media::StillImage&, media::ByteSource&, media::Size box);
   template <class Paged, class Page>
-  HRESULT makePicture(const IID& iid, CInterfacePtr<Page> (*draw)(media::StillImage&, media::Size), media::Size box,
-                      void** object);
+  HRESULT makePicture(const IID& iid, Draw<Page> draw, media::Size box, void** object);
 
   IOptions* const options_;
   IAssetAccess* const asset_;

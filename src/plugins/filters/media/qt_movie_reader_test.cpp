@@ -1,3 +1,4 @@
+#include "interfaces/assets/filter_mgr.h"
 #include "interfaces/plugins/field_support.h"
 #include "interfaces/plugins/shared_findings.h"
 #include "platform/media/formats.h"
@@ -42,6 +43,24 @@ TEST(MediaFilter, GreyComesWithWhiteAsZeroAndPreviewsAreLimited) {
   const ReadPixels pixels(preview);
   EXPECT_EQ(pixels.width, 4095u);
   EXPECT_EQ(pixels.at(9, 5), Bytes{255});
+}
+
+TEST(MediaFilter, DrawsAPictFileOfShapes) {
+  ByteWriter pict(ByteOrder::kBig);
+  pict.zeros(512).u16(0).u16(0).u16(0).u16(300).u16(600).u16(0x0011).u16(0x02FF).u16(0x0C00).zeros(24);
+  pict.u16(0x1A).u16(0xFFFF).u16(0).u16(0).u16(0x31).u16(0).u16(0).u16(300).u16(300).u16(0xFF);
+  const auto asset = memoryAsset(u"a.pict", pict.take());
+  const auto record = read(asset);
+  ASSERT_TRUE(record);
+  const ReadPixels thumbnail(record->pictures[kThumbnail]);
+  EXPECT_EQ(std::pair(thumbnail.width, thumbnail.height), std::pair(256u, 128u));
+  EXPECT_EQ(thumbnail.at(100, 60), (Bytes{255, 0, 0}));
+  EXPECT_EQ(thumbnail.at(200, 60), (Bytes{255, 255, 255}));
+  CInterfacePtr<IPixmap> every;
+  const auto format = static_cast<int32_t>(media::formatForExtension("pict") - media::formats().data());
+  ASSERT_OK(loadFilter(CLSID_QtMovieReader)
+                ->GetAssetObject(asset, format, IPixmap::kIID, kEveryPixel, kEveryPixel, every.outVoid()));
+  EXPECT_EQ(ReadPixels(every).width, 600u);
 }
 
 TEST(MediaFilter, TheMorePagesOfAFaxCanBeSelected) {

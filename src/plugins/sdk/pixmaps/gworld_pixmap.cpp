@@ -57,11 +57,14 @@ media::Result<media::Picture> CGWorldPixmap::NewGWorldFromPicture(ByteSpan pictu
   const media::Size frame = frameOf(picture);
   if (frame.empty()) return media::Status::kDamaged;
   const media::Size size = box.empty() ? frame : fillBox(frame, box);
-  if (size.area() > kMostPixels) return media::Status::kTooLarge;
-
   media::MemorySource source(picture);
+  return DrawPicture(source, size);
+}
+
+media::Result<media::Picture> CGWorldPixmap::DrawPicture(media::ByteSource& picture, media::Size size) {
+  if (size.area() > kMostPixels) return media::Status::kTooLarge;
   const auto page = makeObject<CMacPictPixmap>();
-  if (!page->Render(source)) return media::Status::kDamaged;
+  if (!page->Render(picture)) return media::Status::kDamaged;
   uint32_t depth = 0;
   media::Picture drawn;
   page->getDimensions(&depth, &drawn.size.width, &drawn.size.height);

@@ -2,6 +2,7 @@
 #pragma once
 
 #include "base/bytes/byte_order.h"
+#include "platform/media/byte_source.h"
 #include "platform/media/picture.h"
 #include "platform/media/status.h"
 #include "plugins/sdk/pixmaps/row_pixmap.h"
@@ -15,6 +16,8 @@ class CGWorldPixmap final : public RowPixmap {
   /// unless that is empty.
   static HRESULT CreateFromPicture(ByteSpan picture, IPixmap** pixmap, media::Size box = {});
   static media::Result<media::Picture> NewGWorldFromPicture(ByteSpan picture, media::Size box = {});
+  /// The same at exactly this size, and from a file too.
+  static media::Result<media::Picture> DrawPicture(media::ByteSource& picture, media::Size size);
 
  private:
   bool copyRow(uint32_t y, uint32_t left, uint32_t count, uint8_t* target) override;
