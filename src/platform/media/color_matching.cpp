@@ -12,6 +12,8 @@
 #include <sstream>
 #include <vector>
 
+#include "platform/media/ink_colors.h"
+
 namespace media {
 
 struct ColorTransform::Native {
@@ -85,7 +87,8 @@ std::shared_ptr<const ColorTransform> build(const Request& request) {
     native->transform =
         cmsCreateTransformTHR(native->context, source.get(), format, standard.get(), TYPE_RGB_8, INTENT_PERCEPTUAL, 0);
   }
-  return native->transform ? std::make_shared<ColorTransform>(std::move(native)) : nullptr;
+  if (!native->transform) return nullptr;
+  return std::make_shared<ColorTransform>(std::move(native), printer ? std::nullopt : std::optional(request.space));
 }
 
 std::shared_ptr<const ColorTransform> cached(Request request) {
@@ -152,8 +155,29 @@ void walkPrinterProfiles(const std::function<bool(const std::string&, std::u16st
 
 }  // namespace
 
-ColorTransform::ColorTransform(std::unique_ptr<Native> native) : native_(std::move(native)) {}
+ColorTransform::ColorTransform(std::unique_ptr<Native> native, std::optional<SampleSpace> toStandardFrom)
+    : native_(std::move(native)), keepsColors_(toStandardFrom && findsColorsKept(*toStandardFrom)) {}
 ColorTransform::~ColorTransform() = default;
+
+bool ColorTransform::findsColorsKept(SampleSpace space) const {
+  constexpr int kStep = 51;
+  constexpr int kMostDifference = 2;
+  const auto isKept = [&](const std::array<uint8_t, 3>& color) {
+    std::array<uint8_t, 3> matched{};
+    translate(color.data(), matched.data(), 1);
+    return std::ranges::equal(color, matched, [](int a, int b) { return std::abs(a - b) <= kMostDifference; });
+  };
+  if (space != SampleSpace::kGrey && space != SampleSpace::kRgb) return false;
+  for (int red = 0; red <= 255; red += kStep) {
+    for (int green = 0; green <= 255; green += kStep) {
+      for (int blue = 0; blue <= 255; blue += kStep) {
+        if (space == SampleSpace::kGrey && (red != green || green != blue)) continue;
+        if (!isKept({static_cast<uint8_t>(red), static_cast<uint8_t>(green), static_cast<uint8_t>(blue)})) return false;
+      }
+    }
+  }
+  return true;
+}
 
 std::shared_ptr<const ColorTransform> ColorTransform::toStandard(ProfileBytes profile, SampleSpace space) {
   return cached({space, {profile.begin(), profile.end()}, {}});
@@ -196,6 +220,35 @@ std::optional<std::string> findPrinterProfile(std::u16string_view wanted) {
     return found.has_value();
   });
   return found;
+}
+
+void matchColors(Picture& picture, ProfileBytes profile) {
+  constexpr size_t kRgbBytes = 3;
+  const SampleSpace space = spaceOfSamples(picture.channels);
+  const auto transform = profile.empty() ? nullptr : ColorTransform::toStandard(profile, space);
+  if (space != SampleSpace::kCmyk && (!transform || transform->keepsColors())) return;
+
+  const size_t width = picture.size.width;
+  std::vector<uint8_t> matched(width * kRgbBytes);
+  // Never overtakes what is still to be read.
+  uint8_t* out = picture.pixels.data();
+  for (size_t y = 0; y < picture.size.height; ++y) {
+    const uint8_t* row = picture.row(y);
+    if (transform) {
+      transform->translate(row, matched.data(), width);
+    } else {
+      for (size_t x = 0; x < width; ++x) {
+        std::ranges::copy(inksToRgb(row + x * kInkChannels), &matched[x * kRgbBytes]);
+      }
+    }
+    if (space == SampleSpace::kGrey) {
+      for (size_t x = 0; x < width; ++x) *out++ = matched[x * kRgbBytes];
+    } else {
+      out = std::ranges::copy(matched, out).out;
+    }
+  }
+  if (space == SampleSpace::kCmyk) picture.channels = kRgbBytes;
+  picture.pixels.resize(picture.rowBytes() * picture.size.height);
 }
 
 }  // namespace media

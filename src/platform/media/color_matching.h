@@ -10,6 +10,8 @@
 #include <string_view>
 #include <vector>
 
+#include "platform/media/picture.h"
+
 namespace media {
 
 using ProfileBytes = std::span<const uint8_t>;
@@ -21,6 +23,11 @@ constexpr size_t samplesPerPixel(SampleSpace space) {
   return space == SampleSpace::kGrey ? 1 : space == SampleSpace::kCmyk ? 4 : 3;
 }
 
+/// Three samples may also be Lab.
+constexpr SampleSpace spaceOfSamples(size_t perPixel) {
+  return perPixel == 1 ? SampleSpace::kGrey : perPixel == 4 ? SampleSpace::kCmyk : SampleSpace::kRgb;
+}
+
 class ColorTransform {
  public:
   /// Both answer null when a profile is damaged or describes another space.
@@ -28,17 +35,25 @@ class ColorTransform {
   static std::shared_ptr<const ColorTransform> toPrinter(ProfileBytes profile, SampleSpace space, ProfileBytes printer);
 
   struct Native;
-  explicit ColorTransform(std::unique_ptr<Native> native);
+  ColorTransform(std::unique_ptr<Native> native, std::optional<SampleSpace> toStandardFrom);
   ~ColorTransform();
 
+  /// For a transform to the standard space: whether colours come out as they went in, give or take what nobody sees.
+  bool keepsColors() const { return keepsColors_; }
   /// For a transform to the standard space: writes red, green and blue of each pixel.
   void translate(const uint8_t* samples, uint8_t* rgb, size_t pixels) const;
   /// For a transform to a printer: writes one byte a pixel, which is 0 for a colour that can be printed.
   void checkGamut(const uint8_t* samples, uint8_t* outside, size_t pixels) const;
 
  private:
+  bool findsColorsKept(SampleSpace space) const;
+
   const std::unique_ptr<Native> native_;
+  const bool keepsColors_;
 };
+
+/// Brings grey, RGB or CMYK to the standard space. Without a profile for it, only inks change.
+void matchColors(Picture& picture, ProfileBytes profile);
 
 bool isProfileFor(ProfileBytes profile, SampleSpace space);
 

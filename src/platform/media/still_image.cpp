@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "platform/media/color_matching.h"
 #include "platform/media/importers/importer.h"
 
 namespace media {
@@ -80,7 +81,16 @@ std::vector<uint8_t> StillImage::iccProfile() {
   return profile ? std::move(*profile) : std::vector<uint8_t>{};
 }
 
-Result<Picture> StillImage::draw(Size box) { return decode(box, info_.isGrey() ? 1 : 3); }
+Result<Picture> StillImage::draw(Size box) {
+  return info_.model == ColorModel::kCmyk ? drawMatched(box) : decode(box, info_.isGrey() ? 1 : 3);
+}
+
+Result<Picture> StillImage::drawMatched(Size box) {
+  if (info_.model == ColorModel::kLab) return draw(box);
+  auto picture = drawForProfile(box);
+  if (picture) matchColors(*picture, iccProfile());
+  return picture;
+}
 
 Result<Picture> StillImage::drawForProfile(Size box) {
   if (info_.model == ColorModel::kLab) return decode(box, std::size(kLabWhite), true);

@@ -54,12 +54,15 @@ class StillImage {
   /// Of a file that is cut off, these draw what there is. From now on they fail for it.
   void requireWholePicture() { isWholeRequired_ = true; }
 
-  /// The embedded ICC profile, or nothing. draw() does not apply it.
+  /// The embedded ICC profile, or nothing.
   std::vector<uint8_t> iccProfile();
 
   /// The first frame, or the selected page, at exactly fitInside(info().size, box): upright, over white, with one
-  /// channel when info().isGrey(). A small box saves time and memory; the default is full size.
+  /// channel when info().isGrey(). CMYK and Lab become sRGB. A small box saves time and memory; the default is full
+  /// size.
   Result<Picture> draw(Size box = {});
+  /// The same, but RGB and grey are matched to sRGB by their profile too.
+  Result<Picture> drawMatched(Size box = {});
   /// The same, but CMYK and Lab (a and b offset by 128) stay as they are, which is what their profiles describe.
   Result<Picture> drawForProfile(Size box = {});
 

@@ -3,15 +3,18 @@
 #include <zlib.h>
 
 #include "base/bytes/byte_writer.h"
+#include "tests/support/color_profiles.h"
 #include "tests/support/temp_folder.h"
-#include "tests/support/test_pictures.h"
 
 namespace media {
 namespace {
 
+using namespace std::string_literals;
 using Bytes = std::vector<uint8_t>;
 
 const Bytes kQuadrantColors{255, 0, 0, 0, 255, 0, 0, 0, 255, 255, 255, 255};
+/// The same with two full inks each.
+const Bytes kPrintedQuadrants{204, 20, 28, 0, 146, 69, 38, 34, 122, 255, 255, 255};
 
 Bytes quadrantCentres(const Picture& picture) {
   Bytes centres;
@@ -75,12 +78,15 @@ TEST(StillImage, ReadsEveryFormatAndSurvivesItsDamage) {
     ASSERT_TRUE(image);
     EXPECT_EQ(image->info().size, (Size{100, 60}));
     EXPECT_EQ(image->info().model, variant.model);
-    const Bytes greys = variant.model == kGrey ? Bytes{54, 182, 18, 255} : Bytes{0, 255, 0, 255};
+    Bytes colors = kQuadrantColors;
+    if (variant.model == kGrey) colors = {54, 182, 18, 255};
+    if (variant.model == kBlackAndWhite) colors = {0, 255, 0, 255};
+    if (variant.model == kCmyk) colors = kPrintedQuadrants;
     for (const Size size : {Size{100, 60}, Size{15, 9}}) {
       const auto picture = image->draw({size.width, size.width});
       ASSERT_TRUE(picture);
       EXPECT_EQ(picture->size, size);
-      EXPECT_LE(largestDifference(quadrantCentres(*picture), image->info().isGrey() ? greys : kQuadrantColors), 8);
+      EXPECT_LE(largestDifference(quadrantCentres(*picture), colors), 8);
     }
 
     for (int round = 0; round < 20; ++round) {
@@ -228,6 +234,33 @@ TEST(StillImage, KnowsACutOffPictureFromAWholeOne) {
   EXPECT_EQ(drawAllAndSome(gif), partly) << "the zeros of a broken transfer";
 }
 
+TEST(StillImage, MatchesColorsByTheirProfile) {
+  const TempFolder folder;
+  saveAndClose(cmsCreate_sRGBProfile(), folder / "standard.icc");
+  saveAndClose(wideProfile(), folder / "wide.icc");
+  saveAndClose(greyProfile(), folder / "grey.icc");
+  const std::string colors = "-size 60x40 gradient:#c04020-#3070a0 ";
+  const std::string greys = "-size 60x40 gradient:gray20-gray90 -colorspace Gray ";
+  for (const auto& [content, profile, format] : {std::tuple(colors, "wide.icc", "tiff"),
+                                                 {colors, "wide.icc", "png"},
+                                                 {colors, "standard.icc", "jpg"},
+                                                 {greys, "grey.icc", "tiff"}}) {
+    SCOPED_TRACE(profile);
+    // Another program takes the same picture into the profile's space.
+    const Bytes plain = makePicture(content + "-quality 100 -depth 8", "png");
+    const Bytes own = convertPicture(
+        plain, "-profile " + folder / "standard.icc" + " -profile " + folder / profile + " -quality 100", format);
+    MemorySource plainSource(plain);
+    MemorySource ownSource(own);
+    const auto wanted = StillImage::open(plainSource)->draw();
+    auto image = StillImage::open(ownSource);
+    const auto matched = image->drawMatched();
+    ASSERT_TRUE(wanted && matched);
+    EXPECT_LE(largestDifference(matched->pixels, wanted->pixels), 4);
+    EXPECT_EQ(largestDifference(image->draw()->pixels, wanted->pixels) > 20, profile != "standard.icc"s);
+  }
+}
+
 TEST(StillImage, TakesNoMemoryForASizeThatTheDataCannotFill) {
   constexpr uint16_t kSide = 0x2020;
   Bytes gif = makePicture("-size 8x8 xc:red", "gif");
@@ -339,9 +372,12 @@ TEST(StillImage, ShowsFramesAndLayersAsPages) {
                                       "-dispose Previous ( -size 2x2 xc:#0F0 -repage 4x2+2+0 ) -size 1x1 xc:#000",
                                       "gif")),
             (Pages{"001 001 ", "100 001 ", "111 010 ", "000 001 "}));
-  for (const char* compression : {"-compress RLE", "-compress None", "-compress Zip", "-colorspace CMYK"}) {
-    EXPECT_EQ(halvesOfPages(makePicture(layers + compression, "psd")), (Pages{"001 001 ", "100 111 ", "111 010 "}));
+  for (const char* compression : {"RLE", "None", "Zip"}) {
+    EXPECT_EQ(halvesOfPages(makePicture(layers + "-compress " + compression, "psd")),
+              (Pages{"001 001 ", "100 111 ", "111 010 "}));
   }
+  EXPECT_EQ(halvesOfPages(makePicture(layers + "-colorspace CMYK", "psd")), (Pages{"000 000 ", "100 111 ", "111 010 "}))
+      << "printed blue is dark";
   for (const char* compression : {"RLE", "None", "Zip"}) {
     const std::string above =
         "-size 4x2 xc:#00F xc:#00F ( -size 2x2 xc:#F00 xc:#0F0 -append -repage 4x2+0-2 ) -compress ";

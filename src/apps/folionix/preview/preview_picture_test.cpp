@@ -1,7 +1,6 @@
 #include "apps/folionix/preview/preview_picture.h"
 
 #include <gtest/gtest.h>
-#include <lcms2.h>
 
 #include <filesystem>
 
@@ -12,56 +11,12 @@
 #include "platform/media/color_matching.h"
 #include "platform/system/file.h"
 #include "tests/support/cataloging_rig.h"
-#include "tests/support/test_pictures.h"
+#include "tests/support/color_profiles.h"
 
 namespace {
 
 constexpr char kPrinterName[] = "Dull printer";
 constexpr gui::Color kAlarm{255, 0, 255};
-
-void saveAndClose(cmsHPROFILE profile, const std::string& path) {
-  ASSERT_TRUE(cmsSaveProfileToFile(profile, path.c_str()));
-  cmsCloseProfile(profile);
-}
-
-cmsHPROFILE rgbProfile(const cmsCIExyYTRIPLE& primaries) {
-  cmsToneCurve* curve = cmsBuildGamma(nullptr, 1.8);
-  cmsToneCurve* curves[] = {curve, curve, curve};
-  cmsHPROFILE profile = cmsCreateRGBProfile(cmsD50_xyY(), &primaries, curves);
-  cmsFreeToneCurve(curve);
-  return profile;
-}
-
-cmsHPROFILE wideProfile() { return rgbProfile({{0.68, 0.32, 1}, {0.2, 0.72, 1}, {0.14, 0.05, 1}}); }
-
-cmsHPROFILE greyProfile() {
-  cmsToneCurve* curve = cmsBuildGamma(nullptr, 1.4);
-  cmsHPROFILE profile = cmsCreateGrayProfile(cmsD50_xyY(), curve);
-  cmsFreeToneCurve(curve);
-  return profile;
-}
-
-/// Each ink darkens and tints in its own way.
-cmsHPROFILE inkProfile() {
-  cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr);
-  cmsSetDeviceClass(profile, cmsSigInputClass);
-  cmsSetColorSpace(profile, cmsSigCmykData);
-  cmsSetPCS(profile, cmsSigLabData);
-  cmsSetProfileVersion(profile, 2.1);
-  cmsStage* table = cmsStageAllocCLut16bit(nullptr, 2, 4, 3, nullptr);
-  const auto sample = [](const cmsUInt16Number* ink, cmsUInt16Number* lab, void*) {
-    lab[0] = 65000 - ink[0] / 6 - ink[1] / 6 - ink[2] / 12 - ink[3] / 2;
-    lab[1] = 32768 - ink[0] / 12 + ink[1] / 8;
-    lab[2] = 32768 - ink[0] / 12 + ink[2] / 8;
-    return 1;
-  };
-  cmsStageSampleCLut16bit(table, sample, nullptr, 0);
-  cmsPipeline* steps = cmsPipelineAlloc(nullptr, 4, 3);
-  cmsPipelineInsertStage(steps, cmsAT_END, table);
-  cmsWriteTag(profile, cmsSigAToB0Tag, steps);
-  cmsPipelineFree(steps);
-  return profile;
-}
 
 std::vector<uint8_t> bytesOf(const std::string& path) {
   const std::string bytes = platform::readFile(path).value();
@@ -80,7 +35,7 @@ class PreviewColors : public CatalogingTest {
     saveAndClose(profile, files_ / "own.icc");
     const auto bytes = makePicture(arguments + " -depth 8", name.substr(name.rfind('.') + 1));
     files_.write(name, std::string(bytes.begin(), bytes.end()));
-    runTool({"exiftool", "-q", "-overwrite_original", "-ICC_Profile<=" + files_ / "own.icc", files_ / name});
+    embedProfile(files_ / "own.icc", files_ / name);
   }
 };
 
@@ -94,7 +49,9 @@ TEST_F(PreviewColors, AgreeWithTheToolsOfLittleCms) {
     const gui::Image wanted = shown("standard.tif", {});
     EXPECT_LE(largestDifference(shown("own.tif", {tPreviewDisplay::kColorMatched}).pixels(), wanted.pixels()), 2)
         << space;
-    EXPECT_GT(largestDifference(shown("own.tif", {}).pixels(), wanted.pixels()), 10) << space;
+    // Plain levels are shown as they are, but inks have to be matched to be shown at all.
+    const int plain = largestDifference(shown("own.tif", {}).pixels(), wanted.pixels());
+    EXPECT_TRUE(space.ends_with("CMYK") ? plain <= 2 : plain > 10) << space;
   }
   const auto profile = bytesOf(files_ / "own.icc");
   const auto transform = media::ColorTransform::toStandard(profile, media::SampleSpace::kCmyk);

@@ -22,7 +22,7 @@ class Importer {
   virtual uint32_t pageCount() { return 1; }
   /// What the other operations are about from then on.
   virtual void selectPage(uint32_t page) { require(page == 0); }
-  virtual std::vector<uint8_t> iccProfile() { return {}; }
+  virtual std::vector<uint8_t> iccProfile() { return profile_; }
   /// Writes the rows in their stored order. May be called more than once.
   virtual void decode(RowSink& sink) = 0;
   /// Fails when the file lacks data that decode() can't miss.
@@ -30,6 +30,8 @@ class Importer {
 
  protected:
   ImageInfo info_;
+  /// For formats that come across it when they describe the picture.
+  std::vector<uint8_t> profile_;
 };
 
 /// The first bytes of a file, with zeros after its end.

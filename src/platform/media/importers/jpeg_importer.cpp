@@ -1,4 +1,5 @@
 #include <cstdlib>
+#include <initializer_list>
 
 #include "platform/media/codecs/jpeg_guard.h"
 #include "platform/media/importers/exif.h"
@@ -58,12 +59,12 @@ class JpegInput : public jpeg_source_mgr {
   bool ranOut_ = false;
 };
 
-/// A decompressor that has read the header, keeping the segments of one kind.
+/// A decompressor that has read the header, keeping the segments of some kinds.
 struct JpegSession {
-  JpegSession(ByteSource& source, std::optional<int> keptMarker) : input(source) {
+  JpegSession(ByteSource& source, std::initializer_list<int> keptMarkers) : input(source) {
     require(codec.create(input), Status::kTooLarge);
     headerRead = codec.run([&] {
-      if (keptMarker) jpeg_save_markers(codec.get(), *keptMarker, kWholeSegment);
+      for (const int marker : keptMarkers) jpeg_save_markers(codec.get(), marker, kWholeSegment);
       jpeg_read_header(codec.get(), TRUE);
     });
   }
@@ -76,7 +77,7 @@ struct JpegSession {
 class JpegImporter final : public Importer {
  public:
   explicit JpegImporter(ByteSource& source) : source_(source) {
-    JpegSession session(source, kExifMarker);
+    JpegSession session(source, {kExifMarker, kIccMarker});
     const jpeg_decompress_struct& header = *session.codec.get();
     // libjpeg reads the frame header of a 12-bit file before it refuses the precision.
     needsBackend_ = !session.headerRead;
@@ -87,21 +88,12 @@ class JpegImporter final : public Importer {
     if (header.num_components == 1) info_.model = ColorModel::kGrey;
     if (header.num_components == 4) info_.model = ColorModel::kCmyk;
     readLayout(header);
-  }
-
-  std::vector<uint8_t> iccProfile() override {
-    JpegSession session(source_, kIccMarker);
-    JOCTET* bytes = nullptr;
-    unsigned length = 0;
-    require(session.headerRead &&
-            session.codec.run([&] { jpeg_read_icc_profile(session.codec.get(), &bytes, &length); }));
-    const std::unique_ptr<JOCTET, decltype(&std::free)> owner(bytes, std::free);
-    return {bytes, bytes + length};
+    readProfile(session.codec);
   }
 
   void decode(RowSink& sink) override {
     if (needsBackend_) return decodeWithBackend(info_, source_, sink);
-    JpegSession session(source_, std::nullopt);
+    JpegSession session(source_, {});
     JpegDecompressor& codec = session.codec;
     require(session.headerRead);
     // The coefficients of all scans are kept, and a Huffman code takes at least one bit for each block.
@@ -114,7 +106,6 @@ class JpegImporter final : public Importer {
     JSAMPROW rows[] = {row.data()};
     // A progressive file has been read whole by now. Of any other, rows after its end are filler.
     const bool streaming = !jpeg_input_complete(codec.get());
-    if (codec.hasMissedData() || (session.input.ranOut() && lacksScans(*codec.get()))) sink.noteMissingData();
     JDIMENSION lastRow = codec->output_height;
     while (codec->output_scanline < lastRow) {
       if (!codec.run([&] { jpeg_read_scanlines(codec.get(), rows, 1); })) break;
@@ -123,6 +114,15 @@ class JpegImporter final : public Importer {
         lastRow = std::min(lastRow, codec->output_scanline + MAX_SAMP_FACTOR * DCTSIZE);
       }
     }
+    if (codec.hasMissedData() || (session.input.ranOut() && lacksScans(*codec.get()))) sink.noteMissingData();
+  }
+
+ private:
+  static RowLayout layoutOf(const jpeg_decompress_struct& codec) {
+    if (codec.out_color_space == JCS_GRAYSCALE) return RowLayout::kGrey;
+    if (codec.out_color_space == JCS_RGB) return RowLayout::kRgb;
+    require(codec.out_color_space == JCS_CMYK, Status::kUnsupported);
+    return codec.saw_Adobe_marker ? RowLayout::kInvertedCmyk : RowLayout::kCmyk;
   }
 
   /// Whether bits of a progressive file's coefficients never came.
@@ -132,14 +132,6 @@ class JpegImporter final : public Importer {
     return std::ranges::any_of(components, [](const int(&missingBits)[DCTSIZE2]) {
       return std::ranges::any_of(missingBits, [](int bits) { return bits != 0; });
     });
-  }
-
- private:
-  static RowLayout layoutOf(const jpeg_decompress_struct& codec) {
-    if (codec.out_color_space == JCS_GRAYSCALE) return RowLayout::kGrey;
-    if (codec.out_color_space == JCS_RGB) return RowLayout::kRgb;
-    require(codec.out_color_space == JCS_CMYK, Status::kUnsupported);
-    return codec.saw_Adobe_marker ? RowLayout::kInvertedCmyk : RowLayout::kCmyk;
   }
 
   unsigned reductionFor(Size target) const {
@@ -168,6 +160,14 @@ class JpegImporter final : public Importer {
       }
       return;
     }
+  }
+
+  void readProfile(JpegDecompressor& codec) {
+    JOCTET* bytes = nullptr;
+    unsigned length = 0;
+    if (!codec.run([&] { jpeg_read_icc_profile(codec.get(), &bytes, &length); })) return;
+    const std::unique_ptr<JOCTET, decltype(&std::free)> owner(bytes, std::free);
+    profile_.assign(bytes, bytes + length);
   }
 
   ByteSource& source_;

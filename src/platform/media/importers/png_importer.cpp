@@ -53,16 +53,10 @@ class PngImporter final : public Importer {
     if (png_get_eXIf_1(png, header, &length, &exif)) {
       info_.orientation = readExifLayout({exif, length}).orientation;
     }
-  }
-
-  std::vector<uint8_t> iccProfile() override {
-    const PngSession session(source_);
     png_charp name = nullptr;
     int compression = 0;
-    png_bytep bytes = nullptr;
-    png_uint_32 length = 0;
-    png_get_iCCP(session.png(), session.info(), &name, &compression, &bytes, &length);
-    return {bytes, bytes + length};
+    png_bytep profile = nullptr;
+    if (png_get_iCCP(png, header, &name, &compression, &profile, &length)) profile_.assign(profile, profile + length);
   }
 
   void decode(RowSink& sink) override {

@@ -5,6 +5,7 @@
 #include <cstring>
 
 #include "platform/media/importers/failure.h"
+#include "platform/media/ink_colors.h"
 #include "platform/system/huge_pages.h"
 
 namespace media {
@@ -21,6 +22,13 @@ using RealLanes [[gnu::vector_size(kLanes * sizeof(float))]] = float;
 
 unsigned multiply(unsigned a, unsigned b) { return (a * b + kFull / 2) / kFull; }
 unsigned overWhite(unsigned value, unsigned alpha) { return kFull - multiply(kFull - value, alpha); }
+
+Rgb printed(const std::array<unsigned, kInkChannels>& inks) {
+  std::array<uint8_t, kInkChannels> bytes;
+  std::ranges::transform(inks, bytes.begin(), [](unsigned ink) { return static_cast<uint8_t>(ink); });
+  const auto [red, green, blue] = inksToRgb(bytes.data());
+  return {red, green, blue};
+}
 
 template <size_t kSamples, class ToRgb>
 void flattenRow(const uint8_t* in, size_t width, uint32_t channels, uint8_t* out, ToRgb toRgb) {
@@ -64,6 +72,7 @@ void RowSink::begin(Size source, RowLayout layout) {
   layout_ = layout;
   rowsWritten_ = 0;
   rowsEmitted_ = 0;
+  lacksData_ = false;
   // Only reserved: a file that claims a huge size and ends early touches none of it.
   picture_.pixels.clear();
   picture_.pixels.reserve(picture_.rowBytes() * target().height);
@@ -72,7 +81,6 @@ void RowSink::begin(Size source, RowLayout layout) {
   if (source == target()) return;
 
   require(source.height <= INT32_MAX / kFull, Status::kTooLarge);
-  lacksData_ = false;
   sums_.assign(flatRow_.size() + kLanes, 0);
   columns_.clear();
   // Measured in units of which a source column has `unit` and a target column `source.width`.
@@ -143,12 +151,12 @@ const uint8_t* RowSink::flatten(const uint8_t* row) {
                     [](auto* p) { return eachChannel([p](int c) { return std::min(kFull, p[c] + kFull - p[3]); }); });
       break;
     case RowLayout::kCmyk:
-      flattenRow<4>(row, width, channels, out,
-                    [](auto* p) { return eachChannel([p](int c) { return multiply(kFull - p[c], kFull - p[3]); }); });
+      flattenRow<4>(row, width, channels, out, [](auto* p) { return printed({p[0], p[1], p[2], p[3]}); });
       break;
     case RowLayout::kInvertedCmyk:
-      flattenRow<4>(row, width, channels, out,
-                    [](auto* p) { return eachChannel([p](int c) { return multiply(p[c], p[3]); }); });
+      flattenRow<4>(row, width, channels, out, [](auto* p) {
+        return printed({kFull - p[0], kFull - p[1], kFull - p[2], kFull - p[3]});
+      });
       break;
   }
   return out;

@@ -37,14 +37,6 @@ class TiffImporter final : public Importer {
     directoryAt_ = pages()[page];
   }
 
-  std::vector<uint8_t> iccProfile() override {
-    const TiffFile file(source_, directoryAt_);
-    uint32_t length = 0;
-    uint8_t* bytes = nullptr;
-    if (!TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &length, &bytes)) return {};
-    return {bytes, bytes + length};
-  }
-
   void decode(RowSink& sink) override {
     TiffFile file(source_, directoryAt_);
     // Some writers store equal tiles once, but not a whole picture.
@@ -80,6 +72,10 @@ class TiffImporter final : public Importer {
     const double toInches = unit == RESUNIT_CENTIMETER ? kCentimetresPerInch : unit == RESUNIT_INCH;
     info_.horizontalResolution = file.field<float>(TIFFTAG_XRESOLUTION, 0) * toInches;
     info_.verticalResolution = file.field<float>(TIFFTAG_YRESOLUTION, 0) * toInches;
+    uint32_t length = 0;
+    uint8_t* profile = nullptr;
+    const bool hasProfile = TIFFGetField(file.get(), TIFFTAG_ICCPROFILE, &length, &profile);
+    profile_.assign(profile, profile + (hasProfile ? length : 0));
   }
 
   /// Subsampled YCbCr, old-style JPEG and LogLuv go through libtiff's own conversion.

@@ -88,7 +88,7 @@ class SampleDecoder {
     const bool plainRgb = photometric_ == PHOTOMETRIC_RGB && !hasAlpha_;
     const bool isNegative = photometric_ == PHOTOMETRIC_MINISWHITE;
     const bool plainGrey = (isNegative || photometric_ == PHOTOMETRIC_MINISBLACK) && !hasAlpha_;
-    const bool inks = photometric_ == PHOTOMETRIC_SEPARATED && sink.keepsInks();
+    const bool inks = photometric_ == PHOTOMETRIC_SEPARATED;
     const bool lab = photometric_ == PHOTOMETRIC_CIELAB && sink.keepsLab();
     RowLayout layout = premultiplied_ ? RowLayout::kPremultipliedRgba : RowLayout::kRgba;
     if (plainRgb) layout = RowLayout::kRgb;
@@ -212,14 +212,11 @@ class SampleDecoder {
 
   PaletteEntry colorOf(const uint8_t* in) const {
     const auto inverse = [](unsigned level) { return static_cast<uint8_t>(255 - level); };
-    const auto paper = [&](int ink) { return uint8_t(inverse(in[ink]) * inverse(in[3]) / 255); };
     switch (photometric_) {
       case PHOTOMETRIC_MINISBLACK:
         return {in[0], in[0], in[0]};
       case PHOTOMETRIC_MINISWHITE:
         return {inverse(in[0]), inverse(in[0]), inverse(in[0])};
-      case PHOTOMETRIC_SEPARATED:
-        return {paper(0), paper(1), paper(2)};
       case PHOTOMETRIC_CIELAB:
         return labToSrgb(in[0] * 100.0 / 255, int8_t(in[1]), int8_t(in[2]));
       default:

@@ -6,6 +6,7 @@
 #include "base/error/error.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
+#include "platform/media/color_matching.h"
 #include "platform/media/still_image.h"
 #include "plugins/filters/eps/artwork.h"
 #include "plugins/filters/eps/eps_raster.h"
@@ -132,6 +133,7 @@ Pixmap MakeEPSPreview(EPSDocument& document, EPSPreview kind, media::Size size) 
     return stored ? stored : MakeAI7Thumbnail(document.reader, size, checksSize);
   }
   if (auto raster = drawRaster(document, size, EPSColors::kForScreen)) {
+    if (raster->space == IccColorSpace::kCmyk) media::matchColors(raster->picture, document.profile());
     return makeObject<CGWorldPixmap>(std::move(raster->picture));
   }
   for (const auto make : {MakeTIFFPreview, MakeRevivPreview, drawArtwork}) {

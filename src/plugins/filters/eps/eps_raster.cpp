@@ -148,9 +148,7 @@ class RasterBuilder {
         space_(space),
         turnsLab_(space == IccColorSpace::kLab && colors == EPSColors::kForScreen),
         keepsLab_(space == IccColorSpace::kLab && colors == EPSColors::kAsStored),
-        result_(colors == EPSColors::kAsStored  ? space
-                : space == IccColorSpace::kGrey ? IccColorSpace::kGrey
-                                                : IccColorSpace::kRgb),
+        result_(turnsLab_ ? IccColorSpace::kRgb : space),
         sink_(media::fitInside(size, box),
               result_ == IccColorSpace::kGrey   ? 1
               : result_ == IccColorSpace::kCmyk ? 4
@@ -211,12 +209,12 @@ std::vector<uint8_t> decodeASCII85(CPSData& reader) {
   return bytes;
 }
 
-std::optional<EPSRaster> DecodeASCII85JPEG(CPSData& reader, media::Size box, EPSColors colors) {
+std::optional<EPSRaster> DecodeASCII85JPEG(CPSData& reader, media::Size box) {
   const std::vector<uint8_t> jpeg = decodeASCII85(reader);
   media::MemorySource source(jpeg);
   auto image = media::StillImage::open(source);
   if (!image) return std::nullopt;
-  auto picture = colors == EPSColors::kAsStored ? image->drawForProfile(box) : image->draw(box);
+  auto picture = image->drawForProfile(box);
   if (!picture) return std::nullopt;
   const IccColorSpace space = spaceOf(picture->channels, false);
   return EPSRaster{std::move(*picture), space};
@@ -227,7 +225,7 @@ std::optional<EPSRaster> DecodeASCII85JPEG(CPSData& reader, media::Size box, EPS
 std::optional<EPSRaster> DecodeImageData(CPSData& reader, media::Size box, EPSColors colors) {
   const auto data = findImageData(reader);
   if (!data) return std::nullopt;
-  if (data->isJpeg()) return DecodeASCII85JPEG(reader, box, colors);
+  if (data->isJpeg()) return DecodeASCII85JPEG(reader, box);
   if (!data->isSound(reader.remaining())) return std::nullopt;
 
   const size_t channels = data->channels();

@@ -11,7 +11,7 @@ struct EPSRaster {
   IccColorSpace space = IccColorSpace::kRgb;
 };
 
-/// Whether colours are turned into RGB or stay as they are, which is what the file's profile describes.
+/// Whether Lab is turned into RGB or stays as it is, which is what the file's profile describes.
 enum class EPSColors { kForScreen, kAsStored };
 
 /// No larger than `box`, which sets no limit where it is 0.

@@ -1,10 +1,10 @@
 #include "interfaces/fields/plug_in_fields.h"
 #include "interfaces/pixmap/icc_pixmap.h"
 #include "plugins/filters/eps/eps_options.h"
+#include "tests/support/color_profiles.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
-#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -76,9 +76,9 @@ std::string toASCII85(const std::vector<uint8_t>& bytes) {
 }
 
 TEST(EpsFilter, DecodesJpegDataInAnyColors) {
-  for (const char* colors : {"", " -colorspace CMYK"}) {
+  for (const auto& [colors, red] : {std::pair("", Pixel{255, 0, 0}), {" -colorspace CMYK", Pixel{204, 20, 28}}}) {
     const ReadPixels pixels = drawImage("8 3 0 1 3", toASCII85(makePicture("-size 2x1 xc:red"s + colors, "jpg")));
-    EXPECT_LT(largestDifference(pixels.at(1, 0), Pixel{255, 0, 0}), 40) << colors;
+    EXPECT_LT(largestDifference(pixels.at(1, 0), red), 10) << colors;
   }
 }
 
@@ -122,6 +122,30 @@ TEST(EpsFilter, HandsOutInksAsStoredWithTheirProfile) {
   std::string inks(8, '\0');
   EXPECT_OK(picture->getSamples({0, 0, 2, 1}, 8, inks.data()));
   EXPECT_EQ(inks, "12345678");
+}
+
+TEST(EpsFilter, ShowsInksInTheColorsOfTheirProfile) {
+  constexpr char kInks[] = "\x10\x80\x20\x40\xF0\x08\x90\x05";
+  const TempFolder folder;
+  saveAndClose(inkProfile(), folder / "own.icc");
+  constexpr size_t kDigitsPerLine = 64;
+  const std::string digits = toHex(readTestFile(folder / "own.icc"));
+  std::string comments = "%%BeginICCProfile: (press) " + std::to_string(digits.size()) + " Hex\r";
+  for (size_t at = 0; at < digits.size(); at += kDigitsPerLine) {
+    comments += "% " + digits.substr(at, kDigitsPerLine) + "\r";
+  }
+  comments += "%%EndICCProfile\r%ImageData: 2 1 8 4 0 1 1 \"x\"\r%%EndComments\rx\r";
+  const auto record = read(header(comments + kInks));
+  ASSERT_TRUE(record);
+  const cmsHTRANSFORM transform =
+      cmsCreateTransform(inkProfile(), TYPE_CMYK_8, cmsCreate_sRGBProfile(), TYPE_RGB_8, INTENT_PERCEPTUAL, 0);
+  const ReadPixels pixels(record->pictures[kThumbnail]);
+  for (uint32_t x = 0; x < 2; ++x) {
+    Pixel expected(3);
+    cmsDoTransform(transform, kInks + 4 * x, expected.data(), 1);
+    EXPECT_LE(largestDifference(pixels.at(x, 0), expected), 1);
+  }
+  cmsDeleteTransform(transform);
 }
 
 TEST(EpsFilter, ShowsAPictureWithoutAPageInASquare) {

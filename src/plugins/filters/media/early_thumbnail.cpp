@@ -9,7 +9,7 @@ constexpr uint64_t kSmallestFile = 16 * 1024;
 std::optional<EarlyThumbnail> decode(media::ByteSource& source, uint32_t side) {
   auto image = media::StillImage::open(source);
   if (!image) return std::nullopt;
-  auto picture = image->draw({side, side});
+  auto picture = image->drawMatched({side, side});
   if (!picture) return std::nullopt;
   return EarlyThumbnail{side, image->info(), std::move(*picture)};
 }

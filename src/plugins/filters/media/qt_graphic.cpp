@@ -83,7 +83,7 @@ HRESULT CQTGraphic::GetAssetInformation(IAssetInformation* record) {
     return toResult(store(record, early->info, [&] { return makeObject<CGWorldPixmap>(std::move(early->picture)); }));
   }
   return toResult(open() && store(record, image_->info(), [&] {
-                    return draw<&media::StillImage::draw>(*image_, *source_, {side, side});
+                    return draw<&media::StillImage::drawMatched>(*image_, *source_, {side, side});
                   }));
 }
 
