@@ -11,9 +11,9 @@
 #include "plugins/processors/pixel/pixmap_utils.h"
 #include "plugins/sdk/metadata/embedded_metadata.h"
 #include "tests/support/asset_managers.h"
+#include "tests/support/color_profiles.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
-#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -140,6 +140,19 @@ TEST_F(PixelConversion, APictureKeepsItsWidthAndItsInks) {
   ASSERT_OK(convert(write("inks.tif", inks), "Format=JPEG Scale=16"));
   const auto converted = convertPicture(bytesOf(readTestFile(results / name.toUtf8())), "-depth 8", "cmyk");
   EXPECT_LE(largestDifference(ByteSpan(converted).first(4), std::array<uint8_t, 4>{10, 60, 110, 160}), 2);
+}
+
+TEST_F(PixelConversion, InksBecomeTheColorsOfTheirProfile) {
+  const std::string source =
+      write("inks.tif", makePicture("-size 8x30 gradient:#d04020-#3070a0 -colorspace CMYK -depth 8", "tiff"));
+  saveAndClose(inkProfile(), sources / "own.icc");
+  embedProfile(sources / "own.icc", source);
+  runTool({"tificc", source, sources / "standard.tif"});
+  const auto expected = samples(sources / "standard.tif");
+  for (const char* parameters : {"Format=PNG", "Format=PNG UseICM=0", "Format=TIFF ColorSpace=RGB"}) {
+    ASSERT_OK(convert(source, parameters));
+    EXPECT_LE(largestDifference(resultSamples(), expected), 2) << parameters;
+  }
 }
 
 /// Inks or levels of 16 bits with a profile.

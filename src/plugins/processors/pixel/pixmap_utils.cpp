@@ -5,6 +5,7 @@
 #include "base/error/error.h"
 #include "base/values/value_objects.h"
 #include "interfaces/pixmap/pixmap_operations.h"
+#include "platform/media/color_matching.h"
 #include "plugins/processors/pixel/writers/writers.h"
 
 namespace {
@@ -119,16 +120,27 @@ std::optional<Crop> cropOf(const PictureFormat& source, const CParameters& param
   return Crop{*left, *top, {source.width - *left - *right, source.height - *top - *bottom}};
 }
 
+/// A profile is lost with its colour space, so it has to be applied before that changes. Null where nothing would.
+std::shared_ptr<const media::ColorTransform> matchingOf(PictureRows& source) {
+  const std::vector<uint8_t> profile = source.profile();
+  if (profile.empty()) return nullptr;
+  auto transform = media::ColorTransform::toStandard(profile, media::spaceOfSamples(source.format().channels()));
+  return transform && !transform->keepsColors() ? transform : nullptr;
+}
+
 bool load(PictureRows& source, const Crop& crop, ColorSpace space, WorkingPicture& picture) {
   const ColorSpace sourceSpace = source.format().space;
-  const auto conversion = CColorConvert::between(sourceSpace, space);
+  const auto matching = space == sourceSpace ? nullptr : matchingOf(source);
+  const auto conversion = CColorConvert::between(matching ? ColorSpace::kRgb : sourceSpace, space);
   if (!conversion || !picture.create(space, crop.size)) return false;
   const uint32_t width = crop.size.width;
   std::vector<uint8_t> read(packedRowBytes(depthOf(sourceSpace), width));
+  std::vector<uint8_t> matched(matching ? packedRowBytes(depthOf(ColorSpace::kRgb), width) : 0);
   std::vector<uint8_t> converted(packedRowBytes(depthOf(space), width));
   for (uint32_t y = 0; y < crop.size.height; ++y) {
     if (!source.read(crop.left, width, crop.top + y, read.data())) return false;
-    conversion->convertRow(read.data(), converted.data(), width);
+    if (matching) matching->translate(read.data(), matched.data(), width);
+    conversion->convertRow(matching ? matched.data() : read.data(), converted.data(), width);
     if (!picture.setRow(y, converted)) return false;
   }
   return true;
