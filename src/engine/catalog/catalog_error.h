@@ -50,5 +50,6 @@ enum class CatalogText : int32_t {
   kReadingCategories = 9027,
   kCheckingCategories = 9028,
   kTransferringToMirror = 9029,
+  kUpdateTitle = 9032,
   kCopyPrefix = 9200,
 };

@@ -156,7 +156,11 @@ bool CCommonDatabase::applyStoredSettings() {
 
 HRESULT CCommonDatabase::open(IFileRef* file) {
   if (!checkNew()) return E_FAIL;
-  if (openContainer(file, ContainerKind::kCatalog) && (damaged_ || mirroring_.registerAsStored())) return S_OK;
+  if (openContainer(file, ContainerKind::kCatalog) && (damaged_ || mirroring_.registerAsStored())) {
+    const ErrorSilencer worksWithoutAndIsTriedAgain;
+    if (!damaged_ && !isReadOnly()) completeTextIndexes();
+    return S_OK;
+  }
   categories_.unload();
   closeCatalog();
   return E_FAIL;

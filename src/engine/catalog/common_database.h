@@ -292,6 +292,8 @@ class CCommonDatabase final
   void makeStores(ContainerKind kind);
   bool createStructure();
   bool applyStoredSettings();
+  /// For a catalog that an older version has made.
+  bool completeTextIndexes();
   bool applySaveMode();
   bool createFile(const CXString& path, const ContainerFormat& format);
   bool createInPlaceOf(IFileRef* target, const std::function<bool(CCommonDatabase& draft)>& fill);

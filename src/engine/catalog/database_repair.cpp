@@ -1,8 +1,10 @@
-// Repair and compaction.
+// Repair and compaction, and what catalogs of older versions need.
+#include "base/com/registry.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/common_database.h"
 #include "engine/catalog/progress_report.h"
+#include "engine/tables/common_table.h"
 #include "interfaces/database/table_browsing.h"
 #include "platform/system/file_system.h"
 
@@ -162,6 +164,26 @@ bool CCommonDatabase::repairTables(const RepairSwitches& switches, IProgress* pr
   };
   return (!switches.stringLists || checkStringListFields()) &&
          (!switches.indexes || forEachTable(tables, progress, cancelled, rebuildIndexes));
+}
+
+bool CCommonDatabase::completeTextIndexes() {
+  Tables tables = allTables();
+  const auto incomplete = [](const auto& table) {
+    auto* const records = dynamic_cast<CCommonTable*>(table.get());
+    return records && records->lacksPartsOfLongWords();
+  };
+  std::erase_if(tables, std::not_fn(incomplete));
+  if (tables.empty()) return true;
+
+  const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
+  const ProgressReport report(progress);
+  report.begin(CatalogText::kUpdateTitle, false);
+  return writing([&] {
+    return std::ranges::all_of(tables, [&](const auto& table) {
+      report.beginPhase(CatalogText::kRepairingIndexes);
+      return dynamic_cast<CCommonTable&>(*table).addPartsOfLongWords(progress);
+    });
+  });
 }
 
 bool CCommonDatabase::checkStringListFields() {

@@ -1,4 +1,5 @@
 #include <map>
+#include <random>
 
 #include "base/thread/asker_scope.h"
 #include "base/time/time_value.h"
@@ -6,6 +7,8 @@
 #include "engine/catalog/common_database.h"
 #include "engine/query/query_test_support.h"
 #include "engine/query/search_limit.h"
+#include "engine/storage/btree/btree.h"
+#include "engine/tables/common_table.h"
 #include "engine/values/stored_lists.h"
 #include "interfaces/database/db_categories.h"
 #include "interfaces/database/table_notifications.h"
@@ -142,6 +145,54 @@ TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
   for (const CXString part : {u"cafe", u"Café.j"}) EXPECT_EQ(files.find(where(kName, kContains, part)).size(), 2u);
   const int32_t phrase = files.add(kCaption, CXString(u"À la Carte"));
   EXPECT_THAT(files.find(where(kCaption, kContains, CXString("a la carte"))), ElementsAre(phrase));
+}
+
+// Older versions cut the words of texts without blanks, and lost what lay across a cut.
+TEST_F(Query, AllPartsOfLongWordsAreFoundAlsoInOlderCatalogs) {
+  constexpr size_t kCut = 256, kPart = 9;
+  std::mt19937 random(3);
+  std::u16string text;
+  while (text.size() < 700) text += static_cast<char16_t>((random() % 2 ? u'a' : u'中') + random() % 26);
+  const int32_t id = catalog_.add(kNotes, CXString(text));
+  const auto missing = [&] {
+    int parts = 0;
+    for (size_t at = 0; at + kPart <= text.size(); ++at) {
+      parts += catalog_.find(where(kNotes, kContains, CXString(text.substr(at, kPart)))) != IDs{id};
+    }
+    return parts;
+  };
+  const auto index = [&] {
+    CInterfacePtr<IStringIndex> found;
+    bool exists = false;
+    auto& table = dynamic_cast<CCommonTable&>(*catalog_.table());
+    EXPECT_TRUE(table.checkReady() &&
+                table.indexFiles().getStringIndex(kNotes, index_bits::kSuffixes, found.out(), &exists));
+    return found;
+  };
+  EXPECT_EQ(missing(), 0);
+  EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString(text.substr(100, 500)))), ElementsAre(id));
+
+  const auto makeOld = [&] {
+    const auto old = index();
+    EXPECT_OK(old->removeWordSuffixes(text, id));
+    for (size_t at = 0; at < text.size(); at += kCut) EXPECT_OK(old->addWordSuffixes(text.substr(at, kCut), id));
+    EXPECT_OK(old->checkUsable());  // they enter
+    int32_t file = 0;
+    EXPECT_OK(catalog_.as<IMasterTable>()->getIndexValue(table_name::kAssetRecords, kNotes, index_bits::kSuffixes,
+                                                         &file, nullptr));
+    storage::Container& container = static_cast<CCommonDatabase&>(*catalog_.get()).container()->container();
+    const storage::Container::Change change(container);
+    storage::BTree::open(storage::LogicalFile(container, file)).setNotes({~uint64_t{0}, 0, 0});
+  };
+  makeOld();
+  EXPECT_EQ(missing(), 2 * (kPart - 1));
+  catalog_.reopen();
+  EXPECT_EQ(missing(), 0);
+
+  ASSERT_OK(catalog_.table()->deleteRecord(id));
+  int32_t left = -1;
+  ASSERT_OK(index()->count(&left));
+  EXPECT_EQ(left, 0);
 }
 
 TEST_F(Query, ListsAndReferencesContainEachOfTheirValues) {

@@ -24,7 +24,7 @@ using Words = std::vector<std::u16string_view>;
 
 /// Separators are words too.
 Words wordsOf(std::u16string_view text, int32_t flavour) {
-  const auto nextWord = flavour == kWords ? getNextWord : getNextPlatformWord;
+  const auto nextWord = flavour == kWords ? getNextWord : getNextUncutWord;
   Words words;
   std::u16string_view word;
   for (size_t position = 0; nextWord(text, position, word);) words.push_back(word);

@@ -139,6 +139,12 @@ struct IStringIndex : ISortedIndex {
   /// One entry for each suffix of each word, so that a prefix search finds any part of a word.
   virtual HRESULT addWordSuffixes(std::u16string_view text, int32_t recordID) = 0;
   virtual HRESULT removeWordSuffixes(std::u16string_view text, int32_t recordID) = 0;
+  /// Whether an older version made the index, which cut words after 256 characters: parts that lie across a cut are
+  /// missing until the texts with such words are taken out and added again.
+  virtual HRESULT lacksPartsOfLongWords(bool* lacks) = 0;
+  /// All records that may have such a word, in any order.
+  virtual HRESULT findLongWords(std::vector<int32_t>* records) = 0;
+  virtual HRESULT setHasPartsOfLongWords() = 0;
   /// One entry for each word and each separator.
   virtual HRESULT addWords(std::u16string_view text, int32_t recordID) = 0;
   virtual HRESULT removeWords(std::u16string_view text, int32_t recordID) = 0;

@@ -254,6 +254,19 @@ bool CTableIndexFiles::emptyAll() {
   }));
 }
 
+bool CTableIndexFiles::findIndexesWithoutLongWords(TextIndexes* indexes) {
+  return SUCCEEDED(guarded([&] {
+    for (auto& [key, entry] : entries_) {
+      const bool hasParts = key.flavour == kSuffixes && entry.kind == IndexKind::kString;
+      if (!hasParts || entry.mainFile == CIndexFile::kNoFile || isCrossReferenceField(entry.fieldGUID)) continue;
+      openEntry(key, entry);
+      bool lacksParts = false;
+      check(entry.as<IStringIndex>()->lacksPartsOfLongWords(&lacksParts));
+      if (lacksParts) indexes->emplace_back(key.field, entry.as<IStringIndex>());
+    }
+  }));
+}
+
 bool CTableIndexFiles::deleteAll() {
   indexFilesOpen_ = false;
   return SUCCEEDED(guarded([&] {

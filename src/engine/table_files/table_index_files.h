@@ -36,6 +36,9 @@ class CTableIndexFiles {
   /// Indexes without a file get one, unless `readOnly`.
   bool openAll(bool readOnly);
   bool emptyAll();
+  /// The indexes of older versions that lack parts of long words, by field. Only they need to be open.
+  using TextIndexes = std::vector<std::pair<int32_t, CInterfacePtr<IStringIndex>>>;
+  bool findIndexesWithoutLongWords(TextIndexes* indexes);
   /// Deletes the files and the definitions.
   bool deleteAll();
 

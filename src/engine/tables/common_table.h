@@ -22,6 +22,9 @@ class CCommonTable : public ComDerived<CAbstractTable, ITable, ITable2, IFieldPr
   /// Fails while the table is closed or busy, and opens its indexes on first use.
   bool checkReady() { return checkAvailable() && ensureFilesOpen(); }
   const CTableIndexFiles& indexFiles() const { return indexFiles_; }
+  /// Whether older versions have made indexes that lack parts of long words. The second adds them, in write access.
+  bool lacksPartsOfLongWords();
+  bool addPartsOfLongWords(IProgress* progress);
   /// False in a read-only catalog whose table never got its files; it then has no records.
   bool hasRecordFile() const { return recordFiles_.hasRecordFile(); }
   IRecordFile& recordFile() const { return *recordFile_; }

@@ -1,5 +1,8 @@
 // Which fields of a record table are indexed, and the building of new indexes.
+#include <set>
+
 #include "base/util/scope_guard.h"
+#include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
 #include "engine/tables/common_table.h"
 #include "engine/tables/table_progress.h"
@@ -92,6 +95,43 @@ CCommonTable::BuildResult CCommonTable::enterRecords(CFieldIndexSet& set, IProgr
     if (!meter.advance()) return BuildResult::kCancelled;
   }
   return BuildResult::kBuilt;
+}
+
+bool CCommonTable::lacksPartsOfLongWords() {
+  CTableIndexFiles::TextIndexes indexes;
+  return indexFiles_.findIndexesWithoutLongWords(&indexes) && !indexes.empty();
+}
+
+// Whatever ends this before the indexes are marked as complete, it can be done again.
+bool CCommonTable::addPartsOfLongWords(IProgress* progress) {
+  CTableIndexFiles::TextIndexes indexes;
+  if (!indexFiles_.findIndexesWithoutLongWords(&indexes)) return false;
+  std::set<int32_t> affected;
+  for (const auto& [field, index] : indexes) {
+    std::vector<int32_t> ids;
+    if (FAILED(index->findLongWords(&ids))) return false;
+    affected.insert(ids.begin(), ids.end());
+  }
+  const auto textOf = [](IRecord* record, int32_t field) {
+    const ErrorSilencer unreadableTextsHaveNoEntries;
+    bool present = false;
+    CXString text;
+    if (record && SUCCEEDED(record->hasValue(field, &present)) && present) record->getString(field, &text);
+    return text;
+  };
+  if (progress) progress->setMaximum(static_cast<int32_t>(affected.size()));
+  storage::ProgressMeter meter(progress);
+  for (const int32_t id : affected) {
+    meter.advance();
+    const auto record = readStoredRecord(id);
+    for (const auto& [field, index] : indexes) {
+      const CXString text = textOf(record, field);
+      if (!hasCutWord(text)) continue;
+      if (FAILED(index->removeWordSuffixes(text, id)) || FAILED(index->addWordSuffixes(text, id))) return false;
+    }
+  }
+  return std::ranges::all_of(indexes,
+                             [](const auto& entry) { return SUCCEEDED(entry.second->setHasPartsOfLongWords()); });
 }
 
 bool CCommonTable::updatePendingIndex(int32_t id, IRecord* before, IRecord* values) {

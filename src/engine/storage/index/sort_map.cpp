@@ -67,7 +67,7 @@ const SortMap* loadSortMap(uint8_t language) {
 }
 
 std::u16string foldText(std::u16string_view text, const SortMap* map) {
-  std::u16string folded(text.substr(0, kMaxIndexedTextLength));
+  std::u16string folded(text);
   if (map) std::ranges::transform(folded, folded.begin(), [&](char16_t unit) { return map->weightOf(unit); });
   return folded;
 }

@@ -21,12 +21,9 @@ class SortMap {
   std::array<char16_t, 0x10000> weights_;
 };
 
-/// Texts and words are cut to this length.
-inline constexpr size_t kMaxIndexedTextLength = 256;
-
 /// Loaded once and kept for the life of the process; null, with the error recorded, when that fails.
 const SortMap* loadSortMap(uint8_t language);
-/// Without a map the text is only cut.
+/// Without a map the text stays as it is.
 std::u16string foldText(std::u16string_view text, const SortMap* map);
 
 /// The languages that have a sort map of their own.

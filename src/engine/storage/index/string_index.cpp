@@ -1,5 +1,7 @@
 #include "engine/storage/index/string_index.h"
 
+#include <unordered_set>
+
 #include "engine/storage/btree/btree.h"
 #include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
@@ -12,6 +14,8 @@ namespace {
 constexpr uint8_t kEndOfText = 0x00, kAboveAllCharacters = 0xFF;
 constexpr uint8_t kTwoByteMark = 0x80, kThreeByteMark = 0xC0;
 constexpr char16_t kOneByteLimit = kTwoByteMark - 1, kTwoByteLimit = 0x4000;
+/// The first note of an index that has all parts of long words. Older ones may have any other value there.
+constexpr uint64_t kWordsAreWhole = 0x576F726473556E63;  // "WordsUnc"
 constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
 /// Where each key has a leaf of its own, so many hold others up for some 20 milliseconds.
@@ -48,11 +52,21 @@ void decodeText(Bytes key, std::u16string& text) {
   }
 }
 
+/// Whether a text was cut to become this key, or is just as long.
+bool isFull(Bytes key) {
+  if (key.size() <= IStringIndex::kKeyLength + sizeof(uint32_t)) return false;
+  size_t characters = 0;
+  for (size_t at = 0; at < key.size() && key[at] != kEndOfText; ++characters) {
+    at += key[at] < kTwoByteMark ? 1 : key[at] < kThreeByteMark ? 2 : 3;
+  }
+  return characters == IStringIndex::kKeyLength;
+}
+
 }  // namespace
 
 void CStringIndex::onEmpty() {
   dropWaiting();
-  BTree::create(file());
+  BTree::create(file()).setNotes({kWordsAreWhole});
   openHasValueList();
   if (hasValueList_) check(hasValueList_->clear());
 }
@@ -214,7 +228,9 @@ HRESULT CStringIndex::findWords(std::u16string_view text, bool wholeWords, std::
 
 template <typename Work>
 void CStringIndex::forEachWord(std::u16string_view text, Split split, Work work) const {
-  const auto nextWord = split == Split::kWords ? getNextWord : getNextPlatformWord;
+  const auto nextWord = split == Split::kWords      ? getNextWord
+                        : split == Split::kSuffixes ? getNextUncutWord
+                                                    : getNextPlatformWord;
   std::u16string_view word;
   for (size_t position = 0; nextWord(text, position, word);) work(foldText(word, sortMap_));
 }
@@ -237,10 +253,44 @@ HRESULT CStringIndex::addWordSuffixes(std::u16string_view text, int32_t recordID
 }
 
 HRESULT CStringIndex::removeWordSuffixes(std::u16string_view text, int32_t recordID) {
+  if (FAILED(removeSuffixesOfCutWords(text, recordID))) return E_FAIL;
   return changeWords([&] {
     forEachWord(text, Split::kSuffixes, [&](std::u16string word) {
       pending_.remove(std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
     });
+  });
+}
+
+HRESULT CStringIndex::removeSuffixesOfCutWords(std::u16string_view text, int32_t recordID) {
+  bool mayHoldThem = false;
+  if (!hasCutWord(text) || FAILED(lacksPartsOfLongWords(&mayHoldThem)) || !mayHoldThem) return S_OK;
+  std::u16string_view part;
+  for (size_t position = 0; getNextPlatformWord(text, position, part);) {
+    if (FAILED(removeWordSuffixes(part, recordID))) return E_FAIL;
+  }
+  return S_OK;
+}
+
+HRESULT CStringIndex::lacksPartsOfLongWords(bool* lacks) {
+  return readingBehind([&] { *lacks = static_cast<const BTree&>(*keys_).notes().front() != kWordsAreWhole; });
+}
+
+HRESULT CStringIndex::findLongWords(std::vector<int32_t>* records) {
+  return reading([&] {
+    std::unordered_set<int32_t> found;
+    keys_->scan(0, keys_->count(), [&](Bytes key) {
+      if (isFull(key)) found.insert(recordOf(key));
+    });
+    records->assign(found.begin(), found.end());
+  });
+}
+
+HRESULT CStringIndex::setHasPartsOfLongWords() {
+  return changing([&] {
+    auto& tree = static_cast<BTree&>(*keys_);
+    BTree::Notes notes = tree.notes();
+    notes.front() = kWordsAreWhole;
+    tree.setNotes(notes);
   });
 }
 

@@ -29,6 +29,9 @@ class CStringIndex final : public IndexObject<IStringIndex> {
                       int32_t* position = nullptr) override;
   HRESULT addWordSuffixes(std::u16string_view text, int32_t recordID) override;
   HRESULT removeWordSuffixes(std::u16string_view text, int32_t recordID) override;
+  HRESULT lacksPartsOfLongWords(bool* lacks) override;
+  HRESULT findLongWords(std::vector<int32_t>* records) override;
+  HRESULT setHasPartsOfLongWords() override;
   HRESULT addWords(std::u16string_view text, int32_t recordID) override;
   HRESULT removeWords(std::u16string_view text, int32_t recordID) override;
   HRESULT addToHasValueList(int32_t recordID) override;
@@ -62,6 +65,8 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void dropWaiting();
   HRESULT changeWords(const std::function<void()>& work);
   bool hasWord(const std::u16string& foldedWord, int32_t recordID) const;
+  /// For an index of an older version.
+  HRESULT removeSuffixesOfCutWords(std::u16string_view text, int32_t recordID);
 
   std::atomic<uint8_t> language_;
   std::atomic<const SortMap*> sortMap_ = nullptr;

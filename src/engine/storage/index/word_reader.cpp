@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "base/text/iso_string.h"
-#include "engine/storage/index/sort_map.h"
 
 namespace {
+
+constexpr size_t kMaxIndexedWordLength = 256;
 
 struct Range {
   char16_t first;
@@ -20,9 +21,10 @@ constexpr Range kSeparators[] = {
 };
 
 template <typename IsSeparator>
-bool takeWord(std::u16string_view text, size_t& position, std::u16string_view& word, IsSeparator isSeparator) {
+bool takeWord(std::u16string_view text, size_t& position, std::u16string_view& word, IsSeparator isSeparator,
+              size_t longest) {
   if (position >= text.size()) return false;
-  const std::u16string_view rest = text.substr(position, kMaxIndexedTextLength);
+  const std::u16string_view rest = text.substr(position, longest);
   word = rest.substr(0, std::max<size_t>(1, std::ranges::find_if(rest, isSeparator) - rest.begin()));
   position += word.size();
   return true;
@@ -36,9 +38,21 @@ bool isWordSeparator(char16_t unit) {
 }
 
 bool getNextWord(std::u16string_view text, size_t& position, std::u16string_view& word) {
-  return takeWord(text, position, word, isWordSeparator);
+  return takeWord(text, position, word, isWordSeparator, kMaxIndexedWordLength);
 }
 
 bool getNextPlatformWord(std::u16string_view text, size_t& position, std::u16string_view& word) {
-  return takeWord(text, position, word, uisIsWordBreak);
+  return takeWord(text, position, word, uisIsWordBreak, kMaxIndexedWordLength);
+}
+
+bool getNextUncutWord(std::u16string_view text, size_t& position, std::u16string_view& word) {
+  return takeWord(text, position, word, uisIsWordBreak, text.npos);
+}
+
+bool hasCutWord(std::u16string_view text) {
+  std::u16string_view word;
+  for (size_t position = 0; getNextUncutWord(text, position, word);) {
+    if (word.size() > kMaxIndexedWordLength) return true;
+  }
+  return false;
 }
