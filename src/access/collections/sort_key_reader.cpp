@@ -10,9 +10,6 @@
 
 namespace {
 
-/// Texts that agree this far are equal to an index.
-constexpr size_t kIndexedTextLength = 48;
-
 template <class Stored, class Value>
 bool store(const std::optional<Value>& value, MergeKey& key) {
   if (value) key = static_cast<Stored>(*value);
@@ -25,7 +22,7 @@ bool readValue(IAssetTag* tag, int32_t field, BaseType type, MergeKey& key) {
     case BaseType::kString: {
       const auto value = read(tag, &IAssetInformation3::getStringByID, field);
       // The engine has one sort map, whatever language a field is sorted for, and it folds as this does.
-      if (value) key = text::stripUpper(value->view().substr(0, kIndexedTextLength));
+      if (value) key = text::stripUpper(value->view());
       return value.has_value();
     }
     case BaseType::kStringList: {

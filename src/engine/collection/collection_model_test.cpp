@@ -17,7 +17,11 @@ constexpr uint32_t kFirstDateWithSignBit = 1u << 31;
 
 /// Stores a value that sorts as `rank` does.
 void putRank(IRecord* values, int32_t field, int32_t rank) {
-  if (field == kTitle) values->putString(field, CXString(static_cast<char16_t>((rank % 2 ? u'k' : u'K') + rank)));
+  if (field == kTitle) {
+    // Half of them agree as far as an index tells texts apart.
+    const std::u16string start(rank < 0 ? 0 : 55, u'k');
+    values->putString(field, CXString(start + static_cast<char16_t>((rank % 2 ? u'k' : u'K') + rank)));
+  }
   if (field == kSize) values->putLong(field, rank);
   if (field == kRatio) values->putDouble(field, rank / 3.0);
   if (field == kBytes) queryInterface<IRecord2>(values)->putInt64(field, rank * 5'000'000'000);

@@ -41,6 +41,24 @@ TEST_F(Collection, FindsResetTheOrderAndAFailedOneChangesNothing) {
   EXPECT_THAT(orderOf(all_), ElementsAre(large_, small_));
 }
 
+TEST_F(Collection, SortedByAListHoldsEachRecordOnce) {
+  constexpr int32_t kColours = 20;
+  catalog_.addField(kColours, BaseType::kStringList, index_bits::kWholeValue);
+  const auto paint = [&](int32_t id, const IDs& colours) {
+    const auto values = record();
+    EXPECT_OK(values.as<IRecord3>()->putLongArray(kColours, colours.data(), static_cast<int32_t>(colours.size())));
+    ASSERT_OK(catalog_.table()->updateRecord(id, values));
+  };
+  paint(large_, {2, 7});  // as many entries as there are records
+  paint(medium_, {1});
+  const auto sorted = collectionOf(catalog_, table_name::kAssetRecords);
+  ASSERT_OK(sorted->sortByField(kColours));
+  EXPECT_THAT(orderOf(sorted), ElementsAre(medium_, large_, small_));
+  ASSERT_OK(sorted->findAll());
+  ASSERT_OK(sorted->sortByField(kColours));
+  EXPECT_THAT(orderOf(sorted), ElementsAre(medium_, large_, small_));
+}
+
 TEST_F(Collection, CursorAndBrowserWalkTheRecords) {
   all_->sortByField(kSize);
   ASSERT_OK(all_->nextRecord(nullptr, read_.out()));

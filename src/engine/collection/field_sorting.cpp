@@ -29,13 +29,16 @@ bool prefersReadingRecords(int32_t records, int32_t entries) {
 CFieldSorting::CFieldSorting(const SortSource& source, int32_t field) : source_(source), field_(field) {
   check(source.table->getIndexKindUnlocked(field, &kind_));
   check(source.table->getFieldIndexUnlocked(field, tableIndex_.out()));
-  holdsDates_ = source.holdsDates(field);
+  const auto type = source.typeOf(field);
+  holdsDates_ = type == BaseType::kDate;
+  holdsLists_ = type == BaseType::kStringList;
   restart();
 }
 
 void CFieldSorting::clear() {
   values_.release();
   valueless_.release();
+  longTexts_.reset();
   build_.reset();
   queued_.clear();
 }
@@ -43,6 +46,8 @@ void CFieldSorting::clear() {
 void CFieldSorting::restart() {
   clear();
   if (!source_.holdsAllRecords || entryCount(tableIndex_) != countOf(source_.records.get())) return;
+  // Some records may have several entries, and as many others none.
+  if (holdsLists_) return static_cast<void>(shareTableIndex());
   valueless_ = makeObject<RankedIDList>();
   values_ = tableIndex_;
 }
@@ -92,6 +97,7 @@ void CFieldSorting::rebuildPrivately() {
 }
 
 bool CFieldSorting::applyQueued() {
+  longTexts_.reset();
   for (const auto& [id, queued] : std::exchange(queued_, {})) {
     if (queued.listed && !remove(id, queued.key)) return false;
     if (id_lists::contains(source_.records, id)) add(id, currentKey(id));
@@ -103,10 +109,27 @@ bool CFieldSorting::isInStep() const {
   return isSorted() && entryCount(values_) + countOf(valueless_.get()) == countOf(source_.records.get());
 }
 
+LongTexts* CFieldSorting::longTexts() const {
+  if (!isText()) return nullptr;
+  if (!longTexts_) {
+    const auto textOf = [this](int32_t id) {
+      const Key key = currentKey(id);
+      return key ? std::get<CXString>(*key) : CXString();
+    };
+    longTexts_ = std::make_unique<LongTexts>(static_cast<IStringIndex*>(values_.get()), textOf);
+  }
+  return longTexts_.get();
+}
+
+void CFieldSorting::forgetText(int32_t id) {
+  if (longTexts_) longTexts_->forget(id);
+}
+
 int32_t CFieldSorting::lateDates() const { return holdsDates_ ? findEntry(values_, 0, 0).position : 0; }
 
 Place CFieldSorting::placeOf(int32_t id, const SortKey& key) const {
   Place place = findEntry(values_, key, id);
+  if (LongTexts* texts = longTexts()) place.position = texts->placeOf(std::get<CXString>(key), id, place.position);
   if (holdsDates_) place.position += (std::get<int32_t>(key) < 0 ? entryCount(values_) : 0) - lateDates();
   return place;
 }
@@ -116,6 +139,7 @@ void CFieldSorting::read(int32_t first, std::span<int32_t> ids) const {
   for (const query::IndexRange run : {query::IndexRange{late, entryCount(values_)}, query::IndexRange{0, late}}) {
     auto count = static_cast<int32_t>(std::clamp<int64_t>(run.size() - first, 0, std::ssize(ids)));
     if (count > 0) check(values_->readRecordIds(run.first + first, &count, ids.data()));
+    if (LongTexts* texts = count > 0 ? longTexts() : nullptr) texts->arrange(first, ids.first(count));
     ids = ids.subspan(count);
     first = std::max(0, first - run.size());
   }
@@ -154,13 +178,16 @@ bool CFieldSorting::remove(int32_t id, const Key& key) {
 
 // That index has the change already: the record's new entry is in it, and its old one is gone.
 std::optional<int32_t> CFieldSorting::formerPlaceInTableIndex(int32_t id, const Key& before, const Key& now) const {
-  const std::optional<int32_t> position = before ? placeOf(id, *before).position : find(id, std::nullopt);
+  const Place place = before ? placeOf(id, *before) : Place();
+  if (place.found) return place.position;  // the new value has the same key
+  const std::optional<int32_t> position = before ? place.position : find(id, std::nullopt);
   const bool isBehindNewEntry = position && now && *position > placeOf(id, *now).position;
   return isBehindNewEntry ? *position - 1 : position;
 }
 
 std::optional<Move> CFieldSorting::follow(Change change, int32_t id, IRecord* before) {
   if (!isSorted()) return std::nullopt;
+  forgetText(id);
   const Key now = change == Change::kRemoved ? std::nullopt : currentKey(id);
   std::optional<int32_t> from = -1;
   std::optional<int32_t> to = -1;
@@ -183,6 +210,7 @@ void CFieldSorting::defer(Change change, int32_t id, IRecord* before) {
     if (!follow(change, id, before)) clear();
     return;
   }
+  forgetText(id);
   const Key old = sortKeyOf(before, field_, kind_);
   if (change == Change::kUpdated && old == currentKey(id)) return;
   if (build_ || queued_.size() >= kMaxQueuedChanges) return clear();

@@ -7,6 +7,7 @@
 #include <functional>
 #include <map>
 
+#include "engine/collection/long_texts.h"
 #include "engine/collection/sort_key.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/values/id_list.h"
@@ -17,7 +18,7 @@ namespace collection {
 struct SortSource {
   CInterfacePtr<ITableBrowsingPrivate> table;
   CTempFile& tempFile;
-  std::function<bool(int32_t field)> holdsDates;
+  std::function<std::optional<BaseType>(int32_t field)> typeOf;
   CInterfacePtr<IIDList> records;
   bool holdsAllRecords = false;
 };
@@ -75,6 +76,9 @@ class CFieldSorting {
   };
 
   void clear();
+  /// Null for a field without texts.
+  LongTexts* longTexts() const;
+  void forgetText(int32_t id);
   bool shareTableIndex();
   void startBuild();
   void continueBuild(double budgetSeconds);
@@ -93,10 +97,12 @@ class CFieldSorting {
   const SortSource& source_;
   const int32_t field_;
   bool holdsDates_ = false;
+  bool holdsLists_ = false;
   IndexKind kind_ = IndexKind::kNone;
   CInterfacePtr<ISortedIndex> tableIndex_;
   CInterfacePtr<ISortedIndex> values_;
   CInterfacePtr<IIDList> valueless_;
+  mutable std::unique_ptr<LongTexts> longTexts_;
   std::optional<Build> build_;
   std::map<int32_t, Queued> queued_;
 };

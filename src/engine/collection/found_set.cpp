@@ -33,9 +33,9 @@ std::unique_ptr<ItemList> freeOrderOf(std::span<const int32_t> ids) {
 
 }  // namespace
 
-FoundSet::FoundSet(ITableBrowsingPrivate* table, std::function<bool(int32_t field)> holdsDates,
+FoundSet::FoundSet(ITableBrowsingPrivate* table, std::function<std::optional<BaseType>(int32_t field)> typeOf,
                    CCollectionSorting::Observer observer)
-    : source_{table, tempFile_, std::move(holdsDates), makeObject<RankedIDList>()},
+    : source_{table, tempFile_, std::move(typeOf), makeObject<RankedIDList>()},
       sorting_(source_, std::move(observer)) {}
 
 int32_t FoundSet::count() const { return storage::countOf(source_.records.get()); }

@@ -11,7 +11,7 @@ namespace collection {
 
 class FoundSet {
  public:
-  FoundSet(ITableBrowsingPrivate* table, std::function<bool(int32_t field)> holdsDates,
+  FoundSet(ITableBrowsingPrivate* table, std::function<std::optional<BaseType>(int32_t field)> typeOf,
            CCollectionSorting::Observer observer);
 
   int32_t count() const;

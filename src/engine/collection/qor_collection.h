@@ -115,7 +115,7 @@ class CQorCollection final
   IDSet withinLiveFilter(IDSet ids) const;
   IDSet findMasterCategory(const CXString& name) const;
   void show(const IDSet& ids);
-  bool holdsDates(int32_t field) const;
+  std::optional<BaseType> typeOf(int32_t field) const;
   int32_t tableCount() const;
   /// After records have been added.
   void recount();

@@ -32,7 +32,7 @@ HRESULT CQorCollection::open(const std::function<void()>& fill) {
     const auto source = table_.as<IUpdateSource>();
     require(source && storedTable_, CollectionError::kMissingInterface);
     found_.emplace(
-        storedTable_, [this](int32_t field) { return holdsDates(field); },
+        storedTable_, [this](int32_t field) { return typeOf(field); },
         [this](int32_t field, bool sorted) { announceSortField(field, sorted); });
     fill();
     listenTo<INotifyClosing>(source, this);
@@ -132,11 +132,11 @@ query::IDSet CQorCollection::findMasterCategory(const CXString& name) const {
   return search(&ITableBrowsing::findRecords, query);
 }
 
-bool CQorCollection::holdsDates(int32_t field) const {
+std::optional<BaseType> CQorCollection::typeOf(int32_t field) const {
   const ErrorSilencer pseudoFieldsHaveNoDefinition;
   tTypedString type;
-  return SUCCEEDED(catalog().masterTable().getFieldInfo(tableName_, field, nullptr, &type)) &&
-         type.type == BaseType::kDate;
+  const bool defined = SUCCEEDED(catalog().masterTable().getFieldInfo(tableName_, field, nullptr, &type));
+  return defined ? std::optional(type.type) : std::nullopt;
 }
 
 int32_t CQorCollection::tableCount() const {

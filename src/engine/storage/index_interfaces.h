@@ -122,6 +122,9 @@ struct IStringIndex : ISortedIndex {
   /// and accents. Where a key ends too early, its record is `undecided`. Both lists are in the order of the keys.
   virtual HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
                                  std::vector<int32_t>* undecided) = 0;
+  /// Runs of entries that are equal only as far as keys reach, so that their whole texts may differ. Those that touch
+  /// the given entries are answered, each as its first position and its end.
+  virtual HRESULT findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) = 0;
   /// For an index of words or suffixes: the records with an entry that begins with the text, or that is it, in any
   /// order. Unlike the positions these include changes that wait to enter the index, and nobody waits for their
   /// entering.

@@ -168,6 +168,38 @@ HRESULT CStringIndex::findContaining(std::u16string_view part, std::vector<int32
   });
 }
 
+HRESULT CStringIndex::findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) {
+  return reading([&] {
+    runs->clear();
+    const auto valueIn = [](Bytes key) { return key.first(key.size() - sizeof(uint32_t)); };
+    Key last;
+    last.truncate(0);
+    int32_t end = position;
+    keys_->scan(position, count, [&](Bytes key) {
+      const int32_t at = end++;
+      if (!isFull(key)) return;
+      const bool goesOn = !runs->empty() && runs->back().second == at && compareKeys(valueIn(key), last) == 0;
+      if (goesOn) return static_cast<void>(++runs->back().second);
+      // The first may have begun before, so it is kept until that is known.
+      if (!runs->empty() && runs->back().first > position && runs->back().second - runs->back().first == 1) {
+        runs->pop_back();
+      }
+      runs->emplace_back(at, end);
+      last = Key(valueIn(key));
+    });
+    if (runs->empty()) return;
+    const auto makeWhole = [&](std::pair<int32_t, int32_t>& run) {
+      Key bound;
+      keys_->scan(run.first, 1, [&](Bytes key) { bound = Key(valueIn(key)); });
+      run.first = static_cast<int32_t>(keys_->find(bound).position);
+      run.second = static_cast<int32_t>(keys_->find(bound.add(UINT32_MAX).add(kAboveAllCharacters)).position);
+    };
+    makeWhole(runs->front());
+    if (runs->size() > 1) makeWhole(runs->back());
+    std::erase_if(*runs, [](const auto& run) { return run.second - run.first == 1; });
+  });
+}
+
 HRESULT CStringIndex::findEntry(std::u16string_view text, int32_t recordID, int32_t* position) {
   return reading([&] {
     const KeySet::Place place = keys_->find(withRecord(valueOf(text), recordID));

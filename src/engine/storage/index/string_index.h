@@ -20,6 +20,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) override;
   HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
                          std::vector<int32_t>* undecided) override;
+  HRESULT findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) override;
   HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) override;
   HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) override;
   HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) override;
