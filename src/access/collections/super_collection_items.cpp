@@ -11,6 +11,8 @@
 namespace {
 
 constexpr int32_t kAddingRecordsString = 105;
+/// Finding the places of more takes longer than sorting all anew.
+constexpr int32_t kMostPlacedSingly = 32;
 
 std::vector<int32_t> recordIDsOf(int32_t catalogID, std::span<const tRecordRec> items) {
   std::vector<int32_t> ids;
@@ -75,9 +77,9 @@ HRESULT CSuperCollectionLocal::getCatalogRecordIDs(int32_t first, int32_t count,
     entries.push_back(item.catalogID);
     entries.push_back(item.recordID);
   }
-  const size_t skipped = first % 2;
-  if (skipped + count > entries.size()) return fail(AccessError::kBadArgument);
-  return newUnsortedIDList(std::span(entries).subspan(skipped, count)).handOut(ids);
+  const auto skipped = std::min<size_t>(first % 2, entries.size());
+  const auto given = std::min<size_t>(count, entries.size() - skipped);
+  return newUnsortedIDList(std::span(entries).subspan(skipped, given)).handOut(ids);
 }
 
 // ---- Adding, moving and removing
@@ -101,16 +103,30 @@ HRESULT CSuperCollectionLocal::addAssetTagsByID(const tRecordRec* pairs, int32_t
   return addAssetTagsByIDWithProgress(pairs, count, added, nullptr);
 }
 
+bool CSuperCollectionLocal::isSortedByField() {
+  const auto sorting = currentSorting();
+  return sorting && sorting->mode == SortMode::kByField;
+}
+
 HRESULT CSuperCollectionLocal::addAssetTagsByIDWithProgress(const tRecordRec* pairs, int32_t count, int32_t* added,
                                                             IProgress* progress) {
   if (added) *added = 0;
   if (!isArray(pairs, count)) return E_FAIL;
+  const bool sorted = isSortedByField();
+  if (sorted && count <= kMostPlacedSingly) {
+    for (const tRecordRec& item : std::span(pairs, count)) {
+      if (items_.find(item) != ItemList::kNotFound) continue;
+      int32_t index = ItemList::kNotFound;
+      if (FAILED(addAssetTagByID(item.catalogID, item.recordID, &index))) return E_FAIL;
+      if (added && index != ItemList::kNotFound) ++*added;
+    }
+    return S_OK;
+  }
   if (progress) {
     const CXString title = moduleString(kAddingRecordsString);
     if (FAILED(progress->init(&title, false, true)) || FAILED(progress->setMaximum(count))) return E_FAIL;
   }
 
-  const auto bulk = bulkChange();
   const Members catalogs = members();
   ItemList::Items wanted(pairs, pairs + count);
   std::erase_if(wanted, [&](const tRecordRec& item) {
@@ -123,10 +139,15 @@ HRESULT CSuperCollectionLocal::addAssetTagsByIDWithProgress(const tRecordRec* pa
     const auto ids = recordIDsOf(member.catalogID, appended);
     const auto asked = static_cast<int32_t>(ids.size());
     if (asked == 0) continue;
+    const auto bulk = bulkChange();
     int32_t taken = 0;
     succeeded = succeeded && SUCCEEDED(member.collection->addRecordsWithoutProgress(ids.data(), asked, &taken));
     if (taken != asked) dropRefused(member, ids, items_);
     if (progress) progress->addValue(asked);
+  }
+  if (sorted && !appended.empty()) {
+    succeeded = mergeAnew() && succeeded;
+    announceAllChanged();
   }
   const auto stayed = [&](const tRecordRec& item) { return items_.find(item) != ItemList::kNotFound; };
   if (added) *added = static_cast<int32_t>(std::ranges::count_if(appended, stayed));

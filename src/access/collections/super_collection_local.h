@@ -148,7 +148,11 @@ class CSuperCollectionLocal
   std::optional<Sorting> currentSorting();
   /// `cancelled` is null for a sort that cannot be cancelled.
   HRESULT sortMembers(const GUID& fieldUID, bool* cancelled);
+  bool isSortedByField();
   bool addSortedSources(const Members& sources, ItemMerge& merge) const;
+  /// The order of one catalog is taken over at once, that of several is still to be merged. Nothing on failure.
+  std::optional<ItemMerge> newMerge();
+  bool mergeAnew();
 
   // The places of single records: super_collection_places.cpp
   class ItemOrder;

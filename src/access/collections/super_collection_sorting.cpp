@@ -127,9 +127,7 @@ bool CSuperCollectionLocal::addSortedSources(const Members& sources, ItemMerge& 
   return true;
 }
 
-HRESULT CSuperCollectionLocal::beginMerge(int32_t* total) {
-  const std::scoped_lock guard(mergeLock_);
-  merge_.reset();
+std::optional<ItemMerge> CSuperCollectionLocal::newMerge() {
   ItemMerge merge(items_.version());
 
   // Members that have no items take no part when only one has any, however they are sorted.
@@ -143,13 +141,26 @@ HRESULT CSuperCollectionLocal::beginMerge(int32_t* total) {
       });
     }
   }
-  if (!addSortedSources(sources, merge)) return E_FAIL;
+  if (!addSortedSources(sources, merge)) return std::nullopt;
+  while (sources.size() <= 1 && merge.hasMore()) merge.takeNext();
+  return merge;
+}
 
-  // The order of one catalog is taken over at once, so there is no progress to show.
-  const bool single = sources.size() <= 1;
-  while (single && merge.hasMore()) merge.takeNext();
-  if (total) *total = single ? 0 : merge.total();
-  merge_ = std::move(merge);
+bool CSuperCollectionLocal::mergeAnew() {
+  auto merge = newMerge();
+  while (merge && merge->hasMore()) {
+    if (!merge->takeNext()) return false;
+  }
+  if (merge) merge->applyTo(items_);
+  return merge.has_value();
+}
+
+HRESULT CSuperCollectionLocal::beginMerge(int32_t* total) {
+  const std::scoped_lock guard(mergeLock_);
+  merge_ = newMerge();
+  if (!merge_) return E_FAIL;
+  // What is merged already has no progress to show.
+  if (total) *total = merge_->hasMore() ? merge_->total() : 0;
   return S_OK;
 }
 

@@ -371,7 +371,11 @@ TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
   CInterfacePtr<IUnsortedIDList> ids;
   ASSERT_OK(collection->getCatalogRecordIDs(1, 2, ids.out()));
   EXPECT_EQ(id_lists::read(ids), (IDs{all[3].recordID, all[9].catalogID}));
-  EXPECT_FAILS(collection->getCatalogRecordIDs(9, 2, ids.out()), AccessError::kBadArgument);
+  // Records may go between the count and the reading.
+  for (const auto& [from, given] : {std::pair(8, 2), std::pair(9, 1), std::pair(40, 0)}) {
+    ASSERT_OK(collection->getCatalogRecordIDs(from, 6, ids.out()));
+    EXPECT_EQ(id_lists::read(ids)->size(), static_cast<size_t>(given));
+  }
 
   CInterfacePtr<ISuperCollection> copy;
   int32_t count = 0;
@@ -390,6 +394,34 @@ TEST_F(SuperCollection, FindsAddsAndRemovesItems) {
   bool open = true;
   library.members[0]->queryWritable(&open);
   EXPECT_FALSE(open);
+}
+
+TEST_F(SuperCollection, AddedRecordsTakeTheirPlacesInASortedList) {
+  fill(60);
+  Library one(1);
+  one.join();
+  for (int32_t i = 0; i < 60; ++i) one.members[0].add(kRank, -i);
+  for (Library* filled : {&library, &one}) {
+    ASSERT_TRUE(filled->sort(kRankUID));
+    const Items sorted = filled->items();
+    const auto follower = makeObject<Follower>(*filled);
+    for (const int32_t count : {1, 5, 50}) {
+      Items some = sorted;
+      std::ranges::shuffle(some, random);
+      some.resize(count);
+      ASSERT_OK(filled->collection.as<ISuperCollection4>()->removeAssetTagsByID(some.data(), count));
+      follower->items = filled->items();
+      int32_t added = 0;
+      ASSERT_OK(filled->collection->addAssetTagsByID(some.data(), count, &added));
+      EXPECT_EQ(added, count);
+      if (filled == &one) {
+        EXPECT_EQ(filled->items(), sorted);
+      } else {
+        EXPECT_TRUE(std::ranges::is_sorted(ranksOf(filled->items())));
+      }
+      EXPECT_EQ(follower->items, filled->items());
+    }
+  }
 }
 
 TEST_F(SuperCollection, FollowsTheFieldsOfItsCatalogs) {

@@ -101,6 +101,16 @@ TEST_F(MultiCatalog, ClearingTheLiveFilterBringsBackTheListAsItWas) {
   first.add("green frog");
   ASSERT_TRUE(both->replaceRecordLiveFilter({}));
   EXPECT_TRUE(both->countRecords(&count) && count == 6);
+
+  ASSERT_TRUE(both->find(nameContains("red"), kReplace, nullptr) && both->setSorting(record_field_uid::kRecordName));
+  ASSERT_TRUE(both->replaceRecordLiveFilter(nameContains("fox")) && both->getFoundRecords(&found));
+  const auto& [catalogID, recordID] = found.front();
+  CInterfacePtr<IAssetTag> fox;
+  ASSERT_OK(both->peekIAssetTagSuperCollection()->getAssetTag(catalogID, recordID, nullptr, fox.out()));
+  ASSERT_OK(fox.as<IAssetInformation>()->setString(record_field_uid::kRecordName, "old fox"));
+  ASSERT_OK(fox->saveRecord());
+  ASSERT_TRUE(both->replaceRecordLiveFilter({}));
+  EXPECT_THAT(namesIn(both), ElementsAre("old fox", "red ant", "red deer"));
 }
 
 TEST_F(MultiCatalog, CopiesKeepTheOrderAndOutliveTheOriginal) {
