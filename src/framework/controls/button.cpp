@@ -5,6 +5,7 @@
 #include "framework/graphics/canvas_scope.h"
 #include "framework/menus/menu.h"
 #include "framework/windows/window.h"
+#include "platform/gui/accessibility.h"
 
 using gui::MessageCode;
 
@@ -33,6 +34,8 @@ ZT_Button::ZT_Button(ZT_View* superview, const ZT_S_PaneInfo& info, const CXStri
   CreatePaneChildWindow();
   // The button filters its input itself, and never enables its window again.
   GetPlatformWindow()->setEnabled(true);
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kButton);
+  if (!title.isEmpty()) controls::speakLabel(*this, title);
 }
 
 ZT_Button::~ZT_Button() = default;
@@ -51,6 +54,7 @@ void ZT_Button::SetButtonStyle(ZT_BUTTON_STYLE style) {
 
 void ZT_Button::SetTitle(const CXString& title) {
   ZT_Control::SetTitle(title);
+  if (!title.isEmpty()) controls::speakLabel(*this, title);
   DoRefresh();
 }
 

@@ -4,6 +4,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/windows/tab_group.h"
 #include "framework/windows/window.h"
+#include "platform/gui/accessibility.h"
 
 namespace controls {
 
@@ -28,6 +29,16 @@ void drawLabel(ZT_Pane& pane, const gui::Rect& box, const CXString& text, gui::T
 gui::Size labelSize(ZT_Pane& pane, const CXString& text) {
   const ZT_CanvasPrep drawing(&pane);
   return pane.GetCanvas()->GetCurrentFont().measure(text, INT16_MAX, {.mnemonics = true});
+}
+
+void speakLabel(const ZT_Pane& pane, const CXString& text) {
+  if (!pane.GetPlatformWindow()) return;
+  std::u16string spoken;
+  for (uint32_t index = 0; index < text.length(); ++index) {
+    if (text[index] == u'&' && index + 1 < text.length()) ++index;
+    spoken += text[index];
+  }
+  gui::setAccessibleName(*pane.GetPlatformWindow(), spoken);
 }
 
 void drawRelief(gui::Port& port, const gui::Rect& rect, gui::Relief relief) {

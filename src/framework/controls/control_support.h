@@ -17,6 +17,9 @@ void drawLabel(ZT_Pane& pane, const gui::Rect& box, const CXString& text, gui::T
 gui::Size labelSize(ZT_Pane& pane, const CXString& text);
 inline int32_t labelWidth(ZT_Pane& pane, const CXString& text) { return labelSize(pane, text).width; }
 
+/// Names the pane for screen readers.
+void speakLabel(const ZT_Pane& pane, const CXString& text);
+
 void drawRelief(gui::Port& port, const gui::Rect& rect, gui::Relief relief);
 /// Moves the target to a neighbour in the tab group of the pane's window.
 void moveTarget(ZT_Pane& pane, bool forwards);

@@ -4,6 +4,7 @@
 #include "framework/controls/popup_menu.h"
 #include "framework/graphics/canvas_scope.h"
 #include "framework/menus/menu.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/button_widget.h"
 #include "platform/gui/combo_widget.h"
 
@@ -23,6 +24,9 @@ ZT_PrimaryGroupBox::ZT_PrimaryGroupBox(ZT_View* superview, const ZT_S_PaneInfo& 
     : ZT_View(superview, info), title_(std::move(title)), style_(style), menu_(menu) {
   if (superview) SetBackgroundColor(superview->GetEffectiveBackgroundColor());
   CreateTitleControl();
+  if (!GetPlatformWindow()) return;
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kGroup);
+  controls::speakLabel(*this, title_);
 }
 
 void ZT_PrimaryGroupBox::CreateTitleControl() {
@@ -59,6 +63,7 @@ void ZT_PrimaryGroupBox::OnTitleChanged(int16_t value) {
 
 void ZT_PrimaryGroupBox::SetText_Unicode(const CXString& title) {
   title_ = title;
+  controls::speakLabel(*this, title_);
   DoRefresh();
 }
 

@@ -2,17 +2,24 @@
 
 #include "framework/controls/control_support.h"
 #include "framework/graphics/text_trait.h"
+#include "platform/gui/accessibility.h"
 
 ZT_StaticText::ZT_StaticText(ZT_View* superview, const ZT_S_PaneInfo& info, CXString text)
     : ZT_Pane(superview, info), text_(std::move(text)) {
-  if (superview) CreatePaneChildWindow();
+  if (!superview) return;
+  CreatePaneChildWindow();
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kText);
+  ZT_StaticText::Speak();
 }
 
 void ZT_StaticText::SetText(const CXString& text) {
   if (text == text_) return;
   text_ = text;
+  Speak();
   DoRefresh();
 }
+
+void ZT_StaticText::Speak() { controls::speakLabel(*this, text_); }
 
 ZT_Size ZT_StaticText::GetBestSize() { return ZT_Size(controls::labelSize(*this, text_)) + ZT_Size(2, 2); }
 

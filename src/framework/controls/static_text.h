@@ -19,6 +19,8 @@ class ZT_StaticText : public ZT_Pane {
   void OnDrawSelf(ZT_Region& region) override;
   void EnableSelf() override;
   void DisableSelf() override;
+  /// Tells screen readers the text.
+  virtual void Speak();
 
  private:
   CXString text_;

@@ -269,8 +269,7 @@ void ZT_Pane::SetToolTipFactory(ToolTipFactory factory) { toolTipFactory = facto
 
 void ZT_Pane::SetHelpString(const CXString& text, ZT_E_HELP_STRING_ACTION action) {
   helpString_ = text;
-  // A self-drawn button has no other name to tell.
-  if (window_ && window_->isSelfDrawn()) gui::setAccessibleName(*window_, text.view());
+  if (window_) gui::setAccessibleHint(*window_, text.view());
   if (action == kHelpString_ShowToolTip) ZT_Pane::ShowHelpString();
 }
 

@@ -6,18 +6,39 @@
 
 #include "platform/gui/types.h"
 
+class QWidget;
+
 namespace gui {
 
 class Widget;
 
+/// What a self-drawn widget is.
+enum class AccessibleRole { kContainer, kText, kButton, kSeparator, kToolBar, kGroup };
+
+/// For self-drawn widgets, which must be new: the functions below say the rest of them.
+void makeAccessible(QWidget& native);
+void setAccessibleRole(Widget& widget, AccessibleRole role);
+/// For a self-drawn button whose widget takes the mouse also while it looks disabled.
+void setAccessibleState(Widget& widget, bool enabled, bool checked);
 void setAccessibleName(Widget& widget, std::u16string_view name);
+/// The tool tip, which stands in for the name of a widget that has none.
+void setAccessibleHint(Widget& widget, std::u16string_view text);
+/// What is said of the window around `inside` when it opens.
+void setAccessibleMessage(Widget& inside, std::u16string_view text);
 
 struct AccessibleRow {
+  enum class Branch { kNone, kClosed, kOpen };
+
+  /// Its place in the whole list.
+  int32_t item = 0;
   std::u16string text;
   /// In the widget.
   Rect area;
   bool selected = false;
   bool focused = false;
+  /// In a tree: whether it can be opened, and what tells its level.
+  Branch branch = Branch::kNone;
+  std::u16string level{};
 };
 
 /// A self-drawn list or tree, which answers for the rows in sight.
@@ -26,6 +47,7 @@ class AccessibleRows {
   virtual int32_t countAccessibleRows() = 0;
   /// `index` counts from 0 at the top of the widget.
   virtual AccessibleRow accessibleRow(int32_t index) = 0;
+  virtual bool isAccessibleTree() { return false; }
 
  protected:
   ~AccessibleRows() = default;

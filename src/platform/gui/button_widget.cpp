@@ -1,5 +1,6 @@
 #include "platform/gui/button_widget.h"
 
+#include <QButtonGroup>
 #include <QCheckBox>
 #include <QPushButton>
 #include <QRadioButton>
@@ -20,7 +21,10 @@ std::unique_ptr<QWidget> makeButton(ButtonKind kind) {
   if (kind == ButtonKind::kCheckBox) return std::make_unique<Passive<QCheckBox>>();
   if (kind == ButtonKind::kPush) return std::make_unique<QPushButton>();
   auto radio = std::make_unique<Passive<QRadioButton>>();
-  radio->setAutoExclusive(false);
+  // Which one is on is for the framework to say. Without its "exclusive" mark it would pass for a check box.
+  auto* alone = new QButtonGroup(radio.get());
+  alone->setExclusive(false);
+  alone->addButton(radio.get());
   return radio;
 }
 

@@ -4,6 +4,7 @@
 #include <QLineEdit>
 #include <QWidget>
 
+#include "platform/gui/accessibility.h"
 #include "platform/gui/application.h"
 #include "platform/gui/event_funnel.h"
 #include "platform/gui/qt_conversions.h"
@@ -31,6 +32,7 @@ Widget::Widget(Widget* parent, bool transparent) : selfDrawn_(true) {
   ensureApplication();
   auto* widget = new QWidget(nativeOf(parent));
   widget->setAttribute(Qt::WA_OpaquePaintEvent, !transparent);
+  makeAccessible(*widget);
   attach(widget, transparent);
 }
 

@@ -5,6 +5,7 @@
 #include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
 #include "framework/mouse/mouse_tracker.h"
+#include "platform/gui/accessibility.h"
 
 namespace {
 
@@ -27,6 +28,7 @@ CXString disabledNameOf(const CXString& name) {
 
 CUI_ImageButton::CUI_ImageButton(ZT_View* superview, const ZT_Point& location, std::unique_ptr<CUI_Image> image)
     : ZT_View(superview, {location, kInitialSize}) {
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kButton);
   if (image) disabledImage_ = image_ = *image;
   initButton();
 }
@@ -34,6 +36,7 @@ CUI_ImageButton::CUI_ImageButton(ZT_View* superview, const ZT_Point& location, s
 CUI_ImageButton::CUI_ImageButton(ZT_View* superview, const ZT_Point& location, const CXString& name,
                                  const osFileSpec* module)
     : ZT_View(superview, {location, kInitialSize}) {
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kButton);
   CUI_ImageButton::SetImage(name, module);
 }
 

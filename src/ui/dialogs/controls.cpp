@@ -5,6 +5,7 @@
 #include "framework/menus/menu.h"
 #include "framework/text/multi_line_field.h"
 #include "framework/text/password_field.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
 #include "platform/gui/system_colors.h"
 #include "ui/dialogs/dialog_item.h"
@@ -73,6 +74,16 @@ CUI_StaticText::CUI_StaticText(ZT_View* parent, const ZT_S_PaneInfo& info, const
 void CUI_StaticText::SetBackgroundColor(const ZT_RGBColor& color) {
   background_ = color;
   DoRefresh();
+}
+
+void CUI_StaticText::SetLiteralText() {
+  literal_ = true;
+  Speak();
+}
+
+void CUI_StaticText::Speak() {
+  if (!literal_) return ZT_StaticText::Speak();
+  if (GetPlatformWindow()) gui::setAccessibleName(*GetPlatformWindow(), GetText());
 }
 
 gui::TextFormat CUI_StaticText::Format() const {

@@ -54,12 +54,13 @@ class CUI_StaticText : public ZT_StaticText {
   /// One line, which ends in "..." when it does not fit.
   void SetTruncText() { truncate_ = true; }
   /// For file names and the like, in which "&" marks no access key.
-  void SetLiteralText() { literal_ = true; }
+  void SetLiteralText();
   /// The room that the whole text takes at the present width.
   gui::Size GetNeededSize() const;
 
  protected:
   void OnDrawSelf(ZT_Region& region) override;
+  void Speak() override;
 
  private:
   gui::TextFormat Format() const;

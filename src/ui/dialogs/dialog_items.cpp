@@ -1,6 +1,7 @@
 // Reading and setting a dialog's items by their numbers.
 #include <algorithm>
 
+#include "platform/gui/accessibility.h"
 #include "platform/gui/screen.h"
 #include "ui/dialogs/control_maker.h"
 #include "ui/dialogs/controls.h"
@@ -131,6 +132,7 @@ void CUI_Dialog::SetMessageText(int32_t id, const CXString& text) {
   if (!label) return;
   label->SetLiteralText();
   label->SetText(text);
+  gui::setAccessibleMessage(*label->GetPlatformWindow(), text);
 
   // Wider only for a word that cannot be broken, such as a path, and never beyond the screen.
   ZT_Window* window = GetWindow();

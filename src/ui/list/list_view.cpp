@@ -59,7 +59,7 @@ int32_t CUI_Listview::countAccessibleRows() { return std::clamp(count_ - first_,
 
 gui::AccessibleRow CUI_Listview::accessibleRow(int32_t index) {
   const int32_t item = first_ + index;
-  return {GetSpokenText(item).release(), PlaceOf(item), IsSelected(item), item == focused_};
+  return {item, GetSpokenText(item).release(), PlaceOf(item), IsSelected(item), item == focused_};
 }
 
 CXString CUI_Listview::GetSpokenText(int32_t index) {

@@ -4,6 +4,7 @@
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
 #include "framework/menus/menu_bar.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/drag_outline.h"
 #include "ui/application/application.h"
 #include "ui/helpers/labels.h"
@@ -32,6 +33,8 @@ CUI_Toolbar::CUI_Toolbar(ZT_View* superview, ZT_M_Commander* superCommander, con
       module_(module ? *module : *baseLibraryModule()),
       dockable_(dockable),
       overflow_(std::make_unique<ToolbarOverflow>(*this)) {
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kToolBar);
+  gui::setAccessibleName(*GetPlatformWindow(), title_);
   LoadButtons();
 }
 

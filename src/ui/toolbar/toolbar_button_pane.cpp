@@ -5,8 +5,10 @@
 #include "framework/graphics/canvas_scope.h"
 #include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
+#include "platform/gui/accessibility.h"
 #include "ui/toolbar/toolbar.h"
 
+using gui::AccessibleRole;
 using gui::MessageCode;
 
 namespace {
@@ -27,11 +29,15 @@ CUI_ToolbarButtonPane::CUI_ToolbarButtonPane(CUI_Toolbar* toolbar, ZT_View* view
                                              CUI_ToolbarButton* button)
     : CUI_AbstractToolbarButton(toolbar, button), ZT_Pane(view, info) {
   CreatePaneChildWindow();
+  gui::setAccessibleRole(*GetPlatformWindow(),
+                         button->isSeparator() ? AccessibleRole::kSeparator : AccessibleRole::kButton);
   button->setParent(this);
 }
 
 bool CUI_ToolbarButtonPane::showState(CUI_ToolbarButton::State bit, bool on) {
-  if (changeState(bit, on)) DoRefresh();
+  if (!changeState(bit, on)) return true;
+  gui::setAccessibleState(*GetPlatformWindow(), isEnabledButton(), getButton()->hasState(CUI_ToolbarButton::kChecked));
+  DoRefresh();
   return true;
 }
 

@@ -203,6 +203,8 @@ CTreeView* CCategoryView::CreateTreeForTab(int32_t tabID, const CXString& master
                              std::move(host), master, std::move(onChange));
   tree->SetAppearance(Appearance());
   tree->AddListener(this);
+  gui::setAccessibleName(*tree->GetPlatformWindow(),
+                         master.isEmpty() ? moduleString(categories::Text::kTabCategories) : master);
   return trees_[tabID] = tree;
 }
 

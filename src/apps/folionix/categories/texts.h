@@ -34,6 +34,7 @@ enum class Text : int32_t {
   kFindsInAll = 46102,
   kFindsBelow = 46103,
   kFindsRelated = 46104,
+  kLevel = 46105,
   kNoOriginals = 50060,
   kNoRelated = 50061,
 };

@@ -12,6 +12,12 @@ uint32_t nextSerial() {
   return ++last;
 }
 
+gui::AccessibleRow::Branch branchOf(const CategoryRow& row) {
+  using enum gui::AccessibleRow::Branch;
+  if (!row.isExpandable()) return kNone;
+  return row.isExpanded() ? kOpen : kClosed;
+}
+
 }  // namespace
 
 std::map<uint32_t, CTreeView*>& CTreeView::LiveTrees() {
@@ -87,8 +93,13 @@ int32_t CTreeView::countAccessibleRows() { return std::clamp(outline_.CountRows(
 gui::AccessibleRow CTreeView::accessibleRow(int32_t index) {
   const auto row = outline_.GetRowInfo(topRow_ + index);
   if (!row) return {};
-  return {std::u16string(row->name.view()), GetTextRect(*row), outline_.selection().contains(row->key),
-          row->key == focused_};
+  return {row->row,
+          std::u16string(row->name.view()),
+          GetTextRect(*row),
+          outline_.selection().contains(row->key),
+          row->key == focused_,
+          branchOf(*row),
+          CXString::formatted(moduleString(categories::Text::kLevel), row->level).release()};
 }
 
 void CTreeView::OnExpansionChanged() {

@@ -111,6 +111,7 @@ class CTreeView final : public ZT_View,
  private:
   int32_t countAccessibleRows() override;
   gui::AccessibleRow accessibleRow(int32_t index) override;
+  bool isAccessibleTree() override { return true; }
 
   enum class EditEnd { kCommit, kDiscard };
   struct DraggedCategories {

@@ -13,6 +13,7 @@
 #include "interfaces/fields/common_fields.h"
 #include "model/fields/field_def.h"
 #include "model/session/pictara_session.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
 #include "services/preferences/field_list.h"
 
@@ -188,6 +189,7 @@ void CInfoItem::SetEditor(ZT_Pane* editor, int32_t height) {
   editor_ = editor;
   SetSize({Width(), height + 2 * kRowPadding});
   if (auto* commander = dynamic_cast<ZT_M_Commander*>(editor)) commander->SetSuperCommander(this);
+  if (editor && editor->GetPlatformWindow()) gui::setAccessibleName(*editor->GetPlatformWindow(), field_.displayName);
   if (editor && field_.color) editor->AttachTextTrait(newTraitFor(field_.font, *field_.color));
 }
 

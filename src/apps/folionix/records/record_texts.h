@@ -30,6 +30,7 @@ enum class RecordText : int32_t {
   kDescending,
   kInformation,
   kPreview,
+  kRecords,
 
   kOpen = 40040,
   kReveal,

@@ -112,6 +112,8 @@ void CRecordView::CreatePanes() {
   list_ = new CRecordListView(this, this, whole, *data_, [this](const GUID& field) { OnColumnClicked(field); });
   list_->SetBindings({});
   list_->AddListener(this);
+  gui::setAccessibleName(*list_->GetPlatformWindow(),
+                         moduleString(IsMainView() ? RecordText::kRecords : RecordText::kRelatedRecords));
   status_ = new CStatusItem(this, {0, 0, Width(), CStatusItem::kHeight});
   viewSetPopup_ = makeChoicePopup(status_, kViewSetPopupSize, this);
   viewSetPopup_->SetHelpString(moduleString(RecordText::kViewSetHelp), kHelpString_ShowToolTip);

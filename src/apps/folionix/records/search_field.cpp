@@ -2,6 +2,7 @@
 
 #include "apps/folionix/records/record_texts.h"
 #include "framework/events/event.h"
+#include "platform/gui/accessibility.h"
 
 namespace {
 
@@ -15,6 +16,7 @@ CSearchField::CSearchField(ZT_View* superview, ZT_M_Commander* superCommander, c
       onEvent_(std::move(onEvent)),
       pause_([this] { onEvent_(Event::kPaused); }) {
   Editor().setPrompt(moduleString(RecordText::kSearchPrompt));
+  gui::setAccessibleName(Editor(), moduleString(RecordText::kSearchPrompt));
 }
 
 void CSearchField::SetWords(const CXString& words) {
