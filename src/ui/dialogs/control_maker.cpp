@@ -80,6 +80,14 @@ void ControlMaker::NameControls(Items items) {
     const auto field = std::ranges::find(items, label.keyItem, &Item::id);
     if (label.keyItem != 0 && field != items.end()) name(*field, label.text);
   }
+  for (size_t index = 0; index < items.size(); ++index) {
+    if (items[index].type != kGroupBox) continue;
+    CXString title = items[index].text;
+    RemoveFirstAmpersandPrefix(title);
+    for (const Item& choice : subItemsOf(items, index)) {
+      if (choice.type == kRadio) gui::setAccessibleHint(*choice.pane->GetPlatformWindow(), title);
+    }
+  }
 }
 
 void ControlMaker::MakeTabs(ZT_TabbedView& view, Items tabs) {

@@ -21,7 +21,7 @@ class ControlMaker {
   /// For the items of the window, or of one page of a tabbed view.
   void CreateDialogItems(Items items, ZT_TabbedView* view = nullptr, int32_t page = tDialogItemRec::kNoPage);
 
-  /// Tells screen readers which label belongs to which field. For all items at once.
+  /// Tells screen readers which label belongs to which field, and which title to which choice. For all items at once.
   static void NameControls(Items items);
 
  private:

@@ -59,7 +59,9 @@ int32_t CUI_Listview::countAccessibleRows() { return std::clamp(count_ - first_,
 
 gui::AccessibleRow CUI_Listview::accessibleRow(int32_t index) {
   const int32_t item = first_ + index;
-  return {item, GetSpokenText(item).release(), PlaceOf(item), IsSelected(item), item == focused_};
+  // Before an item is chosen, the frame of the keyboard lies around the first in sight.
+  const bool focused = item == (focused_ == kNoItem ? first_ : focused_);
+  return {item, GetSpokenText(item).release(), PlaceOf(item), IsSelected(item), focused};
 }
 
 CXString CUI_Listview::GetSpokenText(int32_t index) {

@@ -97,7 +97,7 @@ gui::AccessibleRow CTreeView::accessibleRow(int32_t index) {
           std::u16string(row->name.view()),
           GetTextRect(*row),
           outline_.selection().contains(row->key),
-          row->key == focused_,
+          HasKeyboard(*row),
           branchOf(*row),
           CXString::formatted(moduleString(categories::Text::kLevel), row->level).release()};
 }

@@ -126,6 +126,8 @@ class CTreeView final : public ZT_View,
   CPictaraSession* Session() const;
   CategoryEditor EditorOf(const CategoryRow& row) const { return {Session(), row.section}; }
   std::weak_ptr<gui::Widget> Alive() const { return GetPlatformWindow()->weak(); }
+  /// The keys of a tree in which nothing was chosen yet start from its first row.
+  bool HasKeyboard(const CategoryRow& row) const { return focused_ ? row.key == focused_ : row.row == 0; }
   int32_t RowOf(const std::optional<CategoryKey>& key) const { return key ? outline_.GetRowOfCategory(*key) : kNoRow; }
   void Invalidate() { InvalLocalRect(GetVisibleBounds()); }
   void OnSelectionChanged();

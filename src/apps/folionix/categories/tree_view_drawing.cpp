@@ -196,10 +196,7 @@ void CTreeView::DrawRow(gui::Port& port, const CategoryRow& row) {
     port.fill(gui::Rect(text), {theme::selection(active)});
     port.state().textColor = theme::selectedText(active);
   }
-  // The keys of a tree in which nothing was chosen yet start from its first row.
-  if (IsCurrentTarget() && (focused_ ? row.key == focused_ : row.row == 0)) {
-    port.frame(gui::Region(text), {theme::focusFrame()}, 1);
-  }
+  if (IsCurrentTarget() && HasKeyboard(row)) port.frame(gui::Region(text), {theme::focusFrame()}, 1);
   text.SetLeft(text.left() + kTextMargin);
   port.drawText(text, row.name, {.singleLine = true, .centerVertically = true});
 }

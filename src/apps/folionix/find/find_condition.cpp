@@ -10,6 +10,7 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/application.h"
 
 using namespace finding;
@@ -141,6 +142,7 @@ void CFindCondition::UpdateVisibility() {
   showPane(*parts_[kField], visible_);
   showPane(*parts_[kComparison], visible_);
   showPane(*parts_[kValue], visible_ && shown_.takesValue());
+  gui::setAccessibleName(*parts_[kValue]->GetPlatformWindow(), shown_.field->name + u' ' + wordText(shown_.comparison));
 }
 
 // ---- Drops

@@ -7,6 +7,7 @@
 #include "framework/text/multi_line_field.h"
 #include "framework/windows/tab_group.h"
 #include "platform/gui/system_colors.h"
+#include "ui/dialogs/control_maker.h"
 #include "ui/dialogs/controls.h"
 #include "ui/dialogs/dialog_layout.h"
 #include "ui/dialogs/dialog_loader.h"
@@ -112,7 +113,7 @@ void CFindWindow::CreateRowControls(DialogDescription& dialog) {
 
 void CFindWindow::CreateFixedControls(DialogDescription& dialog) {
   const gui::Rect methodBox = frameOf(dialog, kMethodBox);
-  for (const tDialogItemRec& item : dialog.items) {
+  for (tDialogItemRec& item : dialog.items) {
     gui::Rect frame = dialogs::controlFrameOf(item);
     ZT_Pane* pane = nullptr;
     if (item.type == DialogItemKind::kGroupBox) {
@@ -131,7 +132,9 @@ void CFindWindow::CreateFixedControls(DialogDescription& dialog) {
       pane = result_ = new CUI_StaticText(this, placeAt(frame), {}, false, 1);
     }
     if (pane) footer_.emplace_back(pane, pane->GetLocation());
+    item.pane = pane;
   }
+  dialogs::ControlMaker::NameControls(dialog.items);
   GetButton(kFind).MakeDefaultButton(GetButton(kFind).GetTitle());
 }
 
