@@ -238,6 +238,62 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
 
 TEST(Desktop, TheKeyboardAloneCatalogsEditsFindsAndDeletes) { EXPECT_TRUE(kKeyboardAlone.run()); }
 
+/// A screen reader for the programs that start after it.
+class ScreenReader {
+ public:
+  explicit ScreenReader(std::string log)
+      : log_(std::move(log)), bus_({"/usr/bin/dbus-daemon", "--session", "--nofork", "--print-address"}) {
+    setenv("DBUS_SESSION_BUS_ADDRESS", bus_.nextLine().value_or("").c_str(), 1);
+    setenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1", 1);
+    reader_.emplace(Names{"/usr/bin/python3", SCREEN_READER, log_});
+    waitUntil("the screen reader", [&] { return platform::exists(log_); });
+  }
+
+  /// Presses the keys, and waits for lines that begin so.
+  void hear(const std::string& keys, const Names& lines) const {
+    const size_t before = readTestFile(log_).size();
+    press(keys);
+    for (const std::string& line : lines) {
+      waitUntil(line, [&] { return readTestFile(log_).find('\n' + line, before - 1) != std::string::npos; });
+    }
+  }
+
+ private:
+  const std::string log_;
+  Program bus_;
+  std::optional<Program> reader_;
+};
+
+const ProcessStep kSpoken("spoken", [](const StepArguments&) {
+  Desk desk;
+  const ScreenReader reader(desk.folder / "heard");
+  RunningProgram program({desk.pictures()});
+  const std::string catalog = "My Catalog";
+  waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
+  desk.waitUntilShown(catalog, kPictures);
+
+  reader.hear("ctrl+f", {"> text, Search"});
+  reader.hear("Down", {"> list item, "});
+  reader.hear("End", {"> list item, city.jpg, selected"});
+  reader.hear("Tab", {"> filler, Thumbnail"});
+  reader.hear("Tab", {"> text, Record Name"});
+  reader.hear("ctrl+f", {"> text, Search"});
+  reader.hear("Down", {"> list item, city.jpg, selected"});
+  reader.hear("Delete",
+              {"dialog, Folionix, Do you want to delete", "label, Do you want to delete", "> push button, Cancel"});
+  reader.hear("Escape", {"push button, Catalog Folder", "tree, Categories", "list, Records", "> list item, city.jpg"});
+  reader.hear("shift+Tab", {"> table cell, My Catalog, Level 1, open"});
+  reader.hear("Home", {"> table cell, My Catalog, Level 1, open, selected"});
+  reader.hear("Left", {"> table cell, My Catalog, Level 1, closed"});
+  reader.hear("ctrl+g", {"panel, Search", "radio button, Everything in the catalog, Search, on"});
+  press("Escape");
+  waitForWindow(catalog);
+  press("ctrl+q");
+  EXPECT_EQ(program.waitForEnd(), 0);
+});
+
+TEST(Desktop, ScreenReadersHearWhereTheKeyboardIsAndWhatIsAsked) { EXPECT_TRUE(kSpoken.run()); }
+
 const ProcessStep kConversion("conversion", [](const StepArguments&) {
   Desk desk;
   const std::string originals = desk.folder / "Originals";
