@@ -246,7 +246,7 @@ class ScreenReader {
     setenv("DBUS_SESSION_BUS_ADDRESS", bus_.nextLine().value_or("").c_str(), 1);
     setenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1", 1);
     reader_.emplace(Names{"/usr/bin/python3", SCREEN_READER, log_});
-    waitUntil("the screen reader", [&] { return platform::exists(log_); });
+    waitUntil("the screen reader", [&] { return !platform::readFile(log_).value_or("").empty(); });
   }
 
   /// Presses the keys, and waits for lines that begin so.
@@ -275,13 +275,14 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("ctrl+f", {"> text, Search"});
   reader.hear("Down", {"> list item, "});
   reader.hear("End", {"> list item, city.jpg, selected"});
-  reader.hear("Tab", {"> filler, Thumbnail"});
+  reader.hear("Tab", {"> image, Thumbnail"});
   reader.hear("Tab", {"> text, Record Name"});
   reader.hear("ctrl+f", {"> text, Search"});
   reader.hear("Down", {"> list item, city.jpg, selected"});
   reader.hear("Delete",
               {"dialog, Folionix, Do you want to delete", "label, Do you want to delete", "> push button, Cancel"});
-  reader.hear("Escape", {"push button, Catalog Folder", "tree, Categories", "list, Records", "> list item, city.jpg"});
+  reader.hear("Escape", {"push button, Catalog Folder", "tree, Categories", "list, Records", "label, 3 records",
+                         "> list item, city.jpg"});
   reader.hear("shift+Tab", {"> table cell, My Catalog, Level 1, open"});
   reader.hear("Home", {"> table cell, My Catalog, Level 1, open, selected"});
   reader.hear("Left", {"> table cell, My Catalog, Level 1, closed"});

@@ -27,6 +27,8 @@ struct Part {
   bool enabled = true;
   bool checked = false;
   QString hint;
+  /// What the window says of itself.
+  QString message;
   AccessibleRows* rows = nullptr;
 };
 
@@ -129,6 +131,8 @@ class PartInterface final : public QAccessibleWidget {
     switch (part.role) {
       case AccessibleRole::kText:
         return QAccessible::StaticText;
+      case AccessibleRole::kPicture:
+        return QAccessible::Graphic;
       case AccessibleRole::kButton:
         return QAccessible::Button;
       case AccessibleRole::kSeparator:
@@ -218,7 +222,19 @@ class FrameInterface final : public QAccessibleWidget {
   using QAccessibleWidget::QAccessibleWidget;
 
   QString text(QAccessible::Text kind) const override {
-    return kind == QAccessible::Name ? widget()->windowTitle() : QAccessibleWidget::text(kind);
+    if (kind == QAccessible::Name) return widget()->windowTitle();
+    return kind == QAccessible::Description ? messages() : QAccessibleWidget::text(kind);
+  }
+
+ private:
+  QString messages() const {
+    QStringList texts;
+    for (const QWidget* each : widget()->findChildren<QWidget*>()) {
+      const Part* part = partOf(each);
+      const bool speaks = part && !part->message.isEmpty();
+      if (speaks && each->window() == widget() && each->isVisibleTo(widget())) texts << part->message;
+    }
+    return texts.join('\n');
   }
 };
 
@@ -269,7 +285,7 @@ void setAccessibleHint(Widget& widget, std::u16string_view text) {
 }
 
 void setAccessibleMessage(Widget& inside, std::u16string_view text) {
-  if (inside.native()) inside.native()->window()->setAccessibleDescription(toQtText(text));
+  if (Part* part = partOf(inside.native())) part->message = toQtText(text);
 }
 
 void setAccessibleRows(Widget& widget, AccessibleRows* rows) {

@@ -13,7 +13,7 @@ namespace gui {
 class Widget;
 
 /// What a self-drawn widget is.
-enum class AccessibleRole { kContainer, kText, kButton, kSeparator, kToolBar, kGroup };
+enum class AccessibleRole { kContainer, kText, kPicture, kButton, kSeparator, kToolBar, kGroup };
 
 /// For self-drawn widgets, which must be new: the functions below say the rest of them.
 void makeAccessible(QWidget& native);

@@ -4,6 +4,7 @@
 #include "base/thread/thread_action.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/canvas_scope.h"
+#include "platform/gui/accessibility.h"
 #include "ui/helpers/drawing.h"
 
 namespace {
@@ -18,6 +19,7 @@ CUI_ImageWell::CUI_ImageWell(ZT_View* superview, const ZT_S_PaneInfo& info, cons
                              const osFileSpec* module)
     : ZT_Pane(superview, info), framed_(framed) {
   CreatePaneChildWindow();
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kPicture);
   alive_ = GetPlatformWindow()->weak();
   showsPixmap_ =
       module && !imageName.isEmpty() && image_.initialize(imageName, module) && image_.getIPixmap(pixmap_.out());

@@ -1,15 +1,20 @@
 #include "ui/views/base_view.h"
 
+#include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/event_loop.h"
 #include "ui/buttons/image_button.h"
 #include "ui/views/layout_keys.h"
 #include "ui/views/split_view.h"
 
+using gui::AccessibleRole;
+
 namespace {
 
+constexpr int32_t kCloseString = 52015;
 constexpr int16_t kMinEdge = 50;
 constexpr int16_t kCloseBoxTop = 4;
 constexpr int16_t kCloseBoxFromRight = 14;
@@ -62,6 +67,10 @@ bool CUI_BaseView::GetLayout(IPack** result) {
 
 void CUI_BaseView::setTitle(const CXString& title) {
   title_ = title;
+  if (GetPlatformWindow()) {
+    gui::setAccessibleRole(*GetPlatformWindow(), title.isEmpty() ? AccessibleRole::kContainer : AccessibleRole::kGroup);
+    gui::setAccessibleName(*GetPlatformWindow(), title);
+  }
   DoRefresh();
   if (closeBox_) return title.isEmpty() ? closeBox_->Hide() : closeBox_->Show();
   if (title.isEmpty()) return;
@@ -70,6 +79,7 @@ void CUI_BaseView::setTitle(const CXString& title) {
   titleMiddle_.initialize(u"MiniWindowTitleMiddle.png", baseLibraryModule());
   titleRight_.initialize(u"MiniWindowTitleRight.png", baseLibraryModule());
   closeBox_ = new CUI_ImageButton(this, ZT_ZERO_POINT, u"MiniCloseBox.png", baseLibraryModule());
+  closeBox_->SetHelpString(moduleString(kCloseString));
   closeBox_->AddListener(this);
   placeCloseBox();
 }

@@ -2,6 +2,7 @@
 
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
 
 namespace {
@@ -11,8 +12,14 @@ constexpr int32_t kEntryGap = 2;
 
 }  // namespace
 
+CStatusItem::CStatusItem(ZT_View* superview, const ZT_S_PaneInfo& info) : ZT_View(superview, info) {
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kText);
+}
+
 void CStatusItem::SetText(const CXString& text) {
-  if (std::exchange(text_, text) != text) DoRefresh();
+  if (std::exchange(text_, text) == text) return;
+  gui::setAccessibleName(*GetPlatformWindow(), text);
+  DoRefresh();
 }
 
 void CStatusItem::AddEntry(ZT_Pane* pane) {

@@ -7,7 +7,7 @@ class CStatusItem : public ZT_View {
  public:
   static constexpr int16_t kHeight = 22;
 
-  CStatusItem(ZT_View* superview, const ZT_S_PaneInfo& info) : ZT_View(superview, info) {}
+  CStatusItem(ZT_View* superview, const ZT_S_PaneInfo& info);
   ~CStatusItem() override { DeleteSubPanes(); }
 
   const CXString& GetText() const { return text_; }

@@ -9,6 +9,7 @@
 #include "base/resources/module_resources.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/port.h"
 
 namespace info {
@@ -22,11 +23,15 @@ class CInfoItemRating final : public ZT_View {
   /// Nothing stands for items with different ratings.
   using Stars = std::optional<int32_t>;
 
-  CInfoItemRating(CInfoItem& owner, const ZT_S_PaneInfo& place) : ZT_View(&owner, place), owner_(owner) {}
+  CInfoItemRating(CInfoItem& owner, const ZT_S_PaneInfo& place) : ZT_View(&owner, place), owner_(owner) {
+    gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kText);
+  }
 
   Stars GetStars() const { return stars_; }
   void SetStars(Stars stars) {
     stars_ = stars;
+    const CXString spoken = stars ? CXString::fromNumber(*stars) : moduleString(Text::kMixed);
+    gui::setAccessibleName(*GetPlatformWindow(), owner_.GetField().displayName + u": " + spoken);
     DoRefresh();
   }
   void SetMaximum(int32_t maximum) { maximum_ = maximum; }

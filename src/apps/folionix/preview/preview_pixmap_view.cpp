@@ -14,6 +14,7 @@
 #include "base/resources/module_resources.h"
 #include "framework/graphics/canvas.h"
 #include "model/session/app_env.h"
+#include "platform/gui/accessibility.h"
 #include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "platform/gui/screen.h"
@@ -34,6 +35,7 @@ CPreviewPixmapView::CPreviewPixmapView(ZT_View* superview, ZT_M_Commander* super
         ++marqueeOffset_;
         DoRefresh();
       }) {
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kPicture);
   SetScrollUnit({kScrollStep, kScrollStep});
   const tImageViewSize saved{previewView.GetData().GetLRUValue(kSizeModeKey, static_cast<int32_t>(kUsualSize))};
   sizeMode_ = saved >= tImageViewSize::kSmall && saved <= tImageViewSize::kLarge ? saved : kUsualSize;
@@ -69,6 +71,7 @@ bool CPreviewPixmapView::SetPicture(const SelectedRecord& source, bool fit) {
   }
   picture_.setRotation(previewRotationOf(source.tag));
   name_ = previewAssetName(source.asset);
+  gui::setAccessibleName(*GetPlatformWindow(), name_);
   fieldValues_ = readShownRecord(previewView_.GetData(), {source.id, source.tag}, viewFields_, 1);
   fit || fit_ || !previewView_.IsInPreviewWindow() ? ChooseScale() : SetScale(scale_, false);
   ScrollViewToLong(0, 0, false);
@@ -88,6 +91,7 @@ void CPreviewPixmapView::SetMessageText(const CXString& text, const CXString& na
   ReleasePicture();
   messageText_ = text;
   name_ = name;
+  gui::setAccessibleName(*GetPlatformWindow(), name + u' ' + ReasonForNoPicture());
   SetImageSizeLarge({});
   Redraw();
   BroadcastMessage({this, kMessageType_PreviewChanged, kPreviewMessage_KeepWindowSize});
@@ -262,6 +266,11 @@ void CPreviewPixmapView::OnDrawSelf(ZT_Region&) {
   if (!stage_) DrawWithFields(*GetCanvas()->GetPlatformPort());
 }
 
+CXString CPreviewPixmapView::ReasonForNoPicture() const {
+  const bool nothing = name_.isEmpty() && messageText_.isEmpty();
+  return nothing ? moduleString(PreviewText::kNothingSelected) : messageText_;
+}
+
 void CPreviewPixmapView::DrawWithFields(gui::Port& port) const {
   const gui::PortStateGuard state(port);
   port.state().origin = {};
@@ -269,9 +278,8 @@ void CPreviewPixmapView::DrawWithFields(gui::Port& port) const {
   const gui::Color background = stage_ ? gui::kBlack : previewView_.GetPreviewBackground();
   port.fill(bounds, {background});
   if (!HasPicture()) {
-    const CXString reason =
-        name_.isEmpty() && messageText_.isEmpty() ? moduleString(PreviewText::kNothingSelected) : messageText_;
-    return record_drawing::drawHint(port, bounds, moduleString(PreviewText::kNoPreview), reason, background);
+    return record_drawing::drawHint(port, bounds, moduleString(PreviewText::kNoPreview), ReasonForNoPicture(),
+                                    background);
   }
   picture_.draw(port, gui::Rect::at(GetImageOrigin(), WholePicture().size()));
   DrawMarquee(port);

@@ -111,6 +111,7 @@ class CPreviewPixmapView final : public ZT_View, public ZT_M_Commander, public Z
   gui::Size RoomWithin(gui::Size size) const { return {size.width, size.height - GetFieldLinesHeight()}; }
   int32_t GetFieldLinesHeight() const;
   gui::Point GetImageOrigin() const;
+  CXString ReasonForNoPicture() const;
   void Redraw();
 
   // preview_pixmap_view_input.cpp
