@@ -242,10 +242,11 @@ TEST(Desktop, TheKeyboardAloneCatalogsEditsFindsAndDeletes) { EXPECT_TRUE(kKeybo
 class ScreenReader {
  public:
   explicit ScreenReader(std::string log)
-      : log_(std::move(log)), bus_({"/usr/bin/dbus-daemon", "--session", "--nofork", "--print-address"}) {
+      : log_(std::move(log)),
+        bus_(endingWithTest({"/usr/bin/dbus-daemon", "--session", "--nofork", "--print-address"})) {
     setenv("DBUS_SESSION_BUS_ADDRESS", bus_.nextLine().value_or("").c_str(), 1);
     setenv("QT_LINUX_ACCESSIBILITY_ALWAYS_ON", "1", 1);
-    reader_.emplace(Names{"/usr/bin/python3", SCREEN_READER, log_});
+    reader_.emplace(endingWithTest({"/usr/bin/python3", SCREEN_READER, log_}));
     waitUntil("the screen reader", [&] { return !platform::readFile(log_).value_or("").empty(); });
   }
 
@@ -259,6 +260,13 @@ class ScreenReader {
   }
 
  private:
+  /// Also with one that fails, which runs no destructors.
+  static Names endingWithTest(Names program) {
+    const Names words{"/usr/bin/setpriv", "--pdeathsig", "TERM"};
+    program.insert(program.begin(), words.begin(), words.end());
+    return program;
+  }
+
   const std::string log_;
   Program bus_;
   std::optional<Program> reader_;
