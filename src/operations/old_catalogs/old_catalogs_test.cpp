@@ -164,6 +164,12 @@ class OldCatalogs : public testing::Test {
     return old ? old->convertTo(new_, env_->assetStoreMgr, progress) : ConversionOutcome::kFailed;
   }
 
+  void clear(size_t position, size_t count) const {
+    std::string bytes = readTestFile(old_);
+    std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(position), count, '\0');
+    folder_.write("Old.kcf", bytes);
+  }
+
   Lines files() const {
     Lines names;
     for (const auto& file : std::filesystem::directory_iterator(folder_.path()))
@@ -281,9 +287,7 @@ TEST_F(OldCatalogs, RecordsAreFoundWhereTheirPartDoesNotSayHowLongItIs) {
   Content content = sampleContent();
   const auto convertWithoutHeader = [&] {
     write(content, {Generation::kVersion4}, old_);
-    std::string bytes = readTestFile(old_);
-    std::fill_n(bytes.begin() + kRecordPart, 20, '\0');
-    folder_.write("Old.kcf", bytes);
+    clear(kRecordPart, 20);
     return convertFile();
   };
   ASSERT_EQ(convertWithoutHeader(), ConversionOutcome::kIncomplete);
@@ -291,6 +295,15 @@ TEST_F(OldCatalogs, RecordsAreFoundWhereTheirPartDoesNotSayHowLongItIs) {
   for (Record& record : content.records) record.isDamaged = true;
   uerIgnoreError();
   EXPECT_EQ(convertWithoutHeader(), ConversionOutcome::kFailed);
+  EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(OldCatalogError::kDamaged));
+  uerIgnoreError();
+}
+
+TEST_F(OldCatalogs, DamagedPageMapsMakeNoEmptyCatalog) {
+  constexpr size_t kFirstMapSize = 24;
+  write(sampleContent(), {Generation::kVersion4}, old_);
+  clear(kFirstMapSize, 2);
+  EXPECT_EQ(convertFile(), ConversionOutcome::kFailed);
   EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(OldCatalogError::kDamaged));
   uerIgnoreError();
 }
@@ -305,6 +318,9 @@ TEST_F(OldCatalogs, LostCategoriesOfRecordsAreNoted) {
     EXPECT_EQ(convertFile(), outcome) << lost;
     EXPECT_EQ(OpenedCatalog(new_).records().size(), 3u);
   }
+  write(sampleContent(), {Generation::kVersion6}, old_);
+  clear(std::filesystem::file_size(old_) - kPage + 8, 8);
+  EXPECT_EQ(convertFile(), ConversionOutcome::kIncomplete);
 }
 
 TEST_F(OldCatalogs, NothingIsLeftOfAConversionThatEndsEarly) {

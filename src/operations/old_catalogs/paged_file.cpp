@@ -71,9 +71,9 @@ bool PagedFile::read(const PagedPart& part, uint64_t position, MutableByteSpan d
   return isWhole;
 }
 
-uint32_t PagedFile::readRecordCount(const PagedPart& part) {
+std::optional<uint32_t> PagedFile::readRecordCount(const PagedPart& part) {
   std::array<uint8_t, sizeof(uint32_t)> word;
-  read(part, kRecordCountAt, word);
+  if (!read(part, kRecordCountAt, word) && !part.pages.empty()) return std::nullopt;
   return loadValue<uint32_t>(word.data(), order_);
 }
 

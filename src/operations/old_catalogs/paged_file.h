@@ -47,8 +47,8 @@ class PagedFile {
   std::vector<uint8_t> readAt(uint64_t offset, size_t count) const;
   /// Bytes by their place in a part. False when some lie outside the file; these are zeros.
   bool read(const PagedPart& part, uint64_t position, MutableByteSpan destination);
-  /// The third word of a part with records.
-  uint32_t readRecordCount(const PagedPart& part);
+  /// The third word of a part with records. Nothing when it lies outside the file.
+  std::optional<uint32_t> readRecordCount(const PagedPart& part);
 
   /// Steps to the next block whose header is sound, deleted or not. False at the end.
   bool nextBlock(const PagedPart& part, tDbBlockHeader* block);

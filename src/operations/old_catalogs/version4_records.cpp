@@ -230,8 +230,10 @@ class RecordConversion {
 bool db4ConvertRecords(tDb4File* old, ICatalog* catalog, IAssetStoreMgr* stores, const CategoryIDs& categories,
                        ConversionProgress* progress) {
   const RecordConversion conversion(catalog, stores, categories, old->file.order(), progress);
-  const uint32_t expected = old->file.readRecordCount(old->records);
-  progress->begin(OldCatalogText::kConvertingRecords, expected);
+  // Damaged page maps lead to nothing at all, and a count from there means nothing either.
+  const bool isLost = categories.empty() && !progress->isComplete();
+  const auto expected = isLost ? std::nullopt : old->file.readRecordCount(old->records);
+  progress->begin(OldCatalogText::kConvertingRecords, expected.value_or(0));
   uint32_t converted = 0;
   uint32_t damaged = 0;
   tDbBlockHeader block;

@@ -116,7 +116,9 @@ CIDMap db6LoadRelations(tDb6File* old, ConversionProgress* progress) {
     }
     ByteReader reader(pair, old->file.order());
     const int32_t record = reader.i32();
-    relations.insert(record, reader.i32());
+    const int32_t category = reader.i32();
+    if (record == 0 || category == 0) isWhole = false;  // Such as where a disk has lost a sector.
+    relations.insert(record, category);
   }
   if (!isWhole) progress->noteLoss();
   return relations;
@@ -147,9 +149,9 @@ class TableConversion {
   bool copyRecords(const PagedPart& part, const FieldMap& fields, const CInterfacePtr<ITable2>& table,
                    OldCatalogText text) {
     PagedFile& file = old_->file;
-    const uint32_t expected = file.readRecordCount(part);
-    bool isDamaged = false;
-    progress_->begin(text, expected);
+    const auto expected = file.readRecordCount(part);
+    bool isDamaged = !expected;
+    progress_->begin(text, expected.value_or(0));
     tDbBlockHeader block;
     while (file.nextBlock(part, &block)) {
       if (block.isDeleted()) continue;
@@ -161,7 +163,7 @@ class TableConversion {
       }
       if (!copyRecord(old, id, fields, table) || !progress_->advance()) return false;
     }
-    if (isDamaged || converted_.size() < expected) progress_->noteLoss();
+    if (isDamaged || converted_.size() < *expected) progress_->noteLoss();
     return !converted_.empty() || (!isDamaged && expected == 0) || reportError(OldCatalogError::kDamaged);
   }
 
