@@ -163,7 +163,7 @@ class TableConversion {
       }
       if (!copyRecord(old, id, fields, table) || !progress_->advance()) return false;
     }
-    if (isDamaged || converted_.size() < *expected) progress_->noteLoss();
+    if (isDamaged || converted_.size() != expected) progress_->noteLoss();  // More are a sign of damage too.
     return !converted_.empty() || (!isDamaged && expected == 0) || reportError(OldCatalogError::kDamaged);
   }
 
