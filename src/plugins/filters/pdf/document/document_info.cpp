@@ -87,6 +87,12 @@ void CPDFReader::readPageText(uint32_t index, TextReading& reading) {
   for (const Appearance& appearance : readAppearances(*this, dictionary)) {
     ContentReader(reading, resources, appearance.toPage).showForm(appearance.form);
   }
+  for (const auto& [text, box] : readUndrawnValues(*this, dictionary)) {
+    constexpr double kUsualSize = 12;
+    const PageMatrix start{kUsualSize, 0, 0, kUsualSize, box.left, box.bottom};
+    reading.text.breakLine();
+    reading.text.add({text, start, {box.right, box.bottom}});
+  }
 }
 
 std::optional<CPDFDoc::Bytes> CPDFReader::GetDocumentMetadata() {

@@ -93,6 +93,16 @@ TEST(PdfReader, ReadsWhatPagesShowByWayOfForms) {
   EXPECT_EQ(reader->GetDocumentInfo().fonts, (std::vector<CXString>{u"Page", u"Form"}));
 }
 
+TEST(PdfReader, ReadsFormValuesThatNobodyHasDrawn) {
+  const std::string field = "<</Subtype/Widget/Rect[9 9 59 19]";
+  EXPECT_EQ(textOf(makePdf({"<</Kids[3 0 R]>>",
+                            "<</Contents 4 0 R/Annots[" + field + "/FT/Tx/V(Ann)>>" + field + "/Parent 5 0 R>>" +
+                                field + "/F 2/FT/Tx/V(hidden)>>" + field + "/FT/Tx/Ff 8192/V(password)>>" + field +
+                                "/FT/Btn/V(button)>>]>>",
+                            stream("BT (Name) Tj ET"), "<</FT/Ch/V(Kiel)>>"})),
+            "Name\rAnn\rKiel");
+}
+
 TEST(PdfReader, KeepsTheTextAroundDamage) {
   const std::string page = "<</Kids[3 0 R]>>";
   EXPECT_EQ(textOf(makePdf({page, "<</Contents[4 0 R 5 0 R 6 0 R]>>", stream("BT (a) Tj ET"),

@@ -1,5 +1,7 @@
 #include "plugins/filters/pdf/text/annotations.h"
 
+#include "plugins/filters/pdf/text/encodings.h"
+
 namespace {
 
 /// An annotation has one look, or several by the name of its state.
@@ -26,6 +28,29 @@ PageMatrix placeForm(CPDFDoc& document, const PdfDictionary& form, const PdfDict
   return {x, 0, 0, y, target->left - x * left.x, target->bottom - y * bottom.y};
 }
 
+std::vector<PdfDictionary> shownAnnotations(CPDFDoc& document, const PdfDictionary& page) {
+  constexpr int64_t kHidden = 2;
+  constexpr int64_t kNotShown = 32;
+  std::vector<PdfDictionary> shown;
+  const PdfValue annotations = document.resolve(page["Annots"]);
+  if (!annotations.array()) return shown;
+  for (const PdfValue& each : *annotations.array()) {
+    PdfDictionary annotation = document.resolveDictionary(each);
+    const int64_t flags = document.resolve(annotation["F"]).integer().value_or(0);
+    if ((flags & (kHidden | kNotShown)) == 0) shown.push_back(std::move(annotation));
+  }
+  return shown;
+}
+
+/// What a form's field or one of those above it says.
+PdfValue fieldProperty(CPDFDoc& document, PdfDictionary field, const char* key) {
+  constexpr int32_t kMostLevels = 10;
+  for (int32_t level = 0; !field.contains(key) && level < kMostLevels; ++level) {
+    field = document.resolveDictionary(field["Parent"]);
+  }
+  return document.resolve(field[key]);
+}
+
 }  // namespace
 
 PageMatrix readMatrix(CPDFDoc& document, const PdfValue& value) {
@@ -36,19 +61,28 @@ PageMatrix readMatrix(CPDFDoc& document, const PdfValue& value) {
 }
 
 std::vector<Appearance> readAppearances(CPDFDoc& document, const PdfDictionary& page) {
-  constexpr int64_t kHidden = 2;
-  constexpr int64_t kNotShown = 32;
   std::vector<Appearance> all;
-  const PdfValue annotations = document.resolve(page["Annots"]);
-  if (!annotations.array()) return all;
-  for (const PdfValue& each : *annotations.array()) {
-    const PdfDictionary annotation = document.resolveDictionary(each);
-    const int64_t flags = document.resolve(annotation["F"]).integer().value_or(0);
-    if (!annotation.contains("AP") || (flags & (kHidden | kNotShown)) != 0) continue;
+  for (const PdfDictionary& annotation : shownAnnotations(document, page)) {
+    if (!annotation.contains("AP")) continue;
     if (auto form = readForm(document, annotation)) {
       const PageMatrix toPage = placeForm(document, form->dictionary(), annotation);
       all.push_back({*std::move(form), toPage});
     }
+  }
+  return all;
+}
+
+std::vector<UndrawnValue> readUndrawnValues(CPDFDoc& document, const PdfDictionary& page) {
+  constexpr int64_t kPassword = 1 << 13;
+  std::vector<UndrawnValue> all;
+  for (const PdfDictionary& annotation : shownAnnotations(document, page)) {
+    if (annotation.contains("AP") || !annotation["Subtype"].isName("Widget")) continue;
+    const PdfValue type = fieldProperty(document, annotation, "FT");
+    const PdfValue value = fieldProperty(document, annotation, "V");
+    const int64_t flags = fieldProperty(document, annotation, "Ff").integer().value_or(0);
+    const auto box = document.resolveBox(annotation["Rect"]);
+    const bool isText = (type.isName("Tx") && (flags & kPassword) == 0) || type.isName("Ch");
+    if (isText && value.string() && box) all.push_back({pdf_text::decodeTextString(*value.string()), *box});
   }
   return all;
 }
