@@ -61,6 +61,8 @@ inline constexpr GUID kChannelMode = "7E5DD226-A595-11D4-B6BD-0080AD7830A1"_guid
 namespace slide_show_field_uid {
 
 inline constexpr GUID kSlideText = "E8404949-7088-4B46-998A-75620FF7217E"_guid;
+/// What the speaker has noted.
+inline constexpr GUID kNotesText = "60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid;
 
 }  // namespace slide_show_field_uid
 

@@ -57,6 +57,7 @@ constexpr PlugInField kPlugInFields[] = {
     {opi_field_uid::kOriginal, 47052, kString, kWholeValue | kSuffixes, false},
     {record_field_uid::kDocumentText, 47022, kString, kSuffixes, false},
     {slide_show_field_uid::kSlideText, 47023, kString, kSuffixes, false},
+    {slide_show_field_uid::kNotesText, 47035, kString, kSuffixes, false},
 };
 
 bool add(ICatalog* catalog, const PlugInField& row) {

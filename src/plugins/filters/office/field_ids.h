@@ -7,6 +7,7 @@
 namespace office_field_uid {
 
 using namespace document_field_uid;
+using slide_show_field_uid::kNotesText;
 using slide_show_field_uid::kSlideText;
 
 inline constexpr GUID kTemplate = "0530CFD3-E54B-4951-B10A-EC074FAF2184"_guid;
@@ -28,6 +29,5 @@ inline constexpr GUID kFootnotes = "5846F8C8-AA81-41DC-9343-B4AF16272F03"_guid;
 inline constexpr GUID kEndnotes = "ED0845B5-36EE-4A71-A576-BE7C8A924CDB"_guid;
 inline constexpr GUID kTextBoxes = "F3A8EFC6-E7B1-4654-9F24-1E5C5A41803C"_guid;
 inline constexpr GUID kCommentText = "0C8E7F19-C929-476A-BCBD-8211BD240D84"_guid;
-inline constexpr GUID kNotesText = "60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid;
 
 }  // namespace office_field_uid

@@ -26,11 +26,9 @@ constexpr tFormatInfoRec kFormats[] = {
     {"pot", 203, "PPOT", "PPT3"},
 };
 
-constexpr GUID kNotesText = "60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid;
-
 constexpr tFieldInfoRec kFields[] = {
     {slide_show_field_uid::kSlideText, BaseType::kString, 10013},
-    {kNotesText, BaseType::kString, 10014},
+    {slide_show_field_uid::kNotesText, BaseType::kString, 10014},
     {kThumbnail, BaseType::kPicture, 10010},
     {kFileFormat, BaseType::kString, 10012},
     {kWidth, BaseType::kReal, 10017},
@@ -130,7 +128,7 @@ HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAs
       if (filter::wants(record, field)) SetStringField(record, field, read());
     };
     storeText(slide_show_field_uid::kSlideText, [&] { return reader->GetShapeText(view->slideID); });
-    storeText(kNotesText, [&] { return reader->GetNotesText(UINT32_MAX, view->slideID); });
+    storeText(slide_show_field_uid::kNotesText, [&] { return reader->GetNotesText(UINT32_MAX, view->slideID); });
     storeText(kFonts, [&] { return reader->GetFontNames(); });
     if (filter::wants(record, kRelatedSubAssets)) {
       SetLinkedAssets(asset, reader->GetLinkedFiles(view->slideID), record);

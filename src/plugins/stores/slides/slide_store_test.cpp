@@ -106,14 +106,14 @@ TEST_F(SlideDecks, ASlideIsAPresentationOfItsOwn) {
   folder_.write("tour.ppt", original());
   const auto slides = slidesOf("tour.ppt");
   ASSERT_EQ(slides.size(), 3u);
-  EXPECT_EQ(readWith(filter_, slides[1])->texts["60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid], u"Note Paris");
+  EXPECT_EQ(readWith(filter_, slides[1])->texts[slide_show_field_uid::kNotesText], u"Note Paris");
   const auto data = streams::readAll(filter::openData(slides[1]));
   ASSERT_TRUE(data);
   const std::string name = "Malm\xF6.ppt";  // Not UTF-8.
   folder_.write(name, std::string(data->begin(), data->end()));
   const auto record = readWith(filter_, file(name));
   EXPECT_EQ(record->texts[slide_show_field_uid::kSlideText], u"Paris\r\nSeine\rLouvre\r\nMetro");
-  EXPECT_EQ(record->texts["60C68411-FE7D-4B61-9928-BC17BD34E75C"_guid], u"Note Paris");
+  EXPECT_EQ(record->texts[slide_show_field_uid::kNotesText], u"Note Paris");
   EXPECT_NEAR(record->numbers[record_field_uid::kWidth], 28 / 2.54, 0.01);
   EXPECT_EQ(ReadPixels(record->pictures[record_field_uid::kThumbnail]).width, 256u);
   EXPECT_EQ(folder_.read("tour.ppt"), original());
