@@ -72,6 +72,17 @@ void spellOutGeneral(std::u16string& section) {
   }
 }
 
+/// Whether the section for negative numbers spells out a sign before them, such as in `0;[Red]-0`.
+bool hasMinus(std::u16string_view section) {
+  constexpr std::u16string_view kValueCodes = u"#0?ymdhs";
+  const auto live = livePositions(section);
+  for (size_t i = 0; i < section.size(); ++i) {
+    if (live[i] && isOneOf(toSmall(section[i]), kValueCodes)) return false;
+    if (section[i] == u'-' && (live[i] || (i > 0 && section[i - 1] == u'\\'))) return true;
+  }
+  return false;
+}
+
 /// Takes the sign from a value whose section shows it in its own way.
 std::u16string SelectFormatSection(std::u16string_view format, double& value) {
   const Pieces sections = splitAt(format, u";");
@@ -79,8 +90,8 @@ std::u16string SelectFormatSection(std::u16string_view format, double& value) {
   if (chosen == sections.end()) {
     chosen = sections.begin();
     if (value < 0 && sections.size() > 1) {
-      value = -value;
       ++chosen;
+      if (!hasMinus(*chosen)) value = -value;
     } else if (value == 0 && sections.size() > 2) {
       chosen += 2;
     }
