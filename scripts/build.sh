@@ -1,29 +1,11 @@
 #!/usr/bin/env bash
 # Installs the packages that are missing and builds: [ALSO=Tests] build.sh [PRESET [TARGET...]]
-# ALSO names groups of packages.txt beyond those of the program itself, as in 'Tests|Fuzzing'.
+# packages.sh tells what ALSO is.
 set -euo pipefail
 cd "$(dirname "$0")/.."
 preset=${1:-release}
 
-missing=()
-groups="^# (Build|Libraries|Run time|${ALSO:-Build})"
-for package in $(awk -v groups="$groups" '/^#/ { wanted = $0 ~ groups; next } wanted' scripts/packages.txt); do
-  [[ $(dpkg-query -W -f '${db:Status-Status}' "$package" 2>/dev/null) == installed* ]] || missing+=("$package")
-done
-if ((${#missing[@]})); then
-  as_root=(env DEBIAN_FRONTEND=noninteractive)
-  if ((EUID != 0)); then
-    as_root=(sudo "${as_root[@]}")
-    if ! command -v sudo >/dev/null || ! sudo true; then
-      echo "Install these as root: apt-get install --no-install-recommends ${missing[*]}" >&2
-      exit 1
-    fi
-  fi
-  echo "Installing ${missing[*]}"
-  "${as_root[@]}" apt-get update -qq
-  "${as_root[@]}" apt-get install -y -qq --no-install-recommends "${missing[@]}"
-fi
-
+scripts/packages.sh
 # Once their packages are there, the tests join a build that was configured without them.
 [[ build/$preset/build.ninja -nt /var/lib/dpkg/status ]] || cmake --preset "$preset"
 cmake --build "build/$preset" --parallel "$(nproc)" -- "${@:2}"

@@ -1,5 +1,5 @@
 #!/usr/bin/env bash
-# Builds, checks the formatting and runs the tests: [PRESET=asan] [LABELS='engine e2e'] test.sh [CTEST OPTION...]
+# Checks the formatting, builds and runs the tests: [PRESET=asan] [LABELS='engine e2e'] test.sh [CTEST OPTION...]
 # With LABELS, only the tests that bear one of them are built and run.
 set -euo pipefail
 cd "$(dirname "$0")/.."
@@ -8,7 +8,9 @@ preset=${PRESET:-release}
 read -ra labels <<<"${LABELS:-}"
 ((${#labels[@]} == 0)) || set -- -L "^($(tr ' ' '|' <<<"${labels[*]}"))\$" "$@"
 
-ALSO=Tests scripts/build.sh "$preset" "${labels[@]/#/tests_}"
+export ALSO=Tests
+scripts/packages.sh
 find src tests bench fuzz \( -name '*.h' -o -name '*.cpp' \) -print0 |
   xargs -0 -n 50 -P "$(nproc)" clang-format --dry-run --Werror
+scripts/build.sh "$preset" "${labels[@]/#/tests_}"
 ctest --test-dir "build/$preset" --parallel "$(nproc)" --output-on-failure --no-tests=error "$@"
