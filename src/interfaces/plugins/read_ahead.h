@@ -25,7 +25,7 @@ struct IFilterReadAhead : IUnknown {
 
 /// Answered by the filter manager.
 struct IFilterMgrReadAhead : IUnknown {
-  static constexpr IID kIID = "8C1F5A46-73D9-4E0B-9B26-5D84A7E3C910"_guid;
+  static constexpr IID kIID = "8C1F5A48-73D9-4E0B-9B26-5D84A7E3C910"_guid;
 
   /// From the first filter that has such work for a plain file; S_FALSE when none has.
   virtual HRESULT NewReadAhead(IAssetAccess* asset, IReadAhead** work) = 0;
