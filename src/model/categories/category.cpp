@@ -35,15 +35,6 @@ bool isSameCatalog(ICatalog* a, ICatalog* b) {
   return second && first->id == second->id && isSameObject(first->server, second->server);
 }
 
-/// A catalog that cannot say is taken not to be.
-bool isWritable(ICatalog* catalog) {
-  CInterfacePtr<IDatabase> database;
-  bool locked = true;
-  bool readOnly = true;
-  return SUCCEEDED(catalog->getIsLocked(&locked)) && !locked && SUCCEEDED(catalog->getDatabase(database.out())) &&
-         SUCCEEDED(database->isReadOnly(&readOnly)) && !readOnly;
-}
-
 CXString nameOrID(ICategories* tree, int32_t id) {
   const ErrorSilencer silence;
   CXString name;
@@ -160,7 +151,7 @@ bool CCategory::getIsReadOnly(bool* readOnly) const {
   bool disabled = false;
   if (!held || !isDisabled(&disabled)) return false;
   *readOnly = id_ != kRoot &&
-              (disabled || !isWritable(held->catalog) ||
+              (disabled || !CPermissionHelper::isWritable(held->catalog) ||
                !CPermissionHelper::hasPermission(held->session, held->tree, id_, permission::kModifyCategories));
   return true;
 }

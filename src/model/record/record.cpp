@@ -242,12 +242,8 @@ bool CRecord::getCategories(CCategories** categories) {
 
 bool CRecord::getIsReadOnly(bool* readOnly) {
   const std::scoped_lock guard(lock_);
-  CInterfacePtr<IDatabase> database;
-  if (!checkConsistency() || FAILED(catalog_->getDatabase(database.out()))) return false;
-  bool locked = false;
-  bool writeProtected = false;
-  *readOnly = !hasPermission(permission::kModifyRecords) || FAILED(catalog_->getIsLocked(&locked)) || locked ||
-              FAILED(database->isReadOnly(&writeProtected)) || writeProtected;
+  if (!checkConsistency()) return false;
+  *readOnly = !hasPermission(permission::kModifyRecords) || !CPermissionHelper::isWritable(catalog_);
   return true;
 }
 

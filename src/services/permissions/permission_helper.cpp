@@ -2,6 +2,7 @@
 
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/database/database.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "services/classes_error.h"
@@ -66,6 +67,15 @@ bool CPermissionHelper::checkPermission(CPictaraSession* session, ICategories* c
                                         const CXString& permission) {
   if (!categories) return fail(ClassesError::kBadArgument);
   return reportUnless(hasPermission(session, categories, categoryID, permission), permission);
+}
+
+bool CPermissionHelper::isWritable(ICatalog* catalog, bool onceUnlocked) {
+  const ErrorSilencer silence;
+  CInterfacePtr<IDatabase> database;
+  bool locked = true;
+  bool readOnly = true;
+  return catalog && (onceUnlocked || (SUCCEEDED(catalog->getIsLocked(&locked)) && !locked)) &&
+         SUCCEEDED(catalog->getDatabase(database.out())) && SUCCEEDED(database->isReadOnly(&readOnly)) && !readOnly;
 }
 
 bool CPermissionHelper::getAllowedSets(FourCC kind, CPictaraSession* session, ICatalog* catalog,

@@ -25,6 +25,10 @@ class CPermissionHelper {
   static bool checkPermission(CPictaraSession* session, ICategories* categories, int32_t categoryID,
                               const CXString& permission);
 
+  /// Whether the catalog takes changes now, whoever makes them: it is neither write-protected nor locked by a password.
+  /// With `onceUnlocked`, a password doesn't count. A catalog that cannot say takes none, and null is no catalog.
+  static bool isWritable(ICatalog* catalog, bool onceUnlocked = false);
+
   static bool isStringInList(const CListOf<CXString>* list, const CXString& text) { return list->contains(text); }
 
   /// The sets of a kind that may be used with the catalog or, without one, with every catalog of the collection.

@@ -149,9 +149,7 @@ std::optional<Member> memberOf(const CCollectionWindow& window, int32_t catalogI
 }
 
 bool takesRecords(CPictaraSession& session, ICatalog* catalog) {
-  const ErrorSilencer silence;
-  const CUserContext* user = session.peekUserContext();
-  return shell::isWritable(catalog) && (!user || user->hasPermission(permission::kCreateRecords, catalog));
+  return shell::allowsNow(&session, catalog, permission::kCreateRecords);
 }
 
 CInterfacePtr<IAssetAccessCollection> reachFolder(CPictaraSession& session, std::span<const uint8_t> reference) {

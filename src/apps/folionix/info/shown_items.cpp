@@ -128,7 +128,7 @@ std::shared_ptr<const ShownCatalog> ShownItems::open(int32_t catalogID) const {
                           : catalog.getCategoryLayout(shown->layout.out()))) {
     return nullptr;
   }
-  shown->readOnly = !shell::isEditable(&catalog);
+  shown->readOnly = !shell::isEditable(shown->session, &catalog);
   catalog.getIsRemote(&shown->remote);
   return shown;
 }

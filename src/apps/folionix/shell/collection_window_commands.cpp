@@ -28,6 +28,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_file.h"
 #include "model/session/pictara.h"
+#include "model/session/pictara_session.h"
 #include "operations/selection/selection_helper.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -37,7 +38,10 @@ using shell::Text;
 
 namespace {
 
-bool isEditable(CCatalog* catalog) { return catalog && shell::isEditable(catalog->peekICatalog()); }
+bool isEditable(CCatalog* catalog) {
+  CRefPtr<CPictaraSession> session;
+  return catalog && catalog->getPictaraSession(session.out()) && shell::isEditable(session, catalog->peekICatalog());
+}
 
 bool hasRecoverableRecords(CCatalog* catalog) {
   const ErrorSilencer silence;

@@ -7,7 +7,9 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "interfaces/database/database.h"
+#include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog.h"
+#include "model/session/pictara_session.h"
 #include "platform/system/file_system.h"
 #include "ui/dialogs/dialog.h"
 
@@ -58,7 +60,9 @@ class PropertiesDialog final : public CUI_Dialog {
     SetCheckValue(kKeepDeleted, old_.keepDeleted);
     SetCheckValue(kUniqueCategories, old_.uniqueCategories);
     SetCheckValue(kHasPassword, old_.hasPassword);
-    writable_ = isWritable(catalog_.peekICatalog());
+    CRefPtr<CPictaraSession> session;
+    writable_ = catalog_.getPictaraSession(session.out()) &&
+                allowsNow(session, catalog_.peekICatalog(), permission::kModifyCatalogSettings);
     for (const Item item : {kName, kThumbnailSize, kKeepDeleted, kUniqueCategories, kHasPassword, kShared}) {
       EnableItem(item, writable_);
     }

@@ -1,6 +1,7 @@
 #include "apps/folionix/shell/write_access.h"
 
 #include <algorithm>
+#include <array>
 #include <set>
 
 #include "apps/folionix/shell/texts.h"
@@ -9,7 +10,7 @@
 #include "base/resources/module_resources.h"
 #include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
-#include "interfaces/database/database.h"
+#include "interfaces/users/permission_names.h"
 #include "services/permissions/permission_helper.h"
 #include "ui/dialogs/dialog.h"
 #include "ui/dialogs/generic_dialogs.h"
@@ -44,38 +45,30 @@ bool isLocked(ICatalog* catalog) {
   return catalog && SUCCEEDED(catalog->getIsLocked(&locked)) && locked;
 }
 
-CInterfacePtr<IDatabase> databaseBehind(ICatalog* catalog) {
-  CInterfacePtr<IDatabase> database;
-  catalog->getDatabase(database.out());
-  return database;
-}
-
 }  // namespace
 
-bool isWritable(ICatalog* catalog) {
+bool allowsNow(CPictaraSession* session, ICatalog* catalog, const CXString& permission) {
   const ErrorSilencer silence;
-  int32_t rights = 0;
-  return catalog && SUCCEEDED(catalog->getAccessRights(&rights)) && !isLocked(catalog) &&
-         (rights & catalog_rights::kWrite) && !(rights & catalog_rights::kReadOnly);
-}
-
-bool isEditable(ICatalog* catalog) {
-  const ErrorSilencer silence;
-  if (!isLocked(catalog)) return isWritable(catalog);
-  const auto database = databaseBehind(catalog);
-  bool readOnly = true;
-  return database && SUCCEEDED(database->isReadOnly(&readOnly)) && !readOnly;
+  return CPermissionHelper::isWritable(catalog) && CPermissionHelper::hasPermission(session, catalog, permission);
 }
 
 bool allows(CPictaraSession* session, ICatalog* catalog, const CXString& permission) {
   const ErrorSilencer silence;
-  return isEditable(catalog) && CPermissionHelper::hasPermission(session, catalog, permission);
+  return CPermissionHelper::isWritable(catalog, true) && CPermissionHelper::hasPermission(session, catalog, permission);
+}
+
+bool isEditable(CPictaraSession* session, ICatalog* catalog) {
+  using namespace permission;
+  return std::ranges::any_of(std::array{kModifyRecords, kCreateRecords, kDeleteRecords, kModifyCategories,
+                                        kCreateCategories, kDeleteCategories},
+                             [&](const char16_t* change) { return allows(session, catalog, change); });
 }
 
 bool unlockForEditing(ICatalog* catalog) {
-  if (!isLocked(catalog) || !isEditable(catalog)) return true;  // The change itself tells what is wrong.
+  // The change itself tells what else is wrong.
+  if (!isLocked(catalog) || !CPermissionHelper::isWritable(catalog, true)) return true;
   CXString name;
-  databaseBehind(catalog)->getCatalogName(&name);
+  catalog->getCatalogName(&name);
   while (true) {
     PasswordDialog dialog(name);
     if (dialog.DoModalDialog() != kDialogOK) return fail(Error::kUserCancel);

@@ -13,13 +13,12 @@ struct ICatalog;
 
 namespace shell {
 
-/// Whether records and categories may be added and changed now. Null is no such catalog.
-bool isWritable(ICatalog* catalog);
+/// Whether the user may make such a change there now: `permission` is a name of permission_names.h. Null allows none.
+bool allowsNow(CPictaraSession* session, ICatalog* catalog, const CXString& permission);
 /// The same, or once the user has given the password.
-bool isEditable(ICatalog* catalog);
-
-/// The same, if the user may make such a change there: `permission` is a name of permission_names.h.
 bool allows(CPictaraSession* session, ICatalog* catalog, const CXString& permission);
+/// Whether that is so for any change of records or categories.
+bool isEditable(CPictaraSession* session, ICatalog* catalog);
 
 /// Called before a change that the user asks for. Asks for the password of a locked catalog. False, with an error that
 /// nobody gets to see, when the user doesn't give it.

@@ -3,7 +3,9 @@
 #include "apps/folionix/shell/catalog_files.h"
 #include "base/error/error.h"
 #include "base/error/error_codes.h"
+#include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog_collection.h"
+#include "model/session/pictara_session.h"
 #include "tests/support/gui.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_catalog.h"
@@ -20,7 +22,10 @@ TEST(WriteAccess, ALockedCatalogAsksForItsPasswordUntilItIsGiven) {
   const auto records = shell::openCatalogFile(file.path());
   ASSERT_TRUE(records);
   ICatalog* catalog = records->peekICatalog();
-  EXPECT_TRUE(shell::isEditable(catalog) && !shell::isWritable(catalog));
+  CRefPtr<CPictaraSession> session;
+  ASSERT_TRUE(records->getPictaraSession(session.out()));
+  const auto takesRecords = [&] { return shell::allowsNow(session, catalog, permission::kCreateRecords); };
+  EXPECT_TRUE(shell::isEditable(session, catalog) && !takesRecords());
 
   {
     const ErrorKeeper keep;
@@ -36,7 +41,7 @@ TEST(WriteAccess, ALockedCatalogAsksForItsPasswordUntilItIsGiven) {
     clickItem(dialog, kDialogOK);
   });
   EXPECT_TRUE(shell::unlockForEditing(catalog));
-  EXPECT_TRUE(shell::isWritable(catalog));
+  EXPECT_TRUE(takesRecords());
 }
 
 }  // namespace
