@@ -11,6 +11,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/session/pictara_session.h"
 #include "operations/catalogs/catalog_helpers.h"
+#include "operations/saving/record_saving.h"
 #include "services/classes_error.h"
 #include "services/values/asset_xref_field.h"
 #include "ui/dialogs/modal_dialog.h"
@@ -20,7 +21,6 @@ namespace {
 constexpr FourCC kCatalogKey = "CatN"_fcc;
 constexpr FourCC kHandlingSetKey = "AHSt"_fcc;
 constexpr FourCC kTemplateKey = "PmTp"_fcc;
-constexpr GUID kDerivedRelation = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
 
 struct Parameters {
   CXString catalog;
@@ -43,25 +43,21 @@ void noteFirstRecord(assetProcessingMethod method, const CXString&, int32_t reco
   if (!first && (method == kAssetAdded || method == kAssetUpdated)) first = recordID;
 }
 
-bool addLink(IAssetTag* record, const GUID& field, const CXString& name, int32_t target) {
-  CAssetXRefField links;
-  if (!links.initFromAssetTagField(record, field)) return false;
-  links.appendAssetXRefThisCatalog(name, target, kDerivedRelation);
-  return links.saveToAssetTagField(record, field) && SUCCEEDED(record->saveRecord());
-}
-
-/// Only records of one catalog can be linked.
-bool linkToSource(CCatalogCollection* target, int32_t recordID, const CAsset& asset, IAssetTag* source) {
+/// Only records of one catalog can be linked. Saving the source links the new record back to it.
+bool linkToSource(CPictaraSession& session, const CXString& setName, ICatalog* catalog, int32_t recordID,
+                  const CAsset& asset, IAssetTag* source) {
   const ErrorSilencer quiet;
-  int32_t sourceID = 0;
-  CInterfacePtr<IAssetTag> record;
-  CXString sourceName;
+  CAppEnv* env = nullptr;
+  CAssetXRefField links;
   CXString name;
-  return source && isSameObject(catalogOf(source), target->peekICatalog()) &&
-         SUCCEEDED(source->getRecordID(&sourceID)) && target->getAssetTagByID(recordID, record.out()) &&
-         duGetRecordName(source, &sourceName, true) && asset.getOriginalName(&name) &&
-         addLink(record, record_field_uid::kRelatedMasterAssets, sourceName, sourceID) &&
-         addLink(source, record_field_uid::kRelatedSubAssets, name, recordID);
+  if (!source || !isSameObject(catalogOf(source), catalog) || !asset.getOriginalName(&name) ||
+      !session.getAppEnv(setName, catalog, nullptr, &env, false, kCatalogingSetKind) ||
+      !links.initFromAssetTagField(source, record_field_uid::kRelatedSubAssets)) {
+    return false;
+  }
+  links.appendAssetXRefThisCatalog(name, recordID, kVariantRelation);
+  return links.saveToAssetTagField(source, record_field_uid::kRelatedSubAssets) &&
+         duSaveAssetTag(env, source, tWriteMetaMode::kNeverAsk, false);
 }
 
 }  // namespace
@@ -155,7 +151,10 @@ HRESULT CActionCataloger::RunAction(IAssetAccessCollection2* assets, IPackSDK* p
         !target->catalogAsset(asset, chosen.handlingSet, chosen.permissionTemplate, 0, noteFirstRecord, &recordID)) {
       return E_FAIL;
     }
-    if (recordID && std::ssize(sources_) == count) linkToSource(target, *recordID, *asset.get(), sources_[index]);
+    if (recordID && std::ssize(sources_) == count) {
+      linkToSource(*session_.get(), chosen.handlingSet, target->peekICatalog(), *recordID, *asset.get(),
+                   sources_[index]);
+    }
   }
   return S_OK;
 }

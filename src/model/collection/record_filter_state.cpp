@@ -80,7 +80,7 @@ bool CRecordFilterState::findRelated(CMultiCatalogCollection* source, std::span<
   RelationWalk walk(target_, rules_.relation, progress_);
   bool walked = walk.identifyCatalogs();
   // The masters of the records, and from those down again, give the whole family.
-  if (rules_.relation == filter_relation::kFamily && !rules_.towardsMasters) {
+  if (rules_.relation == kAlternateRelation && !rules_.towardsMasters) {
     walk.exclude(records);
     walked = walked && walk.follow(source, records, true, RecordFilterRules::Levels::kAllLevels) &&
              walk.follow(target_, walk.found(), false, rules_.levels);

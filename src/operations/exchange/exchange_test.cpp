@@ -201,7 +201,7 @@ TEST_F(Exchange, SavingMirrorsReferencesIntoTheRelatedRecord) {
     return !bytes.empty() && value.setData(bytes) && value.findAssetXRef({}, master);
   };
   CAssetXRefField linked;
-  linked.appendAssetXRefThisCatalog("variant", variant, "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid);
+  linked.appendAssetXRefThisCatalog("variant", variant, kVariantRelation);
 
   ASSERT_TRUE(save(linked));
   EXPECT_TRUE(pointsBack());

@@ -25,9 +25,6 @@ using Reference = CAssetXRefField::Reference;
 /// Each is the other's partner.
 constexpr GUID kFields[] = {record_field_uid::kRelatedSubAssets, record_field_uid::kRelatedMasterAssets};
 
-constexpr GUID kVariant = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
-constexpr GUID kAlternate = "9ED0887F-40E8-4091-A91C-DE356C869251"_guid;
-
 enum Question : int32_t { kHasVariants = 52021, kHasAlternates = 52022, kContainsAssets = 52023 };
 
 /// The field into which this thread is writing back-references, which must not be mirrored back.
@@ -134,8 +131,8 @@ Relations collectRelations(IAssetTag* start, bool followContained) {
 
   const auto visit = [&](IAssetTag* record) {
     for (const Reference& reference : localReferences(readFieldQuietly(record, kFields[0]))) {
-      found.variants += reference.relation == kVariant;
-      found.alternates += reference.relation == kAlternate;
+      found.variants += reference.relation == kVariantRelation;
+      found.alternates += reference.relation == kAlternateRelation;
       if (followContained && reference.relation == kContainmentRelation && visited.insert(reference.recordID).second) {
         found.contained.push_back(reference.recordID);
       }

@@ -16,8 +16,8 @@ constexpr FourCC kQuery = "Quer"_fcc;
 
 auto sortKeyOf(const CRecordFilterSet& set) {
   using namespace filter_relation;
-  static constexpr GUID kRanking[] = {kSelection,  kAnyCategory, kAllCategories, kContains,
-                                      kReferences, kDerived,     kFamily};
+  static constexpr GUID kRanking[] = {kSelection,           kAnyCategory,     kAllCategories,    kContainmentRelation,
+                                      kDefaultXRefRelation, kVariantRelation, kAlternateRelation};
   const GUID relation = set.getAssetRelationID();
   const auto rank = std::ranges::find(kRanking, relation) - std::begin(kRanking);
   return std::tuple(rank, std::bit_cast<std::array<uint8_t, sizeof(GUID)>>(relation), set.getDirection(),
@@ -27,7 +27,7 @@ auto sortKeyOf(const CRecordFilterSet& set) {
 }  // namespace
 
 GUID CRecordFilterSet::getAssetRelationID() const {
-  return prefs::value<GUID>(pack(), kRelation).value_or(filter_relation::kContains);
+  return prefs::value<GUID>(pack(), kRelation).value_or(kContainmentRelation);
 }
 
 CRecordFilterSet::tDirection CRecordFilterSet::getDirection() const {

@@ -4,14 +4,11 @@
 #include "interfaces/assets/relations.h"
 #include "services/sets/named_sets.h"
 
+/// What a set can follow beside the relations between assets (see relations.h).
 namespace filter_relation {
 inline constexpr GUID kSelection = "5B855C73-EE64-41F5-A20B-FE119AAD64D0"_guid;
 inline constexpr GUID kAnyCategory = "5B855C74-EE64-41F5-A20B-FE119AAD64D0"_guid;
 inline constexpr GUID kAllCategories = "5B855C75-EE64-41F5-A20B-FE119AAD64D0"_guid;
-inline constexpr GUID kContains = kContainmentRelation;
-inline constexpr GUID kReferences = kDefaultXRefRelation;
-inline constexpr GUID kDerived = "6FE3B22C-390E-44B3-99E5-DF25DE94893B"_guid;
-inline constexpr GUID kFamily = "9ED0887F-40E8-4091-A91C-DE356C869251"_guid;
 }  // namespace filter_relation
 
 class CRecordFilterSet final : public CPrefsSet {

@@ -149,7 +149,7 @@ TEST(DefaultSets, GiveANewUserViewsFiltersAndSafeCataloging) {
   EXPECT_EQ(namedSets(local, set_kind::kCategoryView)->getDefaultSetName(), u"Standard");
   const auto filters = made<CRecordFilterSets>(local.preferences, &CPreferences::getRecordFilterSets);
   const auto originals = made<CRecordFilterSet>(filters, &CRecordFilterSets::getSet, u"Originals");
-  EXPECT_EQ(originals->getAssetRelationID(), filter_relation::kDerived);
+  EXPECT_EQ(originals->getAssetRelationID(), kVariantRelation);
   EXPECT_EQ(originals->getDirection(), CRecordFilterSet::tDirection::kMasterAssets);
   EXPECT_LT(CRecordFilterSet::compareRecordFilters(*made<CRecordFilterSet>(filters, &CRecordFilterSets::getSet, u""),
                                                    *originals),

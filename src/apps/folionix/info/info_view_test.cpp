@@ -21,7 +21,6 @@
 #include "model/fields/plug_in_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "services/preferences/field_list.h"
-#include "services/sets/record_filter_sets.h"
 #include "services/values/asset_xref_field.h"
 #include "tests/support/test_resources.h"
 #include "ui/buttons/image_button.h"
@@ -342,8 +341,8 @@ TEST_F(InfoViewTest, RemovesASoundAndARelationOnlyWhenSaved) {
   CAudioField sound;
   ASSERT_TRUE(sound.setData(samples.bytes()));
   CAssetXRefField relations;
-  relations.appendAssetXRefThisCatalog("found", other, filter_relation::kContains);
-  relations.appendAssetXRefThisCatalog("made", other, filter_relation::kDerived);
+  relations.appendAssetXRefThisCatalog("found", other, kContainmentRelation);
+  relations.appendAssetXRefThisCatalog("made", other, kVariantRelation);
   const ShownItem item = stored(1);
   ASSERT_TRUE(item.write(kAnnotation, sound.getData()) && item.write(kRelatedSubAssets, relations.getData()) &&
               item.store());
@@ -378,8 +377,7 @@ TEST_F(InfoViewTest, OpensARelatedRecordOfAnotherCatalog) {
   {
     OpenCatalog other(folder / "Other.kcf");
     other.add("unrelated");
-    relations.appendAssetXRef("far", catalogReferenceOf(other.catalog).value(), other.add("far"),
-                              filter_relation::kContains);
+    relations.appendAssetXRef("far", catalogReferenceOf(other.catalog).value(), other.add("far"), kContainmentRelation);
     other.collection->close();
   }
   catalog->add("a", [&](IAssetTag* tag) { relations.saveToAssetTagField(tag, kRelatedSubAssets); });

@@ -10,12 +10,12 @@
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
+#include "interfaces/assets/relations.h"
 #include "interfaces/database/database.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/catalogs/catalog_helpers.h"
-#include "services/sets/record_filter_sets.h"
 #include "services/values/asset_xref_field.h"
 
 namespace info {
@@ -30,10 +30,10 @@ struct RelationKind {
 };
 
 constexpr std::array kKinds{
-    RelationKind{filter_relation::kContains, Text::kContained, Text::kContained, false},
-    RelationKind{filter_relation::kReferences, Text::kReferenced, Text::kReferenced, false},
-    RelationKind{filter_relation::kDerived, Text::kDerived, Text::kDerivedFrom, true},
-    RelationKind{filter_relation::kFamily, Text::kFamily, Text::kFamilyOf, true},
+    RelationKind{kContainmentRelation, Text::kContained, Text::kContained, false},
+    RelationKind{kDefaultXRefRelation, Text::kReferenced, Text::kReferenced, false},
+    RelationKind{kVariantRelation, Text::kVariants, Text::kVariantOf, true},
+    RelationKind{kAlternateRelation, Text::kAlternates, Text::kAlternateOf, true},
 };
 
 /// Which of the collection's catalogs a link to another catalog leads to.
