@@ -27,6 +27,9 @@ TEST(ManagerRequests, AnyMessageGetsAnAnswer) {
         CInterfacePtr<IMessageSink> opened;
         const HRESULT result = stub->handleMessage(user, code, request, nullptr, reply.out(), opened.out());
         EXPECT_TRUE(result == S_OK || result == E_FAIL) << std::hex << code;
+        // As the connection does when it ends.
+        CInterfacePtr<IMessageSink> none;
+        if (opened) opened->handleMessage(user, kMessagePeerGone, nullptr, nullptr, reply.out(), none.out());
         uerIgnoreError();
       }
     }

@@ -57,7 +57,16 @@ class OptionsOverTheNetwork : public testing::Test {
     stub.as<ISetBaseObject>()->setBaseObject(served);
     network->registerServerObject(CLSID_OptionsMgr, makeObject<Door>(stub.as<IMessageSink>()));
   }
-  ~OptionsOverTheNetwork() override { network->shutdown(0); }
+  ~OptionsOverTheNetwork() override {
+    network->shutdown(0);
+    endStub();
+  }
+
+  HRESULT endStub() {
+    CInterfacePtr<IPack> reply;
+    CInterfacePtr<IMessageSink> sink;
+    return stub->handleMessage(nullptr, kMessagePeerGone, nullptr, nullptr, reply.out(), sink.out());
+  }
 
   CInterfacePtr<IOptionsMgr> connect(const CXString& name) {
     CInterfacePtr<IUnknown> client;
@@ -151,9 +160,7 @@ TEST_F(OptionsOverTheNetwork, AListenerAtAnEndlessPathIsNotKept) {
 
 TEST_F(OptionsOverTheNetwork, TheStubEndsWithItsClient) {
   const auto ann = connect(u"ann");
-  CInterfacePtr<IPack> reply;
-  CInterfacePtr<IMessageSink> sink;
-  EXPECT_EQ(stub->handleMessage(nullptr, kMessagePeerGone, nullptr, nullptr, reply.out(), sink.out()), kSinkClosed);
+  EXPECT_EQ(endStub(), kSinkClosed);
   EXPECT_EQ(ann->getOptions({}, nullptr, nullptr), E_FAIL);
   EXPECT_EQ(ann.as<INotifyOptionsMgr>()->addListener(u"/", makeObject<Listener>()), E_FAIL);
   uerIgnoreError();

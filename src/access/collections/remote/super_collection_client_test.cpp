@@ -138,6 +138,8 @@ TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
   EXPECT_THAT(items(), ::testing::Contains(tRecordRec{first.id, id}));
   EXPECT_OK(served->findAllRecords());
 
+  CInterfacePtr<IAssetTagCollection> removed;
+  EXPECT_OK(served->getCatalogByID(first.id, nullptr, removed.out(), nullptr));
   EXPECT_OK(served->removeCatalog(first.id));
   EXPECT_EQ(items().size(), 40u);
   EXPECT_EQ(idsOf(proxies[0]).size(), 21u);
@@ -146,6 +148,7 @@ TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
   EXPECT_TRUE(accessible) << "the server keeps the catalog open";
   EXPECT_EQ(served->removeCatalog(first.id), E_FAIL);
   uerIgnoreError();
+  EXPECT_OK(removed->close());
 }
 
 TEST_F(ServedSuperCollectionTest, FollowsCatalogsThatChangeAtTheSameTime) {
