@@ -22,12 +22,6 @@ class CInterfaceList {
   /// Hands out a new reference.
   bool get(int32_t index, IUnknown** element) const;
 
-  /// The element's interface `I`; empty when it has none.
-  template <class I>
-  CInterfacePtr<I> getAs(int32_t index) const {
-    return checkIndex(index) ? elements_[index].template as<I>() : nullptr;
-  }
-
   /// Compares pointers. When there is no such element: false, no error, and the count as index.
   bool getIndex(IUnknown* element, int32_t* index) const;
 

@@ -32,7 +32,6 @@ class ZT_PrimaryGroupBox : public ZT_View, public ZT_M_Broadcaster {
   int16_t GetValue() const { return value_; }
   void SetValue(int16_t value);
   ZT_Menu* GetPopupMenu() const { return menu_; }
-  gui::Widget* GetTitleControl() const { return titleControl_.get(); }
   /// Activates or deactivates the sub-panes by the value.
   virtual void OnGroupBoxChecked();
 

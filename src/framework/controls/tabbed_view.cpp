@@ -197,7 +197,6 @@ void ZT_TabbedView::DeleteSubPanes(int16_t n) {
 // ---- Geometry
 
 ZT_Rect ZT_TabbedView::GetTabBounds(int16_t n) const { return ZT_Rect(Tabs().tabRect(n - 1)); }
-int16_t ZT_TabbedView::GetTabAt(const ZT_Point& point) const { return static_cast<int16_t>(Tabs().tabAt(point) + 1); }
 int16_t ZT_TabbedView::GetTabHeight() const { return static_cast<int16_t>(Tabs().rowHeight()); }
 void ZT_TabbedView::UpdateSpinControl() { Tabs().setCurrent(Tabs().current()); }
 

@@ -89,7 +89,6 @@ class ZT_TabbedView : public ZT_View, public ZT_M_Broadcaster, public ZT_M_Comma
   // ---- Look
   ZT_Rect GetTabBounds(int16_t n) const;
   /// The tab at a point of the view's window, or 0.
-  int16_t GetTabAt(const ZT_Point& point) const;
   int16_t GetTabHeight() const;
   /// A width of 0 fits each tab to its title.
   void SetTabSize(int16_t width, int16_t height);

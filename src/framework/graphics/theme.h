@@ -61,7 +61,6 @@ inline gui::Color line() { return mixed(face(), text(), 20); }
 
 /// Behind the rows of lists and trees, and what is written there.
 inline gui::Color list() { return gui::systemColor(gui::SystemColor::kWindow); }
-inline gui::Color listText() { return gui::systemColor(gui::SystemColor::kWindowText); }
 /// The selection of a pane that has the keyboard, or has not.
 inline gui::Color selection(bool active) {
   return gui::systemColor(active ? gui::SystemColor::kHighlight : gui::SystemColor::kButtonShadow);

@@ -82,8 +82,6 @@ bool ZT_Menu::IsSubmenu(int16_t item) const { return ItemAt(item) && ItemAt(item
 
 bool ZT_Menu::IsItemEnabled(int16_t item) const { return ItemAt(item) && ItemAt(item)->enabled; }
 
-bool ZT_Menu::IsItemMarked(int16_t item) const { return ItemAt(item) && ItemAt(item)->checked; }
-
 // ---- Enabling
 
 bool ZT_Menu::SetCommandEnabled(int32_t command, bool enabled) {

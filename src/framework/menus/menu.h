@@ -43,7 +43,6 @@ class ZT_Menu : public ZT_M_ReferenceCounted, public ZT_M_MenuEnabler {
   bool IsSeparator(int16_t item) const;
   bool IsSubmenu(int16_t item) const;
   bool IsItemEnabled(int16_t item) const;
-  bool IsItemMarked(int16_t item) const;
 
   // ---- Enabling. The first two act on every item with the command and answer whether there was one.
   bool EnableCommand(int32_t command) { return SetCommandEnabled(command, true); }

@@ -180,7 +180,6 @@ class ZT_Pane : public virtual ZT_M_EventHandlerAttachable, public gui::MessageH
   virtual void SetForeBackColors(ZT_Canvas* canvas = nullptr);
   virtual void GetForeBackColors(ZT_RGBColor& fore, ZT_RGBColor& back) const;
   void GetPaneColorInfo(int16_t& depth, bool& color) const;
-  bool IsTransparent() const { return transparent_; }
 
   // ---- Adorners, counted from 1. The pane holds a reference to each.
   void AddPreDrawAdorner(ZT_Adorner* adorner) { AddAdorner(preDrawAdorners_, adorner); }

@@ -45,7 +45,6 @@ class ZT_View : public ZT_Pane {
   int32_t GetImageHeightLarge() const { return imageSize_.Height(); }
   ZT_LongRect GetImageBoundsLarge() const { return {ZT_ZERO_LONG_POINT, imageSize_}; }
   /// Where the image's top left corner lies in port coordinates.
-  ZT_LongPoint GetImageLocation() const { return imageLocation_; }
   void Set_LargeImageLocation(const ZT_Point& location) { imageLocation_.Set(location.h(), location.v()); }
   ZT_Point ImagePointToLocalPoint(const ZT_LongPoint& point) const;
   ZT_LongPoint LocalPointToImagePoint(const ZT_Point& point) const;

@@ -90,7 +90,6 @@ class ZT_Toolbar : public ZT_View, public ZT_M_Commander, public ZT_M_Broadcaste
   bool IsButtonPressed(int32_t command) const { return CommandHas(command, kToolState_Pressed); }
 
   gui::Result HandleToolbarCommand(int32_t command) { return OnHandleToolbarCommand(command); }
-  ZT_ToolTip& GetToolTip() { return *toolTip_; }
   int32_t GetToolTipStringResID() const { return toolTipStringResID_; }
   /// With it, only the button under the mouse has a frame.
   bool GetUseLiveTracking() const { return liveTracking_; }

@@ -39,7 +39,6 @@ void CDropTarget::EndDrag() {
 }
 
 void ZT_M_DragTarget::SetDestPane(ZT_Pane* pane) {
-  destination_ = pane;
   if (pane && pane->GetPlatformWindow()) SetTargetWindow(pane->GetPlatformWindow());
 }
 

@@ -37,13 +37,12 @@ class CDropTarget final : public gui::DropHandler {
 class ZT_M_DragTarget {
  public:
   /// Accepts nothing before SetDestPane or SetTargetWindow.
-  explicit ZT_M_DragTarget(ZT_Pane* destination = nullptr) : destination_(destination) {}
+  ZT_M_DragTarget() = default;
   virtual ~ZT_M_DragTarget() { SetTargetWindow(nullptr); }
   ZT_M_DragTarget(const ZT_M_DragTarget&) = delete;
   ZT_M_DragTarget& operator=(const ZT_M_DragTarget&) = delete;
 
   void SetDestPane(ZT_Pane* pane);
-  ZT_Pane* GetDestPane() const { return destination_; }
   void SetTargetWindow(gui::Widget* window);
   CDropTarget* GetDropTarget() { return &dropTarget_; }
 
@@ -57,7 +56,6 @@ class ZT_M_DragTarget {
   virtual void OnDrop(IDataObject*, uint16_t /*keyState*/, gui::Point, uint32_t* /*effect*/) {}
 
  private:
-  ZT_Pane* destination_;
   std::weak_ptr<gui::Widget> window_;
   CDropTarget dropTarget_{this};
 };

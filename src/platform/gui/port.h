@@ -105,8 +105,6 @@ class Port {
 
   /// Parts in the desktop's style. Main thread only.
   void drawButton(const Rect& rect, bool pushed);
-  void drawCheckBox(const Rect& rect, bool checked, bool enabled = true);
-  void drawRadioButton(const Rect& rect, bool checked, bool enabled = true);
   void drawEdge(const Rect& rect, Edge edge, Relief relief);
 
   /// Runs `draw` with a painter that is set to the port's origin and clip.

@@ -12,16 +12,6 @@
 namespace gui {
 namespace {
 
-void drawPart(Port& port, QStyle::PrimitiveElement part, const Rect& rect, QStyle::State state, bool enabled) {
-  ensureApplication();
-  QStyleOptionButton option;
-  option.rect = toQt(ordered(rect));
-  option.state = state.setFlag(QStyle::State_Enabled, enabled) | QStyle::State_Active;
-  option.palette = QApplication::palette();
-  option.palette.setCurrentColorGroup(enabled ? QPalette::Active : QPalette::Disabled);
-  port.paint([&](QPainter& painter) { QApplication::style()->drawPrimitive(part, &option, &painter); });
-}
-
 Rect stripAlong(Rect rect, Edge edge) {
   if (edge == Edge::kLeft) rect.right = rect.left + 1;
   if (edge == Edge::kTop) rect.bottom = rect.top + 1;
@@ -35,15 +25,16 @@ Rect stripAlong(Rect rect, Edge edge) {
 void Port::drawButton(const Rect& rect, bool pushed) {
   // The style leaves the rounded corners untouched.
   fill(rect, {systemColor(SystemColor::kButtonFace)});
-  drawPart(*this, QStyle::PE_PanelButtonCommand, rect, pushed ? QStyle::State_Sunken : QStyle::State_Raised, true);
-}
 
-void Port::drawCheckBox(const Rect& rect, bool checked, bool enabled) {
-  drawPart(*this, QStyle::PE_IndicatorCheckBox, rect, checked ? QStyle::State_On : QStyle::State_Off, enabled);
-}
-
-void Port::drawRadioButton(const Rect& rect, bool checked, bool enabled) {
-  drawPart(*this, QStyle::PE_IndicatorRadioButton, rect, checked ? QStyle::State_On : QStyle::State_Off, enabled);
+  ensureApplication();
+  QStyleOptionButton option;
+  option.rect = toQt(ordered(rect));
+  option.state = QStyle::State_Enabled | QStyle::State_Active | (pushed ? QStyle::State_Sunken : QStyle::State_Raised);
+  option.palette = QApplication::palette();
+  option.palette.setCurrentColorGroup(QPalette::Active);
+  paint([&](QPainter& painter) {
+    QApplication::style()->drawPrimitive(QStyle::PE_PanelButtonCommand, &option, &painter);
+  });
 }
 
 void Port::drawEdge(const Rect& rect, Edge edge, Relief relief) {

@@ -108,7 +108,6 @@ void TabWidget::setCurrent(int32_t index) {
 }
 
 Rect TabWidget::tabRect(int32_t index) const { return row() ? fromQt(row()->tabRect(index)) : Rect{}; }
-int32_t TabWidget::tabAt(Point point) const { return row() ? row()->tabAt(toQt(point)) : kNone; }
 int32_t TabWidget::rowHeight() const { return row() ? row()->tabSize.height : 0; }
 
 int32_t TabWidget::rowWidth() const {

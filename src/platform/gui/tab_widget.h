@@ -25,7 +25,6 @@ class TabWidget final : public Widget {
   void setCurrent(int32_t index);
 
   Rect tabRect(int32_t index) const;
-  int32_t tabAt(Point point) const;
   /// The width that all tabs need.
   int32_t rowWidth() const;
   int32_t rowHeight() const;

@@ -196,10 +196,6 @@ void Widget::startTimer(int32_t id, std::chrono::milliseconds period) {
   if (funnel_) funnel_->startWidgetTimer(id, period);
 }
 
-void Widget::stopTimer(int32_t id) {
-  if (funnel_) funnel_->stopWidgetTimer(id);
-}
-
 void Widget::setDropHandler(DropHandler* handler) {
   if (!funnel_) return;
   funnel_->dropSite().setHandler(handler);

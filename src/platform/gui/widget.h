@@ -93,7 +93,6 @@ class Widget {
 
   /// Sends kTimer with `id` at every period. Starting an id again restarts it.
   void startTimer(int32_t id, std::chrono::milliseconds period);
-  void stopTimer(int32_t id);
 
   /// The handler is not owned; null refuses drags again.
   void setDropHandler(DropHandler* handler);

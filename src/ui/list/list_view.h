@@ -224,7 +224,6 @@ class CUI_Listview : public ZT_View,
   /// Whether the last drag out of a list ended with the button being let go.
   static bool ItemWasDropped() { return wasDropped_; }
   void TrackDropTargetItem(int32_t index);
-  int32_t GetDropTargetItem() const { return dropTargetItem_; }
   void AutoScroll(const ZT_Point& point);
   ZT_Rect GetUpperAutoScrollRect() const;
   ZT_Rect GetLowerAutoScrollRect() const;

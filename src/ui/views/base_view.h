@@ -30,7 +30,6 @@ class CUI_BaseView : public ZT_View, public ZT_M_Listener {
 
   const GUID& getID() const { return id_; }
   FourCC getClass() const { return class_; }
-  const CXString& getTitle() const { return title_; }
   /// An empty title means no title bar.
   void setTitle(const CXString& title);
   virtual ZT_Rect getViewContentRect() const;

@@ -102,11 +102,6 @@ class KeyList {
     const auto less = [this](Place left, Place right) { return compareKeys(keyAt(left), keyAt(right)) < 0; };
     if (!std::ranges::is_sorted(places_, less)) std::ranges::sort(places_, less);
   }
-  /// After sort().
-  void dropRepeats() {
-    const auto equal = [this](Place left, Place right) { return compareKeys(keyAt(left), keyAt(right)) == 0; };
-    places_.erase(std::unique(places_.begin(), places_.end(), equal), places_.end());
-  }
 
  private:
   struct Place {
