@@ -40,6 +40,14 @@ class ServedSuperCollectionTest : public ::testing::Test {
     }
   }
 
+  /// The catalog's records stay open, for the caller to close.
+  CInterfacePtr<IAssetTagCollection> take(int32_t catalogID) {
+    CInterfacePtr<IAssetTagCollection> records;
+    EXPECT_OK(served->getCatalogByID(catalogID, nullptr, records.out(), nullptr));
+    EXPECT_OK(served->removeCatalog(catalogID));
+    return records;
+  }
+
   Items items() {
     // A reply comes after all that was told before it.
     EXPECT_OK(served->probeInterface3());
@@ -138,9 +146,7 @@ TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
   EXPECT_THAT(items(), ::testing::Contains(tRecordRec{first.id, id}));
   EXPECT_OK(served->findAllRecords());
 
-  CInterfacePtr<IAssetTagCollection> removed;
-  EXPECT_OK(served->getCatalogByID(first.id, nullptr, removed.out(), nullptr));
-  EXPECT_OK(served->removeCatalog(first.id));
+  const auto removed = take(first.id);
   EXPECT_EQ(items().size(), 40u);
   EXPECT_EQ(idsOf(proxies[0]).size(), 21u);
   bool accessible = false;
@@ -238,7 +244,7 @@ TEST_F(ServedSuperCollectionTest, CannotGrowBeyondWhatItsConnectionMayHold) {
   EXPECT_TRUE(items().empty());
   for (const auto& proxy : proxies) EXPECT_TRUE(idsOf(proxy).empty());
 
-  EXPECT_OK(served->removeCatalog(library.members[0].id));
+  EXPECT_OK(take(library.members[0].id)->close());
   EXPECT_OK(served->findAllRecords());
   EXPECT_EQ(items().size(), 4u);
 }
