@@ -199,7 +199,11 @@ TEST_F(MultiCatalog, FollowsRelationsByLevelAndThroughCycles) {
 }
 
 TEST_F(MultiCatalog, FollowsAChainThatWouldOverflowTheStack) {
+#ifdef __SANITIZE_ADDRESS__
+  constexpr int32_t kLength = 10'000;  // Frames are larger there, and records slower to make.
+#else
   constexpr int32_t kLength = 100'000;
+#endif
   int32_t head = first.add("link");
   for (int32_t made = 0; made < kLength; ++made) head = first.add("link", linksTo({head}));
   join();

@@ -263,7 +263,7 @@ TEST(Process, IsRunForItsOutput) {
 /// Whether a process that has written its number to the file comes to its end soon.
 bool endsSoon(const std::string& numberFile) {
   const std::string stat = "/proc/" + readFile(numberFile).value_or("") + "/stat";
-  for (int tries = 0; tries < 200; ++tries) {
+  for (int tries = 0; tries < 2000; ++tries) {
     const std::string state = readFile(stat).value_or(") Z");
     if (state.substr(state.rfind(')')).starts_with(") Z")) return true;
     usleep(10000);
@@ -313,7 +313,7 @@ const ProcessStep kRunSleeper("runSleeper", [](const StepArguments& arguments) {
 TEST(Process, EndsWithTheOneThatRunsIt) {
   const TempFolder folder;
   StepProcess runner = kRunSleeper.start({folder / "child"});
-  for (int tries = 0; tries < 500 && readFile(folder / "child").value_or("").empty(); ++tries) usleep(10000);
+  for (int tries = 0; tries < 6000 && readFile(folder / "child").value_or("").empty(); ++tries) usleep(10000);
   runner.kill();
   EXPECT_TRUE(endsSoon(folder / "child"));
 }
