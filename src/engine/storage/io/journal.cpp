@@ -21,6 +21,9 @@ constexpr uint32_t kCommitMark = 0xFFFFFFFF;
 constexpr size_t kSizeAt = 8, kDigestAt = 16;
 constexpr size_t kCommitSize = 20;
 
+/// As many as a small change of a catalog with many indexes takes.
+constexpr size_t kMostWaiting = 64 * kFrameSize;
+
 /// A larger file is cut back at a restart; a smaller one is reused, since overwriting syncs faster than growing.
 constexpr uint64_t kKeptLength = uint64_t{64} << 20;
 
@@ -82,6 +85,8 @@ bool belongsTo(File& container, std::span<const uint32_t> fingerprints) {
 
 Journal::Journal(std::unique_ptr<File> file, File& container, uint64_t containerSize)
     : file_(std::move(file)), containerSize_(containerSize), end_(kHeaderSize), transactionStart_(kHeaderSize) {
+  waitingAt_ = end_;
+  waiting_.resize(kMostWaiting);
   std::random_device random;
   salt_ = uint64_t{random()} << 32 | random();
   writeHeader(container, salt_);
@@ -135,8 +140,13 @@ bool Journal::replay(File& container) {
 bool Journal::read(uint32_t block, uint32_t offset, MutableBytes bytes) const {
   const auto found = positions_.find(block);
   if (found == positions_.end()) return false;
-  file_->read(found->second + kDataAt + offset, bytes);
+  readFrame(found->second, offset, bytes);
   return true;
+}
+
+void Journal::readFrame(uint64_t position, uint32_t offset, MutableBytes bytes) const {
+  if (position < waitingAt_) return file_->read(position + kDataAt + offset, bytes);
+  std::memcpy(bytes.data(), &waiting_[position - waitingAt_ + kDataAt + offset], bytes.size());
 }
 
 uint32_t Journal::writeFrame(uint64_t position, uint32_t block, Bytes bytes) {
@@ -145,7 +155,11 @@ uint32_t Journal::writeFrame(uint64_t position, uint32_t block, Bytes bytes) {
   std::memcpy(&frame[kDataAt], bytes.data(), kBlockSize);
   const uint32_t sum = frameChecksum(position, frame);
   store(&frame[0], sum);
-  file_->write(position, frame);
+  if (position < waitingAt_) {
+    file_->write(position, frame);
+  } else {
+    std::ranges::copy(frame, &waiting_[position - waitingAt_]);
+  }
   return sum;
 }
 
@@ -155,9 +169,20 @@ std::optional<uint64_t> Journal::write(uint32_t block, Bytes bytes) {
     openChecksums_[(found->second - transactionStart_) / kFrameSize] = writeFrame(found->second, block, bytes);
     return std::nullopt;
   }
-  openChecksums_.push_back(writeFrame(end_, block, bytes));
+  const uint32_t sum = writeFrame(end_, block, bytes);
+  if (end_ + kFrameSize == waitingAt_ + kMostWaiting) file_->write(waitingAt_, waiting_);
+  openChecksums_.push_back(sum);
   if (found != positions_.end()) committedPositions_[block] = found->second;
   return std::exchange(end_, end_ + kFrameSize);
+}
+
+void Journal::enter(uint32_t block, uint64_t position) {
+  positions_[block] = position;
+  if (end_ == waitingAt_ + kMostWaiting) waitingAt_ = end_;
+}
+
+void Journal::writeWaiting() {
+  if (end_ > waitingAt_) file_->write(waitingAt_, Bytes(waiting_).first(end_ - waitingAt_));
 }
 
 void Journal::endTransaction(uint64_t containerSize) {
@@ -171,7 +196,7 @@ void Journal::endTransaction(uint64_t containerSize) {
   markAt_ = end_;
 
   end_ += kCommitSize;
-  transactionStart_ = end_;
+  transactionStart_ = waitingAt_ = end_;
   openChecksums_.clear();
   committedPositions_.clear();
   containerSize_ = containerSize;
@@ -221,6 +246,8 @@ void Journal::restart(File& container) { writeHeader(container, salt_ + 1); }
 
 void Journal::moveToFront() {
   const bool oversized = end_ > kKeptLength;
+  writeWaiting();
+  waitingAt_ = UINT64_MAX;
   std::erase_if(positions_, [&](const auto& entry) { return entry.second < transactionStart_; });
   std::vector<std::pair<uint64_t, uint32_t>> open;
   for (const auto& [block, position] : positions_) open.emplace_back(position, block);
@@ -236,6 +263,7 @@ void Journal::moveToFront() {
     openChecksums_.push_back(writeFrame(end_, block, bytes));
     positions_[block] = std::exchange(end_, end_ + kFrameSize);
   }
+  waitingAt_ = end_;
   if (oversized) file_->resize(kKeptLength);
 }
 

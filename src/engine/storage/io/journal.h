@@ -33,8 +33,13 @@ class Journal {
   /// Writes a version of a block. Answers where a new frame lies, which readers find after enter(); others may read
   /// any other block meanwhile.
   std::optional<uint64_t> write(uint32_t block, Bytes bytes);
-  void enter(uint32_t block, uint64_t position) { positions_[block] = position; }
-  /// Ends the transaction and claims the room of its mark. What is written from here on belongs to the next one.
+  /// Nobody may read meanwhile.
+  void enter(uint32_t block, uint64_t position);
+  /// The frames of a transaction are written many at a time. This writes those that still wait, which must come before
+  /// the end of the transaction.
+  void writeWaiting();
+  /// Ends the transaction and claims the room of its mark. What is written from here on belongs to the next one. Nobody
+  /// may read meanwhile.
   void endTransaction(uint64_t containerSize);
   /// Writes the mark of the transaction that was ended last, and makes it durable. Others may read and write meanwhile.
   void writeMark();
@@ -60,8 +65,12 @@ class Journal {
   void writeHeader(File& container, uint64_t salt);
   uint32_t writeFrame(uint64_t position, uint32_t block, Bytes bytes);
   uint32_t frameChecksum(uint64_t position, Bytes frame) const;
+  void readFrame(uint64_t position, uint32_t offset, MutableBytes bytes) const;
 
   std::unique_ptr<File> file_;
+  /// What belongs into the file from this position on is only here yet.
+  uint64_t waitingAt_ = UINT64_MAX;
+  std::vector<uint8_t> waiting_;
   uint64_t salt_ = 0;
   uint64_t containerSize_ = 0;
   uint64_t end_ = 0;

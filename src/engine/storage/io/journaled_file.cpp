@@ -169,7 +169,11 @@ bool JournaledFile::beginCommit() {
   requireChangeable();
   if (isUnfinished_) finishCommit();
   if (!changed_) return false;
-  journal_->endTransaction(size_);
+  journal_->writeWaiting();
+  {
+    const std::scoped_lock guard(lock_);
+    journal_->endTransaction(size_);
+  }
   syncsFile_ = std::exchange(wroteInPlace_, false);
   changed_ = false;
   isUnfinished_ = true;
@@ -203,6 +207,7 @@ bool JournaledFile::copyAhead() {
   std::unique_lock writing(writeLock_);
   if (!journal_ || isUnfinished_ || copiedLength_ == journal_->endedLength()) return false;
   const uint64_t end = std::min(journal_->endedLength(), copiedLength_ + kCopiedAtOnce);
+  const bool isMoreLeft = end < journal_->endedLength();
   const uint64_t size = journal_->containerSize();
   const std::vector<Journal::Place> places = journal_->placesOf(copiedLength_, end);
   writing.unlock();
@@ -211,7 +216,7 @@ bool JournaledFile::copyAhead() {
     file_->sync();
   });
   copiedLength_ = end;
-  return true;
+  return isMoreLeft;
 }
 
 bool JournaledFile::endCheckpoint() {

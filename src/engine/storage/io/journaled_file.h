@@ -48,7 +48,7 @@ class JournaledFile {
   bool isCheckpointDue() const;
   /// Whether the journal has gone on growing since then, so that the checkpoint cannot wait.
   bool isCheckpointOverdue() const;
-  /// Copies a portion of what has been committed into the file. Others may write meanwhile. False when nothing is left.
+  /// Copies a portion of what has been committed into the file. Others may write meanwhile. Whether more is left.
   bool copyAhead();
   /// After that, starts the journal anew. The first block must have been changed since it was last. False when a long
   /// transaction is under way, which would have to move.
