@@ -83,6 +83,7 @@ HRESULT Connection::post(const OutgoingMessage& message) { return send(newMessag
 
 HRESULT Connection::call(const OutgoingMessage& message, Deadline deadline, IPack** reply, ITarget** newTarget) {
   if (FAILED(channelControl_->waitForRoom(deadline))) return E_FAIL;
+  ++hub_->requestsSent;
 
   const auto call = std::make_shared<Call>();
   int32_t sequence = 0;

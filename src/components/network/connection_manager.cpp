@@ -91,6 +91,12 @@ HRESULT CConnectionManager::giveUp() {
   return toResult(run.has_value());
 }
 
+HRESULT CConnectionManager::getRequestCount(int64_t* count) {
+  const auto run = running();
+  if (run) *count = run->hub->requestsSent;
+  return toResult(run.has_value());
+}
+
 HRESULT CConnectionManager::shutdown(uint32_t timeoutMs) {
   std::optional<Run> run;
   {

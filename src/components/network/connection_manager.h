@@ -7,17 +7,19 @@
 #include "components/network/network.h"
 #include "components/network/server_search.h"
 #include "interfaces/network/connection_manager.h"
+#include "interfaces/network/request_count.h"
 #include "interfaces/network/running_requests.h"
 #include "interfaces/network/server_identity.h"
 
 class CConnectionManager final
     : public ComObject<IConnectionManager, IConnectionManager2, IConnectionManager3, IConnectionManager4,
-                       IConnectionManager5, IConnectionManager6, IConnectionManager7, IRunningRequests,
+                       IConnectionManager5, IConnectionManager6, IConnectionManager7, IRunningRequests, IRequestCount,
                        IConnectionMgrServices, IConnectionMgrServices2, IServerIdentity, IUpdateSource> {
  public:
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread) override;
   HRESULT start(const CLSID& protocol, bool serve, bool ioThread, bool idleThread, int32_t protocolVersion) override;
   HRESULT giveUp() override;
+  HRESULT getRequestCount(int64_t* count) override;
   HRESULT shutdown(uint32_t timeoutMs) override;
   HRESULT hasIOThread(bool* has) override;
   HRESULT service(uint32_t timeoutMs) override;

@@ -63,6 +63,7 @@ class Hub {
   std::shared_ptr<IdleSource> idle;
   ExportTable exports;
   LogOnTurns logOnTurns;
+  std::atomic<int64_t> requestsSent = 0;
   WorkerPool dispatchers{"Network dispatch", kDispatchThreads};
   StandIn standIn;
 
