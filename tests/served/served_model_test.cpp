@@ -548,6 +548,24 @@ TEST_F(ServedModel, CategoriesFollowWhatOthersChange) {
   EXPECT_EQ(after, pathsOf(categories));
   EXPECT_EQ(after.size(), before.size() + 3);
   EXPECT_TRUE(after.contains("People:Bergen"));
+
+  // A folder is looked up anew once another category may stand for it.
+  ICategories* const watched = followed->peekICategories();
+  const auto found = [&] {
+    const ErrorSilencer mayBeNone;
+    int32_t id = 0;
+    connection_->getSharing(0, &shared);
+    return SUCCEEDED(watched->findWindowsDirectoryCategory(u"/far/away", &id)) ? id : 0;
+  };
+  EXPECT_EQ(found(), 0);
+  ASSERT_OK(categories->setWindowsFolder(oslo, u"/far/away"));
+  for (int repeated = 0; repeated < 3; ++repeated) EXPECT_EQ(found(), oslo);
+  ASSERT_OK(categories->setWindowsFolder(oslo, u"/elsewhere"));
+  EXPECT_EQ(found(), 0);
+  ASSERT_OK(watched->setWindowsFolder(places, u"/far/away"));
+  EXPECT_EQ(found(), places);
+  ASSERT_OK(watched->deleteCategory(places));
+  EXPECT_EQ(found(), 0);
   followed->reset();
   edited->reset();
   other->reset();

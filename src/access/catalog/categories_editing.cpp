@@ -129,7 +129,7 @@ HRESULT CCategoriesObj::findOrCreateCategoryPath(const CXString& path, int32_t s
 // ---- Changing
 
 HRESULT CCategoriesObj::deleteCategory(int32_t id) {
-  return SUCCEEDED(service_->deleteCategory(id)) ? categoryDeleted(id) : E_FAIL;
+  return SUCCEEDED(afterFolderChange(service_->deleteCategory(id))) ? categoryDeleted(id) : E_FAIL;
 }
 
 HRESULT CCategoriesObj::moveCategory(int32_t id, int32_t parentID) {
@@ -164,18 +164,20 @@ HRESULT CCategoriesObj::makeMasterCategory(int32_t id, bool report) {
   return masters ? masters->makeMasterCategory(id) : fail(CatalogObjectError::kMissingInterface);
 }
 
-HRESULT CCategoriesObj::makeNormalCategory(int32_t id) { return service_->makeOrdinaryCategory(id); }
+HRESULT CCategoriesObj::makeNormalCategory(int32_t id) { return afterFolderChange(service_->makeOrdinaryCategory(id)); }
 
 HRESULT CCategoriesObj::makeRelatedCategory(int32_t id, int32_t originalID) {
-  return service_->makeRelatedCategory(id, originalID);
+  return afterFolderChange(service_->makeRelatedCategory(id, originalID));
 }
 
 HRESULT CCategoriesObj::setMacDirectory(int32_t id, int32_t volumeID, int32_t directoryID) {
-  return service_->makeNumberedCategory(id, volumeID, directoryID);
+  return afterFolderChange(service_->makeNumberedCategory(id, volumeID, directoryID));
 }
 
 HRESULT CCategoriesObj::setWindowsFolder(int32_t id, const CXString& folder) {
-  return service_->makeFolderCategory(id, folder);
+  return afterFolderChange(service_->makeFolderCategory(id, folder));
 }
 
-HRESULT CCategoriesObj::setURLFolder(int32_t id, const CXString& url) { return service_->makeURICategory(id, url); }
+HRESULT CCategoriesObj::setURLFolder(int32_t id, const CXString& url) {
+  return afterFolderChange(service_->makeURICategory(id, url));
+}

@@ -99,18 +99,37 @@ void CCategoriesObj::supplyURL(IRecord* category, const CXString& url) {
   }
 }
 
-HRESULT CCategoriesObj::findURLDirectoryCategory(const CXString& url, int32_t* id) {
+HRESULT CCategoriesObj::afterFolderChange(HRESULT result) {
+  if (found_) found_->forgetAll();
+  return result;
+}
+
+template <class Find>
+HRESULT CCategoriesObj::findFolder(const CXString& folder, int32_t* id, const Find& find) {
+  if (!allGiven(id)) return E_FAIL;
+  if (const auto known = found_ ? found_->find(folder) : std::nullopt) {
+    *id = *known;
+    return S_OK;
+  }
+  const uint32_t before = found_ ? found_->changes() : 0;
   CInterfacePtr<IRecord> found;
-  return allGiven(id) && findByText(fields_.url, url, &found) ? idOf(found, id) : E_FAIL;
+  if (!find(&found) || FAILED(idOf(found, id))) return E_FAIL;
+  if (found_) found_->keep(before, folder, *id);
+  return S_OK;
+}
+
+HRESULT CCategoriesObj::findURLDirectoryCategory(const CXString& url, int32_t* id) {
+  return findFolder(url, id, [&](CInterfacePtr<IRecord>* found) { return findByText(fields_.url, url, found); });
 }
 
 HRESULT CCategoriesObj::findWindowsDirectoryCategory(const CXString& folder, int32_t* id) {
-  const CXString url = ofiGetURI(folder);
-  CInterfacePtr<IRecord> found;
-  if (!allGiven(id) || !findByText(fields_.url, url, &found)) return E_FAIL;
-  if (!found && !findByText(fields_.folder, folder, &found)) return E_FAIL;
-  supplyURL(found, url);
-  return idOf(found, id);
+  return findFolder(folder, id, [&](CInterfacePtr<IRecord>* found) {
+    const CXString url = ofiGetURI(folder);
+    if (!findByText(fields_.url, url, found)) return false;
+    if (!*found && !findByText(fields_.folder, folder, found)) return false;
+    supplyURL(*found, url);
+    return true;
+  });
 }
 
 HRESULT CCategoriesObj::findMacDirectoryCategory(int32_t volumeID, int32_t directoryID, int32_t* id) {

@@ -17,7 +17,11 @@ bool CCategoriesObj::initCategories(ICatalog* catalog, const BoundDatabase& bind
   layout_ = layout;
   table_ = binding.openTable(table_name::kCategories);
   if (!table_ || !lookUpFields() || !openCollection(filter)) return false;
-  if (!binding.isRemote()) folders_ = FolderIndex::open(binding.database, fields_.folder, fields_.url);
+  if (binding.isRemote()) {
+    found_ = FoundFolders::open(table_);
+  } else {
+    folders_ = FolderIndex::open(binding.database, fields_.folder, fields_.url);
+  }
 
   // Listening starts first, so that no change falls between it and the reading.
   if ((service_ || reportError(CatalogObjectError::kNotACategoryCollection)) &&
@@ -56,6 +60,7 @@ HRESULT CCategoriesObj::close() {
   const CInterfacePtr<CCategoriesObj> self(this);
   if (!allGiven(collection_)) return E_FAIL;
   if (folders_) folders_->close();
+  if (found_) found_->close();
   listening::stop<INotifyTableLayout>(table_, this);
   listening::stop<INotifyDBCategories>(collection_, this);
   return collection_->close();
@@ -168,6 +173,7 @@ HRESULT CCategoriesObj::categoryTreeReset() {
     const std::scoped_lock guard(lock_);
     if (std::exchange(resetPending_, false) || viewChanges_ > 0) return S_OK;
     if (folders_) folders_->forgetAll();
+    if (found_) found_->forgetAll();
     ++treeChanges_;
     stale_ = true;
     tree_.reset();

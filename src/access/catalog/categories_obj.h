@@ -10,6 +10,7 @@
 #include "access/catalog/bound_database.h"
 #include "access/catalog/category_tree.h"
 #include "access/catalog/folder_index.h"
+#include "access/catalog/found_folders.h"
 #include "access/notify/update_sources.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
@@ -213,6 +214,11 @@ class CCategoriesObj final
   template <class Accept>
   bool findRecord(IQuery* query, Accept accept, CInterfacePtr<IRecord>* found);
   bool findByText(int32_t field, const CXString& text, CInterfacePtr<IRecord>* found);
+  /// Answers the category that `find` finds for the folder's path or URL, or has found before.
+  template <class Find>
+  HRESULT findFolder(const CXString& folder, int32_t* id, const Find& find);
+  /// Answers `result`, after a change that may have given a category another folder.
+  HRESULT afterFolderChange(HRESULT result);
   bool findByNumbers(int32_t volumeID, int32_t directoryID, CInterfacePtr<IRecord>* found);
   void supplyURL(IRecord* category, const CXString& url);
 
@@ -226,6 +232,7 @@ class CCategoriesObj final
   FieldIDs fields_;
   CInterfacePtr<IIDList> folderFields_;
   CInterfacePtr<FolderIndex> folders_;  ///< Null for a remote catalog, whose notifications come too late for it.
+  CInterfacePtr<FoundFolders> found_;   ///< Null for a local catalog.
   CUpdateSrcCategories listeners_;
 
   mutable std::mutex lock_;

@@ -111,7 +111,7 @@ HRESULT CCategoriesObj::writeValue(int32_t id, const GUID& field, Put put) {
   if (IsBuiltInFieldGUID(field)) return fail(CatalogObjectError::kBuiltInField);
   const auto change = newRecord();
   if (!change || FAILED(layout_->getFieldID(field, &key)) || FAILED(put(change.get(), key))) return E_FAIL;
-  return table_->updateRecord(id, change);
+  return afterFolderChange(table_->updateRecord(id, change));
 }
 
 HRESULT CCategoriesObj::deleteFieldValue(int32_t id, const GUID& field) {

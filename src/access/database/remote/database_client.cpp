@@ -82,8 +82,9 @@ HRESULT CDatabaseClient::makeMasterCategory(int32_t id) {
 
 // ---- Caches
 
-template <class T>
-HRESULT CDatabaseClient::fetchCached(std::optional<T> Cache::*member, int32_t code, FourCC key, T* value) {
+/// `ask()` puts the server's answer into `*value`.
+template <class T, class Ask>
+HRESULT CDatabaseClient::cached(std::optional<T> Cache::*member, T* value, const Ask& ask) {
   if (!value) return fail(AccessError::kNullResult);
   uint32_t changesBefore = 0;
   {
@@ -98,11 +99,16 @@ HRESULT CDatabaseClient::fetchCached(std::optional<T> Cache::*member, int32_t co
     const ErrorSilencer thenNothingIsKept;
     registerForNotices();
   }
-  if (FAILED(fetch(code, key, value))) return E_FAIL;
+  if (FAILED(ask())) return E_FAIL;
   const bool isTold = isRegistered();
   const std::scoped_lock guard(lock_);
   if (isTold && changes_ == changesBefore) cache_.*member = *value;
   return S_OK;
+}
+
+template <class T>
+HRESULT CDatabaseClient::fetchCached(std::optional<T> Cache::*member, int32_t code, FourCC key, T* value) {
+  return cached(member, value, [&] { return fetch(code, key, value); });
 }
 
 HRESULT CDatabaseClient::queryDamaged(bool* damaged) {
@@ -191,11 +197,20 @@ HRESULT CDatabaseClient::getFileRef(IFileRef** file, bool* known) {
 }
 
 HRESULT CDatabaseClient::getCatalogProperties(IPack** properties) {
-  return fetchPack(message::kGetStoredProperties, properties);
+  if (!properties) return fail(AccessError::kNullResult);
+  *properties = nullptr;
+  CInterfacePtr<IPack> kept;
+  const auto ask = [&] { return fetchPack(message::kGetStoredProperties, kept.out()); };
+  if (FAILED(cached(&Cache::storedProperties, &kept, ask))) return E_FAIL;
+  const std::scoped_lock guard(lock_);
+  return packs::clone(kept).handOut(properties);
 }
 
 HRESULT CDatabaseClient::setCatalogProperties(IPack* properties) {
-  return properties ? tell(message::kSetStoredProperties, properties) : fail(AccessError::kNullResult);
+  if (!properties) return fail(AccessError::kNullResult);
+  const HRESULT result = tell(message::kSetStoredProperties, properties);
+  change([](Cache& cache) { cache.storedProperties.reset(); });
+  return result;
 }
 
 HRESULT CDatabaseClient::getUserPermissions(IPack** permissions) {

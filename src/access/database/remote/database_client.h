@@ -158,6 +158,8 @@ class CDatabaseClient final
     std::optional<bool> damaged;
     std::optional<bool> accessible;
     std::optional<CXString> name;
+    /// To be copied under the lock.
+    std::optional<CInterfacePtr<IPack>> storedProperties;
   };
 
   struct ClientCounts {
@@ -176,6 +178,8 @@ class CDatabaseClient final
   template <class T>
   HRESULT fetch(int32_t code, FourCC key, T* value, IPack* request = nullptr) const;
   HRESULT fetchPack(int32_t code, IPack** pack) const;
+  template <class T, class Ask>
+  HRESULT cached(std::optional<T> Cache::*member, T* value, const Ask& ask);
   template <class T>
   HRESULT fetchCached(std::optional<T> Cache::*member, int32_t code, FourCC key, T* value);
   /// Notes a change of what may be cached, so that no earlier answer is kept.

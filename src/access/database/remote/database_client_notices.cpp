@@ -93,6 +93,7 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
     case message::kPasswordChanged:
       return relay(&INotifyDBProperties::writeAccessPasswordChanged);
     case message::kPropertiesChanged:
+      change([](Cache& cache) { cache.storedProperties.reset(); });
       return relay(&INotifyDBProperties::catalogPropertiesChanged);
     case message::kUserPermissionsChanged: {
       dropRights();
@@ -120,6 +121,7 @@ HRESULT CDatabaseClient::closeLocally() {
     std::swap(server, server_);
     ++changes_;
     cache_.accessible = false;
+    cache_.storedProperties.reset();
   }
   unregisterFromServer();
   return source ? source->relay(&INotifyClosing::hasClosed) : S_OK;

@@ -3,6 +3,8 @@
 #include "access/database/remote/database_client.h"
 #include "access/database/remote/protocol.h"
 #include "access/remote/served_catalog.h"
+#include "access/tables/remote/record_browser_client.h"
+#include "access/tables/remote/record_browser_protocol.h"
 #include "base/com/registry.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
@@ -111,7 +113,9 @@ HRESULT CDatabaseClient::createRecordBrowser(IQuery* query, IIDList* fieldIDs, I
   const auto fields = id_lists::read(fieldIDs);
   const auto request = saved && fields ? packs::record(key::kQuery, saved, key::kFields, *fields) : nullptr;
   const Answer answer = request ? ask(message::kNewRecordBrowser, request) : Answer();
-  return answer ? attach(newProxy(CLSID_RecordBrowserClient), answer.target, browser) : E_FAIL;
+  if (!answer) return E_FAIL;
+  const auto count = answer.pack ? packs::find<int32_t>(answer.pack, record_browser_key::kCount) : std::nullopt;
+  return attach(makeObject<CRecordBrowserClient>(count), answer.target, browser);
 }
 
 HRESULT CDatabaseClient::createCollection(IQuery* query, ICollection** collection) {

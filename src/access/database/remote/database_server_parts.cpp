@@ -3,6 +3,7 @@
 #include "access/database/remote/database_server.h"
 #include "access/database/remote/protocol.h"
 #include "access/remote/query_pack.h"
+#include "access/tables/remote/record_browser_protocol.h"
 #include "base/com/registry.h"
 #include "base/util/scope_guard.h"
 #include "base/values/id_list_access.h"
@@ -81,6 +82,11 @@ HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
     const auto collection = newCollectionFor(request.object, query, false, filter);
     if (!collection || FAILED(browseAndClose(collection, fields, browser.out()))) return E_FAIL;
   } else if (FAILED(request.object->createRecordBrowser(query, fields, browser.out()))) {
+    return E_FAIL;
+  }
+  int32_t count = 0;
+  if (FAILED(browser->browseCount(&count)) ||
+      FAILED(packs::record(record_browser_key::kCount, count).handOut(request.reply))) {
     return E_FAIL;
   }
   return handOutStub(CLSID_RecordBrowserServer, browser,

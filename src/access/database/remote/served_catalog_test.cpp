@@ -209,13 +209,25 @@ TEST_F(ServedCatalog, EveryClientHearsOfChangesAndCachesNothingStale) {
   const auto first = openAs(u"admin");
   const auto second = openAs(u"reader");
   const auto listener = makeObject<Listener>();
+  constexpr FourCC kRound = "Rund"_fcc;
+  const auto roundIn = [&](IDatabase* catalog) {
+    CInterfacePtr<IPack> properties;
+    EXPECT_OK(catalog->getCatalogProperties(properties.out()));
+    const auto round = packs::find<int32_t>(properties, kRound);
+    packs::put(properties, kRound, -1);  // A copy, which nobody else sees.
+    return round;
+  };
   for (int round = 0; round < 2; ++round) {
     const CXString name = CXString(u"Round ") + CXString::fromNumber(round);
     answerOf(second, &IDatabase::getCatalogName);
     listener->listenTo(second);
+    roundIn(second);
+    ASSERT_OK(first->setCatalogProperties(packs::record(kRound, round)));
     ASSERT_OK(first->setCatalogName(name));
     EXPECT_TRUE(listener->waitFor("name " + name.toUtf8()));
     EXPECT_EQ(answerOf(second, &IDatabase::getCatalogName), name);
+    EXPECT_EQ(roundIn(first), round);
+    EXPECT_EQ(roundIn(second), round);
     // The last listener ends the registration, and with it the caches.
     const auto source = second.as<IUpdateSource>();
     source->removeListener(static_cast<INotifyClosing*>(listener.get()));

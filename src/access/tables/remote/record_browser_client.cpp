@@ -15,7 +15,9 @@ HRESULT CRecordBrowserClient::attachTarget(ITarget* target) {
 }
 
 HRESULT CRecordBrowserClient::browseCount(int32_t* count) {
-  return fetch(target_, timeout(), message::kCount, {}, key::kCount, count);
+  if (!count_ || !count) return fetch(target_, timeout(), message::kCount, {}, key::kCount, count);
+  *count = *count_;
+  return S_OK;
 }
 
 HRESULT CRecordBrowserClient::browseFirst(IRecord** record) { return fetchRecord(message::kFirst, record); }

@@ -1,6 +1,8 @@
 // A walk over records on a server, which keeps the position. One thread uses it at a time.
 #pragma once
 
+#include <optional>
+
 #include "access/remote/gdb_object.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/network/target.h"
@@ -8,7 +10,9 @@
 
 class CRecordBrowserClient final : public ComObject<IRecordBrowser, IMessageClient>, public virtual CGDBObject {
  public:
-  CRecordBrowserClient() : CGDBObject("RecordBrowserClient") {}
+  /// `count` is that of the records, where the server has told it.
+  explicit CRecordBrowserClient(std::optional<int32_t> count = std::nullopt)
+      : CGDBObject("RecordBrowserClient"), count_(count) {}
 
   HRESULT attachTarget(ITarget* target) override;
 
@@ -20,4 +24,5 @@ class CRecordBrowserClient final : public ComObject<IRecordBrowser, IMessageClie
   HRESULT fetchRecord(int32_t code, IRecord** record) const;
 
   CInterfacePtr<ITarget> target_;
+  const std::optional<int32_t> count_;
 };

@@ -15,7 +15,7 @@ inline constexpr int32_t kNext = "GNTC"_fcc;   ///< So is this one's.
 
 namespace record_browser_key {
 
-inline constexpr FourCC kCount = "NMTC"_fcc;
+inline constexpr FourCC kCount = "NMTC"_fcc;  ///< Also sent with a new browser; not by older servers.
 inline constexpr FourCC kRecordID = "TCID"_fcc;
 
 }  // namespace record_browser_key

@@ -96,19 +96,23 @@ HRESULT CTableClient::deleteRecordsByQuery(IQuery* query) {
   return query ? tell(message::kDeleteByQuery, packs::save(query)) : fail(AccessError::kBadArgument);
 }
 
-HRESULT CTableClient::getRecordCount(int32_t* count) {
+HRESULT CTableClient::countRecords(NoticedAnswer<int32_t>& kept, int32_t code, int32_t* count) {
   if (!count) return fail(AccessError::kBadArgument);
-  const auto known = answerOf(recordCount_, [&]() -> std::optional<int32_t> {
+  const auto known = answerOf(kept, [&]() -> std::optional<int32_t> {
     int32_t counted = 0;
-    if (FAILED(fetch(message::kCountRecords, {}, key::kCount, &counted))) return std::nullopt;
+    if (FAILED(fetch(code, {}, key::kCount, &counted))) return std::nullopt;
     return counted;
   });
   if (known) *count = *known;
   return toResult(known.has_value());
 }
 
+HRESULT CTableClient::getRecordCount(int32_t* count) {
+  return countRecords(recordCount_, message::kCountRecords, count);
+}
+
 HRESULT CTableClient::getRecoverableCount(int32_t* count) {
-  return fetch(message::kCountRecoverable, {}, key::kCount, count);
+  return countRecords(recoverableCount_, message::kCountRecoverable, count);
 }
 
 HRESULT CTableClient::canRecoverRecords(bool* possible) {
@@ -124,6 +128,7 @@ HRESULT CTableClient::recoverDeletedRecords(IProgress* progress) {
 template <class Event>
 HRESULT CTableClient::recordChanged(int32_t code, IPack* notice, Event event) {
   recordCount_.drop();
+  recoverableCount_.drop();
   const auto id = packs::get<int32_t>(notice, key::kRecordID);
   if (!id) return E_FAIL;
   if (code != notice::kRecordAdded) cache_.remove(*id);
@@ -162,4 +167,5 @@ HRESULT CTableClient::handleNotice(int32_t code, IPack* notice) {
 void CTableClient::dropAnswers() {
   fields_.drop();
   recordCount_.drop();
+  recoverableCount_.drop();
 }

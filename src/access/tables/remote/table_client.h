@@ -73,10 +73,12 @@ class CTableClient final : public remote::PartProxy<ITable, IFieldProperties, IF
 
   /// Null when they cannot be had, which is reported.
   Fields fields();
+  HRESULT countRecords(remote::NoticedAnswer<int32_t>& kept, int32_t code, int32_t* count);
   HRESULT work(int32_t code, const remote::Body& request, IProgress* progress, uint32_t timeoutMs) const;
 
   std::atomic<bool> hasFieldProperties_ = false;
   remote::NoticedAnswer<Fields> fields_;
   remote::NoticedAnswer<int32_t> recordCount_;
+  remote::NoticedAnswer<int32_t> recoverableCount_;
   RecordCacheShare cache_;
 };
