@@ -49,14 +49,7 @@ void* CCollectionClient::findInterface(const IID& iid) {
 
 HRESULT CCollectionClient::attachTarget(ITarget* target) {
   if (!target) return fail(RemoteError::kAlreadyRegistered);
-  if (FAILED(setTarget(target, message::kRegistration)) || FAILED(startNotifications())) return E_FAIL;
-
-  const ErrorSilencer oldServersDoNotKnowThis;
-  int32_t version = 0;
-  if (SUCCEEDED(fetch(message::kGetVersion, {}, key::kVersion, &version))) {
-    isOldServer_ = version < message::kProtocolVersion;
-  }
-  return S_OK;
+  return SUCCEEDED(setTarget(target, message::kRegistration)) ? startNotifications() : E_FAIL;
 }
 
 HRESULT CCollectionClient::setHoldsCategories() {
@@ -93,12 +86,22 @@ HRESULT CCollectionClient::clone(ICollection** collection) {
 
 // ---- Finding
 
+bool CCollectionClient::announcesTrees() {
+  if (serverVersion_ == kUnknown) {
+    const ErrorSilencer oldServersDoNotKnowThis;
+    int32_t version = 0;
+    fetch(message::kGetVersion, {}, key::kVersion, &version);
+    serverVersion_ = version;
+  }
+  return serverVersion_ >= message::kProtocolVersion;
+}
+
 template <class Find>
 HRESULT CCollectionClient::findAndTell(const Find& find) {
   const uint32_t before = resets_;
   if (FAILED(find())) return E_FAIL;
   if (holdsCategories_) {
-    if (isOldServer_) categoryTreeReset();
+    if (!announcesTrees()) categoryTreeReset();
     return S_OK;
   }
   int32_t count = 0;

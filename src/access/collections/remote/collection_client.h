@@ -104,6 +104,8 @@ class CCollectionClient final : public ComDerived<CCollectionLocal, IMessageClie
   /// Runs a find, and then tells the listeners, unless the stub has done so.
   template <class Find>
   HRESULT findAndTell(const Find& find);
+  /// Whether the server announces what a find of ours has done to its category collection.
+  bool announcesTrees();
   HRESULT changeMembers(int32_t code, const Body& request, int32_t* changedCount, IMessageSink* progress = nullptr);
 
   /// False when the record is not read after its neighbour, or nothing came.
@@ -114,8 +116,8 @@ class CCollectionClient final : public ComDerived<CCollectionLocal, IMessageClie
 
   std::atomic<bool> holdsCategories_;
   std::atomic<bool> closed_ = false;
-  /// A server that does not announce what a find of ours has done to its category collection.
-  std::atomic<bool> isOldServer_ = true;
+  /// Asked for when it matters.
+  std::atomic<int32_t> serverVersion_ = kUnknown;
   /// How often the stub has announced that anything may have changed.
   std::atomic<uint32_t> resets_ = 0;
   ReadAhead ahead_;

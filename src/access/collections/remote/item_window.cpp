@@ -1,5 +1,7 @@
 #include "access/collections/remote/item_window.h"
 
+#include <algorithm>
+
 uint64_t ItemWindow::resets() const {
   const std::scoped_lock guard(lock_);
   return resets_;
@@ -34,4 +36,10 @@ std::optional<std::vector<tRecordRec>> ItemWindow::find(int32_t first, int32_t c
   const int64_t start = int64_t{first} - first_;
   if (start < 0 || count < 0 || start + count > std::ssize(items_)) return std::nullopt;
   return std::vector<tRecordRec>(items_.begin() + start, items_.begin() + start + count);
+}
+
+std::optional<int32_t> ItemWindow::positionOf(const tRecordRec& item) const {
+  const std::scoped_lock guard(lock_);
+  const auto found = std::ranges::find(items_, item);
+  return found == items_.end() ? std::nullopt : std::optional(first_ + static_cast<int32_t>(found - items_.begin()));
 }

@@ -27,6 +27,8 @@ class ItemWindow {
   std::optional<int32_t> count() const;
   /// All or nothing.
   std::optional<std::vector<tRecordRec>> find(int32_t first, int32_t count) const;
+  /// Nothing for an item that is not in the window.
+  std::optional<int32_t> positionOf(const tRecordRec& item) const;
 
  private:
   mutable std::mutex lock_;

@@ -35,8 +35,13 @@ void CSuperCollectionClient::finalRelease() {
 }
 
 HRESULT CSuperCollectionClient::afterChange(HRESULT result) {
-  window_.reset();
+  forgetItems();
   return result;
+}
+
+void CSuperCollectionClient::forgetItems(std::optional<int32_t> count) {
+  sorting_.drop();
+  window_.reset(count);
 }
 
 HRESULT CSuperCollectionClient::addCatalog(ICatalog* catalog, IAssetTagCollection* collection, ICategories* categories,
@@ -54,6 +59,7 @@ HRESULT CSuperCollectionClient::addCatalog(ICatalog* catalog, IAssetTagCollectio
   if (!answer || !packs::read(answer.pack, key::kCatalog, catalogID)) return afterChange(E_FAIL);
   takesWrappedQueries_ = packs::find<bool>(answer.pack, key::kTakesWrappedQueries).value_or(false);
   appendMember({*catalogID, catalog, collection, categories});
+  fields_.drop();
   return afterChange(S_OK);
 }
 
@@ -78,7 +84,9 @@ HRESULT CSuperCollectionClient::removeCatalog(int32_t catalogID) {
   }
   const auto own = nextConnection && isOpen ? getTarget().as<ITarget2>() : nullptr;
   if (own && FAILED(own->setConnection(nextConnection))) return afterChange(E_FAIL);
-  return afterChange(toResult(takeMember(catalogID).has_value()));
+  const bool removed = takeMember(catalogID).has_value();
+  fields_.drop();
+  return afterChange(toResult(removed));
 }
 
 HRESULT CSuperCollectionClient::removeAllCatalogs() {
@@ -90,6 +98,7 @@ HRESULT CSuperCollectionClient::removeAllCatalogs() {
     unregisterFromServer();
   }
   CSuperCollectionBase::removeAllCatalogs();
+  fields_.drop();
   return afterChange(result);
 }
 

@@ -11,6 +11,7 @@
 #include "access/collections/remote/item_window.h"
 #include "access/collections/super_collection_base.h"
 #include "access/notify/super_collection_relay.h"
+#include "access/remote/noticed_answer.h"
 
 class CSuperCollectionClient final
     : public ComDerived<SuperCollectionRelay<CSuperCollectionBase>, ISuperCollectionRemote, ISuperCollection3,
@@ -117,10 +118,31 @@ class CSuperCollectionClient final
  private:
   using Items = std::vector<tRecordRec>;
 
+  struct Sorting {
+    SortMode mode{};
+    GUID field;
+    SortDirection direction{};
+  };
+
+  struct Field : CSuperLayoutFieldData {
+    /// Nothing from an older server.
+    std::optional<int32_t> type;
+    int32_t indexKinds = 0;
+  };
+  /// In their order.
+  struct Fields {
+    const Field* find(const GUID& fieldUID) const;
+
+    uint8_t language = 0;
+    std::vector<Field> list;
+  };
+
   void finalRelease() override;
 
   /// Answers `result`, after a request that may have changed the items.
   HRESULT afterChange(HRESULT result);
+  /// `count` is the new number of items, if it is known.
+  void forgetItems(std::optional<int32_t> count = std::nullopt);
   std::optional<Items> askForItems(int32_t first, int32_t count) const;
   /// From the window, which is filled if need be. Cut to what exists.
   std::optional<Items> itemsAt(int32_t first, int32_t count);
@@ -131,10 +153,21 @@ class CSuperCollectionClient final
   template <class Change>
   HRESULT changeAll(const Change& change);
 
+  std::shared_ptr<const Fields> askForFields(uint8_t language) const;
+  /// From one request, and kept until a field changes. Null on failure.
+  std::shared_ptr<const Fields> fields(uint8_t language) const;
+  /// In the language in force. Null, without an error, where each question must be asked.
+  std::shared_ptr<const Fields> keptFields() const;
+  /// Null where only the stub can tell its type.
+  std::shared_ptr<const Field> keptField(const GUID& fieldUID) const;
+  HRESULT isIndexed(int32_t code, int32_t indexBit, const GUID& fieldUID, bool* indexed) const;
+
   HRESULT handleItemNotice(int32_t code, int32_t catalogID, IPack* notice);
   HRESULT handleCatalogNotice(int32_t code, int32_t catalogID, IPack* notice);
 
   ItemWindow window_;
+  remote::NoticedAnswer<Sorting> sorting_;
+  mutable remote::NoticedAnswer<std::shared_ptr<const Fields>> fields_;
   std::atomic<bool> hasEnded_ = false;
   std::atomic<bool> takesWrappedQueries_ = false;
   /// How many changes are under way that announce themselves.

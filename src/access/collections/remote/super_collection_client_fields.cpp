@@ -10,32 +10,104 @@ namespace key = super_key;
 
 // ---- Fields
 
+auto CSuperCollectionClient::Fields::find(const GUID& fieldUID) const -> const Field* {
+  const auto found = std::ranges::find(list, fieldUID, &Field::fieldUID);
+  return found == list.end() ? nullptr : &*found;
+}
+
+auto CSuperCollectionClient::askForFields(uint8_t language) const -> std::shared_ptr<const Fields> {
+  CInterfacePtr<IPack> answer;
+  if (FAILED(fetch(message::kDescribeFields, packs::record(key::kLanguage, language), key::kDescriptions, &answer))) {
+    return nullptr;
+  }
+  const auto descriptions = packs::listPacks(answer);
+  if (!descriptions) return nullptr;
+  const auto fields = std::make_shared<Fields>(Fields{.language = language});
+  for (const auto& description : *descriptions) {
+    Field& field = fields->list.emplace_back();
+    if (!packs::read(description, key::kDescribedField, &field.fieldUID, key::kDescribedName, &field.name,
+                     key::kDescribedIndex, &field.sortIndexed)) {
+      return nullptr;
+    }
+    field.inAllCatalogs = packs::find<bool>(description, key::kDescribedInAll).value_or(false);
+    field.type = packs::find<int32_t>(description, key::kDescribedType);
+    field.indexKinds = packs::find<int32_t>(description, key::kDescribedKinds).value_or(0);
+  }
+  return fields;
+}
+
+auto CSuperCollectionClient::fields(uint8_t language) const -> std::shared_ptr<const Fields> {
+  if (const auto known = fields_.get(); known && (*known)->language == language) return *known;
+  const bool mayKeep = isRegistered();
+  const uint32_t before = fields_.changes();
+  auto fields = askForFields(language);
+  if (fields && mayKeep) fields_.keep(before, fields);
+  return fields;
+}
+
+auto CSuperCollectionClient::keptFields() const -> std::shared_ptr<const Fields> {
+  const ErrorSilencer theQuestionItselfMayFail;
+  return isRegistered() ? fields(oiuGetModuleDefaultLanguage()) : nullptr;
+}
+
+auto CSuperCollectionClient::keptField(const GUID& fieldUID) const -> std::shared_ptr<const Field> {
+  const auto all = keptFields();
+  const Field* const field = all ? all->find(fieldUID) : nullptr;
+  return field && field->type ? std::shared_ptr<const Field>(all, field) : nullptr;
+}
+
 HRESULT CSuperCollectionClient::hasMasterField(const GUID& fieldUID, const CXString* name, bool* has) {
+  if (has && keptField(fieldUID)) {
+    *has = true;
+    return S_OK;
+  }
   return fetch(message::kHasField, packs::record(key::kField, fieldUID, key::kFieldName, name ? *name : CXString()),
                key::kHasField, has);
 }
 
 HRESULT CSuperCollectionClient::getBasicFieldType(const GUID& fieldUID, int32_t* type) {
-  return fetch(message::kGetFieldType, packs::record(key::kField, fieldUID), key::kFieldType, type);
+  const auto known = type ? keptField(fieldUID) : nullptr;
+  if (!known) return fetch(message::kGetFieldType, packs::record(key::kField, fieldUID), key::kFieldType, type);
+  *type = *known->type;
+  return S_OK;
+}
+
+HRESULT CSuperCollectionClient::isIndexed(int32_t code, int32_t indexBit, const GUID& fieldUID, bool* indexed) const {
+  const auto known = indexed ? keptField(fieldUID) : nullptr;
+  if (!known) return fetch(code, packs::record(key::kField, fieldUID), key::kIsIndexed, indexed);
+  *indexed = known->indexKinds & indexBit;
+  return S_OK;
 }
 
 HRESULT CSuperCollectionClient::getSortIndexed(const GUID& fieldUID, bool* indexed) {
-  return fetch(message::kIsSortIndexed, packs::record(key::kField, fieldUID), key::kIsIndexed, indexed);
+  return isIndexed(message::kIsSortIndexed, index_bits::kWholeValue, fieldUID, indexed);
 }
 
 HRESULT CSuperCollectionClient::getSortIndexed2(const GUID& fieldUID, bool* indexed) {
-  return fetch(message::kIsSearchIndexed, packs::record(key::kField, fieldUID), key::kIsIndexed, indexed);
+  return isIndexed(message::kIsSearchIndexed, index_bits::kSuffixes, fieldUID, indexed);
 }
 
 HRESULT CSuperCollectionClient::moveMasterField(const GUID& fieldUID, const GUID& targetUID) {
-  return tell(message::kMoveField, packs::record(key::kSourceField, fieldUID, key::kTargetField, targetUID));
+  const HRESULT result =
+      tell(message::kMoveField, packs::record(key::kSourceField, fieldUID, key::kTargetField, targetUID));
+  fields_.drop();
+  return result;
 }
 
 HRESULT CSuperCollectionClient::countMasterFields(int32_t* count) {
-  return fetch(message::kCountFields, {}, key::kCount, count);
+  const auto all = count ? keptFields() : nullptr;
+  if (!all) return fetch(message::kCountFields, {}, key::kCount, count);
+  *count = static_cast<int32_t>(all->list.size());
+  return S_OK;
 }
 
 HRESULT CSuperCollectionClient::getIndMasterField(int32_t index, GUID* fieldUID) {
+  const auto all = fieldUID ? keptFields() : nullptr;
+  // One without a name is not described.
+  if (all && index >= 0 && index < std::ssize(all->list) && !all->list[index].name.isEmpty()) {
+    *fieldUID = all->list[index].fieldUID;
+    return S_OK;
+  }
   return fetch(message::kGetFieldAt, packs::record(key::kIndex, index), key::kField, fieldUID);
 }
 
@@ -44,7 +116,13 @@ HRESULT CSuperCollectionClient::getMasterFieldProperty(const GUID& fieldUID, int
 }
 
 HRESULT CSuperCollectionClient::getFieldName(const GUID& fieldUID, CXString* name, bool* found) {
-  return getFieldNameForLanguage(fieldUID, oiuGetModuleDefaultLanguage(), name, found);
+  const auto all = keptFields();
+  if (!all) return getFieldNameForLanguage(fieldUID, oiuGetModuleDefaultLanguage(), name, found);
+  const Field* const field = all->find(fieldUID);
+  const CXString text = field ? field->name : CXString();
+  if (name) *name = text;
+  if (found) *found = !text.isEmpty();
+  return S_OK;
 }
 
 HRESULT CSuperCollectionClient::getFieldNameForLanguage(const GUID& fieldUID, uint8_t language, CXString* name,
@@ -65,25 +143,11 @@ HRESULT CSuperCollectionClient::getFieldDefinitions(std::vector<CSuperLayoutFiel
 }
 
 HRESULT CSuperCollectionClient::getFieldDefinitionsForLanguage(uint8_t language,
-                                                               std::vector<CSuperLayoutFieldData>* fields) {
-  if (!fields) return fail(AccessError::kNullResult);
-  CInterfacePtr<IPack> list;
-  if (FAILED(fetch(message::kDescribeFields, packs::record(key::kLanguage, language), key::kDescriptions, &list))) {
-    return E_FAIL;
-  }
-  const auto descriptions = packs::listPacks(list);
-  if (!descriptions) return E_FAIL;
-  std::vector<CSuperLayoutFieldData> definitions;
-  for (const auto& description : *descriptions) {
-    CSuperLayoutFieldData& data = definitions.emplace_back();
-    if (!packs::read(description, key::kDescribedField, &data.fieldUID, key::kDescribedName, &data.name,
-                     key::kDescribedIndex, &data.sortIndexed)) {
-      return E_FAIL;
-    }
-    data.inAllCatalogs = packs::find<bool>(description, key::kDescribedInAll).value_or(false);
-  }
-  *fields = std::move(definitions);
-  return S_OK;
+                                                               std::vector<CSuperLayoutFieldData>* definitions) {
+  if (!definitions) return fail(AccessError::kNullResult);
+  const auto known = fields(language);
+  if (known) definitions->assign(known->list.begin(), known->list.end());
+  return toResult(known != nullptr);
 }
 
 // ---- Values

@@ -38,8 +38,9 @@ CInterfacePtr<IPack> packOfItems(const tRecordRec* pairs, int32_t count) {
 HRESULT CSuperCollectionClient::getCount(int32_t* count) {
   if (!requireTarget()) return E_FAIL;
   if (!count) return fail(AccessError::kNullResult);
-  if (const auto known = window_.count()) {
-    *count = *known;
+  const auto known = window_.count();
+  if (known || members().empty()) {
+    *count = known.value_or(0);
     return S_OK;
   }
   const uint64_t before = window_.resets();
@@ -49,6 +50,10 @@ HRESULT CSuperCollectionClient::getCount(int32_t* count) {
 }
 
 HRESULT CSuperCollectionClient::getTotalCount(int32_t* count) {
+  if (count && getTarget() && members().empty()) {
+    *count = 0;
+    return S_OK;
+  }
   return count ? fetch(message::kCountRecords, {}, key::kCount, count) : fail(AccessError::kNullResult);
 }
 
@@ -119,6 +124,10 @@ HRESULT CSuperCollectionClient::getIndAssetTag(int32_t index, IIDList* fieldIDs,
 
 HRESULT CSuperCollectionClient::getAssetTagPosition(int32_t catalogID, int32_t recordID, int32_t* index) {
   int32_t position = 0;
+  if (const auto known = window_.positionOf({catalogID, recordID})) {
+    if (index) *index = *known;
+    return S_OK;
+  }
   return fetch(message::kGetPosition, packs::record(key::kCatalog, catalogID, key::kRecord, recordID), key::kIndex,
                index ? index : &position);
 }
@@ -218,15 +227,20 @@ HRESULT CSuperCollectionClient::findAllCategoriesInMasterSet(const CXString* mas
 // ---- Sorting
 
 HRESULT CSuperCollectionClient::getSorting(SortMode* kind, GUID* fieldUID, SortDirection* direction) {
-  SortMode mode{};
-  GUID field;
-  SortDirection way{};
-  if (FAILED(fetch(message::kGetSorting, {}, key::kSortMode, &mode, key::kField, &field, key::kDirection, &way))) {
-    return E_FAIL;
+  auto sorting = sorting_.get();
+  if (!sorting) {
+    const bool mayKeep = isRegistered();
+    const uint32_t before = sorting_.changes();
+    sorting.emplace();
+    if (FAILED(fetch(message::kGetSorting, {}, key::kSortMode, &sorting->mode, key::kField, &sorting->field,
+                     key::kDirection, &sorting->direction))) {
+      return E_FAIL;
+    }
+    if (mayKeep) sorting_.keep(before, *sorting);
   }
-  if (kind) *kind = mode;
-  if (fieldUID && mode == SortMode::kByField) *fieldUID = field;
-  if (direction) *direction = way;
+  if (kind) *kind = sorting->mode;
+  if (fieldUID && sorting->mode == SortMode::kByField) *fieldUID = sorting->field;
+  if (direction) *direction = sorting->direction;
   return S_OK;
 }
 
@@ -249,7 +263,11 @@ HRESULT CSuperCollectionClient::sortByField(const GUID& fieldUID) {
   return afterChange(tell(message::kSort, packs::record(key::kField, fieldUID)));
 }
 
-HRESULT CSuperCollectionClient::setFreesorted() { return tell(message::kFreezeOrder); }
+HRESULT CSuperCollectionClient::setFreesorted() {
+  const HRESULT result = tell(message::kFreezeOrder);
+  sorting_.drop();
+  return result;
+}
 
 HRESULT CSuperCollectionClient::canSortByField(const GUID& fieldUID, bool* possible) {
   bool ready = false;

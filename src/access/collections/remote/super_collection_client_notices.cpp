@@ -56,7 +56,8 @@ HRESULT CSuperCollectionClient::handleMessage(IUserInfo*, int32_t code, IPack* p
   if (hasEnded_) return kSinkClosed;
   if (code == kMessagePeerGone) {
     hasEnded_ = true;
-    window_.reset();
+    forgetItems();
+    fields_.drop();
     for (const tCollectionRec& member : members()) hasClosed(member.catalogID);
     return S_OK;
   }
@@ -77,7 +78,7 @@ HRESULT CSuperCollectionClient::handleItemNotice(int32_t code, int32_t catalogID
   int32_t count = 0;
   if (code == notice::kItemsChanged) {
     if (!packs::read(pack, key::kCount, &count)) return E_FAIL;
-    window_.reset(count);
+    forgetItems(count);
     return changes_ == 0 ? collectionChanged(catalogID, count) : S_OK;
   }
 
@@ -88,11 +89,11 @@ HRESULT CSuperCollectionClient::handleItemNotice(int32_t code, int32_t catalogID
     int32_t newPosition = 0;
     bool moved = false;
     if (!packs::read(pack, key::kOldIndex, &position, key::kNewIndex, &newPosition, key::kMoved, &moved)) return E_FAIL;
-    if (position != newPosition) window_.reset(window_.count());
+    if (position != newPosition) forgetItems(window_.count());
     return recordUpdated(catalogID, recordID, position, newPosition, moved);
   }
   if (!packs::read(pack, key::kNoticeIndex, &position)) return E_FAIL;
-  window_.reset(packs::find<int32_t>(pack, key::kCount));
+  forgetItems(packs::find<int32_t>(pack, key::kCount));
   return code == notice::kItemAdded ? recordAdded(catalogID, recordID, position)
                                     : recordDeleted(catalogID, recordID, position);
 }
@@ -104,10 +105,16 @@ HRESULT CSuperCollectionClient::handleCatalogNotice(int32_t code, int32_t catalo
   const auto relay = [&]<class Listener>(FourCC idKey, HRESULT (Listener::*event)(int32_t, int32_t)) {
     return packs::read(pack, idKey, &id) ? (static_cast<Listener*>(this)->*event)(catalogID, id) : E_FAIL;
   };
+  const auto relayField = [&](auto event) {
+    fields_.drop();
+    sorting_.drop();  // The field may have been the one that they are sorted by.
+    return relay(key::kNoticeField, event);
+  };
   switch (code) {
     case notice::kCatalogClosed:
       if (!removeMember(catalogID)) return E_FAIL;
-      window_.reset();
+      forgetItems();
+      fields_.drop();
       return hasClosed(catalogID);
     case notice::kNameChanged:
       return packs::read(pack, key::kName, &name) ? nameChanged(catalogID, name) : E_FAIL;
@@ -128,11 +135,11 @@ HRESULT CSuperCollectionClient::handleCatalogNotice(int32_t code, int32_t catalo
     case notice::kRecordDeleted:
       return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordDeleted);
     case notice::kFieldAdded:
-      return relay(key::kNoticeField, &INotifyTableLayoutSC::fieldAdded);
+      return relayField(&INotifyTableLayoutSC::fieldAdded);
     case notice::kFieldUpdated:
-      return relay(key::kNoticeField, &INotifyTableLayoutSC::fieldUpdated);
+      return relayField(&INotifyTableLayoutSC::fieldUpdated);
     case notice::kFieldDeleted:
-      return relay(key::kNoticeField, &INotifyTableLayoutSC::fieldDeleted);
+      return relayField(&INotifyTableLayoutSC::fieldDeleted);
     default:
       return S_OK;
   }

@@ -236,6 +236,54 @@ TEST_F(ServedSuperCollectionTest, DescribesFieldsAndValuesAsTheLocalOneDoes) {
   EXPECT_EQ(packs::bytes(ourValues), packs::bytes(theirValues));
 }
 
+TEST_F(ServedSuperCollectionTest, AsksForAllFieldsAtOnceUntilTheyChange) {
+  const auto describe = [](ISuperCollection* collection) {
+    int32_t count = 0;
+    EXPECT_OK(collection->countMasterFields(&count));
+    std::vector<std::string> fields{std::to_string(count)};
+    for (const GUID& uid : {kRankUID, kWordUID}) {
+      CXString name;
+      bool found = false;
+      bool has = false;
+      bool byValue = false;
+      bool bySuffix = false;
+      int32_t type = 0;
+      EXPECT_OK(collection->getFieldName(uid, &name, &found));
+      EXPECT_OK(collection->getBasicFieldType(uid, &type));
+      EXPECT_OK(collection->hasMasterField(uid, nullptr, &has));
+      EXPECT_OK(collection->getSortIndexed(uid, &byValue));
+      EXPECT_OK(queryInterface<ISuperCollection4>(collection)->getSortIndexed2(uid, &bySuffix));
+      fields.push_back(CXString::formatted("%s %d %d%d%d%d", name, type, found, has, byValue, bySuffix).toUtf8());
+    }
+    return fields;
+  };
+  const auto layoutOf = [](const Member& member) {
+    CInterfacePtr<ITableLayout> layout;
+    EXPECT_OK(member.catalog->getRecordLayout(layout.out()));
+    return layout;
+  };
+  for (Member& member : library.members) {
+    for (const GUID& uid : {kRankUID, kWordUID}) ASSERT_OK(layoutOf(member)->setFieldName(uid, 0, u"Named"));
+  }
+  std::vector<std::string> before;
+  for (const bool isChanged : {false, true}) {
+    if (isChanged) {
+      const GUID extra = GUID::generate();
+      const auto layout = layoutOf(library.members[1]);
+      ASSERT_OK(layout->createField(extra, u"Extra", {BaseType::kReal, {}}));
+      ASSERT_OK(layout->setFieldName(extra, 0, u"Weight"));
+    }
+    EXPECT_OK(served->probeInterface3());  // A reply comes after all that was told before it.
+    service.counts.clear();
+    const auto fields = describe(served.get());
+    EXPECT_EQ(fields, describe(library.collection.get()));
+    EXPECT_EQ(fields, describe(served.get()));
+    EXPECT_THAT(service.counts, ::testing::ElementsAre(std::pair(message::kDescribeFields, 1)));
+    EXPECT_NE(fields, before);
+    before = fields;
+  }
+}
+
 TEST_F(ServedSuperCollectionTest, CannotGrowBeyondWhatItsConnectionMayHold) {
   fill(2);
   // Six items count three times, and the members' six records once.

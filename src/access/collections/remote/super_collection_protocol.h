@@ -132,6 +132,9 @@ inline constexpr FourCC kDescribedField = "FDId"_fcc;
 inline constexpr FourCC kDescribedName = "FDNm"_fcc;
 inline constexpr FourCC kDescribedIndex = "FDSi"_fcc;
 inline constexpr FourCC kDescribedInAll = "FDHP"_fcc;
+/// The base type, and the `index_bits` that the field has in every catalog. Older servers send neither.
+inline constexpr FourCC kDescribedType = "FDTy"_fcc;
+inline constexpr FourCC kDescribedKinds = "FDIx"_fcc;
 
 inline constexpr FourCC kCombination = "Comb"_fcc;
 /// A list: each query is wrapped under `kQuery` beside its catalog, or a plain query's pack that also has the catalog.

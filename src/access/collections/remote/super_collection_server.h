@@ -103,6 +103,7 @@ class CSuperCollectionServer final
   HRESULT getFieldAt(const Request& request);
   HRESULT getFieldName(const Request& request);
   HRESULT describeFields(const Request& request);
+  bool describeType(const GUID& field, IPack* description) const;
   HRESULT getFieldValues(const Request& request);
   HRESULT getRecordValues(const Request& request);
   HRESULT countByDay(const Request& request);

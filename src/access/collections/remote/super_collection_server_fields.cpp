@@ -82,6 +82,20 @@ HRESULT CSuperCollectionServer::getFieldName(const Request& request) {
              : E_FAIL;
 }
 
+/// A field that has gone meanwhile has none.
+bool CSuperCollectionServer::describeType(const GUID& field, IPack* description) const {
+  const ErrorSilencer silence;
+  int32_t type = 0;
+  bool byValue = false;
+  bool bySuffix = false;
+  if (FAILED(collection_->getBasicFieldType(field, &type)) || FAILED(collection_->getSortIndexed(field, &byValue)) ||
+      FAILED(collection_->getSortIndexed2(field, &bySuffix))) {
+    return true;
+  }
+  const int32_t kinds = (byValue ? index_bits::kWholeValue : 0) | (bySuffix ? index_bits::kSuffixes : 0);
+  return packs::put(description, key::kDescribedType, type, key::kDescribedKinds, kinds);
+}
+
 HRESULT CSuperCollectionServer::describeFields(const Request& request) {
   const auto language = languageOf(request.pack);
   const auto list = newListPack();
@@ -91,7 +105,8 @@ HRESULT CSuperCollectionServer::describeFields(const Request& request) {
     const auto description =
         packs::record(key::kDescribedField, field.fieldUID, key::kDescribedIndex, field.sortIndexed,
                       key::kDescribedName, field.name, key::kDescribedInAll, field.inAllCatalogs);
-    if (!description || FAILED(list->listAppendPack(description))) return E_FAIL;
+    if (!description || !describeType(field.fieldUID, description)) return E_FAIL;
+    if (FAILED(list->listAppendPack(description))) return E_FAIL;
   }
   return packs::record(key::kDescriptions, list.get()).handOut(request.reply);
 }

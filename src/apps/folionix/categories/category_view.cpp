@@ -112,9 +112,12 @@ bool CCategoryView::GetLayout(IPack** layout) {
 }
 
 void CCategoryView::SaveState(CCollectionSpec* spec) const {
-  const CategoryOutline& outline = trees_.at(CCategoryTab::kAllTabID)->GetOutline();
-  spec->expandedCategories = outline.SaveExpansion();
-  spec->categoryCollection = outline.SaveShownCategories();
+  SaveExpansion(spec);
+  spec->categoryCollection = trees_.at(CCategoryTab::kAllTabID)->GetOutline().SaveShownCategories();
+}
+
+void CCategoryView::SaveExpansion(CCollectionSpec* spec) const {
+  spec->expandedCategories = trees_.at(CCategoryTab::kAllTabID)->GetOutline().SaveExpansion();
 }
 
 void CCategoryView::RestoreState(const CCollectionSpec& spec) {

@@ -37,6 +37,8 @@ class CCategoryView final : public CUI_BaseView {
   void ReloadCategories();
   /// Which categories are shown, and which are expanded, in the tree of all categories.
   void SaveState(CCollectionSpec* spec) const;
+  /// Only which are expanded, for which no catalog has to be read.
+  void SaveExpansion(CCollectionSpec* spec) const;
   void RestoreState(const CCollectionSpec& spec);
 
   CTreeView* GetCurrentTree() const { return currentTree_; }

@@ -153,6 +153,7 @@ void CInfoContents::ReloadValues() {
 }
 
 void CInfoContents::StartLoading(std::vector<CInfoItem*> rows) {
+  shown_.refresh();
   for (CInfoItem* row : rows_) row->BeginLoading();
   gathering_ = rows;
   nextItem_ = 0;
@@ -171,7 +172,7 @@ void CInfoContents::GatherFor(std::chrono::milliseconds budget) {
   const auto end = std::chrono::steady_clock::now() + budget;
   for (; IsLoading() && nextItem_ < shown_.size(); ++nextItem_) {
     if (nextItem_ >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return;
-    const auto item = shown_.fetch(shown_.ids()[nextItem_]);
+    const auto item = shown_.size() == 1 ? shown_.only() : shown_.fetch(shown_.ids()[nextItem_]);
     if (!item) continue;
     readOnly_ = readOnly_ || (checksRights_ && !item->mayModify());
     checksRights_ &= !readOnly_;

@@ -58,6 +58,7 @@ void CInfoSubView::OnSubPaneRemoved(ZT_Pane* pane) {
 void CInfoSubView::TakeKind(LayoutKind kind) {
   id_ = ViewID(kind);
   followsRecords_ = recordKind_ = tracksRecordView_ = kind == LayoutKind::kRecords;
+  readsFirstRecord_ = false;
 }
 
 const char* CInfoSubView::DividerPreference() const {

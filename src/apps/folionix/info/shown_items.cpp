@@ -136,6 +136,7 @@ std::shared_ptr<const ShownCatalog> ShownItems::open(int32_t catalogID) const {
 void ShownItems::assign(std::vector<tRecordRec> ids) {
   ids_ = std::move(ids);
   catalogs_.clear();
+  refresh();
   std::set<int32_t> tried;
   std::set<int32_t> missing;
   std::optional<int32_t> last;
@@ -163,4 +164,10 @@ std::optional<ShownItem> ShownItems::fetch(const tRecordRec& id) const {
     (*catalog)->categories->categoryExists(id.recordID, &exists);
   }
   return exists ? std::optional(ShownItem(*catalog, id.recordID, tag)) : std::nullopt;
+}
+
+std::optional<ShownItem> ShownItems::only() const {
+  if (size() != 1) return std::nullopt;
+  if (!only_) only_ = fetch(ids_.front());
+  return only_;
 }

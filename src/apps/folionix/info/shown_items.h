@@ -86,8 +86,9 @@ class ShownItems {
   void assign(std::vector<tRecordRec> ids);
   /// Nothing, and no error, for an item that has been deleted.
   std::optional<ShownItem> fetch(const tRecordRec& id) const;
-  /// Nothing unless exactly one is shown.
-  std::optional<ShownItem> only() const { return size() == 1 ? fetch(ids_.front()) : std::nullopt; }
+  /// Nothing unless exactly one is shown. Fetched once after each `assign` or `refresh`, and only for looking at.
+  std::optional<ShownItem> only() const;
+  void refresh() { only_.reset(); }
 
  private:
   std::shared_ptr<const ShownCatalog> open(int32_t catalogID) const;
@@ -96,4 +97,5 @@ class ShownItems {
   const LayoutKind kind_;
   std::vector<tRecordRec> ids_;
   std::vector<std::shared_ptr<const ShownCatalog>> catalogs_;
+  mutable std::optional<ShownItem> only_;
 };

@@ -206,8 +206,10 @@ TEST_F(Preview, FullScreenPansRatesAndGivesTheWindowBack) {
   command(kCmd_RatingFirst + 3);
   CViewFields rating;
   rating.fields.push_back({.uid = record_field_uid::kRating, .interpretation = ValueInterpretation::kRating});
-  EXPECT_EQ(readShownRecord(data(), *data().GetItemAt(1), rating, 1).values[0].stars, 3);
-  EXPECT_EQ(readShownRecord(data(), *data().GetItemAt(0), rating, 1).values[0].stars, 0);
+  for (const auto& [index, stars] : {std::pair(0, 0), {1, 3}}) {
+    const tRecordRec record = data().GetRecordAt(index).value();
+    EXPECT_EQ(readShownRecord(data(), {record, data().GetAssetTag(record)}, rating, 1).values[0].stars, stars);
+  }
 
   command(kCmd_Loop);
   EXPECT_TRUE(window->IsLooping());
@@ -308,7 +310,10 @@ TEST(PicturePane, ShowsItsPictureAndIsPressedByMouseAndKeys) {
   rig.addFile("a.png", quadrants(40, 40));
   rig.catalogFiles();
   CInterfacePtr<IPixmap> thumbnail;
-  rig.data().GetItemAt(0)->tag.as<IAssetInformation>()->getPixmap(record_field_uid::kThumbnail, thumbnail.out());
+  rig.data()
+      .GetAssetTag(rig.data().GetRecordAt(0).value())
+      .as<IAssetInformation>()
+      ->getPixmap(record_field_uid::kThumbnail, thumbnail.out());
   auto* pane = new CPicturePane(rig.program.openWindow("Well", {100, 100}), {0, 0, 40, 40}, thumbnail);
   pane->AddListener(&presses);
   EXPECT_GT(pixelOf(*pane, {30, 10}).green, 200);

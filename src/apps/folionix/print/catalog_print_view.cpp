@@ -69,12 +69,8 @@ void CCatalogPrintView::LayOutTable(const ZT_Size& body) {
 
 std::optional<ShownRecord> CCatalogPrintView::Read(const tRecordRec& record) const {
   const ErrorSilencer silence;
-  tInfoItemRec item;
-  item.record = record;
-  if (FAILED(data_.GetSuperCollection()->getAssetTag(record.catalogID, record.recordID, nullptr, item.tag.out()))) {
-    return std::nullopt;
-  }
-  return readShownRecord(data_, item, fields_, kPictureScale);
+  const tInfoItemRec item{record, data_.GetAssetTag(record, fields_.GetFieldUIDs())};
+  return item.tag ? std::optional(readShownRecord(data_, item, fields_, kPictureScale)) : std::nullopt;
 }
 
 void CCatalogPrintView::DrawPage(const ZT_Rect& body, int32_t page) {

@@ -8,8 +8,12 @@
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "base/values/value_objects.h"
 #include "interfaces/catalog/catalog.h"
+#include "interfaces/catalog/table_layout.h"
+#include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/string_list_table.h"
+#include "interfaces/fields/common_fields.h"
 #include "interfaces/values/id_list.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -87,21 +91,31 @@ std::optional<tRecordRec> CCollectionData::GetRecordAt(int32_t index) const {
   return tRecordRec{ids[0], ids[1]};
 }
 
-std::optional<tInfoItemRec> CCollectionData::GetItemAt(int32_t index) const {
-  const ErrorSilencer silence;
-  tInfoItemRec item;
-  if (FAILED(records_->getIndAssetTag(index, nullptr, item.tag.out(), &item.record.catalogID)) ||
-      FAILED(item.tag->getRecordID(&item.record.recordID))) {
-    return std::nullopt;
-  }
-  return item;
+CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record) const {
+  return ReadRecord(record, nullptr);
 }
 
-CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record) const {
+CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const {
+  const ErrorSilencer silence;
+  CInterfacePtr<ICatalog> catalog;
+  CInterfacePtr<ITableLayout> layout;
+  if (FAILED(records_->getCatalogByID(record.catalogID, catalog.out(), nullptr, nullptr)) ||
+      FAILED(catalog->getRecordLayout(layout.out()))) {
+    return nullptr;
+  }
+  std::vector<int32_t> ids;
+  if (std::ranges::count(fields, record_field_uid::kCategories) == 0) ids.push_back(pseudo_field::kWithoutCategories);
+  for (const GUID& field : fields) {
+    if (int32_t id = 0; SUCCEEDED(layout->getFieldID(field, &id))) ids.push_back(id);
+  }
+  return ReadRecord(record, newIDList(ids));
+}
+
+CInterfacePtr<IAssetTag> CCollectionData::ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const {
   const ErrorSilencer silence;
   CInterfacePtr<IAssetTag> tag;
   CRefPtr<CCatalogCollection> catalog;
-  if (FAILED(records_->getAssetTag(record.catalogID, record.recordID, nullptr, tag.out())) &&
+  if (FAILED(records_->getAssetTag(record.catalogID, record.recordID, fieldIDs, tag.out())) &&
       collection_->getCatalogCollectionByCatalogID(record.catalogID, catalog.out())) {
     catalog->getAssetTagByID(record.recordID, tag.out());
   }

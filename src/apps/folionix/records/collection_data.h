@@ -4,6 +4,7 @@
 
 #include <functional>
 #include <optional>
+#include <span>
 #include <vector>
 
 #include "apps/folionix/records/common_collection_data.h"
@@ -49,9 +50,10 @@ class CCollectionData : public CCommonCollectionData {
   int32_t CountTotalRecords() const;
   int32_t CountSelected() const;
   std::optional<tRecordRec> GetRecordAt(int32_t index) const;
-  std::optional<tInfoItemRec> GetItemAt(int32_t index) const;
   /// Whether the record is among the found ones or not. Null once it has been deleted.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record) const;
+  /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
+  CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const;
   std::optional<int32_t> IndexOf(const tRecordRec& record) const;
   /// In display order, and no more than `limit`.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
@@ -73,6 +75,8 @@ class CCollectionData : public CCommonCollectionData {
   std::vector<int32_t> GetCatalogIDs() const;
 
  private:
+  CInterfacePtr<IAssetTag> ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const;
+
   const CRefPtr<CMultiCatalogCollection> collection_;
   CInterfacePtr<IAssetTagSuperCollection> records_;
   CInterfacePtr<RecordWatcher> watcher_;

@@ -133,10 +133,10 @@ const ShownRecord* CRecordListView::GetShownRecord(int32_t index) {
   const auto record = data_.GetRecordAt(index);
   if (!record) return nullptr;
   if (const ShownRecord* known = cache_.find(*record)) return known;
-  const auto item = data_.GetItemAt(index);
-  if (!item) return nullptr;
+  const tInfoItemRec item{*record, data_.GetAssetTag(*record, view_.GetFieldUIDs())};
+  if (!item.tag) return nullptr;
   const gui::Port* port = GetCanvas()->GetPlatformPort();
-  return &cache_.add(item->record, readShownRecord(data_, *item, view_, port ? port->scale() : 1));
+  return &cache_.add(*record, readShownRecord(data_, item, view_, port ? port->scale() : 1));
 }
 
 void CRecordListView::DrawTile(int32_t index, const ZT_Rect& area) {

@@ -125,6 +125,13 @@ void CViewFields::BuildLayout(const CCollectionData& data, const CRecordViewSet*
   if (const auto name = describeField(data, record_field_uid::kRecordName)) fields.push_back(*name);
 }
 
+std::vector<GUID> CViewFields::GetFieldUIDs() const {
+  std::vector<GUID> uids;
+  for (const tViewFieldInfo& field : fields) uids.push_back(field.uid);
+  if (labelField) uids.push_back(*labelField);
+  return uids;
+}
+
 void CViewFields::BuildCategoryLayout(const CCollectionData& data, const CCategoryViewSet* set) {
   const ErrorSilencer silence;
   *this = {};

@@ -48,6 +48,9 @@ class CViewFields {
     return index >= 0 && index < CountFields() ? &fields[index] : nullptr;
   }
 
+  /// All that a record must be read with.
+  std::vector<GUID> GetFieldUIDs() const;
+
   std::vector<tViewFieldInfo> fields;
   ThemedColor background = gui::SystemColor::kWindow;
   int32_t spacing = 0;

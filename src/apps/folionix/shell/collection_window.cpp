@@ -250,6 +250,7 @@ void CCollectionWindow::ListenForMessage(ZT_Message& message) {
     recordsChanged_ = true;
     MarkChanged();
   }
+  foundIsNoted_ &= message.GetType() != kMessageType_RecordsMoved;
   if (message.GetType() == kMessageType_RecordsMoved || message.GetType() == kMessageType_Selection) {
     stateNoter_.startOnce(kNotingDelay);
   }
@@ -278,7 +279,7 @@ void CCollectionWindow::SaveLayout() {
 void CCollectionWindow::SaveTreeState(IPack* layout) const {
   CCollectionSpec state;
   if (!categoryView_) return;
-  categoryView_->SaveState(&state);
+  categoryView_->SaveExpansion(&state);
   const CatalogIDList catalogs(recordView_->GetCollectionData()->GetCatalogIDs());
   CCollectionFileMCC::saveExpandedCategories(&catalogs, state.expandedCategories, layout);
 }

@@ -263,6 +263,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   const CInterfacePtr<ClosingWatch> closings_;
   /// For a window whose connection is cut: what it shows, as last noted. Null in one that shows files.
   std::shared_ptr<const ServedState> servedState_;
+  /// The found records are still those of `servedState_`.
+  bool foundIsNoted_ = false;
   CInterfacePtr<IPack> treeState_;
   gui::Timer stateNoter_{[this] { NoteServedState(); }};
   CRefPtr<CServer> formerServer_;

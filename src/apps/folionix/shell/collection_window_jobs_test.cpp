@@ -18,7 +18,10 @@ class WorkingWindow : public testing::Test, public PreviewRig {
  protected:
   int32_t widthOf(int32_t index) const {
     int32_t width = 0;
-    data().GetItemAt(index)->tag.as<IAssetInformation>()->getLong(record_field_uid::kHorizontalPixels, &width);
+    data()
+        .GetAssetTag(data().GetRecordAt(index).value())
+        .as<IAssetInformation>()
+        ->getLong(record_field_uid::kHorizontalPixels, &width);
     return width;
   }
 

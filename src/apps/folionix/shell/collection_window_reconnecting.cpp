@@ -96,11 +96,15 @@ void CCollectionWindow::NoteServedState() {
   state->selected = data.GetSelectedRecords(kMostKeptSelected);
   state->selectedCategories = CInfoView::SelectionOf(*this, LayoutKind::kCategories);
   const int32_t count = data.CountRecords();
-  if (count < data.CountTotalRecords() && count <= kMostKeptFound) {
+  if (sameCatalogs && foundIsNoted_) {
+    state->found = servedState_->found;
+  } else if (count < data.CountTotalRecords() && count <= kMostKeptFound) {
     collection_->getFoundRecords(&state->found.emplace());
   }
   // The connection may have been cut meanwhile.
-  if (!IsCutOff() && state->catalogs.size() == state->catalogIDs.size()) servedState_ = std::move(state);
+  if (IsCutOff() || state->catalogs.size() != state->catalogIDs.size()) return;
+  servedState_ = std::move(state);
+  foundIsNoted_ = true;
 }
 
 void CCollectionWindow::NoteTreeState() {

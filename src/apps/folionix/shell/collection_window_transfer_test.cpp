@@ -134,7 +134,7 @@ TEST_F(Windows, CutRecordsComeBackOnceUnlessTheyHaveBeenDeleted) {
 
   const CCollectionData& data = *twin->GetFirstRecordView()->GetCollectionData();
   ASSERT_EQ(data.CountSelected(), 2);
-  ASSERT_EQ(data.GetItemAt(*data.IndexOf(data.GetSelectedRecords().front()))->tag->deleteRecord(), S_OK);
+  ASSERT_EQ(data.GetAssetTag(data.GetSelectedRecords().front())->deleteRecord(), S_OK);
   window->DoMenuCommand(kCmd_Paste);
   EXPECT_THAT(namesIn(window), testing::UnorderedElementsAre('b', 'c', 'd'));
 }

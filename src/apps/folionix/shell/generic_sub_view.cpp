@@ -180,7 +180,8 @@ bool CGenericSubView::Update() {
     updated = updated && UpdateContents();
   } else if (records && records->IsVisible()) {
     selectionCount_ = records->GetCollectionData()->CountSelected();
-    updated = updated && (selectionCount_ == 0 || ReadSelection(*records)) && UpdateContents();
+    const bool reads = readsFirstRecord_ && selectionCount_ > 0;
+    updated = updated && (!reads || ReadSelection(*records)) && UpdateContents();
   }
   lastUpdate_ = std::chrono::steady_clock::now();
   return updated;
@@ -189,10 +190,9 @@ bool CGenericSubView::Update() {
 bool CGenericSubView::ReadSelection(const CRecordView& view) {
   const CCollectionData& data = *view.GetCollectionData();
   const auto selected = data.GetSelectedRecords(1);
-  const auto index = selected.empty() ? std::nullopt : data.IndexOf(selected.front());
-  const auto item = index ? data.GetItemAt(*index) : std::nullopt;
-  if (!item) return false;
-  firstRecord_ = item->tag;
+  const auto record = selected.empty() ? nullptr : data.GetAssetTag(selected.front());
+  if (!record) return false;
+  firstRecord_ = record;
   const auto values = firstRecord_.as<IAssetInformation>();
   bool named = false;
   return values && SUCCEEDED(values->hasValue(record_field_uid::kRecordName, &named)) &&

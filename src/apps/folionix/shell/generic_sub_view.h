@@ -70,6 +70,8 @@ class CGenericSubView : public CUI_BaseView, public ZT_M_Idler {
 
   // For a subclass to set before `initialize`.
   bool followsRecords_ = true;
+  /// Whether an update needs `firstRecord_` and `firstName_`.
+  bool readsFirstRecord_ = true;
   bool recordKind_ = true;
   bool showViewSetButton_ = true;
   bool tracksRecordView_ = false;
