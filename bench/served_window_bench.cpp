@@ -1,0 +1,131 @@
+// How many requests a window with a served catalog sends, one after the other: over a slow line they take all the time.
+// The counts depend neither on the machine nor on the line. The limits are 50 for opening, 20 for a search until its
+// first thumbnails, 4 for the next record in the information panel, and 4 for each small picture that is cataloged.
+#include <benchmark/benchmark.h>
+
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/info_sub_view.h"
+#include "apps/folionix/info/info_view.h"
+#include "apps/folionix/records/record_list_view.h"
+#include "apps/folionix/records/record_view.h"
+#include "apps/folionix/shell/collection_window.h"
+#include "cataloging/assets/file_asset_collection.h"
+#include "cataloging/run/cataloger.h"
+#include "framework/commander/commands.h"
+#include "interfaces/network/request_count.h"
+#include "model/collection/multi_catalog_collection.h"
+#include "model/record/records_test_support.h"
+#include "model/server/server.h"
+#include "model/session/app_env.h"
+#include "tests/served/server_fixture.h"
+#include "tests/support/gui.h"
+#include "tests/support/test_runtime.h"
+
+using records_testing::require;
+
+namespace {
+
+constexpr int kRecords = 200;
+constexpr int kNewPictures = 200;
+
+class Desk : public ServerFixture {
+ public:
+  Desk() {
+    copies("photos", kRecords);
+    makeCatalog("Trip", "photos");
+    start();
+  }
+  ~Desk() override {
+    window->DoClose();
+    program.handleEvents();
+    server->reset();
+    stop();
+  }
+
+  void open() {
+    require(CServer::connectToServer(address_, kAdministrator, kPassword, nullptr, server.out()));
+    CRefPtr<CMultiCatalogCollection> collection;
+    int32_t id = 0;
+    require(server->getIndDatabaseInfo(0, &id, nullptr, nullptr, nullptr, nullptr) &&
+            server->newMultiCatalogCollection(collection.out()));
+    CListOf<int32_t> ids;
+    ids.append(id);
+    require(collection->addRemoteDatabases(ids));
+    program.frame->SetSize({1400, 1000});
+    window = new CCollectionWindow(&program.application);
+    require(window->OpenCollection(collection, nullptr));
+  }
+
+  static int64_t countRequests() {
+    int64_t count = 0;
+    CPictara::g_pIConnectionManager.as<IRequestCount>()->getRequestCount(&count);
+    return count;
+  }
+
+  /// Runs the step, and the event loop until the window has nothing more to ask. Answers how many requests that took.
+  template <class Step>
+  int64_t requestsOf(const Step& step) {
+    using namespace std::chrono_literals;
+    const int64_t before = countRequests();
+    step();
+    int64_t known = -1;
+    while (std::exchange(known, countRequests()) != countRequests()) {
+      for (const auto end = std::chrono::steady_clock::now() + 1s; std::chrono::steady_clock::now() < end;) {
+        program.application.HandleNextEvent(false);
+        if (window) records().DoPortUpdate();
+      }
+    }
+    return countRequests() - before;
+  }
+
+  CRecordListView& records() const { return *window->GetCurrentRecordView()->GetRecordList(); }
+
+  /// As a worker does, but in this process, which counts its own requests only.
+  void catalogFiles(const std::string& folder) const {
+    CRefPtr<CCatalogCollection> catalog;
+    CAppEnv* env = nullptr;
+    require(window->GetCollection()->getCatalogCollection(0, catalog.out()) &&
+            window->GetSession()->getDefaultAppEnvByICatalog(catalog->peekICatalog(), &env));
+    const auto files = makeObject<CFileAssetCollection>(env);
+    files->addFile(folder_ / folder);
+    require(CCataloger(env, catalog->peekICatalog(), catalog->peekICategories())
+                .CatalogAssets(catalog->peekIAssetTagCollection(), files, {}, 0, nullptr, nullptr,
+                               CCataloger::kNoCategory, false, nullptr));
+  }
+
+  using ServerFixture::copies;
+  void TestBody() override {}
+
+  TestProgram program;
+  CRefPtr<CServer> server;
+  CCollectionWindow* window = nullptr;
+};
+
+void useServedCatalog(benchmark::State& state) {
+  setenv("QT_QPA_PLATFORM", "offscreen", 0);
+  startTestRuntime();
+  const records_testing::StartedModel model;
+  Desk desk;
+  desk.copies("more", kNewPictures);
+  for (auto _ : state) {
+    state.counters["open"] = desk.requestsOf([&] { desk.open(); });
+    state.counters["search"] = desk.requestsOf([&] { desk.window->GetCurrentRecordView()->QuickSearch("1"); });
+    desk.requestsOf([&] {
+      desk.records().SetSelectItem(2, true);
+      desk.records().BroadcastSelectionChanged();
+    });
+    const auto* panel =
+        dynamic_cast<CInfoSubView*>(desk.window->FindMiniView(CInfoSubView::ViewID(LayoutKind::kRecords)));
+    constexpr int kSteps = 5;
+    state.counters["next"] = desk.requestsOf([&] {
+      for (int step = 0; step < kSteps; ++step) {
+        desk.requestsOf([&] { panel->GetInfoView()->DoMenuCommand(kCmd_NextItem); });
+      }
+    }) / double{kSteps};
+    state.counters["catalog"] = desk.requestsOf([&] { desk.catalogFiles("more"); }) / double{kNewPictures};
+  }
+}
+
+BENCHMARK(useServedCatalog)->Iterations(1)->UseRealTime()->Unit(benchmark::kMillisecond);
+
+}  // namespace
