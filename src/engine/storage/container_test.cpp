@@ -280,6 +280,28 @@ TEST(Container, ChangesInARowAreSavedWithTheNextOne) {
   EXPECT_EQ(filesAfterPowerCut(system), before + 3);
 }
 
+TEST(Container, SmallCommitsLetTheJournalGrowBeforeItIsCopied) {
+  MemoryFileSystem system;
+  system.tracksSyncs = false;
+  createSmallCatalog(system);
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->openPath(kPath, nullptr), S_OK);
+  file->setSaveMode(SaveMode::kAtOnce);
+  system.bytesWritten = 0;
+  constexpr int kCommits = 600;
+  std::vector<uint8_t> pages(2 * kPageSize);
+  for (int commit = 0; commit < kCommits; ++commit) {
+    std::ranges::fill(pages, static_cast<uint8_t>(commit));
+    file->beginWrite();
+    {
+      const Container::Change change(file->container());
+      LogicalFile(file->container(), 1).write(0, pages);
+    }
+    EXPECT_EQ(file->endWrite(), S_OK);
+  }
+  EXPECT_LT(system.bytesWritten, 1.1 * kCommits * pages.size());
+}
+
 TEST(Container, DelayedSavingCommitsByItself) {
   MemoryFileSystem system;
   createSmallCatalog(system);
