@@ -188,6 +188,8 @@ TEST_F(ServedModel, ASavedCollectionAsksOnceForThePasswordOfAServer) {
     gui::Timer user([&, button = answer] {
       CUI_Dialog* const dialog = frontDialog();
       if (!dialog || !dialog->GetWindow()->IsVisible()) return;
+      // An answered dialog goes a little later.
+      if (dialog->GetItemText(kPasswordField) == kPassword) return;
       ++asked;
       dialog->SetItemText(kPasswordField, kPassword);
       dialog->EndDialog(button);
