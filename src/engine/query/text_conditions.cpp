@@ -51,9 +51,9 @@ struct TextSearch {
   /// The records with a word, or with part of one where the index has every part.
   IDSet recordsWith(std::u16string_view word) const {
     const bool wholeWords = bound.flavour == kWords;
-    if (wholeWords && table.among) return recordsIn(table, bound.index, {rangeOf(word)});
     std::vector<int32_t> ids;
-    check(bound.index->findWords(word, wholeWords, &ids));
+    check(wholeWords && table.among ? bound.index->findWordAmong(word, *table.among, &ids)
+                                    : bound.index->findWords(word, wholeWords, &ids));
     return toSet(std::move(ids));
   }
 

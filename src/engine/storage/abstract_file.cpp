@@ -81,8 +81,17 @@ HRESULT CAbstractFile::deleteOwnFile() {
 }
 
 void CAbstractFile::fallBehind() {
-  file_->container().defer(file_->number(), [this] { return catchUpForCommit(); });
+  file_->container().defer(file_->number(), {
+                                                [this] { return workForContainer([this] { return saveDeferred(); }); },
+                                                [this] { return workForContainer([this] { return catchUpSome(); }); },
+                                            });
   behind_ = everDeferred_ = true;
+}
+
+// Where nothing may be changed, positions are read as they are, without those changes.
+void CAbstractFile::resumeDeferring() {
+  const Container& container = file_->container();
+  if (!container.isReadOnly() && container.takesNewPages()) fallBehind();
 }
 
 bool CAbstractFile::catchUpSome() {
@@ -90,12 +99,17 @@ bool CAbstractFile::catchUpSome() {
   return behind_;
 }
 
+bool CAbstractFile::saveDeferred() {
+  if (behind_) behind_ = onSaveDeferred();
+  return behind_;
+}
+
 // Damage must not keep the rest of the container from being committed. It is only marked here: listeners are not
 // to be called from within a commit, and the next use of the object reports it.
-bool CAbstractFile::catchUpForCommit() {
+bool CAbstractFile::workForContainer(const std::function<bool()>& work) {
   const std::scoped_lock guard(lock_);
   try {
-    return !unusable_ && catchUpSome();
+    return !unusable_ && work();
   } catch (const StorageError& error) {
     if (breaksOffChange(error.fault())) file_->container().abandon();
     if (error.fault() != Fault::kDamaged) throw;

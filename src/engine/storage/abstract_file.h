@@ -29,6 +29,9 @@ class CAbstractFile {
   /// Writes some of what `deferring` work has left in memory, and answers whether that was not all. After a failure it
   /// is called again.
   virtual bool onCatchUp() { return false; }
+  /// Saves what `deferring` work has left in memory, for onOpen() to take up again after a crash, or catches up.
+  /// Answers whether anything is left in memory.
+  virtual bool onSaveDeferred() { return false; }
   /// Whether the object is of no more use after damage was found in it.
   virtual bool isSpoiledByDamage() const { return true; }
 
@@ -69,8 +72,8 @@ class CAbstractFile {
     });
   }
 
-  /// For a change that stays in memory until the next reading, changing or commit. A class that uses this calls
-  /// `finishDeferring` in its destructor.
+  /// For a change that stays in memory until the next reading or changing, or until there is time. A class that uses
+  /// this calls `finishDeferring` in its destructor.
   template <typename Work>
   HRESULT deferring(Work&& work) {
     return replacing([&] {
@@ -79,6 +82,8 @@ class CAbstractFile {
       work();
     });
   }
+  /// For onOpen(), when it has taken up such changes.
+  void resumeDeferring();
   void finishDeferring();
 
   /// For work that makes the content anew, and with that makes an unusable object usable.
@@ -108,7 +113,8 @@ class CAbstractFile {
   void requireUsable() const;
   void fallBehind();
   bool catchUpSome();
-  bool catchUpForCommit();
+  bool saveDeferred();
+  bool workForContainer(const std::function<bool()>& work);
 
   const storage::Fault damageError_;
   CInterfacePtr<CPhysicalFile> owner_;

@@ -1,6 +1,8 @@
 // Whatever happens to the disk or the power during a workload, the container reopens undamaged in a committed state.
 #include <gtest/gtest.h>
 
+#include <set>
+
 #include "base/pack/pack.h"
 #include "engine/storage/index/number_index.h"
 #include "engine/storage/index/string_index.h"
@@ -328,6 +330,81 @@ TEST(Crash, WordsThatWaitInMemoryArePartOfTheCommit) {
   index.release();
   ASSERT_EQ(file->commit(), S_OK);
   EXPECT_EQ(entriesAfterPowerCut(), kRecords * kSuffixesEach + 1);
+}
+
+TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
+  constexpr int32_t kRecords = 250;
+  constexpr std::u16string_view kTexts[] = {u"harbour", u"kingfisher outdoor", u"harbour festival"};
+  using TextNumbers = std::array<size_t, kRecords>;
+  using Loss = MemoryFileSystem::Loss;
+  const auto keysOf = [](std::u16string_view text) {
+    std::set<std::u16string_view> keys;
+    for (size_t at = 0; at < text.size(); ++at) keys.insert(text.substr(at, text.find(u' ', at) - at));
+    return keys;  // where the space is, the empty one stands for it
+  };
+  MemoryFileSystem system;
+  TextNumbers committed{}, current{};
+  const auto expectCommittedWords = [&](MemoryFileSystem& disk) {
+    const auto file = newContainer(disk, 4 * kTinyCache);
+    const auto index = makeObject<CStringIndex>();
+    bool damaged = false;
+    ASSERT_TRUE(SUCCEEDED(file->openPath(kPath, &damaged)) && SUCCEEDED(index->openIndex(file, 1)));
+    std::vector<int32_t> found;
+    ASSERT_EQ(index->findWords(u"BOUR", false, &found), S_OK);
+    std::ranges::sort(found);
+    found.erase(std::unique(found.begin(), found.end()), found.end());
+    int32_t keys = 0;
+    if (!disk.readOnly) {
+      ASSERT_EQ(index->count(&keys), S_OK);
+    }
+    const auto fits = [&](const TextNumbers& texts) {
+      size_t expectedKeys = 0;
+      for (const size_t text : texts) expectedKeys += keysOf(kTexts[text]).size();
+      const auto withoutHarbour = std::ranges::count(texts, size_t{1});
+      return std::ssize(found) == kRecords - withoutHarbour &&
+             (disk.readOnly || keys == static_cast<int>(expectedKeys));
+    };
+    EXPECT_TRUE(fits(committed) || fits(current)) << found.size() << ' ' << keys;
+    EXPECT_FALSE(damaged);
+  };
+
+  const auto file = newContainer(system);
+  const auto index = makeObject<CStringIndex>();
+  int32_t number = 0;
+  ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
+  int32_t files = 0;
+  file->getLogicalFileCount(&files);
+  for (int32_t id = 0; id < kRecords; ++id) index->addWordSuffixes(kTexts[0], id);
+  ASSERT_EQ(file->commit(), S_OK);
+
+  int writes = 0;
+  std::mt19937 random(1);
+  system.beforeCall = [&](bool changes) {
+    constexpr int kInterval = 2;
+    if (!changes || ++writes % kInterval != 0 || HasFailure()) return;
+    SCOPED_TRACE(writes);
+    MemoryFileSystem survivor;
+    system.cutPower(std::array{Loss::kAll, Loss::kNone, Loss::kSomeSectors}[random() % 3], random, survivor);
+    survivor.readOnly = random() % 3 == 0;
+    expectCommittedWords(survivor);
+  };
+  for (int round = 0; round < 6; ++round) {
+    for (int32_t id = 0; id < kRecords; ++id) {
+      ASSERT_EQ(index->removeWordSuffixes(kTexts[current[id]], id), S_OK);
+      ASSERT_EQ(index->addWordSuffixes(kTexts[current[id] = random() % std::size(kTexts)], id), S_OK);
+    }
+    ASSERT_EQ(file->commit(), S_OK);
+    committed = current;
+    EXPECT_TRUE(file->container().doSomeDeferred());
+    ASSERT_EQ(file->commit(), S_OK);
+  }
+  while (file->container().doSomeDeferred()) {
+  }
+  ASSERT_EQ(file->commit(), S_OK);
+  int32_t filesAfterwards = 0;
+  file->getLogicalFileCount(&filesAfterwards);
+  EXPECT_EQ(filesAfterwards, files) << "the saved words have gone";
+  EXPECT_GT(writes, 100);
 }
 
 TEST(Crash, CommitWritesOnlyWhatChanged) {

@@ -129,6 +129,9 @@ struct IStringIndex : ISortedIndex {
   /// order. Unlike the positions these include changes that wait to enter the index, and nobody waits for their
   /// entering.
   virtual HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) = 0;
+  /// The same for a whole word and a few records, however many others have it. More than those may be found.
+  virtual HRESULT findWordAmong(std::u16string_view word, std::span<const int32_t> among,
+                                std::vector<int32_t>* records) = 0;
   /// About how many entries that makes.
   virtual HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) = 0;
   /// Fails without an error when the entry is missing.

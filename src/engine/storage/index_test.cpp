@@ -119,6 +119,9 @@ TEST_F(Scratch, WordsAreFoundWhetherOrNotTheyWaitToEnter) {
           if ((u" " + words).find(wanted) != words.npos) expected.push_back(id);
         }
         ASSERT_EQ(found, expected);
+        if (!wholeWords) continue;
+        ASSERT_EQ(index->findWordAmong(part, std::array{record}, &found), S_OK);
+        ASSERT_EQ(std::ranges::count(found, record) > 0, std::ranges::count(expected, record) > 0);
       }
     }
   }

@@ -25,6 +25,10 @@ constexpr uint64_t kRequiredMemory = uint64_t{4} << 20;
 constexpr std::chrono::milliseconds kCommitDelay{900};
 /// How long a delayed commit waits for the end of a write before it looks whether the file is being closed.
 constexpr std::chrono::milliseconds kPatience{100};
+/// How long after the last write deferred work is done.
+constexpr std::chrono::milliseconds kRest{2000};
+/// How much of it a writer does after a write, when too much is waiting.
+constexpr std::chrono::milliseconds kWritersShare{100};
 
 int32_t kilobytesOf(uint64_t bytes) { return static_cast<int32_t>(std::min<uint64_t>(bytes / kKilobyte, INT32_MAX)); }
 
@@ -81,6 +85,8 @@ CPhysicalFile::CPhysicalFile(ContainerKind kind, Environment environment)
     : kind_(kind), environment_(std::move(environment)), timer_([this] {
         try {
           saveUnlessWriting(kPatience);
+          copyAhead(kCommitDelay);
+          catchUpWhileQuiet();
         } catch (const std::exception&) {
           lastCommitFailed_ = true;  // the next writer tries again, and can report it
           timer_.satisfy();
@@ -217,16 +223,35 @@ HRESULT CPhysicalFile::beginWrite() {
 
 // While a commit gathers the changes, others may read. When it writes and syncs them, they may write too.
 HRESULT CPhysicalFile::endWrite() {
-  const bool commits = --writeDepth_ == 0 && commitsAtLastUnlock();
+  const bool isLast = --writeDepth_ == 0;
+  const bool commits = isLast && commitsAtLastUnlock();
+  if (isLast) lastWrite_ = Clock::now();
   if (commits) accessLock_.holdWriters({});
   accessLock_.writeunlock();
-  return commits ? commitHolding(true) : S_OK;
+  const HRESULT result = commits ? commitHolding(true) : S_OK;
+  if (isLast) doWritersShare();
+  return result;
+}
+
+/// Slows the writers down where the work that they leave behind grows faster than it is done.
+void CPhysicalFile::doWritersShare() {
+  const bool isFarBehind = isFarBehind_.exchange(false);
+  if (!container_ || container_->isReadOnly() || !(isFarBehind || container_->isCheckpointOverdue())) return;
+  const ErrorSilencer changeIsMade;
+  const Clock::time_point end = Clock::now() + kWritersShare;
+  guarded([&] {
+    container_->copyAhead();
+    while (isFarBehind && catchUpSome() && Clock::now() < end) {
+    }
+  });
 }
 
 bool CPhysicalFile::commitsAtLastUnlock() {
   if (suspensions_ > 0 || !container_ || container_->isReadOnly() || kind_ == ContainerKind::kTemporary) return false;
   const bool makesMore = storage::SavingLater::isUnderWay(this);
   if ((saveMode_ != SaveMode::kLater && !makesMore) || lastCommitFailed_ || container_->isAbandoned()) return true;
+  Clock::time_point nothingWaits = kNever;
+  commitDue_.compare_exchange_strong(nothingWaits, Clock::now() + kCommitDelay);
   timer_.request(kCommitDelay);
   return false;
 }
@@ -258,9 +283,12 @@ void CPhysicalFile::save(bool holdsWriters) {
   });
   const auto gathered = [&] {
     timer_.satisfy();
+    commitDue_ = kNever;
     if (std::exchange(holdsWriters, false)) accessLock_.releaseWriters();
   };
-  if (!container().commitStep(gathered)) return;
+  const bool isCheckpointDue = container().commitStep(gathered);
+  if (container().hasDeferred()) timer_.request(kRest);
+  if (!isCheckpointDue) return;
   if (saveMode_ == SaveMode::kLater) {
     timer_.request({});
   } else {
@@ -268,32 +296,50 @@ void CPhysicalFile::save(bool holdsWriters) {
   }
 }
 
-/// Goes on with a checkpoint for a while, and longer when the journal grows faster than it is copied. Not to its end:
-/// new changes wait for their commit meanwhile.
+/// Goes on with a checkpoint for a while, but not when changes have to be saved again.
 void CPhysicalFile::copyAhead(std::chrono::milliseconds time) {
-  if (container().isCheckpointOverdue()) time += kCommitDelay;
-  const Clock::time_point end = Clock::now() + time;
+  const Clock::time_point end = std::min(Clock::now() + time, commitDue_.load());
   while (container().copyAhead() && Clock::now() < end) {
   }
 }
 
-// What takes long is done in portions, between which writers get their turn. The turns become rarer, and end after a
-// while, so that those who go on writing cannot put the commit off.
 void CPhysicalFile::saveUnlessWriting(std::chrono::milliseconds patience) {
-  constexpr int kShare = 8;
-  copyAhead(kCommitDelay);
+  if (!accessLock_.holdWriters(patience)) return;
+  if (writeDepth_ == 0 && suspensions_ == 0) return save(true);
+  accessLock_.releaseWriters();
+  timer_.satisfy();
+}
+
+void CPhysicalFile::catchUpSoon() {
+  isFarBehind_ = true;
+  timer_.request({});
+}
+
+/// Does a portion of the deferred work, while writers wait but readers don't. Whether more is left.
+bool CPhysicalFile::catchUpSome() {
+  if (!accessLock_.holdWriters(kPatience)) return true;
+  const ScopeGuard release([&] { accessLock_.releaseWriters(); });
+  return container().doSomeDeferred();
+}
+
+/// Writers get as much time as the deferred work takes, and it rests while they go on, unless too much is waiting.
+void CPhysicalFile::catchUpWhileQuiet() {
+  if (!container().hasDeferred()) return;
+  const bool isUrgent = isFarBehind_;
   const Clock::time_point start = Clock::now();
-  while (accessLock_.holdWriters(patience)) {
-    ScopeGuard release([&] { accessLock_.releaseWriters(); });
-    if (writeDepth_ > 0 || suspensions_ > 0) return timer_.satisfy();
-    const Clock::time_point turn = Clock::now();
-    const auto longest = turn - start < kCommitDelay ? (turn - start) / kShare : Clock::duration::max();
-    bool isMoreLeft = container().prepareCommit();
-    while (isMoreLeft && Clock::now() - turn < longest) isMoreLeft = container().prepareCommit();
-    if (isMoreLeft) continue;
-    release.dismiss();
-    return save(true);
+  const Clock::time_point lastWrite = lastWrite_;
+  if (!isUrgent && start < lastWrite + kRest) {
+    return timer_.request(std::chrono::ceil<std::chrono::milliseconds>(lastWrite + kRest - start));
   }
+  const auto mayGoOn = [&](Clock::time_point now) {
+    return now < start + kCommitDelay && now < commitDue_.load() && (isUrgent || lastWrite_.load() == lastWrite);
+  };
+  for (Clock::time_point now = start; mayGoOn(now);) {
+    if (!catchUpSome()) break;
+    std::this_thread::sleep_for(Clock::now() - now);
+    now = Clock::now();
+  }
+  timer_.request({});  // saves what has been done, and goes on
 }
 
 HRESULT CPhysicalFile::idle() {

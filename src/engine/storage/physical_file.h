@@ -64,16 +64,19 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   storage::Container& container() const;
   /// Marks the container for repair and tells the damage handler. The caller holds no lock of a structure.
   void handleDamage();
-  /// Asks for a commit as soon as nobody writes, unless the next unlock makes one anyway.
-  void commitSoon() { timer_.request({}); }
+  /// Has deferred work done though others go on writing, who are slowed down by it.
+  void catchUpSoon();
 
  private:
   void finalRelease() override;
   bool commitsAtLastUnlock();
+  void doWritersShare();
   HRESULT commitHolding(bool holdsWriters);
   void save(bool holdsWriters);
   void copyAhead(std::chrono::milliseconds time);
   void saveUnlessWriting(std::chrono::milliseconds patience);
+  bool catchUpSome();
+  void catchUpWhileQuiet();
 
   const ContainerKind kind_;
   const storage::Environment environment_;
@@ -87,5 +90,9 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   std::atomic<bool> backupRunning_ = false;
   std::atomic<bool> interrupted_ = false;
   std::atomic<bool> lastCommitFailed_ = false;
+  std::atomic<bool> isFarBehind_ = false;
+  std::atomic<std::chrono::steady_clock::time_point> lastWrite_{};
+  static constexpr std::chrono::steady_clock::time_point kNever = std::chrono::steady_clock::time_point::max();
+  std::atomic<std::chrono::steady_clock::time_point> commitDue_ = kNever;  ///< For the changes that are not saved yet.
   storage::CommitTimer timer_;
 };

@@ -171,34 +171,45 @@ void Container::withdrawDeferred(int32_t file) {
   const std::scoped_lock guard(changeLock_);
   const auto entry = deferred_.extract(file);
   try {
-    while (entry && entry.mapped()()) {
+    while (entry && entry.mapped().doSome()) {
     }
   } catch (const std::exception&) {
     abandon();
   }
 }
 
-void Container::flushChanges() {
+void Container::saveDeferred() {
+  std::erase_if(deferred_, [](const auto& entry) { return !entry.second.save(); });
+}
+
+void Container::finishDeferred() {
   while (!deferred_.empty()) {
-    while (deferred_.begin()->second()) {
+    while (deferred_.begin()->second.doSome()) {
     }
     deferred_.erase(deferred_.begin());
   }
-  cache_.flush();
 }
 
-bool Container::prepareCommit() {
+bool Container::doSomeDeferred() {
   const std::scoped_lock guard(changeLock_);
   if (isReadOnly() || isAbandoned()) return false;
-  const bool isMoreLeft = std::ranges::any_of(deferred_, [](const auto& entry) { return entry.second(); });
+  while (!deferred_.empty() && !deferred_.begin()->second.doSome()) deferred_.erase(deferred_.begin());
   cache_.flush();
-  return isMoreLeft;
+  return !deferred_.empty();
 }
+
+bool Container::hasDeferred() {
+  const std::scoped_lock guard(changeLock_);
+  return !deferred_.empty();
+}
+
+bool Container::neverCommits() const { return isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_; }
 
 /// Gathers what has changed. False when there is nothing to commit.
 bool Container::beginCommit(bool beforeCheckpoint) {
-  if (isReadOnly() || kind() == ContainerKind::kTemporary || rolledBack_) return false;
-  flushChanges();
+  if (neverCommits()) return false;
+  saveDeferred();
+  cache_.flush();
   superPage_.flush();
   if (beforeCheckpoint && mapsSound_ && !isAbandoned()) superPage_.prepareCheckpoint(writesSafetyCopy_, mapsLock_);
   return file_->beginCommit();
@@ -250,6 +261,12 @@ void Container::close() {
   if (closed_) return;
   std::exception_ptr failure;
   try {
+    if (!neverCommits()) saveDeferred();
+    if (!neverCommits() && !deferred_.empty()) {
+      // What is left can take long, and a crash meanwhile must not cost anything.
+      if (beginCommit(false)) file_->finishCommit();
+      finishDeferred();
+    }
     if (beginCommit(file_->hasJournal())) file_->finishCommit();
   } catch (...) {
     failure = std::current_exception();
@@ -316,7 +333,8 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
   requireSoundMaps();
   damaged = damaged || isDamaged();
   if (damaged && fileSystem_.exists(target)) throw StorageError(Fault::kDamaged, target);
-  flushChanges();
+  finishDeferred();
+  cache_.flush();
   // Opening the old file refuses a catalog that is in use, and folds in a journal that must not outlive it.
   std::optional<JournaledFile> replaced;
   if (fileSystem_.exists(target)) replaced.emplace(fileSystem_, target, OpenMode::kExisting);

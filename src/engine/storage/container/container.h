@@ -54,6 +54,8 @@ class Container final : private BlockStore {
   uint16_t minorVersion() const { return superPage_.minorVersion(); }
   std::endian byteOrder() const { return superPage_.byteOrder(); }
   bool isReadOnly() const { return closed_ || !file_->isWritable(); }
+  /// False until repair(), when the page maps are damaged.
+  bool takesNewPages() const { return mapsSound_; }
   bool isDamaged() const;
   uint64_t fileSize() const { return file_->size(); }
   uint64_t freeBytes() const;
@@ -74,13 +76,20 @@ class Container final : private BlockStore {
   /// Any access but reading needs a Change.
   PinnedBlock pin(int32_t file, uint32_t block, Access access, BlockCheck check = nullptr);
 
-  /// Writes some changes that a structure keeps in memory, and answers whether that was not all.
-  using DeferredWork = std::function<bool()>;
-  /// For a structure that keeps changes of a logical file in memory: all `work` is done, under the change lock, before
-  /// the next commit or backup. Work that throws fails that commit and is tried again. It goes with its file.
+  /// What a structure does with changes that it keeps in memory. Both run under the change lock, and answer whether
+  /// work is left. When they throw, they are called again.
+  struct DeferredWork {
+    std::function<bool()> save;  ///< Before each commit: puts them where a crash leaves them to the next opening.
+    std::function<bool()> doSome;
+  };
+  /// For a structure that keeps changes of a logical file in memory. All work is done before the next backup, and
+  /// before the closing. It goes with its file.
   void defer(int32_t file, DeferredWork work);
-  /// Runs the file's work now, for the last time. If that fails, the uncommitted changes are given up.
+  /// Does the file's work now. If that fails, the uncommitted changes are given up.
   void withdrawDeferred(int32_t file);
+  /// Does a small part of the deferred work. Whether more is left.
+  bool doSomeDeferred();
+  bool hasDeferred();
 
   /// Whether anything but the mark for repair may have been changed since the opening.
   bool hasChanges() const { return file_->hasJournal() || cache_.changedBlocks() > 0; }
@@ -88,8 +97,6 @@ class Container final : private BlockStore {
   void commit();
 
   // The same in steps, for callers that let others go on with changes in between.
-  /// Does a small part of what the next commit has to do. Whether more is left.
-  bool prepareCommit();
   /// Commits. It calls `gathered` when it knows what to save, and from then on others may change the container. True
   /// when a checkpoint is due: copyAhead() makes it, perhaps not before another commit.
   bool commitStep(const std::function<void()>& gathered);
@@ -120,7 +127,9 @@ class Container final : private BlockStore {
   Container(const Environment& environment, ContainerKind kind, std::unique_ptr<JournaledFile> file);
   void requireSoundMaps() const;
   void readHeader(const PageSurvey& survey);
-  void flushChanges();
+  bool neverCommits() const;
+  void saveDeferred();
+  void finishDeferred();
   bool beginCommit(bool beforeCheckpoint);
   uint64_t offsetOf(uint64_t key) const;
   void loadBlock(uint64_t key, MutableBytes bytes) override;

@@ -56,21 +56,16 @@ PendingWords::Changes& PendingWords::changesOf(std::u16string foldedWord, Entrie
   return word->second;
 }
 
-void PendingWords::note(Records& records, uint32_t record) {
+void PendingWords::note(Direction direction, std::u16string foldedWord, Entries entries, int32_t recordID) {
+  const auto record = static_cast<uint32_t>(recordID);
+  const size_t keys = entries == Entries::kWholeWord ? 1 : foldedWord.size();
+  Changes& changes = changesOf(std::move(foldedWord), entries);
+  if (direction == Direction::kGoes) std::erase(changes.added, record);
+  Records& records = direction == Direction::kGoes ? changes.removed : changes.added;
   if (!records.empty() && records.back() == record) return;
   records.push_back(record);
   bytes_ += kBytesPerRecord;
-}
-
-void PendingWords::add(std::u16string foldedWord, Entries entries, int32_t recordID) {
-  note(changesOf(std::move(foldedWord), entries).added, static_cast<uint32_t>(recordID));
-}
-
-void PendingWords::remove(std::u16string foldedWord, Entries entries, int32_t recordID) {
-  const auto record = static_cast<uint32_t>(recordID);
-  Changes& changes = changesOf(std::move(foldedWord), entries);
-  std::erase(changes.added, record);
-  note(changes.removed, record);
+  keyCount_ += keys;
 }
 
 bool PendingWords::isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const {

@@ -14,6 +14,7 @@ namespace storage {
 class PendingWords {
  public:
   enum class Entries { kWholeWord, kAllSuffixes };
+  enum class Direction { kComes, kGoes };
   using Records = std::vector<uint32_t>;
   /// The records that lose a text, and after that those that get it. Both are distinct and ascend as the unsigned
   /// numbers that keys end in.
@@ -22,14 +23,15 @@ class PendingWords {
     Records added;
   };
 
-  void add(std::u16string foldedWord, Entries entries, int32_t recordID);
-  void remove(std::u16string foldedWord, Entries entries, int32_t recordID);
+  void note(Direction direction, std::u16string foldedWord, Entries entries, int32_t recordID);
   bool isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const;
 
   /// Whether the memory that it may take is used up, or most of it.
   bool isFull() const;
   bool isNearlyFull() const;
   bool isEmpty() const { return wholeWords_.empty() && suffixedWords_.empty(); }
+  /// How many keys come or go, at most.
+  size_t keyCount() const { return keyCount_; }
   /// What happens to the texts that begin with `folded`, or to just that one, together.
   Changes changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const;
 
@@ -51,12 +53,12 @@ class PendingWords {
   };
 
   Changes& changesOf(std::u16string foldedWord, Entries entries);
-  void note(Records& records, uint32_t record);
   std::vector<Text> sortedTexts(size_t keyLength) const;
 
   ChangesByWord wholeWords_;
   ChangesByWord suffixedWords_;
   size_t textCount_ = 0;
+  size_t keyCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what forEachText() needs.
 };
 

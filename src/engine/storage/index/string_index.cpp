@@ -21,6 +21,15 @@ constexpr size_t kSinkBatch = 64;
 /// Where each key has a leaf of its own, so many hold others up for some 20 milliseconds.
 constexpr size_t kMergedAtOnce = 1024;
 
+/// The notes of the tree that name the logical files with waiting words: of those that are entering, and the others.
+constexpr size_t kEnteringNote = 1, kPendingNote = 2;
+constexpr uint64_t kLogMark = uint64_t{0x576F7264} << 32;  // "Word"
+
+int32_t logNamedBy(uint64_t note) {
+  return (note & ~uint64_t{UINT32_MAX}) == kLogMark ? static_cast<int32_t>(note) : 0;
+}
+uint64_t noteNaming(const WordLog& log) { return log.file() == 0 ? 0 : kLogMark | static_cast<uint32_t>(log.file()); }
+
 Key encodeCharacters(std::u16string_view text, const SortMap* map) {
   Key key;
   for (char16_t unit : text.substr(0, IStringIndex::kKeyLength)) {
@@ -75,6 +84,27 @@ void CStringIndex::onOpen() {
   check(setLanguage(language_));
   openHasValueList();
   keys_ = std::make_unique<BTree>(BTree::open(file()));
+  takeUpWaiting();
+}
+
+void CStringIndex::takeUpWaiting() {
+  const BTree::Notes& notes = static_cast<BTree&>(*keys_).notes();
+  const int32_t entering = logNamedBy(notes[kEnteringNote]), pending = logNamedBy(notes[kPendingNote]);
+  if (entering != 0) {
+    PendingWords words;
+    enteringLog_.open(file().container(), entering, file().number(), words);
+    entering_.emplace(std::move(words), kKeyLength);
+  }
+  if (pending != 0) pendingLog_.open(file().container(), pending, file().number(), pending_);
+  if (entering != 0 || pending != 0) resumeDeferring();
+}
+
+void CStringIndex::nameLogs() {
+  auto& tree = static_cast<BTree&>(*keys_);
+  BTree::Notes notes = tree.notes();
+  notes[kEnteringNote] = noteNaming(enteringLog_);
+  notes[kPendingNote] = noteNaming(pendingLog_);
+  if (notes != tree.notes()) tree.setNotes(notes);
 }
 
 void CStringIndex::onDelete() {
@@ -86,17 +116,40 @@ void CStringIndex::onDelete() {
 void CStringIndex::dropWaiting() {
   pending_ = {};
   entering_.reset();
+  pendingLog_.discard(file().container());
+  enteringLog_.discard(file().container());
 }
 
 bool CStringIndex::onCatchUp() {
-  if (!entering_) entering_.emplace(std::exchange(pending_, {}), kKeyLength);
+  if (!entering_) {
+    entering_.emplace(std::exchange(pending_, {}), kKeyLength);
+    enteringLog_ = std::exchange(pendingLog_, {});
+  }
   try {
     mergeSome(*entering_);
   } catch (...) {
     entering_->startAgain();
     throw;
   }
-  if (entering_->isAtEnd()) entering_.reset();
+  if (entering_->isAtEnd()) {
+    entering_.reset();
+    enteringLog_.discard(file().container());
+    nameLogs();
+  }
+  return entering_ || !pending_.isEmpty();
+}
+
+bool CStringIndex::onSaveDeferred() {
+  while (!entering_ && !pending_.isEmpty() && pending_.keyCount() <= kMergedAtOnce) onCatchUp();
+  try {
+    enteringLog_.save(file().container(), file().number());
+    pendingLog_.save(file().container(), file().number());
+    nameLogs();
+  } catch (const StorageError& error) {
+    if (error.fault() != Fault::kTooManyLogicalFiles) throw;
+    while (onCatchUp()) {
+    }
+  }
   return entering_ || !pending_.isEmpty();
 }
 
@@ -245,17 +298,38 @@ HRESULT CStringIndex::findWords(std::u16string_view text, bool wholeWords, std::
     records->clear();
     records->reserve(end - first);
     keys_->scan(first, end - first, [&](Bytes key) { records->push_back(recordOf(key)); });
-    const std::u16string folded = foldText(text, sortMap_);
-    const auto apply = [&](const PendingWords& words) {
-      const auto [removed, added] = words.changesOf(folded, kKeyLength, wholeWords);
-      // A record loses all words of its text at once, so none of those that it still has here counts.
-      const auto isRemoved = [&](int32_t id) { return std::ranges::binary_search(removed, static_cast<uint32_t>(id)); };
-      if (!removed.empty()) std::erase_if(*records, isRemoved);
-      records->insert(records->end(), added.begin(), added.end());
-    };
-    if (entering_) apply(entering_->words());
-    apply(pending_);
+    addWaiting(text, wholeWords, *records);
   });
+}
+
+HRESULT CStringIndex::findWordAmong(std::u16string_view word, std::span<const int32_t> among,
+                                    std::vector<int32_t>* records) {
+  return readingBehind([&] {
+    const auto [first, end] = rangeOf(word, true);
+    records->clear();
+    if (end - first <= among.size()) {
+      keys_->scan(first, end - first, [&](Bytes key) { records->push_back(recordOf(key)); });
+    } else {
+      const Key value = valueOf(word);
+      std::ranges::copy_if(among, std::back_inserter(*records),
+                           [&](int32_t id) { return keys_->find(withRecord(value, id)).found; });
+    }
+    addWaiting(word, true, *records);
+  });
+}
+
+/// Brings what a search has found in the tree up to date.
+void CStringIndex::addWaiting(std::u16string_view text, bool wholeWords, std::vector<int32_t>& records) const {
+  const std::u16string folded = foldText(text, sortMap_);
+  const auto apply = [&](const PendingWords& words) {
+    const auto [removed, added] = words.changesOf(folded, kKeyLength, wholeWords);
+    // A record loses all words of its text at once, so none of those that it still has here counts.
+    const auto isRemoved = [&](int32_t id) { return std::ranges::binary_search(removed, static_cast<uint32_t>(id)); };
+    if (!removed.empty()) std::erase_if(records, isRemoved);
+    records.insert(records.end(), added.begin(), added.end());
+  };
+  if (entering_) apply(entering_->words());
+  apply(pending_);
 }
 
 template <typename Work>
@@ -267,19 +341,25 @@ void CStringIndex::forEachWord(std::u16string_view text, Split split, Work work)
   for (size_t position = 0; nextWord(text, position, word);) work(foldText(word, sortMap_));
 }
 
-/// Changes wait in memory. They are merged after the write access, by the next commit, unless they become too many.
+/// Changes wait in memory. They are merged when nobody writes, or between the writes when they become many.
 HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
   return deferring([&] {
     while (pending_.isFull()) onCatchUp();
     work();
-    if (pending_.isNearlyFull()) owner()->commitSoon();
+    if (pending_.isNearlyFull()) owner()->catchUpSoon();
   });
+}
+
+void CStringIndex::note(PendingWords::Direction direction, std::u16string foldedWord, PendingWords::Entries entries,
+                        int32_t recordID) {
+  pendingLog_.note(direction, foldedWord, entries, recordID);
+  pending_.note(direction, std::move(foldedWord), entries, recordID);
 }
 
 HRESULT CStringIndex::addWordSuffixes(std::u16string_view text, int32_t recordID) {
   return changeWords([&] {
     forEachWord(text, Split::kSuffixes, [&](std::u16string word) {
-      pending_.add(std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
+      note(PendingWords::Direction::kComes, std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
     });
   });
 }
@@ -288,7 +368,7 @@ HRESULT CStringIndex::removeWordSuffixes(std::u16string_view text, int32_t recor
   if (FAILED(removeSuffixesOfCutWords(text, recordID))) return E_FAIL;
   return changeWords([&] {
     forEachWord(text, Split::kSuffixes, [&](std::u16string word) {
-      pending_.remove(std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
+      note(PendingWords::Direction::kGoes, std::move(word), PendingWords::Entries::kAllSuffixes, recordID);
     });
   });
 }
@@ -329,7 +409,7 @@ HRESULT CStringIndex::setHasPartsOfLongWords() {
 HRESULT CStringIndex::addWords(std::u16string_view text, int32_t recordID) {
   return changeWords([&] {
     forEachWord(text, Split::kWords, [&](std::u16string word) {
-      pending_.add(std::move(word), PendingWords::Entries::kWholeWord, recordID);
+      note(PendingWords::Direction::kComes, std::move(word), PendingWords::Entries::kWholeWord, recordID);
     });
   });
 }
@@ -346,7 +426,7 @@ HRESULT CStringIndex::removeWords(std::u16string_view text, int32_t recordID) {
   return changeWords([&] {
     bool allFound = true;
     const auto remove = [&](std::u16string word) {
-      pending_.remove(std::move(word), PendingWords::Entries::kWholeWord, recordID);
+      note(PendingWords::Direction::kGoes, std::move(word), PendingWords::Entries::kWholeWord, recordID);
     };
     forEachWord(text, Split::kWords,
                 [&](const std::u16string& word) { allFound = allFound && hasWord(word, recordID); });

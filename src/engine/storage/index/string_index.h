@@ -5,6 +5,7 @@
 #include "engine/storage/index/index_base.h"
 #include "engine/storage/index/pending_words.h"
 #include "engine/storage/index/sort_map.h"
+#include "engine/storage/index/word_log.h"
 
 class CStringIndex final : public IndexObject<IStringIndex> {
  public:
@@ -23,6 +24,8 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) override;
   HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) override;
   HRESULT findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) override;
+  HRESULT findWordAmong(std::u16string_view word, std::span<const int32_t> among,
+                        std::vector<int32_t>* records) override;
   HRESULT findEntry(std::u16string_view text, int32_t recordID, int32_t* position) override;
   HRESULT addValue(std::u16string_view text, int32_t recordID, bool* existed = nullptr,
                    int32_t* position = nullptr) override;
@@ -53,6 +56,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onOpen() override;
   void onDelete() override;
   bool onCatchUp() override;
+  bool onSaveDeferred() override;
   void adoptOrderOf(CIndexBase& source) override;
   void openHasValueList();
 
@@ -62,9 +66,14 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   /// Calls `work` with each word, folded.
   template <typename Work>
   void forEachWord(std::u16string_view text, Split split, Work work) const;
+  void takeUpWaiting();
+  void nameLogs();
   void mergeSome(storage::EnteringWords& words);
   void dropWaiting();
+  void addWaiting(std::u16string_view text, bool wholeWords, std::vector<int32_t>& records) const;
   HRESULT changeWords(const std::function<void()>& work);
+  void note(storage::PendingWords::Direction direction, std::u16string foldedWord,
+            storage::PendingWords::Entries entries, int32_t recordID);
   bool hasWord(const std::u16string& foldedWord, int32_t recordID) const;
   /// For an index of an older version.
   HRESULT removeSuffixesOfCutWords(std::u16string_view text, int32_t recordID);
@@ -74,5 +83,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   int32_t hasValueListFile_;
   CInterfacePtr<CFileIDList> hasValueList_;
   storage::PendingWords pending_;
+  storage::WordLog pendingLog_;
   std::optional<storage::EnteringWords> entering_;  ///< Those that have waited before.
+  storage::WordLog enteringLog_;
 };

@@ -1,0 +1,36 @@
+// The words that wait to enter or to leave a string index, in a logical file of their own: a commit saves them without
+// merging them. The layout is in docs/catalog-format.md. It has no lock of its own.
+#pragma once
+
+#include "engine/storage/container/logical_file.h"
+#include "engine/storage/index/pending_words.h"
+
+namespace storage {
+
+class WordLog {
+ public:
+  /// Takes up what a crash left in a logical file, and notes the words in `words` again. A damaged one can still be
+  /// discarded.
+  void open(Container& container, int32_t file, int32_t index, PendingWords& words);
+
+  /// The logical file; 0 while there is none.
+  int32_t file() const { return file_; }
+
+  void note(PendingWords::Direction direction, const std::u16string& foldedWord, PendingWords::Entries entries,
+            int32_t recordID);
+  /// Writes what was noted since the last time. The file is made when it is first needed.
+  void save(Container& container, int32_t index);
+  /// Forgets everything, and deletes the file.
+  void discard(Container& container);
+
+ private:
+  void repeat(Bytes batch, PendingWords& words) const;
+
+  int32_t file_ = 0;
+  uint64_t end_ = 0;
+  std::vector<uint8_t> unsaved_;
+  uint32_t kind_ = 0;  ///< Of the last word noted.
+  int32_t record_ = 0;
+};
+
+}  // namespace storage
