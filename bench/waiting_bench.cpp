@@ -102,10 +102,10 @@ class Ours {
     std::array<int32_t, kPage> ids;
     int32_t shown = kPage;
     EXPECT_OK(names_->readRecordIds(static_cast<int32_t>(random % (count - kPage)), &shown, ids.data()));
-    const ErrorSilencer recordMayBeGone;
-    for (const int32_t id : ids) {
-      CInterfacePtr<IRecord> shownRecord;
-      table_.getRecord(id, fields_, shownRecord.out());
+    std::vector<CInterfacePtr<IRecord>> records;
+    for (std::span<const int32_t> left(ids); !left.empty();
+         left = left.subspan(std::min(left.size(), records.size() + 1))) {
+      EXPECT_OK(table_.getRecords(left, fields_, &records));  // one that has been deleted meanwhile ends it
     }
   }
 

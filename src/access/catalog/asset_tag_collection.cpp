@@ -5,6 +5,7 @@
 #include "access/notify/listening.h"
 #include "base/com/registry.h"
 #include "base/values/id_list_access.h"
+#include "interfaces/database/stored_records.h"
 #include "interfaces/fields/table_names.h"
 #include "interfaces/values/id_list.h"
 #include "interfaces/values/progress.h"
@@ -171,6 +172,21 @@ HRESULT CAssetTagCollection::getAssetTagByID(int32_t recordID, IIDList* fields, 
   CInterfacePtr<IRecord> record;
   if (!allGiven(records_, tag) || FAILED(records_->getRecord(recordID, fields, record.out()))) return E_FAIL;
   return CAssetTag::create(catalog_, binding_.records, record, tag);
+}
+
+HRESULT CAssetTagCollection::getAssetTagsByID(std::span<const int32_t> ids, IIDList* fields,
+                                              std::vector<CInterfacePtr<IAssetTag>>* tags) {
+  if (!allGiven(records_, tags)) return E_FAIL;
+  tags->clear();
+  const auto stored = records_.as<IStoredRecords>();
+  std::vector<CInterfacePtr<IRecord>> records;
+  if (stored && FAILED(stored->getRecords(ids, fields, &records))) return E_FAIL;
+  for (const auto& record : records) {
+    CInterfacePtr<IAssetTag> tag;
+    if (FAILED(CAssetTag::create(catalog_, binding_.records, record, tag.out()))) return E_FAIL;
+    tags->push_back(std::move(tag));
+  }
+  return S_OK;
 }
 
 HRESULT CAssetTagCollection::getRecordData(int32_t recordID, IIDList* fields, IPack** values) {

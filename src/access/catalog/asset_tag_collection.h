@@ -11,15 +11,17 @@
 #include "access/catalog/record_selection.h"
 #include "access/notify/update_sources.h"
 #include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/asset_tags_together.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/cached_collection.h"
 #include "interfaces/database/field_properties.h"
 #include "interfaces/notify/cataloging_progress.h"
 
 class CAssetTagCollection final
-    : public ComDerived<RecordSelection, IAssetTagCollection, IAssetTagCollection2, IAssetTagCollection3, IUpdateSource,
-                        INotifyCollectionSorting, INotifyCollectionRecords, INotifyTableRecords, INotifyTableLayout,
-                        INotifyClosing, INotifyDBProperties, ISetSuperCollection, ICatalogingProgress, IGetBaseObject> {
+    : public ComDerived<RecordSelection, IAssetTagCollection, IAssetTagCollection2, IAssetTagCollection3,
+                        IAssetTagsTogether, IUpdateSource, INotifyCollectionSorting, INotifyCollectionRecords,
+                        INotifyTableRecords, INotifyTableLayout, INotifyClosing, INotifyDBProperties,
+                        ISetSuperCollection, ICatalogingProgress, IGetBaseObject> {
  public:
   /// A collection over `records`, a collection of the database, which is closed on failure.
   static HRESULT create(ICollection* records, ICatalog* catalog, const BoundDatabase& binding,
@@ -69,6 +71,10 @@ class CAssetTagCollection final
 
   // IAssetTagCollection3
   HRESULT getRecordData(int32_t recordID, IIDList* fields, IPack** values) override;
+
+  // IAssetTagsTogether
+  HRESULT getAssetTagsByID(std::span<const int32_t> ids, IIDList* fields,
+                           std::vector<CInterfacePtr<IAssetTag>>* tags) override;
 
   // ISetSuperCollection
   HRESULT setCatalogID(int32_t catalogID) override;

@@ -69,6 +69,8 @@ class CCollectionLocal
 
   /// Fails for a collection that is served.
   HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
+  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields,
+                     std::vector<CInterfacePtr<IRecord>>* records) override;
 
   // ICollection2
   HRESULT findAllInMasterCategory(const CXString* masterCategory) override;

@@ -101,6 +101,9 @@ TEST_F(Collection, NothingGetsPastTheLiveFilter) {
   ASSERT_OK(filtered.as<IStoredRecords>()->visitRecords(
       ids, [](PackView) { return true; }, &visited));
   EXPECT_EQ(visited, 1);
+  std::vector<CInterfacePtr<IRecord>> records;
+  ASSERT_OK(filtered.as<IStoredRecords>()->getRecords(ids, nullptr, &records));
+  EXPECT_EQ(records.size(), 1);
 }
 
 TEST_F(Collection, BatchIsAnnouncedOnceAndCountsWhatTheTableHas) {

@@ -55,6 +55,8 @@ class CQorCollection final
   HRESULT setPosition(int32_t position) override;
   HRESULT getRecord(int32_t recordID, IIDList* fields, IRecord** record) override;
   HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
+  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields,
+                     std::vector<CInterfacePtr<IRecord>>* records) override;
   HRESULT containsRecord(int32_t recordID, bool* found) override;
   HRESULT newRecordBrowser(IIDList* recordIDs, IIDList* fields, IRecordBrowser** browser) override;
   HRESULT getRecordIDs(int32_t start, int32_t count, IUnsortedIDList** ids) override;
@@ -105,6 +107,8 @@ class CQorCollection final
 
   /// Whether `getRecord` also gives records that the collection does not hold.
   bool isOpenToAll() const;
+  /// The records in front of the first one that it hides.
+  std::span<const int32_t> untilHidden(std::span<const int32_t> ids) const;
   /// Fills the found set and begins to listen. A failure closes the collection.
   HRESULT open(const std::function<void()>& fill);
   HRESULT find(const std::function<IDSet()>& search, const CXString* master, bool notify);

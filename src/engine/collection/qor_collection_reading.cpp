@@ -122,13 +122,25 @@ HRESULT CQorCollection::getRecord(int32_t recordID, IIDList* fields, IRecord** r
   });
 }
 
+std::span<const int32_t> CQorCollection::untilHidden(std::span<const int32_t> ids) const {
+  if (isOpenToAll()) return ids;
+  return {ids.begin(), std::ranges::find_if_not(ids, [&](int32_t id) { return holds(id); })};
+}
+
 HRESULT CQorCollection::visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) {
   *visited = 0;
   return access([&] {
-    const auto hidden =
-        isOpenToAll() ? ids.end() : std::ranges::find_if_not(ids, [&](int32_t id) { return holds(id); });
     const auto records = table_.as<IStoredRecords>();
-    check(records && SUCCEEDED(records->visitRecords({ids.begin(), hidden}, visit, visited)));
+    check(records && SUCCEEDED(records->visitRecords(untilHidden(ids), visit, visited)));
+  });
+}
+
+HRESULT CQorCollection::getRecords(std::span<const int32_t> ids, IIDList* fields,
+                                   std::vector<CInterfacePtr<IRecord>>* records) {
+  records->clear();
+  return access([&] {
+    const auto stored = table_.as<IStoredRecords>();
+    check(stored && SUCCEEDED(stored->getRecords(untilHidden(ids), fields, records)));
   });
 }
 

@@ -53,6 +53,21 @@ HRESULT CQorTable::visitRecords(std::span<const int32_t> ids, const Visitor& vis
   });
 }
 
+HRESULT CQorTable::getRecords(std::span<const int32_t> ids, IIDList* fields,
+                              std::vector<CInterfacePtr<IRecord>>* records) {
+  records->clear();
+  return reading([&] {
+    if (!checkAvailable()) return false;
+    const ErrorSilencer singleReadExplains;
+    for (const int32_t id : ids) {
+      CInterfacePtr<IRecord> record;
+      if (FAILED(handOutToClient(context(), loadRecord(id, fields), record.out()))) break;
+      records->push_back(std::move(record));
+    }
+    return true;
+  });
+}
+
 HRESULT CQorTable::walk(RecordFileWalk step, int32_t* cursor, IRecord** record) {
   *record = nullptr;
   return reading([&]() -> HRESULT {

@@ -9,6 +9,8 @@
 #include "base/error/error.h"
 #include "base/language/language.h"
 #include "base/values/value_objects.h"
+#include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/asset_tags_together.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/table_layout.h"
 #include "interfaces/database/pseudo_fields.h"
@@ -91,15 +93,16 @@ std::optional<tRecordRec> CCollectionData::GetRecordAt(int32_t index) const {
   return tRecordRec{ids[0], ids[1]};
 }
 
-CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record) const {
-  return ReadRecord(record, nullptr);
+std::vector<tRecordRec> CCollectionData::GetRecordsAt(int32_t index, int32_t count) const {
+  std::vector<tRecordRec> records;
+  appendRecords(*records_.get(), index, count, records);
+  return records;
 }
 
-CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const {
-  const ErrorSilencer silence;
+CInterfacePtr<IIDList> CCollectionData::FieldIDsIn(int32_t catalogID, std::span<const GUID> fields) const {
   CInterfacePtr<ICatalog> catalog;
   CInterfacePtr<ITableLayout> layout;
-  if (FAILED(records_->getCatalogByID(record.catalogID, catalog.out(), nullptr, nullptr)) ||
+  if (FAILED(records_->getCatalogByID(catalogID, catalog.out(), nullptr, nullptr)) ||
       FAILED(catalog->getRecordLayout(layout.out()))) {
     return nullptr;
   }
@@ -108,7 +111,38 @@ CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, 
   for (const GUID& field : fields) {
     if (int32_t id = 0; SUCCEEDED(layout->getFieldID(field, &id))) ids.push_back(id);
   }
-  return ReadRecord(record, newIDList(ids));
+  return newIDList(ids);
+}
+
+std::vector<tInfoItemRec> CCollectionData::GetItems(std::span<const tRecordRec> records,
+                                                    std::span<const GUID> fields) const {
+  const ErrorSilencer silence;
+  std::vector<int32_t> ids;
+  for (const tRecordRec& record : records) {
+    if (record.catalogID != records.front().catalogID) break;
+    ids.push_back(record.recordID);
+  }
+  CInterfacePtr<IAssetTagCollection> collection;
+  if (ids.empty() || FAILED(records_->getCatalogByID(records.front().catalogID, nullptr, collection.out(), nullptr))) {
+    return {};
+  }
+  const auto together = collection.as<IAssetTagsTogether>();
+  const auto fieldIDs = together ? FieldIDsIn(records.front().catalogID, fields) : nullptr;
+  std::vector<CInterfacePtr<IAssetTag>> tags;
+  if (fieldIDs) together->getAssetTagsByID(ids, fieldIDs, &tags);
+  std::vector<tInfoItemRec> items;
+  for (size_t at = 0; at < tags.size(); ++at) items.push_back({records[at], std::move(tags[at])});
+  return items;
+}
+
+CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record) const {
+  return ReadRecord(record, nullptr);
+}
+
+CInterfacePtr<IAssetTag> CCollectionData::GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const {
+  const ErrorSilencer silence;
+  const auto fieldIDs = FieldIDsIn(record.catalogID, fields);
+  return fieldIDs ? ReadRecord(record, fieldIDs) : nullptr;
 }
 
 CInterfacePtr<IAssetTag> CCollectionData::ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const {

@@ -50,6 +50,10 @@ class CCollectionData : public CCommonCollectionData {
   int32_t CountTotalRecords() const;
   int32_t CountSelected() const;
   std::optional<tRecordRec> GetRecordAt(int32_t index) const;
+  std::vector<tRecordRec> GetRecordsAt(int32_t index, int32_t count) const;
+  /// Only these fields of those records that can be read together, from the first on. Each of the others needs
+  /// `GetAssetTag`.
+  std::vector<tInfoItemRec> GetItems(std::span<const tRecordRec> records, std::span<const GUID> fields) const;
   /// Whether the record is among the found ones or not. Null once it has been deleted.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record) const;
   /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
@@ -75,6 +79,7 @@ class CCollectionData : public CCommonCollectionData {
   std::vector<int32_t> GetCatalogIDs() const;
 
  private:
+  CInterfacePtr<IIDList> FieldIDsIn(int32_t catalogID, std::span<const GUID> fields) const;
   CInterfacePtr<IAssetTag> ReadRecord(const tRecordRec& record, IIDList* fieldIDs) const;
 
   const CRefPtr<CMultiCatalogCollection> collection_;

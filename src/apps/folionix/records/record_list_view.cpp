@@ -102,6 +102,7 @@ void CRecordListView::CatchUp(const RecordChanges& changes) {
   // Whole catalogs may have been replaced or repaired, which says nothing of single records.
   if (changes.manyTouched || changes.replaced) cache_.clear();
   for (const tRecordRec& record : changes.touched) cache_.forget(record);
+  readAhead_.clear();
   if (changes.replaced) {
     SetFirstVisItem(0);
     SetFocusedItem(kNoItem);
@@ -129,11 +130,30 @@ void CRecordListView::SelectRecords(std::span<const tRecordRec> records) {
 
 // ---- Drawing
 
+/// Reads the others that will be drawn next as well, so that somebody's changes hold up the screen and not each record.
+CInterfacePtr<IAssetTag> CRecordListView::ReadTag(int32_t index, const tRecordRec& record) {
+  const std::vector<GUID> fields = view_.GetFieldUIDs();
+  constexpr int32_t kMostTogether = 64;
+  auto found = std::ranges::find(readAhead_, record, &tInfoItemRec::record);
+  if (found == readAhead_.end()) {
+    const int32_t end = std::min({GetFirstVisItem() + GetDrawnItems(), GetItemCount(), index + kMostTogether});
+    std::vector<tRecordRec> together = data_.GetRecordsAt(index + 1, std::max(0, end - index - 1));
+    std::erase_if(together, [this](const tRecordRec& next) { return cache_.find(next) != nullptr; });
+    together.insert(together.begin(), record);
+    readAhead_ = data_.GetItems(together, fields);
+    found = std::ranges::find(readAhead_, record, &tInfoItemRec::record);
+  }
+  if (found == readAhead_.end()) return data_.GetAssetTag(record, fields);
+  CInterfacePtr<IAssetTag> tag = std::move(found->tag);
+  readAhead_.erase(found);
+  return tag;
+}
+
 const ShownRecord* CRecordListView::GetShownRecord(int32_t index) {
   const auto record = data_.GetRecordAt(index);
   if (!record) return nullptr;
   if (const ShownRecord* known = cache_.find(*record)) return known;
-  const tInfoItemRec item{*record, data_.GetAssetTag(*record, view_.GetFieldUIDs())};
+  const tInfoItemRec item{*record, ReadTag(index, *record)};
   if (!item.tag) return nullptr;
   const gui::Port* port = GetCanvas()->GetPlatformPort();
   return &cache_.add(*record, readShownRecord(data_, item, view_, port ? port->scale() : 1));

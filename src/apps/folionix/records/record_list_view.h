@@ -28,6 +28,7 @@ class CRecordListView final : public CUI_Listview {
   void CatchUp(const RecordChanges& changes);
   void Reload() {
     cache_.clear();
+    readAhead_.clear();
     DoRefresh();
   }
   /// Selects those of the records that are there, and scrolls to the first.
@@ -64,6 +65,7 @@ class CRecordListView final : public CUI_Listview {
   void DrawCell(int32_t index, int32_t column, const ZT_Rect& area);
   void OnColumnClicked(int32_t column);
   void FollowSelection();
+  CInterfacePtr<IAssetTag> ReadTag(int32_t index, const tRecordRec& record);
 
   // record_list_view_transfer.cpp
   static std::vector<gui::DataFormat> DragFormats();
@@ -79,6 +81,8 @@ class CRecordListView final : public CUI_Listview {
   Hint nothingFound_;
   CViewFields view_;
   ShownRecordCache cache_;
+  /// Read together with one that was to be drawn, and not drawn yet.
+  std::vector<tInfoItemRec> readAhead_;
   std::vector<int32_t> columnWidths_;
   std::shared_ptr<ExtendedContextMenu> extendedMenu_;
 };
