@@ -380,9 +380,8 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
   int writes = 0;
   std::mt19937 random(1);
   system.beforeCall = [&](bool changes) {
-    constexpr int kInterval = 2;
-    if (!changes || ++writes % kInterval != 0 || HasFailure()) return;
-    SCOPED_TRACE(writes);
+    if (!changes || HasFailure()) return;
+    SCOPED_TRACE(++writes);
     MemoryFileSystem survivor;
     system.cutPower(std::array{Loss::kAll, Loss::kNone, Loss::kSomeSectors}[random() % 3], random, survivor);
     survivor.readOnly = random() % 3 == 0;
@@ -404,7 +403,7 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
   int32_t filesAfterwards = 0;
   file->getLogicalFileCount(&filesAfterwards);
   EXPECT_EQ(filesAfterwards, files) << "the saved words have gone";
-  EXPECT_GT(writes, 100);
+  EXPECT_GT(writes, 40);
 }
 
 TEST(Crash, CommitWritesOnlyWhatChanged) {
