@@ -39,7 +39,11 @@ bool reportUnreadable(media::Status status) {
 template <auto kDraw>
 CInterfacePtr<IPixmap> draw(media::StillImage& image, media::ByteSource& source, media::Size box) {
   auto picture = (image.*kDraw)(box);
-  if (picture.status() == media::Status::kNoPicture) {
+  const bool isDrawing = picture.status() == media::Status::kNoPicture;
+  // Whoever wants a limited size takes what there is of a cut-off one.
+  const bool isCutOff =
+      picture.status() == media::Status::kDamaged && !box.empty() && image.info().format == media::ImageFormat::kPict;
+  if (isDrawing || isCutOff) {
     picture = CGWorldPixmap::DrawPicture(source, media::fitInside(image.info().size, box));
   }
   if (picture) return makeObject<CGWorldPixmap>(std::move(*picture));
@@ -107,7 +111,12 @@ HRESULT CQTGraphic::GetObject(const IID& iid, Use use, void** object) {
   const media::Size box = use == Use::kPreview ? kPreviewBox : media::Size();
   // Nobody would notice what a new file lacks.
   if (use == Use::kEveryPixel) image_->requireWholePicture();
-  if (iid == IPixmap::kIID) return makePicture<PagedPixmap>(iid, draw<&media::StillImage::draw>, box, object);
+  if (iid == IPixmap::kIID) {
+    // A new file gets no profile that could say what the levels mean.
+    const auto drawing =
+        use == Use::kEveryPixel ? draw<&media::StillImage::drawMatched> : draw<&media::StillImage::draw>;
+    return makePicture<PagedPixmap>(iid, Draw<IPixmap>(drawing), box, object);
+  }
   if (use == Use::kPreview && !hasProfile(*image_)) return E_NOTIMPL;
   return makePicture<PagedProfiledPixmap>(iid, drawWithProfile, box, object);
 }

@@ -142,16 +142,25 @@ TEST_F(PixelConversion, APictureKeepsItsWidthAndItsInks) {
   EXPECT_LE(largestDifference(ByteSpan(converted).first(4), std::array<uint8_t, 4>{10, 60, 110, 160}), 2);
 }
 
-TEST_F(PixelConversion, InksBecomeTheColorsOfTheirProfile) {
-  const std::string source =
-      write("inks.tif", makePicture("-size 8x30 gradient:#d04020-#3070a0 -colorspace CMYK -depth 8", "tiff"));
-  saveAndClose(inkProfile(), sources / "own.icc");
-  embedProfile(sources / "own.icc", source);
-  runTool({"tificc", source, sources / "standard.tif"});
-  const auto expected = samples(sources / "standard.tif");
-  for (const char* parameters : {"Format=PNG", "Format=PNG UseICM=0", "Format=TIFF ColorSpace=RGB"}) {
-    ASSERT_OK(convert(source, parameters));
-    EXPECT_LE(largestDifference(resultSamples(), expected), 2) << parameters;
+TEST_F(PixelConversion, AProfileThatTheNewFileLacksIsApplied) {
+  struct Case {
+    const char* space;
+    cmsHPROFILE profile;
+    std::vector<const char*> parameters;
+  };
+  for (const auto& [space, profile, conversions] : std::initializer_list<Case>{
+           {"-colorspace CMYK", inkProfile(), {"Format=PNG", "Format=PNG UseICM=0", "Format=TIFF ColorSpace=RGB"}},
+           {"-type TrueColor", wideProfile(), {"Format=BMP", "Format=PCX", "Format=PNG UseICM=0"}}}) {
+    const std::string gradient = "-size 8x30 gradient:#d04020-#3070a0 -depth 8 ";
+    const std::string source = write("own.tif", makePicture(gradient + space, "tiff"));
+    saveAndClose(profile, sources / "own.icc");
+    embedProfile(sources / "own.icc", source);
+    runTool({"tificc", source, sources / "standard.tif"});
+    const auto expected = samples(sources / "standard.tif");
+    for (const char* parameters : conversions) {
+      ASSERT_OK(convert(source, parameters));
+      EXPECT_LE(largestDifference(resultSamples(), expected), 2) << space << ' ' << parameters;
+    }
   }
 }
 

@@ -89,6 +89,10 @@ bool takesInk(OutputFormat format) {
   return format != OutputFormat::kBmp && format != OutputFormat::kPng && format != OutputFormat::kPcx;
 }
 
+bool takesProfile(OutputFormat format) {
+  return format == OutputFormat::kJpeg || format == OutputFormat::kTiff || format == OutputFormat::kPng;
+}
+
 /// The colour space of the new file.
 ColorSpace targetSpace(ColorSpace source, const CParameters& parameters) {
   using enum ColorSpace;
@@ -120,7 +124,7 @@ std::optional<Crop> cropOf(const PictureFormat& source, const CParameters& param
   return Crop{*left, *top, {source.width - *left - *right, source.height - *top - *bottom}};
 }
 
-/// A profile is lost with its colour space, so it has to be applied before that changes. Null where nothing would.
+/// A profile that the new file will lack has to be applied. Null where nothing would change.
 std::shared_ptr<const media::ColorTransform> matchingOf(PictureRows& source) {
   const std::vector<uint8_t> profile = source.profile();
   if (profile.empty()) return nullptr;
@@ -128,9 +132,11 @@ std::shared_ptr<const media::ColorTransform> matchingOf(PictureRows& source) {
   return transform && !transform->keepsColors() ? transform : nullptr;
 }
 
-bool load(PictureRows& source, const Crop& crop, ColorSpace space, WorkingPicture& picture) {
+/// Inks stay what they are in a file of inks.
+bool load(PictureRows& source, const Crop& crop, ColorSpace space, bool keepsProfile, WorkingPicture& picture) {
   const ColorSpace sourceSpace = source.format().space;
-  const auto matching = space == sourceSpace ? nullptr : matchingOf(source);
+  const bool keepsInks = space == sourceSpace && space == ColorSpace::kCmyk;
+  const auto matching = keepsProfile || keepsInks ? nullptr : matchingOf(source);
   const auto conversion = CColorConvert::between(matching ? ColorSpace::kRgb : sourceSpace, space);
   if (!conversion || !picture.create(space, crop.size)) return false;
   const uint32_t width = crop.size.width;
@@ -206,8 +212,9 @@ bool WritePixmapToStream(PictureRows& source, const CParameters& parameters, Byt
   }
   const auto crop = cropOf(source.format(), parameters);
   const ColorSpace space = targetSpace(source.format().space, parameters);
+  const bool keepsProfile = space == source.format().space && takesProfile(parameters.format);
   WorkingPicture picture;
-  if (!crop || !load(source, *crop, space, picture)) return false;
+  if (!crop || !load(source, *crop, space, keepsProfile, picture)) return false;
 
   const int32_t quarters = quarterTurns(parameters.rotation);
   Size target{*width, *height};
@@ -220,7 +227,7 @@ bool WritePixmapToStream(PictureRows& source, const CParameters& parameters, Byt
   if ((shrinks || parameters.format != OutputFormat::kPdf) && !picture.scale(target)) return false;
   if (const auto filter = filterOf(parameters); filter && !picture.filter(*filter)) return false;
 
-  const std::vector<uint8_t> profile = space == source.format().space ? source.profile() : std::vector<uint8_t>();
+  const std::vector<uint8_t> profile = keepsProfile ? source.profile() : std::vector<uint8_t>();
   FinishedRows rows(picture);
   return write({rows, parameters, iptc, profile, double(target.width), double(target.height)}, stream);
 }
