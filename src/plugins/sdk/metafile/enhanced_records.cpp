@@ -364,6 +364,7 @@ void EnhancedPlayer::createFont(ByteReader& reader) {
   reader.skip(4);
   font.family = reader.utf16(32);
   font.family.resize(std::min(font.family.find(u'\0'), font.family.size()));
+  settleCharacterSet(font);
   if (reader.ok()) objects_[number] = std::move(font);
 }
 
@@ -561,12 +562,12 @@ void EnhancedPlayer::drawLongText(bool isWide, ByteReader& reader) {
   output.fillBox = options & kFillBox;
   output.clipToBox = options & kClipToBox;
   const uint32_t advancesOffset = reader.u32();
-  const uint8_t characterSet = device_.state().font.characterSet;
+  const FontObject& font = device_.state().font;
   if (!reader.ok()) return;
   // Numbers of glyphs mean nothing without the very font.
   if (!(options & kGlyphs)) {
     ByteReader text = reader.readerAt(offset, uint64_t{length} * (isWide ? 2 : 1));
-    output.text = isWide ? decodeText(text.utf16(length), characterSet) : decodeText(text.text(length), characterSet);
+    output.text = isWide ? decodeText(text.utf16(length), font) : decodeText(text.text(length), font);
   }
   const size_t stride = options & kPairs ? 8 : 4;
   ByteReader advances = reader.readerAt(advancesOffset, uint64_t{length} * stride);
@@ -585,10 +586,9 @@ void EnhancedPlayer::drawSmallText(ByteReader& reader) {
   if (!(options & kWithoutBox)) output.box = readBox(reader);
   output.fillBox = options & kFillBox;
   output.clipToBox = options & kClipToBox;
-  const uint8_t characterSet = device_.state().font.characterSet;
+  const FontObject& font = device_.state().font;
   if (options & kGlyphs) return;
-  output.text = options & kNarrow ? decodeText(reader.text(length), characterSet)
-                                  : decodeText(reader.utf16(length), characterSet);
+  output.text = options & kNarrow ? decodeText(reader.text(length), font) : decodeText(reader.utf16(length), font);
   device_.drawText(output);
 }
 

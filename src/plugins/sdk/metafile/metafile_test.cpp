@@ -137,6 +137,9 @@ TEST(Metafile, ShowsSymbolsAsTheCharactersThatTheyStandFor) {
   const gui::Image greek = drawn("Times New Roman", 161, "\xE1\xE2");
   const gui::Image symbols = drawn("Symbol", 2, "ab");
   EXPECT_TRUE(std::ranges::equal(symbols.pixels(), greek.pixels()));
+  EXPECT_TRUE(std::ranges::equal(drawn("Symbol", 0, "ab").pixels(), greek.pixels())) << "without its character set";
+  EXPECT_TRUE(std::ranges::equal(drawn("Wingdings", 2, "\x9F").pixels(), drawn("Times New Roman", 0, "\x95").pixels()))
+      << "a bullet";
   EXPECT_FALSE(std::ranges::equal(symbols.pixels(), drawn("Symbol", 2, "  ").pixels()));
 }
 

@@ -53,10 +53,23 @@ constexpr std::u16string_view kHighSymbols =
     u"€ϒ′≤⁄∞ƒ♣♦♥♠↔←↑→↓°±″≥×∝∂•÷≠≡≈…⏐⎯↵ℵℑℜ℘⊗⊕∅∩∪⊃⊇⊄⊂⊆∈∉∠∇®©™∏√⋅¬∧∨⇔⇐⇑⇒⇓◊〈®©™∑⎛⎜⎝⎡⎢⎣⎧⎨⎩⎪\uF8FF〉∫⌠⎮⌡⎞⎟⎠⎤⎥⎦⎫⎬⎭";
 static_assert(kSymbols.size() == 0x7F - 0x20 && kHighSymbols.size() == 0xFF - 0xA0);
 
+constexpr std::u16string_view kSymbolFont = u"Symbol";
+
+/// What stands at the codes 20 to FE of the usual font of bullets and ticks. Where no common font has such a sign, a
+/// similar one does, or a plain bullet.
+constexpr std::u16string_view kDingbatFont = u"Wingdings";
+constexpr std::u16string_view kDingbats =
+    u" ✏✂✁▪▪▪▪☎✆✉✉✉✉✉✉▪▪▪▪▪▪⌛⌨▪▪▪▪▪▪✇✍✍✌▪▪▪☜☞☝☟✋☺☺☹▪☠⚐⚑✈☼▪❄✝✞✝✠✡☪☯▪☸♈♉♊♋♌♍♎♏♐♑♒♓&&●❍■□□❑❒⧫⧫◆❖◆⌧⍓⌘❀✿❝❞▪"
+    u"⓪①②③④⑤⑥⑦⑧⑨⑩⓪❶❷❸❹❺❻❼❽❾❿❧❧❧❧❧❧❧❧·•▪○○○◉◎○▪◻✦✦★✶✴✹✵⊕⊕⟡⌑?✪✰◷◷◷◷◷◷◷◷◷◷◷◷↰↱↲↳↰↱↲↳❧❧❧❧❧❧❧❧❧❧⌫⌦◄➢▲▼←➲↑↓"
+    u"←→↑↓↖↗↙↘←➔↑↓↖↗↙↘⇦⇨⇧⇩⇔⇕⇖⇗⇙⇘▭▫✗✓☒☑";
+static_assert(kDingbats.size() == 0xFF - 0x20);
+
 char16_t symbol(char16_t code) {
   if (code >= 0x20 && code < 0x7F) return kSymbols[code - 0x20];
   return code >= 0xA0 && code < 0xFF ? kHighSymbols[code - 0xA0] : code;
 }
+
+char16_t dingbat(char16_t code) { return code >= 0x20 && code < 0xFF ? kDingbats[code - 0x20] : code; }
 
 /// Cuts one side of the source down to the image, and the target's by as much.
 void cutSide(double& from, double& to, double& targetFrom, double& targetTo, int32_t length) {
@@ -123,20 +136,25 @@ gui::Image masked(const gui::Image& image, const gui::Image& mask) {
   return gui::Image::fromPixels(size, gui::PixelLayout::kBgra32, pixels, size_t{4} * size.width);
 }
 
-std::u16string decodeText(std::string_view bytes, uint8_t characterSet) {
-  if (characterSet == FontObject::kSymbols) {
+std::u16string decodeText(std::string_view bytes, const FontObject& font) {
+  if (font.characterSet == FontObject::kSymbols) {
     std::u16string codes;
     for (const char byte : bytes) codes += static_cast<uint8_t>(byte);
-    return decodeText(std::move(codes), characterSet);
+    return decodeText(std::move(codes), font);
   }
-  const auto* page = std::ranges::find(kCodePages, characterSet, &std::pair<uint8_t, uint32_t>::first);
+  const auto* page = std::ranges::find(kCodePages, font.characterSet, &std::pair<uint8_t, uint32_t>::first);
   return text::fromCodePage(page == std::end(kCodePages) ? kWesternCodePage : page->second, bytes).value_or(u"");
 }
 
-std::u16string decodeText(std::u16string text, uint8_t characterSet) {
-  if (characterSet != FontObject::kSymbols) return text;
-  for (char16_t& unit : text) unit = symbol((unit & 0xFF00) == kSymbolArea ? unit & 0xFF : unit);
+std::u16string decodeText(std::u16string text, const FontObject& font) {
+  if (font.characterSet != FontObject::kSymbols) return text;
+  const auto shown = font.family == kDingbatFont ? dingbat : symbol;
+  for (char16_t& unit : text) unit = shown((unit & 0xFF00) == kSymbolArea ? unit & 0xFF : unit);
   return text;
+}
+
+void settleCharacterSet(FontObject& font) {
+  if (font.family == kSymbolFont || font.family == kDingbatFont) font.characterSet = FontObject::kSymbols;
 }
 
 gui::Color readColor(ByteReader& reader) {

@@ -11,9 +11,11 @@ namespace metafile {
 /// wrong, when they are too short for the size that they claim, and after too many bitmaps.
 gui::Image decodeBitmap(Device& device, ByteSpan header, ByteSpan pixels = {});
 
-/// In the character set that a font names. Characters of the symbol set become those that they show.
-std::u16string decodeText(std::string_view bytes, uint8_t characterSet);
-std::u16string decodeText(std::u16string text, uint8_t characterSet);
+/// In the character set that a font names. Signs in the place of letters become the characters that they show.
+std::u16string decodeText(std::string_view bytes, const FontObject& font);
+std::u16string decodeText(std::u16string text, const FontObject& font);
+/// Some programs name a font of signs without its character set.
+void settleCharacterSet(FontObject& font);
 
 gui::Color readColor(ByteReader& reader);
 

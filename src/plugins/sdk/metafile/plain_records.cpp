@@ -223,8 +223,9 @@ Object readFont(ByteReader& reader) {
   font.characterSet = reader.u8();
   reader.skip(4);
   const std::string_view name = reader.text(std::min<size_t>(reader.remaining(), 32));
-  font.family =
-      decodeText(name.substr(0, name.find('\0')), font.characterSet == FontObject::kSymbols ? 0 : font.characterSet);
+  const bool isOfSigns = font.characterSet == FontObject::kSymbols;
+  font.family = decodeText(name.substr(0, name.find('\0')), isOfSigns ? FontObject() : font);
+  settleCharacterSet(font);
   return font;
 }
 
@@ -372,7 +373,7 @@ void PlainPlayer::drawText(ByteReader& reader) {
   const uint16_t length = reader.u16();
   const std::string_view bytes = reader.text(length);
   reader.alignTo(2);
-  device_.drawText({readReversedPoint(reader), decodeText(bytes, device_.state().font.characterSet)});
+  device_.drawText({readReversedPoint(reader), decodeText(bytes, device_.state().font)});
 }
 
 void PlainPlayer::drawSpacedText(ByteReader& reader) {
@@ -385,10 +386,9 @@ void PlainPlayer::drawSpacedText(ByteReader& reader) {
   output.fillBox = options & kFillBox;
   output.clipToBox = options & kClipToBox;
   if (output.fillBox || output.clipToBox) output.box = readBox(reader);
-  const uint8_t characterSet = device_.state().font.characterSet;
   const std::string_view bytes = reader.text(length);
   if (!reader.ok()) return;
-  output.text = decodeText(bytes, characterSet);
+  output.text = decodeText(bytes, device_.state().font);
   // One advance a byte, of which a character may take two.
   if (length % 2 != 0 && !reader.atEnd()) reader.u8();
   if (reader.has(length, 2)) {
