@@ -223,6 +223,8 @@ TEST(StillImage, KnowsACutOffPictureFromAWholeOne) {
     EXPECT_EQ(drawAllAndSome(file), whole) << format;
     EXPECT_EQ(drawAllAndSome(startOf(file)), partly) << format;
   }
+  const Bytes planes = makePicture(noise + "-compress None", "psd");
+  EXPECT_EQ(drawAllAndSome(std::span(planes).first(planes.size() * 7 / 10)), partly) << "without the last colours";
   const Bytes progressive = makePicture(noise + "-interlace JPEG", "jpg");
   EXPECT_EQ(drawAllAndSome(startOf(progressive)), partly);
   EXPECT_EQ(drawAllAndSome(std::span(progressive).first(progressive.size() - 2)), whole)

@@ -99,12 +99,18 @@ class PhotoshopImporter final : public Importer {
     begin(sink);
     for (uint32_t y = 0; y < height; ++y) {
       for (size_t channel = 0; channel < colors_; ++channel) {
-        if (!readRow(planes[channel], y, stored)) return;
+        if (!readRow(planes[channel], y, stored)) {
+          if (channel == 0) return;
+          sink.noteMissingData();
+          standIn(stored);
+        }
         for (size_t x = 0; x < width; ++x) row[x * colors_ + channel] = levelAt(stored.data(), x);
       }
       if (mode_ == kIndexed) lookUpColors(row);
       if (mode_ == kLab && !sink.keepsLab()) convertLab(row);
-      if (info_.hasAlpha && readRow(planes.back(), y, stored)) {
+      if (info_.hasAlpha && !readRow(planes.back(), y, stored)) {
+        sink.noteMissingData();
+      } else if (info_.hasAlpha) {
         sink.keepsLab() ? clearTransparentLab(row, stored.data()) : clearTransparent(row, stored.data());
       }
       sink.write(row.data());
@@ -278,6 +284,15 @@ class PhotoshopImporter final : public Importer {
       uint8_t& level = paper[x * colors_];
       level = static_cast<uint8_t>(level + (levelAt(stored.data(), x - left) - level) * cover[x - left] / 255);
     }
+  }
+
+  /// The colour planes follow each other, so a file that is cut off lacks the last ones. `stored` holds the row of the
+  /// plane before, which serves for a missing light; a missing ink is left out, and a missing tint neutral.
+  void standIn(std::span<uint8_t> stored) const {
+    constexpr uint8_t kNoInk = 0xFF;
+    constexpr uint8_t kNeutral = 0x80;
+    if (mode_ == kCmyk) std::ranges::fill(stored, kNoInk);
+    if (mode_ == kLab) std::ranges::fill(stored, kNeutral);
   }
 
   void begin(RowSink& sink) const {

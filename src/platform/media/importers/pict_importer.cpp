@@ -24,6 +24,7 @@ class PictPlayer {
       // Some writers leave out the last operation.
       while (reader_.remaining() > 1 && step()) {
       }
+      require(!reader_.isPastEnd());
     } catch (const Failure&) {
       // What was painted before the damage still counts.
       if (page_.pixels.empty()) throw;

@@ -16,6 +16,8 @@ class SourceReader {
 
   uint64_t position() const { return position_; }
   uint64_t remaining() const { return position_ < source_.size() ? source_.size() - position_ : 0; }
+  /// Seeking and skipping may lead there; only reading fails.
+  bool isPastEnd() const { return position_ > source_.size(); }
   void seek(uint64_t position) { position_ = position; }
   void skip(uint64_t count) { position_ += count; }
 

@@ -49,18 +49,25 @@ TEST(MediaFilter, DrawsAPictFileOfShapes) {
   ByteWriter pict(ByteOrder::kBig);
   pict.zeros(512).u16(0).u16(0).u16(0).u16(300).u16(600).u16(0x0011).u16(0x02FF).u16(0x0C00).zeros(24);
   pict.u16(0x1A).u16(0xFFFF).u16(0).u16(0).u16(0x31).u16(0).u16(0).u16(300).u16(300).u16(0xFF);
-  const auto asset = memoryAsset(u"a.pict", pict.take());
-  const auto record = read(asset);
-  ASSERT_TRUE(record);
-  const ReadPixels thumbnail(record->pictures[kThumbnail]);
-  EXPECT_EQ(std::pair(thumbnail.width, thumbnail.height), std::pair(256u, 128u));
-  EXPECT_EQ(thumbnail.at(100, 60), (Bytes{255, 0, 0}));
-  EXPECT_EQ(thumbnail.at(200, 60), (Bytes{255, 255, 255}));
-  CInterfacePtr<IPixmap> every;
-  const auto format = static_cast<int32_t>(media::formatForExtension("pict") - media::formats().data());
-  ASSERT_OK(loadFilter(CLSID_QtMovieReader)
-                ->GetAssetObject(asset, format, IPixmap::kIID, kEveryPixel, kEveryPixel, every.outVoid()));
-  EXPECT_EQ(ReadPixels(every).width, 600u);
+  const Bytes whole = pict.take();
+  Bytes cutOff = whole;
+  for (const int byte : {0, 0x31, 0, 0}) cutOff.insert(cutOff.end() - 2, static_cast<uint8_t>(byte));
+  for (const Bytes& file : {whole, cutOff}) {
+    const auto asset = memoryAsset(u"a.pict", file);
+    const auto record = read(asset);
+    ASSERT_TRUE(record);
+    const ReadPixels thumbnail(record->pictures[kThumbnail]);
+    EXPECT_EQ(std::pair(thumbnail.width, thumbnail.height), std::pair(256u, 128u));
+    EXPECT_EQ(thumbnail.at(100, 60), (Bytes{255, 0, 0}));
+    EXPECT_EQ(thumbnail.at(200, 60), (Bytes{255, 255, 255}));
+    CInterfacePtr<IPixmap> every;
+    const auto format = static_cast<int32_t>(media::formatForExtension("pict") - media::formats().data());
+    const HRESULT result =
+        loadFilter(CLSID_QtMovieReader)
+            ->GetAssetObject(asset, format, IPixmap::kIID, kEveryPixel, kEveryPixel, every.outVoid());
+    EXPECT_EQ(SUCCEEDED(result), file == whole) << "a new file would lack what is cut off";
+    EXPECT_EQ(every ? ReadPixels(every).width : 0, file == whole ? 600u : 0);
+  }
 }
 
 TEST(MediaFilter, TheMorePagesOfAFaxCanBeSelected) {
