@@ -2,7 +2,10 @@
 
 #include <zlib.h>
 
+#include <future>
+
 #include "base/bytes/byte_writer.h"
+#include "platform/media/importers/decoding_room.h"
 #include "tests/support/color_profiles.h"
 #include "tests/support/temp_folder.h"
 
@@ -234,6 +237,21 @@ TEST(StillImage, KnowsACutOffPictureFromAWholeOne) {
   EXPECT_EQ(drawAllAndSome(gif), whole);
   std::fill(gif.begin() + static_cast<ptrdiff_t>(startOf(gif).size()), gif.end(), 0);
   EXPECT_EQ(drawAllAndSome(gif), partly) << "the zeros of a broken transfer";
+}
+
+TEST(DecodingRoom, LetsLargePicturesWaitForEachOther) {
+  constexpr uint64_t kMegabyte = 1 << 20;
+  const auto decode = [](uint64_t bytes) {
+    return std::async(std::launch::async, [bytes] { DecodingRoom room(bytes); });
+  };
+  std::optional<DecodingRoom> huge(2000 * kMegabyte);
+  auto large = decode(100 * kMegabyte);
+  decode(kMegabyte).get();
+  EXPECT_EQ(large.wait_for(std::chrono::milliseconds(50)), std::future_status::timeout);
+  huge.reset();
+  large.get();
+  const DecodingRoom one(100 * kMegabyte);
+  decode(100 * kMegabyte).get();
 }
 
 TEST(StillImage, MatchesColorsByTheirProfile) {

@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "platform/media/backend.h"
+#include "platform/media/importers/decoding_room.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
 #include "platform/media/importers/source_reader.h"
@@ -125,7 +126,7 @@ constexpr PaletteEntry kPaper{255, 255, 255};
 /// The frames drawn so far.
 class Canvas {
  public:
-  Canvas(Size size, const PaletteEntry& background) : picture_{size, kChannels, {}} {
+  Canvas(Size size, const PaletteEntry& background) : room_(size.area() * kChannels), picture_{size, kChannels, {}} {
     require(size.area() * kChannels <= kMaxBlockBytes, Status::kTooLarge);
     picture_.pixels.resize(size.area() * kChannels);
     for (size_t at = 0; at < picture_.pixels.size(); ++at) picture_.pixels[at] = background[at % kChannels];
@@ -162,6 +163,7 @@ class Canvas {
     return {picture_.row(frame.top + y) + size_t{frame.left} * kChannels, columns * kChannels};
   }
 
+  const DecodingRoom room_;
   Picture picture_;
 };
 

@@ -1,7 +1,9 @@
 #include <cstdlib>
 #include <initializer_list>
+#include <optional>
 
 #include "platform/media/codecs/jpeg_guard.h"
+#include "platform/media/importers/decoding_room.h"
 #include "platform/media/importers/exif.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
@@ -93,11 +95,15 @@ class JpegImporter final : public Importer {
 
   void decode(RowSink& sink) override {
     if (needsBackend_) return decodeWithBackend(info_, source_, sink);
+    std::optional<DecodingRoom> room;
     JpegSession session(source_, {});
     JpegDecompressor& codec = session.codec;
     require(session.headerRead);
-    // The coefficients of all scans are kept, and a Huffman code takes at least one bit for each block.
-    if (jpeg_has_multiple_scans(codec.get()) && !codec->arith_code) requireDataFor(info_.size, source_, DCTSIZE2 * 8);
+    if (jpeg_has_multiple_scans(codec.get())) {
+      // The coefficients of all scans are kept, and a Huffman code takes at least one bit for each block.
+      if (!codec->arith_code) requireDataFor(info_.size, source_, DCTSIZE2 * 8);
+      room.emplace(coefficientBytes(*codec.get()));
+    }
     codec->scale_denom = reductionFor(sink.target());
     require(codec.run([&] { jpeg_start_decompress(codec.get()); }));
     sink.begin({codec->output_width, codec->output_height}, layoutOf(*codec.get()));
@@ -123,6 +129,14 @@ class JpegImporter final : public Importer {
     if (codec.out_color_space == JCS_RGB) return RowLayout::kRgb;
     require(codec.out_color_space == JCS_CMYK, Status::kUnsupported);
     return codec.saw_Adobe_marker ? RowLayout::kInvertedCmyk : RowLayout::kCmyk;
+  }
+
+  static uint64_t coefficientBytes(const jpeg_decompress_struct& codec) {
+    uint64_t blocks = 0;
+    for (const auto& component : std::span(codec.comp_info, static_cast<size_t>(codec.num_components))) {
+      blocks += uint64_t{component.width_in_blocks} * component.height_in_blocks;
+    }
+    return blocks * sizeof(JBLOCK);
   }
 
   /// Whether bits of a progressive file's coefficients never came.

@@ -1,4 +1,5 @@
 #include "platform/media/codecs/png_guard.h"
+#include "platform/media/importers/decoding_room.h"
 #include "platform/media/importers/exif.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
@@ -87,6 +88,7 @@ class PngImporter final : public Importer {
     const size_t height = info_.size.height;
     require(info_.size.area() * info_.bitsPerSample / 8 <= source_.size() * kBestCompression);
     require(rowBytes * height <= kMaxBlockBytes, Status::kTooLarge);
+    const DecodingRoom room(rowBytes * height);
     std::vector<uint8_t> image(rowBytes * height);
     require(session.run([&] {
       for (int pass = 0; pass < passes; ++pass) {

@@ -1,3 +1,4 @@
+#include "platform/media/importers/decoding_room.h"
 #include "platform/media/importers/exif.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
@@ -91,6 +92,7 @@ class TiffImporter final : public Importer {
     const uint32_t bandTag = TIFFIsTiled(file.get()) ? TIFFTAG_TILELENGTH : TIFFTAG_ROWSPERSTRIP;
     const uint32_t bandRows = std::clamp(file.field(bandTag, height), 1U, height);
     require(uint64_t{width} * bandRows * sizeof(uint32_t) <= kMaxBlockBytes, Status::kTooLarge);
+    const DecodingRoom room(uint64_t{width} * bandRows * sizeof(uint32_t));
     const auto band = std::make_unique_for_overwrite<uint32_t[]>(size_t{width} * bandRows);
     sink.begin(info_.size, RowLayout::kPremultipliedRgba);
     for (uint32_t top = 0; top < height; top += bandRows) {

@@ -1,5 +1,7 @@
 #include <cstring>
+#include <optional>
 
+#include "platform/media/importers/decoding_room.h"
 #include "platform/media/importers/importer.h"
 #include "platform/media/importers/samples.h"
 #include "platform/media/importers/tiff_file.h"
@@ -82,6 +84,7 @@ class SampleDecoder {
     const uint64_t bandRowBytes = uint64_t{size_.width} * used_;
     require(blockRowBytes_ * 8 >= uint64_t{block_.width} * bits_ * (planar_ ? 1 : samples_));
     require(std::max(blockRowBytes_, bandRowBytes) <= kMaxBlockBytes / block_.height, Status::kTooLarge);
+    room_.emplace((blockRowBytes_ + bandRowBytes) * block_.height);
     // Left untouched until data arrive, so that a false size costs no memory.
     raw_ = std::make_unique_for_overwrite<uint8_t[]>(blockRowBytes_ * block_.height);
     band_ = std::make_unique_for_overwrite<uint8_t[]>(bandRowBytes * block_.height);
@@ -265,6 +268,7 @@ class SampleDecoder {
   Size block_;
   uint64_t blockRowBytes_ = 0;
   std::vector<PaletteEntry> palette_;
+  std::optional<DecodingRoom> room_;
   std::unique_ptr<uint8_t[]> raw_;
   std::unique_ptr<uint8_t[]> band_;
 };
