@@ -1,3 +1,7 @@
+#include <sys/resource.h>
+
+#include <csignal>
+#include <filesystem>
 #include <map>
 #include <random>
 
@@ -147,12 +151,52 @@ TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
   EXPECT_THAT(files.find(where(kCaption, kContains, CXString("a la carte"))), ElementsAre(phrase));
 }
 
-// Older versions cut the words of texts without blanks, and lost what lay across a cut.
-TEST_F(Query, AllPartsOfLongWordsAreFoundAlsoInOlderCatalogs) {
-  constexpr size_t kCut = 256, kPart = 9;
-  std::mt19937 random(3);
-  std::u16string text;
-  while (text.size() < 700) text += static_cast<char16_t>((random() % 2 ? u'a' : u'中') + random() % 26);
+/// Older versions cut the words of texts without blanks, and lost what lay across a cut.
+class OlderCatalog : public Query {
+ protected:
+  static constexpr size_t kCut = 256;
+
+  std::u16string randomText(size_t length, int characters) {
+    std::u16string text(length, u' ');
+    std::ranges::generate(text, [&] {
+      const auto number = static_cast<char16_t>(random_() % characters);
+      return static_cast<char16_t>((number % 2 ? u'a' + number % 26 : u'中' + number));
+    });
+    return text;
+  }
+
+  CInterfacePtr<IStringIndex> index() {
+    CInterfacePtr<IStringIndex> found;
+    bool exists = false;
+    auto& table = dynamic_cast<CCommonTable&>(*catalog_.table());
+    EXPECT_TRUE(table.checkReady() &&
+                table.indexFiles().getStringIndex(kNotes, index_bits::kSuffixes, found.out(), &exists));
+    return found;
+  }
+
+  void makeOld(const std::map<int32_t, std::u16string>& texts) {
+    const auto old = index();
+    for (const auto& [id, text] : texts) {
+      EXPECT_OK(old->removeWordSuffixes(text, id));
+      for (size_t at = 0; at < text.size(); at += kCut) EXPECT_OK(old->addWordSuffixes(text.substr(at, kCut), id));
+    }
+    EXPECT_OK(old->checkUsable());  // they enter
+    int32_t file = 0;
+    EXPECT_OK(catalog_.as<IMasterTable>()->getIndexValue(table_name::kAssetRecords, kNotes, index_bits::kSuffixes,
+                                                         &file, nullptr));
+    storage::Container& container = static_cast<CCommonDatabase&>(*catalog_.get()).container()->container();
+    const storage::Container::Change change(container);
+    storage::BTree::open(storage::LogicalFile(container, file)).setNotes({~uint64_t{0}, 0, 0});
+    container.commit();
+  }
+
+ private:
+  std::mt19937 random_{3};
+};
+
+TEST_F(OlderCatalog, AllPartsOfLongWordsAreFound) {
+  constexpr size_t kPart = 9;
+  const std::u16string text = randomText(700, 52);
   const int32_t id = catalog_.add(kNotes, CXString(text));
   const auto missing = [&] {
     int parts = 0;
@@ -161,30 +205,10 @@ TEST_F(Query, AllPartsOfLongWordsAreFoundAlsoInOlderCatalogs) {
     }
     return parts;
   };
-  const auto index = [&] {
-    CInterfacePtr<IStringIndex> found;
-    bool exists = false;
-    auto& table = dynamic_cast<CCommonTable&>(*catalog_.table());
-    EXPECT_TRUE(table.checkReady() &&
-                table.indexFiles().getStringIndex(kNotes, index_bits::kSuffixes, found.out(), &exists));
-    return found;
-  };
   EXPECT_EQ(missing(), 0);
   EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString(text.substr(100, 500)))), ElementsAre(id));
 
-  const auto makeOld = [&] {
-    const auto old = index();
-    EXPECT_OK(old->removeWordSuffixes(text, id));
-    for (size_t at = 0; at < text.size(); at += kCut) EXPECT_OK(old->addWordSuffixes(text.substr(at, kCut), id));
-    EXPECT_OK(old->checkUsable());  // they enter
-    int32_t file = 0;
-    EXPECT_OK(catalog_.as<IMasterTable>()->getIndexValue(table_name::kAssetRecords, kNotes, index_bits::kSuffixes,
-                                                         &file, nullptr));
-    storage::Container& container = static_cast<CCommonDatabase&>(*catalog_.get()).container()->container();
-    const storage::Container::Change change(container);
-    storage::BTree::open(storage::LogicalFile(container, file)).setNotes({~uint64_t{0}, 0, 0});
-  };
-  makeOld();
+  makeOld({{id, text}});
   EXPECT_EQ(missing(), 2 * (kPart - 1));
   catalog_.reopen();
   EXPECT_EQ(missing(), 0);
@@ -193,6 +217,31 @@ TEST_F(Query, AllPartsOfLongWordsAreFoundAlsoInOlderCatalogs) {
   int32_t left = -1;
   ASSERT_OK(index()->count(&left));
   EXPECT_EQ(left, 0);
+}
+
+// Changes that the disk has no room for would keep all later ones from being saved.
+TEST_F(OlderCatalog, CanBeEditedOnANearlyFullDisk) {
+  std::map<int32_t, std::u16string> texts;
+  for (int i = 0; i < 500; ++i) {
+    const std::u16string text = randomText(kCut + 50, 5000);
+    texts[catalog_.add(kNotes, CXString(text))] = text;
+  }
+  makeOld(texts);
+
+  rlimit usual{};
+  ASSERT_EQ(getrlimit(RLIMIT_FSIZE, &usual), 0);
+  const rlimit nearlyFull{std::filesystem::file_size(catalog_.path()) + (6 << 20), usual.rlim_max};
+  std::signal(SIGXFSZ, SIG_IGN);
+  setrlimit(RLIMIT_FSIZE, &nearlyFull);
+  catalog_.reopen();
+  const int32_t added = catalog_.add(kNotes, CXString("entered"));
+  catalog_.reopen();
+  setrlimit(RLIMIT_FSIZE, &usual);
+  EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString("entered"))), ElementsAre(added));
+
+  catalog_.reopen();
+  const auto& [id, text] = *texts.begin();
+  EXPECT_THAT(catalog_.find(where(kNotes, kContains, CXString(text.substr(kCut - 5, 10)))), ElementsAre(id));
 }
 
 TEST_F(Query, ListsAndReferencesContainEachOfTheirValues) {

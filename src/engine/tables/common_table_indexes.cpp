@@ -102,10 +102,22 @@ bool CCommonTable::lacksPartsOfLongWords() {
   return indexFiles_.findIndexesWithoutLongWords(&indexes) && !indexes.empty();
 }
 
-// Whatever ends this before the indexes are marked as complete, it can be done again.
+// Whatever ends this before the indexes are marked as complete, it can be done again. Changes that the volume has no
+// room for could never be saved, nor could anything that people enter after them, so it is committed in portions that
+// fit.
 bool CCommonTable::addPartsOfLongWords(IProgress* progress) {
+  constexpr uint64_t kBytesPerCut = uint64_t{2} * IStringIndex::kKeyLength * storage::kBlockSize;
+  constexpr uint64_t kLeastPortion = uint64_t{16} << 20, kShareOfRoom = 8;
+  storage::Container& container = context().container->physicalFile().container();
+  const uint64_t portion = std::max(container.freeBytesOnVolume() / kShareOfRoom, kLeastPortion);
+  uint64_t changed = 0;
+  const auto commitPortion = [&] {
+    changed = 0;
+    return SUCCEEDED(storage::guarded([&] { container.commitPortion(std::min(portion, container.fileSize())); }));
+  };
+
   CTableIndexFiles::TextIndexes indexes;
-  if (!indexFiles_.findIndexesWithoutLongWords(&indexes)) return false;
+  if (!commitPortion() || !indexFiles_.findIndexesWithoutLongWords(&indexes)) return false;
   std::set<int32_t> affected;
   for (const auto& [field, index] : indexes) {
     std::vector<int32_t> ids;
@@ -126,9 +138,12 @@ bool CCommonTable::addPartsOfLongWords(IProgress* progress) {
     const auto record = readStoredRecord(id);
     for (const auto& [field, index] : indexes) {
       const CXString text = textOf(record, field);
-      if (!hasCutWord(text)) continue;
+      const size_t cuts = countWordCuts(text);
+      if (cuts == 0) continue;
       if (FAILED(index->removeWordSuffixes(text, id)) || FAILED(index->addWordSuffixes(text, id))) return false;
+      changed += cuts * kBytesPerCut;
     }
+    if (changed >= portion && !commitPortion()) return false;
   }
   return std::ranges::all_of(indexes,
                              [](const auto& entry) { return SUCCEEDED(entry.second->setHasPartsOfLongWords()); });

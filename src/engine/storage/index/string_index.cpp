@@ -375,7 +375,7 @@ HRESULT CStringIndex::removeWordSuffixes(std::u16string_view text, int32_t recor
 
 HRESULT CStringIndex::removeSuffixesOfCutWords(std::u16string_view text, int32_t recordID) {
   bool mayHoldThem = false;
-  if (!hasCutWord(text) || FAILED(lacksPartsOfLongWords(&mayHoldThem)) || !mayHoldThem) return S_OK;
+  if (countWordCuts(text) == 0 || FAILED(lacksPartsOfLongWords(&mayHoldThem)) || !mayHoldThem) return S_OK;
   std::u16string_view part;
   for (size_t position = 0; getNextPlatformWord(text, position, part);) {
     if (FAILED(removeWordSuffixes(part, recordID))) return E_FAIL;

@@ -49,10 +49,9 @@ bool getNextUncutWord(std::u16string_view text, size_t& position, std::u16string
   return takeWord(text, position, word, uisIsWordBreak, text.npos);
 }
 
-bool hasCutWord(std::u16string_view text) {
+size_t countWordCuts(std::u16string_view text) {
+  size_t cuts = 0;
   std::u16string_view word;
-  for (size_t position = 0; getNextUncutWord(text, position, word);) {
-    if (word.size() > kMaxIndexedWordLength) return true;
-  }
-  return false;
+  for (size_t position = 0; getNextUncutWord(text, position, word);) cuts += (word.size() - 1) / kMaxIndexedWordLength;
+  return cuts;
 }

@@ -11,5 +11,5 @@ bool getNextWord(std::u16string_view text, size_t& position, std::u16string_view
 bool getNextPlatformWord(std::u16string_view text, size_t& position, std::u16string_view& word);
 /// The same for suffix indexes, where a word may be of any length: what lay across a cut would not be found.
 bool getNextUncutWord(std::u16string_view text, size_t& position, std::u16string_view& word);
-/// Whether the others cut a word of the text.
-bool hasCutWord(std::u16string_view text);
+/// How often the others cut a word of the text.
+size_t countWordCuts(std::u16string_view text);
