@@ -59,6 +59,8 @@ final class CollectionTest {
     both.findAll();
     assert both.setRecordLiveFilter1("Record Name\tis\tb.png") == null && both.countRecords() == 2;
     Check.fails(45215, () -> both.setRecordLiveFilter1("((("));
+    Check.fails(8010, () -> both.setRecordLiveFilter1("Record Name\tis\t"));
+    assert both.countRecords() == 2;
     assert both.setRecordLiveFilter1(null).endsWith("b.png");
     both.findAll();
     assert both.countRecords() == 4 && both.indexOf(both.getRecord1(ids[1], 1)) == 2;

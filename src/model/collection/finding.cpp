@@ -194,7 +194,18 @@ bool CMultiCatalogCollection::setNextRecordLiveFilter(const CXString& text) {
 }
 
 bool CMultiCatalogCollection::setRecordLiveFilter(const CXString& text) {
-  return setNextRecordLiveFilter(text) && performPostProcessQuery();
+  CXString former;
+  getRecordLiveFilter(&former);
+  if (!setNextRecordLiveFilter(text)) return false;
+  if (performPostProcessQuery()) return true;
+  // A catalog may refuse what can be parsed, and would refuse it in every later search.
+  const ErrorSilencer refusalCounts;
+  {
+    const std::scoped_lock guard(lock_);
+    liveFilter_ = former;
+  }
+  performPostProcessQuery();
+  return false;
 }
 
 bool CMultiCatalogCollection::getRecordLiveFilter(CXString* text) {
