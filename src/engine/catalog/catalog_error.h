@@ -37,6 +37,7 @@ enum class CatalogText : int32_t {
   kRebuildingRecords = 23,
   kJournalSetAside = 25,
   kCopyIsTorn = 26,
+  kIsBeingUpdated = 27,
   kRepairTitle = 9009,
   kRepairingTables = 9010,
   kRepairingIndexes = 9011,

@@ -1,5 +1,7 @@
 // Repair and compaction, and what catalogs of older versions need.
 #include "base/com/registry.h"
+#include "base/resources/module_resources.h"
+#include "base/system/event_log.h"
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "engine/catalog/common_database.h"
@@ -175,6 +177,10 @@ bool CCommonDatabase::completeTextIndexes() {
   std::erase_if(tables, std::not_fn(incomplete));
   if (tables.empty()) return true;
 
+  // A server has no progress to show.
+  const CXString path = container_->container().path();
+  oslReportEvent(EventKind::kInformation, EventNumber::kInformationText,
+                 CXString::formatted(moduleString(CatalogText::kIsBeingUpdated), path));
   const auto progress = createInstance<IProgress>(CLSID_ProgressDialog);
   const ProgressReport report(progress);
   report.begin(CatalogText::kUpdateTitle, false);
