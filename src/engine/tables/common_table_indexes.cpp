@@ -107,7 +107,7 @@ bool CCommonTable::lacksPartsOfLongWords() {
 // fit.
 bool CCommonTable::addPartsOfLongWords(IProgress* progress) {
   constexpr uint64_t kBytesPerCut = uint64_t{2} * IStringIndex::kKeyLength * storage::kBlockSize;
-  constexpr uint64_t kLeastPortion = uint64_t{16} << 20, kShareOfRoom = 8;
+  constexpr uint64_t kLeastPortion = uint64_t{16} << 20, kShareOfRoom = 4;
   storage::Container& container = context().container->physicalFile().container();
   const uint64_t portion = std::max(container.freeBytesOnVolume() / kShareOfRoom, kLeastPortion);
   uint64_t changed = 0;
@@ -143,7 +143,7 @@ bool CCommonTable::addPartsOfLongWords(IProgress* progress) {
       if (FAILED(index->removeWordSuffixes(text, id)) || FAILED(index->addWordSuffixes(text, id))) return false;
       changed += cuts * kBytesPerCut;
     }
-    if (changed >= portion && !commitPortion()) return false;
+    if (changed >= portion && portion < container.fileSize() && !commitPortion()) return false;
   }
   return std::ranges::all_of(indexes,
                              [](const auto& entry) { return SUCCEEDED(entry.second->setHasPartsOfLongWords()); });
