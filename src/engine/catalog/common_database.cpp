@@ -156,14 +156,29 @@ bool CCommonDatabase::applyStoredSettings() {
 
 HRESULT CCommonDatabase::open(IFileRef* file) {
   if (!checkNew()) return E_FAIL;
-  if (openContainer(file, ContainerKind::kCatalog) && (damaged_ || mirroring_.registerAsStored())) {
-    const ErrorSilencer worksWithoutAndIsTriedAgain;
-    if (!damaged_ && !isReadOnly()) completeTextIndexes();
-    return S_OK;
-  }
+  const auto openAsStored = [&] {
+    return openContainer(file, ContainerKind::kCatalog) && (damaged_ || mirroring_.registerAsStored());
+  };
+  if (openAsStored() && (updateToThisVersion() || openAsStored())) return S_OK;
   categories_.unload();
   closeCatalog();
   return E_FAIL;
+}
+
+// A catalog works without, and the next opening tries again. What is left of a failed attempt must go, since changes
+// that can't be saved, as with a quota, would keep all later ones from being saved.
+bool CCommonDatabase::updateToThisVersion() {
+  const ErrorSilencer worksWithout;
+  if (damaged_ || isReadOnly() || completeTextIndexes() || damaged_) return true;
+  container_->container().rollBack();
+  mirroring_.unregister();
+  tables_->closeAll();
+  categories_.unload();
+  container_->close(false);
+  container_->setDamageHandler(nullptr);
+  makeStores(ContainerKind::kCatalog);
+  state_ = State::kNew;
+  return false;
 }
 
 HRESULT CCommonDatabase::openKindOne(IFileRef* file) {

@@ -292,6 +292,8 @@ class CCommonDatabase final
   void makeStores(ContainerKind kind);
   bool createStructure();
   bool applyStoredSettings();
+  /// False when the catalog has to be opened again.
+  bool updateToThisVersion();
   /// For a catalog that an older version has made.
   bool completeTextIndexes();
   bool applySaveMode();
