@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <csignal>
 #include <optional>
-#include <thread>
 
 #include "base/system/system_paths.h"
 #include "platform/system/file.h"
@@ -188,9 +187,8 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
     waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
     desk.waitUntilShown(catalog, kPictures);
     desk.describeBeach(catalog);
-    std::this_thread::sleep_for(std::chrono::seconds(1));  // A signal would overtake the keys.
-    program.signal(SIGTERM);
-    dismissMessage(kMessageTitle);
+    openWindow("ctrl+n", "New Catalog");
+    program.signal(SIGTERM);  // Nobody answers what it might ask.
     EXPECT_EQ(program.waitForEnd(), 0);
   }
   RunningProgram again;

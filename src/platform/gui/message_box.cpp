@@ -73,4 +73,10 @@ BoxAnswer showMessageBox(const MessageBox& box) {
   return answerOf(button, set.declining);
 }
 
+bool dismissBox() {
+  QWidget* box = QApplication::activeModalWidget();
+  if (box) box->close();
+  return box;
+}
+
 }  // namespace gui

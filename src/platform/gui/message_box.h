@@ -23,4 +23,7 @@ struct MessageBox {
 /// declines.
 BoxAnswer showMessageBox(const MessageBox& box);
 
+/// Closes the innermost of the desktop's own boxes and dialogs, as the user would. False when none is open.
+bool dismissBox();
+
 }  // namespace gui

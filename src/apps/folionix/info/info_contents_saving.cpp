@@ -3,6 +3,7 @@
 
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/texts.h"
 #include "apps/folionix/shell/write_access.h"
@@ -18,6 +19,9 @@
 using info::Text;
 
 namespace {
+
+/// Without a connection nothing can be saved, which somebody should hear.
+bool savesUnasked(const CCollectionWindow& window) { return CApplication::IsEndingSession() && !window.IsCutOff(); }
 
 /// Null for a single item, which is stored before a dialog could be read.
 CInterfacePtr<IProgress> progressFor(size_t items) {
@@ -84,7 +88,8 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   const DialogLabel answer =
       HasInvalidEdits()
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
-          : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
+      : savesUnasked(window_) ? &save
+                              : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
   busy_ = false;
   if (answer == &save) return StoreChanges();
   if (answer != &discard) return false;
@@ -140,6 +145,7 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   const auto row = std::ranges::find_if(
       rows_, [](const CInfoItem* item) { return item->JoinsTexts() && item->ValuesDiffer() && item->IsModified(); });
   if (row == rows_.end()) return SaveMode::kReplace;
+  if (savesUnasked(window_)) return SaveMode::kAfter;
   const CXString before = moduleString(Text::kJoinBefore);
   const CXString after = moduleString(Text::kJoinAfter);
   const CXString replace = moduleString(Text::kJoinReplace);

@@ -40,6 +40,7 @@
 #include "model/session/pictara.h"
 #include "operations/dialogs/plug_in_settings.h"
 #include "platform/gui/mdi_hint.h"
+#include "platform/gui/message_box.h"
 #include "platform/system/file_system.h"
 #include "services/sets/print_sets.h"
 #include "ui/application/main_window.h"
@@ -94,6 +95,16 @@ CXString recentMenuText(const shell::Document& file) {
 void saveChangedOptions() {
   bool saved = false;
   if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
+}
+
+/// As its close box does. False when none is open.
+bool dismissDialog() {
+  if (gui::dismissBox()) return true;
+  const ZT_Desktop* desktop = ZT_Desktop::Instance();
+  if (desktop->HasModalScope() && desktop->ModalWindowOpen()) {
+    desktop->GetModalLayerList().back()->GetPlatformWindow()->send({.code = gui::MessageCode::kClose});
+  }
+  return desktop->HasModalScope();
 }
 
 /// From another program of the user.
@@ -218,8 +229,9 @@ void CApplication::EndSession() {
 }
 
 void CApplication::FollowEndRequest() {
-  if (!endIsRequested_ || ZT_Desktop::Instance()->HasModalScope()) return;
+  if (!endIsRequested_ || dismissDialog()) return;
   endIsRequested_ = false;
+  const ScopedValue ending(endingSession_, true);
   DoMenuCommand(kCmd_Quit);
 }
 

@@ -68,8 +68,13 @@ class CApplication final : public CUI_Application {
   void HandleStartupAction() override;
   void HandleAboutCommand() override;
   bool HandleQuitCommand() override;
-  /// Somebody else asks the program to end. It quits as if the user had said so, after a dialog that is open.
+  /// Somebody else asks the program to end, as when the computer is shut down. Open dialogs are cancelled.
   void EndSession();
+  /// Nobody may be there to answer questions, so what was typed is saved without them.
+  static bool IsEndingSession() {
+    const CApplication* application = Instance();
+    return application && application->endingSession_;
+  }
   ZT_Rect GetInitialAppFrameRect() override;
   void SetInitialMainframeWindowPlacement(ZT_Window* frame) override;
   void HandleMDIFrameWinProcMessage(const gui::Message& message) override;
@@ -123,6 +128,7 @@ class CApplication final : public CUI_Application {
   std::unique_ptr<JavaExtensions> extensions_;
   bool quitWhenStarted_ = false;
   bool endIsRequested_ = false;
+  bool endingSession_ = false;
   /// Extensions that keep a dialog open.
   int32_t javaDialogs_ = 0;
   bool callingPLX_ = false;

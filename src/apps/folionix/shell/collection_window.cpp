@@ -401,7 +401,7 @@ void CCollectionWindow::FollowRights() {
 
 bool CCollectionWindow::ConfirmClosing() {
   if (CSelectionHelper::IsSelectionHelperRunning() || !info::confirmSaveChanges(*this)) return false;
-  return !IsCataloging() ||
+  return !IsCataloging() || CApplication::IsEndingSession() ||
          dlgShowDialog(kDlgIconQuestion, moduleString(Text::kAskStopCataloging), kDlgOK, kDlgCancel) == kDlgOK;
 }
 
