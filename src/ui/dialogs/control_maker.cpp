@@ -76,9 +76,18 @@ void ControlMaker::NameControls(Items items) {
     auto* pane = target ? dynamic_cast<ZT_Pane*>(target) : item.pane;
     if (pane && pane->GetPlatformWindow()) gui::setAccessibleName(*pane->GetPlatformWindow(), text.view());
   };
-  for (const Item& label : items) {
-    const auto field = std::ranges::find(items, label.keyItem, &Item::id);
-    if (label.keyItem != 0 && field != items.end()) name(*field, label.text);
+  CXString caption;
+  for (const Item& item : items) {
+    if (item.type == kStatic || item.type == kRadio || item.type == kCheckBox || item.type == kGroupBox) {
+      caption = item.text;
+    } else if (item.type == kButton || item.type == kTab) {
+      caption = {};
+    } else if (item.type == kEdit || item.type == kPopup || item.type == kList) {
+      // One without a label of its own belongs to what stands before it, as a unit does to its number.
+      const auto label = std::ranges::find(items, item.id, &Item::keyItem);
+      if (item.id != 0 && label != items.end()) caption = label->text;
+      if (!caption.isEmpty()) name(item, caption);
+    }
   }
   for (size_t index = 0; index < items.size(); ++index) {
     if (items[index].type != kGroupBox) continue;
