@@ -43,6 +43,11 @@ void AdjustWindowPosToScreen(ZT_Window*, ZT_Point* location) {
   location->SetV(std::min<int32_t>(location->v(), screen.height - kVisiblePart));
 }
 
+gui::Rect workAreaOfMainWindow() {
+  const ZT_Window* frame = ZT_MDIMainWindow::Instance();
+  return frame && frame->GetShell() ? frame->GetShell()->workAreaOfScreen() : gui::workArea();
+}
+
 ZT_Window* libAfxGetMainWnd() { return ZT_MDIMainWindow::Instance(); }
 
 ZT_DialogWindow* GetContainingZT_DialogWindow(const ZT_Pane* pane) {

@@ -4,6 +4,7 @@
 
 #include "base/text/cxstring.h"
 #include "framework/geometry/point.h"
+#include "platform/gui/types.h"
 
 class ZT_DialogWindow;
 class ZT_Pane;
@@ -15,6 +16,8 @@ void RestoreWindowPosition(ZT_Window* window, const CXString& key);
 /// Moves a location from which the window could not be reached back onto the screens.
 void AdjustWindowPosToScreen(ZT_Window* window, ZT_Point* location);
 
+/// What panels leave free of the screen that the main window is on, where its other windows open first.
+gui::Rect workAreaOfMainWindow();
 /// The main window, or null.
 ZT_Window* libAfxGetMainWnd();
 ZT_DialogWindow* GetContainingZT_DialogWindow(const ZT_Pane* pane);

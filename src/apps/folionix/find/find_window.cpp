@@ -81,8 +81,9 @@ void CFindWindow::RestoreSettings() {
   complex_ = settings.GetLRUValue(settings.windowKey("view.complex"), 0) == 1;
   SetQueryText(settings.GetLRUText(settings.windowKey("query")));
 
-  ZT_Point place(settings.GetLRUValue(settings.windowKey("pos.x"), kUsualPosition),
-                 settings.GetLRUValue(settings.windowKey("pos.y"), kUsualPosition));
+  const gui::Rect screen = workAreaOfMainWindow();
+  ZT_Point place(settings.GetLRUValue(settings.windowKey("pos.x"), screen.left + kUsualPosition),
+                 settings.GetLRUValue(settings.windowKey("pos.y"), screen.top + kUsualPosition));
   AdjustWindowPosToScreen(this, &place);
   DoMoveTo(place);
 }

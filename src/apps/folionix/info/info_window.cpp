@@ -81,7 +81,10 @@ int32_t CInfoWindow::Count() {
 }
 
 CInfoWindow::Placement CInfoWindow::GetPlacement(LayoutKind kind) {
-  const Placement first;
+  const gui::Rect screen = workAreaOfMainWindow();
+  Placement first;
+  first.left += screen.left;
+  first.top += screen.top;
   if (openWindows(kind).empty()) {
     Placement saved;
     if (CPrefs().getPrefBinary(placementPreference(kind), &saved, sizeof saved) != sizeof saved) return first;
@@ -98,7 +101,7 @@ CInfoWindow::Placement CInfoWindow::GetPlacement(LayoutKind kind) {
   const ZT_Point corner = last.GetSavableLocation() + desktop.GetStackOffset();
   const ZT_Size size = last.GetSize();
   const bool fits = corner.v() < first.top + kMostStackSteps * desktop.GetStackOffset().v() &&
-                    corner.h() + size.Width() <= desktop.Width() && corner.v() + size.Height() <= desktop.Height();
+                    corner.h() + size.Width() <= screen.right && corner.v() + size.Height() <= screen.bottom;
   return {Placement::kNormal, fits ? corner.h() : first.left, fits ? corner.v() : first.top, size.Width(),
           size.Height()};
 }
