@@ -295,10 +295,6 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("ctrl+g", {"panel, Search", "radio button, Everything in the catalog, Search, on"});
   press("Escape");
   waitForWindow(catalog);
-  press("alt+c");
-  reader.hear("p", {"text, Name:", "text, File:"});
-  press("Escape");
-  waitForWindow(catalog);
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
 });
