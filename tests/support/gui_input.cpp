@@ -97,6 +97,8 @@ void clickCloseBox(gui::WindowShell& window) {
 
 void thenRun(std::function<void()> step) { gui::post(std::move(step)); }
 
+std::string accessibleNameOf(const gui::Widget& widget) { return widget.native()->accessibleName().toStdString(); }
+
 void settleEvents() {
   // Bounded, since a running timer is never done.
   constexpr int kMaxSteps = 50;

@@ -25,6 +25,8 @@ void clickCloseBox(gui::WindowShell& window);
 /// Runs `step` in turn with the queued input.
 void thenRun(std::function<void()> step);
 
+/// What a screen reader calls it.
+std::string accessibleNameOf(const gui::Widget& widget);
 /// Handles events until nothing more is pending.
 void settleEvents();
 /// The text of the open message box, or empty.

@@ -165,6 +165,19 @@ TEST_F(Dialog, AccessKeysReachItemsAndFieldsFilterNumbers) {
   EXPECT_EQ(dialog->GetCheckValue(5), kCheckOn);
 }
 
+TEST_F(Dialog, FieldsHaveTheNameOfWhatStandsBeforeThem) {
+  const auto dialog = build(std::string(R"(<edit id="3"/><static key_id="4">&amp;Width</static><edit id="4"/>
+      <popup id="5"/><checkbox id="6">&amp;Resolution</checkbox><edit id="7"/>)") +
+                            kButtons);
+  const WhenDialogShows user([](CUI_Dialog& shown) {
+    for (const auto& [id, name] : {std::pair(3, ""), {4, "Width"}, {5, "Width"}, {7, "Resolution"}}) {
+      EXPECT_EQ(accessibleNameOf(*shown.GetItemPane<ZT_Pane>(id)->GetPlatformWindow()), name);
+    }
+    pressKey("Return");
+  });
+  EXPECT_EQ(dialog->DoModalDialog(), kDialogOK);
+}
+
 TEST_F(Dialog, TabStopsOnceInARadioGroup) {
   const auto dialog = build(std::string(R"(<edit id="3"/>
       <radiogroup><radio id="4">A</radio><radio id="5">B</radio><radio id="6">C</radio></radiogroup><edit id="7"/>)") +
