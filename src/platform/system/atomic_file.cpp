@@ -39,6 +39,7 @@ void inheritMetadata(const std::string& path, File& successor, FilePrivacy priva
     ::fchmod(successor.descriptor(), status.st_mode & S_IRWXU);
   } else {
     copyAccessRights(old, successor);
+    keepAccessOfFormerOwners(old, successor);
   }
 }
 

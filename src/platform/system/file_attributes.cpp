@@ -7,6 +7,7 @@
 #include <sys/stat.h>
 #include <sys/xattr.h>
 
+#include <algorithm>
 #include <cstring>
 #include <vector>
 
@@ -27,15 +28,69 @@ bool setAttribute(File& file, const char* name, const std::string& value) {
   return ::fsetxattr(file.descriptor(), name, value.data(), value.size(), 0) == 0;
 }
 
-/// What the list gives the owning group itself, as permission bits.
-mode_t groupRightsOf(const std::string& list) {
+constexpr auto kNoId = static_cast<uint32_t>(ACL_UNDEFINED_ID);
+
+struct AccessEntry {
+  uint16_t tag;
+  uint16_t rights;
+  uint32_t id = kNoId;
+};
+using AccessEntries = std::vector<AccessEntry>;
+
+AccessEntries entriesOf(const std::string& list) {
+  AccessEntries entries;
   for (size_t at = sizeof(posix_acl_xattr_header); at + sizeof(posix_acl_xattr_entry) <= list.size();
        at += sizeof(posix_acl_xattr_entry)) {
     posix_acl_xattr_entry entry;
     std::memcpy(&entry, &list[at], sizeof entry);
-    if (le16toh(entry.e_tag) == ACL_GROUP_OBJ) return mode_t{le16toh(entry.e_perm)} << 3 & S_IRWXG;
+    entries.push_back({le16toh(entry.e_tag), le16toh(entry.e_perm), le32toh(entry.e_id)});
   }
-  return 0;
+  return entries;
+}
+
+std::string listOf(AccessEntries entries) {
+  std::ranges::stable_sort(entries, {}, &AccessEntry::tag);
+  const posix_acl_xattr_header header{htole32(POSIX_ACL_XATTR_VERSION)};
+  std::string list(reinterpret_cast<const char*>(&header), sizeof header);
+  for (const AccessEntry& entry : entries) {
+    const posix_acl_xattr_entry stored{htole16(entry.tag), htole16(entry.rights), htole32(entry.id)};
+    list.append(reinterpret_cast<const char*>(&stored), sizeof stored);
+  }
+  return list;
+}
+
+std::optional<uint16_t> rightsOf(const AccessEntries& entries, uint16_t tag, uint32_t id = kNoId) {
+  const auto found =
+      std::ranges::find_if(entries, [&](const AccessEntry& entry) { return entry.tag == tag && entry.id == id; });
+  return found == entries.end() ? std::nullopt : std::optional(found->rights);
+}
+
+/// What the list gives the owning group itself, as permission bits.
+mode_t groupRightsOf(const std::string& list) {
+  return mode_t{rightsOf(entriesOf(list), ACL_GROUP_OBJ).value_or(0)} << 3 & S_IRWXG;
+}
+
+/// Anybody but the owner and the others, whom the mask does not concern.
+bool isMasked(const AccessEntry& entry) { return entry.tag != ACL_USER_OBJ && entry.tag != ACL_OTHER; }
+
+/// What a file gives to whom, with no mask that would take some of it back.
+AccessEntries effectiveEntries(const File& file, mode_t mode) {
+  AccessEntries entries = entriesOf(attributeOf(file, kAccessList));
+  if (entries.empty()) {
+    const auto bits = [mode](int shift) { return static_cast<uint16_t>(mode >> shift & S_IRWXO); };
+    return {{ACL_USER_OBJ, bits(6)}, {ACL_GROUP_OBJ, bits(3)}, {ACL_OTHER, bits(0)}};
+  }
+  const uint16_t mask = rightsOf(entries, ACL_MASK).value_or(S_IRWXO);
+  std::erase_if(entries, [](const AccessEntry& entry) { return entry.tag == ACL_MASK; });
+  for (AccessEntry& entry : entries) {
+    if (isMasked(entry)) entry.rights &= mask;
+  }
+  return entries;
+}
+
+void setRights(AccessEntries& entries, uint16_t tag, uint32_t id, uint16_t rights) {
+  std::erase_if(entries, [&](const AccessEntry& entry) { return entry.tag == tag && entry.id == id; });
+  entries.push_back({tag, rights, id});
 }
 
 }  // namespace
@@ -55,6 +110,32 @@ void copyAccessRights(const File& source, File& target) {
   if (inherited.empty() || !setAttribute(target, kDefaultList, inherited)) {
     ::fremovexattr(target.descriptor(), kDefaultList);
   }
+}
+
+void keepAccessOfFormerOwners(const File& old, File& successor) {
+  struct stat former {};
+  struct stat present {};
+  if (::fstat(old.descriptor(), &former) != 0 || ::fstat(successor.descriptor(), &present) != 0 ||
+      (former.st_uid == present.st_uid && former.st_gid == present.st_gid)) {
+    return;
+  }
+  AccessEntries entries = effectiveEntries(old, former.st_mode);
+  const auto ofOthers = rightsOf(entries, ACL_OTHER).value_or(0);
+  if (former.st_uid != present.st_uid) {
+    setRights(entries, ACL_USER, former.st_uid, rightsOf(entries, ACL_USER_OBJ).value_or(0));
+  }
+  if (former.st_gid != present.st_gid) {
+    const auto ofGroup = rightsOf(entries, ACL_GROUP_OBJ).value_or(0);
+    setRights(entries, ACL_GROUP, former.st_gid, ofGroup | rightsOf(entries, ACL_GROUP, former.st_gid).value_or(0));
+    // The new group gets what it had.
+    setRights(entries, ACL_GROUP_OBJ, kNoId, rightsOf(entries, ACL_GROUP, present.st_gid).value_or(ofOthers));
+  }
+  uint16_t mask = 0;
+  for (const AccessEntry& entry : entries) mask |= isMasked(entry) ? entry.rights : 0;
+  setRights(entries, ACL_MASK, kNoId, mask);
+  if (setAttribute(successor, kAccessList, listOf(entries)) || former.st_gid == present.st_gid) return;
+  const mode_t rights = present.st_mode & ACCESSPERMS;
+  ::fchmod(successor.descriptor(), rights & (~mode_t{S_IRWXG} | (rights & S_IRWXO) << 3));
 }
 
 void removeAccessList(File& file) { ::fremovexattr(file.descriptor(), kAccessList); }

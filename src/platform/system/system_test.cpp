@@ -1,11 +1,16 @@
 #include <endian.h>
 #include <gtest/gtest.h>
+#include <linux/capability.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
 #include <sys/resource.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 #include <csignal>
+#include <cstring>
+#include <map>
 
 #include "platform/system/accounts.h"
 #include "platform/system/atomic_file.h"
@@ -113,6 +118,70 @@ TEST(FileSystem, CopiesAndSuccessorsHaveTheAccessListOfTheirFile) {
     EXPECT_FALSE(readAttribute(folder / name, kList)) << name;
     EXPECT_EQ(fileStatus(folder / name)->permissions, 0600u) << name;
   }
+}
+
+/// While it lives, this thread cannot give files away, as nobody but root can.
+class NoGivingAway {
+ public:
+  NoGivingAway() {
+    ::syscall(SYS_capget, &header_, data_);
+    set(data_[0].effective & ~(1u << CAP_CHOWN));
+  }
+  ~NoGivingAway() { set(data_[0].effective); }
+  NoGivingAway(const NoGivingAway&) = delete;
+  NoGivingAway& operator=(const NoGivingAway&) = delete;
+
+ private:
+  void set(uint32_t effective) {
+    __user_cap_data_struct data[] = {data_[0], data_[1]};
+    data[0].effective = effective;
+    ::syscall(SYS_capset, &header_, data);
+  }
+
+  __user_cap_header_struct header_{_LINUX_CAPABILITY_VERSION_3, 0};
+  __user_cap_data_struct data_[_LINUX_CAPABILITY_U32S_3]{};
+};
+
+TEST(FileSystem, WhoOwnedAFileKeepsItsRightsWhenAnotherUserReplacesIt) {
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root can give files away.";
+  const TempFolder folder;
+  const std::string listed = folder.write("listed", "old");
+  const std::string open = folder.write("open", "old");
+  setPermissions(open, 0646);
+  if (!writeAttribute(listed, "system.posix_acl_access", accessList(6, 6, 4, 6))) {
+    GTEST_SKIP() << "The file system takes no access lists.";
+  }
+  for (const std::string& path : {listed, open}) {
+    ASSERT_EQ(::chown(path.c_str(), 4321, 4322), 0);
+    const NoGivingAway asAnotherUser;
+    ASSERT_TRUE(replaceFile(path, "new"));
+  }
+
+  const auto rights = [](const std::string& path) {
+    std::map<std::pair<int, uint32_t>, int> found;
+    const std::string list = readAttribute(path, "system.posix_acl_access").value_or("");
+    for (size_t at = sizeof(posix_acl_xattr_header); at < list.size(); at += sizeof(posix_acl_xattr_entry)) {
+      posix_acl_xattr_entry entry;
+      std::memcpy(&entry, &list[at], sizeof entry);
+      found[{le16toh(entry.e_tag), le32toh(entry.e_id)}] = le16toh(entry.e_perm);
+    }
+    return found;
+  };
+  constexpr uint32_t kNobody = ACL_UNDEFINED_ID;
+  using Rights = std::map<std::pair<int, uint32_t>, int>;
+  EXPECT_EQ(rights(listed), (Rights{{{ACL_USER_OBJ, kNobody}, 6},
+                                    {{ACL_USER, 1234}, 6},
+                                    {{ACL_USER, 4321}, 6},
+                                    {{ACL_GROUP_OBJ, kNobody}, 0},
+                                    {{ACL_GROUP, 4322}, 4},
+                                    {{ACL_MASK, kNobody}, 6},
+                                    {{ACL_OTHER, kNobody}, 0}}));
+  EXPECT_EQ(rights(open), (Rights{{{ACL_USER_OBJ, kNobody}, 6},
+                                  {{ACL_USER, 4321}, 6},
+                                  {{ACL_GROUP_OBJ, kNobody}, 6},
+                                  {{ACL_GROUP, 4322}, 4},
+                                  {{ACL_MASK, kNobody}, 6},
+                                  {{ACL_OTHER, kNobody}, 6}}));
 }
 
 const ProcessStep kReserve("reserve", [](const StepArguments& arguments) {
