@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <climits>
+#include <tuple>
 
 #include "platform/system/atomic_file.h"
 #include "platform/system/errno_keeper.h"
@@ -29,6 +30,15 @@ bool copyContent(File& source, File& target) {
     if (!target.write(buffer.data(), *count)) return false;
   }
   return false;
+}
+
+/// The rights of a group mean little for another one. But a folder may hand its own group to all that it holds.
+void copyGroup(const File& source, File& target, const std::string& folder) {
+  struct stat status {};
+  const auto ofFolder = fileStatus(folder);
+  if (::fstat(source.descriptor(), &status) == 0 && ofFolder && (ofFolder->permissions & S_ISGID) == 0) {
+    std::ignore = ::fchown(target.descriptor(), static_cast<uid_t>(-1), status.st_gid);
+  }
 }
 
 /// As far as the target's file system goes along.
@@ -100,6 +110,7 @@ bool copyFile(const std::string& source, const std::string& target, Existing exi
   if (!draft) draft = CopyDraft(realPath(target).value_or(target));
   AtomicFile output(target, FilePrivacy::kOwnerOnly, std::move(draft));
   if (!output || !copyContent(input, output.file())) return false;
+  copyGroup(input, output.file(), parentPath(target));
   copyMetadata(input, *status, output.file());
   return existing == Existing::kKeep ? output.commitAsNew() : output.commit();
 }

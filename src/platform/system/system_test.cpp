@@ -120,6 +120,21 @@ TEST(FileSystem, CopiesAndSuccessorsHaveTheAccessListOfTheirFile) {
   }
 }
 
+TEST(FileSystem, ACopyKeepsItsGroupUnlessItsFolderHandsOnAnother) {
+  if (::geteuid() != 0) GTEST_SKIP() << "Only root is sure to have a second group.";
+  const TempFolder folder;
+  const std::string source = folder.write("a", "shared");
+  ASSERT_EQ(::chown(source.c_str(), 0, 4322), 0);
+  for (const auto& [name, permissions, group] : {std::tuple("plain", 0755, 4322u), std::tuple("team", 02775, 4323u)}) {
+    const std::string target = folder / name;
+    ASSERT_TRUE(createFolder(target) && ::chown(target.c_str(), 0, 4323) == 0 && setPermissions(target, permissions));
+    ASSERT_TRUE(copyFile(source, joinPath(target, "a"), Existing::kKeep));
+    struct stat status {};
+    ASSERT_EQ(::stat(joinPath(target, "a").c_str(), &status), 0);
+    EXPECT_EQ(status.st_gid, group) << name;
+  }
+}
+
 /// While it lives, this thread cannot give files away, as nobody but root can.
 class NoGivingAway {
  public:
