@@ -29,7 +29,7 @@ class CentralFolder {
   CAppEnv* const env_;
   CInterfacePtr<ICatalog> catalog_;
   CInterfacePtr<IAssetAccess> folder_;
-  SourceRemoval sources_;
+  SourceRemoval sources_{SourceRemoval::XmpFilesGo::kAfterTheirOwnTurn};
   CarriedFiles carried_;
   bool deletesSources_ = false;
   bool copiesSubAssets_ = false;

@@ -56,6 +56,8 @@ class Placement {
 /// with their asset when that cannot be moved.
 class Move {
  public:
+  explicit Move(SourceRemoval::XmpFilesGo xmpFilesGo) : sources_(xmpFilesGo) {}
+
   bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination) {
     if (liesIn(record.asset, destination)) {
       if (!record.related && !firstMoved) firstMoved = record.asset;
@@ -222,7 +224,10 @@ bool CSelectionHelper::CopySelectedAssets(bool allRecords, IAssetAccess** firstC
 }
 
 bool CSelectionHelper::MoveSelectedAssets(bool allRecords, IAssetAccess** firstMoved) {
-  Move move;
+  int32_t catalogs = 1;
+  if (superCollection_) superCollection_->countCatalogs(&catalogs);
+  // Another catalog's record of an XMP file may have its turn later.
+  Move move(catalogs == 1 ? SourceRemoval::XmpFilesGo::kWithTheirAssets : SourceRemoval::XmpFilesGo::kLast);
   const auto moveFile = [&](const SelectedRecord& record) -> bool {
     if (duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictCannotMove);
     return checkTransferPermission(session_, record.tag, record.asset) &&

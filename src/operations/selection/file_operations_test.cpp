@@ -5,6 +5,7 @@
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/jpeg_orientation.h"
 #include "operations/selection/selection_test_support.h"
+#include "operations/selection/source_removal.h"
 #include "operations/selection/xmp_files.h"
 #include "platform/system/file.h"
 #include "platform/system/file_system.h"
@@ -82,6 +83,29 @@ TEST_F(XmpFiles, FollowTheirPictureAndStayForTheOther) {
   EXPECT_TRUE(namesIn(files).empty());
   EXPECT_EQ(pathOf(first, jpeg) + pathOf(first, raw), target / "a.jpg" + (target / "a.raw"));
   EXPECT_EQ(target.read("a.xmp") + target.read("a.jpg.xmp"), "bothJPEG");
+}
+
+TEST_F(XmpFiles, OfFurtherDevelopmentsFollowUnderTheNewName) {
+  target.write("a.jpg", "stranger");
+  for (const char* name : {"a_01.jpg.xmp", "a_02.jpg.xmp", "a_04.jpg.xmp"}) files.write(name, name);
+  files.write("a_02.jpg", "another picture");
+  add(first, "a.jpg");
+  moveTo(target);
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a1.jpg", "a1.jpg.xmp", "a1.xmp", "a1_01.jpg.xmp", "a1_04.jpg.xmp"}));
+  EXPECT_EQ(target.read("a1_04.jpg.xmp"), "a_04.jpg.xmp");
+  EXPECT_EQ(namesIn(files), (Names{"a_02.jpg", "a_02.jpg.xmp"}));
+}
+
+TEST_F(XmpFiles, GoWithTheirPictureUnlessTheyMayStillBeCataloged) {
+  using enum SourceRemoval::XmpFilesGo;
+  const CatalogPlace place{env, first.catalog, first.collection->peekICategories()};
+  for (const auto mode : {kAfterTheirOwnTurn, kWithTheirAssets}) {
+    SourceRemoval removal(mode);
+    removal.add(place, {{.source = file(files.write("a.jpg", "picture"))}, {.source = file(files / "a.xmp")}}, {});
+    EXPECT_TRUE(removal.deleteAll());
+    EXPECT_FALSE(exists(files / "a.jpg"));
+    EXPECT_EQ(exists(files / "a.xmp"), mode == kAfterTheirOwnTurn);
+  }
 }
 
 /// In both orders, and in a folder that holds the files of a stranger.

@@ -12,7 +12,7 @@ bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
   if (!areSettled(files)) return false;
   for (const CopiedFile& file : files) {
     if (isXmpFile(file.source)) {
-      removeLater(file);
+      removeLater(file, &file == &files.front());
     } else if (&file != &files.front()) {
       discardAsset(file.source);
     } else if (const HRESULT result = file.hasGone() ? S_OK : file.source->Delete();
@@ -23,8 +23,23 @@ bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
   return true;
 }
 
-void SourceRemoval::removeLater(const CopiedFile& xmpFile) {
-  if (const auto path = localFilePath(xmpFile.source)) xmpFiles_.emplace(*path, xmpFile);
+void SourceRemoval::removeLater(const CopiedFile& xmpFile, bool hasItsTurn) {
+  const bool isReady =
+      xmpFilesGo_ == XmpFilesGo::kWithTheirAssets || (xmpFilesGo_ == XmpFilesGo::kAfterTheirOwnTurn && hasItsTurn);
+  if (const auto path = localFilePath(xmpFile.source)) {
+    (isReady ? readyXmpFiles_ : xmpFiles_).emplace(*path, xmpFile);
+  }
+}
+
+void SourceRemoval::removeReadyXmpFiles() {
+  XmpFileUse use;
+  for (const auto& [path, file] : readyXmpFiles_) {
+    const auto isRecorded = [&](const auto& entry) { return !entry.second.recordsOf(file.source).ids.empty(); };
+    if (file.hasGone() || use.describesAny(file.source) || std::ranges::any_of(places_, isRecorded)) continue;
+    const ErrorSilencer quiet;
+    if (areSettled({&file, 1})) discardAsset(file.source);
+  }
+  xmpFiles_.merge(std::exchange(readyXmpFiles_, {}));
 }
 
 void SourceRemoval::add(const CatalogPlace& place, std::vector<CopiedFile> files, std::function<void()> stays) {
@@ -50,6 +65,7 @@ bool SourceRemoval::deleteAll() {
     for (const Entry& entry : std::exchange(waiting_, {})) {
       if (!remove(entry.files) && entry.stays) entry.stays();
     }
+    removeReadyXmpFiles();
   }
   return true;
 }

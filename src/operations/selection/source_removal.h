@@ -1,7 +1,7 @@
 // Deletes files that have been copied, once the records that name the copies are on disk. Whenever the process dies,
 // each record names a whole file. What has not been deleted when this object goes stays. For one thread.
 //
-// XMP files go last, and only those that describe no other asset beside them.
+// XMP files go after all others, and only those that describe no other asset beside them.
 #pragma once
 
 #include <chrono>
@@ -12,6 +12,15 @@
 
 class SourceRemoval {
  public:
+  /// When XMP files go. The sooner, the less is left of them when the process dies.
+  enum class XmpFilesGo {
+    kWithTheirAssets,
+    kAfterTheirOwnTurn,  ///< When the run may still catalog them. Those without a turn go last.
+    kLast,               ///< When records that the run comes to later may name them.
+  };
+
+  explicit SourceRemoval(XmpFilesGo xmpFilesGo) : xmpFilesGo_(xmpFilesGo) {}
+
   /// `stays`, which may be empty, is called if the sources must not go, or cannot, while the reason is pending. Without
   /// files, those that wait already wait for this catalog too.
   void add(const CatalogPlace& place, std::vector<CopiedFile> files, std::function<void()> stays);
@@ -31,7 +40,9 @@ class SourceRemoval {
   };
 
   bool remove(const std::vector<CopiedFile>& files);
-  void removeLater(const CopiedFile& xmpFile);
+  void removeLater(const CopiedFile& xmpFile, bool hasItsTurn);
+  /// Those that no record names.
+  void removeReadyXmpFiles();
   bool letRecordsFollow(const CopiedFile& xmpFile) const;
 
   std::vector<Entry> waiting_;
@@ -39,4 +50,6 @@ class SourceRemoval {
   /// All that have had something to add.
   std::map<ICatalog*, CatalogPlace> places_;
   std::map<CXString, CopiedFile> xmpFiles_;
+  std::map<CXString, CopiedFile> readyXmpFiles_;
+  const XmpFilesGo xmpFilesGo_;
 };

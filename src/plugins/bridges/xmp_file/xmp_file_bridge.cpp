@@ -18,17 +18,28 @@ std::vector<AssetPtr> xmpFilesOf(IAssetAccess* asset) {
       asset->GetContainer(folder.out()) != S_OK || !folder) {
     return files;
   }
+  const auto isThere = [&](const CXString& child, AssetPtr& file) {
+    return SUCCEEDED(folder->CreateChild(kFileAssetType, child, 0, file.out())) && !file->IsContainer();
+  };
   const auto find = [&](const CXString& stem) {
-    for (const char16_t* suffix : {u".xmp", u".XMP"}) {
-      AssetPtr file;
-      if (FAILED(folder->CreateChild(kFileAssetType, stem + suffix, 0, file.out())) || file->IsContainer()) continue;
-      files.push_back(file);
-      return;
-    }
+    AssetPtr file;
+    const bool found = isThere(stem + u".xmp", file) || isThere(stem + u".XMP", file);
+    if (found) files.push_back(file);
+    return found;
   };
   find(name);
   const size_t dot = name.view().rfind(u'.');
-  if (dot != name.view().npos && dot > 0) find(CXString(name.view().substr(0, dot)));
+  if (dot == name.view().npos || dot == 0) return files;
+  const CXString stem(name.view().substr(0, dot));
+  const CXString extension(name.view().substr(dot));
+  find(stem);
+  // People delete some of the numbered ones.
+  constexpr int32_t kLongestGap = 4;
+  for (int32_t number = 1, last = 0; number <= last + kLongestGap; ++number) {
+    const CXString other = stem + (number < 10 ? u"_0" : u"_") + CXString(number) + extension;
+    AssetPtr owner;
+    if (isThere(other, owner) || find(other)) last = number;
+  }
   return files;
 }
 
