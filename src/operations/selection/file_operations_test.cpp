@@ -365,6 +365,22 @@ TEST_F(TurnedJpeg, ThumbnailsOutsideOfTheExifDataFollow) {
   EXPECT_EQ(read("CopyrightFlag"), Bytes{'1'});
 }
 
+/// By its pixels, by the mark alone, and back.
+TEST_F(TurnedJpeg, TheOrientationInItsXmpDataIsThatOfTheExifData) {
+  const std::string path = folder / "turned.jpg";
+  const auto expectMarks = [&](const Bytes& turned, const std::string& mark) {
+    write("turned.jpg", turned);
+    runTool({"sh", "-c", "exiftool -s3 -n -IFD0:Orientation -XMP:Orientation \"$0\" > \"$1\"", path, folder / "marks"});
+    EXPECT_EQ(folder.read("marks"), mark + "\n" + mark + "\n");
+  };
+  Bytes file = tagged({"-IFD0:Orientation#=6", "-XMP-tiff:Orientation#=6"});
+  expectMarks(transformShownPicture(file, JpegTransform::kRotate90).value(), "1");
+  file.push_back('v');
+  file.push_back('i');
+  expectMarks(transformShownPicture(file, JpegTransform::kRotate90).value(), "3");
+  expectMarks(transformShownPicture(file, JpegTransform::kRotate270).value(), "1");
+}
+
 TEST_F(TurnedJpeg, ExifDataInTwoSegmentsGetNoMark) {
   Bytes file = makePicture(quadrantArguments(100, 75), "jpg");
   constexpr uint8_t kExif[] = {0xFF, 0xE1, 0, 22, 'E', 'x', 'i', 'f', 0, 0, 'M', 'M',

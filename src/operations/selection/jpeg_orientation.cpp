@@ -38,6 +38,10 @@ constexpr std::string_view kExtension{"JFXX\0", 5};
 constexpr uint8_t kResourceSegment = 0xED;
 constexpr std::string_view kResources{"Photoshop 3.0\0", 14};
 constexpr std::string_view kResourceType = "8BIM";
+
+/// Some programs believe the orientation in the XMP data before that in the Exif data.
+constexpr std::string_view kXmpSignature{"http://ns.adobe.com/xap/1.0/\0", 29};
+constexpr std::string_view kXmpOrientation = "tiff:Orientation";
 constexpr size_t kThumbnailResources[] = {0x0409, 0x040C};
 constexpr size_t kThumbnailHeaderSize = 28;
 
@@ -259,6 +263,27 @@ void turnOtherThumbnails(Bytes& jpeg, JpegTransform transform) {
   }
 }
 
+/// Of the value that follows the property's name at `at`, as an attribute or an element. Nothing behind an end tag.
+std::optional<size_t> digitBehind(std::string_view xmp, size_t at) {
+  const size_t digit = xmp.find_first_not_of(" \t\r\n=\"'>", at);
+  return digit != xmp.npos && digit > at && xmp[digit] >= '1' && xmp[digit] <= '8' ? std::optional(digit)
+                                                                                   : std::nullopt;
+}
+
+void setXmpOrientation(Bytes& jpeg, uint8_t orientation) {
+  for (auto segment = nextSegment(jpeg, 2); segment && segment->code != kStartOfScan;
+       segment = nextSegment(jpeg, segment->end)) {
+    if (segment->code != kExifSegment || segment->end - segment->start < 4) continue;
+    const auto content = std::span(jpeg).subspan(segment->start + 4, segment->end - segment->start - 4);
+    if (!beginsWith(content, kXmpSignature)) continue;
+    const std::string_view xmp(reinterpret_cast<const char*>(content.data()), content.size());
+    for (size_t at = 0; (at = xmp.find(kXmpOrientation, at)) != xmp.npos;) {
+      at += kXmpOrientation.size();
+      if (const auto digit = digitBehind(xmp, at)) content[*digit] = static_cast<uint8_t>('0' + orientation);
+    }
+  }
+}
+
 }  // namespace
 
 JpegTransform composeTransforms(JpegTransform first, JpegTransform second) {
@@ -276,7 +301,9 @@ std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_
   const JpegTransform forThumbnail = composeTransforms(toUpright(ofThumbnail ? ofThumbnail : orientation), transform);
   transform = composeTransforms(toUpright(orientation), transform);
   if (transform != kNone && (holdsMore(jpeg) || !jpegTransformIsPerfect(jpeg, transform))) {
-    return markedWith(jpeg, orientationFor(transform), orientationFor(forThumbnail));
+    auto marked = markedWith(jpeg, orientationFor(transform), orientationFor(forThumbnail));
+    if (marked) setXmpOrientation(*marked, orientationFor(transform));
+    return marked;
   }
   std::vector<uint8_t> result(jpeg.begin(), jpeg.end());
   if (transform != kNone) {
@@ -291,6 +318,7 @@ std::optional<std::vector<uint8_t>> transformShownPicture(std::span<const uint8_
     turnThumbnail(exif, forThumbnail);
     std::ranges::copy(exif.bytes(), result.begin() + ptrdiff_t(segment->tiff()));
   }
+  setXmpOrientation(result, kUpright);
   return result;
 }
 

@@ -31,8 +31,7 @@ void SourceRemoval::removeLater(const CopiedFile& xmpFile, bool hasItsTurn) {
   }
 }
 
-void SourceRemoval::removeReadyXmpFiles() {
-  XmpFileUse use;
+void SourceRemoval::removeReadyXmpFiles(XmpFileUse& use) {
   for (const auto& [path, file] : readyXmpFiles_) {
     const auto isRecorded = [&](const auto& entry) { return !entry.second.recordsOf(file.source).ids.empty(); };
     if (file.hasGone() || use.describesAny(file.source) || std::ranges::any_of(places_, isRecorded)) continue;
@@ -62,10 +61,11 @@ bool SourceRemoval::deleteAll() {
       since_ = std::chrono::steady_clock::now();
       return false;
     }
+    XmpFileUse use;
     for (const Entry& entry : std::exchange(waiting_, {})) {
       if (!remove(entry.files) && entry.stays) entry.stays();
+      removeReadyXmpFiles(use);
     }
-    removeReadyXmpFiles();
   }
   return true;
 }

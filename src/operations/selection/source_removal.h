@@ -42,7 +42,7 @@ class SourceRemoval {
   bool remove(const std::vector<CopiedFile>& files);
   void removeLater(const CopiedFile& xmpFile, bool hasItsTurn);
   /// Those that no record names.
-  void removeReadyXmpFiles();
+  void removeReadyXmpFiles(XmpFileUse& use);
   bool letRecordsFollow(const CopiedFile& xmpFile) const;
 
   std::vector<Entry> waiting_;
