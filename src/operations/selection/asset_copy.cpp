@@ -6,9 +6,12 @@
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "interfaces/assets/asset_store_mgr.h"
+#include "interfaces/assets/file_asset_access.h"
 #include "model/session/app_env.h"
 #include "operations/selection/selection_texts.h"
 #include "operations/selection/xmp_files.h"
+#include "platform/system/file.h"
+#include "platform/system/file_attributes.h"
 
 namespace {
 
@@ -24,16 +27,36 @@ std::optional<platform::FileStatus> stateOf(IAssetAccess* asset) {
   return path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
 }
 
+/// A copy has the time of its source.
+bool haveSameSizeAndTime(const platform::FileStatus& a, const platform::FileStatus& b) {
+  return std::tie(a.size, a.modified.seconds, a.modified.nanoseconds) ==
+         std::tie(b.size, b.modified.seconds, b.modified.nanoseconds);
+}
+
+bool holdSameBytes(const std::string& path, const std::string& otherPath) {
+  platform::File file = platform::File::open(path, platform::FileAccess::kRead);
+  platform::File other = platform::File::open(otherPath, platform::FileAccess::kRead);
+  constexpr size_t kPiece = size_t{1} << 20;
+  std::vector<char> piece(kPiece);
+  std::vector<char> otherPiece(kPiece);
+  while (file && other) {
+    const auto count = file.read(piece.data(), kPiece);
+    if (!count || count != other.read(otherPiece.data(), kPiece)) return false;
+    if (!std::equal(piece.begin(), piece.begin() + ptrdiff_t(*count), otherPiece.begin())) return false;
+    if (*count < kPiece) return true;
+  }
+  return false;
+}
+
 bool isSettled(const CopiedFile& file) {
   const auto state = file.state ? stateOf(file.source) : std::nullopt;
   if (!state) return true;
-  const auto contentOf = [](const platform::FileStatus& status) {
-    return std::tuple(status.size, status.modified.seconds, status.modified.nanoseconds);
-  };
-  return (contentOf(*state) == contentOf(*file.state) &&
+  return (haveSameSizeAndTime(*state, *file.state) &&
           !platform::isOpenForWriting(nativePath(*localFilePath(file.source)))) ||
          reportError(SelectionError::kStillWritten, nameOf(file.source));
 }
+
+constexpr const char* kMovedFrom = "user.folionix.moved-from";
 
 constexpr std::u16string_view kXmpExtension = u".xmp";
 
@@ -98,6 +121,37 @@ bool CopiedFile::hasGone() const { return state && !stateOf(source); }
 
 bool areSettled(std::span<const CopiedFile> files) { return std::ranges::all_of(files, isSettled); }
 
+void markAsMoving(const CopiedFile& file) {
+  const auto source = localFilePath(file.source);
+  const auto copy = file.copy && !file.wasThere ? localFilePath(file.copy) : std::nullopt;
+  if (source && copy) platform::writeAttribute(nativePath(*copy), kMovedFrom, nativePath(*source));
+}
+
+void unmarkAsMoving(const CopiedFile& file) {
+  if (const auto copy = file.copy ? localFilePath(file.copy) : std::nullopt) {
+    platform::removeAttribute(nativePath(*copy), kMovedFrom);
+  }
+}
+
+void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded) {
+  const ErrorSilencer quiet;
+  const auto path = localFilePath(folder);
+  const auto names = path ? platform::listFolder(nativePath(*path)) : std::nullopt;
+  if (!names) return;
+  for (const std::string& name : *names) {
+    const std::string copy = platform::joinPath(nativePath(*path), name);
+    const auto source = platform::readOwnAttribute(copy, kMovedFrom);
+    const auto ofSource = source ? platform::fileStatus(*source) : std::nullopt;
+    const auto ofCopy = ofSource ? platform::fileStatus(copy) : std::nullopt;
+    AssetPtr leftover;
+    if (ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndTime(*ofSource, *ofCopy) &&
+        holdSameBytes(*source, copy) &&
+        SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, leftover.out())) && !isRecorded(leftover)) {
+      copies_[osFileSpec(*source)] = leftover;
+    }
+  }
+}
+
 void CarriedFiles::add(std::span<const CopiedFile> files) {
   for (const CopiedFile& file : files) {
     const auto path = isXmpFile(file.source) ? localFilePath(file.source) : std::nullopt;
@@ -138,7 +192,8 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   env_ = env;
   catalog_ = catalog;
   source_ = source;
-  if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr) {
+  if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr;
+      copy && !meetsForeignFile(env, source, copy)) {
     asset_ = copy;
     kept_ = true;
     wasThere_ = true;

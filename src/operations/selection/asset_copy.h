@@ -1,6 +1,7 @@
 // The copy of an asset, together with the files that belong to it.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "interfaces/catalog/catalog.h"
@@ -29,10 +30,18 @@ struct CopiedFile {
 /// is reported.
 bool areSettled(std::span<const CopiedFile> files);
 
-/// The XMP files that a run has copied together with their assets. Their own turn, if it comes, takes these copies.
+/// While a copy bears the name of its source, that is still to be deleted. A move that is repeated after the process
+/// has died knows these copies by it. Disks without attributes take no mark.
+void markAsMoving(const CopiedFile& file);
+void unmarkAsMoving(const CopiedFile& file);
+
+/// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
+/// together with their assets, and what an earlier run has left.
 class CarriedFiles {
  public:
   void add(std::span<const CopiedFile> files);
+  /// The marked ones in the folder, but for those that `isRecorded` knows.
+  void addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded);
   /// Null when there is no copy.
   AssetPtr copyOf(IAssetAccess* file) const;
 

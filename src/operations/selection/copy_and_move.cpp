@@ -40,6 +40,11 @@ class Placement {
     return copy;
   }
 
+  /// What a move that has died has left there.
+  void takeUpLeftovers(IAssetAccess* folder, const CatalogPlace& place) {
+    carried_.addLeftovers(folder, [&](IAssetAccess* file) { return !place.recordsOf(file).ids.empty(); });
+  }
+
   IAssetAccess* assetCopy() const { return copy_.asset(); }
   std::vector<CopiedFile> files() const { return copy_.files(); }
   void abandon() { copy_.discard(); }
@@ -115,6 +120,9 @@ class Move {
 
   /// Files that have been moved already may still take the room that this one needs.
   bool copy(const SelectedRecord& record, IAssetAccess* destination) {
+    if (std::exchange(destination_, destination) != destination) {
+      placement.takeUpLeftovers(destination, placeOf(record));
+    }
     if (placement.copy(record, destination)) return true;
     if (!sources_.isWaiting() || isPendingError(Error::kUserCancel)) return false;
     const SavedError reason = SavedError::take();
@@ -176,6 +184,7 @@ class Move {
   }
 
   SourceRemoval sources_;
+  IAssetAccess* destination_ = nullptr;
   std::map<std::string, std::shared_ptr<MovedFile>> moved_;
 };
 

@@ -8,6 +8,7 @@
 #include "operations/selection/source_removal.h"
 #include "operations/selection/xmp_files.h"
 #include "platform/system/file.h"
+#include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 #include "tests/support/test_pictures.h"
 
@@ -50,6 +51,27 @@ TEST_F(FileOperations, SideFilesStayWithTheirAssetInAFolderThatHoldsItsName) {
     EXPECT_EQ(pathOf(first, id), moves ? folder / "img2.jpg" : files / "img.jpg");
     require(onAll().DeleteSelectedAssetTags(false));
   }
+}
+
+TEST_F(FileOperations, AMoveTakesTheWholeCopiesThatOneBeforeItHasLeft) {
+  for (const char* name : {"whole.jpg", "changed.jpg", "recorded.jpg"}) {
+    add(first, name, "picture");
+    const bool isWhole = std::string_view(name) != "changed.jpg";
+    const std::string copy = target.write(name, isWhole ? "picture" : "paintin");
+    const auto source = platform::fileStatus(files / name);
+    require(platform::setFileTimes(copy, source->modified, source->accessed));
+    markAsMoving({.source = file(files / name), .copy = file(copy)});
+    if (!platform::readAttribute(copy, "user.folionix.moved-from")) GTEST_SKIP() << "The disk takes no attributes.";
+  }
+  CInterfacePtr<IAssetAccessCollection> assets;
+  require(duGetIAssetAccessCollection(file(target / "recorded.jpg"), assets.out()));
+  require(CCataloger(env, first.catalog, first.collection->peekICategories())
+              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(platform::listFolder(target.path()).value(),
+            (std::vector<std::string>{"changed.jpg", "changed1.jpg", "recorded.jpg", "recorded1.jpg", "whole.jpg"}));
+  EXPECT_TRUE(platform::listFolder(files.path())->empty());
+  EXPECT_FALSE(platform::readAttribute(target / "whole.jpg", "user.folionix.moved-from"));
 }
 
 /// As other programs write them: "a.xmp" for the raw picture and its JPEG, and one more for the JPEG alone.

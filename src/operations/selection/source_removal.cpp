@@ -11,6 +11,7 @@
 bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
   if (!areSettled(files)) return false;
   for (const CopiedFile& file : files) {
+    unmarkAsMoving(file);
     if (isXmpFile(file.source)) {
       removeLater(file, &file == &files.front());
     } else if (&file != &files.front()) {
@@ -44,6 +45,7 @@ void SourceRemoval::removeReadyXmpFiles(XmpFileUse& use) {
 void SourceRemoval::add(const CatalogPlace& place, std::vector<CopiedFile> files, std::function<void()> stays) {
   if (waiting_.empty()) since_ = std::chrono::steady_clock::now();
   places_.emplace(place.catalog, place);
+  std::ranges::for_each(files, markAsMoving);
   waiting_.push_back({place.catalog, std::move(files), std::move(stays)});
 }
 

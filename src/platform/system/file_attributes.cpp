@@ -6,6 +6,7 @@
 #include <linux/posix_acl_xattr.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <unistd.h>
 
 #include <algorithm>
 #include <cstring>
@@ -163,6 +164,14 @@ std::optional<std::string> platform::readAttribute(const std::string& path, cons
   return value;
 }
 
+std::optional<std::string> platform::readOwnAttribute(const std::string& path, const char* name) {
+  struct stat status {};
+  auto value = readAttribute(path, name);
+  return value && ::stat(path.c_str(), &status) == 0 && status.st_uid == ::geteuid() ? value : std::nullopt;
+}
+
 bool platform::writeAttribute(const std::string& path, const char* name, std::string_view value) {
   return ::setxattr(path.c_str(), name, value.data(), value.size(), 0) == 0;
 }
+
+void platform::removeAttribute(const std::string& path, const char* name) { ::removexattr(path.c_str(), name); }

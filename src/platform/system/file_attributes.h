@@ -18,6 +18,9 @@ void keepAccessOfFormerOwners(const File& old, File& successor);
 void removeAccessList(File& file);
 
 std::optional<std::string> readAttribute(const std::string& path, const char* name);
+/// Nothing when the file belongs to another user, who may have written anything there.
+std::optional<std::string> readOwnAttribute(const std::string& path, const char* name);
 bool writeAttribute(const std::string& path, const char* name, std::string_view value);
+void removeAttribute(const std::string& path, const char* name);
 
 }  // namespace platform
