@@ -22,7 +22,9 @@
 #include "interfaces/errors/error_info.h"
 #include "interfaces/options/option_ids.h"
 #include "model/fields/field_def.h"
+#include "operations/selection/asset_copy.h"
 #include "platform/system/file.h"
+#include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
 #include "services/permissions/permissions.h"
 #include "services/sets/asset_handling_sets.h"
@@ -368,6 +370,19 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_EQ(files_.read("store/central/c1.xmp"), rating);
   EXPECT_FALSE(fs::exists(files_ / "store/central/c2.xmp"));
   EXPECT_TRUE(fs::is_empty(files_ / "card"));
+
+  // A run has died before it could delete its sources. The first one has its record already.
+  for (const auto& [name, method] : {std::pair("b.txt", kAssetIgnored), {"e.txt", kAssetAdded}}) {
+    const std::string source = files_.write(name, "moved");
+    const std::string copy = files_.write(std::string("store/central/") + name, "moved");
+    const auto status = platform::fileStatus(source);
+    ASSERT_TRUE(platform::setFileTimes(copy, status->modified, status->accessed));
+    markAsMoving({.source = access(name), .copy = access(std::string("store/central/") + name)});
+    if (!platform::readAttribute(copy, "user.folionix.moved-from")) GTEST_SKIP() << "The disk takes no attributes.";
+    EXPECT_EQ(run(name).at(0).method, method);
+    EXPECT_FALSE(fs::exists(source));
+  }
+  EXPECT_FALSE(fs::exists(files_ / "store/central/b1.txt") || fs::exists(files_ / "store/central/e1.txt"));
 }
 
 TEST_F(Cataloger, FollowsAMovedAsset) {

@@ -236,6 +236,12 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   }
   if (found.records.empty()) {
     if (action == kUpdateOnly) return fail(CatalogingError::kNotCatalogedYet, name);
+    if (const auto copy = place.parentAsset ? nullptr : centralFolder_->findRecordedCopy(asset)) {
+      outcome->method = kAssetIgnored;
+      outcome->copy = copy;
+      report(place.records, kAssetIgnored, asset);
+      return true;
+    }
     return addAssetToCatalog(asset, place, outcome);
   }
 

@@ -47,6 +47,7 @@ bool CentralFolder::find(ICatalog* catalog) {
   if (SUCCEEDED(properties->getCentralAssetLocation(env_->assetStoreMgr, location.out()))) folder_ = accessOf(location);
   if (!folder_) uerCollectLastError(moduleString(CatalogingText::kCentralFolder));
   if (folder_ && !deletesSources_) createSourceFields(env_, catalog);
+  if (folder_ && deletesSources_) carried_.addLeftovers(folder_, [](IAssetAccess*) { return false; });
   return folder_ != nullptr;
 }
 
@@ -68,6 +69,14 @@ bool CentralFolder::copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy
   return std::ranges::all_of(relatedFilesOf(env_, asset),
                              [copy](IAssetAccess* companion) { return copy->addCompanion(companion); }) &&
          (!deletesSources_ || areSettled(copy->files()));
+}
+
+std::shared_ptr<AssetCopy> CentralFolder::findRecordedCopy(IAssetAccess* source) {
+  const AssetPtr found = deletesSources_ ? carried_.copyOf(source) : nullptr;
+  if (!found || CatalogPlace{env_, catalog_}.recordsOf(found).ids.empty()) return nullptr;
+  const ErrorSilencer quiet;
+  const auto copy = newCopy();
+  return copyIfWanted(source, false, copy.get()) && cataloging::isSameAsset(copy->asset(), found) ? copy : nullptr;
 }
 
 void CentralFolder::deleteSourceIfWanted(const AssetCopy& copy) {

@@ -17,6 +17,8 @@ class CentralFolder {
   std::shared_ptr<AssetCopy> newCopy() { return std::make_shared<AssetCopy>(&carried_); }
   /// A sub-asset that cannot be copied stays where it is, which is no failure.
   bool copyIfWanted(IAssetAccess* asset, bool isSubAsset, AssetCopy* copy) const;
+  /// For a run that has died between noting the copy and deleting the source. Null when there is no such copy.
+  std::shared_ptr<AssetCopy> findRecordedCopy(IAssetAccess* source);
   bool deletesSources() const { return deletesSources_; }
   /// For an asset whose record is complete. Its source goes when the record is on disk.
   void deleteSourceIfWanted(const AssetCopy& copy);

@@ -231,7 +231,9 @@ bool AssetCopy::copyData() {
 bool AssetCopy::addCompanion(IAssetAccess* file) {
   if (!folder_) return false;
   const CXString newName = companionName(nameOf(file), nameOf(source_), nameOf(asset_));
-  if (const AssetPtr same = findSameXmpFile(folder_, newName, file)) {
+  AssetPtr same = wasThere_ ? carried_->copyOf(file) : nullptr;
+  if (!same || nameOf(same) != newName) same = findSameXmpFile(folder_, newName, file);
+  if (same) {
     files_.push_back({file, same, stateOf(file), true});
     return true;
   }

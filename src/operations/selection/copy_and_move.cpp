@@ -120,7 +120,7 @@ class Move {
 
   /// Files that have been moved already may still take the room that this one needs.
   bool copy(const SelectedRecord& record, IAssetAccess* destination) {
-    if (std::exchange(destination_, destination) != destination) {
+    if (std::exchange(destination_, destination) != destination && placement.chooserOption == 0) {
       placement.takeUpLeftovers(destination, placeOf(record));
     }
     if (placement.copy(record, destination)) return true;
