@@ -201,12 +201,23 @@ CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* cat
   return records;
 }
 
+bool copyWithRelatedFiles(CAppEnv* env, IAssetAccess* asset, IAssetAccess* folder, CarriedFiles* carried) {
+  AssetCopy copy(carried);
+  if (!copy.create(env, folder, asset) || !copy.copyData() ||
+      !std::ranges::all_of(relatedFilesOf(env, asset), [&](IAssetAccess* file) { return copy.addCompanion(file); })) {
+    return false;
+  }
+  copy.keep();
+  return true;
+}
+
 /// An asset that does not open is no reason to stop.
-bool copyOrSkip(CAppEnv* env, IAssetTag* record, IAssetAccess* folder) {
+bool copyOrSkip(CAppEnv* env, IAssetTag* record, IAssetAccess* folder, CarriedFiles* carried) {
   CInterfacePtr<IAsset> asset;
   AssetPtr access;
   return SUCCEEDED(record->createAsset(env->assetStoreMgr, asset.out())) &&
-         (FAILED(asset->GetAssetAccess(resolve_flag::kMayTransfer, access.out())) || copyAssetInto(folder, access));
+         (FAILED(asset->GetAssetAccess(resolve_flag::kMayTransfer, access.out())) ||
+          copyWithRelatedFiles(env, access, folder, carried));
 }
 
 }  // namespace
@@ -276,6 +287,7 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
     return false;
   }
   progress->setMaximum(static_cast<int32_t>(list->size()));
+  CarriedFiles carried;
 
   for (const tRecordRec& id : *list) {
     if (bool cancelled = false; SUCCEEDED(progress->isCancelled(&cancelled)) && cancelled) break;
@@ -284,7 +296,7 @@ bool CopyCategoryAssetsToFolder(CAppEnv* env, ICatalog* catalog, ICategories* ca
     if (FAILED(records->getAssetTagByID(id.recordID, nullptr, record.out()))) return false;
     duGetRecordName(record, &name);
     progress->setText(name);
-    const bool goOn = copyOrSkip(env, record, folder);
+    const bool goOn = copyOrSkip(env, record, folder, &carried);
     if (pendingErrorCode() != 0) uerCollectLastError(name);
     if (!goOn) return false;
     progress->addValue(1);

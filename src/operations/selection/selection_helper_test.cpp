@@ -372,8 +372,9 @@ TEST_F(SelectionTest, CopiesTheAssetsOfACategory) {
   const auto inside = stored(first, add(first, "inside"));
   ASSERT_OK(inside.as<IAssetTagCategories>()->addCategory(category));
   ASSERT_OK(inside.as<IAssetTag>()->saveRecord());
+  files.write("inside.xmp", "rating");
   EXPECT_TRUE(CopyCategoryAssetsToFolder(env, first.catalog, tree, category, target.path()));
-  EXPECT_TRUE(exists(target / "inside") && !exists(target / "outside"));
+  EXPECT_TRUE(exists(target / "inside") && exists(target / "inside.xmp") && !exists(target / "outside"));
 }
 
 TEST_F(SelectionTest, RecatalogingReadsTheChangedFile) {
