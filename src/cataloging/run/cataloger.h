@@ -87,6 +87,9 @@ class CCataloger {
   static bool GetFieldSupport(LayoutKind table, IFieldSupport** fields);
   bool GetAssetBaseInfo(IAssetAccess* asset, AssetBaseInfo* info);
   bool GetAssetModID(IAssetAccess* asset, CXString* modificationID);
+  /// Nothing when the catalog, such as one whose server has gone, gives no answer.
+  static std::optional<std::vector<int32_t>> recordsOfAsset(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                            IAssetAccess* asset);
   /// False, without an error, when the asset has no record.
   static bool findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
                                  IIDList** recordIDs);

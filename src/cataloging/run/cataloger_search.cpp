@@ -124,13 +124,21 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   return true;
 }
 
-bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
-                                    IIDList** recordIDs) {
+std::optional<std::vector<int32_t>> CCataloger::recordsOfAsset(CAppEnv* env, ICatalog* catalog, ICategories* categories,
+                                                               IAssetAccess* asset) {
   CCataloger cataloger(env, catalog, categories);
   AssetBaseInfo info;
   Matches found;
-  return cataloger.GetAssetBaseInfo(asset, &info) && cataloger.searchCatalogForAsset(asset, info, false, &found) &&
-         !found.records.empty() && SUCCEEDED(newIDList(found.records).handOut(recordIDs));
+  if (!cataloger.GetAssetBaseInfo(asset, &info) || !cataloger.searchCatalogForAsset(asset, info, false, &found)) {
+    return std::nullopt;
+  }
+  return found.records;
+}
+
+bool CCataloger::findAssetInCatalog(CAppEnv* env, ICatalog* catalog, ICategories* categories, IAssetAccess* asset,
+                                    IIDList** recordIDs) {
+  const auto records = recordsOfAsset(env, catalog, categories, asset);
+  return records && !records->empty() && SUCCEEDED(newIDList(*records).handOut(recordIDs));
 }
 
 bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, const CXString& modificationID,

@@ -42,7 +42,7 @@ class Placement {
 
   /// What a move that has died has left there.
   void takeUpLeftovers(IAssetAccess* folder, const CatalogPlace& place) {
-    carried_.addLeftovers(folder, [&](IAssetAccess* file) { return !place.recordsOf(file).ids.empty(); });
+    carried_.addLeftovers(folder, [&](IAssetAccess* file) { return !place.recordsOf(file).areNone(); });
   }
 
   IAssetAccess* assetCopy() const { return copy_.asset(); }

@@ -89,7 +89,7 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption&
   const CatalogPlace place{record.env, record.catalog, record.categories};
   for (const AssetPtr& file : companions) {
     // An XMP file goes with its own record, or else with the last asset that it describes.
-    if (file && isXmpFile(file) && (!place.recordsOf(file).ids.empty() || XmpFileUse().describesAny(file))) continue;
+    if (file && isXmpFile(file) && (!place.recordsOf(file).areNone() || XmpFileUse().describesAny(file))) continue;
     const bool hasThatVersion = version == kCurrentVersion || file.as<IAssetAccessVersions>();
     if (file && hasThatVersion && selectVersion(file, version)) file->Delete();
   }

@@ -34,7 +34,7 @@ void SourceRemoval::removeLater(const CopiedFile& xmpFile, bool hasItsTurn) {
 
 void SourceRemoval::removeReadyXmpFiles(XmpFileUse& use) {
   for (const auto& [path, file] : readyXmpFiles_) {
-    const auto isRecorded = [&](const auto& entry) { return !entry.second.recordsOf(file.source).ids.empty(); };
+    const auto isRecorded = [&](const auto& entry) { return !entry.second.recordsOf(file.source).areNone(); };
     if (file.hasGone() || use.describesAny(file.source) || std::ranges::any_of(places_, isRecorded)) continue;
     const ErrorSilencer quiet;
     if (areSettled({&file, 1})) discardAsset(file.source);
@@ -97,6 +97,6 @@ bool SourceRemoval::letRecordsFollow(const CopiedFile& xmpFile) const {
   return std::ranges::all_of(places_, [&](const auto& entry) {
     const CatalogPlace& place = entry.second;
     const FileRecords records = place.recordsOf(xmpFile.source);
-    return records.ids.empty() || (xmpFile.copy && place.pointAt(records, xmpFile.copy));
+    return records.areNone() || (xmpFile.copy && place.pointAt(records, xmpFile.copy));
   });
 }

@@ -5,7 +5,6 @@
 #include "base/error/error.h"
 #include "base/file/path.h"
 #include "base/util/scope_guard.h"
-#include "base/values/id_list_access.h"
 #include "base/values/stream_access.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/file_asset_access.h"
@@ -92,16 +91,15 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
 
 FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
   const ErrorSilencer quiet;
-  CInterfacePtr<IIDList> ids;
-  FileRecords records;
-  if (!CCataloger::findAssetInCatalog(env, catalog, categories, file, ids.out())) return records;
-  records.ids = id_lists::read(ids).value_or(std::vector<int32_t>());
+  const auto ids = CCataloger::recordsOfAsset(env, catalog, categories, file);
+  if (!ids || ids->empty()) return {.areKnown = ids.has_value()};
+  FileRecords records{.ids = *ids, .areKnown = true};
   CCataloger(env, catalog, categories).GetAssetModID(file, &records.state);
   return records;
 }
 
 bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file) const {
-  if (records.ids.empty()) return true;
+  if (records.ids.empty()) return records.areKnown;
   const ErrorSilencer quiet;
   CInterfacePtr<IAssetTagCollection> collection;
   const auto nothing = newRecordQuery(QueryType::kNoRecords);

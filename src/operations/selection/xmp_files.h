@@ -31,6 +31,10 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
 struct FileRecords {
   std::vector<int32_t> ids{};
   CXString state{};
+  /// False when the catalog gives no answer. Then some may name the file.
+  bool areKnown = false;
+
+  bool areNone() const { return areKnown && ids.empty(); }
 };
 
 /// A catalog whose records may name a file.
