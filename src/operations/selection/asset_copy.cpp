@@ -15,6 +15,8 @@
 
 namespace {
 
+constexpr const char* kMovedFrom = "user.folionix.moved-from";
+
 CXString nameOf(IAssetAccess* asset) {
   const ErrorSilencer quiet;
   CXString name;
@@ -48,6 +50,16 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath) {
   return false;
 }
 
+std::optional<std::string> remainingSourceOf(const std::string& copy) {
+  auto source = platform::readOwnAttribute(copy, kMovedFrom);
+  const auto ofSource = source ? platform::fileStatus(*source) : std::nullopt;
+  const auto ofCopy = ofSource ? platform::fileStatus(copy) : std::nullopt;
+  return ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndTime(*ofSource, *ofCopy) &&
+                 holdSameBytes(*source, copy)
+             ? source
+             : std::nullopt;
+}
+
 bool isSettled(const CopiedFile& file) {
   const auto state = file.state ? stateOf(file.source) : std::nullopt;
   if (!state) return true;
@@ -55,8 +67,6 @@ bool isSettled(const CopiedFile& file) {
           !platform::isOpenForWriting(nativePath(*localFilePath(file.source)))) ||
          reportError(SelectionError::kStillWritten, nameOf(file.source));
 }
-
-constexpr const char* kMovedFrom = "user.folionix.moved-from";
 
 constexpr std::u16string_view kXmpExtension = u".xmp";
 
@@ -133,20 +143,25 @@ void unmarkAsMoving(const CopiedFile& file) {
   }
 }
 
+AssetPtr remainingSourceOf(CAppEnv* env, IAssetAccess* copy) {
+  const ErrorSilencer quiet;
+  const auto path = localFilePath(copy);
+  const auto source = path ? remainingSourceOf(nativePath(*path)) : std::nullopt;
+  AssetPtr access;
+  if (source) env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*source), access.out());
+  return access;
+}
+
 void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded) {
   const ErrorSilencer quiet;
   const auto path = localFilePath(folder);
   const auto names = path ? platform::listFolder(nativePath(*path)) : std::nullopt;
   if (!names) return;
   for (const std::string& name : *names) {
-    const std::string copy = platform::joinPath(nativePath(*path), name);
-    const auto source = platform::readOwnAttribute(copy, kMovedFrom);
-    const auto ofSource = source ? platform::fileStatus(*source) : std::nullopt;
-    const auto ofCopy = ofSource ? platform::fileStatus(copy) : std::nullopt;
+    const auto source = remainingSourceOf(platform::joinPath(nativePath(*path), name));
     AssetPtr leftover;
-    if (ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndTime(*ofSource, *ofCopy) &&
-        holdSameBytes(*source, copy) &&
-        SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, leftover.out())) && !isRecorded(leftover)) {
+    if (source && SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, leftover.out())) &&
+        !isRecorded(leftover)) {
       copies_[osFileSpec(*source)] = leftover;
     }
   }

@@ -34,6 +34,8 @@ bool areSettled(std::span<const CopiedFile> files);
 /// has died knows these copies by it. Disks without attributes take no mark.
 void markAsMoving(const CopiedFile& file);
 void unmarkAsMoving(const CopiedFile& file);
+/// The source that such a copy still bears the name of, if both hold the same. Null otherwise.
+AssetPtr remainingSourceOf(CAppEnv* env, IAssetAccess* copy);
 
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
 /// together with their assets, and what an earlier run has left.

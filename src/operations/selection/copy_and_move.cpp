@@ -65,6 +65,7 @@ class Move {
 
   bool MoveAsset(const SelectedRecord& record, IAssetAccess* destination) {
     if (liesIn(record.asset, destination)) {
+      if (!record.related) removeRemainingSource(record);
       if (!record.related && !firstMoved) firstMoved = record.asset;
       return true;
     }
@@ -117,6 +118,13 @@ class Move {
     /// All that name the copy.
     std::vector<SelectedRecord> records;
   };
+
+  /// An earlier move may have died after it had noted the copy.
+  void removeRemainingSource(const SelectedRecord& record) {
+    const AssetPtr source = remainingSourceOf(record.env, record.asset);
+    if (!source || !placeOf(record).recordsOf(source).areNone()) return;
+    sources_.add(placeOf(record), {{.source = source, .copy = record.asset, .wasThere = true}}, {});
+  }
 
   /// Files that have been moved already may still take the room that this one needs.
   bool copy(const SelectedRecord& record, IAssetAccess* destination) {

@@ -72,6 +72,14 @@ TEST_F(FileOperations, AMoveTakesTheWholeCopiesThatOneBeforeItHasLeft) {
             (std::vector<std::string>{"changed.jpg", "changed1.jpg", "recorded.jpg", "recorded1.jpg", "whole.jpg"}));
   EXPECT_TRUE(platform::listFolder(files.path())->empty());
   EXPECT_FALSE(platform::readAttribute(target / "whole.jpg", "user.folionix.moved-from"));
+
+  // One that had noted its copy, but not deleted the source.
+  files.write("whole.jpg", "picture");
+  const auto copy = platform::fileStatus(target / "whole.jpg");
+  require(platform::setFileTimes(files / "whole.jpg", copy->modified, copy->accessed));
+  markAsMoving({.source = file(files / "whole.jpg"), .copy = file(target / "whole.jpg")});
+  EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  EXPECT_TRUE(platform::listFolder(files.path())->empty());
 }
 
 /// As other programs write them: "a.xmp" for the raw picture and its JPEG, and one more for the JPEG alone.
