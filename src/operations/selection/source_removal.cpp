@@ -6,15 +6,26 @@
 #include "base/error/error_state.h"
 #include "operations/catalogs/catalog_helpers.h"
 
+namespace {
+
+void discardXmpFile(const CopiedFile& file) {
+  unmarkAsMoving(file);
+  discardAsset(file.source);
+}
+
+}  // namespace
+
 /// The first file is the asset itself, without which the others mean nothing. Some stores cannot take an asset out of
 /// the file that holds it, which then keeps it as well.
 bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
   if (!areSettled(files)) return false;
   for (const CopiedFile& file : files) {
-    unmarkAsMoving(file);
     if (isXmpFile(file.source)) {
       removeLater(file, &file == &files.front());
-    } else if (&file != &files.front()) {
+      continue;
+    }
+    unmarkAsMoving(file);
+    if (&file != &files.front()) {
       discardAsset(file.source);
     } else if (const HRESULT result = file.hasGone() ? S_OK : file.source->Delete();
                FAILED(result) && result != E_NOTIMPL) {
@@ -37,7 +48,7 @@ void SourceRemoval::removeReadyXmpFiles(XmpFileUse& use) {
     const auto isRecorded = [&](const auto& entry) { return !entry.second.recordsOf(file.source).areNone(); };
     if (file.hasGone() || use.describesAny(file.source) || std::ranges::any_of(places_, isRecorded)) continue;
     const ErrorSilencer quiet;
-    if (areSettled({&file, 1})) discardAsset(file.source);
+    if (areSettled({&file, 1})) discardXmpFile(file);
   }
   xmpFiles_.merge(std::exchange(readyXmpFiles_, {}));
 }
@@ -87,7 +98,7 @@ bool SourceRemoval::finish() {
   const bool saved = unused.empty() ||
                      std::ranges::all_of(places_, [](const auto& place) { return duSaveToDisk(place.second.catalog); });
   if (saved) {
-    for (const CopiedFile& file : unused) discardAsset(file.source);
+    std::ranges::for_each(unused, discardXmpFile);
   }
   return saved;
 }
