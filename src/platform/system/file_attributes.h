@@ -11,8 +11,8 @@ void copyUserAttributes(const File& source, File& target);
 /// Gives a file or folder the permissions of another, and its access lists. Where the target's file system takes no
 /// lists, the group gets the rights of its own entry, since the permissions name the most that the list gives anybody.
 void copyAccessRights(const File& source, File& target);
-/// For a successor that has the rights of its file, but could not keep its owner or group: the list names these, so that
-/// nobody loses or wins a right. Where the file system takes no lists, the new group gets no more than everybody.
+/// For a successor that has the rights of its file, but could not keep its owner or group: the list names these, so
+/// that nobody loses or wins a right. Where the file system takes no lists, the new group gets no more than everybody.
 void keepAccessOfFormerOwners(const File& old, File& successor);
 /// A new file inherits a list from its folder.
 void removeAccessList(File& file);
