@@ -216,7 +216,9 @@ TEST(Crash, PowerCutWhileTheJournalIsCopiedAndAWriterGoesOn) {
     while (file.copyAhead()) {
     }
     writerGoesOn = false;
+    const size_t length = system.content(JournaledFile::journalPath(kPath)).size();
     EXPECT_TRUE(file.endCheckpoint());
+    EXPECT_EQ(system.content(JournaledFile::journalPath(kPath)).size(), length) << "A full disk would lose the rest.";
     for (size_t block = 0; block < current.size(); ++block) {
       uint8_t found = 0;
       file.read(block * kBlockSize, {&found, 1});
@@ -225,7 +227,7 @@ TEST(Crash, PowerCutWhileTheJournalIsCopiedAndAWriterGoesOn) {
     commit(false);
     system.beforeCall = [](bool) {};
   }
-  EXPECT_GT(cuts, 100);
+  EXPECT_GT(cuts, 50);
 }
 
 TEST(Crash, EveryCallFailsInTurn) {

@@ -86,7 +86,7 @@ bool belongsTo(File& container, std::span<const uint32_t> fingerprints) {
 Journal::Journal(std::unique_ptr<File> file, File& container, uint64_t containerSize)
     : file_(std::move(file)), containerSize_(containerSize), end_(kHeaderSize), transactionStart_(kHeaderSize) {
   waitingAt_ = end_;
-  waiting_.resize(kMostWaiting);
+  waiting_.resize(kMostWaiting + kCommitSize);
   std::random_device random;
   salt_ = uint64_t{random()} << 32 | random();
   writeHeader(container, salt_);
@@ -170,7 +170,7 @@ std::optional<uint64_t> Journal::write(uint32_t block, Bytes bytes) {
     return std::nullopt;
   }
   const uint32_t sum = writeFrame(end_, block, bytes);
-  if (end_ + kFrameSize == waitingAt_ + kMostWaiting) file_->write(waitingAt_, waiting_);
+  if (end_ + kFrameSize == waitingAt_ + kMostWaiting) file_->write(waitingAt_, Bytes(waiting_).first(kMostWaiting));
   openChecksums_.push_back(sum);
   if (found != positions_.end()) committedPositions_[block] = found->second;
   return std::exchange(end_, end_ + kFrameSize);
@@ -182,13 +182,13 @@ void Journal::enter(uint32_t block, uint64_t position) {
 }
 
 void Journal::writeWaiting() {
-  if (end_ > waitingAt_) file_->write(waitingAt_, Bytes(waiting_).first(end_ - waitingAt_));
+  const size_t length = end_ - waitingAt_;
+  std::ranges::fill(MutableBytes(waiting_).subspan(length, kCommitSize), 0);
+  file_->write(waitingAt_, Bytes(waiting_).first(length + kCommitSize));
 }
 
 void Journal::endTransaction(uint64_t containerSize) {
   static_assert(std::tuple_size_v<decltype(mark_)> == kCommitSize);
-  // A full disk shows here, while the transaction is still open.
-  file_->write(end_, std::array<uint8_t, kCommitSize>{});
   store(&mark_[kBlockNumberAt], kCommitMark);
   store(&mark_[kSizeAt], containerSize);
   store(&mark_[kDigestAt], digestOf(openChecksums_));
@@ -246,8 +246,6 @@ void Journal::restart(File& container) { writeHeader(container, salt_ + 1); }
 
 void Journal::moveToFront() {
   const bool oversized = end_ > kKeptLength;
-  writeWaiting();
-  waitingAt_ = UINT64_MAX;
   std::erase_if(positions_, [&](const auto& entry) { return entry.second < transactionStart_; });
   std::vector<std::pair<uint64_t, uint32_t>> open;
   for (const auto& [block, position] : positions_) open.emplace_back(position, block);
@@ -256,14 +254,19 @@ void Journal::moveToFront() {
   ++salt_;
   committedPositions_.clear();
   openChecksums_.clear();
+  // What waits goes on waiting: the disk may be too full for it, and then only the next commit may fail.
+  waitingAt_ -= transactionStart_ - kHeaderSize;
   end_ = transactionStart_ = kHeaderSize;
   std::array<uint8_t, kBlockSize> bytes;
   for (const auto& [position, block] : open) {
-    file_->read(position + kDataAt, bytes);
+    if (end_ < waitingAt_) {
+      file_->read(position + kDataAt, bytes);
+    } else {
+      readFrame(end_, 0, bytes);
+    }
     openChecksums_.push_back(writeFrame(end_, block, bytes));
     positions_[block] = std::exchange(end_, end_ + kFrameSize);
   }
-  waitingAt_ = end_;
   if (oversized) file_->resize(kKeptLength);
 }
 

@@ -35,11 +35,10 @@ class Journal {
   std::optional<uint64_t> write(uint32_t block, Bytes bytes);
   /// Nobody may read meanwhile.
   void enter(uint32_t block, uint64_t position);
-  /// The frames of a transaction are written many at a time. This writes those that still wait, which must come before
-  /// the end of the transaction.
+  /// The frames of a transaction are written many at a time. This writes those that still wait, and claims the room of
+  /// the mark. It must come before the end of the transaction, so that a full disk shows while that is still open.
   void writeWaiting();
-  /// Ends the transaction and claims the room of its mark. What is written from here on belongs to the next one. Nobody
-  /// may read meanwhile.
+  /// Ends the transaction. What is written from here on belongs to the next one. Nobody may read meanwhile.
   void endTransaction(uint64_t containerSize);
   /// Writes the mark of the transaction that was ended last, and makes it durable. Others may read and write meanwhile.
   void writeMark();
