@@ -13,6 +13,8 @@ class OpenDoor final : public ComObject<IMessageSink, IUserAuthentication, IUser
 
   /// Those of single users, in place of the common ones. Set them before the user logs on.
   std::map<CXString, std::set<CXString>> permissions;
+  /// Who was the last to log on under each name.
+  std::map<CXString, CInterfacePtr<TestUser>> users;
 
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                         IMessageSink** newSink) override {
@@ -29,6 +31,7 @@ class OpenDoor final : public ComObject<IMessageSink, IUserAuthentication, IUser
     if (name == u"admin") context->flags = kUserIsAdministrator;
     const auto own = permissions.find(name);
     context->permissions = own == permissions.end() ? commonPermissions_ : own->second;
+    users[name] = context;
     return queryInterface<IUserInfo5>(user)->setUserContext(context->unknown());
   }
   HRESULT getUserPackByKey(const CXString&, IPack**) override { return E_FAIL; }

@@ -97,6 +97,7 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
       return relay(&INotifyDBProperties::catalogPropertiesChanged);
     case message::kUserPermissionsChanged: {
       dropRights();
+      change([](Cache& cache) { cache.storedProperties.reset(); });  // What they hold depends on the rights.
       const HRESULT told = relay(&INotifyDBProperties::userPermsChanged);
       umsDoUpdate(update_kind::kUserRightsChanged, 0);
       return told;

@@ -118,12 +118,7 @@ class ServedCatalog : public testing::Test {
   ServedCatalog() {
     EXPECT_OK(stub->setBaseObject(local.get()));
     EXPECT_OK(stub->setConnectionManager(network));
-    EXPECT_OK(network->registerServerObject(
-        kServedCatalog,
-        makeObject<OpenDoor>(stub, std::set<CXString>{permission::kViewCategories, permission::kCreateCategories,
-                                                      permission::kModifyCategories, permission::kDeleteCategories,
-                                                      permission::kViewRecords, permission::kCreateRecords,
-                                                      permission::kModifyRecords, permission::kDeleteRecords})));
+    EXPECT_OK(network->registerServerObject(kServedCatalog, door));
   }
   ~ServedCatalog() override { network->shutdown(0); }
 
@@ -151,6 +146,10 @@ class ServedCatalog : public testing::Test {
   ManagedCatalog local;
   const CInterfacePtr<Manager> manager = makeObject<Manager>();
   const CInterfacePtr<CDatabaseServer> stub = makeObject<CDatabaseServer>(nullptr, manager, kCatalogID);
+  const CInterfacePtr<OpenDoor> door = makeObject<OpenDoor>(
+      stub, std::set<CXString>{permission::kViewCategories, permission::kCreateCategories,
+                               permission::kModifyCategories, permission::kDeleteCategories, permission::kViewRecords,
+                               permission::kCreateRecords, permission::kModifyRecords, permission::kDeleteRecords});
   CInterfacePtr<IPack> reply;
 };
 
@@ -418,6 +417,22 @@ TEST_F(ServedCatalog, OnlyWhoManagesTheMirroringGetsItsPassword) {
     EXPECT_EQ(getsPassword(message::kGetStoredProperties), manages);
     EXPECT_EQ(getsPassword(message::kGetSettings), manages);
   }
+
+  // Without it, who is given the right while connected would save the settings without the password.
+  const auto remote = openAs(u"reader");
+  const auto listener = makeObject<Listener>();
+  listener->listenTo(remote);
+  const auto hasPassword = [&] {
+    CInterfacePtr<IPack> properties;
+    EXPECT_OK(remote->getCatalogProperties(properties.out()));
+    const auto sent = packs::getPack(properties, catalog_property::kMirroring);
+    return packs::has(packs::getPack(sent, kConfiguration), kPassword);
+  };
+  EXPECT_FALSE(hasPassword());
+  door->users[u"reader"]->permissions.insert(permission::kManageCatalogMirroring);
+  ASSERT_OK(local->setUserPermissions(newRecordPack()));
+  EXPECT_TRUE(listener->waitFor("permissions"));
+  EXPECT_TRUE(hasPassword());
 }
 
 TEST_F(ServedCatalog, AnyMessageGetsAnAnswer) {
