@@ -123,6 +123,25 @@ TEST_F(ServedCatalogs, TwoClientsEditAtOnceAndAThirdHearsOfAll) {
   EXPECT_EQ(run({"list", file("Many")}), seen);
 }
 
+TEST_F(ServedCatalogs, ClientsThatCatalogTheSameFolderAtOnceMakeOneRecordOfEachFile) {
+  constexpr size_t kFiles = 60;
+  copies("first", 1);
+  copies("files", kFiles);
+  makeCatalog("Shared", "first");
+  ASSERT_NO_FATAL_FAILURE(start());
+  const Words adding{CATALOG_DRIVER, "add", served("Shared"), folder_ / "files"};
+  std::array clients{Program(adding), Program(adding), Program(adding)};
+  size_t added = 0;
+  for (Program& client : clients) {
+    const Words lines = client.lines();
+    added += std::ranges::count_if(lines, [](const std::string& line) { return line.starts_with("A\t"); });
+    EXPECT_EQ(client.waitForEnd(), 0) << testing::PrintToString(lines);
+  }
+  EXPECT_EQ(added, kFiles);
+  EXPECT_EQ(run({"list", served("Shared")}).size(), kFiles + 1);
+  stop();
+}
+
 TEST_F(ServedCatalogs, AKilledServerHasSavedWhatItAnswered) {
   copies("files", 200);
   makeCatalog("Edited", "files");

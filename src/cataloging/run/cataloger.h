@@ -39,6 +39,7 @@ class ContainerCheck;
 class ExcludedAssets;
 class FieldMaps;
 class FieldPresets;
+class OthersRecords;
 class ReadAhead;
 class RecordTemplates;
 struct NewLinks;
@@ -192,7 +193,10 @@ class CCataloger {
   bool tryToCheckInAsset(IAssetAccess* asset, bool* checkedIn);
 
   // cataloger_add.cpp
-  bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, Outcome* outcome);
+  /// `info` is null where an asset may have several records. Else, if somebody has made one meanwhile, that is `found`.
+  bool addAssetToCatalog(IAssetAccess* asset, const Placement& place, const AssetBaseInfo* info, Matches* found,
+                         Outcome* outcome);
+  bool giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const AssetBaseInfo& info, Matches* found);
   bool rememberSource(IAssetInformation* record, const SourceAsset& source, IAssetAccess* copy,
                       CCatalogerAssetTag* tag);
   bool readOriginalCatalogingAssetInfo(IAssetAccess* source, CCatalogerAssetTag* tag);
@@ -227,6 +231,8 @@ class CCataloger {
   std::unique_ptr<cataloging::FieldPresets> presets_;
   std::unique_ptr<cataloging::RecordTemplates> templates_;
   std::unique_ptr<cataloging::AssetNotes> notes_;
+  /// During a run, for a served catalog.
+  CInterfacePtr<cataloging::OthersRecords> others_;
   /// During a run.
   cataloging::ReadAhead* readAhead_ = nullptr;
   int32_t decodingThreads_;

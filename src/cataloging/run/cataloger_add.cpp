@@ -3,6 +3,7 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/field_presets.h"
+#include "cataloging/run/others_records.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
@@ -16,7 +17,8 @@
 
 using namespace cataloging;
 
-bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, Outcome* outcome) {
+bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place, const AssetBaseInfo* info,
+                                   Matches* found, Outcome* outcome) {
   const auto copy = centralFolder_->newCopy();
   CInterfacePtr<IAssetTag> record;
   CXString sourceState;
@@ -25,6 +27,7 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
                      fillNewRecord(record, {source, sourceState}, copy->asset(), place) &&
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
+  if (saved && info && !copy->asset() && giveWayToOthers(record, source, *info, found)) return true;
   if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
 
   IAssetAccess* const asset = copy->asset() ? copy->asset() : source;
@@ -36,6 +39,19 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   }
   checkForStop(succeeded);
   return succeeded;
+}
+
+/// Of the records that several clients have made for an asset at once, the first one stays.
+bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
+  const int32_t own = idOf(record);
+  if (!others_ || !others_->hasEarlierThan(own)) return false;
+  const ErrorSilencer bothMayStay;
+  Matches earlier;
+  if (!searchCatalogForAsset(asset, info, false, &earlier)) return false;
+  std::erase_if(earlier.records, [&](int32_t id) { return id >= own; });
+  if (earlier.records.empty() || !duDeleteAssetTag(env_, record, categories_, false, false)) return false;
+  *found = std::move(earlier);
+  return true;
 }
 
 bool CCataloger::fillNewRecord(IAssetTag* record, const SourceAsset& from, IAssetAccess* copy, const Placement& place) {

@@ -3,6 +3,7 @@
 #include "base/values/value_objects.h"
 #include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/container_check.h"
+#include "cataloging/run/others_records.h"
 #include "cataloging/tag/cataloger_asset_tag.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -115,7 +116,10 @@ bool CCataloger::searchCatalogForAsset(IAssetAccess* asset, const AssetBaseInfo&
   }
   for (int32_t index = 0; index < count; ++index) {
     CInterfacePtr<IRecord> record;
-    if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) return false;
+    if (FAILED(index == 0 ? candidates->browseFirst(record.out()) : candidates->browseNext(record.out()))) {
+      if (wasDeletedMeanwhile()) break;  // All the others have come before that.
+      return false;
+    }
     const bool direct = mayBeNamed(record, name, info.name) && refersTo(env_, *containers_, record, reference, asset);
     if (!direct && !refersTo(env_, *containers_, record, source, asset)) continue;
     found->bySource = found->bySource || !direct;

@@ -10,6 +10,7 @@
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
+#include "cataloging/run/others_records.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/zip_assets.h"
@@ -79,6 +80,11 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   const auto readAhead = newReadAhead(assets);
   const ScopedValue duringRun(readAhead_, readAhead.get());
   const ScopeGuard finish([this] { centralFolder_->deleteSources(); });
+  others_ = OthersRecords::follow(catalog_);
+  const ScopeGuard unfollow([this] {
+    if (others_) others_->stop();
+    others_.release();
+  });
   bool succeeded = true;
   for (int32_t index = 0; index < count && !hasEnded(); ++index) {
     CInterfacePtr<IAssetAccess> asset;
@@ -229,9 +235,11 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
 
   AssetBaseInfo info;
   Matches found;
-  if (!(action == kAddOnly && *addDuplicates) && hasUsableIdentityField()) {
+  const bool hasOneRecord = !(action == kAddOnly && *addDuplicates) && hasUsableIdentityField();
+  if (hasOneRecord) {
     if (!GetAssetBaseInfo(asset, &info)) return false;
     if (place.parentAsset) info.name.clear();
+    if (others_) others_->forget();
     if (!searchCatalogForAsset(asset, info, true, &found)) return false;
   }
   if (found.records.empty()) {
@@ -242,7 +250,8 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
       report(place.records, kAssetIgnored, asset);
       return true;
     }
-    return addAssetToCatalog(asset, place, outcome);
+    const bool added = addAssetToCatalog(asset, place, hasOneRecord ? &info : nullptr, &found, outcome);
+    if (found.records.empty()) return added;
   }
 
   outcome->method = kAssetIgnored;
@@ -266,6 +275,7 @@ bool CCataloger::updateFoundRecords(IAssetAccess* asset, const CXString& modific
                                     const Placement& place, Outcome* outcome) {
   for (const int32_t id : found.records) {
     outcome->record = fetchRecord(place.records, id);
+    if (!outcome->record && wasDeletedMeanwhile()) continue;
     if (!outcome->record) return false;
     const auto own = found.bySource ? accessOf(env_, outcome->record) : CInterfacePtr(asset);
     CXString ownState = modificationID;
