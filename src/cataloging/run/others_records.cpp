@@ -19,9 +19,10 @@ constexpr int32_t kNoSuchRecord = 8008;  // The engine's number for it.
 CInterfacePtr<OthersRecords> OthersRecords::follow(ICatalog* catalog) {
   const ErrorSilencer worksWithout;
   bool isRemote = false;
+  const auto database = databaseOf(catalog);
   CInterfacePtr<ITable> table;
-  if (FAILED(catalog->getIsRemote(&isRemote)) || !isRemote ||
-      FAILED(databaseOf(catalog)->getTable(table_name::kAssetRecords, table.out()))) {
+  if (FAILED(catalog->getIsRemote(&isRemote)) || !isRemote || !database ||
+      FAILED(database->getTable(table_name::kAssetRecords, table.out()))) {
     return nullptr;
   }
   const auto source = table.as<IUpdateSource>();
