@@ -408,6 +408,28 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
   EXPECT_GT(writes, 40);
 }
 
+// They would miss what waits, and their own changes would be undone by it later.
+TEST(Crash, ProgramsThatKnowNothingOfSavedWordsTakeTheIndexForDamaged) {
+  constexpr uint64_t kTreeMarkAt = 12;
+  MemoryFileSystem system;
+  const auto file = newContainer(system);
+  const auto index = makeObject<CStringIndex>();
+  int32_t number = 0;
+  ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
+  const auto markAfterCommit = [&] {
+    EXPECT_EQ(file->commit(), S_OK);
+    std::string mark(4, 0);
+    LogicalFile(file->container(), number).read(kTreeMarkAt, {reinterpret_cast<uint8_t*>(mark.data()), mark.size()});
+    return mark;
+  };
+  EXPECT_EQ(markAfterCommit(), "Tree");
+  for (int32_t id = 0; id < 500; ++id) ASSERT_EQ(index->addWordSuffixes(u"harbour", id), S_OK);
+  EXPECT_EQ(markAfterCommit(), "Part");
+  while (file->container().doSomeDeferred()) {
+  }
+  EXPECT_EQ(markAfterCommit(), "Tree");
+}
+
 TEST(Crash, CommitWritesOnlyWhatChanged) {
   MemoryFileSystem system;
   ASSERT_TRUE(Workload(system).run());

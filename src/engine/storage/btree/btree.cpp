@@ -6,7 +6,8 @@ namespace storage {
 namespace {
 
 constexpr uint32_t kHeaderNode = 0;
-constexpr uint32_t kMagic = 0x65657254;  // "Tree"
+constexpr uint32_t kMagic = 0x65657254;         // "Tree"
+constexpr uint32_t kPartialMagic = 0x74726150;  // "Part"
 constexpr size_t kMagicAt = 0, kRootAt = 4, kRootLevelAt = 8, kCountAt = 12, kNodesUsedAt = 16, kFirstFreeAt = 20;
 constexpr size_t kNotesAt = 24;
 
@@ -35,7 +36,9 @@ BTree BTree::open(LogicalFile file) {
   tree.firstFreeNode_ = load<uint32_t>(header + kFirstFreeAt);
   for (size_t i = 0; i < tree.notes_.size(); ++i)
     tree.notes_[i] = load<uint64_t>(header + kNotesAt + i * sizeof(uint64_t));
-  require(load<uint32_t>(header + kMagicAt) == kMagic && tree.rootLevel_ < Node::kMaxLevel &&
+  const auto magic = load<uint32_t>(header + kMagicAt);
+  tree.isPartial_ = magic == kPartialMagic;
+  require((magic == kMagic || tree.isPartial_) && tree.rootLevel_ < Node::kMaxLevel &&
               tree.nodesUsed_ <= file.size() / kBlockSize && tree.count_ <= INT32_MAX,
           Fault::kDamaged);
   return tree;
@@ -56,7 +59,7 @@ std::optional<BTree::Notes> BTree::notesIn(Bytes block) {
 void BTree::writeHeader() {
   const PinnedBlock block = pin(kHeaderNode, Access::kWrite);
   uint8_t* header = Node(block.data()).payload();
-  store(header + kMagicAt, kMagic);
+  store(header + kMagicAt, isPartial_ ? kPartialMagic : kMagic);
   store(header + kRootAt, root_);
   store(header + kRootLevelAt, rootLevel_);
   store(header + kCountAt, count_);
@@ -65,8 +68,10 @@ void BTree::writeHeader() {
   for (size_t i = 0; i < notes_.size(); ++i) store(header + kNotesAt + i * sizeof(uint64_t), notes_[i]);
 }
 
-void BTree::setNotes(const Notes& notes) {
+void BTree::setNotes(const Notes& notes, bool isPartial) {
+  if (notes == notes_ && isPartial == isPartial_) return;
   notes_ = notes;
+  isPartial_ = isPartial;
   writeHeader();
 }
 

@@ -41,7 +41,9 @@ class BTree final : public KeySet {
 
   const LogicalFile& file() const { return file_; }
   const Notes& notes() const { return notes_; }
-  void setNotes(const Notes& notes);
+  /// While a tree is partial, since some of its changes are kept elsewhere, programs that don't know of those take it
+  /// for damaged. They would miss keys, and bring back others.
+  void setNotes(const Notes& notes, bool isPartial = false);
 
  private:
   struct Step {
@@ -87,6 +89,7 @@ class BTree final : public KeySet {
   uint32_t firstFreeNode_ = 0;
   uint64_t nodesReserved_ = 0;
   Notes notes_{};
+  bool isPartial_ = false;
 };
 
 }  // namespace storage

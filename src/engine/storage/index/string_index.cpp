@@ -104,7 +104,7 @@ void CStringIndex::nameLogs() {
   BTree::Notes notes = tree.notes();
   notes[kEnteringNote] = noteNaming(enteringLog_);
   notes[kPendingNote] = noteNaming(pendingLog_);
-  if (notes != tree.notes()) tree.setNotes(notes);
+  tree.setNotes(notes, enteringLog_.file() != 0 || pendingLog_.file() != 0);
 }
 
 void CStringIndex::onDelete() {
