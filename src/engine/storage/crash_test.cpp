@@ -408,6 +408,27 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
   EXPECT_GT(writes, 40);
 }
 
+TEST(Crash, FullDiskAtTheCloseLeavesSavedWordsToTheNextOpening) {
+  MemoryFileSystem system;
+  int32_t number = 0;
+  {
+    const auto file = newContainer(system);
+    const auto index = makeObject<CStringIndex>();
+    ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
+    for (int32_t id = 0; id < 500; ++id) ASSERT_EQ(index->addWordSuffixes(u"harbour", id), S_OK);
+    ASSERT_EQ(file->commit(), S_OK);
+    system.beforeCall = [](bool changes) { require(!changes, Fault::kDiskFull); };
+    EXPECT_EQ(file->close(false), S_OK) << "nothing is lost";
+    system.beforeCall = [](bool) {};
+  }
+  const auto file = newContainer(system);
+  const auto index = makeObject<CStringIndex>();
+  int32_t keys = 0;
+  ASSERT_TRUE(SUCCEEDED(file->openPath(kPath, nullptr)) && SUCCEEDED(index->openIndex(file, number)));
+  EXPECT_EQ(index->count(&keys), S_OK);
+  EXPECT_EQ(keys, 500 * 7);
+}
+
 // They would miss what waits, and their own changes would be undone by it later.
 TEST(Crash, ProgramsThatKnowNothingOfSavedWordsTakeTheIndexForDamaged) {
   constexpr uint64_t kTreeMarkAt = 12;

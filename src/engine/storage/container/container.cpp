@@ -262,12 +262,17 @@ void Container::close() {
   std::exception_ptr failure;
   try {
     if (!neverCommits()) saveDeferred();
-    if (!neverCommits() && !deferred_.empty()) {
-      // What is left can take long, and a crash meanwhile must not cost anything.
-      if (beginCommit(false)) file_->finishCommit();
-      finishDeferred();
+    const bool finishesDeferred = !neverCommits() && !deferred_.empty();
+    // What is left can take long, and a crash meanwhile must not cost anything.
+    if (finishesDeferred && beginCommit(false)) file_->finishCommit();
+    try {
+      if (finishesDeferred) finishDeferred();
+      if (beginCommit(file_->hasJournal())) file_->finishCommit();
+    } catch (const StorageError& error) {
+      // All changes have been saved, and the next opening goes on with the work.
+      if (!finishesDeferred || error.fault() != Fault::kDiskFull) throw;
+      rollBack();
     }
-    if (beginCommit(file_->hasJournal())) file_->finishCommit();
   } catch (...) {
     failure = std::current_exception();
     abandon();
