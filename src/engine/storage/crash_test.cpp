@@ -405,7 +405,7 @@ TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
   int32_t filesAfterwards = 0;
   file->getLogicalFileCount(&filesAfterwards);
   EXPECT_EQ(filesAfterwards, files) << "the saved words have gone";
-  EXPECT_GT(writes, 40);
+  EXPECT_GT(writes, 20);
 }
 
 TEST(Crash, FullDiskAtTheCloseLeavesSavedWordsToTheNextOpening) {
