@@ -137,8 +137,11 @@ TEST(EpsFilter, ShowsInksInTheColorsOfTheirProfile) {
   comments += "%%EndICCProfile\r%ImageData: 2 1 8 4 0 1 1 \"x\"\r%%EndComments\rx\r";
   const auto record = read(header(comments + kInks));
   ASSERT_TRUE(record);
-  const cmsHTRANSFORM transform =
-      cmsCreateTransform(inkProfile(), TYPE_CMYK_8, cmsCreate_sRGBProfile(), TYPE_RGB_8, INTENT_PERCEPTUAL, 0);
+  const cmsHPROFILE inks = inkProfile();
+  const cmsHPROFILE standard = cmsCreate_sRGBProfile();
+  const cmsHTRANSFORM transform = cmsCreateTransform(inks, TYPE_CMYK_8, standard, TYPE_RGB_8, INTENT_PERCEPTUAL, 0);
+  cmsCloseProfile(inks);
+  cmsCloseProfile(standard);
   const ReadPixels pixels(record->pictures[kThumbnail]);
   for (uint32_t x = 0; x < 2; ++x) {
     Pixel expected(3);
