@@ -91,13 +91,15 @@ function(folionix_test name)
   target_precompile_headers(${name} REUSE_FROM pch_test)
   target_link_libraries(${name} PRIVATE ${arg_LINK} test_support GTest::gmock GTest::gtest_main PkgConfig::sqlite)
   add_dependencies(${name} OrvidComponents ${arg_NEEDS})
-  set(environment "")
+  # Where AddressSanitizer guesses at the places of threads' data, the leak checker crashes now and then.
+  set(sanitizer intercept_tls_get_addr=0)
   if(arg_LABEL STREQUAL "e2e")
-    # The leak checker itself crashes now and then in a whole program whose threads are just ending.
-    set(environment ENVIRONMENT ASAN_OPTIONS=detect_leaks=0)
+    # It also does in a whole program whose threads are just ending.
+    string(APPEND sanitizer ":detect_leaks=0")
   endif()
   gtest_discover_tests(${name} DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60 NO_PRETTY_VALUES
-                       PROPERTIES LABELS ${arg_LABEL} TIMEOUT 600 PROCESSORS ${arg_PROCESSORS} ${environment})
+                       PROPERTIES LABELS ${arg_LABEL} TIMEOUT 600 PROCESSORS ${arg_PROCESSORS}
+                                  ENVIRONMENT ASAN_OPTIONS=${sanitizer})
   # The target tests_<label> builds what the tests of a label need.
   if(NOT TARGET tests_${arg_LABEL})
     add_custom_target(tests_${arg_LABEL})
