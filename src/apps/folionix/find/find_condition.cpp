@@ -123,8 +123,11 @@ void CFindCondition::RememberFieldValue() {
 
 // ---- On screen
 
-void CFindCondition::MoveTo(int32_t top) {
-  for (const auto& part : parts_) part->SetLocation({part->GetLocation().h(), top}, true);
+void CFindCondition::Place(const Frames& frames, int32_t top) {
+  for (int part = 0; part < kPartCount; ++part) {
+    parts_[part]->SetLocation({frames[part].GetLeftTop().h(), top}, true);
+    parts_[part]->SetSize(frames[part].GetSize());
+  }
 }
 
 void CFindCondition::SetFirst(bool first) {

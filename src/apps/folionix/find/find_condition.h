@@ -40,7 +40,8 @@ class CFindCondition final : public ZT_M_Listener {
   void RememberFieldValue();
 
   CFindComboBox& GetPart(Part part) const { return *parts_[part]; }
-  void MoveTo(int32_t top);
+  /// In the columns of `frames`.
+  void Place(const Frames& frames, int32_t top);
   /// The first row has no join.
   void SetFirst(bool first);
   void ShowControls(bool show);

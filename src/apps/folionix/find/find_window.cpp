@@ -26,8 +26,9 @@ constexpr int32_t kUsualPosition = 100;
 
 ZT_S_WindowProperty windowProperty() {
   ZT_S_WindowProperty property({ZT_ZERO_POINT, ZT_S_WindowProperty::kDefaultMinSize}, kWindowLayer_Regular);
-  property.zoomable = property.minimizable = property.resizable = false;
+  property.zoomable = property.minimizable = false;
   property.SetType(kWindowKind_Palette);
+  property.style |= kWindowStyle_SizingBorder;
   return property;
 }
 
@@ -85,7 +86,7 @@ void CFindWindow::RestoreSettings() {
   ZT_Point place(settings.GetLRUValue(settings.windowKey("pos.x"), screen.left + kUsualPosition),
                  settings.GetLRUValue(settings.windowKey("pos.y"), screen.top + kUsualPosition));
   AdjustWindowPosToScreen(this, &place);
-  DoMoveTo(place);
+  FitToScreen(place);
 }
 
 void CFindWindow::SaveSettings() {

@@ -82,6 +82,7 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   ZT_E_KEY_NOTICE OnAltKeyPressedWnd(const gui::Message& message) override;
   void ListenForMessage(ZT_Message& message) override;
   void CleanupWindowContent() override;
+  gui::Result On_WM_SIZE(int16_t width, int16_t height) override;
 
  private:
   using Conditions = std::vector<finding::Condition>;
@@ -94,6 +95,9 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   void CreateRowControls(DialogDescription& dialog);
   void AddButton(int32_t item, ZT_NativeButton* button);
   void Arrange();
+  void PlaceRows();
+  /// Makes the window no wider than the screen, and moves it there.
+  void FitToScreen(ZT_Point place);
   void PlaceRowButtons();
   void UpdateTabOrder();
 
@@ -128,12 +132,13 @@ class CFindWindow final : public ZT_Window, public ZT_M_Listener {
   CXString lastQueryName_;
   CXString lastFileName_;
 
+  /// While the window is as wide as `sizeWithOneRow_`.
   CFindCondition::Frames rowFrames_;
   int32_t rowHeight_ = 0;
   ZT_Size sizeWithOneRow_;
   std::map<int32_t, ZT_NativeButton*> buttons_;
-  /// What lies below the rows, and where while there is one row.
-  std::vector<std::pair<ZT_Pane*, ZT_Point>> footer_;
+  /// What lies below the rows, and how far down while there is one row.
+  std::vector<std::pair<ZT_Pane*, int32_t>> footer_;
   std::vector<ZT_M_Commander*> tabOrder_;
   ZT_RadioButtonGroup methods_;
   ZT_RadioButtonGroup places_;

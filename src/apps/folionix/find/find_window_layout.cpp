@@ -1,11 +1,15 @@
 // The find window's controls and their places.
 #include "apps/folionix/find/find_window.h"
+
+#include <algorithm>
+
 #include "apps/folionix/find/menu_buttons.h"
 #include "apps/folionix/find/texts.h"
 #include "base/resources/module_resources.h"
 #include "framework/controls/radio_button.h"
 #include "framework/text/multi_line_field.h"
 #include "framework/windows/tab_group.h"
+#include "platform/gui/screen.h"
 #include "platform/gui/system_colors.h"
 #include "ui/dialogs/control_maker.h"
 #include "ui/dialogs/controls.h"
@@ -20,6 +24,8 @@ namespace {
 constexpr int32_t kComplexViewRows = 3;
 constexpr int32_t kRowGap = 6;
 constexpr int32_t kButtonGap = 2;
+constexpr ZT_S_BoolRect kFollowRightEdge{.right = true};
+constexpr ZT_S_BoolRect kGrowInWidth{.left = true, .right = true};
 
 struct RowButton {
   CFindWindow::Item item;
@@ -67,6 +73,7 @@ bool CFindWindow::FinishCreate() {
   }
   dialogs::layOut(dialog);
   sizeWithOneRow_ = ZT_Size(dialog.size);
+  SetSize(sizeWithOneRow_);
   SetBackgroundColor(gui::systemColor(gui::SystemColor::kButtonFace));
   SetUseBackgroundColor(true);
   new ZT_TabGroup(this);
@@ -96,6 +103,7 @@ void CFindWindow::CreateRowControls(DialogDescription& dialog) {
     AddButton(button.item,
               new ZT_PushButton(this, {left, join.top, left + step - kButtonGap, join.bottom}, button.title));
     GetButton(button.item).SetHelpString(moduleString(button.help), kHelpString_ShowToolTip);
+    GetButton(button.item).SetBindings(kFollowRightEdge);
     left += step;
   }
 
@@ -109,6 +117,7 @@ void CFindWindow::CreateRowControls(DialogDescription& dialog) {
   const int32_t left = rowFrames_[CFindCondition::kField].GetLeftTop().h();
   complexField_ = new QueryField(
       this, this, {left, join.top, room.right, join.bottom + (kComplexViewRows - 1) * rowHeight_}, false, false);
+  complexField_->SetBindings(kGrowInWidth);
 }
 
 void CFindWindow::CreateFixedControls(DialogDescription& dialog) {
@@ -129,19 +138,21 @@ void CFindWindow::CreateFixedControls(DialogDescription& dialog) {
       AddButton(item.id, new ZT_PushButton(this, placeAt(frame), item.text));
       pane = buttons_[item.id];
     } else if (item.id == kResult) {
+      frame.right = frameOf(dialog, kFindAll).left - kRowGap;
       pane = result_ = new CUI_StaticText(this, placeAt(frame), {}, false, 1);
     }
-    if (pane) footer_.emplace_back(pane, pane->GetLocation());
+    if (pane) footer_.emplace_back(pane, pane->GetLocation().v());
     item.pane = pane;
   }
+  for (const int32_t item : {kWhereBox, kResult}) dialog.find(item)->pane->SetBindings(kGrowInWidth);
+  for (const Item item : {kFindAll, kFind}) GetButton(item).SetBindings(kFollowRightEdge);
   dialogs::ControlMaker::NameControls(dialog.items);
   GetButton(kFind).MakeDefaultButton(GetButton(kFind).GetTitle());
 }
 
 void CFindWindow::Arrange() {
-  const int32_t top = rowFrames_.front().GetLeftTop().v();
+  PlaceRows();
   for (int32_t index = 0; index < CountConditions(); ++index) {
-    rows_[index]->MoveTo(top + index * rowHeight_);
     rows_[index]->SetFirst(index == 0);
     rows_[index]->ShowControls(!complex_);
   }
@@ -152,10 +163,39 @@ void CFindWindow::Arrange() {
   PlaceRowButtons();
 
   const int32_t growth = ((complex_ ? kComplexViewRows : CountConditions()) - 1) * rowHeight_;
-  for (const auto& [pane, place] : footer_) pane->SetLocation(place + ZT_Point(0, growth), true);
-  const ZT_Size size(sizeWithOneRow_.Width(), sizeWithOneRow_.Height() + growth);
-  SetMinMaxSize(size, size);
-  SetSize(size);
+  for (const auto& [pane, top] : footer_) pane->SetLocation({pane->GetLocation().h(), top + growth}, true);
+  const int32_t height = sizeWithOneRow_.Height() + growth;
+  SetMinMaxSize({sizeWithOneRow_.Width() * 3 / 4, height}, {ZT_S_WindowProperty::kDefaultMaxSize.Width(), height});
+  SetSize({GetSize().Width(), height});
+}
+
+void CFindWindow::PlaceRows() {
+  if (rows_.empty()) return;
+  const int32_t first = rowFrames_[CFindCondition::kField].GetLeftTop().h();
+  const int32_t last = rowFrames_[CFindCondition::kValue].GetRightBottom().h();
+  const int32_t change = GetSize().Width() - sizeWithOneRow_.Width();
+  const auto stretched = [&](int32_t h) { return h + change * std::max(h - first, 0) / (last - first); };
+  CFindCondition::Frames frames;
+  std::ranges::transform(rowFrames_, frames.begin(), [&](const ZT_Rect& frame) {
+    const ZT_Point leftTop = frame.GetLeftTop();
+    const ZT_Point rightBottom = frame.GetRightBottom();
+    return ZT_Rect(stretched(leftTop.h()), leftTop.v(), stretched(rightBottom.h()), rightBottom.v());
+  });
+  const int32_t top = frames.front().GetLeftTop().v();
+  for (int32_t index = 0; index < CountConditions(); ++index) rows_[index]->Place(frames, top + index * rowHeight_);
+}
+
+gui::Result CFindWindow::On_WM_SIZE(int16_t width, int16_t height) {
+  const gui::Result result = ZT_Window::On_WM_SIZE(width, height);
+  PlaceRows();
+  return result;
+}
+
+void CFindWindow::FitToScreen(ZT_Point place) {
+  const gui::Rect room = gui::workAreaAround(gui::Rect::at({place.h(), place.v()}, {Width(), Height()}));
+  SetSize({std::min<int32_t>(GetSize().Width(), room.width()), GetSize().Height()});
+  place.SetH(std::max(room.left, std::min<int32_t>(place.h(), room.right - Width())));
+  DoMoveTo(place);
 }
 
 void CFindWindow::PlaceRowButtons() {

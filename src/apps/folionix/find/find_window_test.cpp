@@ -69,6 +69,25 @@ TEST_F(FindWindow, TwoRowsFindWhatTheQueryTextFindsAndAgainWhenSavedAndReopened)
   EXPECT_EQ(found(), 1);
 }
 
+TEST_F(FindWindow, ANarrowOneShowsAllItsControlsBesideEachOther) {
+  CFindWindow& find = show();
+  const int32_t usual = find.GetSize().Width();
+  find.SetSize({1, 1});
+  find.DoMenuCommand(kCmd_InsertConditionBelow);
+  settleEvents();
+  EXPECT_LT(find.GetSize().Width(), usual);
+  const auto right = [](const ZT_Pane& pane) { return pane.GetLocation().h() + pane.GetSize().Width(); };
+  for (int32_t row = 0; row < find.CountConditions(); ++row) {
+    const CFindCondition& condition = find.GetCondition(row);
+    EXPECT_LT(right(condition.GetPart(kField)), condition.GetPart(kComparison).GetLocation().h());
+    EXPECT_LT(right(condition.GetPart(kComparison)), condition.GetPart(kValue).GetLocation().h());
+    EXPECT_LT(right(condition.GetPart(kValue)), find.GetButton(CFindWindow::kInsertAbove).GetLocation().h());
+  }
+  for (const auto item : {CFindWindow::kRemove, CFindWindow::kFind}) {
+    EXPECT_LT(right(find.GetButton(item)), find.GetSize().Width());
+  }
+}
+
 TEST_F(FindWindow, QuotesSurviveEveryFormOfAQuery) {
   CFindWindow& find = show();
   ASSERT_TRUE(find.SetQueryText("\tRecord Name\tis\tx"));
