@@ -184,7 +184,10 @@ void CCatalogingProgressDialog::setCatalogingProgress(CCatalogingProgress* progr
 }
 
 void CCatalogingProgressDialog::pumpMessages() {
-  if (!shown_ && (!servesThread_ || Clock::now() > created_ + kShowDelay)) {
+  const auto mayAppearAside = [&] {
+    return Clock::now() > created_ + kShowDelay && !ZT_Desktop::Instance()->ModalWindowOpen() && !gui::isQuestionOpen();
+  };
+  if (!shown_ && (!servesThread_ || mayAppearAside())) {
     shown_ = true;
     servesThread_ ? showAside(*GetWindow()) : GetWindow()->Show();
     if (m_bIsWinToolProgress) GetWindow()->Select();

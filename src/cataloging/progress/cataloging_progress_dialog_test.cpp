@@ -1,8 +1,11 @@
 #include "cataloging/progress/cataloging_progress_dialog.h"
 
+#include <thread>
+
 #include "cataloging/progress/cataloging_progress.h"
 #include "tests/support/gui.h"
 #include "tests/support/test_resources.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace {
 
@@ -63,6 +66,26 @@ TEST_F(CatalogingProgressDialog, FoldsUpBySectionsAndStretchesTheFieldValues) {
     EXPECT_TRUE(window->GetWindowProperty().GetShellStyle().minimizeBox);
     CCatalogingProgressDialog::deleteThis(dialog);
   }
+}
+
+TEST_F(CatalogingProgressDialog, DoesNotCoverAQuestion) {
+  auto* dialog = CCatalogingProgressDialog::create(nullptr, nullptr, true);
+  ASSERT_TRUE(dialog);
+  dialog->SetThread(true);
+  const auto isShown = [dialog] {
+    CCatalogingProgressDialog::DoIdle();
+    return dialog->GetWindow()->IsVisible();
+  };
+  {
+    const WhenDialogShows user([&](CUI_Dialog&) {
+      std::this_thread::sleep_for(std::chrono::milliseconds(1100));
+      EXPECT_FALSE(isShown());
+      pressKey("Return");
+    });
+    dlgShowDialog(kDlgIconNone, u"Stop that?", kDlgOK);
+  }
+  EXPECT_TRUE(runUntil(isShown));
+  CCatalogingProgressDialog::deleteThis(dialog);
 }
 
 TEST(RemainingTime, IsRoundedUpAndCoarserWhenLong) {

@@ -1,5 +1,6 @@
 #include "platform/gui/window_activation.h"
 
+#include <QApplication>
 #include <QWidget>
 
 #include "platform/gui/window_shell.h"
@@ -7,5 +8,7 @@
 namespace gui {
 
 void setShownWithoutActivating(WindowShell& shell) { shell.native()->setAttribute(Qt::WA_ShowWithoutActivating); }
+
+bool isQuestionOpen() { return QApplication::activeModalWidget(); }
 
 }  // namespace gui
