@@ -84,6 +84,8 @@ void showAside(ZT_Window& window) {
   window.Show();
   window.Deactivate();
   window.SetInputBlocked(false);
+  for (ZT_Window* question : ZT_Desktop::Instance()->GetModalLayerList()) question->BringToTop();
+  gui::raiseOpenQuestion();
 }
 
 }  // namespace
@@ -184,10 +186,7 @@ void CCatalogingProgressDialog::setCatalogingProgress(CCatalogingProgress* progr
 }
 
 void CCatalogingProgressDialog::pumpMessages() {
-  const auto mayAppearAside = [&] {
-    return Clock::now() > created_ + kShowDelay && !ZT_Desktop::Instance()->ModalWindowOpen() && !gui::isQuestionOpen();
-  };
-  if (!shown_ && (!servesThread_ || mayAppearAside())) {
+  if (!shown_ && (!servesThread_ || Clock::now() > created_ + kShowDelay)) {
     shown_ = true;
     servesThread_ ? showAside(*GetWindow()) : GetWindow()->Show();
     if (m_bIsWinToolProgress) GetWindow()->Select();

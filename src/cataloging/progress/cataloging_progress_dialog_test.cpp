@@ -68,23 +68,18 @@ TEST_F(CatalogingProgressDialog, FoldsUpBySectionsAndStretchesTheFieldValues) {
   }
 }
 
-TEST_F(CatalogingProgressDialog, DoesNotCoverAQuestion) {
+TEST_F(CatalogingProgressDialog, AppearsBehindAQuestion) {
   auto* dialog = CCatalogingProgressDialog::create(nullptr, nullptr, true);
   ASSERT_TRUE(dialog);
   dialog->SetThread(true);
-  const auto isShown = [dialog] {
+  const WhenDialogShows user([dialog](CUI_Dialog& question) {
+    std::this_thread::sleep_for(std::chrono::milliseconds(1100));
     CCatalogingProgressDialog::DoIdle();
-    return dialog->GetWindow()->IsVisible();
-  };
-  {
-    const WhenDialogShows user([&](CUI_Dialog&) {
-      std::this_thread::sleep_for(std::chrono::milliseconds(1100));
-      EXPECT_FALSE(isShown());
-      pressKey("Return");
-    });
-    dlgShowDialog(kDlgIconNone, u"Stop that?", kDlgOK);
-  }
-  EXPECT_TRUE(runUntil(isShown));
+    EXPECT_TRUE(dialog->GetWindow()->IsVisible());
+    EXPECT_GT(question.GetWindow()->GetFrontOrder(), dialog->GetWindow()->GetFrontOrder());
+    pressKey("Return");
+  });
+  dlgShowDialog(kDlgIconNone, u"Stop that?", kDlgOK);
   CCatalogingProgressDialog::deleteThis(dialog);
 }
 

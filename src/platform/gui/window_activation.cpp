@@ -9,6 +9,8 @@ namespace gui {
 
 void setShownWithoutActivating(WindowShell& shell) { shell.native()->setAttribute(Qt::WA_ShowWithoutActivating); }
 
-bool isQuestionOpen() { return QApplication::activeModalWidget(); }
+void raiseOpenQuestion() {
+  if (QWidget* question = QApplication::activeModalWidget()) question->raise();
+}
 
 }  // namespace gui

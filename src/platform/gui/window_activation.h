@@ -8,7 +8,7 @@ class WindowShell;
 /// From now on the window gets the keyboard only by a click or by `activate`, not by being shown.
 void setShownWithoutActivating(WindowShell& shell);
 
-/// Whether a message or a file dialog waits for an answer. A window that appears now could hide it.
-bool isQuestionOpen();
+/// Brings the message or file dialog that waits for an answer, if there is one, before the other windows.
+void raiseOpenQuestion();
 
 }  // namespace gui
