@@ -69,7 +69,7 @@ TEST_F(CatalogingProgressDialog, FoldsUpBySectionsAndStretchesTheFieldValues) {
 }
 
 TEST_F(CatalogingProgressDialog, AppearsBehindAQuestion) {
-  auto* dialog = CCatalogingProgressDialog::create(nullptr, nullptr, true);
+  auto* dialog = CCatalogingProgressDialog::create(openWindow("Owner"), nullptr, true);
   ASSERT_TRUE(dialog);
   dialog->SetThread(true);
   const WhenDialogShows user([dialog](CUI_Dialog& question) {
@@ -77,7 +77,7 @@ TEST_F(CatalogingProgressDialog, AppearsBehindAQuestion) {
     CCatalogingProgressDialog::DoIdle();
     EXPECT_TRUE(dialog->GetWindow()->IsVisible());
     EXPECT_GT(question.GetWindow()->GetFrontOrder(), dialog->GetWindow()->GetFrontOrder());
-    pressKey("Return");
+    clickCloseBox(*question.GetWindow()->GetShell());
   });
   dlgShowDialog(kDlgIconNone, u"Stop that?", kDlgOK);
   CCatalogingProgressDialog::deleteThis(dialog);
