@@ -97,6 +97,9 @@ void saveChangedOptions() {
   if (const auto options = CPictara::g_pIOptionsMgr.as<INotifyIdle>()) options->onIdle(&saved);
 }
 
+/// For how long the program tries to end when it is told to.
+constexpr std::chrono::seconds kEndingTime{30};
+
 /// As its close box does. False when none is open.
 bool dismissDialog() {
   if (gui::dismissBox()) return true;
@@ -224,15 +227,17 @@ bool CApplication::HandleQuitCommand() {
 }
 
 void CApplication::EndSession() {
-  endIsRequested_ = true;
+  endRequested_ = std::chrono::steady_clock::now();
   FollowEndRequest();
 }
 
 void CApplication::FollowEndRequest() {
-  if (!endIsRequested_ || dismissDialog()) return;
-  endIsRequested_ = false;
+  if (!endRequested_ || dismissDialog()) return;
+  const auto requested = std::exchange(endRequested_, std::nullopt);
   const ScopedValue ending(endingSession_, true);
   DoMenuCommand(kCmd_Quit);
+  // Jobs that have been cancelled keep the program from ending until their windows have gone.
+  if (!IsQuitting() && std::chrono::steady_clock::now() < *requested + kEndingTime) endRequested_ = requested;
 }
 
 // ---- Idle time

@@ -127,7 +127,8 @@ class CApplication final : public CUI_Application {
   std::deque<std::vector<std::string>> waitingDocuments_;
   std::unique_ptr<JavaExtensions> extensions_;
   bool quitWhenStarted_ = false;
-  bool endIsRequested_ = false;
+  /// Since when somebody else has been asking the program to end.
+  std::optional<std::chrono::steady_clock::time_point> endRequested_;
   bool endingSession_ = false;
   /// Extensions that keep a dialog open.
   int32_t javaDialogs_ = 0;
