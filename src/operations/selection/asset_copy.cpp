@@ -50,19 +50,35 @@ bool holdSameBytes(const std::string& path, const std::string& otherPath) {
   return false;
 }
 
-std::optional<std::string> remainingSourceOf(const std::string& copy) {
-  auto source = platform::readOwnAttribute(copy, kMovedFrom);
-  const auto ofSource = source ? platform::fileStatus(*source) : std::nullopt;
-  const auto ofCopy = ofSource ? platform::fileStatus(copy) : std::nullopt;
-  return ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndTime(*ofSource, *ofCopy) &&
-                 holdSameBytes(*source, copy)
-             ? source
+/// What no later file at one of the two places has in common with them.
+std::string identityOf(const platform::FileStatus& source, const platform::FileStatus& copy) {
+  return std::to_string(copy.inode) + ' ' + std::to_string(source.inode) + ' ' +
+         std::to_string(source.changed.seconds) + ' ' + std::to_string(source.changed.nanoseconds);
+}
+
+/// By what the disk tells, without reading the files.
+std::optional<std::string> markedSourceOf(const std::string& copy) {
+  const auto mark = platform::readOwnAttribute(copy, kMovedFrom);
+  const size_t end = mark ? mark->find('\n') : std::string::npos;
+  if (end == std::string::npos) return std::nullopt;
+  std::string source = mark->substr(end + 1);
+  const auto ofSource = platform::fileStatus(source);
+  const auto ofCopy = platform::fileStatus(copy);
+  return ofSource && ofCopy && !ofCopy->isSameFile(*ofSource) && haveSameSizeAndTime(*ofSource, *ofCopy) &&
+                 mark->substr(0, end) == identityOf(*ofSource, *ofCopy)
+             ? std::optional(std::move(source))
              : std::nullopt;
+}
+
+std::optional<std::string> remainingSourceOf(const std::string& copy) {
+  auto source = markedSourceOf(copy);
+  return source && holdSameBytes(*source, copy) ? source : std::nullopt;
 }
 
 bool isSettled(const CopiedFile& file) {
   const auto state = file.state ? stateOf(file.source) : std::nullopt;
   if (!state) return true;
+  if (!file.hasCopy()) return reportError(SelectionError::kCopyHasGone, nameOf(file.source));
   return (haveSameSizeAndTime(*state, *file.state) &&
           !platform::isOpenForWriting(nativePath(*localFilePath(file.source)))) ||
          reportError(SelectionError::kStillWritten, nameOf(file.source));
@@ -129,12 +145,20 @@ AssetPtr copyUnderName(CAppEnv* env, IAssetAccess* folder, const CXString& name,
 
 bool CopiedFile::hasGone() const { return state && !stateOf(source); }
 
+bool CopiedFile::hasCopy() const {
+  const auto path = copy ? localFilePath(copy) : std::nullopt;
+  return !path || platform::exists(nativePath(*path));
+}
+
 bool areSettled(std::span<const CopiedFile> files) { return std::ranges::all_of(files, isSettled); }
 
 void markAsMoving(const CopiedFile& file) {
   const auto source = localFilePath(file.source);
   const auto copy = file.copy && !file.wasThere ? localFilePath(file.copy) : std::nullopt;
-  if (source && copy) platform::writeAttribute(nativePath(*copy), kMovedFrom, nativePath(*source));
+  const auto ofSource = source && copy ? platform::fileStatus(nativePath(*source)) : std::nullopt;
+  const auto ofCopy = ofSource ? platform::fileStatus(nativePath(*copy)) : std::nullopt;
+  if (!ofCopy) return;
+  platform::writeAttribute(nativePath(*copy), kMovedFrom, identityOf(*ofSource, *ofCopy) + '\n' + nativePath(*source));
 }
 
 void unmarkAsMoving(const CopiedFile& file) {
@@ -143,13 +167,15 @@ void unmarkAsMoving(const CopiedFile& file) {
   }
 }
 
-AssetPtr remainingSourceOf(CAppEnv* env, IAssetAccess* copy) {
+std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy) {
   const ErrorSilencer quiet;
   const auto path = localFilePath(copy);
   const auto source = path ? remainingSourceOf(nativePath(*path)) : std::nullopt;
   AssetPtr access;
-  if (source) env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*source), access.out());
-  return access;
+  if (!source || FAILED(env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*source), access.out()))) {
+    return std::nullopt;
+  }
+  return CopiedFile{access, copy, stateOf(access), true};
 }
 
 void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded) {
@@ -158,11 +184,11 @@ void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(I
   const auto names = path ? platform::listFolder(nativePath(*path)) : std::nullopt;
   if (!names) return;
   for (const std::string& name : *names) {
-    const auto source = remainingSourceOf(platform::joinPath(nativePath(*path), name));
+    const auto source = markedSourceOf(platform::joinPath(nativePath(*path), name));
     AssetPtr leftover;
     if (source && SUCCEEDED(folder->CreateChild(kFileAssetType, osFileSpec(name), 0, leftover.out())) &&
         !isRecorded(leftover)) {
-      copies_[osFileSpec(*source)] = leftover;
+      copies_[osFileSpec(*source)] = {leftover, true};
     }
   }
 }
@@ -170,7 +196,7 @@ void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(I
 void CarriedFiles::add(std::span<const CopiedFile> files) {
   for (const CopiedFile& file : files) {
     const auto path = isXmpFile(file.source) ? localFilePath(file.source) : std::nullopt;
-    if (path) copies_[*path] = file.copy;
+    if (path) copies_[*path] = {file.copy, false};
   }
 }
 
@@ -178,8 +204,13 @@ AssetPtr CarriedFiles::copyOf(IAssetAccess* file) const {
   const auto path = copies_.empty() ? std::nullopt : localFilePath(file);
   const auto known = path ? copies_.find(*path) : copies_.end();
   if (known == copies_.end()) return nullptr;
-  const auto copy = localFilePath(known->second);
-  return !copy || platform::exists(nativePath(*copy)) ? known->second : nullptr;
+  const auto& [copy, isLeftover] = known->second;
+  const auto copyPath = localFilePath(copy);
+  if (!copyPath) return copy;
+  // Somebody may have changed a leftover since the run began.
+  const bool isGood = isLeftover ? remainingSourceOf(nativePath(*copyPath)) == nativePath(*path)
+                                 : platform::exists(nativePath(*copyPath));
+  return isGood ? copy : nullptr;
 }
 
 void AssetCopy::discard() {

@@ -24,18 +24,21 @@ struct CopiedFile {
   bool wasThere = false;
 
   bool hasGone() const;
+  /// True also for a copy that is no local file.
+  bool hasCopy() const;
 };
 
-/// Whether the copies hold all that the sources do. A source that a program has written since, or has open for writing,
-/// is reported.
+/// Whether the copies are there, and hold all that the sources do. A source whose copy has gone, or that a program has
+/// written since or has open for writing, is reported.
 bool areSettled(std::span<const CopiedFile> files);
 
 /// While a copy bears the name of its source, that is still to be deleted. A move that is repeated after the process
-/// has died knows these copies by it. Disks without attributes take no mark.
+/// has died knows these copies by it. It means these two files only: none that was copied or restored with its
+/// attributes, and no source that was touched since. Disks without attributes take no mark.
 void markAsMoving(const CopiedFile& file);
 void unmarkAsMoving(const CopiedFile& file);
-/// The source that such a copy still bears the name of, if both hold the same. Null otherwise.
-AssetPtr remainingSourceOf(CAppEnv* env, IAssetAccess* copy);
+/// Such a copy with the source that it still bears the name of, if both hold the same.
+std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy);
 
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
 /// together with their assets, and what an earlier run has left.
@@ -48,7 +51,12 @@ class CarriedFiles {
   AssetPtr copyOf(IAssetAccess* file) const;
 
  private:
-  std::map<CXString, AssetPtr> copies_;
+  struct Carried {
+    AssetPtr copy;
+    bool isLeftover;
+  };
+
+  std::map<CXString, Carried> copies_;
 };
 
 /// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies; the

@@ -121,9 +121,9 @@ class Move {
 
   /// An earlier move may have died after it had noted the copy.
   void removeRemainingSource(const SelectedRecord& record) {
-    const AssetPtr source = remainingSourceOf(record.env, record.asset);
-    if (!source || !placeOf(record).recordsOf(source).areNone()) return;
-    sources_.add(placeOf(record), {{.source = source, .copy = record.asset, .wasThere = true}}, {});
+    const auto file = findRemainingSource(record.env, record.asset);
+    if (!file || !placeOf(record).recordsOf(file->source).areNone()) return;
+    sources_.add(placeOf(record), {*file}, [name = record.name] { uerCollectLastError(name); });
   }
 
   /// Files that have been moved already may still take the room that this one needs.
@@ -155,12 +155,14 @@ class Move {
            cataloging::isSameAsset(container, folder);
   }
 
-  /// The copies stay if the stored record may still name one of them, and until it no longer does so on disk.
+  /// The copies stay if the stored record may still name one of them, and until it no longer does so on disk. Another
+  /// client may have moved the file elsewhere meanwhile.
   void pointBack(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     const ErrorSilencer quiet;
     CInterfacePtr<IAssetTag> stored;
     const bool found = SUCCEEDED(record.collection->getAssetTagByID(record.id.recordID, nullptr, stored.out()));
-    if (found && cataloging::isSameAsset(cataloging::accessOf(record.env, stored), record.asset)) {
+    const AssetPtr named = found ? cataloging::accessOf(record.env, stored) : nullptr;
+    if (named && !cataloging::isSameAsset(named, placement.assetCopy())) {
       return placement.abandon();
     }
     placement.finish();
@@ -170,7 +172,7 @@ class Move {
   void discardLater(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     std::vector<CopiedFile> copies;
     for (const CopiedFile& file : files) {
-      if (!file.wasThere) copies.push_back({.source = file.copy, .copy = nullptr});
+      if (!file.wasThere && file.hasCopy()) copies.push_back({.source = file.copy, .copy = nullptr});
     }
     if (!copies.empty()) sources_.add(placeOf(record), std::move(copies), {});
   }

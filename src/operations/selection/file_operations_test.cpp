@@ -78,8 +78,23 @@ TEST_F(FileOperations, AMoveTakesTheWholeCopiesThatOneBeforeItHasLeft) {
   const auto copy = platform::fileStatus(target / "whole.jpg");
   require(platform::setFileTimes(files / "whole.jpg", copy->modified, copy->accessed));
   markAsMoving({.source = file(files / "whole.jpg"), .copy = file(target / "whole.jpg")});
+  require(platform::copyFile(target / "whole.jpg", target / "backup.jpg", platform::Existing::kKeep));
+  EXPECT_TRUE(platform::readAttribute(target / "backup.jpg", "user.folionix.moved-from"));
+  EXPECT_FALSE(findRemainingSource(env, file(target / "backup.jpg")));
   EXPECT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
   EXPECT_TRUE(platform::listFolder(files.path())->empty());
+}
+
+TEST_F(FileOperations, ASourceStaysWhenItsCopyGoesBeforeIt) {
+  const AssetPtr source = file(files.write("a.jpg", "picture"));
+  const CopiedFile copied{source, file(target.write("a.jpg", "picture")), platform::fileStatus(files / "a.jpg")};
+  SourceRemoval removal(SourceRemoval::XmpFilesGo::kLast);
+  bool stays = false;
+  removal.add({env, first.catalog, first.collection->peekICategories()}, {copied}, [&] { stays = true; });
+  std::filesystem::remove(target / "a.jpg");
+  EXPECT_TRUE(removal.finish());
+  EXPECT_TRUE(stays && exists(files / "a.jpg"));
+  EXPECT_EQ(pendingErrorCode(), static_cast<int32_t>(SelectionError::kCopyHasGone));
 }
 
 /// As other programs write them: "a.xmp" for the raw picture and its JPEG, and one more for the JPEG alone.

@@ -62,6 +62,7 @@ enum class SelectionError : int32_t {
   kStrictCannotMove = 46070,
   kAssetOfOtherCatalog = 46072,
   kStillWritten = 46075,
+  kCopyHasGone = 46076,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,
