@@ -150,6 +150,11 @@ bool CopiedFile::hasCopy() const {
   return !path || platform::exists(nativePath(*path));
 }
 
+CopiedFile formerCopy(AssetPtr source, AssetPtr copy) {
+  const auto state = stateOf(source);
+  return {std::move(source), std::move(copy), state, true};
+}
+
 bool areSettled(std::span<const CopiedFile> files) { return std::ranges::all_of(files, isSettled); }
 
 void markAsMoving(const CopiedFile& file) {
@@ -175,7 +180,7 @@ std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy) 
   if (!source || FAILED(env->assetStoreMgr->CreateFileAssetAccess(osFileSpec(*source), access.out()))) {
     return std::nullopt;
   }
-  return CopiedFile{access, copy, stateOf(access), true};
+  return formerCopy(access, copy);
 }
 
 void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded) {
@@ -280,7 +285,7 @@ bool AssetCopy::addCompanion(IAssetAccess* file) {
   AssetPtr same = wasThere_ ? carried_->copyOf(file) : nullptr;
   if (!same || nameOf(same) != newName) same = findSameXmpFile(folder_, newName, file);
   if (same) {
-    files_.push_back({file, same, stateOf(file), true});
+    files_.push_back(formerCopy(file, same));
     return true;
   }
   CopiedFile copied{file, nullptr, stateOf(file)};

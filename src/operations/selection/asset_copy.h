@@ -28,6 +28,9 @@ struct CopiedFile {
   bool hasCopy() const;
 };
 
+/// For a copy that has been made before.
+CopiedFile formerCopy(AssetPtr source, AssetPtr copy);
+
 /// Whether the copies are there, and hold all that the sources do. A source whose copy has gone, or that a program has
 /// written since or has open for writing, is reported.
 bool areSettled(std::span<const CopiedFile> files);

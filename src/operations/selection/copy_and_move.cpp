@@ -169,10 +169,11 @@ class Move {
     if (found && pointAt(record, stored, record.asset, false)) discardLater(record, files);
   }
 
+  /// The copies go only while the files that they were made of are there, which their records name again.
   void discardLater(const SelectedRecord& record, const std::vector<CopiedFile>& files) {
     std::vector<CopiedFile> copies;
     for (const CopiedFile& file : files) {
-      if (!file.wasThere && file.hasCopy()) copies.push_back({.source = file.copy, .copy = nullptr});
+      if (!file.wasThere && file.hasCopy()) copies.push_back(formerCopy(file.copy, file.source));
     }
     if (!copies.empty()) sources_.add(placeOf(record), std::move(copies), {});
   }

@@ -103,7 +103,7 @@ bool SourceRemoval::finish() {
   return saved;
 }
 
-/// A copy that was made in vain has no successor, and stays if a record names it.
+/// A file without a copy stays if a record names it.
 bool SourceRemoval::letRecordsFollow(const CopiedFile& xmpFile) const {
   return std::ranges::all_of(places_, [&](const auto& entry) {
     const CatalogPlace& place = entry.second;
