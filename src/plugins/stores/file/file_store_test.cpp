@@ -193,7 +193,7 @@ TEST(FileStore, DataFromElsewhereGoThroughASymbolicLinkToTheFile) {
 /// In a view of the file system that only this process has.
 const ProcessStep kInsertCard("insertCard", [](const StepArguments&) {
   if (::unshare(CLONE_NEWNS) != 0 && ::unshare(CLONE_NEWUSER | CLONE_NEWNS) != 0) GTEST_SKIP() << "may not mount";
-  ASSERT_EQ(::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr), 0);
+  if (::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) != 0) GTEST_SKIP() << "in a changed root";
   EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/");
   ASSERT_EQ(::mount("/dev/card", "/media", "tmpfs", 0, nullptr), 0);
   EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/media");
