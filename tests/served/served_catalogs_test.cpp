@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <filesystem>
 #include <map>
 #include <set>
 
@@ -127,18 +128,26 @@ TEST_F(ServedCatalogs, ClientsThatCatalogTheSameFolderAtOnceMakeOneRecordOfEachF
   constexpr size_t kFiles = 60;
   copies("first", 1);
   copies("files", kFiles);
+  copies("second", 1);
   makeCatalog("Shared", "first");
+  makeCatalog("Copying", "first");
+  folder_.write("central/note.txt", "");
+  run({"collect", file("Copying"), folder_ / "central", folder_ / "second"});
   ASSERT_NO_FATAL_FAILURE(start());
-  const Words adding{CATALOG_DRIVER, "add", served("Shared"), folder_ / "files"};
-  std::array clients{Program(adding), Program(adding), Program(adding)};
-  size_t added = 0;
-  for (Program& client : clients) {
-    const Words lines = client.lines();
-    added += std::ranges::count_if(lines, [](const std::string& line) { return line.starts_with("A\t"); });
-    EXPECT_EQ(client.waitForEnd(), 0) << testing::PrintToString(lines);
+  for (const auto& [name, formerRecords] : {std::pair("Shared", 1), {"Copying", 2}}) {
+    const Words adding{CATALOG_DRIVER, "add", served(name), folder_ / "files"};
+    std::array clients{Program(adding), Program(adding), Program(adding)};
+    size_t added = 0;
+    for (Program& client : clients) {
+      const Words lines = client.lines();
+      added += std::ranges::count_if(lines, [](const std::string& line) { return line.starts_with("A\t"); });
+      EXPECT_EQ(client.waitForEnd(), 0) << testing::PrintToString(lines);
+    }
+    EXPECT_EQ(added, kFiles);
+    EXPECT_EQ(run({"list", served(name)}).size(), kFiles + formerRecords);
   }
-  EXPECT_EQ(added, kFiles);
-  EXPECT_EQ(run({"list", served("Shared")}).size(), kFiles + 1);
+  // The note, and the file that was there before.
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / "central"), {}), kFiles + 2);
   stop();
 }
 

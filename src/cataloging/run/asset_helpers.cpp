@@ -177,6 +177,13 @@ int32_t idOf(IAssetTag* record) {
   return id;
 }
 
+bool wasDeletedMeanwhile() {
+  constexpr int32_t kNoSuchRecord = 8008;  // The engine's number for it.
+  if (pendingErrorCode() != kNoSuchRecord) return false;
+  uerIgnoreError();
+  return true;
+}
+
 HostModuleScope::HostModuleScope(IAssetInformationSrc2* tag) : tag_(tag) {
   tag->getSource(&module_, fields_.out());
   CInterfacePtr<IFieldSupport> own;

@@ -53,6 +53,8 @@ bool wants(IAssetInformation* record, const GUID& field);
 bool hasValue(IAssetInformation* record, const GUID& field);
 std::optional<CXString> textOf(IAssetInformation* record, const GUID& field);
 int32_t idOf(IAssetTag* record);
+/// Whether the pending error says that somebody has deleted a record since it was found. Then it is dropped.
+bool wasDeletedMeanwhile();
 
 /// While it lives, what is written into a cataloging tag follows the links of the cataloger's own fields.
 class [[nodiscard]] HostModuleScope {

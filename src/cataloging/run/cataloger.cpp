@@ -9,7 +9,6 @@
 #include "cataloging/run/container_check.h"
 #include "cataloging/run/excluded_assets.h"
 #include "cataloging/run/field_presets.h"
-#include "cataloging/run/others_records.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
 #include "cataloging/tag/cataloger_asset_tag.h"

@@ -39,7 +39,6 @@ class ContainerCheck;
 class ExcludedAssets;
 class FieldMaps;
 class FieldPresets;
-class OthersRecords;
 class ReadAhead;
 class RecordTemplates;
 struct NewLinks;
@@ -231,8 +230,8 @@ class CCataloger {
   std::unique_ptr<cataloging::FieldPresets> presets_;
   std::unique_ptr<cataloging::RecordTemplates> templates_;
   std::unique_ptr<cataloging::AssetNotes> notes_;
-  /// During a run, for a served catalog.
-  CInterfacePtr<cataloging::OthersRecords> others_;
+  /// The record that was made last.
+  int32_t lastAdded_ = 0;
   /// During a run.
   cataloging::ReadAhead* readAhead_ = nullptr;
   int32_t decodingThreads_;

@@ -3,7 +3,6 @@
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/copied_sources.h"
 #include "cataloging/run/field_presets.h"
-#include "cataloging/run/others_records.h"
 #include "cataloging/run/own_values.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/record_templates.h"
@@ -27,7 +26,9 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
                      SUCCEEDED(catalog_->newAssetTag(record.out())) &&
                      fillNewRecord(record, {source, sourceState}, copy->asset(), place) &&
                      duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, false);
-  if (saved && info && !copy->asset() && giveWayToOthers(record, source, *info, found)) return true;
+  // Records of copies whose sources go remember no source to find them by.
+  const bool mayGiveWay = info && !(copy->asset() && centralFolder_->deletesSources());
+  if (saved && mayGiveWay && giveWayToOthers(record, source, *info, found)) return true;
   if (record && idOf(record) != IAssetTag::kNewRecord) copy->keep();
 
   IAssetAccess* const asset = copy->asset() ? copy->asset() : source;
@@ -41,13 +42,15 @@ bool CCataloger::addAssetToCatalog(IAssetAccess* source, const Placement& place,
   return succeeded;
 }
 
-/// Of the records that several clients have made for an asset at once, the first one stays.
+/// Two clients that catalog the same folder both find that a file has no record, and both make one. The first stays.
 bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const AssetBaseInfo& info, Matches* found) {
   const int32_t own = idOf(record);
-  if (!others_ || !others_->hasEarlierThan(own)) return false;
+  // Only a gap in the numbers can hold records that others have added since the asset was looked for.
+  bool isServed = false;
+  if (std::exchange(lastAdded_, own) == own - 1 || FAILED(catalog_->getIsRemote(&isServed)) || !isServed) return false;
   const ErrorSilencer bothMayStay;
   Matches earlier;
-  if (!searchCatalogForAsset(asset, info, false, &earlier)) return false;
+  if (!searchCatalogForAsset(asset, info, centralFolder_->copiesAssets(), &earlier)) return false;
   std::erase_if(earlier.records, [&](int32_t id) { return id >= own; });
   if (earlier.records.empty() || !duDeleteAssetTag(env_, record, categories_, false, false)) return false;
   *found = std::move(earlier);

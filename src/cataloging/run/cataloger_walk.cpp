@@ -10,7 +10,6 @@
 #include "cataloging/run/cataloging_error.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/excluded_assets.h"
-#include "cataloging/run/others_records.h"
 #include "cataloging/run/read_ahead.h"
 #include "cataloging/run/sub_asset_links.h"
 #include "interfaces/assets/zip_assets.h"
@@ -80,11 +79,6 @@ bool CCataloger::catalogAll(IAssetAccessCollection* assets, const Placement& pla
   const auto readAhead = newReadAhead(assets);
   const ScopedValue duringRun(readAhead_, readAhead.get());
   const ScopeGuard finish([this] { centralFolder_->deleteSources(); });
-  others_ = OthersRecords::follow(catalog_);
-  const ScopeGuard unfollow([this] {
-    if (others_) others_->stop();
-    others_.release();
-  });
   bool succeeded = true;
   for (int32_t index = 0; index < count && !hasEnded(); ++index) {
     CInterfacePtr<IAssetAccess> asset;
@@ -239,7 +233,6 @@ bool CCataloger::addOrUpdate(IAssetAccess* asset, const CXString& name, const Pl
   if (hasOneRecord) {
     if (!GetAssetBaseInfo(asset, &info)) return false;
     if (place.parentAsset) info.name.clear();
-    if (others_) others_->forget();
     if (!searchCatalogForAsset(asset, info, true, &found)) return false;
   }
   if (found.records.empty()) {

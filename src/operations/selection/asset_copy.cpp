@@ -220,10 +220,12 @@ AssetPtr CarriedFiles::copyOf(IAssetAccess* file) const {
 
 void AssetCopy::discard() {
   if (!kept_) {
-    for (const CopiedFile& file : files_) {
-      if (file.copy != asset_ && !file.wasThere) discardAsset(file.copy);
-    }
     discardAsset(asset_);
+    for (const CopiedFile& file : files_) {
+      // Another program may have found the XMP file there meanwhile, for an asset of the same name.
+      const bool isNeeded = file.copy != asset_ && isXmpFile(file.copy) && XmpFileUse().describesAny(file.copy);
+      if (file.copy != asset_ && !file.wasThere && !isNeeded) discardAsset(file.copy);
+    }
   }
   files_.clear();
   asset_ = nullptr;
