@@ -1,4 +1,5 @@
 // Makes the record of an asset that has none.
+#include "base/util/scope_guard.h"
 #include "cataloging/run/asset_notes.h"
 #include "cataloging/run/central_folder.h"
 #include "cataloging/run/copied_sources.h"
@@ -48,7 +49,7 @@ bool CCataloger::giveWayToOthers(IAssetTag* record, IAssetAccess* asset, const A
   // Only a gap in the numbers can hold records that others have added since the asset was looked for.
   bool isServed = false;
   if (std::exchange(lastAdded_, own) == own - 1 || FAILED(catalog_->getIsRemote(&isServed)) || !isServed) return false;
-  const ErrorSilencer bothMayStay;
+  const ScopeGuard bothMayStay(uerIgnoreError);
   Matches earlier;
   if (!searchCatalogForAsset(asset, info, centralFolder_->copiesAssets(), &earlier)) return false;
   std::erase_if(earlier.records, [&](int32_t id) { return id >= own; });
