@@ -7,16 +7,27 @@
 #include "base/config/config_keys.h"
 #include "base/settings/prefs.h"
 
-CXString configureFreePort() {
-  const int probe = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
-  sockaddr_in address{.sin_family = AF_INET};
-  socklen_t size = sizeof address;
-  if (::bind(probe, reinterpret_cast<sockaddr*>(&address), size) == 0) {
-    ::getsockname(probe, reinterpret_cast<sockaddr*>(&address), &size);
-  }
-  ::close(probe);
+namespace {
 
-  const std::string text = "127.0.0.1:" + std::to_string(ntohs(address.sin_port));
+/// Below those that outgoing connections get, as the server that is to have it may start much later.
+int freePort() {
+  constexpr int kFirst = 10'000, kCount = 22'000, kPortsOfAProcess = 8;
+  static int next = ::getpid() * kPortsOfAProcess % kCount;
+  for (int tries = 0; tries < kCount; ++tries) {
+    const int port = kFirst + next++ % kCount;
+    const sockaddr_in address{.sin_family = AF_INET, .sin_port = htons(static_cast<uint16_t>(port)), .sin_addr = {}};
+    const int probe = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    const bool isFree = ::bind(probe, reinterpret_cast<const sockaddr*>(&address), sizeof address) == 0;
+    ::close(probe);
+    if (isFree) return port;
+  }
+  return 0;
+}
+
+}  // namespace
+
+CXString configureFreePort() {
+  const std::string text = "127.0.0.1:" + std::to_string(freePort());
   configurePortOf(text);
   return text;
 }
