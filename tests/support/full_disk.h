@@ -1,4 +1,4 @@
-// While it lives, no file can grow beyond a few bytes, which stands in for a full disk.
+// While it lives, no file can grow beyond a few bytes, or beyond a given size, which stands in for a full disk.
 #pragma once
 
 #include <sys/resource.h>
@@ -7,9 +7,9 @@
 
 class FullDisk {
  public:
-  FullDisk() : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
+  explicit FullDisk(rlim_t largestFile = 16) : handler_(std::signal(SIGXFSZ, SIG_IGN)) {
     getrlimit(RLIMIT_FSIZE, &limit_);
-    const rlimit tiny{16, limit_.rlim_max};
+    const rlimit tiny{largestFile, limit_.rlim_max};
     setrlimit(RLIMIT_FSIZE, &tiny);
   }
   FullDisk(const FullDisk&) = delete;

@@ -220,6 +220,7 @@ bool CCommonDatabase::closeContents() {
   if (std::exchange(closing_, true)) return true;
   if (reloadingFromMirror_) container_->container().rollBack();
   bool closed = damaged_ || categories_.saveCache();
+  closed = SUCCEEDED(container_->prepareClosing()) && closed;
   mirroring_.unregister();
   tables_->closeAll();
   closed = announce(&INotifyClosing::hasClosed) && closed;

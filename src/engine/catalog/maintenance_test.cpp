@@ -7,6 +7,7 @@
 #include "engine/tables/table_error.h"
 #include "interfaces/database/id_pair_table.h"
 #include "platform/system/file_system.h"
+#include "tests/support/full_disk.h"
 #include "tests/support/silent_progress.h"
 
 namespace catalog_test {
@@ -32,6 +33,12 @@ class Maintenance : public testing::Test {
     ASSERT_OK(catalog->repairCatalog(nullptr));
     catalog.reopen();
     ASSERT_FALSE(isDamaged(catalog.get()));
+  }
+
+  size_t find(int32_t field, const CXString& text) const {
+    const auto found = newIDList();
+    EXPECT_OK(catalog.table().as<ITableBrowsing>()->findByText(field, QueryOperator::kContains, text, found));
+    return id_lists::read(found).value().size();
   }
 
   TestCatalog catalog;
@@ -87,6 +94,26 @@ TEST_F(Maintenance, ACopyReplacesWhatACrashLeftOfAnEarlierOne) {
   ASSERT_OK(makeObject<CCommonDatabase>()->copyFrom(catalog.get(), newFileRef(target), nullptr, nullptr));
   EXPECT_FALSE(platform::exists(leftOver));
   EXPECT_EQ(dumpOf(openTestCatalog(target)), original);
+}
+
+// The words of long texts enter their indexes at the end, which takes much more room than saving them.
+TEST_F(Maintenance, ClosingOnANearlyFullDiskSavesTheLastChanges) {
+  std::mt19937 random(1);
+  for (int left = 1000; left > 0; --left) {
+    std::string text;
+    while (text.size() < 500) text += random() % 8 == 0 ? ' ' : static_cast<char>('a' + random() % 26);
+    const auto record = newRecord();
+    record->putString(record_field_id::kDescription, text + " harbour");
+    ASSERT_OK(catalog.table()->addRecord(record, nullptr));
+  }
+  {
+    const FullDisk nearly(std::filesystem::file_size(catalog.path()) + (5 << 20));
+    EXPECT_OK(catalog->closeCatalog());
+    catalog.reopen();
+    EXPECT_OK(catalog->closeCatalog()) << "nothing was changed";
+  }
+  catalog.reopen();
+  EXPECT_EQ(find(record_field_id::kDescription, u"harbour"), 1000u);
 }
 
 TEST_F(Maintenance, SpoiledTreePagesAreRepaired) {

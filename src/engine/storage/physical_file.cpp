@@ -136,6 +136,12 @@ HRESULT CPhysicalFile::createTemporary() {
   });
 }
 
+HRESULT CPhysicalFile::prepareClosing() {
+  return guarded([&] {
+    if (container_) container_->prepareClosing();
+  });
+}
+
 HRESULT CPhysicalFile::close(bool damaged) {
   timer_.stop();
   if (!container_) return S_OK;

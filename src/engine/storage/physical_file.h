@@ -18,6 +18,8 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   HRESULT createPath(const std::string& path, const ContainerFormat& format = {});
   HRESULT createTemporary() override;
   HRESULT close(bool damaged) override;
+  /// To be called before the objects of its logical files go.
+  HRESULT prepareClosing();
   HRESULT setDamageHandler(std::function<void()> handler) override;
 
   HRESULT isReadOnly(bool* readOnly) override;

@@ -256,23 +256,42 @@ void Container::rollBack() {
   abandon();
 }
 
+/// For what people don't miss when all changes have been saved: the next opening goes on with it.
+template <typename Step>
+void Container::asFarAsThereIsRoom(Step step) {
+  try {
+    step();
+  } catch (const StorageError& error) {
+    if (error.fault() != Fault::kDiskFull) throw;
+    deferred_.clear();
+    rollBack();
+  }
+}
+
+void Container::saveAndFinish() {
+  if (neverCommits()) return;
+  // The deferred work can take long, and a crash meanwhile must not cost anything.
+  if (beginCommit(false)) file_->finishCommit();
+  asFarAsThereIsRoom([&] {
+    finishDeferred();
+    if (beginCommit(false)) file_->finishCommit();
+  });
+}
+
+void Container::prepareClosing() {
+  const std::scoped_lock guard(changeLock_, commitLock_);
+  saveAndFinish();
+}
+
 void Container::close() {
   const std::scoped_lock guard(changeLock_, commitLock_);
   if (closed_) return;
   std::exception_ptr failure;
   try {
-    if (!neverCommits()) saveDeferred();
-    const bool finishesDeferred = !neverCommits() && !deferred_.empty();
-    // What is left can take long, and a crash meanwhile must not cost anything.
-    if (finishesDeferred && beginCommit(false)) file_->finishCommit();
-    try {
-      if (finishesDeferred) finishDeferred();
+    saveAndFinish();
+    asFarAsThereIsRoom([&] {
       if (beginCommit(file_->hasJournal())) file_->finishCommit();
-    } catch (const StorageError& error) {
-      // All changes have been saved, and the next opening goes on with the work.
-      if (!finishesDeferred || error.fault() != Fault::kDiskFull) throw;
-      rollBack();
-    }
+    });
   } catch (...) {
     failure = std::current_exception();
     abandon();

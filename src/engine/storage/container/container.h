@@ -108,6 +108,9 @@ class Container final : private BlockStore {
   bool isAbandoned() const { return file_->isAbandoned(); }
   /// The same, for a step whose failure has been reported: close() then succeeds, and leaves the last committed state.
   void rollBack();
+  /// To be called before the structures go that have deferred work. Commits, and then does the work as far as the
+  /// volume has room for it; what is left is done after the next opening.
+  void prepareClosing();
   /// Commits and closes. Every later use fails. A container that is destroyed unclosed is left as by a crash.
   void close();
 
@@ -130,6 +133,9 @@ class Container final : private BlockStore {
   bool neverCommits() const;
   void saveDeferred();
   void finishDeferred();
+  template <typename Step>
+  void asFarAsThereIsRoom(Step step);
+  void saveAndFinish();
   bool beginCommit(bool beforeCheckpoint);
   uint64_t offsetOf(uint64_t key) const;
   void loadBlock(uint64_t key, MutableBytes bytes) override;

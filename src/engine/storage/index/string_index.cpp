@@ -140,7 +140,7 @@ bool CStringIndex::onCatchUp() {
 }
 
 bool CStringIndex::onSaveDeferred() {
-  while (!entering_ && !pending_.isEmpty() && pending_.keyCount() <= kMergedAtOnce) onCatchUp();
+  while (!entering_ && pendingLog_.hasUnsaved() && pending_.keyCount() <= kMergedAtOnce) onCatchUp();
   try {
     enteringLog_.save(file().container(), file().number());
     pendingLog_.save(file().container(), file().number());

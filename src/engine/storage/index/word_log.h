@@ -18,6 +18,7 @@ class WordLog {
 
   void note(PendingWords::Direction direction, const std::u16string& foldedWord, PendingWords::Entries entries,
             int32_t recordID);
+  bool hasUnsaved() const { return !unsaved_.empty(); }
   /// Writes what was noted since the last time. The file is made when it is first needed.
   void save(Container& container, int32_t index);
   /// Forgets everything, and deletes the file.
