@@ -137,6 +137,38 @@ TEST(Crash, PowerCutAtEveryWriteAndSync) {
   EXPECT_FALSE(system.exists(JournaledFile::journalPath(kPath)));
 }
 
+TEST(Crash, PowerCutDuringARecoveryLeavesNothingToSetAside) {
+  MemoryFileSystem system;
+  Workload workload(system);
+  Catalog running(system);
+  ASSERT_TRUE(running.open(nullptr));
+  ASSERT_EQ(running.records->addRecord(1, recordOf(1, 10).view()), S_OK);
+  ASSERT_EQ(running.index->addValue(10, 1), S_OK);
+  ASSERT_EQ(running.file->commit(), S_OK);
+  using Loss = MemoryFileSystem::Loss;
+  std::mt19937 random(1);
+  MemoryFileSystem crashed;
+  system.cutPower(Loss::kAll, random, crashed);
+  for (const std::string& path : {std::string(kPath), JournaledFile::journalPath(kPath)}) {
+    crashed.open(path, OpenMode::kExisting)->sync();
+  }
+  int cuts = 0;
+  crashed.beforeCall = [&](bool changes) {
+    if (!changes || HasFailure()) return;
+    SCOPED_TRACE(++cuts);
+    for (const Loss loss : {Loss::kAll, Loss::kNone, Loss::kSomeSectors}) {
+      MemoryFileSystem survivor;
+      crashed.cutPower(loss, random, survivor);
+      Catalog survived(survivor);
+      ASSERT_TRUE(survived.open(nullptr));
+      EXPECT_EQ(survived.read(), (State{{1, 10}}));
+      EXPECT_EQ(survived.file->container().strayJournal(), "");
+    }
+  };
+  ASSERT_TRUE(Catalog(crashed).open(nullptr));
+  EXPECT_GT(cuts, 5);
+}
+
 TEST(Crash, OneDamagedBitOfTheFirstSectorDoesNotCostTheJournal) {
   constexpr size_t kStateAt = 16, kStateEnd = 22;
   MemoryFileSystem system;

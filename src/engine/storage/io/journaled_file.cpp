@@ -59,8 +59,15 @@ void JournaledFile::recover() {
   hasStrayJournal_ = !journal_;
   if (!journal_ || !writable_) return;  // a read-only file is read through the journal
   journal_->copyInto(*file_);
-  if (journal_->length() > 0) countState(*file_);
+  const bool hadTransactions = journal_->length() > 0;
   journal_.reset();
+  if (hadTransactions) {
+    // It must not be taken for that of another file if a crash keeps it, as it no longer fits the new state.
+    const std::unique_ptr<File> copied = system_.open(journalPath_, OpenMode::kExisting);
+    copied->resize(Journal::kEmptyLength);
+    copied->sync();
+    countState(*file_);
+  }
   system_.remove(journalPath_);
 }
 
