@@ -1,11 +1,14 @@
 #include "platform/media/movie.h"
 
+#include <sys/resource.h>
+
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 
 namespace media {
 namespace {
 
+using namespace std::string_literals;
 using Bytes = std::vector<uint8_t>;
 
 class MovieTest : public testing::Test {
@@ -66,22 +69,55 @@ TEST_F(MovieTest, DescribesASound) {
 /// Zeros without end, as an archive holds them in a few bytes.
 class Zeros final : public ByteSource {
  public:
+  explicit Zeros(std::string start) : start_(std::move(start)) {}
+
   uint64_t size() const override { return uint64_t{1} << 40; }
-  size_t readAt(uint64_t, std::span<uint8_t> buffer) noexcept override {
+  size_t readAt(uint64_t offset, std::span<uint8_t> buffer) noexcept override {
     std::ranges::fill(buffer, 0);
+    if (offset < start_.size()) start_.copy(reinterpret_cast<char*>(buffer.data()), buffer.size(), offset);
     read += buffer.size();
     return buffer.size();
   }
 
   uint64_t read = 0;
+
+ private:
+  const std::string start_;
 };
 
-TEST(Movie, IsNotLookedForWithoutEnd) {
-  for (const char* extension : {"mp3", "h264"}) {
-    Zeros zeros;
-    EXPECT_FALSE(Movie::open(zeros, extension)) << extension;
-    EXPECT_LT(zeros.read, 100u << 20) << extension;
+TEST_F(MovieTest, IsNotReadWithoutEnd) {
+  ASSERT_TRUE(encode({"-f", "lavfi", "-i", kThreeColors}, "h264"));
+  const std::string frames = folder_.read("movie.h264");
+  const std::tuple<const char*, std::string, bool> cases[] = {
+      {"mp3", "", false},
+      {"h264", "", false},
+      {"wav", std::string("RIFF\xFF\xFF\xFF\xFFWAVE"), false},
+      {"h264", frames, true},
+  };
+  for (const auto& [extension, start, hasPicture] : cases) {
+    SCOPED_TRACE(extension);
+    Zeros zeros(start);
+    const auto movie = Movie::open(zeros, extension);
+    EXPECT_EQ(movie && (*movie)->poster(), hasPicture);
+    EXPECT_LT(zeros.read, 200u << 20);
   }
+}
+
+TEST_F(MovieTest, TakesNoMemoryForFramesThatAreOnlyClaimed) {
+  ASSERT_TRUE(encode({"-f", "lavfi", "-i", "color=red:16x16:d=1", "-c:v", "rawvideo", "-pix_fmt", "rgb24"}, "mov"));
+  std::string bytes = folder_.read("movie.mov");
+  const std::string many = "\5\x11\0\0"s;
+  for (const auto& [table, place] : {std::pair("stts", 12), {"stsc", 16}, {"stsz", 12}}) {
+    bytes.replace(bytes.find(table) + static_cast<size_t>(place), many.size(), many);
+  }
+  const auto peak = [] {
+    rusage usage{};
+    getrusage(RUSAGE_SELF, &usage);
+    return usage.ru_maxrss;
+  };
+  const auto before = peak();
+  EXPECT_TRUE(open(folder_.write("claims.mov", bytes), "mov"));
+  EXPECT_LT(peak() - before, 600'000) << "kilobytes";
 }
 
 TEST_F(MovieTest, DoesNotFollowPlaylists) {

@@ -10,6 +10,9 @@ constexpr char kDemuxers[] =
     "aac,ac3,aiff,amr,asf,au,avi,caf,dv,eac3,flac,flic,flv,h264,hevc,m4v,matroska,mov,mp3,mpeg,mpegts,mpegvideo,mxf,"
     "ogg,qcp,rm,swf,w64,wav";
 constexpr int kBufferBytes = 1 << 16;
+/// In damaged headers FFmpeg can look for the next part without end, or read a table far beyond its entries. The index
+/// of a film of many hours fits in.
+constexpr uint64_t kMostBytesOfHeaders = 128 << 20;
 /// FFmpeg keeps in memory whatever it reads in search of a packet's end, which damaged files may not have. Frames of
 /// the usual sizes fit in, even when they are not packed.
 constexpr uint64_t kMostBytesPerPacket = 64 << 20;
@@ -27,6 +30,7 @@ Container::Container(ByteSource& source, std::string_view extension)
   av_dict_set(&options, "format_whitelist", kDemuxers, 0);
   av_dict_set(&options, "protocol_whitelist", "none", 0);
   const std::string name = "asset." + std::string(extension);
+  allowance_ = kMostBytesOfHeaders;
   const int opened = avformat_open_input(&format, name.c_str(), nullptr, &options);
   av_dict_free(&options);
   require(opened >= 0, Status::kUnknownFormat);
@@ -35,8 +39,9 @@ Container::Container(ByteSource& source, std::string_view extension)
   // Finding the streams' properties decodes some frames.
   std::vector<AVDictionary*> limits(format->nb_streams);
   for (AVDictionary*& limit : limits) av_dict_set_int(&limit, "max_pixels", kMaxFramePixels, 0);
-  allowance_ = kMostBytesPerPacket;
-  const int described = avformat_find_stream_info(format, limits.empty() ? nullptr : limits.data());
+  const int described = searchPackets(static_cast<uint64_t>(format->probesize), [&] {
+    return avformat_find_stream_info(format, limits.empty() ? nullptr : limits.data());
+  });
   for (AVDictionary*& limit : limits) av_dict_free(&limit);
   require(described >= 0 && format->nb_streams > 0);
 }
@@ -51,8 +56,18 @@ void Container::seekBefore(const AVStream& stream, int64_t timestamp) {
 }
 
 bool Container::readPacket(AVPacket& packet) {
+  return searchPackets(0, [&] { return av_read_frame(get(), &packet); }) >= 0;
+}
+
+template <class Search>
+int Container::searchPackets(uint64_t bytesOfOthers, const Search& search) {
+  const uint64_t start = position_;
   allowance_ = kMostBytesPerPacket;
-  return av_read_frame(get(), &packet) >= 0;
+  const int result = search();
+  // Formats without an index of their own are read from front to back, and nobody need look there again.
+  const bool isInOrder = (format_->iformat->flags & AVFMT_GENERIC_INDEX) != 0;
+  if (allowance_ == 0 && isInOrder) end_ = std::min(end_, start + bytesOfOthers);
+  return result;
 }
 
 void Container::openInput() {
@@ -69,7 +84,8 @@ void Container::FreeInput::operator()(AVIOContext* input) const {
 
 int Container::read(void* opaque, uint8_t* buffer, int count) {
   auto& self = *static_cast<Container*>(opaque);
-  const size_t allowed = std::min<uint64_t>(static_cast<uint64_t>(count), self.allowance_);
+  const uint64_t left = self.end_ - std::min(self.position_, self.end_);
+  const size_t allowed = std::min({static_cast<uint64_t>(count), self.allowance_, left});
   const size_t done = self.source_.readAt(self.position_, {buffer, allowed});
   self.position_ += done;
   self.allowance_ -= done;

@@ -29,12 +29,17 @@ class Container {
   static int read(void* opaque, uint8_t* buffer, int count);
   static int64_t seek(void* opaque, int64_t offset, int origin);
   void openInput();
+  /// For what may read `bytesOfOthers` in front of the packet that it looks for.
+  template <class Search>
+  int searchPackets(uint64_t bytesOfOthers, const Search& search);
 
   const std::unique_ptr<ByteSource> unpacked_;  ///< In place of a source that is packed as a whole.
   ByteSource& source_;
   uint64_t position_ = 0;
   /// How much FFmpeg may still read before the source seems to end.
-  uint64_t allowance_ = UINT64_MAX;
+  uint64_t allowance_ = 0;
+  /// Of what can be read: behind it is a packet without an end.
+  uint64_t end_ = UINT64_MAX;
   std::unique_ptr<AVIOContext, FreeInput> input_;
   FormatPtr format_;
 };

@@ -6,6 +6,9 @@
 namespace media {
 namespace {
 
+/// FFmpeg believes the counts that a file claims for its tables. The largest frames fit in.
+constexpr size_t kLargestBuffer = 512 << 20;
+
 AVCodecID codecOf(ImageFormat format) {
   switch (format) {
     case ImageFormat::kJpeg:
@@ -53,7 +56,10 @@ bool writeFrame(const AVFrame& frame, RowLayout layout, RowSink& sink) {
 
 class FFmpegBackend final : public Backend {
  public:
-  FFmpegBackend() { av_log_set_level(AV_LOG_QUIET); }
+  FFmpegBackend() {
+    av_log_set_level(AV_LOG_QUIET);
+    av_max_alloc(kLargestBuffer);
+  }
 
   Result<std::unique_ptr<Movie>> openMovie(ByteSource& source, std::string_view extension) const override {
     return catchFailure([&] { return openFFmpegMovie(source, extension); });
