@@ -96,6 +96,8 @@ class Movie {
   virtual Result<Picture> poster(Size box = {}) = 0;
   /// Of the main video track. This reads the whole file, and decodes nothing.
   virtual std::vector<KeyFrame> keyFrames() = 0;
+  /// When the frames of the main video track start, in the order of the file. Reads as much.
+  virtual std::vector<double> frameTimes() = 0;
 
   /// What a player shows of it; nothing for all.
   const std::optional<Segment>& activeSegment() const { return activeSegment_; }

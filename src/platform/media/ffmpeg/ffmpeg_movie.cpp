@@ -60,21 +60,37 @@ class FFmpegMovie final : public Movie {
 
   std::vector<KeyFrame> keyFrames() override {
     std::vector<KeyFrame> frames;
-    if (!video_) return frames;
+    readFrames([&](const AVPacket& packet, double time) {
+      if (packet.flags & AV_PKT_FLAG_KEY) {
+        frames.push_back({time, static_cast<uint64_t>(std::max<int64_t>(packet.pos, 0))});
+      }
+    });
+    return frames;
+  }
+
+  std::vector<double> frameTimes() override {
+    std::vector<double> times;
+    readFrames([&](const AVPacket&, double time) { times.push_back(time); });
+    return times;
+  }
+
+ private:
+  const Track& trackOf(const AVStream& stream) const { return info_.tracks[static_cast<size_t>(stream.index)]; }
+
+  /// Hands out every packet of the video that has a time, from the start on.
+  template <class Take>
+  void readFrames(const Take& take) {
+    if (!video_) return;
     container_.seekBefore(*video_, timestampOf(0));
     const int64_t origin = timestampOf(0);
     const PacketPtr packet = newPacket();
     while (readVideoPacket(*packet)) {
       const int64_t time = packet->pts == AV_NOPTS_VALUE ? packet->dts : packet->pts;
-      if (!(packet->flags & AV_PKT_FLAG_KEY) || time == AV_NOPTS_VALUE) continue;
+      if (time == AV_NOPTS_VALUE) continue;
       const double seconds = static_cast<double>(av_sat_sub64(time, origin)) * av_q2d(video_->time_base);
-      frames.push_back({std::max(seconds, 0.0), static_cast<uint64_t>(std::max<int64_t>(packet->pos, 0))});
+      take(*packet, std::max(seconds, 0.0));
     }
-    return frames;
   }
-
- private:
-  const Track& trackOf(const AVStream& stream) const { return info_.tracks[static_cast<size_t>(stream.index)]; }
 
   Picture show(const AVFrame& frame, const AVStream& stream, Size box) const {
     const Orientation orientation = orientationOf(stream);

@@ -232,6 +232,35 @@ TEST_F(VideoScenes, EndWithTheFileWhateverItsHeaderClaims) {
   EXPECT_EQ(rangesOf(scenes), (Ranges{{0, 49}, {50, 99}, {100, 119}}));
 }
 
+TEST_F(VideoScenes, FollowTheFramesWhateverTimeOneOfThemClaims) {
+  const auto timeOf = [](std::string& bytes, size_t tag) {
+    return (bytes[tag + 4] & 0xFF) << 16 | (bytes[tag + 5] & 0xFF) << 8 | (bytes[tag + 6] & 0xFF);
+  };
+  encode("a.flv", {"-bf", "0"}, "color=red:176x144:25:2[a];color=blue:176x144:25:2.8[b];[a][b]concat");
+  const std::string sound = files_.read("a.flv");
+  for (const int32_t moved : {1960, 2000, 4760}) {
+    SCOPED_TRACE(moved);
+    std::string bytes = sound;
+    constexpr char kVideoTag = 9;
+    for (size_t tag = 13; tag + 11 < bytes.size();) {
+      const bool isWanted = bytes[tag] == kVideoTag && timeOf(bytes, tag) == moved;
+      // About 17 days, and 9 hours.
+      if (isWanted) bytes.replace(tag + 4, 4, moved == 2000 ? "\xFF\xFF\xFF\x58" : "\xFF\xFF\xFF\1", 4);
+      const auto size = [&](size_t i) { return static_cast<size_t>(bytes[tag + i] & 0xFF); };
+      tag += 15 + (size(1) << 16 | size(2) << 8 | size(3));
+    }
+    files_.write("a.flv", bytes);
+    const auto found = scenesOf(access("a.flv"));
+    ASSERT_EQ(found.size(), 2u);
+    const VideoScene& second = sceneOf(found[1]);
+    EXPECT_NEAR(second.first / second.frameRate, 2, 0.05);
+    EXPECT_NEAR(second.duration, 2.8, 0.1);
+    const auto regular = rangesOf(scenesOf(access("a.flv"), {.autoSceneDetection = false, .secondsPerScene = 2}));
+    EXPECT_GE(regular.size(), 3u);
+    EXPECT_LE(regular.size(), 4u);
+  }
+}
+
 /// A cancelled search leaves nothing, and a finished one is not repeated.
 TEST_F(VideoScenes, AreSearchedForOnce) {
   encode("a.mp4");

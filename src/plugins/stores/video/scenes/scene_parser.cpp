@@ -84,7 +84,7 @@ HRESULT CMPEGAssetParser::Next(IAssetAccess** asset, GUID* type) {
   const int32_t index = next_++;
   KeptScene found;
   if (framesPerScene_ > 0) {
-    const int32_t first = index * framesPerScene_;
+    const int32_t first = (intervals_.empty() ? index : intervals_[static_cast<size_t>(index)]) * framesPerScene_;
     const int32_t last = std::min(first + (framesPerScene_ - 1), frameCount_ - 1);
     found.scene = sceneOf(first, last, first + (last - first) / 2);
   } else {
@@ -123,6 +123,30 @@ void CMPEGAssetParser::countScenes() {
   }
   framesPerScene_ = std::clamp(asInt32(length), 1, std::max(frameCount_, 1));
   count_ = frameCount_ / framesPerScene_ + (frameCount_ % framesPerScene_ != 0);
+  if (detected_.kind != kVideoKindRawYuv) leaveOutGaps();
+}
+
+/// One false time is enough to make a short video look long.
+void CMPEGAssetParser::leaveOutGaps() {
+  // Only then is the video so small for its duration that reading it through takes no time.
+  constexpr uint64_t kBytesPerFrame = 1000;
+  if (dataSize_ / kBytesPerFrame > static_cast<uint64_t>(frameCount_)) return;
+  const auto reader = CVideoReader::open(container_);
+  media::Movie* const movie = reader ? reader->OpenQuickTimeMovie() : nullptr;
+  if (!movie) return;
+  std::vector<double> times = movie->frameTimes();
+  std::ranges::sort(times);
+  const auto intervalAt = [&](double seconds) {
+    return asInt32(std::min<double>(std::round(seconds * info_.frameRate), frameCount_ - 1)) / framesPerScene_;
+  };
+  for (size_t i = 0; i < times.size(); ++i) {
+    const bool isShown = i + 1 < times.size() && times[i + 1] - times[i] <= kLongestFrame;
+    const int32_t last = intervalAt(isShown ? times[i + 1] : times[i]);
+    for (int32_t each = intervalAt(times[i]); each <= last; ++each) {
+      if (intervals_.empty() || intervals_.back() < each) intervals_.push_back(each);
+    }
+  }
+  if (!intervals_.empty()) count_ = static_cast<int32_t>(intervals_.size());
 }
 
 bool CMPEGAssetParser::detectScenes() {

@@ -21,6 +21,7 @@ class CMPEGAssetParser final : public ComObject<IAssetParser> {
   bool measure();
   bool findScenes();
   void countScenes();
+  void leaveOutGaps();
   bool detectScenes();
   VideoScene sceneOf(int32_t first, int32_t last, int32_t key) const;
   CInterfacePtr<IProgress> showProgress() const;
@@ -37,6 +38,8 @@ class CMPEGAssetParser final : public ComObject<IAssetParser> {
   /// For fixed intervals, whose scenes are made when they are asked for.
   int32_t framesPerScene_ = 0;
   int32_t frameCount_ = 0;
+  /// The intervals that become scenes; empty for all.
+  std::vector<int32_t> intervals_;
   int32_t count_ = 0;
   int32_t next_ = 0;
 };

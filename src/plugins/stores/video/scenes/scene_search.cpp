@@ -26,6 +26,7 @@ class Search {
       lastFrame_ = numberAt(frames_.time());
     }
     if (frames_.hasReadError()) return SearchResult::kUnreadable;
+    correctTimes();
     shots_.processFrame(detector_.get(), nullptr);
     keepPictures();
     for (int32_t index = 0; const ShotSceneCut* cut = cutAt(index); ++index) addScene(*cut, index, scenes);
@@ -38,6 +39,21 @@ class Search {
   /// A frame goes by the number that its time gives it, so that it is found again where frames last differently long.
   int32_t numberAt(double seconds) const {
     return static_cast<int32_t>(std::clamp<double>(std::round(seconds * search_.frameRate), 0, INT32_MAX));
+  }
+
+  /// A single frame whose time lies far from those around it goes with its neighbours.
+  void correctTimes() {
+    if (numbers_.size() < 2) return;
+    const auto middleOf = [](int32_t a, int32_t b, int32_t c) {
+      return std::max(std::min(a, b), std::min(std::max(a, b), c));
+    };
+    for (size_t i = 1; i + 1 < numbers_.size(); ++i) {
+      numbers_[i] = middleOf(numbers_[i - 1], numbers_[i], numbers_[i + 1]);
+    }
+    const int32_t before = numbers_[numbers_.size() - 2];
+    const double farthest = before + kLongestFrame * search_.frameRate;
+    if (numbers_.back() < before || numbers_.back() > farthest) numbers_.back() = before + 1;
+    if (lastFrame_ < numbers_.back() || lastFrame_ > farthest) lastFrame_ = numbers_.back();
   }
 
   void feed() {

@@ -14,6 +14,9 @@ struct FoundScene {
   std::vector<uint8_t> picture;
 };
 
+/// In seconds. Where frames lie further apart, one of their times is false.
+inline constexpr double kLongestFrame = 600;
+
 enum class SearchResult { kFound, kCancelled, kUnreadable };
 
 struct SceneSearch {
