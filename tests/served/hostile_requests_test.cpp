@@ -4,6 +4,7 @@
 
 #include <future>
 #include <map>
+#include <thread>
 
 #include "access/assets/asset/reference_pack.h"
 #include "access/assets/remote/protocol.h"
@@ -36,6 +37,8 @@ namespace {
 
 using namespace permission;
 using Send = std::string (*)(class Client& client);
+
+constexpr int32_t kPictureWidth = 8;
 
 struct Answer {
   operator std::string() const { return outcome; }
@@ -191,6 +194,33 @@ CInterfacePtr<IPack> endlessQuery() {
   return packs::save(query);
 }
 
+/// How often the preview of a picture shows a hidden one, while the link to the picture keeps changing.
+std::string lookThroughChangingLink(Client& client) {
+  constexpr int32_t kTries = 200;
+  const std::string link = client.place.pictures + "/changing.png";
+  const auto lead = [&](const char* target) {
+    const std::string next = link + ".next";
+    return symlink(target, next.c_str()) == 0 && std::rename(next.c_str(), link.c_str()) == 0;
+  };
+  if (!lead("0.png") || client.claim(link).outcome != "done") return "no picture";
+  std::atomic<bool> isChanging = true;
+  std::jthread changing([&] {
+    while (isChanging && lead(".ssh/own.png") && lead("0.png")) {
+    }
+  });
+  int32_t shown = 0;
+  int32_t hidden = 0;
+  for (int32_t i = 0; i < kTries; ++i) {
+    const Answer preview = ask(client.openAsset({link}).target, assets::message::kGetRemotePreview,
+                               packs::record(assets::key::kPreviewInterface, IPixmap::kIID));
+    const auto width = packs::find<int32_t>(preview.pack, assets::key::kWidth);
+    shown += width == kPictureWidth;
+    hidden += width && width != kPictureWidth;
+  }
+  isChanging = false;
+  return std::to_string(hidden) + (shown > 0 ? " hidden" : " hidden, and none shown");
+}
+
 constexpr char16_t kBeta[] = u"bETA";
 constexpr char16_t kClosed[] = u"Closed";
 constexpr char16_t kNothing[] = u"";
@@ -303,6 +333,7 @@ const HostileRequest kRequests[] = {
     {"edith", "the same through a link",
      [](Client& client) -> std::string { return client.claim(client.place.pictures + "/link.png"); }},
 
+    {"edith", "a hidden picture, through a link that changes after the check", lookThroughChangingLink, "0 hidden"},
     {"edith", "what a crash has left of the users' passwords",
      [](Client& client) -> std::string {
        const std::string path = client.place.catalogs + "/Users.kcf-journal-unused";
@@ -439,6 +470,7 @@ class HostileRequests : public ServerFixture {
   HostileRequests() {
     copies("pictures", 3);
     folder_.write("pictures/.ssh/id", "secret");
+    picture("pictures/.ssh/own.png", 2 * kPictureWidth, kPictureWidth, "png");
     EXPECT_EQ(symlink(".ssh/id", (folder_ / "pictures/link.png").c_str()), 0);
     makeCatalog("Alpha", "pictures/0.png");
     makeCatalog("Beta", "pictures/1.png");

@@ -2,6 +2,7 @@
 #include <map>
 
 #include "access/assets/common/manager_link.h"
+#include "access/assets/remote/served_files.h"
 #include "access/catalog/record_values.h"
 #include "access/manager/db_manager_server.h"
 #include "access/manager/manager_error.h"
@@ -187,6 +188,7 @@ bool CDBManagerServer::askPlugIn(const CLSID& id, IUserInfo* user, ByteSpan mess
   const auto filters = filters_.get();
   const auto rights = stores.as<IManagerLink>();
   if (rights && !rights->checkNamedAsset(user, message)) return false;
+  const ServedFiles files(rights, user, AssetUse::kTransfer);
   const ErrorSilencer eitherMayHaveIt;
   if ((!stores || FAILED(stores->GetModule(id, module.out()))) &&
       (!filters || FAILED(filters->GetModule(id, module.out())))) {

@@ -8,6 +8,7 @@
 #include <csignal>
 
 #include "platform/system/errno_keeper.h"
+#include "platform/system/opening_rule.h"
 #include "platform/system/path_at.h"
 #include "platform/system/read_faults.h"
 
@@ -71,7 +72,7 @@ File File::open(const std::string& path, FileAccess access, FileCreation creatio
   File file(retryInterrupted(
       [&] { return ::openat(at.folder(), at.name(), openFlags(access, creation), kNewFilePermissions); }));
   if (!file && access == FileAccess::kRead) noteReadFault(errno);
-  if (!file || !isRegular(file)) return {};
+  if (!file || !isRegular(file) || !OpeningRule::allows(path, file)) return {};
   if (creation == FileCreation::kCreateOrTruncate && !truncateUnlessHeld(file)) return {};
   return file;
 }

@@ -21,6 +21,8 @@ struct IManagerLink : IUnknown {
   virtual std::vector<CInterfacePtr<IAssetStore>> activeStores() = 0;
   /// Whether the server lets a client do this. A refusal is reported.
   virtual bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) = 0;
+  /// The same for a file that has been opened, by its path without links.
+  virtual bool checkFile(IUserInfo* user, const CXString& path, AssetUse use) = 0;
   /// The same for the file, if any, that a stream to an asset has really opened.
   virtual bool checkOpened(IUserInfo* user, IDataStream* stream, AssetUse use) = 0;
   /// The same for the asset that a client's message to a module names, which the module will read. It may name none.

@@ -4,6 +4,7 @@
 #include "access/assets/common/asset_error.h"
 #include "access/assets/remote/pixmap_server.h"
 #include "access/assets/remote/protocol.h"
+#include "access/assets/remote/served_files.h"
 #include "interfaces/com/component_registry.h"
 #include "interfaces/plugins/plug_in_ids.h"
 #include "platform/com/answer.h"
@@ -105,11 +106,12 @@ HRESULT CFilterMgr::handleMessage(IUserInfo* user, int32_t code, IPack* request,
   const auto asset = reference_pack::loadAsset(host.as<IAssetStoreMgr>(), packs::getPack(request, key::kReference));
   AssetRight right(
       [=](IUserInfo* viewer) { return rights && asset && rights->checkUse(viewer, asset, AssetUse::kView); });
+  const ServedFiles files(rights, user, AssetUse::kView);
   CInterfacePtr<IAssetAccess> access;
   CInterfacePtr<IPixmap> preview;
   if (!right.isHeldBy(user) || FAILED(asset->GetAssetAccess(0, access.out())) ||
       FAILED(GetAssetObjectNoGeneric(access, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr))) {
     return E_FAIL;
   }
-  return CPixmapServer::serve(preview, reply, newSink, std::move(right));
+  return CPixmapServer::serve(preview, reply, newSink, std::move(right), rights);
 }

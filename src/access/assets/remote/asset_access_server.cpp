@@ -5,6 +5,7 @@
 #include "access/assets/remote/data_stream_server.h"
 #include "access/assets/remote/pixmap_server.h"
 #include "access/assets/remote/protocol.h"
+#include "access/assets/remote/served_files.h"
 #include "base/file/plain_name.h"
 #include "interfaces/assets/filter_mgr.h"
 
@@ -115,12 +116,14 @@ HRESULT CAssetAccessServer::openPreview(IUserInfo* user, IPack* request, IPack**
     return fail(AccessError::kBadArgument);
   }
   AssetRight right = rightTo(AssetUse::kView);
+  const auto rights = stores_.as<IManagerLink>();
+  const ServedFiles files(rights, user, AssetUse::kView);
   CInterfacePtr<IPixmap> preview;
   if (!right.isHeldBy(user) ||
       FAILED(filters->GetAssetObject(access_, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr))) {
     return E_FAIL;
   }
-  return CPixmapServer::serve(preview, reply, stub, std::move(right));
+  return CPixmapServer::serve(preview, reply, stub, std::move(right), rights);
 }
 
 HRESULT CAssetAccessServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,

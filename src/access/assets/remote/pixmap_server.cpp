@@ -3,6 +3,7 @@
 #include "access/access_error.h"
 #include "access/assets/remote/block_coding.h"
 #include "access/assets/remote/protocol.h"
+#include "access/assets/remote/served_files.h"
 #include "base/pixels/pixel_map_jpeg.h"
 #include "base/pixels/pixel_transforms.h"
 
@@ -19,11 +20,12 @@ bool isPixmapDepth(uint32_t depth) { return depth == 1 || depth == 8 || depth ==
 
 }  // namespace
 
-CPixmapServer::CPixmapServer(IPixmap* pixmap, AssetRight right)
-    : right_(std::move(right)), pixmap_(pixmap), codec_(newTightCodec()) {}
+CPixmapServer::CPixmapServer(IPixmap* pixmap, AssetRight right, IManagerLink* rights)
+    : right_(std::move(right)), rights_(rights), pixmap_(pixmap), codec_(newTightCodec()) {}
 
-HRESULT CPixmapServer::serve(IPixmap* pixmap, IPack** description, IMessageSink** stub, AssetRight right) {
-  const auto server = makeObject<CPixmapServer>(pixmap, std::move(right));
+HRESULT CPixmapServer::serve(IPixmap* pixmap, IPack** description, IMessageSink** stub, AssetRight right,
+                             IManagerLink* rights) {
+  const auto server = makeObject<CPixmapServer>(pixmap, std::move(right), rights);
   const auto pack = newRecordPack();
   if (!pack || FAILED(pixmap->getDimensions(&server->depth_, &server->width_, &server->height_)) ||
       !server->tellDimensions(pack) || !server->tellQuality(pack) ||
@@ -116,6 +118,7 @@ HRESULT CPixmapServer::handleMessage(IUserInfo* user, int32_t code, IPack* reque
   const std::scoped_lock guard(lock_);
   if (!pixmap_) return fail(AccessError::kBadArgument);
   if (code != kMessagePeerGone && !right_.isHeldBy(user)) return E_FAIL;
+  const ServedFiles files(rights_, user, AssetUse::kView);
   const auto answer = newRecordPack();
   return answer && handle(code, request, answer) ? answer.handOut(reply) : E_FAIL;
 }

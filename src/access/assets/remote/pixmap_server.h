@@ -3,6 +3,7 @@
 
 #include <mutex>
 
+#include "access/assets/common/manager_link.h"
 #include "access/assets/remote/asset_right.h"
 #include "base/pixels/pixel_map.h"
 #include "interfaces/network/target.h"
@@ -13,10 +14,12 @@
 
 class CPixmapServer final : public ComObject<IMessageSink> {
  public:
-  /// Answers a request with a new stub and its description.
-  static HRESULT serve(IPixmap* pixmap, IPack** description, IMessageSink** stub, AssetRight right = {});
+  /// Answers a request with a new stub and its description. `rights` are asked for the files that the pixmap opens
+  /// later, unless they are null.
+  static HRESULT serve(IPixmap* pixmap, IPack** description, IMessageSink** stub, AssetRight right = {},
+                       IManagerLink* rights = nullptr);
 
-  CPixmapServer(IPixmap* pixmap, AssetRight right);
+  CPixmapServer(IPixmap* pixmap, AssetRight right, IManagerLink* rights);
 
   HRESULT handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                         IMessageSink** newSink) override;
@@ -32,6 +35,7 @@ class CPixmapServer final : public ComObject<IMessageSink> {
 
   std::mutex lock_;
   AssetRight right_;
+  const CInterfacePtr<IManagerLink> rights_;
   CInterfacePtr<IPixmap> pixmap_;
   const CInterfacePtr<ICodec> codec_;
   uint32_t depth_ = 0;

@@ -95,6 +95,7 @@ class CAssetStoreMgr final
                         IMessageSink** newSink) override;
   HRESULT setConnectionManager(IUnknown*) override { return S_OK; }
   bool checkUse(IUserInfo* user, IAsset* asset, AssetUse use) override;
+  bool checkFile(IUserInfo* user, const CXString& path, AssetUse use) override;
   bool checkOpened(IUserInfo* user, IDataStream* stream, AssetUse use) override;
   bool checkNamedAsset(IUserInfo* user, ByteSpan message) override;
 

@@ -4,6 +4,7 @@
 #include "access/assets/remote/asset_access_server.h"
 #include "access/assets/remote/data_stream_server.h"
 #include "access/assets/remote/protocol.h"
+#include "access/assets/remote/served_files.h"
 #include "access/assets/stores/asset_store_mgr.h"
 #include "base/pack/pack.h"
 #include "base/values/stream_access.h"
@@ -49,17 +50,17 @@ bool CAssetStoreMgr::checkUse(IUserInfo* user, IAsset* asset, AssetUse use) {
   return fail(AccessError::kNotAllowed, permissionFor(use));
 }
 
+bool CAssetStoreMgr::checkFile(IUserInfo* user, const CXString& path, AssetUse use) {
+  const auto host = host_.get();
+  bool allowed = false;
+  if (host && SUCCEEDED(host->MayReachFile(user, path, use, &allowed)) && allowed) return true;
+  return fail(AccessError::kNotAllowed, permissionFor(use));
+}
+
 bool CAssetStoreMgr::checkOpened(IUserInfo* user, IDataStream* stream, AssetUse use) {
   const auto file = queryInterface<IOpenFile>(stream);
-  if (!file) return true;
-  const auto host = host_.get();
   CXString path;
-  bool allowed = false;
-  if (host && SUCCEEDED(file->getOpenPath(&path)) && SUCCEEDED(host->MayReachFile(user, path, use, &allowed)) &&
-      allowed) {
-    return true;
-  }
-  return fail(AccessError::kNotAllowed, permissionFor(use));
+  return !file || (SUCCEEDED(file->getOpenPath(&path)) && checkFile(user, path, use));
 }
 
 CInterfacePtr<IPlugInModule> CAssetStoreMgr::activeStore(const CLSID& id) {
@@ -113,6 +114,7 @@ HRESULT CAssetStoreMgr::serveRequest(IUserInfo* user, IPack* request, IPack** re
   CLSID module;
   std::vector<uint8_t> message;
   CInterfacePtr<IDataStream> answered;
+  const ServedFiles files(this, user, AssetUse::kTransfer);
   if (!packs::read(request, key::kModule, &module, key::kMessage, &message) || !checkNamedAsset(user, message) ||
       FAILED(runRequest(module, addressOf(user), newMemoryStream(message), answered.out()))) {
     return E_FAIL;
@@ -129,6 +131,7 @@ HRESULT CAssetStoreMgr::serveStream(IUserInfo* user, IPack* request, ITarget* se
   if (!packs::read(request, key::kModule, &module, key::kWritable, &writable, key::kMessage, &message)) return E_FAIL;
   AssetRight right(
       [message, manager = CInterfacePtr(this)](IUserInfo* user) { return manager->checkNamedAsset(user, message); });
+  const ServedFiles files(this, user, AssetUse::kTransfer);
   if (!right.isHeldBy(user) ||
       FAILED(openModuleStream(module, addressOf(user), newMemoryStream(message),
                               writable ? StreamMode::kWrite : StreamMode::kRead, stream.out()))) {
