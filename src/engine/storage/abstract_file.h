@@ -8,6 +8,7 @@
 #include <shared_mutex>
 
 #include "engine/storage/container/logical_file.h"
+#include "engine/storage/fair_shared_mutex.h"
 #include "engine/storage/io/guarded.h"
 #include "engine/storage/physical_file.h"
 
@@ -119,7 +120,7 @@ class CAbstractFile {
   const storage::Fault damageError_;
   CInterfacePtr<CPhysicalFile> owner_;
   std::optional<storage::LogicalFile> file_;
-  std::shared_mutex lock_;
+  storage::FairSharedMutex lock_;
   std::atomic<bool> unusable_ = false;
   std::atomic<bool> behind_ = false;
   bool everDeferred_ = false;
