@@ -14,17 +14,29 @@ bool CZthReadWriteLock::mayWrite(std::thread::id thread) const {
          std::ranges::all_of(readers_, [&](std::thread::id reader) { return reader == thread; });
 }
 
+void CZthReadWriteLock::waitToRead(std::unique_lock<std::mutex>& guard) {
+  if (mayRead(std::this_thread::get_id())) return;
+  const uint64_t writersBefore = writersGone_;
+  const auto isAdmitted = [&] { return writersGone_ != writersBefore; };
+  ++waitingReaders_;
+  changed_.wait(guard, [&] { return writeDepth_ == 0 && (isAdmitted() || waitingWriters_ == 0 || holders_ > 0); });
+  --(isAdmitted() ? admittedReaders_ : waitingReaders_);
+}
+
 void CZthReadWriteLock::readlock() {
+  std::unique_lock guard(mutex_);
+  waitToRead(guard);
+  readers_.push_back(std::this_thread::get_id());
+}
+
+void CZthReadWriteLock::letWriterIn(int32_t depth) {
   const std::thread::id self = std::this_thread::get_id();
   std::unique_lock guard(mutex_);
-  if (!mayRead(self)) {
-    const uint64_t writersBefore = writersGone_;
-    const auto isAdmitted = [&] { return writersGone_ != writersBefore; };
-    ++waitingReaders_;
-    changed_.wait(guard, [&] { return writeDepth_ == 0 && (isAdmitted() || waitingWriters_ == 0 || holders_ > 0); });
-    --(isAdmitted() ? admittedReaders_ : waitingReaders_);
-  }
-  readers_.push_back(self);
+  if (waitingWriters_ == 0 || writeDepth_ > 0 || std::ranges::count(readers_, self) != depth) return;
+  std::erase(readers_, self);
+  changed_.notify_all();
+  waitToRead(guard);
+  readers_.insert(readers_.end(), depth, self);
 }
 
 bool CZthReadWriteLock::tryReadlock() {

@@ -2,6 +2,7 @@
 // `std::unique_lock`, and `std::shared_lock` for reading.
 #pragma once
 
+#include <atomic>
 #include <chrono>
 #include <condition_variable>
 #include <cstdint>
@@ -58,6 +59,12 @@ class CZthReadWriteLock {
   void writelock();
   void writeunlock();
 
+  /// Whether somebody waits to write. It is only a hint, and quick.
+  bool isWriterWaiting() const { return waitingWriters_.load(std::memory_order_relaxed) > 0; }
+  /// Lets go of the `depth` read locks that the thread holds, and takes them again behind the next writer. Does nothing
+  /// when it holds another number, or writes.
+  void letWriterIn(int32_t depth);
+
   /// Keeps writers out and lets everybody read: a writer that waits holds back no reader meanwhile. It comes before the
   /// waiting writers, and gives up when a write outlasts `patience`. The writer itself gets it at once, and keeps it
   /// beyond its own write.
@@ -71,6 +78,7 @@ class CZthReadWriteLock {
   void unlock() { writeunlock(); }
 
  private:
+  void waitToRead(std::unique_lock<std::mutex>& guard);
   bool mayRead(std::thread::id thread) const;
   bool mayWrite(std::thread::id thread) const;
 
@@ -79,7 +87,7 @@ class CZthReadWriteLock {
   std::vector<std::thread::id> readers_;  ///< One entry for each read lock that is held.
   std::thread::id writer_;
   int32_t writeDepth_ = 0;
-  int32_t waitingWriters_ = 0;
+  std::atomic<int32_t> waitingWriters_ = 0;
   int32_t waitingReaders_ = 0;
   int32_t admittedReaders_ = 0;  ///< Those of them that go before the next writer.
   uint64_t writersGone_ = 0;

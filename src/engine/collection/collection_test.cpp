@@ -1,3 +1,6 @@
+#include <thread>
+
+#include "base/thread/asker_scope.h"
 #include "engine/catalog/catalog_test_support.h"
 #include "engine/collection/collection_error.h"
 #include "engine/collection/collection_test_support.h"
@@ -39,6 +42,44 @@ TEST_F(Collection, FindsResetTheOrderAndAFailedOneChangesNothing) {
   ASSERT_OK(all_->narrowByQuery(where(kSize, kLess, 15)));
   ASSERT_OK(all_->extendByQuery(where(kSize, kGreater, 25)));
   EXPECT_THAT(orderOf(all_), ElementsAre(large_, small_));
+}
+
+TEST_F(Collection, LongFindLetsOthersWriteAndMissesNothing) {
+  IDs skies;
+  for (int i = 0; i < 40; ++i) skies.push_back(catalog_.add(kNotes, CXString("red sky")));
+  const auto redSkies = [] {
+    auto query = newQuery(table_name::kAssetRecords);
+    for (int i = 0; i < 200; ++i) query = with(query, kOr, kNotes, kContains, CXString("d s"));  // reads all texts
+    return query;
+  };
+
+  const auto findWhile = [&](IQuery* query, const std::function<void()>& write) {
+    std::atomic<bool> written = false;
+    std::jthread writer;
+    const AskerScope::IsWaiting betweenRecords = [&] {
+      if (!writer.joinable()) {
+        writer = std::jthread([&] {
+          write();
+          written = true;
+        });
+      }
+      if (!written) std::this_thread::sleep_for(std::chrono::milliseconds(1));
+      return true;
+    };
+    const AskerScope asker(&betweenRecords);
+    EXPECT_OK(all_->findByQuery(query));
+    EXPECT_TRUE(written);
+  };
+  findWhile(redSkies(), [&] {
+    EXPECT_OK(catalog_.table()->deleteRecord(skies.back()));
+    catalog_.add(kSize, 5);
+  });
+  skies.pop_back();
+  EXPECT_EQ(orderOf(all_), skies);
+
+  findWhile(with(redSkies(), kOr, kSize, kGreater, 0), [&] { catalog_.add(kSize, 6); });
+  catalog_.add(kSize, 7);
+  EXPECT_EQ(orderOf(all_).size(), skies.size() + 6);
 }
 
 TEST_F(Collection, SortedByAListHoldsEachRecordOnce) {

@@ -1,6 +1,8 @@
 #include "engine/collection/common_collection.h"
 
+#include "base/util/scope_guard.h"
 #include "engine/catalog/common_database.h"
+#include "engine/storage/giving_way.h"
 
 using storage::guarded;
 
@@ -22,6 +24,7 @@ HRESULT CCommonCollection::run(const std::function<void()>& work, bool (*whenClo
   std::vector<Announcement> announcements;
   bool succeeded = catalog->reading([&] {
     const std::scoped_lock guard(lock_);
+    const ScopedValue depth(lockDepth_, lockDepth_ + 1);
     if (!catalog_) return whenClosed();
     const bool worked = SUCCEEDED(guarded(work));
     const bool finished = SUCCEEDED(guarded([&] { finishChange(); }));
@@ -38,6 +41,18 @@ HRESULT CCommonCollection::access(const std::function<void()>& work) {
 
 HRESULT CCommonCollection::react(const std::function<void()>& work) {
   return run(work, [] { return true; });
+}
+
+void CCommonCollection::withoutLock(const std::function<void()>& search, const std::function<void()>& prepare) const {
+  if (lockDepth_ != 1) return search();
+  {
+    const storage::GivingWay givingWay(catalog_->container(), 1, {}, prepare);
+    const ScopedValue depth(lockDepth_, 0);
+    lock_.unlock();
+    const ScopeGuard takeAgain([&] { lock_.lock(); });
+    search();
+  }
+  storage::check(catalog_ || reportError(CollectionError::kClosed));
 }
 
 void CCommonCollection::announceSortField(int32_t field, bool sorted) {

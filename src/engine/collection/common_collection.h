@@ -81,6 +81,10 @@ class CCommonCollection
   HRESULT access(const std::function<void()>& work);
   /// The same for a notification, which a closed collection ignores.
   HRESULT react(const std::function<void()>& work);
+  /// For a search inside `access` that needs nothing of the collection. Others may use and change the collection
+  /// meanwhile, and write to the catalog: before the first of these is let in, `prepare` runs. Throws when the
+  /// collection has closed.
+  void withoutLock(const std::function<void()>& search, const std::function<void()>& prepare) const;
 
   // For use inside `access`.
   CCommonDatabase& catalog() const { return *catalog_; }
@@ -129,7 +133,8 @@ class CCommonCollection
   HRESULT create(int32_t parentID, const CXString& name, const CategoryForm& form, int32_t* id);
   HRESULT changeForm(int32_t id, const CategoryForm& form);
 
-  std::recursive_mutex lock_;
+  mutable std::recursive_mutex lock_;
+  mutable int32_t lockDepth_ = 0;
   /// Guards `catalog_` for those who do not have the catalog's lock yet. Closing takes it inside `lock_`.
   std::mutex catalogLock_;
   CCommonDatabase* catalog_;

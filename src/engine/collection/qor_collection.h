@@ -97,6 +97,10 @@ class CQorCollection final
  private:
   using IDSet = query::IDSet;
   using Search = HRESULT (ITableBrowsing::*)(IQuery*, IIDList*);
+  /// A find that lets others use the collection and write to the catalog meanwhile.
+  struct Leisure {
+    std::optional<IDSet> before = {};  ///< All records of the table, once somebody has been let in to write.
+  };
 
   bool holds(int32_t id) const override { return found_->contains(id); }
   bool holdsAllRecords() const override { return found_->holdsAllRecords(); }
@@ -111,12 +115,17 @@ class CQorCollection final
   std::span<const int32_t> untilHidden(std::span<const int32_t> ids) const;
   /// Fills the found set and begins to listen. A failure closes the collection.
   HRESULT open(const std::function<void()>& fill);
-  HRESULT find(const std::function<IDSet()>& search, const CXString* master, bool notify);
-  IDSet search(Search how, IQuery* query, const IDSet& start = {}) const;
+  HRESULT find(const std::function<IDSet(Leisure&)>& search, const CXString* master, bool notify);
+  /// Without `leisure` for what belongs to a change of the collection, which no other may overtake.
+  IDSet search(Search how, IQuery* query, const IDSet& start = {}, Leisure* leisure = nullptr) const;
+  /// A search among the collection's own records, which is repeated if those have been replaced meanwhile.
+  IDSet searchFromFound(Search how, IQuery* query, Leisure& leisure) const;
+  /// What has been found, as far as the table still has it.
+  IDSet stillPresent(IDSet ids, const Leisure& leisure) const;
   IDSet allRecords() const;
   /// In a category collection, with all that lies below them.
   IDSet widened(IDSet ids) const;
-  IDSet withinLiveFilter(IDSet ids) const;
+  IDSet withinLiveFilter(IDSet ids, Leisure* leisure = nullptr) const;
   IDSet findMasterCategory(const CXString& name) const;
   void show(const IDSet& ids);
   std::optional<BaseType> typeOf(int32_t field) const;
@@ -140,6 +149,7 @@ class CQorCollection final
   CInterfacePtr<ITableBrowsingPrivate> storedTable_;
   std::optional<collection::FoundSet> found_;
   int32_t cursor_ = 0;
+  uint64_t revision_ = 0;  ///< Rises when somebody replaces, adds or removes records, but not when the table does.
   /// Spares idle time the locks.
   std::atomic<bool> wantsIdle_ = false;
 };

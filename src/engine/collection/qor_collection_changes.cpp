@@ -50,6 +50,7 @@ void CQorCollection::takeIn(std::span<const int32_t> ids) {
 
 HRESULT CQorCollection::addRecord(int32_t recordID, int32_t* position, bool* added) {
   return access([&] {
+    ++revision_;
     takeIn({&recordID, 1});
     if (position) *position = found_->positionOf(recordID);
     setOptional(added, holds(recordID));
@@ -78,6 +79,7 @@ HRESULT CQorCollection::addRecordsBulk(const int32_t* ids, int32_t count, int32_
                                        bool notify) {
   return access([&] {
     const std::span<const int32_t> given = givenIDs(ids, count);
+    ++revision_;
     if (given.size() == 1 && notify) {
       takeIn(given);
       return setOptional(addedCount, holds(given.front()));
@@ -123,7 +125,11 @@ HRESULT CQorCollection::removeRecords(const int32_t* ids, int32_t count, int32_t
   int32_t removed = 0;
   HRESULT result = access([&] { givenIDs(ids, count); });
   // One access each, so that a listener finds the collection just as the event left it.
-  for (int32_t i = 0; i < count && SUCCEEDED(result); ++i) result = access([&] { removed += leaveOut(ids[i]); });
+  for (int32_t i = 0; i < count && SUCCEEDED(result); ++i)
+    result = access([&] {
+      ++revision_;
+      removed += leaveOut(ids[i]);
+    });
   setOptional(removedCount, removed);
   return result;
 }

@@ -4,11 +4,22 @@
 #include "engine/collection/collection_factory.h"
 #include "engine/collection/qor_collection.h"
 #include "engine/query/ranked_id_list.h"
+#include "engine/query/search_limit.h"
 #include "engine/storage/index/id_lists.h"
 #include "interfaces/fields/built_in_fields.h"
 
 using collection::require;
 using storage::check;
+
+namespace {
+
+query::IDSet allRecordsOf(ITableBrowsingPrivate* table) {
+  const auto list = newIDList();
+  check(list && SUCCEEDED(table->copyAllRecordIDsUnlocked(list)));
+  return storage::readList(list.get());
+}
+
+}  // namespace
 
 CInterfacePtr<ICollection> newQorCollection(CCommonDatabase* catalog, IUnknown* table, IQuery* query,
                                             IQuery* liveFilter) {
@@ -46,7 +57,11 @@ HRESULT CQorCollection::open(const std::function<void()>& fill) {
 }
 
 HRESULT CQorCollection::initCollection(IQuery* query) {
-  return open([&] { show(withinLiveFilter(search(&ITableBrowsing::findRecords, query))); });
+  return open([&] {
+    Leisure leisure;
+    IDSet ids = withinLiveFilter(search(&ITableBrowsing::findRecords, query, {}, &leisure), &leisure);
+    show(stillPresent(std::move(ids), leisure));
+  });
 }
 
 HRESULT CQorCollection::setPermissionQuery(IQuery* permissionQuery) {
@@ -90,18 +105,39 @@ void CQorCollection::announceChanged() {
   announce(&INotifyCollectionRecords::collectionChanged, found_->count());
 }
 
-query::IDSet CQorCollection::search(Search how, IQuery* query, const IDSet& start) const {
+query::IDSet CQorCollection::search(Search how, IQuery* query, const IDSet& start, Leisure* leisure) const {
   require(query != nullptr, CollectionError::kBadArgument);
   const auto list = makeObject<query::RankedIDList>(start);
-  check((table_->*how)(query, list));
+  const auto run = [&, table = table_] { check((table.get()->*how)(query, list)); };
+  if (!leisure) {
+    run();
+    return storage::readList(list.get());
+  }
+  const auto remember = [&, stored = storedTable_] {
+    if (!leisure->before) leisure->before = allRecordsOf(stored);
+  };
+  withoutLock(run, remember);
   return storage::readList(list.get());
 }
 
-query::IDSet CQorCollection::allRecords() const {
-  const auto list = newIDList();
-  check(list && SUCCEEDED(storedTable_->copyAllRecordIDsUnlocked(list)));
-  return storage::readList(list.get());
+query::IDSet CQorCollection::searchFromFound(Search how, IQuery* query, Leisure& leisure) const {
+  const query::SearchLimit timeOfAllRounds;
+  while (true) {
+    const uint64_t revision = revision_;
+    IDSet ids = search(how, query, found_->ids(), &leisure);
+    if (revision == revision_) return ids;
+  }
 }
+
+query::IDSet CQorCollection::stillPresent(IDSet ids, const Leisure& leisure) const {
+  if (!leisure.before) return ids;
+  IDSet present = allRecords();
+  // Who has found everything goes on to hold everything.
+  if (!liveFilter_ && std::ranges::includes(ids, *leisure.before)) return present;
+  return query::intersectionOf(ids, present);
+}
+
+query::IDSet CQorCollection::allRecords() const { return allRecordsOf(storedTable_); }
 
 query::IDSet CQorCollection::widened(IDSet ids) const {
   if (!isCategoryCollection_ || ids.empty() || !catalog().categories().isLoaded()) return ids;
@@ -110,10 +146,15 @@ query::IDSet CQorCollection::widened(IDSet ids) const {
   return query::unionOf(std::move(ids), std::move(*subtrees));
 }
 
-query::IDSet CQorCollection::withinLiveFilter(IDSet ids) const {
-  if (!liveFilter_ || liveFilterSuspended_ || ids.empty()) return ids;
-  if (!isCategoryCollection_) return search(&ITableBrowsing::keepFound, liveFilter_, ids);
-  return widened(query::intersectionOf(ids, widened(search(&ITableBrowsing::findRecords, liveFilter_))));
+query::IDSet CQorCollection::withinLiveFilter(IDSet ids, Leisure* leisure) const {
+  while (true) {
+    const CInterfacePtr<IQuery> filter = liveFilter_;
+    if (!filter || liveFilterSuspended_ || ids.empty()) return ids;
+    IDSet visible = isCategoryCollection_ ? search(&ITableBrowsing::findRecords, filter, {}, leisure)
+                                          : search(&ITableBrowsing::keepFound, filter, ids, leisure);
+    if (filter != liveFilter_) continue;  // The user's rights have changed meanwhile.
+    return isCategoryCollection_ ? widened(query::intersectionOf(ids, widened(std::move(visible)))) : visible;
+  }
 }
 
 query::IDSet CQorCollection::findMasterCategory(const CXString& name) const {
@@ -149,6 +190,7 @@ void CQorCollection::show(const IDSet& ids) {
   // The table may have a record already of which the collection is yet to be told.
   const bool stillHoldsAll = holdsAllRecords() && std::ranges::includes(ids, found_->ids());
   found_->replace(ids, stillHoldsAll || std::ssize(ids) == tableCount());
+  ++revision_;
   checkCompleteness();
 }
 
@@ -169,15 +211,16 @@ void CQorCollection::checkCompleteness() {
   isIncomplete_ = tree.getThisAndAllKids(rootCategory_).size() != ids.size() + parents->size();
 }
 
-HRESULT CQorCollection::find(const std::function<IDSet()>& search, const CXString* master, bool notify) {
+HRESULT CQorCollection::find(const std::function<IDSet(Leisure&)>& search, const CXString* master, bool notify) {
   return access([&] {
-    IDSet ids = search();
+    Leisure leisure;
+    IDSet ids = search(leisure);
     IDSet roots;
     if (master && !master->isEmpty() && !liveFilterSuspended_) {
       roots = findMasterCategory(*master);
       ids = query::intersectionOf(ids, widened(roots));
     }
-    ids = withinLiveFilter(std::move(ids));
+    ids = stillPresent(withinLiveFilter(std::move(ids), &leisure), leisure);
     rootCategory_ = roots.size() == 1 ? roots.front() : kNoRootCategory;
     additionalCategoryIDs_.release();
     show(ids);
@@ -186,12 +229,12 @@ HRESULT CQorCollection::find(const std::function<IDSet()>& search, const CXStrin
 }
 
 HRESULT CQorCollection::findAllInMasterCategoryEx(const CXString* master, bool notify) {
-  return find([&] { return allRecords(); }, master, notify);
+  return find([&](Leisure&) { return allRecords(); }, master, notify);
 }
 
 HRESULT CQorCollection::findByQueryInMasterCategory(IQuery* query, const CXString* master) {
-  const auto matches = [&] {
-    IDSet ids = widened(search(&ITableBrowsing::findRecords, query));
+  const auto matches = [&](Leisure& leisure) {
+    IDSet ids = widened(search(&ITableBrowsing::findRecords, query, {}, &leisure));
     QueryType type{};
     check(query->getQueryType(&type));
     liveFilterSuspended_ |= isCategoryCollection_ && type == QueryType::kUnfilteredCategories;
@@ -201,11 +244,15 @@ HRESULT CQorCollection::findByQueryInMasterCategory(IQuery* query, const CXStrin
 }
 
 HRESULT CQorCollection::narrowByQueryInMasterCategory(IQuery* query, const CXString* master) {
-  return find([&] { return widened(search(&ITableBrowsing::findAndRestrict, query, found_->ids())); }, master, true);
+  return find(
+      [&](Leisure& leisure) { return widened(searchFromFound(&ITableBrowsing::findAndRestrict, query, leisure)); },
+      master, true);
 }
 
 HRESULT CQorCollection::extendByQueryInMasterCategory(IQuery* query, const CXString* master) {
-  return find([&] { return widened(search(&ITableBrowsing::findAndExtend, query, found_->ids())); }, master, true);
+  return find(
+      [&](Leisure& leisure) { return widened(searchFromFound(&ITableBrowsing::findAndExtend, query, leisure)); },
+      master, true);
 }
 
 HRESULT CQorCollection::findAllPrivate() {

@@ -84,9 +84,19 @@ class Assignments {
 
   IDSet recordsOf(const QueriedTable& table, const IDSet& categories) const {
     if (!index_) return collect([&](IIDList* list) { return relations_->addLeftsOf(categories, list); });
-    std::vector<IndexRange> ranges;
-    for (const int32_t id : categories) ranges.push_back(rangeBetween(index_.get(), id, id));
-    return recordsIn(table, index_, ranges);
+    constexpr size_t kAtOnce = 1000;
+    IDSet records;
+    for (std::span<const int32_t> rest(categories); !rest.empty();
+         rest = rest.subspan(std::min(kAtOnce, rest.size()))) {
+      SearchLimit::check();
+      std::vector<IndexRange> ranges;
+      for (const int32_t id : rest.first(std::min(kAtOnce, rest.size()))) {
+        ranges.push_back(rangeBetween(index_.get(), id, id));
+      }
+      const IDSet found = recordsIn(table, index_, ranges);
+      records.insert(records.end(), found.begin(), found.end());
+    }
+    return toSet(std::move(records));
   }
 
  private:

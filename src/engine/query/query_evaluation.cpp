@@ -23,21 +23,68 @@ IDSet combined(IDSet running, IDSet other, Combination combination) {
                                           : unionOf(std::move(running), std::move(other));
 }
 
-/// Narrows `entries` by the conditions from `next` on that are joined by AND and bound to the same index, and moves
-/// `next` past them. Thus "from ... to ..." reads only what lies between, and not two halves of the index.
-Ranges narrowedByFollowers(const QueriedTable& table, std::span<const CSingleCondition> conditions, size_t& next,
-                           const ISortedIndex* index, Ranges entries) {
-  for (; next < conditions.size() && conditions[next].combination == Combination::kAnd; ++next) {
-    SearchLimit::check();
-    const CSingleResult result = bindCondition(table, conditions[next]);
-    const auto more = result.passingEntries(conditions[next], Combination::kAnd);
-    if (!more || result.positions.index != index) break;
-    entries = overlapOf(entries, *more);
-  }
-  return entries;
-}
+/// The conditions of one query, each bound when its turn comes.
+class Conditions {
+ public:
+  Conditions(const QueriedTable& table, std::vector<CSingleCondition> conditions)
+      : table_(table), conditions_(std::move(conditions)) {}
 
-/// From left to right, without precedence.
+  /// From left to right, without precedence.
+  IDSet evaluate(IDSet running) {
+    while (next_ < conditions_.size()) {
+      const CSingleResult result = bindNext();
+      const CSingleCondition& condition = conditions_[next_++];
+      // What follows narrows all that was found so far, which is just this result only in these two cases.
+      const bool leads = condition.combination == (running.empty() ? Combination::kOr : Combination::kAnd);
+      if (leads && result.isPassedByEntries(condition, condition.combination)) {
+        running = combined(std::move(running), narrowedByFollowers(result, condition), condition.combination);
+      } else {
+        result.mergeResult(table_, condition, condition.combination, running);
+      }
+    }
+    return running;
+  }
+
+ private:
+  /// "From ... to ..." takes one. With more than these, the ranges between them become too many.
+  static constexpr size_t kMostFollowers = 32;
+
+  CSingleResult bindNext() {
+    SearchLimit::check();
+    if (ahead_) return *std::exchange(ahead_, std::nullopt);
+    return bindCondition(table_, conditions_[next_]);
+  }
+
+  /// Takes in the next conditions that are joined by AND and bound to the same index. Thus "from ... to ..." reads only
+  /// what lies between, and not two halves of the index. All are bound before the first position is asked for, as
+  /// others may write meanwhile.
+  IDSet narrowedByFollowers(const CSingleResult& result, const CSingleCondition& condition) {
+    ISortedIndex* const index = result.positions.index;
+    std::vector<CSingleResult> followers;
+    const size_t first = next_;
+    for (; next_ < conditions_.size() && conditions_[next_].combination == Combination::kAnd &&
+           followers.size() < kMostFollowers;
+         ++next_) {
+      CSingleResult follower = bindNext();
+      if (follower.positions.index != index || !follower.isPassedByEntries(conditions_[next_], Combination::kAnd)) {
+        ahead_ = std::move(follower);
+        break;
+      }
+      followers.push_back(std::move(follower));
+    }
+    Ranges entries = result.passingEntries(condition);
+    for (size_t i = 0; i < followers.size(); ++i) {
+      entries = overlapOf(entries, followers[i].passingEntries(conditions_[first + i]));
+    }
+    return recordsIn(table_, index, entries);
+  }
+
+  const QueriedTable& table_;
+  const std::vector<CSingleCondition> conditions_;
+  size_t next_ = 0;
+  std::optional<CSingleResult> ahead_;  ///< Of the next condition, if it is bound already.
+};
+
 IDSet evaluateConditions(const QueriedTable& table, IQuery* query, int32_t count, Combination first, IDSet running) {
   std::vector<CSingleCondition> conditions;
   for (int32_t index = 0; index < count; ++index) {
@@ -45,24 +92,7 @@ IDSet evaluateConditions(const QueriedTable& table, IQuery* query, int32_t count
     conditions.push_back(CSingleCondition::readCondition(table, query, index));
   }
   conditions.front().combination = first;
-
-  for (size_t next = 0; next < conditions.size();) {
-    SearchLimit::check();
-    const CSingleCondition& condition = conditions[next++];
-    const Combination combination = condition.combination;
-    const CSingleResult result = bindCondition(table, condition);
-    // What follows narrows all that was found so far, which is just this result only in these two cases.
-    const bool leads = combination == (running.empty() ? Combination::kOr : Combination::kAnd);
-    if (const auto entries = leads ? result.passingEntries(condition, combination) : std::nullopt) {
-      ISortedIndex* index = result.positions.index;
-      running =
-          combined(std::move(running),
-                   recordsIn(table, index, narrowedByFollowers(table, conditions, next, index, *entries)), combination);
-    } else {
-      result.mergeResult(table, condition, combination, running);
-    }
-  }
-  return running;
+  return Conditions(table, std::move(conditions)).evaluate(std::move(running));
 }
 
 IDSet evaluatePlain(const QueriedTable& table, IQuery* query, Combination combination, IDSet running) {

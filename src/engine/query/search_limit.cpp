@@ -1,5 +1,6 @@
 #include "engine/query/search_limit.h"
 
+#include "engine/storage/giving_way.h"
 #include "engine/storage/io/guarded.h"
 
 using std::chrono::steady_clock;
@@ -24,6 +25,7 @@ SearchLimit::SearchLimit(steady_clock::duration mostTime)
 SearchLimit::~SearchLimit() { current_ = outer_; }
 
 void SearchLimit::check() {
+  storage::GivingWay::toWriters();
   if (!current_ || !current_->isWaiting_) return;
   storage::require((*current_->isWaiting_)(), Fault::kInterrupted);
   storage::require(steady_clock::now() < current_->end_, kTookTooLong);

@@ -1,5 +1,5 @@
-// Ends a client's search that nobody waits for any more, or that takes too long: no writer gets its turn meanwhile, and
-// so, before long, no reader either. Searches of the program itself have no limit.
+// Ends a client's search that nobody waits for any more, or that takes too long. Searches of the program itself have no
+// limit, but they too let writers in that wait.
 #pragma once
 
 #include <chrono>
@@ -16,7 +16,8 @@ class [[nodiscard]] SearchLimit {
   SearchLimit& operator=(const SearchLimit&) = delete;
   ~SearchLimit();
 
-  /// To be called between two conditions, and between two records that are read. Throws when the search is to end.
+  /// To be called between two conditions, and between two records that are read, but not while positions in an index
+  /// are at hand: others may write meanwhile. Throws when the search is to end.
   static void check();
 
  private:

@@ -14,15 +14,20 @@ bool letsValuelessPass(const CSingleCondition& condition, Combination combinatio
 
 }  // namespace
 
-std::optional<Ranges> CSingleResult::passingEntries(const CSingleCondition& condition, Combination combination) const {
-  if (!positions.index || letsValuelessPass(condition, combination)) return std::nullopt;
+bool CSingleResult::isPassedByEntries(const CSingleCondition& condition, Combination combination) const {
+  return positions.index && !letsValuelessPass(condition, combination);
+}
+
+Ranges CSingleResult::passingEntries(const CSingleCondition& condition) const {
   return condition.negated ? gapsBetween(positions.index, positions.find()) : positions.find();
 }
 
 void CSingleResult::mergeResult(const QueriedTable& table, const CSingleCondition& condition, Combination combination,
                                 IDSet& running) const {
   const auto matches = [&] {
-    if (const auto entries = passingEntries(condition, combination)) return recordsIn(table, positions.index, *entries);
+    if (isPassedByEntries(condition, combination)) {
+      return recordsIn(table, positions.index, passingEntries(condition));
+    }
     return condition.negated ? differenceOf(allIndexedRecords(), computeResult()) : computeResult();
   };
   if (combination == Combination::kOr) {

@@ -13,8 +13,10 @@ namespace query {
 struct CSingleResult {
   void mergeResult(const QueriedTable& table, const CSingleCondition& condition, Combination combination,
                    IDSet& running) const;
-  /// The entries of `positions.index` whose records, and no others, pass the condition; nothing if there are none such.
-  std::optional<Ranges> passingEntries(const CSingleCondition& condition, Combination combination) const;
+  /// Whether the records of certain entries of `positions.index`, and no others, pass the condition.
+  bool isPassedByEntries(const CSingleCondition& condition, Combination combination) const;
+  /// Those entries.
+  Ranges passingEntries(const CSingleCondition& condition) const;
 
   /// The records that match, leaving the condition's negation aside.
   std::function<IDSet()> computeResult;

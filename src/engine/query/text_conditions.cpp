@@ -61,12 +61,14 @@ struct TextSearch {
   IDSet candidatesWithAll(const Words& words) const {
     std::vector<std::pair<int32_t, std::u16string_view>> byCount;
     for (const std::u16string_view word : words) {
+      SearchLimit::check();
       byCount.emplace_back(0, word);
       check(bound.index->countWords(word, bound.flavour == kWords, &byCount.back().first));
     }
     std::ranges::sort(byCount);
     IDSet candidates = recordsWith(byCount.front().second);
     for (size_t i = 1; i < byCount.size() && byCount[i].first < kRecordCost * std::ssize(candidates); ++i) {
+      SearchLimit::check();
       candidates = intersectionOf(candidates, recordsWith(byCount[i].second));
     }
     return candidates;

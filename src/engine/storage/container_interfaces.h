@@ -87,6 +87,9 @@ struct IPhysicalFile : IUnknown {
   /// Fails without an error when it would have to wait.
   virtual HRESULT tryBeginRead() = 0;
   virtual HRESULT endRead() = 0;
+  virtual bool isWriterWaiting() const = 0;
+  /// Lets go of the thread's accesses for reading, if it has that many, and takes them again behind the next writer.
+  virtual HRESULT letWriterIn(int32_t accesses) = 0;
   virtual HRESULT beginWrite() = 0;
   /// The outermost one commits, at once or soon as the save mode says. The lock is released even when that fails.
   virtual HRESULT endWrite() = 0;

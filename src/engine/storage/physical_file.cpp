@@ -221,6 +221,11 @@ HRESULT CPhysicalFile::endRead() {
   return S_OK;
 }
 
+HRESULT CPhysicalFile::letWriterIn(int32_t accesses) {
+  accessLock_.letWriterIn(accesses);
+  return S_OK;
+}
+
 HRESULT CPhysicalFile::beginWrite() {
   accessLock_.writelock();
   ++writeDepth_;

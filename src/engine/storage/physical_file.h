@@ -35,6 +35,8 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   HRESULT beginRead() override;
   HRESULT tryBeginRead() override;
   HRESULT endRead() override;
+  bool isWriterWaiting() const override { return accessLock_.isWriterWaiting(); }
+  HRESULT letWriterIn(int32_t accesses) override;
   HRESULT beginWrite() override;
   HRESULT endWrite() override;
   HRESULT suspendCommit() override;

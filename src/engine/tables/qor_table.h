@@ -158,7 +158,9 @@ class CQorTable final
   /// A record that is missing or damaged is no failure, and leaves `*record` null.
   bool loadIfReadable(int32_t id, CInterfacePtr<IRecord>* record);
   HRESULT walk(RecordFileWalk step, int32_t* cursor, IRecord** record);
-  HRESULT find(IQuery* query, IIDList* ids, MergeMode mode);
+  /// `accesses` is how many have been begun for this search alone.
+  HRESULT find(IQuery* query, IIDList* ids, MergeMode mode, int32_t accesses);
+  HRESULT findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids, int32_t accesses);
   static HRESULT refuseListChange() { return fail(TableError::kInconsistent); }
 
   bool findSortingIndex(int32_t field, IndexKind kind, CInterfacePtr<ISortedIndex>* index) const;

@@ -1,5 +1,6 @@
 // Loading and finding records.
 #include "base/values/id_list_access.h"
+#include "engine/storage/giving_way.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/record_dates.h"
 #include "engine/tables/record_relations.h"
@@ -87,42 +88,47 @@ HRESULT CQorTable::getNextRecord(int32_t* cursor, IRecord** record) {
   return walk(&IRecordFile::getNextRecord, cursor, record);
 }
 
-HRESULT CQorTable::find(IQuery* query, IIDList* ids, MergeMode mode) {
+HRESULT CQorTable::find(IQuery* query, IIDList* ids, MergeMode mode, int32_t accesses) {
   if (!query || !ids) return fail(TableError::kBadArgument);
   if (!checkReady()) return E_FAIL;
+  const storage::GivingWay givingWay(context().physicalFile, accesses, [this] { return checkOpen() && checkReady(); });
   const QueriedTable table{
       name(), &masterTable(), recordFiles_, indexFiles_, context().catalog.asDatabase(), context().formatVersion};
   return toResult(evaluateQuery(table, query, ids, mode));
 }
 
-HRESULT CQorTable::findRecordsUnlocked(IQuery* query, IIDList* ids) { return find(query, ids, MergeMode::kReplace); }
+HRESULT CQorTable::findRecordsUnlocked(IQuery* query, IIDList* ids) { return find(query, ids, MergeMode::kReplace, 0); }
 
 HRESULT CQorTable::findRecords(IQuery* query, IIDList* ids) {
-  return reading([&] { return find(query, ids, MergeMode::kReplace); });
+  return reading([&] { return find(query, ids, MergeMode::kReplace, 1); });
 }
 
 HRESULT CQorTable::findAndRestrict(IQuery* query, IIDList* ids) {
-  return reading([&] { return find(query, ids, MergeMode::kAnd); });
+  return reading([&] { return find(query, ids, MergeMode::kAnd, 1); });
 }
 
 HRESULT CQorTable::findAndExtend(IQuery* query, IIDList* ids) {
-  return reading([&] { return find(query, ids, MergeMode::kOr); });
+  return reading([&] { return find(query, ids, MergeMode::kOr, 1); });
 }
 
 HRESULT CQorTable::keepFound(IQuery* query, IIDList* ids) {
-  return reading([&] { return find(query, ids, MergeMode::kKeepFound); });
+  return reading([&] { return find(query, ids, MergeMode::kKeepFound, 1); });
 }
 
 HRESULT CQorTable::findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) {
-  return reading([&] { return findByTextUnlocked(field, op, text, ids); });
+  return reading([&] { return findByText(field, op, text, ids, 1); });
 }
 
 HRESULT CQorTable::findByTextUnlocked(int32_t field, QueryOperator op, const CXString& text, IIDList* ids) {
+  return findByText(field, op, text, ids, 0);
+}
+
+HRESULT CQorTable::findByText(int32_t field, QueryOperator op, const CXString& text, IIDList* ids, int32_t accesses) {
   const auto query = newQuery(name());
   const auto size = static_cast<int32_t>(text.length() * sizeof(char16_t));
   if (!query ||
       FAILED(query->addFieldCondition(Combination::kOr, field, nullptr, op, pack_type::kUnicode, text.data(), size))) {
     return E_FAIL;
   }
-  return findRecordsUnlocked(query, ids);
+  return find(query, ids, MergeMode::kReplace, accesses);
 }

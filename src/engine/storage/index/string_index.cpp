@@ -3,6 +3,7 @@
 #include <unordered_set>
 
 #include "engine/storage/btree/btree.h"
+#include "engine/storage/giving_way.h"
 #include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
 
@@ -20,6 +21,8 @@ constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
 /// Where each key has a leaf of its own, so many hold others up for some 20 milliseconds.
 constexpr size_t kMergedAtOnce = 1024;
+/// After so many entries a search looks whether somebody waits to write.
+constexpr uint32_t kSearchedAtOnce = 1 << 17;
 
 /// The notes of the tree that name the logical files with waiting words: of those that are entering, and the others.
 constexpr size_t kEnteringNote = 1, kPendingNote = 2;
@@ -60,6 +63,36 @@ void decodeText(Bytes key, std::u16string& text) {
     }
   }
 }
+
+/// A search through very many entries, portion by portion. Positions change when others write in between, so it goes on
+/// behind the last key. An entry that stays is met just once.
+class LongScan {
+ public:
+  explicit LongScan(const std::unique_ptr<KeySet>& keys) : keys_(keys) {}
+
+  bool isDone() const { return done_; }
+
+  /// Until somebody waits to write. The range is as it is now.
+  template <typename Visit>
+  void goOn(uint32_t first, uint32_t end, Visit visit) {
+    if (last_) {
+      const auto [position, found] = keys_->find(*last_);
+      first = std::max(first, position + (found ? 1 : 0));
+    }
+    do {
+      const uint32_t count = std::min(end - std::min(first, end), kSearchedAtOnce);
+      keys_->scan(first, count, visit);
+      first += count;
+      done_ = first >= end;
+    } while (!done_ && !GivingWay::isDue());
+    if (!done_) keys_->scan(first - 1, 1, [&](Bytes key) { last_ = Key(key); });
+  }
+
+ private:
+  const std::unique_ptr<KeySet>& keys_;
+  std::optional<Key> last_;
+  bool done_ = false;
+};
 
 /// Whether a text was cut to become this key, or is just as long.
 bool isFull(Bytes key) {
@@ -210,14 +243,17 @@ HRESULT CStringIndex::findPrefix(std::u16string_view text, int32_t* first, int32
 
 HRESULT CStringIndex::findContaining(std::u16string_view part, std::vector<int32_t>* containing,
                                      std::vector<int32_t>* undecided) {
-  return reading([&] {
-    const std::u16string folded = foldText(part, sortMap_);
-    std::u16string value;
-    keys_->scan(0, keys_->count(), [&](Bytes key) {
-      decodeText(key, value);
-      const bool found = value.find(folded) != value.npos;
-      if (found || value.size() == kKeyLength) (found ? containing : undecided)->push_back(recordOf(key));
-    });
+  const std::u16string folded = foldText(part, sortMap_);
+  std::u16string value;
+  const auto visit = [&](Bytes key) {
+    decodeText(key, value);
+    const bool found = value.find(folded) != value.npos;
+    if (found || value.size() == kKeyLength) (found ? containing : undecided)->push_back(recordOf(key));
+  };
+  return guarded([&] {
+    for (LongScan scan(keys_); !scan.isDone(); GivingWay::toWriters()) {
+      check(reading([&] { scan.goOn(0, keys_->count(), visit); }));
+    }
   });
 }
 
@@ -293,12 +329,23 @@ HRESULT CStringIndex::countWords(std::u16string_view text, bool wholeWords, int3
 }
 
 HRESULT CStringIndex::findWords(std::u16string_view text, bool wholeWords, std::vector<int32_t>* records) {
-  return readingBehind([&] {
-    const auto [first, end] = rangeOf(text, wholeWords);
-    records->clear();
-    records->reserve(end - first);
-    keys_->scan(first, end - first, [&](Bytes key) { records->push_back(recordOf(key)); });
-    addWaiting(text, wholeWords, *records);
+  records->clear();
+  return guarded([&] {
+    for (LongScan scan(keys_); !scan.isDone(); GivingWay::toWriters()) {
+      // Words that wait may enter the index between two portions, in front of the next one.
+      std::vector<int32_t> portion;
+      check(readingBehind([&] {
+        const auto [first, end] = rangeOf(text, wholeWords);
+        portion.reserve(end - first);
+        scan.goOn(first, end, [&](Bytes key) { portion.push_back(recordOf(key)); });
+        addWaiting(text, wholeWords, portion);
+      }));
+      if (records->empty()) {
+        records->swap(portion);
+      } else {
+        records->insert(records->end(), portion.begin(), portion.end());
+      }
+    }
   });
 }
 
