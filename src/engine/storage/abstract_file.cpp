@@ -82,7 +82,7 @@ HRESULT CAbstractFile::deleteOwnFile() {
 
 void CAbstractFile::fallBehind() {
   file_->container().defer(file_->number(), {
-                                                [this] { return workForContainer([this] { return saveDeferred(); }); },
+                                                [this] { return saveDeferred(); },
                                                 [this] { return workForContainer([this] { return catchUpSome(); }); },
                                             });
   behind_ = everDeferred_ = true;
@@ -100,8 +100,11 @@ bool CAbstractFile::catchUpSome() {
 }
 
 bool CAbstractFile::saveDeferred() {
-  if (behind_) behind_ = onSaveDeferred();
-  return behind_;
+  if (workForContainer([this] { return catchesUpBeforeCommit(); })) {
+    while (workForContainer([this] { return catchUpSome(); })) {
+    }
+  }
+  return workForContainer([this] { return behind_ = onSaveDeferred(); });
 }
 
 // Damage must not keep the rest of the container from being committed. It is only marked here: listeners are not

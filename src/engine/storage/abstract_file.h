@@ -30,6 +30,8 @@ class CAbstractFile {
   /// Writes some of what `deferring` work has left in memory, and answers whether that was not all. After a failure it
   /// is called again.
   virtual bool onCatchUp() { return false; }
+  /// Whether to do all of that before a commit, rather than save it for later. Others may read in between.
+  virtual bool catchesUpBeforeCommit() const { return false; }
   /// Saves what `deferring` work has left in memory, for onOpen() to take up again after a crash, or catches up.
   /// Answers whether anything is left in memory.
   virtual bool onSaveDeferred() { return false; }

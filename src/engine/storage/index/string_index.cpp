@@ -24,6 +24,11 @@ constexpr size_t kMergedAtOnce = 1024;
 /// After so many entries a search looks whether somebody waits to write.
 constexpr uint32_t kSearchedAtOnce = 1 << 17;
 
+/// So much of a log would take a while to write. It is not worth that where each leaf gets many keys: then entering
+/// them costs little more than noting them did.
+constexpr size_t kLongLog = size_t{4} << 20;
+constexpr size_t kMostKeysForEachNew = 4;
+
 /// The notes of the tree that name the logical files with waiting words: of those that are entering, and the others.
 constexpr size_t kEnteringNote = 1, kPendingNote = 2;
 constexpr uint64_t kLogMark = uint64_t{0x576F7264} << 32;  // "Word"
@@ -151,6 +156,7 @@ void CStringIndex::dropWaiting() {
   entering_.reset();
   pendingLog_.discard(file().container());
   enteringLog_.discard(file().container());
+  isLogIncomplete_ = false;
 }
 
 bool CStringIndex::onCatchUp() {
@@ -172,8 +178,13 @@ bool CStringIndex::onCatchUp() {
   return entering_ || !pending_.isEmpty();
 }
 
+bool CStringIndex::catchesUpBeforeCommit() const {
+  const bool isLittle = !entering_ && pending_.keyCount() <= kMergedAtOnce;
+  return isLogIncomplete_ || (isLittle && pendingLog_.unsavedBytes() > 0);
+}
+
 bool CStringIndex::onSaveDeferred() {
-  while (!entering_ && pendingLog_.hasUnsaved() && pending_.keyCount() <= kMergedAtOnce) onCatchUp();
+  isLogIncomplete_ = false;
   try {
     enteringLog_.save(file().container(), file().number());
     pendingLog_.save(file().container(), file().number());
@@ -391,15 +402,36 @@ void CStringIndex::forEachWord(std::u16string_view text, Split split, Work work)
 /// Changes wait in memory. They are merged when nobody writes, or between the writes when they become many.
 HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
   return deferring([&] {
-    while (pending_.isFull()) onCatchUp();
+    while (pending_.isFull()) {
+      while (onCatchUp() && isLogIncomplete_) {
+      }
+    }
     work();
+    shortenLog();
     if (pending_.isNearlyFull()) owner()->catchUpSoon();
   });
 }
 
+/// Keeps the log from filling the memory during a long change.
+void CStringIndex::shortenLog() {
+  if (pendingLog_.unsavedBytes() < kLongLog) return;
+  isLogIncomplete_ = pending_.keyCount() >= keys_->count() / kMostKeysForEachNew;
+  if (isLogIncomplete_) {
+    pendingLog_.dropUnsaved();
+    enteringLog_.dropUnsaved();
+    return;
+  }
+  try {
+    pendingLog_.save(file().container(), file().number());
+  } catch (const StorageError& error) {
+    const bool isLeftToCommit = error.fault() == Fault::kTooManyLogicalFiles || error.fault() == Fault::kDiskFull;
+    if (!isLeftToCommit) throw;
+  }
+}
+
 void CStringIndex::note(PendingWords::Direction direction, std::u16string foldedWord, PendingWords::Entries entries,
                         int32_t recordID) {
-  pendingLog_.note(direction, foldedWord, entries, recordID);
+  if (!isLogIncomplete_) pendingLog_.note(direction, foldedWord, entries, recordID);
   pending_.note(direction, std::move(foldedWord), entries, recordID);
 }
 

@@ -56,6 +56,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void onOpen() override;
   void onDelete() override;
   bool onCatchUp() override;
+  bool catchesUpBeforeCommit() const override;
   bool onSaveDeferred() override;
   void adoptOrderOf(CIndexBase& source) override;
   void openHasValueList();
@@ -70,6 +71,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   void nameLogs();
   void mergeSome(storage::EnteringWords& words);
   void dropWaiting();
+  void shortenLog();
   void addWaiting(std::u16string_view text, bool wholeWords, std::vector<int32_t>& records) const;
   HRESULT changeWords(const std::function<void()>& work);
   void note(storage::PendingWords::Direction direction, std::u16string foldedWord,
@@ -86,4 +88,6 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   storage::WordLog pendingLog_;
   std::optional<storage::EnteringWords> entering_;  ///< Those that have waited before.
   storage::WordLog enteringLog_;
+  /// During a change so large that all its words enter the tree before its commit.
+  bool isLogIncomplete_ = false;
 };

@@ -91,8 +91,9 @@ void WordLog::repeat(Bytes batch, PendingWords& words) const {
 void WordLog::note(PendingWords::Direction direction, const std::u16string& foldedWord, PendingWords::Entries entries,
                    int32_t recordID) {
   constexpr size_t kMostBytes = 5, kMostNumbersBesideWord = 4;
-  const size_t start = unsaved_.size();
-  unsaved_.resize(start + (kMostNumbersBesideWord + foldedWord.size()) * kMostBytes);
+  const size_t start = unsavedBytes_;
+  const size_t mostBytes = start + (kMostNumbersBesideWord + foldedWord.size()) * kMostBytes;
+  if (unsaved_.size() < mostBytes) unsaved_.resize(2 * mostBytes);
   uint8_t* end = unsaved_.data() + start;
   const auto append = [&end](uint32_t number) {
     for (; number >= kMoreFollows; number >>= kBitsPerByte) *end++ = static_cast<uint8_t>(number | kMoreFollows);
@@ -106,15 +107,21 @@ void WordLog::note(PendingWords::Direction direction, const std::u16string& fold
   }
   append(static_cast<uint32_t>(foldedWord.size() + 1));
   for (const char16_t unit : foldedWord) append(unit);
-  unsaved_.resize(end - unsaved_.data());
+  unsavedBytes_ = end - unsaved_.data();
+}
+
+void WordLog::dropUnsaved() {
+  unsaved_ = {};
+  unsavedBytes_ = 0;
 }
 
 void WordLog::save(Container& container, int32_t index) {
-  if (unsaved_.empty()) return;
+  if (unsavedBytes_ == 0) return;
+  const Bytes unsaved = Bytes(unsaved_).first(unsavedBytes_);
   if (file_ == 0) file_ = container.createFile();
   const LogicalFile content(container, file_);
   const uint64_t start = std::max<uint64_t>(end_, kHeaderSize);
-  content.reserve(start + kBatchHeaderSize + unsaved_.size());
+  content.reserve(start + kBatchHeaderSize + unsaved.size());
   if (end_ == 0) {
     std::array<uint8_t, kHeaderSize> header;
     store(&header[kMagicAt], kMagic);
@@ -122,12 +129,12 @@ void WordLog::save(Container& container, int32_t index) {
     content.write(0, header);
   }
   std::array<uint8_t, kBatchHeaderSize> batch;
-  store(&batch[kLengthAt], static_cast<uint32_t>(unsaved_.size()));
-  store(&batch[kChecksumAt], checksum(unsaved_));
+  store(&batch[kLengthAt], static_cast<uint32_t>(unsaved.size()));
+  store(&batch[kChecksumAt], checksum(unsaved));
   content.write(start, batch);
-  content.write(start + kBatchHeaderSize, unsaved_);
-  end_ = start + kBatchHeaderSize + unsaved_.size();
-  unsaved_ = {};
+  content.write(start + kBatchHeaderSize, unsaved);
+  end_ = start + kBatchHeaderSize + unsaved.size();
+  dropUnsaved();
 }
 
 void WordLog::discard(Container& container) {

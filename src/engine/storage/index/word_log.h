@@ -18,7 +18,8 @@ class WordLog {
 
   void note(PendingWords::Direction direction, const std::u16string& foldedWord, PendingWords::Entries entries,
             int32_t recordID);
-  bool hasUnsaved() const { return !unsaved_.empty(); }
+  size_t unsavedBytes() const { return unsavedBytes_; }
+  void dropUnsaved();
   /// Writes what was noted since the last time. The file is made when it is first needed.
   void save(Container& container, int32_t index);
   /// Forgets everything, and deletes the file.
@@ -29,7 +30,8 @@ class WordLog {
 
   int32_t file_ = 0;
   uint64_t end_ = 0;
-  std::vector<uint8_t> unsaved_;
+  std::vector<uint8_t> unsaved_;  ///< With room for more behind it.
+  size_t unsavedBytes_ = 0;
   uint32_t kind_ = 0;  ///< Of the last word noted.
   int32_t record_ = 0;
 };
