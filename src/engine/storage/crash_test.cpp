@@ -366,6 +366,36 @@ TEST(Crash, WordsThatWaitInMemoryArePartOfTheCommit) {
   EXPECT_EQ(entriesAfterPowerCut(), kRecords * kSuffixesEach + 1);
 }
 
+// Too many words to keep a log of them in memory. Those that are few beside the index are logged on the disk.
+TEST(Crash, WordsOfALargeChangeSurviveThePowerCutAfterItsCommit) {
+  const std::u16string word(250, u'w');
+  int32_t last = 0;
+  MemoryFileSystem system;
+  const auto file = newContainer(system);
+  const auto index = makeObject<CStringIndex>();
+  int32_t number = 0;
+  ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
+  for (const auto& [added, logs] : {std::pair{75'000, 0}, {17'000, 1}}) {
+    SCOPED_TRACE(added);
+    int32_t filesBefore = 0, files = 0;
+    file->getLogicalFileCount(&filesBefore);
+    for (const int32_t end = last + added; last < end;) ASSERT_EQ(index->addWords(word, ++last), S_OK);
+    ASSERT_EQ(file->commit(), S_OK);
+    file->getLogicalFileCount(&files);
+    EXPECT_EQ(files - filesBefore, logs);
+
+    MemoryFileSystem survivor;
+    std::mt19937 random;
+    system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    const auto reopened = newContainer(survivor);
+    const auto survived = makeObject<CStringIndex>();
+    int32_t count = 0;
+    ASSERT_TRUE(SUCCEEDED(reopened->openPath(kPath, nullptr)) && SUCCEEDED(survived->openIndex(reopened, number)));
+    EXPECT_EQ(survived->count(&count), S_OK);
+    EXPECT_EQ(count, last);
+  }
+}
+
 TEST(Crash, PowerCutWhileSavedWordsEnterTheIndexAndOthersCome) {
   constexpr int32_t kRecords = 250;
   constexpr std::u16string_view kTexts[] = {u"harbour", u"kingfisher outdoor", u"harbour festival"};
