@@ -129,14 +129,12 @@ TEST_F(ServedCatalogs, ClientsThatCatalogTheSameFolderAtOnceMakeOneRecordOfEachF
   copies("first", 1);
   copies("files", kFiles);
   copies("second", 1);
-  copies("third", 1);
   makeCatalog("Shared", "first");
   makeCatalog("Copying", "first");
   folder_.write("central/note.txt", "");
   run({"collect", file("Copying"), folder_ / "central", folder_ / "second"});
-  run({"add", file("Copying"), folder_ / "third"});  // Gives the catalog the fields that tell where copies come from.
   ASSERT_NO_FATAL_FAILURE(start());
-  for (const auto& [name, formerRecords] : {std::pair("Shared", 1), {"Copying", 3}}) {
+  for (const auto& [name, formerRecords] : {std::pair("Shared", 1), {"Copying", 2}}) {
     const Words adding{CATALOG_DRIVER, "add", served(name), folder_ / "files"};
     std::array clients{Program(adding), Program(adding), Program(adding)};
     size_t added = 0;
@@ -148,8 +146,8 @@ TEST_F(ServedCatalogs, ClientsThatCatalogTheSameFolderAtOnceMakeOneRecordOfEachF
     EXPECT_EQ(added, kFiles);
     EXPECT_EQ(run({"list", served(name)}).size(), kFiles + formerRecords);
   }
-  // The note, and the files that were there before.
-  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / "central"), {}), kFiles + 3);
+  // The note, and the file that was there before.
+  EXPECT_EQ(std::distance(std::filesystem::directory_iterator(folder_ / "central"), {}), kFiles + 2);
   stop();
 }
 

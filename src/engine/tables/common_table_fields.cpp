@@ -56,7 +56,12 @@ HRESULT CCommonTable::getExternalNameUnlocked(int32_t field, uint8_t language, C
 }
 
 HRESULT CCommonTable::setFieldGUID(int32_t field, const GUID& id) {
-  return updateField(field, [&] { return masterTable().setFieldGUID(name(), field, id); });
+  return updateField(field, [&] {
+    // Two clients may be adding the same field.
+    bool isTaken = false;
+    if (FAILED(masterTable().findFieldByGUID(name(), id, nullptr, &isTaken))) return E_FAIL;
+    return isTaken ? fail(TableError::kFieldHasGUID) : masterTable().setFieldGUID(name(), field, id);
+  });
 }
 
 HRESULT CCommonTable::getFieldGUID(int32_t field, GUID* id, bool* hasGUID) {

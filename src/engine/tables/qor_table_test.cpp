@@ -308,6 +308,12 @@ TEST_F(RecordTable, CountsADayFromItsOwnMidnight) {
   EXPECT_THAT(counts, ElementsAre(1, 1, 1, 1));
 }
 
+TEST_F(RecordTable, OfTwoClientsThatAddTheSameFieldOneFails) {
+  const GUID guid = GUID::generate();
+  ASSERT_OK(assets().setFieldGUID(kSize, guid));
+  EXPECT_FAILS(assets().setFieldGUID(kName, guid), TableError::kFieldHasGUID);
+}
+
 TEST_F(RecordTable, ACopyHasTheLayoutAndGivesNoFieldIDTwice) {
   const GUID guid = GUID::generate();
   int32_t removed = 0;

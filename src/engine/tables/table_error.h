@@ -19,6 +19,7 @@ enum class TableError : int32_t {
   kTableClosed = 8026,
   kNotificationNotOffered = 8029,
   kNotSupported = 8033,
+  kFieldHasGUID = 8039,
   kFieldNotIndexed = 8049,
   kRecordsBeingChecked = 8055,
   kStringIDTaken = 8056,
