@@ -5,13 +5,14 @@
 
 #include "base/error/error.h"
 #include "base/file/path.h"
+#include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "model/session/app_env.h"
 #include "operations/selection/selection_texts.h"
-#include "operations/selection/xmp_files.h"
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
+#include "platform/system/folders.h"
 
 namespace {
 
@@ -102,11 +103,38 @@ AssetPtr modelNamed(CAppEnv* env, const CXString& name, IAssetAccess* file) {
   return SUCCEEDED(env->assetStoreMgr->CreateStreamAssetAccess(description, model.out())) ? model : nullptr;
 }
 
-bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy) {
+/// Whether the source's XMP file would describe another picture too where the copy is. One that lies there already is
+/// not asked about. `sources` knows the source's folder as it was before a move.
+bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAccess* copy, XmpFileUse& sources) {
+  const auto xmpPath = localFilePath(xmpFile);
+  const auto copyPath = localFilePath(copy);
+  if (!xmpPath || !copyPath) return false;
+  const std::string from = nativePath(*xmpPath);
+  const std::string folder = platform::parentPath(nativePath(*copyPath));
+  const CXString newName = companionName(nameOf(xmpFile), nameOf(source), nameOf(copy));
+  const bool isRenamed = newName != nameOf(xmpFile);
+  const std::string to =
+      platform::joinPath(folder, isRenamed ? nativePath(osFileSpec(newName)) : std::string(platform::fileName(from)));
+  if (platform::exists(to)) return false;
+
+  const auto assets = isRenamed ? XmpFileUse().assetsOf(to) : sources.assetsOf(from);
+  return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
+           const std::string other = platform::joinPath(folder, name);
+           const auto ofOther = platform::fileStatus(other);
+           if (!ofOther || other == nativePath(*copyPath) || platform::isFolder(other)) return false;
+           // A raw picture may follow its JPEG.
+           const auto ofSource = platform::fileStatus(platform::joinPath(platform::parentPath(from), name));
+           return isRenamed || !ofSource || !haveSameSizeAndTime(*ofSource, *ofOther);
+         });
+}
+
+bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, XmpFileUse& sources) {
   const auto found = sideFilesOf(env, copy, Modules::kAll);
-  if (found.empty()) return false;
   const auto own = sideFilesOf(env, source, Modules::kAll);
-  return std::ranges::any_of(found, [&](const AssetPtr& file) { return isForeignSideFile(file, copy, own); });
+  return std::ranges::any_of(found, [&](const AssetPtr& file) { return isForeignSideFile(file, copy, own); }) ||
+         std::ranges::any_of(own, [&](const AssetPtr& file) {
+           return isXmpFile(file) && wouldDescribeStranger(file, source, copy, sources);
+         });
 }
 
 }  // namespace
@@ -200,13 +228,23 @@ void CarriedFiles::addLeftovers(IAssetAccess* folder, const std::function<bool(I
 
 void CarriedFiles::add(std::span<const CopiedFile> files) {
   for (const CopiedFile& file : files) {
-    const auto path = isXmpFile(file.source) ? localFilePath(file.source) : std::nullopt;
-    if (path) copies_[*path] = {file.copy, false};
+    if (!isXmpFile(file.source)) continue;
+    if (const auto path = localFilePath(file.source)) {
+      copies_[*path] = {file.copy, false};
+    } else {
+      members_.emplace(nameOf(file.source), file);
+    }
   }
 }
 
 AssetPtr CarriedFiles::copyOf(IAssetAccess* file) const {
-  const auto path = copies_.empty() ? std::nullopt : localFilePath(file);
+  const auto path = copies_.empty() && members_.empty() ? std::nullopt : localFilePath(file);
+  if (!path && !members_.empty()) {
+    const auto [first, last] = members_.equal_range(nameOf(file));
+    const auto member =
+        std::find_if(first, last, [&](const auto& each) { return cataloging::isSameAsset(each.second.source, file); });
+    return member != last && member->second.hasCopy() ? member->second.copy : nullptr;
+  }
   const auto known = path ? copies_.find(*path) : copies_.end();
   if (known == copies_.end()) return nullptr;
   const auto& [copy, isLeftover] = known->second;
@@ -246,7 +284,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   catalog_ = catalog;
   source_ = source;
   if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr;
-      copy && !meetsForeignFile(env, source, copy)) {
+      copy && !meetsForeignFile(env, source, copy, sources_)) {
     asset_ = copy;
     kept_ = true;
     wasThere_ = true;
@@ -257,7 +295,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   AssetPtr created;
   for (;;) {
     created = createContainedAsset(container, source, catalog, withSourceContainer);
-    if (!created || created->IsContainer() || !meetsForeignFile(env, source, created)) break;
+    if (!created || created->IsContainer() || !meetsForeignFile(env, source, created, sources_)) break;
     // Some stores let several assets have one name.
     const bool isVaried = rejected.empty() || nameOf(rejected.back()) != nameOf(created);
     if (!isVaried) break;

@@ -6,6 +6,7 @@
 
 #include "interfaces/catalog/catalog.h"
 #include "operations/selection/asset_files.h"
+#include "operations/selection/xmp_files.h"
 #include "platform/system/file_system.h"
 
 /// What a file that belongs to an asset is called once the asset has a new name. Other names stay as they are.
@@ -59,11 +60,15 @@ class CarriedFiles {
     bool isLeftover;
   };
 
+  /// By the paths of their sources.
   std::map<CXString, Carried> copies_;
+  /// Of what lies inside other files, by name.
+  std::multimap<CXString, CopiedFile> members_;
 };
 
-/// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies; the
-/// companions are named after it. All are deleted with this object, unless kept. For one thread.
+/// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies, and no
+/// foreign asset that its own XMP files would describe too; the companions are named after it. All are deleted with
+/// this object, unless kept. For one thread.
 class AssetCopy {
  public:
   /// `carried`, which may be null, must outlive the object.
@@ -99,4 +104,5 @@ class AssetCopy {
   bool kept_ = false;
   /// The asset had been copied before.
   bool wasThere_ = false;
+  XmpFileUse sources_;
 };

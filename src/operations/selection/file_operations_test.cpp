@@ -179,6 +179,34 @@ TEST_F(XmpFiles, AreCopiedOnce) {
   EXPECT_EQ(namesIn(files), namesIn(target));
 }
 
+/// The folder has a picture of that name from another day.
+TEST_F(XmpFiles, DescribeNoStranger) {
+  for (const Names& names : {Names{"a.cr2", "a.jpg"}, {"a.jpg", "a.cr2"}}) {
+    const TempFolder folder;
+    folder.write("a.jpg", "stranger");
+    folder.write("a1.png", "another");
+    files.write("a.xmp", "both");
+    for (const std::string& name : names) add(first, name, "picture");
+    moveTo(folder);
+    EXPECT_EQ(namesIn(folder), (Names{"a.jpg", "a1.png", "a2.cr2", "a2.jpg", "a2.jpg.xmp", "a2.xmp"}));
+    EXPECT_EQ(folder.read("a.jpg"), "stranger");
+    EXPECT_TRUE(namesIn(files).empty());
+    require(onAll().DeleteSelectedAssetTags(false));
+    files.write("a.jpg.xmp", "JPEG");
+  }
+}
+
+TEST_F(XmpFiles, InAnArchiveAreCopiedOnceToo) {
+  files.write("a.jpg", "picture");
+  runTool({"zip", "-q", "-j", files / "a.zip", files / "a.jpg", files / "a.xmp"});
+  CInterfacePtr<IAssetAccessCollection> assets;
+  require(duGetIAssetAccessCollection(file(files / "a.zip"), assets.out()));
+  require(CCataloger(env, first.catalog, first.collection->peekICategories())
+              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  EXPECT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));
+  EXPECT_EQ(namesIn(target), (Names{"a.jpg", "a.xmp", "a.zip"}));
+}
+
 TEST_F(XmpFiles, AreDeletedWithTheLastPicture) {
   const auto deletePicture = [&](const char* name) {
     add(first, name);

@@ -44,31 +44,38 @@ bool isXmpFile(IAssetAccess* file) {
   return SUCCEEDED(file->GetExtension(&extension)) && extension.equals(u"xmp", kCompareIgnoreCase);
 }
 
-bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {
-  const auto path = localFilePath(xmpFile);
-  if (!path) return true;
-  const std::string file = nativePath(*path);
-  const auto exceptPath = except ? localFilePath(except) : std::nullopt;
-  const std::string exceptFile = exceptPath ? nativePath(*exceptPath) : std::string();
-  const std::string folder = platform::parentPath(file);
+std::optional<std::vector<std::string>> XmpFileUse::assetsOf(const std::string& xmpPath) {
+  const std::string folder = platform::parentPath(xmpPath);
   auto known = folders_.find(folder);
   if (known == folders_.end()) {
     auto names = platform::listFolder(folder);
-    if (!names) return true;
+    if (!names) return std::nullopt;
     known = folders_.emplace(folder, std::move(*names)).first;
   }
 
-  const std::string_view name = platform::fileName(file);
+  const std::string_view name = platform::fileName(xmpPath);
   const std::string_view stem = name.substr(0, name.rfind('.'));
+  std::vector<std::string> assets;
   for (auto other = std::ranges::lower_bound(known->second, stem);
        other != known->second.end() && other->starts_with(stem); ++other) {
     const bool isDescribed = *other == stem || (other->size() - extensionOf(*other).size() == stem.size() &&
                                                 !isXmpName(*other) && !isBackup(*other));
-    if (!isDescribed) continue;
-    const std::string asset = platform::joinPath(folder, *other);
-    if (asset != exceptFile && platform::exists(asset) && !platform::isFolder(asset)) return true;
+    if (isDescribed) assets.push_back(*other);
   }
-  return false;
+  return assets;
+}
+
+bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {
+  const auto path = localFilePath(xmpFile);
+  const auto assets = path ? assetsOf(nativePath(*path)) : std::nullopt;
+  if (!assets) return true;
+  const auto exceptPath = except ? localFilePath(except) : std::nullopt;
+  const std::string exceptFile = exceptPath ? nativePath(*exceptPath) : std::string();
+  const std::string folder = platform::parentPath(nativePath(*path));
+  return std::ranges::any_of(*assets, [&](const std::string& name) {
+    const std::string asset = platform::joinPath(folder, name);
+    return asset != exceptFile && platform::exists(asset) && !platform::isFolder(asset);
+  });
 }
 
 bool isForeignSideFile(IAssetAccess* file, IAssetAccess* asset, std::span<const AssetPtr> own) {

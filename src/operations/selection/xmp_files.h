@@ -14,6 +14,9 @@ bool isXmpFile(IAssetAccess* file);
 /// Tells which XMP files are needed where they are. Reads each folder once.
 class XmpFileUse {
  public:
+  /// The names of the assets beside the file that it describes, as they were when the folder was read. Nothing when it
+  /// cannot be read. The file itself need not be there.
+  std::optional<std::vector<std::string>> assetsOf(const std::string& xmpPath);
   /// Whether the file describes an asset beside it, other than `except`. True for a file that is out of sight.
   bool describesAny(IAssetAccess* xmpFile, IAssetAccess* except = nullptr);
 
