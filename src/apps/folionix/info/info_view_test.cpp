@@ -517,6 +517,17 @@ TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
   EXPECT_EQ(storedText(0, kCaption), "Harbour");
 }
 
+TEST_F(InfoViewTest, KeywordsThatOthersHaveAddedMeanwhileStay) {
+  catalog->add("a", [](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kKeywords, u"boat\nsea"); });
+  reopen();
+  desk->show({0});
+  type(kKeywords, u"sun");
+  const ShownItem item = stored(0);
+  ASSERT_TRUE(item.write(kKeywords, CXString("boat\nsea\ntheirs")) && item.store());
+  command(kCmd_SaveChanges, kSave);
+  EXPECT_EQ(storedText(0, kKeywords), "theirs\rsun");
+}
+
 TEST_F(InfoViewTest, EditsGoWithARecordThatIsDeleted) {
   add("a");
   add("b");

@@ -1,10 +1,13 @@
 // The row of a text, a number or a date.
+#include <algorithm>
+
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/item_kinds.h"
 #include "apps/folionix/info/texts.h"
 #include "apps/folionix/info/value_text.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "cataloging/tag/value_conversion.h"
 #include "framework/graphics/theme.h"
 #include "framework/text/multi_line_field.h"
 #include "services/preferences/field_list.h"
@@ -19,6 +22,22 @@ constexpr tFillMode kPrepend{2};
 
 CXString joined(const CXString& first, const CXString& second) {
   return first.isEmpty() || second.isEmpty() ? first + second : first + u'\r' + second;
+}
+
+/// The lines with what the user has taken out and added, so that what others have meanwhile stays.
+CXString withEdits(const CXString& lines, const CXString& before, const CXString& after) {
+  std::vector<CXString> entries = cataloging::splitLines(lines);
+  const auto old = cataloging::splitLines(before);
+  if (entries == old) return after;
+  const auto edited = cataloging::splitLines(after);
+  const auto isIn = [](const CXString& entry, const auto& list) { return std::ranges::count(list, entry) != 0; };
+  std::erase_if(entries, [&](const CXString& entry) { return isIn(entry, old) && !isIn(entry, edited); });
+  for (const CXString& entry : edited) {
+    if (!isIn(entry, old) && !isIn(entry, entries)) entries.push_back(entry);
+  }
+  CXString result;
+  for (const CXString& entry : entries) result = joined(result, entry);
+  return result;
 }
 
 class TextItem final : public CInfoItem {
@@ -102,10 +121,12 @@ class TextItem final : public CInfoItem {
     if (field_.type != BaseType::kString) {
       return item.write(uid, IsEmpty() ? std::nullopt : parseFieldValue(field_, entered));
     }
-    if (!stored_.differs || request.mode == SaveMode::kReplace) {
-      return item.write(uid, entered.isEmpty() ? std::nullopt : std::optional<FieldValue>(entered));
-    }
     const auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
+    if (!stored_.differs || request.mode == SaveMode::kReplace) {
+      const bool isList = field_.uid == record_field_uid::kKeywords && !stored_.differs;
+      const CXString text = isList ? withEdits(old, storedText_, entered) : entered;
+      return item.write(uid, text.isEmpty() ? std::nullopt : std::optional<FieldValue>(text));
+    }
     const bool after = request.mode == SaveMode::kAfter;
     if (entered.isEmpty() || (request.repeated && (after ? old.endsWith(entered) : old.startsWith(entered)))) {
       return true;
