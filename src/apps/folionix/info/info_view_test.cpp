@@ -517,8 +517,9 @@ TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
   EXPECT_EQ(storedText(0, kCaption), "Harbour");
 }
 
-TEST_F(InfoViewTest, KeywordsThatOthersHaveAddedMeanwhileStay) {
+TEST_F(InfoViewTest, KeywordsJoinThoseThatRecordsHave) {
   catalog->add("a", [](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kKeywords, u"boat\nsea"); });
+  add("b");
   reopen();
   desk->show({0});
   type(kKeywords, u"sun");
@@ -526,6 +527,12 @@ TEST_F(InfoViewTest, KeywordsThatOthersHaveAddedMeanwhileStay) {
   ASSERT_TRUE(item.write(kKeywords, CXString("boat\nsea\ntheirs")) && item.store());
   command(kCmd_SaveChanges, kSave);
   EXPECT_EQ(storedText(0, kKeywords), "theirs\rsun");
+
+  desk->show({0, 1});
+  type(kKeywords, u"theirs");
+  command(kCmd_SaveChanges, kAddAfter);
+  EXPECT_EQ(storedText(0, kKeywords), "theirs\rsun");
+  EXPECT_EQ(storedText(1, kKeywords), "theirs");
 }
 
 TEST_F(InfoViewTest, EditsGoWithARecordThatIsDeleted) {

@@ -24,20 +24,19 @@ CXString joined(const CXString& first, const CXString& second) {
   return first.isEmpty() || second.isEmpty() ? first + second : first + u'\r' + second;
 }
 
+CXString linesWithout(const CXString& lines, const CXString& others) {
+  const auto dropped = cataloging::splitLines(others);
+  CXString rest;
+  for (const CXString& line : cataloging::splitLines(lines)) {
+    if (std::ranges::count(dropped, line) == 0) rest = joined(rest, line);
+  }
+  return rest;
+}
+
 /// The lines with what the user has taken out and added, so that what others have meanwhile stays.
 CXString withEdits(const CXString& lines, const CXString& before, const CXString& after) {
-  std::vector<CXString> entries = cataloging::splitLines(lines);
-  const auto old = cataloging::splitLines(before);
-  if (entries == old) return after;
-  const auto edited = cataloging::splitLines(after);
-  const auto isIn = [](const CXString& entry, const auto& list) { return std::ranges::count(list, entry) != 0; };
-  std::erase_if(entries, [&](const CXString& entry) { return isIn(entry, old) && !isIn(entry, edited); });
-  for (const CXString& entry : edited) {
-    if (!isIn(entry, old) && !isIn(entry, entries)) entries.push_back(entry);
-  }
-  CXString result;
-  for (const CXString& entry : entries) result = joined(result, entry);
-  return result;
+  if (cataloging::splitLines(lines) == cataloging::splitLines(before)) return after;
+  return joined(linesWithout(lines, linesWithout(before, after)), linesWithout(after, joined(before, lines)));
 }
 
 class TextItem final : public CInfoItem {
@@ -117,16 +116,17 @@ class TextItem final : public CInfoItem {
   }
 
   bool Write(const ShownItem& item, const GUID& uid, const SaveRequest& request) override {
-    const CXString entered = Entered();
+    CXString entered = Entered();
     if (field_.type != BaseType::kString) {
       return item.write(uid, IsEmpty() ? std::nullopt : parseFieldValue(field_, entered));
     }
     const auto old = std::get<CXString>(Read(item, uid).value_or(CXString()));
+    const bool areKeywords = field_.uid == record_field_uid::kKeywords;
     if (!stored_.differs || request.mode == SaveMode::kReplace) {
-      const bool isList = field_.uid == record_field_uid::kKeywords && !stored_.differs;
-      const CXString text = isList ? withEdits(old, storedText_, entered) : entered;
-      return item.write(uid, text.isEmpty() ? std::nullopt : std::optional<FieldValue>(text));
+      if (areKeywords && !stored_.differs) entered = withEdits(old, storedText_, entered);
+      return item.write(uid, entered.isEmpty() ? std::nullopt : std::optional<FieldValue>(entered));
     }
+    if (areKeywords) entered = linesWithout(entered, old);
     const bool after = request.mode == SaveMode::kAfter;
     if (entered.isEmpty() || (request.repeated && (after ? old.endsWith(entered) : old.startsWith(entered)))) {
       return true;
