@@ -1,5 +1,6 @@
 // The condition that a record is assigned to certain categories, to any, or to none.
 #include "base/categories/keyword_sets.h"
+#include "base/error/error.h"
 #include "base/values/value_objects.h"
 #include "engine/query/search_limit.h"
 #include "engine/query/single_result.h"
@@ -46,18 +47,26 @@ IDSet categoriesNamed(const QueriedTable& table, QueryOperator op, const LinkCon
   return collect([&](IIDList* list) { return categories->findByTextUnlocked(nameField, op, link.entryText, list); });
 }
 
-/// Related categories become their originals, and the flags take in what lies above and below.
-IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, int32_t flags) {
+bool isGone(IDBCategoriesPrivate* tree, int32_t category) {
+  const ErrorSilencer silence;
+  return FAILED(tree->getCategoryInfo(category, nullptr, nullptr, nullptr, nullptr));
+}
+
+/// Related categories become their originals, and the flags take in what lies above and below. Those that a search has
+/// found may have been deleted since.
+IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFound, int32_t flags) {
   const AliasMode mode = flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
   std::vector<int32_t> all;
-  for (int32_t id : categories) {
+  for (const int32_t id : categories) {
     SearchLimit::check();
+    int32_t original = id;
+    check(tree->getRelatedOriginal(id, &original));
+    if (areFound && isGone(tree, id)) continue;
     const OwnedHandle kin = OwnedHandle::create();
     check(kin.get() != nullptr);
     if (flags & IDBCategories3::kWithAncestors) check(tree->addCategoryAncestors(id, kin));
-    check(tree->getRelatedOriginal(id, &id));
-    if (flags & IDBCategories3::kWithDescendants) check(tree->addCategoryDescendants(id, mode, kin));
-    all.push_back(id);
+    if (flags & IDBCategories3::kWithDescendants) check(tree->addCategoryDescendants(original, mode, kin));
+    all.push_back(original);
     std::ranges::copy(handleItems<int32_t>(kin.get()), std::back_inserter(all));
   }
   return toSet(std::move(all));
@@ -116,8 +125,8 @@ CSingleResult bindCategoryCondition(const QueriedTable& table, QueryOperator op,
 
   const IDSet chosen = link.subQuery ? categoriesSelectedBy(table, link.subQuery) : IDSet{link.entryID};
   return {[=, &table, &link] {
-            return assignments.recordsOf(
-                table, expanded(tree, byName ? categoriesNamed(table, op, link) : chosen, link.flags));
+            const IDSet categories = byName ? categoriesNamed(table, op, link) : chosen;
+            return assignments.recordsOf(table, expanded(tree, categories, byName || link.subQuery, link.flags));
           },
           [assignments, &table] { return assignments.isIndex() ? assignments.assignedRecords() : allRecords(table); }};
 }

@@ -4,6 +4,7 @@
 #include <filesystem>
 #include <map>
 #include <random>
+#include <thread>
 
 #include "base/thread/asker_scope.h"
 #include "base/time/time_value.h"
@@ -287,6 +288,26 @@ TEST_F(Query, CategoriesAreFoundByIDNameKinshipAndSubQuery) {
   query.as<IQuery3>()->addLinkSubQueryCondition(kOr, nullptr, table_name::kCategories,
                                                 table_name::kRecordCategoryRelations, kEqual, named, 0);
   EXPECT_THAT(catalog_.find(query), ElementsAre(animal));
+}
+
+TEST_F(Query, CategoriesMayBeDeletedWhileTheirKinIsSought) {
+  const int32_t animals = catalog_.addCategory(u"animals");
+  IDs others;
+  for (int i = 0; i < 100; ++i) others.push_back(catalog_.addCategory(CXString::formatted(u"another %d", i)));
+  const int32_t animal = addTo({animals});
+  std::jthread writer;
+  const AskerScope::IsWaiting slowly = [&] {
+    if (!writer.joinable()) {
+      writer = std::jthread([&] {
+        for (; !others.empty(); others.pop_back())
+          EXPECT_OK(catalog_.as<IDBCategories>()->deleteCategory(others.back()));
+      });
+    }
+    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return true;
+  };
+  const AskerScope asker(&slowly);
+  EXPECT_THAT(linked(kBeginsWith, -1, u"an", IDBCategories3::kWithDescendants), ElementsAre(animal));
 }
 
 TEST_F(Query, BoxLiesAroundValuesOrAReferenceRecord) {
