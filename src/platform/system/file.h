@@ -31,6 +31,8 @@ class File {
   static File open(const std::string& path, FileAccess access, FileCreation creation = FileCreation::kOpenExisting);
 
   explicit operator bool() const { return descriptor_ >= 0; }
+  /// Leads this process to the open file, even when its own path leads elsewhere by now.
+  std::string lastingPath() const { return "/proc/self/fd/" + std::to_string(descriptor_); }
   int descriptor() const { return descriptor_; }
   int release() { return std::exchange(descriptor_, -1); }
   bool close();

@@ -20,7 +20,7 @@ OpeningRule::~OpeningRule() { current_ = outer_; }
 bool OpeningRule::allows(const std::string& path, const File& file) {
   if (!current_) return true;
   std::error_code error;
-  const auto place = std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file.descriptor()), error);
+  const auto place = std::filesystem::read_symlink(file.lastingPath(), error);
   if (!error && place == path) return true;
   const OpeningRule* const rule = std::exchange(current_, nullptr);
   const bool allowed = !error && rule->mayOpen_(path, place.native());

@@ -20,6 +20,9 @@ class [[nodiscard]] OpeningRule {
   OpeningRule& operator=(const OpeningRule&) = delete;
   ~OpeningRule();
 
+  /// Whether what the thread opens is for somebody who may not have everything. A program that opens files by their
+  /// paths itself must then get a copy, or the open file.
+  static bool isInForce() { return current_ != nullptr; }
   /// For `File::open`. Fails with EACCES.
   static bool allows(const std::string& path, const File& file);
 

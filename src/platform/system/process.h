@@ -11,6 +11,8 @@
 
 namespace platform {
 
+class File;
+
 using Arguments = std::vector<std::string>;
 
 /// The program's path, when it is there and may be run.
@@ -43,6 +45,9 @@ struct ProgramOutput {
 /// with it, and all of it ends with this process, even when that crashes.
 std::optional<ProgramOutput> runForOutput(const Arguments& arguments, const ProgramLimits& limits = {},
                                           std::string_view input = {});
+/// The same with a file, which a program that wants a path finds at `kInputPath`.
+std::optional<ProgramOutput> runForOutput(const Arguments& arguments, const ProgramLimits& limits, const File& input);
+inline constexpr char kInputPath[] = "/proc/self/fd/0";
 
 /// The arguments that this process was started with.
 Arguments processArguments();

@@ -63,13 +63,16 @@ bool collect(const LaunchedProgram& program, Sink& output, Sink& messages, Clock
 
 std::optional<ProgramOutput> runForOutput(const Arguments& arguments, const ProgramLimits& limits,
                                           std::string_view input) {
-  const File stdinFile = inputFile(input);
+  return runForOutput(arguments, limits, inputFile(input));
+}
+
+std::optional<ProgramOutput> runForOutput(const Arguments& arguments, const ProgramLimits& limits, const File& input) {
   Pipe output;
   Pipe messages;
-  if (!stdinFile || !output.writer || !messages.writer) return std::nullopt;
+  if (!input || !output.writer || !messages.writer) return std::nullopt;
 
   const auto deadline = Clock::now() + limits.time;
-  LaunchedProgram running(arguments, {stdinFile.descriptor(), output.writer.descriptor(), messages.writer.descriptor()},
+  LaunchedProgram running(arguments, {input.descriptor(), output.writer.descriptor(), messages.writer.descriptor()},
                           limits.memory);
   if (!running) return std::nullopt;
   output.writer = {};

@@ -116,19 +116,19 @@ HRESULT CAssetAccessServer::openPreview(IUserInfo* user, IPack* request, IPack**
     return fail(AccessError::kBadArgument);
   }
   AssetRight right = rightTo(AssetUse::kView);
-  const auto rights = stores_.as<IManagerLink>();
-  const ServedFiles files(rights, user, AssetUse::kView);
   CInterfacePtr<IPixmap> preview;
   if (!right.isHeldBy(user) ||
       FAILED(filters->GetAssetObject(access_, IPixmap::kIID, 0, 0, preview.outVoid(), nullptr))) {
     return E_FAIL;
   }
-  return CPixmapServer::serve(preview, reply, stub, std::move(right), rights);
+  return CPixmapServer::serve(preview, reply, stub, std::move(right), stores_.as<IManagerLink>());
 }
 
 HRESULT CAssetAccessServer::handleMessage(IUserInfo* user, int32_t code, IPack* request, ITarget* sender, IPack** reply,
                                           IMessageSink** newSink) {
   const std::scoped_lock guard(lock_);
+  // For reading, even in a stream to write on: an asset may lie in other files, and is checked by itself.
+  const ServedFiles files(stores_.as<IManagerLink>(), user, AssetUse::kTransfer);
   switch (code) {
     case message::kOpenStream:
       return openStream(user, request, sender, newSink);

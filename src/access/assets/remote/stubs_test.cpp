@@ -2,12 +2,15 @@
 #include <gmock/gmock.h>
 
 #include "access/access_error.h"
+#include "access/assets/asset/reference_pack.h"
 #include "access/assets/remote/data_stream_server.h"
 #include "access/assets/remote/pixmap_client.h"
 #include "access/assets/remote/pixmap_server.h"
+#include "interfaces/assets/zip_assets.h"
 #include "platform/com/answer.h"
 #include "tests/support/asset_managers.h"
 #include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
 
 using namespace assets;
 
@@ -50,6 +53,65 @@ TEST(StreamStub, RefusesSizesThatDoNotHold) {
   EXPECT_FAILS(send(stub, message::kWrite, packs::record(key::kPosition, 0, key::kSize, 9, key::kData, Bytes(2))),
                AccessError::kBadArgument);
   EXPECT_EQ(streams::readAll(stream), Bytes(100, 7));
+}
+
+/// The link leads elsewhere only while the archive is opened, and not when the user's rights are checked.
+TEST(AssetStub, OpensNothingThroughLinksThatHaveChanged) {
+  class Host final : public ComObject<IAssetHost> {
+   public:
+    HRESULT IsLoggedOn(IUserInfo*, bool* loggedOn) override { return answer(loggedOn, true); }
+    HRESULT HasPermission(const CXString&, const CXString&, const CXString&, bool* granted) override {
+      return answer(granted, true);
+    }
+    HRESULT MayUseAsset(IUserInfo*, IAsset* asset, AssetUse, bool* allowed) override {
+      CInterfacePtr<IAssetAccess> access;
+      return answer(allowed, SUCCEEDED(asset->GetAssetAccess(0, access.out())));
+    }
+    HRESULT MayReachFile(IUserInfo*, const CXString& path, AssetUse, bool* allowed) override {
+      return answer(allowed, !path.contains(u"hidden"));
+    }
+  };
+  const TempFolder folder;
+  folder.write("member", "text");
+  const std::string packing = "cd '" + folder.path() + "' && zip -q0 shown.zip member && cp shown.zip hidden.zip";
+  ASSERT_EQ(std::system(packing.c_str()), 0);
+  const AssetManagers managers;
+  managers.stores.as<IHostedAssetStoreMgr>()->SetHost(makeObject<Host>());
+  ASSERT_OK(managers.stores->SetStoreActive(CLSID_ZipArchiveStore, true));
+  const std::string link = folder / "link.zip";
+  const auto lead = [&](const char* target) {
+    unlink(link.c_str());
+    ASSERT_EQ(symlink(target, link.c_str()), 0);
+  };
+  lead("shown.zip");
+  CInterfacePtr<IAssetParser> members;
+  CInterfacePtr<IAssetAccess> member;
+  GUID type;
+  ASSERT_OK(managers.stores.as<IAssetStoreMgr2>()->GetAssetParser(managers.file(link), members.out()));
+  ASSERT_EQ(members->Next(member.out(), &type), S_OK);
+  CInterfacePtr<IAsset> asset;
+  const auto reference = newMemoryStream();
+  ASSERT_OK(managers.stores->NewAsset(asset.out()));
+  ASSERT_OK(asset->SetFromAssetAccess(member));
+  ASSERT_OK(asset->SaveToStream(reference));
+
+  const auto canReadFrom = [&](const char* archive) {
+    lead(archive);
+    reference->setPosition(0);
+    const auto user = newUser("ann", "");
+    const auto named = packs::record(key::kMessage, reference_pack::read(reference).get());
+    CInterfacePtr<IPack> reply;
+    CInterfacePtr<IMessageSink> served;
+    CInterfacePtr<IMessageSink> stream;
+    const auto stores = managers.stores.as<IMessageSink>();
+    const HRESULT opened = stores->handleMessage(user, message::kGetAsset, named, nullptr, reply.out(), served.out());
+    lead("shown.zip");
+    return SUCCEEDED(opened) && SUCCEEDED(served->handleMessage(user, message::kOpenStream,
+                                                                packs::record(key::kFork, false, key::kWritable, false),
+                                                                nullptr, reply.out(), stream.out()));
+  };
+  EXPECT_TRUE(canReadFrom("shown.zip"));
+  EXPECT_FALSE(canReadFrom("hidden.zip"));
 }
 
 /// The stub of a client on another machine, which has no local address.

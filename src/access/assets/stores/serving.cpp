@@ -142,6 +142,7 @@ HRESULT CAssetStoreMgr::serveStream(IUserInfo* user, IPack* request, ITarget* se
 
 HRESULT CAssetStoreMgr::serveAsset(IUserInfo* user, IPack* request, IPack** reply, IMessageSink** stub) {
   const auto asset = reference_pack::loadAsset(this, packs::getPack(request, key::kMessage));
+  const ServedFiles files(this, user, AssetUse::kTransfer);
   CInterfacePtr<IAssetAccess> access;
   if (!asset || !checkUse(user, asset, AssetUse::kTransfer) || FAILED(asset->GetAssetAccess(0, access.out()))) {
     return E_FAIL;

@@ -3,9 +3,12 @@
 #include "plugins/filters/pdf/pdf_inspector.h"
 
 #include "base/values/stream_access.h"
+#include "platform/system/opening_rule.h"
+#include "plugins/filters/pdf/pages/page_drawing.h"
 #include "plugins/filters/pdf/pdf_fields.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
+#include "tests/support/temp_folder.h"
 
 namespace {
 
@@ -54,6 +57,16 @@ TEST(PdfFilter, ReadsTheSameFromEveryFormOfADocument) {
     EXPECT_NEAR(record->numbers[isTurned ? kWidth : kHeight] * 72, 841.89, 0.001);
     EXPECT_EQ(words(record->texts[kDocumentText]),
               "Tide one boats Tide two nets Tide three stones Tide four boats Tide five ends");
+  }
+}
+
+TEST(PdfFilter, DrawsNoPageOfAFileThatMayNotBeOpened) {
+  const TempFolder folder;
+  const std::string link = folder / "link.pdf";
+  ASSERT_EQ(symlink(fixture("tables").c_str(), link.c_str()), 0);
+  for (const bool mayOpen : {true, false}) {
+    const platform::OpeningRule rule([&](const std::string&, const std::string&) { return mayOpen; });
+    EXPECT_EQ(drawPage(link, 0, PageCanvas({}, 200, 200)) != nullptr, mayOpen);
   }
 }
 

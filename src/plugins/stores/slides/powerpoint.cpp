@@ -136,7 +136,8 @@ std::optional<int32_t> CPowerPoint::GetSlideIndex(int32_t slideID) const {
 
 std::optional<SlideSize> CPowerPoint::GetSlideSize() const {
   if (!Connect()) return std::nullopt;
-  const auto answer = SlideOffice::shared().ask("size", {file()});
+  const auto deck = SlideOffice::shared().readablePath(file());
+  const auto answer = deck ? SlideOffice::shared().ask("size", {*deck}) : OfficeAnswer();
   if (const auto size = sizeIn(answer)) return size;
   report(SlideError::kNotMeasured, answer.reason);
   return std::nullopt;
@@ -144,7 +145,9 @@ std::optional<SlideSize> CPowerPoint::GetSlideSize() const {
 
 bool CPowerPoint::ExportSlide(int32_t index, const std::string& image, uint32_t width) const {
   if (!Connect()) return false;
-  const auto answer = SlideOffice::shared().ask("draw", {file(), index, image, static_cast<int32_t>(width)});
+  const auto deck = SlideOffice::shared().readablePath(file());
+  const auto answer =
+      deck ? SlideOffice::shared().ask("draw", {*deck, index, image, static_cast<int32_t>(width)}) : OfficeAnswer();
   return answer || report(SlideError::kNotDrawn, answer.reason);
 }
 
@@ -161,7 +164,8 @@ bool CPowerPoint::SaveSlideAs(int32_t slideID, const std::string& target) const 
   if (!all) return false;
   const auto found = std::ranges::find(*all, slideID, &CSlide::id);
   if (found == all->end()) return report(SlideError::kNotFound);
-  const auto answer = SlideOffice::shared().ask("extract", {file(), found->index, target});
+  const auto deck = SlideOffice::shared().readablePath(file());
+  const auto answer = deck ? SlideOffice::shared().ask("extract", {*deck, found->index, target}) : OfficeAnswer();
   if (!answer) return report(SlideError::kNotSaved, answer.reason);
   return writeSlideIDs(target, {&slideID, 1}) || report(SlideError::kNotSaved);
 }

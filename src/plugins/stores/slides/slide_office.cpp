@@ -9,6 +9,7 @@
 #include "base/text/number_text.h"
 #include "platform/system/file_system.h"
 #include "platform/system/helper_program.h"
+#include "platform/system/opening_rule.h"
 #include "platform/system/temporary.h"
 
 namespace {
@@ -156,6 +157,26 @@ bool SlideOffice::isInstalled() {
   return platform::findProgram(program()) && platform::exists(slides) && pythonKnowsLibreOffice();
 }
 
+std::shared_ptr<const std::string> SlideOffice::readablePath(const std::string& path) {
+  if (!platform::OpeningRule::isInForce()) return std::make_shared<const std::string>(path);
+  const auto deck = platform::File::open(path, platform::FileAccess::kRead);
+  const auto status = deck ? platform::fileStatus(deck.lastingPath()) : std::nullopt;
+  if (!status) return nullptr;
+
+  constexpr size_t kMostCopies = 2;
+  const std::scoped_lock guard(copiesLock_);
+  auto copy = std::ranges::find_if(copies_, [&](const auto& each) {
+    return each->original.isSameState(*status) && platform::exists(each->file.path());
+  });
+  if (copy == copies_.end()) {
+    auto made = std::make_shared<Copy>(*status, platform::TemporaryFile("deck", ".ppt", workFolder()));
+    if (!platform::copyFile(deck.lastingPath(), made->file.path(), platform::Existing::kReplace)) return nullptr;
+    if (copies_.size() == kMostCopies) copies_.erase(copies_.begin());
+    copy = copies_.insert(copies_.end(), std::move(made));
+  }
+  return {*copy, &(*copy)->file.path()};
+}
+
 bool SlideOffice::start() {
   if (session_) return true;
   if (platform::Clock::now() < nextStart_) return false;
@@ -179,6 +200,8 @@ void SlideOffice::endWhenIdle(const std::stop_token& stop) {
       started_.wait(guard, stop, [this] { return session_ != nullptr; });
     } else if (platform::Clock::now() >= lastUse_ + kPatience) {
       session_.reset();
+      const std::scoped_lock copiesGuard(copiesLock_);
+      copies_.clear();
     } else {
       started_.wait_until(guard, stop, lastUse_ + kPatience, [] { return false; });
     }

@@ -13,6 +13,8 @@
 #include <vector>
 
 #include "platform/system/child_process.h"
+#include "platform/system/file_system.h"
+#include "platform/system/temporary.h"
 
 /// A path or a number.
 struct OfficeArgument {
@@ -44,6 +46,10 @@ class SlideOffice {
   /// For temporary files, which go at the latest when the next process needs LibreOffice, even if this one is killed.
   static std::string workFolder();
 
+  /// The path at which LibreOffice, which opens files itself, may read a deck while the answer is held. It is the
+  /// deck's own, or that of a copy when the thread may not open all files. Nothing when it may not open this one.
+  std::shared_ptr<const std::string> readablePath(const std::string& path);
+
   /// The first path is the file to blame when LibreOffice crashes or takes too long. It isn't opened again until it
   /// changes. `patience` is what the request may take longer than others.
   OfficeAnswer ask(const std::string& request, std::vector<OfficeArgument> arguments,
@@ -74,5 +80,12 @@ class SlideOffice {
   platform::Clock::time_point lastUse_;
   platform::Clock::time_point nextStart_;  ///< After one that has failed.
   std::map<std::string, FileState> avoided_;
+
+  struct Copy {
+    platform::FileStatus original;
+    platform::TemporaryFile file;
+  };
+  std::mutex copiesLock_;
+  std::vector<std::shared_ptr<Copy>> copies_;  ///< Kept for a while, as LibreOffice keeps its decks by their files.
   std::jthread watcher_;
 };

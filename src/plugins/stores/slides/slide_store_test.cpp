@@ -14,6 +14,7 @@
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
+#include "platform/system/opening_rule.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/presentation/powerpoint_reader.h"
 #include "plugins/stores/slides/growing_deck.h"
@@ -140,6 +141,16 @@ TEST_F(SlideDecks, ASlideIsDescribedByItsWholePresentation) {
   ASSERT_OK(env_->filterMgr->GetAssetInformation(paris, record));
   EXPECT_EQ(record->texts[record_field_uid::kFileFormat], u"PowerPoint Slide");
   EXPECT_FALSE(record->texts[record_field_uid::kFonts].isEmpty());
+}
+
+TEST_F(SlideDecks, AreDrawnOnlyFromFilesThatMayBeOpened) {
+  folder_.write("tour.ppt", original());
+  const std::string link = folder_ / "link.ppt";
+  ASSERT_EQ(symlink("tour.ppt", link.c_str()), 0);
+  for (const bool mayOpen : {true, false}) {
+    const platform::OpeningRule rule([&](const std::string&, const std::string&) { return mayOpen; });
+    EXPECT_EQ(RenderSlideToPixmap(CPowerPoint(link), 1) != nullptr, mayOpen);
+  }
 }
 
 TEST_F(SlideDecks, TextShrinksWithASlideThatGoesIntoASmallerPresentation) {

@@ -2,6 +2,8 @@
 
 #include <cmath>
 
+#include "base/file/path.h"
+#include "platform/system/file.h"
 #include "platform/system/process.h"
 #include "plugins/sdk/pixmaps/row_pixmap.h"
 
@@ -67,8 +69,11 @@ CInterfacePtr<IPixmap> drawPage(const CXString& path, uint32_t page, PageCanvas 
   const std::string side = std::to_string(static_cast<int64_t>(std::max(canvas.width, canvas.height)));
   // The program rounds each side in its own way.
   const double limit = (canvas.width + 2) * (canvas.height + 2) * 3 + kHeaderBytes;
+  // The program gets the open file: links on the path may lead elsewhere a moment later.
+  const auto file = platform::File::open(nativePath(path), platform::FileAccess::kRead);
+  if (!file) return nullptr;
   auto result = platform::runForOutput(
-      {"pdftoppm", "-f", number, "-l", number, "-cropbox", "-scale-to", side, path.toUtf8()},
-      {.time = std::chrono::seconds(10), .memory = kMemory, .output = static_cast<size_t>(limit)});
+      {"pdftoppm", "-f", number, "-l", number, "-cropbox", "-scale-to", side, platform::kInputPath},
+      {.time = std::chrono::seconds(10), .memory = kMemory, .output = static_cast<size_t>(limit)}, file);
   return result && result->status == 0 ? readPicture(std::move(result->output)) : nullptr;
 }

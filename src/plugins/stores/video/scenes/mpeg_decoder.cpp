@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "base/values/stream_access.h"
+#include "platform/system/file.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/video/mpeg_pixmap.h"
 #include "plugins/sdk/video/video_planes.h"
@@ -11,7 +12,9 @@
 MpegDecoder::MpegDecoder(IAssetAccess* video, const std::string& copy) : library_(findDecoderLibrary()) {
   if (!library_) return;
   if (!copy.empty()) {
-    decoder_ = library_->initializeFile(copy.c_str(), 1, 0);
+    // The library would open whatever the path leads to by then.
+    const auto file = platform::File::open(copy, platform::FileAccess::kRead);
+    if (file) decoder_ = library_->initializeFile(file.lastingPath().c_str(), 1, 0);
   } else if ((stream_ = filter::openData(video))) {
     decoder_ = library_->initializeStream(read, streams::size(stream_).value_or(0), stream_.get(), 1, 0);
   }
