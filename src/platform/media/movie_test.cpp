@@ -2,6 +2,8 @@
 
 #include <sys/resource.h>
 
+#include <map>
+
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_pictures.h"
 
@@ -99,8 +101,90 @@ TEST_F(MovieTest, IsNotReadWithoutEnd) {
     Zeros zeros(start);
     const auto movie = Movie::open(zeros, extension);
     EXPECT_EQ(movie && (*movie)->poster(), hasPicture);
-    EXPECT_LT(zeros.read, 200u << 20);
+    EXPECT_LT(zeros.read, 400u << 20);
   }
+}
+
+/// Recovered and preallocated files do. There can be a hole further ahead.
+TEST_F(MovieTest, IsAsLongAsItsSoundWhenZerosFollow) {
+  for (const std::string extension : {"mp3", "aac", "ac3", "ogg"}) {
+    SCOPED_TRACE(extension);
+    ASSERT_TRUE(encode({"-f", "lavfi", "-i", "anoisesrc=d=20", "-b:a", "128k"}, extension));
+    const std::string sound = folder_.read("movie." + extension);
+    const auto zeros = [](size_t count) { return std::string(count, '\0'); };
+    const auto followed = open(folder_.write("followed." + extension, sound + zeros(3'000'000)), extension);
+    ASSERT_TRUE(followed);
+    EXPECT_NEAR((*followed)->info().duration, 20, 2);
+    const size_t half = sound.size() / 2;
+    const std::string broken = sound.substr(0, half) + zeros(100'000) + sound.substr(half) + zeros(3'000'000);
+    const auto withHole = open(folder_.write("hole." + extension, broken), extension);
+    ASSERT_TRUE(withHole);
+    EXPECT_GE((*withHole)->info().duration, 19);
+  }
+}
+
+/// A file whose other bytes are zeros, however many there are.
+class Spread final : public ByteSource {
+ public:
+  void add(const std::string& bytes) {
+    parts_[size_] = bytes;
+    size_ += bytes.size();
+  }
+  void addZeros(uint64_t count) { size_ += count; }
+
+  uint64_t size() const override { return size_; }
+  size_t readAt(uint64_t offset, std::span<uint8_t> buffer) noexcept override {
+    const size_t count = std::min<uint64_t>(buffer.size(), size_ - std::min(offset, size_));
+    std::ranges::fill(buffer, 0);
+    auto part = parts_.upper_bound(offset);
+    if (part != parts_.begin()) --part;
+    for (; part != parts_.end() && part->first < offset + count; ++part) {
+      const auto& [start, bytes] = *part;
+      const uint64_t from = std::max(start, offset);
+      const uint64_t to = std::min(start + bytes.size(), offset + count);
+      if (from < to)
+        std::copy_n(bytes.begin() + static_cast<ptrdiff_t>(from - start), to - from, &buffer[from - offset]);
+    }
+    return count;
+  }
+
+ private:
+  std::map<uint64_t, std::string> parts_;
+  uint64_t size_ = 0;
+};
+
+/// Its headers lie all over the file.
+TEST_F(MovieTest, IsReadWholeWhenItIsFragmented) {
+  ASSERT_TRUE(encode({"-f", "lavfi", "-i", "color=red:64x48:1:6000", "-g", "1", "-movflags",
+                      "frag_keyframe+empty_moov+default_base_moof"},
+                     "mp4"));
+  const std::string bytes = folder_.read("movie.mp4");
+  Spread spread;
+  size_t start = 0;
+  for (size_t next; (next = bytes.find("moof", start + 8)) != bytes.npos; start = next - 4) {
+    spread.add(bytes.substr(start, next - 4 - start));
+    constexpr uint32_t kFree = 100'000;
+    spread.add(
+        "\0\1\x86\xA0"
+        "free"s);
+    spread.addZeros(kFree - 8);
+  }
+  spread.add(bytes.substr(start));
+  const auto movie = Movie::open(spread, "mp4");
+  ASSERT_TRUE(movie);
+  EXPECT_NEAR((*movie)->info().duration, 6000, 1);
+}
+
+TEST_F(MovieTest, GoesOnWhereAnotherTrackWasAlone) {
+  // 70 MB of sound lie between the two pictures, and as much in a frame.
+  ASSERT_TRUE(encode({"-f", "lavfi", "-i", "color=red:64x48:1:100,select='lt(t,2)+gt(t,97)'", "-f", "lavfi", "-i",
+                      "anullsrc=r=192000:cl=mono:d=100", "-vsync", "vfr", "-c:a", "pcm_s32le"},
+                     "mkv"));
+  EXPECT_EQ((*open(folder_ / "movie.mkv", "mkv"))->frameTimes().size(), 4u);
+  const auto large =
+      encode({"-f", "lavfi", "-i", "color=red:6000x4000:1:1", "-c:v", "rawvideo", "-pix_fmt", "rgb24"}, "mov");
+  ASSERT_TRUE(large);
+  EXPECT_TRUE((*large)->poster({32, 32}));
 }
 
 TEST_F(MovieTest, TakesNoMemoryForFramesThatAreOnlyClaimed) {

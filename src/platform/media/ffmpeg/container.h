@@ -16,6 +16,8 @@ class Container {
   AVFormatContext* get() const { return format_.get(); }
   AVFormatContext* operator->() const { return format_.get(); }
   std::span<AVStream* const> streams() const { return {format_->streams, format_->nb_streams}; }
+  /// No other stream's packets are needed.
+  void readOnly(const AVStream& stream);
   /// To the stream's last key frame before the time. Without an index, only to somewhere near it.
   void seekBefore(const AVStream& stream, int64_t timestamp);
   /// False at the end.
@@ -29,6 +31,13 @@ class Container {
   static int read(void* opaque, uint8_t* buffer, int count);
   static int64_t seek(void* opaque, int64_t offset, int origin);
   void openInput();
+  void openFormat(std::string_view extension);
+  /// Whether it has no index of its own and is read from front to back.
+  bool isInOrder() const;
+  bool hasFoundFrames();
+  uint64_t mostBytesPerPacket() const;
+  /// Of the end of the file. False when there are none.
+  bool leaveOutZeros();
   /// For what may read `bytesOfOthers` in front of the packet that it looks for.
   template <class Search>
   int searchPackets(uint64_t bytesOfOthers, const Search& search);
@@ -38,8 +47,10 @@ class Container {
   uint64_t position_ = 0;
   /// How much FFmpeg may still read before the source seems to end.
   uint64_t allowance_ = 0;
-  /// Of what can be read: behind it is a packet without an end.
+  /// Of what can be read: behind it are only zeros, or a packet without an end.
   uint64_t end_ = UINT64_MAX;
+  AVFormatContext* opening_ = nullptr;  ///< While its headers are read.
+  int64_t framesFound_ = 0;             ///< In the headers.
   std::unique_ptr<AVIOContext, FreeInput> input_;
   FormatPtr format_;
 };

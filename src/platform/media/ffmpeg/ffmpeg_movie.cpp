@@ -20,10 +20,8 @@ class FFmpegMovie final : public Movie {
     const bool hasSound = std::ranges::any_of(
         info_.tracks, [](const Track& track) { return track.sampleRate > 0 && track.channels > 0; });
     require(video_ || hasSound);
-    for (AVStream* stream : container_.streams()) {
-      if (stream != video_) stream->discard = AVDISCARD_ALL;
-    }
     if (video_) {
+      container_.readOnly(*video_);
       info_.size = trackOf(*video_).size;
       info_.frameRate = trackOf(*video_).frameRate;
     }

@@ -28,9 +28,7 @@ StreamDecoder::StreamDecoder(ByteSource& source, std::string_view extension, Tra
     : container_(source, extension), stream_(mainStream(container_, kind)) {
   const bool isVideo = kind == TrackKind::kVideo;
   require(stream_ != nullptr, isVideo ? Status::kNoPicture : Status::kNoSound);
-  for (AVStream* other : container_.streams()) {
-    if (other != stream_) other->discard = AVDISCARD_ALL;
-  }
+  container_.readOnly(*stream_);
   const unsigned threads = isVideo ? std::clamp(std::thread::hardware_concurrency(), 1u, kMostThreads) : 1;
   decoder_ = openDecoder(stream_->codecpar->codec_id, stream_->codecpar, static_cast<int>(threads));
   decoder_->pkt_timebase = stream_->time_base;
