@@ -261,6 +261,21 @@ TEST_F(VideoScenes, FollowTheFramesWhateverTimeOneOfThemClaims) {
   }
 }
 
+TEST_F(VideoScenes, KeepAPictureThatStandsForLong) {
+  constexpr char kSlides[] =
+      "color=red:176x144:5:2402[a];color=blue:176x144:5:2[b];[a][b]concat,select='lt(t,2)+gte(t,";
+  // Several frames follow it, or only one.
+  for (const auto& [start, name] : {std::pair(2402.0, "a.mov"), {2403.8, "b.mp4"}, {2403.8, "c.wmv"}}) {
+    SCOPED_TRACE(name);
+    encode(name, {"-vsync", "vfr"}, kSlides + std::to_string(start - 0.1) + ")'");
+    const auto found = scenesOf(access(name));
+    ASSERT_EQ(found.size(), 2u);
+    EXPECT_NEAR(sceneOf(found[0]).duration, start, 0.5);
+    const auto regular = scenesOf(access(name), {.autoSceneDetection = false, .secondsPerScene = 300});
+    EXPECT_EQ(regular.size(), 9u);
+  }
+}
+
 /// A cancelled search leaves nothing, and a finished one is not repeated.
 TEST_F(VideoScenes, AreSearchedForOnce) {
   encode("a.mp4");

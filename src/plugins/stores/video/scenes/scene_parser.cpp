@@ -30,6 +30,8 @@ namespace {
 constexpr double kUsualFrameRate = 25;
 constexpr double kMicroseconds = 1e6;
 constexpr double kMilliseconds = 1e3;
+/// In seconds. Where frames lie further apart, the clock was set in between.
+constexpr double kLongestStill = 6 * 3600;
 constexpr int64_t kMpegRateUnit = 400;
 constexpr int64_t kBitsPerByte = 8;
 
@@ -117,16 +119,17 @@ void CMPEGAssetParser::countScenes() {
                                   : static_cast<double>(options_.framesPerScene);
   frameCount_ = asInt32(std::round(info_.duration * info_.frameRate));
   if (frameCount_ > 0 && detected_.kind != kVideoKindRawYuv) {
-    // The header may claim any duration, and the last frame any time. But a frame takes at least a byte.
+    // The header may claim any duration.
     const double last = std::round(lastFrameTime(container_, info_.duration) * info_.frameRate);
-    frameCount_ = std::min({frameCount_, asInt32(last + 1), asInt32(static_cast<double>(dataSize_))});
+    frameCount_ = std::min(frameCount_, asInt32(last + 1));
   }
   framesPerScene_ = std::clamp(asInt32(length), 1, std::max(frameCount_, 1));
   count_ = frameCount_ / framesPerScene_ + (frameCount_ % framesPerScene_ != 0);
   if (detected_.kind != kVideoKindRawYuv) leaveOutGaps();
 }
 
-/// One false time is enough to make a short video look long.
+/// One false time is enough to make a short video look long. In slide shows and recordings of screens, a picture can
+/// stand for an hour.
 void CMPEGAssetParser::leaveOutGaps() {
   // Only then is the video so small for its duration that reading it through takes no time.
   constexpr uint64_t kBytesPerFrame = 1000;
@@ -134,13 +137,20 @@ void CMPEGAssetParser::leaveOutGaps() {
   const auto reader = CVideoReader::open(container_);
   media::Movie* const movie = reader ? reader->OpenQuickTimeMovie() : nullptr;
   if (!movie) return;
-  std::vector<double> times = movie->frameTimes();
+  const std::vector<double> inFile = movie->frameTimes();
+  std::vector<double> times;
+  for (size_t i = 0; i < inFile.size(); ++i) {
+    const double before = inFile[i > 0 ? i - 1 : 0];
+    const double after = i + 1 < inFile.size() ? inFile[i + 1] : std::min(inFile[i], info_.duration);
+    const double nearest = std::clamp(inFile[i], std::min(before, after), std::max(before, after));
+    if (std::abs(inFile[i] - nearest) <= kLongestFrame) times.push_back(inFile[i]);
+  }
   std::ranges::sort(times);
   const auto intervalAt = [&](double seconds) {
     return asInt32(std::min<double>(std::round(seconds * info_.frameRate), frameCount_ - 1)) / framesPerScene_;
   };
   for (size_t i = 0; i < times.size(); ++i) {
-    const bool isShown = i + 1 < times.size() && times[i + 1] - times[i] <= kLongestFrame;
+    const bool isShown = i + 1 < times.size() && times[i + 1] - times[i] <= kLongestStill;
     const int32_t last = intervalAt(isShown ? times[i + 1] : times[i]);
     for (int32_t each = intervalAt(times[i]); each <= last; ++each) {
       if (intervals_.empty() || intervals_.back() < each) intervals_.push_back(each);
@@ -166,7 +176,8 @@ bool CMPEGAssetParser::detectScenes() {
   // MPEG streams are always looked at frame by frame.
   const bool takesSteps = options_.useFrameStep && !isMpegStream(detected_.kind);
   std::vector<FoundScene> found;
-  const SceneSearch search{options_.detectionLevel, takesSteps ? options_.frameStep : 1, info_.frameRate, report};
+  const SceneSearch search{options_.detectionLevel, takesSteps ? options_.frameStep : 1, info_.frameRate,
+                           info_.duration, report};
   switch (::findScenes(*frames, search, found)) {
     case SearchResult::kCancelled:
       return fail(Error::kUserCancel);

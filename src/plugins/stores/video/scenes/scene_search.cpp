@@ -51,7 +51,8 @@ class Search {
       numbers_[i] = middleOf(numbers_[i - 1], numbers_[i], numbers_[i + 1]);
     }
     const int32_t before = numbers_[numbers_.size() - 2];
-    const double farthest = before + kLongestFrame * search_.frameRate;
+    // A picture can stand for long in front of the last one. Then the video is said to last as long.
+    const double farthest = std::max(before + kLongestFrame * search_.frameRate, search_.duration * search_.frameRate);
     if (numbers_.back() < before || numbers_.back() > farthest) numbers_.back() = before + 1;
     if (lastFrame_ < numbers_.back() || lastFrame_ > farthest) lastFrame_ = numbers_.back();
   }

@@ -14,7 +14,7 @@ struct FoundScene {
   std::vector<uint8_t> picture;
 };
 
-/// In seconds. Where frames lie further apart, one of their times is false.
+/// In seconds. A single frame whose time lies further from those of its neighbours in the file may have a false one.
 inline constexpr double kLongestFrame = 600;
 
 enum class SearchResult { kFound, kCancelled, kUnreadable };
@@ -24,6 +24,7 @@ struct SceneSearch {
   int32_t level = 0;
   int32_t frameStep = 1;
   double frameRate = 0;
+  double duration = 0;
   /// Called often, with the seconds that are done; answers false to give up.
   std::function<bool(double)> report;
 };
