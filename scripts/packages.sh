@@ -15,7 +15,7 @@ as_root=(env DEBIAN_FRONTEND=noninteractive)
 if ((EUID != 0)); then
   as_root=(sudo "${as_root[@]}")
   if ! command -v sudo >/dev/null || ! sudo true; then
-    echo "Install these as root: apt-get install --no-install-recommends ${missing[*]}" >&2
+    echo "Run as root: apt-get update && apt-get install --no-install-recommends ${missing[*]}" >&2
     exit 1
   fi
 fi
