@@ -41,7 +41,7 @@ int printHelp() {
                "       Folionix --call CLASS COMMAND\n"
                "       Folionix --help\n"
                "       Folionix --version\n"
-               "Opens catalogs and what was exported from them, and catalogs other files and folders.\n";
+               "Opens catalogs and what was exported from them, and catalogs the files in other folders.\n";
   return EXIT_SUCCESS;
 }
 
