@@ -28,6 +28,7 @@ bool CentralFolder::find(ICatalog* catalog) {
   catalog_ = catalog;
   folder_ = nullptr;
   deletesSources_ = false;
+  carried_.folders() = {};
   CInterfacePtr<ICatalogProperties> properties;
   int32_t usage = 0;
   if (FAILED(catalog->getPropertiesObject(properties.out())) ||

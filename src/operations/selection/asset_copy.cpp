@@ -104,8 +104,8 @@ AssetPtr modelNamed(CAppEnv* env, const CXString& name, IAssetAccess* file) {
 }
 
 /// Whether the source's XMP file would describe another picture too where the copy is. One that lies there already is
-/// not asked about. `sources` knows the source's folder as it was before a move.
-bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAccess* copy, XmpFileUse& sources) {
+/// not asked about.
+bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto xmpPath = localFilePath(xmpFile);
   const auto copyPath = localFilePath(copy);
   if (!xmpPath || !copyPath) return false;
@@ -117,7 +117,7 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
       platform::joinPath(folder, isRenamed ? nativePath(osFileSpec(newName)) : std::string(platform::fileName(from)));
   if (platform::exists(to)) return false;
 
-  const auto assets = isRenamed ? XmpFileUse().assetsOf(to) : sources.assetsOf(from);
+  const auto assets = isRenamed ? folders.targets.assetsOf(to) : folders.sources.assetsOf(from);
   return assets && std::ranges::any_of(*assets, [&](const std::string& name) {
            const std::string other = platform::joinPath(folder, name);
            const auto ofOther = platform::fileStatus(other);
@@ -128,12 +128,12 @@ bool wouldDescribeStranger(IAssetAccess* xmpFile, IAssetAccess* source, IAssetAc
          });
 }
 
-bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, XmpFileUse& sources) {
+bool meetsForeignFile(CAppEnv* env, IAssetAccess* source, IAssetAccess* copy, FoldersOfRun& folders) {
   const auto found = sideFilesOf(env, copy, Modules::kAll);
   const auto own = sideFilesOf(env, source, Modules::kAll);
   return std::ranges::any_of(found, [&](const AssetPtr& file) { return isForeignSideFile(file, copy, own); }) ||
          std::ranges::any_of(own, [&](const AssetPtr& file) {
-           return isXmpFile(file) && wouldDescribeStranger(file, source, copy, sources);
+           return isXmpFile(file) && wouldDescribeStranger(file, source, copy, folders);
          });
 }
 
@@ -284,7 +284,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   catalog_ = catalog;
   source_ = source;
   if (const AssetPtr copy = carried_ ? carried_->copyOf(source) : nullptr;
-      copy && !meetsForeignFile(env, source, copy, sources_)) {
+      copy && !meetsForeignFile(env, source, copy, folders())) {
     asset_ = copy;
     kept_ = true;
     wasThere_ = true;
@@ -295,7 +295,7 @@ bool AssetCopy::create(CAppEnv* env, IAssetAccess* container, IAssetAccess* sour
   AssetPtr created;
   for (;;) {
     created = createContainedAsset(container, source, catalog, withSourceContainer);
-    if (!created || created->IsContainer() || !meetsForeignFile(env, source, created, sources_)) break;
+    if (!created || created->IsContainer() || !meetsForeignFile(env, source, created, folders())) break;
     // Some stores let several assets have one name.
     const bool isVaried = rejected.empty() || nameOf(rejected.back()) != nameOf(created);
     if (!isVaried) break;
@@ -316,6 +316,7 @@ bool AssetCopy::copyData() {
   CopiedFile file{source_, asset_, stateOf(source_), wasThere_};
   if (!asset_ || (!wasThere_ && FAILED(asset_->CopyFrom(source_)))) return false;
   files_.insert(files_.begin(), std::move(file));
+  if (const auto path = localFilePath(asset_)) folders().targets.add(nativePath(*path));
   return true;
 }
 

@@ -44,6 +44,12 @@ void unmarkAsMoving(const CopiedFile& file);
 /// Such a copy with the source that it still bears the name of, if both hold the same.
 std::optional<CopiedFile> findRemainingSource(CAppEnv* env, IAssetAccess* copy);
 
+/// Those that files come from, as they were before a move, and those that they go to.
+struct FoldersOfRun {
+  XmpFileUse sources;
+  XmpFileUse targets;
+};
+
 /// Copies that are there when the turn of their source comes, which takes them: XMP files that a run has copied
 /// together with their assets, and what an earlier run has left.
 class CarriedFiles {
@@ -53,6 +59,7 @@ class CarriedFiles {
   void addLeftovers(IAssetAccess* folder, const std::function<bool(IAssetAccess*)>& isRecorded);
   /// Null when there is no copy.
   AssetPtr copyOf(IAssetAccess* file) const;
+  FoldersOfRun& folders() { return folders_; }
 
  private:
   struct Carried {
@@ -64,6 +71,7 @@ class CarriedFiles {
   std::map<CXString, Carried> copies_;
   /// Of what lies inside other files, by name.
   std::multimap<CXString, CopiedFile> members_;
+  FoldersOfRun folders_;
 };
 
 /// A copy in the making. The asset's copy comes first and gets a name under which no foreign side file lies, and no
@@ -94,6 +102,8 @@ class AssetCopy {
   void discard();
 
  private:
+  FoldersOfRun& folders() { return carried_ ? carried_->folders() : ownFolders_; }
+
   CarriedFiles* const carried_;
   CAppEnv* env_ = nullptr;
   CInterfacePtr<ICatalog> catalog_;
@@ -104,5 +114,5 @@ class AssetCopy {
   bool kept_ = false;
   /// The asset had been copied before.
   bool wasThere_ = false;
-  XmpFileUse sources_;
+  FoldersOfRun ownFolders_;
 };

@@ -65,6 +65,14 @@ std::optional<std::vector<std::string>> XmpFileUse::assetsOf(const std::string& 
   return assets;
 }
 
+void XmpFileUse::add(const std::string& path) {
+  const auto known = folders_.find(platform::parentPath(path));
+  if (known == folders_.end()) return;
+  const std::string name(platform::fileName(path));
+  const auto place = std::ranges::lower_bound(known->second, name);
+  if (place == known->second.end() || *place != name) known->second.insert(place, name);
+}
+
 bool XmpFileUse::describesAny(IAssetAccess* xmpFile, IAssetAccess* except) {
   const auto path = localFilePath(xmpFile);
   const auto assets = path ? assetsOf(nativePath(*path)) : std::nullopt;

@@ -17,6 +17,8 @@ class XmpFileUse {
   /// The names of the assets beside the file that it describes, as they were when the folder was read. Nothing when it
   /// cannot be read. The file itself need not be there.
   std::optional<std::vector<std::string>> assetsOf(const std::string& xmpPath);
+  /// To be called for a file that has been made since its folder was read.
+  void add(const std::string& path);
   /// Whether the file describes an asset beside it, other than `except`. True for a file that is out of sight.
   bool describesAny(IAssetAccess* xmpFile, IAssetAccess* except = nullptr);
 
