@@ -80,6 +80,16 @@ TEST_F(CompanionFiles, OnlyTheFilesThatASeparatedPictureNamesAreItsPlates) {
   EXPECT_THAT(cataloged("press"), UnorderedElementsAre("photo.EPS", "photo_k.eps", "notes.txt"));
 }
 
+TEST_F(CompanionFiles, AreFoundAsTheyComeAndGoInALargeFolder) {
+  for (int i = 0; i < 1000; ++i) files_.write("large/" + std::to_string(i), "");
+  writeEps("large/photo.eps", "%%CyanPlate: photo.C\n");
+  EXPECT_THAT(filesWith("large/photo.eps"), IsEmpty());
+  const std::string plate = writeEps("large/photo.C");
+  EXPECT_THAT(filesWith("large/photo.eps"), ElementsAre("photo.C"));
+  std::filesystem::remove(plate);
+  EXPECT_THAT(filesWith("large/photo.eps"), IsEmpty());
+}
+
 TEST_F(CompanionFiles, PlatesMoveWithTheirPicture) {
   writeEps("press/photo.eps", "%%CyanPlate: photo.C\n");
   writeEps("press/photo.C");

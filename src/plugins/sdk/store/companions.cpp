@@ -19,7 +19,6 @@ CXString folded(CXString name) {
   return name;
 }
 
-/// Null for a folder that may not be read.
 std::shared_ptr<const Listing> list(const std::string& folder) {
   const auto names = platform::listFolder(folder);
   if (!names) return nullptr;
@@ -39,34 +38,53 @@ CXString findName(const Listing& listing, const CXString& name) {
   return found;
 }
 
-/// The listings of the folders that were last asked about, so that a large one is not read anew for each of its files.
+/// The listings of the folders that were last asked about, so that a large one is not read anew for each of its files,
+/// also while files are copied there.
 class Listings {
  public:
-  std::shared_ptr<const Listing> of(const std::string& folder) {
+  struct Known {
+    /// Null for a folder that may not be read.
+    std::shared_ptr<const Listing> names;
+    /// Whether nothing has come or gone since.
+    bool isCurrent = true;
+  };
+
+  Known of(const std::string& folder) {
     const auto status = platform::fileStatus(folder);
-    if (!status) return std::make_shared<Listing>();
-    const auto now = std::chrono::system_clock::now().time_since_epoch();
+    if (!status) return {std::make_shared<Listing>()};
+    const Time now = Clock::now().time_since_epoch();
     const std::scoped_lock guard(lock_);
-    if (const auto known = entries_.find(folder); known != entries_.end() && known->second.isCurrent(*status)) {
-      return known->second.names;
+    if (const auto known = entries_.find(folder); known != entries_.end()) {
+      const bool isCurrent = known->second.isCurrent(*status);
+      if (isCurrent || known->second.isWorthKeeping(now)) return {known->second.names, isCurrent};
     }
     if (entries_.size() >= kMostFolders) entries_.clear();
-    return (entries_[folder] = {timeOf(*status), now, list(folder)}).names;
+    Entry& entry = entries_[folder] = {timeOf(*status), now, {}, list(folder)};
+    entry.cost = Clock::now().time_since_epoch() - now;
+    return {entry.names};
   }
 
  private:
+  using Clock = std::chrono::system_clock;
   using Time = std::chrono::nanoseconds;
   static constexpr size_t kMostFolders = 16;
 
   struct Entry {
     Time modified;
     Time read;
+    Time cost;
     std::shared_ptr<const Listing> names;
 
     /// A change right after the reading may have left the folder's time as it was.
     bool isCurrent(const platform::FileStatus& status) const {
       constexpr Time kClockStep = std::chrono::milliseconds(20);
       return timeOf(status) == modified && modified + kClockStep < read;
+    }
+    /// Reading a large folder takes a small part of the time. Meanwhile new names that differ in case are missed.
+    bool isWorthKeeping(Time now) const {
+      constexpr size_t kLarge = 1000;
+      constexpr int kShare = 20;
+      return names && names->size() >= kLarge && now >= read && now < read + kShare * cost;
     }
   };
 
@@ -96,13 +114,13 @@ CInterfacePtr<IAssetAccess> findCompanion(IAssetAccess* folder, const CXString& 
   const auto file = queryInterface<IWinFileAssetAccess>(folder);
   CXString path;
   if (!file || FAILED(file->GetPath(&path))) return childOf(folder, name);
-  const auto names = listings().of(nativePath(path));
-  if (!names) {
-    const bool isThere = platform::exists(platform::joinPath(nativePath(path), nativePath(name)));
-    return isThere ? childOf(folder, name) : nullptr;
-  }
-  const CXString found = findName(*names, name);
-  return found.isEmpty() ? nullptr : childOf(folder, found);
+  const auto isThere = [&](const CXString& wanted) {
+    return platform::exists(platform::joinPath(nativePath(path), nativePath(wanted)));
+  };
+  const auto [names, isCurrent] = listings().of(nativePath(path));
+  if ((!names || !isCurrent) && isThere(name)) return childOf(folder, name);
+  const CXString found = names ? findName(*names, name) : CXString();
+  return found.isEmpty() || (!isCurrent && !isThere(found)) ? nullptr : childOf(folder, found);
 }
 
 bool mayHaveCompanion(IAssetAccess* asset, const CXString& name) {
@@ -110,8 +128,8 @@ bool mayHaveCompanion(IAssetAccess* asset, const CXString& name) {
   const auto glance = queryInterface<IAssetGlance>(asset);
   if (!glance || glance->PeekPath().empty()) return true;
   const std::string& path = glance->PeekPath();
-  const auto names = listings().of(platform::parentPath(path));
-  if (!names || names->contains(folded(name))) return true;
+  const auto [names, isCurrent] = listings().of(platform::parentPath(path));
+  if (!names || !isCurrent || names->contains(folded(name))) return true;
   const CXString own = folded(platform::fileName(path));
   const auto behind = names->upper_bound(own);
   return behind != names->end() && behind->first.startsWith(own);
