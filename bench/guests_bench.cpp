@@ -2,10 +2,10 @@
 // 200,000 records, every tenth with a long text. FOLIONIX_BENCH_RECORDS asks for another number.
 #include <benchmark/benchmark.h>
 
-#include <random>
 #include <thread>
 
 #include "access/collections/remote/served_collections_test_support.h"
+#include "bench/texts.h"
 #include "tests/support/test_runtime.h"
 
 using namespace collections_testing;
@@ -21,28 +21,6 @@ int32_t recordCount() {
   const char* wanted = std::getenv("FOLIONIX_BENCH_RECORDS");
   return wanted ? std::atoi(wanted) : 200'000;
 }
-
-/// Words as texts have them: few are common.
-class Texts {
- public:
-  Texts() {
-    for (std::string& word : words_) {
-      for (auto length = 4 + random_() % 5; length > 0; --length) word += static_cast<char>('a' + random_() % 26);
-    }
-  }
-  std::string text(int words) {
-    std::string text;
-    for (; words > 0; --words) {
-      const double chance = std::uniform_real_distribution()(random_);
-      text += words_[static_cast<size_t>(std::pow(static_cast<double>(words_.size()), chance)) - 1] + ' ';
-    }
-    return text;
-  }
-
- private:
-  std::mt19937 random_{1};
-  std::vector<std::string> words_ = std::vector<std::string>(20'000);
-};
 
 struct Served {
   Served() {

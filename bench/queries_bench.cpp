@@ -4,6 +4,7 @@
 
 #include <random>
 
+#include "bench/texts.h"
 #include "engine/collection/collection_test_support.h"
 #include "tests/support/test_runtime.h"
 
@@ -16,10 +17,7 @@ constexpr int32_t kSizes = 100'000'000;
 
 class Libraries {
  public:
-  Libraries() : words_(20'000) {
-    for (std::string& word : words_) {
-      for (auto length = 4 + random_() % 5; length > 0; --length) word += static_cast<char>('a' + random_() % 26);
-    }
+  Libraries() {
     sqlite3_open((catalog.folder() / "bench.db").c_str(), &database_);
     run("PRAGMA cache_size = -65536; BEGIN;"
         "CREATE TABLE assets(id INTEGER PRIMARY KEY, name TEXT COLLATE NOCASE, size INTEGER, notes TEXT)");
@@ -79,7 +77,7 @@ class Libraries {
   }
 
   std::mt19937 random_{1};
-  std::vector<std::string> words_;
+  std::vector<std::string> words_ = inventWords(random_);
   sqlite3* database_ = nullptr;
 };
 

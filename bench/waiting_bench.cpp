@@ -4,9 +4,9 @@
 #include <sqlite3.h>
 
 #include <chrono>
-#include <random>
 #include <thread>
 
+#include "bench/texts.h"
 #include "engine/storage/saving_later.h"
 #include "engine/tables/table_test_support.h"
 #include "tests/support/test_runtime.h"
@@ -32,37 +32,20 @@ struct Asset {
   std::vector<uint8_t> thumbnail;
 };
 
-/// Words as texts have them: few are common.
 class Assets {
  public:
-  Assets() : words_(20'000) {
-    for (std::string& word : words_) {
-      for (auto length = 4 + random_() % 5; length > 0; --length) word += static_cast<char>('a' + random_() % 26);
-    }
-  }
-
-  std::string text(int words) {
-    std::string text;
-    for (; words > 0; --words) text += words_[rank()] + ' ';
-    return text;
-  }
-  std::string longText() { return text(150); }
+  std::string longText() { return texts_.text(150); }
 
   Asset next() {
     const bool isLong = ++made_ % kLongTextInterval == 0;
-    Asset asset{words_[rank()] + std::to_string(random_() % 1'000'000) + ".jpg", isLong ? longText() : text(3), {}};
-    asset.thumbnail.assign(1000 + random_() % 1000, static_cast<uint8_t>(made_));
+    Asset asset{
+        texts_.word() + std::to_string(texts_.number(1'000'000)) + ".jpg", isLong ? longText() : texts_.text(3), {}};
+    asset.thumbnail.assign(1000 + texts_.number(1000), static_cast<uint8_t>(made_));
     return asset;
   }
 
  private:
-  size_t rank() {
-    const double chance = std::uniform_real_distribution()(random_);
-    return static_cast<size_t>(std::pow(static_cast<double>(words_.size()), chance)) - 1;
-  }
-
-  std::mt19937 random_{1};
-  std::vector<std::string> words_;
+  Texts texts_;
   int32_t made_ = 0;
 };
 
