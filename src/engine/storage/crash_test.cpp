@@ -116,6 +116,13 @@ class Workload {
   State underWay_;
 };
 
+/// The record is not committed yet.
+void openWithOneRecord(Catalog& catalog) {
+  ASSERT_TRUE(catalog.open(nullptr));
+  ASSERT_EQ(catalog.records->addRecord(1, recordOf(1, 10).view()), S_OK);
+  ASSERT_EQ(catalog.index->addValue(10, 1), S_OK);
+}
+
 TEST(Crash, PowerCutAtEveryWriteAndSync) {
   using Loss = MemoryFileSystem::Loss;
   MemoryFileSystem system;
@@ -141,9 +148,7 @@ TEST(Crash, PowerCutDuringARecoveryLeavesNothingToSetAside) {
   MemoryFileSystem system;
   Workload workload(system);
   Catalog running(system);
-  ASSERT_TRUE(running.open(nullptr));
-  ASSERT_EQ(running.records->addRecord(1, recordOf(1, 10).view()), S_OK);
-  ASSERT_EQ(running.index->addValue(10, 1), S_OK);
+  ASSERT_NO_FATAL_FAILURE(openWithOneRecord(running));
   ASSERT_EQ(running.file->commit(), S_OK);
   using Loss = MemoryFileSystem::Loss;
   std::mt19937 random(1);
@@ -174,9 +179,7 @@ TEST(Crash, OneDamagedBitOfTheFirstSectorDoesNotCostTheJournal) {
   MemoryFileSystem system;
   Workload workload(system);
   Catalog running(system);
-  ASSERT_TRUE(running.open(nullptr));
-  ASSERT_EQ(running.records->addRecord(1, recordOf(1, 10).view()), S_OK);
-  ASSERT_EQ(running.index->addValue(10, 1), S_OK);
+  ASSERT_NO_FATAL_FAILURE(openWithOneRecord(running));
   ASSERT_EQ(running.file->commit(), S_OK);
   const std::string journal = JournaledFile::journalPath(kPath);
   for (size_t offset = 0; offset < 512; offset += offset < 30 ? 1 : 47) {
@@ -284,9 +287,7 @@ TEST(Crash, FullDiskLosesNothingAndWritingGoesOnAfterwards) {
   MemoryFileSystem system;
   const Workload setUp(system);
   Catalog catalog(system);
-  ASSERT_TRUE(catalog.open(nullptr));
-  ASSERT_EQ(catalog.records->addRecord(1, recordOf(1, 10).view()), S_OK);
-  ASSERT_EQ(catalog.index->addValue(10, 1), S_OK);
+  ASSERT_NO_FATAL_FAILURE(openWithOneRecord(catalog));
 
   system.beforeCall = [](bool changes) { require(!changes, Fault::kDiskFull); };
   EXPECT_EQ(errorOf(catalog.file->idle()), 2017);

@@ -118,6 +118,11 @@ class InfoViewTest : public testing::Test {
     items.assign({data.GetRecordAt(position).value()});
     return items.only().value();
   }
+  /// Into the first record, which the window shows already.
+  void othersEnter(const GUID& field, const CXString& text) const {
+    const ShownItem item = stored(0);
+    EXPECT_TRUE(item.write(field, text) && item.store());
+  }
   std::string storedText(int32_t position, const GUID& field) const {
     return std::get<CXString>(stored(position).read(field, BaseType::kString).value_or(CXString("-"))).toUtf8();
   }
@@ -508,8 +513,7 @@ TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
   reopen();
   desk->show({0});
   type(kCaption, u"Harbour");
-  const ShownItem item = stored(0);
-  ASSERT_TRUE(item.write(kCaption, CXString("theirs")) && item.store());
+  othersEnter(kCaption, u"theirs");
   command(kCmd_SaveChanges, kCancel);
   EXPECT_EQ(storedText(0, kCaption), "theirs");
   EXPECT_EQ(shownText(kCaption), "Harbour");
@@ -523,8 +527,7 @@ TEST_F(InfoViewTest, KeywordsJoinThoseThatRecordsHave) {
   reopen();
   desk->show({0});
   type(kKeywords, u"sun");
-  const ShownItem item = stored(0);
-  ASSERT_TRUE(item.write(kKeywords, CXString("boat\nsea\ntheirs")) && item.store());
+  othersEnter(kKeywords, u"boat\nsea\ntheirs");
   command(kCmd_SaveChanges, kSave);
   EXPECT_EQ(storedText(0, kKeywords), "theirs\rsun");
 
