@@ -387,7 +387,9 @@ TEST(Crash, WordsOfALargeChangeSurviveThePowerCutAfterItsCommit) {
 
     MemoryFileSystem survivor;
     std::mt19937 random;
+    file->beginWrite();  // Keeps the waiting words from entering the index meanwhile.
     system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
+    file->endWrite();
     const auto reopened = newContainer(survivor);
     const auto survived = makeObject<CStringIndex>();
     int32_t count = 0;
