@@ -3,6 +3,8 @@
 
 #include <atomic>
 #include <chrono>
+#include <condition_variable>
+#include <cstdint>
 #include <mutex>
 #include <shared_mutex>
 
@@ -13,27 +15,36 @@ class FairSharedMutex {
  public:
   void lock() {
     ++waitingWriters_;
+    mutex_.lock();
     {
-      const std::scoped_lock turn(turn_);
-      mutex_.lock();
+      const std::scoped_lock guard(turns_);
+      --waitingWriters_;
+      ++writersLetIn_;
     }
-    --waitingWriters_;
+    writerLetIn_.notify_all();
   }
   void unlock() { mutex_.unlock(); }
 
   void lock_shared() {
-    // Not forever, as the thread may be reading already.
-    if (waitingWriters_ > 0) const std::unique_lock behindWriters(turn_, kPatience);
+    if (waitingWriters_ > 0) letWriterIn();
     mutex_.lock_shared();
   }
   void unlock_shared() { mutex_.unlock_shared(); }
 
  private:
-  static constexpr std::chrono::seconds kPatience{1};
+  /// Doesn't wait forever, as the thread may be reading already.
+  void letWriterIn() {
+    static constexpr std::chrono::seconds kPatience{1};
+    std::unique_lock guard(turns_);
+    writerLetIn_.wait_for(guard, kPatience,
+                          [this, before = writersLetIn_] { return waitingWriters_ == 0 || writersLetIn_ != before; });
+  }
 
   std::shared_mutex mutex_;
-  std::timed_mutex turn_;
   std::atomic<int32_t> waitingWriters_ = 0;
+  std::mutex turns_;
+  std::condition_variable writerLetIn_;
+  uint64_t writersLetIn_ = 0;
 };
 
 }  // namespace storage
