@@ -32,7 +32,8 @@ struct Served {
       const bool isLong = i % kLongTextInterval == 0;
       member.add(kRank, i, kWord, CXString(texts.text(2)), kText, CXString(texts.text(isLong ? 150 : 3)));
     }
-    member.as<IQorDB>()->saveAtOnce();  // As every server does.
+    member.as<IQorDB>()->saveAtOnce();                             // As every server does.
+    EXPECT_OK(member.table()->updateRecord(1, record(kRank, 1)));  // Enters the words that loading has left.
     service.emplace(library);
   }
 
