@@ -173,9 +173,13 @@ TEST(Volumes, NetworkNamesUseTheOuterShare) {
   std::filesystem::create_symlink(stick, folder / "labels/My\\x20\\xc3\\xa4");
   EXPECT_EQ((platform::Mount{stick, "/media/usb", "vfat"}).label(folder / "labels"), "My ä");
   EXPECT_EQ((platform::Mount{folder / "other", "/media/usb", "vfat"}).label(folder / "labels"), "");
-  const std::string table = folder.write("mounts", "/dev/a / ext4 rw 0 0\n//s/p /mnt/my\\040p cifs rw 0 0\n");
+  const std::string table = folder.write("mountinfo",
+                                         "21 1 8:1 / / rw shared:1 master:2 - ext4 /dev/a rw\n"
+                                         "36 21 0:40 / /mnt/my\\040p rw - cifs //s/p rw\n"
+                                         "37 21 8:1 /home/my\\040pics /srv rw shared:1 - ext4 /dev/a rw\n");
   EXPECT_TRUE(platform::mountOf("/mnt/my p/f", table.c_str()).value().isNetwork());
   EXPECT_EQ(platform::mountOf("/mnt/my pics", table.c_str()).value().folder, "/");
+  EXPECT_EQ(platform::mountOf("/srv/f", table.c_str()).value().shownFolder, "/home/my pics");
 }
 
 TEST(MacFileType, PrefersTheMimeType) {

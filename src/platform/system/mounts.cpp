@@ -1,12 +1,11 @@
 #include "platform/system/mounts.h"
 
-#include <mntent.h>
 #include <poll.h>
 #include <strings.h>
 
+#include <algorithm>
 #include <charconv>
-#include <climits>
-#include <memory>
+#include <ranges>
 #include <sstream>
 
 #include "platform/system/file_system.h"
@@ -35,19 +34,41 @@ void readShares(const std::string& file, std::string name, std::vector<Share>& s
   }
 }
 
-/// The names of the links write a blank as \x20, and so on.
-std::string unescaped(std::string_view name) {
-  constexpr size_t kEscapeLength = 4;
+struct Escape {
+  std::string_view prefix;
+  size_t digits;
+  int base;
+};
+constexpr Escape kInLinks{"\\x", 2, 16};     ///< "\x20" for a blank.
+constexpr Escape kInMountTable{"\\", 3, 8};  ///< "\040".
+
+std::string unescaped(std::string_view name, const Escape& escape) {
   std::string text;
   while (!name.empty()) {
     unsigned code = 0;
-    const std::string_view digits = name.starts_with("\\x") ? name.substr(2, 2) : "";
-    const bool isEscape =
-        digits.size() == 2 && std::from_chars(digits.begin(), digits.end(), code, 16).ptr == digits.end();
+    const std::string_view digits =
+        name.starts_with(escape.prefix) ? name.substr(escape.prefix.size(), escape.digits) : "";
+    const bool isEscape = digits.size() == escape.digits &&
+                          std::from_chars(digits.begin(), digits.end(), code, escape.base).ptr == digits.end();
     text += isEscape ? static_cast<char>(code) : name.front();
-    name.remove_prefix(isEscape ? kEscapeLength : 1);
+    name.remove_prefix(isEscape ? escape.prefix.size() + escape.digits : 1);
   }
   return text;
+}
+
+/// "36 25 8:17 /shown /folder rw,noatime shared:1 - ext4 /dev/sdb1 rw", with any number of fields before the dash.
+std::optional<Mount> readMount(std::string_view line) {
+  std::vector<std::string> fields;
+  for (const auto field : std::views::split(line, ' ')) {
+    fields.push_back(unescaped(std::string_view(field.begin(), field.end()), kInMountTable));
+  }
+  constexpr ptrdiff_t kShown = 3;
+  constexpr ptrdiff_t kFolder = 4;
+  constexpr ptrdiff_t kFirstOptional = 6;
+  if (std::ssize(fields) <= kFirstOptional) return std::nullopt;
+  const auto dash = std::find(fields.begin() + kFirstOptional, fields.end(), "-");
+  if (fields.end() - dash <= 2) return std::nullopt;
+  return Mount{dash[2], fields[kFolder], dash[1], fields[kShown]};
 }
 
 /// The name of the link in the folder that leads to the volume's device.
@@ -55,7 +76,7 @@ std::string nameOfDevice(const Mount& mount, const std::string& links) {
   const auto device = mount.isSmb() ? std::nullopt : realPath(mount.source);
   if (!device) return {};
   for (const std::string& name : listFolder(links).value_or(std::vector<std::string>())) {
-    if (realPath(joinPath(links, name)) == device) return unescaped(name);
+    if (realPath(joinPath(links, name)) == device) return unescaped(name, kInLinks);
   }
   return {};
 }
@@ -94,12 +115,10 @@ std::optional<std::string_view> pathBelow(std::string_view path, std::string_vie
 }
 
 std::vector<Mount> mounts(const char* table) {
-  const std::unique_ptr<FILE, int (*)(FILE*)> stream(::setmntent(table, "re"), ::endmntent);
   std::vector<Mount> all;
-  std::vector<char> buffer(4 * PATH_MAX);
-  mntent entry{};
-  while (stream && ::getmntent_r(stream.get(), &entry, buffer.data(), static_cast<int>(buffer.size()))) {
-    all.push_back({entry.mnt_fsname, entry.mnt_dir, entry.mnt_type});
+  std::istringstream lines(readFile(table).value_or(""));
+  for (std::string line; std::getline(lines, line);) {
+    if (auto mount = readMount(line)) all.push_back(std::move(*mount));
   }
   return all;
 }

@@ -16,6 +16,8 @@ struct Mount {
   std::string source;
   std::string folder;
   std::string type;
+  /// The folder of the volume that appears there: a bind mount or a subvolume shows less than the whole.
+  std::string shownFolder = "/";
 
   bool isSmb() const;
   bool isNetwork() const;
@@ -29,9 +31,9 @@ struct Mount {
 };
 
 /// In the order in which they were mounted.
-std::vector<Mount> mounts(const char* table = "/proc/self/mounts");
+std::vector<Mount> mounts(const char* table = "/proc/self/mountinfo");
 /// The innermost mount that holds the absolute path.
-std::optional<Mount> mountOf(std::string_view path, const char* table = "/proc/self/mounts");
+std::optional<Mount> mountOf(std::string_view path, const char* table = "/proc/self/mountinfo");
 
 /// Belongs to one thread at a time.
 class MountWatch {
@@ -40,7 +42,7 @@ class MountWatch {
   bool hasChanged();
 
  private:
-  const File table_ = File::open("/proc/self/mounts", FileAccess::kRead);
+  const File table_ = File::open("/proc/self/mountinfo", FileAccess::kRead);
 };
 
 /// What follows the folder in the path ("" or "/..."); nothing when the path lies outside it.

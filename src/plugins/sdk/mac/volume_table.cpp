@@ -41,7 +41,7 @@ std::shared_ptr<const VolumeTable> VolumeTable::read() {
     if (type == DriveType::kFixed || mount.folder == "/") continue;
     const std::string label = mount.label();
     table.volumes.push_back({mount.folder, label.empty() ? platform::fileName(mount.folder) : label, type,
-                             mount.isSmb() ? mount.source : "", mount.uuid()});
+                             mount.isSmb() ? mount.source : "", mount.uuid(), mount.shownFolder});
   }
   return std::make_shared<const VolumeTable>(std::move(table));
 }

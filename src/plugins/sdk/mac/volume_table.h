@@ -9,8 +9,9 @@ struct Volume {
   std::string root;
   CXString label;
   DriveType type = DriveType::kFixed;
-  std::string networkName;  ///< "//server/share" for a mounted share.
-  CXString uuid;            ///< Empty when it has none.
+  std::string networkName;        ///< "//server/share" for a mounted share.
+  CXString uuid;                  ///< Empty when it has none.
+  std::string shownFolder = "/";  ///< The folder of the medium that appears at the root.
 };
 
 struct VolumeTable {

@@ -258,6 +258,42 @@ TEST(FileStore, TellsTheFilesOfCardsApartThatHaveTheSameNames) {
   EXPECT_EQ(ResolveReference(reference, both, false), moved);
 }
 
+TEST(FileStore, FindsAFileOnItsMediumWhateverPathHasLedThere) {
+  const TempFolder folder;
+  const auto disk = [&](const char* root, const char* shown = "/", const char* uuid = "A") {
+    return Volume{folder / root, "DISK", DriveType::kRemovable, "", uuid, shown};
+  };
+  const auto photo = [&](const char* name, int64_t time) {
+    platform::setFileTimes(folder.write(name, ""), platform::Timestamp{time}, std::nullopt);
+  };
+  const auto referenceTo = [&](const char* name, const VolumeTable& volumes) {
+    return FileReference(BuildReferencePack(folder / name, volumes));
+  };
+  photo("disk/1.jpg", 1000);
+  photo("disk/Trip/1.jpg", 2000);
+  photo("part/1.jpg", 2000);
+  std::filesystem::create_symlink("disk/Trip", folder / "link");
+  const VolumeTable whole{{{"/", "Computer"}, disk("disk")}};
+  const VolumeTable shared{whole.volumes, {{"trip", folder / "disk/Trip"}}};
+  const VolumeTable part{{{"/", "Computer"}, disk("part", "/Trip")}};
+  const FileReference outer = referenceTo("disk/1.jpg", whole);
+  const FileReference inner[] = {referenceTo("link/1.jpg", whole), referenceTo("disk/Trip/1.jpg", shared),
+                                 referenceTo("part/1.jpg", part)};
+  EXPECT_EQ(ResolveReference(inner[0], whole, false), folder / "link/1.jpg");
+
+  std::filesystem::rename(folder / "disk", folder / "moved");
+  const VolumeTable moved{{{"/", "Computer"}, disk("moved")}};
+  for (const FileReference& reference : inner) {
+    EXPECT_EQ(ResolveReference(reference, moved, false), folder / "moved/Trip/1.jpg");
+    EXPECT_EQ(ResolveReference(reference, part, false), folder / "part/1.jpg");
+  }
+  EXPECT_EQ(ResolveReference(outer, part, false), std::nullopt);
+  const VolumeTable covered{{{"/", "Computer"}, disk("moved"), disk("moved", "/", "B")}};
+  photo("moved/1.jpg", 3000);
+  EXPECT_EQ(ResolveReference(outer, moved, false), folder / "moved/1.jpg");
+  EXPECT_EQ(ResolveReference(outer, covered, false), std::nullopt);
+}
+
 TEST(FileStore, ANetworkNameLeadsOnlyToItsShare) {
   const TempFolder folder;
   const std::string file = folder.write("a.tif", "");

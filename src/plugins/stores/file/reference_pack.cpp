@@ -33,17 +33,23 @@ CXString readPath(PackView pack, FourCC key) {
   return path;
 }
 
+CXString pathBelowRoot(const CXString& localPath, const CXString& volumeRoot) {
+  return localPath.view().substr(localPath.startsWith(volumeRoot) ? volumeRoot.length() : 0);
+}
+
 }  // namespace
 
 bool isRemovable(DriveType type) { return type == DriveType::kRemovable || type == DriveType::kOptical; }
 
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes) {
   if (std::ranges::all_of(volumes.volumes, &CXString::isEmpty, &Volume::uuid)) return {};
-  const Volume& volume = volumes.volumeOf(platform::realPath(path).value_or(path));
+  const std::string real = platform::realPath(path).value_or(path);
+  const Volume& volume = volumes.volumeOf(real);
   if (!isRemovable(volume.type) || volume.uuid.isEmpty()) return {};
   const auto file = platform::fileStatus(path);
   if (!file || file->kind != platform::FileKind::kRegular) return {};
-  return {volume.uuid, file->modified.seconds};
+  const std::string shown = volume.shownFolder == "/" ? "" : volume.shownFolder;
+  return {volume.uuid, shown + std::string(*platform::pathBelow(real, volume.root)), file->modified.seconds};
 }
 
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
@@ -54,6 +60,9 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
   const Pack shares = listSharesOf(path, volumes.shares);
   const FileOnMedium onMedium = describeOnMedium(path, volumes);
 
+  const CXString root = volume.root == "/" ? "" : volume.root;
+  const bool isPlainPath = onMedium.path == pathBelowRoot(path, root);
+
   Pack pack = Pack::record();
   const auto putText = [&](FourCC key, const CXString& text) {
     return text.isEmpty() || pack.putString(key, text.view());
@@ -61,8 +70,8 @@ Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
   const bool built = pack.putBytes(kDriveType, {&type, 1}) && putText(kLocalPath, path) &&
                      putText(kNetworkName, networkName.value_or("")) && putText(kServer, parts.server) &&
                      putText(kVolumeLabel, networkName ? parts.share : volume.label) &&
-                     (!shares || pack.putPack(kShares, shares)) &&
-                     (volume.root == "/" || putText(kVolumeRoot, volume.root)) && putText(kVolumeUUID, onMedium.uuid) &&
+                     (!shares || pack.putPack(kShares, shares)) && putText(kVolumeRoot, root) &&
+                     putText(kVolumeUUID, onMedium.uuid) && (isPlainPath || putText(kPathOnMedium, onMedium.path)) &&
                      (onMedium.uuid.isEmpty() || pack.putInt64(kFileModified, onMedium.modified));
   return built ? std::move(pack) : Pack();
 }
@@ -74,8 +83,10 @@ FileReference::FileReference(PackView pack)
       server(pack.getString(kServer).value_or(u"")),
       volumeLabel(pack.getString(kVolumeLabel).value_or(u"")),
       volumeRoot(readPath(pack, kVolumeRoot)),
-      onMedium{pack.getString(kVolumeUUID).value_or(u""), pack.getInt64(kFileModified).value_or(0)},
+      onMedium{pack.getString(kVolumeUUID).value_or(u""), pack.getString(kPathOnMedium).value_or(u""),
+               pack.getInt64(kFileModified).value_or(0)},
       inAssetsFolder(pack.getBool(kInAssetsFolder).value_or(false)) {
+  if (!onMedium.uuid.isEmpty() && onMedium.path.isEmpty()) onMedium.path = pathBelowRoot(localPath, volumeRoot);
   // Without a label, the share's folders would be looked for on any volume.
   if (volumeLabel.isEmpty() && !networkName.isEmpty()) volumeLabel = cruSplitPath_Unicode(networkName).share;
   for (const PackItem& share : pack[kShares]) {

@@ -14,6 +14,7 @@ inline constexpr FourCC kVolumeLabel = "VlLb"_fcc;
 inline constexpr FourCC kVolumeRoot = "VlRt"_fcc;    ///< Where the volume was mounted, unless it is the root.
 inline constexpr FourCC kVolumeUUID = "VUID"_fcc;    ///< Of the removable medium that holds the file.
 inline constexpr FourCC kFileModified = "FMod"_fcc;  ///< Seconds since 1970, beside the UUID.
+inline constexpr FourCC kPathOnMedium = "MPth"_fcc;  ///< Unless it is the local path below the volume's root.
 inline constexpr FourCC kShares = "WShs"_fcc;
 inline constexpr FourCC kShareName = "WShN"_fcc;
 inline constexpr FourCC kShareFolder = "WShP"_fcc;
@@ -23,12 +24,14 @@ inline constexpr FourCC kInAssetsFolder = "IsSA"_fcc;
 
 bool isRemovable(DriveType type);
 
-/// Cameras give every card the same label and the same names, so these alone don't tell whose file it is. Both values
+/// Cameras give every card the same label and the same names, so these alone don't tell whose file it is. All values
 /// are empty for folders, and for files elsewhere than on a removable medium.
 struct FileOnMedium {
   bool operator==(const FileOnMedium&) const = default;
 
   CXString uuid;
+  /// From the medium's own root. Links, shares and mounts of a part of the medium lead to the file by other paths.
+  CXString path;
   int64_t modified = 0;
 };
 FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volumes);

@@ -17,8 +17,7 @@ bool mayBeFile(const FileReference& reference, const VolumeTable& volumes, const
   constexpr int64_t kCoarsestTime = 2;  // FAT counts in steps of two seconds.
   const auto status = platform::fileStatus(path);
   if (!status || reference.onMedium.uuid.isEmpty()) return status.has_value();
-  const Volume& volume = volumes.volumeOf(platform::realPath(path).value_or(path));
-  return reference.onMedium.uuid == volume.uuid || volume.type == DriveType::kRemote ||
+  return volumes.volumeOf(platform::realPath(path).value_or(path)).type == DriveType::kRemote ||
          std::abs(status->modified.seconds - reference.onMedium.modified) <= kCoarsestTime;
 }
 
@@ -80,13 +79,15 @@ bool isNamed(const Volume& volume, const CXString& name, NameForm form) {
 
 /// On the very medium that held the file, wherever and under whatever label it is mounted.
 Path findOnOwnMedium(const FileReference& reference, const VolumeTable& volumes) {
-  const std::vector<CXString> names = reference.namesOnVolume();
-  if (reference.onMedium.uuid.isEmpty() || names.empty() || std::ranges::count(names, CXString("..")) > 0) {
-    return std::nullopt;
-  }
+  const std::string onMedium = nativePath(reference.onMedium.path);
+  // The path of a reference from elsewhere may lead out of the volume.
+  if (reference.onMedium.uuid.isEmpty() || platform::absolutePath(onMedium) != onMedium) return std::nullopt;
   for (const Volume& volume : volumes.volumes) {
-    if (reference.onMedium.uuid != volume.uuid) continue;
-    if (auto path = FindPathOnDrive(volume, names, NameForm::kUnchanged)) return path;
+    const auto below = platform::pathBelow(onMedium, volume.shownFolder);
+    if (reference.onMedium.uuid != volume.uuid || !below) continue;
+    std::string path = volume.root + std::string(*below);
+    // Another volume may be mounted over this one.
+    if (platform::exists(path) && &volumes.volumeOf(path) == &volume) return path;
   }
   return std::nullopt;
 }
@@ -109,7 +110,11 @@ Path ResolveByVolumeSearch(const FileReference& reference, const VolumeTable& vo
 }  // namespace
 
 Path ResolveReference(const FileReference& reference, const VolumeTable& volumes, bool labelCheck) {
-  if (auto own = findOnOwnMedium(reference, volumes)) return own;
+  if (const auto own = findOnOwnMedium(reference, volumes)) {
+    // The user may have chosen a link.
+    std::string chosen = nativePath(reference.localPath);
+    return chosen != *own && platform::realPath(chosen) == own ? chosen : *own;
+  }
   const Path stored = ResolveByCandidates(reference, volumes, labelCheck);
   return stored ? stored : ResolveByVolumeSearch(reference, volumes);
 }
