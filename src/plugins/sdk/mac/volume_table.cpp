@@ -19,6 +19,10 @@ DriveType typeOf(const platform::Mount& mount) {
 
 }  // namespace
 
+std::string Volume::pathOnMedium(std::string_view path) const {
+  return (shownFolder == "/" ? "" : shownFolder) + std::string(platform::pathBelow(path, root).value_or(path));
+}
+
 std::shared_ptr<const VolumeTable> VolumeTable::current() {
   static std::mutex lock;
   static std::shared_ptr<const VolumeTable> table;

@@ -12,6 +12,9 @@ struct Volume {
   std::string networkName;        ///< "//server/share" for a mounted share.
   CXString uuid;                  ///< Empty when it has none.
   std::string shownFolder = "/";  ///< The folder of the medium that appears at the root.
+
+  /// Of a real path on this volume: from the medium's own root, however much of that is mounted.
+  std::string pathOnMedium(std::string_view path) const;
 };
 
 struct VolumeTable {

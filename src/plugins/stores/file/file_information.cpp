@@ -77,12 +77,12 @@ void setNameIfWanted(IAssetInformation* record, std::initializer_list<GUID> fiel
 
 int32_t toSize(uint64_t size) { return static_cast<int32_t>(std::min<uint64_t>(size, INT32_MAX)); }
 
-/// The same wherever the volume is mounted, and whichever links lead to the file. The label would not help: of several
-/// volumes with the same one, the system tells it of only one.
+/// The same wherever the volume or a part of it is mounted, and whichever links lead to the file. The label would not
+/// help: of several volumes with the same one, the system tells it of only one.
 int32_t identifierOnVolume(const std::string& path) {
   const auto volumes = VolumeTable::current();
   const std::string real = platform::realPath(path).value_or(path);
-  return fileIdentifier(platform::pathBelow(real, volumes->volumeOf(real).root).value_or(real));
+  return fileIdentifier(volumes->volumeOf(real).pathOnMedium(real));
 }
 
 void describeLocation(const std::string& path, IAssetInformation* record) {

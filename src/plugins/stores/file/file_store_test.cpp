@@ -197,11 +197,16 @@ const ProcessStep kInsertCard("insertCard", [](const StepArguments&) {
   EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/");
   ASSERT_EQ(::mount("/dev/card", "/media", "tmpfs", 0, nullptr), 0);
   EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/media");
+  for (const char* name : {"/media/Trip", "/media/part"}) std::filesystem::create_directory(name);
+  ASSERT_EQ(::mount("/media/Trip", "/media/part", nullptr, MS_BIND, nullptr), 0);
+  const std::string inPart = "/media/part/a.jpg";
+  EXPECT_EQ(VolumeTable::current()->volumeOf(inPart).pathOnMedium(inPart), "/Trip/a.jpg");
+  ASSERT_EQ(::umount("/media/part"), 0);
   ASSERT_EQ(::umount("/media"), 0);
   EXPECT_EQ(VolumeTable::current()->volumeOf("/media/a.jpg").root, "/");
 });
 
-TEST(FileStore, NoticesACardAsSoonAsItIsMounted) { EXPECT_TRUE(kInsertCard.run()); }
+TEST(FileStore, NoticesACardAndAPartOfItAsSoonAsTheyAreMounted) { EXPECT_TRUE(kInsertCard.run()); }
 
 TEST(FileStore, FindsAFileOnItsMediumWhereverThatIsMountedAndNeverOnAnother) {
   const TempFolder folder;

@@ -48,8 +48,7 @@ FileOnMedium describeOnMedium(const std::string& path, const VolumeTable& volume
   if (!isRemovable(volume.type) || volume.uuid.isEmpty()) return {};
   const auto file = platform::fileStatus(path);
   if (!file || file->kind != platform::FileKind::kRegular) return {};
-  const std::string shown = volume.shownFolder == "/" ? "" : volume.shownFolder;
-  return {volume.uuid, shown + std::string(*platform::pathBelow(real, volume.root)), file->modified.seconds};
+  return {volume.uuid, volume.pathOnMedium(real), file->modified.seconds};
 }
 
 Pack BuildReferencePack(const std::string& path, const VolumeTable& volumes) {
