@@ -12,6 +12,7 @@
 #include "base/time/time_value.h"
 #include "base/util/scope_guard.h"
 #include "base/values/value_objects.h"
+#include "cataloging/run/asset_helpers.h"
 #include "framework/windows/desktop.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/database/record_browser.h"
@@ -152,15 +153,16 @@ bool takesRecords(CPictaraSession& session, ICatalog* catalog) {
   return shell::allowsNow(&session, catalog, permission::kCreateRecords);
 }
 
-CInterfacePtr<IAssetAccessCollection> reachFolder(CPictaraSession& session, std::span<const uint8_t> reference) {
+CInterfacePtr<IAsset> loadFolder(CPictaraSession& session, std::span<const uint8_t> reference, CAppEnv** env) {
   const ErrorSilencer silence;
-  CAppEnv* env = nullptr;
-  CInterfacePtr<IAsset> asset;
+  return session.getAppEnv({}, env) ? cataloging::loadAsset(*env, reference) : nullptr;
+}
+
+CInterfacePtr<IAssetAccessCollection> assetsOf(const CInterfacePtr<IAsset>& folder) {
+  const ErrorSilencer silence;
   CInterfacePtr<IAssetAccess> access;
   CInterfacePtr<IAssetAccessCollection> assets;
-  if (session.getAppEnv({}, &env) && SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())) &&
-      SUCCEEDED(asset->LoadFromStream(newMemoryStream(reference))) &&
-      SUCCEEDED(asset->GetAssetAccess(0, access.out())) && access) {
+  if (folder && SUCCEEDED(folder->GetAssetAccess(0, access.out())) && access) {
     duGetIAssetAccessCollection(access, assets.out());
   }
   return assets;
@@ -215,10 +217,12 @@ bool tAutoSyncRec::CanRunSelected() const {
 }
 
 void tAutoSyncRec::AutoSyncRunSelected() {
-  if (const auto category = SelectedCategory()) AutoSyncRunCategory(category->key);
+  const auto category = SelectedCategory();
+  if (!category) return;
+  AutoSyncRunCategory(category->key, [this, key = category->key] { AutoSyncRunCategory(key); });
 }
 
-bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category) {
+bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category, std::function<void()> whenItAnswers) {
   const auto member = memberOf(window_, category.catalogID);
   if (!member) return false;
   CPictaraSession& session = *window_.GetSession();
@@ -235,7 +239,16 @@ bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category) {
   const SyncSettings settings(&session, *member);
   const std::vector<uint8_t> reference = settings.folderReference(id);
   if (reference.empty()) return fail(SyncError::kNoFolderReference, name);
-  const auto assets = reachFolder(session, reference);
+
+  CAppEnv* env = nullptr;
+  const auto folder = loadFolder(session, reference, &env);
+  const auto search = searches_.find(category);
+  if (search != searches_.end() && search->second.isRunning() && !whenItAnswers) return true;
+  searches_.erase(category);
+  // What the timer has begun is still due at its next check.
+  const auto goOn = whenItAnswers ? std::move(whenItAnswers) : [] {};
+  if (folder && !searches_.try_emplace(category, goOn).first->second.isQuick(env, {folder})) return true;
+  const auto assets = assetsOf(folder);
   if (!assets) return fail(SyncError::kFolderUnreachable, name);
 
   CXString setName = settings.read(id, kHandlingSet, &ICategories::getStringValue).value_or(CXString());

@@ -3,9 +3,11 @@
 // category. Main thread only; the window owns the object.
 #pragma once
 
+#include <functional>
 #include <map>
 
 #include "apps/folionix/categories/category_row.h"
+#include "apps/folionix/preview/asset_search.h"
 #include "platform/gui/event_loop.h"
 
 class CCollectionWindow;
@@ -24,8 +26,9 @@ class tAutoSyncRec {
   bool CanRunSelected() const;
   /// Starts the first selected category, due or not, or says why it cannot.
   void AutoSyncRunSelected();
-  /// True when the run has started, or there is nothing to do.
-  bool AutoSyncRunCategory(CategoryKey category);
+  /// True when the run has started, or there is nothing to do. While the folder's disk is silent nothing starts, but
+  /// `whenItAnswers` is called later.
+  bool AutoSyncRunCategory(CategoryKey category, std::function<void()> whenItAnswers = nullptr);
 
  private:
   void AutoSyncUpdateNextStart(CategoryKey category);
@@ -36,5 +39,7 @@ class tAutoSyncRec {
   bool busy_ = false;
   /// Each lasts as long as its job, also one that the window drops without running it.
   std::map<CategoryKey, std::weak_ptr<CategoryKey>> running_;
+  /// Of the categories whose folders have not answered yet.
+  std::map<CategoryKey, AssetSearch> searches_;
   gui::Timer timer_;
 };

@@ -1,3 +1,11 @@
+#include <fcntl.h>
+#include <sched.h>
+#include <sys/mount.h>
+#include <unistd.h>
+
+#include <semaphore>
+#include <thread>
+
 #include "apps/folionix/categories/auto_sync.h"
 #include "apps/folionix/categories/calendar_view.h"
 #include "apps/folionix/categories/category_view.h"
@@ -14,6 +22,32 @@
 namespace {
 
 constexpr uint32_t kHour = 3600;
+constexpr uint32_t kSyncStart = 1'000'000;
+
+/// Lies over a folder, and answers nothing. This thread, and those that it starts from then on, see it.
+class SilentDisk {
+ public:
+  explicit SilentDisk(const std::string& folder)
+      : folder_(folder), connection_(::open("/dev/fuse", O_RDWR | O_CLOEXEC)) {
+    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(connection_);
+    mounted_ = connection_ >= 0 && ::unshare(CLONE_NEWNS) == 0 &&
+               ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
+               ::mount("silent", folder_.c_str(), "fuse", 0, options.c_str()) == 0;
+  }
+  ~SilentDisk() { remove(); }
+
+  bool isMounted() const { return mounted_; }
+  /// Whoever waits for it then gets an error.
+  void remove() {
+    if (connection_ >= 0) ::close(std::exchange(connection_, -1));
+    if (std::exchange(mounted_, false)) ::umount2(folder_.c_str(), MNT_DETACH);
+  }
+
+ private:
+  const std::string folder_;
+  int connection_;
+  bool mounted_ = false;
+};
 
 class CatalogedFolder : public WindowOnCatalog {
  protected:
@@ -28,6 +62,20 @@ class CatalogedFolder : public WindowOnCatalog {
   void finishCataloging() {
     ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
   }
+  int32_t folderCategory() {
+    int32_t category = 0;
+    EXPECT_EQ(categories()->findCategoryByName(platform::fileName(folder.path()), &category), S_OK);
+    return category;
+  }
+  /// From `kSyncStart` on, each hour.
+  void synchronise(int32_t category) {
+    using namespace category_field_uid;
+    ASSERT_OK(categories()->setBoolValue(category, kAutoSyncOn, true));
+    ASSERT_OK(categories()->setDateValue(category, kAutoSyncNextStart, kSyncStart));
+    ASSERT_OK(categories()->setLongValue(category, kAutoSyncPeriod, kHour * 1000));
+  }
+  CInterfacePtr<ICategories> categories() { return finding::membersOf(window->GetCollection()).front().categories; }
+  int32_t countRecords() { return window->GetFirstRecordView()->GetCollectionData()->CountTotalRecords(); }
 
   const TempFolder folder;
 };
@@ -123,30 +171,46 @@ TEST(AutoSync, TheNextStartMovesByWholePeriods) {
 }
 
 TEST_F(CatalogedFolder, ADueFolderCategoryTakesInANewFileEvenBehindOneThatCannotStart) {
-  using namespace category_field_uid;
-  constexpr uint32_t kStart = 1'000'000;
   const int32_t plain = catalog.addCategory("No folder");
-  addFile("old.txt", kStart);
+  addFile("old.txt", kSyncStart);
   catalogFolder();
-  const finding::Member member = finding::membersOf(window->GetCollection()).front();
-  int32_t category = 0;
-  ASSERT_OK(member.categories->findCategoryByName(platform::fileName(folder.path()), &category));
-  for (const int32_t id : {plain, category}) {
-    ASSERT_OK(member.categories->setBoolValue(id, kAutoSyncOn, true));
-    ASSERT_OK(member.categories->setDateValue(id, kAutoSyncNextStart, kStart));
-    ASSERT_OK(member.categories->setLongValue(id, kAutoSyncPeriod, kHour * 1000));
-  }
-  addFile("new.txt", kStart);
+  const int32_t category = folderCategory();
+  for (const int32_t id : {plain, category}) synchronise(id);
+  addFile("new.txt", kSyncStart);
 
-  window->GetAutoSync()->AutoSyncCheckAll(kStart - 1);
+  window->GetAutoSync()->AutoSyncCheckAll(kSyncStart - 1);
   EXPECT_FALSE(window->IsCataloging());
-  window->GetAutoSync()->AutoSyncCheckAll(kStart + 1);
+  window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
   finishCataloging();
-  EXPECT_EQ(window->GetFirstRecordView()->GetCollectionData()->CountTotalRecords(), 2);
+  EXPECT_EQ(countRecords(), 2);
   uint32_t next = 0;
-  ASSERT_OK(member.categories->getDateValue(category, kAutoSyncNextStart, &next));
-  EXPECT_GT(next, kStart);
-  EXPECT_EQ((next - kStart) % kHour, 0u);
+  ASSERT_OK(categories()->getDateValue(category, category_field_uid::kAutoSyncNextStart, &next));
+  EXPECT_GT(next, kSyncStart);
+  EXPECT_EQ((next - kSyncStart) % kHour, 0u);
+}
+
+TEST_F(CatalogedFolder, ADueFolderOnASilentDiskHoldsNobodyUp) {
+  addFile("old.txt", kSyncStart);
+  catalogFolder();
+  synchronise(folderCategory());
+  addFile("new.txt", kSyncStart);
+  SilentDisk disk(folder.path());
+  if (!disk.isMounted()) GTEST_SKIP() << "may not mount";
+
+  std::binary_semaphore checked(0);
+  std::thread end([&] {
+    EXPECT_TRUE(checked.try_acquire_for(std::chrono::minutes(1)));
+    disk.remove();
+  });
+  window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
+  checked.release();
+  end.join();
+  EXPECT_TRUE(program.runUntil([&] {
+    window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
+    return window->IsCataloging();
+  }));
+  finishCataloging();
+  EXPECT_EQ(countRecords(), 2);
 }
 
 }  // namespace
