@@ -1,3 +1,4 @@
+#include <semaphore>
 #include <thread>
 
 #include "base/thread/asker_scope.h"
@@ -6,6 +7,7 @@
 #include "engine/collection/collection_test_support.h"
 #include "interfaces/database/db_notifications.h"
 #include "interfaces/database/record_browser.h"
+#include "interfaces/database/table_notifications.h"
 #include "tests/support/silent_progress.h"
 
 using namespace query_testing;
@@ -17,6 +19,41 @@ int32_t idOf(IRecord* record) {
   if (record) record->getRecordID(&id);
   return id;
 }
+
+/// Starts a compaction after a record has been stored, before the collections hear of it.
+class HastyCompaction final : public ComObject<INotifyTableRecords> {
+ public:
+  explicit HastyCompaction(IDatabase* catalog) : catalog_(catalog) {}
+
+  HRESULT recordAdded(int32_t) override { return compact(); }
+  HRESULT recordUpdated(int32_t) override { return compact(); }
+  HRESULT recordDeleted(int32_t) override { return S_OK; }
+  void letItEnd() {
+    hasBeenTold_.release();
+    thread_.join();
+  }
+
+ private:
+  HRESULT compact() {
+    thread_ = std::jthread([this] {
+      const auto progress = makeObject<SilentProgress>([this, isFirst = true]() mutable {
+        if (std::exchange(isFirst, false)) {
+          hasBegun_.release();
+          hasBeenTold_.acquire();
+        }
+        return false;
+      });
+      EXPECT_OK(catalog_->compact(progress));
+    });
+    hasBegun_.acquire();
+    return S_OK;
+  }
+
+  IDatabase* const catalog_;
+  std::binary_semaphore hasBegun_{0};
+  std::binary_semaphore hasBeenTold_{0};
+  std::jthread thread_;
+};
 
 class Collection : public ::testing::Test {
  protected:
@@ -80,6 +117,25 @@ TEST_F(Collection, LongFindLetsOthersWriteAndMissesNothing) {
   findWhile(with(redSkies(), kOr, kSize, kGreater, 0), [&] { catalog_.add(kSize, 6); });
   catalog_.add(kSize, 7);
   EXPECT_EQ(orderOf(all_).size(), skies.size() + 6);
+}
+
+TEST_F(Collection, CatchesUpWithChangesMadeJustBeforeACompaction) {
+  const auto sorted = collectionOf(catalog_, table_name::kAssetRecords);
+  ASSERT_OK(sorted->sortByField(kSize));
+  ASSERT_OK(sorted->setSortDirection(SortDirection::kDescending));
+  const auto listener = Replayer::of(all_);
+  const auto compaction = makeObject<HastyCompaction>(catalog_.get());
+  ASSERT_OK(catalog_.table().as<IUpdateSource>()->addListener(INotifyTableRecords::kIID, compaction->unknown()));
+
+  const int32_t added = catalog_.add(kSize, 15);
+  compaction->letItEnd();
+  idle();
+  EXPECT_THAT(listener->order, ElementsAre(large_, small_, medium_, added));
+  EXPECT_THAT(orderOf(sorted), ElementsAre(large_, medium_, added, small_));
+
+  ASSERT_OK(catalog_.table()->updateRecord(added, record(kSize, 40)));
+  compaction->letItEnd();
+  EXPECT_THAT(orderOf(sorted), ElementsAre(added, large_, medium_, small_));
 }
 
 TEST_F(Collection, SortedByAListHoldsEachRecordOnce) {

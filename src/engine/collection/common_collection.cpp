@@ -26,6 +26,7 @@ HRESULT CCommonCollection::run(const std::function<void()>& work, bool (*whenClo
     const std::scoped_lock guard(lock_);
     const ScopedValue depth(lockDepth_, lockDepth_ + 1);
     if (!catalog_) return whenClosed();
+    catchUpIfNeeded();
     const bool worked = SUCCEEDED(guarded(work));
     const bool finished = SUCCEEDED(guarded([&] { finishChange(); }));
     announcements.swap(outbox_);
@@ -39,8 +40,22 @@ HRESULT CCommonCollection::access(const std::function<void()>& work) {
   return run(work, [] { return reportError(CollectionError::kClosed); });
 }
 
+// The table tells of a change after it has let others in, who may have begun to compact the catalog.
 HRESULT CCommonCollection::react(const std::function<void()>& work) {
-  return run(work, [] { return true; });
+  bool isDone = false;
+  const auto note = [&] {
+    work();
+    isDone = true;
+  };
+  const HRESULT result = run(note, [] { return true; });
+  if (FAILED(result) && !isDone) hasMissedNews_ = true;
+  return result;
+}
+
+void CCommonCollection::catchUpIfNeeded() {
+  if (lockDepth_ > 1 || !hasMissedNews_.exchange(false)) return;
+  const ErrorSilencer nextAccessTriesAgain;
+  if (FAILED(guarded([&] { catchUp(); }))) hasMissedNews_ = true;
 }
 
 void CCommonCollection::withoutLock(const std::function<void()>& search, const std::function<void()>& prepare) const {

@@ -4,6 +4,7 @@
 // listeners are called after both are let go. A collection does not keep its catalog alive, and closes with it.
 #pragma once
 
+#include <atomic>
 #include <functional>
 #include <mutex>
 #include <vector>
@@ -79,7 +80,8 @@ class CCommonCollection
  protected:
   /// Runs work that throws on failure under the locks, and then tells the listeners what it has announced.
   HRESULT access(const std::function<void()>& work);
-  /// The same for a notification, which a closed collection ignores.
+  /// The same for a notification, which a closed collection ignores. While somebody compacts or repairs the catalog it
+  /// is refused, and made up for by the next `access`.
   HRESULT react(const std::function<void()>& work);
   /// For a search inside `access` that needs nothing of the collection. Others may use and change the collection
   /// meanwhile, and write to the catalog: before the first of these is let in, `prepare` runs. Throws when the
@@ -106,6 +108,8 @@ class CCommonCollection
   /// Both announce what they did. `takeIn` leaves out what the live filter hides.
   virtual void takeIn(std::span<const int32_t> ids) = 0;
   virtual bool leaveOut(int32_t id) = 0;
+  /// Makes up for changes of the table of which the collection has not heard.
+  virtual void catchUp() = 0;
   /// Ends every `access`, failed or not.
   virtual void finishChange() = 0;
   virtual void releaseContents() = 0;
@@ -118,6 +122,7 @@ class CCommonCollection
   bool isIncomplete_ = false;
   int32_t rootCategory_ = kNoRootCategory;
   CInterfacePtr<IIDList> additionalCategoryIDs_;
+  std::atomic<bool> hasMissedNews_ = false;
 
  private:
   using Announcement = std::function<bool()>;
@@ -128,6 +133,7 @@ class CCommonCollection
   CInterfacePtr<CCommonDatabase> findCatalog();
   CInterfacePtr<CCommonDatabase> holdCatalog();
   HRESULT run(const std::function<void()>& work, bool (*whenClosed)());
+  void catchUpIfNeeded();
   std::vector<Registration> detach();
   bool shows(int32_t category) const;
   HRESULT create(int32_t parentID, const CXString& name, const CategoryForm& form, int32_t* id);

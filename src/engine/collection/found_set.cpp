@@ -176,6 +176,15 @@ Move FoundSet::update(int32_t id, IRecord* before) {
   return {mirrored(move.from, count()), mirrored(move.to, count())};
 }
 
+void FoundSet::catchUp(std::span<const int32_t> gone, std::span<const int32_t> come) {
+  const bool isSorted = mode() == SortMode::kByField;
+  sorting_.refreshAfterFind();
+  for (const int32_t id : gone) remove(id, nullptr);
+  for (const int32_t id : come) add(id);
+  if (isSorted) sorting_.sortBy(sortField_);
+  reordered_ = true;
+}
+
 void FoundSet::moveInFreeOrder(int32_t from, int32_t to) {
   const int32_t total = count();
   require(frozen_ && std::min(from, to) >= 0 && std::max(from, to) < total, CollectionError::kBadArgument);

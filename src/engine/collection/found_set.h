@@ -45,6 +45,8 @@ class FoundSet {
   int32_t add(int32_t id);
   int32_t remove(int32_t id, IRecord* record);
   Move update(int32_t id, IRecord* before);
+  /// For several at once, after others may have changed. The records keep their kind of order.
+  void catchUp(std::span<const int32_t> gone, std::span<const int32_t> come);
   void moveInFreeOrder(int32_t from, int32_t to);
 
   /// Whether the order was made anew since the last call, so that the positions given meanwhile tell nothing.

@@ -106,6 +106,7 @@ class CQorCollection final
   bool holdsAllRecords() const override { return found_->holdsAllRecords(); }
   void takeIn(std::span<const int32_t> ids) override;
   bool leaveOut(int32_t id) override;
+  void catchUp() override;
   void finishChange() override;
   void releaseContents() override;
 

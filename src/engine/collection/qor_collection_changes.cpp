@@ -187,3 +187,12 @@ HRESULT CQorCollection::recordDeleted(int32_t id, IRecord* record, IPack* /*chan
 HRESULT CQorCollection::fieldUpdated(int32_t field) {
   return react([&] { found_->fieldChanged(field); });
 }
+
+void CQorCollection::catchUp() {
+  const IDSet shown = found_->ids();
+  const IDSet present = allRecords();
+  const IDSet wanted = holdsAllRecords() && !liveFilter_ ? present : query::intersectionOf(shown, present);
+  if (wanted != present) found_->setHoldsAllRecords(false);
+  found_->catchUp(query::differenceOf(shown, wanted), query::differenceOf(wanted, shown));
+  cursor_ = std::min(cursor_, found_->count() - 1);
+}

@@ -62,7 +62,7 @@ HRESULT CQorCollection::getSorting(SortMode* mode, int32_t* fieldID, SortDirecti
 }
 
 HRESULT CQorCollection::onIdle(bool* moreWork) {
-  if (!wantsIdle_) return S_OK;
+  if (!wantsIdle_ && !hasMissedNews_) return S_OK;
   return react([&] {
     if (found_->sorting().onIdle()) setOptional(moreWork, true);
   });
