@@ -254,7 +254,7 @@ TEST_F(InfoViewTest, AsksBeforeItLeavesAnEdit) {
 TEST_F(InfoViewTest, RefusesBadValuesAndKeepsTheOtherEdits) {
   define(kAssetModified, [](CFieldDef& field) { field.SetIsEditable(true); });
   define(kRecordName, [](CFieldDef& field) { field.SetIsMandatory(true); });
-  add("a", std::u16string(40'000, u'x'));
+  add("a", std::u16string(200'001, u'x'));
   reopen();
   desk->show({0});
   EXPECT_TRUE(editor(kDescription).IsReadOnly());
@@ -269,8 +269,20 @@ TEST_F(InfoViewTest, RefusesBadValuesAndKeepsTheOtherEdits) {
   EXPECT_EQ(shownText(kCaption), "kept");
   command(kCmd_SaveChanges, kYes);
   EXPECT_EQ(storedText(0, kCaption), "kept");
-  EXPECT_EQ(storedText(0, kDescription).size(), 40'000u);
+  EXPECT_EQ(storedText(0, kDescription).size(), 200'001u);
   EXPECT_FALSE(stored(0).read(kAssetModified, BaseType::kDate));
+}
+
+TEST_F(InfoViewTest, TakesAllOfALongTextThatIsPasted) {
+  add("a");
+  reopen();
+  desk->show({0});
+  gui::setClipboardText(std::u16string(100'000, u'x'));
+  type(kCaption, u"y");
+  editor(kCaption).DoMenuCommand(kCmd_Paste);
+  ASSERT_TRUE(desk->contents().SaveChanges());
+  EXPECT_EQ(storedText(0, kCaption).size(), 100'001u);
+  EXPECT_FALSE(editor(kCaption).IsReadOnly());
 }
 
 TEST_F(InfoViewTest, ChangesOnlyTheBoxesAndCategoriesThatTheUserTouches) {

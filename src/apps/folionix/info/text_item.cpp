@@ -16,7 +16,9 @@
 namespace info {
 namespace {
 
-constexpr uint32_t kLongestEditable = ZT_TextField_SingleLine::kDefaultMaxTextLength;
+/// Beyond it every key takes noticeably long.
+constexpr uint32_t kLongestEditable = 200'000;
+constexpr int32_t kNoLimit = 0;
 constexpr tFillMode kAppend{1};
 constexpr tFillMode kPrepend{2};
 
@@ -50,6 +52,8 @@ class TextItem final : public CInfoItem {
     }
     text_ = lines_ ? lines_ : new ZT_TextField_SingleLine(this, this, place);
     text_->SetUseBackgroundColor(true);
+    // What doesn't fit would be dropped from a pasted text without a word.
+    text_->SetMaxTextLength(kNoLimit);
     Widget().wrapLines(field.lines > 1);
     SetEditor(text_, TextEditorHeight());
   }
@@ -65,6 +69,7 @@ class TextItem final : public CInfoItem {
       text = IsReadOnly() ? roundedValueString(field_, *stored_.value) : GetFieldValueString(field_, *stored_.value);
     }
     isCut_ = text.length() > kLongestEditable;
+    if (isCut_) text = text.substring(0, kLongestEditable);
     ShowAccess();
     // Setting the same text again would take the caret away from someone who goes on typing after a save.
     if (text != Entered() || IsEmptied()) SetText(text);
@@ -94,7 +99,7 @@ class TextItem final : public CInfoItem {
   }
 
   void SetText(const CXString& text) {
-    text_->SetText_Unicode(text.substring(0, kLongestEditable));
+    text_->SetText_Unicode(text);
     AdaptScrollBar();
   }
 
