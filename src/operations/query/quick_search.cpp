@@ -15,6 +15,9 @@
 
 namespace {
 
+/// Pasted texts hold tabs and line breaks, and the space bar of Japanese keyboards types the wide blank.
+constexpr std::u16string_view kBlanks = u" \t\r\n\u00A0\u3000";
+
 struct Word {
   std::u16string text;
   bool required = false;
@@ -35,20 +38,22 @@ CXString quoted(std::u16string_view text) {
   return token + u'"';
 }
 
+bool isBlank(char16_t unit) { return kBlanks.find(unit) != kBlanks.npos; }
+
 Word takeWord(std::u16string_view& rest) {
-  const auto skipSpaces = [&] { rest.remove_prefix(std::min(rest.find_first_not_of(u' '), rest.size())); };
+  const auto skipSpaces = [&] { rest.remove_prefix(std::min(rest.find_first_not_of(kBlanks), rest.size())); };
   Word word;
   skipSpaces();
   word.required = rest.starts_with(u"&&");
   if (word.required || rest.starts_with(u"||")) rest.remove_prefix(2);
   skipSpaces();
-  word.negated = rest.size() >= 2 && rest[0] == u'-' && rest[1] != u' ';
+  word.negated = rest.size() >= 2 && rest[0] == u'-' && !isBlank(rest[1]);
   if (word.negated) rest.remove_prefix(1);
 
   for (bool inPhrase = false; !rest.empty();) {
     const char16_t unit = rest.front();
     rest.remove_prefix(1);
-    if (unit == (inPhrase ? u'"' : u' ')) break;
+    if (inPhrase ? unit == u'"' : isBlank(unit)) break;
     if (unit == u'"' && rest.find(u'"') != rest.npos) {
       inPhrase = true;
     } else {

@@ -229,7 +229,8 @@ TEST_F(QuickSearchTest, FindsCaptionsTitlesAndTheTextOfDocuments) {
     first.add("a", [&](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(field, "Old harbour"); });
   }
   first.add("b");
-  for (const auto& [typed, expected] : {std::pair("harbour", 3), {"\"old har\"", 3}, {"-harbour", 1}}) {
+  for (const auto& [typed, expected] :
+       {std::pair("harbour", 3), {"\"old har\"", 3}, {"-harbour", 1}, {"new\u3000harbour", 3}, {"new\tharbour\n", 3}}) {
     CXString query;
     ASSERT_TRUE(quConvertQuickSearch(typed, session, records(), &query));
     EXPECT_EQ(countMatches(query), expected) << typed;
