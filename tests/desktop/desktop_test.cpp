@@ -31,6 +31,12 @@ void waitUntilCataloged(const RunningProgram& program, const std::string& catalo
   program.waitUntilCataloged(kPictures.back(), catalog);
 }
 
+/// From the search field, by way of the records.
+void goToLastCategory() {
+  press("ctrl+f");
+  for (const char* key : {"Down", "shift+Tab", "End"}) press(key);
+}
+
 class Desk {
  public:
   Desk() {
@@ -187,6 +193,11 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
     waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());
     desk.waitUntilShown(catalog, kPictures);
     desk.describeBeach(catalog);
+    goToLastCategory();
+    press("alt+g");
+    openWindow("i", "Information on Category");
+    for (const char* key : {"shift+Tab", "shift+Tab"}) press(key);
+    type("soon");  // No date.
     openWindow("ctrl+n", "New Catalog");
     program.signal(SIGTERM);  // Nobody answers what it might ask.
     EXPECT_EQ(program.waitForEnd(), 0);
@@ -204,11 +215,6 @@ const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   Desk desk;
   RunningProgram program;
   const std::string catalog = "My Catalog";
-  // From the search field, by way of the records.
-  const auto goToLastCategory = [] {
-    press("ctrl+f");
-    for (const char* key : {"Down", "shift+Tab", "End"}) press(key);
-  };
   waitForWindow(catalog);
   chooseFile("ctrl+shift+i", "Catalog Folder", desk.pictures());
   waitUntilCataloged(program, (ospGetAppDataDir() + "/My Catalog.kcf").toUtf8());

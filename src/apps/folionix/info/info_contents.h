@@ -62,6 +62,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool SaveChanges();
   /// Lets the user save or discard any edits. False when they stay.
   bool ConfirmSaveChanges(info::Text question = info::Text::kAskSave);
+  /// While the session ends, what can be saved is, and what can't be gives way.
+  bool SavesUnasked() const;
   /// Saving, or waiting for the user's answer.
   bool IsBusy() const { return busy_; }
 

@@ -20,9 +20,6 @@ using info::Text;
 
 namespace {
 
-/// Without a connection nothing can be saved, which somebody should hear.
-bool savesUnasked(const CCollectionWindow& window) { return CApplication::IsEndingSession() && !window.IsCutOff(); }
-
 /// Null for a single item, which is stored before a dialog could be read.
 CInterfacePtr<IProgress> progressFor(size_t items) {
   const auto progress = items > 1 ? createInstance<IProgress>(CLSID_ProgressDialog) : nullptr;
@@ -45,6 +42,9 @@ bool checkRight(const ShownItem& item) {
 }
 
 }  // namespace
+
+// Without a connection nothing can be saved, which somebody should hear.
+bool CInfoContents::SavesUnasked() const { return CApplication::IsEndingSession() && !window_.IsCutOff(); }
 
 bool CInfoContents::IsModified() const { return std::ranges::any_of(rows_, &CInfoItem::IsModified); }
 
@@ -86,10 +86,10 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   const CXString keep = moduleString(Text::kKeepEditing);
   busy_ = true;
   const DialogLabel answer =
-      HasInvalidEdits()
+      SavesUnasked() ? &save
+      : HasInvalidEdits()
           ? dlgShowDialog2(kDlgIconWarning, moduleString(Text::kAskDiscardInvalid), &discard, &keep, {}, {}, &keep)
-      : savesUnasked(window_) ? &save
-                              : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
+          : dlgShowDialog(kDlgIconQuestion, moduleString(question), &save, kDlgCancel, &discard);
   busy_ = false;
   if (answer == &save) return StoreChanges();
   if (answer != &discard) return false;
@@ -130,7 +130,11 @@ bool CInfoContents::StoreChanges() {
 }
 
 bool CInfoContents::CheckAndStore() {
-  if (HasInvalidEdits()) {
+  if (SavesUnasked()) {
+    for (CInfoItem* row : ModifiedRows()) {
+      if (row->IsMandatory() && row->IsEmpty()) row->RevertDisplay();
+    }
+  } else if (HasInvalidEdits()) {
     dlgShowDialog(kDlgIconWarning, moduleString(Text::kMandatoryMissing), kDlgOK);
     return false;
   }
@@ -145,7 +149,7 @@ std::optional<SaveMode> CInfoContents::AskSaveMode() const {
   const auto row = std::ranges::find_if(
       rows_, [](const CInfoItem* item) { return item->JoinsTexts() && item->ValuesDiffer() && item->IsModified(); });
   if (row == rows_.end()) return SaveMode::kReplace;
-  if (savesUnasked(window_)) return SaveMode::kAfter;
+  if (SavesUnasked()) return SaveMode::kAfter;
   const CXString before = moduleString(Text::kJoinBefore);
   const CXString after = moduleString(Text::kJoinAfter);
   const CXString replace = moduleString(Text::kJoinReplace);

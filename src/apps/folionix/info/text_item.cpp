@@ -79,9 +79,11 @@ class TextItem final : public CInfoItem {
 
   bool CheckValue() override {
     if (IsEmpty() || parseFieldValue(field_, Entered())) return true;
-    contents_.FocusRow(*this);
-    const CXString question = CXString::formatted(moduleString(Complaint()), field_.displayName);
-    if (dlgShowDialog(kDlgIconQuestion, question, kDlgYes, kDlgNo) != kDlgYes) return false;
+    if (!contents_.SavesUnasked()) {
+      contents_.FocusRow(*this);
+      const CXString question = CXString::formatted(moduleString(Complaint()), field_.displayName);
+      if (dlgShowDialog(kDlgIconQuestion, question, kDlgYes, kDlgNo) != kDlgYes) return false;
+    }
     RevertDisplay();
     return true;
   }
