@@ -1,8 +1,10 @@
 #include "cataloging/run/asset_helpers.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <ctime>
+#include <utility>
 
 #include "base/error/error.h"
 #include "base/file/path.h"
@@ -85,6 +87,27 @@ CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID) {
   const bool maybeUnfinished = status && status->modified.nanoseconds == 0 &&
                                std::abs(std::time(nullptr) - status->modified.seconds) <= kCoarsestTime;
   return maybeUnfinished ? modificationID + u'?' : modificationID;
+}
+
+bool hasKnownSize(IAssetInformation* record, IAssetAccess* file) {
+  const auto path = file->IsContainer() ? std::nullopt : pathOf(file);
+  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+  int32_t size = 0;
+  return !status || !hasValue(record, record_field_uid::kDataSize) ||
+         FAILED(record->getLong(record_field_uid::kDataSize, &size)) ||
+         std::cmp_equal(std::min<uint64_t>(status->size, INT32_MAX), size);
+}
+
+bool isAsCataloged(IAssetInformation* record, IAssetAccess* file) {
+  if (!isPlainFile(file) || file->IsContainer()) return true;
+  const ErrorSilencer quiet;
+  uint32_t created = 0;
+  uint32_t modified = 0;
+  uint32_t known = 0;
+  const bool hasTimes = hasValue(record, record_field_uid::kAssetModified) &&
+                        SUCCEEDED(record->getDate(record_field_uid::kAssetModified, &known)) &&
+                        SUCCEEDED(file->GetDates(&created, &modified));
+  return (!hasTimes || known == modified) && hasKnownSize(record, file);
 }
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {

@@ -33,6 +33,11 @@ bool failToRead(IAssetAccess* asset, int reason);
 /// The modification ID for a record whose asset is about to be read. It passes for no later state of the asset when
 /// that may still change without showing it.
 CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID);
+/// Whether the file is as long as its record says. Some programs change a file and keep its time. True also if there is
+/// nothing to compare.
+bool hasKnownSize(IAssetInformation* record, IAssetAccess* file);
+/// The same for its time too.
+bool isAsCataloged(IAssetInformation* record, IAssetAccess* file);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

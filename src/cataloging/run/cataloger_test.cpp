@@ -261,6 +261,9 @@ TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
   });
   EXPECT_EQ(run("b.png").at(0).method, kAssetUpdated);
   EXPECT_EQ(run("b.png").at(0).method, kAssetIgnored);
+  const auto time = platform::fileStatus(growing)->modified;
+  platform::setFileTimes(files_.write("b.png", bytes + "more"), time, {});
+  EXPECT_EQ(run("b.png").at(0).method, kAssetUpdated) << "by a program that keeps the time";
 
   // Some disks know times only in whole seconds, so that a file can grow without a new one.
   const platform::Timestamp justNow{std::time(nullptr) + 2};

@@ -140,7 +140,10 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   const auto oldDepth = referenceDepth(record);
-  const auto knownState = textOf(values, record_field_uid::kAssetModificationID);
+  auto knownState = textOf(values, record_field_uid::kAssetModificationID);
+  const bool wasUpToDate = !knownState || knownState == former.state;
+  // The time alone would not tell any more, once the record has the new size.
+  if (!wasUpToDate && !hasKnownSize(values, asset)) *knownState += u'?';
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
@@ -150,8 +153,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto entered = notes_->entriesOf(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
   return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) &&
-         (!knownState || knownState == former.state ||
-          SUCCEEDED(values->setString(record_field_uid::kAssetModificationID, *knownState))) &&
+         (wasUpToDate || SUCCEEDED(values->setString(record_field_uid::kAssetModificationID, *knownState))) &&
          notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
          links.updateXRefFields(record, *oldDepth) && (*oldDepth == 0 || links.detachFromMasters(record));
 }

@@ -144,8 +144,10 @@ class Move {
   static bool pointAt(const SelectedRecord& record, IAssetTag* tag, IAssetAccess* asset, bool showProgress) {
     CCataloger cataloger(record.env, record.catalog, record.categories);
     CXString state;
-    const bool isThere = record.asset && cataloger.GetAssetModID(record.asset, &state);
-    return cataloger.UpdateAssetRef(tag, asset, showProgress, {.state = isThere ? std::optional(state) : std::nullopt});
+    const bool isKnown = record.asset &&
+                         cataloging::hasKnownSize(queryInterface<IAssetInformation>(tag), record.asset) &&
+                         cataloger.GetAssetModID(record.asset, &state);
+    return cataloger.UpdateAssetRef(tag, asset, showProgress, {.state = isKnown ? std::optional(state) : std::nullopt});
   }
 
   bool liesIn(IAssetAccess* asset, IAssetAccess* folder) const {

@@ -312,10 +312,13 @@ TEST_F(FileOperations, WhatAnotherProgramHasChangedIsStillNewAfterTurningOrMovin
       [&] { return onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90); },
       [&] { return onAll(file(target.path())).MoveSelectedAssets(false, nullptr); }};
   for (const auto& operation : operations) {
-    ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false) && isUpToDate());
-    runTool({"exiftool", "-q", "-overwrite_original", "-IPTC:Keywords+=gull", pathOf(first, id)});
-    ASSERT_TRUE(operation());
-    EXPECT_FALSE(isUpToDate());
+    for (const char* keepsTime : {"-P", "-q"}) {
+      require(platform::setFileTimes(pathOf(first, id), platform::Timestamp{1'000'000'000}, {}));
+      ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false) && isUpToDate());
+      runTool({"exiftool", "-q", keepsTime, "-overwrite_original", "-IPTC:Keywords+=gull", pathOf(first, id)});
+      ASSERT_TRUE(operation());
+      EXPECT_FALSE(isUpToDate()) << keepsTime;
+    }
   }
 }
 

@@ -27,7 +27,7 @@ constexpr IID IID_IURLAssetAccess = "AC9280A1-1DB5-11D3-A78B-0000C000CDD3"_guid;
 
 struct TurnedFile {
   PixelSize size;
-  CXString formerState;  ///< The modification ID that it had before.
+  CXString formerState;  ///< The modification ID that it had before, if its record knew its size.
 };
 
 /// The files that a run has turned. Several records may share one.
@@ -170,7 +170,8 @@ bool turnAsset(const SelectedRecord& record, CCataloger& cataloger, JpegTransfor
     *file = *known;
     return true;
   }
-  if (!cataloger.GetAssetModID(record.asset, &file->formerState) ||
+  const bool isKnown = cataloging::hasKnownSize(record.values, record.asset);
+  if ((isKnown && !cataloger.GetAssetModID(record.asset, &file->formerState)) ||
       !(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
                                                 : transformFile(record.asset, transform, &file->size))) {
     return false;
