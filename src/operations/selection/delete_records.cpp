@@ -62,6 +62,12 @@ bool checkOwnAsset(const SelectedRecord& record) {
   return false;
 }
 
+/// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
+bool checkIsAsCataloged(const SelectedRecord& record) {
+  return cataloging::isAsCataloged(record.values, record.asset) ||
+         fail(SelectionError::kChangedSinceCataloged, record.assetName);
+}
+
 /// For a record whose asset does not open: whether it may go all the same.
 bool mayGoWithoutAsset(const SelectedRecord& record) {
   if (!duCatalogIsStrict(record.catalog)) {
@@ -153,6 +159,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (!duCheckNotProtected(record.tag)) return false;
   const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets) && checkOwnAsset(record);
   if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
+  if (assetGoes && !checkIsAsCataloged(record)) return false;
 
   int32_t version = kCurrentVersion;
   if (assetGoes && !chooseVersion(record, VersionPurpose::kDelete, &version)) return false;

@@ -322,6 +322,24 @@ TEST_F(FileOperations, WhatAnotherProgramHasChangedIsStillNewAfterTurningOrMovin
   }
 }
 
+TEST_F(FileOperations, OnlyTheFileThatTheUserSeesIsDeleted) {
+  const int32_t id = add(first, "a.jpg", "one picture");
+  add(first, "b.jpg", "two picture");
+  require(platform::setFileTimes(files / "b.jpg", platform::Timestamp{1'000'000'000}, {}));
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  std::filesystem::rename(files / "b.jpg", files / "a.jpg");
+  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+  EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
+  EXPECT_EQ(total(), 1);
+  EXPECT_EQ(files.read("a.jpg"), "two picture");
+  uerResetError_func();
+
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  EXPECT_EQ(pathOf(first, id), files / "a.jpg");
+  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+  EXPECT_TRUE(total() == 0 && !exists(files / "a.jpg"));
+}
+
 TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
   for (const std::string& arguments :
        {quadrantArguments(100, 75), quadrantArguments(64, 32) + " -sampling-factor 4x1"}) {

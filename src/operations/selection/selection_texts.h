@@ -63,6 +63,7 @@ enum class SelectionError : int32_t {
   kAssetOfOtherCatalog = 46072,
   kStillWritten = 46075,
   kCopyHasGone = 46076,
+  kChangedSinceCataloged = 46077,
   kCheckedOutBy = 50122,
   kCheckedOutSince = 50123,
   kCheckedOut = 50124,
