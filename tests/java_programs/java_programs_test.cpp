@@ -22,9 +22,10 @@ TEST_P(JavaProgram, RunsWithoutComplaint) {
   GTEST_SKIP() << "A program of another maker cannot load a library with a sanitizer.";
 #endif
   const std::string folder = getAppFolderPath().toUtf8();
-  Program program({JAVA, "-ea", "-Xcheck:jni", "-cp", folder + "/java/folionix.jar:" PROGRAMS,
-                   "-Dserver=" + folder + "/FolionixServer", "-Dcatalog-driver=" + folder + "/catalog-driver",
-                   GetParam()});
+  // Java doesn't ask TMPDIR, which is the test's own folder.
+  Program program({JAVA, "-ea", "-Xcheck:jni", "-Djava.io.tmpdir=" + std::filesystem::temp_directory_path().string(),
+                   "-cp", folder + "/java/folionix.jar:" PROGRAMS, "-Dserver=" + folder + "/FolionixServer",
+                   "-Dcatalog-driver=" + folder + "/catalog-driver", GetParam()});
   EXPECT_THAT(program.lines(), testing::IsEmpty());
   EXPECT_EQ(program.waitForEnd(), 0);
 }
