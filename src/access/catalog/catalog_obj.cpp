@@ -12,7 +12,6 @@
 #include "interfaces/database/qor_db.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/database/server_databases.h"
-#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/table_names.h"
 #include "platform/com/answer.h"
 #include "services/databases/catalog_utilities.h"
@@ -35,10 +34,7 @@ bool isWriteAccessPassword(IDatabase* database, const CXString& password) {
 std::optional<CXString> whyNotSaved(IQorDB* file) {
   const ErrorKeeper toldWithTheQuestion;
   if (SUCCEEDED(file->commitForShutdown())) return std::nullopt;
-  CInterfacePtr<IOrvidErrorInfo> error;
-  CXString reason;
-  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&reason);
-  return reason;
+  return takePendingErrorText();
 }
 
 /// A catalog that closes drops what it cannot save, as on a full disk. So the user may make room before. False if the

@@ -20,7 +20,6 @@
 #include "base/resources/module_resources.h"
 #include "base/system/event_log.h"
 #include "interfaces/database/qor_db.h"
-#include "interfaces/errors/error_info.h"
 #include "interfaces/users/users_catalog.h"
 #include "platform/system/file.h"
 #include "services/databases/catalog_utilities.h"
@@ -41,13 +40,6 @@ CInterfacePtr<IUserInfo> serverItself() {
   auto user = createInstance<IUserInfo>(CLSID_UserInfo);
   if (user) user->setAdministrator(true);
   return user;
-}
-
-CXString takeErrorText() {
-  CInterfacePtr<IOrvidErrorInfo> error;
-  CXString text;
-  if (FAILED(takePendingErrorInfo(error.out())) || FAILED(error->getFullText(&text))) return u"???";
-  return text;
 }
 
 }  // namespace
@@ -137,8 +129,9 @@ void CDBManagerServer::openListedCatalog(const ListedCatalog& entry) {
     uerIgnoreError();
     return;
   }
+  const CXString reason = takePendingErrorText();
   oslReportEvent(EventKind::kError, EventNumber::kCannotOpenDatabase,
-                 catalogPath(entry.location) + u": " + takeErrorText());
+                 catalogPath(entry.location) + u": " + (reason.isEmpty() ? u"???" : reason));
 }
 
 HRESULT CDBManagerServer::setConnectionManager(IUnknown* manager) {

@@ -131,6 +131,13 @@ HRESULT takePendingErrorInfo(IOrvidErrorInfo** error) {
   return (pending ? pending->toObject() : nullptr).handOut(error);
 }
 
+CXString takePendingErrorText() {
+  CInterfacePtr<IOrvidErrorInfo> error;
+  CXString text;
+  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&text);
+  return text;
+}
+
 SavedError SavedError::take() {
   SavedError saved;
   saved.error_ = takePending();

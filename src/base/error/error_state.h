@@ -11,6 +11,7 @@
 
 #include "base/error/error.h"
 
+class CXString;
 struct IOrvidErrorInfo;
 struct IOrvidErrorList;
 struct tRsrcFileRec;
@@ -39,6 +40,9 @@ HRESULT setPendingErrorInfo(IOrvidErrorInfo* error);
 
 /// Hands the pending error to the caller and leaves none; E_FAIL and null when there is none.
 HRESULT takePendingErrorInfo(IOrvidErrorInfo** error);
+
+/// The same for its text alone. Empty when there is none.
+CXString takePendingErrorText();
 
 class PendingError;
 

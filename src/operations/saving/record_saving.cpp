@@ -16,7 +16,6 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/catalog/categories.h"
-#include "interfaces/errors/error_info.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
@@ -89,8 +88,7 @@ bool writeIntoAsset(CAppEnv* env, ICatalog* catalog, const WriteBack& back, CXSt
       reference && SUCCEEDED(env->assetStoreMgr->WriteMetadata(*reference, back.recordID, back.values, back.asset)) &&
       SUCCEEDED(env->assetStoreMgr->PutAssetInformation(back.values, back.asset)) &&
       SUCCEEDED(env->filterMgr->WriteAssetInformation(back.values, back.asset));
-  CInterfacePtr<IOrvidErrorInfo> error;
-  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(reason);
+  *reason = takePendingErrorText();
   earlier.restore();
   return written;
 }

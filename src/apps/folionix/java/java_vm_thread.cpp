@@ -16,7 +16,6 @@
 #include "base/java/native_call.h"
 #include "base/system/system_paths.h"
 #include "base/thread/main_thread.h"
-#include "interfaces/errors/error_info.h"
 #include "java/api.h"
 #include "platform/system/file_system.h"
 #include "ui/menus/menu_bar.h"
@@ -53,13 +52,6 @@ bool callMethod(const std::string& className, const std::string& method) {
   return frame.env() && (className.empty() || method.empty() || callJavaMethod(frame.env(), className, method));
 }
 
-std::string takeErrorText() {
-  CInterfacePtr<IOrvidErrorInfo> error;
-  CXString text;
-  if (SUCCEEDED(takePendingErrorInfo(error.out()))) error->getFullText(&text);
-  return text.toUtf8();
-}
-
 }  // namespace
 
 CJavaVM::CJavaVM(JavaVMConfig config) : CZthThread("Java"), config_(std::move(config)) {}
@@ -70,7 +62,7 @@ void CJavaVM::run() {
   const ErrorKeeper keep;
   const bool started = CreateVM() && StartExtensions();
   if (!started) {
-    std::cerr << "The Java extensions did not start. " << takeErrorText() << '\n';
+    std::cerr << "The Java extensions did not start. " << takePendingErrorText().toUtf8() << '\n';
     actions_.close();
     calls_.Close();
   }
