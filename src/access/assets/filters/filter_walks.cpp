@@ -13,7 +13,8 @@ using namespace assets;
 
 namespace {
 
-/// Keeps the count of a walk. A filter's error is dropped, since it may only mean that the file is not its own.
+/// Keeps the count of a walk. A filter's error may only mean that the file is not its own. So it is told only once all
+/// have failed, as the reason.
 class Walk {
  public:
   Walk() : earlier_(SavedError::take()) {}
@@ -28,7 +29,8 @@ class Walk {
     if (const int32_t error = pendingErrorCode()) {
       cancelled_ = error == static_cast<int32_t>(Error::kUserCancel);
       if (cancelled_) return;
-      uerIgnoreError();
+      const auto dropped = SavedError::take();
+      if (!reason_) reason_ = dropped;
     }
     anySucceeded_ |= SUCCEEDED(result);
     anyFailed_ |= FAILED(result) && result != E_NOTIMPL;
@@ -39,10 +41,12 @@ class Walk {
 
   /// Ends the walk.
   HRESULT result() {
-    keep_.reset();
     if (cancelled_) return E_ABORT;
-    if (!anySucceeded_) return fail(AssetError::kNoFilterSucceeded);
-    return S_OK;
+    if (anySucceeded_) return S_OK;
+    reason_.restore();
+    const CXString reason = takePendingErrorText();
+    keep_.reset();
+    return fail(AssetError::kNoFilterSucceeded, reason);
   }
 
   bool wasCancelled() const { return cancelled_; }
@@ -50,6 +54,7 @@ class Walk {
  private:
   const SavedError earlier_;
   std::optional<ErrorKeeper> keep_{std::in_place};
+  SavedError reason_;
   bool cancelled_ = earlier_.code() == static_cast<int32_t>(Error::kUserCancel);
   bool anySucceeded_ = false;
   bool anyFailed_ = false;

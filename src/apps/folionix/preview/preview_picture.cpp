@@ -1,7 +1,7 @@
 #include "apps/folionix/preview/preview_picture.h"
 
 #include "apps/folionix/preview/preview_texts.h"
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/pixels/windows_bitmap.h"
 #include "interfaces/assets/asset_access.h"
 #include "interfaces/assets/filter_mgr.h"
@@ -25,15 +25,16 @@ CInterfacePtr<Interface> objectOf(IFilterMgr* filters, IAssetAccess* asset) {
 
 enum class FilterManagerError : int32_t { kNoFilterSucceeded = 89 };
 
-/// The filter manager says the same of a damaged picture as of a file that never has one.
+/// The filter manager says the same of a damaged picture as of a file that never has one, unless a filter knows more.
 bool failForLackOfPicture(IAssetAccess* asset) {
   if (!isPendingError(FilterManagerError::kNoFilterSucceeded)) return false;
+  const std::u16string reason = pendingErrorParameter();
   uerIgnoreError();
   CXString extension;
   asset->GetExtension(&extension);
   const media::Format* format = media::formatForExtension(extension.toUtf8());
-  return fail(format && format->kind != media::FormatKind::kSound ? PreviewError::kUnreadable
-                                                                  : PreviewError::kNoPicture);
+  if (format && format->kind != media::FormatKind::kSound) return fail(PreviewError::kUnreadable);
+  return reason.empty() ? fail(PreviewError::kNoPicture) : fail(PreviewError::kFilterReason, reason);
 }
 
 }  // namespace

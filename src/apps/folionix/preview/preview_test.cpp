@@ -143,25 +143,30 @@ TEST_F(Preview, SaysWhyThereIsNoPictureAndStepsOn) {
   addFile("a.png", quadrants(40, 20));
   const std::string missing = addFile("b.png", quadrants(40, 20));
   const std::string damaged = addFile("c.png", quadrants(40, 20));
-  addFile("d.png", quadrants(60, 20));
+  addFile("d.pdf", bytesOf(std::string_view("%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n"
+                                            "2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+                                            "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 40 20]>> endobj\n"
+                                            "trailer <</Root 1 0 R>>\n")));
+  addFile("e.png", quadrants(60, 20));
   catalogFiles();
   std::filesystem::remove(missing);
   std::filesystem::resize_file(damaged, 20);
+  const ScopeGuard restorePath([path = std::string(std::getenv("PATH"))] { setenv("PATH", path.c_str(), 1); });
+  setenv("PATH", "/nowhere", 1);
 
   openPreview(0);
   EXPECT_FALSE(CommandState(kCmd_PreviewPreviousRecord).enabled);
-  for (const char* name : {"b.png", "c.png"}) {
+  for (const auto& [name, reason] : {std::pair("b.png", ""), {"c.png", "damaged"}, {"d.pdf", "poppler-utils"}}) {
     command(kCmd_PreviewNextRecord);
     EXPECT_FALSE(picture().HasPicture());
-    EXPECT_THAT(picture().GetMessageText().toUtf8(), HasSubstr(name));
+    EXPECT_THAT(picture().GetMessageText().toUtf8(), testing::AllOf(HasSubstr(name), HasSubstr(reason)));
     EXPECT_EQ(pendingErrorCode(), 0);
   }
-  EXPECT_THAT(picture().GetMessageText().toUtf8(), HasSubstr("damaged"));
   command(kCmd_PreviewNextRecord);
   EXPECT_EQ(picture().GetScaledWidth(), 60);
   EXPECT_FALSE(CommandState(kCmd_PreviewNextRecord).enabled);
 
-  EXPECT_EQ(CPreviewWindow::OpenForRecord(*data().GetRecordAt(3), *owner), window);
+  EXPECT_EQ(CPreviewWindow::OpenForRecord(*data().GetRecordAt(4), *owner), window);
   const auto preview = window->GetWeakPointer();
   delete owner;
   EXPECT_TRUE(preview.expired());

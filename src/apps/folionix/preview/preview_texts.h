@@ -27,5 +27,6 @@ enum class PreviewError : int32_t {
   kNoPicture = 52150,
   kColorMatchingFailed = 52151,
   kUnreadable = 52152,
-  kRecordDeleted = 52153
+  kRecordDeleted = 52153,
+  kFilterReason = 52158,
 };

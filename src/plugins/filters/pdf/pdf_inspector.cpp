@@ -5,6 +5,7 @@
 #include "interfaces/assets/pdf_image_asset.h"
 #include "interfaces/options/option_ids.h"
 #include "interfaces/plugins/plug_in_ids.h"
+#include "plugins/filters/pdf/pages/page_drawing.h"
 #include "plugins/filters/pdf/pages/pdf_pixmap.h"
 #include "plugins/filters/pdf/pdf_fields.h"
 #include "plugins/filters/pdf/record_fields.h"
@@ -19,6 +20,8 @@ namespace {
 using namespace record_field_uid;
 using namespace pdf_field_uid;
 using enum BaseType;
+
+enum class PdfError : int32_t { kNoDrawingProgram = 2000 };
 
 enum Format : int32_t { kDocument, kIllustrator, kImage };
 
@@ -230,5 +233,8 @@ HRESULT CPdfInspector::GetAssetObject(IAssetAccess* asset, int32_t format, const
   }
   if (!picture) picture = preview(*document, asset);
   if (!picture) picture = storedThumbnail(*document);
+  if (!picture && kPdfOptions.load(options()).drawPreviews && !canDrawPages()) {
+    return fail(PdfError::kNoDrawingProgram);
+  }
   return filter::handOutObject(picture, object);
 }

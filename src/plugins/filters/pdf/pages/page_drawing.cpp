@@ -9,6 +9,7 @@
 
 namespace {
 
+constexpr char kProgram[] = "pdftoppm";
 constexpr double kMostPixels = 16e6;
 constexpr double kSmallestSide = 117;
 
@@ -62,6 +63,8 @@ PageCanvas::PageCanvas(const CPDFReader::PageBox& page, uint32_t boxWidth, uint3
   if (page.quarterTurns % 2 != 0) std::swap(width, height);
 }
 
+bool canDrawPages() { return platform::findProgram(kProgram).has_value(); }
+
 CInterfacePtr<IPixmap> drawPage(const CXString& path, uint32_t page, PageCanvas canvas) {
   constexpr uint64_t kMemory = 1 << 30;
   constexpr double kHeaderBytes = 64;
@@ -73,7 +76,7 @@ CInterfacePtr<IPixmap> drawPage(const CXString& path, uint32_t page, PageCanvas 
   const auto file = platform::File::open(nativePath(path), platform::FileAccess::kRead);
   if (!file) return nullptr;
   auto result = platform::runForOutput(
-      {"pdftoppm", "-f", number, "-l", number, "-cropbox", "-scale-to", side, platform::kInputPath},
+      {kProgram, "-f", number, "-l", number, "-cropbox", "-scale-to", side, platform::kInputPath},
       {.time = std::chrono::seconds(10), .memory = kMemory, .output = static_cast<size_t>(limit)}, file);
   return result && result->status == 0 ? readPicture(std::move(result->output)) : nullptr;
 }

@@ -11,5 +11,8 @@ struct PageCanvas {
   double height;
 };
 
+/// Whether pdftoppm is installed.
+bool canDrawPages();
+
 /// Null when the page cannot be drawn, or not soon enough. `path` is the file's.
 CInterfacePtr<IPixmap> drawPage(const CXString& path, uint32_t page, PageCanvas canvas);
