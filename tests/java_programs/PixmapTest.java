@@ -34,6 +34,7 @@ final class PixmapTest {
     Asset asset = new Asset(session, picture.toString(), null);
 
     testAsset(asset);
+    testDefaultSet(session, folder.resolve("page.pdf"));
     testFiles(folder, Files.readAllBytes(picture));
     testRotation(folder, session, picture);
     Pictara.stop();
@@ -49,6 +50,16 @@ final class PixmapTest {
     JPack info = Pixmap.readJPEGInfoFromAsset1(asset);
     Pack header = new Pack(info.getData());
     assert header.getInt(WIDTH) == 400 && header.getInt(HEIGHT) == 100 && header.getInt(DEPTH) == 24;
+  }
+
+  /** Only a set has the pages of PDF files drawn. */
+  private static void testDefaultSet(PictaraSession session, Path file) throws IOException {
+    Files.writeString(
+        file,
+        "%PDF-1.4\n1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj\n2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj\n"
+            + "3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 200]>> endobj\ntrailer <</Root 1 0 R>>\n");
+    Pack page = Pixmap.createFromAsset1(new Asset(session, file.toString(), null), null, 0, 0);
+    assert page.getInt(WIDTH) == 400 && page.getInt(HEIGHT) == 200;
   }
 
   private static void testFiles(Path folder, byte[] jpeg) throws Exception {

@@ -4,6 +4,7 @@
 #include "base/pixels/thumbnail.h"
 #include "base/values/value_objects.h"
 #include "cataloging/assets/asset.h"
+#include "cataloging/assets/environments.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "java/pictures/picture_format.h"
 #include "model/session/app_env.h"
@@ -17,12 +18,11 @@ using Pixmap = CInterfacePtr<IPixmap>;
 Pixmap previewOf(CAsset* asset, const CXString& handlingSet, uint32_t size) {
   const CInterfacePtr<IAssetAccess> access = asset->peekIAssetAccess();
   CRefPtr<CPictaraSession> session;
-  CAppEnv* environment = nullptr;
   Pixmap pixmap;
   if (!access) reportError(Error::kNotInitialized);
-  if (!access || !asset->getPictaraSession(session.out()) || !session->getAppEnv(handlingSet, &environment)) {
-    return nullptr;
-  }
+  if (!access || !asset->getPictaraSession(session.out())) return nullptr;
+  const CAppEnv* const environment = cataloging::environmentOf(session.get(), handlingSet);
+  if (!environment) return nullptr;
   const auto side = static_cast<int32_t>(std::min<uint32_t>(size, INT32_MAX));
   environment->filterMgr->GetAssetObject(access, IPixmap::kIID, side, side, pixmap.outVoid(), nullptr);
   return pixmap;
