@@ -37,11 +37,12 @@ void runApplication(std::vector<std::string> paths, shell::SingleInstance& insta
 }
 
 int printHelp() {
-  std::cout << "Usage: Folionix [FILE-OR-FOLDER...]\n"
-               "       Folionix --call CLASS COMMAND\n"
-               "       Folionix --help\n"
-               "       Folionix --version\n"
-               "Opens catalogs and what was exported from them, and catalogs the files in other folders.\n";
+  const std::string program = program_invocation_short_name;
+  std::cout << "Usage: " << program << " [FILE-OR-FOLDER...]\n"
+            << "       " << program << " --call CLASS COMMAND\n"
+            << "       " << program << " --help\n"
+            << "       " << program << " --version\n"
+            << "Opens catalogs and what was exported from them, and catalogs the files in other folders.\n";
   return EXIT_SUCCESS;
 }
 

@@ -20,7 +20,6 @@
 #include "base/thread/main_thread.h"
 #include "base/thread/thread_action.h"
 #include "interfaces/database/qor_db.h"
-#include "interfaces/errors/error_info.h"
 #include "platform/system/file_system.h"
 #include "platform/system/stop_signals.h"
 
@@ -91,11 +90,21 @@ bool run(const CommandLine& line) {
   return false;
 }
 
+/// Under the name by which it was called, since the installed one differs.
+void printUsage() {
+  const std::string program = std::string(program_invocation_short_name) + " [--folder FOLDER] ";
+  std::cerr << "Usage: " << program << "[--port NUMBER]\n"
+            << "       " << program << "--add CATALOG\n"
+            << "       " << program << "--set-password\n"
+            << "       " << program << "[--port NUMBER] --user NAME [ROLE...]\n"
+            << "       " << program << "[--port NUMBER] --remove-user NAME\n"
+            << "       " << program << "[--port NUMBER] --users\n";
+}
+
 void printError() {
-  CInterfacePtr<IOrvidErrorInfo> error;
-  CXString text;
-  const bool known = SUCCEEDED(takePendingErrorInfo(error.out())) && SUCCEEDED(error->getFullText(&text));
-  std::cerr << "FolionixServer: " << (known ? text.toUtf8() : "The server could not be started.") << '\n';
+  const std::string text = takePendingErrorText().toUtf8();
+  std::cerr << program_invocation_short_name << ": " << (text.empty() ? "The server could not be started." : text)
+            << '\n';
 }
 
 }  // namespace
@@ -103,12 +112,7 @@ void printError() {
 int main(int argc, char** argv) {
   const auto line = CommandLine::parse({argv + 1, argv + argc});
   if (!line) {
-    std::cerr << "Usage: FolionixServer [--folder FOLDER] [--port NUMBER]\n"
-                 "       FolionixServer [--folder FOLDER] --add CATALOG\n"
-                 "       FolionixServer [--folder FOLDER] --set-password\n"
-                 "       FolionixServer [--folder FOLDER] [--port NUMBER] --user NAME [ROLE...]\n"
-                 "       FolionixServer [--folder FOLDER] [--port NUMBER] --remove-user NAME\n"
-                 "       FolionixServer [--folder FOLDER] [--port NUMBER] --users\n";
+    printUsage();
     return EXIT_FAILURE;
   }
 
