@@ -17,6 +17,7 @@
 #include "plugins/sdk/processor/parameters.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/store/companions.h"
+#include "plugins/sdk/store/field_flags.h"
 
 namespace {
 
@@ -29,11 +30,12 @@ constexpr FourCC kUseHiResKey = "UHRs"_fcc;
 constexpr char16_t kGetHiRes[] = u"GetHiRes";
 constexpr char16_t kGetLowRes[] = u"GetLowRes";
 
+constexpr uint32_t kEditable = store_field::kPlain | field_flag::kUserEditable | field_flag::kLinkWhenAdding;
 constexpr tFieldInfoRec kFields[] = {
-    {record_field_uid::kDescription, BaseType::kString, 10014, {}, 45},
-    {record_field_uid::kCategories, BaseType::kString, 10015, {}, 85},
-    {opi_field_uid::kType, BaseType::kString, 10010, {}, 40},
-    {opi_field_uid::kOriginal, BaseType::kString, 10013, {}, 40},
+    {record_field_uid::kDescription, BaseType::kString, 10014, {}, kEditable},
+    {record_field_uid::kCategories, BaseType::kString, 10015, {}, store_field::kFiling},
+    {opi_field_uid::kType, BaseType::kString, 10010},
+    {opi_field_uid::kOriginal, BaseType::kString, 10013},
 };
 
 /// Nothing, with the error reported, for any other conversion.

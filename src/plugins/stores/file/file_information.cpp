@@ -17,9 +17,11 @@
 #include "plugins/sdk/mac/mac_data.h"
 #include "plugins/sdk/mac/volume_table.h"
 #include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/stores/file/store_context.h"
 
 using namespace record_field_uid;
+using namespace store_field;
 
 namespace {
 
@@ -33,10 +35,6 @@ constexpr GUID kFileType = "AF4B2E17-5F6A-11D2-8F20-0000C0E166DC"_guid;
 constexpr GUID kFileCreator = "AF4B2E18-5F6A-11D2-8F20-0000C0E166DC"_guid;
 constexpr GUID kComments = "4CD8D7E1-C93B-11D5-B5C7-0050BAEBA6C7"_guid;
 
-constexpr uint32_t kPlain = tFieldInfoRec::kDefaultFlags;
-constexpr uint32_t kIdentifying = kPlain | field_flag::kUseInitialValue;
-constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
-constexpr uint32_t kCategoryFlags = 85;
 constexpr auto kNone = ValueInterpretation::kNone;
 constexpr auto kBytes = ValueInterpretation::kDataSize;
 
@@ -56,7 +54,7 @@ constexpr tFieldInfoRec kFields[] = {
     {kPlatformVolumeName, BaseType::kString, 10003, {}, kPlain, kNone},
     {kPlatformFolderName, BaseType::kString, 10004, {}, kPlain, kNone},
     {kPlatformFileName, BaseType::kString, 10005, {}, kPlain, kNone},
-    {kCategories, BaseType::kString, 10010, {}, kCategoryFlags, kNone},
+    {kCategories, BaseType::kString, 10010, {}, kFiling, kNone},
     {kFileType, BaseType::kString, 10011, {}, kPlain, kNone},
     {kFileCreator, BaseType::kString, 10012, {}, kPlain, kNone},
     {kComments, BaseType::kString, 10019, {}, kPlain, kNone},

@@ -7,16 +7,15 @@
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/store/asset_list.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/sdk/store/pack_reference.h"
 #include "plugins/stores/mac_binary/mac_binary_asset.h"
 
 using namespace record_field_uid;
+using namespace store_field;
 
 namespace {
 
-constexpr uint32_t kPlain = tFieldInfoRec::kDefaultFlags;
-constexpr uint32_t kIdentifying = kPlain | field_flag::kUseInitialValue;
-constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
 constexpr auto kNone = ValueInterpretation::kNone;
 constexpr auto kBytes = ValueInterpretation::kDataSize;
 
@@ -28,7 +27,7 @@ constexpr tFieldInfoRec kFields[] = {
     {kAssetModificationID, BaseType::kString, 505, {}, kIdentifying, kNone},
     {kDataSize, BaseType::kInteger, 501, {}, kIdentifying, kBytes},
     {kResourceForkSize, BaseType::kInteger, 506, {}, kPlain, kBytes},
-    {kCategories, BaseType::kString, 507, {}, 85, kNone},
+    {kCategories, BaseType::kString, 507, {}, kFiling, kNone},
 };
 
 /// Names the file inside, only to show it: there is no other one to find.

@@ -3,16 +3,15 @@
 #include "interfaces/fields/common_fields.h"
 #include "interfaces/options/option_ids.h"
 #include "plugins/sdk/module/setup_dialog.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/stores/mac_volume/mac_reference.h"
 #include "plugins/stores/mac_volume/mac_reference_pack.h"
 
 using namespace record_field_uid;
+using namespace store_field;
 
 namespace {
 
-constexpr uint32_t kPlain = tFieldInfoRec::kDefaultFlags;
-constexpr uint32_t kIdentifying = kPlain | field_flag::kUseInitialValue;
-constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
 constexpr auto kNone = ValueInterpretation::kNone;
 constexpr auto kBytes = ValueInterpretation::kDataSize;
 
@@ -28,7 +27,7 @@ constexpr tFieldInfoRec kFields[] = {
     {kVolumeName, BaseType::kString, 10017, {}, kLocating, kNone},
     {kFolderName, BaseType::kString, 10018, {}, kLocating | field_flag::kUserEditable, kNone},
     {kAssetName, BaseType::kString, 10015, {}, kLocating, kNone},
-    {kCategories, BaseType::kString, 10010, {}, 85, kNone},
+    {kCategories, BaseType::kString, 10010, {}, kFiling, kNone},
     {"AF4B2E17-5F6A-11D2-8F20-0000C0E166DC"_guid, BaseType::kString, 10011, {}, kPlain, kNone},
     {"AF4B2E18-5F6A-11D2-8F20-0000C0E166DC"_guid, BaseType::kString, 10012, {}, kPlain, kNone},
     {"AF4B2E19-5F6A-11D2-8F20-0000C0E166DC"_guid, BaseType::kString, 10002, {}, kPlain, kNone},

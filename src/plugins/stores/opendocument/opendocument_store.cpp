@@ -7,20 +7,22 @@
 #include "interfaces/fields/common_fields.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/stores/opendocument/document/manifest.h"
 #include "plugins/stores/opendocument/document/package_store.h"
 #include "plugins/stores/opendocument/picture_reference.h"
 
 using namespace record_field_uid;
+using namespace store_field;
 
 namespace {
 
 constexpr PlugInTexts kTexts = {104, 105};
 
 constexpr tFieldInfoRec kFields[] = {
-    {kAssetName, BaseType::kString, 500, {}, 0x2E, ValueInterpretation::kNone},
-    {kAssetID, BaseType::kInteger, 504, {}, 0x2A, ValueInterpretation::kNone},
-    {kCategories, BaseType::kString, 506, {}, 0x55, ValueInterpretation::kNone},
+    {kAssetName, BaseType::kString, 500, {}, kLocating, ValueInterpretation::kNone},
+    {kAssetID, BaseType::kInteger, 504, {}, kIdentifying, ValueInterpretation::kNone},
+    {kCategories, BaseType::kString, 506, {}, kFiling, ValueInterpretation::kNone},
 };
 
 void odfAssignDocumentCategory(IAssetInformation* record, const CXString& document) {

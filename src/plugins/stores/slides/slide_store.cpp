@@ -12,29 +12,29 @@
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/store/asset_helpers.h"
 #include "plugins/sdk/store/asset_list.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/sdk/store/read_only_asset.h"
 #include "plugins/stores/slides/powerpoint.h"
 #include "plugins/stores/slides/slide_asset.h"
 #include "plugins/stores/slides/slide_reference.h"
 
 using namespace record_field_uid;
+using namespace store_field;
 
 namespace {
 
 constexpr int32_t kNameString = 104;
 constexpr int32_t kDescriptionString = 106;
 
-constexpr uint32_t kIdentifying = tFieldInfoRec::kDefaultFlags | field_flag::kUseInitialValue;
-constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
 constexpr auto kNone = ValueInterpretation::kNone;
 
 constexpr tFieldInfoRec kFields[] = {
     {kAssetName, BaseType::kString, 10021, {}, kLocating, kNone},
     {kAssetID, BaseType::kInteger, 10008, {}, kIdentifying, kNone},
-    {kAssetCreated, BaseType::kDate, 10006, {}, tFieldInfoRec::kDefaultFlags, kNone},
-    {kAssetModified, BaseType::kDate, 10007, {}, tFieldInfoRec::kDefaultFlags, kNone},
+    {kAssetCreated, BaseType::kDate, 10006, {}, kPlain, kNone},
+    {kAssetModified, BaseType::kDate, 10007, {}, kPlain, kNone},
     {kAssetModificationID, BaseType::kString, 10009, {}, kIdentifying, kNone},
-    {kCategories, BaseType::kString, 10011, {}, 0x55, kNone},
+    {kCategories, BaseType::kString, 10011, {}, kFiling, kNone},
 };
 
 /// Where the numbers of a presentation's slides begin.

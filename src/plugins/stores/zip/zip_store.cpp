@@ -11,9 +11,11 @@
 #include "platform/gui/composed_text.h"
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/stores/zip/zip_reference.h"
 
 using namespace record_field_uid;
+using namespace store_field;
 
 namespace {
 
@@ -21,9 +23,6 @@ constexpr GUID kCompressedSize = "5B0B4961-D26A-11D4-83F1-0080AD78309D"_guid;
 constexpr GUID kCompression = "9DC51251-D4C7-11D4-83F2-0080AD78309D"_guid;
 constexpr GUID kEncrypted = "BBF8B051-FCD1-11D4-8413-0080AD78309D"_guid;
 
-constexpr uint32_t kPlain = tFieldInfoRec::kDefaultFlags;
-constexpr uint32_t kIdentifying = kPlain | field_flag::kUseInitialValue;
-constexpr uint32_t kLocating = kIdentifying | field_flag::kLinkWhenAdding;
 constexpr auto kNone = ValueInterpretation::kNone;
 
 constexpr tFieldInfoRec kFields[] = {
@@ -34,9 +33,9 @@ constexpr tFieldInfoRec kFields[] = {
     {kAssetModificationID, BaseType::kString, 505, {}, kIdentifying, kNone},
     {kDataSize, BaseType::kInteger, 501, {}, kIdentifying, ValueInterpretation::kDataSize},
     {kCompressedSize, BaseType::kString, 507, {}, kPlain, kNone},
-    {archive_field_uid::kComments, BaseType::kString, 509, {}, 41, kNone},
+    {archive_field_uid::kComments, BaseType::kString, 509, {}, kPlain | field_flag::kUserEditable, kNone},
     {kCompression, BaseType::kReal, 508, {}, kPlain, kNone},
-    {kCategories, BaseType::kString, 506, {}, 85, kNone},
+    {kCategories, BaseType::kString, 506, {}, kFiling, kNone},
     {kEncrypted, BaseType::kBool, 510, {}, kPlain, kNone},
 };
 

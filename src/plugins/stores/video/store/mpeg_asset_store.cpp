@@ -8,6 +8,7 @@
 #include "plugins/sdk/filter/filter_helpers.h"
 #include "plugins/sdk/module/setup_dialog.h"
 #include "plugins/sdk/store/asset_helpers.h"
+#include "plugins/sdk/store/field_flags.h"
 #include "plugins/stores/video/class_ids.h"
 #include "plugins/stores/video/scenes/scene_parser.h"
 #include "plugins/stores/video/scenes/scene_reference.h"
@@ -18,6 +19,7 @@ namespace {
 
 using namespace movie_field_uid;
 using namespace record_field_uid;
+using namespace store_field;
 using namespace video_field_uid;
 using enum BaseType;
 using enum ValueInterpretation;
@@ -26,26 +28,26 @@ constexpr double kScreenResolution = 72;
 constexpr double kRateUnitsPerKilobit = 2.5;
 
 constexpr tFieldInfoRec kFields[] = {
-    {kAssetName, kString, 500, {}, 46, kNone},
-    {kAssetID, kInteger, 504, {}, 42, kNone},
-    {kAssetCreated, kDate, 502, {}, 40, kNone},
-    {kAssetModified, kDate, 503, {}, 40, kNone},
-    {kAssetModificationID, kString, 505, {}, 42, kNone},
-    {record_field_uid::kDataSize, kInteger, 501, {}, 42, ValueInterpretation::kDataSize},
-    {kResourceForkSize, kInteger, 506, {}, 40, ValueInterpretation::kDataSize},
-    {kMpegStandard, kString, 300, {}, 40, kNone},
-    {kWidth, kReal, 302, {}, 40, kLength},
-    {kHeight, kReal, 303, {}, 40, kLength},
-    {kVideoBitRate, kReal, 308, {}, 40, kNone},
-    {kFrameRate, kReal, 307, {}, 40, kNone},
-    {kDuration, kReal, 325, {}, 40, kNone},
-    {kFirstFrame, kInteger, 524, {}, 42, kNone},
-    {kLastFrame, kInteger, 525, {}, 42, kNone},
-    {kKeyFrame, kInteger, 526, {}, 42, kNone},
-    {kSceneTime, kString, 507, {}, 40, kNone},
-    {kKeyFrameTime, kString, 508, {}, 40, kNone},
-    {kIsReadOnly, kBool, 346, {}, 41, kNone},
-    {kCategories, kString, 510, {}, 85, kNone},
+    {kAssetName, kString, 500, {}, kLocating, kNone},
+    {kAssetID, kInteger, 504, {}, kIdentifying, kNone},
+    {kAssetCreated, kDate, 502, {}, kPlain, kNone},
+    {kAssetModified, kDate, 503, {}, kPlain, kNone},
+    {kAssetModificationID, kString, 505, {}, kIdentifying, kNone},
+    {record_field_uid::kDataSize, kInteger, 501, {}, kIdentifying, ValueInterpretation::kDataSize},
+    {kResourceForkSize, kInteger, 506, {}, kPlain, ValueInterpretation::kDataSize},
+    {kMpegStandard, kString, 300, {}, kPlain, kNone},
+    {kWidth, kReal, 302, {}, kPlain, kLength},
+    {kHeight, kReal, 303, {}, kPlain, kLength},
+    {kVideoBitRate, kReal, 308, {}, kPlain, kNone},
+    {kFrameRate, kReal, 307, {}, kPlain, kNone},
+    {kDuration, kReal, 325, {}, kPlain, kNone},
+    {kFirstFrame, kInteger, 524, {}, kIdentifying, kNone},
+    {kLastFrame, kInteger, 525, {}, kIdentifying, kNone},
+    {kKeyFrame, kInteger, 526, {}, kIdentifying, kNone},
+    {kSceneTime, kString, 507, {}, kPlain, kNone},
+    {kKeyFrameTime, kString, 508, {}, kPlain, kNone},
+    {kIsReadOnly, kBool, 346, {}, kPlain | field_flag::kUserEditable, kNone},
+    {kCategories, kString, 510, {}, kFiling, kNone},
 };
 
 /// Other options cut the same video elsewhere, and a record that keeps its number must follow.
