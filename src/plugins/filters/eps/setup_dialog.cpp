@@ -1,7 +1,5 @@
 #include "plugins/filters/eps/setup_dialog.h"
 
-#include "framework/text/text_field.h"
-
 bool CEPSSetupDlg::InitDialog() {
   SetCheckValue(kExtractText, options_.extractText);
   SetItemText(kTextLimit, CXString::fromNumber(options_.textLimit));
@@ -26,7 +24,5 @@ void CEPSSetupDlg::ExitDialog(bool ok) {
 void CEPSSetupDlg::enableTextItems() {
   const bool isOn = GetCheckValue(kExtractText) == kCheckOn;
   for (const Item item : {kLimitLabel, kTextLimit}) EnableItem(item, isOn);
-  if (!isOn) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kTextLimit)) field->SelectAll();
-  FocusItem(kTextLimit);
+  if (isOn) selectAndFocus(kTextLimit);
 }

@@ -1,7 +1,5 @@
 #include "plugins/filters/indesign/setup_dialog.h"
 
-#include "framework/text/text_field.h"
-
 bool CInDesignSetupDlg::InitDialog() {
   if (options_.preview != InDesignOptions::kSnapshot) options_.preview = 0;
   SetRadioValue(options_.preview == InDesignOptions::kSnapshot ? kSnapshot : kPages, true);
@@ -28,7 +26,5 @@ void CInDesignSetupDlg::ExitDialog(bool ok) {
 void CInDesignSetupDlg::enableTextItems() {
   const bool isOn = GetCheckValue(kExtractText) == kCheckOn;
   for (const Item item : {kLimitLabel, kTextLimit}) EnableItem(item, isOn);
-  if (!isOn) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kTextLimit)) field->SelectAll();
-  FocusItem(kTextLimit);
+  if (isOn) selectAndFocus(kTextLimit);
 }

@@ -1,7 +1,5 @@
 #include "plugins/filters/pdf/setup_dialog.h"
 
-#include "framework/text/text_field.h"
-
 bool CPDFSetupDlg::InitDialog() {
   for (const auto& [item, option] : kCheckBoxes) SetCheckValue(item, options_.*option);
   SetItemText(kTextLimit, CXString::fromNumber(options_.textLimit));
@@ -26,7 +24,5 @@ void CPDFSetupDlg::ExitDialog(bool ok) {
 void CPDFSetupDlg::enableTextItems() {
   const bool isOn = GetCheckValue(kExtractText) == kCheckOn;
   for (const Item item : {kGroupBySize, kTextLimit, kLimitLabel}) EnableItem(item, isOn);
-  if (!isOn) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kTextLimit)) field->SelectAll();
-  FocusItem(kTextLimit);
+  if (isOn) selectAndFocus(kTextLimit);
 }

@@ -1,7 +1,5 @@
 #include "plugins/filters/quark/setup_dialog.h"
 
-#include "framework/text/text_field.h"
-
 bool CQXPSetupDlg::InitDialog() {
   SetCheckValue(settings_.previewChoice != 0 ? kSecondPreview : kFirstPreview, true);
   SetCheckValue(kExtractText, settings_.limitText);
@@ -28,7 +26,5 @@ void CQXPSetupDlg::ExitDialog(bool ok) {
 void CQXPSetupDlg::enableTextItems() {
   const bool isOn = GetCheckValue(kExtractText) == kCheckOn;
   for (const Item item : {kLimitLabel, kTextLimit}) EnableItem(item, isOn);
-  if (!isOn) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kTextLimit)) field->SelectAll();
-  FocusItem(kTextLimit);
+  if (isOn) selectAndFocus(kTextLimit);
 }

@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "framework/text/text_field.h"
-
 bool CPlainTextSetupDlg::InitDialog() {
   SetItemText(kMaximumLength, CXString::fromNumber(options_.maximumLength));
   SetItemText(kPreviewSize, CXString::fromNumber(options_.previewSize));
@@ -34,11 +32,6 @@ void CPlainTextSetupDlg::ExitDialog(bool ok) {
 
 void CPlainTextSetupDlg::enableCopyItems() {
   for (const Item item : {kLengthLabel, kMaximumLength, kDropBlankLines}) EnableItem(item, isChecked(kCopyText));
-}
-
-void CPlainTextSetupDlg::selectAndFocus(Item item) {
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(item)) field->SelectAll();
-  FocusItem(item);
 }
 
 std::optional<double> CPlainTextSetupDlg::number(Item item) {

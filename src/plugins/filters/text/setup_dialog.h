@@ -18,7 +18,6 @@ class CPlainTextSetupDlg final : public PlugInDialog {
 
   bool isChecked(Item item) { return GetCheckValue(item) == kCheckOn; }
   void enableCopyItems();
-  void selectAndFocus(Item item);
   /// Nothing for an empty field.
   std::optional<double> number(Item item);
 

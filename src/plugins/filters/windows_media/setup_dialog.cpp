@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/text/text_field.h"
-
 bool CWmvInspectorSetupDlg::InitDialog() {
   SetRadioValue(options_.useFirstFrame ? kFirstFrame : kFrameAtTime, 1);
   SetItemText(kSeconds, CXString::fromNumber(options_.seconds));
@@ -30,7 +28,5 @@ void CWmvInspectorSetupDlg::ExitDialog(bool ok) {
 void CWmvInspectorSetupDlg::enableSeconds() {
   const bool isUsed = GetRadioValue(kFrameAtTime) != 0;
   EnableItem(kSeconds, isUsed);
-  if (!isUsed) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kSeconds)) field->SelectAll();
-  FocusItem(kSeconds);
+  if (isUsed) selectAndFocus(kSeconds);
 }

@@ -1,6 +1,5 @@
 #include "plugins/processors/opi/opi_dialogs.h"
 
-#include "framework/text/text_field.h"
 #include "ui/dialogs/modal_dialog.h"
 
 namespace {
@@ -44,10 +43,8 @@ void COPISetupDlg::enableItems() {
 }
 
 void COPISetupDlg::offerField(int32_t item) {
-  auto* field = GetItemPane<ZT_TextField_SingleLine>(item);
-  if (!field || !field->IsEnabled()) return;
-  field->SelectAll();
-  FocusItem(item);
+  const auto* field = GetItemPane<ZT_TextField_SingleLine>(item);
+  if (field && field->IsEnabled()) selectAndFocus(item);
 }
 
 void COPISetupDlg::ListenForMessage(ZT_Message& message) {

@@ -108,8 +108,7 @@ bool CPixParamsDlg::InitDialog() {
   }
   enableSizes();
   enableForFormat();
-  if (auto* width = GetItemPane<ZT_TextField_SingleLine>(kWidthField)) width->SelectAll();
-  FocusItem(kWidthField);
+  selectAndFocus(kWidthField);
   return true;
 }
 

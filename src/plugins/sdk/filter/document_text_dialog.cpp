@@ -2,8 +2,6 @@
 
 #include <cmath>
 
-#include "framework/text/text_field.h"
-
 bool DocumentTextDialog::InitDialog() {
   GetWindow()->SetTitle_Unicode(plug_in::string(title_));
   SetItemText(kMaximumLength, CXString(options_.maximumLength));
@@ -25,9 +23,7 @@ void DocumentTextDialog::enableItems() {
   EnableItem(kNoLimit, copies);
   EnableItem(kLimit, copies);
   EnableItem(kMaximumLength, limits);
-  if (!limits) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kMaximumLength)) field->SelectAll();
-  FocusItem(kMaximumLength);
+  if (limits) selectAndFocus(kMaximumLength);
 }
 
 void DocumentTextDialog::ExitDialog(bool ok) {

@@ -2,6 +2,7 @@
 // them through `callInMainThread` or a `CThreadAction`.
 #pragma once
 
+#include "framework/text/text_field.h"
 #include "plugins/sdk/module/plug_in.h"
 #include "ui/dialogs/dialog.h"
 
@@ -13,5 +14,12 @@ class PlugInDialog : public CUI_Dialog {
     const bool hasSuffix = name.endsWith(suffix, kCompareIgnoreCase);
     CreateDialogUI(hasSuffix ? name.substring(0, name.length() - suffix.length()) : name,
                    &plug_in::resources()->module);
+  }
+
+ protected:
+  /// What is typed next replaces the field's text.
+  void selectAndFocus(int32_t field) {
+    if (auto* pane = GetItemPane<ZT_TextField_SingleLine>(field)) pane->SelectAll();
+    FocusItem(field);
   }
 };

@@ -73,8 +73,7 @@ bool CPowerPointProcessorDlg::InitDialog() {
   }
   showMargins(2);
   ShowHideItem(kHelp, false);
-  if (auto* name = GetItemPane<ZT_TextField_SingleLine>(kFileName)) name->SelectAll();
-  FocusItem(kFileName);
+  selectAndFocus(kFileName);
   return true;
 }
 

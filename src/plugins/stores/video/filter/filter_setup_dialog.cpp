@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/text/text_field.h"
-
 bool CMPEGFilterSetupDlg::InitDialog() {
   SetRadioValue(options_.thumbnailAtStart ? kAtStart : kAtTime, 1);
   SetItemText(kSeconds, CXString::fromNumber(options_.thumbnailSeconds));
@@ -28,7 +26,5 @@ void CMPEGFilterSetupDlg::ExitDialog(bool ok) {
 void CMPEGFilterSetupDlg::offerSeconds() {
   const bool isUsed = GetRadioValue(kAtTime) != 0;
   EnableItem(kSeconds, isUsed);
-  if (!isUsed) return;
-  if (auto* field = GetItemPane<ZT_TextField_SingleLine>(kSeconds)) field->SelectAll();
-  FocusItem(kSeconds);
+  if (isUsed) selectAndFocus(kSeconds);
 }

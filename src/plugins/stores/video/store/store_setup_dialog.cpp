@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "framework/text/text_field.h"
-
 bool CMPEGAssetStoreSetupDlg::InitDialog() {
   SetRadioValue(options_.autoSceneDetection ? kDetect : kFixed, 1);
   SetRadioValue(kFirstLevel + options_.detectionLevel, 1);
@@ -29,10 +27,8 @@ void CMPEGAssetStoreSetupDlg::enableItems() {
 }
 
 void CMPEGAssetStoreSetupDlg::offerField(int32_t item) {
-  auto* field = GetItemPane<ZT_TextField_SingleLine>(item);
-  if (!field || !field->IsEnabled()) return;
-  field->SelectAll();
-  FocusItem(item);
+  const auto* field = GetItemPane<ZT_TextField_SingleLine>(item);
+  if (field && field->IsEnabled()) selectAndFocus(item);
 }
 
 void CMPEGAssetStoreSetupDlg::ListenForMessage(ZT_Message& message) {
