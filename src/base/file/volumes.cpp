@@ -13,12 +13,12 @@ std::optional<platform::Mount> mountOfExisting(const CXString& path) {
   return real ? platform::mountOf(*real) : std::nullopt;
 }
 
-CXString computerName() {
+}  // namespace
+
+CXString GetLocalComputerName() {
   const std::string host = platform::hostName();
   return host.substr(0, host.find('.'));
 }
-
-}  // namespace
 
 DriveType GetDriveType_Unicode(const CXString& path) {
   if (!platform::exists(nativePath(path))) return DriveType::kNoRoot;
@@ -74,7 +74,7 @@ bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, 
 
 bool fsuUNCToLocalPathUnicode(const CXString& networkName, CXString* localPath, const Shares& shares) {
   const PathParts parts = cruSplitPath_Unicode(networkName);
-  if (!parts.isUNC || !parts.server.equals(computerName(), kCompareIgnoreCase)) return false;
+  if (!parts.isUNC || !parts.server.equals(GetLocalComputerName(), kCompareIgnoreCase)) return false;
   for (const platform::Share& share : shares) {
     if (!parts.share.equals(share.name, kCompareIgnoreCase)) continue;
     *localPath = ofiAppendFileOrFolder(ofiAppendFileOrFolder(share.folder, parts.folders), parts.file);
@@ -88,17 +88,20 @@ bool fsuUNCToLocalPath(const char* networkName, char* buffer, size_t size) {
   return fsuUNCToLocalPathUnicode(networkName, &localPath) && localPath.getAsUTF8(buffer, size);
 }
 
-CXString fsuGetCanonicalPathname(const CXString& path, const Shares& shares) {
-  if (CXString networkName; ofiGetUniversalName(path, &networkName)) return networkName;
-  const std::string native = nativePath(path);
+std::optional<CXString> ownNetworkName(const std::string& path, const Shares& shares) {
   const platform::Share* outermost = nullptr;
   for (const platform::Share& share : shares) {
     const bool isFurtherOut = !outermost || share.folder.size() < outermost->folder.size();
-    if (isFurtherOut && platform::pathBelow(native, share.folder)) outermost = &share;
+    if (isFurtherOut && platform::pathBelow(path, share.folder)) outermost = &share;
   }
-  const CXString computer = computerName();
-  if (!outermost || computer.isEmpty()) return path;
-  return u"//" + computer + u'/' + outermost->name + *platform::pathBelow(native, outermost->folder);
+  const CXString computer = GetLocalComputerName();
+  if (!outermost || computer.isEmpty()) return std::nullopt;
+  return u"//" + computer + u'/' + outermost->name + *platform::pathBelow(path, outermost->folder);
+}
+
+CXString fsuGetCanonicalPathname(const CXString& path, const Shares& shares) {
+  if (CXString networkName; ofiGetUniversalName(path, &networkName)) return networkName;
+  return ownNetworkName(nativePath(path), shares).value_or(path);
 }
 
 std::string nativeLocalPath(const CXString& path) {

@@ -3,6 +3,8 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
+#include <string>
 #include <vector>
 
 #include "base/text/cxstring.h"
@@ -31,6 +33,9 @@ DriveType GetDriveType_Unicode(const CXString& path);
 bool GetVolumeInformation_Unicode(const CXString& path, VolumeInformation* information);
 bool GetDiskFreeSpace_Unicode(const CXString& path, uint64_t* freeBytes);
 
+/// What stands for this machine in network names: its name without the domain.
+CXString GetLocalComputerName();
+
 /// The network name of a path on a mounted SMB share; a network name stays as it is.
 bool ofiGetUniversalName(const CXString& path, CXString* networkName);
 
@@ -43,6 +48,8 @@ bool fsuGetIndWinShare(const CXString& path, size_t index, CXString* shareName, 
 bool fsuUNCToLocalPathUnicode(const CXString& networkName, CXString* localPath,
                               const Shares& shares = platform::sharedFolders());
 bool fsuUNCToLocalPath(const char* networkName, char* buffer, size_t size);
+/// For a native path below one of this machine's shares. The outermost of them counts.
+std::optional<CXString> ownNetworkName(const std::string& path, const Shares& shares);
 /// The name under which other machines reach the path, else the path itself.
 CXString fsuGetCanonicalPathname(const CXString& path, const Shares& shares = platform::sharedFolders());
 

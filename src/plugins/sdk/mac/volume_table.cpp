@@ -4,7 +4,6 @@
 #include <mutex>
 
 #include "base/file/path.h"
-#include "platform/system/accounts.h"
 #include "platform/system/file_system.h"
 
 namespace {
@@ -62,15 +61,7 @@ std::optional<CXString> VolumeTable::LocalPathToUNCPath(const std::string& path)
   if (const Volume& volume = volumeOf(path); !volume.networkName.empty()) {
     return CXString(volume.networkName + std::string(*platform::pathBelow(path, volume.root)));
   }
-  const platform::Share* outermost = nullptr;
-  for (const platform::Share& share : shares) {
-    if (platform::pathBelow(path, share.folder) && (!outermost || share.folder.size() < outermost->folder.size())) {
-      outermost = &share;
-    }
-  }
-  if (!outermost) return std::nullopt;
-  return CXString("//") + GetLocalComputerName() + u'/' + outermost->name +
-         *platform::pathBelow(path, outermost->folder);
+  return ownNetworkName(path, shares);
 }
 
 std::optional<std::string> VolumeTable::UNCPathToLocalPath(const CXString& networkName) const {
@@ -83,9 +74,4 @@ std::optional<std::string> VolumeTable::UNCPathToLocalPath(const CXString& netwo
     if (const auto below = platform::pathBelow(name, share)) return volume.root + std::string(*below);
   }
   return std::nullopt;
-}
-
-CXString GetLocalComputerName() {
-  const std::string host = platform::hostName();
-  return host.substr(0, host.find('.'));
 }

@@ -33,5 +33,3 @@ struct VolumeTable {
   std::vector<Volume> volumes;  ///< The root comes first.
   Shares shares;
 };
-
-CXString GetLocalComputerName();
