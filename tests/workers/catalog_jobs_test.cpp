@@ -32,14 +32,15 @@ class CatalogJobs : public testing::Test {
       if (id != 0) self->lastRecord = id;
     };
     heard.clear();
-    return pool.catalogAsset(catalog, u"ann", password, kSampleCatalogID, paths, {}, {}, 0, {}, nullptr, hear, nullptr,
-                             this, false, -1);
+    return pool.catalogAsset({.logOn = logOn(password), .path = paths}, hear, nullptr, this);
+  }
+
+  CatalogLogOn logOn(const CXString& password = kSamplePassword) const {
+    return {catalog, u"ann", password, kSampleCatalogID};
   }
 
   CatalogerJob catalogJob(const std::string& paths) const {
-    return {.kind = CatalogerCommand::kCatalogAsset,
-            .logOn = {catalog, u"ann", kSamplePassword, kSampleCatalogID},
-            .path = paths};
+    return {.kind = CatalogerCommand::kCatalogAsset, .logOn = logOn(), .path = paths};
   }
 
   StartedModel model;
@@ -57,22 +58,18 @@ TEST_F(CatalogJobs, OneWorkerCatalogsUpdatesAndConverts) {
 
   // A second worker could not open the catalog's file.
   folder.write("b.txt", "longer than before");
-  ASSERT_EQ(errorOfCall(pool.update(catalog, u"ann", kSamplePassword, kSampleCatalogID, lastRecord, true, {}, {},
-                                    nullptr, false)),
-            -1);
+  ASSERT_EQ(errorOfCall(pool.update({.logOn = logOn(), .recordID = lastRecord, .force = true})), -1);
   ASSERT_EQ(errorOfCall(catalogAssets(paths)), -1);
   EXPECT_THAT(heard, ElementsAre(kAssetIgnored, kAssetIgnored));
 
   const TempFolder target;
   CXString result;
-  ASSERT_EQ(errorOfCall(pool.convertAsset(catalog, u"ann", kSamplePassword, kSampleCatalogID, lastRecord, target.path(),
-                                          {}, CLSID_SampleConverter, {}, {}, nullptr, &result, false)),
-            -1);
+  const CatalogerJob conversion{
+      .logOn = logOn(), .recordID = lastRecord, .path = target.path(), .converter = CLSID_SampleConverter};
+  ASSERT_EQ(errorOfCall(pool.convertAsset(conversion, &result)), -1);
   EXPECT_EQ(result.toUtf8(), target / "b.txt");
 
-  EXPECT_GT(errorOfCall(pool.checkIn(catalog, u"ann", kSamplePassword, kSampleCatalogID, lastRecord, u"ann", {}, {}, {},
-                                     nullptr, false, false)),
-            0)
+  EXPECT_GT(errorOfCall(pool.checkIn({.logOn = logOn(), .recordID = lastRecord, .checkInUser = u"ann"})), 0)
       << "the record is not checked out";
 }
 

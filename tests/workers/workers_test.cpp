@@ -17,8 +17,9 @@ class Workers : public testing::Test {
 
   int32_t convertWith(const CXString& program, const CXString& parameters) {
     EXPECT_TRUE(pool.initialize(program, nullptr));
-    return errorOfCall(
-        pool.convertAsset(source, target.path(), parameters, CLSID_SampleConverter, {}, nullptr, &result, false, 0));
+    return errorOfCall(pool.convertAsset(
+        {.path = source, .destination = target.path(), .parameters = parameters, .converter = CLSID_SampleConverter},
+        &result));
   }
 
   StartedModel model;

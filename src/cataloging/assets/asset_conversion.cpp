@@ -1,6 +1,7 @@
 #include "base/product/product_info.h"
 #include "cataloging/assets/asset.h"
 #include "cataloging/assets/asset_error.h"
+#include "cataloging/workers/cataloger_job.h"
 #include "cataloging/workers/cataloger_manager.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/asset_versions.h"
@@ -37,14 +38,17 @@ bool CAsset::convert(const CAsset* destination, const CXString& parameters, cons
   const auto asset = access();
   const auto session = session_.get();
   CAppEnv* env = asset ? environment() : nullptr;
-  CXString source;
-  CXString target;
-  CXString result;
+  CatalogerJob job{
+      .handlingSet = handlingSet_, .showUI = updGetProductHasUI(), .parameters = parameters, .converter = converter};
   OwnedHandle stores;
-  return env && describe(env, asset, &source) && describe(env, destination->access(), &target) &&
-         session->getRemoteAssetStoreList(stores.out()) &&
-         CPictara::g_catalogerManager.convertAsset(source, target, parameters, converter, handlingSet_, stores.get(),
-                                                   &result, updGetProductHasUI(), versionInUse(asset)) &&
+  if (!env || !describe(env, asset, &job.path) || !describe(env, destination->access(), &job.destination) ||
+      !session->getRemoteAssetStoreList(stores.out())) {
+    return false;
+  }
+  job.assetVersion = versionInUse(asset);
+  job.storeSettings.assign(stores.bytes().begin(), stores.bytes().end());
+  CXString result;
+  return CPictara::g_catalogerManager.convertAsset(std::move(job), &result) &&
          newInitialized(converted, this, session, result, handlingSet_, true);
 }
 

@@ -1,7 +1,10 @@
 #include "cataloging/workers/cataloger_job.h"
 
+#include "base/error/error.h"
 #include "base/pack/pack.h"
 #include "base/values/pack_access.h"
+#include "interfaces/catalog/catalog.h"
+#include "interfaces/network/user_info.h"
 
 namespace {
 
@@ -58,6 +61,16 @@ struct Reader {
 };
 
 }  // namespace
+
+bool CatalogerJob::logOnTo(ICatalog* catalog, int32_t catalogID) {
+  CInterfacePtr<IUserInfo> user;
+  if (FAILED(catalog->getUserInfo(user.out()))) return false;
+  const auto client = user.as<IUserInfo2>();
+  if (!client) return fail(Error::kNotInitialized);
+  logOn.catalogID = catalogID;
+  return SUCCEEDED(user->getServerName(&logOn.server)) && SUCCEEDED(user->getUserName(&logOn.user)) &&
+         SUCCEEDED(user->getPassword(&logOn.password)) && SUCCEEDED(client->getClientID(&clientID));
+}
 
 std::vector<uint8_t> CatalogerJob::toOptionPack() const {
   const auto pack = newRecordPack();

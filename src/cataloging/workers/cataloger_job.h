@@ -4,6 +4,8 @@
 #include "cataloging/workers/cataloger_channel.h"
 #include "platform/com/guid.h"
 
+struct ICatalog;
+
 struct CatalogLogOn {
   CXString server{};
   CXString user{};
@@ -18,6 +20,7 @@ struct CatalogerJob {
   CatalogLogOn logOn{};
   CXString clientID{};
   CXString handlingSet{};
+  /// The binary form of the asset-store manager's list of servers, or empty.
   std::vector<uint8_t> storeSettings{};
   bool showUI = false;
 
@@ -35,6 +38,9 @@ struct CatalogerJob {
   CXString parameters{};
   CLSID converter{};
   int32_t assetVersion = 0;
+
+  /// Has the worker log on to a served catalog as this process has.
+  bool logOnTo(ICatalog* catalog, int32_t catalogID);
 
   bool needsCatalog() const { return kind != CatalogerCommand::kConvertFiles; }
 

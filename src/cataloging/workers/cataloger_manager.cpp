@@ -40,11 +40,6 @@ int64_t secondsSince(Clock::time_point start) { return (Clock::now() - start) / 
 
 bool reaches(uint64_t value, uint32_t limit) { return limit != 0 && value >= limit; }
 
-std::vector<uint8_t> copyOf(ConstHandle handle) {
-  const auto bytes = handleBytes(handle);
-  return {bytes.begin(), bytes.end()};
-}
-
 }  // namespace
 
 class CCatalogerManager::IdleListener final : public ComObject<INotifyIdle> {
@@ -177,84 +172,23 @@ bool CCatalogerManager::run(const CatalogerJob& job, const std::function<bool(CC
   return succeeded;
 }
 
-bool CCatalogerManager::catalogAsset(const CXString& server, const CXString& user, const CXString& password,
-                                     int32_t catalogID, const CXString& assets, const CXString& handlingSet,
-                                     const CXString& permissionTemplate, uint32_t flags, const CXString& clientID,
-                                     ConstHandle storeSettings, WorkerProgressProc progress, WorkerErrorPackProc errors,
-                                     void* data, bool showUI, int32_t categoryID) {
-  const CatalogerJob job{.kind = CatalogerCommand::kCatalogAsset,
-                         .logOn = {server, user, password, catalogID},
-                         .clientID = clientID,
-                         .handlingSet = handlingSet,
-                         .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI,
-                         .path = assets,
-                         .permissionTemplate = permissionTemplate,
-                         .flags = static_cast<int32_t>(flags),
-                         .categoryID = categoryID};
+bool CCatalogerManager::catalogAsset(CatalogerJob job, WorkerProgressProc progress, WorkerErrorPackProc errors,
+                                     void* data) {
+  job.kind = CatalogerCommand::kCatalogAsset;
   return run(job, [&](CCatalogerServer& worker) { return worker.catalogAsset(job, {progress, errors, data}); });
 }
 
-bool CCatalogerManager::checkIn(const CXString& server, const CXString& user, const CXString& password,
-                                int32_t catalogID, int32_t recordID, const CXString& checkInUser,
-                                const CXString& comment, const CXString& handlingSet, const CXString& clientID,
-                                ConstHandle storeSettings, bool showUI, bool keepCheckedOut) {
-  const CatalogerJob job{.kind = CatalogerCommand::kCheckIn,
-                         .logOn = {server, user, password, catalogID},
-                         .clientID = clientID,
-                         .handlingSet = handlingSet,
-                         .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI,
-                         .recordID = recordID,
-                         .checkInUser = checkInUser,
-                         .comment = comment,
-                         .keepCheckedOut = keepCheckedOut};
+bool CCatalogerManager::checkIn(CatalogerJob job) {
+  job.kind = CatalogerCommand::kCheckIn;
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, nullptr); });
 }
 
-bool CCatalogerManager::update(const CXString& server, const CXString& user, const CXString& password,
-                               int32_t catalogID, int32_t recordID, bool force, const CXString& handlingSet,
-                               const CXString& clientID, ConstHandle storeSettings, bool showUI) {
-  const CatalogerJob job{.kind = CatalogerCommand::kUpdate,
-                         .logOn = {server, user, password, catalogID},
-                         .clientID = clientID,
-                         .handlingSet = handlingSet,
-                         .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI,
-                         .recordID = recordID,
-                         .force = force};
+bool CCatalogerManager::update(CatalogerJob job) {
+  job.kind = CatalogerCommand::kUpdate;
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, nullptr); });
 }
 
-bool CCatalogerManager::convertAsset(const CXString& server, const CXString& user, const CXString& password,
-                                     int32_t catalogID, int32_t recordID, const CXString& destination,
-                                     const CXString& parameters, const CLSID& converter, const CXString& handlingSet,
-                                     const CXString& clientID, ConstHandle storeSettings, CXString* resultPath,
-                                     bool showUI) {
-  const CatalogerJob job{.kind = CatalogerCommand::kConvert,
-                         .logOn = {server, user, password, catalogID},
-                         .clientID = clientID,
-                         .handlingSet = handlingSet,
-                         .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI,
-                         .recordID = recordID,
-                         .path = destination,
-                         .parameters = parameters,
-                         .converter = converter};
-  return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, resultPath); });
-}
-
-bool CCatalogerManager::convertAsset(const CXString& source, const CXString& destination, const CXString& parameters,
-                                     const CLSID& converter, const CXString& handlingSet, ConstHandle storeSettings,
-                                     CXString* resultPath, bool showUI, int32_t assetVersion) {
-  const CatalogerJob job{.kind = CatalogerCommand::kConvertFiles,
-                         .handlingSet = handlingSet,
-                         .storeSettings = copyOf(storeSettings),
-                         .showUI = showUI,
-                         .path = source,
-                         .destination = destination,
-                         .parameters = parameters,
-                         .converter = converter,
-                         .assetVersion = assetVersion};
+bool CCatalogerManager::convertAsset(CatalogerJob job, CXString* resultPath) {
+  job.kind = job.logOn == CatalogLogOn() ? CatalogerCommand::kConvertFiles : CatalogerCommand::kConvert;
   return run(job, [&](CCatalogerServer& worker) { return worker.runJob(job, resultPath); });
 }

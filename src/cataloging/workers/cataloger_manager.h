@@ -1,7 +1,7 @@
 // The pool of worker processes that run the jobs of server catalogs and the conversions of files.
 //
 // Any thread may run a job, and waits for its end; jobs of different threads run side by side, each in a worker of its
-// own. `storeSettings` is the binary form of the asset-store manager's list of servers, or null.
+// own.
 #pragma once
 
 #include <atomic>
@@ -10,7 +10,6 @@
 #include <mutex>
 #include <vector>
 
-#include "base/memory/handle.h"
 #include "base/text/cxstring.h"
 #include "cataloging/run/processing_method.h"
 #include "platform/com/interface_ptr.h"
@@ -42,24 +41,14 @@ class CCatalogerManager {
   /// Paths, one a line, or else an XML document of asset references.
   static bool assetAccessCollectionToString(CAppEnv* env, IAssetAccessCollection* assets, CXString* text);
 
+  // Each sets the kind of the job.
+
   /// The procedures may be null.
-  bool catalogAsset(const CXString& server, const CXString& user, const CXString& password, int32_t catalogID,
-                    const CXString& assets, const CXString& handlingSet, const CXString& permissionTemplate,
-                    uint32_t flags, const CXString& clientID, ConstHandle storeSettings, WorkerProgressProc progress,
-                    WorkerErrorPackProc errors, void* data, bool showUI, int32_t categoryID);
-  bool checkIn(const CXString& server, const CXString& user, const CXString& password, int32_t catalogID,
-               int32_t recordID, const CXString& checkInUser, const CXString& comment, const CXString& handlingSet,
-               const CXString& clientID, ConstHandle storeSettings, bool showUI, bool keepCheckedOut);
-  bool update(const CXString& server, const CXString& user, const CXString& password, int32_t catalogID,
-              int32_t recordID, bool force, const CXString& handlingSet, const CXString& clientID,
-              ConstHandle storeSettings, bool showUI);
-  bool convertAsset(const CXString& server, const CXString& user, const CXString& password, int32_t catalogID,
-                    int32_t recordID, const CXString& destination, const CXString& parameters, const CLSID& converter,
-                    const CXString& handlingSet, const CXString& clientID, ConstHandle storeSettings,
-                    CXString* resultPath, bool showUI);
-  bool convertAsset(const CXString& source, const CXString& destination, const CXString& parameters,
-                    const CLSID& converter, const CXString& handlingSet, ConstHandle storeSettings,
-                    CXString* resultPath, bool showUI, int32_t assetVersion);
+  bool catalogAsset(CatalogerJob job, WorkerProgressProc progress, WorkerErrorPackProc errors, void* data);
+  bool checkIn(CatalogerJob job);
+  bool update(CatalogerJob job);
+  /// Of a record, or of a file when the job has no catalog.
+  bool convertAsset(CatalogerJob job, CXString* resultPath);
 
   /// Retires the idle workers that are logged on to that server as that user.
   bool closeCatalogers(const CXString& server, const CXString& user);

@@ -1,7 +1,6 @@
 // Brings assets into a collection's catalog: in this process for a local catalog, else through a worker.
 #include "base/error/error.h"
 #include "base/error/error_state.h"
-#include "base/pack/pack.h"
 #include "base/product/product_info.h"
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
@@ -12,7 +11,6 @@
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/database/remote_database.h"
 #include "interfaces/errors/error_info.h"
-#include "interfaces/network/user_info.h"
 #include "interfaces/users/permission_names.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/session/pictara.h"
@@ -58,27 +56,21 @@ void endCollecting(bool succeeded) {
 
 bool catalogThroughWorker(CAppEnv* env, ICatalog* catalog, IAssetAccessCollection* assets, const CXString& setName,
                           const CXString& templateName, uint32_t flags, const Listener& listener) {
+  CatalogerJob job{.handlingSet = setName,
+                   .showUI = updGetProductHasUI(),
+                   .permissionTemplate = templateName,
+                   .flags = static_cast<int32_t>(flags)};
   int32_t catalogID = 0;
-  CInterfacePtr<IUserInfo> user;
-  if (!duGetDatabaseID(catalog, &catalogID) || FAILED(catalog->getUserInfo(user.out()))) return false;
-  const auto client = user.as<IUserInfo2>();
+  if (!duGetDatabaseID(catalog, &catalogID) || !job.logOnTo(catalog, catalogID)) return false;
   const auto stores = env->assetStoreMgr.as<IAssetStoreMgr5>();
-  if (!client || !stores) return fail(Error::kNotInitialized);
-
-  CXString server;
-  CXString name;
-  CXString password;
-  CXString clientID;
-  CXString list;
+  if (!stores) return fail(Error::kNotInitialized);
   CInterfacePtr<IPack> servers;
-  return SUCCEEDED(user->getServerName(&server)) && SUCCEEDED(user->getUserName(&name)) &&
-         SUCCEEDED(user->getPassword(&password)) && SUCCEEDED(client->getClientID(&clientID)) &&
-         SUCCEEDED(stores->GetRemoteServerList(servers.out())) &&
-         CCatalogerManager::assetAccessCollectionToString(env, assets, &list) &&
-         CPictara::g_catalogerManager.catalogAsset(server, name, password, catalogID, list, setName, templateName,
-                                                   flags, clientID, Pack::fromBytes(packs::bytes(servers)).get(),
-                                                   listener.callback, nullptr, listener.userData, updGetProductHasUI(),
-                                                   CCataloger::kNoCategory);
+  if (FAILED(stores->GetRemoteServerList(servers.out())) ||
+      !CCatalogerManager::assetAccessCollectionToString(env, assets, &job.path)) {
+    return false;
+  }
+  job.storeSettings = packs::bytes(servers);
+  return CPictara::g_catalogerManager.catalogAsset(std::move(job), listener.callback, nullptr, listener.userData);
 }
 
 }  // namespace

@@ -2,11 +2,11 @@
 #include "base/product/product_info.h"
 #include "cataloging/actions/action_manager.h"
 #include "cataloging/assets/asset.h"
+#include "cataloging/workers/cataloger_job.h"
 #include "cataloging/workers/cataloger_manager.h"
 #include "interfaces/assets/asset.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/catalog/asset_tag.h"
-#include "interfaces/network/user_info.h"
 #include "interfaces/options/option_keys.h"
 #include "interfaces/plugins/plug_in_module.h"
 #include "model/collection/catalog_entries.h"
@@ -23,30 +23,18 @@
 
 namespace {
 
-/// What a worker process needs to reach a served catalog.
-struct ServerIdentity {
-  int32_t databaseID = 0;
-  CXString server;
-  CXString user;
-  CXString password;
-  CXString clientID;
-  OwnedHandle remoteStores;
-};
-
-std::optional<ServerIdentity> serverIdentityOf(CPictaraSession* session, ICatalog* catalog) {
-  const auto databaseID = serverDatabaseID(catalog);
-  CInterfacePtr<IUserInfo> login;
-  if (!databaseID) reportError(RecordsError::kNotOnServer);
-  if (!databaseID || FAILED(catalog->getUserInfo(login.out()))) return std::nullopt;
-  const auto client = login.as<IUserInfo2>();
-  ServerIdentity identity;
-  identity.databaseID = *databaseID;
-  if (!client || FAILED(login->getServerName(&identity.server)) || FAILED(login->getUserName(&identity.user)) ||
-      FAILED(login->getPassword(&identity.password)) || FAILED(client->getClientID(&identity.clientID)) ||
-      !session->getRemoteAssetStoreList(identity.remoteStores.out())) {
+/// For a worker process. Nothing unless a server has the catalog.
+std::optional<CatalogerJob> newJob(CPictaraSession* session, ICatalog* catalog, int32_t recordID,
+                                   const CXString& handlingSet) {
+  const auto catalogID = serverDatabaseID(catalog);
+  if (!catalogID) reportError(RecordsError::kNotOnServer);
+  CatalogerJob job{.handlingSet = handlingSet, .showUI = updGetProductHasUI(), .recordID = recordID};
+  OwnedHandle stores;
+  if (!catalogID || !job.logOnTo(catalog, *catalogID) || !session->getRemoteAssetStoreList(stores.out())) {
     return std::nullopt;
   }
-  return identity;
+  job.storeSettings.assign(stores.bytes().begin(), stores.bytes().end());
+  return job;
 }
 
 CInterfacePtr<IAssetConvert2> findConverter(IAssetStoreMgr* stores, const CLSID& id) {
@@ -78,10 +66,12 @@ bool CRecord::checkIn(const CXString& user, const CXString& comment, const CXStr
       !session_->checkAssetHandlingSetForCatalog(handlingSet, catalog_, &set, kCatalogingSetKind)) {
     return false;
   }
-  const auto as = serverIdentityOf(session_, catalog_);
-  return as && CPictara::g_catalogerManager.checkIn(as->server, as->user, as->password, as->databaseID, recordID_, user,
-                                                    comment, set, as->clientID, as->remoteStores.get(),
-                                                    updGetProductHasUI(), keepCheckedOut);
+  auto job = newJob(session_, catalog_, recordID_, set);
+  if (!job) return false;
+  job->checkInUser = user;
+  job->comment = comment;
+  job->keepCheckedOut = keepCheckedOut;
+  return CPictara::g_catalogerManager.checkIn(*std::move(job));
 }
 
 bool CRecord::update(bool always, const CXString& handlingSet) {
@@ -94,10 +84,9 @@ bool CRecord::update(bool always, const CXString& handlingSet) {
     return false;
   }
   if (served) {
-    const auto as = serverIdentityOf(session_, catalog_);
-    return as &&
-           CPictara::g_catalogerManager.update(as->server, as->user, as->password, as->databaseID, recordID_, always,
-                                               set, as->clientID, as->remoteStores.get(), updGetProductHasUI());
+    auto job = newJob(session_, catalog_, recordID_, set);
+    if (job) job->force = always;
+    return job && CPictara::g_catalogerManager.update(*std::move(job));
   }
   CAppEnv* environment = nullptr;
   if (!set.isEmpty() && !session_->getAppEnv(set, &environment)) return false;
@@ -108,13 +97,12 @@ bool CRecord::update(bool always, const CXString& handlingSet) {
 
 bool CRecord::convertOnServer(CAppEnv* environment, const CXString& handlingSet, CAsset* folder,
                               const CXString& options, const CLSID& converter, CAsset** converted) {
-  const auto as = serverIdentityOf(session_, catalog_);
-  CXString destination;
+  auto job = newJob(session_, catalog_, recordID_, handlingSet);
+  if (!job || !destinationOf(environment, folder, &job->path)) return false;
+  job->parameters = options;
+  job->converter = converter;
   CXString reference;
-  return as && destinationOf(environment, folder, &destination) &&
-         CPictara::g_catalogerManager.convertAsset(as->server, as->user, as->password, as->databaseID, recordID_,
-                                                   destination, options, converter, handlingSet, as->clientID,
-                                                   as->remoteStores.get(), &reference, updGetProductHasUI()) &&
+  return CPictara::g_catalogerManager.convertAsset(*std::move(job), &reference) &&
          newInitialized(converted, this, session_, reference, handlingSet, true);
 }
 
