@@ -177,6 +177,9 @@ class CCataloger {
   template <class Visit>
   bool forEachSubAsset(IAssetAccess* asset, const Visit& visit, bool mayAskUser = true);
   bool catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update);
+  std::optional<bool> catalogWithoutContents(IAssetTag* existing, IAssetAccess* asset, const Placement& place,
+                                             bool update, Outcome* outcome);
+  bool catalogContents(IAssetAccess* asset, const Placement& place, const Outcome& outcome, bool update);
   bool updateExistingRecord(IAssetTag* record, IAssetAccess* asset, Outcome* outcome);
   bool catalogSingleAsset(IAssetAccess* asset, const Placement& place, bool update, Outcome* outcome);
   bool addOrUpdate(IAssetAccess* asset, const CXString& name, const Placement& place, bool update, Outcome* outcome);

@@ -142,26 +142,34 @@ bool CCataloger::countAssetsToBeCataloged(IAssetAccess* asset) {
 bool CCataloger::catalogAnyAsset(IAssetTag* existing, IAssetAccess* asset, const Placement& place, bool update) {
   if (hasEnded()) return true;
   if (readAhead_) readAhead_->arriveAt(asset);
-  const bool isFolder = asset->IsContainer();
   Outcome outcome;
-  if (!isFolder) {
-    if (duIsMetadataAsset(env_, asset)) return true;
-    bool checkedIn = false;
-    bool succeeded = tryToCheckInAsset(asset, &checkedIn);
-    if (succeeded && !checkedIn) {
-      succeeded = update && existing ? updateExistingRecord(existing, asset, &outcome)
-                                     : catalogSingleAsset(asset, place, update, &outcome);
-    }
-    if (succeeded) {
-      uerIgnoreError();
-      if (checkedIn) return true;
-    } else {
-      if (canceled_) return false;
-      collectUnderName(asset);
-      if (stop_ || (update && existing)) return false;
-    }
+  if (!asset->IsContainer()) {
+    if (const auto result = catalogWithoutContents(existing, asset, place, update, &outcome)) return *result;
   }
+  return catalogContents(asset, place, outcome, update);
+}
 
+/// Nothing when the contents have their turn, which they also have where the asset itself has failed.
+std::optional<bool> CCataloger::catalogWithoutContents(IAssetTag* existing, IAssetAccess* asset, const Placement& place,
+                                                       bool update, Outcome* outcome) {
+  if (duIsMetadataAsset(env_, asset)) return true;
+  bool checkedIn = false;
+  bool succeeded = tryToCheckInAsset(asset, &checkedIn);
+  if (succeeded && !checkedIn) {
+    succeeded = update && existing ? updateExistingRecord(existing, asset, outcome)
+                                   : catalogSingleAsset(asset, place, update, outcome);
+  }
+  if (succeeded) {
+    uerIgnoreError();
+    return checkedIn ? std::optional(true) : std::nullopt;
+  }
+  if (canceled_) return false;
+  collectUnderName(asset);
+  return stop_ || (update && existing) ? std::optional(false) : std::nullopt;
+}
+
+bool CCataloger::catalogContents(IAssetAccess* asset, const Placement& place, const Outcome& outcome, bool update) {
+  const bool isFolder = asset->IsContainer();
   NewLinks found;
   const Placement inside{place.records,    isFolder ? nullptr : asset,
                          outcome.record,   place.parentCopied || outcome.copy,
