@@ -31,7 +31,18 @@ constexpr size_t kMostKeptSelected = 1000;
 /// A larger search result gives way to all records.
 constexpr int32_t kMostKeptFound = 100'000;
 
-std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items, const std::map<int32_t, int32_t>& newIDs) {
+/// From a catalog's former number to its present one.
+using NewIDs = std::map<int32_t, int32_t>;
+
+NewIDs newIDsOf(const std::vector<int32_t>& former, const std::vector<int32_t>& present) {
+  NewIDs newIDs;
+  for (size_t index = 0; index < std::min(former.size(), present.size()); ++index) {
+    newIDs[former[index]] = present[index];
+  }
+  return newIDs;
+}
+
+std::vector<tRecordRec> translate(const std::vector<tRecordRec>& items, const NewIDs& newIDs) {
   std::vector<tRecordRec> translated;
   for (const tRecordRec& item : items) {
     if (const auto id = newIDs.find(item.catalogID); id != newIDs.end())
@@ -50,6 +61,43 @@ std::vector<int32_t> findAll(const shell::Documents& catalogs, CServer& server) 
     ids.push_back(*id);
   }
   return ids;
+}
+
+/// The live filter and the order of a collection, to be asked for while it still has its former connection.
+class Arrangement {
+ public:
+  explicit Arrangement(CMultiCatalogCollection& collection) : collection_(collection) {
+    collection_.getSorting(&mode_, &field_, &direction_);
+    collection_.getRecordLiveFilter(&filter_);
+  }
+
+  /// `found` are the records of a search. Without them, and without a live filter, all are shown.
+  void restore(const std::optional<std::vector<tRecordRec>>& found) const {
+    if (!filter_.isEmpty()) {
+      collection_.setRecordLiveFilter(filter_);
+    } else if (found && collection_.findNoRecords() && collection_.setFreesorted()) {
+      collection_.addRecords(*found, nullptr, false);
+    }
+    if (field_ == IAssetTagSuperCollection::kNoSortField || mode_ == SortMode::kFrozen) return;
+    bool sorted = false;
+    collection_.setPreferredSorting(field_);
+    collection_.setPreferredSortDirection(direction_);
+    collection_.sortIfAllowed(&sorted);
+  }
+
+ private:
+  CMultiCatalogCollection& collection_;
+  SortMode mode_ = SortMode::kUnsorted;
+  SortDirection direction_ = SortDirection::kAscending;
+  GUID field_ = IAssetTagSuperCollection::kNoSortField;
+  CXString filter_;
+};
+
+void select(CTreeView& tree, const std::vector<tRecordRec>& categories) {
+  std::vector<CategoryKey> keys;
+  for (const tRecordRec& category : categories) keys.push_back({category.recordID, category.catalogID});
+  tree.GetOutline().SelectEntries(keys);
+  tree.FocusSelection();
 }
 
 }  // namespace
@@ -122,12 +170,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   const auto state = servedState_;
   if (!state) return false;
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
-  SortMode mode = SortMode::kUnsorted;
-  SortDirection direction = SortDirection::kAscending;
-  GUID field = IAssetTagSuperCollection::kNoSortField;
-  CXString filter;
-  collection_->getSorting(&mode, &field, &direction);
-  collection_->getRecordLiveFilter(&filter);
+  const Arrangement arrangement(*collection_);
   CRefPtr<CServer> formerServer = GetServer();
   CRefPtr<CMultiCatalogCollection> former;
   const std::vector<int32_t> servedIDs = findAll(state->catalogs, server);
@@ -136,21 +179,8 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   const ErrorSilencer silence;
   std::vector<int32_t> catalogIDs;
   collection_->getCatalogIDs(&catalogIDs);
-  std::map<int32_t, int32_t> newIDs;
-  for (size_t index = 0; index < std::min(catalogIDs.size(), state->catalogIDs.size()); ++index) {
-    newIDs[state->catalogIDs[index]] = catalogIDs[index];
-  }
-  if (!filter.isEmpty()) {
-    collection_->setRecordLiveFilter(filter);
-  } else if (state->found && collection_->findNoRecords() && collection_->setFreesorted()) {
-    collection_->addRecords(translate(*state->found, newIDs), nullptr, false);
-  }
-  if (field != IAssetTagSuperCollection::kNoSortField && mode != SortMode::kFrozen) {
-    bool sorted = false;
-    collection_->setPreferredSorting(field);
-    collection_->setPreferredSortDirection(direction);
-    collection_->sortIfAllowed(&sorted);
-  }
+  const NewIDs newIDs = newIDsOf(state->catalogIDs, catalogIDs);
+  arrangement.restore(state->found ? std::optional(translate(*state->found, newIDs)) : std::nullopt);
 
   // The information first, as it follows the selection.
   for (const CInfoView* view : CInfoView::ViewsOf(*this)) {
@@ -162,14 +192,8 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
     categoryView_->finalize();
     categoryView_->UpdateTreeTabs();
     RestoreTreeState(treeState_);
-    std::vector<CategoryKey> selected;
-    for (const tRecordRec& category : translate(state->selectedCategories, newIDs)) {
-      selected.push_back({category.recordID, category.catalogID});
-    }
-    if (CTreeView* tree = categoryView_->GetCurrentTree(); tree && !selected.empty()) {
-      tree->GetOutline().SelectEntries(selected);
-      tree->FocusSelection();
-    }
+    const auto selected = translate(state->selectedCategories, newIDs);
+    if (CTreeView* tree = categoryView_->GetCurrentTree(); tree && !selected.empty()) select(*tree, selected);
   }
   if (const CUI_SplitView* column = splitView_->FindColumn()) {
     for (CUI_BaseView* panel : column->GetListOfSubViews()) {
