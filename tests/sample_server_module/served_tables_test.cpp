@@ -1,5 +1,4 @@
 // The tables and lists of a catalog that clients open over a connection on this machine.
-#include <condition_variable>
 #include <random>
 #include <thread>
 
@@ -23,6 +22,7 @@
 #include "tests/sample_server_module/sample_server_module.h"
 #include "tests/support/loopback.h"
 #include "tests/support/memory_options.h"
+#include "tests/support/notice_log.h"
 #include "tests/support/open_door.h"
 #include "tests/support/printers.h"
 #include "tests/support/results.h"
@@ -31,7 +31,6 @@
 
 namespace {
 
-using namespace std::chrono_literals;
 using record_field_id::kRecordName;
 using testing::ElementsAre;
 using testing::IsEmpty;
@@ -39,8 +38,8 @@ using testing::IsEmpty;
 constexpr CLSID kServedCatalog = "5D0B7E64-21C9-4A38-9F5E-C7A3160D84B2"_guid;
 constexpr CLSID kServedPart = "5D0B7E64-21C9-4A38-9F5E-C7A3160D84B3"_guid;
 
-/// Keeps what a table or list tells, and lets a test wait for it.
-class Log final : public ComObject<INotifyClosing, INotifyTableRecords, INotifyTableLayout, INotifyStringListTable> {
+class Log final : public ComObject<INotifyClosing, INotifyTableRecords, INotifyTableLayout, INotifyStringListTable>,
+                  public NoticeLog {
  public:
   template <class... Notices>
   void listenTo(IUnknown* source) {
@@ -62,25 +61,6 @@ class Log final : public ComObject<INotifyClosing, INotifyTableRecords, INotifyT
   }
   HRESULT stringChanged(int32_t id) override { return note("string " + std::to_string(id)); }
   HRESULT stringRemoved(int32_t id) override { return note("string -" + std::to_string(id)); }
-
-  /// Waits for that many events, and answers all.
-  std::vector<std::string> take(size_t count) {
-    std::unique_lock guard(lock_);
-    changed_.wait_for(guard, 60s, [&] { return events_.size() >= count; });
-    return std::exchange(events_, {});
-  }
-
- private:
-  HRESULT note(const std::string& event) {
-    const std::scoped_lock guard(lock_);
-    events_.push_back(event);
-    changed_.notify_all();
-    return S_OK;
-  }
-
-  std::mutex lock_;
-  std::condition_variable changed_;
-  std::vector<std::string> events_;
 };
 
 class ServedTables : public testing::Test {

@@ -1,7 +1,6 @@
 // A catalog behind its stub: over a connection on this machine, and with what any client may send.
 #include <gmock/gmock.h>
 
-#include <condition_variable>
 #include <thread>
 
 #include "access/database/database_error.h"
@@ -29,6 +28,7 @@
 #include "interfaces/users/permission_names.h"
 #include "tests/support/loopback.h"
 #include "tests/support/managed_catalog.h"
+#include "tests/support/notice_log.h"
 #include "tests/support/open_door.h"
 #include "tests/support/results.h"
 #include "tests/support/test_user.h"
@@ -75,8 +75,7 @@ class Manager final : public ComObject<IDBManagerServer3> {
   }
 };
 
-/// Keeps what a catalog tells, and lets a test wait for it.
-class Listener final : public ComObject<INotifyClosing, INotifyDBProperties> {
+class Listener final : public ComObject<INotifyClosing, INotifyDBProperties>, public NoticeLog {
  public:
   HRESULT hasClosed() override { return note("closed"); }
   HRESULT nameChanged(const CXString& name) override { return note("name " + name.toUtf8()); }
@@ -91,26 +90,6 @@ class Listener final : public ComObject<INotifyClosing, INotifyDBProperties> {
     EXPECT_OK(source->addListener(INotifyClosing::kIID, static_cast<INotifyClosing*>(this)));
     EXPECT_OK(source->addListener(INotifyDBProperties::kIID, static_cast<INotifyDBProperties*>(this)));
   }
-  bool waitFor(const std::string& event) {
-    std::unique_lock guard(lock_);
-    return changed_.wait_for(guard, 60s, [&] { return std::ranges::count(events_, event) > 0; });
-  }
-  ptrdiff_t count(const std::string& event) {
-    const std::scoped_lock guard(lock_);
-    return std::ranges::count(events_, event);
-  }
-
- private:
-  HRESULT note(const std::string& event) {
-    const std::scoped_lock guard(lock_);
-    events_.push_back(event);
-    changed_.notify_all();
-    return S_OK;
-  }
-
-  std::mutex lock_;
-  std::condition_variable changed_;
-  std::vector<std::string> events_;
 };
 
 class ServedCatalog : public testing::Test {
