@@ -29,7 +29,10 @@ std::string firstFreePath(const std::string& wanted) {
   const size_t dot = wanted.rfind('.');
   const size_t split = dot != wanted.npos && dot >= name ? dot : wanted.size();
   std::string path = wanted;
-  for (int number = 1; platform::fileStatus(path, platform::Links::kKeep); ++number) {
+  const auto isTaken = [](const std::string& candidate) {
+    return platform::fileStatus(candidate, platform::Links::kKeep).has_value();
+  };
+  for (int number = 1; isTaken(path) || isTaken(mac_data::sideFileOf(path)); ++number) {
     const std::string ending = " (" + std::to_string(number) + ")" + wanted.substr(split);
     path = wanted.substr(0, name) + shortenedName(wanted.substr(name, split - name), ending.size()) + ending;
   }
@@ -41,7 +44,7 @@ bool moveWithSideFile(const std::string& from, const std::string& to) {
   if (!platform::movePath(from, to, platform::Existing::kKeep)) return false;
   const std::string side = mac_data::sideFileOf(from);
   if (!platform::exists(side)) return true;
-  if (platform::movePath(side, mac_data::sideFileOf(to), platform::Existing::kReplace)) return true;
+  if (platform::movePath(side, mac_data::sideFileOf(to), platform::Existing::kKeep)) return true;
   const int cause = errno;
   platform::movePath(to, from, platform::Existing::kKeep);
   errno = cause;

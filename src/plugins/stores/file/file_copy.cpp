@@ -50,6 +50,12 @@ bool copySideFile(const std::string& source, const std::string& target) {
   return platform::copyFile(from, mac_data::sideFileOf(target), platform::Existing::kReplace);
 }
 
+/// A side file may have lost its file, or be no such file at all. The one of a new file would take its place.
+bool hasForeignSideFile(const std::string& target) {
+  return !platform::fileStatus(target, platform::Links::kKeep) &&
+         platform::fileStatus(mac_data::sideFileOf(target), platform::Links::kKeep);
+}
+
 /// What the user can do about it.
 FileStoreError copyErrorFor(int reason) {
   switch (reason) {
@@ -78,6 +84,7 @@ std::optional<std::string> CWinFileAssetAccess::createFreeFile(const std::string
                                                                platform::CopyDraft* draft) {
   for (int32_t number = name.variant(0).isEmpty() ? 1 : 0;; ++number) {
     std::string path = platform::joinPath(folder, nativePath(name.variant(number)));
+    if (hasForeignSideFile(path)) continue;
     if (auto reserved = platform::CopyDraft::reserve(path)) {
       if (draft) *draft = std::move(*reserved);
       return path;

@@ -109,12 +109,14 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
   const uint8_t fork[] = {1, 2, 3};
   ASSERT_TRUE(mac_data::writeFork(folder / "in/photo.jpg", fork));
   folder.write("out/photo.jpg", "other");
+  folder.write("out/._photo1.jpg", "the fork of a file that has gone");
 
   CInterfacePtr<IAssetAccess> copy;
   ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, source, copy.out()), S_OK);
   ASSERT_EQ(copy->CopyFrom(source), S_OK);
-  EXPECT_EQ(folder.read("out/photo1.jpg"), "pixels");
+  EXPECT_EQ(folder.read("out/photo2.jpg"), "pixels");
 
+  EXPECT_EQ(copy.as<IAssetAccess4>()->Rename("photo1.jpg", false), E_FAIL);
   ASSERT_EQ(copy.as<IAssetAccess4>()->Rename("photo.jpg", true), S_OK);
   EXPECT_EQ(filePathOf(copy), folder / "out/photo (1).jpg");
   CInterfacePtr<IDataStream> copiedFork;
@@ -130,7 +132,7 @@ TEST(FileStore, CopiesGetFreeNamesAndTheirForkButNeverOverwriteTheirSource) {
   ASSERT_EQ(source->CopyFrom(assetAt(folder / "out/photo.jpg")), S_OK);
   EXPECT_FALSE(mac_data::forkSize(folder / "in/photo.jpg")) << "the fork of the former content";
   EXPECT_EQ(copy->Delete(), S_OK);
-  EXPECT_THAT(*platform::listFolder(folder / "out"), ElementsAre("photo.jpg"));
+  EXPECT_THAT(*platform::listFolder(folder / "out"), ElementsAre("._photo1.jpg", "photo.jpg"));
   uerResetError_func();
 
   ASSERT_EQ(assetAt(folder / "out")->CopyInto(kFileAssetType, 0, assetAt(folder / "in"), copy.out()), S_OK);
