@@ -78,7 +78,8 @@ struct Contents {
 bool replaceContents(IAssetAccess* asset, const Contents& contents) {
   const auto& [former, bytes, status] = contents;
   if (const auto path = localFilePath(asset)) {
-    platform::AtomicFile file(path->toUtf8());
+    const std::string target = path->toUtf8();
+    platform::AtomicFile file(target, platform::FilePrivacy::kByUmask, platform::CopyDraft(target));
     return (status && file.write(bytes.data(), bytes.size()) && file.commitOver(*status)) ||
            failFileOperation(Error::kCannotChangeFile);
   }

@@ -53,7 +53,7 @@ std::string CopyDraft::pathFor(const std::string& target) {
 }
 
 CopyDraft::CopyDraft(const std::string& target) {
-  const std::string path = pathFor(target);
+  const std::string path = pathFor(realPath(target).value_or(target));
   const PathAt at(path);
   // A leftover is never written to, since it may belong to somebody else.
   const auto create = [&] {

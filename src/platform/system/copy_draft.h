@@ -14,7 +14,8 @@ namespace platform {
 class CopyDraft {
  public:
   CopyDraft() = default;
-  /// Empty when somebody else is copying to the same name, or the folder does not take such a file.
+  /// Beside the file that a link leads to. Empty when somebody else is copying to the same name, or the folder does not
+  /// take such a file.
   explicit CopyDraft(const std::string& target);
   CopyDraft(CopyDraft&& other) noexcept
       : path_(std::exchange(other.path_, {})), lock_(std::move(other.lock_)), hadLeftover_(other.hadLeftover_) {}

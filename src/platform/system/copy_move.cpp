@@ -107,7 +107,7 @@ bool copyFile(const std::string& source, const std::string& target, Existing exi
   if (existing == Existing::kKeep && fileStatus(target, Links::kKeep)) return failWith(EEXIST);
   if (const auto old = fileStatus(target); old && old->isSameFile(*status)) return failWith(EINVAL);
 
-  if (!draft) draft = CopyDraft(realPath(target).value_or(target));
+  if (!draft) draft = CopyDraft(target);
   AtomicFile output(target, FilePrivacy::kOwnerOnly, std::move(draft));
   if (!output || !copyContent(input, output.file())) return false;
   copyGroup(input, output.file(), parentPath(target));

@@ -11,6 +11,7 @@
 #include "cataloging/assets/environments.h"
 #include "interfaces/fields/plug_in_fields.h"
 #include "model/session/app_env.h"
+#include "platform/system/file_system.h"
 #include "plugins/processors/zip/processor_error.h"
 #include "services/values/asset_collections.h"
 #include "tests/support/filter_rig.h"
@@ -96,7 +97,9 @@ TEST_F(ZipPacker, AddsToAnArchiveAndKeepsWhatItHolds) {
   const std::vector assets{file(files_.write("empty", "")),         file(files_.write("1/photo.jpg", "one")),
                            file(files_.write("2/photo.jpg", "2")),  file(files_.write("Gr\u00fc\u00dfe.txt", "text")),
                            file(files_.write("inner.zip", before)), file(files_.write("Gr\xFC\xDF.txt", "text"))};
+  folder_.write(".incomplete-a.zip", "what a packer that died has left");
   ASSERT_OK(pack(assets, u"ZipFile=a"));
+  EXPECT_THAT(*platform::listFolder(folder_.path()), ElementsAre("a.zip"));
   EXPECT_THAT(names("a.zip"), ElementsAre("old", "empty", "photo.jpg", "photo1.jpg", "Gr\u00fc\u00dfe.txt", "inner.zip",
                                           "Gr\xFC\xDF.txt"));
   EXPECT_TRUE(isSound("a.zip", "-P pw"));

@@ -21,7 +21,8 @@ filter::DataReplacement::DataReplacement(IAssetAccess* asset) : asset_(asset) {
 
 bool filter::DataReplacement::commit(std::span<const uint8_t> bytes) {
   if (path_) {
-    platform::AtomicFile successor(nativePath(*path_));
+    const std::string target = nativePath(*path_);
+    platform::AtomicFile successor(target, platform::FilePrivacy::kByUmask, platform::CopyDraft(target));
     if (before_ && successor.write(bytes.data(), bytes.size()) && successor.commitOver(*before_)) return true;
     return errno == ESTALE ? failFileOperation(Error::kReadWriteFailed, *path_)
                            : fail(Error::kReadWriteFailed, *path_, SystemError{errno});

@@ -1,14 +1,23 @@
 #include "plugins/sdk/store/asset_replacement.h"
 
+#include "base/error/error.h"
 #include "base/file/path.h"
 #include "base/values/stream_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "platform/system/file_system.h"
 
 AssetReplacement::AssetReplacement(IAssetAccess* asset) : asset_(asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   if (CXString path; file && SUCCEEDED(file->GetPath(&path))) {
-    atomic_.emplace(nativePath(path));
+    const std::string target = nativePath(path);
+    if (const auto status = platform::fileStatus(target); status && status->size == 0) {
+      // A new file keeps the draft for itself until somebody writes to it.
+      const ErrorSilencer quiet;
+      CInterfacePtr<IDataStream> released;
+      asset->OpenDataStream(StreamMode::kWrite, released.out());
+    }
+    atomic_.emplace(target, platform::FilePrivacy::kByUmask, platform::CopyDraft(target));
   } else {
     temporary_.emplace();
   }

@@ -157,7 +157,7 @@ HRESULT CWinFileAssetAccess::copyFromStreams(IAssetAccess* source) {
   if (!fork) return E_FAIL;
   const auto progress = startProgress(source, streams::size(data).value_or(0));
 
-  if (!draft_) draft_ = platform::CopyDraft(platform::realPath(path_).value_or(path_));
+  if (!draft_) draft_ = platform::CopyDraft(path_);
   platform::AtomicFile output(path_, platform::FilePrivacy::kByUmask, std::move(draft_));
   if (!output) return failToCopy(path_, faults);
   auto target = openFileStream(output.temporaryPath(), StreamMode::kWrite);

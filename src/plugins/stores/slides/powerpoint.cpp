@@ -28,7 +28,7 @@ std::string emptyFile(platform::TemporaryFile& file) {
 /// The copy may lie on another disk, and be too large for the memory.
 bool replaceByCopy(const std::string& path, const std::string& source) {
   auto input = platform::File::open(source, platform::FileAccess::kRead);
-  platform::AtomicFile output(path);
+  platform::AtomicFile output(path, platform::FilePrivacy::kByUmask, platform::CopyDraft(path));
   std::vector<char> buffer(size_t{1} << 20);
   for (;;) {
     const auto count = input.read(buffer.data(), buffer.size());
