@@ -173,6 +173,32 @@ TEST(Container, NumbersLogicalFilesUpToItsCapacity) {
   EXPECT_EQ(number, 17);
 }
 
+TEST(Container, DiskThatIsFullWhenTheHeaderAreaGrowsKeepsNothingFromBeingSavedLater) {
+  MemoryFileSystem system;
+  system.tracksSyncs = false;
+  const auto file = newContainer(system);
+  ASSERT_EQ(file->createPath(kPath), S_OK);
+  Container& container = file->container();
+  const LogicalFile used(container, container.createFile());
+  used.write(0, std::array<uint8_t, 1>{7});
+  const int32_t large = container.createFile();
+  container.resizeFile(large, 4000);
+  container.commit();
+
+  const uint64_t size = container.fileSize();
+  system.beforeCall = [&](bool changes) { require(!changes || container.fileSize() == size, Fault::kDiskFull); };
+  EXPECT_THROW(container.resizeFile(large, 4200), StorageError);
+  system.beforeCall = [](bool) {};
+  EXPECT_NO_THROW(container.commit());
+  container.resizeFile(large, 4200);
+  ASSERT_EQ(file->close(false), S_OK);
+
+  const auto reopened = Container::open({&system}, ContainerKind::kCatalog, kPath);
+  EXPECT_FALSE(reopened->isDamaged());
+  EXPECT_EQ(reopened->pagesOf(large), 4200);
+  EXPECT_EQ(firstByteOf(*reopened, 1, 0), 7);
+}
+
 TEST(Container, HeaderAreaGrowsOverAUsedPage) {
   const TempFolder folder;
   for (const bool foreign : {false, true}) {

@@ -286,9 +286,26 @@ void CSuperPage::growContainer(uint32_t pages) {
   file_.resize(bytesOf(newCount));
   blank_.resize(pageCount_, false);
   blank_.resize(newCount, true);
-  while (pageCount_ < newCount) maps_.appendPage(kFreeList, pageCount_++);
   dirty_ = true;
-  while (headerPages_ < newHeaderPages) takeNextPageForHeader();
+  if (newHeaderPages == headerPages_) return addFreePages(newCount);
+
+  // Used pages give way, and there may be no room to copy them. Then the maps must go on fitting the header area.
+  const CPageMaps maps = maps_;
+  const uint32_t oldCount = pageCount_, oldHeaderPages = headerPages_;
+  try {
+    addFreePages(newCount);
+    while (headerPages_ < newHeaderPages) takeNextPageForHeader();
+  } catch (const StorageError&) {
+    maps_ = maps;
+    pageCount_ = oldCount;
+    headerPages_ = oldHeaderPages;
+    file_.resize(bytesOf(oldCount));
+    throw;
+  }
+}
+
+void CSuperPage::addFreePages(uint32_t newCount) {
+  while (pageCount_ < newCount) maps_.appendPage(kFreeList, pageCount_++);
 }
 
 void CSuperPage::takeNextPageForHeader() {

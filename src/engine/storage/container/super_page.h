@@ -48,6 +48,7 @@ class CSuperPage {
   void growLogicalFile(int32_t file, int32_t pages);
   void shrinkLogicalFile(int32_t file, int32_t pages);
   void growContainer(uint32_t pages);
+  void addFreePages(uint32_t newCount);
   /// Creates a logical file for each entry but the first, so that files can be given fixed numbers.
   void reserveLogicalFiles(std::span<Reservation> table);
   void releaseReservedLogicalFiles(std::span<const Reservation> table);
