@@ -15,6 +15,7 @@
 #include "framework/scrolling/scroller.h"
 #include "framework/transfer/drag_source.h"
 #include "framework/transfer/drag_target.h"
+#include "platform/gui/mime_data.h"
 #include "platform/gui/system_colors.h"
 #include "tests/support/gui.h"
 #include "tests/support/root_view.h"
@@ -133,6 +134,21 @@ TEST_F(PaneInput, FilesFromAnotherProgramAreDropped) {
     EXPECT_EQ(drop.dropAction(), action);
   }
   EXPECT_EQ(gui::unpackFileList(probe->dropped), std::vector<std::string>{"/pictures/a b.jpg"});
+}
+
+/// What Qt offers for the clipboard of a program that hangs, which it gives five seconds for each question.
+struct SilentOffer : QMimeData {
+  QStringList formats() const override {
+    ++questions;
+    return {};
+  }
+  mutable int questions = 0;
+};
+
+TEST(Offers, AreAskedForOnlyOnce) {
+  const SilentOffer offer;
+  EXPECT_TRUE(gui::MimeSource(&offer).formats().empty());
+  EXPECT_EQ(offer.questions, 1);
 }
 
 TEST_F(PaneInput, WheelAndThumbScrollAScroller) {

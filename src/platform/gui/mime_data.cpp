@@ -120,11 +120,13 @@ void putCopiedFiles(QMimeData& mime, const DataBytes& files) {
 std::vector<DataFormat> MimeSource::formats() const {
   if (!mime_) return {};
   std::vector<DataFormat> found;
-  for (const QString& type : mime_->formats()) {
+  // Each question waits for seconds when the clipboard belongs to a program that hangs.
+  const QStringList types = mime_->formats();
+  for (const QString& type : types) {
     if (type.startsWith(kPrivateType)) found.push_back(privateFormatOf(type));
   }
   for (const DataFormat format : kStandardFormats) {
-    if (mime_->hasFormat(typeOf(format))) found.push_back(format);
+    if (types.contains(typeOf(format))) found.push_back(format);
   }
   return found;
 }
