@@ -9,7 +9,7 @@
 #include "framework/events/event_dispatcher.h"
 #include "framework/messages/listener.h"
 #include "framework/windows/window.h"
-#include "platform/gui/event_loop.h"
+#include "platform/gui/idle_timer.h"
 
 class ZT_Dialog;
 class ZT_ModalScope;
@@ -119,7 +119,7 @@ class ZT_Dialog : public ZT_M_Listener, public ZT_M_EventDispatcher, public ZT_M
   bool firstStep_ = true;
   bool activateAndEnable_;
   std::unique_ptr<ZT_ModalScope> modalScope_;
-  gui::Timer heartbeat_;
+  gui::IdleTimer heartbeat_{[] {}};
   uint32_t lastIdleTime_ = 0;
   CXString helpID_;
 };

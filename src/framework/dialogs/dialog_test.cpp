@@ -45,6 +45,20 @@ TEST_F(DialogTest, HandsOutOneResultAStepUntilItIsClosed) {
   EXPECT_EQ(dialog.run(), kDialogResult_NoWindow);
 }
 
+TEST_F(DialogTest, HardlyWakesWhileNobodyAnswers) {
+  Dialog dialog;
+  ZT_Message none;
+  const auto countSteps = [&](std::chrono::milliseconds time) {
+    int steps = 0;
+    for (const auto end = std::chrono::steady_clock::now() + time; std::chrono::steady_clock::now() < end; ++steps) {
+      dialog.DoDialog(none);
+    }
+    return steps;
+  };
+  countSteps(std::chrono::milliseconds(1500));
+  EXPECT_LT(countSteps(std::chrono::milliseconds(1500)), 10);
+}
+
 TEST_F(DialogTest, OtherWindowsStayBlockedUntilTheLastModalHasEnded) {
   ZT_Window* document = openWindow("Document");
   const auto* behind = new Clickable(document, 0);
