@@ -2,6 +2,7 @@
 #include <QtGui/qevent.h>
 #include <QApplication>
 #include <QDialog>
+#include <QScreen>
 
 #include "framework/files/file_dialogs.h"
 #include "framework/graphics/offscreen_canvas.h"
@@ -247,12 +248,16 @@ TEST_F(Controls, AToolbarChecksFloatsAndDocks) {
             (Heard{{kMessageType_Toolbar, kToolbarMessage_Floating}, {kMessageType_Toolbar, kToolbarMessage_Docked}}));
 }
 
-TEST_F(Controls, ASaveDialogAddsTheExtensionAndACancelledOneChangesNothing) {
+TEST_F(Controls, ASaveDialogFitsTheScreenAddsTheExtensionAndCanBeCancelled) {
   const TempFolder folder;
   ZT_FileSaveAs_Dialog dialog;
   dialog.SetDefaultLocation(ZT_FileSpec(folder / "", true));
   const auto ask = [&](const CXString& name, void (QDialog::*answer)()) {
-    thenRun([answer] { (qobject_cast<QDialog*>(QApplication::activeModalWidget())->*answer)(); });
+    thenRun([answer] {
+      auto* open = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+      EXPECT_TRUE(QRect({}, open->screen()->availableSize()).contains(QRect({}, open->size())));
+      (open->*answer)();
+    });
     return dialog.AskForFileName(u"Save", name, 0, nullptr, window, u"kcf", 0, u"Catalogs|*.kcf|");
   };
   EXPECT_TRUE(ask(u"Ärger", &QDialog::accept));

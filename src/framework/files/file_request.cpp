@@ -14,11 +14,13 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QScreen>
 #include <QTreeView>
 #include <optional>
 
 #include "platform/gui/application.h"
 #include "platform/gui/qt_conversions.h"
+#include "platform/gui/screen.h"
 #include "platform/gui/widget.h"
 
 namespace {
@@ -102,7 +104,9 @@ void configure(QFileDialog& dialog, const FileRequest& request) {
 void widenColumns(QFileDialog& dialog) {
   const auto* list = dialog.findChild<QTreeView*>();
   if (!list) return;
-  dialog.resize(kDialogSize);
+  // Large displays can be small when they are scaled, and the buttons are at the bottom.
+  const QWidget& shownOn = dialog.parentWidget() ? *dialog.parentWidget() : dialog;
+  dialog.resize(kDialogSize.boundedTo(shownOn.screen()->availableSize() - QSize(0, gui::titleBarHeight())));
   list->header()->setStretchLastSection(false);
   list->header()->setSectionResizeMode(0, QHeaderView::Stretch);
   for (int column = 1; const char* sample : {"888.88 bytes", "plain text document", "88 May 8888 88:88:88"}) {
