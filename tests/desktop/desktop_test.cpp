@@ -202,14 +202,23 @@ const ProcessStep kAskedToEnd("askedToEnd", [](const StepArguments&) {
     program.signal(SIGTERM);  // Nobody answers what it might ask.
     EXPECT_EQ(program.waitForEnd(), 0);
   }
-  RunningProgram again;
+  {
+    RunningProgram again;
+    waitForWindow(catalog);
+    EXPECT_THAT(desk.exportFound(catalog), testing::HasSubstr("sunset"));
+    desk.describeBeach(catalog);
+    type(" at sea");
+    xdotool({"getactivewindow", "windowkill"});  // To the program, this is the end of the X server.
+    EXPECT_NE(again.waitForEnd(), 0);
+  }
+  RunningProgram last;
   waitForWindow(catalog);
-  EXPECT_TRUE(desk.exportFound(catalog).find("sunset") != std::string::npos);
-  again.signal(SIGTERM);
-  EXPECT_EQ(again.waitForEnd(), 0);
+  EXPECT_THAT(desk.exportFound(catalog), testing::HasSubstr("sunset at sea"));
+  last.signal(SIGTERM);
+  EXPECT_EQ(last.waitForEnd(), 0);
 });
 
-TEST(Desktop, AskedToEndItSavesWhatIsBeingTyped) { EXPECT_TRUE(kAskedToEnd.run()); }
+TEST(Desktop, AskedToEndOrWithoutItsDisplayItSavesWhatIsBeingTyped) { EXPECT_TRUE(kAskedToEnd.run()); }
 
 const ProcessStep kKeyboardAlone("keyboardAlone", [](const StepArguments&) {
   Desk desk;

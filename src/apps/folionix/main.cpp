@@ -59,6 +59,10 @@ void endSession() {
   });
 }
 
+void saveAtOnce() {
+  if (CApplication* application = CApplication::Instance()) application->SaveAtOnce();
+}
+
 /// `Folionix --call CLASS COMMAND` prints what a plug-in of the running program answers.
 int callPlugIn(const char* plugInClass, const char* command) {
   const auto answer = shell::SingleInstance::call(plugInClass, command);
@@ -89,6 +93,7 @@ int main(int argc, char** argv) {
 
   const Runtime runtime;
   const platform::StopSignals stopSignals(endSession);
+  gui::onDisplayLost(saveAtOnce);
   if (runtime.started()) CCommonPreferences::load();
   if (!runtime.started() || !CPictara::initModule()) {
     std::cerr << "Folionix could not load its components. Please install it again.\n";

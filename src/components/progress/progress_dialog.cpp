@@ -57,7 +57,7 @@ class CProgressDialogUI : public std::enable_shared_from_this<CProgressDialogUI>
   void requestUpdate() {
     if (isMainThread()) {
       // Handling the events may release the progress object.
-      if (const auto self = shared_from_this(); updateIfDue()) pumpEvents();
+      pumpEventsAfter([self = shared_from_this()] { return self->updateIfDue(); });
     } else if (!updatePending_.exchange(true)) {
       const ErrorSilencer silent;
       postToMainThread([self = shared_from_this()] { self->updateIfDue(); });

@@ -9,10 +9,14 @@
 #include <atomic>
 #include <clocale>
 #include <cstdlib>
+#include <functional>
+#include <future>
 #include <mutex>
 #include <string>
+#include <utility>
 
 #include "platform/gui/color_change.h"
+#include "platform/gui/event_loop.h"
 
 namespace gui {
 namespace {
@@ -43,9 +47,37 @@ std::string choosePlatform() {
 
 QtMessageHandler gDefaultMessageHandler = nullptr;
 
-/// The offscreen platform remarks on every raised window and opened menu.
-void dropPlatformRemarks(QtMsgType type, const QMessageLogContext& context, const QString& text) {
-  if (!text.startsWith("This plugin does not support")) gDefaultMessageHandler(type, context, text);
+std::function<void()> gOnDisplayLost;
+std::atomic<bool> gDisplayLost = false;
+
+/// Qt ends the process right after these words, and on Wayland leaves out even what atexit() was given.
+bool isLastWord(const QString& text) {
+  return text.startsWith("The X11 connection broke") || text.startsWith("The Wayland connection ");
+}
+
+void tellOfLostDisplay() {
+  if (const auto callback = std::exchange(gOnDisplayLost, nullptr)) callback();
+}
+
+void tellOfLostDisplayOnMainThread() {
+  constexpr unsigned kLongestEndInSeconds = 30;
+  alarm(kLongestEndInSeconds);  // Whatever happens, nobody is left with a program that cannot be seen.
+  gDisplayLost = true;
+  if (gettid() == getpid()) return tellOfLostDisplay();
+  // Wayland's connection has a thread of its own, which would end the process before the main thread has heard of it.
+  std::promise<void> told;
+  post([&told] {
+    tellOfLostDisplay();
+    told.set_value();
+  });
+  told.get_future().wait();
+}
+
+void handleQtMessage(QtMsgType type, const QMessageLogContext& context, const QString& text) {
+  // The offscreen platform remarks on every raised window and opened menu.
+  if (text.startsWith("This plugin does not support")) return;
+  gDefaultMessageHandler(type, context, text);
+  if (isLastWord(text)) tellOfLostDisplayOnMainThread();
 }
 
 /// Themes seldom name the colour of a field's prompt, for which Qt then takes black.
@@ -64,7 +96,7 @@ class Style final : public QProxyStyle {
 };
 
 void startApplication() {
-  gDefaultMessageHandler = qInstallMessageHandler(dropPlatformRemarks);
+  gDefaultMessageHandler = qInstallMessageHandler(handleQtMessage);
   // Qt keeps pointing at its arguments.
   static std::string* const platform = new std::string(choosePlatform());
   static char option[] = "-platform";
@@ -98,7 +130,10 @@ void endApplication() { delete gApplication.exchange(nullptr); }
 
 bool isApplicationStarted() { return gApplication != nullptr; }
 
+void onDisplayLost(std::function<void()> callback) { gOnDisplayLost = std::move(callback); }
+
 bool hasDisplay() {
+  if (gDisplayLost) return false;
   if (isApplicationStarted()) return QApplication::platformName().toStdString() != kOffscreen;
   const std::string platforms = displayPlatforms();
   return !platforms.empty() && !platforms.starts_with(kOffscreen);
@@ -106,7 +141,8 @@ bool hasDisplay() {
 
 bool isInteractive() {
   if (hasDisplay()) return true;
-  return isApplicationStarted() && std::ranges::any_of(QApplication::topLevelWindows(), &QWindow::isVisible);
+  return !gDisplayLost && isApplicationStarted() &&
+         std::ranges::any_of(QApplication::topLevelWindows(), &QWindow::isVisible);
 }
 
 void beep() {

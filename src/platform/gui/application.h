@@ -1,6 +1,8 @@
 // Starts Qt when the first window or font is needed. Without a display Qt runs on its offscreen platform.
 #pragma once
 
+#include <functional>
+
 namespace gui {
 
 /// Makes sure that Qt is running. Any thread, but a process that shows windows must call it on its main thread first.
@@ -15,6 +17,10 @@ bool startForWindows();
 void endApplication();
 
 bool isApplicationStarted();
+
+/// For the last moment of a program whose display has gone, as when the user's session ends. It can save, but show and
+/// ask nothing. The process ends when the callback returns. Main thread only.
+void onDisplayLost(std::function<void()> callback);
 
 /// Whether windows would reach a screen. Does not start Qt.
 bool hasDisplay();

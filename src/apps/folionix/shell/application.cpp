@@ -31,6 +31,7 @@
 #include "base/thread/thread_action.h"
 #include "base/util/scope_guard.h"
 #include "cataloging/progress/cataloging_progress_dialog.h"
+#include "framework/app/event_pump.h"
 #include "framework/menus/menu_bar.h"
 #include "framework/menus/menu_enabler.h"
 #include "framework/windows/desktop.h"
@@ -38,6 +39,7 @@
 #include "interfaces/notify/update_source.h"
 #include "model/catalog/catalog.h"
 #include "model/session/pictara.h"
+#include "operations/catalogs/catalog_helpers.h"
 #include "operations/dialogs/plug_in_settings.h"
 #include "platform/gui/mdi_hint.h"
 #include "platform/gui/message_box.h"
@@ -229,6 +231,17 @@ bool CApplication::HandleQuitCommand() {
 void CApplication::EndSession() {
   endRequested_ = std::chrono::steady_clock::now();
   FollowEndRequest();
+}
+
+void CApplication::SaveAtOnce() {
+  if (isInOperation()) return;  // Nothing may come in between what an operation changes.
+  const ScopedValue ending(endingSession_, true);
+  for (CCollectionWindow* window : GetCollectionWindows()) {
+    window->ConfirmClosing();
+    for (int32_t index = 0; index < window->CountCatalogs(); ++index) {
+      duSaveToDisk(window->GetCatalogAt(index)->peekICatalog());
+    }
+  }
 }
 
 void CApplication::FollowEndRequest() {

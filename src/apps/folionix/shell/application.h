@@ -70,6 +70,8 @@ class CApplication final : public CUI_Application {
   bool HandleQuitCommand() override;
   /// Somebody else asks the program to end, as when the computer is shut down. Open dialogs are cancelled.
   void EndSession();
+  /// Saves what was typed, when the program can do nothing else any more.
+  void SaveAtOnce();
   /// Nobody may be there to answer questions, so what was typed is saved without them.
   static bool IsEndingSession() {
     const CApplication* application = Instance();
