@@ -300,6 +300,12 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("Tab", {"> text, Record Name"});
   reader.hear("ctrl+f", {"> text, Search"});
   reader.hear("Down", {"> list item, city.jpg, selected"});
+  press("ctrl+a");
+  desk.waitUntilShown(catalog, kPictures);  // Meanwhile the information follows the selection.
+  press("Tab");
+  reader.hear("Tab", {"> text, Record Name, (different values)"});
+  press("ctrl+f");
+  for (const char* key : {"Down", "Home", "End"}) press(key);
   reader.hear("Delete",
               {"dialog, Folionix, Do you want to delete", "label, Do you want to delete", "> push button, Cancel"});
   reader.hear("Escape", {"push button, Catalog Folder", "tree, Categories", "list, Records", "label, 3 records",
@@ -307,6 +313,8 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("shift+Tab", {"> table cell, My Catalog, Level 1, open"});
   reader.hear("Home", {"> table cell, My Catalog, Level 1, open, selected"});
   reader.hear("Left", {"> table cell, My Catalog, Level 1, closed"});
+  reader.hear("ctrl+k", {"> text, Category Name"});
+  press("Escape");
   reader.hear("ctrl+g", {"panel, Search", "radio button, Everything in the catalog, Search, on"});
   press("Escape");
   waitForWindow(catalog);

@@ -39,7 +39,8 @@ def listen(event):
 
 with open(sys.argv[1], "w", buffering=1, encoding="utf-8") as log:
     pyatspi.Registry.registerEventListener(listen, "window:activate", "object:state-changed:focused")
-    # Names are read once, and again only when they are told to have changed.
-    pyatspi.Registry.registerEventListener(lambda event: None, "object:property-change:accessible-name")
+    # Names and descriptions are read once, and again only when they are told to have changed.
+    pyatspi.Registry.registerEventListener(
+        lambda event: None, "object:property-change:accessible-name", "object:property-change:accessible-description")
     log.write("Listening\n")
     pyatspi.Registry.start()

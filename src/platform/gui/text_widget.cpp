@@ -199,7 +199,10 @@ class PageWidget final : public BasicTextWidget<LimitedTextEdit> {
   }
 
   void setPrompt(std::u16string_view prompt) override {
-    if (editor()) editor()->setPlaceholderText(toQtText(prompt));
+    if (!editor()) return;
+    editor()->setPlaceholderText(toQtText(prompt));
+    // Screen readers are told the prompt of a single line by Qt itself.
+    editor()->setAccessibleDescription(toQtText(prompt));
   }
   void wrapLines(bool wrap) override {
     if (editor()) editor()->setLineWrapMode(wrap ? QPlainTextEdit::WidgetWidth : QPlainTextEdit::NoWrap);

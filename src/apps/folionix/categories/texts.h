@@ -35,6 +35,7 @@ enum class Text : int32_t {
   kFindsBelow = 46103,
   kFindsRelated = 46104,
   kLevel = 46105,
+  kCategoryName = 46106,
   kNoOriginals = 50060,
   kNoRelated = 50061,
 };

@@ -47,6 +47,7 @@ CTreeView::CTreeView(ZT_View* superview, ZT_M_Commander* superCommander, const Z
   expandableImage_.initialize(u"ExpandableArrow.png", module);
   editField_ = new ZT_TextField_SingleLine(this, this, {ZT_ZERO_POINT, ZT_Size(1, 1), /*visible=*/false});
   editField_->AddListener(this);
+  gui::setAccessibleName(*editField_->GetPlatformWindow(), moduleString(categories::Text::kCategoryName));
   SetDestPane(this);
   SetAppearance({});
   gui::setAccessibleRows(*GetPlatformWindow(), this);
