@@ -46,6 +46,8 @@ struct IServedCatalog : IUnknown {
   /// Gives the new values of a record back those of its categories that the user cannot see.
   virtual HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) = 0;
 
+  /// From now on the query's conditions go by nothing that the user may not see.
+  virtual HRESULT limitQuery(IUserInfo* user, IQuery* query) = 0;
   /// Which records of the catalog a query finds among those that the user may see. Null for a user who sees all.
   virtual HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) = 0;
 

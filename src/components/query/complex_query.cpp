@@ -1,5 +1,7 @@
 #include "components/query/complex_query.h"
 
+#include <algorithm>
+
 #include "base/error/error.h"
 #include "base/values/pack_access.h"
 #include "components/pack/pack.h"
@@ -37,6 +39,13 @@ HRESULT CComplexQuery::loadFromPack(IPack* pack) {
   if (!checkQueryPack(pack)) return E_FAIL;
   const packs::LockedBytes whole(pack);
   return toResult(whole.view().isList() ? loadList(whole.view()) : appendLoaded(whole.view()));
+}
+
+HRESULT CComplexQuery::setView(std::shared_ptr<const QueryView> view) {
+  return toResult(std::ranges::all_of(items_, [&](const CInterfacePtr<IQuery>& item) {
+    const auto limited = item.as<IUserQuery>();
+    return limited && SUCCEEDED(limited->setView(view));
+  }));
 }
 
 bool CComplexQuery::loadList(PackView list) {

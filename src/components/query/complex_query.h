@@ -10,7 +10,7 @@
 #include "interfaces/values/query.h"
 #include "platform/com/com_object.h"
 
-class CComplexQuery final : public ComObject<IComplexQuery, IQuery, IObjectPack, IQuery2, IQuery3> {
+class CComplexQuery final : public ComObject<IComplexQuery, IQuery, IObjectPack, IQuery2, IQuery3, IUserQuery> {
  public:
   HRESULT getItemCount(int32_t* count) override;
   HRESULT getItem(int32_t index, IQuery** item) override;
@@ -19,6 +19,8 @@ class CComplexQuery final : public ComObject<IComplexQuery, IQuery, IObjectPack,
   /// A list with one element an item. A plain query's pack loads as the only item.
   HRESULT saveToPack(IPack** pack) override;
   HRESULT loadFromPack(IPack* pack) override;
+
+  HRESULT setView(std::shared_ptr<const QueryView> view) override;
 
   HRESULT setTableName(const CXString& name) override { return onFirst(&IQuery::setTableName, name); }
   HRESULT getTableName(CXString* name) override { return onFirst(&IQuery::getTableName, name); }

@@ -89,6 +89,11 @@ HRESULT CQuery::loadFromPack(IPack* pack) {
   return toResult(packs::readIfPresent(pack, kQueryType, &type_));
 }
 
+HRESULT CQuery::setView(std::shared_ptr<const QueryView> view) {
+  view_ = std::move(view);
+  return S_OK;
+}
+
 CInterfacePtr<IPack> CQuery::beginCondition(ConditionKind kind, Combination combination) const {
   if (tableName_.isEmpty()) {
     fail(ComponentError::kBadIndex);

@@ -9,7 +9,7 @@
 #include "interfaces/values/query_conditions.h"
 #include "platform/com/com_object.h"
 
-class CQuery final : public ComObject<IQuery, IObjectPack, IQuery2, IQuery3> {
+class CQuery final : public ComObject<IQuery, IObjectPack, IQuery2, IQuery3, IUserQuery> {
  public:
   HRESULT setTableName(const CXString& name) override;
   HRESULT getTableName(CXString* name) override;
@@ -22,6 +22,7 @@ class CQuery final : public ComObject<IQuery, IObjectPack, IQuery2, IQuery3> {
   HRESULT clear() override;
   HRESULT saveToPack(IPack** pack) override;
   HRESULT loadFromPack(IPack* pack) override;
+  HRESULT setView(std::shared_ptr<const QueryView> view) override;
 
   // The four kinds of condition: query_conditions.cpp
   HRESULT addFieldConditionWithFlags(Combination combination, int32_t fieldID, const CXString* table, QueryOperator op,
@@ -69,6 +70,7 @@ class CQuery final : public ComObject<IQuery, IObjectPack, IQuery2, IQuery3> {
   QueryType type_ = QueryType::kByConditions;
   CXString tableName_;
   CXString lastWrittenTableName_;
+  std::shared_ptr<const QueryView> view_;
   /// The pack form tells an empty list from none.
   std::optional<std::vector<Condition>> conditions_;
 };

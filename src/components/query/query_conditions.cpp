@@ -103,7 +103,8 @@ HRESULT CQuery::getLinkConditionWithSubQuery(int32_t index, LinkCondition* condi
   if (!packs::has(record, kSubQuery)) return S_OK;
 
   condition->subQuery = loadQuery(packs::getPack(record, kSubQuery));
-  return toResult(condition->subQuery != nullptr);
+  const auto limited = condition->subQuery.as<IUserQuery>();
+  return limited ? limited->setView(view_) : E_FAIL;
 }
 
 IPack* CQuery::readCommon(int32_t index, ConditionKind kind, QueryCondition* condition) const {
@@ -117,6 +118,7 @@ IPack* CQuery::readCommon(int32_t index, ConditionKind kind, QueryCondition* con
   const bool complete = readTable(index, &condition->table) &&
                         packs::read(record, kCombination, &condition->combination) &&
                         packs::read(record, kOperator, &condition->op, kFlags, &condition->flags);
+  condition->view = view_;
   return complete ? record : nullptr;
 }
 

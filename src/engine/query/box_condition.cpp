@@ -40,7 +40,8 @@ std::optional<Centre> centreOfReference(const QueriedTable& table, const PairedR
   const bool byID = box.referenceName.isEmpty();
   const ValueCondition identity = byID ? ValueCondition{pseudo_field::kRecordID, BaseType::kInteger, box.referenceID}
                                        : ValueCondition{box.nameFieldID, BaseType::kString, box.referenceName};
-  const IDSet references = bindValueCondition(table, QueryOperator::kEqual, identity).computeResult();
+  IDSet references = bindValueCondition(table, QueryOperator::kEqual, identity).computeResult();
+  if (box.view && box.view->records) references = keepFound(table, box.view->records, references);
   if (references.empty()) return std::nullopt;
 
   const CInterfacePtr<IRecord> record = readRecord(table, references.front());

@@ -11,6 +11,7 @@
 #include "interfaces/database/id_pair_table.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/fields/table_names.h"
 
 using namespace storage;
 using enum QueryOperator;
@@ -31,9 +32,18 @@ CInterfacePtr<ITable> tableNamed(const QueriedTable& table, const CXString& name
   return other;
 }
 
-IDSet categoriesSelectedBy(const QueriedTable& table, IQuery* subQuery) {
+/// Those that the user may see of them.
+IDSet visible(const LinkCondition& link, IDSet categories) {
+  const bool seesAll = !link.view || !link.view->categories;
+  return seesAll ? categories : intersectionOf(categories, *link.view->categories);
+}
+
+IDSet categoriesSelectedBy(const QueriedTable& table, const LinkCondition& link) {
+  IQuery* const subQuery = link.subQuery;
   CXString name;
   check(subQuery->getTableName(&name));
+  // The numbers of records would tell of those that the user may not see.
+  require(!link.view || name == table_name::kCategories, Fault::kBadArgument);
   const auto categories = requireInterface<ITableBrowsingPrivate>(tableNamed(table, name));
   return collect([&](IIDList* list) { return categories->findRecordsUnlocked(subQuery, list); });
 }
@@ -52,24 +62,34 @@ bool isGone(IDBCategoriesPrivate* tree, int32_t category) {
   return FAILED(tree->getCategoryInfo(category, nullptr, nullptr, nullptr, nullptr));
 }
 
+template <typename Fill>
+void append(std::vector<int32_t>& categories, const Fill& fill) {
+  const OwnedHandle found = OwnedHandle::create();
+  check(found.get() != nullptr);
+  check(fill(found));
+  std::ranges::copy(handleItems<int32_t>(found.get()), std::back_inserter(categories));
+}
+
 /// Related categories become their originals, and the flags take in what lies above and below. Those that a search has
 /// found may have been deleted since.
-IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFound, int32_t flags) {
-  const AliasMode mode = flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
+IDSet expanded(IDBCategoriesPrivate* tree, const IDSet& categories, bool areFound, const LinkCondition& link) {
+  const AliasMode mode = link.flags & IDBCategories3::kFollowRelated ? AliasMode::kFollow : AliasMode::kSkip;
   std::vector<int32_t> all;
-  for (const int32_t id : categories) {
+  std::vector<int32_t> ancestors;
+  for (const int32_t id : visible(link, categories)) {
     SearchLimit::check();
     int32_t original = id;
     check(tree->getRelatedOriginal(id, &original));
     if (areFound && isGone(tree, id)) continue;
-    const OwnedHandle kin = OwnedHandle::create();
-    check(kin.get() != nullptr);
-    if (flags & IDBCategories3::kWithAncestors) check(tree->addCategoryAncestors(id, kin));
-    if (flags & IDBCategories3::kWithDescendants) check(tree->addCategoryDescendants(original, mode, kin));
     all.push_back(original);
-    std::ranges::copy(handleItems<int32_t>(kin.get()), std::back_inserter(all));
+    if (link.flags & IDBCategories3::kWithAncestors) {
+      append(ancestors, [&](Handle found) { return tree->addCategoryAncestors(id, found); });
+    }
+    if (link.flags & IDBCategories3::kWithDescendants) {
+      append(all, [&](Handle found) { return tree->addCategoryDescendants(original, mode, found); });
+    }
   }
-  return toSet(std::move(all));
+  return unionOf(toSet(std::move(all)), visible(link, toSet(std::move(ancestors))));
 }
 
 /// An index of the records' table has the assignments, or in the old format a table of their own.
@@ -87,7 +107,8 @@ class Assignments {
 
   bool isIndex() const { return index_ != nullptr; }
 
-  IDSet assignedRecords() const {
+  IDSet assignedRecords(const QueriedTable& table, const LinkCondition& link) const {
+    if (link.view && link.view->categories) return recordsOf(table, *link.view->categories);
     return index_ ? indexedRecords(index_) : collect([&](IIDList* list) { return relations_->addAllLefts(list); });
   }
 
@@ -121,14 +142,15 @@ CSingleResult bindCategoryCondition(const QueriedTable& table, QueryOperator op,
   require(searchesText ? byName : op == kEqual || asksForPresence(op), Fault::kBadArgument);
   const Assignments assignments(table, link);
   const auto tree = requireInterface<IDBCategoriesPrivate>(table.catalog);
-  if (asksForPresence(op)) return presenceResult(table, op, [assignments] { return assignments.assignedRecords(); });
+  const auto assigned = [assignments, &table, &link] { return assignments.assignedRecords(table, link); };
+  if (asksForPresence(op)) return presenceResult(table, op, assigned);
 
-  const IDSet chosen = link.subQuery ? categoriesSelectedBy(table, link.subQuery) : IDSet{link.entryID};
+  const IDSet chosen = link.subQuery ? categoriesSelectedBy(table, link) : IDSet{link.entryID};
   return {[=, &table, &link] {
             const IDSet categories = byName ? categoriesNamed(table, op, link) : chosen;
-            return assignments.recordsOf(table, expanded(tree, categories, byName || link.subQuery, link.flags));
+            return assignments.recordsOf(table, expanded(tree, categories, byName || link.subQuery, link));
           },
-          [assignments, &table] { return assignments.isIndex() ? assignments.assignedRecords() : allRecords(table); }};
+          [=, &table] { return assignments.isIndex() ? assigned() : allRecords(table); }};
 }
 
 }  // namespace query

@@ -138,11 +138,6 @@ IDSet evaluate(const QueriedTable& table, IQuery* query, Combination combination
   return combined(std::move(running), std::move(found), combination);
 }
 
-IDSet keepFound(QueriedTable table, IQuery* query, const IDSet& listed) {
-  if (listed.size() <= kFewRecords) table.among = &listed;
-  return intersectionOf(listed, evaluate(table, query, Combination::kOr, {}, 0));
-}
-
 IDSet evaluateInto(const QueriedTable& table, IQuery* query, IIDList* list, MergeMode mode) {
   if (mode == MergeMode::kKeepFound) return keepFound(table, query, readList(list));
   if (mode == MergeMode::kAnd) return evaluate(table, query, Combination::kAnd, readList(list), 0);
@@ -150,6 +145,12 @@ IDSet evaluateInto(const QueriedTable& table, IQuery* query, IIDList* list, Merg
 }
 
 }  // namespace
+
+IDSet keepFound(QueriedTable table, IQuery* query, const IDSet& listed) {
+  if (listed.size() <= kFewRecords) table.among = &listed;
+  return intersectionOf(listed, evaluate(table, query, Combination::kOr, {}, 0));
+}
+
 }  // namespace query
 
 bool evaluateQuery(const QueriedTable& table, IQuery* query, IIDList* list, MergeMode mode) {

@@ -20,6 +20,9 @@ bool hasValue(IRecord* record, int32_t field);
 /// The records of the entries.
 IDSet recordsIn(const QueriedTable& table, ISortedIndex* index, const Ranges& ranges);
 
+/// Those of the listed records that the query finds.
+IDSet keepFound(QueriedTable table, IQuery* query, const IDSet& listed);
+
 /// The records with an entry in the index, or in its list of those that have a value.
 IDSet indexedRecords(ISortedIndex* index);
 

@@ -5,6 +5,7 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
 
 #include "platform/com/unknown.h"
 
@@ -14,6 +15,7 @@ struct FieldCondition;
 struct LinkCondition;
 struct PairedCondition;
 struct PairedReferenceCondition;
+struct QueryView;
 
 inline constexpr CLSID CLSID_ComplexQuery = "F179BF44-4775-44F4-96E7-9552FC461508"_guid;
 
@@ -107,6 +109,14 @@ struct IQuery3 : IUnknown {
                                            int32_t flags) = 0;
   /// Reads a link of either form.
   virtual HRESULT getLinkConditionWithSubQuery(int32_t index, LinkCondition* condition) = 0;
+};
+
+/// A query that is evaluated for a user.
+struct IUserQuery : IUnknown {
+  static constexpr IID kIID = "6CD79D4A-EE17-43EF-9D6E-32A538D391AB"_guid;
+
+  /// Its conditions go by nothing else; null for all that there is. The pack form leaves this out.
+  virtual HRESULT setView(std::shared_ptr<const QueryView> view) = 0;
 };
 
 /// Queries, plain or complex, combined in order. The object answers IQuery to IQuery3 through its first item.

@@ -2,11 +2,21 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <optional>
 #include <vector>
 
 #include "base/text/cxstring.h"
 #include "interfaces/values/query.h"
 #include "platform/com/interface_ptr.h"
+
+/// What a user may see of the records and categories that conditions refer to.
+struct QueryView {
+  /// Null for all records.
+  CInterfacePtr<IQuery> records;
+  /// In ascending order; nothing for all.
+  std::optional<std::vector<int32_t>> categories;
+};
 
 struct QueryCondition {
   Combination combination = Combination::kAnd;
@@ -14,6 +24,8 @@ struct QueryCondition {
   CXString table;
   QueryOperator op = QueryOperator::kEqual;
   int32_t flags = 0;
+  /// Null for all that there is.
+  std::shared_ptr<const QueryView> view;
 };
 
 struct FieldCondition : QueryCondition {

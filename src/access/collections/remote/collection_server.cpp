@@ -196,6 +196,10 @@ HRESULT CCollectionServer::count(const Request& request) {
                                                      : E_FAIL;
 }
 
+HRESULT CCollectionServer::limitQuery(IUserInfo* user, IQuery* query) {
+  return context_.catalog ? context_.catalog->limitQuery(user, query) : S_OK;
+}
+
 HRESULT CCollectionServer::keepWithinAllowance(IUserInfo* user) {
   const auto collection = served();
   int32_t size = 0;
@@ -220,7 +224,7 @@ HRESULT CCollectionServer::findAll(const Request& request) {
 
 template <auto find, auto findInMaster>
 HRESULT CCollectionServer::findByQuery(const Request& request) {
-  const auto query = remote::loadQuery(request.pack);
+  const auto query = remote::loadQuery(request.pack, context_.catalog, request.user);
   CXString master;
   if (!query || !packs::readIfPresent(request.pack, key::kMasterCategory, &master)) return E_FAIL;
 
@@ -233,7 +237,7 @@ HRESULT CCollectionServer::findByQuery(const Request& request) {
 
 HRESULT CCollectionServer::findCategories(const Request& request) {
   CInterfacePtr<IDatabase> database;
-  const auto query = remote::loadQuery(request.pack);
+  const auto query = remote::loadQuery(request.pack, context_.catalog, request.user);
   const auto flags = packs::get<int32_t>(request.pack, key::kFlags);
   if (!query || !flags || FAILED(getDatabase(database.out()))) return E_FAIL;
   const auto finder = database.as<IDBCategories3>();

@@ -27,6 +27,15 @@ class BorrowedCollection final : public CCollectionLocal {
     if (FAILED(CCollectionLocal::doGetRecord(recordID, fields, record))) return E_FAIL;
     return stub_->reduceForUser(user_, *record);
   }
+  HRESULT doFindByQuery(IQuery* query, const CXString* master) override {
+    return SUCCEEDED(stub_->limitQuery(user_, query)) ? CCollectionLocal::doFindByQuery(query, master) : E_FAIL;
+  }
+  HRESULT doNarrowByQuery(IQuery* query, const CXString* master) override {
+    return SUCCEEDED(stub_->limitQuery(user_, query)) ? CCollectionLocal::doNarrowByQuery(query, master) : E_FAIL;
+  }
+  HRESULT doExtendByQuery(IQuery* query, const CXString* master) override {
+    return SUCCEEDED(stub_->limitQuery(user_, query)) ? CCollectionLocal::doExtendByQuery(query, master) : E_FAIL;
+  }
 
   const CInterfacePtr<ICollectionServer> stub_;
   const CInterfacePtr<IUserInfo> user_;

@@ -254,7 +254,9 @@ HRESULT CSuperCollectionServer::find(const Request& request) {
   CListOf<tQueryRec> queries;
   for (const auto& item : *list) {
     const auto catalogID = packs::get<int32_t>(item, key::kCatalog);
-    const auto query = remote::loadQuery(packs::has(item, key::kQuery) ? packs::getPack(item, key::kQuery) : item);
+    // Each catalog's collection sees to what its user may see.
+    const auto query =
+        remote::loadQuery(packs::has(item, key::kQuery) ? packs::getPack(item, key::kQuery) : item, nullptr, nullptr);
     if (!catalogID || !query) return E_FAIL;
     queries.append({*catalogID, query});
   }

@@ -48,6 +48,7 @@ class CDatabaseServer final : public remote::Stub<CDatabaseServer, IDatabase, IS
   HRESULT getFieldDescriptions(ITable* table, const CXString& tableName, int32_t language, IPack** list) override;
   void clearFieldDescriptions(const CXString& tableName) override { fieldDescriptions_.clear(tableName); }
   HRESULT filterVisibleCategories(IUserInfo* user, IRecord* record) override;
+  HRESULT limitQuery(IUserInfo* user, IQuery* query) override;
   HRESULT findVisibleRecords(IUserInfo* user, IQuery* query, IUnsortedIDList** ids) override;
   HRESULT keepHiddenCategories(IUserInfo* user, ITable* table, int32_t recordID, IRecord* changed) override;
   HRESULT checkChangeable(IUserInfo* user, const CXString& tableName, int32_t id) override;

@@ -12,6 +12,7 @@
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/table_browsing.h"
 #include "interfaces/fields/built_in_fields.h"
+#include "interfaces/values/query_conditions.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace message = category_message;
@@ -61,7 +62,7 @@ struct ChangeMessage {
 
   /// A new category has no ID yet.
   bool creates() const { return items[0] != key::kID; }
-  bool needsParent() const { return std::ranges::count(items, key::kParentID) > 0; }
+  bool names(FourCC item) const { return std::ranges::count(items, item) > 0; }
 };
 
 using Modules = CTableTransactions;
@@ -143,10 +144,11 @@ constexpr ChangeMessage kChanges[] = {
      [](Categories& categories, Change* to) { return categories.renameCategory(to->id, to->name); }},
 };
 
-/// Whether the user may put categories under the parent, and change the category itself.
+/// Whether the user may put categories under the parent, relate one to the original, and change the category itself.
 bool isVisible(ICollection* visible, const ChangeMessage& message, const Change& change) {
   const auto checks = queryInterface<IEnterpriseCollection>(visible);
-  return checks && (!message.needsParent() || SUCCEEDED(checks->checkCategoryUsable(change.parentID))) &&
+  return checks && (!message.names(key::kParentID) || SUCCEEDED(checks->checkCategoryUsable(change.parentID))) &&
+         (!message.names(key::kOriginalID) || SUCCEEDED(checks->checkRecordB(change.originalID))) &&
          (message.creates() || SUCCEEDED(checks->checkRecordB(change.id)));
 }
 
@@ -227,6 +229,24 @@ HRESULT CDatabaseServer::getUserFilter(IUserInfo* user, const CXString& tableNam
   if (!manager || !user || (!isCategories && tableName != table_name::kAssetRecords)) return S_OK;
   const LayoutKind kind = isCategories ? LayoutKind::kCategories : LayoutKind::kRecords;
   return manager->getRecordFilter(catalogID_, user, kind, filter);
+}
+
+HRESULT CDatabaseServer::limitQuery(IUserInfo* user, IQuery* query) {
+  const auto limited = queryInterface<IUserQuery>(query);
+  const auto view = viewOf(user, served());
+  const auto seen = std::make_shared<QueryView>();
+  if (!limited || !view || FAILED(getUserFilter(user, table_name::kAssetRecords, seen->records.out()))) return E_FAIL;
+  if (view->categories) {
+    int32_t count = 0;
+    CInterfacePtr<IUnsortedIDList> ids;
+    if (FAILED(view->categories->getCount(&count)) || FAILED(view->categories->getRecordIDs(0, count, ids.out()))) {
+      return E_FAIL;
+    }
+    seen->categories = id_lists::read(ids);
+    if (!seen->categories) return E_FAIL;
+    std::ranges::sort(*seen->categories);
+  }
+  return seen->records || seen->categories ? limited->setView(seen) : S_OK;
 }
 
 UserViewPtr CDatabaseServer::viewOf(IUserInfo* user, IDatabase* database) {

@@ -67,7 +67,7 @@ HRESULT CDatabaseServer::deleteTable(const Request& request) {
 }
 
 HRESULT CDatabaseServer::newRecordBrowser(const Request& request) {
-  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery));
+  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery), this, request.user);
   const auto fieldIDs = packs::get<std::vector<int32_t>>(request.pack, key::kFields);
   const auto fields = fieldIDs ? newIDList(*fieldIDs) : nullptr;
   CXString table;
@@ -106,7 +106,7 @@ HRESULT CDatabaseServer::findVisibleRecords(IUserInfo* user, IQuery* query, IUns
 }
 
 HRESULT CDatabaseServer::newCollection(const Request& request) {
-  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery));
+  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery), this, request.user);
   CXString table;
   if (!query || FAILED(query->getTableName(&table))) return E_FAIL;
   const bool holdsCategories = table == table_name::kCategories;

@@ -9,6 +9,7 @@
 #include "access/remote/category_protocol.h"
 #include "access/remote/registration.h"
 #include "access/remote/remote_error.h"
+#include "base/bytes/byte_order.h"
 #include "base/categories/keyword_pack.h"
 #include "base/notify/updates.h"
 #include "base/util/scope_guard.h"
@@ -274,6 +275,7 @@ TEST_F(ServedCatalog, ARestrictedUserNeitherSeesNorChangesTheOtherCategories) {
   EXPECT_EQ(categories->createCategory(hidden, u"x", &id), E_FAIL);
   EXPECT_EQ(categories->deleteCategory(hidden), E_FAIL);
   EXPECT_EQ(categories->moveCategory(shown, hidden), E_FAIL);
+  EXPECT_EQ(categories->createRelatedCategory(shown, hidden, u"x", &id), E_FAIL);
   uerIgnoreError();
   EXPECT_OK(categories->renameCategory(shown, u"Seen"));
 
@@ -579,6 +581,77 @@ TEST_F(ServedCatalog, ChangesReachOnlyTheRecordsThatTheUserMaySee) {
   EXPECT_OK(again->updateRecord(own, recordNamed(u"done")));
   EXPECT_EQ(namesOf(records, std::array{own}), u"done");
   EXPECT_OK(seen->deleteRecord(own));
+}
+
+TEST_F(ServedCatalog, SearchesTellNothingOfWhatIsHidden) {
+  using namespace record_field_id;
+  using enum QueryOperator;
+  const int32_t hidden = addCategory(u"Hidden");
+  const int32_t shown = addCategory(u"Shown", hidden);
+  const int32_t secret = addCategory(u"Secret", hidden);
+  CInterfacePtr<ITable> records;
+  ASSERT_OK(local->getTable(table_name::kAssetRecords, records.out()));
+  const auto add = [&](std::vector<int32_t> categories) {
+    for (int32_t& category : categories) storeValue(&category, category, ByteOrder::kBig);
+    const auto record = recordNamed(categories.size() == 1 ? u"other" : u"seen");
+    record->putBytes(pseudo_field::kCategories, categories.data(),
+                     static_cast<int32_t>(categories.size() * sizeof(int32_t)));
+    record->putLong(kHorizontalPixels, 800);
+    record->putLong(kVerticalPixels, 600);
+    int32_t id = 0;
+    EXPECT_OK(records->addRecord(record, &id));
+    return id;
+  };
+  const int32_t other = add({secret});
+  manager->visibleRecord = add({hidden, shown, secret});
+  manager->visibleCategory = shown;
+
+  const auto limited = openAs(u"limited");
+  const auto finds = [&](const auto& fill) {
+    const auto query = newQuery(table_name::kAssetRecords);
+    EXPECT_OK(fill(query));
+    CInterfacePtr<ICollection> found;
+    int32_t count = 0;
+    EXPECT_OK(limited->createCollection(query, found.out()));
+    EXPECT_OK(found->getCount(&count));
+    EXPECT_OK(found->findByQuery(query));
+    int32_t again = 0;
+    EXPECT_OK(found->getCount(&again));
+    EXPECT_EQ(count, again);
+    return count == 1;
+  };
+  const auto inCategory = [&](QueryOperator op, int32_t id, const CXString& name, int32_t flags) {
+    return finds([&](const CInterfacePtr<IQuery>& query) {
+      return query->addLinkCondition(Combination::kOr, nullptr, table_name::kCategories,
+                                     table_name::kRecordCategoryRelations, op, id, &name, flags);
+    });
+  };
+  EXPECT_TRUE(inCategory(kEqual, shown, {}, 0));
+  EXPECT_TRUE(inCategory(kBeginsWith, -1, u"Sh", 0));
+  EXPECT_FALSE(inCategory(kEqual, secret, {}, 0));
+  EXPECT_FALSE(inCategory(kBeginsWith, -1, u"Se", 0));
+  const auto selected = [&](const char16_t* table, int32_t field, const CXString& text) {
+    return finds([&](const CInterfacePtr<IQuery>& query) {
+      const auto categories = newQuery(table);
+      categories->addFieldCondition(Combination::kOr, field, nullptr, kBeginsWith, pack_type::kUnicode, text.data(),
+                                    static_cast<int32_t>(text.length() * sizeof(char16_t)));
+      return query.as<IQuery3>()->addLinkSubQueryCondition(Combination::kOr, nullptr, table_name::kCategories,
+                                                           table_name::kRecordCategoryRelations, kEqual, categories, 0);
+    });
+  };
+  EXPECT_TRUE(selected(table_name::kCategories, category_field_id::kName, u"Sh"));
+  EXPECT_FALSE(selected(table_name::kCategories, category_field_id::kName, u"Se"));
+
+  const auto like = [&](int32_t id, const CXString& name) {
+    return finds([&](const CInterfacePtr<IQuery>& query) {
+      return query->addPairedReferenceCondition(Combination::kOr, kHorizontalPixels, kVerticalPixels, nullptr, kSimilar,
+                                                id, &name, kRecordName, 0, 0, 0);
+    });
+  };
+  EXPECT_TRUE(like(manager->visibleRecord, {}));
+  EXPECT_TRUE(like(0, u"seen"));
+  EXPECT_FALSE(like(other, {}));
+  EXPECT_FALSE(like(0, u"other"));
 }
 
 TEST_F(ServedCatalog, ValuesOfHiddenCategoriesStay) {

@@ -151,7 +151,7 @@ HRESULT CTableServer::findForUser(const Request& request, IQuery* query,
 }
 
 HRESULT CTableServer::updateByQuery(const Request& request) {
-  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery));
+  const auto query = remote::loadQuery(packs::getPack(request.pack, key::kQuery), context().catalog, request.user);
   const auto values = query ? valuesOf(request.pack) : nullptr;
   std::optional<std::vector<int32_t>> ids;
   if (!values || FAILED(findForUser(request, query, &ids))) return E_FAIL;
@@ -169,7 +169,7 @@ HRESULT CTableServer::deleteRecord(const Request& request) {
 }
 
 HRESULT CTableServer::deleteByQuery(const Request& request) {
-  const auto query = remote::loadQuery(request.pack);
+  const auto query = remote::loadQuery(request.pack, context().catalog, request.user);
   std::optional<std::vector<int32_t>> ids;
   if (!query || FAILED(findForUser(request, query, &ids))) return E_FAIL;
   if (!ids) return request.object->deleteRecordsByQuery(query);
