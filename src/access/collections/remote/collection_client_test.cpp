@@ -151,6 +151,11 @@ TEST_F(ServedCollection, CannotGrowBeyondWhatItsConnectionMayHold) {
   EXPECT_OK(some->close());
   EXPECT_OK(all->findAll());
   EXPECT_EQ(idsOf(all), ids);
+
+  // Each order that it keeps ready is as long.
+  const int32_t field = kRank;
+  EXPECT_FAILS(all->enableSorting(&field, 1, false), NetworkError::kTooManyObjects);
+  EXPECT_THAT(idsOf(all), ::testing::IsEmpty());
 }
 
 TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {

@@ -16,6 +16,22 @@
 namespace message = collection_message;
 namespace key = collection_key;
 
+namespace {
+
+/// The records of the collection, once more for each order that it keeps ready.
+std::optional<int64_t> countHeld(ICollection* collection) {
+  int32_t size = 0;
+  int32_t orders = 0;
+  int32_t readyOrders = 0;
+  if (FAILED(collection->getCount(&size)) ||
+      FAILED(collection->getSortingFields(nullptr, &orders, nullptr, &readyOrders))) {
+    return std::nullopt;
+  }
+  return size * (int64_t{1} + orders);
+}
+
+}  // namespace
+
 std::span<const CCollectionServer::Message> CCollectionServer::messages() const {
   using enum Takes;
   using Self = CCollectionServer;
@@ -117,8 +133,8 @@ HRESULT CCollectionServer::setBaseObject(IUnknown* object) {
   const auto collection = queryInterface<ICollection>(object);
   if (!collection || !queryInterface<IUpdateSource>(object)) return fail(RemoteError::kMissingInterface);
   if (wasServing_.exchange(true)) return fail(RemoteError::kAlreadyRegistered);
-  int32_t size = 0;
-  if (FAILED(collection->getCount(&size)) || !heldRecords_.set(context_.user, size)) return E_FAIL;
+  const auto held = countHeld(collection);
+  if (!held || !heldRecords_.set(context_.user, *held)) return E_FAIL;
   if (FAILED(Stub::setBaseObject(object)) ||
       !listening::start<INotifyClosing, INotifyCollectionRecords, INotifyCollectionSorting, INotifyDBCategories>(
           object, this)) {
@@ -202,10 +218,10 @@ HRESULT CCollectionServer::limitQuery(IUserInfo* user, IQuery* query) {
 
 HRESULT CCollectionServer::keepWithinAllowance(IUserInfo* user) {
   const auto collection = served();
-  int32_t size = 0;
   if (!collection) return fail(AccessError::kNoTarget);
-  if (FAILED(collection->getCount(&size))) return E_FAIL;
-  if (heldRecords_.set(user, size)) return S_OK;
+  const auto held = countHeld(collection);
+  if (!held) return E_FAIL;
+  if (heldRecords_.set(user, *held)) return S_OK;
   heldRecords_.clear();
   const auto nothing = newQuery(context_.tableName);
   if (nothing && SUCCEEDED(nothing->setQueryType(QueryType::kNoRecords))) collection->findByQuery(nothing);
@@ -263,13 +279,18 @@ HRESULT CCollectionServer::enableSorting(const Request& request) {
   std::vector<int32_t> fields;
   bool exclusive = false;
   if (!packs::read(request.pack, key::kFields, &fields, key::kExclusive, &exclusive)) return E_FAIL;
-  return request.object->enableSorting(fields.data(), static_cast<int32_t>(fields.size()), exclusive);
+  return SUCCEEDED(request.object->enableSorting(fields.data(), static_cast<int32_t>(fields.size()), exclusive))
+             ? keepWithinAllowance(request.user)
+             : E_FAIL;
 }
 
 HRESULT CCollectionServer::disableSorting(const Request& request) {
   std::vector<int32_t> fields;
   if (!packs::read(request.pack, key::kFields, &fields)) return E_FAIL;
-  return request.object->disableSorting(fields.empty() ? nullptr : fields.data(), static_cast<int32_t>(fields.size()));
+  return SUCCEEDED(request.object->disableSorting(fields.empty() ? nullptr : fields.data(),
+                                                  static_cast<int32_t>(fields.size())))
+             ? keepWithinAllowance(request.user)
+             : E_FAIL;
 }
 
 HRESULT CCollectionServer::getSortingFields(const Request& request) {
