@@ -654,6 +654,33 @@ TEST_F(ServedCatalog, SearchesTellNothingOfWhatIsHidden) {
   EXPECT_FALSE(like(0, u"other"));
 }
 
+TEST_F(ServedCatalog, TheTreeFollowsCategoriesThatAreWrittenAsRecords) {
+  using namespace category_field_id;
+  const int32_t renamed = addCategory(u"Old");
+  const int32_t deleted = addCategory(u"Deleted");
+  CInterfacePtr<ITable> categories;
+  ASSERT_OK(openAs(u"admin")->getTable(table_name::kCategories, categories.out()));
+  const auto values = newRecord();
+  values->putString(kName, u"New");
+  EXPECT_OK(categories->updateRecord(renamed, values));
+  EXPECT_OK(categories->deleteRecord(deleted));
+  values->putLong(kParentID, renamed);
+  int32_t added = 0;
+  EXPECT_OK(categories->addRecord(values, &added));
+
+  const auto find = [&](int32_t id, int32_t* parent, CXString* name) {
+    return local.as<IDBCategoriesPrivate>()->getCategoryInfo(id, parent, nullptr, nullptr, name);
+  };
+  int32_t parent = 0;
+  CXString name;
+  EXPECT_OK(find(renamed, nullptr, &name));
+  EXPECT_EQ(name, u"New");
+  EXPECT_OK(find(added, &parent, nullptr));
+  EXPECT_EQ(parent, renamed);
+  EXPECT_EQ(find(deleted, nullptr, nullptr), E_FAIL);
+  uerIgnoreError();
+}
+
 TEST_F(ServedCatalog, ValuesOfHiddenCategoriesStay) {
   const int32_t shown = addCategory(u"Shown");
   const int32_t hidden = addCategory(u"Hidden");

@@ -2,6 +2,9 @@
 // in table_server_fields.cpp.
 #include "access/tables/remote/table_server.h"
 
+#include <algorithm>
+#include <array>
+
 #include "access/catalog/record_values.h"
 #include "access/database/table_direct.h"
 #include "access/remote/progress_link.h"
@@ -9,7 +12,9 @@
 #include "access/tables/remote/table_protocol.h"
 #include "base/thread/asker_scope.h"
 #include "base/values/id_list_access.h"
+#include "interfaces/database/db_categories.h"
 #include "interfaces/database/table_browsing.h"
+#include "interfaces/fields/built_in_fields.h"
 
 using namespace remote;
 namespace message = table_message;
@@ -27,13 +32,19 @@ CInterfacePtr<IRecord> valuesOf(IPack* request) {
   return values ? recordFrom(values) : nullptr;
 }
 
-/// Whether storing the values would replace a record's categories.
-bool setCategories(IRecord* values) {
+/// Whether storing the values would replace or remove that of the field.
+bool changes(IRecord* values, int32_t field) {
   bool removed = false;
   const auto removedFields = newIDList();
-  return record_values::has(values, pseudo_field::kCategories) ||
-         (SUCCEEDED(values->getUndefinedFieldIDs(removedFields)) &&
-          SUCCEEDED(removedFields->findID(pseudo_field::kCategories, &removed, nullptr)) && removed);
+  return record_values::has(values, field) || (SUCCEEDED(values->getUndefinedFieldIDs(removedFields)) &&
+                                               SUCCEEDED(removedFields->findID(field, &removed, nullptr)) && removed);
+}
+
+/// Whether a category with these values would be another one in the catalog's tree.
+bool changesTree(IRecord* values) {
+  using namespace category_field_id;
+  return std::ranges::any_of(std::array{kName, kParentID, kOriginalID, kCategoryType},
+                             [&](int32_t field) { return changes(values, field); });
 }
 
 std::optional<std::vector<int32_t>> findIDs(ITable* table, IQuery* query) {
@@ -44,17 +55,26 @@ std::optional<std::vector<int32_t>> findIDs(ITable* table, IQuery* query) {
 
 }  // namespace
 
+template <auto change>
+HRESULT CTableServer::withTree(const Request& request) {
+  if (FAILED((this->*change)(request))) return E_FAIL;
+  if (context().tableName != table_name::kCategories) return S_OK;
+  const auto values = packs::has(request.pack, key::kValues) ? valuesOf(request.pack) : nullptr;
+  const auto tree = database().as<IDBCategoriesPrivate>();
+  return !tree || (values && !changesTree(values)) ? S_OK : tree->rebuildCategoryCache();
+}
+
 std::span<const CTableServer::Message> CTableServer::messages() const {
   using enum Takes;
   static constexpr Right kEverybody = Right::kEverybody;
   static constexpr Message kMessages[] = {
       {message::kSetRecordRecovery, &CTableServer::setRecordRecovery, kPack, kMayChangeSettings},
       {message::kGetRecordRecovery, &CTableServer::getRecordRecovery},
-      {message::kAddRecord, &CTableServer::addRecord, kPack},
-      {message::kUpdateRecord, &CTableServer::updateRecord, kPack},
-      {message::kUpdateByQuery, &CTableServer::updateByQuery, kPack},
-      {message::kDeleteRecord, &CTableServer::deleteRecord, kPack},
-      {message::kDeleteByQuery, &CTableServer::deleteByQuery, kPack},
+      {message::kAddRecord, &CTableServer::withTree<&CTableServer::addRecord>, kPack},
+      {message::kUpdateRecord, &CTableServer::withTree<&CTableServer::updateRecord>, kPack},
+      {message::kUpdateByQuery, &CTableServer::withTree<&CTableServer::updateByQuery>, kPack},
+      {message::kDeleteRecord, &CTableServer::withTree<&CTableServer::deleteRecord>, kPack},
+      {message::kDeleteByQuery, &CTableServer::withTree<&CTableServer::deleteByQuery>, kPack},
       {message::kCountRecords, &CTableServer::countRecords},
       {message::kSetIndexKind, &CTableServer::setIndexKind, kPack, kMayChangeSettings},
       {message::kGetIndexKind, &CTableServer::getIndexKind, kPack},
@@ -155,7 +175,8 @@ HRESULT CTableServer::updateByQuery(const Request& request) {
   const auto values = query ? valuesOf(request.pack) : nullptr;
   std::optional<std::vector<int32_t>> ids;
   if (!values || FAILED(findForUser(request, query, &ids))) return E_FAIL;
-  if (!ids && (!holdsAssets() || !setCategories(values))) return request.object->updateRecordsByQuery(query, values);
+  if (!ids && (!holdsAssets() || !changes(values, pseudo_field::kCategories)))
+    return request.object->updateRecordsByQuery(query, values);
 
   // Each record may have other categories that the user does not see.
   if (!ids) ids = findIDs(request.object, query);

@@ -24,6 +24,9 @@ class CTableServer final : public remote::PartStub<CTableServer, ITable, INotify
   bool holdsAssets() const { return context().tableName == table_name::kAssetRecords; }
 
   // Records
+  /// Makes a change of records. Those of categories are also in the catalog's tree, which is then read anew.
+  template <auto change>
+  HRESULT withTree(const Request& request);
   HRESULT setRecordRecovery(const Request& request);
   HRESULT getRecordRecovery(const Request& request);
   HRESULT addRecord(const Request& request);
