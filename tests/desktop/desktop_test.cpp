@@ -13,6 +13,7 @@
 #include "tests/support/loopback.h"
 #include "tests/support/program.h"
 #include "tests/support/second_process.h"
+#include "tests/support/silent_disk.h"
 #include "tests/support/temp_folder.h"
 #include "tests/support/test_catalog.h"
 #include "tests/support/test_pictures.h"
@@ -128,6 +129,29 @@ const ProcessStep kFirstHour("firstHour", [](const StepArguments&) {
 });
 
 TEST(Desktop, CatalogsSearchesRatesAndFindsItAllAgain) { EXPECT_TRUE(kFirstHour.run()); }
+
+const ProcessStep kSilentDisk("silentDisk", [](const StepArguments&) {
+  const Desk desk;
+  platform::createFolder(desk.folder / "share");
+  {
+    RunningProgram first;
+    waitForWindow("My Catalog");
+    chooseFile("ctrl+n", "New Catalog", desk.folder / "share/Trip.kcf");
+    waitForWindow("Trip");
+    press("ctrl+q");
+    EXPECT_EQ(first.waitForEnd(), EXIT_SUCCESS);
+  }
+  SilentDisk disk(desk.folder / "share");
+  if (!disk.isMounted()) GTEST_SKIP() << "may not mount";
+  const RunningProgram second;
+  waitForWindow("My Catalog");
+  openWindow("ctrl+alt+o", "Connect to Server");
+  press("Escape");
+  disk.remove();
+  waitForWindow("Trip");
+});
+
+TEST(Desktop, StartsWithoutWaitingForASilentDiskAndOpensItsCatalogLater) { EXPECT_TRUE(kSilentDisk.run()); }
 
 const ProcessStep kHandOver("handOver", [](const StepArguments&) {
   Desk desk;

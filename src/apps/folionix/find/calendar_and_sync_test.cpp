@@ -1,8 +1,3 @@
-#include <fcntl.h>
-#include <sched.h>
-#include <sys/mount.h>
-#include <unistd.h>
-
 #include <semaphore>
 #include <thread>
 
@@ -18,36 +13,12 @@
 #include "platform/system/file_system.h"
 #include "tests/support/gui_input.h"
 #include "tests/support/results.h"
+#include "tests/support/silent_disk.h"
 
 namespace {
 
 constexpr uint32_t kHour = 3600;
 constexpr uint32_t kSyncStart = 1'000'000;
-
-/// Lies over a folder, and answers nothing. This thread, and those that it starts from then on, see it.
-class SilentDisk {
- public:
-  explicit SilentDisk(const std::string& folder)
-      : folder_(folder), connection_(::open("/dev/fuse", O_RDWR | O_CLOEXEC)) {
-    const std::string options = "rootmode=40000,user_id=0,group_id=0,fd=" + std::to_string(connection_);
-    mounted_ = connection_ >= 0 && ::unshare(CLONE_NEWNS) == 0 &&
-               ::mount(nullptr, "/", nullptr, MS_REC | MS_PRIVATE, nullptr) == 0 &&
-               ::mount("silent", folder_.c_str(), "fuse", 0, options.c_str()) == 0;
-  }
-  ~SilentDisk() { remove(); }
-
-  bool isMounted() const { return mounted_; }
-  /// Whoever waits for it then gets an error.
-  void remove() {
-    if (connection_ >= 0) ::close(std::exchange(connection_, -1));
-    if (std::exchange(mounted_, false)) ::umount2(folder_.c_str(), MNT_DETACH);
-  }
-
- private:
-  const std::string folder_;
-  int connection_;
-  bool mounted_ = false;
-};
 
 class CatalogedFolder : public WindowOnCatalog {
  protected:

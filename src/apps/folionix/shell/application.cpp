@@ -264,6 +264,7 @@ void CApplication::OnIdle() {
   LeaveClosedServers();
   FollowRights();
   FinishLogOns();
+  ReopenFilesThatAnswer();
   OpenWaitingDocuments();
   FollowEndRequest();
   DoEngineIdleWork();

@@ -8,6 +8,7 @@
 #include <string>
 #include <vector>
 
+#include "apps/folionix/preview/asset_search.h"
 #include "apps/folionix/shell/document.h"
 #include "platform/gui/event_loop.h"
 #include "services/heap/ref.h"
@@ -102,6 +103,8 @@ class CApplication final : public CUI_Application {
   CCollectionWindow* OpenDefaultCatalog();
   void OpenDocument(const std::string& path);
   void ReopenLastWindows();
+  void ReopenFiles(const shell::Documents& files);
+  void ReopenFilesThatAnswer();
   void RememberOpenWindows() const;
   void OpenWaitingDocuments();
 
@@ -136,6 +139,12 @@ class CApplication final : public CUI_Application {
   int32_t javaDialogs_ = 0;
   bool callingPLX_ = false;
   shell::Documents recentFiles_;
+  /// Of a window whose disk was silent at the start.
+  struct SilentFiles {
+    shell::Documents files;
+    AssetSearch search{[] {}};
+  };
+  std::vector<std::unique_ptr<SilentFiles>> silentFiles_;
   std::vector<std::unique_ptr<BackgroundLogOn>> logOns_;
   std::vector<std::unique_ptr<Reconnection>> reconnections_;
   /// When a window was last seen without its connection.

@@ -163,22 +163,48 @@ void CApplication::ReopenLastWindows() {
       served.push_back(documents);
       continue;
     }
-    std::vector<CRefPtr<CCatalogCollection>> catalogs;
-    for (const shell::Document& document : documents) {
-      if (shell::documentKindOf(document.path.toUtf8()) == DocumentKind::kCollection) {
-        ReopenCollectionFile(document.path);
-      } else if (auto catalog = shell::openCatalogFile(document.path)) {
-        catalogs.push_back(std::move(catalog));
-      }
-      ShowLastError();
+    auto waiting = std::make_unique<SilentFiles>(documents);
+    const auto ask = [documents] {
+      for (const shell::Document& document : documents) platform::exists(document.path.toUtf8());
+    };
+    if (waiting->search.isQuick(ask)) {
+      ReopenFiles(documents);
+    } else {
+      silentFiles_.push_back(std::move(waiting));
     }
-    OpenWindowOn(catalogs);
   }
   ReopenServedWindows(std::move(served));
 }
 
+void CApplication::ReopenFiles(const shell::Documents& files) {
+  std::vector<CRefPtr<CCatalogCollection>> catalogs;
+  for (const shell::Document& file : files) {
+    if (shell::documentKindOf(file.path.toUtf8()) == DocumentKind::kCollection) {
+      ReopenCollectionFile(file.path);
+    } else if (auto catalog = shell::openCatalogFile(file.path)) {
+      catalogs.push_back(std::move(catalog));
+    }
+    ShowLastError();
+  }
+  OpenWindowOn(catalogs);
+}
+
+void CApplication::ReopenFilesThatAnswer() {
+  for (size_t index = 0; index < silentFiles_.size() && !ZT_Desktop::Instance()->HasModalScope();) {
+    if (silentFiles_[index]->search.isRunning()) {
+      ++index;
+      continue;
+    }
+    // Taken first, since opening a window lets events through.
+    const auto answered = std::move(silentFiles_[index]);
+    silentFiles_.erase(silentFiles_.begin() + index);
+    ReopenFiles(answered->files);
+  }
+}
+
 void CApplication::RememberOpenWindows() const {
   std::vector<shell::Documents> windows;
+  for (const auto& silent : silentFiles_) windows.push_back(silent->files);
   for (const CCollectionWindow* window : GetCollectionWindows()) windows.push_back(window->GetDocuments());
   shell::rememberOpenWindows(windows);
 }
