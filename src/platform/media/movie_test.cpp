@@ -57,6 +57,39 @@ TEST_F(MovieTest, GivesItsLengthPosterAndFrames) {
   }
 }
 
+TEST_F(MovieTest, IsShownAsItsHeaderTurnsAndMirrorsIt) {
+  // Red, lime
+  // blue, white
+  ASSERT_TRUE(encode({"-f", "lavfi", "-i",
+                      "color=red:64x48[a];color=lime:64x48[b];color=blue:64x48[c];color=white:64x48[d];"
+                      "[a][b]hstack[e];[c][d]hstack[f];[e][f]vstack,trim=end_frame=2"},
+                     "mp4"));
+  const std::string file = folder_.read("movie.mp4");
+  const size_t matrix = file.find("tkhd") + 44;
+  const Bytes red{255, 0, 0}, lime{0, 255, 0}, blue{0, 0, 255}, white{255, 255, 255};
+  // The first two columns of the matrix's first two rows, and then the corners at the top.
+  for (const auto& [rows, left, right] : {std::tuple(std::array{0, 1, -1, 0}, blue, red),
+                                          {{-1, 0, 0, -1}, white, blue},
+                                          {{0, -1, 1, 0}, lime, white},
+                                          {{-1, 0, 0, 1}, lime, red},
+                                          {{1, 0, 0, -1}, blue, white},
+                                          {{0, 1, 1, 0}, red, blue},
+                                          {{0, -1, -1, 0}, white, lime}}) {
+    SCOPED_TRACE(testing::PrintToString(rows));
+    std::string turned = file;
+    for (const size_t i : {0, 1, 2, 3}) {
+      const auto value = static_cast<char>(rows[i]);
+      turned.replace(matrix + (i / 2 * 3 + i % 2) * 4, 4, {value < 0 ? '\xFF' : '\0', value, '\0', '\0'});
+    }
+    const auto movie = open(folder_.write("turned.mp4", turned), "mp4");
+    ASSERT_TRUE(movie);
+    const auto picture = (*movie)->poster();
+    ASSERT_TRUE(picture);
+    EXPECT_LE(largestDifference({picture->row(0), 3}, left), 12);
+    EXPECT_LE(largestDifference({picture->row(0) + picture->rowBytes() - 3, 3}, right), 12);
+  }
+}
+
 TEST_F(MovieTest, DescribesASound) {
   auto opened = encode({"-f", "lavfi", "-i", "sine=r=8000:d=2", "-metadata", "copyright=Ånn"}, "flac");
   ASSERT_TRUE(opened);

@@ -98,10 +98,16 @@ AVStream* largestStream(const Container& container, const MovieInfo& info, Track
 Orientation orientationOf(const AVStream& stream) {
   constexpr Orientation kByQuarterTurns[] = {Orientation::kUpright, Orientation::kTurnLeft, Orientation::kHalfTurn,
                                              Orientation::kTurnRight};
-  const uint8_t* matrix = av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr);
+  // Upside down, and then turned.
+  constexpr Orientation kFlippedByQuarterTurns[] = {Orientation::kFlip, Orientation::kTransverse, Orientation::kMirror,
+                                                    Orientation::kTranspose};
+  const auto* matrix =
+      reinterpret_cast<const int32_t*>(av_stream_get_side_data(&stream, AV_PKT_DATA_DISPLAYMATRIX, nullptr));
   if (!matrix) return Orientation::kUpright;
-  const double anticlockwise = av_display_rotation_get(reinterpret_cast<const int32_t*>(matrix));
-  return std::isnan(anticlockwise) ? Orientation::kUpright : kByQuarterTurns[std::lround(anticlockwise / 90) & 3];
+  const double anticlockwise = av_display_rotation_get(matrix);
+  if (std::isnan(anticlockwise)) return Orientation::kUpright;
+  const bool isFlipped = int64_t{matrix[0]} * matrix[4] < int64_t{matrix[1]} * matrix[3];
+  return (isFlipped ? kFlippedByQuarterTurns : kByQuarterTurns)[std::lround(anticlockwise / 90) & 3];
 }
 
 std::string findAnnotation(const Container& container, Annotation which) {
