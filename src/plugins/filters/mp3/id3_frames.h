@@ -16,6 +16,8 @@ class Id3Frames {
     uint8_t flags = 0;
     uint32_t size = 0;  ///< Of the body, without the footer that a tag of version 4 can have.
     bool hasFooter = false;
+
+    uint64_t tagSize() const { return (hasFooter ? 2 : 1) * kHeaderSize + size; }
   };
   /// Nothing when the bytes begin with no such tag.
   static std::optional<Header> readHeader(ByteSpan bytes);

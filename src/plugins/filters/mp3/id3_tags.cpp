@@ -27,6 +27,22 @@ std::optional<uint64_t> skipZeros(IDataStream* stream, uint64_t start, uint64_t 
   return std::nullopt;
 }
 
+/// Where the sound starts. Some programs put a new tag in front of the old one.
+std::optional<uint64_t> skipTags(IDataStream* stream, uint64_t size) {
+  constexpr int kMostTags = 10;
+  uint64_t place = 0;
+  for (int count = 0; count <= kMostTags; ++count) {
+    std::array<uint8_t, Id3Frames::kHeaderSize> start;
+    if (!streams::readAt(stream, place, start)) break;
+    const auto header = Id3Frames::readHeader(start);
+    if (!header) return place;
+    const auto next = skipZeros(stream, place + header->tagSize(), size);
+    if (!next) break;
+    place = *next;
+  }
+  return std::nullopt;
+}
+
 /// As the versions without lists write several texts.
 std::optional<CXString> joined(const std::vector<CXString>& texts) {
   if (texts.empty()) return std::nullopt;
@@ -66,8 +82,7 @@ bool CID3TagUtils::readFrames(IDataStream* stream, uint64_t size) {
   const auto header = Id3Frames::readHeader(start);
   if (!header) return true;
 
-  const uint64_t bodyEnd = start.size() + header->size;
-  const auto soundStart = skipZeros(stream, bodyEnd + (header->hasFooter ? start.size() : 0), size);
+  const auto soundStart = skipTags(stream, size);
   if (!soundStart) return false;
   auto body = streams::readRange(stream, start.size(), std::min<uint64_t>(header->size, kLargestBody));
   if (!body) return false;

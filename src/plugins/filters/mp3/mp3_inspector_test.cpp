@@ -93,6 +93,7 @@ TEST(Mp3Filter, FindsTheTitleInEveryFormOfTag) {
       {"little-endian", tag(4, 0, frame("TIT2", "\2O\0n\0e\0"s))},
       {"padded", tag(3, 0, title + std::string(30, '\0')) + std::string(70000, '\0')},
       {"with footer", tag(4, 0x10, title) + "3DI" + std::string(7, '\4')},
+      {"in front of another", tag(3, 0, title) + tag(4, 0, frame("TIT2", "\0Old"s))},
   };
   for (const auto& [name, bytes] : tags) {
     SCOPED_TRACE(name);
