@@ -126,11 +126,13 @@ std::u16string mapBytes(std::string_view bytes, const CodeTable& table) {
 
 CXString decodeTextString(std::string_view bytes) {
   constexpr std::string_view kBigEndianMark = "\xFE\xFF";
+  constexpr std::string_view kLittleEndianMark = "\xFF\xFE";
   constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
   constexpr char16_t kEscape = 0x1B;
   if (bytes.starts_with(kUtf8Mark)) return text::fromUtf8(bytes.substr(kUtf8Mark.size()));
-  if (!bytes.starts_with(kBigEndianMark)) return mapBytes(bytes, pdfDocTable());
-  ByteReader reader(bytesOf(bytes.substr(kBigEndianMark.size())), ByteOrder::kBig);
+  const bool isLittleEndian = bytes.starts_with(kLittleEndianMark);
+  if (!isLittleEndian && !bytes.starts_with(kBigEndianMark)) return mapBytes(bytes, pdfDocTable());
+  ByteReader reader(bytesOf(bytes.substr(2)), isLittleEndian ? ByteOrder::kLittle : ByteOrder::kBig);
   std::u16string text = reader.utf16(reader.size() / sizeof(char16_t));
   // A language stands between two escapes.
   if (text.size() >= 3 && text[0] == kEscape) {

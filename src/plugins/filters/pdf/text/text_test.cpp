@@ -69,6 +69,7 @@ TEST(PdfText, KnowsJapaneseCharactersByNumber) {
 TEST(PdfText, DecodesDescriptionsInEveryForm) {
   using pdf_text::decodeTextString;
   EXPECT_EQ(decodeTextString(std::string_view("\xFE\xFF\0H\0i", 6)), u"Hi");
+  EXPECT_EQ(decodeTextString(std::string_view("\xFF\xFEH\0i\0", 6)), u"Hi");
   EXPECT_EQ(decodeTextString("\xFE\xFF"), u"");
   EXPECT_EQ(decodeTextString(std::string_view("\xFE\xFF\0\x1B\0d\0e\0\x1B\0H\0i", 14)), u"Hi");
   EXPECT_EQ(decodeTextString("\xEF\xBB\xBFč"), u"č");
