@@ -1,5 +1,6 @@
 #include "plugins/filters/pdf/pdf_document.h"
 
+#include "base/bytes/byte_reader.h"
 #include "base/error/error.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "plugins/filters/pdf/pages/page_drawing.h"
@@ -12,13 +13,18 @@ PdfFile::PdfFile(IAssetAccess* asset) {
   if (file && SUCCEEDED(file->GetPath(&path))) keeper = asset;
 }
 
-bool PdfDocument::isSignature(ByteSpan start) {
+bool PdfDocument::isSignature(ByteSpan head) {
+  // Scripts of web servers let a byte order mark or empty lines slip in front.
+  constexpr std::string_view kUtf8Mark = "\xEF\xBB\xBF";
+  std::string_view start = ByteReader(head).text(head.size());
+  if (start.starts_with(kUtf8Mark)) start.remove_prefix(kUtf8Mark.size());
+  start.remove_prefix(std::min(start.find_first_not_of(" \t\r\n"), start.size()));
   // The second is that of job tickets.
-  return std::ranges::equal(start, std::string_view("%PDF")) || std::ranges::equal(start, std::string_view("%JTF"));
+  return start.starts_with("%PDF") || start.starts_with("%JTF");
 }
 
 std::shared_ptr<PdfDocument> PdfDocument::open(IDataStream* stream) {
-  const auto start = stream ? filter::readHead(stream, 4) : std::nullopt;
+  const auto start = stream ? filter::readHead(stream, kHeadSize) : std::nullopt;
   if (!start || !isSignature(*start)) return nullptr;
   auto document = std::make_shared<PdfDocument>();
   if (!document->reader_->Open(stream)) return nullptr;

@@ -23,10 +23,12 @@ struct PdfRecordNeeds {
 
 class PdfDocument {
  public:
-  /// Null when the stream is no readable PDF file. Other files are refused after 4 bytes.
+  static constexpr size_t kHeadSize = 64;
+
+  /// Null when the stream is no readable PDF file. Other files are refused after `kHeadSize` bytes.
   static std::shared_ptr<PdfDocument> open(IDataStream* stream);
-  /// By the first 4 bytes of a file.
-  static bool isSignature(ByteSpan start);
+  /// By the first `kHeadSize` bytes of a file.
+  static bool isSignature(ByteSpan head);
 
   CPDFReader& reader() { return *reader_; }
   const std::shared_ptr<CPDFReader>& sharedReader() const { return reader_; }

@@ -56,7 +56,9 @@ constexpr tFieldInfoRec kCategoryFields[] = {{category_field_uid::kName, kString
                                              {kJobTicketManager, kString, 10074}};
 
 /// A first test, for the many files that are none of ours.
-bool isPdf(IAssetAccess* asset) { return PdfDocument::isSignature(filter::Head(asset, 4).bytes()); }
+bool isPdf(IAssetAccess* asset) {
+  return PdfDocument::isSignature(filter::Head(asset, PdfDocument::kHeadSize).bytes());
+}
 
 CInterfacePtr<IPixmap> pixmapOf(IPDFImageAssetAccess* image) {
   CInterfacePtr<IPixmap> pixmap;

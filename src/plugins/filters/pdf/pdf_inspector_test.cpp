@@ -90,6 +90,14 @@ TEST(PdfFilter, ReadsFilesOfOtherPrograms) {
   EXPECT_EQ(words(readWithText(read(fixture("cairo")))->texts[kDocumentText]), "Tide one boats");
 }
 
+TEST(PdfFilter, ReadsFilesWithAMarkOrEmptyLinesInFront) {
+  for (const std::string start : {"\xEF\xBB\xBF", "\r\n\r\n"}) {
+    const auto record = readWithText(start + read(fixture("cairo")));
+    ASSERT_TRUE(record);
+    EXPECT_EQ(words(record->texts[kDocumentText]), "Tide one boats");
+  }
+}
+
 TEST(PdfFilter, KnowsThePagesOfADocumentThatNeedsAPassword) {
   const auto document = prepared("locked");
   ASSERT_TRUE(document);
@@ -113,7 +121,7 @@ TEST(PdfFilter, DrawsTheFirstPageUpright) {
 TEST(PdfFilter, RefusesOtherFilesAndSurvivesDamage) {
   const std::string whole = read(fixture("object_streams"));
   EXPECT_FALSE(readWithText("%PNG-1.4"));
-  EXPECT_FALSE(readWithText("x" + whole)) << "only the first bytes count";
+  EXPECT_FALSE(readWithText("x" + whole)) << "something else in front";
   for (size_t length = 0; length < whole.size(); length += 97) readWithText(whole.substr(0, length));
   for (size_t i = 0; i < whole.size(); i += 41) {
     std::string flipped = whole;
