@@ -50,7 +50,5 @@ void PdfDocument::prepare(const CXString& path, const PdfRecordNeeds& needs) {
     text_ = reader_->GetText(needs.options.groupTextBySize, static_cast<uint32_t>(needs.options.textLimit));
   }
   if (!needs.thumbnail || !needs.options.drawThumbnails || path.isEmpty()) return;
-  if (const auto box = reader_->GetPageBox(0)) {
-    drawnPage_ = drawPage(path, 0, PageCanvas(*box, needs.thumbnailSide, needs.thumbnailSide));
-  }
+  drawnPage_ = drawPage(path, 0, PageCanvas(reader_->GetPageBox(0), needs.thumbnailSide, needs.thumbnailSide));
 }

@@ -5,10 +5,12 @@
 #include "base/values/stream_access.h"
 #include "platform/system/opening_rule.h"
 #include "plugins/filters/pdf/pages/page_drawing.h"
+#include "plugins/filters/pdf/pages/pdf_pixmap.h"
 #include "plugins/filters/pdf/pdf_fields.h"
 #include "tests/support/filter_rig.h"
 #include "tests/support/results.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/test_pictures.h"
 
 namespace {
 
@@ -104,6 +106,19 @@ TEST(PdfFilter, KnowsThePagesOfADocumentThatNeedsAPassword) {
   EXPECT_TRUE(document->info().isEncrypted);
   EXPECT_EQ(document->info().pageCount, 5u);
   EXPECT_TRUE(document->info().title.isEmpty());
+}
+
+TEST(PdfFilter, ShowsADocumentWhoseListOfPagesStaysClosed) {
+  const TempFolder folder;
+  const std::string path = folder / "closed.pdf";
+  runTool({"qpdf", "--encrypt", "", "owner", "256", "--", fixture("object_streams"), path});
+  const auto document = PdfDocument::open(openFileStream(path));
+  ASSERT_TRUE(document);
+  document->prepare(path, {.options = {.drawThumbnails = true}, .thumbnailSide = 256});
+  EXPECT_TRUE(document->drawnPage());
+  const ReadPixels preview(CreatePDFPixmap(document->sharedReader(), path, nullptr));
+  EXPECT_EQ(preview.height, 842u);
+  EXPECT_EQ(readWithText(read(path))->numbers.count(kPageCount), 0u);
 }
 
 TEST(PdfFilter, DrawsTheFirstPageUpright) {

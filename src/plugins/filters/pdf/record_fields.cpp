@@ -70,7 +70,10 @@ void storeMeasures(const PdfDocument& document, IAssetInformation* record) {
 void StorePDFFields(const PdfDocument& document, const CPdfOptions& options, IAssetInformation* record) {
   const CTypeSpecificRec& info = document.info();
   storeMeasures(document, record);
-  if (filter::wants(record, kPageCount)) record->setLong(kPageCount, static_cast<int32_t>(info.pageCount));
+  // Where the list of pages stays closed, nobody knows how many there are.
+  if (info.pageCount > 0 && filter::wants(record, kPageCount)) {
+    record->setLong(kPageCount, static_cast<int32_t>(info.pageCount));
+  }
   const std::pair<GUID, double> numbers[] = {
       {kJobTicketVersion, info.jobTicketVersion}, {kJavaScript, info.javaScript}, {kVersion, info.version}};
   for (const auto& [field, value] : numbers) {

@@ -259,7 +259,7 @@ TEST(PdfReader, FitsPagesIntoBoxesAtWholePercents) {
     EXPECT_EQ(canvas.width, width);
     EXPECT_EQ(canvas.height, height);
   }
-  const PageCanvas banner({CPDFRect(0, 0, 1, 100'000), 0}, 0, 0);
+  const PageCanvas banner(CPDFReader::PageBox{CPDFRect(0, 0, 1, 100'000), 0}, 0, 0);
   EXPECT_LE(banner.width * banner.height, 17e6);
 }
 

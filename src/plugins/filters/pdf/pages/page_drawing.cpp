@@ -49,7 +49,9 @@ CInterfacePtr<IPixmap> readPicture(std::string output) {
 
 }  // namespace
 
-PageCanvas::PageCanvas(const CPDFReader::PageBox& page, uint32_t boxWidth, uint32_t boxHeight) {
+PageCanvas::PageCanvas(const std::optional<CPDFReader::PageBox>& known, uint32_t boxWidth, uint32_t boxHeight) {
+  constexpr double kLongSideOfA4 = 842;
+  const CPDFReader::PageBox page = known.value_or(CPDFReader::PageBox{{0, 0, kLongSideOfA4, kLongSideOfA4}});
   const double pageWidth = std::max(page.box.Width(), 1.0);
   const double pageHeight = std::max(page.box.Height(), 1.0);
   double scale = 1;

@@ -3,9 +3,10 @@
 
 #include "plugins/filters/pdf/document/pdf_reader.h"
 
-/// The size in pixels of a page that is to fit into a box. Without a box a point becomes a pixel.
+/// The size in pixels of a page that is to fit into a box. Without a box a point becomes a pixel. A page of unknown
+/// size has room in a square: pdftoppm may open files that stay closed to us.
 struct PageCanvas {
-  PageCanvas(const CPDFReader::PageBox& page, uint32_t boxWidth, uint32_t boxHeight);
+  PageCanvas(const std::optional<CPDFReader::PageBox>& page, uint32_t boxWidth, uint32_t boxHeight);
 
   double width;
   double height;

@@ -40,8 +40,7 @@ class CPDFPixmap final : public ComObject<IPixmap, IMultiPage> {
 
  private:
   CInterfacePtr<IPixmap> draw(uint32_t index) {
-    const auto box = path_.isEmpty() ? std::nullopt : document_->GetPageBox(index);
-    return box ? drawPage(path_, index, PageCanvas(*box, 0, 0)) : nullptr;
+    return path_.isEmpty() ? nullptr : drawPage(path_, index, PageCanvas(document_->GetPageBox(index), 0, 0));
   }
 
   const std::shared_ptr<CPDFReader> document_;
