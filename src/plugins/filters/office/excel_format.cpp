@@ -149,8 +149,10 @@ std::u16string formatDecimal(std::u16string_view section, double value) {
     const std::string digits = print(std::round(std::abs(value)), std::chars_format::fixed, 0);
     return wrap(value < 0 ? "-" + digits : digits, pieces);
   }
-  const auto least = static_cast<int>(std::min<ptrdiff_t>(
-      std::ranges::count_if(pieces[1], [](char16_t c) { return c == u'0' || c == u'?'; }), kMostDecimals));
+  const auto live = livePositions(pieces[1]);
+  int least = 0;
+  for (size_t i = 0; i < live.size(); ++i) least += live[i] && isOneOf(pieces[1][i], u"0?");
+  least = std::min(least, kMostDecimals);
   const int most = std::min(static_cast<int>(leadingDigitCodes(pieces[1])), kMostDecimals);
   std::string text = print(value, std::chars_format::fixed, std::max(least, neededDecimals(value, most)));
   if (const size_t point = text.find('.'); point != text.npos) {

@@ -31,22 +31,29 @@ std::u16string literals(std::u16string_view piece) {
 
 Pieces splitAt(std::u16string_view text, std::u16string_view delimiters) {
   Pieces pieces;
-  for (size_t start = 0;;) {
-    const size_t end = text.find_first_of(delimiters, start);
-    pieces.push_back(text.substr(start, end - start));
-    if (end == text.npos) return pieces;
-    start = end + 1;
+  size_t start = 0;
+  for (size_t i = 0; i < text.size(); ++i) {
+    if (text[i] == u'\\') {
+      ++i;
+    } else if (text[i] == u'"' || text[i] == u'[') {
+      i = std::min(text.find(text[i] == u'[' ? u']' : u'"', i + 1), text.size());
+    } else if (isOneOf(text[i], delimiters)) {
+      pieces.push_back(text.substr(start, i - start));
+      start = i + 1;
+    }
   }
+  pieces.push_back(text.substr(start));
+  return pieces;
 }
 
 std::vector<bool> livePositions(std::u16string_view text) {
-  const auto isMark = [](char16_t c) { return isOneOf(c, u"\"*\\_"); };
+  const auto isMark = [](char16_t c) { return isOneOf(c, u"*\\_"); };
   std::vector<bool> live(text.size());
   int depth = 0;
   bool quoted = false;
   for (size_t i = 0; i < text.size(); ++i) {
     depth += text[i] == u'[';
-    live[i] = !isMark(text[i]) && (i == 0 || !isMark(text[i - 1])) && depth == 0 && !quoted;
+    live[i] = text[i] != u'"' && !isMark(text[i]) && (i == 0 || !isMark(text[i - 1])) && depth == 0 && !quoted;
     depth -= text[i] == u']';
     quoted ^= text[i] == u'"';
   }

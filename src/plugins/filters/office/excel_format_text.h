@@ -10,7 +10,7 @@ namespace excel_format {
 
 using Pieces = std::vector<std::u16string_view>;
 
-/// Neither quotes nor brackets protect a delimiter.
+/// A delimiter in quotes or brackets, or behind a backslash, is text.
 Pieces splitAt(std::u16string_view text, std::u16string_view delimiters);
 
 /// Which positions hold codes, and not quoted, escaped or bracketed text.
