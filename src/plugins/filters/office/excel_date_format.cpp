@@ -87,6 +87,8 @@ std::u16string codesOf(std::u16string_view section) {
   for (size_t start = 0; (start = codes.find(u'"', start)) != codes.npos;) {
     codes.erase(start, std::min(codes.find(u'"', start + 1), codes.size() - 1) + 1 - start);
   }
+  // A blank as wide as the next character, or that character over and over.
+  for (size_t start = 0; (start = codes.find_first_of(u"_*", start)) != codes.npos;) codes.erase(start, 2);
   std::erase(codes, u'\\');
   return codes;
 }
@@ -97,11 +99,20 @@ bool contains(const std::u16string& token, std::u16string_view characters) {
   return token.find_first_of(characters) != token.npos;
 }
 
+/// Of codes side by side, as in "yyyymmdd", or in "d" and "mmmm" with a quoted text between them.
+size_t lengthOfFirstToken(std::u16string_view codes) {
+  if (isOneOf(codes[0], u"ap")) return codes.size();
+  return std::min(codes[0] == u'[' ? codes.find(u']') : codes.find_first_not_of(codes[0]) - 1, codes.size() - 1) + 1;
+}
+
 /// The letter "m" means minutes beside hours or seconds, and a month elsewhere; here a month becomes "M".
 Tokens tokensOf(const std::u16string& codes) {
   Tokens tokens;
-  for (const auto piece : splitAt(codes, u" :/.-,")) {
-    if (!piece.empty()) tokens.emplace_back(piece);
+  for (auto piece : splitAt(codes, u" :/.-,")) {
+    while (!piece.empty()) {
+      tokens.emplace_back(piece.substr(0, lengthOfFirstToken(piece)));
+      piece.remove_prefix(tokens.back().size());
+    }
   }
   for (size_t i = 0; i < tokens.size(); ++i) {
     const bool isMinute = tokens[i][0] == u'[' || (i > 0 && contains(tokens[i - 1], u"h")) ||
