@@ -143,23 +143,35 @@ int neededDecimals(double value, int most) {
   return most;
 }
 
+size_t countCodes(std::u16string_view piece, std::u16string_view codes) {
+  const auto live = livePositions(piece);
+  size_t count = 0;
+  for (size_t i = 0; i < piece.size(); ++i) count += live[i] && isOneOf(piece[i], codes);
+  return count;
+}
+
+/// Postal codes such as 01067 have a zero in the format for each digit.
+std::string withLeadingZeros(std::string number, std::u16string_view codes) {
+  const size_t start = number.starts_with('-');
+  const size_t digits = std::min(number.find('.'), number.size()) - start;
+  const size_t wanted = countCodes(codes, u"0");
+  return number.insert(start, wanted - std::min(digits, wanted), '0');
+}
+
 std::u16string formatDecimal(std::u16string_view section, double value) {
   const Pieces pieces = splitAt(section, containsCode(section, u'/') ? u"/" : u".");
   if (pieces.size() == 1) {
     const std::string digits = print(std::round(std::abs(value)), std::chars_format::fixed, 0);
-    return wrap(value < 0 ? "-" + digits : digits, pieces);
+    return wrap(withLeadingZeros(value < 0 ? "-" + digits : digits, section), pieces);
   }
-  const auto live = livePositions(pieces[1]);
-  int least = 0;
-  for (size_t i = 0; i < live.size(); ++i) least += live[i] && isOneOf(pieces[1][i], u"0?");
-  least = std::min(least, kMostDecimals);
+  const int least = static_cast<int>(std::min<size_t>(countCodes(pieces[1], u"0?"), kMostDecimals));
   const int most = std::min(static_cast<int>(leadingDigitCodes(pieces[1])), kMostDecimals);
   std::string text = print(value, std::chars_format::fixed, std::max(least, neededDecimals(value, most)));
   if (const size_t point = text.find('.'); point != text.npos) {
     while (text.size() > point + 1 + least && text.ends_with('0')) text.pop_back();
     if (text.ends_with('.')) text.pop_back();
   }
-  return wrap(text, pieces);
+  return wrap(withLeadingZeros(text, pieces[0]), pieces);
 }
 
 std::u16string FormatExcelNumberSection(std::u16string_view section, double value) {
