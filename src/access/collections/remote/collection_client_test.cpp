@@ -154,8 +154,13 @@ TEST_F(ServedCollection, CannotGrowBeyondWhatItsConnectionMayHold) {
 
   // Each order that it keeps ready is as long.
   const int32_t field = kRank;
-  EXPECT_FAILS(all->enableSorting(&field, 1, false), NetworkError::kTooManyObjects);
-  EXPECT_THAT(idsOf(all), ::testing::IsEmpty());
+  const std::function<HRESULT()> orders[] = {[&] { return all->enableSorting(&field, 1, false); },
+                                             [&] { return all->sortByField(field); }};
+  for (const auto& order : orders) {
+    EXPECT_FAILS(order(), NetworkError::kTooManyObjects);
+    EXPECT_THAT(idsOf(all), ::testing::IsEmpty());
+    EXPECT_OK(all->findAll()) << "without it there is room again";
+  }
 }
 
 TEST_F(ServedCollection, ItsNoticesAloneKeepACopyTrue) {

@@ -225,6 +225,7 @@ HRESULT CCollectionServer::keepWithinAllowance(IUserInfo* user) {
   heldRecords_.clear();
   const auto nothing = newQuery(context_.tableName);
   if (nothing && SUCCEEDED(nothing->setQueryType(QueryType::kNoRecords))) collection->findByQuery(nothing);
+  collection->disableSorting(nullptr, 0);
   return E_FAIL;
 }
 
@@ -316,7 +317,7 @@ HRESULT CCollectionServer::getSortingFields(const Request& request) {
 
 HRESULT CCollectionServer::sortByField(const Request& request) {
   const auto field = packs::get<int32_t>(request.pack, key::kField);
-  return field ? request.object->sortByField(*field) : E_FAIL;
+  return field && SUCCEEDED(request.object->sortByField(*field)) ? keepWithinAllowance(request.user) : E_FAIL;
 }
 
 HRESULT CCollectionServer::setDirection(const Request& request) {
