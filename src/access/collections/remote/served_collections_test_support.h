@@ -22,7 +22,7 @@
 namespace collections_testing {
 
 /// Stands in for a server's database manager: it opens catalogs and multi-catalog collections for everybody. The user
-/// "limited" sees one category of each catalog.
+/// "limited" sees one category of each catalog, or of the only one where it is limited.
 class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
  public:
   static constexpr CLSID kClass = "7E570000-0000-0000-0000-000000000002"_guid;
@@ -63,10 +63,12 @@ class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
   HRESULT setShared(int32_t, bool) override { return E_FAIL; }
   HRESULT isWebShared(int32_t, bool*) override { return E_FAIL; }
   HRESULT setWebShared(int32_t, bool) override { return E_FAIL; }
-  HRESULT getRecordFilter(int32_t, IUserInfo* user, LayoutKind kind, IQuery** filter) override {
+  HRESULT getRecordFilter(int32_t catalogID, IUserInfo* user, LayoutKind kind, IQuery** filter) override {
     CXString name;
     user->getUserName(&name);
-    if (name != u"limited" || kind != LayoutKind::kCategories) return S_OK;
+    if (name != u"limited" || kind != LayoutKind::kCategories || catalogID != onlyLimitedIn.value_or(catalogID)) {
+      return S_OK;
+    }
     const auto query = newQuery(table_name::kCategories);
     query->addFieldCondition(kAnd, pseudo_field::kRecordID, nullptr, kEqual, pack_type::kLong, &visibleCategory,
                              sizeof visibleCategory);
@@ -74,6 +76,7 @@ class Desk final : public ComObject<IMessageSink, IDBManagerServer3> {
   }
 
   int32_t visibleCategory = 0;
+  std::optional<int32_t> onlyLimitedIn;
 
  private:
   struct Served {

@@ -15,7 +15,10 @@ namespace {
 /// Three catalogs, merged on the server for a client and here for comparison.
 class ServedSuperCollectionTest : public ::testing::Test {
  protected:
-  ServedSuperCollectionTest() {
+  ServedSuperCollectionTest() { addCatalogs(*served, connection); }
+  ~ServedSuperCollectionTest() override { served->removeAllCatalogs(); }
+
+  void addCatalogs(CSuperCollectionClient& collection, ITarget* connection) {
     for (Member& member : library.members) {
       const auto catalog = createInstance<ICatalog>(CLSID_Catalog);
       EXPECT_OK(catalog->initialize(service.openCatalog(connection, member.id), nullptr, nullptr, nullptr));
@@ -23,13 +26,12 @@ class ServedSuperCollectionTest : public ::testing::Test {
       CInterfacePtr<IUnknown> records;
       EXPECT_OK(catalog->newAssetTagCollection(newQuery(table_name::kAssetRecords), tags.out()));
       int32_t id = 0;
-      EXPECT_OK(served->addCatalog(catalog, tags, nullptr, member.id, &id));
+      EXPECT_OK(collection.addCatalog(catalog, tags, nullptr, member.id, &id));
       EXPECT_EQ(id, member.id);
       EXPECT_OK(tags.as<IGetBaseObject>()->getBaseObject(records.out()));
       proxies.push_back(records.as<ICollection>());
     }
   }
-  ~ServedSuperCollectionTest() override { served->removeAllCatalogs(); }
 
   void fill(int32_t recordsEach) {
     for (int32_t i = 0; i < recordsEach; ++i) {
@@ -155,6 +157,30 @@ TEST_F(ServedSuperCollectionTest, FollowsChangesAndLeavesCollectionsOpen) {
   EXPECT_EQ(served->removeCatalog(first.id), E_FAIL);
   uerIgnoreError();
   EXPECT_OK(removed->close());
+}
+
+TEST_F(ServedSuperCollectionTest, SearchesEachCatalogByWhatItsUserMaySeeThere) {
+  for (Member& member : library.members) {
+    service.desk->visibleCategory = member.addCategory("Seen");
+    int32_t category = member.addCategory("Sea");
+    storeValue(&category, category, ByteOrder::kBig);
+    const auto* bytes = reinterpret_cast<const uint8_t*>(&category);
+    member.add(pseudo_field::kCategories, std::vector<uint8_t>(bytes, bytes + sizeof category));
+  }
+  service.desk->onlyLimitedIn = library.members.front().id;
+  const auto connection = service.logOn("limited");
+  const auto limited = service.open<CSuperCollectionClient>(connection, Desk::kNewSuperCollection, 0);
+  addCatalogs(*limited, connection);
+
+  const auto query = newQuery(table_name::kAssetRecords);
+  const CXString name = u"Sea";
+  ASSERT_OK(query->addLinkCondition(kOr, nullptr, table_name::kCategories, table_name::kRecordCategoryRelations, kEqual,
+                                    -1, &name, 0));
+  int32_t found = 0;
+  EXPECT_OK(limited->findRecords({tQueryRec{kAllCatalogs, query}}, tQueryCombine::kReplace));
+  EXPECT_OK(limited->getCount(&found));
+  EXPECT_EQ(found, 2);
+  limited->removeAllCatalogs();
 }
 
 TEST_F(ServedSuperCollectionTest, FollowsCatalogsThatChangeAtTheSameTime) {

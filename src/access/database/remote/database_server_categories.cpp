@@ -246,7 +246,8 @@ HRESULT CDatabaseServer::limitQuery(IUserInfo* user, IQuery* query) {
     if (!seen->categories) return E_FAIL;
     std::ranges::sort(*seen->categories);
   }
-  return seen->records || seen->categories ? limited->setView(seen) : S_OK;
+  // Also a user who sees everything here: the query may have searched another catalog before.
+  return limited->setView(seen->records || seen->categories ? seen : nullptr);
 }
 
 UserViewPtr CDatabaseServer::viewOf(IUserInfo* user, IDatabase* database) {
