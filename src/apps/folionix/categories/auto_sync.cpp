@@ -243,11 +243,16 @@ bool tAutoSyncRec::AutoSyncRunCategory(CategoryKey category, std::function<void(
   CAppEnv* env = nullptr;
   const auto folder = loadFolder(session, reference, &env);
   const auto search = searches_.find(category);
-  if (search != searches_.end() && search->second.isRunning() && !whenItAnswers) return true;
+  // A disk that is slow each time would otherwise never have its turn.
+  const bool hasAnswered = search != searches_.end() && !search->second.isRunning();
+  if (search != searches_.end() && !hasAnswered && !whenItAnswers) return true;
   searches_.erase(category);
   // What the timer has begun is still due at its next check.
   const auto goOn = whenItAnswers ? std::move(whenItAnswers) : [] {};
-  if (folder && !searches_.try_emplace(category, goOn).first->second.isQuick(env, {folder})) return true;
+  if (folder && !hasAnswered && !searches_.try_emplace(category, goOn).first->second.isQuick(env, {folder})) {
+    return true;
+  }
+  searches_.erase(category);
   const auto assets = assetsOf(folder);
   if (!assets) return fail(SyncError::kFolderUnreachable, name);
 

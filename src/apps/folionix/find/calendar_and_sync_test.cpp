@@ -33,6 +33,14 @@ class CatalogedFolder : public WindowOnCatalog {
   void finishCataloging() {
     ASSERT_TRUE(program.runUntil([&] { return !window->IsCataloging(); }));
   }
+  /// A busy machine may take its time to answer for the folder.
+  void finishDueSynchronising() {
+    ASSERT_TRUE(program.runUntil([&] {
+      window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
+      return window->IsCataloging();
+    }));
+    finishCataloging();
+  }
   int32_t folderCategory() {
     int32_t category = 0;
     EXPECT_EQ(categories()->findCategoryByName(platform::fileName(folder.path()), &category), S_OK);
@@ -151,8 +159,7 @@ TEST_F(CatalogedFolder, ADueFolderCategoryTakesInANewFileEvenBehindOneThatCannot
 
   window->GetAutoSync()->AutoSyncCheckAll(kSyncStart - 1);
   EXPECT_FALSE(window->IsCataloging());
-  window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
-  finishCataloging();
+  finishDueSynchronising();
   EXPECT_EQ(countRecords(), 2);
   uint32_t next = 0;
   ASSERT_OK(categories()->getDateValue(category, category_field_uid::kAutoSyncNextStart, &next));
@@ -176,11 +183,7 @@ TEST_F(CatalogedFolder, ADueFolderOnASilentDiskHoldsNobodyUp) {
   window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
   checked.release();
   end.join();
-  EXPECT_TRUE(program.runUntil([&] {
-    window->GetAutoSync()->AutoSyncCheckAll(kSyncStart + 1);
-    return window->IsCataloging();
-  }));
-  finishCataloging();
+  finishDueSynchronising();
   EXPECT_EQ(countRecords(), 2);
 }
 
