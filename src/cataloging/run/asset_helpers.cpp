@@ -14,6 +14,7 @@
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/medium_reference.h"
+#include "model/fields/field_def.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
 #include "platform/gui/composed_text.h"
@@ -28,6 +29,13 @@ std::optional<CXString> pathOf(IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
   return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(path) : std::nullopt;
+}
+
+/// Whether updates bring the field of a record up to date.
+bool followsAsset(CAppEnv* env, ICatalog* catalog, const GUID& field) {
+  const ErrorSilencer quiet;
+  CFieldDef definition;
+  return definition.initialize(env, catalog, LayoutKind::kRecords, field) && definition.GetWhenUpdating();
 }
 
 }  // namespace
@@ -89,16 +97,17 @@ CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID) {
   return maybeUnfinished ? modificationID + u'?' : modificationID;
 }
 
-bool hasKnownSize(IAssetInformation* record, IAssetAccess* file) {
+bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file) {
   const auto path = file->IsContainer() ? std::nullopt : pathOf(file);
   const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
   int32_t size = 0;
   return !status || !hasValue(record, record_field_uid::kDataSize) ||
          FAILED(record->getLong(record_field_uid::kDataSize, &size)) ||
-         std::cmp_equal(std::min<uint64_t>(status->size, INT32_MAX), size);
+         std::cmp_equal(std::min<uint64_t>(status->size, INT32_MAX), size) ||
+         !followsAsset(env, catalog, record_field_uid::kDataSize);
 }
 
-bool isAsCataloged(IAssetInformation* record, IAssetAccess* file) {
+bool isAsCataloged(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file) {
   if (!isPlainFile(file) || file->IsContainer()) return true;
   const ErrorSilencer quiet;
   uint32_t created = 0;
@@ -107,7 +116,8 @@ bool isAsCataloged(IAssetInformation* record, IAssetAccess* file) {
   const bool hasTimes = hasValue(record, record_field_uid::kAssetModified) &&
                         SUCCEEDED(record->getDate(record_field_uid::kAssetModified, &known)) &&
                         SUCCEEDED(file->GetDates(&created, &modified));
-  return (!hasTimes || known == modified) && hasKnownSize(record, file);
+  return (!hasTimes || known == modified || !followsAsset(env, catalog, record_field_uid::kAssetModified)) &&
+         hasKnownSize(env, catalog, record, file);
 }
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {

@@ -34,10 +34,10 @@ bool failToRead(IAssetAccess* asset, int reason);
 /// that may still change without showing it.
 CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID);
 /// Whether the file is as long as its record says. Some programs change a file and keep its time. True also if there is
-/// nothing to compare.
-bool hasKnownSize(IAssetInformation* record, IAssetAccess* file);
+/// nothing to compare, as in catalogs whose updates leave the size alone.
+bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file);
 /// The same for its time too.
-bool isAsCataloged(IAssetInformation* record, IAssetAccess* file);
+bool isAsCataloged(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

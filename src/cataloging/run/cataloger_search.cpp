@@ -148,7 +148,8 @@ bool CCataloger::checkAssetIsUpToDate(IAssetTag* record, IAssetAccess* asset, co
                                       bool* upToDate) {
   const auto values = queryInterface<IAssetInformation>(record);
   if (!values) return fail(Error::kBadArgument);
-  *upToDate = !forceUpdate_ && textOf(values, kAssetModificationID) == modificationID && hasKnownSize(values, asset);
+  *upToDate = !forceUpdate_ && textOf(values, kAssetModificationID) == modificationID &&
+              hasKnownSize(env_, catalog_, values, asset);
   if (!*upToDate) return true;
   const auto storedName = textOf(values, kAssetName);
   const auto name = getAssetName(asset);

@@ -273,6 +273,17 @@ TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
   }
 }
 
+TEST_F(Cataloger, AnUnchangedFileIsIgnoredAlsoWhereUpdatesLeaveTheSizeAlone) {
+  CFieldDef size;
+  ASSERT_TRUE(size.initialize(env_, catalog(), LayoutKind::kRecords, kDataSize) && size.SetWhenUpdating(false) &&
+              size.Save());
+  files_.write("a.txt", "1");
+  run("a.txt");
+  files_.write("a.txt", "12");
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetUpdated);
+  EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
+}
+
 TEST_F(Cataloger, AFileFromBefore1970HasNoDate) {
   const std::string path = files_.write("a.txt", "text");
   const int32_t id = run("a.txt").at(0).recordID;

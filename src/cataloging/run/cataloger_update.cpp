@@ -143,7 +143,7 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   auto knownState = textOf(values, record_field_uid::kAssetModificationID);
   const bool wasUpToDate = !knownState || knownState == former.state;
   // The time alone would not tell any more, once the record has the new size.
-  if (!wasUpToDate && !hasKnownSize(values, asset)) *knownState += u'?';
+  if (!wasUpToDate && !hasKnownSize(env_, catalog_, values, asset)) *knownState += u'?';
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {

@@ -64,7 +64,7 @@ bool checkOwnAsset(const SelectedRecord& record) {
 
 /// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
 bool checkIsAsCataloged(const SelectedRecord& record) {
-  return cataloging::isAsCataloged(record.values, record.asset) ||
+  return cataloging::isAsCataloged(record.env, record.catalog, record.values, record.asset) ||
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
 }
 

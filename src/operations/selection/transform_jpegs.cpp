@@ -171,7 +171,7 @@ bool turnAsset(const SelectedRecord& record, CCataloger& cataloger, JpegTransfor
     *file = *known;
     return true;
   }
-  const bool isKnown = cataloging::hasKnownSize(record.values, record.asset);
+  const bool isKnown = cataloging::hasKnownSize(record.env, record.catalog, record.values, record.asset);
   if ((isKnown && !cataloger.GetAssetModID(record.asset, &file->formerState)) ||
       !(record.asset.as<IAssetAccessVersions>() ? transformAsNewVersion(record, transform, &file->size)
                                                 : transformFile(record.asset, transform, &file->size))) {
