@@ -11,6 +11,7 @@
 #include "model/fields/module_fields.h"
 #include "operations/saving/record_saving.h"
 #include "platform/system/file.h"
+#include "platform/system/file_system.h"
 #include "plugins/sdk/filter/filter_module.h"
 #include "plugins/sdk/mac/mac_res_file.h"
 #include "services/databases/catalog_utilities.h"
@@ -211,11 +212,16 @@ TEST_F(HostedFilters, ARecordKnowsTheStateOnlyOfWhatItHasReadAndWritten) {
     return SUCCEEDED(tag.as<IAssetInformation>()->setString(kKeywords, keywords)) &&
            duSaveAssetTag(env_, tag, tWriteMetaMode::kNeverAsk, true);
   };
-  ASSERT_TRUE(edit(u"edited"));
-  EXPECT_EQ(run("a.eps").at(0).method, kAssetIgnored);
-  files_.write("a.eps", drawingOfPhotoshop("%%Title: Changed elsewhere\r"));
-  ASSERT_TRUE(edit(u"again"));
-  EXPECT_EQ(run("a.eps").at(0).method, kAssetUpdated);
+  for (const bool keepsTime : {false, true}) {
+    SCOPED_TRACE(keepsTime);
+    ASSERT_TRUE(edit(u"edited"));
+    EXPECT_EQ(run("a.eps").at(0).method, kAssetIgnored);
+    const auto time = platform::fileStatus(files_ / "a.eps")->modified;
+    const std::string path = files_.write("a.eps", drawingOfPhotoshop("%%Title: Changed elsewhere\r"));
+    ASSERT_TRUE(!keepsTime || platform::setFileTimes(path, time, {}));
+    ASSERT_TRUE(edit(u"again"));
+    EXPECT_EQ(run("a.eps").at(0).method, kAssetUpdated);
+  }
 }
 
 TEST_F(HostedFilters, AFileThatCannotBeWrittenIsReportedAndTheRecordIsSaved) {

@@ -195,7 +195,11 @@ bool duWriteAssetTagMetadata(CAppEnv* env, ICatalog* catalog, ICategories* categ
     return true;
   const WriteBack back(env, catalog, categories, record, interactive);
   if (!back.values) return true;
-  const auto former = stateOf(env, catalog, categories, back.asset);
+  auto former = stateOf(env, catalog, categories, back.asset);
+  // What another program has changed without giving the file a new time, the record has yet to read.
+  if (former && !cataloging::hasKnownSize(env, catalog, queryInterface<IAssetInformation>(record), back.asset)) {
+    *former = CXString();
+  }
   CXString reason;
   const bool written = writeIntoAsset(env, catalog, back, &reason);
   if (!written) {
