@@ -347,6 +347,19 @@ TEST_F(Cataloger, CopiesIntoTheCentralFolder) {
   EXPECT_EQ(run("a.txt").at(0).recordID, id);
   EXPECT_EQ(run("a.txt").at(0).method, kAssetIgnored);
   EXPECT_EQ(files_.read("store/central/a.txt"), "edited copy");
+  for (const std::string name : {"c.txt", "d.txt"}) {
+    files_.write(name, "text");
+    run(name);
+    const std::string copy = files_ / ("store/central/" + name);
+    const auto time = platform::fileStatus(copy)->modified;
+    platform::setFileTimes(files_.write("store/central/" + name, "edited copy"), time, {});
+    if (name == "d.txt") run("store");
+    for (const char* content : {"changed", "changed again"}) {
+      files_.write(name, content);
+      run(name);
+      EXPECT_EQ(platform::readFile(copy), "edited copy") << "by a program that keeps the time";
+    }
+  }
 
   // A set that moves its assets there, and fills in a template.
   const auto entries = newListPack();

@@ -54,12 +54,23 @@ bool isListedByStore(CAppEnv* env, IAssetTag* record) {
   return !optional || optional->ListsContents();
 }
 
+/// For a copy that has changed and kept its time. Once the record has its new size, only this tells of the change.
+void noteChangedCopy(IAssetInformation* record) {
+  const auto copied = readCopiedState(record);
+  if (copied) writeCopiedState(record, {.source = copied->source, .copy = copied->copy + u'?'});
+}
+
 }  // namespace
 
 bool CCataloger::updateAssetInCatalog(IAssetTag* record, IAssetAccess* asset, IAsset* assetObject,
                                       const CXString& modificationID, const Placement& place, bool* unchanged) {
   const bool gainsCategory = place.categoryID != kNoCategory && !hasCategory(record, place.categoryID);
   const bool checked = checkAssetIsUpToDate(record, asset, modificationID, unchanged);
+  const auto values = queryInterface<IAssetInformation>(record);
+  if (checked && !*unchanged && textOf(values, record_field_uid::kAssetModificationID) == modificationID &&
+      !hasKnownSize(env_, catalog_, values, asset)) {
+    noteChangedCopy(values);
+  }
   const bool completed = checked && *unchanged && completeIdentity(record, asset);
   const bool changesContent = !*unchanged || gainsCategory;
   const auto mode = changesContent ? tWriteMetaMode::kMayAsk : tWriteMetaMode::kStoreOnly;
@@ -80,7 +91,7 @@ bool CCataloger::refreshCopy(IAssetTag* record, IAssetAccess* source, const CXSt
   CXString copyState;
   if (!copied || copied->source == sourceState || isSameAsset(source, copy)) return true;
   if (!GetAssetModID(copy, &copyState)) return false;
-  if (copied->copy != copyState) return true;
+  if (copied->copy != copyState || !hasKnownSize(env_, catalog_, values, copy)) return true;
   *refreshed = SUCCEEDED(copy->CopyFrom(source)) && rememberCopiedState(values, sourceState, copy) &&
                duSaveAssetTag(env_, record, tWriteMetaMode::kStoreOnly, false);
   return *refreshed;
