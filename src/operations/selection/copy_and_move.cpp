@@ -145,8 +145,7 @@ class Move {
     CCataloger cataloger(record.env, record.catalog, record.categories);
     CXString state;
     const auto values = queryInterface<IAssetInformation>(tag);
-    const bool isKnown = record.asset &&
-                         cataloging::hasKnownSize(record.env, record.catalog, values, record.asset) &&
+    const bool isKnown = record.asset && cataloging::hasKnownSize(record.env, record.catalog, values, record.asset) &&
                          cataloger.GetAssetModID(record.asset, &state);
     return cataloger.UpdateAssetRef(tag, asset, showProgress, {.state = isKnown ? std::optional(state) : std::nullopt});
   }

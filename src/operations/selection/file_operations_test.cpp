@@ -172,6 +172,22 @@ TEST_F(XmpFiles, TakeTheirOwnRecordsAlong) {
   }
 }
 
+TEST_F(XmpFiles, ThatAnotherProgramHasChangedAreStillNewAfterFollowing) {
+  constexpr platform::Timestamp kTime{1'000'000'000};
+  const int32_t id = add(first, "a.xmp", "both");
+  require(platform::setFileTimes(files / "a.xmp", kTime, {}));
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  for (const TempFolder* folder : {&files, &target}) {
+    require(platform::setFileTimes(folder->write("a.xmp", "both, and more"), kTime, {}));
+  }
+  const CatalogPlace place{env, first.catalog, first.collection->peekICategories()};
+  ASSERT_TRUE(place.pointAt(place.recordsOf(file(files / "a.xmp")), file(target / "a.xmp")));
+  ASSERT_EQ(pathOf(first, id), target / "a.xmp");
+  CXString known;
+  stored(first, id)->getString(uid::kAssetModificationID, &known);
+  EXPECT_NE(known, modificationID(target / "a.xmp"));
+}
+
 TEST_F(XmpFiles, AreCopiedOnce) {
   for (const char* name : {"a.jpg", "a.raw", "a.xmp"}) add(first, name);
   EXPECT_TRUE(onAll(file(target.path())).CopySelectedAssets(false, nullptr));

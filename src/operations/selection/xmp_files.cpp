@@ -6,8 +6,10 @@
 #include "base/file/path.h"
 #include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
+#include "cataloging/run/asset_helpers.h"
 #include "cataloging/run/cataloger.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
 #include "platform/system/file_system.h"
@@ -123,8 +125,11 @@ bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file) const
   CCataloger cataloger(env, catalog, categories);
   return std::ranges::all_of(records.ids, [&](int32_t id) {
     CInterfacePtr<IAssetTag> record;
-    return SUCCEEDED(collection->addRecordByID(id, nullptr)) &&
-           SUCCEEDED(collection->getAssetTagByID(id, nullptr, record.out())) &&
-           cataloger.UpdateAssetRef(record, file, false, {.state = records.state});
+    if (FAILED(collection->addRecordByID(id, nullptr)) ||
+        FAILED(collection->getAssetTagByID(id, nullptr, record.out()))) {
+      return false;
+    }
+    const bool isKnown = cataloging::hasKnownSize(env, catalog, record.as<IAssetInformation>(), file);
+    return cataloger.UpdateAssetRef(record, file, false, {.state = isKnown ? records.state : CXString()});
   });
 }
