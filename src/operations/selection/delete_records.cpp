@@ -1,4 +1,6 @@
 // Deleting records, their assets and single versions. Every question and every check comes before the first deletion.
+#include <set>
+
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
@@ -63,9 +65,26 @@ bool checkOwnAsset(const SelectedRecord& record) {
 }
 
 /// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
-bool checkIsAsCataloged(const SelectedRecord& record) {
-  return cataloging::isAsCataloged(record.env, record.catalog, record.values, record.asset) ||
+/// `changed` are the files that the run itself has changed.
+bool checkIsAsCataloged(const SelectedRecord& record, const std::set<CXString>& changed) {
+  const auto path = localFilePath(record.asset);
+  return (path && changed.contains(*path)) ||
+         cataloging::isAsCataloged(record.env, record.catalog, record.values, record.asset) ||
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
+}
+
+/// The file in which the asset lies, unless it is one itself.
+std::optional<CXString> fileAround(AssetPtr asset) {
+  const ErrorSilencer quiet;
+  const AssetPtr innermost = asset;
+  while (const auto inner = asset.as<IAssetAccessInAsset>()) {
+    if (AssetPtr container; SUCCEEDED(inner->GetContainerAsset(container.out())) && container) {
+      asset = container;
+    } else {
+      return std::nullopt;
+    }
+  }
+  return asset == innermost ? std::nullopt : localFilePath(asset);
 }
 
 /// For a record whose asset does not open: whether it may go all the same.
@@ -106,6 +125,7 @@ struct CSelectionHelper::DeleteOptions {
   bool deleteAssets;
   tDeleteOption highResolution = tDeleteOption::kAsk;
   tDeleteOption lowResolution = tDeleteOption::kAsk;
+  std::set<CXString> changedFiles{};
 };
 
 bool CSelectionHelper::DeleteSelectedAssetTags(bool warn) { return deleteRecords(warn, false); }
@@ -159,7 +179,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (!duCheckNotProtected(record.tag)) return false;
   const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets) && checkOwnAsset(record);
   if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
-  if (assetGoes && !checkIsAsCataloged(record)) return false;
+  if (assetGoes && !checkIsAsCataloged(record, options.changedFiles)) return false;
 
   int32_t version = kCurrentVersion;
   if (assetGoes && !chooseVersion(record, VersionPurpose::kDelete, &version)) return false;
@@ -174,7 +194,9 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
 
+  const auto container = assetGoes ? fileAround(record.asset) : std::nullopt;
   if (assetGoes && !deleteVersion(record, kCurrentVersion, options.highResolution, options.lowResolution)) return false;
+  if (container) options.changedFiles.insert(*container);
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }

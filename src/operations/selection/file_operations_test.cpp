@@ -356,6 +356,23 @@ TEST_F(FileOperations, OnlyTheFileThatTheUserSeesIsDeleted) {
   EXPECT_TRUE(total() == 0 && !exists(files / "a.jpg"));
 }
 
+TEST_F(FileOperations, AFileIsDeletedAfterWhatLiesInIt) {
+  // A MacBinary file with "a.txt".
+  std::string packed("\0\5a.txt", 7);
+  packed.resize(256);
+  packed.replace(65, 8, "TEXTttxt").replace(86, 1, "\4").replace(128, 4, "text");
+  const std::string path = files.write("a.bin", packed);
+  CInterfacePtr<IAssetAccessCollection> assets;
+  require(duGetIAssetAccessCollection(file(path), assets.out()));
+  require(CCataloger(env, first.catalog, first.collection->peekICategories())
+              .CatalogAssets(nullptr, assets, {}, 0, nullptr, nullptr, CCataloger::kNoCategory, false, nullptr));
+  ASSERT_EQ(total(), 2);
+  ASSERT_EQ(records()->setSortDirection(SortDirection::kDescending), S_OK);
+  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+  EXPECT_EQ(pendingErrorCode(), 0);
+  EXPECT_TRUE(total() == 0 && !exists(path));
+}
+
 TEST_F(FileOperations, APictureOfAnySizeAndSamplingCanBeTurnedBack) {
   for (const std::string& arguments :
        {quadrantArguments(100, 75), quadrantArguments(64, 32) + " -sampling-factor 4x1"}) {
