@@ -94,8 +94,10 @@ CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID) {
   const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
   const bool maybeUnfinished = status && status->modified.nanoseconds == 0 &&
                                std::abs(std::time(nullptr) - status->modified.seconds) <= kCoarsestTime;
-  return maybeUnfinished ? modificationID + u'?' : modificationID;
+  return maybeUnfinished ? unreadState(modificationID) : modificationID;
 }
+
+CXString unreadState(const CXString& modificationID) { return modificationID + u'?'; }
 
 bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file) {
   const auto path = file->IsContainer() ? std::nullopt : pathOf(file);
@@ -105,19 +107,6 @@ bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IA
          FAILED(record->getLong(record_field_uid::kDataSize, &size)) ||
          std::cmp_equal(std::min<uint64_t>(status->size, INT32_MAX), size) ||
          !followsAsset(env, catalog, record_field_uid::kDataSize);
-}
-
-bool isAsCataloged(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file) {
-  if (!isPlainFile(file) || file->IsContainer()) return true;
-  const ErrorSilencer quiet;
-  uint32_t created = 0;
-  uint32_t modified = 0;
-  uint32_t known = 0;
-  const bool hasTimes = hasValue(record, record_field_uid::kAssetModified) &&
-                        SUCCEEDED(record->getDate(record_field_uid::kAssetModified, &known)) &&
-                        SUCCEEDED(file->GetDates(&created, &modified));
-  return (!hasTimes || known == modified || !followsAsset(env, catalog, record_field_uid::kAssetModified)) &&
-         hasKnownSize(env, catalog, record, file);
 }
 
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset) {

@@ -30,14 +30,14 @@ bool isPlainFile(IAssetAccess* asset);
 bool checkMayRead(IAssetAccess* asset);
 /// Reports, in place of any other error but a cancel, that reading the asset has failed for a reason of `errno`.
 bool failToRead(IAssetAccess* asset, int reason);
-/// The modification ID for a record whose asset is about to be read. It passes for no later state of the asset when
-/// that may still change without showing it.
+/// The modification ID for a record whose asset is about to be read. It is marked as unread when that may still change
+/// without showing it.
 CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID);
+/// What a record holds that knows of this state, but has yet to read the asset. The next update does.
+CXString unreadState(const CXString& modificationID);
 /// Whether the file is as long as its record says. Some programs change a file and keep its time. True also if there is
 /// nothing to compare, as in catalogs whose updates leave the size alone.
 bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file);
-/// The same for its time too.
-bool isAsCataloged(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);
 

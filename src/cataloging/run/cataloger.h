@@ -115,6 +115,8 @@ class CCataloger {
     IAssetAccess* source = nullptr;
     /// The modification ID before the program itself changed, copied or moved it.
     std::optional<CXString> state;
+    /// In a way that the record does not know yet.
+    bool contentsChanged = false;
   };
   /// For a record whose asset is now `asset`. The records of its sub-assets follow. A record that did not know the
   /// former state has yet to read what somebody else has changed, so the next update still does.

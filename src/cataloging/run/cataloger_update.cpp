@@ -151,10 +151,11 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   const auto values = queryInterface<IAssetInformation>(record);
   const auto tag = newTag();
   const auto oldDepth = referenceDepth(record);
-  auto knownState = textOf(values, record_field_uid::kAssetModificationID);
-  const bool wasUpToDate = !knownState || knownState == former.state;
+  const auto state = textOf(values, record_field_uid::kAssetModificationID);
+  const bool wasRead = !state || state == former.state;
+  const bool wasKnown = wasRead || (former.state && state == unreadState(*former.state));
   // The time alone would not tell any more, once the record has the new size.
-  if (!wasUpToDate && !hasKnownSize(env_, catalog_, values, asset)) *knownState += u'?';
+  const bool keepsState = !wasKnown && hasKnownSize(env_, catalog_, values, asset);
   if (!oldDepth || !setReference(record, assetOf(env_, asset), nullptr) ||
       FAILED(tag->initialize(values, CatalogingStep::kUpdating)) ||
       (former.source && !rememberSource(values, {former.source, former.state.value_or(CXString())}, asset, tag))) {
@@ -163,9 +164,13 @@ bool CCataloger::refreshReference(IAssetTag* record, IAssetAccess* asset, const 
   followAssetName(asset, values);
   const auto entered = notes_->entriesOf(record);
   const SubAssetLinks links(env_, [this](int32_t id) { return fetchRecord(nullptr, id); });
-  return SUCCEEDED(env_->assetStoreMgr->GetAssetInformation(asset, tag)) &&
-         (wasUpToDate || SUCCEEDED(values->setString(record_field_uid::kAssetModificationID, *knownState))) &&
-         notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
+  if (FAILED(env_->assetStoreMgr->GetAssetInformation(asset, tag))) return false;
+  if (!wasRead || former.contentsChanged) {
+    const auto present = wasKnown ? textOf(values, record_field_uid::kAssetModificationID) : std::nullopt;
+    const CXString known = keepsState ? *state : unreadState(present.value_or(CXString()));
+    if (FAILED(values->setString(record_field_uid::kAssetModificationID, known))) return false;
+  }
+  return notes_->keep(record, *tag, entered) && duSaveAssetTag(env_, record, tWriteMetaMode::kMayAsk, true) &&
          links.updateXRefFields(record, *oldDepth) && (*oldDepth == 0 || links.detachFromMasters(record));
 }
 

@@ -106,11 +106,13 @@ void followAsset(CAppEnv* env, IAssetTag* record, IAssetAccess* asset, const CXS
   const auto values = queryInterface<IAssetInformation>(record);
   if (!values) return;
   const bool refersAnew = cataloging::followMedium(env, record, asset);
-  if (cataloging::textOf(values, record_field_uid::kAssetModificationID) != former) {
+  const auto known = cataloging::textOf(values, record_field_uid::kAssetModificationID);
+  const bool isUnread = known == cataloging::unreadState(former);
+  if (known != former && !isUnread) {
     if (refersAnew) record->saveRecord();
     return;
   }
-  values->setString(record_field_uid::kAssetModificationID, present);
+  values->setString(record_field_uid::kAssetModificationID, isUnread ? cataloging::unreadState(present) : present);
   uint32_t created = 0;
   uint32_t modified = 0;
   if (SUCCEEDED(asset->GetDates(&created, &modified))) values->setDate(record_field_uid::kAssetModified, modified);

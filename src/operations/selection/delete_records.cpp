@@ -1,10 +1,9 @@
 // Deleting records, their assets and single versions. Every question and every check comes before the first deletion.
-#include <set>
-
 #include "base/error/error_state.h"
 #include "base/product/product_info.h"
 #include "base/resources/module_resources.h"
 #include "base/util/scope_guard.h"
+#include "cataloging/run/cataloger.h"
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
 #include "model/record/record_list.h"
@@ -65,26 +64,18 @@ bool checkOwnAsset(const SelectedRecord& record) {
 }
 
 /// Under the name of the file that the user sees may lie another one by now, or work that only this file holds.
-/// `changed` are the files that the run itself has changed.
-bool checkIsAsCataloged(const SelectedRecord& record, const std::set<CXString>& changed) {
-  const auto path = localFilePath(record.asset);
-  return (path && changed.contains(*path)) ||
-         cataloging::isAsCataloged(record.env, record.catalog, record.values, record.asset) ||
+bool checkIsAsCataloged(const SelectedRecord& record) {
+  if (!cataloging::isPlainFile(record.asset) || record.asset->IsContainer()) return true;
+  // Some disks and backups cut the time to whole seconds.
+  const auto inSeconds = [](const CXString& state) {
+    return state.view().substr(0, state.view().find_first_of(u".?"));
+  };
+  const auto known = cataloging::textOf(record.values, record_field_uid::kAssetModificationID);
+  CXString present;
+  if (!CCataloger(record.env, record.catalog, record.categories).GetAssetModID(record.asset, &present)) return false;
+  return ((!known || inSeconds(*known) == inSeconds(present)) &&
+          cataloging::hasKnownSize(record.env, record.catalog, record.values, record.asset)) ||
          fail(SelectionError::kChangedSinceCataloged, record.assetName);
-}
-
-/// The file in which the asset lies, unless it is one itself.
-std::optional<CXString> fileAround(AssetPtr asset) {
-  const ErrorSilencer quiet;
-  const AssetPtr innermost = asset;
-  while (const auto inner = asset.as<IAssetAccessInAsset>()) {
-    if (AssetPtr container; SUCCEEDED(inner->GetContainerAsset(container.out())) && container) {
-      asset = container;
-    } else {
-      return std::nullopt;
-    }
-  }
-  return asset == innermost ? std::nullopt : localFilePath(asset);
 }
 
 /// For a record whose asset does not open: whether it may go all the same.
@@ -108,10 +99,10 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption&
       opiFileToDelete(record, conversion_name::kGetLowRes, SelectionText::kDeleteLowResolution, lowResolution));
   companions.push_back(
       opiFileToDelete(record, conversion_name::kGetHiRes, SelectionText::kDeleteHighResolution, highResolution));
-  if (!selectVersion(record.asset, version) || FAILED(record.asset->Delete())) return false;
+  const CatalogPlace place{record.env, record.catalog, record.categories};
+  if (!selectVersion(record.asset, version) || FAILED(place.deleteAsset(record.asset))) return false;
 
   const ErrorSilencer quiet;
-  const CatalogPlace place{record.env, record.catalog, record.categories};
   for (const AssetPtr& file : companions) {
     // An XMP file goes with its own record, or else with the last asset that it describes.
     if (file && isXmpFile(file) && (!place.recordsOf(file).areNone() || XmpFileUse().describesAny(file))) continue;
@@ -125,7 +116,6 @@ struct CSelectionHelper::DeleteOptions {
   bool deleteAssets;
   tDeleteOption highResolution = tDeleteOption::kAsk;
   tDeleteOption lowResolution = tDeleteOption::kAsk;
-  std::set<CXString> changedFiles{};
 };
 
 bool CSelectionHelper::DeleteSelectedAssetTags(bool warn) { return deleteRecords(warn, false); }
@@ -179,7 +169,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (!duCheckNotProtected(record.tag)) return false;
   const bool assetGoes = record.asset && selection::may(record, permission::kDeleteAssets) && checkOwnAsset(record);
   if (!options.deleteAssets && duCatalogIsStrict(record.catalog)) return fail(SelectionError::kStrictNeedsAsset);
-  if (assetGoes && !checkIsAsCataloged(record, options.changedFiles)) return false;
+  if (assetGoes && !checkIsAsCataloged(record)) return false;
 
   int32_t version = kCurrentVersion;
   if (assetGoes && !chooseVersion(record, VersionPurpose::kDelete, &version)) return false;
@@ -194,9 +184,7 @@ bool CSelectionHelper::DeleteRecord(const SelectedRecord& record, DeleteOptions&
   if (answer == RelationAnswer::kCancel) cancelled_ = true;
   if (answer != RelationAnswer::kYes) return true;
 
-  const auto container = assetGoes ? fileAround(record.asset) : std::nullopt;
   if (assetGoes && !deleteVersion(record, kCurrentVersion, options.highResolution, options.lowResolution)) return false;
-  if (container) options.changedFiles.insert(*container);
   if (!contained.empty() && !deleteRelatedRecords(record.catalog, contained, session_, record.env)) {
     uerCollectLastError(record.name);
   }

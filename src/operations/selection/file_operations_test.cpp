@@ -10,6 +10,7 @@
 #include "platform/system/file.h"
 #include "platform/system/file_attributes.h"
 #include "platform/system/file_system.h"
+#include "tests/support/silent_asset.h"
 #include "tests/support/test_pictures.h"
 
 namespace {
@@ -344,16 +345,61 @@ TEST_F(FileOperations, OnlyTheFileThatTheUserSeesIsDeleted) {
   require(platform::setFileTimes(files / "b.jpg", platform::Timestamp{1'000'000'000}, {}));
   ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
   std::filesystem::rename(files / "b.jpg", files / "a.jpg");
-  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
-  EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
-  EXPECT_EQ(total(), 1);
-  EXPECT_EQ(files.read("a.jpg"), "two picture");
-  uerResetError_func();
+  for (const TempFolder* folder : {&files, &target}) {
+    EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+    EXPECT_TRUE(isPendingError(SelectionError::kChangedSinceCataloged));
+    EXPECT_EQ(total(), 1);
+    EXPECT_EQ(folder->read("a.jpg"), "two picture");
+    uerResetError_func();
+    ASSERT_TRUE(onAll(file(target.path())).MoveSelectedAssets(false, nullptr));
+  }
 
   ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
-  EXPECT_EQ(pathOf(first, id), files / "a.jpg");
+  EXPECT_EQ(pathOf(first, id), target / "a.jpg");
   EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
-  EXPECT_TRUE(total() == 0 && !exists(files / "a.jpg"));
+  EXPECT_TRUE(total() == 0 && !exists(target / "a.jpg"));
+}
+
+/// Inside a file, which gets smaller when it is deleted.
+class Slide final : public ComDerived<SilentAsset, IAssetAccessInAsset> {
+ public:
+  explicit Slide(AssetPtr deck) : deck_(std::move(deck)) {}
+
+  HRESULT GetContainerAsset(IAssetAccess** container) override { return deck_.handOut(container); }
+  HRESULT Delete() override {
+    std::filesystem::resize_file(localFilePath(deck_)->toUtf8(), 1);
+    return S_OK;
+  }
+
+ private:
+  const AssetPtr deck_;
+};
+
+TEST_F(FileOperations, WhatTheProgramItselfHasChangedIsStillDeleted) {
+  const auto setFreshTime = [&] {  // On a disk that counts in whole seconds, more may be written in this one.
+    require(platform::setFileTimes(files / "a.jpg", platform::Timestamp{std::time(nullptr)}, {}));
+  };
+  const std::pair<const char*, std::function<void(int32_t id)>> changes[] = {
+      {"turned", [&](int32_t) { require(onAll().TransformSelectedOriginalJPEGs(JpegTransform::kRotate90)); }},
+      {"imported in another time zone",
+       [&](int32_t id) {
+         const auto values = stored(first, id);
+         values->setDate(uid::kAssetModified, 1'000'000'000);
+         require(SUCCEEDED(values.as<IAssetTag>()->saveRecord()));
+       }},
+      {"without a slide", [&](int32_t) {
+         const CatalogPlace place{env, first.catalog, first.collection->peekICategories()};
+         EXPECT_OK(place.deleteAsset(makeObject<Slide>(file(files / "a.jpg"))));
+       }}};
+  for (const auto& [name, change] : changes) {
+    const int32_t id = add(first, "a.jpg", picture(quadrantArguments(64, 32)));
+    setFreshTime();
+    require(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    change(id);
+    EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+    EXPECT_TRUE(total() == 0 && !exists(files / "a.jpg")) << name;
+    uerResetError_func();
+  }
 }
 
 TEST_F(FileOperations, AFileIsDeletedAfterWhatLiesInIt) {

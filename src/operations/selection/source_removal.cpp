@@ -17,7 +17,8 @@ void discardXmpFile(const CopiedFile& file) {
 
 /// The first file is the asset itself, without which the others mean nothing. Some stores cannot take an asset out of
 /// the file that holds it, which then keeps it as well.
-bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
+bool SourceRemoval::remove(const Entry& entry) {
+  const auto& files = entry.files;
   if (!areSettled(files)) return false;
   for (const CopiedFile& file : files) {
     if (isXmpFile(file.source)) {
@@ -27,7 +28,7 @@ bool SourceRemoval::remove(const std::vector<CopiedFile>& files) {
     unmarkAsMoving(file);
     if (&file != &files.front()) {
       discardAsset(file.source);
-    } else if (const HRESULT result = file.hasGone() ? S_OK : file.source->Delete();
+    } else if (const HRESULT result = file.hasGone() ? S_OK : places_.at(entry.catalog).deleteAsset(file.source);
                FAILED(result) && result != E_NOTIMPL) {
       return false;
     }
@@ -76,7 +77,7 @@ bool SourceRemoval::deleteAll() {
     }
     XmpFileUse use;
     for (const Entry& entry : std::exchange(waiting_, {})) {
-      if (!remove(entry.files) && entry.stays) entry.stays();
+      if (!remove(entry) && entry.stays) entry.stays();
       removeReadyXmpFiles(use);
     }
   }

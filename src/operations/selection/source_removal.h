@@ -39,7 +39,7 @@ class SourceRemoval {
     std::function<void()> stays;
   };
 
-  bool remove(const std::vector<CopiedFile>& files);
+  bool remove(const Entry& entry);
   void removeLater(const CopiedFile& xmpFile, bool hasItsTurn);
   /// Those that no record names.
   void removeReadyXmpFiles(XmpFileUse& use);

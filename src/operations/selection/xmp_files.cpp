@@ -115,7 +115,16 @@ FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
   return records;
 }
 
-bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file) const {
+HRESULT CatalogPlace::deleteAsset(IAssetAccess* asset) const {
+  CInterfacePtr<IAssetAccess> container;
+  if (const auto inner = queryInterface<IAssetAccessInAsset>(asset)) inner->GetContainerAsset(container.out());
+  const FileRecords records = container ? recordsOf(container) : FileRecords();
+  const HRESULT deleted = asset->Delete();
+  if (SUCCEEDED(deleted)) follow(records, container, true);
+  return deleted;
+}
+
+bool CatalogPlace::follow(const FileRecords& records, IAssetAccess* file, bool contentsChanged) const {
   if (records.ids.empty()) return records.areKnown;
   const ErrorSilencer quiet;
   CInterfacePtr<IAssetTagCollection> collection;
@@ -129,7 +138,9 @@ bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file) const
         FAILED(collection->getAssetTagByID(id, nullptr, record.out()))) {
       return false;
     }
-    const bool isKnown = cataloging::hasKnownSize(env, catalog, record.as<IAssetInformation>(), file);
-    return cataloger.UpdateAssetRef(record, file, false, {.state = isKnown ? records.state : CXString()});
+    const bool isKnown =
+        contentsChanged || cataloging::hasKnownSize(env, catalog, record.as<IAssetInformation>(), file);
+    return cataloger.UpdateAssetRef(
+        record, file, false, {.state = isKnown ? records.state : CXString(), .contentsChanged = contentsChanged});
   });
 }

@@ -50,5 +50,10 @@ struct CatalogPlace {
 
   FileRecords recordsOf(IAssetAccess* file) const;
   /// For a file that has been moved or renamed to `file` since.
-  bool pointAt(const FileRecords& records, IAssetAccess* file) const;
+  bool pointAt(const FileRecords& records, IAssetAccess* file) const { return follow(records, file, false); }
+  /// The record of a file that the asset lies in learns that its contents have changed.
+  HRESULT deleteAsset(IAssetAccess* asset) const;
+
+ private:
+  bool follow(const FileRecords& records, IAssetAccess* file, bool contentsChanged) const;
 };
