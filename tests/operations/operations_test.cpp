@@ -11,6 +11,7 @@
 #include "base/values/pack_access.h"
 #include "interfaces/assets/asset_processor.h"
 #include "interfaces/assets/opi_processor.h"
+#include "interfaces/plugins/plug_in_module.h"
 #include "interfaces/values/progress.h"
 #include "operations/selection/selection_test_support.h"
 #include "services/sets/asset_actions.h"
@@ -24,6 +25,8 @@ namespace {
 using namespace selection_testing;
 using std::filesystem::exists;
 using testing::ElementsAre;
+
+constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
 
 struct WithPlugIns {
   WithPlugIns() {
@@ -139,7 +142,6 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   const TempFolder converted;
   AssetPtr last;
   // Of several converters the user would have to choose one.
-  constexpr CLSID kZipPackager = "E9E18C71-0020-11D6-B5F6-0050BAEBA6C7"_guid;
   constexpr CLSID kSlideProcessor = "0EB6F116-D812-4534-8F9C-927A6EBCB3CC"_guid;
   for (const CLSID& other : {kZipPackager, kSlideProcessor, CLSID_PixelConverter}) {
     env->assetStoreMgr.as<IAssetStoreMgr7>()->SetModuleRole(other, ModuleRole::kProcessor, false);
@@ -162,6 +164,28 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
       actions->createSet("Copy", false, packs::record("AAPr"_fcc, processors.get(), "AASa"_fcc, destination.get())));
   ASSERT_TRUE(onAll().AssetActionForSelectedAssets("Copy"));
   EXPECT_THAT(namesIn(target), ElementsAre("a", "b"));
+}
+
+TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoIt) {
+  const CXString parameters = u"ZipFile=\"all\"";
+  CInterfacePtr<IPlugInModule> packager;
+  ASSERT_OK(env->assetStoreMgr->GetModule(kZipPackager, packager.out()));
+  const int32_t picture = add(first, "a");
+  const auto pack = [&](const TempFolder& folder) {
+    CSelectionHelper helper = onAll(file(folder.path()));
+    auto records = *helper.CreateWorkingList(false);
+    std::erase_if(records, [&](const tRecordRec& record) { return record.recordID != picture; });
+    helper.SetExternalWorkingList(std::move(records));
+    return helper.ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr);
+  };
+  ASSERT_TRUE(pack(target));
+  const std::string archive = target.read("all.zip");
+  add(first, "all.zip", archive);
+  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+  ASSERT_TRUE(pack(files));
+  EXPECT_GT(files.read("all.zip").size(), archive.size());
+  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+  EXPECT_TRUE(namesIn(files).empty());
 }
 
 TEST_F(Operations, AFileNameReachesAnotherProgramAsOneArgument) {

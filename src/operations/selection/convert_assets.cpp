@@ -1,4 +1,6 @@
 // Converting assets with a plug-in.
+#include <set>
+
 #include "base/error/error.h"
 #include "interfaces/assets/asset_processor.h"
 #include "model/session/app_env.h"
@@ -6,6 +8,7 @@
 #include "operations/saving/metadata_modules.h"
 #include "operations/selection/asset_files.h"
 #include "operations/selection/selection_helper.h"
+#include "operations/selection/xmp_files.h"
 
 namespace {
 
@@ -27,6 +30,33 @@ CInterfacePtr<IAssetConvert2> chooseConverter(IAssetStoreMgr* stores) {
   return chosen.module.as<IAssetConvert2>();
 }
 
+/// The files that a batch adds to. Some may have records of their own.
+class CollectingFiles {
+ public:
+  /// Before the batch is finished.
+  void add(const CatalogPlace& place, IAssetAccess* file) {
+    const auto path = localFilePath(file);
+    if (!path || !known_.emplace(place.catalog, *path).second) return;
+    if (FileRecords records = place.recordsOf(file); !records.ids.empty()) {
+      files_.push_back({place, std::move(records), file});
+    }
+  }
+
+  void letRecordsFollow() const {
+    for (const auto& [place, records, file] : files_) place.pointAt(records, file, true);
+  }
+
+ private:
+  struct File {
+    CatalogPlace place;
+    FileRecords records;
+    AssetPtr file;
+  };
+
+  std::set<std::pair<ICatalog*, CXString>> known_;
+  std::vector<File> files_;
+};
+
 }  // namespace
 
 bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXString* givenParameters,
@@ -37,17 +67,19 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
   const auto assureConverter = [&](CAppEnv* env) {
     if (converter) return true;
     converter = chooseConverter(env->assetStoreMgr);
-    const auto batch = workingList_.size() > 1 ? converter.as<IAssetConvert3>() : nullptr;
+    const bool asksOnce = workingList_.size() > 1 || converter.as<IBatchConverter>();
+    const auto batch = asksOnce ? converter.as<IAssetConvert3>() : nullptr;
     cancelled_ = !converter || (batch && FAILED(batch->AskConvertParameters(&parameters)));
     return !cancelled_;
   };
   CInterfacePtr<IConversionBatch> batch;
   const auto convertInto = [&](const SelectedRecord& record, IAssetAccess** result) {
-    const auto batches = workingList_.size() > 1 && !parameters.isEmpty() ? converter.as<IBatchConverter>() : nullptr;
+    const auto batches = parameters.isEmpty() ? nullptr : converter.as<IBatchConverter>();
     if (batches && !batch && FAILED(batches->NewBatch(batch.out()))) return E_FAIL;
     return batch ? batch->ConvertInto(record.asset, record.values, parameters, destination_, result)
                  : converter->ConvertInto(record.asset, record.values, parameters, destination_, result);
   };
+  CollectingFiles collecting;
   const auto ConvertAsset = [&](const SelectedRecord& record) {
     AssetPtr result;
     const bool converted =
@@ -55,11 +87,13 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
         assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
         assureConverter(record.env) && SUCCEEDED(convertInto(record, result.out()));
     if (converted) last = result;
+    if (converted && batch) collecting.add({record.env, record.catalog, record.categories}, result);
     return converted;
   };
   const uint32_t flags = run_flag::kNeedAsset | run_flag::kTransfer | run_flag::kProcess;
   const bool walked = DoOnSelectionHelper({SelectionText::kConverting, flags, ConvertAsset});
   const bool worked = (!batch || SUCCEEDED(batch->Finish())) && walked;
+  collecting.letRecordsFollow();
   if (lastResult) *lastResult = last.detach();
   return worked;
 }

@@ -120,11 +120,11 @@ HRESULT CatalogPlace::deleteAsset(IAssetAccess* asset) const {
   if (const auto inner = queryInterface<IAssetAccessInAsset>(asset)) inner->GetContainerAsset(container.out());
   const FileRecords records = container ? recordsOf(container) : FileRecords();
   const HRESULT deleted = asset->Delete();
-  if (SUCCEEDED(deleted)) follow(records, container, true);
+  if (SUCCEEDED(deleted)) pointAt(records, container, true);
   return deleted;
 }
 
-bool CatalogPlace::follow(const FileRecords& records, IAssetAccess* file, bool contentsChanged) const {
+bool CatalogPlace::pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged) const {
   if (records.ids.empty()) return records.areKnown;
   const ErrorSilencer quiet;
   CInterfacePtr<IAssetTagCollection> collection;

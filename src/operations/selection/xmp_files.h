@@ -49,11 +49,8 @@ struct CatalogPlace {
   CInterfacePtr<ICategories> categories{};
 
   FileRecords recordsOf(IAssetAccess* file) const;
-  /// For a file that has been moved or renamed to `file` since.
-  bool pointAt(const FileRecords& records, IAssetAccess* file) const { return follow(records, file, false); }
+  /// For a file that has been moved or renamed to `file` since, or whose contents have changed there.
+  bool pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged = false) const;
   /// The record of a file that the asset lies in learns that its contents have changed.
   HRESULT deleteAsset(IAssetAccess* asset) const;
-
- private:
-  bool follow(const FileRecords& records, IAssetAccess* file, bool contentsChanged) const;
 };
