@@ -61,6 +61,45 @@ TEST(Clipboard, NoticesWhatAnotherProgramCopies) {
   EXPECT_TRUE(kPaste.run({folder.write("text", "theirs")}));
 }
 
+class TextSource : public gui::DataSource {
+  std::vector<gui::DataFormat> formats() const override { return {gui::kFormatText}; }
+  std::optional<gui::DataBytes> data(gui::DataFormat) const override { return bytesOf("text"); }
+};
+
+class MenuCounter : public gui::MessageHandler {
+ public:
+  gui::Result handleMessage(const gui::Message& message) override {
+    menus += message.code == gui::MessageCode::kContextMenu;
+    return gui::kNotHandled;
+  }
+
+  int menus = 0;
+};
+
+const ProcessStep kMenuKey("menuKey", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  TestProgram program;
+  auto* window = program.openWindow("Source");
+  ASSERT_TRUE(program.runUntil([&] { return program.frame->GetShell()->isActive(); }));
+  gui::Widget source(window->GetPlatformWindow());
+  MenuCounter counter;
+  source.setHandler(&counter);
+  source.setVisible(true);
+  source.setFocus();
+  settleEvents();
+  const auto pressMenuKey = [] { return xdotool({"key", "Menu"}); };
+  pressMenuKey();
+  ASSERT_TRUE(program.runUntil([&] { return counter.menus == 1; }));
+
+  bool isPressed = false;
+  gui::Timer timer([&] { std::exchange(isPressed, true) ? xdotool({"key", "Escape"}) : pressMenuKey(); });
+  timer.start(std::chrono::milliseconds(300));
+  EXPECT_EQ(gui::runDrag(source, TextSource(), gui::kDropCopy), gui::kDropNone);
+  EXPECT_EQ(counter.menus, 1);
+});
+
+TEST(DragSource, OpensNoMenuDuringADrag) { EXPECT_TRUE(kMenuKey.run()); }
+
 TEST(DragSource, ItsDataObjectFailsCleanlyOnceItHasGone) {
   auto source = std::make_unique<ZT_M_DragSource>(std::vector{gui::kFormatText, gui::kFormatFiles});
   const CInterfacePtr<IDataObject> data = source->GetIDataObject();

@@ -41,6 +41,8 @@ class ReleaseWatch final : public QObject {
   }
 
   bool eventFilter(QObject*, QEvent* event) override {
+    // The menu would keep the drag from ending.
+    if (event->type() == QEvent::ContextMenu) return true;
     // Meanwhile the mouse must not lead the drag elsewhere. A key may still cancel it.
     if (event->type() == QEvent::KeyPress) busy_ = false;
     if (busy_) return event->isPointerEvent();
@@ -76,7 +78,8 @@ uint32_t runDrag(Widget& widget, const DataSource& data, uint32_t allowedEffects
   if (!widget.native()) return kDropNone;
   // Qt deletes the drag, and the drag its data.
   const QPointer<SourceMime> mime = new SourceMime(data);
-  auto* drag = new QDrag(widget.native());
+  // A dialog that opens meanwhile may outlast it.
+  const QPointer<QDrag> drag = new QDrag(widget.native());
   drag->setMimeData(mime);
 
   QTimer pulse;
@@ -85,7 +88,7 @@ uint32_t runDrag(Widget& widget, const DataSource& data, uint32_t allowedEffects
   // The source hears of a drop into another program, as a key state without the button, while it can still get ready.
   const ReleaseWatch watch([&] {
     pulse.stop();
-    if (observer && isWelcome && !drag->target()) observer->continueDrag(currentKeyState() & ~kLeftButton);
+    if (observer && isWelcome && drag && !drag->target()) observer->continueDrag(currentKeyState() & ~kLeftButton);
   });
   if (observer) {
     QObject::connect(drag, &QDrag::actionChanged, &pulse,
@@ -100,7 +103,7 @@ uint32_t runDrag(Widget& widget, const DataSource& data, uint32_t allowedEffects
   const uint32_t effect = effectsOf(drag->exec(actionsOf(allowedEffects), Qt::CopyAction));
   if (mime) {
     // Another program may ask for the data only after the drop, when the source has moved on.
-    if (effect != kDropNone && !drag->target()) mime->data(QStringLiteral("text/uri-list"));
+    if (effect != kDropNone && !(drag && drag->target())) mime->data(QStringLiteral("text/uri-list"));
     mime->detach();
   }
   return effect;
