@@ -7,7 +7,10 @@
 #include "framework/graphics/text_shape.h"
 #include "framework/printing/printer.h"
 #include "platform/system/file_system.h"
+#include "tests/support/gui.h"
+#include "tests/support/second_process.h"
 #include "tests/support/temp_folder.h"
+#include "tests/support/x_display.h"
 
 namespace {
 
@@ -92,5 +95,25 @@ TEST(Printer, TakesPaperAndMarginsFromASet) {
   EXPECT_EQ(printer.GetPageRect(), ZT_Rect(0, 0, 792, 612));
   EXPECT_EQ(printer.GetPrintAreaRect() + offset, ZT_Rect(36, 72, 792, 612));
 }
+
+const ProcessStep kDialogs("dialogs", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  const TestProgram program;
+  ZT_Printer printer;
+  const tPrintViewSet photo{.paperHeight = 1524, .paperWidth = 1016, .landscape = 1};
+  printer.AdaptPrintRecordToPrintViewSet(&photo, true);
+  std::vector<std::string> keys{"Return"};
+  gui::Timer user([&] { std::ranges::for_each(keys, pressKey); });
+  user.start(std::chrono::milliseconds(300));
+  EXPECT_TRUE(printer.DoPrintDialog(program.frame, nullptr, nullptr));
+  EXPECT_EQ(printer.GetPageRect(), ZT_Rect(0, 0, 432, 288));
+  EXPECT_TRUE(printer.DoPageSetup(program.frame));
+  EXPECT_EQ(printer.GetPageRect(), ZT_Rect(0, 0, 432, 288));
+  keys = {"Tab", "Tab", "0", "Return"};  // The width.
+  EXPECT_TRUE(printer.DoPageSetup(program.frame));
+  EXPECT_EQ(printer.GetPageRect(), ZT_Rect(0, 0, 432, 288));
+});
+
+TEST(Printer, KeepsPhotoPaperInTheDialogs) { EXPECT_TRUE(kDialogs.run()); }
 
 }  // namespace

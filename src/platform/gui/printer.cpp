@@ -7,6 +7,7 @@
 #include <QPrinter>
 
 #include "platform/gui/application.h"
+#include "platform/gui/paper_keeper.h"
 #include "platform/gui/qt_conversions.h"
 #include "platform/gui/widget.h"
 
@@ -58,7 +59,9 @@ std::optional<Margins> Printer::runPageSetup(Widget* owner, const Margins& margi
   if (!isInteractive()) return std::nullopt;
   printer_->setPageMargins(QMarginsF(margins.left, margins.top, margins.right, margins.bottom) / kUnitsPerInch,
                            QPageLayout::Inch);
+  PaperKeeper paper(*printer_);
   if (QPageSetupDialog(printer_.get(), windowOf(owner)).exec() != QDialog::Accepted) return std::nullopt;
+  paper.settle();
   const QMarginsF chosen = printer_->pageLayout().margins(QPageLayout::Inch);
   return Margins{fromInches(chosen.left()), fromInches(chosen.top()), fromInches(chosen.right()),
                  fromInches(chosen.bottom())};
@@ -72,10 +75,12 @@ std::optional<PrintChoices> Printer::runPrintDialog(Widget* owner, std::optional
   printer_->setCopyCount(1);
   printer_->setCollateCopies(true);
   printer_->setPageOrder(QPrinter::FirstPageFirst);
+  PaperKeeper paper(*printer_);
   QPrintDialog dialog(printer_.get(), windowOf(owner));
   dialog.setOption(QAbstractPrintDialog::PrintSelection, selectionOnly.has_value());
   dialog.setMinMax(1, PrintChoices::kLastPossiblePage);
   if (dialog.exec() != QDialog::Accepted) return std::nullopt;
+  paper.settle();
 
   PrintChoices choices{.selectionOnly = printer_->printRange() == QPrinter::Selection};
   if (!printer_->supportsMultipleCopies()) {
