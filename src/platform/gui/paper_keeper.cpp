@@ -15,9 +15,7 @@ constexpr double kNarrowestPaper = 0.1;  // Inches.
 }  // namespace
 
 PaperKeeper::PaperKeeper(QPrinter& printer)
-    : printer_(printer),
-      layout_(printer.pageLayout()),
-      isPending_(layout_.pageSize().id() == QPageSize::Custom) {
+    : printer_(printer), layout_(printer.pageLayout()), isPending_(layout_.pageSize().id() == QPageSize::Custom) {
   if (isPending_) qApp->installEventFilter(this);
 }
 

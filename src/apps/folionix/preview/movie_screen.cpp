@@ -1,16 +1,26 @@
 #include "apps/folionix/preview/movie_screen.h"
 
 #include "apps/folionix/preview/movie_zoom.h"
+#include "framework/windows/mdi_main_window.h"
 #include "platform/gui/full_screen.h"
 #include "platform/gui/port.h"
+
+namespace {
+
+gui::WindowShell* mainShell() {
+  const ZT_MDIMainWindow* main = ZT_MDIMainWindow::Instance();
+  return main ? main->GetShell() : nullptr;
+}
+
+}  // namespace
 
 MovieScreen::MovieScreen(const gui::Image& frame, gui::Size movieSize, gui::Color background, KeyHandler onKey)
     : frame_(frame),
       movieSize_{std::max(movieSize.width, 1), std::max(movieSize.height, 1)},
       background_(background),
       onKey_(std::move(onKey)),
-      shell_(
-          gui::WindowShell::makeTopLevel(content_, {.role = gui::WindowRole::kFrameless, .topmost = true}, nullptr)) {
+      // It stays above the main window, but below the dialogs, which take its keys.
+      shell_(gui::WindowShell::makeTopLevel(content_, {.role = gui::WindowRole::kFrameless}, mainShell())) {
   content_.setHandler(this);
   shell_->setTitle(u"SlideShow");
   gui::coverScreen(*shell_);

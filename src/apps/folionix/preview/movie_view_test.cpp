@@ -1,7 +1,9 @@
 #include "apps/folionix/preview/movie_file_view.h"
 #include "apps/folionix/preview/movie_object_view.h"
+#include "apps/folionix/preview/movie_screen.h"
 #include "apps/folionix/preview/preview_commands.h"
 #include "apps/folionix/shell/catalog_files.h"
+#include "framework/dialogs/dialog.h"
 #include "interfaces/assets/asset_access.h"
 #include "model/catalog/catalog_collection.h"
 #include "model/collection/multi_catalog_collection.h"
@@ -9,9 +11,11 @@
 #include "model/session/pictara_session.h"
 #include "platform/system/file_system.h"
 #include "tests/support/gui.h"
+#include "tests/support/second_process.h"
 #include "tests/support/started_model.h"
 #include "tests/support/test_catalog.h"
 #include "tests/support/test_pictures.h"
+#include "tests/support/x_display.h"
 
 namespace {
 
@@ -137,5 +141,29 @@ TEST_F(MovieViewTest, AFiltersMovieZoomsAndTakesTheScreen) {
   EXPECT_GT(settledColor(view).red, 240);
   EXPECT_FALSE(view.IsFullScreen());
 }
+
+const ProcessStep kDialogAbove("dialogAbove", [](const StepArguments&) {
+  ASSERT_TRUE(startXDisplay());
+  TestProgram program;
+  const TempFolder folder;
+  constexpr gui::Color kGreen{0, 255, 0};
+  const auto showsMovie = [&] {
+    EXPECT_TRUE(saveScreenshot(folder / "shot.png"));
+    const std::string file = folder.read("shot.png");
+    return gui::Image::decode({reinterpret_cast<const uint8_t*>(file.data()), file.size()}).pixel({640, 400}) == kGreen;
+  };
+  const gui::Image frame({8, 8}, kGreen);
+  const MovieScreen screen(frame, frame.size(), gui::kBlack, [](uint16_t, bool) {});
+  ASSERT_TRUE(program.runUntil(showsMovie));
+
+  ZT_Dialog dialog;
+  dialog.Create(nullptr, ZT_S_WindowProperty({ZT_ZERO_POINT, {1000, 700}}, kWindowLayer_Modal), "Dialog", nullptr);
+  ZT_Message result;
+  const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(10);
+  while (showsMovie() && std::chrono::steady_clock::now() < end) dialog.DoDialog(result);
+  EXPECT_FALSE(showsMovie());
+});
+
+TEST(MovieScreen, LeavesDialogsInSight) { EXPECT_TRUE(kDialogAbove.run()); }
 
 }  // namespace
