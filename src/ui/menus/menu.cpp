@@ -19,6 +19,23 @@ bool findItem(const std::vector<CUI_MenuItemPtr>& items, Predicate matches, CUI_
   return item != items.end();
 }
 
+bool opens(const CUI_MenuItem& item, const CUI_Menu* menu);
+
+/// Whether `menu` is the one wanted, or lies below it. Such a menu must not be added to the one wanted.
+bool leadsTo(const CUI_Menu* menu, const CUI_Menu* wanted) {
+  if (menu == wanted) return true;
+  CUI_MenuItem* item = nullptr;
+  for (int32_t index = 0; menu->getMenuItem(index, &item); ++index) {
+    if (opens(*item, wanted)) return true;
+  }
+  return false;
+}
+
+bool opens(const CUI_MenuItem& item, const CUI_Menu* menu) {
+  CUI_Menu* subMenu = nullptr;
+  return item.getSubMenu(&subMenu) && leadsTo(subMenu, menu);
+}
+
 }  // namespace
 
 void CUI_ZTMenu::doMenuOpenedCallback() {
@@ -174,6 +191,7 @@ bool CUI_Menu::getSubMenuByID(int32_t idOrCommand, CUI_Menu** menu) const {
 
 bool CUI_Menu::addMenuItem(int32_t index, CUI_MenuItem* item) {
   if (!valid_ || !item || !item->checkConsistency() || index < 0 || index > size()) return false;
+  if (opens(*item, this)) return false;
   items_.emplace(items_.begin() + index, item);
   item->parent_ = this;
   if (menu_) addUIMenuItem(index, item);
@@ -183,7 +201,7 @@ bool CUI_Menu::addMenuItem(int32_t index, CUI_MenuItem* item) {
 bool CUI_Menu::addSeparator(int32_t index) { return addMenuItem(index, CUI_MenuItemPtr(new CUI_MenuItem)); }
 
 bool CUI_Menu::addSubMenu(int32_t index, int32_t command, CUI_Menu* subMenu) {
-  if (!valid_ || !subMenu || index < 0 || index > size()) return false;
+  if (!valid_ || !subMenu || index < 0 || index > size() || leadsTo(subMenu, this)) return false;
   const CUI_MenuItemPtr item = new CUI_MenuItem;
   item->initialize(command, subMenu->getName());
   item->parent_ = this;  // So that the sub-menu's items know whether they lie in a context menu.

@@ -81,6 +81,13 @@ TEST_F(Menus, AreBuiltFromTheirFilesAndFollowChanges) {
   EXPECT_THAT(shownTexts(ZT_MenuBar::GetPlatformMenuBar()), ElementsAre());
 }
 
+TEST_F(Menus, NeverOpenThemselves) {
+  CUI_Menu* more = nullptr;
+  ASSERT_TRUE(bar->getMenuAndSubMenuByID(140, &more));
+  EXPECT_FALSE(file->addSubMenu(1, file) || more->addSubMenu(1, file) || more->addMenuItem(more->getParentItem()));
+  EXPECT_FALSE(bar->getMenuAndSubMenuByID(9999, &more));
+}
+
 TEST_F(Menus, ShortcutsReachCommandsAndFollowChangesAtOnce) {
   Recorder recorder;
   ZT_M_Commander::SwitchTarget(&recorder);
