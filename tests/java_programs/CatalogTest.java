@@ -62,6 +62,19 @@ final class CatalogTest {
     assert events.equals(List.of("a.png 1", "broken", "b.jpg 2", "c.tif 3")) : events;
     Thread.currentThread().setUncaughtExceptionHandler(null);
     collection.removeListener(listener);
+    testClosedAssets(collection, pictures);
+  }
+
+  /** They are refused, and what was found stays. */
+  private static void testClosedAssets(CatalogCollection collection, Asset asset) {
+    asset.close();
+    Records records = collection.getRecords();
+    Check.fails(2008, () -> collection.findAsset(asset));
+    Check.fails(2008, () -> collection.catalogAsset1(asset, null, null, 0));
+    Check.fails(2008, () -> records.copyAssetsTo(asset));
+    Check.fails(2008, () -> records.moveAssetsTo(asset));
+    Check.fails(2008, () -> records.getRecord(0).copyAssetTo(asset));
+    assert records.countRecords() == 3;
   }
 
   private static void testFinding(CatalogCollection collection) {

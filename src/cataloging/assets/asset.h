@@ -29,7 +29,8 @@ class CAsset final : public CObjectHeap {
                   bool mayDelete);
   void reset() override;
 
-  IAssetAccess* peekIAssetAccess() const { return access_.peek(); }
+  /// Null, with the error reported, for an empty asset.
+  CInterfacePtr<IAssetAccess> access() const;
   bool getPictaraSession(CPictaraSession** session) const;
   bool getParent(IRef** parent) const;
   uint32_t hashCode() const;
@@ -75,8 +76,6 @@ class CAsset final : public CObjectHeap {
   bool getCheckinThumbnail(bool* versioned, Handle* thumbnail) const;
 
  private:
-  /// Empty, with the error reported, for an empty asset.
-  CInterfacePtr<IAssetAccess> access() const;
   CAppEnv* environment() const;
   bool wrap(IAssetAccess* access, bool mayDelete, CAsset** asset);
   bool copyIntoNewChild(IAssetAccess* source, CAsset** created);

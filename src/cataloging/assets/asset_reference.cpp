@@ -58,8 +58,9 @@ bool CAssetReference::initialize(IRef* parent, CPictaraSession* session, const C
 
 bool CAssetReference::initialize(IRef* parent, CPictaraSession* session, CAsset* asset, const CXString& handlingSet) {
   bind(parent, session, handlingSet);
-  if (!asset || !asset->peekIAssetAccess()) return fail(Error::kFileNotFound);
-  return pointAt(asset->peekIAssetAccess());
+  if (!asset) return fail(Error::kFileNotFound);
+  const auto access = asset->access();
+  return access && pointAt(access);
 }
 
 bool CAssetReference::initialize(IRef* parent, CPictaraSession* session, IAsset* asset, CRecord* record) {

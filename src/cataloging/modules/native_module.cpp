@@ -136,11 +136,13 @@ bool CNativeModule::wrap(IAssetAccess* access, CAsset** asset) {
 }
 
 bool CNativeModule::createAssetReferenceData(CAsset* asset, IDataStream** data) const {
+  const auto access = asset->access();
+  if (!access) return false;
   const auto store = module_.as<IAssetStore>();
   const auto stream = newMemoryStream();
   CInterfacePtr<IAssetRef> reference;
   // Stores refuse the assets of others without an error.
-  if (!store || FAILED(store->CreateAssetRef(asset->peekIAssetAccess(), reference.out()))) {
+  if (!store || FAILED(store->CreateAssetRef(access, reference.out()))) {
     return fail(ClassesError::kDoesNotApply);
   }
   return stream && SUCCEEDED(reference->SaveToPack(stream)) && SUCCEEDED(stream->setPosition(0)) &&
@@ -151,24 +153,27 @@ bool CNativeModule::resolveAssetReferenceData(IDataStream* data, uint32_t flags,
   const auto store = module_.as<IAssetStore>();
   CInterfacePtr<IAssetRef> reference;
   CInterfacePtr<IAssetAccess> access;
+  const auto place = container ? container->access() : nullptr;
+  if (container && !place) return false;
   if (!store) return fail(ClassesError::kDoesNotApply);
   if (FAILED(store->NewAssetRef(data, reference.out()))) return fail(Error::kBadArgument);
-  return SUCCEEDED(reference->Resolve(flags, container ? container->peekIAssetAccess() : nullptr, access.out())) &&
-         wrap(access, asset);
+  return SUCCEEDED(reference->Resolve(flags, place, access.out())) && wrap(access, asset);
 }
 
 bool CNativeModule::isMetadataAsset(CAsset* asset, bool* isSideFile) const {
   *isSideFile = false;
   const auto bridge = module_.as<IExternalMetadata>();
-  return !bridge || SUCCEEDED(bridge->IsMetadataAsset(asset->peekIAssetAccess(), isSideFile));
+  const auto access = asset->access();
+  return access && (!bridge || SUCCEEDED(bridge->IsMetadataAsset(access, isSideFile)));
 }
 
 bool CNativeModule::getMetadataAsset(CAsset* asset, CAsset** sideFile) {
   *sideFile = nullptr;
   const auto bridge = module_.as<IExternalMetadata>();
-  CInterfacePtr<IAssetAccess> access;
-  if (bridge && FAILED(bridge->GetMetadataAsset(asset->peekIAssetAccess(), access.out()))) return false;
-  return !access || wrap(access, sideFile);
+  const auto access = asset->access();
+  CInterfacePtr<IAssetAccess> found;
+  if (!access || (bridge && FAILED(bridge->GetMetadataAsset(access, found.out())))) return false;
+  return !found || wrap(found, sideFile);
 }
 
 bool CNativeModule::validateExclusiveAssetReference(const CXString& catalog, IDataStream* reference, bool* exclusive,

@@ -50,7 +50,7 @@ TEST_F(NativeModules, AStoreResolvesItsOwnReferences) {
   bool same = false;
   ASSERT_TRUE(store->createAssetReferenceData(asset, reference.out()));
   ASSERT_TRUE(store->resolveAssetReferenceData(reference, 0, nullptr, resolved.out()));
-  EXPECT_EQ(resolved->peekIAssetAccess()->IsSameAsset(asset->peekIAssetAccess(), &same), S_OK);
+  EXPECT_EQ(resolved->access()->IsSameAsset(asset->access(), &same), S_OK);
   EXPECT_TRUE(same);
 
   bool isSideFile = true;

@@ -67,8 +67,9 @@ bool addAssets(JNIEnv* env, jobjectArray assets, CAssetCollection& list) {
     const jobject element = env->GetObjectArrayElement(assets, i);
     if (!jni::Value<CAsset*>::read(env, element, &asset)) return false;
     env->DeleteLocalRef(element);
-    if (!asset.get()->peekIAssetAccess()) return fail(Error::kFileNotFound);
-    list.addAsset(asset.get()->peekIAssetAccess());
+    const auto access = asset.get()->access();
+    if (!access) return false;
+    list.addAsset(access);
   }
   return true;
 }

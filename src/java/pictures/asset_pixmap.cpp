@@ -16,10 +16,9 @@ namespace {
 using Pixmap = CInterfacePtr<IPixmap>;
 
 Pixmap previewOf(CAsset* asset, const CXString& handlingSet, uint32_t size) {
-  const CInterfacePtr<IAssetAccess> access = asset->peekIAssetAccess();
+  const auto access = asset->access();
   CRefPtr<CPictaraSession> session;
   Pixmap pixmap;
-  if (!access) reportError(Error::kNotInitialized);
   if (!access || !asset->getPictaraSession(session.out())) return nullptr;
   const CAppEnv* const environment = cataloging::environmentOf(session.get(), handlingSet);
   if (!environment) return nullptr;

@@ -84,7 +84,10 @@ bool putPNG(COrvidPackage* pack, const Bytes& data) {
 
 /// Null for an asset that cannot be read.
 bool readJPEGInfo(CAsset* asset, IPack** info) {
-  const CInterfacePtr<IAssetAccess> access = asset->peekIAssetAccess();
+  const auto access = [asset] {
+    const ErrorSilencer silence;
+    return asset->access();
+  }();
   CInterfacePtr<IDataStream> stream;
   int32_t width = 0;
   int32_t height = 0;

@@ -77,9 +77,10 @@ bool catalogThroughWorker(CAppEnv* env, ICatalog* catalog, IAssetAccessCollectio
 
 bool CCatalogCollection::catalogAsset(CAsset* asset, const CXString& setName, const CXString& templateName,
                                       uint32_t flags, CatalogingCallback callback, void* userData) {
-  if (!asset || !asset->peekIAssetAccess()) return fail(Error::kBadArgument);
+  if (!asset) return fail(Error::kBadArgument);
+  const auto access = asset->access();
   CInterfacePtr<IAssetAccessCollection> assets;
-  return duGetIAssetAccessCollection(asset->peekIAssetAccess(), assets.out()) &&
+  return access && duGetIAssetAccessCollection(access, assets.out()) &&
          catalogAssets(assets, setName, templateName, flags, callback, userData);
 }
 
@@ -109,11 +110,10 @@ bool CCatalogCollection::catalogAssets(IAssetAccessCollection* assets, const CXS
 
 bool CCatalogCollection::findAsset(CAsset* asset) {
   CAppEnv* const env = defaultEnvironment(false);
-  if (!env || !asset || !removeAllRecords()) return false;
+  const auto access = asset ? asset->access() : nullptr;
+  if (!env || !access || !removeAllRecords()) return false;
   CInterfacePtr<IIDList> found;
-  if (!CCataloger::findAssetInCatalog(env, catalogObject_, categories_, asset->peekIAssetAccess(), found.out())) {
-    return true;
-  }
+  if (!CCataloger::findAssetInCatalog(env, catalogObject_, categories_, access, found.out())) return true;
   const auto ids = id_lists::read(found);
   return ids && SUCCEEDED(records_->addRecordsWithoutProgress(ids->data(), static_cast<int32_t>(ids->size()), nullptr));
 }

@@ -76,8 +76,9 @@ class RecordsOfXmpFiles {
 
 bool CRecord::runOnSelection(CAppEnv* environment, CAsset* folder, const std::function<bool(CSelectionHelper&)>& run) {
   const std::vector<int32_t> selection = {recordID_};
-  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, &selection,
-                          folder ? folder->peekIAssetAccess() : nullptr, false);
+  const auto target = folder ? folder->access() : nullptr;
+  if (folder && !target) return false;
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, &selection, target, false);
   // A run goes on when a record fails, and yet the call must tell.
   return run(helper) && helper.countFailedRecords() == 0;
 }
@@ -191,9 +192,10 @@ bool CRecord::moveAssetTo(CAsset* folder, CAsset** moved) {
 }
 
 bool CRecord::pointAt(CAppEnv* environment, CAsset* asset) {
+  const auto access = asset->access();
   CInterfacePtr<IAsset> reference;
-  if (!checkConsistency() || FAILED(tag_->createAsset(environment->assetStoreMgr, reference.out())) ||
-      FAILED(reference->SetFromAssetAccess(asset->peekIAssetAccess())) || FAILED(tag_->setAsset(reference))) {
+  if (!access || !checkConsistency() || FAILED(tag_->createAsset(environment->assetStoreMgr, reference.out())) ||
+      FAILED(reference->SetFromAssetAccess(access)) || FAILED(tag_->setAsset(reference))) {
     return false;
   }
   refreshAssetIdentifier(tag_, reference);
@@ -218,10 +220,10 @@ bool CRecord::renameAsset(const CXString& name, bool makeUnique) {
     return false;
   }
   if (formerName == name) return true;
-  const RecordsOfXmpFiles others({environment, catalog_, categories_}, asset->peekIAssetAccess());
+  const RecordsOfXmpFiles others({environment, catalog_, categories_}, asset->access());
   if (!asset->rename(name, makeUnique)) return false;
   if (updateRecordFieldsAfterRename(asset)) {
-    others.follow(asset->peekIAssetAccess());
+    others.follow(asset->access());
     return true;
   }
   // The record may have been saved with the new name already, so it follows the file back.

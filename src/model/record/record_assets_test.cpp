@@ -106,7 +106,7 @@ TEST_F(RecordAssets, ATransferPointsTheRecordAtItsCopyAndKeepsTheOriginal) {
   ASSERT_TRUE(session->getDefaultAppEnvByICatalog(catalog.catalog, &environment));
   const auto target = assetAt("target");
   ASSERT_TRUE(CentralAssetLocation::transferAllAssetsToCentralLocation(environment, catalog.catalog,
-                                                                       {.folder = target->peekIAssetAccess()}));
+                                                                       {.folder = target->access()}));
   EXPECT_EQ(pathOfAsset(), folder / "target/note.txt");
   EXPECT_EQ(std::filesystem::file_size(folder / "target/note.txt"), 4u);
   EXPECT_TRUE(exists(folder / "note.txt"));

@@ -53,7 +53,8 @@ bool destinationOf(CAppEnv* environment, CAsset* folder, CXString* destination) 
     const ErrorSilencer quiet;
     if (folder->getFilePath(destination) && !destination->isEmpty()) return true;
   }
-  return duAssetAccessToXMLAssetRef(environment, folder->peekIAssetAccess(), destination, true);
+  const auto access = folder->access();
+  return access && duAssetAccessToXMLAssetRef(environment, access, destination, true);
 }
 
 }  // namespace

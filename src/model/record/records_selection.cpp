@@ -8,18 +8,18 @@
 bool CRecords::copyAssetsTo(CAsset* folder) {
   if (!folder) return fail(ClassesError::kBadArgument);
   CAppEnv* environment = nullptr;
-  if (!checkConsistency() || !session_->getDefaultAppEnvByICatalog(catalog_, &environment)) return false;
-  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, nullptr, folder->peekIAssetAccess(),
-                          false);
+  const auto target = folder->access();
+  if (!target || !checkConsistency() || !session_->getDefaultAppEnvByICatalog(catalog_, &environment)) return false;
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, nullptr, target, false);
   return helper.CopySelectedAssets(true, nullptr);
 }
 
 bool CRecords::moveAssetsTo(CAsset* folder, const std::vector<int32_t>* recordIDs, const CXString& handlingSet) {
   if (!folder) return fail(ClassesError::kBadArgument);
   CAppEnv* environment = nullptr;
-  if (!checkConsistency() || !session_->getAppEnv(handlingSet, &environment)) return false;
-  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, recordIDs,
-                          folder->peekIAssetAccess(), false);
+  const auto target = folder->access();
+  if (!target || !checkConsistency() || !session_->getAppEnv(handlingSet, &environment)) return false;
+  CSelectionHelper helper(session_, environment, catalog_, recordSet_, categories_, recordIDs, target, false);
   return helper.MoveSelectedAssets(recordIDs == nullptr, nullptr);
 }
 

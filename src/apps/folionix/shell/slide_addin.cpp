@@ -42,7 +42,7 @@ AssetPtr assetOf(CRecord& record) {
   CRefPtr<CAssetReference> reference;
   CRefPtr<CAsset> asset;
   if (!record.getAssetReference(reference.out()) || !reference->getAsset(true, nullptr, asset.out())) return nullptr;
-  return asset->peekIAssetAccess();
+  return asset->access();
 }
 
 /// In points; empty when the record does not know it.
