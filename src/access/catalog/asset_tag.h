@@ -10,14 +10,15 @@
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/table_layout.h"
+#include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/database/table.h"
 #include "interfaces/values/pack.h"
 #include "interfaces/values/record.h"
 #include "platform/com/com_object.h"
 
-class CAssetTag final
-    : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategories, IAssetInformation, IAssetTagChangeInfo,
-                       IAssetInformationSrc, IAssetInformation3, IAssetInformation4, IAssetInformation5> {
+class CAssetTag final : public ComObject<IAssetTag, IAssetTag2, IAssetTagCategories, IAssetInformation,
+                                         IAssetTagChangeInfo, IAssetInformationSrc, IAssetInformation3,
+                                         IAssetInformation4, IAssetInformation5, IUnsavedChanges> {
  public:
   /// A bound asset tag; a new record when `record` is null.
   static HRESULT create(ICatalog* catalog, ITable* table, IRecord* record, IAssetTag** tag);
@@ -102,6 +103,9 @@ class CAssetTag final
   HRESULT getPermissions(CPermissions* permissions) override;
   HRESULT setPermissions(CPermissions* permissions) override;
   HRESULT getPixmapSized(const GUID& field, int32_t width, int32_t height, IPixmap** picture) override;
+
+  // IUnsavedChanges
+  bool hasChanges() override { return changes_ != nullptr; }
 
   /// The source matters only to the cataloger's own asset tag.
   HRESULT setSource(const CLSID& /*module*/, IFieldSupport* /*fields*/) override { return S_OK; }

@@ -2,6 +2,7 @@
 
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
+#include "interfaces/catalog/unsaved_changes.h"
 #include "interfaces/database/database.h"
 #include "interfaces/fields/built_in_fields.h"
 #include "interfaces/values/id_list.h"
@@ -87,9 +88,14 @@ bool CRecord::fetchTagWithoutThumbnail() {
 bool CRecord::fetchTag(TagUse use) {
   const ErrorSilencer quiet;
   tagRevision_ = watched_.revision();
-  if (use == TagUse::kReadWithoutThumbnail && fetchTagWithoutThumbnail()) return true;
+  // What waits for `save` outlives what others save meanwhile, as only changed values are written.
+  const auto edits = tag_.as<IUnsavedChanges>();
+  const auto edited = edits && edits->hasChanges() ? tag_ : nullptr;
+  if (!edited && use == TagUse::kReadWithoutThumbnail && fetchTagWithoutThumbnail()) return true;
   tagServes_ = TagUse::kAny;
-  return collection_->getAssetTagByID(recordID_, tag_.out());
+  if (!collection_->getAssetTagByID(recordID_, tag_.out())) return false;
+  if (edited) tag_ = edited;
+  return true;
 }
 
 bool CRecord::checkConsistency(TagUse use) {

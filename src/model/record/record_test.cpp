@@ -126,6 +126,21 @@ TEST_F(Records, AChangeReachesOnlyTheWrappersOfItsRecord) {
   EXPECT_REFUSED(catalog.records->removeRecord(1, {}, false), RecordsError::kBadPosition);
 }
 
+TEST_F(Records, PendingValuesOutliveWhatOthersSave) {
+  const int32_t id = catalog.add("old");
+  const auto writer = catalog.record(id);
+  const auto other = catalog.record(id);
+  ASSERT_TRUE(fieldOf(writer, record_field_uid::kRecordName)->setValue(CXString("new")));
+  ASSERT_TRUE(fieldOf(other, record_field_uid::kRating)->setValue(StringListValue{3}));
+  ASSERT_TRUE(writer->save() && other->save());
+  EXPECT_EQ(nameOf(other), "new");
+  EXPECT_TRUE(valueOf(fieldOf(writer, record_field_uid::kRating)) == FieldValue(StringListValue{3}));
+
+  ASSERT_TRUE(fieldOf(writer, record_field_uid::kRecordName)->setValue(CXString("late")));
+  ASSERT_TRUE(other->deleteRecord(false));
+  EXPECT_REFUSED(writer->save(), Error::kRecordNotFound);
+}
+
 TEST_F(Records, APictureIsExportedAsAJpegFile) {
   CInterfacePtr<IPixmap> picture;
   ASSERT_OK(componentsFactory()->newPixmap(picture.out()));
