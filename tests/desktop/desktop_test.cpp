@@ -386,7 +386,10 @@ const ProcessStep kConversion("conversion", [](const StepArguments&) {
 
 TEST(Desktop, ConvertsTenPicturesWithOneAnswer) { EXPECT_TRUE(kConversion.run()); }
 
-std::string serverProgram() { return platform::parentPath(platform::executablePath()) + "/FolionixServer"; }
+std::string programNamed(const std::string& name) {
+  return platform::parentPath(platform::executablePath()) + '/' + name;
+}
+std::string serverProgram() { return programNamed("FolionixServer"); }
 
 void startServer(const std::string& folder, const std::string& address, std::optional<Program>& server) {
   const std::string port = address.substr(address.find(':') + 1);
@@ -431,6 +434,13 @@ struct TripServer {
     waitUntilCataloged(client, catalog);
     desk.waitUntilShown("Trip", kPictures);
   }
+
+  /// A server that is killed says as little as one behind a broken line.
+  void vanish() {
+    program->signal(SIGKILL);
+    program->waitForEnd();
+  }
+  void comeBack() { startServer(folder, address, program); }
 
   const std::string folder;
   std::optional<Program> program;
@@ -482,16 +492,27 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   server.makeTrip(desk, program);
   desk.describeBeach("Trip");
 
-  // A server that is killed says as little as one behind a broken line.
-  server.program->signal(SIGKILL);
-  server.program->waitForEnd();
+  server.vanish();
   waitForWindow(waiting);
   type(" by the sea");
-  startServer(server.folder, server.address, server.program);
+  server.comeBack();
   waitForWindow("[Trip]");
   press("ctrl+s");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("sunset by the sea"));
   EXPECT_EQ(desk.found("Trip"), Names{"beach.png"});
+
+  // What others have changed meanwhile is not replaced without a question.
+  const std::string catalog = server.folder + "/catalogs/Trip.kcf";
+  desk.describeBeach("Trip");
+  server.vanish();
+  EXPECT_EQ(Program({programNamed("catalog-driver"), "enter", catalog, "beach.png", "Title", "dusk"}).waitForEnd(), 0);
+  waitForWindow(waiting);
+  server.comeBack();
+  waitForWindow("[Trip]");
+  press("ctrl+s");
+  dismissMessage(kMessageTitle, "alt+d");
+  waitForWindow("[Trip]");
+  EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("dusk"));
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
 });

@@ -134,6 +134,10 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
   data_.GoOn();
   changes_ = {};
   TakeItems(std::move(items));
+  if (EditsAreOutdated()) {
+    changes_.items.touched = shown_.ids();
+    OnOutsideChange();
+  }
   ReloadValues();
 }
 
@@ -221,6 +225,21 @@ bool CInfoContents::IsShown(const std::vector<tRecordRec>& items) const {
   const auto wanted = setOf(items);
   const auto isWanted = [&](const tRecordRec& id) { return wanted.contains({id.catalogID, id.recordID}); };
   return !wanted.empty() && std::ranges::any_of(shown_.ids(), isWanted);
+}
+
+bool CInfoContents::EditsAreOutdated() {
+  const std::vector<CInfoItem*> edited = ModifiedRows();
+  if (edited.empty() || shown_.size() > kItemsAtOnce) return false;
+  for (CInfoItem* row : edited) row->BeginLoading();
+  bool complete = true;
+  for (const tRecordRec& id : shown_.ids()) {
+    const auto item = shown_.fetch(id);
+    complete &= item.has_value();
+    for (CInfoItem* row : edited) {
+      if (item) row->Gather(*item);
+    }
+  }
+  return !window_.IsCutOff() && (!complete || !std::ranges::all_of(edited, &CInfoItem::HoldsLoadedValue));
 }
 
 void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {

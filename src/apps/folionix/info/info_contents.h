@@ -102,6 +102,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void FollowChanges();
   /// False when there are no further ones.
   bool CollectChanges();
+  /// Whether others have deleted the shown items, or changed what is being edited, while nobody told this program.
+  bool EditsAreOutdated();
   bool IsShown(const std::vector<tRecordRec>& items) const;
   void DropDeleted(const std::vector<tRecordRec>& candidates);
   /// To be called before edits are saved, or asked about: those of items that others have deleted have nowhere to go.

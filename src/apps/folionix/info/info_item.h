@@ -49,6 +49,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   bool Gather(const ShownItem& item);
   /// `readOnly` is what the user's rights to the shown items say.
   void RefreshAccess(bool readOnly);
+  /// Whether what has been gathered is what was last loaded.
+  bool HoldsLoadedValue() const { return gathered_ == stored_; }
   /// Shows what has been gathered, in place of any edit. Unless that is `complete`, the items count as different.
   void LoadValue(bool complete);
 
@@ -89,6 +91,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
  protected:
   /// What the shown items have in common.
   struct CommonValue {
+    bool operator==(const CommonValue&) const = default;
+
     size_t items = 0;
     /// That of the first item.
     std::optional<FieldValue> value{};
