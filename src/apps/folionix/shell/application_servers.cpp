@@ -191,6 +191,11 @@ void CApplication::FinishReconnection(const Reconnection& reconnection) {
     UpdateMenus();
   }
   if (WindowsCutOffFrom(reconnection.lost()).empty()) return;
+  // The line worked, and was cut once more.
+  if (const auto& server = reconnection.server(); server && server->wasCutOff()) {
+    reconnections_.push_back(std::make_unique<Reconnection>(reconnection.lost()));
+    return;
+  }
   const CXString question =
       CXString::formatted(moduleString(shell::Text::kAskLogOnAgain), shell::loginOf(reconnection.lost()).address);
   const CXString tryAgain = moduleString(shell::Text::kTryAgain);

@@ -66,27 +66,26 @@ std::vector<int32_t> findAll(const shell::Documents& catalogs, CServer& server) 
 /// The live filter and the order of a collection, to be asked for while it still has its former connection.
 class Arrangement {
  public:
-  explicit Arrangement(CMultiCatalogCollection& collection) : collection_(collection) {
-    collection_.getSorting(&mode_, &field_, &direction_);
-    collection_.getRecordLiveFilter(&filter_);
+  explicit Arrangement(CMultiCatalogCollection& collection) {
+    collection.getSorting(&mode_, &field_, &direction_);
+    collection.getRecordLiveFilter(&filter_);
   }
 
   /// `found` are the records of a search. Without them, and without a live filter, all are shown.
-  void restore(const std::optional<std::vector<tRecordRec>>& found) const {
+  void restore(CMultiCatalogCollection& collection, const std::optional<std::vector<tRecordRec>>& found) const {
     if (!filter_.isEmpty()) {
-      collection_.setRecordLiveFilter(filter_);
-    } else if (found && collection_.findNoRecords() && collection_.setFreesorted()) {
-      collection_.addRecords(*found, nullptr, false);
+      collection.setRecordLiveFilter(filter_);
+    } else if (found && collection.findNoRecords() && collection.setFreesorted()) {
+      collection.addRecords(*found, nullptr, false);
     }
     if (field_ == IAssetTagSuperCollection::kNoSortField || mode_ == SortMode::kFrozen) return;
     bool sorted = false;
-    collection_.setPreferredSorting(field_);
-    collection_.setPreferredSortDirection(direction_);
-    collection_.sortIfAllowed(&sorted);
+    collection.setPreferredSorting(field_);
+    collection.setPreferredSortDirection(direction_);
+    collection.sortIfAllowed(&sorted);
   }
 
  private:
-  CMultiCatalogCollection& collection_;
   SortMode mode_ = SortMode::kUnsorted;
   SortDirection direction_ = SortDirection::kAscending;
   GUID field_ = IAssetTagSuperCollection::kNoSortField;
@@ -110,6 +109,8 @@ struct CCollectionWindow::ServedState {
   std::vector<tRecordRec> selectedCategories;
   /// Unless they are all records.
   std::optional<std::vector<tRecordRec>> found;
+  /// While the window goes on with a new connection, which may be cut before all is restored.
+  std::optional<Arrangement> arrangement;
 };
 
 CRefPtr<CServer> CCollectionWindow::GetCutOffServer() const {
@@ -167,10 +168,10 @@ void CCollectionWindow::ShowCutOff() {
 }
 
 bool CCollectionWindow::GoOnWith(CServer& server) {
-  const auto state = servedState_;
-  if (!state) return false;
+  if (!servedState_) return false;
   const ZT_Cursor waiting(gui::Cursor::kWait, true);
-  const Arrangement arrangement(*collection_);
+  const auto state = std::make_shared<ServedState>(*servedState_);
+  if (!state->arrangement) state->arrangement.emplace(*collection_);
   CRefPtr<CServer> formerServer = GetServer();
   CRefPtr<CMultiCatalogCollection> former;
   const std::vector<int32_t> servedIDs = findAll(state->catalogs, server);
@@ -180,20 +181,25 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   std::vector<int32_t> catalogIDs;
   collection_->getCatalogIDs(&catalogIDs);
   const NewIDs newIDs = newIDsOf(state->catalogIDs, catalogIDs);
-  arrangement.restore(state->found ? std::optional(translate(*state->found, newIDs)) : std::nullopt);
+  state->catalogIDs = catalogIDs;
+  state->selected = translate(state->selected, newIDs);
+  state->selectedCategories = translate(state->selectedCategories, newIDs);
+  if (state->found) state->found = translate(*state->found, newIDs);
+  servedState_ = state;
+  state->arrangement->restore(*collection_, state->found);
 
   // The information first, as it follows the selection.
   for (const CInfoView* view : CInfoView::ViewsOf(*this)) {
     view->GetContents().GoOn(translate(view->GetShownItems().ids(), newIDs));
   }
-  recordView_->GoOn(translate(state->selected, newIDs));
+  recordView_->GoOn(state->selected);
   if (CRelatedRecordsView* related = FindRelatedRecordsView()) related->GoOnWith(server, servedIDs);
   if (categoryView_) {
     categoryView_->finalize();
     categoryView_->UpdateTreeTabs();
     RestoreTreeState(treeState_);
-    const auto selected = translate(state->selectedCategories, newIDs);
-    if (CTreeView* tree = categoryView_->GetCurrentTree(); tree && !selected.empty()) select(*tree, selected);
+    CTreeView* tree = categoryView_->GetCurrentTree();
+    if (tree && !state->selectedCategories.empty()) select(*tree, state->selectedCategories);
   }
   if (const CUI_SplitView* column = splitView_->FindColumn()) {
     for (CUI_BaseView* panel : column->GetListOfSubViews()) {
