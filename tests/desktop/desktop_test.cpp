@@ -513,10 +513,22 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   dismissMessage(kMessageTitle, "alt+d");
   waitForWindow("[Trip]");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("dusk"));
+
+  const std::string more = desk.folder / "More";
+  platform::createFolder(more);
+  for (int file = 10; file < 30; ++file) {
+    writeTestFile(more + "/more" + std::to_string(file) + ".png", readTestFile(desk.pictures() + "/beach.png"));
+  }
+  chooseFile("ctrl+shift+i", "Catalog Folder", more);
+  waitUntil("the cataloging", [&] { return program.hasThread("Cataloging") || holdsRecordOf("more29.png", catalog); });
+  server.vanish();
+  waitForWindow(waiting);
+  server.comeBack();
+  program.waitUntilCataloged("more29.png", catalog);
   press("ctrl+q");
   EXPECT_EQ(program.waitForEnd(), 0);
 });
 
-TEST(Desktop, GoesOnWithWhatWasEnteredAfterTheConnectionWasCut) { EXPECT_TRUE(kCutOff.run()); }
+TEST(Desktop, GoesOnWithEditsAndCatalogingAfterTheConnectionWasCut) { EXPECT_TRUE(kCutOff.run()); }
 
 }  // namespace

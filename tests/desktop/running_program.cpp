@@ -49,6 +49,12 @@ void waitUntil(const std::string& what, const std::function<bool()>& happened) {
   }
 }
 
+bool holdsRecordOf(const std::string& file, const std::string& catalog) {
+  std::string bytes = platform::readFile(catalog + "-journal").value_or("") + platform::readFile(catalog).value_or("");
+  std::erase(bytes, '\0');
+  return bytes.find(file) != std::string::npos;
+}
+
 RunningProgram::RunningProgram(std::vector<std::string> arguments) {
   arguments.insert(arguments.begin(), platform::parentPath(platform::executablePath()) + "/Folionix");
   std::vector<char*> pointers;
@@ -76,12 +82,7 @@ bool RunningProgram::hasThread(const std::string& name) const {
 }
 
 void RunningProgram::waitUntilCataloged(const std::string& lastFile, const std::string& catalog) const {
-  waitUntil("the last record", [&] {
-    std::string bytes =
-        platform::readFile(catalog + "-journal").value_or("") + platform::readFile(catalog).value_or("");
-    std::erase(bytes, '\0');
-    return bytes.find(lastFile) != std::string::npos && !hasThread("Cataloging");
-  });
+  waitUntil("the last record", [&] { return holdsRecordOf(lastFile, catalog) && !hasThread("Cataloging"); });
 }
 
 int RunningProgram::waitForEnd() {

@@ -10,6 +10,9 @@
 
 void waitUntil(const std::string& what, const std::function<bool()>& happened);
 
+/// Whether the catalog has been saved with the file's name. Somebody else may be using it.
+bool holdsRecordOf(const std::string& file, const std::string& catalog);
+
 class RunningProgram {
  public:
   explicit RunningProgram(std::vector<std::string> arguments = {});

@@ -105,6 +105,8 @@ bool CatalogingJob::begin(ZT_Window* owner, std::function<void()> whenDone) {
   return start();
 }
 
+bool CatalogingJob::isCanceled() const { return progress_ && progress_->isCanceled(); }
+
 void CatalogingJob::run() {
   JavaHost::current().FireCatalogingStarted(*order_.target.get());
   {

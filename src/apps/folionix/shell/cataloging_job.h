@@ -20,6 +20,8 @@ struct CAppEnv;
 
 /// What to catalog or to update, where and how.
 struct CatalogingOrder {
+  /// That of the target, in the window's collection.
+  int32_t catalogID = -1;
   CRefPtr<CCatalogCollection> target{};
   /// Null stands for the files and folders at `paths`.
   CInterfacePtr<IAssetAccessCollection> assets{};
@@ -45,6 +47,8 @@ class CatalogingJob final : private CZthThread {
   bool begin(ZT_Window* owner, std::function<void()> whenDone);
   const CatalogingOrder& order() const { return order_; }
   bool isDone() const { return done_; }
+  /// By the user.
+  bool isCanceled() const;
 
  private:
   void run() override;

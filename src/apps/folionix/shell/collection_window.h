@@ -247,6 +247,8 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   bool QueueJob(int32_t catalogID, CatalogingOrder order);
   void CatalogPathsInto(int32_t catalogID, std::vector<CXString> paths, int32_t categoryID);
   void StartNextJob();
+  /// With a new connection, where the catalogs have other IDs.
+  void StartJobsAnew(const std::map<int32_t, int32_t>& newIDs);
   void OnJobDone();
 
   const int32_t windowID_;

@@ -144,6 +144,7 @@ void CCollectionWindow::UpdateRecords(const std::vector<tRecordRec>& records, co
 
 bool CCollectionWindow::QueueJob(int32_t catalogID, CatalogingOrder order) {
   if (!opened_ || !collection_->getCatalogCollectionByCatalogID(catalogID, order.target.out())) return false;
+  order.catalogID = catalogID;
   jobs_.push_back(std::make_unique<CatalogingJob>(std::move(order)));
   if (jobs_.size() == 1) StartNextJob();
   return !jobs_.empty();
@@ -154,13 +155,28 @@ void CCollectionWindow::StartNextJob() {
     if (const auto window = self.lock()) static_cast<CCollectionWindow&>(*window).OnJobDone();
   };
   const ZT_Application* application = ZT_Application::Instance();
-  while (!jobs_.empty() && !jobs_.front()->begin(application ? application->GetMainFrameWindow() : nullptr, whenDone)) {
-    jobs_.pop_front();
+  ZT_Window* owner = application ? application->GetMainFrameWindow() : nullptr;
+  for (; !jobs_.empty() && !IsCutOff(); jobs_.pop_front()) {
+    if (jobs_.front()->begin(owner, whenDone) || IsCutOff()) return;
   }
 }
 
+/// What they have already cataloged is passed over.
+void CCollectionWindow::StartJobsAnew(const std::map<int32_t, int32_t>& newIDs) {
+  std::vector<CatalogingOrder> orders;
+  for (const auto& job : jobs_) {
+    const auto id = newIDs.find(job->order().catalogID);
+    if (id == newIDs.end() || job->isCanceled()) continue;
+    orders.push_back(job->order());
+    orders.back().catalogID = id->second;
+  }
+  StopCataloging();
+  for (const CatalogingOrder& order : orders) QueueJob(order.catalogID, order);
+}
+
 void CCollectionWindow::OnJobDone() {
-  if (jobs_.empty() || !jobs_.front()->isDone()) return;
+  // A job whose connection was cut has not done all, and begins anew with the next one.
+  if (jobs_.empty() || !jobs_.front()->isDone() || IsCutOff()) return;
   const CatalogingOrder done = jobs_.front()->order();
   jobs_.pop_front();
   StartNextJob();

@@ -216,6 +216,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   formerServer_ = std::move(formerServer);
   UpdateTitle();
   NoteServedState();
+  StartJobsAnew(newIDs);
   return true;
 }
 
