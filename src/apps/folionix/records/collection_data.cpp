@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <array>
+#include <set>
 
 #include "apps/folionix/shell/write_access.h"
 #include "base/error/error.h"
@@ -161,6 +162,26 @@ std::optional<int32_t> CCollectionData::IndexOf(const tRecordRec& record) const 
   int32_t index = -1;
   const bool found = SUCCEEDED(records_->getAssetTagPosition(record.catalogID, record.recordID, &index)) && index >= 0;
   return found ? std::optional(index) : std::nullopt;
+}
+
+std::vector<int32_t> CCollectionData::IndexesOf(std::span<const tRecordRec> records) const {
+  // A server has sent so many IDs before it could answer one more request.
+  constexpr size_t kIDsPerRequest = 100;
+  std::vector<int32_t> indexes;
+  const int32_t count = records.size() > 1 ? CountRecords() : 0;
+  if (count > 0 && count / records.size() < kIDsPerRequest) {
+    std::set<std::pair<int32_t, int32_t>> wanted;
+    for (const tRecordRec& record : records) wanted.emplace(record.catalogID, record.recordID);
+    const std::vector<tRecordRec> all = GetRecordsAt(0, count);
+    for (size_t index = 0; index < all.size(); ++index) {
+      if (wanted.contains({all[index].catalogID, all[index].recordID})) indexes.push_back(static_cast<int32_t>(index));
+    }
+    return indexes;
+  }
+  for (const tRecordRec& record : records) {
+    if (const auto index = IndexOf(record)) indexes.push_back(*index);
+  }
+  return indexes;
 }
 
 std::vector<tRecordRec> CCollectionData::GetSelectedRecords(size_t limit) const {

@@ -59,6 +59,8 @@ class CCollectionData : public CCommonCollectionData {
   /// Only these fields, for looking at: a served record then comes with those that follow it in the list.
   CInterfacePtr<IAssetTag> GetAssetTag(const tRecordRec& record, std::span<const GUID> fields) const;
   std::optional<int32_t> IndexOf(const tRecordRec& record) const;
+  /// Of those that the collection shows, in any order.
+  std::vector<int32_t> IndexesOf(std::span<const tRecordRec> records) const;
   /// In display order, and no more than `limit`.
   std::vector<tRecordRec> GetSelectedRecords(size_t limit = SIZE_MAX) const;
   /// Whether one of the catalogs takes changes, and this user may make them: a name of permission_names.h.

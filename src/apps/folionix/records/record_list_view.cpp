@@ -120,9 +120,7 @@ void CRecordListView::FollowSelection() {
 void CRecordListView::SelectRecords(std::span<const tRecordRec> records) {
   const auto selection = data_.GetSelection();
   ExternalFastSelectAll(false);
-  for (const tRecordRec& record : records) {
-    if (const auto index = data_.IndexOf(record)) selection->setSelection(true, *index, 1);
-  }
+  for (const int32_t index : data_.IndexesOf(records)) selection->setSelection(true, index, 1);
   FollowSelection();
   AssureFocusedItemIsVisible();
   BroadcastSelectionChanged();
