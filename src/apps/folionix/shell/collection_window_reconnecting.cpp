@@ -164,7 +164,9 @@ void CCollectionWindow::NoteTreeState() {
 }
 
 void CCollectionWindow::ShowCutOff() {
-  SetTitle_Unicode(CXString::formatted(moduleString(shell::Text::kCutOffTitle), GetTitle_Unicode()));
+  const CXString cutOff = moduleString(shell::Text::kCutOffTitle);
+  const CXString title = GetTitle_Unicode();
+  if (!title.endsWith(CXString::formatted(cutOff, CXString()))) SetTitle_Unicode(CXString::formatted(cutOff, title));
 }
 
 bool CCollectionWindow::GoOnWith(CServer& server) {
@@ -214,7 +216,8 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   former->close();
   // A preview that is still being decoded works with the session of the old connection.
   formerServer_ = std::move(formerServer);
-  UpdateTitle();
+  // Without a connection the catalogs have no names.
+  if (!IsCutOff()) UpdateTitle();
   NoteServedState();
   StartJobsAnew(newIDs);
   return true;
