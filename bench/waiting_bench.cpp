@@ -88,7 +88,8 @@ class Ours {
     std::vector<CInterfacePtr<IRecord>> records;
     for (std::span<const int32_t> left(ids); !left.empty();
          left = left.subspan(std::min(left.size(), records.size() + 1))) {
-      EXPECT_OK(table_.getRecords(left, fields_, &records));  // one that has been deleted meanwhile ends it
+      EXPECT_OK(table_.getRecords(left, fields_, IStoredRecords::kNoLimit,
+                                  &records));  // one that has been deleted meanwhile ends it
     }
   }
 

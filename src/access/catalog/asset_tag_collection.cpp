@@ -180,7 +180,7 @@ HRESULT CAssetTagCollection::getAssetTagsByID(std::span<const int32_t> ids, IIDL
   tags->clear();
   const auto stored = records_.as<IStoredRecords>();
   std::vector<CInterfacePtr<IRecord>> records;
-  if (stored && FAILED(stored->getRecords(ids, fields, &records))) return E_FAIL;
+  if (stored && FAILED(stored->getRecords(ids, fields, IStoredRecords::kNoLimit, &records))) return E_FAIL;
   for (const auto& record : records) {
     CInterfacePtr<IAssetTag> tag;
     if (FAILED(CAssetTag::create(catalog_, binding_.records, record, tag.out()))) return E_FAIL;

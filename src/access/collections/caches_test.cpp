@@ -5,6 +5,7 @@
 #include "access/collections/collections_test_support.h"
 #include "access/collections/prefetch_request.h"
 #include "access/collections/record_id_cache.h"
+#include "access/collections/remote/read_ahead.h"
 #include "access/remote/gdb_object.h"
 #include "access/remote/remote_error.h"
 #include "base/containers/interface_list.h"
@@ -139,6 +140,24 @@ TEST(CollectionLocal, PrefetchesFromTheEngineAndRefusesWrongListeners) {
   EXPECT_FAILS(cached->addListener(INotifyTableLayout::kIID, engine), RemoteError::kUnknownNotification);
   EXPECT_FAILS(cached->addListener(INotifyClosing::kIID, newRecord()), RemoteError::kNotAListener);
   EXPECT_OK(cached->close());
+}
+
+TEST(ReadAhead, KeepsAllButWhatHasChangedWhileItWasFetched) {
+  ReadAhead ahead;
+  const auto holds = [&](int32_t id) { return ahead.find(id, newIDList(IDs{kRank})) != nullptr; };
+  const uint64_t asked = ahead.changes();
+  ahead.forget(2);
+  for (const int32_t id : {1, 2}) ahead.store(numbered(id, kRank, 5), asked);
+  EXPECT_TRUE(holds(1));
+  EXPECT_FALSE(holds(2));
+
+  constexpr int32_t kMany = 10'000;
+  for (int32_t id = 2; id < kMany; ++id) ahead.forget(id);
+  for (int32_t id = 2; id < kMany; ++id) ahead.store(numbered(id, kRank, 5), asked);
+  for (int32_t id = 2; id < kMany; ++id) ASSERT_FALSE(holds(id));
+  ahead.forgetAll();
+  ahead.store(numbered(1, kRank, 5), asked);
+  EXPECT_FALSE(holds(1));
 }
 
 TEST(RecordCache, MergesEvictsAndAsksOnlyForWhatItLacks) {

@@ -225,11 +225,11 @@ HRESULT CCollectionLocal::visitRecords(std::span<const int32_t> ids, const Visit
   return records ? records->visitRecords(ids, visit, visited) : fail(RemoteError::kNotOffered);
 }
 
-HRESULT CCollectionLocal::getRecords(std::span<const int32_t> ids, IIDList* fields,
+HRESULT CCollectionLocal::getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                                      std::vector<CInterfacePtr<IRecord>>* records) {
   records->clear();
   const auto stored = engine().as<IStoredRecords>();
-  return stored ? stored->getRecords(ids, fields, records) : fail(RemoteError::kNotOffered);
+  return stored ? stored->getRecords(ids, fields, sizeLimit, records) : fail(RemoteError::kNotOffered);
 }
 
 HRESULT CCollectionLocal::containsRecord(int32_t recordID, bool* found) {

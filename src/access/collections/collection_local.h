@@ -69,7 +69,7 @@ class CCollectionLocal
 
   /// Fails for a collection that is served.
   HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
-  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields,
+  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                      std::vector<CInterfacePtr<IRecord>>* records) override;
 
   // ICollection2

@@ -199,7 +199,7 @@ TEST_F(Collection, NothingGetsPastTheLiveFilter) {
       ids, [](PackView) { return true; }, &visited));
   EXPECT_EQ(visited, 1);
   std::vector<CInterfacePtr<IRecord>> records;
-  ASSERT_OK(filtered.as<IStoredRecords>()->getRecords(ids, nullptr, &records));
+  ASSERT_OK(filtered.as<IStoredRecords>()->getRecords(ids, nullptr, IStoredRecords::kNoLimit, &records));
   EXPECT_EQ(records.size(), 1);
 }
 

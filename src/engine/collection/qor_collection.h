@@ -55,7 +55,7 @@ class CQorCollection final
   HRESULT setPosition(int32_t position) override;
   HRESULT getRecord(int32_t recordID, IIDList* fields, IRecord** record) override;
   HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
-  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields,
+  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                      std::vector<CInterfacePtr<IRecord>>* records) override;
   HRESULT containsRecord(int32_t recordID, bool* found) override;
   HRESULT newRecordBrowser(IIDList* recordIDs, IIDList* fields, IRecordBrowser** browser) override;

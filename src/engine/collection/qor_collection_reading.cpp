@@ -135,12 +135,12 @@ HRESULT CQorCollection::visitRecords(std::span<const int32_t> ids, const Visitor
   });
 }
 
-HRESULT CQorCollection::getRecords(std::span<const int32_t> ids, IIDList* fields,
+HRESULT CQorCollection::getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                                    std::vector<CInterfacePtr<IRecord>>* records) {
   records->clear();
   return access([&] {
     const auto stored = table_.as<IStoredRecords>();
-    check(stored && SUCCEEDED(stored->getRecords(untilHidden(ids), fields, records)));
+    check(stored && SUCCEEDED(stored->getRecords(untilHidden(ids), fields, sizeLimit, records)));
   });
 }
 

@@ -50,7 +50,7 @@ class CQorTable final
   HRESULT getRecordUnlocked(int32_t id, IIDList* fields, IRecord** record) override;
   HRESULT getWholeRecord(int32_t id, IRecord** record) override;
   HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) override;
-  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields,
+  HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                      std::vector<CInterfacePtr<IRecord>>* records) override;
   HRESULT getFirstRecord(int32_t* cursor, IRecord** record) override;
   HRESULT getNextRecord(int32_t* cursor, IRecord** record) override;

@@ -54,16 +54,23 @@ HRESULT CQorTable::visitRecords(std::span<const int32_t> ids, const Visitor& vis
   });
 }
 
-HRESULT CQorTable::getRecords(std::span<const int32_t> ids, IIDList* fields,
+HRESULT CQorTable::getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                               std::vector<CInterfacePtr<IRecord>>* records) {
   records->clear();
   return reading([&] {
     if (!checkAvailable()) return false;
     const ErrorSilencer singleReadExplains;
+    int64_t total = 0;
     for (const int32_t id : ids) {
+      int32_t size = 0;
       CInterfacePtr<IRecord> record;
-      if (FAILED(handOutToClient(context(), loadRecord(id, fields), record.out()))) break;
+      if (FAILED(handOutToClient(context(), loadRecord(id, fields), record.out())) ||
+          FAILED(record->getMemorySize(&size))) {
+        break;
+      }
       records->push_back(std::move(record));
+      total += size;
+      if (total >= sizeLimit) break;
     }
     return true;
   });

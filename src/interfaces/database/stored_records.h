@@ -22,7 +22,9 @@ struct IStoredRecords : IUnknown {
   /// Ends early, without an error, at a record that only `getRecord` can read or explain. `*visited` does not count
   /// that one, nor one at which `visit` ended it.
   virtual HRESULT visitRecords(std::span<const int32_t> ids, const Visitor& visit, int32_t* visited) = 0;
-  /// As many records as possible, each as `getRecord` answers it. Ends early in the same way.
-  virtual HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields,
+  static constexpr int64_t kNoLimit = INT64_MAX;
+  /// As many records as possible, each as `getRecord` answers it. Ends early in the same way, and with the record that
+  /// brings their size to this many bytes.
+  virtual HRESULT getRecords(std::span<const int32_t> ids, IIDList* fields, int64_t sizeLimit,
                              std::vector<CInterfacePtr<IRecord>>* records) = 0;
 };

@@ -215,6 +215,37 @@ TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
   EXPECT_EQ(counts[message::kGetRecord], before + 1) << "who reads all fields may be about to change them";
 }
 
+TEST_F(ServedCollection, SendsAheadWhatIsThereUntilTheAnswerIsFull) {
+  const std::string large(6'000, 'x');
+  const auto fields = newIDList(IDs{kNotes});
+  IDs ids;
+  CPrefetchRequest request;
+  ASSERT_OK(request.reset(1, 1));
+  for (int32_t i = 0; i < 8; ++i) {
+    ids.push_back(catalog.add(kNotes, CXString(large)));
+    const auto known = newRecord();
+    EXPECT_OK(known->setRecordID(ids.back()));
+    EXPECT_OK(request.addRecord(known, fields, i == 6));
+  }
+  EXPECT_OK(catalog.table()->deleteRecord(ids[0]));
+  EXPECT_OK(catalog.table()->deleteRecord(ids[2]));
+
+  const auto sent = [&] {
+    CInterfacePtr<IUnknown> base;
+    CInterfacePtr<IPack> saved;
+    CInterfacePtr<IPack> reply;
+    EXPECT_OK(records.as<IGetBaseObject>()->getBaseObject(base.out()));
+    EXPECT_OK(request.writeToPack(saved.out()));
+    EXPECT_OK(base.as<ITarget>()->sendAndWait(message::kPrefetch, saved, nullptr, reply.out(), nullptr, 60'000));
+    IDs found;
+    for (const auto& item : packs::listPacks(reply).value_or(std::vector<CInterfacePtr<IPack>>())) {
+      found.push_back(packs::get<int32_t>(item, collection_key::kRecordID).value_or(0));
+    }
+    return found;
+  };
+  EXPECT_THAT(sent(), ElementsAre(ids[1], ids[3], ids[6])) << "the last one was asked for";
+}
+
 TEST_F(ServedCollection, HidesCategoriesHoweverARecordIsRead) {
   const int32_t seen = service.desk->visibleCategory = catalog.addCategory("Seen");
   const int32_t hidden = catalog.addCategory("Hidden");

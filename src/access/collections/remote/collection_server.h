@@ -82,6 +82,8 @@ class CCollectionServer final
 
   /// The size of the records that are sent ahead in one answer; the one that goes beyond it is the last.
   static constexpr int64_t kAnswerSize = 16 * 1024;
+  /// A peer that asks for many more must not hold up those who change records.
+  static constexpr size_t kRecordsAtOnce = 100;
 
   std::span<const Message> messages() const override;
   bool admits(IUserInfo* user) override { return SUCCEEDED(followRights(user)); }

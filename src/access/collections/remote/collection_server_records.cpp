@@ -7,7 +7,7 @@
 #include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/pseudo_fields.h"
-#include "interfaces/database/record_browser.h"
+#include "interfaces/database/stored_records.h"
 
 namespace key = collection_key;
 
@@ -129,9 +129,9 @@ HRESULT CCollectionServer::prefetch(const Request& request) {
   CPrefetchRequest wanted;
   CInterfacePtr<IIDList> recordIDs;
   CInterfacePtr<IIDList> fieldIDs;
-  CInterfacePtr<IRecordBrowser> browser;
-  CInterfacePtr<IRecord> record;
+  const auto stored = request.object.as<IStoredRecords>();
   const auto answer = newListPack();
+  if (!stored) return fail(RemoteError::kMissingInterface);
   if (!answer || FAILED(wanted.readFromPack(request.pack)) || FAILED(wanted.copyRecordIDs(recordIDs.out())) ||
       FAILED(wanted.copyFieldIDs(fieldIDs.out()))) {
     return E_FAIL;
@@ -139,25 +139,42 @@ HRESULT CCollectionServer::prefetch(const Request& request) {
   if (!id_lists::contains(fieldIDs, pseudo_field::kCategories)) {
     fieldIDs->addID(pseudo_field::kWithoutCategories, nullptr, nullptr);
   }
-  if (FAILED(request.object->newRecordBrowser(recordIDs, fieldIDs, browser.out())) ||
-      FAILED(browser->browseFirst(record.out()))) {
-    return E_FAIL;
+
+  int64_t size = 0;
+  const auto mustSend = [&](int32_t id) {
+    bool must = false;
+    return SUCCEEDED(wanted.getRecordRequest(id, nullptr, &must)) && must;
+  };
+  const auto append = [&](IRecord* record) {
+    int32_t id = 0;
+    int32_t ownSize = 0;
+    CInterfacePtr<IIDList> fields;
+    if (FAILED(record->getRecordID(&id)) || FAILED(wanted.getRecordRequest(id, fields.out(), nullptr))) return false;
+    if ((size >= kAnswerSize && !mustSend(id)) || FAILED(reduceForUser(request.user, record))) return true;
+    if (!reduceTo(record, fields) || FAILED(record->getMemorySize(&ownSize))) return false;
+    const auto saved = save(record);
+    if (!saved || FAILED(answer->listAppendPack(saved))) return false;
+    size += ownSize;
+    return true;
+  };
+
+  const auto ids = id_lists::read(recordIDs);
+  if (!ids) return E_FAIL;
+  bool anyRead = false;
+  std::vector<CInterfacePtr<IRecord>> records;
+  for (std::span<const int32_t> left = *ids; !left.empty(); left = left.subspan(std::max<size_t>(records.size(), 1))) {
+    // The client has what came before a record that cannot be sent. Those that are gone or hidden are left out.
+    const ErrorSilencer silence;
+    if (size >= kAnswerSize) left = {std::ranges::find_if(left, mustSend), left.end()};
+    const auto some = left.first(std::min(left.size(), kRecordsAtOnce));
+    if (some.empty() || FAILED(stored->getRecords(some, fieldIDs, kAnswerSize - size, &records))) break;
+    anyRead = anyRead || !records.empty();
+    if (!std::ranges::all_of(records, append)) break;
   }
 
-  // A browser ends with an error, and so does a record that cannot be sent: the client has what came before.
-  const ErrorSilencer silence;
-  int64_t size = 0;
-  do {
-    int32_t id = 0;
-    bool mustSend = false;
-    CInterfacePtr<IIDList> fields;
-    if (FAILED(record->getRecordID(&id)) || FAILED(wanted.getRecordRequest(id, fields.out(), &mustSend))) break;
-    if ((size >= kAnswerSize && !mustSend) || FAILED(reduceForUser(request.user, record))) continue;
-    int32_t ownSize = 0;
-    if (!reduceTo(record, fields) || FAILED(record->getMemorySize(&ownSize))) break;
-    const auto saved = save(record);
-    if (!saved || FAILED(answer->listAppendPack(saved))) break;
-    size += ownSize;
-  } while (SUCCEEDED(browser->browseNext(record.out())));
-  return answer.handOut(request.reply);
+  // When there is nothing to send, the first record tells why.
+  CInterfacePtr<IRecord> first;
+  const int32_t firstID = wanted.getRecordIDAt(0).value_or(0);
+  return anyRead || SUCCEEDED(request.object->getRecord(firstID, fieldIDs, first.out())) ? answer.handOut(request.reply)
+                                                                                         : E_FAIL;
 }

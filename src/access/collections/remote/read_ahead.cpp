@@ -80,19 +80,29 @@ uint64_t ReadAhead::changes() const {
 
 void ReadAhead::store(IRecord* record, uint64_t changesBefore) {
   const ErrorSilencer isOnlyACache;
+  int32_t id = 0;
   const auto copy = copyOf(record);
+  if (!copy || FAILED(copy->getRecordID(&id))) return;
   const std::scoped_lock guard(lock_);
-  if (copy && changes_ == changesBefore) cache_->storeRecord(copy, kKey);
+  const auto forgotten = forgottenAt_.find(id);
+  const uint64_t changed = forgotten == forgottenAt_.end() ? allForgottenAt_ : forgotten->second;
+  if (changed <= changesBefore) cache_->storeRecord(copy, kKey);
 }
 
 void ReadAhead::forget(int32_t id) {
   const std::scoped_lock guard(lock_);
   ++changes_;
+  if (forgottenAt_.size() >= kMostForgotten) {
+    allForgottenAt_ = changes_;
+    forgottenAt_.clear();
+  }
+  forgottenAt_[id] = changes_;
   cache_->removeRecord(id, kKey);
 }
 
 void ReadAhead::forgetAll() {
   const std::scoped_lock guard(lock_);
-  ++changes_;
+  allForgottenAt_ = ++changes_;
+  forgottenAt_.clear();
   cache_ = makeObject<CRecordCache>();
 }

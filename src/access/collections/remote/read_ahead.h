@@ -6,6 +6,7 @@
 #include <mutex>
 #include <optional>
 #include <span>
+#include <unordered_map>
 #include <vector>
 
 #include "access/collections/prefetch_request.h"
@@ -30,7 +31,7 @@ class ReadAhead {
 
   /// Rises with every record that is forgotten.
   uint64_t changes() const;
-  /// Keeps a copy, unless a record has been forgotten since then.
+  /// Keeps a copy, unless the record has been forgotten since then.
   void store(IRecord* record, uint64_t changesBefore);
   void forget(int32_t id);
   void forgetAll();
@@ -38,6 +39,7 @@ class ReadAhead {
  private:
   static constexpr int32_t kRecordsAhead = 100;
   static constexpr size_t kLongestOrder = 1 << 16;
+  static constexpr size_t kMostForgotten = 1 << 12;
   static constexpr int64_t kKey = 0;
 
   /// -1 for an ID that is not in the order.
@@ -48,6 +50,8 @@ class ReadAhead {
   mutable std::mutex lock_;
   CInterfacePtr<CRecordCache> cache_ = makeObject<CRecordCache>();
   uint64_t changes_ = 0;
+  uint64_t allForgottenAt_ = 0;
+  std::unordered_map<int32_t, uint64_t> forgottenAt_;  ///< Those forgotten since then.
   std::vector<int32_t> order_;
   int32_t lastPlace_ = -1;
 };
