@@ -10,6 +10,8 @@ constexpr size_t kBytesPerWord = 128;
 constexpr size_t kBytesPerRecord = 2 * sizeof(uint32_t);  // a vector may be half empty
 constexpr size_t kHeadLength = sizeof(uint64_t) / sizeof(char16_t);
 
+uint32_t hashOf(std::u16string_view word) { return static_cast<uint32_t>(std::hash<std::u16string_view>()(word)); }
+
 uint64_t headOf(std::u16string_view characters) {
   uint64_t head = 0;
   for (size_t i = 0; i < kHeadLength; ++i) head = head << 16 | (i < characters.size() ? characters[i] : 0);
@@ -28,10 +30,10 @@ void sortDistinct(PendingWords::Records& records) {
 
 }  // namespace
 
-PendingWords::Text::Text(const ChangesByWord::value_type& word, size_t start, size_t keyLength)
+PendingWords::Text::Text(const Word& word, size_t start, size_t keyLength)
     : word(&word),
       start(static_cast<uint32_t>(start)),
-      length(static_cast<uint32_t>(std::min(word.first.size() - start, keyLength))) {
+      length(static_cast<uint32_t>(std::min(word.characters.size() - start, keyLength))) {
   head = headOf(characters());
 }
 
@@ -45,21 +47,45 @@ bool PendingWords::Text::operator==(const Text& other) const {
   return head == other.head && length == other.length && (length <= kHeadLength || characters() == other.characters());
 }
 
-PendingWords::Changes& PendingWords::changesOf(std::u16string foldedWord, Entries entries) {
-  const size_t length = foldedWord.size();
-  const auto [word, isNew] =
-      (entries == Entries::kWholeWord ? wholeWords_ : suffixedWords_).try_emplace(std::move(foldedWord));
-  if (isNew) {
+size_t PendingWords::findSlot(std::u16string_view foldedWord, Entries entries, uint32_t hash) const {
+  for (size_t place = hash;; ++place) {
+    place &= slots_.size() - 1;
+    const Slot& slot = slots_[place];
+    if (slot.wordNumber == 0) return place;
+    if (slot.hash != hash) continue;
+    const Word& word = words_[slot.wordNumber - 1];
+    if (word.entries == entries && word.characters == foldedWord) return place;
+  }
+}
+
+void PendingWords::addSlots() {
+  constexpr size_t kFirstSlots = 64;
+  const std::vector<Slot> old = std::exchange(slots_, std::vector<Slot>(std::max(kFirstSlots, 2 * slots_.size())));
+  for (const Slot& slot : old) {
+    size_t place = slot.hash;
+    while (slots_[place &= slots_.size() - 1].wordNumber != 0) ++place;
+    if (slot.wordNumber != 0) slots_[place] = slot;
+  }
+}
+
+PendingWords::Word& PendingWords::findOrAdd(std::u16string foldedWord, Entries entries) {
+  if (2 * words_.size() >= slots_.size()) addSlots();
+  const uint32_t hash = hashOf(foldedWord);
+  Slot& slot = slots_[findSlot(foldedWord, entries, hash)];
+  if (slot.wordNumber == 0) {
+    const size_t length = foldedWord.size();
+    words_.push_back({std::move(foldedWord), entries, {}});
+    slot = {hash, static_cast<uint32_t>(words_.size())};
     textCount_ += entries == Entries::kWholeWord ? 1 : length;
     bytes_ += kBytesPerWord + length * (sizeof(char16_t) + sizeof(Text));
   }
-  return word->second;
+  return words_[slot.wordNumber - 1];
 }
 
 void PendingWords::note(Direction direction, std::u16string foldedWord, Entries entries, int32_t recordID) {
   const auto record = static_cast<uint32_t>(recordID);
   const size_t keys = entries == Entries::kWholeWord ? 1 : foldedWord.size();
-  Changes& changes = changesOf(std::move(foldedWord), entries);
+  Changes& changes = findOrAdd(std::move(foldedWord), entries).changes;
   if (direction == Direction::kGoes) std::erase(changes.added, record);
   Records& records = direction == Direction::kGoes ? changes.removed : changes.added;
   if (!records.empty() && records.back() == record) return;
@@ -69,10 +95,11 @@ void PendingWords::note(Direction direction, std::u16string foldedWord, Entries 
 }
 
 bool PendingWords::isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const {
-  const ChangesByWord& words = entries == Entries::kWholeWord ? wholeWords_ : suffixedWords_;
-  const auto word = words.find(foldedWord);
-  return word != words.end() &&
-         std::ranges::find(word->second.added, static_cast<uint32_t>(recordID)) != word->second.added.end();
+  if (isEmpty()) return false;
+  const Slot& slot = slots_[findSlot(foldedWord, entries, hashOf(foldedWord))];
+  if (slot.wordNumber == 0) return false;
+  const Records& added = words_[slot.wordNumber - 1].changes.added;
+  return std::ranges::find(added, static_cast<uint32_t>(recordID)) != added.end();
 }
 
 bool PendingWords::isFull() const { return bytes_ >= kBudget; }
@@ -82,9 +109,9 @@ bool PendingWords::isNearlyFull() const { return bytes_ >= kBudget / 4 * 3; }
 std::vector<PendingWords::Text> PendingWords::sortedTexts(size_t keyLength) const {
   std::vector<Text> texts;
   texts.reserve(textCount_);
-  for (const auto& word : wholeWords_) texts.emplace_back(word, 0, keyLength);
-  for (const auto& word : suffixedWords_) {
-    for (size_t start = 0; start < word.first.size(); ++start) texts.emplace_back(word, start, keyLength);
+  for (const Word& word : words_) {
+    const size_t count = word.entries == Entries::kWholeWord ? 1 : word.characters.size();
+    for (size_t start = 0; start < count; ++start) texts.emplace_back(word, start, keyLength);
   }
   std::sort(texts.begin(), texts.end());
   return texts;
@@ -93,13 +120,16 @@ std::vector<PendingWords::Text> PendingWords::sortedTexts(size_t keyLength) cons
 PendingWords::Changes PendingWords::changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const {
   folded = folded.substr(0, keyLength);
   Changes all;
-  for (const auto& [word, changes] : wholeWords_) {
-    const std::u16string_view text = std::u16string_view(word).substr(0, keyLength);
-    if (justThatOne ? text == folded : text.starts_with(folded)) append(all, changes);
-  }
-  for (const auto& [word, changes] : suffixedWords_) {
+  const auto isMeant = [&](const Word& word) {
+    if (word.entries == Entries::kWholeWord) {
+      const std::u16string_view text = std::u16string_view(word.characters).substr(0, keyLength);
+      return justThatOne ? text == folded : text.starts_with(folded);
+    }
     const bool atEnd = justThatOne && folded.size() < keyLength;
-    if (atEnd ? word.ends_with(folded) : word.find(folded) != word.npos) append(all, changes);
+    return atEnd ? word.characters.ends_with(folded) : word.characters.find(folded) != std::u16string::npos;
+  };
+  for (const Word& word : words_) {
+    if (isMeant(word)) append(all, word.changes);
   }
   sortDistinct(all.removed);
   sortDistinct(all.added);
@@ -113,7 +143,7 @@ std::u16string_view EnteringWords::takeText(PendingWords::Changes& changes) {
   const PendingWords::Text& first = texts_[next_];
   changes.removed.clear();
   changes.added.clear();
-  for (; next_ < texts_.size() && texts_[next_] == first; ++next_) append(changes, texts_[next_].changes());
+  for (; next_ < texts_.size() && texts_[next_] == first; ++next_) append(changes, texts_[next_].word->changes);
   sortDistinct(changes.removed);
   sortDistinct(changes.added);
   return first.characters();

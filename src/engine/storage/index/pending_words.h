@@ -6,7 +6,6 @@
 #include <cstdint>
 #include <string>
 #include <string_view>
-#include <unordered_map>
 #include <vector>
 
 namespace storage {
@@ -29,7 +28,7 @@ class PendingWords {
   /// Whether the memory that it may take is used up, or most of it.
   bool isFull() const;
   bool isNearlyFull() const;
-  bool isEmpty() const { return wholeWords_.empty() && suffixedWords_.empty(); }
+  bool isEmpty() const { return words_.empty(); }
   /// How many keys come or go, at most.
   size_t keyCount() const { return keyCount_; }
   /// What happens to the texts that begin with `folded`, or to just that one, together.
@@ -37,29 +36,41 @@ class PendingWords {
 
  private:
   friend class EnteringWords;
-  using ChangesByWord = std::unordered_map<std::u16string, Changes>;
+  struct Word {
+    std::u16string characters;
+    Entries entries;
+    Changes changes;
+  };
   /// A word or the end of one.
   struct Text {
-    Text(const ChangesByWord::value_type& word, size_t start, size_t keyLength);
-    std::u16string_view characters() const { return std::u16string_view(word->first).substr(start, length); }
-    const Changes& changes() const { return word->second; }
+    Text(const Word& word, size_t start, size_t keyLength);
+    std::u16string_view characters() const { return std::u16string_view(word->characters).substr(start, length); }
     bool operator<(const Text& other) const;
     bool operator==(const Text& other) const;
 
     uint64_t head;  ///< The first characters as one number, which decides most comparisons.
-    const ChangesByWord::value_type* word;
+    const Word* word;
     uint32_t start;
     uint32_t length;
   };
+  /// Where a word is, or a free place for one. Words are found millions of times, so a step there looks at little
+  /// memory.
+  struct Slot {
+    uint32_t hash;
+    uint32_t wordNumber;  ///< 0 when it is free; they count from 1.
+  };
 
-  Changes& changesOf(std::u16string foldedWord, Entries entries);
+  /// There must be slots.
+  size_t findSlot(std::u16string_view foldedWord, Entries entries, uint32_t hash) const;
+  Word& findOrAdd(std::u16string foldedWord, Entries entries);
+  void addSlots();
   std::vector<Text> sortedTexts(size_t keyLength) const;
 
-  ChangesByWord wholeWords_;
-  ChangesByWord suffixedWords_;
+  std::vector<Word> words_;
+  std::vector<Slot> slots_;  ///< A power of two, at least half of them free.
   size_t textCount_ = 0;
   size_t keyCount_ = 0;
-  size_t bytes_ = 0;  ///< An estimate, which includes what forEachText() needs.
+  size_t bytes_ = 0;  ///< An estimate, which includes what sortedTexts() needs.
 };
 
 /// Such words on their way into the index, text by text.
