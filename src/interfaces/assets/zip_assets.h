@@ -16,6 +16,8 @@ struct IZipAssetAccess : IUnknown {
   virtual HRESULT GetMemberComment(CXString* comment) = 0;
   /// The file that holds the archive.
   virtual HRESULT GetArchiveAsset(IAssetAccess** archive) = 0;
+  /// The CRC-32 of the data, as the archive states it.
+  virtual HRESULT GetChecksum(uint32_t* checksum) = 0;
 };
 
 /// Answered by parsers that may ask the user for a password.

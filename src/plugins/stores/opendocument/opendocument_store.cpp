@@ -22,6 +22,7 @@ constexpr PlugInTexts kTexts = {104, 105};
 constexpr tFieldInfoRec kFields[] = {
     {kAssetName, BaseType::kString, 500, {}, kLocating, ValueInterpretation::kNone},
     {kAssetID, BaseType::kInteger, 504, {}, kIdentifying, ValueInterpretation::kNone},
+    {kAssetModificationID, BaseType::kString, 505, {}, kIdentifying, ValueInterpretation::kNone},
     {kCategories, BaseType::kString, 506, {}, kFiling, ValueInterpretation::kNone},
 };
 
@@ -99,6 +100,7 @@ HRESULT COpenDocumentAssetStore::GetAssetInformation(IAssetAccess* asset, IAsset
     CXString name;
     record->setString(kAssetName, copyNameOf(asset));
     if (SUCCEEDED(asset->GetName(&name))) record->setLong(kAssetID, AssetStoreHashName(name));
+    record->setString(kAssetModificationID, picture->GetState());
     odfAssignDocumentCategory(record, picture->GetDocumentName());
   } else if (filter::wants(record, kCategories) && odfIsZipPackage(asset) &&
              odfReadManifest(asset, odfPackageStore(stores())) != tODFDocumentKind::kNone) {

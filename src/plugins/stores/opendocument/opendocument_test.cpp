@@ -63,7 +63,7 @@ struct Package {
   std::string content = "<document-content><body/></document-content>";
   std::string styles = "<document-styles/>";
   std::string meta = "<document-meta><meta/></document-meta>";
-  std::vector<std::string> pictures{};
+  std::map<std::string, std::string> pictures{};
 };
 
 class OpenDocument : public testing::Test {
@@ -88,7 +88,7 @@ class OpenDocument : public testing::Test {
     write("content.xml", package.content);
     write("styles.xml", package.styles);
     write("meta.xml", package.meta);
-    for (const std::string& each : package.pictures) parts.write(each, each);
+    for (const auto& [path, bytes] : package.pictures) parts.write(path, bytes);
     const std::string command = "cd '" + parts.path() + "' && zip -qrX '" + folder_ / name + "' .";
     EXPECT_EQ(std::system(command.c_str()), 0);
     return file(name);
@@ -256,7 +256,7 @@ TEST_F(OpenDocument, HidesNothingFromItsRecordWhenItsContentIsTooDeep) {
   for (int i = 0; i < 100'000; ++i) deep += "<p>";
   const Package package{.content = "<document-content><body>" + deep,
                         .meta = "<document-meta><meta><title>Deep</title></meta></document-meta>",
-                        .pictures = {"Pictures/a.png"}};
+                        .pictures = {{"Pictures/a.png", ""}}};
   const auto asset = pack("deep.odt", package);
   const auto record = read(asset);
   ASSERT_TRUE(record);
@@ -333,7 +333,7 @@ TEST_F(OpenDocument, NamesItsPicturesAnewWhenItHasChanged) {
   for (const std::string name : {"Old", "New"}) {
     const std::string content =
         "<document-content><body><image href='Pictures/x.png' name='" + name + "'/></body></document-content>";
-    const auto document = pack("plan.odt", {.content = content, .pictures = {"Pictures/x.png"}});
+    const auto document = pack("plan.odt", {.content = content, .pictures = {{"Pictures/x.png", ""}}});
     EXPECT_TRUE(read(document));  // With its pictures, whose names are kept.
     const auto pictures = picturesIn(document);
     ASSERT_EQ(pictures.size(), 1u);
@@ -341,12 +341,29 @@ TEST_F(OpenDocument, NamesItsPicturesAnewWhenItHasChanged) {
   }
 }
 
+TEST_F(OpenDocument, TellsByItsStateWhetherAPictureHasChanged) {
+  const auto stateWith = [this](const std::string& title, const std::string& pixels) {
+    std::filesystem::remove(folder_ / "plan.odt");
+    const Package package{.meta = "<document-meta><meta><title>" + title + "</title></meta></document-meta>",
+                          .pictures = {{"Pictures/x.png", pixels}}};
+    const auto record = makeObject<ReferringRecord>();
+    EXPECT_OK(env_->assetStoreMgr->GetAssetInformation(picturesIn(pack("plan.odt", package)).at(0), record));
+    return record->texts[kAssetModificationID];
+  };
+  const CXString state = stateWith("Draft", "red");
+  EXPECT_FALSE(state.isEmpty());
+  EXPECT_EQ(stateWith("Final", "red"), state);
+  EXPECT_NE(stateWith("Final", "tan"), state);
+}
+
 TEST_F(OpenDocument, TellsPicturesOfOneNameApart) {
   const std::string content =
       "<document-content><body><image href='Pictures/a/x.png' name='First'/></body></document-content>";
-  const auto pictures = picturesIn(
-      pack("two.odt", {.content = content,
-                       .pictures = {"Pictures/a/x.png", "Pictures/b/x.png", "Thumbnails/x.png", "pictures/x.png"}}));
+  const auto pictures = picturesIn(pack(
+      "two.odt",
+      {.content = content,
+       .pictures = {
+           {"Pictures/a/x.png", ""}, {"Pictures/b/x.png", ""}, {"Thumbnails/x.png", ""}, {"pictures/x.png", ""}}}));
   ASSERT_EQ(pictures.size(), 2u);
   std::vector<std::string> names{copyName(pictures[0]), copyName(pictures[1])};
   EXPECT_THAT(names, testing::Contains("First"));

@@ -49,6 +49,16 @@ CXString COpenDocumentAssetAccess::GetDocumentName() {
   return name;
 }
 
+CXString COpenDocumentAssetAccess::GetState() {
+  const auto zipped = member_.as<IZipAssetAccess>();
+  uint32_t checksum = 0;
+  uint32_t compressed = 0;
+  uint32_t size = 0;
+  zipped->GetChecksum(&checksum);
+  zipped->GetSizes(&compressed, &size);
+  return CXString::fromNumber(checksum) + u":" + CXString::fromNumber(size);
+}
+
 void COpenDocumentAssetAccess::ApplyObjectList(const CODFObjectList& objects) {
   if (const auto name = objects.findName(path_)) objectName_ = *name;
   isComplete_ = true;

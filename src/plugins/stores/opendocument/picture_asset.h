@@ -17,6 +17,8 @@ struct IOpenDocumentAssetAccess : IUnknown {
   /// Empty for a picture without one.
   virtual CXString GetObjectName() = 0;
   virtual CXString GetDocumentName() = 0;
+  /// Changes with the picture, and not when the document is only saved again.
+  virtual CXString GetState() = 0;
   /// Whether the object name is that of a stored reference, which the document may have changed since.
   virtual bool NeedsObjectList() = 0;
   virtual void ApplyObjectList(const CODFObjectList& objects) = 0;
@@ -42,6 +44,7 @@ class COpenDocumentAssetAccess final : public ComDerived<CMemberAsset, IAssetAcc
   CXString GetMemberPath() override { return path_; }
   CXString GetObjectName() override { return objectName_; }
   CXString GetDocumentName() override;
+  CXString GetState() override;
   bool NeedsObjectList() override { return !isComplete_; }
   void ApplyObjectList(const CODFObjectList& objects) override;
 

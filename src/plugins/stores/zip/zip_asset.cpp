@@ -128,6 +128,11 @@ HRESULT CZipAssetAccess::GetSizes(uint32_t* compressed, uint32_t* uncompressed) 
   return S_OK;
 }
 
+HRESULT CZipAssetAccess::GetChecksum(uint32_t* checksum) {
+  *checksum = entry().crc;
+  return S_OK;
+}
+
 HRESULT CZipAssetAccess::GetMemberPath(CXString* path) {
   *path = archive_->nameOf(index_);
   return S_OK;

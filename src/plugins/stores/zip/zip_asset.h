@@ -33,6 +33,7 @@ class CZipAssetAccess final : public ComDerived<CMemberAsset, IZipAssetAccess, I
   HRESULT GetMemberPath(CXString* path) override;
   HRESULT GetMemberComment(CXString* comment) override;
   HRESULT GetArchiveAsset(IAssetAccess** archive) override { return GetContainerAsset(archive); }
+  HRESULT GetChecksum(uint32_t* checksum) override;
 
   const CZipArchive& archive() const override { return *archive_; }
   size_t index() const override { return index_; }
