@@ -14,6 +14,7 @@
 #include "interfaces/assets/asset_ref.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/medium_reference.h"
+#include "interfaces/assets/zip_assets.h"
 #include "model/fields/field_def.h"
 #include "model/fields/module_fields.h"
 #include "operations/catalogs/catalog_helpers.h"
@@ -29,6 +30,17 @@ std::optional<CXString> pathOf(IAssetAccess* asset) {
   const auto file = queryInterface<IWinFileAssetAccess>(asset);
   CXString path;
   return file && SUCCEEDED(file->GetPath(&path)) ? std::optional(path) : std::nullopt;
+}
+
+/// Of a file, or of what is packed in one.
+std::optional<uint64_t> sizeOf(IAssetAccess* asset) {
+  const auto member = queryInterface<IZipAssetAccess>(asset);
+  uint32_t packed = 0;
+  uint32_t size = 0;
+  if (member && SUCCEEDED(member->GetSizes(&packed, &size))) return size;
+  const auto path = asset->IsContainer() ? std::nullopt : pathOf(asset);
+  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+  return status ? std::optional(status->size) : std::nullopt;
 }
 
 /// Whether updates bring the field of a record up to date.
@@ -100,12 +112,11 @@ CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID) {
 CXString unreadState(const CXString& modificationID) { return modificationID + u'?'; }
 
 bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file) {
-  const auto path = file->IsContainer() ? std::nullopt : pathOf(file);
-  const auto status = path ? platform::fileStatus(nativePath(*path)) : std::nullopt;
+  const auto present = sizeOf(file);
   int32_t size = 0;
-  return !status || !hasValue(record, record_field_uid::kDataSize) ||
+  return !present || !hasValue(record, record_field_uid::kDataSize) ||
          FAILED(record->getLong(record_field_uid::kDataSize, &size)) ||
-         std::cmp_equal(std::min<uint64_t>(status->size, INT32_MAX), size) ||
+         std::cmp_equal(std::min<uint64_t>(*present, INT32_MAX), size) ||
          !followsAsset(env, catalog, record_field_uid::kDataSize);
 }
 

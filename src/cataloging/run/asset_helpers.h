@@ -35,8 +35,8 @@ bool failToRead(IAssetAccess* asset, int reason);
 CXString stateToKeep(IAssetAccess* asset, const CXString& modificationID);
 /// What a record holds that knows of this state, but has yet to read the asset. The next update does.
 CXString unreadState(const CXString& modificationID);
-/// Whether the file is as long as its record says. Some programs change a file and keep its time. True also if there is
-/// nothing to compare, as in catalogs whose updates leave the size alone.
+/// Whether the file is as long as its record says. Some programs change a file and keep its time, or give everything in
+/// an archive the same one. True also if there is nothing to compare, as where updates leave the size alone.
 bool hasKnownSize(CAppEnv* env, ICatalog* catalog, IAssetInformation* record, IAssetAccess* file);
 /// Lists what lies inside the asset.
 CInterfacePtr<IAssetParser> parserOf(CAppEnv* env, IAssetAccess* asset);

@@ -273,6 +273,23 @@ TEST_F(Cataloger, ReadsAFileAgainThatHasChangedOrFailedWhileItWasRead) {
   }
 }
 
+TEST_F(Cataloger, ReadsAgainWhatHasBeenReplacedInAnArchiveUnderTheSameTime) {
+  constexpr int64_t k2001 = 1'000'000'000;
+  constexpr int64_t k1980 = 320'000'000;  // In archives that keep no times.
+  const std::tuple<const char*, int64_t, assetProcessingMethod> steps[] = {
+      {"1", k2001, kAssetAdded},    {"12", k2001, kAssetUpdated}, {"12", k2001, kAssetIgnored},
+      {"12", k1980, kAssetUpdated}, {"34", k1980, kAssetUpdated}, {"34", k1980, kAssetIgnored}};
+  for (const auto& [text, time, method] : steps) {
+    const std::string file = files_.write("a.txt", text);
+    platform::setFileTimes(file, platform::Timestamp{time}, {});
+    fs::remove(files_ / "a.zip");
+    runTool({"zip", "-qjX", files_ / "a.zip", file});
+    const auto reports = run("a.zip");
+    ASSERT_EQ(reports.size(), 2u);
+    EXPECT_EQ(reports[1].method, method) << text << ' ' << time;
+  }
+}
+
 TEST_F(Cataloger, AnUnchangedFileIsIgnoredAlsoWhereUpdatesLeaveTheSizeAlone) {
   CFieldDef size;
   ASSERT_TRUE(size.initialize(env_, catalog(), LayoutKind::kRecords, kDataSize) && size.SetWhenUpdating(false) &&

@@ -73,13 +73,15 @@ double compressionOf(uint32_t compressed, uint32_t size) {
   return std::max(0.0, 100 - share / 100.0);
 }
 
-/// The clock reading that the archive has, so it changes neither with the time zone nor with the user's formats.
-CXString modificationID(uint32_t time) {
+/// The clock reading that the archive has, so it changes neither with the time zone nor with the user's formats. Where
+/// archives keep no times, they give everything one of 1980, and only the checksum tells of a change.
+CXString modificationID(const tZipEntry& entry, uint32_t time) {
+  constexpr uint16_t kFirstDayOf1981 = 0x0221;
   std::tm local{};
   oiuTimeToTM(time, &local);
   char text[32];
   std::strftime(text, sizeof text, "%Y-%m-%d %H:%M:%S", &local);
-  return text;
+  return entry.date < kFirstDayOf1981 ? CXString(text) + u' ' + CXString::fromNumber(entry.crc) : CXString(text);
 }
 
 void describeMember(IZipMember& member, IZipAssetAccess& asset, IAssetInformation* record) {
@@ -96,7 +98,7 @@ void describeMember(IZipMember& member, IZipAssetAccess& asset, IAssetInformatio
   record->setLong(kAssetID, AssetStoreHashName(member.archive().nameOf(member.index())));
   record->setDate(kAssetCreated, time);
   record->setDate(kAssetModified, time);
-  if (filter::wants(record, kAssetModificationID)) record->setString(kAssetModificationID, modificationID(time));
+  if (filter::wants(record, kAssetModificationID)) record->setString(kAssetModificationID, modificationID(entry, time));
   record->setDouble(kCompression, compressionOf(compressed, size));
   record->setLong(kDataSize, static_cast<int32_t>(std::min<uint32_t>(size, INT32_MAX)));
   if (filter::wants(record, kCompressedSize)) {
