@@ -16,6 +16,8 @@ namespace {
 struct ThreadErrors : uerLSErrorData {
   const PendingError* pending = nullptr;  ///< Owned.
   bool showErrorsActive = false;
+  /// As the show mode was when collecting began. Those who call plug-ins keep errors from being shown meanwhile.
+  bool listWillBeShown = false;
 };
 constinit thread_local ThreadErrors state;
 
@@ -50,18 +52,32 @@ void report(ErrorReport error, std::optional<SystemError> cause, ErrorParameter 
 
 const char* orEmpty(const char* text) { return text ? text : ""; }
 
+ErrorReport reportOf(const ErrorCode& code) {
+  return {.code = code.number,
+          .shared = code.shared,
+          .module = orEmpty(code.module),
+          .file = code.where.file_name(),
+          .line = static_cast<int32_t>(code.where.line())};
+}
+
+bool isListed(IOrvidErrorList& errors, IOrvidErrorInfo& wanted) {
+  CXString text;
+  wanted.getFullText(&text);
+  CInterfacePtr<IOrvidErrorInfo> error;
+  for (int32_t index = 0; SUCCEEDED(errors.getError(index, nullptr, error.out())); ++index) {
+    CXString listed;
+    if (SUCCEEDED(error->getFullText(&listed)) && listed == text) return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 std::u16string ErrorParameter::fromUtf8(std::string_view utf8) { return text::fromUtf8(utf8); }
 
 Failure fail(ErrorCode code, ErrorParameter parameter, std::optional<SystemError> cause) {
   if (code.number == 0 || !acceptsError()) return {};
-  report({.code = code.number,
-          .shared = code.shared,
-          .module = orEmpty(code.module),
-          .file = code.where.file_name(),
-          .line = static_cast<int32_t>(code.where.line())},
-         cause, std::move(parameter));
+  report(reportOf(code), cause, std::move(parameter));
   return {};
 }
 
@@ -154,6 +170,7 @@ bool uerBeginCollectingErrors() {
   if (!state.collectedErrors) {
     state.collectedErrors = createInstance<IOrvidErrorList>(CLSID_OrvidErrorList).detach();
     state.collectingDepth = 0;
+    state.listWillBeShown = state.show == uerShow::kAtOnce;
     if (!state.collectedErrors) return !comGetFramework();
   }
   ++state.collectingDepth;
@@ -175,6 +192,12 @@ bool uerCollectLastError(std::u16string_view context) {
   CInterfacePtr<IOrvidErrorInfo> error;
   if (SUCCEEDED(takePendingErrorInfo(error.out()))) state.collectedErrors->addError(context, error);
   return true;
+}
+
+void remarkOnce(ErrorCode code) {
+  if (state.mode == uerMode::kSilent || !state.listWillBeShown || !state.collectedErrors) return;
+  const auto remark = PendingError(reportOf(code)).toObject();
+  if (remark && !isListed(*state.collectedErrors, *remark)) state.collectedErrors->addError(CXString(), remark);
 }
 
 bool uerGetCollectedErrors(IOrvidErrorList** errors) {

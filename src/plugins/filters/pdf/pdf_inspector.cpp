@@ -1,5 +1,6 @@
 #include "plugins/filters/pdf/pdf_inspector.h"
 
+#include "base/error/error_state.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/filter_mgr.h"
 #include "interfaces/assets/pdf_image_asset.h"
@@ -140,7 +141,9 @@ HRESULT CPdfInspector::GetAssetInformation(IAssetAccess* asset, int32_t format, 
   const bool drawsPage = needs.thumbnail && needs.options.drawThumbnails;
   document->prepare(drawsPage ? PdfFile(asset).path : CXString(), needs);
   StorePDFFields(*document, needs.options, record);
-  if (needs.thumbnail) MakePDFThumbnail(asset, *document, record);
+  if (needs.thumbnail && !MakePDFThumbnail(asset, *document, record) && drawsPage && !canDrawPages()) {
+    remarkOnce(PdfError::kNoDrawingProgram);
+  }
   SetStringField(record, kDocumentText, document->text());
   if (const auto packet = document->reader().GetDocumentMetadata()) {
     CInterfacePtr<IAssetAccess> memory;
@@ -185,7 +188,7 @@ CInterfacePtr<IPixmap> CPdfInspector::storedThumbnail(PdfDocument& document) {
   return pageFirst ? ofIllustrator() : ofPage();
 }
 
-void CPdfInspector::MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document, IAssetInformation* record) {
+bool CPdfInspector::MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document, IAssetInformation* record) {
   constexpr int32_t kStoredFirst = 1;
   const ErrorSilencer silence;
   int32_t source = 0;
@@ -194,11 +197,13 @@ void CPdfInspector::MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document,
   const bool prefersStored = source == kStoredFirst || (document.isIllustrator() && !document.hasRealPage());
   CInterfacePtr<IPixmap> picture = prefersStored ? storedThumbnail(document) : document.drawnPage();
   if (!picture) picture = prefersStored ? document.drawnPage() : storedThumbnail(document);
+  const bool showsDocument = picture != nullptr;
   if (!picture) {
     GetTypeIconPixmap(asset, {.extension = u"pdf", .macType = u"PDF ", .macCreator = u"CARO"}, picture.out());
   }
   if (!picture) picture = filter::builtInPixmap(kDefaultPicture);
   if (picture) record->setPixmap(kThumbnail, picture);
+  return showsDocument;
 }
 
 CInterfacePtr<IPixmap> CPdfInspector::illustratorPreview(PdfDocument& document, int32_t width, int32_t height) {

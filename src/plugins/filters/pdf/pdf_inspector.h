@@ -29,7 +29,8 @@ class CPdfInspector final : public ComDerived<CFilterModule, IFilterReadAhead> {
 
   void storeImage(IPDFImageAssetAccess* image, IAssetInformation* record);
   void callXmpReader(IAssetAccess* packet, IAssetInformation* record);
-  void MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document, IAssetInformation* record);
+  /// False when the thumbnail is no more than an icon.
+  bool MakePDFThumbnail(IAssetAccess* asset, PdfDocument& document, IAssetInformation* record);
   CInterfacePtr<IPixmap> storedThumbnail(PdfDocument& document);
   CInterfacePtr<IPixmap> preview(PdfDocument& document, IAssetAccess* asset);
   CInterfacePtr<IPixmap> illustratorPreview(PdfDocument& document, int32_t width, int32_t height);

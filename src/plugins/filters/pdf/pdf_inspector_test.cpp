@@ -2,7 +2,10 @@
 // files are kept, and a page each from two other programs.
 #include "plugins/filters/pdf/pdf_inspector.h"
 
+#include "base/error/error_state.h"
+#include "base/util/scope_guard.h"
 #include "base/values/stream_access.h"
+#include "interfaces/errors/error_info.h"
 #include "platform/system/opening_rule.h"
 #include "plugins/filters/pdf/pages/page_drawing.h"
 #include "plugins/filters/pdf/pages/pdf_pixmap.h"
@@ -25,7 +28,7 @@ std::string read(const std::string& path) {
 
 CInterfacePtr<NotingRecord> readWithText(const std::string& pdf) {
   const auto options = makeObject<MemoryOptions>();
-  kPdfOptions.save(options, {.extractText = true, .groupTextBySize = false});
+  kPdfOptions.save(options, {.extractText = true, .groupTextBySize = false, .drawThumbnails = true});
   return readWith(loadFilter(CLSID_PdfInspector, options), memoryAsset(u"a.pdf", bytesOf(pdf)));
 }
 
@@ -130,6 +133,25 @@ TEST(PdfFilter, DrawsTheFirstPageUpright) {
     EXPECT_EQ(page.width > page.height, isWide);
     EXPECT_NEAR(std::max(page.width, page.height), 256, 8);
     EXPECT_LT(*std::ranges::min_element(page.bytes), 160) << "no letters";
+  }
+}
+
+TEST(PdfFilter, SaysOnceThatItNeedsAProgramToDrawPages) {
+  const ScopeGuard restorePath([path = std::string(std::getenv("PATH"))] { setenv("PATH", path.c_str(), 1); });
+  setenv("PATH", "/nowhere", 1);
+  // Nobody sees the list of a worker, whose errors are failures.
+  for (const auto& [show, remarks] : {std::pair(uerShow::kAtOnce, 1), {uerShow::kKeepPending, 0}}) {
+    const ErrorKeeper mode(show);
+    const ErrorCollector collector;
+    const ErrorKeeper asCallersOfFilters;
+    for (const char* name : {"tables", "cairo"}) EXPECT_TRUE(readWithText(read(fixture(name)))->pictures[kThumbnail]);
+    CInterfacePtr<IOrvidErrorList> errors;
+    int32_t count = 0;
+    ASSERT_TRUE(uerGetCollectedErrors(errors.out()));
+    errors->getCount(&count);
+    EXPECT_EQ(count, remarks);
+    errors->clear();
+    EXPECT_EQ(pendingErrorCode(), 0);
   }
 }
 

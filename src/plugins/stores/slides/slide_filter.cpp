@@ -1,5 +1,6 @@
 #include "plugins/stores/slides/slide_filter.h"
 
+#include "base/error/error_state.h"
 #include "base/values/value_objects.h"
 #include "interfaces/assets/asset_store_mgr.h"
 #include "interfaces/catalog/referenced_assets.h"
@@ -105,8 +106,11 @@ void CPP_Filter::SetLinkedAssets(IAssetAccess* asset, const std::vector<CXString
 /// Whatever cannot be read leaves its fields to other filters.
 HRESULT CPP_Filter::GetAssetInformation(IAssetAccess* asset, int32_t format, IAssetInformation* record) {
   if (!IsFormat(format, asset) || FAILED(SetFileFormatField(record, format))) return E_FAIL;
+  if (!SlideOffice::isInstalled()) {
+    remarkOnce(SlideError::kNoLibreOffice);
+    return S_OK;
+  }
   const ErrorSilencer silence;
-  if (!SlideOffice::isInstalled()) return S_OK;
   const auto view = viewOf(asset, stores());
   if (!view) return S_OK;
 
