@@ -194,9 +194,11 @@ bool uerCollectLastError(std::u16string_view context) {
   return true;
 }
 
-void remarkOnce(ErrorCode code) {
+void remarkOnce(ErrorCode code, ErrorParameter parameter) {
   if (state.mode == uerMode::kSilent || !state.listWillBeShown || !state.collectedErrors) return;
-  const auto remark = PendingError(reportOf(code)).toObject();
+  ErrorReport report = reportOf(code);
+  report.parameter = std::move(parameter.text);
+  const auto remark = PendingError(std::move(report)).toObject();
   if (remark && !isListed(*state.collectedErrors, *remark)) state.collectedErrors->addError(CXString(), remark);
 }
 

@@ -73,7 +73,7 @@ bool uerCollectLastError(std::u16string_view context = {});
 
 /// Adds what the work has to do without, such as a program that is not installed, to the list that the user will be
 /// shown: once, however often it is reported. No failure, so it joins no list from which somebody learns of those.
-void remarkOnce(ErrorCode code);
+void remarkOnce(ErrorCode code, ErrorParameter parameter = {});
 
 /// A new reference to the thread's list; false when it is not collecting.
 bool uerGetCollectedErrors(IOrvidErrorList** errors);

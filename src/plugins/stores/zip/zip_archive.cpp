@@ -177,7 +177,7 @@ std::shared_ptr<ByteSource> CZipArchive::openPacked(size_t index, std::optional<
     fail(ZipError::kNeedsZip64, name);
     return nullptr;
   }
-  if (!entry.isReadable() || (entry.isEncrypted() && !entry.takesPassword())) {
+  if (!supports(index)) {
     fail(ZipError::kUnsupported, name);
     return nullptr;
   }

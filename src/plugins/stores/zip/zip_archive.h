@@ -36,6 +36,11 @@ class CZipArchive {
   /// The extra data, from the member's own header where the directory has none.
   std::vector<uint8_t> extraOf(size_t index) const;
   std::optional<MemberKey> findKey(size_t index, PasswordQuestion question) const;
+  /// Whether we know how the member is packed and encrypted.
+  bool supports(size_t index) const {
+    const tZipEntry& entry = members()[index];
+    return entry.isReadable() && (!entry.isEncrypted() || entry.takesPassword());
+  }
   /// Null, with the reason reported, for a member that cannot be read.
   std::shared_ptr<ByteSource> openPacked(size_t index, std::optional<MemberKey> key, const DamageFlag& damage) const;
   /// Null, with nothing reported, for data that lie in the archive as they are.

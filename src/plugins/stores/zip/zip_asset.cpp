@@ -1,6 +1,6 @@
 #include "plugins/stores/zip/zip_asset.h"
 
-#include "base/error/error.h"
+#include "base/error/error_state.h"
 #include "base/text/encoding.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "plugins/stores/zip/zip_error.h"
@@ -57,8 +57,12 @@ std::shared_ptr<ByteSource> CZipAssetAccess::data() {
   return data_;
 }
 
-void CZipAssetAccess::reportDamage() {
+void CZipAssetAccess::reportProblem() {
   if (*damage_) fail(ZipError::kDamaged, archive_->nameOf(index_));
+  if (archive_->supports(index_)) return;
+  CXString name;
+  archive_->file()->GetName(&name);
+  remarkOnce(ZipError::kHoldsUnsupported, name);
 }
 
 CInterfacePtr<IDataStream> CZipAssetAccess::openData() {

@@ -10,4 +10,5 @@ enum class ZipError : int32_t {
   kDamaged = 16,
   kUnsupported = 17,
   kNeedsZip64 = 18,
+  kHoldsUnsupported = 19,
 };

@@ -142,7 +142,7 @@ HRESULT CZipArchiveStore::GetAssetParserOfAsset(IAssetAccess* container, IAssetP
   const auto archive = isZipArchive(container) ? CZipArchive::open(context(), container) : nullptr;
   if (!archive) {
     // While a member is being cataloged, filters read it before, and keep their errors to themselves.
-    if (const auto member = queryInterface<IZipMember>(container)) member->reportDamage();
+    if (const auto member = queryInterface<IZipMember>(container)) member->reportProblem();
     return E_FAIL;
   }
   if (archive->isDocument()) return E_FAIL;

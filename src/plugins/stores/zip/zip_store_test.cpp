@@ -4,12 +4,14 @@
 #include <random>
 #include <thread>
 
+#include "base/error/error_state.h"
 #include "base/values/stream_access.h"
 #include "cataloging/assets/environments.h"
 #include "cataloging/run/asset_helpers.h"
 #include "interfaces/assets/asset_store.h"
 #include "interfaces/assets/file_asset_access.h"
 #include "interfaces/assets/zip_assets.h"
+#include "interfaces/errors/error_info.h"
 #include "model/session/app_env.h"
 #include "plugins/sdk/zip/zip_entry_list.h"
 #include "plugins/stores/zip/passwords.h"
@@ -207,6 +209,24 @@ TEST_F(ZipStore, MembersOfOtherEncryptionsAreListedAndFail) {
   ASSERT_OK(env_->assetStoreMgr->GetModule(CLSID_ZipArchiveStore, store.out()));
   EXPECT_OK(store.as<IAssetStore>()->GetAssetInformation(members[0], record));
   EXPECT_EQ(record->numbers[record_field_uid::kDataSize], INT32_MAX);
+}
+
+TEST_F(ZipStore, SaysOnceOfAnArchiveThatItsPackingIsNotKnown) {
+  for (const char* name : {"1", "2"}) files_.write(name, text(10'000, 1));
+  zip("a.zip", "-Z bzip2", "1 2");
+  zip("b.zip", "-Z bzip2", "1");
+  zip("c.zip", "", "1");
+  const ErrorCollector collector;
+  for (const char* name : {"a.zip", "b.zip", "c.zip"}) {
+    for (const auto& member : membersOf(file(name))) EXPECT_TRUE(membersOf(member).empty());
+  }
+  EXPECT_EQ(pendingErrorCode(), 0) << "which would count as a failure";
+  CInterfacePtr<IOrvidErrorList> errors;
+  int32_t count = 0;
+  ASSERT_TRUE(uerGetCollectedErrors(errors.out()));
+  errors->getCount(&count);
+  EXPECT_EQ(count, 2);
+  errors->clear();
 }
 
 TEST_F(ZipStore, AFileWithoutReadableDirectoryIsReported) {
