@@ -152,6 +152,49 @@ TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
   EXPECT_THAT(files.find(where(kCaption, kContains, CXString("a la carte"))), ElementsAre(phrase));
 }
 
+// Systems and programs differ in how they write the same text.
+TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
+  const std::pair<const char16_t*, const char16_t*> cases[] = {
+      {u"re\u0301union", u"R\u00E9union"},  // an accent behind its letter
+      {u"vie\u0323\u0302t", u"vi\u1EC7t"},  // two
+      {u"a\u030Angstro\u0308m", u"\u00C5ngstr\u00F6m"},
+      {u"\u30AB\u3099\u30BF", u"\u30AC\u30BF"},                    // Kana
+      {u"\u1112\u1161\u11AB\u1100\u1173\u11AF", u"\uD55C\uAE00"},  // Hangul
+      {u"\u0219coal\u0103", u"\u0218COALA"},                       // a letter that the sort map does not know
+      {u"stra\u00DFen", u"STRASSEN"},
+      {u"\u0915\u093C\u0932\u092E", u"\u0958\u0932\u092E"},  // a letter that is only written in two
+      {u"l\u2019homme", u"l'homme"},
+      {u"jean\u2011luc", u"Jean-Luc"},
+      {u"\u05E9\u05C1\u05B8\u05DC\u05D5\u05B9\u05DD", u"\u05E9\u05DC\u05D5\u05DD"},  // Hebrew with vowel points
+      {u"\u2B50\uFE0Fstar", u"\u2B50star"},
+      {u"\u200Fright", u"right"},  // a mark of direction in front
+  };
+  std::vector<std::tuple<int32_t, CXString, CXString>> pairs;
+  for (const auto& [one, other] : cases) {
+    for (const CXString text : {one, other}) {
+      pairs.emplace_back(catalog_.add(kTitle, text, kNotes, u"in " + text + u"!", kCaption, u"in " + text + u"!"), one,
+                         other);
+    }
+  }
+  catalog_.add(kTitle, CXString("reuse"), kNotes, CXString("reuse"), kCaption, CXString("reuse"));
+  for (const bool haveWordsEntered : {false, true}) {
+    if (haveWordsEntered) catalog_.reopen();
+    for (size_t i = 0; i < pairs.size(); i += 2) {
+      const IDs both{std::get<0>(pairs[i]), std::get<0>(pairs[i + 1])};
+      const auto& [id, one, other] = pairs[i];
+      for (const CXString& text : {one, other}) {
+        EXPECT_EQ(catalog_.find(where(kTitle, kEqual, text)), both) << text.toUtf8();
+        EXPECT_EQ(catalog_.find(where(kTitle, kBeginsWith, text)), both) << text.toUtf8();
+        EXPECT_EQ(catalog_.find(where(kNotes, kContains, text)), both) << text.toUtf8();
+        EXPECT_EQ(catalog_.find(where(kNotes, kContains, u"in " + text)), both) << text.toUtf8();
+        EXPECT_EQ(catalog_.find(where(kCaption, kContains, text)), both) << text.toUtf8();
+        EXPECT_EQ(catalog_.find(where(kCaption, kContains, u"'in " + text + u"'")), both) << text.toUtf8();
+      }
+    }
+  }
+  EXPECT_EQ(catalog_.find(where(kNotes, kContains, CXString("eunio"))).size(), 2u);
+}
+
 /// Older versions cut the words of texts without blanks, and lost what lay across a cut.
 class OlderCatalog : public Query {
  protected:

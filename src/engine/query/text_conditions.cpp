@@ -8,6 +8,7 @@
 #include "engine/query/single_result.h"
 #include "engine/query/table_access.h"
 #include "engine/storage/index/sort_map.h"
+#include "engine/storage/index/spellings.h"
 #include "engine/storage/index/word_reader.h"
 
 using namespace storage;
@@ -20,12 +21,10 @@ namespace {
 /// About how many index entries can be read for the cost of reading one record.
 constexpr int64_t kRecordCost = 100;
 
-using Words = std::vector<std::u16string_view>;
-
 /// Separators are words too.
-Words wordsOf(std::u16string_view text, int32_t flavour) {
+std::vector<std::u16string_view> wordsOf(std::u16string_view text, int32_t flavour) {
   const auto nextWord = flavour == kWords ? getNextWord : getNextUncutWord;
-  Words words;
+  std::vector<std::u16string_view> words;
   std::u16string_view word;
   for (size_t position = 0; nextWord(text, position, word);) words.push_back(word);
   return words;
@@ -33,37 +32,93 @@ Words wordsOf(std::u16string_view text, int32_t flavour) {
 
 bool isPhrase(std::u16string_view text) { return text.size() > 2 && text.starts_with(u'\'') && text.ends_with(u'\''); }
 
+const SortMap& orderOf(IStringIndex* index) {
+  uint8_t language = 0;
+  check(index->getLanguage(&language));
+  const SortMap* map = loadSortMap(language);
+  require(map != nullptr, Fault::kBadSortMap);
+  return *map;
+}
+
 struct TextSearch {
+  using Spellings = std::vector<std::u16string>;
+
+  TextSearch(const QueriedTable& queried, QueryOperator comparison, int32_t searched, BoundIndex<IStringIndex> index,
+             std::u16string_view text)
+      : table(queried),
+        op(comparison),
+        field(searched),
+        bound(std::move(index)),
+        map(orderOf(bound.index)),
+        wanted(text, matchOf(comparison, bound.flavour), map) {
+    if (op != kContains) return;
+    for (const std::u16string_view word : wordsOf(wanted.usual(), bound.flavour)) {
+      words.emplace_back(word, wanted.match(), map);
+    }
+  }
+
+  static SoughtText::Match matchOf(QueryOperator op, int32_t flavour) {
+    if (op == kEqual || flavour == kWords) return SoughtText::Match::kWhole;
+    return op == kContains ? SoughtText::Match::kPart : SoughtText::Match::kBeginning;
+  }
+
   IDSet operator()() const {
-    const Words words = op == kContains ? wordsOf(wanted, bound.flavour) : Words();
-    if (words.size() > 1) return containingAmong(candidatesWithAll(words));
-    IDSet found = op == kContains ? recordsWith(wanted) : recordsIn(table, bound.index, {rangeOf(wanted)});
-    return wanted.size() < IStringIndex::kKeyLength ? found : confirmed(std::move(found));
+    if (words.size() > 1) return containingAmong(candidatesWithAll());
+    const Spellings spellings = spellingsOf(wanted);
+    IDSet found;
+    if (op == kContains) {
+      found = recordsWith(spellings);
+    } else {
+      for (const std::u16string& spelling : spellings) {
+        found = unionOf(std::move(found), recordsIn(table, bound.index, {rangeOf(spelling)}));
+      }
+    }
+    const bool isCut = std::ranges::any_of(
+        spellings, [](const std::u16string& spelling) { return spelling.size() >= IStringIndex::kKeyLength; });
+    return isCut ? confirmed(std::move(found)) : found;
+  }
+
+  Spellings spellingsOf(const SoughtText& text) const {
+    Spellings spellings;
+    check(bound.index->findSpellings(text, &spellings));
+    return spellings;
   }
 
   IndexRange rangeOf(std::u16string_view text) const {
-    if (op == kEqual || bound.flavour == kWords) return rangeBetween(bound.index.get(), text, text);
+    if (op == kEqual) return rangeBetween(bound.index.get(), text, text);
     IndexRange range;
     check(bound.index->findPrefix(text, &range.first, &range.end));
     return range;
   }
 
   /// The records with a word, or with part of one where the index has every part.
-  IDSet recordsWith(std::u16string_view word) const {
+  IDSet recordsWith(const Spellings& spellings) const {
     const bool wholeWords = bound.flavour == kWords;
-    std::vector<int32_t> ids;
-    check(wholeWords && table.among ? bound.index->findWordAmong(word, *table.among, &ids)
-                                    : bound.index->findWords(word, wholeWords, &ids));
-    return toSet(std::move(ids));
+    std::vector<int32_t> all;
+    for (const std::u16string& word : spellings) {
+      std::vector<int32_t> ids;
+      check(wholeWords && table.among ? bound.index->findWordAmong(word, *table.among, &ids)
+                                      : bound.index->findWords(word, wholeWords, &ids));
+      if (all.empty()) {
+        all.swap(ids);
+      } else {
+        all.insert(all.end(), ids.begin(), ids.end());
+      }
+    }
+    return toSet(std::move(all));
   }
 
   /// Words as common as a blank rule out too few records to be worth looking up.
-  IDSet candidatesWithAll(const Words& words) const {
-    std::vector<std::pair<int32_t, std::u16string_view>> byCount;
-    for (const std::u16string_view word : words) {
+  IDSet candidatesWithAll() const {
+    std::vector<std::pair<int64_t, Spellings>> byCount;
+    for (const SoughtText& word : words) {
       SearchLimit::check();
-      byCount.emplace_back(0, word);
-      check(bound.index->countWords(word, bound.flavour == kWords, &byCount.back().first));
+      auto& [count, spellings] = byCount.emplace_back(0, spellingsOf(word));
+      for (const std::u16string& spelling : spellings) {
+        int32_t entries = 0;
+        check(bound.index->countWords(spelling, bound.flavour == kWords, &entries));
+        count += entries;
+      }
     }
     std::ranges::sort(byCount);
     IDSet candidates = recordsWith(byCount.front().second);
@@ -85,15 +140,11 @@ struct TextSearch {
   }
 
   IDSet confirmed(IDSet candidates) const {
-    uint8_t language = 0;
-    check(bound.index->getLanguage(&language));
-    const SortMap* map = loadSortMap(language);
-    require(map != nullptr, Fault::kBadSortMap);
     const ErrorSilencer unreadableRecordsDoNotMatch;
     std::erase_if(candidates, [&](int32_t id) {
       SearchLimit::check();
       const std::optional<CXString> stored = storedText(id);
-      return !stored || !matches(*stored, *map);
+      return !stored || !matches(*stored);
     });
     return candidates;
   }
@@ -104,23 +155,27 @@ struct TextSearch {
     return record && SUCCEEDED(record->getString(field, &stored)) ? std::optional(stored) : std::nullopt;
   }
 
-  /// Characters are compared as in the keys, so it makes no difference whether these or the texts decide.
-  bool matches(std::u16string_view text, const SortMap& map) const {
-    const auto weight = [&](char16_t unit) { return map.weightOf(unit); };
-    const auto same = [&](std::u16string_view one, std::u16string_view other) {
-      return std::ranges::equal(one, other, {}, weight, weight);
-    };
-    if (bound.flavour == kWholeValue) return same(op == kEqual ? text : text.substr(0, wanted.size()), wanted);
-    if (bound.flavour == kSuffixes) return !std::ranges::search(text, wanted, {}, weight, weight).empty();
-    const Words words = wordsOf(text, kWords);
-    return !std::ranges::search(words, wordsOf(wanted, kWords), same).empty();
+  /// Texts are compared as the keys are, so it makes no difference which of them decide.
+  bool matches(std::u16string_view text) const {
+    if (bound.flavour == kWords) {
+      const auto same = [&](std::u16string_view word, const SoughtText& sought) {
+        return sought.isAllOf(foldText(word, &map));
+      };
+      const auto textWords = wordsOf(text, kWords);
+      return !std::ranges::search(textWords, words, same).empty();
+    }
+    const std::u16string folded = foldText(text, &map);
+    if (bound.flavour == kSuffixes) return wanted.isIn(folded);
+    return op == kEqual ? wanted.isAllOf(folded) : wanted.endIn(folded, 0).has_value();
   }
 
   const QueriedTable& table;
   QueryOperator op;
   int32_t field;
   BoundIndex<IStringIndex> bound;
-  std::u16string wanted;
+  const SortMap& map;
+  SoughtText wanted;
+  std::vector<SoughtText> words;
 };
 
 }  // namespace
@@ -139,7 +194,7 @@ CSingleResult bindTextCondition(const QueriedTable& table, QueryOperator op, int
   const bool phrase = op == kContains && isPhrase(wanted) && findIndex<IStringIndex>(table, field, kWords);
   if (phrase) wanted = wanted.substr(1, wanted.size() - 2);
   const auto bound = phrase ? bind({kWords}) : op == kContains ? bind({kSuffixes, kWords}) : bind({kWholeValue});
-  return {TextSearch{table, op, field, bound, std::u16string(wanted)}, valuesIn(bound)};
+  return {TextSearch(table, op, field, bound, wanted), valuesIn(bound)};
 }
 
 }  // namespace query

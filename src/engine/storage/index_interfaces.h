@@ -11,6 +11,7 @@
 #include "engine/storage/container_interfaces.h"
 
 class CIndexBase;
+class SoughtText;
 
 /// Batch operations of the ID lists that live in a container. The IDs may come in any order.
 struct IIDListExtension : IUnknown {
@@ -118,9 +119,11 @@ struct IStringIndex : ISortedIndex {
   virtual HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) = 0;
   /// The positions from `*first` to before `*end` hold the entries that begin with the text.
   virtual HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) = 0;
-  /// For an index of whole values, all of which it reads: the records whose text contains `part`, regardless of case
-  /// and accents. Where a key ends too early, its record is `undecided`. Both lists are in the order of the keys.
-  virtual HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
+  /// How the entries spell the text. Each spelling is one to ask for.
+  virtual HRESULT findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings) = 0;
+  /// For an index of whole values, all of which it reads: the records whose text contains `part`. Where a key ends too
+  /// early, its record is `undecided`. Both lists are in the order of the keys.
+  virtual HRESULT findContaining(const SoughtText& part, std::vector<int32_t>* containing,
                                  std::vector<int32_t>* undecided) = 0;
   /// Runs of entries that are equal only as far as keys reach, so that their whole texts may differ. Those that touch
   /// the given entries are answered, each as its first position and its end.

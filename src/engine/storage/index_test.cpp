@@ -6,6 +6,7 @@
 #include "base/values/value_objects.h"
 #include "engine/storage/index/id_lists.h"
 #include "engine/storage/index/sort_map.h"
+#include "engine/storage/index/spellings.h"
 #include "engine/storage/storage_test_support.h"
 #include "engine/storage/temp_file.h"
 
@@ -136,6 +137,26 @@ TEST(SortMaps, ShippedMapFoldsAsCollectionsDoAndBadFilesAreRefused) {
   EXPECT_EQ(SortMap::parse(std::span(file).first(19)), nullptr);
   file[17] = 0;
   EXPECT_EQ(SortMap::parse(file), nullptr);
+}
+
+TEST(SoughtTexts, EveryTextIsASpellingOfItself) {
+  const SortMap& map = *loadSortMap(0);
+  for (char16_t unit = 1; unit < 0xD800; ++unit) {
+    // The sort map tells these two from A and O, but not when they have an accent.
+    const bool losesRing = map.weightOf(unit) == u'\u00C5' || map.weightOf(unit) == u'\u00D8';
+    for (const std::u16string& text :
+         {std::u16string{unit, u'a', unit}, std::u16string{u'e', unit, losesRing ? u'e' : u'\u0301'}}) {
+      const std::u16string folded = foldText(text, &map);
+      const auto follower = [&](std::u16string_view start, int32_t lowest) -> std::optional<int32_t> {
+        if (!folded.starts_with(start)) return std::nullopt;
+        const int32_t next = start.size() == folded.size() ? SoughtText::kEnd : folded[start.size()];
+        return next < lowest ? std::nullopt : std::optional(next);
+      };
+      const SoughtText sought(text, SoughtText::Match::kWhole, map);
+      ASSERT_TRUE(sought.isAllOf(folded) && sought.isIn(folded)) << std::hex << int{unit};
+      ASSERT_GT(std::ranges::count(sought.spellingsAmong(follower), folded), 0) << std::hex << int{unit};
+    }
+  }
 }
 
 TEST_F(Scratch, RealsSortByValueAndCopyForListedRecords) {

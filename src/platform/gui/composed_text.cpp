@@ -29,4 +29,11 @@ std::u16string composedText(std::u16string_view text) {
   return result;
 }
 
+std::u16string partsOf(char16_t character) {
+  constexpr char16_t kFirstComposed = 0xC0;
+  const std::u16string whole(1, character);
+  if (character < kFirstComposed || isKept(character)) return whole;
+  return toQt(whole).normalized(QString::NormalizationForm_D).toStdU16String();
+}
+
 }  // namespace gui

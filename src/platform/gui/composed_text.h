@@ -8,5 +8,7 @@ namespace gui {
 
 /// Characters that only look like others, and halves of pairs, stay as they are. Safe to call from any thread.
 std::u16string composedText(std::u16string_view text);
+/// A letter and its accents one by one, or just the character.
+std::u16string partsOf(char16_t character);
 
 }  // namespace gui

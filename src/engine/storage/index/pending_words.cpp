@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+#include "engine/storage/index/spellings.h"
+
 namespace storage {
 namespace {
 
@@ -74,6 +76,7 @@ PendingWords::Word& PendingWords::findOrAdd(std::u16string foldedWord, Entries e
   Slot& slot = slots_[findSlot(foldedWord, entries, hash)];
   if (slot.wordNumber == 0) {
     const size_t length = foldedWord.size();
+    if (SoughtText::mayVary(foldedWord)) varyingWords_.push_back(static_cast<uint32_t>(words_.size()));
     words_.push_back({std::move(foldedWord), entries, {}});
     slot = {hash, static_cast<uint32_t>(words_.size())};
     textCount_ += entries == Entries::kWholeWord ? 1 : length;
@@ -134,6 +137,23 @@ PendingWords::Changes PendingWords::changesOf(std::u16string_view folded, size_t
   sortDistinct(all.removed);
   sortDistinct(all.added);
   return all;
+}
+
+void PendingWords::addSpellings(const SoughtText& text, std::vector<std::u16string>& spellings) const {
+  spellings.push_back(text.usual());
+  for (const uint32_t number : varyingWords_) {
+    const Word& word = words_[number];
+    const std::u16string_view characters = word.characters;
+    if (text.match() == SoughtText::Match::kWhole) {
+      if (text.isAllOf(characters)) spellings.push_back(word.characters);
+      continue;
+    }
+    const size_t starts = word.entries == Entries::kWholeWord ? 1 : characters.size();
+    for (size_t start = 0; start < starts; ++start) {
+      const auto end = text.endIn(characters, start);
+      if (end) spellings.emplace_back(characters.substr(start, *end - start));
+    }
+  }
 }
 
 EnteringWords::EnteringWords(PendingWords words, size_t keyLength)

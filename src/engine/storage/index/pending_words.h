@@ -8,6 +8,8 @@
 #include <string_view>
 #include <vector>
 
+class SoughtText;
+
 namespace storage {
 
 class PendingWords {
@@ -33,6 +35,8 @@ class PendingWords {
   size_t keyCount() const { return keyCount_; }
   /// What happens to the texts that begin with `folded`, or to just that one, together.
   Changes changesOf(std::u16string_view folded, size_t keyLength, bool justThatOne) const;
+  /// How the texts spell the one that is sought.
+  void addSpellings(const SoughtText& text, std::vector<std::u16string>& spellings) const;
 
  private:
   friend class EnteringWords;
@@ -67,7 +71,8 @@ class PendingWords {
   std::vector<Text> sortedTexts(size_t keyLength) const;
 
   std::vector<Word> words_;
-  std::vector<Slot> slots_;  ///< A power of two, at least half of them free.
+  std::vector<uint32_t> varyingWords_;  ///< The numbers of those that may not have the usual spelling.
+  std::vector<Slot> slots_;             ///< A power of two, at least half of them free.
   size_t textCount_ = 0;
   size_t keyCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what sortedTexts() needs.

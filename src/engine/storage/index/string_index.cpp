@@ -4,6 +4,7 @@
 
 #include "engine/storage/btree/btree.h"
 #include "engine/storage/giving_way.h"
+#include "engine/storage/index/spellings.h"
 #include "engine/storage/index/word_reader.h"
 #include "engine/storage/progress_meter.h"
 
@@ -252,13 +253,35 @@ HRESULT CStringIndex::findPrefix(std::u16string_view text, int32_t* first, int32
   });
 }
 
-HRESULT CStringIndex::findContaining(std::u16string_view part, std::vector<int32_t>* containing,
+HRESULT CStringIndex::findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings) {
+  std::u16string value;
+  const auto follower = [&](std::u16string_view start, int32_t lowest) -> std::optional<int32_t> {
+    start = start.substr(0, kKeyLength);
+    Key key = encodeCharacters(start, nullptr);
+    if (lowest != SoughtText::kEnd) {
+      const auto unit = static_cast<char16_t>(lowest);
+      key.addBytes(encodeCharacters({&unit, 1}, nullptr));
+    }
+    const std::optional<Key> found = static_cast<const BTree&>(*keys_).firstFrom(key);
+    if (found) decodeText(*found, value);
+    if (!found || !value.starts_with(start)) return std::nullopt;
+    return value.size() == start.size() ? SoughtText::kEnd : value[start.size()];
+  };
+  return readingBehind([&] {
+    *spellings = text.spellingsAmong(follower);
+    if (entering_) entering_->words().addSpellings(text, *spellings);
+    pending_.addSpellings(text, *spellings);
+    std::ranges::sort(*spellings);
+    spellings->erase(std::ranges::unique(*spellings).begin(), spellings->end());
+  });
+}
+
+HRESULT CStringIndex::findContaining(const SoughtText& part, std::vector<int32_t>* containing,
                                      std::vector<int32_t>* undecided) {
-  const std::u16string folded = foldText(part, sortMap_);
   std::u16string value;
   const auto visit = [&](Bytes key) {
     decodeText(key, value);
-    const bool found = value.find(folded) != value.npos;
+    const bool found = part.isIn(value);
     if (found || value.size() == kKeyLength) (found ? containing : undecided)->push_back(recordOf(key));
   };
   return guarded([&] {

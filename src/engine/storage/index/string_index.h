@@ -19,7 +19,8 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   HRESULT findFirst(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findLast(std::u16string_view text, int32_t* position, bool* exact = nullptr) override;
   HRESULT findPrefix(std::u16string_view text, int32_t* first, int32_t* end) override;
-  HRESULT findContaining(std::u16string_view part, std::vector<int32_t>* containing,
+  HRESULT findSpellings(const SoughtText& text, std::vector<std::u16string>* spellings) override;
+  HRESULT findContaining(const SoughtText& part, std::vector<int32_t>* containing,
                          std::vector<int32_t>* undecided) override;
   HRESULT findCutTexts(int32_t position, int32_t count, std::vector<std::pair<int32_t, int32_t>>* runs) override;
   HRESULT countWords(std::u16string_view text, bool wholeWords, int32_t* entries) override;

@@ -1,0 +1,192 @@
+#include "engine/storage/index/spellings.h"
+
+#include <bitset>
+
+#include "engine/storage/index_interfaces.h"
+#include "platform/gui/composed_text.h"
+
+namespace {
+
+struct Range {
+  char16_t first;
+  char16_t last;
+};
+
+/// What makes no difference behind a letter: accents and vowel points, joiners, marks of direction, and the choice
+/// between a plain and a coloured sign.
+constexpr Range kPassedOver[] = {{0x0300, 0x036F}, {0x0591, 0x05BD}, {0x05BF, 0x05BF}, {0x05C1, 0x05C2},
+                                 {0x05C4, 0x05C5}, {0x064B, 0x0655}, {0x200C, 0x200F}, {0x202A, 0x202E},
+                                 {0x2060, 0x2069}, {0xFE00, 0xFE0F}, {0xFEFF, 0xFEFF}};
+/// The parts of Hangul and Kana.
+constexpr Range kParts[] = {{0x1100, 0x11FF}, {0x3099, 0x309A}};
+/// Here lie characters that are never the result of composing, as some letters of India, which are written in two.
+constexpr Range kWithUncomposed[] = {{0x0340, 0x0387}, {0x0958, 0x0FB9}, {0x1F71, 0x1FFD}, {0xFB1D, 0xFB4E}};
+
+bool isPassedOver(char16_t unit) {
+  return std::ranges::any_of(kPassedOver, [&](Range range) { return unit >= range.first && unit <= range.last; });
+}
+
+/// Another way to write a part of the usual spelling. Both are folded.
+struct Equal {
+  std::u16string usual;
+  char16_t other;
+};
+
+std::vector<Equal> listEquals() {
+  // Some letters are younger than the sort maps, which tell them even from their own capitals.
+  std::vector<Equal> equals = {{u"'", u'\u2019'},     {u"'", u'\u02BC'},  {u"-", u'\u2010'},  {u"-", u'\u2011'},
+                               {u"-", u'\u2013'},     {u"SS", u'\u00DF'}, {u"SS", u'\u1E9E'}, {u"S", u'\u0218'},
+                               {u"S", u'\u0219'},     {u"T", u'\u021A'},  {u"T", u'\u021B'},  {u"\u0418", u'\u040D'},
+                               {u"\u0418", u'\u045D'}};
+  for (const Range range : kWithUncomposed) {
+    for (char16_t unit = range.first; unit <= range.last; ++unit) {
+      std::u16string usual = gui::composedText({&unit, 1});
+      std::erase_if(usual, isPassedOver);
+      if (!usual.empty() && usual != std::u16string_view(&unit, 1)) equals.push_back({std::move(usual), unit});
+    }
+  }
+  return equals;
+}
+
+const std::vector<Equal>& equals() {
+  static const auto& all = *new std::vector<Equal>(listEquals());
+  return all;
+}
+
+}  // namespace
+
+bool SoughtText::mayVary(std::u16string_view text) {
+  static const auto& units = *new std::bitset<0x10000>([] {
+    std::bitset<0x10000> varying;
+    const auto add = [&](Range range) {
+      for (uint32_t unit = range.first; unit <= range.last; ++unit) varying.set(unit);
+    };
+    std::ranges::for_each(kPassedOver, add);
+    std::ranges::for_each(kParts, add);
+    for (const Equal& equal : equals()) varying.set(equal.other);
+    return varying;
+  }());
+  return std::ranges::any_of(text, [&](char16_t unit) { return units[unit]; });
+}
+
+SoughtText::SoughtText(std::u16string_view text, Match match, const SortMap& map)
+    : match_(match), map_(&map), usual_(foldText(gui::composedText(text), &map)) {
+  std::erase_if(usual_, isPassedOver);
+  if (usual_.empty()) usual_ = foldText(text, &map);
+  for (const Equal& equal : equals()) {
+    for (size_t at = 0; (at = usual_.find(equal.other, at)) != usual_.npos; at += equal.usual.size()) {
+      usual_.replace(at, 1, equal.usual);
+    }
+  }
+  for (size_t at = 0; at < usual_.size(); ++at) {
+    for (const Equal& equal : equals()) {
+      if (usual_.compare(at, equal.usual.size(), equal.usual) == 0) {
+        variants_.push_back({at, equal.usual.size(), std::u16string(1, equal.other)});
+      }
+    }
+    const std::u16string parts = foldText(gui::partsOf(usual_[at]), &map);
+    if (parts.size() > 1) variants_.push_back({at, 1, parts});
+    if (parts.size() > 2) {
+      const std::u16string_view rest = std::u16string_view(parts).substr(2);
+      variants_.push_back({at, 1, foldText(gui::composedText(parts.substr(0, 2)), &map).append(rest)});
+    }
+  }
+}
+
+/// Where the sort map tells the two together from the letter, as the Swedish A with a ring, they are another letter.
+bool SoughtText::isAccent(char16_t letter, char16_t mark) const {
+  if (!isPassedOver(mark)) return false;
+  const std::u16string both = gui::composedText(std::u16string{letter, mark});
+  return both.size() > 1 || mayVary(both) || map_->weightOf(both.front()) == letter;
+}
+
+/// Goes from character to character, and from there to each way in which the texts go on.
+struct SoughtText::Walk {
+  void goOn(size_t at) {
+    const bool isDone = at == sought.usual_.size();
+    if (spelling.size() >= IStringIndex::kKeyLength || (isDone && sought.match_ != Match::kWhole)) {
+      found.push_back(spelling.substr(0, IStringIndex::kKeyLength));
+      return;
+    }
+    if (at > 0 || sought.match_ != Match::kPart) passOver(at);
+    if (isDone) {
+      if (follower(spelling, kEnd) == kEnd) found.push_back(spelling);
+      return;
+    }
+    goOnWith({&sought.usual_[at], 1}, at + 1);
+    for (const Variant& variant : sought.variantsAt(at)) {
+      if (follower(spelling + variant.text, kEnd)) goOnWith(variant.text, at + variant.length);
+    }
+  }
+
+  void goOnWith(std::u16string_view text, size_t next) {
+    const size_t length = spelling.size();
+    spelling += text;
+    goOn(next);
+    spelling.resize(length);
+  }
+
+  void passOver(size_t at) {
+    int32_t lowest = 0;
+    for (const Range& range : kPassedOver) {
+      lowest = std::max<int32_t>(lowest, range.first);
+      while (lowest <= range.last) {
+        const auto unit = follower(spelling, lowest);
+        if (!unit) return;
+        lowest = *unit;
+        if (lowest > range.last) break;
+        const auto mark = static_cast<char16_t>(lowest++);
+        if (sought.isAccent(spelling.empty() ? 0 : spelling.back(), mark)) goOnWith({&mark, 1}, at);
+      }
+    }
+  }
+
+  const SoughtText& sought;
+  const Follower& follower;
+  std::u16string spelling = {};
+  std::vector<std::u16string> found = {};
+};
+
+std::vector<std::u16string> SoughtText::spellingsAmong(const Follower& follower) const {
+  Walk walk{*this, follower};
+  walk.goOn(0);
+  return std::move(walk.found);
+}
+
+std::optional<size_t> SoughtText::endIn(std::u16string_view folded, size_t start) const {
+  size_t end = start;
+  for (size_t at = 0; at < usual_.size();) {
+    const std::u16string_view rest = folded.substr(end);
+    if (rest.starts_with(usual_[at])) {
+      ++end;
+      ++at;
+      continue;
+    }
+    const auto variants = variantsAt(at);
+    const auto variant = std::ranges::find_if(variants, [&](const Variant& one) { return rest.starts_with(one.text); });
+    if (variant != variants.end()) {
+      end += variant->text.size();
+      at += variant->length;
+    } else if ((at > 0 || start == 0) && !rest.empty() && isAccent(end > 0 ? folded[end - 1] : 0, rest.front())) {
+      ++end;
+    } else {
+      return std::nullopt;
+    }
+  }
+  return end;
+}
+
+bool SoughtText::isIn(std::u16string_view folded) const {
+  if (!mayVary(folded)) return folded.find(usual_) != folded.npos;
+  for (size_t start = 0; start < folded.size(); ++start) {
+    if (endIn(folded, start)) return true;
+  }
+  return false;
+}
+
+bool SoughtText::isAllOf(std::u16string_view folded) const {
+  if (!mayVary(folded)) return folded == usual_;
+  auto end = endIn(folded, 0);
+  while (end && *end > 0 && *end < folded.size() && isAccent(folded[*end - 1], folded[*end])) ++*end;
+  return end == folded.size();
+}
