@@ -119,7 +119,6 @@ TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
       {header, 0, 0},
       {header + "a\tb\tTop\r\n", 0, 1},
       {header + "a\tb\rshort\rc\td\r", 51103, 1},
-      {"\xEF\xBB\xBF" + header, 32827, 0},
       {"v5.0 Orvid(r) Pictara(r) Record Export\r%Data\r", 51103, 0},
       {"v5.0 Orvid(r) Pictara(r) Record Export\r%Fieldnames\ra\tb\r%FieldUIDs\rx\r%Data\r", 51103, 0},
       {"v5.0 Orvid(r) Pictara(r) Record Export\r", 51103, 0},
@@ -128,6 +127,51 @@ TEST_F(Exchange, AFaultyLineBringsInNothingOfItself) {
     EXPECT_EQ(import(text, LayoutKind::kRecords), error) << text;
     EXPECT_EQ(imported_.size(), count) << text;
   }
+}
+
+// Editors and spreadsheets change more than the line that somebody wanted to change.
+TEST_F(Exchange, FilesThatOtherProgramsHaveSavedAgainAreRead) {
+  const std::string version = "v5.0 Orvid(r) Pictara(r) Record Export";
+  const std::string mark = "\xEF\xBB\xBF";
+  const auto lines = [&](const std::string& end, const std::string& values) {
+    return version + end + "%Fieldnames" + end + "Record Name\tCaption" + end + "%Data" + end + values + end;
+  };
+  const std::string utf8 = "\xC3\x84 \"b\"\t\"c\"";
+  const std::string spreadsheet = "\"\xC3\x84 \"\"b\"\"\"\t\"\"\"c\"\"\"";
+  std::string utf16 = "\xFF\xFE";
+  const CXString converted = lines("\r\n", utf8);
+  for (const char16_t unit : converted.view()) {
+    utf16 += {static_cast<char>(unit), static_cast<char>(unit >> 8)};
+  }
+  const std::string cases[] = {
+      lines("\r", utf8),
+      lines("\r", "\xC4 \"b\"\t\"c\""),
+      lines("\n", utf8) + "\n",
+      mark + lines("\r\n", utf8),
+      utf16,
+      lines("\n", spreadsheet),
+      version + "\t\t\r\n%Fieldnames\t\t\r\nRecord Name\tCaption\t\r\n%Data\t\t\r\n" + spreadsheet + "\t\r\n",
+      "\"" + version + "\"\n\"%Fieldnames\"\n\"Record Name\"\t\"Caption\"\n\"%Data\"\n" + spreadsheet + "\n",
+  };
+  for (const std::string& text : cases) {
+    ASSERT_EQ(import(text, LayoutKind::kRecords), 0) << text;
+    ASSERT_EQ(imported_.size(), 1u) << text;
+    const auto record = recordOf(target_, imported_.front()).as<IAssetInformation>();
+    CXString name;
+    CXString caption;
+    record->getString(kRecordName, &name);
+    record->getString(kCaption, &caption);
+    EXPECT_EQ(name, CXString(u"\u00C4 \"b\"")) << text;
+    EXPECT_EQ(caption, CXString("\"c\"")) << text;
+  }
+
+  ASSERT_EQ(import(version + "\t\r\n%Fieldnames\t\r\nRecord Name\tCaption\r\n%Data\t\r\na\t\"two\nlines\"\r\nb\t\r\n",
+                   LayoutKind::kRecords),
+            0);
+  EXPECT_EQ(imported_.size(), 2u);
+  CXString caption;
+  recordOf(target_, imported_.front()).as<IAssetInformation>()->getString(kCaption, &caption);
+  EXPECT_EQ(caption, CXString("two\nlines"));
 }
 
 TEST_F(Exchange, TheOldestFilesHaveFixedColumns) {

@@ -1,11 +1,13 @@
 #include "operations/exchange/import_source.h"
 
 #include <algorithm>
+#include <cstring>
 
 #include "base/com/registry.h"
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "base/text/code_page.h"
+#include "base/text/utf8.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/catalog_properties.h"
 #include "interfaces/fields/built_in_fields.h"
@@ -25,12 +27,30 @@ constexpr int32_t kImportingRecords = 32835;
 constexpr uint8_t kFixedColumns[] = {0x0D, 0x17, 0x18, 0x05, 0x06, 0x14, 0x15, 0x0E, 0x0F, 0x10, 0x11, 0x12,
                                      0x03, 0x04, 0x01, 0x02, 0x00, 0x07, 0x08, 0x09, 0x0B, 0x16, 0x0A, 0x13};
 
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
+constexpr char kQuote = '"';
+
+char16_t swapped(char16_t unit) { return static_cast<char16_t>(unit << 8 | unit >> 8); }
+
+/// Takes off the quotes that other programs put around a token, in which they write each quote twice. Without `always`,
+/// only such pairs tell them from the text's own.
+void unquote(std::string& token, bool always) {
+  if (token.size() < 2 || !token.starts_with(kQuote) || !token.ends_with(kQuote)) return;
+  std::string text;
+  for (size_t i = 1; i + 1 < token.size(); ++i) {
+    if (token[i] == kQuote && (++i + 1 >= token.size() || token[i] != kQuote)) return;
+    text += token[i];
+  }
+  if (always || text.size() + 2 < token.size()) token = std::move(text);
+}
+
 }  // namespace
 
 bool ImportSource::open(LayoutKind kind, bool silent) {
   CInterfacePtr<ICatalogProperties> properties;
   layout = layoutOf(catalog, kind);
-  if (!layout || FAILED(stream_->getSize(&size_)) || FAILED(catalog->getPropertiesObject(properties.out())) ||
+  if (!layout || FAILED(stream_->getSize(&size_)) || !recognizeText() ||
+      FAILED(catalog->getPropertiesObject(properties.out())) ||
       FAILED(properties->getKeepCategoryNamesUnique(&uniqueCategoryNames)) || !checkHeaderVersion(kind)) {
     return false;
   }
@@ -49,23 +69,94 @@ bool ImportSource::open(LayoutKind kind, bool silent) {
   return (hasFixedColumns() || importHeader()) && matchColumns();
 }
 
+bool ImportSource::fillBuffer() {
+  buffer_.resize(std::min(kBufferSize, size_ - position_));
+  if (!streams::readAt(stream_, position_, {reinterpret_cast<uint8_t*>(buffer_.data()), buffer_.size()})) return false;
+  position_ += buffer_.size();
+  if (units_) {
+    std::u16string units(buffer_.size() / sizeof(char16_t), 0);
+    std::memcpy(units.data(), buffer_.data(), units.size() * sizeof(char16_t));
+    if (*units_ != std::endian::native) std::ranges::transform(units, units.begin(), swapped);
+    if (position_ < size_ && !units.empty() && text::isHighSurrogate(units.back())) {
+      units.pop_back();
+      position_ -= sizeof(char16_t);
+    }
+    buffer_ = text::toUtf8(units);
+  }
+  unread_ = buffer_;
+  recognizeUtf8();
+  return true;
+}
+
+/// A file that states no encoding may have been converted to UTF-8. Its first characters beyond ASCII tell.
+void ImportSource::recognizeUtf8() {
+  constexpr size_t kMostRestOfCharacter = 3;
+  const auto isAscii = [](char byte) { return static_cast<uint8_t>(byte) < 0x80; };
+  const auto continues = [](char byte) { return (static_cast<uint8_t>(byte) & 0xC0) == 0x80; };
+  if (isEncodingKnown_ || std::ranges::all_of(unread_, isAscii)) return;
+  // The buffer may begin or end inside a character.
+  const std::string_view start = unread_.substr(0, position_ > unread_.size() ? kMostRestOfCharacter : 0);
+  const std::string_view whole = unread_.substr(std::ranges::find_if_not(start, continues) - start.begin());
+  const size_t rest = position_ < size_ ? std::min(kMostRestOfCharacter, whole.size()) : 0;
+  utf8_ = text::isValidUtf8(text::utf8Prefix(whole, whole.size() - rest));
+  isEncodingKnown_ = true;
+}
+
+bool ImportSource::recognizeText() {
+  if (size_ == 0) return true;
+  if (!fillBuffer()) return false;
+  const bool isLittle = unread_.starts_with("\xFF\xFE");
+  if (isLittle || unread_.starts_with("\xFE\xFF")) {
+    units_ = isLittle ? std::endian::little : std::endian::big;
+    position_ = sizeof(char16_t);
+    if (!fillBuffer()) return false;
+    utf8_ = true;
+  } else if (unread_.starts_with(kByteOrderMark)) {
+    unread_.remove_prefix(kByteOrderMark.size());
+    utf8_ = true;
+  }
+  isEncodingKnown_ |= utf8_;
+  const size_t end = std::min(unread_.find_first_of("\r\n"), unread_.size());
+  lineEnd_ = unread_.substr(end).starts_with('\n') ? '\n' : kLineEnd;
+  isSavedAgain_ = unread_.substr(end, 2).find('\n') != unread_.npos;
+  return true;
+}
+
+bool ImportSource::isEndOfStream() {
+  while (unread_.empty() || unread_.front() == '\r' || unread_.front() == '\n') {
+    const size_t end = std::min(unread_.find_first_not_of("\r\n"), unread_.size());
+    lineNumber_ += std::ranges::count(unread_.substr(0, end), lineEnd_);
+    unread_.remove_prefix(end);
+    if (!unread_.empty()) return false;
+    if (position_ >= size_) return true;
+    if (!fillBuffer()) return false;  // The next line fails too, and is not passed over.
+  }
+  return false;
+}
+
 std::optional<std::string> ImportSource::readRawLine() {
   ++lineNumber_;
   std::string line;
-  for (bool ended = false; !ended && position_ < size_;) {
-    if (unread_.empty()) {
-      buffer_.resize(std::min(kBufferSize, size_ - position_));
-      if (!streams::readAt(stream_, position_, {reinterpret_cast<uint8_t*>(buffer_.data()), buffer_.size()}))
-        return std::nullopt;
-      unread_ = buffer_;
-    }
-    const std::string_view piece = unread_.substr(0, unread_.find(kLineEnd));
+  bool isQuoted = false;
+  for (bool ended = false; !ended && (!unread_.empty() || position_ < size_);) {
+    if (unread_.empty() && !fillBuffer()) return std::nullopt;
+    const std::string_view piece = unread_.substr(0, unread_.find(lineEnd_));
     ended = piece.size() < unread_.size();
     line += piece;
+    isQuoted ^= isFromSpreadsheet_ && std::ranges::count(piece, kQuote) % 2 != 0;
     unread_.remove_prefix(piece.size() + ended);
-    position_ += piece.size() + ended;
+    if (ended && isQuoted) {
+      line += '\n';
+      ended = false;
+    }
   }
-  std::erase(line, '\n');
+  if (line.starts_with('\n')) line.erase(0, 1);
+  if (isFromSpreadsheet_) {
+    std::ranges::replace(line, '\n', kSubstitutes.back());
+  } else {
+    std::erase(line, '\n');
+  }
+  std::erase(line, '\r');
   return line;
 }
 
@@ -76,9 +167,13 @@ std::optional<ImportSource::Tokens> ImportSource::readLine() {
   for (size_t start = 0; start <= line->size();) {
     const size_t end = std::min(line->find(kSeparator, start), line->size());
     std::string token = line->substr(start, end - start);
+    if (isSavedAgain_) unquote(token, isFromSpreadsheet_);
     for (size_t i = 0; i < kReserved.size(); ++i) std::ranges::replace(token, kSubstitutes[i], kReserved[i]);
     tokens.push_back(utf8_ ? CXString(token) : CXString(text::fromForeign(token)));
     start = end + 1;
+  }
+  while (isFromSpreadsheet_ && tokens.size() > std::max<size_t>(columns.size(), 1) && tokens.back().isEmpty()) {
+    tokens.pop_back();
   }
   return tokens;
 }
@@ -87,16 +182,30 @@ bool ImportSource::checkHeaderVersion(LayoutKind kind) {
   const auto line = readRawLine();
   if (!line) return false;
   const std::span known(kind == LayoutKind::kRecords ? kRecordVersions : kCategoryVersions);
-  const std::string_view first = std::string_view(*line).substr(0, line->find(kSeparator));
+  std::string first = line->substr(0, line->find(kSeparator));
+  const std::string_view rest = std::string_view(*line).substr(first.size());
+  isFromSpreadsheet_ = first.starts_with(kQuote) || (!rest.empty() && rest.find_first_not_of("\t\"") == rest.npos);
+  isSavedAgain_ |= isFromSpreadsheet_;
+  unquote(first, true);
   const auto found = std::ranges::find(known, first);
   if (first.empty() || found == known.end()) return fail(DataError::kUnknownExportFormat);
-  if (first.size() < line->size()) return refuseLine();
+  if (!rest.empty() && !isFromSpreadsheet_) return refuseLine();
   version = static_cast<t_VersionOfExportFormat>(found - known.begin());
   return true;
 }
 
+/// Empty for a line that holds more.
+std::optional<std::string> ImportSource::readKeyword() {
+  const auto tokens = readLine();
+  if (!tokens) return std::nullopt;
+  const bool isAlone =
+      tokens->size() == 1 ||
+      (isFromSpreadsheet_ && std::ranges::all_of(tokens->begin() + 1, tokens->end(), &CXString::isEmpty));
+  return isAlone ? tokens->front().toUtf8() : std::string();
+}
+
 bool ImportSource::importHeader() {
-  for (auto keyword = readRawLine(); keyword; keyword = readRawLine()) {
+  for (auto keyword = readKeyword(); keyword; keyword = readKeyword()) {
     if (keyword == kData) return !columns.empty() || bool{refuseLine()};
     if (keyword == kUtf8) {
       utf8_ = true;

@@ -1,6 +1,9 @@
 // An export file that is being read into a catalog: its header, its columns matched to fields, and its lines.
+// Editors and spreadsheets may have saved it again, with a byte order mark, other line ends, quoted tokens, lines that
+// are filled up with empty tokens, or in another encoding.
 #pragma once
 
+#include <bit>
 #include <vector>
 
 #include "interfaces/catalog/catalog.h"
@@ -27,7 +30,8 @@ class ImportSource {
 
   bool open(LayoutKind kind, bool silent);
 
-  bool isEndOfStream() const { return position_ + 1 >= size_; }
+  /// Passes over empty lines.
+  bool isEndOfStream();
   /// At least one token.
   std::optional<Tokens> readLine();
   /// Reports that the line just read is faulty.
@@ -48,7 +52,11 @@ class ImportSource {
   bool uniqueCategoryNames = false;
 
  private:
+  bool recognizeText();
+  void recognizeUtf8();
+  bool fillBuffer();
   std::optional<std::string> readRawLine();
+  std::optional<std::string> readKeyword();
   bool checkHeaderVersion(LayoutKind kind);
   bool importHeader();
   bool readColumnLine(bool names);
@@ -57,9 +65,14 @@ class ImportSource {
   const CInterfacePtr<IDataStream> stream_;
   CInterfacePtr<IProgress> progress_;
   uint64_t size_ = 0;
-  uint64_t position_ = 0;  ///< Of the first unread byte, which may lie in the buffer.
+  uint64_t position_ = 0;  ///< Of the first byte behind the buffer.
   std::string buffer_;
   std::string_view unread_;
   int64_t lineNumber_ = 0;
+  std::optional<std::endian> units_;  ///< Of a file in UTF-16; the buffer has it in UTF-8.
+  char lineEnd_ = '\r';
   bool utf8_ = false;
+  bool isEncodingKnown_ = false;
+  bool isSavedAgain_ = false;
+  bool isFromSpreadsheet_ = false;  ///< Which may quote any token, and gives each line the same length.
 };
