@@ -75,6 +75,10 @@ TEST_F(CategoriesTest, PathsEscapeColonsAndReuseNames) {
   int32_t count = 1;
   ASSERT_OK(tree->findCategoriesByName(category_match::kBeginsWith | category_match::kIgnoreCase, "b", &id, &count));
   EXPECT_EQ(count, 2);
+  add(0, u"an E\u0301te\u0301");
+  ASSERT_OK(tree->findCategoriesByName(category_match::kContains | category_match::kIgnoreCase, u"\u00E9t\u00E9", &id,
+                                       &count));
+  EXPECT_EQ(count, 1);
 }
 
 TEST_F(CategoriesTest, ThreadsThatAskForTheSamePathsShareTheirCategories) {

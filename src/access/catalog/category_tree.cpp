@@ -7,6 +7,7 @@
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/catalog/categories.h"
+#include "platform/gui/composed_text.h"
 
 namespace {
 
@@ -78,9 +79,11 @@ std::vector<int32_t> CCategoryTree::findByName(int32_t match, const CXString& te
   }
 
   std::vector<int32_t> ids;
-  const std::u16string wanted = ignoreCase ? text::stripUpper(text.view()) : std::u16string(text.view());
+  // The names of folders may have their accents behind their letters.
+  const auto folded = [](std::u16string_view name) { return text::stripUpper(gui::composedText(name)); };
+  const std::u16string wanted = ignoreCase ? folded(text.view()) : std::u16string(text.view());
   dkwTraverse(list(), false, 0, INT32_MAX, [&](const KeywordRecord& category, bool, std::u16string_view name) {
-    const bool found = ignoreCase ? matches(mode, text::stripUpper(name), wanted) : matches(mode, name, wanted);
+    const bool found = ignoreCase ? matches(mode, folded(name), wanted) : matches(mode, name, wanted);
     if (found && !(category.flags & kwReadOnly)) ids.push_back(category.id);
     return true;
   });
