@@ -1,5 +1,7 @@
 #include <gmock/gmock.h>
 
+#include <regex>
+
 #include "base/error/error_state.h"
 #include "base/values/stream_access.h"
 #include "interfaces/catalog/catalog_properties.h"
@@ -216,8 +218,11 @@ TEST_F(Exchange, CategoriesMergeAndAliasesFindTheirOriginals) {
   const std::string text = exported(source_, LayoutKind::kCategories);
   ASSERT_EQ(import(text, LayoutKind::kCategories), 0);
   const auto once = imported_;
-  ASSERT_EQ(import(text, LayoutKind::kCategories), 0);
-  EXPECT_EQ(imported_, once);
+  const std::string fromSpreadsheet = std::regex_replace(text, std::regex("\r"), "\t\t\r\n");
+  for (const std::string& again : {text, fromSpreadsheet}) {
+    ASSERT_EQ(import(again, LayoutKind::kCategories), 0);
+    EXPECT_EQ(imported_, once);
+  }
   bool related = false;
   target_.categories->getAliasOriginal(categoryAt("A:Alias"), &original, &related);
   EXPECT_TRUE(related);
