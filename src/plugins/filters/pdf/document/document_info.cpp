@@ -1,3 +1,5 @@
+#include "base/text/code_page.h"
+#include "base/text/utf8.h"
 #include "plugins/filters/pdf/document/pdf_reader.h"
 #include "plugins/filters/pdf/text/annotations.h"
 #include "plugins/filters/pdf/text/content_reader.h"
@@ -34,7 +36,9 @@ void CPDFReader::CollectFonts(CTypeSpecificRec& record) {
       fonts.addFrom(appearance.form.dictionary()["Resources"]);
     }
   }
-  for (const std::string& name : fonts.all()) record.fonts.push_back(CXString(name));
+  for (const std::string& name : fonts.all()) {
+    record.fonts.push_back(text::isValidUtf8(name) ? text::fromUtf8(name) : text::fromForeign(name));
+  }
 }
 
 void CPDFReader::ReadCatalogExtras(CTypeSpecificRec& record) {
