@@ -75,8 +75,8 @@ TEST_F(CatalogerAssetTag, ConvertsWhatItCan) {
 
 TEST_F(CatalogerAssetTag, MakesACategoryOfEachLine) {
   link(kCategories, {kFirst});
-  start()->setString(kFirst, u"red\r\ngreen\n\nblue");
-  EXPECT_THAT(categoryNames(record_), testing::ElementsAre(u"red", u"green", u"blue"));
+  start()->setString(kFirst, u"r\u00E9d\r\ngreen\n\nblue\nre\u0301d");
+  EXPECT_THAT(categoryNames(record_), testing::ElementsAre(u"r\u00E9d", u"green", u"blue"));
 }
 
 TEST_F(CatalogerAssetTag, IsReadOnlyWhileWritingBack) {

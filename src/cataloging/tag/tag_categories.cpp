@@ -5,6 +5,7 @@
 #include "interfaces/catalog/category_information.h"
 #include "interfaces/fields/common_fields.h"
 #include "operations/saving/category_metadata.h"
+#include "platform/gui/composed_text.h"
 #include "services/databases/catalog_utilities.h"
 
 namespace cataloging {
@@ -148,9 +149,12 @@ bool TagCategories::createFromLine(const GUID& moduleField, const CXString& line
 bool TagCategories::assignFromText(const GUID& moduleField, const CXString& text) {
   if (!tag_.categories) return fail(Error::kNotInitialized);
   for (const CXString& line : splitLines(text)) {
+    // Some programs write a keyword with its accents apart. It is still the same one.
+    const CXString composed = gui::composedText(line);
     int32_t category = 0;
-    const bool known = SUCCEEDED(tag_.categories->findCategoryByName(line, &category));
-    if (!known && !createFromLine(moduleField, line, &category)) return false;
+    const bool known = SUCCEEDED(tag_.categories->findCategoryByName(composed, &category)) ||
+                       SUCCEEDED(tag_.categories->findCategoryByName(line, &category));
+    if (!known && !createFromLine(moduleField, composed, &category)) return false;
     if (FAILED(addCategory(category))) return false;
   }
   return true;
