@@ -166,6 +166,7 @@ TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
       {u"l\u2019homme", u"l'homme"},
       {u"jean\u2011luc", u"Jean-Luc"},
       {u"\u05E9\u05C1\u05B8\u05DC\u05D5\u05B9\u05DD", u"\u05E9\u05DC\u05D5\u05DD"},  // Hebrew with vowel points
+      {u"\uFF76\uFF9E\uFF97\uFF7D", u"\u30AC\u30E9\u30B9"},                          // half width
       {u"\u2B50\uFE0Fstar", u"\u2B50star"},
       {u"\u200Fright", u"right"},  // a mark of direction in front
   };

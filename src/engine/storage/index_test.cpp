@@ -141,7 +141,8 @@ TEST(SortMaps, ShippedMapFoldsAsCollectionsDoAndBadFilesAreRefused) {
 
 TEST(SoughtTexts, EveryTextIsASpellingOfItself) {
   const SortMap& map = *loadSortMap(0);
-  for (char16_t unit = 1; unit < 0xD800; ++unit) {
+  for (char16_t unit = 1; unit < 0xFFFF; ++unit) {
+    if (unit >= 0xD800 && unit < 0xE000) continue;  // halves of characters
     // The sort map tells these two from A and O, but not when they have an accent.
     const bool losesRing = map.weightOf(unit) == u'\u00C5' || map.weightOf(unit) == u'\u00D8';
     for (const std::u16string& text :

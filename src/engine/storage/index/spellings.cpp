@@ -29,22 +29,44 @@ bool isPassedOver(char16_t unit) {
 /// Another way to write a part of the usual spelling. Both are folded.
 struct Equal {
   std::u16string usual;
-  char16_t other;
+  std::u16string other;
 };
+
+/// Katakana of half width, whose voice marks are characters of their own.
+void addHalfWidthKana(std::vector<Equal>& equals) {
+  constexpr std::u16string_view kFullWidth =
+      u"ヲァィゥェォャュョッーアイウエオカキクケコサシスセソ"
+      u"タチツテトナニヌネノハヒフヘホマミムメモヤユヨラリルレロワン";
+  constexpr char16_t kFirst = 0xFF66, kFirstMark = 0xFF9E;
+  for (const char16_t mark : {0x3099, 0x309A, 0}) {
+    for (size_t i = 0; i < kFullWidth.size(); ++i) {
+      std::u16string usual(1, kFullWidth[i]);
+      std::u16string other(1, static_cast<char16_t>(kFirst + i));
+      if (mark != 0) {
+        usual = gui::composedText(usual + mark);
+        other += static_cast<char16_t>(kFirstMark + mark - 0x3099);
+      }
+      if (usual.size() == 1) equals.push_back({std::move(usual), std::move(other)});
+    }
+  }
+}
 
 std::vector<Equal> listEquals() {
   // Some letters are younger than the sort maps, which tell them even from their own capitals.
-  std::vector<Equal> equals = {{u"'", u'\u2019'},     {u"'", u'\u02BC'},  {u"-", u'\u2010'},  {u"-", u'\u2011'},
-                               {u"-", u'\u2013'},     {u"SS", u'\u00DF'}, {u"SS", u'\u1E9E'}, {u"S", u'\u0218'},
-                               {u"S", u'\u0219'},     {u"T", u'\u021A'},  {u"T", u'\u021B'},  {u"\u0418", u'\u040D'},
-                               {u"\u0418", u'\u045D'}};
+  std::vector<Equal> equals = {{u"'", u"\u2019"},     {u"'", u"\u02BC"},  {u"-", u"\u2010"},  {u"-", u"\u2011"},
+                               {u"-", u"\u2013"},     {u"SS", u"\u00DF"}, {u"SS", u"\u1E9E"}, {u"S", u"\u0218"},
+                               {u"S", u"\u0219"},     {u"T", u"\u021A"},  {u"T", u"\u021B"},  {u"\u0418", u"\u040D"},
+                               {u"\u0418", u"\u045D"}};
   for (const Range range : kWithUncomposed) {
     for (char16_t unit = range.first; unit <= range.last; ++unit) {
       std::u16string usual = gui::composedText({&unit, 1});
       std::erase_if(usual, isPassedOver);
-      if (!usual.empty() && usual != std::u16string_view(&unit, 1)) equals.push_back({std::move(usual), unit});
+      if (!usual.empty() && usual != std::u16string_view(&unit, 1)) {
+        equals.push_back({std::move(usual), std::u16string(1, unit)});
+      }
     }
   }
+  addHalfWidthKana(equals);
   return equals;
 }
 
@@ -63,7 +85,7 @@ bool SoughtText::mayVary(std::u16string_view text) {
     };
     std::ranges::for_each(kPassedOver, add);
     std::ranges::for_each(kParts, add);
-    for (const Equal& equal : equals()) varying.set(equal.other);
+    for (const Equal& equal : equals()) varying.set(equal.other.front());
     return varying;
   }());
   return std::ranges::any_of(text, [&](char16_t unit) { return units[unit]; });
@@ -75,13 +97,13 @@ SoughtText::SoughtText(std::u16string_view text, Match match, const SortMap& map
   if (usual_.empty()) usual_ = foldText(text, &map);
   for (const Equal& equal : equals()) {
     for (size_t at = 0; (at = usual_.find(equal.other, at)) != usual_.npos; at += equal.usual.size()) {
-      usual_.replace(at, 1, equal.usual);
+      usual_.replace(at, equal.other.size(), equal.usual);
     }
   }
   for (size_t at = 0; at < usual_.size(); ++at) {
     for (const Equal& equal : equals()) {
       if (usual_.compare(at, equal.usual.size(), equal.usual) == 0) {
-        variants_.push_back({at, equal.usual.size(), std::u16string(1, equal.other)});
+        variants_.push_back({at, equal.usual.size(), equal.other});
       }
     }
     const std::u16string parts = foldText(gui::partsOf(usual_[at]), &map);
