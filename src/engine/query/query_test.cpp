@@ -154,7 +154,7 @@ TEST_F(Query, SeveralWordsFindTheSameWithAnIndexOfWholeValues) {
 
 // Systems and programs differ in how they write the same text.
 TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
-  const std::pair<const char16_t*, const char16_t*> cases[] = {
+  std::vector<std::pair<std::u16string, std::u16string>> cases = {
       {u"re\u0301union", u"R\u00E9union"},  // an accent behind its letter
       {u"vie\u0323\u0302t", u"vi\u1EC7t"},  // two
       {u"a\u030Angstro\u0308m", u"\u00C5ngstr\u00F6m"},
@@ -170,6 +170,12 @@ TEST_F(Query, TextsAreFoundHoweverTheyAreSpelled) {
       {u"\u2B50\uFE0Fstar", u"\u2B50star"},
       {u"\u200Fright", u"right"},  // a mark of direction in front
   };
+  // Only the first of these is longer than a key.
+  auto& [apart, together] = cases.emplace_back();
+  for (int i = 0; i < 30; ++i) {
+    apart += u"e\u0301";
+    together += u'\u00E9';
+  }
   std::vector<std::tuple<int32_t, CXString, CXString>> pairs;
   for (const auto& [one, other] : cases) {
     for (const CXString text : {one, other}) {

@@ -51,10 +51,9 @@ struct TextSearch {
         bound(std::move(index)),
         map(orderOf(bound.index)),
         wanted(text, matchOf(comparison, bound.flavour), map) {
-    if (op != kContains) return;
-    for (const std::u16string_view word : wordsOf(wanted.usual(), bound.flavour)) {
-      words.emplace_back(word, wanted.match(), map);
-    }
+    const auto parts = wordsOf(wanted.usual(), bound.flavour);
+    if (op != kContains || parts.size() < 2) return;
+    for (const std::u16string_view word : parts) words.emplace_back(word, wanted.match(), map);
   }
 
   static SoughtText::Match matchOf(QueryOperator op, int32_t flavour) {
@@ -63,7 +62,7 @@ struct TextSearch {
   }
 
   IDSet operator()() const {
-    if (words.size() > 1) return containingAmong(candidatesWithAll());
+    if (!words.empty()) return containingAmong(candidatesWithAll());
     const Spellings spellings = spellingsOf(wanted);
     IDSet found;
     if (op == kContains) {
@@ -162,7 +161,8 @@ struct TextSearch {
         return sought.isAllOf(foldText(word, &map));
       };
       const auto textWords = wordsOf(text, kWords);
-      return !std::ranges::search(textWords, words, same).empty();
+      const auto soughtWords = words.empty() ? std::span(&wanted, 1) : std::span(words);
+      return !std::ranges::search(textWords, soughtWords, same).empty();
     }
     const std::u16string folded = foldText(text, &map);
     if (bound.flavour == kSuffixes) return wanted.isIn(folded);
@@ -175,7 +175,7 @@ struct TextSearch {
   BoundIndex<IStringIndex> bound;
   const SortMap& map;
   SoughtText wanted;
-  std::vector<SoughtText> words;
+  std::vector<SoughtText> words;  ///< If there are several.
 };
 
 }  // namespace

@@ -71,11 +71,12 @@ class PendingWords {
   std::vector<Text> sortedTexts(size_t keyLength) const;
 
   std::vector<Word> words_;
-  std::vector<uint32_t> varyingWords_;  ///< The numbers of those that may not have the usual spelling.
-  std::vector<Slot> slots_;             ///< A power of two, at least half of them free.
+  std::vector<Slot> slots_;  ///< A power of two, at least half of them free.
   size_t textCount_ = 0;
   size_t keyCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what sortedTexts() needs.
+  /// The places of those words that may not have the usual spelling.
+  std::vector<uint32_t> varyingWords_;
 };
 
 /// Such words on their way into the index, text by text.

@@ -1,6 +1,7 @@
 #include "engine/storage/index/spellings.h"
 
 #include <bitset>
+#include <unordered_map>
 
 #include "engine/storage/index_interfaces.h"
 #include "platform/gui/composed_text.h"
@@ -52,7 +53,7 @@ void addHalfWidthKana(std::vector<Equal>& equals) {
 }
 
 std::vector<Equal> listEquals() {
-  // Some letters are younger than the sort maps, which tell them even from their own capitals.
+  // The letters at the end are younger than the sort maps, which tell them even from their own capitals.
   std::vector<Equal> equals = {{u"'", u"\u2019"},     {u"'", u"\u02BC"},  {u"-", u"\u2010"},  {u"-", u"\u2011"},
                                {u"-", u"\u2013"},     {u"SS", u"\u00DF"}, {u"SS", u"\u1E9E"}, {u"S", u"\u0218"},
                                {u"S", u"\u0219"},     {u"T", u"\u021A"},  {u"T", u"\u021B"},  {u"\u0418", u"\u040D"},
@@ -72,6 +73,16 @@ std::vector<Equal> listEquals() {
 
 const std::vector<Equal>& equals() {
   static const auto& all = *new std::vector<Equal>(listEquals());
+  return all;
+}
+
+/// By the first character of the usual spelling.
+const std::unordered_multimap<char16_t, const Equal*>& equalsByStart() {
+  static const auto& all = *new std::unordered_multimap<char16_t, const Equal*>([] {
+    std::unordered_multimap<char16_t, const Equal*> byStart;
+    for (const Equal& equal : equals()) byStart.emplace(equal.usual.front(), &equal);
+    return byStart;
+  }());
   return all;
 }
 
@@ -101,10 +112,9 @@ SoughtText::SoughtText(std::u16string_view text, Match match, const SortMap& map
     }
   }
   for (size_t at = 0; at < usual_.size(); ++at) {
-    for (const Equal& equal : equals()) {
-      if (usual_.compare(at, equal.usual.size(), equal.usual) == 0) {
-        variants_.push_back({at, equal.usual.size(), equal.other});
-      }
+    for (auto [entry, end] = equalsByStart().equal_range(usual_[at]); entry != end; ++entry) {
+      const auto& [usual, other] = *entry->second;
+      if (usual_.compare(at, usual.size(), usual) == 0) variants_.push_back({at, usual.size(), other});
     }
     const std::u16string parts = foldText(gui::partsOf(usual_[at]), &map);
     if (parts.size() > 1) variants_.push_back({at, 1, parts});
