@@ -1,7 +1,5 @@
 #include "access/options/option_files.h"
 
-#include <tuple>
-
 #include "access/access_error.h"
 #include "access/options/option_kinds.h"
 #include "base/file/file_error.h"
@@ -53,21 +51,21 @@ Pack readXML(const std::string& path) {
   return containerOrNone(std::move(pack));
 }
 
+/// A cache bears the time of its XML file. Another time, also an earlier one, is that of a file from a backup or from
+/// another machine.
 Pack readCache(const std::string& path, platform::Timestamp xmlTime) {
   const auto status = platform::fileStatus(path);
-  if (!status || std::tie(status->modified.seconds, status->modified.nanoseconds) <
-                     std::tie(xmlTime.seconds, xmlTime.nanoseconds)) {
-    return {};
-  }
+  if (!status || status->modified != xmlTime) return {};
   const auto bytes = platform::readFile(path);
   return bytes ? containerOrNone(Pack::fromBytes(bytesOf(*bytes))) : Pack();
 }
 
 /// Nothing is lost when it fails.
-void writeCache(const std::string& path, PackView pack) {
+void writeCache(const std::string& path, PackView pack, platform::Timestamp xmlTime) {
   const ErrorSilencer silence;
   const Pack swapped = Pack::copyOf(pack);
-  if (!swapped || !upkSwap(swapped.get(), false) || !platform::replaceFile(path, asText(swapped.bytes()))) {
+  if (!swapped || !upkSwap(swapped.get(), false) || !platform::replaceFile(path, asText(swapped.bytes())) ||
+      !platform::setFileTimes(path, xmlTime, std::nullopt)) {
     platform::removeFile(path);
   }
 }
@@ -124,7 +122,7 @@ Pack loadKind(const std::string& folder, std::string_view stem, FileOrigin origi
   Pack pack = readXML(base + ".xml");
   if (origin == FileOrigin::kForeign) return pack;
   if (!pack) pack = recover(base + ".xml");
-  if (pack) writeCache(base + ".pack", pack);
+  if (pack) writeCache(base + ".pack", pack, status->modified);
   return pack;
 }
 
@@ -152,7 +150,7 @@ bool writeKind(const std::string& folder, std::string_view stem, PackView pack) 
   if (!platform::replaceFile(base + ".xml", asText(*text))) {
     return failFileOperation(Error::kReadWriteFailed, base + ".xml");
   }
-  writeCache(base + ".pack", pack);
+  if (const auto status = platform::fileStatus(base + ".xml")) writeCache(base + ".pack", pack, status->modified);
   return true;
 }
 

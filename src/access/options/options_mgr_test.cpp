@@ -98,6 +98,16 @@ TEST(OptionsMgr, AnUnreadableFileIsKeptAndItsBackupUsed) {
   EXPECT_EQ(readTestFile(file + ".xml.damaged"), "<broken");
 }
 
+TEST(OptionsMgr, ReadsAFileThatIsRestoredWithItsOldTime) {
+  ASSERT_OK(openManager()->newSet({}, kViews, u"before", true, newRecordPack()));
+  const std::string file = options::sharedFolder() + "/RecordViewSets.xml";
+  const std::string backup = readTestFile(file);
+  ASSERT_OK(openManager()->renameSet({}, kViews, u"before", u"after"));
+  writeTestFile(file, backup);
+  ASSERT_TRUE(platform::setFileTimes(file, platform::Timestamp{.seconds = 1'000'000'000}, std::nullopt));
+  EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{u"before"});
+}
+
 const ProcessStep kSaveForEver("saveForEver", [](const StepArguments&) {
   const Manager manager = openManager();
   for (int32_t value = 0;; ++value) {
