@@ -140,6 +140,43 @@ TEST(Container, AJournalFitsNoOlderStateOfItsFile) {
   }
 }
 
+// The journal of a crashed program has only a part of what made the file larger.
+TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
+  const MemoryFileSystem::Content copy = system.content(kPath);
+  auto container = open();
+  const int32_t pages = container->pagesOf(1);
+  container->resizeFile(1, pages + 30);
+  container->commit();
+  container.reset();  // as a crash would
+  const MemoryFileSystem::Content crashed = system.content(kPath);
+  const std::string journal = JournaledFile::journalPath(kPath);
+  const MemoryFileSystem::Content crashedJournal = system.content(journal);
+
+  system.content(kPath) = copy;
+  EXPECT_EQ(open()->pagesOf(1), pages);
+  EXPECT_EQ(system.content(journal + "-unused"), crashedJournal);
+
+  system.content(kPath) = crashed;
+  system.rename(journal + "-unused", journal);
+  container = open();
+  EXPECT_EQ(container->pagesOf(1), pages + 30);
+
+  const auto setFirstByte = [&](uint8_t value) {
+    const Container::Change change(*container);
+    LogicalFile(*container, 1).write(0, {&value, 1});
+    container->commit();
+  };
+  setFirstByte(7);
+  ASSERT_TRUE(container->backup("backup.kcf", {}));
+  setFirstByte(8);
+  container.reset();
+  system.content(kPath) = system.content("backup.kcf");
+  EXPECT_EQ(firstByteOf(*open(), 1, 0), 7);
+}
+
 TEST(Container, JournalOfAReplacedFileIsDropped) {
   MemoryFileSystem system;
   createSmallCatalog(system);

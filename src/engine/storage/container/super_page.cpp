@@ -416,6 +416,7 @@ bool CSuperPage::compact(uint32_t mostMoves) {
 void CSuperPage::backupTo(File& target, bool damaged) const {
   std::vector<uint8_t> area = encodeHeaderArea();
   area[kFlagsAt] = damaged ? area[kFlagsAt] | kNeedsRepair : area[kFlagsAt] & ~kNeedsRepair;
+  area[kCheckpointsAt] ^= 0x80;  // where the backup is put back, no journal of the original may fit it
   target.resize(bytesOf(pageCount_));
   target.write(0, area);
 }

@@ -107,7 +107,8 @@ bool Journal::replay(File& container) {
   if (load<uint32_t>(&header[kMagicAt]) != kMagic || load<uint32_t>(&header[0]) != frameChecksum(0, header)) {
     return false;
   }
-  containerSize_ = load<uint64_t>(&header[kBaseSizeAt]);
+  const auto baseSize = load<uint64_t>(&header[kBaseSizeAt]);
+  containerSize_ = baseSize;
   // A crash during copyInto() may have brought any version of the first sector into the container.
   std::vector<uint32_t> fingerprints{load<uint32_t>(&header[kFingerprintAt])};
 
@@ -134,6 +135,10 @@ bool Journal::replay(File& container) {
     }
     position += frame.size();
   }
+  // What a transaction adds behind the former end is in the container before the mark. Without it, this is an earlier
+  // copy of the file, which somebody has put back.
+  const uint64_t size = container.size();
+  if (size >= baseSize && size < containerSize_) return false;
   return belongsTo(container, fingerprints);
 }
 

@@ -149,6 +149,7 @@ void JournaledFile::resize(uint64_t size) {
   if (size > sizeOnDisk_) {
     file_->resize(size);
     sizeOnDisk_ = size;
+    wroteInPlace_ = true;  // recovery takes a file that is shorter than its last commit for an earlier copy
   }
   const std::scoped_lock guard(lock_);
   size_ = size;
