@@ -144,7 +144,8 @@ bool OptionStore::saveAllDirtyUsers() {
 bool OptionStore::ensureMasterPack() {
   if (shared_) return true;
   OptionFolder shared(sharedFolder());
-  if (!createFolder(shared.path()) || !shared.load()) return false;
+  // Its folder is made when something is saved, so that catalogs can also be opened from a home that is read-only.
+  if (!shared.load()) return false;
   shared_ = std::move(shared);
   return true;
 }

@@ -98,6 +98,13 @@ TEST(OptionsMgr, AnUnreadableFileIsKeptAndItsBackupUsed) {
   EXPECT_EQ(readTestFile(file + ".xml.damaged"), "<broken");
 }
 
+TEST(OptionsMgr, WorksWhereItsFolderCannotBeMade) {
+  const std::string folder = platform::parentPath(options::sharedFolder());
+  ASSERT_TRUE(platform::createFolders(platform::parentPath(folder)));
+  writeTestFile(folder, "in the way");
+  EXPECT_EQ(namesIn(packAt(openManager(), u"/SSET/RCVW")), Names{});
+}
+
 TEST(OptionsMgr, ReadsAFileThatIsRestoredWithItsOldTime) {
   ASSERT_OK(openManager()->newSet({}, kViews, u"before", true, newRecordPack()));
   const std::string file = options::sharedFolder() + "/RecordViewSets.xml";
