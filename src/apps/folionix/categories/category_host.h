@@ -25,6 +25,8 @@ struct CategoryHost {
   std::function<void()> selectionChanged;
   /// Categories have been renamed or deleted, so whatever shows their names is out of date.
   std::function<void()> namesChanged;
+  /// A category did not get the name that was typed for it, perhaps because it `isGone`. This one may be null.
+  std::function<void(const CXString& name, bool isGone)> nameWasRefused{};
   /// Categories of the catalog have changed, as the tree of that tab shows. This one may be null.
   std::function<void(int32_t tabID, int32_t catalogID, const CategoryChanges&)> categoriesChanged{};
   /// Lets others add to the menu before it is shown. The result is kept until it has closed. This one may be null.

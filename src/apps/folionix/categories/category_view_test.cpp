@@ -56,7 +56,8 @@ struct Pane {
         .closeCatalog = [](int32_t) {},
         .markChanged = [] {},
         .selectionChanged = [] {},
-        .namesChanged = [] {}};
+        .namesChanged = [] {},
+        .nameWasRefused = [this](const CXString& name, bool) { refusedName = name; }};
     view = new CCategoryView(window, window, host, layout);
     view->SetSize(window->GetSize());
     require(view->initialize());
@@ -143,6 +144,7 @@ struct Pane {
   CRefPtr<CMultiCatalogCollection> collection;
   CCategoryView* view;
   std::pair<std::vector<CXString>, CategoryKey> cataloged;
+  CXString refusedName;
 };
 
 /// A catalog that starts without any category.
@@ -250,10 +252,16 @@ TEST_F(CategoryViewTest, CreatesRenamesAndDeletesInSightOfASecondWindow) {
   pane.run(kCmd_ShowRelatedCategories);
   EXPECT_THAT(pane.selected(), ElementsAre("Animals (related)"));
 
+  pane.clickRow("Animals");
+  pressKey("F2");
+  typeText(u"Beasts");
   const CategoryRow animals = pane.row("Animals");
   EXPECT_TRUE(CategoryEditor(pane.collection->peekPictaraSession(), animals.section)
                   .Delete(animals.key.categoryID, DeletionMode::kFromCatalog, nullptr));
   EXPECT_THAT(other.rows(), ElementsAre("Zoo", " Places", " Plants"));
+  pane.settle();
+  EXPECT_FALSE(pane.tree().IsEditing());
+  EXPECT_EQ(pane.refusedName, "Beasts");
 }
 
 TEST_F(CategoryViewTest, DeleteAsksFirstAndNamesStayUniqueOnRequest) {

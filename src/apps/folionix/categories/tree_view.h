@@ -192,6 +192,7 @@ class CTreeView final : public ZT_View,
   std::optional<CategoryKey> anchor_;
   std::optional<CategoryKey> dropTarget_;
   std::optional<CategoryKey> edited_;
+  CXString nameBeforeEdit_;
   std::optional<CategoryKey> hovered_;
   uint32_t hoveredSince_ = 0;
   /// Of the last drag: its target may go on reading them long after the drop.

@@ -224,6 +224,7 @@ void CTreeView::StartInPlaceEdit() {
   if (IsEditing() || !row || !CanModifyRow(*row) || RowOf(row->key) == kNoRow) return;
   ShowRow(RowOf(row->key));
   edited_ = row->key;
+  nameBeforeEdit_ = row->name;
   PlaceEditField();
   editField_->SetText_Unicode(row->name);
   editField_->Show();
@@ -236,7 +237,13 @@ void CTreeView::StartInPlaceEdit() {
 void CTreeView::PlaceEditField() {
   if (!IsEditing()) return;
   const auto row = outline_.GetRowInfo(RowOf(edited_));
-  if (!row) return EndInPlaceEdit(EditEnd::kDiscard);
+  if (!row) {
+    // Later, since this may be in the middle of a change.
+    postToMainThread([this, alive = Alive(), key = edited_] {
+      if (!alive.expired() && edited_ == key) EndInPlaceEdit();
+    });
+    return;
+  }
   if (row->row < topRow_ || row->row >= topRow_ + pageRows_) {
     topRow_ = row->row - pageRows_ / 2;
     UpdateScrollBars();
@@ -255,9 +262,11 @@ void CTreeView::EndInPlaceEdit(EditEnd end) {
   editField_->Hide();
   Invalidate();
 
+  // Others may have renamed it meanwhile.
+  if (end == EditEnd::kDiscard || name.isEmpty() || name == nameBeforeEdit_) return;
   const auto row = outline_.Describe(*key);
-  if (end == EditEnd::kDiscard || !row || name.isEmpty() || name == row->name) return;
-  EditorOf(*row).Rename(key->categoryID, name);
+  if (row && (name == row->name || EditorOf(*row).Rename(key->categoryID, name))) return;
+  if (host_.nameWasRefused) host_.nameWasRefused(name, !row);
 }
 
 void CTreeView::ListenForMessage(ZT_Message& message) {

@@ -5,10 +5,14 @@
 #include "apps/folionix/info/info_sub_view.h"
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/info/info_window.h"
+#include "apps/folionix/info/texts.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "base/resources/module_resources.h"
 #include "framework/menus/menu_enabler.h"
 #include "model/collection/multi_catalog_collection.h"
+#include "platform/gui/text_widget.h"
+#include "ui/dialogs/generic_dialogs.h"
 
 namespace info {
 namespace {
@@ -67,13 +71,28 @@ bool confirmSaveChanges(const CCollectionWindow& window) {
                              [](const CInfoView* view) { return view->GetContents().ConfirmSaveChanges(); });
 }
 
-bool hasOrphanedEdits(const CCollectionWindow& window) {
+void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts) {
   std::vector<int32_t> left;
   window.GetCollection()->getCatalogIDs(&left);
   const auto isLeft = [&](const tRecordRec& item) { return std::ranges::count(left, item.catalogID) > 0; };
-  return std::ranges::any_of(CInfoView::ViewsOf(window), [&](const CInfoView* view) {
-    return view->GetContents().IsModified() && std::ranges::none_of(view->GetShownItems().ids(), isLeft);
-  });
+  for (const CInfoView* view : CInfoView::ViewsOf(window)) {
+    if (std::ranges::any_of(view->GetShownItems().ids(), isLeft)) continue;
+    if (const auto edits = view->GetContents().TakeEdits()) *texts = *texts ? **texts + u'\n' + *edits : *edits;
+  }
+}
+
+void tellOfLostEdits(const CXString& message, const CXString& texts, const CXString* title) {
+  if (texts.isEmpty()) {
+    dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, title);
+    return;
+  }
+  const CXString question = message + u"\n\n" + moduleString(Text::kAskCopyEdits);
+  const CXString discard = moduleString(Text::kDiscard);
+  const CXString copy = moduleString(Text::kCopy);
+  // Whoever dismisses the question loses nothing.
+  if (dlgShowDialog2(kDlgIconWarning, question, &discard, &copy, {}, {}, &copy, title) == &copy) {
+    gui::setClipboardText(texts);
+  }
 }
 
 void followRights(const CCollectionWindow& window) {

@@ -2,8 +2,10 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 #include "apps/folionix/preview/preview_commands.h"
+#include "base/text/cxstring.h"
 
 class CCollectionWindow;
 class ZT_M_MenuEnabler;
@@ -32,8 +34,11 @@ bool updateCommandStatus(CCollectionWindow& window, int32_t command, ZT_M_MenuEn
 
 /// Lets the user settle the unsaved edits of all the window's information views. False when some stay.
 bool confirmSaveChanges(const CCollectionWindow& window);
-/// Whether there are edits that cannot be saved any more, because the catalogs of all their items have left the window.
-bool hasOrphanedEdits(const CCollectionWindow& window);
+/// Gives up the edits that cannot be saved any more, because the catalogs of all their items have left the window, and
+/// adds their texts.
+void takeOrphanedEdits(const CCollectionWindow& window, std::optional<CXString>* texts);
+/// Says why edits are lost, and lets the user copy their texts.
+void tellOfLostEdits(const CXString& message, const CXString& texts, const CXString* title = nullptr);
 /// Makes what is shown editable or read-only, as the user's rights are now. Views with unsaved edits wait until they
 /// show something else.
 void followRights(const CCollectionWindow& window);

@@ -4,10 +4,12 @@
 #include <algorithm>
 #include <set>
 
+#include "apps/folionix/info/info_commands.h"
 #include "apps/folionix/records/named_view_sets.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "base/error/error.h"
 #include "base/language/language.h"
+#include "base/resources/module_resources.h"
 #include "framework/graphics/theme.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
@@ -97,6 +99,10 @@ CRefPtr<CApplicationPreferences> CInfoContents::GetPreferences() const {
 tDisplayViewKind CInfoContents::GetViewKind() {
   if (!shown_.areRecords()) return tDisplayViewKind::kCategoryWindow;
   return GetContainingWindow() == &window_ ? tDisplayViewKind::kRecordView : tDisplayViewKind::kRecordWindow;
+}
+
+bool CInfoContents::IsBeingTyped() const {
+  return IsModified() && FindFocusedRow() && gui::timeSinceKey() < kPauseWhileEditing;
 }
 
 bool CInfoContents::AnySoundPlaying() const { return std::ranges::any_of(rows_, &CInfoItem::IsPlaying); }
@@ -248,17 +254,23 @@ void CInfoContents::DropDeleted(const std::vector<tRecordRec>& candidates) {
   std::erase_if(left, [&](const tRecordRec& id) {
     return suspects.contains({id.catalogID, id.recordID}) && !shown_.fetch(id);
   });
+  // They all seem to have gone when the connection is cut at this moment.
+  if (window_.IsCutOff()) return;
   // This also lets go of a catalog that has left the collection.
   shown_.assign(std::move(left));
-  if (shown_.empty()) ShowItems({});
+  if (!shown_.empty()) return;
+  const auto edits = TakeEdits();
+  ShowItems({});
+  if (edits && !SavesUnasked()) info::tellOfLostEdits(moduleString(info::Text::kEditsHaveNoPlace), *edits);
 }
 
 void CInfoContents::DropDeletedEdits() {
   if (!IsModified() || window_.IsCutOff()) return;
   CollectChanges();
-  const RecordChanges& changes = changes_.items;
-  const bool perhapsAll = changes.manyTouched && shown_.size() <= kItemsAtOnce;
-  if (perhapsAll || IsShown(changes.touched)) DropDeleted(perhapsAll ? shown_.ids() : std::vector(changes.touched));
+  const std::vector<tRecordRec>& touched = changes_.items.touched;
+  // Nobody tells of items that this user may no longer see. Of many, the first one does.
+  const bool perhapsAll = shown_.size() <= kItemsAtOnce || !shown_.fetch(shown_.ids().front());
+  if (perhapsAll || IsShown(touched)) DropDeleted(perhapsAll ? shown_.ids() : std::vector(touched));
 }
 
 /// While others change one record after the other, a long comparison would begin again and again.

@@ -57,6 +57,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// Whether a mandatory field is empty.
   bool HasInvalidEdits() const;
   void ResetModified();
+  /// Gives up the edits, and answers their texts. Nothing when there are none.
+  std::optional<CXString> TakeEdits();
   void ApplyMetadataTemplate(const CPrefsFieldList& values);
   /// After a failure or a cancel the edits are still there. Asks first when others have changed the items meanwhile.
   bool SaveChanges();
@@ -66,6 +68,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   bool SavesUnasked() const;
   /// Saving, or waiting for the user's answer.
   bool IsBusy() const { return busy_; }
+  /// Whoever is in the middle of a sentence is asked nothing yet.
+  bool IsBeingTyped() const;
 
   bool AnySoundPlaying() const;
   void PreviewShownItems();
@@ -105,6 +109,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// Whether others have deleted the shown items, or changed what is being edited, while nobody told this program.
   bool EditsAreOutdated();
   bool IsShown(const std::vector<tRecordRec>& items) const;
+  /// Edits that have no item left are told of.
   void DropDeleted(const std::vector<tRecordRec>& candidates);
   /// To be called before edits are saved, or asked about: those of items that others have deleted have nowhere to go.
   void DropDeletedEdits();

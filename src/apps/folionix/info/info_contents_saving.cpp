@@ -66,6 +66,21 @@ void CInfoContents::ResetModified() {
   storedItems_ = 0;
 }
 
+std::optional<CXString> CInfoContents::TakeEdits() {
+  const std::vector<CInfoItem*> edited = ModifiedRows();
+  if (edited.empty()) return std::nullopt;
+  CXString texts;
+  for (const CInfoItem* row : edited) {
+    CXString text = row->PrintText();
+    text.replaceAllSubstrings(u"\r", u"\n");
+    if (text.isEmpty()) continue;
+    if (edited.size() > 1) text = row->GetField().displayName + u": " + text;
+    texts += texts.isEmpty() ? text : u"\n" + text;
+  }
+  ResetModified();
+  return texts;
+}
+
 void CInfoContents::ApplyMetadataTemplate(const CPrefsFieldList& values) {
   const ErrorSilencer silence;
   for (int32_t index = 0; index < values.countFields(); ++index) {

@@ -84,6 +84,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   /// At most the height of `room`.
   int32_t PrintHeight(gui::Size room) const;
   void PrintItem(gui::Port& port, const gui::Rect& area) const;
+  /// What the editor shows. Pictures and the like have no text.
+  virtual CXString PrintText() const { return {}; }
 
   void ListenForMessage(ZT_Message&) override {}
   bool DoContextMenu(const ZT_Point&, bool) override { return true; }
@@ -126,7 +128,6 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
   virtual void ShowAccess();
   virtual void PlaceEditor(const ZT_Rect& area);
 
-  virtual CXString PrintText() const { return {}; }
   virtual int32_t PrintValueHeight(int32_t width) const;
   virtual void PrintValue(gui::Port& port, const gui::Rect& area) const;
 

@@ -33,6 +33,6 @@ void CInfoPane::FollowSelection() {
 }
 
 void CInfoPane::Follow() {
-  if (view_->GetContents().IsBusy()) return FollowSelection();
+  if (view_->GetContents().IsBusy() || view_->GetContents().IsBeingTyped()) return FollowSelection();
   view_->SyncToSelection(true, CInfoView::WithoutSelection::kFirstItem);
 }

@@ -129,7 +129,7 @@ void CInfoSubView::OnIdleSelf(ZT_Event&) {
     if (!modified) RequireUpdate();
   }
   // A press may be the start of a drag to this view, whose items must stay meanwhile.
-  if (gui::currentKeyState() & gui::kLeftButton) return;
+  if ((gui::currentKeyState() & gui::kLeftButton) || infoView_->GetContents().IsBeingTyped()) return;
   following_ = true;
   Update();
   following_ = false;

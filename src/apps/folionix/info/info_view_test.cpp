@@ -502,7 +502,7 @@ TEST_F(InfoViewTest, AWindowStepsThroughTheRecordsAndFollowsChanges) {
   EXPECT_EQ(CInfoWindow::GetPlacement(LayoutKind::kRecords).width, 500);
 }
 
-TEST_F(InfoViewTest, EditsOutliveASaveThatFindsNothingToSaveTo) {
+TEST_F(InfoViewTest, WhatWasEnteredForACatalogThatHasGoneCanBeTaken) {
   add("a");
   catalog->collection->close();
   const std::string other = folder / "Other.kcf";
@@ -512,12 +512,14 @@ TEST_F(InfoViewTest, EditsOutliveASaveThatFindsNothingToSaveTo) {
   desk.emplace(std::vector{path, other});
   desk->show({0});
   type(kCaption, u"Harbour");
-  EXPECT_FALSE(info::hasOrphanedEdits(*desk->window));
+  std::optional<CXString> entered;
+  info::takeOrphanedEdits(*desk->window, &entered);
+  EXPECT_FALSE(entered);
 
   const int32_t id = desk->contents().GetShownItems().ids().front().catalogID;
   ASSERT_TRUE(desk->window->GetCollection()->removeCatalogCollectionByCatalogID(id));
-  EXPECT_FALSE(desk->contents().SaveChanges());
-  EXPECT_TRUE(info::hasOrphanedEdits(*desk->window));
+  info::takeOrphanedEdits(*desk->window, &entered);
+  EXPECT_TRUE(entered == CXString("Harbour") && !desk->contents().IsModified());
 }
 
 TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
@@ -550,16 +552,28 @@ TEST_F(InfoViewTest, KeywordsJoinThoseThatRecordsHave) {
   EXPECT_EQ(storedText(1, kKeywords), "theirs");
 }
 
-TEST_F(InfoViewTest, EditsGoWithARecordThatIsDeleted) {
+TEST_F(InfoViewTest, WhatWasEnteredForADeletedRecordCanBeCopied) {
   add("a");
   add("b");
+  add("c");
   reopen();
-  for (const bool asks : {true, false}) {
+  constexpr int32_t kCopy = 2;
+  const std::function<void()> hears[] = {[&] { EXPECT_TRUE(desk->contents().ConfirmSaveChanges()); },
+                                         [&] { EXPECT_TRUE(desk->contents().SaveChanges()); },
+                                         [&] { desk->contents().ApplyPendingChanges(); }};
+  for (const auto& hear : hears) {
     desk->show({0});
     type(kCaption, u"Harbour");
+    gui::setClipboardText(u"");
+    bool asked = false;
+    const WhenDialogShows user([&](CUI_Dialog& dialog) {
+      asked = true;
+      clickItem(dialog, kCopy);
+    });
     stored(0).tag()->deleteRecord();
-    EXPECT_TRUE(asks ? desk->contents().ConfirmSaveChanges() : desk->contents().SaveChanges());
-    EXPECT_TRUE(desk->contents().GetShownItems().empty());
+    hear();
+    EXPECT_TRUE(asked && desk->contents().GetShownItems().empty() && !desk->contents().IsModified());
+    EXPECT_TRUE(gui::clipboardText() == u"Harbour");
   }
 }
 

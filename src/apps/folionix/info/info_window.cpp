@@ -240,6 +240,7 @@ void CInfoWindow::OnTick() {
   // A press may be the start of a drag to this window, whose items must stay meanwhile.
   if (infoView_->GetContents().IsBusy() || (gui::currentKeyState() & gui::kLeftButton)) return;
   FollowViewSet();
+  if (infoView_->GetContents().IsBeingTyped()) return;
   if (std::exchange(selectionChanged_, false)) infoView_->SyncToSelection(false);
 }
 

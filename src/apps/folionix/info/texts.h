@@ -55,6 +55,9 @@ enum class Text : int32_t {
   kManageTemplates = 53011,
   kInformation = 53012,
   kKeywordsPrompt = 53013,
+  kEditsHaveNoPlace = 53014,
+  kAskCopyEdits = 53015,
+  kCopy = 53016,
 };
 
 enum class InfoError : int32_t {

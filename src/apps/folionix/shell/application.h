@@ -151,8 +151,8 @@ class CApplication final : public CUI_Application {
   std::chrono::steady_clock::time_point lastCutOff_;
   /// What the user is still to hear of catalogs that have closed: a title, or none, for each text.
   std::map<CXString, CXString> closeNotices_;
-  /// So is that edits went with their catalogs.
-  bool editsAreLost_ = false;
+  /// The texts of edits that went with their catalogs.
+  std::optional<CXString> lostEdits_;
   /// A server has changed what its user may do, and the windows have not followed yet.
   bool rightsHaveChanged_ = false;
   gui::Timer moreIdleWork_{[this] { DoEngineIdleWork(); }};

@@ -1,6 +1,8 @@
 // Opening the catalogs of servers in windows, and what happens when a server goes.
 #include <algorithm>
 
+#include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/texts.h"
 #include "apps/folionix/shell/application.h"
 #include "apps/folionix/shell/background_log_on.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -218,7 +220,7 @@ void CApplication::LeaveClosedServers() {
     bool oneHasLeft = false;
     for (CCollectionWindow* window : GetCollectionWindows()) {
       if (window->IsCutOff() || (!window->HearsOfClosing() && !oneHasClosed)) continue;
-      if (window->LeaveClosedCatalogs(&editsAreLost_)) {
+      if (window->LeaveClosedCatalogs(&lostEdits_)) {
         closeNotices_[moduleString(shell::Text::kCatalogHasClosed)] = {};
       }
       oneHasLeft = true;
@@ -232,7 +234,12 @@ void CApplication::LeaveClosedServers() {
     message += message.isEmpty() ? text : u"\n\n" + text;
     title = textTitle;
   }
+  const auto lostEdits = std::exchange(lostEdits_, std::nullopt);
+  if (lostEdits) {
+    // A catalog that this user may no longer open leaves without a notice.
+    message = message.isEmpty() ? moduleString(info::Text::kEditsHaveNoPlace)
+                                : message + u"\n\n" + moduleString(shell::Text::kEditsAreLost);
+  }
   if (message.isEmpty()) return;
-  if (std::exchange(editsAreLost_, false)) message += u"\n\n" + moduleString(shell::Text::kEditsAreLost);
-  dlgShowDialog(kDlgIconWarning, message, kDlgOK, {}, {}, {}, title.isEmpty() ? nullptr : &title);
+  info::tellOfLostEdits(message, lostEdits.value_or(CXString()), title.isEmpty() ? nullptr : &title);
 }

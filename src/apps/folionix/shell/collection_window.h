@@ -134,9 +134,9 @@ class CCollectionWindow final : public ZT_Window, public ZT_M_Broadcaster, publi
   void Abandon();
   /// Whether one of the catalogs has closed since the last call.
   bool HearsOfClosing() const;
-  /// Those that have closed by themselves. Asks nothing, as nothing of them can be saved, but sets `losesEdits` when
-  /// there were any. True when one was no server's, so that the user is to be told of it.
-  bool LeaveClosedCatalogs(bool* losesEdits);
+  /// Those that have closed by themselves. Asks nothing, as nothing of them can be saved, but adds the texts of any
+  /// edits to `lostEdits`. True when one was no server's, so that the user is to be told of it.
+  bool LeaveClosedCatalogs(std::optional<CXString>* lostEdits);
   /// Shows what the user may do now. The menus and the tool bar are the caller's.
   void FollowRights();
   bool IsSavedCollection() const { return !collectionFile_.isEmpty(); }

@@ -1,12 +1,14 @@
 // A collection window's category pane, and what that asks of the window.
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/info/info_commands.h"
+#include "apps/folionix/info/texts.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/closing_watch.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
 #include "base/error/error.h"
+#include "base/resources/module_resources.h"
 #include "base/values/pack_access.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "ui/views/layout_keys.h"
@@ -47,6 +49,12 @@ CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* la
     if (categoryView_) JavaHost::current().FireCategorySelectionChanged(windowID_, categoryView_->GetCurrentTabID());
   };
   host.namesChanged = [this] { recordView_->Reload(); };
+  host.nameWasRefused = [this](const CXString& name, bool isGone) {
+    // Else an error says why.
+    if (!isGone && !IsCutOff()) return;
+    // Later, as the tree may be in the middle of a change.
+    gui::post([name] { info::tellOfLostEdits(moduleString(info::Text::kEditsHaveNoPlace), name); });
+  };
   host.categoriesChanged = [this](int32_t tabID, int32_t catalogID, const CategoryChanges& changes) {
     const auto report = [&](CategoryEvent event, const std::vector<int32_t>& ids) {
       for (const int32_t id : ids) JavaHost::current().FireCategoryEvent(event, windowID_, tabID, id, catalogID);
@@ -102,11 +110,11 @@ void CCollectionWindow::RemoveCatalog(int32_t catalogID) {
 
 bool CCollectionWindow::HearsOfClosing() const { return closings_->take(); }
 
-bool CCollectionWindow::LeaveClosedCatalogs(bool* losesEdits) {
+bool CCollectionWindow::LeaveClosedCatalogs(std::optional<CXString>* lostEdits) {
   if (collection_->removeClosedCatalogs() == 0) return false;
   const ErrorSilencer theUserIsTold;
   const bool isLocal = !collection_->isRemote();
-  *losesEdits |= info::hasOrphanedEdits(*this);
+  info::takeOrphanedEdits(*this, lostEdits);
   if (CountCatalogs() == 0) {
     lost_ = true;
     DoClose();

@@ -100,9 +100,9 @@ TEST(CollectionWindow, LeavesACatalogThatClosesByItself) {
 
   const auto alive = window->GetWeakPointer();
   shell::databaseOf(window->GetCatalogAt(0))->closeCatalog();
-  bool losesEdits = false;
+  std::optional<CXString> lostEdits;
   EXPECT_TRUE(window->HearsOfClosing() && window->HasLostCatalogs());
-  EXPECT_TRUE(window->LeaveClosedCatalogs(&losesEdits) && !losesEdits);
+  EXPECT_TRUE(window->LeaveClosedCatalogs(&lostEdits) && !lostEdits);
   EXPECT_TRUE(program.runUntil([&] { return alive.expired(); }));
 }
 
