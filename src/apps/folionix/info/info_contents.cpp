@@ -11,6 +11,7 @@
 #include "base/language/language.h"
 #include "base/resources/module_resources.h"
 #include "framework/graphics/theme.h"
+#include "framework/mouse/cursor.h"
 #include "framework/scrolling/scroll_bar.h"
 #include "model/session/pictara_session.h"
 #include "platform/gui/typing_guard.h"
@@ -28,6 +29,8 @@ constexpr auto kLoadingPause = 4ms;
 constexpr auto kChangeDelay = 150ms;
 /// Many items are compared anew only when nothing has changed for so long.
 constexpr auto kPauseForMany = 400ms;
+/// When so many items are edited at once that comparing them takes longer, a question too many is better.
+constexpr auto kLongestComparison = 2000ms;
 /// A change may lead to a question, which should come neither for each of a burst nor in the middle of a sentence.
 constexpr auto kPauseWhileEditing = 2000ms;
 
@@ -140,8 +143,9 @@ void CInfoContents::GoOn(std::vector<tRecordRec> items) {
   data_.GoOn();
   changes_ = {};
   TakeItems(std::move(items));
-  if (EditsAreOutdated()) {
-    changes_.items.touched = shown_.ids();
+  // Nobody has told this program what others did meanwhile.
+  if (IsModified()) {
+    changes_.items.manyTouched = true;
     OnOutsideChange();
   }
   ReloadValues();
@@ -233,13 +237,24 @@ bool CInfoContents::IsShown(const std::vector<tRecordRec>& items) const {
   return !wanted.empty() && std::ranges::any_of(shown_.ids(), isWanted);
 }
 
+void CInfoContents::FindOutdatedEdits() {
+  RecordChanges& changes = changes_.items;
+  // One stands for all.
+  if (changes.manyTouched && !IsShown(changes.touched) && EditsAreOutdated()) {
+    changes.touched.push_back(shown_.ids().front());
+  }
+}
+
 bool CInfoContents::EditsAreOutdated() {
   const std::vector<CInfoItem*> edited = ModifiedRows();
-  if (edited.empty() || shown_.size() > kItemsAtOnce) return false;
+  if (edited.empty() || shown_.empty() || window_.IsCutOff()) return false;
+  const ZT_Cursor waiting(gui::Cursor::kWait, true);
+  const auto end = std::chrono::steady_clock::now() + kLongestComparison;
   for (CInfoItem* row : edited) row->BeginLoading();
   bool complete = true;
-  for (const tRecordRec& id : shown_.ids()) {
-    const auto item = shown_.fetch(id);
+  for (size_t index = 0; index < shown_.size(); ++index) {
+    if (index >= kItemsAtOnce && std::chrono::steady_clock::now() >= end) return !window_.IsCutOff();
+    const auto item = shown_.fetch(shown_.ids()[index]);
     complete &= item.has_value();
     for (CInfoItem* row : edited) {
       if (item) row->Gather(*item);
@@ -289,6 +304,7 @@ void CInfoContents::ApplyPendingChanges() {
   changeTimer_.stop();
   changesWait_ = false;
   CollectChanges();
+  FindOutdatedEdits();
   const auto [changes, categoriesChanged] = std::exchange(changes_, {});
   const bool touched = IsShown(changes.touched);
   if (!touched && !changes.manyTouched && !changes.fieldsChanged && !changes.replaced && !categoriesChanged) return;

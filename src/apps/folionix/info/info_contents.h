@@ -106,7 +106,8 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void FollowChanges();
   /// False when there are no further ones.
   bool CollectChanges();
-  /// Whether others have deleted the shown items, or changed what is being edited, while nobody told this program.
+  /// Compares what is being edited when others may have changed it, but no list tells which items they have changed.
+  void FindOutdatedEdits();
   bool EditsAreOutdated();
   bool IsShown(const std::vector<tRecordRec>& items) const;
   /// Edits that have no item left are told of.

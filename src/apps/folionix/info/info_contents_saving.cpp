@@ -96,6 +96,8 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
   if (busy_) return false;
   DropDeletedEdits();
   if (!IsModified()) return true;
+  FindOutdatedEdits();
+  if (IsShown(changes_.items.touched)) question = Text::kAskSaveAfterChange;
   const CXString save = moduleString(Text::kSave);
   const CXString discard = moduleString(Text::kDiscard);
   const CXString keep = moduleString(Text::kKeepEditing);
@@ -121,6 +123,7 @@ bool CInfoContents::SaveChanges() {
   }
   DropDeletedEdits();
   // The question that has waited for a pause.
+  FindOutdatedEdits();
   if (IsModified() && IsShown(changes_.items.touched)) {
     ApplyPendingChanges();
     return !IsModified();

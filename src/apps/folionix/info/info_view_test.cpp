@@ -535,6 +535,26 @@ TEST_F(InfoViewTest, ASaveAsksFirstWhenOthersHaveChangedTheRecord) {
   EXPECT_EQ(storedText(0, kCaption), "Harbour");
 }
 
+TEST_F(InfoViewTest, ASaveAlsoAsksWhenNobodyCouldTellWhichRecordsOthersHaveChanged) {
+  constexpr int32_t kMany = 40;
+  for (int32_t index = 0; index < kMany; ++index) add("a");
+  reopen();
+  std::vector<int32_t> all(kMany);
+  std::iota(all.begin(), all.end(), 0);
+  desk->show(all);
+  type(kCaption, u"Harbour");
+  const auto goOnAfterACut = [&] { desk->contents().GoOn(std::vector(desk->contents().GetShownItems().ids())); };
+  othersEnter(kDescription, u"theirs");
+  goOnAfterACut();
+  ASSERT_TRUE(desk->contents().SaveChanges());
+
+  type(kCaption, u"Port");
+  othersEnter(kCaption, u"theirs");
+  goOnAfterACut();
+  command(kCmd_SaveChanges, kCancel);
+  EXPECT_EQ(storedText(0, kCaption), "theirs");
+}
+
 TEST_F(InfoViewTest, KeywordsJoinThoseThatRecordsHave) {
   catalog->add("a", [](IAssetTag* tag) { queryInterface<IAssetInformation>(tag)->setString(kKeywords, u"boat\nsea"); });
   add("b");
