@@ -117,14 +117,10 @@ bool CInfoContents::ConfirmSaveChanges(Text question) {
 
 bool CInfoContents::SaveChanges() {
   if (busy_) return false;
-  if (window_.IsCutOff()) {
-    dlgShowDialog(kDlgIconWarning, moduleString(shell::Text::kCutOff), kDlgOK);
-    return false;
-  }
   DropDeletedEdits();
   // The question that has waited for a pause.
   FindOutdatedEdits();
-  if (IsModified() && IsShown(changes_.items.touched)) {
+  if (IsModified() && !window_.IsCutOff() && IsShown(changes_.items.touched)) {
     ApplyPendingChanges();
     return !IsModified();
   }
@@ -132,6 +128,10 @@ bool CInfoContents::SaveChanges() {
 }
 
 bool CInfoContents::StoreChanges() {
+  if (window_.IsCutOff()) {
+    dlgShowDialog(kDlgIconWarning, moduleString(shell::Text::kCutOff), kDlgOK);
+    return false;
+  }
   DropDeletedEdits();
   busy_ = true;
   const bool saved = CheckAndStore();
