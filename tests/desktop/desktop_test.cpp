@@ -514,6 +514,17 @@ const ProcessStep kCutOff("cutOff", [](const StepArguments&) {
   waitForWindow("[Trip]");
   EXPECT_THAT(desk.exportFound("Trip"), testing::HasSubstr("dusk"));
 
+  // What fails with the connection is told once there is one again.
+  press("alt+c");
+  openWindow("p", "Catalog Properties");
+  server.vanish();
+  type("Journey");
+  press("Return");
+  waitForWindow(waiting);
+  server.comeBack();
+  dismissMessage(kMessageTitle);
+  waitForWindow("[Trip]");
+
   const std::string more = desk.folder / "More";
   platform::createFolder(more);
   for (int file = 10; file < 30; ++file) {

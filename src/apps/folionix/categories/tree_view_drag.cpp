@@ -167,6 +167,7 @@ void CTreeView::OnDrop(IDataObject* data, uint16_t, gui::Point where, uint32_t* 
   const auto target = RowAt(ZT_Point(GetPlatformWindow()->fromScreen(where)));
   *effect = target ? EffectOf(data, *target) : gui::kDropNone;
   if (*effect == gui::kDropNone) return;
+  const auto work = host_.startWork ? host_.startWork() : nullptr;
   if (const auto dragged = ReadCategories(data)) return DropCategories(*dragged, *target);
   if (const auto records = ReadRecords(data); !records.empty()) return DropRecords(records, *target);
   const std::vector<std::string> paths = gui::unpackFileList(offeredBytes(data, gui::kFormatFiles));

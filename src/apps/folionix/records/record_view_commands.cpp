@@ -8,6 +8,7 @@
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/cut_off_watch.h"
 #include "apps/folionix/shell/java_host.h"
 #include "framework/events/event.h"
 #include "framework/menus/menu_enabler.h"
@@ -114,6 +115,7 @@ void CRecordView::RunOperation(int32_t command) {
 
 bool CRecordView::HandleCommand(int32_t command) {
   const auto state = StateOf(command);
+  const CutOffWatch watch(CCollectionWindow::Containing(this));
   if (state && state->enabled) Run(command);
   return state.has_value();
 }

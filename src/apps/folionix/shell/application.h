@@ -85,6 +85,8 @@ class CApplication final : public CUI_Application {
   bool WantsErrorsShown() override;
   /// A window is there, or closes, without its connection.
   void NoteCutOff() { lastCutOff_ = std::chrono::steady_clock::now(); }
+  /// What the user was doing has perhaps failed with the connection. He hears of it once there is one again.
+  void NoteWorkWasCutOff() { workWasCutOff_ = true; }
   void UpdateToolbarStatus() override { UpdateToolbarButtons(); }
   int16_t DoMenuCommand(int32_t command) override;
   void UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) override;
@@ -149,6 +151,7 @@ class CApplication final : public CUI_Application {
   std::vector<std::unique_ptr<Reconnection>> reconnections_;
   /// When a window was last seen without its connection.
   std::chrono::steady_clock::time_point lastCutOff_;
+  bool workWasCutOff_ = false;
   /// What the user is still to hear of catalogs that have closed: a title, or none, for each text.
   std::map<CXString, CXString> closeNotices_;
   /// The texts of edits that went with their catalogs.

@@ -168,8 +168,12 @@ std::vector<CCollectionWindow*> CApplication::WindowsCutOffFrom(const CServer& s
 }
 
 void CApplication::RestoreConnections() {
-  if (std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff)) NoteCutOff();
+  const bool isCutOff = std::ranges::any_of(GetCollectionWindows(), &CCollectionWindow::IsCutOff);
+  if (isCutOff) NoteCutOff();
   if (ZT_Desktop::Instance()->HasModalScope()) return;
+  if (!isCutOff && std::exchange(workWasCutOff_, false)) {
+    dlgShowDialog(kDlgIconWarning, moduleString(shell::Text::kWorkWasCutOff), kDlgOK);
+  }
   for (const CCollectionWindow* window : GetCollectionWindows()) {
     const auto server = window->GetCutOffServer();
     const auto isOfIt = [&](const auto& reconnection) { return &reconnection->lost() == server.get(); };

@@ -383,6 +383,8 @@ CXString CCollectionWindow::GetCollectionTitle() const {
 }
 
 void CCollectionWindow::UpdateTitle() {
+  // Without a connection the catalogs have no names.
+  if (IsCutOff()) return;
   CXString title = GetCollectionTitle();
   // A backup or a copied file has the name of its original.
   if (const auto files = GetFiles(); files.size() == 1 && nameWithoutExtension(files.front()) != title) {

@@ -5,6 +5,7 @@
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/closing_watch.h"
 #include "apps/folionix/shell/collection_window.h"
+#include "apps/folionix/shell/cut_off_watch.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/panel_row.h"
 #include "base/error/error.h"
@@ -49,6 +50,7 @@ CCategoryView* CCollectionWindow::MakeCategoryView(ZT_View* superview, IPack* la
     if (categoryView_) JavaHost::current().FireCategorySelectionChanged(windowID_, categoryView_->GetCurrentTabID());
   };
   host.namesChanged = [this] { recordView_->Reload(); };
+  host.startWork = [this] { return std::make_shared<CutOffWatch>(this); };
   host.nameWasRefused = [this](const CXString& name, bool isGone) {
     // Else an error says why.
     if (!isGone && !IsCutOff()) return;

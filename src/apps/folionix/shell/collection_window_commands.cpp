@@ -9,6 +9,7 @@
 #include "apps/folionix/shell/catalog_files.h"
 #include "apps/folionix/shell/collection_window.h"
 #include "apps/folionix/shell/commands.h"
+#include "apps/folionix/shell/cut_off_watch.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/properties_dialog.h"
@@ -78,6 +79,7 @@ void rework(CCatalog* catalog, bool (CCatalog::*work)()) {
 
 int16_t CCollectionWindow::DoMenuCommand(int32_t command) {
   if (!opened_) return ZT_Window::DoMenuCommand(command);
+  const CutOffWatch watch(this);
   if (DispatchCommandToJava(command)) return kCommandHandled;
   if (command == kCmd_CloseWindow) return ZT_Window::DoMenuCommand(kCmd_Close);
   if (const auto possible = CanDo(command)) {

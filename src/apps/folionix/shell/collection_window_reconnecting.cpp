@@ -216,8 +216,7 @@ bool CCollectionWindow::GoOnWith(CServer& server) {
   former->close();
   // A preview that is still being decoded works with the session of the old connection.
   formerServer_ = std::move(formerServer);
-  // Without a connection the catalogs have no names.
-  if (!IsCutOff()) UpdateTitle();
+  UpdateTitle();
   NoteServedState();
   StartJobsAnew(newIDs);
   return true;

@@ -49,6 +49,7 @@ enum class Text : int32_t {
   kTryAgain = 41042,
   kCloseWindows = 41043,
   kCutOff = 41044,
+  kWorkWasCutOff = 41045,
   kCatalogHasClosed = 41032,
   kCatalogOnServer = 41033,  ///< The parameters are their names.
   kRunQueryFile = 47020,
