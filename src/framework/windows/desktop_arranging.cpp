@@ -82,8 +82,10 @@ void ZT_Desktop::PosWindow_Dialog(ZT_Window* window) {
   const int32_t freeHeight = area.Height() - window->Height() - menuBarHeight() - window->TitleBarHeight();
   const int32_t h = area.left() + (area.Width() - window->Width()) / 2;
   const int32_t v = area.top() + freeHeight / 3 + menuBarHeight();
+  // A frame that has not been shown has no title bar yet.
+  const int32_t bottom = limits.bottom() - (window->TitleBarHeight() > 0 ? 0 : gui::titleBarHeight());
   window->DoMoveTo({std::max<int32_t>(std::min(h, limits.right() - window->Width()), limits.left()),
-                    std::max<int32_t>(std::min(v, limits.bottom() - window->Height()), limits.top())});
+                    std::max<int32_t>(std::min(v, bottom - window->Height()), limits.top())});
 }
 
 void ZT_Desktop::PosWindow_Fill(ZT_Window* window, const ZT_Point& inset) {

@@ -180,6 +180,8 @@ class ZT_Window : public ZT_View, public ZT_M_Commander {
   virtual gui::Result On_WM_SIZING(const gui::Message& message);
   virtual gui::Result On_WM_DROPFILES(const gui::Message& message);
   gui::Result On_WM_COMMAND(const gui::Message& message) override;
+  /// One that is too high for the screen scrolls as a whole.
+  bool WantsWheelScrolling() override { return shell_ && shell_->canScroll(); }
 
  protected:
   virtual void CreatePlatformWindow(const ZT_S_WindowProperty& property, const CXString& title, ZT_Window* parent);

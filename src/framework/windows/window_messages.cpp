@@ -95,6 +95,10 @@ gui::Result ZT_Window::HandleCommonWinProcMessages(const gui::Message& message) 
       return DoMenuCommand(kCmd_Close);
     case MessageCode::kDropFiles:
       return On_WM_DROPFILES(message);
+    case MessageCode::kVerticalScroll:
+      if (message.source || !shell_->canScroll()) return RouteMessage(message);
+      shell_->scroll(message.scroll == gui::ScrollCode::kLineDown);
+      return 0;
     default:
       if (framework::handleMenuMessage(message, framework::MenuUpdates::kForEachMenu)) return 0;
       return RouteMessage(message);

@@ -180,14 +180,30 @@ void Parts::fitContent() {
     grip->setEnabled(!frame->isMaximized());
     grip->raise();
   }
-  widget->native()->setGeometry(area);
+  if (scroller) {
+    scroller->place(*widget->native(), area, neededSize());
+  } else {
+    widget->native()->setGeometry(area);
+  }
+}
+
+QSize Parts::frameSizeFor(QSize contentSize) const {
+  return (scroller ? scroller->areaFor(contentSize, neededSize()) : contentSize).grownBy(contentMargins());
+}
+
+/// A window that has grown may now reach below the screen.
+void Parts::liftOntoScreen() const {
+  const QRect screen = frame->screen()->availableGeometry();
+  const QRect outside = frame->frameGeometry();
+  const int top = std::max(screen.bottom() - outside.height() + 1, screen.top());
+  if (top < outside.top()) frame->move(outside.left(), top);
 }
 
 void Parts::applyLimits(QSize contentSize) {
-  const QMargins margins = contentMargins();
+  fixedSize = contentSize;
   const QSize limit(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-  frame->setMinimumSize((style.resizable ? minimum : contentSize).grownBy(margins));
-  frame->setMaximumSize((style.resizable ? maximum : contentSize).grownBy(margins).boundedTo(limit));
+  frame->setMinimumSize(frameSizeFor(neededSize()));
+  frame->setMaximumSize(frameSizeFor(style.resizable ? maximum : contentSize).boundedTo(limit));
 }
 
 void Parts::handleResize() {
@@ -215,6 +231,8 @@ std::unique_ptr<WindowShell> WindowShell::makeTopLevel(Widget& content, const Wi
   frame->setContextMenuPolicy(Qt::NoContextMenu);
   frame->setAttribute(Qt::WA_ShowWithoutActivating, style.role == WindowRole::kTip);
   auto parts = assemble(frame, content, style);
+  const bool hasBorder = style.role != WindowRole::kFrameless && style.role != WindowRole::kTip;
+  if (hasBorder) parts->scroller = std::make_unique<ContentScroller>(*frame);
   listenToSession(frame, parts);
   return std::unique_ptr<WindowShell>(new WindowShell(std::move(parts)));
 }
@@ -276,10 +294,12 @@ void WindowShell::move(Point corner) {
 void WindowShell::setContentSize(Size size) {
   if (!native()) return;
   const std::shared_ptr<Parts> parts = parts_;
-  parts->requestedSize = toQt(size).grownBy(parts->contentMargins());
+  const int height = parts->requestedSize.height();
   parts->applyLimits(toQt(size));
+  parts->requestedSize = parts->frameSizeFor(toQt(size));
   parts->frame->resize(parts->requestedSize);
   parts->fitContent();
+  if (parts->scroller && parts->frame->isVisible() && parts->requestedSize.height() > height) parts->liftOntoScreen();
 }
 
 void WindowShell::setContentLimits(Size minimum, Size maximum) {
@@ -290,6 +310,12 @@ void WindowShell::setContentLimits(Size minimum, Size maximum) {
 
 void WindowShell::setVisible(bool visible) {
   if (native()) native()->setVisible(visible);
+}
+
+bool WindowShell::canScroll() const { return parts_->scroller && parts_->scroller->canScroll(); }
+
+void WindowShell::scroll(bool down) {
+  if (canScroll()) parts_->scroller->scroll(down);
 }
 
 bool WindowShell::isVisible() const { return native() && native()->isVisible(); }

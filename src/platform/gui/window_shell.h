@@ -64,6 +64,9 @@ class WindowShell {
   void setContentSize(Size size);
   /// What the user may resize the content to. A window that is not resizable keeps its size.
   void setContentLimits(Size minimum, Size maximum);
+  /// A top-level window whose smallest content is too high for the screen is as high as that, and scrolls the content.
+  bool canScroll() const;
+  void scroll(bool down);
 
   void setVisible(bool visible);
   bool isVisible() const;

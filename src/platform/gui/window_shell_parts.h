@@ -6,6 +6,7 @@
 #include <QWidget>
 #include <memory>
 
+#include "platform/gui/content_scroller.h"
 #include "platform/gui/event_loop.h"
 #include "platform/gui/message.h"
 #include "platform/gui/native_menu.h"
@@ -21,6 +22,10 @@ struct WindowShell::Parts {
   /// What lies between the frame widget's edge and the content.
   QMargins contentMargins() const;
   void fitContent();
+  /// What the content can't do without.
+  QSize neededSize() const { return style.resizable ? minimum : fixedSize; }
+  QSize frameSizeFor(QSize content) const;
+  void liftOntoScreen() const;
   void applyLimits(QSize content);
   void handleResize();
 
@@ -33,8 +38,10 @@ struct WindowShell::Parts {
   QPointer<QSizeGrip> grip;
   QSize minimum{0, 0};
   QSize maximum{QWIDGETSIZE_MAX, QWIDGETSIZE_MAX};
-  QSize requestedSize;  ///< Of the frame widget: any other size is the user's doing.
+  QSize fixedSize{0, 0};  ///< Of the content of a window that is not resizable.
+  QSize requestedSize;    ///< Of the frame widget: any other size is the user's doing.
   std::unique_ptr<Timer> resizePause;
+  std::unique_ptr<ContentScroller> scroller;  ///< Null in a frame without a border, or inside another.
 };
 
 /// The content of the shell whose frame widget this is, or null.

@@ -195,6 +195,7 @@ void CFindWindow::FitToScreen(ZT_Point place) {
   const gui::Rect room = gui::workAreaAround(gui::Rect::at({place.h(), place.v()}, {Width(), Height()}));
   SetSize({std::min<int32_t>(GetSize().Width(), room.width()), GetSize().Height()});
   place.SetH(std::max(room.left, std::min<int32_t>(place.h(), room.right - Width())));
+  place.SetV(std::max(room.top, std::min<int32_t>(place.v(), room.bottom - Height() - gui::titleBarHeight())));
   DoMoveTo(place);
 }
 

@@ -88,6 +88,25 @@ TEST_F(FindWindow, ANarrowOneShowsAllItsControlsBesideEachOther) {
   }
 }
 
+TEST_F(FindWindow, ManyConditionsScrollToWhatGetsTheKeyboard) {
+  CFindWindow& find = show();
+  for (int32_t row = 1; row < 60; ++row) find.DoMenuCommand(kCmd_InsertConditionBelow);
+  settleEvents();
+  const gui::Rect frame = find.GetShell()->frame();
+  const gui::Rect screen = find.GetShell()->workAreaOfScreen();
+  EXPECT_TRUE(frame.top >= screen.top && frame.bottom <= screen.bottom);
+  for (const auto item : {CFindWindow::kFind, CFindWindow::kQueries, CFindWindow::kRemove}) {
+    ZT_NativeButton& button = find.GetButton(item);
+    ZT_M_Commander::SwitchTarget(&button);
+    settleEvents();
+    ZT_Point top(0, 0);
+    ZT_Point bottom(0, button.Height());
+    button.PortToGlobal(top);
+    button.PortToGlobal(bottom);
+    EXPECT_TRUE(top.v() >= frame.top && bottom.v() <= frame.bottom) << item;
+  }
+}
+
 TEST_F(FindWindow, QuotesSurviveEveryFormOfAQuery) {
   CFindWindow& find = show();
   ASSERT_TRUE(find.SetQueryText("\tRecord Name\tis\tx"));
