@@ -1,11 +1,14 @@
 #include "ui/buttons/image_button.h"
 
 #include "base/error/error.h"
+#include "framework/events/event.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
 #include "framework/menus/menu.h"
 #include "framework/mouse/mouse_tracker.h"
+#include "framework/windows/window.h"
 #include "platform/gui/accessibility.h"
+#include "platform/gui/input.h"
 
 namespace {
 
@@ -27,7 +30,8 @@ CXString disabledNameOf(const CXString& name) {
 }  // namespace
 
 CUI_ImageButton::CUI_ImageButton(ZT_View* superview, const ZT_Point& location, std::unique_ptr<CUI_Image> image)
-    : ZT_View(superview, {location, kInitialSize}) {
+    : ZT_View(superview, {location, kInitialSize}),
+      ZT_M_Commander(superview ? superview->GetContainingWindow() : nullptr) {
   gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kButton);
   if (image) disabledImage_ = image_ = *image;
   initButton();
@@ -35,7 +39,8 @@ CUI_ImageButton::CUI_ImageButton(ZT_View* superview, const ZT_Point& location, s
 
 CUI_ImageButton::CUI_ImageButton(ZT_View* superview, const ZT_Point& location, const CXString& name,
                                  const osFileSpec* module)
-    : ZT_View(superview, {location, kInitialSize}) {
+    : ZT_View(superview, {location, kInitialSize}),
+      ZT_M_Commander(superview ? superview->GetContainingWindow() : nullptr) {
   gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kButton);
   CUI_ImageButton::SetImage(name, module);
 }
@@ -107,6 +112,28 @@ void CUI_ImageButton::Disable() {
   DoRefresh();
 }
 
+bool CUI_ImageButton::CanBecomeTarget() {
+  return IsVisible() && IsEnabled() && (gui::currentKeyState() & gui::kLeftButton) == 0;
+}
+
+void CUI_ImageButton::ShowFocus(bool focused) {
+  looksFocused_ = focused;
+  SetFocus(focused);
+  if (focused && GetPlatformWindow()) GetPlatformWindow()->setFocus();
+  DoRefresh();
+}
+
+bool CUI_ImageButton::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key != gui::kKeySpace && key != gui::kKeyReturn) return ZT_M_Commander::OnKeyDown(key, event);
+  const auto alive = GetPlatformWindow()->weak();
+  ZT_Event click;
+  ZT_Point point;
+  pressedByKey_ = true;
+  HandleClickSelf(click, point, 0);
+  if (!alive.expired()) pressedByKey_ = false;
+  return true;
+}
+
 void CUI_ImageButton::OnDrawSelf(ZT_Region&) {
   ZT_Rect bounds = GetContentBounds();
   // Also tells the images on what they are drawn.
@@ -118,6 +145,9 @@ void CUI_ImageButton::OnDrawSelf(ZT_Region&) {
   const CUI_Image& icon = IsEnabled() ? image_ : disabledImage_;
   const ZT_Size room = bounds.GetSize() - ZT_Size(kFrameRoom, kFrameRoom) - icon.getSize();
   icon.DrawAt(GetCanvas(), bounds.GetLeftTop() + ZT_Point(1 + room.Width() / 2, 1 + room.Height() / 2));
+  if (looksFocused_) {
+    GetCanvas()->GetPlatformPort()->frame(gui::Region(GetContentBounds()), {theme::focusFrame()}, 1);
+  }
 }
 
 void CUI_ImageButton::HandleClickSelf(ZT_Event&, ZT_Point& point, int16_t) {
@@ -128,11 +158,12 @@ void CUI_ImageButton::HandleClickSelf(ZT_Event&, ZT_Point& point, int16_t) {
     SetValue(GetContentBounds().Contains(where) != before, false);
   };
   SetValue(!before, false);
-  ZT_MouseTracker tracker(this, follow);
-  tracker.TrackMouse(point);
-  if (alive.expired()) return;
-
-  follow(this, tracker.GetLastMouseLocation(), nullptr);
+  if (!pressedByKey_) {
+    ZT_MouseTracker tracker(this, follow);
+    tracker.TrackMouse(point);
+    if (alive.expired()) return;
+    follow(this, tracker.GetLastMouseLocation(), nullptr);
+  }
   if (value_ == before || message_ == kSilent) return;
   if (popupMenu_) {
     DoPopupMenuClick(true);

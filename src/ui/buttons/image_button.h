@@ -1,14 +1,16 @@
 // A small toggle button: an icon on a frame that is one of three sizes. A click flips its value and broadcasts its
-// message as kMessageType_Control; with a pop-up menu it shows that and springs back. Main thread only.
+// message as kMessageType_Control; with a pop-up menu it shows that and springs back. Space and Return do what a click
+// does, which leaves the keyboard where it is. Main thread only.
 #pragma once
 
 #include <memory>
 
+#include "framework/commander/commander.h"
 #include "framework/messages/broadcaster.h"
 #include "framework/panes/view.h"
 #include "ui/images/image.h"
 
-class CUI_ImageButton : public ZT_View, public ZT_M_Broadcaster {
+class CUI_ImageButton : public ZT_View, public ZT_M_Broadcaster, public ZT_M_Commander {
  public:
   static constexpr int32_t kDefaultMessage = -23;
   static constexpr int32_t kSilent = 0;
@@ -37,12 +39,18 @@ class CUI_ImageButton : public ZT_View, public ZT_M_Broadcaster {
   void Enable() override;
   void Disable() override;
   ZT_Size GetMinSize() override { return GetSize(); }
+  bool CanBecomeTarget() override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
 
  protected:
   void OnDrawSelf(ZT_Region& region) override;
+  /// Also for a key.
   void HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t keyState) override;
+  void SetTargetSelf() override { ShowFocus(true); }
+  void StopBeingTargetSelf() override { ShowFocus(false); }
 
  private:
+  void ShowFocus(bool focused);
   void BroadcastClick();
 
   CUI_Image image_;
@@ -53,4 +61,6 @@ class CUI_ImageButton : public ZT_View, public ZT_M_Broadcaster {
   int32_t message_ = kDefaultMessage;
   int32_t popupValue_ = -1;
   bool value_ = false;
+  bool looksFocused_ = false;
+  bool pressedByKey_ = false;
 };

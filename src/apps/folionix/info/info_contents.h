@@ -81,7 +81,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   void SetLabelWidth(int32_t width);
   void ScrollToRow(int32_t index);
   /// Also scrolls it into sight.
-  void FocusRow(CInfoItem& row);
+  void FocusRow(CInfoItem& row) { FocusStop(row, row); }
 
   void OnSetSize(const ZT_Size& size) override;
   bool WantsWheelScrolling() override { return lastFirstVisible_ > 0; }
@@ -130,6 +130,7 @@ class CInfoContents final : public ZT_View, public ZT_M_Commander, public ZT_M_L
   /// The first row from which that one is still wholly in sight.
   int32_t FirstVisibleFor(int32_t lastRow) const;
   CInfoItem* FindFocusable(bool backwards) const;
+  void FocusStop(CInfoItem& row, ZT_M_Commander& stop);
 
   CCollectionWindow& window_;
   CCollectionData data_;

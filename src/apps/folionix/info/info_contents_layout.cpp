@@ -12,6 +12,21 @@ namespace {
 
 constexpr int32_t kTopMargin = 4;
 
+/// Where Tab goes within the row; null when it leaves the row.
+ZT_M_Commander* nextStopIn(CInfoItem& row, bool backwards) {
+  std::vector<ZT_M_Commander*> stops = row.GetTabStops();
+  if (backwards) std::ranges::reverse(stops);
+  const auto isCurrent = [](const ZT_M_Commander* stop) { return stop->IsCurrentTarget(); };
+  auto next = stops.begin();
+  if (row.IsTargetInside()) {
+    next = std::ranges::find_if(stops, isCurrent);
+    if (next == stops.end()) next = std::ranges::find(stops, &row);
+    if (next != stops.end()) ++next;
+  }
+  next = std::find_if(next, stops.end(), [](ZT_M_Commander* stop) { return stop->CanBecomeTarget(); });
+  return next == stops.end() ? nullptr : *next;
+}
+
 }  // namespace
 
 int32_t CInfoContents::FirstVisibleFor(int32_t lastRow) const {
@@ -102,10 +117,10 @@ CInfoItem* CInfoContents::FindFocusable(bool backwards) const {
   return next == order.end() ? nullptr : *next;
 }
 
-void CInfoContents::FocusRow(CInfoItem& row) {
+void CInfoContents::FocusStop(CInfoItem& row, ZT_M_Commander& stop) {
   const auto index = static_cast<int32_t>(std::ranges::find(placed_, &row) - placed_.begin());
   ScrollToRow(std::clamp(firstVisible_, FirstVisibleFor(index), index));
-  SwitchTarget(&row);
+  SwitchTarget(&stop);
 }
 
 void CInfoContents::SetTargetSelf() {
@@ -114,14 +129,19 @@ void CInfoContents::SetTargetSelf() {
 
 bool CInfoContents::OnKeyDown(uint16_t key, const ZT_Event& event) {
   if (key == gui::kKeyTab && !event.IsCtrlKeyDown()) {
+    CInfoItem* const current = FindFocusedRow();
+    if (ZT_M_Commander* stop = current ? nextStopIn(*current, event.IsShiftKeyDown()) : nullptr) {
+      SwitchTarget(stop);
+      return true;
+    }
     CInfoItem* next = FindFocusable(event.IsShiftKeyDown());
     // From the last field of a panel the key goes on to the next panel.
     const auto place = [this](const CInfoItem* row) { return std::ranges::find(rows_, row) - rows_.begin(); };
-    const CInfoItem* focused = FindFocusedRow();
-    const bool wraps = focused && next && (place(next) > place(focused)) == event.IsShiftKeyDown();
-    const bool leaves = GetContainingWindow() == &window_ && (!next || wraps || next == focused);
+    const bool wraps = current && next && (place(next) > place(current)) == event.IsShiftKeyDown();
+    const bool leaves = GetContainingWindow() == &window_ && (!next || wraps || next == current);
     if (next && !leaves) {
-      FocusRow(*next);
+      ZT_M_Commander* const stop = nextStopIn(*next, event.IsShiftKeyDown());
+      FocusStop(*next, stop ? *stop : *next);
       return true;
     }
   }

@@ -79,6 +79,8 @@ class CInfoItem : public ZT_View, public ZT_M_Commander, public ZT_M_Listener {
 
   void LayoutControls(int32_t top, int32_t width, int32_t labelWidth);
   bool IsTargetInside() const;
+  /// What Tab stops at in the row, from left to right. The row itself stands for its editor.
+  virtual std::vector<ZT_M_Commander*> GetTabStops() { return {this}; }
   bool CanBecomeTarget() override;
 
   /// At most the height of `room`.

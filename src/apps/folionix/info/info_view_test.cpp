@@ -349,7 +349,7 @@ TEST_F(InfoViewTest, ATemplateFillsTheRowsAndOnlyASaveStoresIt) {
   EXPECT_TRUE(stored(0).read(kDontDelete, BaseType::kBool) == FieldValue(true));
 }
 
-TEST_F(InfoViewTest, RemovesASoundAndARelationOnlyWhenSaved) {
+TEST_F(InfoViewTest, TheKeyboardRemovesASoundAndARelationOnlyWhenSaved) {
   const int32_t other = add("a");
   add("b");
   reopen();
@@ -366,18 +366,18 @@ TEST_F(InfoViewTest, RemovesASoundAndARelationOnlyWhenSaved) {
   desk->show({1});
   desk->contents().ApplyPendingChanges();
 
-  const auto removeFromTab = [&](int16_t tab) {
-    panesIn<ZT_TabbedView>(row(kRelatedSubAssets)).at(0)->SelectTab(tab, true, true);
-    desk->contents().FocusRow(row(kCaption));
-    desk->contents().FocusRow(row(kRelatedSubAssets));
-    desk->view().DoMenuCommand(kCmd_Clear);
-    return row(kRelatedSubAssets).IsModified();
+  const auto changes = [&](const GUID& field, const std::vector<const char*>& keys) {
+    desk->contents().FocusRow(row(field));
+    for (const char* key : keys) {
+      pressKey(key);
+      settleEvents();
+    }
+    return row(field).IsModified();
   };
   const auto removeBoth = [&] {
-    EXPECT_FALSE(removeFromTab(1));
-    EXPECT_TRUE(removeFromTab(3));
-    panesIn<CUI_ImageButton>(row(kAnnotation)).back()->SetValue(true, true);
-    EXPECT_TRUE(row(kAnnotation).IsModified());
+    EXPECT_FALSE(changes(kRelatedSubAssets, {"Shift+Tab", "Left", "Left", "Tab", "Delete"}));
+    EXPECT_TRUE(changes(kRelatedSubAssets, {"Shift+Tab", "Right", "Right", "Tab", "Delete"}));
+    EXPECT_TRUE(changes(kAnnotation, {"Tab", "Tab", "Space"}));
   };
   removeBoth();
   desk->contents().ResetModified();

@@ -1,4 +1,6 @@
 // The row of a sound annotation: buttons to record, play, stop and delete it.
+#include <algorithm>
+
 #include "apps/folionix/info/info_contents.h"
 #include "apps/folionix/info/item_kinds.h"
 #include "apps/folionix/info/texts.h"
@@ -54,6 +56,12 @@ class SoundItem final : public CInfoItem {
   bool IsModified() const override { return modified_; }
   bool IsPlaying() const override { return playing_; }
 
+  std::vector<ZT_M_Commander*> GetTabStops() override { return {record_, play_, stop_, delete_}; }
+  /// The first button goes first when the row does.
+  bool CanBecomeTarget() override {
+    return GetEditor() && std::ranges::any_of(GetTabStops(), &ZT_M_Commander::CanBecomeTarget);
+  }
+
   void RevertDisplay() override {
     const auto item = Items().only();
     const auto uid = item ? GetItemFieldUID(item->catalog()) : std::nullopt;
@@ -81,6 +89,7 @@ class SoundItem final : public CInfoItem {
   CUI_ImageButton* MakeButton(const CXString& picture, Text help) {
     auto* button = new CUI_ImageButton(this, ZT_ZERO_POINT, picture, program());
     button->SetHelpString(moduleString(help), kHelpString_ShowToolTip);
+    button->SetSuperCommander(this);
     button->AddListener(this);
     return button;
   }
@@ -152,6 +161,8 @@ class SoundItem final : public CInfoItem {
     delete_->EnableDisableButton(HasSound() && !IsReadOnly());
     setShown(*play_, !playing_);
     setShown(*stop_, playing_);
+    if (playing_ && play_->IsCurrentTarget()) SwitchTarget(stop_);
+    if (!playing_ && stop_->IsCurrentTarget()) SwitchTarget(play_);
   }
 
   std::optional<FieldValue> Read(const ShownItem&, const GUID&) const override { return std::nullopt; }

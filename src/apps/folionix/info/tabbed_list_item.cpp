@@ -108,6 +108,11 @@ void TabbedListItem::ListenForMessage(ZT_Message& message) {
   if (message.GetType() == kMessageType_ListClick && List().CountSelected() > 0) OpenRows(SelectedKeys());
 }
 
+std::vector<ZT_M_Commander*> TabbedListItem::GetTabStops() {
+  if (tabs_->GetNumberTabs() < 2) return {this};
+  return {tabs_, this};
+}
+
 void TabbedListItem::ShowAccess() {
   const bool readOnly = !RowsAreRemovable();
   list_->AdaptColorToReadOnly(!readOnly, readOnly);

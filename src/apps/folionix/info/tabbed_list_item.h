@@ -19,6 +19,7 @@ class TabbedListItem : public CInfoItem {
   bool CanDo(int32_t command) const override;
   void Do(int32_t command) override;
   void ListenForMessage(ZT_Message& message) override;
+  std::vector<ZT_M_Commander*> GetTabStops() override;
 
  protected:
   struct Row {
