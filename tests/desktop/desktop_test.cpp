@@ -320,6 +320,9 @@ const ProcessStep kSpoken("spoken", [](const StepArguments&) {
   reader.hear("ctrl+f", {"> text, Search"});
   reader.hear("Down", {"> list item, "});
   reader.hear("End", {"> list item, city.jpg, selected"});
+  reader.hear("F6", {"> text, Search"});
+  reader.hear("F6", {"> check box, Live filter"});
+  reader.hear("Tab", {"> list item, city.jpg, selected"});
   reader.hear("Tab", {"> image, Thumbnail"});
   reader.hear("Tab", {"> text, Record Name"});
   reader.hear("ctrl+f", {"> text, Search"});

@@ -15,6 +15,7 @@
 #include "model/collection/multi_catalog_collection.h"
 #include "model/files/collection_spec.h"
 #include "model/session/pictara_session.h"
+#include "platform/gui/input.h"
 #include "services/permissions/permission_helper.h"
 #include "services/preferences/application_preferences.h"
 #include "services/sets/view_sets.h"
@@ -173,7 +174,8 @@ void CCategoryView::ListenForMessage(ZT_Message& message) {
   if (message.GetSender() == static_cast<ZT_TabbedView*>(tabs_)) {
     tabs_->FitTabTitles();
     ActivateTab();
-    currentTree_->TakeKeyboard();
+    // Keys may be on their way to the next tab.
+    if (gui::currentKeyState() & gui::kLeftButton) currentTree_->TakeKeyboard();
     host_.markChanged();
   } else if (message.GetSender() == currentTree_) {
     UpdateStatusBar();
