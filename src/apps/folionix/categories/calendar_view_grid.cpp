@@ -20,8 +20,10 @@ constexpr int32_t kWeekdayRow = 1;
 constexpr int32_t kFirstWeekRow = 2;
 constexpr int32_t kMonthColumns = 3;
 constexpr int32_t kMargin = 6;
-constexpr ZT_Size kSmallestGrid{210, 128};
-constexpr ZT_Size kLargestGrid{336, 224};
+constexpr int32_t kSmallestWidth = 210;
+constexpr int32_t kSmallestHeight = 128;
+constexpr int32_t kLargestWidth = 336;
+constexpr int32_t kLargestHeight = 224;
 constexpr gui::Size kCorner{6, 6};
 constexpr int32_t kTintPercent = 16;
 constexpr int32_t kInkPercent = 70;
@@ -49,7 +51,7 @@ void showCountdown() {
 // ---- Geometry
 
 ZT_Size CCalenderSubView::GetMinSize() {
-  return {kSmallestGrid.Width() + 2 * kMargin, kSmallestGrid.Height() + 2 * kMargin + CStatusItem::kHeight};
+  return {kSmallestWidth + 2 * kMargin, roomForText(kSmallestHeight) + 2 * kMargin + CStatusItem::UsualHeight()};
 }
 
 void CCalenderSubView::OnSetSize(const ZT_Size& size) {
@@ -58,9 +60,10 @@ void CCalenderSubView::OnSetSize(const ZT_Size& size) {
 }
 
 ZT_Rect CCalenderSubView::GridRect() const {
-  const int32_t top = CStatusItem::kHeight + kMargin;
-  const auto width = std::clamp<int32_t>(Width() - 2 * kMargin, kSmallestGrid.Width(), kLargestGrid.Width());
-  const auto height = std::clamp<int32_t>(Height() - top - kMargin, kSmallestGrid.Height(), kLargestGrid.Height());
+  const int32_t top = CStatusItem::UsualHeight() + kMargin;
+  const auto width = std::clamp<int32_t>(Width() - 2 * kMargin, kSmallestWidth, roomForText(kLargestWidth));
+  const auto height =
+      std::clamp<int32_t>(Height() - top - kMargin, roomForText(kSmallestHeight), roomForText(kLargestHeight));
   const int32_t left = std::max(0, (Width() - width) / 2);
   return ZT_Rect(left, top, left + width, top + height);
 }
@@ -118,7 +121,7 @@ void CCalenderSubView::OnDrawSelf(ZT_Region& region) {
   CGenericSubView::OnDrawSelf(region);
   gui::Port& port = *GetCanvas()->GetPlatformPort();
   const gui::PortStateGuard state(port);
-  port.fill(gui::Rect{0, CStatusItem::kHeight, Width(), Height()}, {paper()});
+  port.fill(gui::Rect{0, CStatusItem::UsualHeight(), Width(), Height()}, {paper()});
   port.state().textBackground = gui::TextBackground::kTransparent;
   port.state().textColor = theme::text(false);
   for (int32_t column = 0; !page_.showYear && column < CalendarPage::kWeekdays; ++column) {

@@ -2,6 +2,7 @@
 
 #include "apps/folionix/categories/category_outline.h"
 #include "apps/folionix/categories/texts.h"
+#include "apps/folionix/controls/text_room.h"
 #include "base/resources/module_resources.h"
 
 using categories::Text;
@@ -9,6 +10,7 @@ using categories::Text;
 namespace {
 
 constexpr int16_t kTabPadding = 3;
+constexpr int32_t kTabHeight = 24;
 
 CXString titleOf(const CXString& name) {
   static constexpr std::pair<const char16_t*, Text> kTitles[] = {{CCategoryTab::kAllTabName, Text::kTabAll},
@@ -65,6 +67,7 @@ std::vector<tCategoryTabRec> collectMasters(const CategoryOutline& outline, cons
 
 CCategoryTab::CCategoryTab(ZT_View* superview, const ZT_S_PaneInfo& info)
     : ZT_TabbedView(superview, ZT_S_TabbedViewProperty(info, 0, kTabStyle_ToolTips)) {
+  SetTabSize(0, roomForText(kTabHeight));
   SetPadding(kTabPadding);
 }
 

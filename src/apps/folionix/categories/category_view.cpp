@@ -30,9 +30,10 @@ constexpr FourCC kViewSetKey = "SCVS"_fcc;
 constexpr char16_t kCanAccessAllViewSets[] = u"$CanAccessAllCategoryViewSets";
 constexpr int32_t kCmd_ManageCategoryViewSets = 30000;
 constexpr char kViewSetsPage[] = "CATEGORY_VIEW_SETS";
-constexpr int16_t kTabsHeight = 27;
 constexpr ZT_Size kDefaultSize(300, 400);
 constexpr ZT_Size kMinimumSize(100, 100);
+
+int16_t tabsHeight() { return roomForText(27); }
 
 gui::Color colorOf(uint32_t rgb) {
   ZT_RGBColor color;
@@ -91,7 +92,7 @@ bool CCategoryView::initialize() {
   if (viewSetName_.isEmpty() && !permitted.empty()) viewSetName_ = permitted.front();
 
   CreateStatusBar();
-  tabs_ = new CCategoryTab(this, {ZT_ZERO_POINT, ZT_Size(Width(), kTabsHeight)});
+  tabs_ = new CCategoryTab(this, {ZT_ZERO_POINT, ZT_Size(Width(), tabsHeight())});
   tabs_->SetSuperCommander(superCommander_);
   tabs_->AddListener(this);
   CreateTreeForTab(CCategoryTab::kAllTabID, {});
@@ -131,7 +132,7 @@ void CCategoryView::RestoreState(const CCollectionSpec& spec) {
 // ---- Panes
 
 void CCategoryView::CreateStatusBar() {
-  status_ = new CStatusItem(this, {ZT_ZERO_POINT, ZT_Size(Width(), CStatusItem::kHeight)});
+  status_ = new CStatusItem(this, {ZT_ZERO_POINT, ZT_Size(Width(), CStatusItem::UsualHeight())});
   viewSetButton_ = new CUI_ImageButton(status_, ZT_ZERO_POINT, u"CategoryViewSet.png", &GetModuleRsrcFile()->module);
   viewSetButton_->SetHelpString(viewSetName_);
   viewSetButton_->AddListener(this);
@@ -147,15 +148,15 @@ void CCategoryView::CreateStatusBar() {
 
 ZT_Rect CCategoryView::TreeFrame() const {
   ZT_Rect frame = getViewContentRect();
-  frame.SetTop(std::min<int32_t>(frame.top() + CStatusItem::kHeight + kTabsHeight, frame.bottom()));
+  frame.SetTop(std::min<int32_t>(frame.top() + CStatusItem::UsualHeight() + tabsHeight(), frame.bottom()));
   return frame;
 }
 
 void CCategoryView::PlacePanes() {
   const ZT_Rect content = getViewContentRect();
-  const ZT_Point tabsCorner = content.GetLeftTop() + ZT_Point(0, CStatusItem::kHeight);
-  status_->SetPortBoundsRect({content.GetLeftTop(), ZT_Size(content.Width(), CStatusItem::kHeight)}, true);
-  tabs_->SetPortBoundsRect({tabsCorner, ZT_Size(content.Width(), kTabsHeight)}, true);
+  const ZT_Point tabsCorner = content.GetLeftTop() + ZT_Point(0, CStatusItem::UsualHeight());
+  status_->SetPortBoundsRect({content.GetLeftTop(), ZT_Size(content.Width(), CStatusItem::UsualHeight())}, true);
+  tabs_->SetPortBoundsRect({tabsCorner, ZT_Size(content.Width(), tabsHeight())}, true);
   for (const auto& [id, tree] : trees_) tree->SetPortBoundsRect(TreeFrame(), true);
 }
 

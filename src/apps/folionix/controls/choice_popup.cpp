@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
+#include "apps/folionix/controls/text_room.h"
 #include "framework/menus/menu.h"
 #include "services/sets/named_sets.h"
 
 ZT_PopupMenu* makeChoicePopup(ZT_View* superview, const ZT_Size& size, ZT_M_Listener* listener) {
-  auto* popup = new ZT_PopupMenu(superview, {ZT_ZERO_POINT, size}, {}, nullptr, 0);
+  const ZT_Size room(roomForText(size.Width()), roomForText(size.Height()));
+  auto* popup = new ZT_PopupMenu(superview, {ZT_ZERO_POINT, room}, {}, nullptr, 0);
   popup->AddListener(listener);
   return popup;
 }

@@ -1,11 +1,12 @@
 // The strip at the foot of a panel: a text, and small controls at its right end. Main thread only.
 #pragma once
 
+#include "apps/folionix/controls/text_room.h"
 #include "framework/panes/view.h"
 
 class CStatusItem : public ZT_View {
  public:
-  static constexpr int16_t kHeight = 22;
+  static int16_t UsualHeight() { return roomForText(22); }
 
   CStatusItem(ZT_View* superview, const ZT_S_PaneInfo& info);
   ~CStatusItem() override { DeleteSubPanes(); }

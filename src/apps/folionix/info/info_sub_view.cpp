@@ -22,7 +22,8 @@ constexpr GUID kCategoryViewID = "ED6E7AC0-340A-4065-9185-ADACF53BA87F"_guid;
 constexpr FourCC kDividerKey = "DVIV"_fcc;
 constexpr int32_t kDefaultDividerWidth = 150;
 constexpr ZT_Size kSmallestSize(240, 90);
-constexpr ZT_Size kSaveButtonSize(52, 20);
+constexpr int32_t kSaveButtonWidth = 52;
+constexpr int32_t kSaveButtonHeight = 20;
 
 class CInfoSubViewFactory final : public CUI_ViewFactory {
   bool createFromLayout(ZT_View* superview, IPack* record, CUI_BaseView** panel) override {
@@ -70,7 +71,7 @@ bool CInfoSubView::initialize() {
   if (!CGenericSubView::initialize()) return false;
   const auto remembered = static_cast<int32_t>(CPrefs().getPrefInteger(DividerPreference(), kDefaultDividerWidth));
   ZT_Rect area = getViewContentRect();
-  area.SetTop(area.top() + CStatusItem::kHeight);
+  area.SetTop(area.top() + CStatusItem::UsualHeight());
   infoView_ = new CInfoView(this, window_, {area.GetLeftTop(), area.GetSize()}, *window_,
                             recordKind_ ? LayoutKind::kRecords : LayoutKind::kCategories, GetViewSetName(),
                             packs::find<int32_t>(layout_, kDividerKey).value_or(remembered));
@@ -85,7 +86,8 @@ void CInfoSubView::AddButtons() {
   if (recordKind_ && CTemplateButton::HasChoice(window_->GetSession())) {
     header_->AddEntry(new CTemplateButton(header_, infoView_->GetContents()));
   }
-  saveButton_ = new ZT_PushButton(header_, {ZT_ZERO_POINT, kSaveButtonSize}, moduleString(Text::kSave));
+  const ZT_Size size(roomForText(kSaveButtonWidth), roomForText(kSaveButtonHeight));
+  saveButton_ = new ZT_PushButton(header_, {ZT_ZERO_POINT, size}, moduleString(Text::kSave));
   saveButton_->SetHelpString(moduleString(Text::kSaveHelp), kHelpString_ShowToolTip);
   saveButton_->SetSuperCommander(infoView_);
   saveButton_->AddListener(this);

@@ -17,7 +17,6 @@
 namespace info {
 namespace {
 
-constexpr int32_t kTabHeight = 24;
 constexpr int32_t kTextInset = 5;
 
 struct Reference {
@@ -64,9 +63,9 @@ std::vector<Reference> referencesOf(IAsset* asset) {
 class ReferencesItem final : public CInfoItem {
  public:
   ReferencesItem(CInfoContents& contents, const tViewFieldInfo& field) : CInfoItem(contents, field) {
-    const int32_t height = kTabHeight + TextEditorHeight();
+    const int32_t height = tabStripHeight() + TextEditorHeight();
     tabs_ = makeTabStrip(*this, FirstPlace(height));
-    ZT_S_PaneInfo place(kTextInset, kTabHeight + kTextInset, tabs_->Width() - kTextInset, height - kTextInset);
+    ZT_S_PaneInfo place(kTextInset, tabStripHeight() + kTextInset, tabs_->Width() - kTextInset, height - kTextInset);
     place.bindings = kZT_BindAllEdges;
     location_ = new CUI_StaticText(tabs_, place, {}, false, field.lines);
     location_->SetLiteralText();

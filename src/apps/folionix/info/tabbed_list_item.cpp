@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "apps/folionix/categories/category_tabs.h"
+#include "apps/folionix/controls/text_room.h"
 #include "framework/commander/commands.h"
 #include "framework/controls/tabbed_view.h"
 #include "framework/graphics/theme.h"
@@ -12,7 +13,6 @@
 namespace info {
 namespace {
 
-constexpr int32_t kTabHeight = 24;
 constexpr int16_t kTabPadding = 3;
 constexpr int32_t kScrollBarRoom = 22;
 
@@ -42,10 +42,12 @@ class CInfoItemList final : public CUI_ListControl {
 
 }  // namespace
 
+int32_t tabStripHeight() { return roomForText(24); }
+
 ZT_TabbedView* makeTabStrip(CInfoItem& row, const ZT_S_PaneInfo& place) {
   auto* tabs = new ZT_TabbedView(&row, ZT_S_TabbedViewProperty(place, 0, kTabStyle_ToolTips));
   tabs->SetSuperCommander(&row);
-  tabs->SetTabSize(0, kTabHeight);
+  tabs->SetTabSize(0, tabStripHeight());
   tabs->SetPadding(kTabPadding);
   tabs->AddListener(&row);
   return tabs;
@@ -53,9 +55,9 @@ ZT_TabbedView* makeTabStrip(CInfoItem& row, const ZT_S_PaneInfo& place) {
 
 TabbedListItem::TabbedListItem(CInfoContents& contents, const tViewFieldInfo& field) : CInfoItem(contents, field) {
   const int32_t listHeight = CUI_CheckboxList::CalcHeightForCheckboxes(nullptr, field.lines);
-  tabs_ = makeTabStrip(*this, FirstPlace(kTabHeight));
+  tabs_ = makeTabStrip(*this, FirstPlace(tabStripHeight()));
   list_ = new CInfoItemList(*this, FirstPlace(listHeight));
-  SetEditor(list_, kTabHeight + listHeight);
+  SetEditor(list_, tabStripHeight() + listHeight);
 }
 
 CUI_Listview& TabbedListItem::List() const { return *list_->GetListview(); }
@@ -119,9 +121,9 @@ void TabbedListItem::ShowAccess() {
 }
 
 void TabbedListItem::PlaceEditor(const ZT_Rect& area) {
-  tabs_->SetPortBoundsRect({area.left(), area.top(), area.right(), area.top() + kTabHeight}, true);
+  tabs_->SetPortBoundsRect({area.left(), area.top(), area.right(), area.top() + tabStripHeight()}, true);
   if (!titles_.empty()) fitTabTitles(*tabs_);
-  list_->SetPortBoundsRect({area.left(), area.top() + kTabHeight, area.right(), area.bottom()}, true);
+  list_->SetPortBoundsRect({area.left(), area.top() + tabStripHeight(), area.right(), area.bottom()}, true);
   ResetColumn();
 }
 

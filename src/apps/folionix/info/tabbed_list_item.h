@@ -57,6 +57,7 @@ class TabbedListItem : public CInfoItem {
   std::vector<CXString> titles_;
 };
 
+int32_t tabStripHeight();
 /// A strip of tabs whose super-commander and listener the row is.
 ZT_TabbedView* makeTabStrip(CInfoItem& row, const ZT_S_PaneInfo& place);
 

@@ -212,7 +212,7 @@ void CPreviewSubView::OnSetSize(const ZT_Size& size) {
 
 gui::Rect CPreviewSubView::PictureFrame() const {
   gui::Rect frame = getViewContentRect();
-  frame.top += CStatusItem::kHeight;
+  frame.top += CStatusItem::UsualHeight();
   return frame;
 }
 

@@ -18,7 +18,7 @@ constexpr int16_t kControlHeight = 24;
 constexpr int32_t kGap = 6;
 constexpr int32_t kNarrowestSearch = 110;
 constexpr int32_t kWidestSearch = 280;
-constexpr ZT_Size kSortFieldSize(170, kControlHeight);
+constexpr ZT_Size kSortFieldSize(160, kControlHeight);
 constexpr ZT_Size kChoiceSize(112, kControlHeight);
 
 // The items of the pop-ups.
@@ -33,7 +33,7 @@ constexpr int16_t kDescendingItem = 2;
 }  // namespace
 
 CRecordBar::CRecordBar(CRecordView& view)
-    : ZT_View(&view, {0, 0, view.Width(), kHeight}),
+    : ZT_View(&view, {0, 0, view.Width(), UsualHeight()}),
       view_(view),
       search_(new CSearchField(this, &view, {0, 0, kWidestSearch, kControlHeight},
                                [this](CSearchField::Event event) { OnSearchEvent(event); })),
@@ -42,7 +42,7 @@ CRecordBar::CRecordBar(CRecordView& view)
       direction_(makeChoicePopup(this, kChoiceSize, this)),
       viewKind_(makeChoicePopup(this, kChoiceSize, this)) {
   search_->SetBackgroundColor(gui::systemColor(gui::SystemColor::kWindow));
-  live_->SetSize({live_->GetBestSize().Width(), kControlHeight});
+  live_->SetSize({live_->GetBestSize().Width(), roomForText(kControlHeight)});
   live_->SetHelpString(moduleString(RecordText::kLiveFilterHelp), kHelpString_ShowToolTip);
   live_->AddListener(this);
   setChoices(*direction_, {moduleString(RecordText::kAscending), moduleString(RecordText::kDescending)});
@@ -152,23 +152,27 @@ void CRecordBar::OnSetSize(const ZT_Size& size) {
   PlaceControls();
 }
 
-/// In a narrow bar the pop-ups give way to the search field; the direction first, as the View menu has it too.
+/// In a narrow bar the pop-ups give way to the search field; the order last, as the View menu has the others too.
 void CRecordBar::PlaceControls() {
-  constexpr int32_t kTop = (kHeight - kControlHeight) / 2;
-  const int32_t reserved = kNarrowestSearch + live_->Width() + 3 * kGap;
+  const int32_t height = roomForText(kControlHeight);
+  const int32_t top = (UsualHeight() - height) / 2;
+  int32_t spare = Width() - kNarrowestSearch - live_->Width() - 3 * kGap;
+  for (ZT_PopupMenu* popup : {sortField_, viewKind_, direction_}) {
+    const int32_t needed = popup->Width() + kGap;
+    const bool fits = needed <= spare;
+    fits ? popup->Show() : popup->Hide();
+    if (fits) spare -= needed;
+  }
   int32_t right = Width() - kGap;
   for (ZT_PopupMenu* popup : {viewKind_, direction_, sortField_}) {
-    const int32_t keptFree = popup == direction_ ? sortField_->Width() + kGap : 0;
-    const bool fits = right - popup->Width() - keptFree >= reserved;
-    fits ? popup->Show() : popup->Hide();
-    if (!fits) continue;
-    popup->SetLocation({right - popup->Width(), kTop}, true);
+    if (popup->GetVisibleState() == kTriState_Off) continue;
+    popup->SetLocation({right - popup->Width(), top}, true);
     right -= popup->Width() + kGap;
   }
   const int32_t width = std::clamp(right - live_->Width() - 2 * kGap, kNarrowestSearch, kWidestSearch);
-  search_->SetLocation({kGap, kTop}, true);
-  search_->SetSize({width, kControlHeight});
-  live_->SetLocation({width + 2 * kGap, kTop}, true);
+  search_->SetLocation({kGap, top}, true);
+  search_->SetSize({width, height});
+  live_->SetLocation({width + 2 * kGap, top}, true);
   DoRefresh();
 }
 

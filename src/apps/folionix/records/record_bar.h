@@ -2,6 +2,7 @@
 // tells the record view what the user has chosen, and is told what holds. Main thread only.
 #pragma once
 
+#include "apps/folionix/controls/text_room.h"
 #include "apps/folionix/records/search_field.h"
 #include "framework/messages/listener.h"
 #include "interfaces/database/collection.h"
@@ -13,7 +14,7 @@ class ZT_PopupMenu;
 
 class CRecordBar final : public ZT_View, public ZT_M_Listener {
  public:
-  static constexpr int16_t kHeight = 36;
+  static int16_t UsualHeight() { return roomForText(36); }
 
   explicit CRecordBar(CRecordView& view);
   ~CRecordBar() override { DeleteSubPanes(); }

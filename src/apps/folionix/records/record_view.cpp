@@ -114,7 +114,7 @@ void CRecordView::CreatePanes() {
   list_->AddListener(this);
   gui::setAccessibleName(*list_->GetPlatformWindow(),
                          moduleString(IsMainView() ? RecordText::kRecords : RecordText::kRelatedRecords));
-  status_ = new CStatusItem(this, {0, 0, Width(), CStatusItem::kHeight});
+  status_ = new CStatusItem(this, {0, 0, Width(), CStatusItem::UsualHeight()});
   viewSetPopup_ = makeChoicePopup(status_, kViewSetPopupSize, this);
   viewSetPopup_->SetHelpString(moduleString(RecordText::kViewSetHelp), kHelpString_ShowToolTip);
   IsMainView() ? status_->AddEntry(viewSetPopup_) : viewSetPopup_->Hide();
@@ -123,13 +123,13 @@ void CRecordView::CreatePanes() {
 
 void CRecordView::PlacePanes() {
   const int32_t top = getViewContentRect().top();
-  const int32_t listTop = top + CRecordBar::kHeight;
-  const int32_t listBottom = std::max(Height() - CStatusItem::kHeight, listTop);
+  const int32_t listTop = top + CRecordBar::UsualHeight();
+  const int32_t listBottom = std::max(Height() - CStatusItem::UsualHeight(), listTop);
   bar_->SetPortBoundsRect({0, top, Width(), listTop}, true);
   list_->SetPortBoundsRect({0, listTop, Width(), listBottom}, true);
   if (preview_) preview_->SetPortBoundsRect(list_->GetPortBoundsRect(), true);
   if (information_) information_->SetPortBoundsRect(list_->GetPortBoundsRect(), true);
-  status_->SetPortBoundsRect({0, listBottom, Width(), listBottom + CStatusItem::kHeight}, true);
+  status_->SetPortBoundsRect({0, listBottom, Width(), listBottom + CStatusItem::UsualHeight()}, true);
 }
 
 void CRecordView::OnSetSize(const ZT_Size& size) {

@@ -57,7 +57,7 @@ bool CGenericSubView::initialize() {
 
 void CGenericSubView::CreateHeader() {
   const ZT_Rect content = getViewContentRect();
-  ZT_S_PaneInfo place(content.GetLeftTop(), {content.Width(), CStatusItem::kHeight});
+  ZT_S_PaneInfo place(content.GetLeftTop(), {content.Width(), CStatusItem::UsualHeight()});
   place.bindings = {.left = true, .top = true, .right = true};
   header_ = new CStatusItem(this, place);
 
