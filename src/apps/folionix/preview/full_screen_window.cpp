@@ -82,6 +82,11 @@ void FullScreenWindow::UpdateButtons() {
 }
 
 int16_t FullScreenWindow::DoMenuCommand(int32_t command) {
+  // The tool bar leaves the keys to the field, which would take the next Escape too.
+  if (intervalField_ && intervalField_->IsCurrentTarget()) {
+    SetLatentTarget(nullptr);
+    SwitchTarget(&view_);
+  }
   switch (command) {
     case kCmd_CloseFullScreenToolbar:
       if (toolbar_) toolbar_->Hide();

@@ -18,6 +18,7 @@
 #include "base/util/scope_guard.h"
 #include "base/values/pack_access.h"
 #include "framework/graphics/canvas_scope.h"
+#include "framework/text/text_field.h"
 #include "interfaces/pixmap/pixmap.h"
 #include "model/session/pictara_session.h"
 #include "platform/gui/port.h"
@@ -218,7 +219,15 @@ TEST_F(Preview, FullScreenPansRatesAndGivesTheWindowBack) {
 
   command(kCmd_Loop);
   EXPECT_TRUE(window->IsLooping());
-  command(kCmd_Close);
+  command(kCmd_Loop);
+  for (ZT_Pane* item : dynamic_cast<ZT_View*>(screen.GetSubPaneList().at(0))->GetSubPaneList()) {
+    ZT_M_Commander::SwitchTarget(dynamic_cast<ZT_TextField_SingleLine*>(item));
+  }
+  for (const char* key : {"Esc", "Esc"}) {  // The first leaves the field.
+    EXPECT_TRUE(window->GetFullScreenWindow());
+    pressKey(key);
+    settleEvents();
+  }
   ASSERT_TRUE(program.runUntil([&] { return !window->GetFullScreenWindow(); }));
   EXPECT_FALSE(window->IsLooping());
   EXPECT_EQ(title(), "b.png 150.00%");
