@@ -8,6 +8,7 @@
 #include "apps/folionix/info/info_view.h"
 #include "apps/folionix/info/template_button.h"
 #include "apps/folionix/info/texts.h"
+#include "apps/folionix/preview/preview_texts.h"
 #include "apps/folionix/preview/window_commands.h"
 #include "apps/folionix/records/record_view.h"
 #include "apps/folionix/shell/collection_window.h"
@@ -175,6 +176,7 @@ void CInfoWindow::CreateToolbar() {
   viewSetPopup_ = makeChoicePopup(toolbar_, kPopupSize, this);
   for (const CXString& name : owner_.GetViewSetNames(kind_ == LayoutKind::kRecords)) viewSetNames_.push_back(name);
   setChoices(*viewSetPopup_, viewSetNames_);
+  viewSetPopup_->SetHelpString(moduleString(PreviewText::kViewSetHelp), kHelpString_ShowToolTip);
   ShowViewSetName();
   place(*viewSetPopup_);
   if (kind_ == LayoutKind::kRecords && CTemplateButton::HasChoice(owner_.GetSession())) {
@@ -272,6 +274,10 @@ void CInfoWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) {
 }
 
 bool CInfoWindow::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key == gui::kKeyTab && infoView_) {
+    SwitchTarget(&infoView_->GetContents());
+    return true;
+  }
   if (key != gui::kKeyEscape) return ZT_Window::OnKeyDown(key, event);
   DoClose();
   return true;

@@ -229,6 +229,10 @@ void CPreviewWindow::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler
 }
 
 bool CPreviewWindow::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key == gui::kKeyTab) {
+    SwitchTarget(view_);
+    return true;
+  }
   if (key == gui::kKeyEscape) return DoMenuCommand(kCmd_Close) == kCommandHandled;
   if (key == gui::kKeySpace && fullScreenWindow_) return DoMenuCommand(kCmd_Loop) == kCommandHandled;
   return ZT_Window::OnKeyDown(key, event);

@@ -18,6 +18,7 @@
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
 #include "apps/folionix/shell/old_catalogs.h"
+#include "apps/folionix/shell/panel_tab_group.h"
 #include "apps/folionix/shell/reconnection.h"
 #include "apps/folionix/shell/remembered.h"
 #include "apps/folionix/shell/served_catalogs.h"
@@ -295,6 +296,9 @@ int16_t CApplication::DoMenuCommand(int32_t command) {
     case kCmd_Help:
       CApplicationMgr().ShowHelp(kHelpIndex);
       break;
+    case kCmd_NextControl:
+      shell::switchToNextControl();
+      break;
     case kCmd_PageSetup:
       CPrintView::GetPrinter().DoPageSetup(GetMainFrameWindow());
       break;
@@ -340,6 +344,7 @@ void CApplication::UpdateMenuStatus(int32_t command, ZT_M_MenuEnabler* enabler) 
       [[fallthrough]];
     case kCmd_New:
     case kCmd_Help:
+    case kCmd_NextControl:
     case kCmd_PlugInSettings:
     case kCmd_PageSetup:
     case kCmd_Open:

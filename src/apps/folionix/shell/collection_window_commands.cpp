@@ -12,7 +12,6 @@
 #include "apps/folionix/shell/cut_off_watch.h"
 #include "apps/folionix/shell/file_questions.h"
 #include "apps/folionix/shell/java_host.h"
-#include "apps/folionix/shell/panel_tab_group.h"
 #include "apps/folionix/shell/properties_dialog.h"
 #include "apps/folionix/shell/write_access.h"
 #include "apps/folionix/slideshow/slide_show_view.h"
@@ -113,7 +112,6 @@ std::optional<bool> CCollectionWindow::CanDo(int32_t command) const {
     case kCmd_ToggleRelatedRecords:
     case kCmd_ToggleCategoryPane:
     case kCmd_DuplicateWindow:
-    case kCmd_NextControl:
     case kCmd_AddCatalog:
     case kCmd_SaveCollection:
     case kCmd_CatalogProperties:
@@ -168,8 +166,6 @@ void CCollectionWindow::Do(int32_t command) {
       return;
     case kCmd_ToggleRelatedRecords:
       return ToggleRelatedRecords();
-    case kCmd_NextControl:
-      return static_cast<PanelTabGroup*>(GetTabGroup())->SwitchToNextControl();
     case kCmd_SlideShow:
       return StartSlideShow(*this);
     case kCmd_SaveCollection:

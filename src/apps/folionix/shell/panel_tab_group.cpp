@@ -99,12 +99,19 @@ bool PanelTabGroup::OnTabKey(uint16_t, const ZT_Event& event) {
   return std::ranges::any_of(panels, [](CUI_BaseView* panel) { return giveKeyboard(*panel); });
 }
 
-void PanelTabGroup::SwitchToNextControl() {
-  Panels panels = panelsOf(window_);
-  const auto current = std::ranges::find_if(panels, hasKeyboard);
-  if (current != panels.end()) std::ranges::rotate(panels, current);
+void shell::switchToNextControl() {
+  auto* const pane = dynamic_cast<ZT_Pane*>(ZT_M_Commander::GetSafeCurrentTarget());
+  ZT_Window* const window = pane ? pane->GetContainingWindow() : nullptr;
+  if (!window) return;
   Controls controls;
-  for (const CUI_BaseView* panel : panels) collectControls(*panel, controls);
+  if (const auto* collection = dynamic_cast<CCollectionWindow*>(window)) {
+    Panels panels = panelsOf(*collection);
+    const auto current = std::ranges::find_if(panels, hasKeyboard);
+    if (current != panels.end()) std::ranges::rotate(panels, current);
+    for (const CUI_BaseView* panel : panels) collectControls(*panel, controls);
+  } else {
+    collectControls(*window, controls);
+  }
   const auto last = std::ranges::find(controls, ZT_M_Commander::GetSafeCurrentTarget());
   if (last != controls.end()) std::ranges::rotate(controls, last + 1);
   if (!controls.empty()) ZT_M_Commander::SwitchTarget(controls.front());

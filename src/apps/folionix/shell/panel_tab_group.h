@@ -14,9 +14,14 @@ class PanelTabGroup final : public ZT_TabGroup {
   explicit PanelTabGroup(CCollectionWindow& window);
 
   bool OnTabKey(uint16_t key, const ZT_Event& event) override;
-  /// Starts with those of the panel that has the keyboard.
-  void SwitchToNextControl();
 
  private:
   CCollectionWindow& window_;
 };
+
+namespace shell {
+
+/// Goes through the controls of the window that has the keyboard, and starts with those of its panel.
+void switchToNextControl();
+
+}  // namespace shell
