@@ -134,7 +134,7 @@ void CCategoryView::RestoreState(const CCollectionSpec& spec) {
 void CCategoryView::CreateStatusBar() {
   status_ = new CStatusItem(this, {ZT_ZERO_POINT, ZT_Size(Width(), CStatusItem::UsualHeight())});
   viewSetButton_ = new CUI_ImageButton(status_, ZT_ZERO_POINT, u"CategoryViewSet.png", &GetModuleRsrcFile()->module);
-  viewSetButton_->SetHelpString(viewSetName_);
+  viewSetButton_->SetHelpString(CXString::formatted(moduleString(shell::Text::kViewSetNamed), viewSetName_));
   viewSetButton_->AddListener(this);
   status_->AddEntry(viewSetButton_);
 
@@ -319,7 +319,7 @@ TreeAppearance CCategoryView::Appearance() const {
 
 void CCategoryView::SwitchViewSet(const CXString& name) {
   viewSetName_ = name;
-  viewSetButton_->SetHelpString(name);
+  viewSetButton_->SetHelpString(CXString::formatted(moduleString(shell::Text::kViewSetNamed), name));
   const TreeAppearance appearance = Appearance();
   for (const auto& [id, tree] : trees_) tree->SetAppearance(appearance);
   host_.markChanged();

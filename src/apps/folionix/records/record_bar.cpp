@@ -46,6 +46,9 @@ CRecordBar::CRecordBar(CRecordView& view)
   live_->SetHelpString(moduleString(RecordText::kLiveFilterHelp), kHelpString_ShowToolTip);
   live_->AddListener(this);
   setChoices(*direction_, {moduleString(RecordText::kAscending), moduleString(RecordText::kDescending)});
+  sortField_->SetHelpString(moduleString(RecordText::kSortHelp), kHelpString_ShowToolTip);
+  direction_->SetHelpString(moduleString(RecordText::kDirectionHelp), kHelpString_ShowToolTip);
+  viewKind_->SetHelpString(moduleString(RecordText::kViewKindHelp), kHelpString_ShowToolTip);
   // In the order of tPreferredView, whose numbers are then those of the items.
   setChoices(*viewKind_, {moduleString(RecordText::kThumbnails), moduleString(RecordText::kDetails),
                           moduleString(RecordText::kInformation), moduleString(RecordText::kPreview)});

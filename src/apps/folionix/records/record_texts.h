@@ -31,6 +31,9 @@ enum class RecordText : int32_t {
   kInformation,
   kPreview,
   kRecords,
+  kSortHelp,
+  kDirectionHelp,
+  kViewKindHelp,
 
   kOpen = 40040,
   kReveal,

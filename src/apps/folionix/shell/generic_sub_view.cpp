@@ -113,7 +113,7 @@ void CGenericSubView::FillViewSetMenu(ZT_Menu* menu) {
   }
   if (MayManageViewSets()) menu->AppendItem_Unicode(moduleString(shell::Text::kManageViewSets), kCmd_ManageViewSets);
   if (!viewSetButton_) return;
-  viewSetButton_->SetHelpString(viewSetName_);
+  viewSetButton_->SetHelpString(CXString::formatted(moduleString(shell::Text::kViewSetNamed), viewSetName_));
   if (current > 0) viewSetButton_->SetPopupValue(menu->GetItemFromCommand(current));
 }
 
@@ -126,7 +126,8 @@ void CGenericSubView::OnViewSetChosen(int32_t item, int32_t previousItem, ZT_Men
   } else if (command > 0) {
     menu->GetItemTextIdx_Unicode(static_cast<uint16_t>(item), &viewSetName_);
     ApplyViewSet();
-    if (viewSetButton_) viewSetButton_->SetHelpString(viewSetName_);
+    if (viewSetButton_)
+      viewSetButton_->SetHelpString(CXString::formatted(moduleString(shell::Text::kViewSetNamed), viewSetName_));
   }
 }
 

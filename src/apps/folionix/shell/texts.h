@@ -50,6 +50,7 @@ enum class Text : int32_t {
   kCloseWindows = 41043,
   kCutOff = 41044,
   kWorkWasCutOff = 41045,
+  kViewSetNamed = 41046,
   kCatalogHasClosed = 41032,
   kCatalogOnServer = 41033,  ///< The parameters are their names.
   kRunQueryFile = 47020,
