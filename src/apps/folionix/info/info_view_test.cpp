@@ -151,7 +151,8 @@ TEST_F(InfoViewTest, EditsThreeRecordsAtOnce) {
   type(kCaption, u"Harbour");
   type(kDescription, u"new");
   desk->contents().ScrollToRow(0);
-  click(*row(kRating).GetEditor()->GetPlatformWindow(), {60, 10});
+  click(*row(kRating).GetEditor()->GetPlatformWindow(), {40, 10});
+  pressKey("Right");
   editor<ZT_ComboPopupMenu>(kLabel).SetControlVal(2);
   settleEvents();
   command(kCmd_SaveChanges, kCancelJoining);

@@ -1,4 +1,5 @@
-// The row of a rating: stars that are set with a click. The texts of the field's entries are numbers of stars.
+// The row of a rating: stars that are set with a click, the arrow keys or a digit. The texts of the field's entries are
+// numbers of stars.
 #include <algorithm>
 
 #include "apps/folionix/info/item_kinds.h"
@@ -7,6 +8,7 @@
 #include "apps/folionix/records/rating.h"
 #include "base/error/error.h"
 #include "base/resources/module_resources.h"
+#include "framework/events/event.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
 #include "platform/gui/accessibility.h"
@@ -18,12 +20,13 @@ namespace {
 constexpr int32_t kStarWidth = 20;
 constexpr int32_t kFadedPercent = 50;
 
-class CInfoItemRating final : public ZT_View {
+class CInfoItemRating final : public ZT_View, public ZT_M_Commander {
  public:
   /// Nothing stands for items with different ratings.
   using Stars = std::optional<int32_t>;
 
-  CInfoItemRating(CInfoItem& owner, const ZT_S_PaneInfo& place) : ZT_View(&owner, place), owner_(owner) {
+  CInfoItemRating(CInfoItem& owner, const ZT_S_PaneInfo& place)
+      : ZT_View(&owner, place), ZT_M_Commander(&owner), owner_(owner) {
     gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kText);
   }
 
@@ -35,6 +38,18 @@ class CInfoItemRating final : public ZT_View {
     DoRefresh();
   }
   void SetMaximum(int32_t maximum) { maximum_ = maximum; }
+
+  bool CanBecomeTarget() override { return IsVisible() && !owner_.IsReadOnly(); }
+
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override {
+    const int32_t digit = event.IsCharacter() ? key - u'0' : -1;
+    const int32_t step = event.IsCharacter() ? 0 : (key == gui::kKeyRight) - (key == gui::kKeyLeft);
+    if (event.IsCtrlKeyDown() || (step == 0 && (digit < 0 || digit > maximum_))) {
+      return ZT_M_Commander::OnKeyDown(key, event);
+    }
+    SetStars(step == 0 ? digit : std::clamp(stars_.value_or(0) + step, 0, maximum_));
+    return true;
+  }
 
   void DrawRatingRow(gui::Port& port, gui::Rect area) const {
     const gui::Color filled =
@@ -56,8 +71,17 @@ class CInfoItemRating final : public ZT_View {
   }
 
  private:
+  void SetTargetSelf() override { ShowFocus(true); }
+  void StopBeingTargetSelf() override { ShowFocus(false); }
+  void ShowFocus(bool focused) {
+    SetFocus(focused);
+    if (focused) GetPlatformWindow()->setFocus();
+    DoRefresh();
+  }
+
   void OnDrawSelf(ZT_Region&) override {
     gui::Port& port = *GetCanvas()->GetPlatformPort();
+    if (HasFocus()) port.frame(gui::Region(gui::Rect{0, 0, Width(), Height()}), {theme::focusFrame()}, 1);
     DrawRatingRow(port, {kStarWidth / 2, 0, Width(), Height()});
     // The dot shows where to click for no stars.
     if (!owner_.IsReadOnly()) port.fill(gui::Rect::at({2, Height() / 2 - 1}, {3, 3}), {theme::text(false)});
