@@ -19,6 +19,7 @@
 #include "interfaces/fields/table_names.h"
 #include "model/collection/multi_catalog_collection.h"
 #include "operations/query/query_values.h"
+#include "platform/gui/accessibility.h"
 #include "ui/views/layout_keys.h"
 #include "ui/views/view_factory.h"
 
@@ -106,6 +107,8 @@ bool CCalenderSubView::GetLayout(IPack** layout) {
 bool CCalenderSubView::initialize() {
   if (!CGenericSubView::initialize()) return false;
   header_->SetText(moduleString(calendar_text::kCalendar));
+  SetSuperCommander(window_);
+  gui::setAccessibleRole(*GetPlatformWindow(), gui::AccessibleRole::kGroup);
   CreateButtons();
   window_->AddToolTipPane(this);
   return true;

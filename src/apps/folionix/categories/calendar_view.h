@@ -8,8 +8,9 @@
 #include "apps/folionix/categories/calendar_page.h"
 #include "apps/folionix/find/search_scope.h"
 #include "apps/folionix/shell/generic_sub_view.h"
+#include "framework/commander/commander.h"
 
-class CCalenderSubView final : public CGenericSubView {
+class CCalenderSubView final : public CGenericSubView, public ZT_M_Commander {
  public:
   static constexpr FourCC kClass = "CLSV"_fcc;
   static constexpr GUID kViewID = "92570CC9-5E8C-4705-BD68-8838A3F3B90D"_guid;
@@ -39,6 +40,9 @@ class CCalenderSubView final : public CGenericSubView {
   ZT_Size GetMinSize() override;
   CXString GetHelpString(const ZT_Point& point) override;
   void OnDoubleClick(ZT_Event& event, ZT_Point& point, int16_t keyState) override;
+  /// The mouse leaves the keyboard where it is.
+  bool CanBecomeTarget() override;
+  bool OnKeyDown(uint16_t key, const ZT_Event& event) override;
   void OnMouseOn(ZT_Point& point) override { Hover(CellWithRecordsAt(point)); }
   void OnMouseOut() override { Hover(std::nullopt); }
   bool WantsWheelScrolling() override { return true; }
@@ -48,6 +52,8 @@ class CCalenderSubView final : public CGenericSubView {
   void OnDrawSelf(ZT_Region& region) override;
   void HandleClickSelf(ZT_Event& event, ZT_Point& point, int16_t keyState) override;
   void OnIdleSelf(ZT_Event& event) override;
+  void SetTargetSelf() override { ShowFocus(true); }
+  void StopBeingTargetSelf() override { ShowFocus(false); }
 
  private:
   enum Button : int32_t { kNextYear = 1, kNextMonth, kPreviousMonth, kPreviousYear, kCurrentMonth, kShowYear };
@@ -70,6 +76,10 @@ class CCalenderSubView final : public CGenericSubView {
   void Hover(std::optional<int32_t> cell);
   void SelectCell(int32_t cell, int16_t keyState);
   void TrackRubberBand(ZT_Point start);
+  void ShowFocus(bool focused);
+  /// To screen readers.
+  void SaySelection();
+  CXString CountText(int32_t cell) const;
 
   CalendarPage page_;
   GUID dateField_;

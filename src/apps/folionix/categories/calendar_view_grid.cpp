@@ -1,4 +1,4 @@
-// The calendar's grid on screen, and what the mouse does there.
+// The calendar's grid on screen, and what the mouse and the keys do there.
 #include <algorithm>
 #include <chrono>
 
@@ -6,9 +6,12 @@
 #include "apps/folionix/categories/calendar_view.h"
 #include "apps/folionix/controls/status_item.h"
 #include "base/resources/module_resources.h"
+#include "framework/events/event.h"
 #include "framework/graphics/canvas.h"
 #include "framework/graphics/theme.h"
 #include "framework/mouse/mouse_tracker.h"
+#include "platform/gui/accessibility.h"
+#include "platform/gui/input.h"
 #include "platform/gui/port.h"
 #include "ui/dialogs/generic_dialogs.h"
 
@@ -130,14 +133,56 @@ void CCalenderSubView::OnDrawSelf(ZT_Region& region) {
                   moduleString(calendar_text::kMonday + weekday), kCentered);
   }
   for (int32_t cell = kTitleCell; cell <= page_.countCells(); ++cell) DrawCell(port, cell);
+  if (HasFocus()) port.frame(gui::Region(GridRect()), {theme::focusFrame()}, 1);
+}
+
+// ---- The keyboard
+
+bool CCalenderSubView::CanBecomeTarget() {
+  return IsVisible() && GetCount(kTitleCell) > 0 && (gui::currentKeyState() & gui::kLeftButton) == 0;
+}
+
+void CCalenderSubView::ShowFocus(bool focused) {
+  SetFocus(focused);
+  SaySelection();
+  if (focused) GetPlatformWindow()->setFocus();
+  DoRefresh();
+}
+
+void CCalenderSubView::SaySelection() {
+  const int32_t cell = selection_.empty() ? kTitleCell : *selection_.begin();
+  const CXString place = cell == kTitleCell ? CXString() : CXString(" ") + TextOf(cell);
+  gui::setAccessibleName(*GetPlatformWindow(), TextOf(kTitleCell) + place + u": " + CountText(cell));
+}
+
+/// The arrows go from one cell with records to the next.
+bool CCalenderSubView::OnKeyDown(uint16_t key, const ZT_Event& event) {
+  if (key == gui::kKeyReturn) {
+    SearchSelected();
+    return true;
+  }
+  const bool isArrow = !event.IsCharacter() && key >= gui::kKeyLeft && key <= gui::kKeyDown;
+  if (!isArrow || event.IsCtrlKeyDown()) return ZT_M_Commander::OnKeyDown(key, event);
+  const int32_t step = key == gui::kKeyRight || key == gui::kKeyDown ? 1 : -1;
+  const int32_t last = page_.countCells();
+  int32_t cell = selection_.empty() ? (step > 0 ? 0 : last + 1) : *selection_.begin();
+  do cell += step;
+  while (cell >= 1 && cell <= last && GetCount(cell) == 0);
+  if (cell < 1 || cell > last) return true;
+  SelectCell(cell, 0);
+  SaySelection();
+  return true;
 }
 
 // ---- The mouse
 
 CXString CCalenderSubView::GetHelpString(const ZT_Point& point) {
   const auto cell = CellWithRecordsAt(point);
-  if (!cell) return {};
-  const int32_t count = GetCount(*cell);
+  return cell ? CountText(*cell) : CXString();
+}
+
+CXString CCalenderSubView::CountText(int32_t cell) const {
+  const int32_t count = GetCount(cell);
   return CXString::formatted(moduleString(count == 1 ? calendar_text::kOneRecord : calendar_text::kRecordCount), count);
 }
 

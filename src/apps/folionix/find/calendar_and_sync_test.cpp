@@ -97,8 +97,10 @@ TEST_F(CatalogedFolder, TheCalendarCountsAndFindsTheFilesOfEachDay) {
   EXPECT_EQ(calendar->GetCount(1), 1);
   EXPECT_EQ(calendar->GetCount(30), 0);
   EXPECT_EQ(calendar->GetCount(31), 2);
-  clickCell(31);
-  EXPECT_TRUE(calendar->SearchSelected());
+  clickCell(1);
+  ZT_M_Commander::SwitchTarget(calendar);
+  for (const char* key : {"Right", "Return"}) pressKey(key);
+  settleEvents();
   EXPECT_EQ(found(), 2);
 
   calendar->ShowPage({2020, 1, true});

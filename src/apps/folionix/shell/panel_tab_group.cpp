@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "apps/folionix/categories/calendar_view.h"
 #include "apps/folionix/categories/category_view.h"
 #include "apps/folionix/categories/tree_view.h"
 #include "apps/folionix/info/info_contents.h"
@@ -73,6 +74,8 @@ bool giveKeyboard(CUI_BaseView& panel) {
     information->Update();
     CInfoView* view = information->GetInfoView();
     if (view && view->GetShownItems().size() > 0) ZT_M_Commander::SwitchTarget(&view->GetContents());
+  } else if (auto* calendar = dynamic_cast<CCalenderSubView*>(&panel)) {
+    ZT_M_Commander::SwitchTarget(calendar);
   }
   return hasKeyboard(&panel) && ZT_M_Commander::GetCurrentTarget() != before;
 }
