@@ -182,6 +182,38 @@ TEST(Volumes, NetworkNamesUseTheOuterShare) {
   EXPECT_EQ(platform::mountOf("/srv/f", table.c_str()).value().shownFolder, "/home/my pics");
 }
 
+TEST(Volumes, ADiskIsRemovableByWhatItHangsOnWhereverItIsMounted) {
+  const TempFolder folder;
+  folder.write("bus/usb/x", "");
+  folder.write("pci/usb2/2-1/host6/block/sdb/removable", "0\n");
+  std::filesystem::create_symlink(folder / "bus/usb", folder / "pci/usb2/2-1/subsystem");
+  folder.write("pci/mmc0/mmc0:aaaa/type", "SD\n");
+  folder.write("pci/ata1/block/sda/removable", "0\n");
+  folder.write("pci/ata2/block/sdc/removable", "1\n");
+  folder.write("pci/thunderbolt/removable", "removable\n");
+  folder.write("class/x", "");
+  const std::tuple<const char*, const char*, bool> cases[] = {{"usb", "usb2/2-1/host6/block/sdb/sdb1", true},
+                                                              {"card", "mmc0/mmc0:aaaa/block/mmcblk0", true},
+                                                              {"drive", "ata2/block/sdc/sdc1", true},
+                                                              {"outer", "thunderbolt/nvme1/nvme1n1", true},
+                                                              {"inner", "ata1/block/sda/sda1", false}};
+  const auto isRemovable = [&](const std::string& device, const char* mountedOn) {
+    return platform::Mount{"/dev/" + device, mountedOn, "ext4"}.isRemovable(folder / "class");
+  };
+  for (const auto& [name, device, expected] : cases) {
+    SCOPED_TRACE(name);
+    const std::string place = folder / "pci/" + device;
+    std::filesystem::create_directories(place);
+    std::filesystem::create_symlink(place, folder / "class/" + name);
+    EXPECT_EQ(isRemovable(name, "/mnt/disk"), expected);
+    std::filesystem::create_directories(folder / "virtual/" + name + "/slaves");
+    std::filesystem::create_symlink(place, folder / "virtual/" + name + "/slaves/part");
+    std::filesystem::create_symlink(folder / "virtual/" + name, folder / "class/encrypted-" + name);
+    EXPECT_EQ(isRemovable(std::string("encrypted-") + name, "/mnt/disk"), expected);
+  }
+  EXPECT_TRUE(isRemovable("inner", "/media/ann/DATA"));
+}
+
 TEST(MacFileType, PrefersTheMimeType) {
   const std::tuple<CXString, CXString, CXString> cases[] = {{"", "JPG", "JPEG8BIM"},
                                                             {"image/png", "jpg", "PNGfogle"},

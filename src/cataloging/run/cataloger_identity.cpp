@@ -32,14 +32,17 @@ bool CCataloger::completeIdentity(IAssetTag* record, IAssetAccess* asset) {
     changed |= composeName(values, field);
   }
   if (!isPlainFile(asset)) return changed;
-  if (const auto depth = referenceDepth(record); depth && followMedium(env_, record, asset)) {
+  const auto depth = referenceDepth(record);
+  const bool refersAnew = depth && followMedium(env_, record, asset);
+  if (refersAnew) {
     changed = true;
     // The references to what lies in the file begin with its own.
     SubAssetLinks(env_, [this](int32_t id) { return fetchRecord(nullptr, id); }).updateXRefFields(record, *depth);
   }
+  // The identifier counts from the root of the medium that the reference names.
   AssetBaseInfo info;
-  if (wants(values, kUnixFileIdentifier) && !hasValue(values, kUnixFileIdentifier) && GetAssetBaseInfo(asset, &info) &&
-      info.fileIdentifier) {
+  if (wants(values, kUnixFileIdentifier) && (refersAnew || !hasValue(values, kUnixFileIdentifier)) &&
+      GetAssetBaseInfo(asset, &info) && info.fileIdentifier) {
     changed |= SUCCEEDED(values->setLong(kUnixFileIdentifier, static_cast<int32_t>(*info.fileIdentifier)));
   }
   return changed;

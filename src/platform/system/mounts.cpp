@@ -81,6 +81,24 @@ std::string nameOfDevice(const Mount& mount, const std::string& links) {
   return {};
 }
 
+/// Whether the device, which has a folder in the system's tree of devices, can be taken out or unplugged.
+bool comesAndGoes(std::string device) {
+  // An encrypted disk or one of several parts lies on others.
+  const std::string parts = joinPath(device, "slaves");
+  for (const std::string& part : listFolder(parts).value_or(std::vector<std::string>())) {
+    if (const auto below = realPath(joinPath(parts, part)); below && comesAndGoes(*below)) return true;
+  }
+  // Disks in a case of their own say that they can't be removed, since they mean the medium. What they hang on tells.
+  for (; device.size() > 1; device = parentPath(device)) {
+    const std::string removable = readFile(joinPath(device, "removable")).value_or("");
+    if (removable == "1\n" || removable == "removable\n") return true;
+    if (readFile(joinPath(device, "type")) == "SD\n") return true;
+    const std::string bus(fileName(realPath(joinPath(device, "subsystem")).value_or("")));
+    if (bus == "usb" || bus == "firewire") return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 bool Mount::isSmb() const { return type == "cifs" || type == "smb3"; }
@@ -94,12 +112,12 @@ bool Mount::isOptical() const { return type == "iso9660" || type == "udf"; }
 
 bool Mount::isMemory() const { return type == "tmpfs" || type == "ramfs"; }
 
-bool Mount::isRemovable() const {
+bool Mount::isRemovable(const std::string& devices) const {
   if (!source.starts_with("/dev/")) return false;
+  // Desktops mount there what the user has plugged in or opened.
   if (pathBelow(folder, "/media") || pathBelow(folder, "/run/media")) return true;
-  // A partition leaves the flag to its disk, one folder up.
-  const std::string device = joinPath("/sys/class/block", fileName(realPath(source).value_or(source)));
-  return readFile(device + "/removable") == "1\n" || readFile(device + "/../removable") == "1\n";
+  const auto device = realPath(joinPath(devices, fileName(realPath(source).value_or(source))));
+  return device && comesAndGoes(*device);
 }
 
 std::string Mount::label(const std::string& labels) const { return nameOfDevice(*this, labels); }

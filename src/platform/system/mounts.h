@@ -23,7 +23,8 @@ struct Mount {
   bool isNetwork() const;
   bool isOptical() const;
   bool isMemory() const;
-  bool isRemovable() const;
+  /// `devices` holds a link to each device's folder in the system's tree of devices.
+  bool isRemovable(const std::string& devices = "/sys/class/block") const;
   /// The name that the volume itself carries; empty when it has none. `labels` holds a link to each labelled device.
   std::string label(const std::string& labels = "/dev/disk/by-label") const;
   /// What tells the volume from all others, in the same way. Formatting it gives it another.
