@@ -43,8 +43,7 @@ bool DraftFile::replaceTarget() {
   return SUCCEEDED(guarded([&] {
     const bool appearedMeanwhile = !replaced_ && platform::exists(target_);
     if (appearedMeanwhile) throw StorageError(Fault::kFileInUse, target_);
-    const std::string orphan = JournaledFile::journalPath(target_);
-    if (platform::exists(orphan)) posixFileSystem().remove(orphan);
+    JournaledFile::setJournalAside(posixFileSystem(), target_);
     posixFileSystem().rename(path_, target_);
     created_ = false;
     replaced_.reset();

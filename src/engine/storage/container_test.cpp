@@ -195,6 +195,45 @@ TEST(Container, JournalOfAReplacedFileIsDropped) {
   EXPECT_EQ(open(kPath)->pagesOf(1), 30);
 }
 
+TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
+  constexpr char kRenamed[] = "renamed.kcf";
+  const auto open = [](FileSystem& system, const char* path) {
+    return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
+  };
+  const auto save = [](Container& container, uint8_t value) {
+    const Container::Change change(container);
+    LogicalFile(container, 1).write(0, {&value, 1});
+    container.commit();
+  };
+  enum class After { kNothing, kAnotherChange, kACopyInItsPlace, kANewCatalogInItsPlace };
+  for (const After after :
+       {After::kNothing, After::kAnotherChange, After::kACopyInItsPlace, After::kANewCatalogInItsPlace}) {
+    SCOPED_TRACE(static_cast<int>(after));
+    MemoryFileSystem system;
+    createSmallCatalog(system);
+    const MemoryFileSystem::Content copy = system.content(kPath);
+    auto container = open(system, kPath);
+    save(*container, 7);
+    system.rename(kPath, kRenamed);
+    if (after == After::kAnotherChange) save(*container, 8);
+    container.reset();  // as a crash would
+
+    if (after == After::kACopyInItsPlace) system.content(kPath) = copy;
+    if (after == After::kANewCatalogInItsPlace) createSmallCatalog(system);
+    const bool isReplaced = system.exists(kPath);
+    EXPECT_TRUE(!isReplaced || firstByteOf(*open(system, kPath), 1, 0) == 1);
+    EXPECT_EQ(firstByteOf(*open(system, kRenamed), 1, 0), after == After::kAnotherChange ? 8 : 7);
+    EXPECT_FALSE(system.exists(JournaledFile::journalPath(kRenamed)));
+  }
+
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  const auto container = open(system, kPath);
+  save(*container, 7);
+  system.remove(kPath);
+  EXPECT_THROW(save(*container, 8), StorageError);
+}
+
 TEST(Container, NumbersLogicalFilesUpToItsCapacity) {
   MemoryFileSystem system;
   auto file = newContainer(system);

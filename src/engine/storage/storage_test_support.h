@@ -47,6 +47,7 @@ class MemoryFileSystem final : public FileSystem {
     if (mode == OpenMode::kCreate) nodes_.erase(path);
     return std::make_unique<MemoryFile>(*this, nodeAt(path));
   }
+  std::unique_ptr<File> peek(const std::string& path) override { return open(path, OpenMode::kExisting); }
   std::unique_ptr<File> createTemporary(std::string&) override {
     return std::make_unique<MemoryFile>(*this, std::make_shared<Node>());
   }
@@ -59,7 +60,11 @@ class MemoryFileSystem final : public FileSystem {
     beforeCall(true);
     nodes_[to] = nodes_.extract(from).mapped();
   }
-  uint64_t freeSpace(const std::string&) override { return room; }
+  std::vector<Entry> listFolderOf(const std::string&) override {
+    std::vector<Entry> entries;
+    for (const auto& [path, node] : nodes_) entries.push_back({path, node->identity});
+    return entries;
+  }
 
  private:
   static constexpr uint32_t kSector = 512;
@@ -73,6 +78,8 @@ class MemoryFileSystem final : public FileSystem {
     Content current;
     Content synced;
     std::vector<Change> unsynced;
+    const uint64_t identity = ++lastIdentity;
+    static inline std::atomic<uint64_t> lastIdentity;
   };
 
   static void put(Content& content, uint64_t offset, Bytes bytes) {
@@ -109,6 +116,12 @@ class MemoryFileSystem final : public FileSystem {
       if (system_.tracksSyncs) node_->synced = node_->current;
       node_->unsynced.clear();
     }
+    uint64_t identity() override { return node_->identity; }
+    std::string path() override {
+      const auto found = std::ranges::find(system_.nodes_, node_, [](const auto& entry) { return entry.second; });
+      return found == system_.nodes_.end() ? "" : found->first;
+    }
+    uint64_t freeSpace() override { return system_.room; }
 
    private:
     MemoryFileSystem& system_;

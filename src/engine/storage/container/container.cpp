@@ -72,10 +72,7 @@ uint64_t Container::freeBytes() const {
   return uint64_t{kPageSize} * superPage_.freePages();
 }
 
-// Where the size of a file is limited, the journal can reach the limit before the container does.
-uint64_t Container::freeBytesOnVolume() const {
-  return std::min(fileSystem_.freeSpace(path()), fileSystem_.freeSpace(JournaledFile::journalPath(path())));
-}
+uint64_t Container::freeBytesOnVolume() const { return file_->freeBytesOnVolume(); }
 
 int64_t Container::spareBytesOnVolume() {
   // A commit's journal, and what deferred work adds, both grow with the changed blocks.
@@ -366,11 +363,10 @@ bool Container::backup(const std::string& target, const BackupProgress& progress
   if (replaced) replaced->setJournalAside();
 
   const std::string draftPath = target + "-incomplete";
-  const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, path());
+  const std::unique_ptr<File> draft = fileSystem_.createLike(draftPath, file_->presentPath());
   try {
     if (copyPagesTo(*draft, progress, damaged)) {
-      const std::string orphan = JournaledFile::journalPath(target);
-      if (fileSystem_.exists(orphan)) fileSystem_.remove(orphan);
+      JournaledFile::setJournalAside(fileSystem_, target);
       fileSystem_.rename(draftPath, target);
       return true;
     }

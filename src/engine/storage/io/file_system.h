@@ -4,6 +4,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "engine/storage/io/bytes.h"
 
@@ -21,6 +22,13 @@ class File {
   /// Growing claims the disk space at once, so that a full disk shows here and not in a later write.
   virtual void resize(uint64_t size) = 0;
   virtual void sync() = 0;
+
+  /// What a file keeps when it is renamed, and shares with no other in its folder. 0 if there is no such number.
+  virtual uint64_t identity() { return 0; }
+  /// Where the file lies now, as others may rename it or the folders above it. Empty once it has been deleted.
+  virtual std::string path() { return {}; }
+  /// Free bytes on the volume, as far as this process may add them to the file.
+  virtual uint64_t freeSpace() { return 0; }
 };
 
 enum class OpenMode {
@@ -34,6 +42,8 @@ class FileSystem {
 
   /// A writable file is locked against every other user, a read-only one against writers.
   virtual std::unique_ptr<File> open(const std::string& path, OpenMode mode) = 0;
+  /// An existing file, to read it without keeping anybody from using it.
+  virtual std::unique_ptr<File> peek(const std::string& path) = 0;
   /// As kCreate, for a file that takes content of `original` and so must not be readable by more people.
   virtual std::unique_ptr<File> createLike(const std::string& path, const std::string& /*original*/) {
     return open(path, OpenMode::kCreate);
@@ -46,8 +56,13 @@ class FileSystem {
   virtual void rename(const std::string& from, const std::string& to) = 0;
   /// The path with symbolic links followed, so that every name of a file leads to the same journal.
   virtual std::string resolve(const std::string& path) { return path; }
-  /// Free bytes on the volume of the folder that holds `path`, as far as this process may add them to that file.
-  virtual uint64_t freeSpace(const std::string& path) = 0;
+
+  struct Entry {
+    std::string path;
+    uint64_t identity;
+  };
+  /// Everything in the folder that holds `path`; nothing when that cannot be read.
+  virtual std::vector<Entry> listFolderOf(const std::string& path) = 0;
 };
 
 FileSystem& posixFileSystem();

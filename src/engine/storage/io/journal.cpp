@@ -10,7 +10,7 @@ namespace {
 constexpr size_t kChecksumSize = 4;
 
 constexpr uint32_t kMagic = 0x314A434B;  // "KCJ1"
-constexpr size_t kMagicAt = 4, kSaltAt = 8, kBaseSizeAt = 16, kFingerprintAt = 24;
+constexpr size_t kMagicAt = 4, kSaltAt = 8, kBaseSizeAt = 16, kFingerprintAt = 24, kOwnerAt = 32;
 constexpr size_t kSectorSize = 512;
 constexpr size_t kHeaderSize = Journal::kEmptyLength;
 
@@ -95,6 +95,15 @@ Journal::Journal(std::unique_ptr<File> file, File& container, uint64_t container
 std::unique_ptr<Journal> Journal::recover(std::unique_ptr<File> file, File& container) {
   std::unique_ptr<Journal> journal(new Journal(std::move(file)));
   return journal->replay(container) ? std::move(journal) : nullptr;
+}
+
+uint64_t Journal::ownerOf(File& file) {
+  std::array<uint8_t, kHeaderSize> header;
+  file.read(0, header);
+  const auto salt = load<uint64_t>(&header[kSaltAt]);
+  const bool isHeader =
+      load<uint32_t>(&header[kMagicAt]) == kMagic && load<uint32_t>(&header[0]) == saltedChecksum(salt, 0, header);
+  return isHeader ? load<uint64_t>(&header[kOwnerAt]) : 0;
 }
 
 uint32_t Journal::frameChecksum(uint64_t position, Bytes frame) const { return saltedChecksum(salt_, position, frame); }
@@ -241,6 +250,7 @@ void Journal::writeHeader(File& container, uint64_t salt) {
   store(&header[kSaltAt], salt);
   store(&header[kBaseSizeAt], containerSize_);
   store(&header[kFingerprintAt], fingerprintOf(container));
+  store(&header[kOwnerAt], container.identity());
   store(&header[0], saltedChecksum(salt, 0, header));
   file_->write(0, header);
   // Before any old frame goes: replaying only the first transactions of the old round would turn blocks back.

@@ -22,6 +22,10 @@ class Journal {
   /// when it belongs to another file than `container`.
   static std::unique_ptr<Journal> recover(std::unique_ptr<File> file, File& container);
 
+  /// The identity of the container that the file was started for. 0 when it is unknown, or this is no journal.
+  static uint64_t ownerOf(File& file);
+
+  File& file() const { return *file_; }
   /// The container's size at the last commit.
   uint64_t containerSize() const { return containerSize_; }
   uint64_t length() const { return end_; }

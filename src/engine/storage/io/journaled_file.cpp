@@ -16,6 +16,19 @@ constexpr uint64_t kCheckpointShare = 16;
 constexpr uint64_t kCopiedAtOnce = uint64_t{8} << 20;
 constexpr std::array<uint8_t, kBlockSize> kZeroBlock{};
 
+/// Gives the journal another name, which is the answer, or removes it if it holds nothing.
+std::string putAside(FileSystem& system, const std::string& journal) {
+  if (system.peek(journal)->size() <= Journal::kEmptyLength) {
+    system.remove(journal);
+    return {};
+  }
+  const std::string name = journal + "-unused";
+  std::string unused = name;
+  for (int number = 2; system.exists(unused); ++number) unused = name + '-' + std::to_string(number);
+  system.rename(journal, unused);
+  return unused;
+}
+
 /// Counts a new state in the container's first sector. Otherwise the next journal could also fit the file as it was
 /// before this one.
 void countState(File& container) {
@@ -35,12 +48,10 @@ JournaledFile::JournaledFile(FileSystem& system, const std::string& path, OpenMo
       file_(system.open(system.resolve(path), mode)),
       journalPath_(journalPath(system.resolve(path))),
       writable_(file_->isWritable()) {
-  if (system_.exists(journalPath_)) {
-    if (mode == OpenMode::kCreate) {
-      system_.remove(journalPath_);
-    } else {
-      recover();
-    }
+  if (mode == OpenMode::kCreate) {
+    setJournalAside(system_, path);
+  } else {
+    recover();
   }
   sizeOnDisk_ = file_->size();
   size_ = protectedSize_ = journal_ ? journal_->containerSize() : sizeOnDisk_;
@@ -54,36 +65,92 @@ JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> file, std
       size_(file_->size()),
       sizeOnDisk_(size_) {}
 
+/// Whether the journal beside this file was left by one that has been renamed since, of which this file may be a copy.
+bool JournaledFile::isOfRenamedFile(uint64_t owner) const {
+  if (owner == 0 || owner == file_->identity()) return false;
+  for (const auto& [path, identity] : system_.listFolderOf(journalPath_)) {
+    if (identity != owner || system_.exists(journalPath(path))) continue;
+    try {
+      const std::unique_ptr<File> renamed = system_.open(path, OpenMode::kExisting);
+      return Journal::recover(system_.open(journalPath_, OpenMode::kExisting), *renamed) != nullptr;
+    } catch (const StorageError&) {
+      return false;
+    }
+  }
+  return false;
+}
+
+/// The journal of this file under a name that the file had before.
+std::optional<std::string> JournaledFile::findFormerJournal() const {
+  const uint64_t identity = file_->identity();
+  for (const auto& [path, unused] : system_.listFolderOf(journalPath_)) {
+    const bool isJournal = path.find(journalPath(""), path.rfind('/') + 1) != path.npos;
+    if (identity == 0 || path == journalPath_ || !isJournal) continue;
+    try {
+      if (Journal::ownerOf(*system_.peek(path)) != identity) continue;
+      if (Journal::recover(system_.open(path, OpenMode::kExisting), *file_)) return path;
+    } catch (const StorageError&) {
+      // Somebody else's, which may be closed to others.
+    }
+  }
+  return std::nullopt;
+}
+
 void JournaledFile::recover() {
-  journal_ = Journal::recover(system_.open(journalPath_, OpenMode::kExisting), *file_);
-  hasStrayJournal_ = !journal_;
+  const auto openJournal = [this](const std::string& path) { return system_.open(path, OpenMode::kExisting); };
+  std::string found = journalPath_;
+  if (system_.exists(journalPath_)) {
+    if (!isOfRenamedFile(Journal::ownerOf(*system_.peek(journalPath_)))) {
+      journal_ = Journal::recover(openJournal(journalPath_), *file_);
+    }
+    hasStrayJournal_ = !journal_;
+  }
+  if (!journal_) {
+    const auto former = findFormerJournal();
+    if (!former) return;
+    found = *former;
+    journal_ = Journal::recover(openJournal(found), *file_);
+  }
   if (!journal_ || !writable_) return;  // a read-only file is read through the journal
   journal_->copyInto(*file_);
   const bool hadTransactions = journal_->length() > 0;
   journal_.reset();
   if (hadTransactions) {
     // It must not be taken for that of another file if a crash keeps it, as it no longer fits the new state.
-    const std::unique_ptr<File> copied = system_.open(journalPath_, OpenMode::kExisting);
+    const std::unique_ptr<File> copied = openJournal(found);
     copied->resize(Journal::kEmptyLength);
     copied->sync();
     countState(*file_);
   }
-  system_.remove(journalPath_);
+  system_.remove(found);
 }
 
 // It may be all that is left of somebody's changes, to this file or to the one that had its name before.
 void JournaledFile::setJournalAside() {
   if (!std::exchange(hasStrayJournal_, false)) return;
-  const bool isEmpty = system_.open(journalPath_, OpenMode::kExisting)->size() <= Journal::kEmptyLength;
-  if (!writable_) {
-    if (!isEmpty) strayJournal_ = journalPath_;
-    return;
+  if (writable_) {
+    strayJournal_ = putAside(system_, journalPath_);
+  } else if (system_.peek(journalPath_)->size() > Journal::kEmptyLength) {
+    strayJournal_ = journalPath_;
   }
-  if (isEmpty) return system_.remove(journalPath_);
-  const std::string name = journalPath_ + "-unused";
-  strayJournal_ = name;
-  for (int number = 2; system_.exists(strayJournal_); ++number) strayJournal_ = name + '-' + std::to_string(number);
-  system_.rename(journalPath_, strayJournal_);
+}
+
+void JournaledFile::setJournalAside(FileSystem& system, const std::string& path) {
+  const std::string journal = journalPath(system.resolve(path));
+  if (system.exists(journal)) putAside(system, journal);
+}
+
+std::string JournaledFile::presentPath() const {
+  const std::shared_lock guard(lock_);
+  require(file_ != nullptr, Fault::kFileNotOpen);
+  return file_->path();
+}
+
+uint64_t JournaledFile::freeBytesOnVolume() const {
+  const std::shared_lock guard(lock_);
+  require(file_ != nullptr, Fault::kFileNotOpen);
+  // Where the size of a file is limited, the journal can reach the limit before the container does.
+  return std::min(file_->freeSpace(), journal_ ? journal_->file().freeSpace() : UINT64_MAX);
 }
 
 uint64_t JournaledFile::size() const {
@@ -106,12 +173,35 @@ void JournaledFile::requireChangeable() const {
   if (abandoned_) throw StorageError(Fault::kWriteFailed, path_);
 }
 
+/// Others may rename the file or a folder above it, and the next opening looks for the journal beside it. False once
+/// the file has been deleted.
+bool JournaledFile::followFile() {
+  const std::string path = file_->path();
+  const std::string journal = journalPath(path);
+  if (path.empty() || journal == journalPath_) return !path.empty();
+  if (journal_) {
+    const std::string present = journal_->file().path();
+    if (present.empty()) return true;
+    journalPath_ = present;
+    if (present == journal || system_.exists(journal)) return true;
+    try {
+      system_.rename(present, journal);
+    } catch (const StorageError&) {
+      return true;  // The next opening still finds it if only the name has changed.
+    }
+  }
+  journalPath_ = journal;
+  return true;
+}
+
 // The journal comes first even when the file only grows: recovery learns from it how long the file was.
 void JournaledFile::prepareChange() {
   requireChangeable();
   if (!journal_ && !journalPath_.empty()) {
     setJournalAside();
-    auto journal = std::make_unique<Journal>(system_.createLike(journalPath_, path_), *file_, size_);
+    if (!followFile()) throw StorageError(Fault::kFileNotFound, path_);
+    if (system_.exists(journalPath_)) putAside(system_, journalPath_);
+    auto journal = std::make_unique<Journal>(system_.createLike(journalPath_, file_->path()), *file_, size_);
     const std::scoped_lock guard(lock_);
     journal_ = std::move(journal);
   }
@@ -177,6 +267,7 @@ bool JournaledFile::beginCommit() {
   requireChangeable();
   if (isUnfinished_) finishCommit();
   if (!changed_) return false;
+  if (!followFile()) throw StorageError(Fault::kFileNotFound, path_);
   journal_->writeWaiting();
   {
     const std::scoped_lock guard(lock_);
@@ -257,6 +348,7 @@ void JournaledFile::close() {
     file_.reset();
   });
   if (!journal_ || !writable_ || syncFailed_) return;
+  followFile();
   if (!changed_ && !isUnfinished_ && !abandoned_) {
     journal_->copyInto(*file_);
     return system_.remove(journalPath_);

@@ -19,11 +19,17 @@ class JournaledFile {
 
   static std::string journalPath(const std::string& path) { return path + "-journal"; }
 
+  /// Where it was opened.
   const std::string& path() const { return path_; }
+  /// Where it lies now. Empty once it has been deleted.
+  std::string presentPath() const;
+  uint64_t freeBytesOnVolume() const;
   bool isWritable() const { return writable_; }
   /// To be called before the first change: a journal that doesn't fit the file gets another name. Not before it is
   /// known that the file is a container, since other programs have such files too.
   void setJournalAside();
+  /// The same where a new file is about to get this path, whose former owner may have been renamed.
+  static void setJournalAside(FileSystem& system, const std::string& path);
   /// That name; empty if there was no such journal. Else the file may be a copy that was made while the original was
   /// being changed.
   const std::string& strayJournal() const { return strayJournal_; }
@@ -62,6 +68,9 @@ class JournaledFile {
 
  private:
   void recover();
+  bool isOfRenamedFile(uint64_t owner) const;
+  std::optional<std::string> findFormerJournal() const;
+  bool followFile();
   uint64_t checkpointLength() const;
   void requireChangeable() const;
   void prepareChange();

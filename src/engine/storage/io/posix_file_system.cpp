@@ -1,3 +1,4 @@
+#include <dirent.h>
 #include <fcntl.h>
 #include <sys/file.h>
 #include <sys/resource.h>
@@ -8,6 +9,7 @@
 #include <cerrno>
 #include <cstdlib>
 
+#include "base/util/scope_guard.h"
 #include "engine/storage/io/file_system.h"
 #include "engine/storage/io/storage_error.h"
 
@@ -48,7 +50,7 @@ auto checked(Fault fault, const std::string& path, Call call) {
 
 std::string folderOf(const std::string& path) {
   const size_t slash = path.rfind('/');
-  return slash == std::string::npos ? "." : path.substr(0, slash + 1);
+  return slash == std::string::npos ? "./" : path.substr(0, slash + 1);
 }
 
 /// Best effort, since some file systems cannot sync a folder.
@@ -57,15 +59,6 @@ void syncFolderOf(const std::string& path) {
   if (folder < 0) return;
   ::fsync(folder);
   ::close(folder);
-}
-
-uint64_t roomBelowSizeLimit(const std::string& path) {
-  rlimit limit{};
-  struct stat status {};
-  if (::getrlimit(RLIMIT_FSIZE, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY || ::stat(path.c_str(), &status) != 0) {
-    return UINT64_MAX;
-  }
-  return limit.rlim_cur - std::min<uint64_t>(limit.rlim_cur, status.st_size);
 }
 
 class PosixFile final : public File {
@@ -80,21 +73,17 @@ class PosixFile final : public File {
     checked(Fault::kFileInUse, path_, [&] { return ::flock(descriptor_, kind | LOCK_NB); });
   }
 
-  /// Whether the path still names this file.
-  bool isStillInPlace() const {
+  /// Whether the path names this file.
+  bool isAt(const std::string& path) const {
     struct stat own {};
     struct stat named {};
-    return ::fstat(descriptor_, &own) == 0 && ::stat(path_.c_str(), &named) == 0 && own.st_dev == named.st_dev &&
+    return ::fstat(descriptor_, &own) == 0 && ::stat(path.c_str(), &named) == 0 && own.st_dev == named.st_dev &&
            own.st_ino == named.st_ino;
   }
 
   bool isWritable() const override { return use_ != Use::kRead; }
 
-  uint64_t size() override {
-    struct stat status {};
-    checked(Fault::kReadFailed, path_, [&] { return ::fstat(descriptor_, &status); });
-    return status.st_size;
-  }
+  uint64_t size() override { return status().st_size; }
 
   void read(uint64_t offset, MutableBytes bytes) override {
     while (!bytes.empty()) {
@@ -131,7 +120,32 @@ class PosixFile final : public File {
     checked(Fault::kWriteFailed, path_, [&] { return ::fdatasync(descriptor_); });
   }
 
+  uint64_t identity() override { return status().st_ino; }
+
+  std::string path() override {
+    std::array<char, PATH_MAX> buffer;
+    const std::string link = "/proc/self/fd/" + std::to_string(descriptor_);
+    const ssize_t length = ::readlink(link.c_str(), buffer.data(), buffer.size());
+    if (std::string now(buffer.data(), std::max<ssize_t>(length, 0)); isAt(now)) return now;
+    return status().st_nlink == 0 ? "" : path_;
+  }
+
+  uint64_t freeSpace() override {
+    struct statvfs volume {};
+    checked(Fault::kReadFailed, path_, [&] { return ::fstatvfs(descriptor_, &volume); });
+    const uint64_t room = uint64_t{volume.f_bavail} * volume.f_frsize;
+    rlimit limit{};
+    if (::getrlimit(RLIMIT_FSIZE, &limit) != 0 || limit.rlim_cur == RLIM_INFINITY) return room;
+    return std::min<uint64_t>(room, limit.rlim_cur - std::min<uint64_t>(limit.rlim_cur, size()));
+  }
+
  private:
+  struct stat status() const {
+    struct stat status {};
+    checked(Fault::kReadFailed, path_, [&] { return ::fstat(descriptor_, &status); });
+    return status;
+  }
+
   int descriptor_;
   std::string path_;
   Use use_;
@@ -153,7 +167,7 @@ class PosixFileSystem final : public FileSystem {
   static std::unique_ptr<File> openWith(const std::string& path, OpenMode mode, mode_t permissions) {
     for (;;) {
       std::unique_ptr<PosixFile> file = openAndLock(path, mode, permissions);
-      if (!file->isStillInPlace()) continue;
+      if (!file->isAt(path)) continue;
       if (mode == OpenMode::kCreate) {
         file->resize(0);  // only now that the lock shows that nobody has it open
         syncFolderOf(path);
@@ -172,6 +186,12 @@ class PosixFileSystem final : public FileSystem {
         std::make_unique<PosixFile>(descriptor, path, writable ? PosixFile::Use::kWrite : PosixFile::Use::kRead);
     file->lock();
     return file;
+  }
+
+  std::unique_ptr<File> peek(const std::string& path) override {
+    const int descriptor =
+        checked(Fault::kReadFailed, path, [&] { return ::open(path.c_str(), O_RDONLY | O_CLOEXEC | O_NONBLOCK); });
+    return std::make_unique<PosixFile>(descriptor, path, PosixFile::Use::kRead);
   }
 
   std::unique_ptr<File> createTemporary(std::string& path) override {
@@ -197,10 +217,14 @@ class PosixFileSystem final : public FileSystem {
     return real ? real.get() : path;
   }
 
-  uint64_t freeSpace(const std::string& path) override {
-    struct statvfs volume {};
-    checked(Fault::kReadFailed, path, [&] { return ::statvfs(folderOf(path).c_str(), &volume); });
-    return std::min(uint64_t{volume.f_bavail} * volume.f_frsize, roomBelowSizeLimit(path));
+  std::vector<Entry> listFolderOf(const std::string& path) override {
+    const std::string folder = folderOf(path);
+    std::vector<Entry> entries;
+    DIR* const listing = ::opendir(folder.c_str());
+    if (!listing) return entries;
+    const ScopeGuard close([&] { ::closedir(listing); });
+    while (const dirent* entry = ::readdir(listing)) entries.push_back({folder + entry->d_name, entry->d_ino});
+    return entries;
   }
 
  private:
