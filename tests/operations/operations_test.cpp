@@ -166,26 +166,31 @@ TEST_F(Operations, ConvertsWithAPlugInAndWithAnAction) {
   EXPECT_THAT(namesIn(target), ElementsAre("a", "b"));
 }
 
-TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoIt) {
+TEST_F(Operations, AnArchiveIsDeletedAlsoAfterMoreHasBeenPackedIntoItFromAnyCatalogOfTheWindow) {
   const CXString parameters = u"ZipFile=\"all\"";
   CInterfacePtr<IPlugInModule> packager;
   ASSERT_OK(env->assetStoreMgr->GetModule(kZipPackager, packager.out()));
-  const int32_t picture = add(first, "a");
-  const auto pack = [&](const TempFolder& folder) {
-    CSelectionHelper helper = onAll(file(folder.path()));
-    auto records = *helper.CreateWorkingList(false);
-    std::erase_if(records, [&](const tRecordRec& record) { return record.recordID != picture; });
-    helper.SetExternalWorkingList(std::move(records));
-    return helper.ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr);
-  };
-  ASSERT_TRUE(pack(target));
-  const std::string archive = target.read("all.zip");
-  add(first, "all.zip", archive);
-  ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
-  ASSERT_TRUE(pack(files));
-  EXPECT_GT(files.read("all.zip").size(), archive.size());
-  EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
-  EXPECT_TRUE(namesIn(files).empty());
+  int32_t firstID = 0;
+  ASSERT_OK(records()->getIndCatalog(0, nullptr, &firstID, nullptr, nullptr));
+  for (OpenCatalog* const owner : {&first, &second}) {
+    const int32_t picture = add(first, "a");
+    const auto pack = [&](const TempFolder& folder) {
+      CSelectionHelper helper = onAll(file(folder.path()));
+      auto records = *helper.CreateWorkingList(false);
+      std::erase_if(
+          records, [&](const tRecordRec& record) { return record.recordID != picture || record.catalogID != firstID; });
+      helper.SetExternalWorkingList(std::move(records));
+      return helper.ConvertSelectedAssets(packager.as<IAssetConvert2>(), &parameters, nullptr);
+    };
+    ASSERT_TRUE(pack(target));
+    const std::string archive = target.read("all.zip");
+    add(*owner, "all.zip", archive);
+    ASSERT_TRUE(onAll().UpdateSelectedAssetTags(nullptr, true, false));
+    ASSERT_TRUE(pack(files));
+    EXPECT_GT(files.read("all.zip").size(), archive.size());
+    EXPECT_TRUE(onAll().DeleteSelectedAssetTagsAndAssets());
+    EXPECT_TRUE(namesIn(files).empty());
+  }
 }
 
 TEST_F(Operations, AFileNameReachesAnotherProgramAsOneArgument) {

@@ -36,9 +36,11 @@ class CollectingFiles {
   /// Before the batch is finished.
   void add(const CatalogPlace& place, IAssetAccess* file) {
     const auto path = localFilePath(file);
-    if (!path || !known_.emplace(place.catalog, *path).second) return;
-    if (FileRecords records = place.recordsOf(file); !records.ids.empty()) {
-      files_.push_back({place, std::move(records), file});
+    if (!path || !known_.insert(*path).second) return;
+    for (const CatalogPlace& each : place.withThoseBeside()) {
+      if (FileRecords records = each.recordsOf(file); !records.ids.empty()) {
+        files_.push_back({each, std::move(records), file});
+      }
     }
   }
 
@@ -53,7 +55,7 @@ class CollectingFiles {
     AssetPtr file;
   };
 
-  std::set<std::pair<ICatalog*, CXString>> known_;
+  std::set<CXString> known_;
   std::vector<File> files_;
 };
 
@@ -87,7 +89,9 @@ bool CSelectionHelper::ConvertSelectedAssets(IAssetConvert2* given, const CXStri
         assureDestinationContainer(record.env, SelectionText::kChooseConvertFolder, FolderUse::kCopies) &&
         assureConverter(record.env) && SUCCEEDED(convertInto(record, result.out()));
     if (converted) last = result;
-    if (converted && batch) collecting.add({record.env, record.catalog, record.categories}, result);
+    if (converted && batch) {
+      collecting.add({record.env, record.catalog, record.categories, record.superCollection}, result);
+    }
     return converted;
   };
   const uint32_t flags = run_flag::kNeedAsset | run_flag::kTransfer | run_flag::kProcess;

@@ -139,7 +139,9 @@ class Move {
     return false;
   }
 
-  static CatalogPlace placeOf(const SelectedRecord& record) { return {record.env, record.catalog, record.categories}; }
+  static CatalogPlace placeOf(const SelectedRecord& record) {
+    return {record.env, record.catalog, record.categories, record.superCollection};
+  }
 
   static bool pointAt(const SelectedRecord& record, IAssetTag* tag, IAssetAccess* asset, bool showProgress) {
     CCataloger cataloger(record.env, record.catalog, record.categories);

@@ -99,7 +99,7 @@ bool deleteVersion(const SelectedRecord& record, int32_t version, tDeleteOption&
       opiFileToDelete(record, conversion_name::kGetLowRes, SelectionText::kDeleteLowResolution, lowResolution));
   companions.push_back(
       opiFileToDelete(record, conversion_name::kGetHiRes, SelectionText::kDeleteHighResolution, highResolution));
-  const CatalogPlace place{record.env, record.catalog, record.categories};
+  const CatalogPlace place{record.env, record.catalog, record.categories, record.superCollection};
   if (!selectVersion(record.asset, version) || FAILED(place.deleteAsset(record.asset))) return false;
 
   const ErrorSilencer quiet;

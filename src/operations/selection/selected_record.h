@@ -9,6 +9,7 @@
 #include "interfaces/catalog/asset_information.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/asset_tag_collection.h"
+#include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "interfaces/catalog/super_collection_types.h"
@@ -26,6 +27,8 @@ struct SelectedRecord {
   CInterfacePtr<ICatalog> catalog{};
   CInterfacePtr<IAssetTagCollection> collection{};
   CInterfacePtr<ICategories> categories{};
+  /// Null in a run on one catalog.
+  CInterfacePtr<IAssetTagSuperCollection> superCollection{};
   CInterfacePtr<IAssetTag> tag{};
   CInterfacePtr<IAssetInformation> values{};
   CXString name{};

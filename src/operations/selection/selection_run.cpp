@@ -191,6 +191,7 @@ bool CSelectionHelper::walkWorkingList(SelectionOperation& operation) {
 }
 
 bool CSelectionHelper::loadRecord(const SelectionOperation& operation, SelectedRecord* record) {
+  record->superCollection = superCollection_;
   if (superCollection_) {
     if (FAILED(superCollection_->getCatalogByID(record->id.catalogID, record->catalog.out(), record->collection.out(),
                                                 sections_ ? nullptr : record->categories.out())) ||

@@ -106,6 +106,20 @@ AssetPtr findSameXmpFile(IAssetAccess* folder, const CXString& name, IAssetAcces
              : nullptr;
 }
 
+std::vector<CatalogPlace> CatalogPlace::withThoseBeside() const {
+  std::vector<CatalogPlace> places{*this};
+  int32_t count = 0;
+  if (shownIn) shownIn->countCatalogs(&count);
+  for (int32_t index = 0; index < count; ++index) {
+    CatalogPlace other{.env = env};
+    if (SUCCEEDED(shownIn->getIndCatalog(index, other.catalog.out(), nullptr, nullptr, other.categories.out())) &&
+        other.catalog != catalog) {
+      places.push_back(std::move(other));
+    }
+  }
+  return places;
+}
+
 FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
   const ErrorSilencer quiet;
   const auto ids = CCataloger::recordsOfAsset(env, catalog, categories, file);
@@ -118,9 +132,13 @@ FileRecords CatalogPlace::recordsOf(IAssetAccess* file) const {
 HRESULT CatalogPlace::deleteAsset(IAssetAccess* asset) const {
   CInterfacePtr<IAssetAccess> container;
   if (const auto inner = queryInterface<IAssetAccessInAsset>(asset)) inner->GetContainerAsset(container.out());
-  const FileRecords records = container ? recordsOf(container) : FileRecords();
+  std::vector<std::pair<CatalogPlace, FileRecords>> known;
+  if (container) {
+    for (const CatalogPlace& place : withThoseBeside()) known.emplace_back(place, place.recordsOf(container));
+  }
   const HRESULT deleted = asset->Delete();
-  if (SUCCEEDED(deleted)) pointAt(records, container, true);
+  if (FAILED(deleted)) return deleted;
+  for (const auto& [place, records] : known) place.pointAt(records, container, true);
   return deleted;
 }
 

@@ -4,7 +4,9 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
+#include "interfaces/catalog/asset_tag_super_collection.h"
 #include "interfaces/catalog/catalog.h"
 #include "interfaces/catalog/categories.h"
 #include "operations/selection/asset_files.h"
@@ -47,10 +49,14 @@ struct CatalogPlace {
   CAppEnv* env = nullptr;
   CInterfacePtr<ICatalog> catalog{};
   CInterfacePtr<ICategories> categories{};
+  /// What shows the catalog with others, whose records may name the same files. Null if it is alone.
+  CInterfacePtr<IAssetTagSuperCollection> shownIn{};
 
+  /// This one comes first.
+  std::vector<CatalogPlace> withThoseBeside() const;
   FileRecords recordsOf(IAssetAccess* file) const;
   /// For a file that has been moved or renamed to `file` since, or whose contents have changed there.
   bool pointAt(const FileRecords& records, IAssetAccess* file, bool contentsChanged = false) const;
-  /// The record of a file that the asset lies in learns that its contents have changed.
+  /// The records of a file that the asset lies in learn that its contents have changed.
   HRESULT deleteAsset(IAssetAccess* asset) const;
 };
