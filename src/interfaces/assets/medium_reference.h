@@ -10,4 +10,6 @@ struct IMediumReference : IUnknown {
 
   /// Whether a new reference to the file at the path would name the same medium, and the same time of the file on it.
   virtual HRESULT DescribesMediumOf(const CXString& path, bool* same) = 0;
+  /// What tells the removable medium from all others. Empty for a file elsewhere.
+  virtual HRESULT GetMedium(CXString* medium) = 0;
 };

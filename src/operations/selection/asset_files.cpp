@@ -9,6 +9,7 @@
 #include "interfaces/assets/asset_versions.h"
 #include "interfaces/assets/central_location.h"
 #include "interfaces/assets/file_asset_access.h"
+#include "interfaces/assets/medium_reference.h"
 #include "interfaces/assets/opi_processor.h"
 #include "interfaces/catalog/asset_tag.h"
 #include "interfaces/catalog/catalog.h"
@@ -164,7 +165,7 @@ std::optional<osFileSpec> localFilePath(IAssetAccess* asset) {
   return path;
 }
 
-std::optional<std::string> referencedFile(CAppEnv* env, IAssetTag* record) {
+std::optional<ReferencedFile> referencedFile(CAppEnv* env, IAssetTag* record) {
   const ErrorSilencer quiet;
   CInterfacePtr<IAsset> asset;
   int32_t levels = 0;
@@ -179,7 +180,9 @@ std::optional<std::string> referencedFile(CAppEnv* env, IAssetTag* record) {
     CXString path;
     if (SUCCEEDED(asset->GetRef(0, index, reference.out())) && reference.as<IWinFileAssetRef>() &&
         SUCCEEDED(reference->GetDisplayName(&kind, &path))) {
-      return nativePath(path);
+      CXString medium;
+      if (const auto onMedium = reference.as<IMediumReference>()) onMedium->GetMedium(&medium);
+      return ReferencedFile{nativePath(path), medium.toUtf8()};
     }
   }
   return std::nullopt;

@@ -60,5 +60,13 @@ void discardAsset(IAssetAccess* asset);
 /// Only an asset with versions needs the right. A denial is reported.
 bool checkTransferPermission(CPictaraSession* session, IAssetTag* record, IAssetAccess* asset);
 std::optional<osFileSpec> localFilePath(IAssetAccess* asset);
-/// Where the record's file lies or lay; nothing for an asset inside another one.
-std::optional<std::string> referencedFile(CAppEnv* env, IAssetTag* record);
+/// Where a record's file lies or lay. One path can lead to the files of several cards, one after the other.
+struct ReferencedFile {
+  auto operator<=>(const ReferencedFile&) const = default;
+
+  std::string path{};
+  /// Empty for a file on no removable medium.
+  std::string medium{};
+};
+/// Nothing for an asset inside another one.
+std::optional<ReferencedFile> referencedFile(CAppEnv* env, IAssetTag* record);

@@ -75,7 +75,7 @@ class Move {
     }
     if (record.related) return true;
 
-    const auto formerPath = referencedFile(record.env, record.tag);
+    const auto former = referencedFile(record.env, record.tag);
     const auto files = placement.files();
     if (!areSettled(files) || !pointAt(record, record.tag, placement.assetCopy(), true)) {
       pointBack(record, files);
@@ -84,16 +84,16 @@ class Move {
     if (!firstMoved) firstMoved = placement.assetCopy();
     placement.finish();
     const auto moved = std::make_shared<MovedFile>(MovedFile{files, {record}});
-    if (formerPath) moved_.emplace(*formerPath, moved);
-    sources_.add(placeOf(record), files, [this, moved, formerPath] { keepSource(*moved, formerPath); });
+    if (former) moved_.emplace(*former, moved);
+    sources_.add(placeOf(record), files, [this, moved, former] { keepSource(*moved, former); });
     if (!sources_.deleteDue()) uerCollectLastError();
     return true;
   }
 
   /// Whether the record's file has moved already, with another record. Then it follows.
   bool follow(const SelectedRecord& record) {
-    const auto path = moved_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
-    const auto moved = path ? moved_.find(*path) : moved_.end();
+    const auto file = moved_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
+    const auto moved = file ? moved_.find(*file) : moved_.end();
     if (moved == moved_.end() || !selection::require(record, permission::kModifyRecords) ||
         !pointAt(record, record.tag, moved->second->files.front().copy, false)) {
       return false;
@@ -182,10 +182,10 @@ class Move {
     if (!copies.empty()) sources_.add(placeOf(record), std::move(copies), {});
   }
 
-  void keepSource(const MovedFile& moved, const std::optional<std::string>& path) {
+  void keepSource(const MovedFile& moved, const std::optional<ReferencedFile>& former) {
     uerCollectLastError(moved.records.front().name);
     failures += static_cast<int32_t>(moved.records.size());
-    if (path) moved_.erase(*path);
+    if (former) moved_.erase(*former);
     if (firstMoved == moved.files.front().copy) firstMoved = nullptr;
     const ErrorSilencer quiet;
     bool isNamed = false;
@@ -200,7 +200,7 @@ class Move {
 
   SourceRemoval sources_;
   IAssetAccess* destination_ = nullptr;
-  std::map<std::string, std::shared_ptr<MovedFile>> moved_;
+  std::map<ReferencedFile, std::shared_ptr<MovedFile>> moved_;
 };
 
 CInterfacePtr<IAssetTagCollection> recordsOfCategory(CAppEnv* env, ICatalog* catalog, int32_t categoryID) {

@@ -1,6 +1,10 @@
 // Operations that touch several files, or one file for several records.
 #include <filesystem>
 
+#include "base/pack/pack.h"
+#include "base/pack/upk.h"
+#include "base/values/stream_access.h"
+#include "base/values/value_objects.h"
 #include "cataloging/run/cataloger.h"
 #include "operations/references/xml_asset_ref.h"
 #include "operations/selection/jpeg_orientation.h"
@@ -275,6 +279,31 @@ TEST_F(FileOperations, RecordsThatShareAFileTurnItOnceAndMoveTogether) {
     stored(*catalog, id)->getLong(uid::kHorizontalPixels, &width);
     EXPECT_EQ(width, 32);
   }
+}
+
+/// Cameras give the files of every card the same names, and the system mounts every card in the same place.
+TEST_F(FileOperations, TheRecordOfAnotherCardDoesNotFollowAFileThatIsMoved) {
+  const int32_t id = add(first, "1.jpg");
+  const int32_t other = first.add("1.jpg", [&](IAssetTag* tag) {
+    CInterfacePtr<IAsset> asset;
+    CInterfacePtr<IAssetRef> reference;
+    require(SUCCEEDED(env->assetStoreMgr->NewAsset(asset.out())));
+    require(SUCCEEDED(asset->SetFromAssetAccess(file(files / "1.jpg"))));
+    require(SUCCEEDED(asset->GetRef(0, 0, reference.out())));
+    const auto stream = newMemoryStream();
+    require(SUCCEEDED(reference->SaveToPack(stream)));
+    Pack pack = Pack::fromBytes(streams::readAll(stream).value());
+    pack.putString("VUID"_fcc, u"another card");
+    pack.putInt64("FMod"_fcc, 1);
+    require(upkSwap(pack.get(), false) && SUCCEEDED(reference->LoadFromPack(newMemoryStream(pack.bytes()))));
+    require(SUCCEEDED(tag->setAsset(asset)));
+  });
+  auto helper = onAll(file(target.path()));
+  ASSERT_TRUE(helper.MoveSelectedAssets(false, nullptr));
+  EXPECT_EQ(helper.countFailedRecords(), 1);
+  EXPECT_EQ(pathOf(first, id), target / "1.jpg");
+  EXPECT_EQ(referencedFile(env, stored(first, other).as<IAssetTag>()),
+            (ReferencedFile{files / "1.jpg", "another card"}));
 }
 
 TEST_F(FileOperations, AFileThatIsBeingWrittenStaysWithItsRecord) {

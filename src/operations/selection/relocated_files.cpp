@@ -57,8 +57,8 @@ AssetPtr RelocatedFiles::find(const SelectedRecord& record) const {
   const auto former = moves_.empty() ? std::nullopt : referencedFile(record.env, record.tag);
   if (!former) return nullptr;
   for (const Move& move : moves_) {
-    if (!former->starts_with(move.from)) continue;
-    const std::string path = move.to + former->substr(move.from.size());
+    if (former->medium != move.medium || !former->path.starts_with(move.from)) continue;
+    const std::string path = move.to + former->path.substr(move.from.size());
     if (platform::exists(path) && !platform::isFolder(path)) return accessTo(record.env, path);
   }
   return nullptr;
@@ -69,7 +69,7 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
   const auto former = referencedFile(record.env, record.tag);
   const auto file = localFilePath(located);
   if (!former || !file) return;
-  std::string from = platform::parentPath(*former);
+  std::string from = platform::parentPath(former->path);
   std::string to = platform::parentPath(nativePath(*file));
   if (from == to) return;
   moveCategories(record, from, to);
@@ -79,6 +79,6 @@ void RelocatedFiles::add(const SelectedRecord& record, IAssetAccess* located) {
     to = platform::parentPath(to);
   }
   const auto withSlash = [](const std::string& folder) { return folder.ends_with('/') ? folder : folder + '/'; };
-  const Move move{withSlash(from), withSlash(to)};
+  const Move move{withSlash(from), withSlash(to), former->medium};
   if (std::ranges::find(moves_, move) == moves_.end()) moves_.insert(moves_.begin(), move);
 }

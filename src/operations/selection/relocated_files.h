@@ -20,6 +20,7 @@ class RelocatedFiles {
   struct Move {
     std::string from;
     std::string to;
+    std::string medium;  ///< That of the former files.
     bool operator==(const Move&) const = default;
   };
 

@@ -429,7 +429,7 @@ TEST_F(SelectionTest, OneLocatedFileLeadsToTheOthersOfItsFolder) {
       CInterfacePtr<IAssetTag> tag;
       const ErrorSilencer mayHaveNone;
       if (SUCCEEDED(first.collection->peekIAssetTagCollection()->getAssetTagByID(id, nullptr, tag.out())) &&
-          referencedFile(env, tag) == files / name) {
+          referencedFile(env, tag) == ReferencedFile{files / name}) {
         record.tag = tag;
       }
     }

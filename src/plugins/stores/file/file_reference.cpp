@@ -65,6 +65,11 @@ HRESULT CWinFileAssetRef::DescribesMediumOf(const CXString& path, bool* same) {
   return S_OK;
 }
 
+HRESULT CWinFileAssetRef::GetMedium(CXString* medium) {
+  *medium = FileReference(state()).onMedium.uuid;
+  return S_OK;
+}
+
 HRESULT CWinFileAssetRef::LoadFromMediaRefSlot(ConstHandle slot) {
   Pack data = mediaRefSlotData(slot);
   if (!data) return E_FAIL;

@@ -20,6 +20,7 @@ class CWinFileAssetRef final
   HRESULT SetPath(const CXString& path) override;
 
   HRESULT DescribesMediumOf(const CXString& path, bool* same) override;
+  HRESULT GetMedium(CXString* medium) override;
 
   HRESULT LoadFromMediaRefSlot(ConstHandle slot) override;
   HRESULT SaveToMediaRefSlot(Handle* slot) override;
