@@ -10,6 +10,7 @@ namespace {
 constexpr size_t kBudget = size_t{32} << 20;
 constexpr size_t kBytesPerWord = 128;
 constexpr size_t kBytesPerRecord = 2 * sizeof(uint32_t);  // a vector may be half empty
+constexpr size_t kRecordsToldApart = size_t{1} << 20;
 constexpr size_t kHeadLength = sizeof(uint64_t) / sizeof(char16_t);
 
 uint32_t hashOf(std::u16string_view word) { return static_cast<uint32_t>(std::hash<std::u16string_view>()(word)); }
@@ -89,7 +90,13 @@ void PendingWords::note(Direction direction, std::u16string foldedWord, Entries 
   const auto record = static_cast<uint32_t>(recordID);
   const size_t keys = entries == Entries::kWholeWord ? 1 : foldedWord.size();
   Changes& changes = findOrAdd(std::move(foldedWord), entries).changes;
-  if (direction == Direction::kGoes) std::erase(changes.added, record);
+  mayHaveGot_.resize(kRecordsToldApart);
+  std::vector<bool>::reference mayHaveGot = mayHaveGot_[record % kRecordsToldApart];
+  if (direction == Direction::kComes) {
+    mayHaveGot = true;
+  } else if (mayHaveGot) {
+    std::erase(changes.added, record);
+  }
   Records& records = direction == Direction::kGoes ? changes.removed : changes.added;
   if (!records.empty() && records.back() == record) return;
   records.push_back(record);

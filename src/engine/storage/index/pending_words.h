@@ -72,6 +72,8 @@ class PendingWords {
 
   std::vector<Word> words_;
   std::vector<Slot> slots_;  ///< A power of two, at least half of them free.
+  /// By the last digits of their IDs, the records that have got words. The others need not be looked for among those.
+  std::vector<bool> mayHaveGot_;
   size_t textCount_ = 0;
   size_t keyCount_ = 0;
   size_t bytes_ = 0;  ///< An estimate, which includes what sortedTexts() needs.
