@@ -367,27 +367,37 @@ TEST(Crash, WordsThatWaitInMemoryArePartOfTheCommit) {
   EXPECT_EQ(entriesAfterPowerCut(), kRecords * kSuffixesEach + 1);
 }
 
-// Too many words to keep a log of them in memory. Those that are few beside the index are logged on the disk.
+// Too many words to keep a log of them in memory: those that are few beside the index are logged on the disk, and
+// others at the commit.
 TEST(Crash, WordsOfALargeChangeSurviveThePowerCutAfterItsCommit) {
-  const std::u16string word(250, u'w');
-  int32_t last = 0;
+  constexpr int32_t kRemovedAgain = 1000, kKeysEach = 3;  // the blank has one too
+  const std::u16string words = std::u16string(250, u'w') + u" x";
+  int32_t last = 0, expected = 0;
   MemoryFileSystem system;
   const auto file = newContainer(system);
   const auto index = makeObject<CStringIndex>();
   int32_t number = 0;
   ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
-  for (const auto& [added, logs] : {std::pair{75'000, 0}, {17'000, 1}}) {
+  for (const int32_t added : {75'000, 17'000}) {
     SCOPED_TRACE(added);
-    int32_t filesBefore = 0, files = 0;
-    file->getLogicalFileCount(&filesBefore);
-    for (const int32_t end = last + added; last < end;) ASSERT_EQ(index->addWords(word, ++last), S_OK);
+    const int32_t first = last + 1;
+    file->beginWrite();  // Keeps the waiting words from entering the index meanwhile.
+    while (last < first + added) ASSERT_EQ(index->addWords(words, ++last), S_OK);
+    for (int32_t id = first; id < first + kRemovedAgain; ++id) ASSERT_EQ(index->removeWords(words, id), S_OK);
+    ASSERT_EQ(index->addWords(words, first), S_OK);
+    expected += kKeysEach * (last - first + 1 - kRemovedAgain + 1);
+    EXPECT_TRUE(file->container().doSomeDeferred()) << "the second word still waits";
+    if (first == 1) {
+      int callsLeft = 300;
+      system.beforeCall = [&](bool changes) { require(!changes || --callsLeft > 0, Fault::kDiskFull); };
+      EXPECT_EQ(errorOf(file->commit()), 2017) << "when some of the words have been written";
+      system.beforeCall = [](bool) {};
+    }
     ASSERT_EQ(file->commit(), S_OK);
-    file->getLogicalFileCount(&files);
-    EXPECT_EQ(files - filesBefore, logs);
 
     MemoryFileSystem survivor;
     std::mt19937 random;
-    file->beginWrite();  // Keeps the waiting words from entering the index meanwhile.
+    EXPECT_TRUE(file->container().hasDeferred()) << "the commit has waited for them";
     system.cutPower(MemoryFileSystem::Loss::kAll, random, survivor);
     file->endWrite();
     const auto reopened = newContainer(survivor);
@@ -395,7 +405,9 @@ TEST(Crash, WordsOfALargeChangeSurviveThePowerCutAfterItsCommit) {
     int32_t count = 0;
     ASSERT_TRUE(SUCCEEDED(reopened->openPath(kPath, nullptr)) && SUCCEEDED(survived->openIndex(reopened, number)));
     EXPECT_EQ(survived->count(&count), S_OK);
-    EXPECT_EQ(count, last);
+    EXPECT_EQ(count, expected);
+    EXPECT_EQ(index->count(&count), S_OK);
+    EXPECT_EQ(count, expected);
   }
 }
 

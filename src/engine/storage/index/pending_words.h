@@ -26,6 +26,14 @@ class PendingWords {
 
   void note(Direction direction, std::u16string foldedWord, Entries entries, int32_t recordID);
   bool isAdded(const std::u16string& foldedWord, Entries entries, int32_t recordID) const;
+  /// Calls `visit` as note() would have to be called to get the same words.
+  template <typename Visit>
+  void repeat(Visit visit) const {
+    for (const Word& word : words_) {
+      for (const uint32_t record : word.changes.removed) visit(Direction::kGoes, word.characters, word.entries, record);
+      for (const uint32_t record : word.changes.added) visit(Direction::kComes, word.characters, word.entries, record);
+    }
+  }
 
   /// Whether the memory that it may take is used up, or most of it.
   bool isFull() const;

@@ -25,8 +25,8 @@ constexpr size_t kMergedAtOnce = 1024;
 /// After so many entries a search looks whether somebody waits to write.
 constexpr uint32_t kSearchedAtOnce = 1 << 17;
 
-/// So much of a log would take a while to write. It is not worth that where each leaf gets many keys: then entering
-/// them costs little more than noting them did.
+/// So much of a log is written before the commit, as it would fill the memory during a long change. Where each leaf
+/// gets many keys, the log pauses instead: most words enter the index meanwhile, and the commit writes the others.
 constexpr size_t kLongLog = size_t{4} << 20;
 constexpr size_t kMostKeysForEachNew = 4;
 
@@ -157,7 +157,6 @@ void CStringIndex::dropWaiting() {
   entering_.reset();
   pendingLog_.discard(file().container());
   enteringLog_.discard(file().container());
-  isLogIncomplete_ = false;
 }
 
 bool CStringIndex::onCatchUp() {
@@ -181,14 +180,13 @@ bool CStringIndex::onCatchUp() {
 
 bool CStringIndex::catchesUpBeforeCommit() const {
   const bool isLittle = !entering_ && pending_.keyCount() <= kMergedAtOnce;
-  return isLogIncomplete_ || (isLittle && pendingLog_.unsavedBytes() > 0);
+  return isLittle && pendingLog_.hasUnsaved();
 }
 
 bool CStringIndex::onSaveDeferred() {
-  isLogIncomplete_ = false;
   try {
-    enteringLog_.save(file().container(), file().number());
-    pendingLog_.save(file().container(), file().number());
+    if (entering_) enteringLog_.save(file().container(), file().number(), entering_->words());
+    pendingLog_.save(file().container(), file().number(), pending_);
     nameLogs();
   } catch (const StorageError& error) {
     if (error.fault() != Fault::kTooManyLogicalFiles) throw;
@@ -426,8 +424,10 @@ void CStringIndex::forEachWord(std::u16string_view text, Split split, Work work)
 HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
   return deferring([&] {
     while (pending_.isFull()) {
-      while (onCatchUp() && isLogIncomplete_) {
+      const bool isLargeChange = pendingLog_.isPaused();
+      while (onCatchUp() && isLargeChange) {
       }
+      if (isLargeChange) pendingLog_.pause();
     }
     work();
     shortenLog();
@@ -438,14 +438,9 @@ HRESULT CStringIndex::changeWords(const std::function<void()>& work) {
 /// Keeps the log from filling the memory during a long change.
 void CStringIndex::shortenLog() {
   if (pendingLog_.unsavedBytes() < kLongLog) return;
-  isLogIncomplete_ = pending_.keyCount() >= keys_->count() / kMostKeysForEachNew;
-  if (isLogIncomplete_) {
-    pendingLog_.dropUnsaved();
-    enteringLog_.dropUnsaved();
-    return;
-  }
+  if (pending_.keyCount() >= keys_->count() / kMostKeysForEachNew) return pendingLog_.pause();
   try {
-    pendingLog_.save(file().container(), file().number());
+    pendingLog_.save(file().container(), file().number(), pending_);
   } catch (const StorageError& error) {
     const bool isLeftToCommit = error.fault() == Fault::kTooManyLogicalFiles || error.fault() == Fault::kDiskFull;
     if (!isLeftToCommit) throw;
@@ -454,7 +449,7 @@ void CStringIndex::shortenLog() {
 
 void CStringIndex::note(PendingWords::Direction direction, std::u16string foldedWord, PendingWords::Entries entries,
                         int32_t recordID) {
-  if (!isLogIncomplete_) pendingLog_.note(direction, foldedWord, entries, recordID);
+  pendingLog_.note(direction, foldedWord, entries, recordID);
   pending_.note(direction, std::move(foldedWord), entries, recordID);
 }
 

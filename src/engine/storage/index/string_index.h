@@ -89,6 +89,4 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   storage::WordLog pendingLog_;
   std::optional<storage::EnteringWords> entering_;  ///< Those that have waited before.
   storage::WordLog enteringLog_;
-  /// During a change so large that all its words enter the tree before its commit.
-  bool isLogIncomplete_ = false;
 };

@@ -8,6 +8,8 @@ namespace {
 constexpr uint32_t kMagic = 0x3157434B;  // "KCW1"
 constexpr size_t kMagicAt = 0, kIndexAt = 4, kHeaderSize = 8;
 constexpr size_t kLengthAt = 0, kChecksumAt = 4, kBatchHeaderSize = 8;
+/// Many words are written in batches of this size, which take less memory than a single one.
+constexpr size_t kLongBatch = size_t{1} << 20;
 
 // Numbers have seven bits in each byte, the lowest first; all bytes but the last have the highest bit set.
 constexpr int kBitsPerByte = 7;
@@ -90,6 +92,7 @@ void WordLog::repeat(Bytes batch, PendingWords& words) const {
 
 void WordLog::note(PendingWords::Direction direction, const std::u16string& foldedWord, PendingWords::Entries entries,
                    int32_t recordID) {
+  if (isPaused_) return;
   constexpr size_t kMostBytes = 5, kMostNumbersBesideWord = 4;
   const size_t start = unsavedBytes_;
   const size_t mostBytes = start + (kMostNumbersBesideWord + foldedWord.size()) * kMostBytes;
@@ -115,7 +118,27 @@ void WordLog::dropUnsaved() {
   unsavedBytes_ = 0;
 }
 
-void WordLog::save(Container& container, int32_t index) {
+void WordLog::pause() {
+  dropUnsaved();
+  isPaused_ = true;
+}
+
+void WordLog::save(Container& container, int32_t index, const PendingWords& words) {
+  if (!isPaused_) return saveBatch(container, index);
+  discard(container);
+  try {
+    words.repeat([&](auto direction, const auto& word, auto entries, uint32_t record) {
+      note(direction, word, entries, static_cast<int32_t>(record));
+      if (unsavedBytes_ >= kLongBatch) saveBatch(container, index);
+    });
+    saveBatch(container, index);
+  } catch (...) {
+    pause();
+    throw;
+  }
+}
+
+void WordLog::saveBatch(Container& container, int32_t index) {
   if (unsavedBytes_ == 0) return;
   const Bytes unsaved = Bytes(unsaved_).first(unsavedBytes_);
   if (file_ == 0) file_ = container.createFile();
