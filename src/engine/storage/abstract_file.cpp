@@ -84,6 +84,7 @@ void CAbstractFile::fallBehind() {
   file_->container().defer(file_->number(), {
                                                 [this] { return saveDeferred(); },
                                                 [this] { return workForContainer([this] { return catchUpSome(); }); },
+                                                [this] { return workForContainer([this] { return isFarBehind(); }); },
                                             });
   behind_ = everDeferred_ = true;
 }
@@ -91,7 +92,9 @@ void CAbstractFile::fallBehind() {
 // Where nothing may be changed, positions are read as they are, without those changes.
 void CAbstractFile::resumeDeferring() {
   const Container& container = file_->container();
-  if (!container.isReadOnly() && container.takesNewPages()) fallBehind();
+  if (container.isReadOnly() || !container.takesNewPages()) return;
+  fallBehind();
+  owner_->catchUpLater();
 }
 
 bool CAbstractFile::catchUpSome() {

@@ -35,6 +35,8 @@ class CAbstractFile {
   /// Saves what `deferring` work has left in memory, for onOpen() to take up again after a crash, or catches up.
   /// Answers whether anything is left in memory.
   virtual bool onSaveDeferred() { return false; }
+  /// Whether it would take long to do all of that.
+  virtual bool isFarBehind() const { return false; }
   /// Whether the object is of no more use after damage was found in it.
   virtual bool isSpoiledByDamage() const { return true; }
 

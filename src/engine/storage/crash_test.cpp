@@ -506,6 +506,39 @@ TEST(Crash, FullDiskAtTheCloseLeavesSavedWordsToTheNextOpening) {
   EXPECT_EQ(keys, 500 * 7);
 }
 
+TEST(Crash, CloseLeavesVeryManySavedWordsToTheNextOpening) {
+  constexpr int32_t kRecords = 9000;
+  const std::u16string word(250, u'w');
+  MemoryFileSystem system;
+  int32_t number = 0;
+  {
+    const auto file = newContainer(system);
+    auto index = makeObject<CStringIndex>();
+    ASSERT_TRUE(SUCCEEDED(file->createPath(kPath)) && SUCCEEDED(index->createIndex(file, &number)));
+    for (int32_t id = 0; id < kRecords; ++id) ASSERT_EQ(index->addWordSuffixes(word, id), S_OK);
+    ASSERT_EQ(file->prepareClosing(), S_OK);
+    index.release();
+    ASSERT_EQ(file->close(false), S_OK);
+  }
+  for (const bool readOnly : {true, false}) {
+    SCOPED_TRACE(readOnly);
+    system.readOnly = readOnly;
+    const auto file = newContainer(system);
+    const auto index = makeObject<CStringIndex>();
+    bool damaged = false;
+    ASSERT_TRUE(SUCCEEDED(file->openPath(kPath, &damaged)) && SUCCEEDED(index->openIndex(file, number)));
+    EXPECT_FALSE(damaged);
+    EXPECT_EQ(file->container().hasDeferred(), !readOnly);
+    std::vector<int32_t> found;
+    EXPECT_EQ(index->findWords(u"WWW", false, &found), S_OK);
+    EXPECT_EQ(found.size(), kRecords);
+    while (file->container().hasDeferred()) std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    int32_t keys = 0;
+    EXPECT_EQ(index->count(&keys), S_OK);
+    EXPECT_EQ(keys, readOnly ? 0 : kRecords * IStringIndex::kKeyLength);
+  }
+}
+
 // They would miss what waits, and their own changes would be undone by it later.
 TEST(Crash, ProgramsThatKnowNothingOfSavedWordsTakeTheIndexForDamaged) {
   constexpr uint64_t kTreeMarkAt = 12;

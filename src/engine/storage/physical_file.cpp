@@ -298,7 +298,7 @@ void CPhysicalFile::save(bool holdsWriters) {
     if (std::exchange(holdsWriters, false)) accessLock_.releaseWriters();
   };
   const bool isCheckpointDue = container().commitStep(gathered);
-  if (container().hasDeferred()) timer_.request(kRest);
+  if (container().hasDeferred()) catchUpLater();
   if (!isCheckpointDue) return;
   if (saveMode_ == SaveMode::kLater) {
     timer_.request({});
@@ -325,6 +325,8 @@ void CPhysicalFile::catchUpSoon() {
   isFarBehind_ = true;
   timer_.request({});
 }
+
+void CPhysicalFile::catchUpLater() { timer_.request(kRest); }
 
 /// Does a portion of the deferred work, while writers wait but readers don't. Whether more is left.
 bool CPhysicalFile::catchUpSome() {

@@ -70,6 +70,8 @@ class CPhysicalFile final : public ComObject<IPhysicalFile, ILogicalFileMgr, IIn
   void handleDamage();
   /// Has deferred work done though others go on writing, who are slowed down by it.
   void catchUpSoon();
+  /// Has it done when others rest.
+  void catchUpLater();
 
  private:
   void finalRelease() override;

@@ -269,6 +269,7 @@ void Container::saveAndFinish() {
   if (neverCommits()) return;
   // The deferred work can take long, and a crash meanwhile must not cost anything.
   if (beginCommit(false)) file_->finishCommit();
+  std::erase_if(deferred_, [](const auto& entry) { return entry.second.takesLong(); });
   asFarAsThereIsRoom([&] {
     finishDeferred();
     if (beginCommit(false)) file_->finishCommit();

@@ -81,9 +81,10 @@ class Container final : private BlockStore {
   struct DeferredWork {
     std::function<bool()> save;  ///< Before each commit: puts them where a crash leaves them to the next opening.
     std::function<bool()> doSome;
+    std::function<bool()> takesLong;  ///< It is left to the next opening when the container closes.
   };
   /// For a structure that keeps changes of a logical file in memory. All work is done before the next backup, and
-  /// before the closing. It goes with its file.
+  /// before the closing unless it takes long. It goes with its file.
   void defer(int32_t file, DeferredWork work);
   /// Does the file's work now. If that fails, the uncommitted changes are given up.
   void withdrawDeferred(int32_t file);
@@ -108,8 +109,8 @@ class Container final : private BlockStore {
   bool isAbandoned() const { return file_->isAbandoned(); }
   /// The same, for a step whose failure has been reported: close() then succeeds, and leaves the last committed state.
   void rollBack();
-  /// To be called before the structures go that have deferred work. Commits, and then does the work as far as the
-  /// volume has room for it; what is left is done after the next opening.
+  /// To be called before the structures go that have deferred work. Commits, and then does the work that doesn't take
+  /// long, as far as the volume has room for it; what is left is done after the next opening.
   void prepareClosing();
   /// Commits and closes. Every later use fails. A container that is destroyed unclosed is left as by a crash.
   void close();

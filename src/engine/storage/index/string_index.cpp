@@ -22,6 +22,9 @@ constexpr int32_t kBrowseChunk = 1024;
 constexpr size_t kSinkBatch = 64;
 /// Where each key has a leaf of its own, so many hold others up for some 20 milliseconds.
 constexpr size_t kMergedAtOnce = 1024;
+/// Changing so many takes some tenths of a second.
+constexpr size_t kManyLeaves = size_t{1} << 13;
+constexpr size_t kKeysInALeaf = 256;
 /// After so many entries a search looks whether somebody waits to write.
 constexpr uint32_t kSearchedAtOnce = 1 << 17;
 
@@ -194,6 +197,11 @@ bool CStringIndex::onSaveDeferred() {
     }
   }
   return entering_ || !pending_.isEmpty();
+}
+
+bool CStringIndex::isFarBehind() const {
+  const size_t keys = pending_.keyCount() + (entering_ ? entering_->words().keyCount() : 0);
+  return std::min(keys, (keys_->count() + keys) / kKeysInALeaf) > kManyLeaves;
 }
 
 void CStringIndex::mergeSome(EnteringWords& words) {

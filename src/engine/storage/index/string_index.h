@@ -59,6 +59,7 @@ class CStringIndex final : public IndexObject<IStringIndex> {
   bool onCatchUp() override;
   bool catchesUpBeforeCommit() const override;
   bool onSaveDeferred() override;
+  bool isFarBehind() const override;
   void adoptOrderOf(CIndexBase& source) override;
   void openHasValueList();
 
