@@ -3,6 +3,7 @@
 
 #include <optional>
 
+#include "access/collections/remote/read_ahead.h"
 #include "access/remote/category_protocol.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/db_notifications.h"
@@ -17,6 +18,8 @@ std::optional<HRESULT> relayCategoryNotice(int32_t code, IPack* pack, const Rela
   namespace message = category_message;
   namespace key = category_key;
 
+  // The records of such categories lose them without being changed themselves.
+  if (code == message::kTreeReset || code == message::kDelete) ReadAhead::forgetAllEverywhere();
   if (code == message::kTreeReset) return relay(&Notify::categoryTreeReset);
 
   int32_t id = 0;

@@ -113,11 +113,11 @@ HRESULT CCollectionClient::handleRecordNotice(int32_t code, IPack* pack) {
 
 HRESULT CCollectionClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, ITarget*, IPack**, IMessageSink**) {
   if (closed_) return kSinkClosed;
-  const auto relay = [this](auto event, const auto&... values) { return (this->*event)(values...); };
-  if (const auto told = remote::relayCategoryNotice(code, pack, relay)) {
+  const auto relay = [this](auto event, const auto&... values) {
     ahead_.forgetAll();
-    return S_OK;
-  }
+    return (this->*event)(values...);
+  };
+  if (remote::relayCategoryNotice(code, pack, relay)) return S_OK;
 
   int32_t id = 0;
   int32_t from = 0;

@@ -3,9 +3,13 @@
 
 #include "access/collections/remote/collection_protocol.h"
 #include "access/collections/remote/served_collections_test_support.h"
+#include "access/collections/remote/super_collection_protocol.h"
+#include "access/database/remote/protocol.h"
 #include "access/remote/category_protocol.h"
 #include "access/remote/registration.h"
 #include "access/remote/remote_error.h"
+#include "access/tables/remote/notices.h"
+#include "access/tables/remote/table_protocol.h"
 #include "base/bytes/byte_order.h"
 #include "base/memory/handle.h"
 
@@ -213,6 +217,39 @@ TEST_F(ServedCollection, ReadsNeighboursAheadAndForgetsWhatHasChanged) {
   const int32_t before = counts[message::kGetRecord];
   EXPECT_EQ(rankOf(ids[497], records, true), 497);
   EXPECT_EQ(counts[message::kGetRecord], before + 1) << "who reads all fields may be about to change them";
+}
+
+TEST_F(ServedCollection, ReadsARecordAnewWhoeverHearsOfAChangeFirst) {
+  for (int32_t i = 0; i < 10; ++i) catalog.add(kRank, i);
+  hearNotices(records);
+  const IDs ids = idsOf(records);
+  CInterfacePtr<ITable> table;
+  ASSERT_OK(served->getTable(table_name::kAssetRecords, table.out()));
+  const auto super = service.open<CSuperCollectionClient>(connection, Desk::kNewSuperCollection, 0);
+  const auto categories = openCollection(served, table_name::kCategories);
+  const auto category = packs::record(category_key::kID, 1);
+  const struct {
+    const char* what;
+    IUnknown* hearer;
+    int32_t code;
+    CInterfacePtr<IPack> notice;
+  } news[] = {
+      {"the table", table, remote::notice::kRecordUpdated, packs::record(table_key::kRecordID, ids[5])},
+      {"a merged list", static_cast<ISuperCollection*>(super.get()), super_notice::kRecordUpdated,
+       packs::record(super_key::kCatalog, 1, super_key::kNoticeRecord, ids[5])},
+      {"a category is gone", categories, category_message::kDelete, category},
+      {"a category is gone, by the catalog", served, category_message::kDelete, category},
+      {"new rights", served, database_message::kUserPermissionsChanged, nullptr},
+  };
+  for (const auto& [what, hearer, code, notice] : news) {
+    for (const int32_t id : ids) rankOf(id, records);
+    const auto counts = service.counts;
+    rankOf(ids[5], records);
+    EXPECT_EQ(service.counts, counts) << what;
+    queryInterface<IMessageSink>(hearer)->handleMessage(nullptr, code, notice, nullptr, nullptr, nullptr);
+    rankOf(ids[5], records);
+    EXPECT_NE(service.counts, counts) << what;
+  }
 }
 
 TEST_F(ServedCollection, SendsAheadWhatIsThereUntilTheAnswerIsFull) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <set>
 
 #include "base/error/error.h"
 #include "base/values/value_objects.h"
@@ -18,7 +19,41 @@ CInterfacePtr<IRecord> copyOf(IRecord* record) {
              : nullptr;
 }
 
+struct Everywhere {
+  std::mutex lock;
+  std::set<ReadAhead*> members;
+};
+
+Everywhere& everywhere() {
+  static auto& instance = *new Everywhere;  // Collections may outlast the static objects.
+  return instance;
+}
+
+template <class Forget>
+void tellAll(const Forget& forget) {
+  const std::scoped_lock guard(everywhere().lock);
+  for (ReadAhead* const member : everywhere().members) forget(*member);
+}
+
 }  // namespace
+
+ReadAhead::ReadAhead() {
+  const std::scoped_lock guard(everywhere().lock);
+  everywhere().members.insert(this);
+}
+
+ReadAhead::~ReadAhead() {
+  const std::scoped_lock guard(everywhere().lock);
+  everywhere().members.erase(this);
+}
+
+void ReadAhead::forgetEverywhere(int32_t id) {
+  tellAll([id](ReadAhead& ahead) { ahead.forget(id); });
+}
+
+void ReadAhead::forgetAllEverywhere() {
+  tellAll([](ReadAhead& ahead) { ahead.forgetAll(); });
+}
 
 void ReadAhead::setOrder(std::span<const int32_t> ids) {
   const std::scoped_lock guard(lock_);

@@ -21,6 +21,16 @@ struct IReadingOrder : IUnknown {
 
 class ReadAhead {
  public:
+  ReadAhead();
+  ~ReadAhead();
+  ReadAhead(const ReadAhead&) = delete;
+
+  /// Several objects of a server tell of one change. Who hears of it first has all collections forget the record before
+  /// passing the news on, as somebody may then read it.
+  static void forgetEverywhere(int32_t id);
+  /// To be called when records may look different without having been changed.
+  static void forgetAllEverywhere();
+
   /// The records in the order in which they may be read.
   void setOrder(std::span<const int32_t> ids);
 

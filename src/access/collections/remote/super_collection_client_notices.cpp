@@ -1,4 +1,5 @@
 // What the stub tells. The window is reset first, so that listeners read the new items.
+#include "access/collections/remote/read_ahead.h"
 #include "access/collections/remote/super_collection_client.h"
 #include "access/collections/remote/super_collection_protocol.h"
 
@@ -105,6 +106,10 @@ HRESULT CSuperCollectionClient::handleCatalogNotice(int32_t code, int32_t catalo
   const auto relay = [&]<class Listener>(FourCC idKey, HRESULT (Listener::*event)(int32_t, int32_t)) {
     return packs::read(pack, idKey, &id) ? (static_cast<Listener*>(this)->*event)(catalogID, id) : E_FAIL;
   };
+  const auto relayChange = [&](auto event) {
+    if (const auto record = packs::get<int32_t>(pack, key::kNoticeRecord)) ReadAhead::forgetEverywhere(*record);
+    return relay(key::kNoticeRecord, event);
+  };
   const auto relayField = [&](auto event) {
     fields_.drop();
     sorting_.drop();  // The field may have been the one that they are sorted by.
@@ -125,15 +130,16 @@ HRESULT CSuperCollectionClient::handleCatalogNotice(int32_t code, int32_t catalo
     case notice::kIsDamaged:
       return isDamaged(catalogID);
     case notice::kUserPermissionsChanged:
+      ReadAhead::forgetAllEverywhere();
       return userPermsChanged(catalogID);
     case notice::kAccessibleChanged:
       return packs::read(pack, key::kAccessible, &accessible) ? accessibleHasChanged(catalogID, accessible) : E_FAIL;
     case notice::kRecordAdded:
       return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordAdded);
     case notice::kRecordUpdated:
-      return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordUpdated);
+      return relayChange(&INotifyTableRecordsSC::recordUpdated);
     case notice::kRecordDeleted:
-      return relay(key::kNoticeRecord, &INotifyTableRecordsSC::recordDeleted);
+      return relayChange(&INotifyTableRecordsSC::recordDeleted);
     case notice::kFieldAdded:
       return relayField(&INotifyTableLayoutSC::fieldAdded);
     case notice::kFieldUpdated:

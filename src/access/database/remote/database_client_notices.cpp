@@ -1,4 +1,5 @@
 // The listeners of a served catalog, and what its server tells them.
+#include "access/collections/remote/read_ahead.h"
 #include "access/database/database_error.h"
 #include "access/database/remote/closing_notices.h"
 #include "access/database/remote/database_client.h"
@@ -97,6 +98,7 @@ HRESULT CDatabaseClient::handleMessage(IUserInfo*, int32_t code, IPack* pack, IT
       return relay(&INotifyDBProperties::catalogPropertiesChanged);
     case message::kUserPermissionsChanged: {
       dropRights();
+      ReadAhead::forgetAllEverywhere();
       change([](Cache& cache) { cache.storedProperties.reset(); });  // What they hold depends on the rights.
       const HRESULT told = relay(&INotifyDBProperties::userPermsChanged);
       umsDoUpdate(update_kind::kUserRightsChanged, 0);

@@ -1,6 +1,7 @@
 // The records of a served table, and its notices. Its fields are in table_client_fields.cpp.
 #include "access/tables/remote/table_client.h"
 
+#include "access/collections/remote/read_ahead.h"
 #include "access/remote/progress_link.h"
 #include "access/tables/remote/table_protocol.h"
 
@@ -131,7 +132,10 @@ HRESULT CTableClient::recordChanged(int32_t code, IPack* notice, Event event) {
   recoverableCount_.drop();
   const auto id = packs::get<int32_t>(notice, key::kRecordID);
   if (!id) return E_FAIL;
-  if (code != notice::kRecordAdded) cache_.remove(*id);
+  if (code != notice::kRecordAdded) {
+    cache_.remove(*id);
+    ReadAhead::forgetEverywhere(*id);
+  }
   relay(event, *id);
   return S_OK;
 }
