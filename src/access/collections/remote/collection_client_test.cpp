@@ -1,3 +1,4 @@
+#include <numeric>
 #include <random>
 #include <thread>
 
@@ -252,35 +253,60 @@ TEST_F(ServedCollection, ReadsARecordAnewWhoeverHearsOfAChangeFirst) {
   }
 }
 
-TEST_F(ServedCollection, SendsAheadWhatIsThereUntilTheAnswerIsFull) {
-  const std::string large(6'000, 'x');
-  const auto fields = newIDList(IDs{kNotes});
-  IDs ids;
-  CPrefetchRequest request;
-  ASSERT_OK(request.reset(1, 1));
-  for (int32_t i = 0; i < 8; ++i) {
-    ids.push_back(catalog.add(kNotes, CXString(large)));
-    const auto known = newRecord();
-    EXPECT_OK(known->setRecordID(ids.back()));
-    EXPECT_OK(request.addRecord(known, fields, i == 6));
+class ServedReadAhead : public ServedCollection {
+ protected:
+  IDs addTexts(int32_t count, size_t length) {
+    const CXString text(std::string(length, 'x'));
+    IDs ids;
+    for (int32_t i = 0; i < count; ++i) ids.push_back(catalog.add(kNotes, text));
+    return ids;
   }
-  EXPECT_OK(catalog.table()->deleteRecord(ids[0]));
-  EXPECT_OK(catalog.table()->deleteRecord(ids[2]));
 
-  const auto sent = [&] {
+  /// What the server sends of these, of which some must be sent.
+  std::optional<IDs> ask(const IDs& ids, const IDs& wanted) {
+    CPrefetchRequest request;
     CInterfacePtr<IUnknown> base;
     CInterfacePtr<IPack> saved;
     CInterfacePtr<IPack> reply;
+    EXPECT_OK(request.reset(1, 1));
+    for (const int32_t id : ids) {
+      const auto known = newRecord();
+      EXPECT_OK(known->setRecordID(id));
+      EXPECT_OK(request.addRecord(known, newIDList(IDs{kNotes}), std::ranges::count(wanted, id) > 0));
+    }
     EXPECT_OK(records.as<IGetBaseObject>()->getBaseObject(base.out()));
     EXPECT_OK(request.writeToPack(saved.out()));
-    EXPECT_OK(base.as<ITarget>()->sendAndWait(message::kPrefetch, saved, nullptr, reply.out(), nullptr, 60'000));
+    if (FAILED(base.as<ITarget>()->sendAndWait(message::kPrefetch, saved, nullptr, reply.out(), nullptr, 60'000))) {
+      uerIgnoreError();
+      return std::nullopt;
+    }
     IDs found;
     for (const auto& item : packs::listPacks(reply).value_or(std::vector<CInterfacePtr<IPack>>())) {
       found.push_back(packs::get<int32_t>(item, collection_key::kRecordID).value_or(0));
     }
     return found;
-  };
-  EXPECT_THAT(sent(), ElementsAre(ids[1], ids[3], ids[6])) << "the last one was asked for";
+  }
+};
+
+TEST_F(ServedReadAhead, SendsWhatIsThereUntilTheAnswerIsFull) {
+  const IDs ids = addTexts(8, 6'000);
+  EXPECT_OK(catalog.table()->deleteRecord(ids[0]));
+  EXPECT_OK(catalog.table()->deleteRecord(ids[2]));
+  EXPECT_THAT(ask(ids, {ids[6]}), testing::Optional(ElementsAre(ids[1], ids[3], ids[6])))
+      << "the last one was asked for";
+}
+
+TEST_F(ServedReadAhead, GivesNobodyAllRecordsAtOnce) {
+  const IDs ids = addTexts(12, 1'000'000);
+  const auto some = ask(ids, ids);
+  ASSERT_TRUE(some);
+  EXPECT_GT(some->size(), 5u);
+  EXPECT_LT(some->size(), ids.size());
+
+  IDs manyGone(20'000);
+  std::iota(manyGone.begin(), manyGone.end(), -30'000);
+  manyGone.push_back(ids[0]);
+  EXPECT_EQ(ask(manyGone, manyGone), std::nullopt);
 }
 
 TEST_F(ServedCollection, HidesCategoriesHoweverARecordIsRead) {

@@ -84,6 +84,9 @@ class CCollectionServer final
   static constexpr int64_t kAnswerSize = 16 * 1024;
   /// A peer that asks for many more must not hold up those who change records.
   static constexpr size_t kRecordsAtOnce = 100;
+  /// Far above what our clients ask for. A peer that wants all records at once gets some of them.
+  static constexpr int64_t kLargestAnswer = 16 * 1024 * 1024;
+  static constexpr size_t kMostRecords = 10'000;
 
   std::span<const Message> messages() const override;
   bool admits(IUserInfo* user) override { return SUCCEEDED(followRights(user)); }

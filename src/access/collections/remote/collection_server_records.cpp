@@ -143,7 +143,7 @@ HRESULT CCollectionServer::prefetch(const Request& request) {
   int64_t size = 0;
   const auto mustSend = [&](int32_t id) {
     bool must = false;
-    return SUCCEEDED(wanted.getRecordRequest(id, nullptr, &must)) && must;
+    return size < kLargestAnswer && SUCCEEDED(wanted.getRecordRequest(id, nullptr, &must)) && must;
   };
   const auto append = [&](IRecord* record) {
     int32_t id = 0;
@@ -162,7 +162,8 @@ HRESULT CCollectionServer::prefetch(const Request& request) {
   if (!ids) return E_FAIL;
   bool anyRead = false;
   std::vector<CInterfacePtr<IRecord>> records;
-  for (std::span<const int32_t> left = *ids; !left.empty(); left = left.subspan(std::max<size_t>(records.size(), 1))) {
+  std::span<const int32_t> left = std::span(*ids).first(std::min(ids->size(), kMostRecords));
+  for (; !left.empty(); left = left.subspan(std::max<size_t>(records.size(), 1))) {
     // The client has what came before a record that cannot be sent. Those that are gone or hidden are left out.
     const ErrorSilencer silence;
     if (size >= kAnswerSize) left = {std::ranges::find_if(left, mustSend), left.end()};
