@@ -201,6 +201,14 @@ TEST_F(Collection, NothingGetsPastTheLiveFilter) {
   std::vector<CInterfacePtr<IRecord>> records;
   ASSERT_OK(filtered.as<IStoredRecords>()->getRecords(ids, nullptr, IStoredRecords::kNoLimit, &records));
   EXPECT_EQ(records.size(), 1);
+
+  ASSERT_OK(filtered->sortByField(kSize));
+  const auto listener = Replayer::of(filtered);
+  ASSERT_OK(catalog_.table()->updateRecord(medium_, record(kSize, 200)));
+  ASSERT_OK(catalog_.table()->updateRecord(small_, record(kSize, 50)));
+  EXPECT_THAT(orderOf(filtered), ElementsAre(large_, small_));
+  EXPECT_EQ(listener->order, orderOf(filtered));
+  EXPECT_FAILS(filtered->getRecord(medium_, nullptr, read_.out()), CollectionError::kNoSuchRecord);
 }
 
 TEST_F(Collection, BatchIsAnnouncedOnceAndCountsWhatTheTableHas) {

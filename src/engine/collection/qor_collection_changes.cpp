@@ -174,6 +174,11 @@ HRESULT CQorCollection::recordAdded(int32_t id, IRecord* /*record*/, IPack* /*ch
 HRESULT CQorCollection::recordUpdated(int32_t id, IRecord* before, IRecord* /*after*/, IPack* /*changes*/) {
   return react([&] {
     if (!holds(id)) return;
+    // What the change has hidden must not go on being shown.
+    if (liveFilter_ && !isCategoryCollection_ && withinLiveFilter({id}).empty()) {
+      found_->setHoldsAllRecords(false);
+      return removeAndAnnounce(id, before);
+    }
     const collection::Move move = found_->update(id, before);
     if (found_->takeReordered()) return announceChanged();
     if (!isCategoryCollection_) announce(&INotifyCollectionRecords::recordUpdated, id, move.from, move.to, false);
