@@ -1,14 +1,20 @@
 #include <semaphore>
 #include <thread>
 
+#include "base/security/thread_context.h"
 #include "base/thread/asker_scope.h"
+#include "base/util/scope_guard.h"
 #include "engine/catalog/catalog_test_support.h"
 #include "engine/collection/collection_error.h"
 #include "engine/collection/collection_test_support.h"
 #include "interfaces/database/db_notifications.h"
+#include "interfaces/database/object_permissions.h"
 #include "interfaces/database/record_browser.h"
 #include "interfaces/database/table_notifications.h"
+#include "interfaces/users/permission_names.h"
+#include "services/permissions/permissions.h"
 #include "tests/support/silent_progress.h"
+#include "tests/support/test_user.h"
 
 using namespace query_testing;
 
@@ -209,6 +215,24 @@ TEST_F(Collection, NothingGetsPastTheLiveFilter) {
   EXPECT_THAT(orderOf(filtered), ElementsAre(large_, small_));
   EXPECT_EQ(listener->order, orderOf(filtered));
   EXPECT_FAILS(filtered->getRecord(medium_, nullptr, read_.out()), CollectionError::kNoSuchRecord);
+}
+
+TEST_F(Collection, LosesARecordWhoseViewersNoLongerCountItsUser) {
+  const auto ann = makeObject<TestUser>(u"ann");
+  ann->permissions = {permission::kModifyRecordPermissions};
+  const auto viewers = packs::record(0, CXString(u"P:") + permission::kViewRecords, 1, ann->id);
+  const auto grants = packs::record(0, IDs{1});
+  CPermissions hers(packs::record(permission_key::kNames, viewers, permission_key::kGrants, grants));
+  CPermissions nobodys;
+  const auto permissions = catalog_.table().as<IObjectPermissions>();
+  uscSetCurrentUserInfo(ann->connection());
+  const ScopeGuard logOff([] { uscSetCurrentUserInfo(nullptr); });
+  ASSERT_OK(permissions->setObjectPermissions(small_, &hers));
+  const auto seen =
+      collectionOf(catalog_, table_name::kAssetRecords, where(pseudo_field::kPermissions, kEqual, ann->id));
+  EXPECT_THAT(orderOf(seen), ElementsAre(small_));
+  ASSERT_OK(permissions->setObjectPermissions(small_, &nobodys));
+  EXPECT_THAT(orderOf(seen), IsEmpty());
 }
 
 TEST_F(Collection, BatchIsAnnouncedOnceAndCountsWhatTheTableHas) {

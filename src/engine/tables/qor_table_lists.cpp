@@ -92,11 +92,13 @@ HRESULT CQorTable::getObjectPermissions(int32_t recordID, CPermissions* permissi
 }
 
 HRESULT CQorTable::setObjectPermissions(int32_t recordID, CPermissions* permissions) {
+  Change change{recordID};
   const HRESULT stored = writing([&] {
     const auto record = checkAvailable() ? readStoredRecord(recordID) : nullptr;
+    change.before = change.after = record;
     return record && checkRecordPermission(context(), permissionsOf(context()).modifyPermissions, record) &&
            storeList(pseudo_field::kPermissions, permissions->peekIPermissionsPack(), recordID, record);
   });
   // A listener may read other catalogs.
-  return toResult(SUCCEEDED(stored) && updateSource().broadcast(&INotifyTableRecords::recordUpdated, recordID));
+  return toResult(SUCCEEDED(stored) && announce(change));
 }
