@@ -55,6 +55,7 @@ class QueryModel : public ::testing::Test {
   }
 
   std::string word() {
+    if (below(8) == 0) return "rare" + std::to_string(below(2000));
     // The long ones differ only where an index key ends.
     const std::string stem(47, 'x');
     return oneOf<std::string>(
