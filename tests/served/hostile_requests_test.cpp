@@ -9,6 +9,7 @@
 #include "access/assets/asset/reference_pack.h"
 #include "access/assets/remote/protocol.h"
 #include "access/collections/remote/collection_protocol.h"
+#include "access/collections/remote/super_collection_protocol.h"
 #include "access/database/remote/protocol.h"
 #include "access/manager/file_protocol.h"
 #include "access/manager/manager_protocol.h"
@@ -176,6 +177,23 @@ std::string readTree(Client& client, const CInterfacePtr<IPack>& query) {
   return std::ranges::search(bytes, text).empty() ? "no names" : "names";
 }
 
+/// As the calendar of a window does.
+std::string countDays(Client& client) {
+  const auto all = packs::save(newQuery(table_name::kAssetRecords));
+  const Answer found = client.alpha(database_message::kNewCollection, packs::record(database_key::kQuery, all));
+  const Answer merged = client.server(manager_message::kNewSuperCollection, newRecordPack());
+  int32_t target = 0;
+  if (const auto own = found.target.as<ITarget2>()) own->getTargetID(&target);
+  ask(merged.target, super_message::kAddCatalog,
+      packs::record(super_key::kServerCatalog, client.id, super_key::kCollectionTarget, target));
+  const Answer counted =
+      ask(merged.target, super_message::kCountByDay,
+          packs::record(super_key::kDateField, record_field_uid::kRecordCreated, super_key::kFirstDay,
+                        static_cast<int32_t>(time(nullptr)) - 5 * 86'400, super_key::kDays, 10));
+  const auto days = packs::get<std::vector<int32_t>>(counted.pack, super_key::kCounts);
+  return days ? std::to_string(std::ranges::count_if(*days, std::identity())) : counted.outcome;
+}
+
 CInterfacePtr<IQuery> unfilteredCategories() {
   auto query = newQuery(table_name::kCategories);
   query->setQueryType(QueryType::kUnfilteredCategories);
@@ -280,6 +298,8 @@ const HostileRequest kRequests[] = {
            .valueOf<int32_t>(table_key::kCount);
      },
      "0"},
+    {"pictara", "on how many days records were cataloged", countDays, "1"},
+    {"vera", "on how many days hidden records were cataloged", countDays, "0"},
     {"vera", "who may see a hidden record",
      [](Client& client) -> std::string {
        client.catalog("Alpha");

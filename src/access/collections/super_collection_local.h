@@ -111,6 +111,11 @@ class CSuperCollectionLocal
  protected:
   void memberRemoved(const tCollectionRec& member) override;
   void announceAllChanged();
+  /// Those of a member's table that may be counted; null for all.
+  virtual HRESULT getVisibleRecords(int32_t /*catalogID*/, IIDList** ids) const {
+    *ids = nullptr;
+    return S_OK;
+  }
 
   using Meetings = std::vector<ItemList::Meeting>;
   /// Called when items have left their places: finds new places for their neighbours if they are out of order.

@@ -6,6 +6,7 @@
 #include "base/values/pack_access.h"
 #include "base/values/value_objects.h"
 #include "interfaces/database/cached_collection.h"
+#include "interfaces/database/counted_days.h"
 #include "interfaces/database/database.h"
 #include "interfaces/database/pseudo_fields.h"
 #include "interfaces/database/stored_records.h"
@@ -211,7 +212,8 @@ bool appendRecords(PackWriter& list, std::span<const tRecordRec> items, CatalogF
   return true;
 }
 
-bool addDailyCounts(const tCollectionRec& member, const GUID& field, uint32_t firstDay, std::span<int32_t> sums) {
+bool addDailyCounts(const tCollectionRec& member, const GUID& field, uint32_t firstDay, IIDList* among,
+                    std::span<int32_t> sums) {
   const auto layout = member.layout();
   bool exists = false;
   if (!layout || FAILED(layout->hasField(field, &exists))) return false;
@@ -223,10 +225,10 @@ bool addDailyCounts(const tCollectionRec& member, const GUID& field, uint32_t fi
   if (!database || FAILED(layout->getFieldID(field, &fieldID))) return false;
   if (FAILED(database->getTable(table_name::kAssetRecords, table.out()))) return false;
 
-  const auto counter = table.as<ITable3>();
+  const auto counter = table.as<ICountedDays>();
   std::vector<int32_t> counts(sums.size());
   const auto days = static_cast<int32_t>(counts.size());
-  if (!counter || FAILED(counter->countRecordsPerDay(fieldID, firstDay, counts.data(), days))) return false;
+  if (!counter || FAILED(counter->countPerDay(fieldID, firstDay, among, counts.data(), days))) return false;
   std::ranges::transform(sums, counts, sums.begin(), std::plus());
   return true;
 }
@@ -282,6 +284,8 @@ HRESULT CSuperCollectionLocal::getDailyStatistics(const GUID& fieldUID, uint32_t
   const std::span sums(counts, length);
   std::ranges::fill(sums, 0);
   return toResult(sums.empty() || std::ranges::all_of(members(), [&](const tCollectionRec& member) {
-                    return addDailyCounts(member, fieldUID, firstDay, sums);
+                    CInterfacePtr<IIDList> visible;
+                    return SUCCEEDED(getVisibleRecords(member.catalogID, visible.out())) &&
+                           addDailyCounts(member, fieldUID, firstDay, visible, sums);
                   }));
 }

@@ -7,6 +7,7 @@
 #include "engine/tables/common_table.h"
 #include "engine/tables/space_check.h"
 #include "engine/values/view_keys.h"
+#include "interfaces/database/counted_days.h"
 #include "interfaces/database/object_permissions.h"
 #include "interfaces/database/record_triggers.h"
 #include "interfaces/database/stored_records.h"
@@ -21,7 +22,7 @@ class CTriggerList;
 class CQorTable final
     : public ComDerived<CCommonTable, ITable3, ITableRecordAccess, IEnterpriseTable, ITableBrowsing,
                         ITableBrowsingPrivate, IIDList, IIDListPrivate, ITableMisc, INotifyIdle, IRecordTriggers,
-                        IRecordTriggers2, IObjectPermissions, IDBMirroring, IStoredRecords> {
+                        IRecordTriggers2, IObjectPermissions, IDBMirroring, IStoredRecords, ICountedDays> {
  public:
   explicit CQorTable(const TableContext& context) : ComDerived(context) {}
 
@@ -92,7 +93,10 @@ class CQorTable final
                          ISortedIndex* target) override;
   HRESULT fillFieldIndexTimed(IIDList* ids, int32_t field, IndexKind kind, bool holdsAllRecords, ISortedIndex* target,
                               SortIndexFill* fill) override;
-  HRESULT countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) override;
+  HRESULT countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) override {
+    return countPerDay(field, start, nullptr, counts, days);
+  }
+  HRESULT countPerDay(int32_t field, uint32_t start, IIDList* among, int32_t* counts, int32_t days) override;
   HRESULT removeCategoryKeys(int32_t category) override;
 
   // qor_table_lists.cpp

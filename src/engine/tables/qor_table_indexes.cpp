@@ -1,6 +1,7 @@
 // The table's indexes as collections, the calendar and the categories use them.
 #include "base/language/language.h"
 #include "base/time/time_value.h"
+#include "base/values/id_list_access.h"
 #include "engine/tables/qor_table.h"
 #include "engine/tables/sort_index_filler.h"
 
@@ -20,7 +21,9 @@ bool lookUp(const CTableIndexFiles& files, bool (CTableIndexFiles::*get)(int32_t
 }
 
 /// Dates are unsigned, but their keys are ordered as signed numbers: a range that spans the sign is counted in two.
-std::optional<int32_t> countDates(IIntegerIndex& index, int64_t first, int64_t last) {
+/// `among` ascends.
+std::optional<int32_t> countDates(IIntegerIndex& index, int64_t first, int64_t last,
+                                  const std::optional<std::vector<int32_t>>& among) {
   constexpr int64_t kLastPositiveKey = std::numeric_limits<int32_t>::max();
   last = std::min<int64_t>(last, std::numeric_limits<uint32_t>::max());
   int32_t count = 0;
@@ -33,7 +36,14 @@ std::optional<int32_t> countDates(IIntegerIndex& index, int64_t first, int64_t l
         FAILED(index.findLast(static_cast<int32_t>(to), &lastPosition))) {
       return std::nullopt;
     }
-    count += lastPosition - firstPosition + 1;
+    int32_t entries = lastPosition - firstPosition + 1;
+    if (among && entries > 0) {
+      std::vector<int32_t> ids(entries);
+      if (FAILED(index.readRecordIds(firstPosition, &entries, ids.data()))) return std::nullopt;
+      entries = static_cast<int32_t>(
+          std::ranges::count_if(ids, [&](int32_t id) { return std::ranges::binary_search(*among, id); }));
+    }
+    count += entries;
   }
   return count;
 }
@@ -116,8 +126,10 @@ int64_t sameTimeLater(uint32_t start, int32_t days, bool datesAreLocal) {
 
 }  // namespace
 
-HRESULT CQorTable::countRecordsPerDay(int32_t field, uint32_t start, int32_t* counts, int32_t days) {
+HRESULT CQorTable::countPerDay(int32_t field, uint32_t start, IIDList* among, int32_t* counts, int32_t days) {
   std::fill_n(counts, std::max(days, 0), 0);
+  const auto counted = among ? id_lists::read(among) : std::nullopt;
+  if (among && !counted) return E_FAIL;
   const bool datesAreLocal = context().isLegacyFormat();
   if (datesAreLocal) oiuConvertDateToLocal(start, &start);
   return reading([&] {
@@ -129,7 +141,7 @@ HRESULT CQorTable::countRecordsPerDay(int32_t field, uint32_t start, int32_t* co
     }
     for (int32_t day = 0; exists && day < days; ++day) {
       const int64_t first = sameTimeLater(start, day, datesAreLocal);
-      const auto count = countDates(*index, first, sameTimeLater(start, day + 1, datesAreLocal) - 1);
+      const auto count = countDates(*index, first, sameTimeLater(start, day + 1, datesAreLocal) - 1, counted);
       if (!count) return false;
       counts[day] = *count;
     }

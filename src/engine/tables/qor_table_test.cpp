@@ -287,10 +287,13 @@ TEST_F(RecordTable, EveryWayOfFillingASortIndexGivesTheSameOrder) {
 
 TEST_F(RecordTable, CountsRecordsPerDayAlsoAcrossTheYear2038) {
   for (const uint32_t start : {1'000'000u, 0x7FFFFFF0u}) {
-    for (const uint32_t offset : {0u, 86'399u, 86'400u}) add(assets(), record(kDate, start + offset));
+    const int32_t first = add(assets(), record(kDate, start));
+    for (const uint32_t offset : {86'399u, 86'400u}) add(assets(), record(kDate, start + offset));
     IDs counts(3, -1);
     ASSERT_OK(assets().countRecordsPerDay(kDate, start, counts.data(), 3));
     EXPECT_THAT(counts, ElementsAre(2, 1, 0));
+    ASSERT_OK(assets().countPerDay(kDate, start, newIDList(IDs{first, 999}), counts.data(), 3));
+    EXPECT_THAT(counts, ElementsAre(1, 0, 0));
   }
 }
 

@@ -9,6 +9,7 @@
 #include "access/remote/remote_error.h"
 #include "base/memory/handle.h"
 #include "base/util/scope_guard.h"
+#include "base/values/id_list_access.h"
 #include "base/values/pack_access.h"
 #include "interfaces/database/filtered_collection.h"
 #include "interfaces/fields/table_names.h"
@@ -210,6 +211,18 @@ HRESULT CCollectionServer::count(const Request& request) {
   int32_t count = 0;
   return SUCCEEDED(request.object->getCount(&count)) ? packs::record(key::kCount, count).handOut(request.reply)
                                                      : E_FAIL;
+}
+
+HRESULT CCollectionServer::getVisibleRecords(IIDList** ids) const {
+  *ids = nullptr;
+  const auto all = newQuery(context_.tableName);
+  CInterfacePtr<IUnsortedIDList> visible;
+  if (!context_.catalog || !all || FAILED(all->setQueryType(QueryType::kAllRecords)) ||
+      FAILED(context_.catalog->findVisibleRecords(context_.user, all, visible.out()))) {
+    return E_FAIL;
+  }
+  const auto found = visible ? id_lists::read(visible) : std::nullopt;
+  return found ? newIDList(*found).handOut(ids) : toResult(!visible);
 }
 
 HRESULT CCollectionServer::limitQuery(IUserInfo* user, IQuery* query) {

@@ -31,6 +31,8 @@ struct ICollectionServer : IUnknown {
   virtual HRESULT reduceForUser(IUserInfo* user, IRecord* record) = 0;
   /// Those of the categories that the user may see; nothing on failure.
   virtual std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const = 0;
+  /// Those of its table that the client may see; null when these are all.
+  virtual HRESULT getVisibleRecords(IIDList** ids) const = 0;
   /// To be called before the collection finds by the query.
   virtual HRESULT limitQuery(IUserInfo* user, IQuery* query) = 0;
   /// To be called when the collection may have grown. Fails when it is too large for the connection, and then empties
@@ -53,6 +55,7 @@ class CCollectionServer final
   HRESULT followRights(IUserInfo* user) override;
   HRESULT reduceForUser(IUserInfo* user, IRecord* record) override;
   std::optional<std::vector<int32_t>> visibleCategories(IUserInfo* user, std::vector<int32_t> ids) const override;
+  HRESULT getVisibleRecords(IIDList** ids) const override;
   HRESULT limitQuery(IUserInfo* user, IQuery* query) override;
   HRESULT keepWithinAllowance(IUserInfo* user) override;
 

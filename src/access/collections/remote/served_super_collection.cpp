@@ -137,6 +137,11 @@ void ServedSuperCollection::closeMember(const tCollectionRec& member) {
   letGoOf(member);
 }
 
+HRESULT ServedSuperCollection::getVisibleRecords(int32_t catalogID, IIDList** ids) const {
+  const auto stub = stubOf(catalogID);
+  return stub ? stub->getVisibleRecords(ids) : CSuperCollectionLocal::getVisibleRecords(catalogID, ids);
+}
+
 CInterfacePtr<ICollectionServer> ServedSuperCollection::stubOf(int32_t catalogID) const {
   const std::scoped_lock guard(stubsLock_);
   const auto found = stubs_.find(catalogID);

@@ -41,6 +41,7 @@ class ServedSuperCollection final : public CSuperCollectionLocal {
 
  private:
   void closeMember(const tCollectionRec& member) override;
+  HRESULT getVisibleRecords(int32_t catalogID, IIDList** ids) const override;
   void reuniteAfterDeletions(const Meetings& left) override;
 
   /// Follows one change of a member.
