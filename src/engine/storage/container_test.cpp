@@ -31,6 +31,13 @@ uint8_t firstByteOf(Container& container, int32_t file, uint64_t page) {
   return byte;
 }
 
+/// Replaces the first byte of logical file 1.
+void save(Container& container, uint8_t value) {
+  const Container::Change change(container);
+  LogicalFile(container, 1).write(0, {&value, 1});
+  container.commit();
+}
+
 // Files must check on machines with and without the processor's instruction.
 TEST(Checksum, IsCrc32cHoweverTheBytesAreCut) {
   EXPECT_EQ(checksum(std::array<uint8_t, 9>{'1', '2', '3', '4', '5', '6', '7', '8', '9'}), 0xE3069283);
@@ -153,25 +160,18 @@ TEST(Container, ACopyThatIsPutBackOpensAsItWas) {
   container.reset();  // as a crash would
   const MemoryFileSystem::Content crashed = system.content(kPath);
   const std::string journal = JournaledFile::journalPath(kPath);
-  const MemoryFileSystem::Content crashedJournal = system.content(journal);
 
   system.content(kPath) = copy;
   EXPECT_EQ(open()->pagesOf(1), pages);
-  EXPECT_EQ(system.content(journal + "-unused"), crashedJournal);
 
   system.content(kPath) = crashed;
   system.rename(journal + "-unused", journal);
   container = open();
   EXPECT_EQ(container->pagesOf(1), pages + 30);
 
-  const auto setFirstByte = [&](uint8_t value) {
-    const Container::Change change(*container);
-    LogicalFile(*container, 1).write(0, {&value, 1});
-    container->commit();
-  };
-  setFirstByte(7);
+  save(*container, 7);
   ASSERT_TRUE(container->backup("backup.kcf", {}));
-  setFirstByte(8);
+  save(*container, 8);
   container.reset();
   system.content(kPath) = system.content("backup.kcf");
   EXPECT_EQ(firstByteOf(*open(), 1, 0), 7);
@@ -200,11 +200,6 @@ TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
   const auto open = [](FileSystem& system, const char* path) {
     return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
   };
-  const auto save = [](Container& container, uint8_t value) {
-    const Container::Change change(container);
-    LogicalFile(container, 1).write(0, {&value, 1});
-    container.commit();
-  };
   enum class After { kNothing, kAnotherChange, kACopyInItsPlace, kANewCatalogInItsPlace };
   for (const After after :
        {After::kNothing, After::kAnotherChange, After::kACopyInItsPlace, After::kANewCatalogInItsPlace}) {
@@ -232,6 +227,48 @@ TEST(Container, ARenamedFileKeepsWhatWasSavedWhileItWasOpen) {
   save(*container, 7);
   system.remove(kPath);
   EXPECT_THROW(save(*container, 8), StorageError);
+}
+
+// The counter of checkpoints reaches the value that the journal was made for.
+TEST(Container, AJournalThatDidNotFitIsNotTriedAgain) {
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  const auto open = [&] { return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, kPath); };
+  const MemoryFileSystem::Content copy = system.content(kPath);
+  auto container = open();
+  save(*container, 7);
+  container->close();
+  container = open();
+  save(*container, 8);
+  container.reset();  // as a crash would
+  system.content(kPath) = copy;
+  for (uint8_t value = 10; value < 14; ++value) {
+    container = open();
+    EXPECT_EQ(firstByteOf(*container, 1, 0), value == 10 ? 1 : value - 1);
+    save(*container, value);
+    container->close();
+  }
+}
+
+TEST(Container, CopiesThatSwapTheirNamesKeepTheirOwnChanges) {
+  constexpr char kCopy[] = "copy.kcf";
+  MemoryFileSystem system;
+  createSmallCatalog(system);
+  system.content(kCopy) = system.content(kPath);
+  const auto open = [&](const char* path) {
+    return Container::open({.fileSystem = &system}, ContainerKind::kCatalog, path);
+  };
+  auto first = open(kPath);
+  auto second = open(kCopy);
+  save(*first, 7);
+  save(*second, 8);
+  first.reset();  // as a crash would
+  second.reset();
+  system.rename(kPath, "other.kcf");
+  system.rename(kCopy, kPath);
+  system.rename("other.kcf", kCopy);
+  EXPECT_EQ(firstByteOf(*open(kPath), 1, 0), 8);
+  EXPECT_EQ(firstByteOf(*open(kCopy), 1, 0), 7);
 }
 
 TEST(Container, NumbersLogicalFilesUpToItsCapacity) {

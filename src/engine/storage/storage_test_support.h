@@ -62,7 +62,7 @@ class MemoryFileSystem final : public FileSystem {
   }
   std::vector<Entry> listFolderOf(const std::string&) override {
     std::vector<Entry> entries;
-    for (const auto& [path, node] : nodes_) entries.push_back({path, node->identity});
+    for (const auto& [path, node] : nodes_) entries.push_back({path, static_cast<uint32_t>(node->identity)});
     return entries;
   }
 

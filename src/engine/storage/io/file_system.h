@@ -23,7 +23,7 @@ class File {
   virtual void resize(uint64_t size) = 0;
   virtual void sync() = 0;
 
-  /// What a file keeps when it is renamed, and shares with no other in its folder. 0 if there is no such number.
+  /// What a file keeps when it is renamed, and no other gets, even after it has been deleted. 0 if that is unknown.
   virtual uint64_t identity() { return 0; }
   /// Where the file lies now, as others may rename it or the folders above it. Empty once it has been deleted.
   virtual std::string path() { return {}; }
@@ -59,7 +59,7 @@ class FileSystem {
 
   struct Entry {
     std::string path;
-    uint64_t identity;
+    uint32_t number;  ///< The lower half of the file's identity.
   };
   /// Everything in the folder that holds `path`; nothing when that cannot be read.
   virtual std::vector<Entry> listFolderOf(const std::string& path) = 0;

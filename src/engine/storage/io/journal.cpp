@@ -106,6 +106,15 @@ uint64_t Journal::ownerOf(File& file) {
   return isHeader ? load<uint64_t>(&header[kOwnerAt]) : 0;
 }
 
+void Journal::disown(File& file) {
+  std::array<uint8_t, kHeaderSize> header;
+  file.read(0, header);
+  store(&header[kOwnerAt], uint64_t{0});
+  store(&header[0], saltedChecksum(load<uint64_t>(&header[kSaltAt]), 0, header));
+  file.write(0, header);
+  file.sync();
+}
+
 uint32_t Journal::frameChecksum(uint64_t position, Bytes frame) const { return saltedChecksum(salt_, position, frame); }
 
 bool Journal::replay(File& container) {

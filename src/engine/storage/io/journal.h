@@ -24,6 +24,8 @@ class Journal {
 
   /// The identity of the container that the file was started for. 0 when it is unknown, or this is no journal.
   static uint64_t ownerOf(File& file);
+  /// For a journal whose container goes on without it, and must never find it again.
+  static void disown(File& file);
 
   File& file() const { return *file_; }
   /// The container's size at the last commit.

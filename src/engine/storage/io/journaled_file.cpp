@@ -68,11 +68,14 @@ JournaledFile::JournaledFile(FileSystem& system, std::unique_ptr<File> file, std
 /// Whether the journal beside this file was left by one that has been renamed since, of which this file may be a copy.
 bool JournaledFile::isOfRenamedFile(uint64_t owner) const {
   if (owner == 0 || owner == file_->identity()) return false;
-  for (const auto& [path, identity] : system_.listFolderOf(journalPath_)) {
-    if (identity != owner || system_.exists(journalPath(path))) continue;
+  for (const auto& [path, number] : system_.listFolderOf(journalPath_)) {
+    if (number != static_cast<uint32_t>(owner)) continue;
     try {
-      const std::unique_ptr<File> renamed = system_.open(path, OpenMode::kExisting);
-      return Journal::recover(system_.open(journalPath_, OpenMode::kExisting), *renamed) != nullptr;
+      const std::string journal = journalPath(path);
+      if (system_.exists(journal) && Journal::ownerOf(*system_.peek(journal)) == owner) continue;
+      const std::unique_ptr<File> renamed = system_.peek(path);
+      if (renamed->identity() != owner) continue;
+      return Journal::recover(system_.peek(journalPath_), *renamed) != nullptr;
     } catch (const StorageError&) {
       return false;
     }
@@ -83,12 +86,14 @@ bool JournaledFile::isOfRenamedFile(uint64_t owner) const {
 /// The journal of this file under a name that the file had before.
 std::optional<std::string> JournaledFile::findFormerJournal() const {
   const uint64_t identity = file_->identity();
+  if (identity == 0) return std::nullopt;
   for (const auto& [path, unused] : system_.listFolderOf(journalPath_)) {
     const bool isJournal = path.find(journalPath(""), path.rfind('/') + 1) != path.npos;
-    if (identity == 0 || path == journalPath_ || !isJournal) continue;
+    if (path == journalPath_ || !isJournal) continue;
     try {
       if (Journal::ownerOf(*system_.peek(path)) != identity) continue;
       if (Journal::recover(system_.open(path, OpenMode::kExisting), *file_)) return path;
+      if (writable_) Journal::disown(*system_.open(path, OpenMode::kExisting));
     } catch (const StorageError&) {
       // Somebody else's, which may be closed to others.
     }
@@ -129,6 +134,8 @@ void JournaledFile::recover() {
 void JournaledFile::setJournalAside() {
   if (!std::exchange(hasStrayJournal_, false)) return;
   if (writable_) {
+    const uint64_t owner = Journal::ownerOf(*system_.peek(journalPath_));
+    if (owner != 0 && owner == file_->identity()) Journal::disown(*system_.open(journalPath_, OpenMode::kExisting));
     strayJournal_ = putAside(system_, journalPath_);
   } else if (system_.peek(journalPath_)->size() > Journal::kEmptyLength) {
     strayJournal_ = journalPath_;

@@ -120,7 +120,18 @@ class PosixFile final : public File {
     checked(Fault::kWriteFailed, path_, [&] { return ::fdatasync(descriptor_); });
   }
 
-  uint64_t identity() override { return status().st_ino; }
+  // File systems give the number of a deleted file to the next new one. Those that don't know when a file was made
+  // often don't keep its number either.
+  uint64_t identity() override {
+    struct statx found {};
+    constexpr unsigned kWanted = STATX_INO | STATX_BTIME;
+    const int result = ::statx(descriptor_, "", AT_EMPTY_PATH, kWanted, &found);
+    if (result != 0 || (found.stx_mask & kWanted) != kWanted) return 0;
+    std::array<uint8_t, sizeof(int64_t) + sizeof(uint32_t)> birth;
+    store(&birth[0], found.stx_btime.tv_sec);
+    store(&birth[sizeof(int64_t)], found.stx_btime.tv_nsec);
+    return uint64_t{checksum(birth)} << 32 | static_cast<uint32_t>(found.stx_ino);
+  }
 
   std::string path() override {
     std::array<char, PATH_MAX> buffer;
@@ -223,7 +234,9 @@ class PosixFileSystem final : public FileSystem {
     DIR* const listing = ::opendir(folder.c_str());
     if (!listing) return entries;
     const ScopeGuard close([&] { ::closedir(listing); });
-    while (const dirent* entry = ::readdir(listing)) entries.push_back({folder + entry->d_name, entry->d_ino});
+    while (const dirent* entry = ::readdir(listing)) {
+      entries.push_back({folder + entry->d_name, static_cast<uint32_t>(entry->d_ino)});
+    }
     return entries;
   }
 

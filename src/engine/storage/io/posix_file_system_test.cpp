@@ -66,5 +66,17 @@ TEST_F(LockedFile, IsMissingOnceItWasRemovedUnlessItIsToBeCreated) {
   EXPECT_EQ(faultOfOpening(), Fault::kFileInUse);
 }
 
+// Most file systems give the next file the inode number of the one that was removed.
+TEST_F(LockedFile, KeepsAnIdentityThatNoLaterOneGets) {
+  const auto identityOf = [](const std::string& path) { return posixFileSystem().peek(path)->identity(); };
+  const uint64_t identity = identityOf(path_);
+  const std::string renamed = folder_ / "renamed";
+  std::filesystem::rename(path_, renamed);
+  EXPECT_EQ(identityOf(renamed), identity);
+  std::filesystem::remove(renamed);
+  std::this_thread::sleep_for(std::chrono::milliseconds(20));  // longer than the steps of the file system's clock
+  EXPECT_TRUE(identity == 0 || identityOf(folder_.write("catalog", "new")) != identity);
+}
+
 }  // namespace
 }  // namespace storage::testing
